@@ -21,7 +21,7 @@ protected:
     // latter, pictures are drawn too.
     explicit EngineTest(AppInfo info = {.pictures = false}) {
         info.headless = true;
-        info.persistent = info.cache = folder;
+        info.persistent = info.cache = folder_;
         info.made = std::filesystem::current_path() / "build/made";  // for all tests: making takes long
         Loop::SetDeterministic(true);
         Application::Start(std::move(info));
@@ -29,7 +29,7 @@ protected:
     ~EngineTest() override {
         Application::Stop();
         Loop::SetDeterministic(false);
-        std::filesystem::remove_all(folder);
+        std::filesystem::remove_all(folder_);
     }
 
     static void Frame() { Loop::Step(1 / 60.0); }
@@ -37,7 +37,7 @@ protected:
         for (int frame = 0; frame < seconds * 60; frame++) Frame();
     }
 
-    const Path folder =
+    const Path folder_ =
         std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));  // goes with it
 };
 

@@ -67,10 +67,10 @@ public:
     }
 
     void Draw() {
-        Camera::BeforeCull.Raise(camera_);
+        Camera::beforeCull.Raise(camera_);
         Tell<&Behaviour::OnPreCull>(camera_.GetObject());
         Cull();
-        Camera::BeforeDraw.Raise(camera_);
+        Camera::beforeDraw.Raise(camera_);
         Tell<&Behaviour::OnPreRender>(camera_.GetObject());
         if (device::On() && (camera_.Target() || !Unwatched::SkipsScreen())) {
             Look();
@@ -90,7 +90,7 @@ public:
 private:
     void TellDrawn() {
         Tell<&Behaviour::OnPostRender>(camera_.GetObject());
-        Camera::AfterDraw.Raise(camera_);
+        Camera::afterDraw.Raise(camera_);
     }
 
     void Cull() {

@@ -102,7 +102,7 @@ void TypeTable::AddInvoke(TypeRecord::Described& details, const TypeRecord& call
     member.kind_ = MemberKind::Method;
     member.owner_ = &callback;
     member.type_ = signature->result;
-    member.code_ = Memory().Make<Member::Code>(detail::Function(*signature, &detail::InvokeCallback, signature, false));
+    member.code = Memory().Make<Member::Code>(detail::Function(*signature, &detail::InvokeCallback, signature, false));
     member.more_ = Memory().Make<Member::More>();
     member.more_->parameters = ParametersOf(*signature);
     details.members = Memory().Keep(std::vector{member});

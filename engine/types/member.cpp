@@ -109,7 +109,7 @@ void* Member::Self(const Target& target) const {
 
 void* Member::Place(Target target) const {
     if (kind_ != MemberKind::Field) return nullptr;
-    return IsStatic() ? place_ : static_cast<std::byte*>(Self(target)) + offset_;
+    return IsStatic() ? place : static_cast<std::byte*>(Self(target)) + offset;
 }
 
 Value Member::Get(Target target) const {
@@ -130,7 +130,7 @@ void Member::Set(Target target, const Value& value) const {
     if (!Parameters().empty()) Refuse(*this, "it needs an index");
     if (!detail::Fits(*type_, value)) RefuseValue(*this, "value", *type_, value);
     Value argument = value;
-    Invoke(*code_->setter, self, {&argument, 1}, {});
+    Invoke(*code->setter, self, {&argument, 1}, {});
 }
 
 void Member::Copy(Target from, Target to) const {
@@ -161,8 +161,8 @@ Value Member::Invoke(const Function& function, void* self, std::span<Value> argu
 void Member::RunEvent(const Target& target, detail::CallFrame& frame) const {
     if (kind_ != MemberKind::Event) Refuse(*this, "it is no event");
     frame.self = Self(target);
-    frame.code = code_->function.code;
-    code_->function.run(frame);
+    frame.code = code->function.code;
+    code->function.run(frame);
 }
 
 Value Member::Call(Target target, std::span<Value> arguments, TypeArguments types) const {
@@ -173,7 +173,7 @@ Value Member::Call(Target target, std::span<Value> arguments, TypeArguments type
     if (arguments.size() != parameters.size() + writes)
         Refuse(*this,
                "it takes " + std::to_string(parameters.size()) + " arguments, not " + std::to_string(arguments.size()));
-    const Function& function = writes ? *code_->setter : code_->function;
+    const Function& function = writes ? *code->setter : code->function;
     const auto typeOf = [&](std::size_t i) -> const TypeRecord& {
         return i < parameters.size() ? *parameters[i].type : *type_;
     };

@@ -75,7 +75,7 @@ MemberDescription TypeDescription::AddMember(Literal name, MemberKind kind, cons
 void TypeDescription::AddValue(Literal name, int64_t value) {
     AddStatic(name, type_, TypeTable::Memory().Make<int64_t>(value), false);
     TypeTable::Draft& draft = TypeTable::Current();
-    const auto number = [&](std::size_t i) { return *static_cast<const int64_t*>(draft.members[i].place_); };
+    const auto number = [&](std::size_t i) { return *static_cast<const int64_t*>(draft.members[i].place); };
     for (std::size_t i = draft.members.size() - 1; i > 0 && number(i) < number(i - 1);
          i--) {  // they stand in ascending order
         std::swap(draft.members[i], draft.members[i - 1]);
@@ -85,14 +85,14 @@ void TypeDescription::AddValue(Literal name, int64_t value) {
 
 MemberDescription TypeDescription::AddField(Literal name, const TypeRecord& type, std::ptrdiff_t offset) {
     MemberDescription field = AddMember(name, MemberKind::Field, type);
-    field.member_.offset_ = offset;
+    field.member_.offset = offset;
     field.member_.flags_ |= Member::kWritable | Member::kStored;
     return field;
 }
 
 MemberDescription TypeDescription::AddStatic(Literal name, const TypeRecord& type, const void* place, bool canWrite) {
     MemberDescription field = AddMember(name, MemberKind::Field, type);
-    field.member_.place_ = const_cast<void*>(place);
+    field.member_.place = const_cast<void*>(place);
     field.member_.flags_ |= Member::kStatic | (canWrite ? Member::kWritable : 0);
     return field;
 }
@@ -100,7 +100,7 @@ MemberDescription TypeDescription::AddStatic(Literal name, const TypeRecord& typ
 MemberDescription TypeDescription::AddFunction(Literal name, MemberKind kind, const Function& function) {
     MemberDescription description = AddMember(name, kind, *function.signature->result);
     Member& member = description.member_;
-    member.code_ = TypeTable::Memory().Make<Member::Code>(function);
+    member.code = TypeTable::Memory().Make<Member::Code>(function);
     if (function.isStatic) member.flags_ |= Member::kStatic;
 
     if (function.signature->count) description.More().parameters = TypeTable::ParametersOf(*function.signature);
@@ -111,7 +111,7 @@ void TypeDescription::AddSetter(MemberDescription& property, const Function& set
     const detail::Signature& takes = *setter.signature;
     if (!takes.count || takes.parameters[takes.count - 1].type != property.member_.type_)
         throw InvalidOperation(std::string(property.member_.Name()) + " is set with another type than it has");
-    const_cast<Member::Code*>(property.member_.code_)->setter = TypeTable::Memory().Make<Function>(setter);
+    const_cast<Member::Code*>(property.member_.code)->setter = TypeTable::Memory().Make<Function>(setter);
     property.member_.flags_ |= Member::kWritable;
 }
 

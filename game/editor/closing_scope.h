@@ -4,7 +4,7 @@
 
 #include "engine/core/log.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // For the destructor of a scope whose closing calls handlers. What they throw goes on to whoever held the scope, unless
 // another error is on its way already: then it is logged.
@@ -17,4 +17,4 @@ template <class F> void CloseScope(F close) {
     }
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

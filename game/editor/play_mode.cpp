@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::RuntimeEditorPlayMode {
+namespace game::RuntimeEditorPlayMode {
 namespace {
 
 bool _state = false;
@@ -25,8 +25,8 @@ bool SetState(bool playing) {
 
 void FollowEditor() {
     _state = false;
-    opened = RuntimeSceneEditor::OnRuntimeEditorOpened.Add(&PauseTime);
-    closed = RuntimeSceneEditor::OnRuntimeEditorClosed.Add([] {
+    opened = RuntimeSceneEditor::onRuntimeEditorOpened.Add(&PauseTime);
+    closed = RuntimeSceneEditor::onRuntimeEditorClosed.Add([] {
         _pauseSource.Cancel();
         SetState(false);
     });
@@ -64,4 +64,4 @@ void ReleaseTimePauseKeepEditing() {
     if (RuntimeSceneEditor::IsRunning()) _pauseSource.Cancel();
 }
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeEditorPlayMode
+}  // namespace game::RuntimeEditorPlayMode

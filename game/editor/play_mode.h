@@ -1,10 +1,9 @@
 #pragma once
 
 #include "engine/core/event.h"
-#include "game/editor/names.h"
 
 // The editor either edits, with game time standing still, or plays the level. Without a running editor nothing switches.
-namespace VYRGames::RuntimeEditor::RuntimeEditorPlayMode {
+namespace game::RuntimeEditorPlayMode {
 
 bool IsPlayModeActive();
 
@@ -20,4 +19,4 @@ void ReleaseTimePauseKeepEditing();
 inline constinit engine::Event<bool> OnStateChanged;             // true: playing. Game time runs during the call
 inline constinit engine::Event<> OnWantsToResetPlayModeChanges;  // put back whatever a run has changed
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeEditorPlayMode
+}  // namespace game::RuntimeEditorPlayMode

@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 static Ref<RuntimeSceneEditor> _instance;
 
@@ -37,7 +37,7 @@ void RuntimeSceneEditor::OnAwake() {
         return DestroyNow(this);
     }
     _instance = this;
-    OnRuntimeEditorOpened.Raise();
+    onRuntimeEditorOpened.Raise();
 }
 
 void RuntimeSceneEditor::Close() {
@@ -45,27 +45,27 @@ void RuntimeSceneEditor::Close() {
     if (!editor) return;
     Selection::ClearSelection();
     UndoManager::ClearBuffers();
-    editor->m_onClosing.Raise(*editor);
-    editor->m_onClosing.RemoveAll();
-    OnRuntimeEditorClosed.Raise();
+    editor->onClosing_.Raise(*editor);
+    editor->onClosing_.RemoveAll();
+    onRuntimeEditorClosed.Raise();
     _instance = nullptr;
     Destroy(&editor->GetObject());
 }
 
-KRB::RuntimeEditor::SceneEditorCameras* RuntimeSceneEditor::Camera() const { return _camera.Get(); }
+SceneEditorCameras* RuntimeSceneEditor::Camera() const { return camera_.Get(); }
 
-void RuntimeSceneEditor::HideMenus() { _instance->m_onHideMenus.Raise(); }
-void RuntimeSceneEditor::ShowMenus() { _instance->m_onShowMenus.Raise(); }
+void RuntimeSceneEditor::HideMenus() { _instance->onHideMenus.Raise(); }
+void RuntimeSceneEditor::ShowMenus() { _instance->onShowMenus.Raise(); }
 
 void RuntimeSceneEditor::AddClosedCallback(std::function<void(RuntimeSceneEditor&)> callback) {
-    if (callback) m_onClosing.Add(std::move(callback)).Forget();
+    if (callback) onClosing_.Add(std::move(callback)).Forget();
 }
 
 void RuntimeSceneEditor::Describe(Type<RuntimeSceneEditor>& t) {
     t.Name("VYRGames.RuntimeEditor.RuntimeSceneEditor").Base<Behaviour>();
-    t.Field("_camera", &RuntimeSceneEditor::_camera);
-    t.Field("m_onHideMenus", &RuntimeSceneEditor::m_onHideMenus);
-    t.Field("m_onShowMenus", &RuntimeSceneEditor::m_onShowMenus);
+    t.Field("_camera", &RuntimeSceneEditor::camera_);
+    t.Field("m_onHideMenus", &RuntimeSceneEditor::onHideMenus);
+    t.Field("m_onShowMenus", &RuntimeSceneEditor::onShowMenus);
 }
 
 bool RuntimeEditorUtils::IsEssentialComponent(const Component* component) {
@@ -74,4 +74,4 @@ bool RuntimeEditorUtils::IsEssentialComponent(const Component* component) {
            dynamic_cast<const ISystemComponent*>(component);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

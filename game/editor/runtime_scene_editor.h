@@ -5,13 +5,9 @@
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/wired_event.h"
-#include "game/editor/names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 class SceneEditorCameras;
-}
-
-namespace VYRGames::RuntimeEditor {
 
 // On the root of the template "RuntimeSceneEditor", which holds all of the editor's cameras, tools and menus. At most one
 // runs at a time.
@@ -26,19 +22,19 @@ public:
     static void HideMenus();
     static void ShowMenus();
 
-    KRB::RuntimeEditor::SceneEditorCameras* Camera() const;
+    SceneEditorCameras* Camera() const;
     void AddClosedCallback(std::function<void(RuntimeSceneEditor&)>);
 
-    static inline constinit engine::Event<> OnRuntimeEditorOpened, OnRuntimeEditorClosed;
-    engine::WiredEvent<> m_onHideMenus, m_onShowMenus;
+    static inline constinit engine::Event<> onRuntimeEditorOpened, onRuntimeEditorClosed;
+    engine::WiredEvent<> onHideMenus, onShowMenus;
 
     void OnAwake() override;
 
     static void Describe(engine::Type<RuntimeSceneEditor>&);
 
 private:
-    engine::Ref<KRB::RuntimeEditor::SceneEditorCameras> _camera;
-    engine::Event<RuntimeSceneEditor&> m_onClosing;
+    engine::Ref<SceneEditorCameras> camera_;
+    engine::Event<RuntimeSceneEditor&> onClosing_;
 };
 
 namespace RuntimeEditorUtils {
@@ -47,4 +43,4 @@ namespace RuntimeEditorUtils {
 bool IsEssentialComponent(const engine::Component*);
 
 }  // namespace RuntimeEditorUtils
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,41 +6,41 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void PlayModeEvents::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &PlayModeEvents::Relay); }
 
 void PlayModeEvents::Relay(bool playing) {
-    m_onStateChanged.Raise(playing);
-    (playing ? m_onPlayStart : m_onPlayEnd).Raise();
+    onStateChanged.Raise(playing);
+    (playing ? onPlayStart : onPlayEnd).Raise();
 }
 
 void PlayModeEvents::Describe(Type<PlayModeEvents>& t) {
     t.Name("VYRGames.RuntimeEditor.PlayModeEvents").Base<Behaviour>();
-    t.Field("m_onStateChanged", &PlayModeEvents::m_onStateChanged);
-    t.Field("m_onPlayStart", &PlayModeEvents::m_onPlayStart);
-    t.Field("m_onPlayEnd", &PlayModeEvents::m_onPlayEnd);
+    t.Field("m_onStateChanged", &PlayModeEvents::onStateChanged);
+    t.Field("m_onPlayStart", &PlayModeEvents::onPlayStart);
+    t.Field("m_onPlayEnd", &PlayModeEvents::onPlayEnd);
 }
 
 void SelectionEvents::OnAwake() {
     first_ = Selection::FirstSelected();
-    m_initialSelectionEvents.Raise();
+    initialSelectionEvents.Raise();
     Selection::OnSelectionEmptiedOrPopulated.Add(this, &SelectionEvents::OnHasSelection);
     Selection::OnSelectionChanged.Add(this, &SelectionEvents::OnSelectionChanged);
 }
 
 void SelectionEvents::OnSelectionChanged() {
     const Ref<SceneObject> first = Selection::FirstSelected();
-    if (std::exchange(first_, first) != first) m_onSelectedObjectChanged.Raise();
-    m_onSelectionChanged.Raise();
+    if (std::exchange(first_, first) != first) onSelectedObjectChanged.Raise();
+    onSelectionChanged.Raise();
 }
 
 void SelectionEvents::Describe(Type<SelectionEvents>& t) {
     t.Name("VYRFramework.RuntimeEditor.SelectionEvents").Base<Behaviour>();
-    t.Field("m_onHasSelectionChange", &SelectionEvents::m_onHasSelectionChange);
-    t.Field("m_onSelectedObjectChanged", &SelectionEvents::m_onSelectedObjectChanged);
-    t.Field("m_onSelectionChanged", &SelectionEvents::m_onSelectionChanged);
-    t.Field("m_initialSelectionEvents", &SelectionEvents::m_initialSelectionEvents);
+    t.Field("m_onHasSelectionChange", &SelectionEvents::onHasSelectionChange);
+    t.Field("m_onSelectedObjectChanged", &SelectionEvents::onSelectedObjectChanged);
+    t.Field("m_onSelectionChanged", &SelectionEvents::onSelectionChanged);
+    t.Field("m_initialSelectionEvents", &SelectionEvents::initialSelectionEvents);
 }
 
 void UndoInvokeHelper::Describe(Type<UndoInvokeHelper>& t) {
@@ -49,4 +49,4 @@ void UndoInvokeHelper::Describe(Type<UndoInvokeHelper>& t) {
     t.Method("Redo", [](UndoInvokeHelper&) { UndoManager::Redo(); });
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -5,12 +5,12 @@
 #include "game/editor/entities/runtime_editor_events.h"
 
 // Components that let templates follow the editor and call it, without code of their own.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 class PlayModeEvents final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_onStateChanged;
-    engine::WiredEvent<> m_onPlayStart, m_onPlayEnd;
+    engine::WiredEvent<bool> onStateChanged;
+    engine::WiredEvent<> onPlayStart, onPlayEnd;
 
     void OnAwake() override;
     static void Describe(engine::Type<PlayModeEvents>&);
@@ -21,15 +21,15 @@ private:
 
 class SelectionEvents final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_onHasSelectionChange;
-    engine::WiredEvent<> m_onSelectedObjectChanged;  // the first of them is another one
-    engine::WiredEvent<> m_onSelectionChanged, m_initialSelectionEvents;
+    engine::WiredEvent<bool> onHasSelectionChange;
+    engine::WiredEvent<> onSelectedObjectChanged;  // the first of them is another one
+    engine::WiredEvent<> onSelectionChanged, initialSelectionEvents;
 
     void OnAwake() override;
     static void Describe(engine::Type<SelectionEvents>&);
 
 private:
-    void OnHasSelection(bool any) { m_onHasSelectionChange.Raise(any); }
+    void OnHasSelection(bool any) { onHasSelectionChange.Raise(any); }
     void OnSelectionChanged();
 
     engine::Ref<engine::SceneObject> first_;
@@ -40,4 +40,4 @@ public:
     static void Describe(engine::Type<UndoInvokeHelper>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

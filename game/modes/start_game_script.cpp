@@ -15,7 +15,7 @@ static constexpr double kPatience = 20;  // seconds
 void StartGameScript::OnStart() { Call(&StartGameScript::LoadGameSceneAsync, kPatience); }
 
 void StartGameScript::LoadGameSceneAsync() {
-    if (std::exchange(loading, true)) return;
+    if (std::exchange(loading_, true)) return;
     Snagwire::MemoryMark("load: scene Game");
     Scenes::Load("Game", LoadMode::Replace).Forget();
 }

@@ -13,7 +13,7 @@ public:
     static void Describe(engine::Type<StartGameScript>&);
 
 private:
-    bool loading = false;
+    bool loading_ = false;
 };
 
 }  // namespace game

@@ -28,14 +28,14 @@ Task<> TestDrive::Begin() {
                          .arenaCameras = cameras ? &cameras->GetTransform() : nullptr};
     CarController& truck = Generator::Trucks::Create("player", *asset, place.start.position, place.start.rotation);
     truck.truckUpgrades->Initialise();
-    truck.TruckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
+    truck.truckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
-    run.emplace(*this, Rules::TestDrive(), place, &truck);
-    run->Begin();
+    run_.emplace(*this, Rules::TestDrive(), place, &truck);
+    run_->Begin();
 }
 
 void TestDrive::OnUpdate() {
-    if (run) run->Update();
+    if (run_) run_->Update();
 }
 
 void TestDrive::OnReady(Run&) {

@@ -15,7 +15,7 @@ public:
 
     void OnStart() override;
     void OnUpdate() override;
-    void OnDestroy() override { run.reset(); }
+    void OnDestroy() override { run_.reset(); }
 
     void OnReady(Run&) override;
     void OnOver(Run&, End) override {}
@@ -26,7 +26,7 @@ public:
 private:
     engine::Task<> Begin();
 
-    std::optional<Run> run;
+    std::optional<Run> run_;
 };
 
 }  // namespace game

@@ -26,20 +26,20 @@ void DragStart::Green(double now) {
 }
 
 void DragStart::Block(double now, float seconds) {
-    driver_.AllowInput = false;
+    driver_.allowInput = false;
     blockedUntil_ = now + seconds;
 }
 
 DragStart::News DragStart::Step(double now) {
     if (blockedUntil_ && now >= *blockedUntil_) {
-        driver_.AllowInput = true;
+        driver_.allowInput = true;
         blockedUntil_.reset();
     }
     if (boostUntil_ && now >= *boostUntil_) {
         truck_->drivetrain->launchBoost = 0;
         boostUntil_.reset();
     }
-    if (driver_.RawThrottle > 0 && reaction_ == 0) {
+    if (driver_.rawThrottle > 0 && reaction_ == 0) {
         reaction_ = green_ ? float(now - *green_) : -1;
         return green_ ? News::Reaction : News::TooEarly;
     }

@@ -34,7 +34,7 @@ void ThrowShadow(CarController& truck) {
 }
 
 void SetUpPlayerTruck(CarController& truck, Vec3 start, Quat heading, TvCameras places, const LevelAsset* level) {
-    Generator::Trucks::PlayerTruck = &truck;
+    Generator::Trucks::playerTruck = &truck;
     truck.truckUpgrades->Initialise();
     truck.Initialise(true, level);
     truck.MoveToGround(start, heading);
@@ -57,7 +57,7 @@ std::shared_ptr<InputiPhone> HandOverToPlayer(CarController& truck, IRespawnMode
 void InputPullUp::Press(CarController& truck, Pedals& ofTruck) {
     const float speed = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward());
     ofTruck = {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
-               .ClutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
+               .clutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
 }
 
 }  // namespace game

@@ -25,8 +25,6 @@ using namespace engine;
 
 namespace game {
 
-using KRB::RuntimeEditor::GameModeData;
-
 static constexpr const char* kDisplays = "Run";
 
 RunPlace::Pose RunPlace::Pose::On(const Transform& place) { return {place.Position(), Heading(place)}; }
@@ -80,7 +78,7 @@ void Run::CreateControls() {
     MakeDisplay("ui_pause");
     UIPause::SetDelegate([this](PauseMenuAction action) { mode_.OnMenu(*this, action); });
     UIPause::ShowEndRun(true);
-    pauseTapped_ = controls.Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
+    pauseTapped_ = controls.Hud().pauseTapped.Add([] { UIPause::SetPaused(true); });
     if (rules_.counts != RunRules::Counts::Tricks) return;
     tricks_ = &CreateDisplay<UITrick>("ui_trick");
     tricks_->SetVisibility(false);
@@ -93,7 +91,7 @@ void Run::PlaceTruck(CarController& truck) {
     truck_ = &truck;
     const TvCameras cameras = place_.arenaCameras ? TvCameras(place_.arenaCameras) : TvCameras(place_.tvCameras);
     SetUpPlayerTruck(truck, place_.start.position, place_.start.rotation, cameras, place_.level);
-    truck.trickController->OverTimeAllowed = rules_.overtime;
+    truck.trickController->overTimeAllowed = rules_.overtime;
 }
 
 void Run::PlaceOpponents() {
@@ -139,7 +137,7 @@ static Task<> After(Task<> flight, std::function<void()> then) {
 void Run::Fly() {
     phase_ = Phase::Showing;
     if (!place_.flight) return CountDown();
-    if (driver_) driver_->AllowInput = false;
+    if (driver_) driver_->allowInput = false;
     ShowDisplays(false);
     GameModeData::CreateSkipPreview([this] {
         SoundManager::Play("TAP");
@@ -181,7 +179,7 @@ void Run::Update() {
 void Run::Go() {
     phase_ = Phase::Running;
     wentAt_ = goAt_.value_or(mode_.Now());
-    driver_->AllowInput = !held_;
+    driver_->allowInput = !held_;
     if (lights_) lights_->Hide(0.5f, 1.5f);
     if (tricks_) tricks_->Initialise(*truck_);
     if (clock_) clock_->StartTimer(rules_.seconds, false);
@@ -197,7 +195,7 @@ double Run::Seconds() const {
 
 void Run::Hold(bool held) {
     held_ = held;
-    if (driver_) driver_->AllowInput = Running() && !held;
+    if (driver_) driver_->allowInput = Running() && !held;
 }
 
 void Run::AddTime(int seconds) {
@@ -221,7 +219,7 @@ void Run::OnTruckReloaded(CarController& fresh) {
     PlaceTruck(fresh);
     if (const auto before = std::exchange(score_, {})) fresh.trickController->CarryRunFrom(*before);
     driver_ = HandOverToPlayer(fresh, this);
-    driver_->AllowInput = Running() && !held_;
+    driver_->allowInput = Running() && !held_;
     driver_->SetDefaultTCSState(hadTractionControl_);
     if (tricks_) {
         tricks_->Initialise(fresh);

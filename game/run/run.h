@@ -13,11 +13,8 @@
 #include "game/run/run_rules.h"
 #include "game/shell/game_mode_base.h"
 
-namespace KRB::OnlineLevelStore {
-class PublishedLevel;
-}
-
 namespace game {
+class PublishedLevel;
 
 class InputiPhone;
 class Run;
@@ -47,7 +44,7 @@ struct RunPlace {
     const engine::Transform* arenaCameras = nullptr;  // holds them in an arena of the career
     std::function<engine::Task<>()> flight = {};      // cameras show the level. Stopped when the player taps
     const LevelAsset* level = nullptr;                // in the career
-    std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel> published = {};  // a player's level. Neither: a test drive
+    std::shared_ptr<PublishedLevel> published = {};   // a player's level. Neither: a test drive
 };
 
 // What a mode answers to its run, in the order of the calls. A GameModeBase, a behaviour in a level and a networked runner can

@@ -34,7 +34,7 @@ RunRules Rules::Drag(const LevelAsset& level, float arenaPower, bool sideBySide)
     return {.counts = Time,
             .seconds = kLongestRace,
             .start = Told,
-            .power = arenaPower * DragDifficulty::Get(level.OID),
+            .power = arenaPower * DragDifficulty::Get(level.oid),
             .bestParts = sideBySide,
             .keepsDents = true,
             .repair = false,

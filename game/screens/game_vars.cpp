@@ -46,9 +46,9 @@ void GameVars::OnStart() {
 
 void GameVars::Describe(Type<GameVars>& t) {
     t.Name("GameVars").Base<Behaviour>();
-    t.Field("RateURL", &GameVars::RateURL);
-    t.Field("RateURLAndroid", &GameVars::RateURLAndroid);
-    t.Field("RateURLAmazon", &GameVars::RateURLAmazon);
+    t.Field("RateURL", &GameVars::rateURL);
+    t.Field("RateURLAndroid", &GameVars::rateURLAndroid);
+    t.Field("RateURLAmazon", &GameVars::rateURLAmazon);
 }
 
 }  // namespace game

@@ -18,7 +18,7 @@ public:
     static inline Texts gameVars, news;
     static inline bool success = false;
     int launchCount = 0;
-    std::string RateURL, RateURLAndroid, RateURLAmazon;  // the game's pages in the stores; a scene may set them
+    std::string rateURL, rateURLAndroid, rateURLAmazon;  // the game's pages in the stores; a scene may set them
 
     static std::string Value(std::string_view key);  // empty: there is none, like the next
     static std::string NewsValue(std::string_view key);

@@ -6,15 +6,15 @@
 #include <cstdint>
 #include <utility>
 
-namespace VYRGames::Scripting {
+namespace game {
 
 std::string SourceLocation::ToString() const {
-    return fmt::format("{}({},{})", SourceName ? *SourceName : "<script>", Line, Column);
+    return fmt::format("{}({},{})", sourceName ? *sourceName : "<script>", line, column);
 }
 
 std::string ScriptDiagnostic::ToString() const {
     constexpr std::string_view severities[] = {"hidden", "info", "warning", "error"};
-    return fmt::format("{}: {} {}: {}", Location.ToString(), severities[std::to_underlying(Severity)], Code, Message);
+    return fmt::format("{}: {} {}: {}", location.ToString(), severities[std::to_underlying(severity)], code, message);
 }
 
 std::string ToUtf8(std::u16string_view text) {
@@ -49,4 +49,4 @@ std::u16string ToUtf16(std::string_view bytes) {
     return text;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

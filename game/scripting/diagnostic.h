@@ -4,15 +4,15 @@
 #include <string>
 #include <string_view>
 
-namespace VYRGames::Scripting {
+namespace game {
 
 // Script text is UTF-16: offsets, columns and lengths count its code units.
 struct SourceLocation {
-    std::shared_ptr<const std::string> SourceName;  // shared, as every node holds a location; null reads "<script>"
-    int Line = 1;
-    int Column = 1;
-    int Offset = 0;
-    int Length = 0;
+    std::shared_ptr<const std::string> sourceName;  // shared, as every node holds a location; null reads "<script>"
+    int line = 1;
+    int column = 1;
+    int offset = 0;
+    int length = 0;
 
     std::string ToString() const;  // mode.script(3,5)
 };
@@ -20,10 +20,10 @@ struct SourceLocation {
 enum class DiagnosticSeverity { Hidden, Info, Warning, Error };
 
 struct ScriptDiagnostic {
-    DiagnosticSeverity Severity = DiagnosticSeverity::Error;
-    std::string Code;
-    std::string Message;
-    SourceLocation Location;
+    DiagnosticSeverity severity = DiagnosticSeverity::Error;
+    std::string code;
+    std::string message;
+    SourceLocation location;
 
     std::string ToString() const;  // mode.script(3,5): error VYR0114: Expected identifier
 };
@@ -33,4 +33,4 @@ std::string ToUtf8(std::u16string_view text);
 // And back. So does a byte that is part of no letter.
 std::u16string ToUtf16(std::string_view bytes);
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

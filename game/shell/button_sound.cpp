@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void UIButtonSound::OnStart() {
     if (auto* button = Get<canvas::Button>()) button->clicked.Add(this, &UIButtonSound::PlayClick);
@@ -17,7 +17,7 @@ void UIButtonSound::OnStart() {
 void UIButtonSound::Play(std::string ButtonSoundCache::* sound) const {
     if (!soundCache || ((*soundCache).*sound).empty()) return;
     const std::string& name = (*soundCache).*sound;
-    if (Find::First<game::SoundManager>()) game::SoundManager::Play(name);
+    if (Find::First<SoundManager>()) SoundManager::Play(name);
     else Bug::Breadcrumb("Cannot play " + name + ": there is no sound manager.", Bug::BreadcrumbType::Error);
 }
 
@@ -34,4 +34,4 @@ void UIButtonSound::Describe(Type<UIButtonSound>& t) {
     t.Field("soundCache", &UIButtonSound::soundCache);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

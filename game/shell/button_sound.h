@@ -6,7 +6,7 @@
 #include "engine/ui/canvas/handlers.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Names that the SoundManager knows; empty: silence.
 class ButtonSoundCache final : public engine::DataAsset {
@@ -38,4 +38,4 @@ private:
     void Play(std::string ButtonSoundCache::* sound) const;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

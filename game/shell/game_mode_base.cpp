@@ -11,7 +11,7 @@ namespace game {
 
 GameModeBase::GameModeBase(std::string typeName) : typeName(std::move(typeName)) {
     SceneObject& host = SceneObject::Create(this->typeName);
-    target = &host.Add<GameModeBaseCoroutine>();
+    target_ = &host.Add<GameModeBaseCoroutine>();
     host.KeepAcrossLoads();
 }
 
@@ -23,24 +23,24 @@ Task<> GameModeBase::Open(GameModeMachine&) {
 }
 
 void GameModeBase::Clean() {
-    if (target) Destroy(&target->GetObject());
-    target = {};
+    if (target_) Destroy(&target_->GetObject());
+    target_ = {};
 }
 
-Routine GameModeBase::StartCoroutine(Task<> task) { return target ? target->StartRoutine(std::move(task)) : Routine(); }
+Routine GameModeBase::StartCoroutine(Task<> task) { return target_ ? target_->StartRoutine(std::move(task)) : Routine(); }
 
 void GameModeBase::StopAllCoroutines() {
-    if (target) target->StopRoutines();
+    if (target_) target_->StopRoutines();
 }
 
 Delayed GameModeBase::Delay(float seconds, std::function<void()> action) {
-    if (target) return Delayed::Seconds(*target, seconds, std::move(action));
+    if (target_) return Delayed::Seconds(*target_, seconds, std::move(action));
     Log::Warning("Cannot create delayed object due to target being null");
     return {};
 }
 
 Delayed GameModeBase::Skip(float frames, std::function<void()> action) {
-    if (target) return Delayed::Frames(*target, frames, std::move(action));
+    if (target_) return Delayed::Frames(*target_, frames, std::move(action));
     Log::Warning("Cannot create delayed object due to target being null");
     return {};
 }

@@ -31,8 +31,8 @@ public:
     virtual ~GameModeBase();
 
     const std::string typeName;
-    engine::CancelSource Cancellation;  // fires when the mode is left
-    engine::Cancel CancellationToken() const { return Cancellation.Token(); }
+    engine::CancelSource cancellation;  // fires when the mode is left
+    engine::Cancel CancellationToken() const { return cancellation.Token(); }
 
     static inline int sessionVisit = 0;  // modes count it up in Session
 
@@ -60,7 +60,7 @@ public:
     void Clean();  // for the machine
 
 private:
-    engine::Ref<GameModeBaseCoroutine> target;
+    engine::Ref<GameModeBaseCoroutine> target_;
 };
 
 // Whoever owns the player's truck: a mode, or what runs inside a level.

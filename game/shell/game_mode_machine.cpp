@@ -30,49 +30,49 @@ GameModeMachine* GameModeMachine::Instance() {
 
 bool GameModeMachine::IsIn(std::string_view typeName) {
     const GameModeMachine* machine = Instance();
-    return machine && machine->mode && !Loading && machine->mode->typeName == typeName;
+    return machine && machine->mode && !loading && machine->mode->typeName == typeName;
 }
 
 float GameModeMachine::GameplaySessionTime() {
     const GameModeMachine* machine = Instance();
-    return machine ? machine->sessionGameplayTime : 0;
+    return machine ? machine->sessionGameplayTime_ : 0;
 }
 
 bool GameModeMachine::LowMemoryDevice() { return Machine::Facts().memory <= LowMemoryMB; }
 
 void GameModeMachine::OnAwake() {
-    Loading = true;
-    Loaded = isPaused = false;
+    loading = true;
+    loaded = isPaused_ = false;
     NativePlatform::ofGame = &nativePlatform;
-    sceneLoaded = Scenes::Loaded.Add([this](Scene scene) {
+    sceneLoaded_ = Scenes::Loaded.Add([this](Scene scene) {
         if (scene.Index() == kStartScene) Destroy(&GetObject());  // the game begins anew, with another machine
     });
 }
 
 void GameModeMachine::OnStart() {
     if (startsGame) StartGame().Forget();
-    else started = Loaded = true;
+    else started_ = loaded = true;
 }
 
 void GameModeMachine::OnUpdate() {
-    if (!started) return;
+    if (!started_) return;
     if (startsGame) PlaytimeTracker::UpdatePlaytime();
     if (!mode) return;
     Generator::Global::ManualUpdate();
-    if (!Loading) std::shared_ptr(mode)->ManualUpdate(*this);  // held, since it may ask for the next one
+    if (!loading) std::shared_ptr(mode)->ManualUpdate(*this);  // held, since it may ask for the next one
 }
 
 void GameModeMachine::OnPhysics() {
-    if (mode && !Loading) std::shared_ptr(mode)->ManualFixedUpdate(*this);
+    if (mode && !loading) std::shared_ptr(mode)->ManualFixedUpdate(*this);
 }
 
 void GameModeMachine::OnDestroy() {
     if (NativePlatform::ofGame == &nativePlatform) NativePlatform::ofGame = nullptr;
-    if (mode) mode->Cancellation.Request();
+    if (mode) mode->cancellation.Request();
 }
 
 void GameModeMachine::SaveAll() const {
-    if (!startsGame || !started) return;
+    if (!startsGame || !started_) return;
     PlaytimeTracker::ForceSave();
     Database::SaveProfile();
 }
@@ -92,7 +92,7 @@ void GameModeMachine::Pause(bool pause) {
 
 void GameModeMachine::Pause(bool pause, bool) {
     static auto& standstill = *new Timescale::TimescaleSource;  // never destroyed: what it cancels would be gone by then
-    isPaused = pause;
+    isPaused_ = pause;
     standstill = pause ? Timescale::Set(0) : Timescale::TimescaleSource();
     for (Pausable* component : Find::All<Pausable>()) {
         if (pause) component->OnPause();
@@ -110,7 +110,7 @@ static Task<> ExpectMode(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say the name of a mode");
     const auto name = [] {
         const GameModeMachine* machine = GameModeMachine::Instance();
-        return machine && machine->mode && !GameModeMachine::Loading ? machine->mode->typeName : "none";
+        return machine && machine->mode && !GameModeMachine::loading ? machine->mode->typeName : "none";
     };
     for (const double latest = Time::Real() + 60; name() != words[0]; co_await NextFrame())
         if (Time::Real() > latest) throw Error("The game is in " + name());

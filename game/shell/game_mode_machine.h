@@ -32,12 +32,12 @@ public:
     // given up. Throws what the modes throw; the player has been told by then.
     engine::Task<> ChangeModeAsync(std::shared_ptr<GameModeBase> next);
     void SetMode(std::shared_ptr<GameModeBase> next);  // the same, without waiting
-    bool ChangingMode() const { return changingMode; }
+    bool ChangingMode() const { return changingMode_; }
     static bool IsIn(std::string_view typeName);  // and has settled there: "GameModeMainMenu"
 
-    static inline bool Loading = true;  // no mode is updated; from the start of the program on
-    static inline bool Loaded = false;  // the start-up has finished
-    static inline constinit engine::Event<std::string> OnLoading, OnLoadingComplete;  // with the next mode's name
+    static inline bool loading = true;  // no mode is updated; from the start of the program on
+    static inline bool loaded = false;  // the start-up has finished
+    static inline constinit engine::Event<std::string> onLoading, onLoadingComplete;  // with the next mode's name
 
     static inline bool onWinEvent = false;         // the player won the event that ended last
     static inline bool onRewardAdWatched = false;  // and watched an advert for a reward after it
@@ -46,7 +46,7 @@ public:
     // during a switch; the second always does.
     static void Pause(bool pause);
     static void Pause(bool pause, bool pauseAnimations);
-    static bool IsPaused() { return isPaused; }
+    static bool IsPaused() { return isPaused_; }
 
     static float GameplaySessionTime();  // seconds in races and the like, of the modes left so far
     static bool LowMemoryDevice();
@@ -71,13 +71,13 @@ private:
     engine::Task<> Enter(std::shared_ptr<GameModeBase> next, std::string previousName);
     void FallBack(const std::string& failedMode);
 
-    static inline bool isPaused = false;
+    static inline bool isPaused_ = false;
 
-    bool started = false, changingMode = false;
-    int modeChangeRequest = 0;
-    float sessionGameplayTime = 0;
-    double currentModeStartTime = 0;
-    engine::Subscription sceneLoaded, loggedIn;
+    bool started_ = false, changingMode_ = false;
+    int modeChangeRequest_ = 0;
+    float sessionGameplayTime_ = 0;
+    double currentModeStartTime_ = 0;
+    engine::Subscription sceneLoaded_, loggedIn_;
 };
 
 }  // namespace game

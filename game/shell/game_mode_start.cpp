@@ -35,7 +35,7 @@ void ApplySavedLanguage() {
     const auto saved = Database::GetSystemProperty(Database::SystemPropertyEnum::Language);
     if (!saved) return;
     const LanguageInfo* const language = Language::FindSupportedLanguage(saved->valString);
-    Language::SetLanguage(language ? language->Language : LanguageId::English);
+    Language::SetLanguage(language ? language->language : LanguageId::English);
 }
 
 }  // namespace
@@ -51,16 +51,16 @@ Task<> GameModeMachine::StartGame() {
     Quality::Apply();
     SoundManager::Prewarm();
 
-    started = true;
+    started_ = true;
     homeMode = GoTo::MainMenu.make;
     SetMode(homeMode());
-    Loaded = true;
+    loaded = true;
 }
 
 // The game can be played without them.
 Task<> GameModeMachine::StartServices() {
     try {
-        loggedIn = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
+        loggedIn_ = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
         co_await ParseUtil::InitializeParse();
         SyncAnalyticsUserId();
         if (!ParseCfg::GetConfigurationParams().url.empty()) GameSettings::Initialize().Forget();

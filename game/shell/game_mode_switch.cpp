@@ -35,7 +35,7 @@ public:
     explicit Cover(bool showsPicture) {
         if (showsPicture) {
             LoadingBackground::Show(nullptr, kSpinnerOrder);
-            spinner = DialogUtil::ShowSpinner(
+            spinner_ = DialogUtil::ShowSpinner(
                 {"LOADING...", "LOADING..."},
                 {.opacity = SpinnerDialogOpacityOption::Invisible, .canvasSortingOrder = kSpinnerOrder});
         }
@@ -46,24 +46,24 @@ public:
         black.SetOrder(-1000);
         black.SetMask(0);
         object.KeepAcrossLoads();
-        camera = &object;
+        camera_ = &object;
         ui::sprite::Kit::Lock(kInputLock);
     }
     Cover(const Cover&) = delete;
     ~Cover() {
         ui::sprite::Kit::Unlock(kInputLock);
-        Destroy(camera.Get());
-        if (!spinner) return;
-        spinner->Dispose();
+        Destroy(camera_.Get());
+        if (!spinner_) return;
+        spinner_->Dispose();
         LoadingBackground::Hide();
     }
 
 private:
-    Ref<SceneObject> camera;
-    DialogUtil::Spinner spinner;
+    Ref<SceneObject> camera_;
+    DialogUtil::Spinner spinner_;
 };
 
-std::string CurrentLevelName() { return LevelAsset::Current ? LevelAsset::Current->levelName : ""; }
+std::string CurrentLevelName() { return LevelAsset::current ? LevelAsset::current->levelName : ""; }
 
 // New players are spared. An advert that fails is no reason to stay out of the next mode.
 Task<> ShowAd(std::shared_ptr<GameModeBase> previous) {
@@ -80,35 +80,35 @@ Task<> ShowAd(std::shared_ptr<GameModeBase> previous) {
 void GameModeMachine::SetMode(std::shared_ptr<GameModeBase> next) { ChangeModeAsync(std::move(next)).Forget(); }
 
 Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
-    const int request = ++modeChangeRequest;
-    while (changingMode) {
+    const int request = ++modeChangeRequest_;
+    while (changingMode_) {
         co_await NextFrame(Life());
-        if (modeChangeRequest == request) continue;
+        if (modeChangeRequest_ == request) continue;
         if (next) next->Clean();
         co_return;
     }
-    changingMode = true;
+    changingMode_ = true;
     const std::string name = next ? next->typeName : "";
     std::exception_ptr failure;
     {
         const Cover cover(next && next->IsGameplayMode());
         try {
             FirebaseAnalyticsUtility::LogCurrentScreen("exiting_gamemode");
-            Loading = true;
-            OnLoading.Raise(name);
+            loading = true;
+            onLoading.Raise(name);
             co_await Switch(next);
-            Loading = false;
+            loading = false;
         } catch (...) {
             failure = std::current_exception();
         }
-        OnLoadingComplete.Raise(name);
+        onLoadingComplete.Raise(name);
         co_await NextFrame(Life());
         FirebaseAnalyticsUtility::LogCurrentScreen("entering_gamemode");
     }
-    changingMode = false;
+    changingMode_ = false;
     if (!failure) co_return;
     if (ShouldDisplay(ErrorDisplayOptions::AllOthers, failure)) DialogUtil::ShowErrorDialog(failure);
-    if (modeChangeRequest == request) FallBack(name);
+    if (modeChangeRequest_ == request) FallBack(name);
     std::rethrow_exception(failure);
 }
 
@@ -130,13 +130,13 @@ Task<> GameModeMachine::Switch(std::shared_ptr<GameModeBase> next) {
 
 Task<> GameModeMachine::Leave(std::shared_ptr<GameModeBase> previous, std::shared_ptr<GameModeBase> next) {
     if (previous->IsGameplayMode()) {
-        sessionGameplayTime += float(Time::Now() - currentModeStartTime);
-        Log::Info(fmt::format("[POPUP_TIMING] Exiting gameplay mode. Session gameplay time: {}s", sessionGameplayTime));
+        sessionGameplayTime_ += float(Time::Now() - currentModeStartTime_);
+        Log::Info(fmt::format("[POPUP_TIMING] Exiting gameplay mode. Session gameplay time: {}s", sessionGameplayTime_));
         KrbAnalytics::LevelComplete(previous->typeName, CurrentLevelName());
     }
     KrbAnalytics::ExitMode();
     Snagwire::MemoryMark("mode: exit " + previous->typeName);
-    previous->Cancellation.Request();
+    previous->cancellation.Request();
     co_await previous->Close(*this, next);
     previous->Unload();
     previous->Clean();
@@ -147,8 +147,8 @@ Task<> GameModeMachine::Enter(std::shared_ptr<GameModeBase> next, std::string pr
     KrbAnalytics::Screen(next->typeName, previousName);
     KrbAnalytics::EnterMode(next->typeName);
     if (next->IsGameplayMode()) {
-        currentModeStartTime = Time::Now();
-        Log::Info(fmt::format("[POPUP_TIMING] Entering gameplay mode. Session gameplay time: {}s", sessionGameplayTime));
+        currentModeStartTime_ = Time::Now();
+        Log::Info(fmt::format("[POPUP_TIMING] Entering gameplay mode. Session gameplay time: {}s", sessionGameplayTime_));
         KrbAnalytics::LevelStart(next->typeName, CurrentLevelName());
     }
     Snagwire::MemoryMark("mode: enter " + next->typeName);

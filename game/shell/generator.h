@@ -84,7 +84,7 @@ struct Trucks {
     static std::span<const Ref<CarController>> Spawned();  // may hold some that are gone
     static void ReleaseUnusedTruckAssets();                // in a moment, and once for all calls until then
 
-    static inline Ref<CarController> PlayerTruck;  // set by the mode
+    static inline Ref<CarController> playerTruck;  // set by the mode
 
     // What parts of trucks slide on.
     static engine::PhysicsMaterial &TruckSlide(), &AxleFrictionless(), &AxleGrind(), &TornRubber(), &RimGrind();

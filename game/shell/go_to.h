@@ -6,11 +6,8 @@
 
 #include "game/shell/game_mode_machine.h"
 
-namespace KRB::OnlineLevelStore {
-class PublishedLevel;
-}
-
 namespace game {
+class PublishedLevel;
 
 struct ReplayRecording;
 
@@ -30,9 +27,9 @@ struct Leads {
     template <class... What, class Make> Leads(Way<What...>& way, Make make) { way.make = std::move(make); }
 };
 
-inline Way<> MainMenu;                                                                         // with the profile's truck
-inline Way<> Garage;                                                                           // with the player's truck
-inline Way<std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
+inline Way<> MainMenu;                                                  // with the profile's truck
+inline Way<> Garage;                                                    // with the player's truck
+inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
 inline Way<std::shared_ptr<ReplayRecording>> Replay;
 
 }  // namespace GoTo

@@ -21,61 +21,61 @@ static constexpr double kLeadIn = 0.1;  // seconds
 // ---- What the game asks for
 
 void Jukebox::Play() {
-    if (instance) instance->Load();
+    if (instance_) instance_->Load();
 }
 
 void Jukebox::Play(std::string_view title) {
-    if (const std::vector<Song>* songs = instance ? instance->Songs() : nullptr)
+    if (const std::vector<Song>* songs = instance_ ? instance_->Songs() : nullptr)
         for (std::size_t i = 0; i < songs->size(); i++)
-            if ((*songs)[i].title == title) instance->currentSong = int(i);
+            if ((*songs)[i].title == title) instance_->currentSong = int(i);
     Play();
 }
 
 void Jukebox::NextTrack() {
-    if (instance) instance->Advance();
+    if (instance_) instance_->Advance();
 }
 
 void Jukebox::PreviousTrack() {
-    if (instance) instance->Step(-1);
+    if (instance_) instance_->Step(-1);
 }
 
 void Jukebox::Pause() {
-    if (!instance) return;
-    instance->CancelCalls();
-    AudioSource& source = *instance->source;
+    if (!instance_) return;
+    instance_->CancelCalls();
+    AudioSource& source = *instance_->source_;
     if (source.IsPlaying()) return source.Pause();
     if (!source.Clip()) return Play();
     source.Play();
-    instance->AdvanceAtTheEnd();
+    instance_->AdvanceAtTheEnd();
 }
 
 void Jukebox::Stop() {
-    if (instance) instance->Silence();
+    if (instance_) instance_->Silence();
 }
 
-bool Jukebox::IsPlaying() { return instance && instance->source->IsPlaying(); }
+bool Jukebox::IsPlaying() { return instance_ && instance_->source_->IsPlaying(); }
 
 void Jukebox::SetVolume(float percent) {
-    if (instance) instance->volume = percent;
+    if (instance_) instance_->volume = percent;
     SetVolume();
 }
 
 void Jukebox::SetVolume() {
-    if (instance) instance->source->volume = instance->volume / 100 * SoundManager::MusicVolume();
+    if (instance_) instance_->source_->volume = instance_->volume / 100 * SoundManager::MusicVolume();
 }
 
 Subscription Jukebox::AddHandler(SongChangeHandler handler) {
-    if (!instance) return {};
-    if (IsPlaying()) handler(*instance, instance->Playing());
-    return instance->songChanged.Add(std::move(handler));
+    if (!instance_) return {};
+    if (IsPlaying()) handler(*instance_, instance_->Playing());
+    return instance_->songChanged_.Add(std::move(handler));
 }
 
-float Jukebox::Time() const { return source->Time(); }
+float Jukebox::Time() const { return source_->Time(); }
 
 void Jukebox::SetTime(float seconds) {
-    if (!source->Clip()) return;
-    if (seconds >= source->Clip()->Length()) return Advance();
-    source->SetTime(seconds);
+    if (!source_->Clip()) return;
+    if (seconds >= source_->Clip()->Length()) return Advance();
+    source_->SetTime(seconds);
     AdvanceAtTheEnd();
 }
 
@@ -100,7 +100,7 @@ std::string Jukebox::CurrentPlaylist() const {
 
 JukeBoxArgs Jukebox::Playing() const {
     const Song* song = Current();
-    return {song ? song->title : "", song ? song->artist : "", source->Clip()->Length()};
+    return {song ? song->title : "", song ? song->artist : "", source_->Clip()->Length()};
 }
 
 void Jukebox::SetPlaylist(int index) { currentPlaylist = std::max(0, std::min(index, int(playlists.size()) - 1)); }
@@ -119,7 +119,7 @@ int Jukebox::DrawAnother(bool playableOnly) {
         if (i != currentSong && (song.playable || !playableOnly)) others.push_back(i);
         i++;
     }
-    return others.empty() ? currentSong : others[std::size_t(chance.Range(0, int(others.size())))];
+    return others.empty() ? currentSong : others[std::size_t(chance_.Range(0, int(others.size())))];
 }
 
 void Jukebox::Step(int direction) {
@@ -142,7 +142,7 @@ void Jukebox::Load() {
     CancelCalls();
     const Song* song = Current();
     if (!song) return;
-    loadGeneration++;
+    loadGeneration_++;
     if (!song->clipAddress.empty()) BeginWhenLoaded(Addresses::Load<AudioClip>(song->clipAddress)).Forget();
     else if (song->clip) Begin(*song->clip);
     else SkipUnplayable();
@@ -151,12 +151,12 @@ void Jukebox::Load() {
 // No routine: it must release its load also when the jukebox has gone.
 Task<> Jukebox::BeginWhenLoaded(Operation load) {
     const Ref<Jukebox> self = this;
-    const int generation = loadGeneration;
+    const int generation = loadGeneration_;
     while (!load.Done()) co_await NextFrame();
-    if (!self || generation != loadGeneration) co_return Addresses::Release(load);
+    if (!self || generation != loadGeneration_) co_return Addresses::Release(load);
 
-    if (clipHandle.Valid()) Addresses::Release(clipHandle);
-    clipHandle = load;
+    if (clipHandle_.Valid()) Addresses::Release(clipHandle_);
+    clipHandle_ = load;
     auto* const clip = static_cast<AudioClip*>(load.Result());
     if (!clip) co_return SkipUnplayable();
     if (Song* song = Current()) song->clip = clip;
@@ -165,32 +165,32 @@ Task<> Jukebox::BeginWhenLoaded(Operation load) {
 
 // After a whole round without a clip, it gives up.
 void Jukebox::SkipUnplayable() {
-    if (Songs() && ++skipped < int(Songs()->size())) return Advance();
-    skipped = 0;
+    if (Songs() && ++skipped_ < int(Songs()->size())) return Advance();
+    skipped_ = 0;
     Silence();
 }
 
 void Jukebox::Begin(AudioClip& clip) {
-    skipped = 0;
-    source->Stop();
-    source->SetClip(&clip);
+    skipped_ = 0;
+    source_->Stop();
+    source_->SetClip(&clip);
     SetVolume();
-    source->Play(kLeadIn);
+    source_->Play(kLeadIn);
     AdvanceAtTheEnd();
-    if (source->IsPlaying()) songChanged.Raise(*this, Playing());
+    if (source_->IsPlaying()) songChanged_.Raise(*this, Playing());
 }
 
 void Jukebox::AdvanceAtTheEnd() {
     CancelCalls();
-    Call(&Jukebox::Advance, source->Clip()->Length() - source->Time());
+    Call(&Jukebox::Advance, source_->Clip()->Length() - source_->Time());
 }
 
 void Jukebox::Silence() {
     CancelCalls();
-    loadGeneration++;
-    if (source) source->Stop(), source->SetClip({});
-    if (clipHandle.Valid()) Addresses::Release(clipHandle);
-    clipHandle = {};
+    loadGeneration_++;
+    if (source_) source_->Stop(), source_->SetClip({});
+    if (clipHandle_.Valid()) Addresses::Release(clipHandle_);
+    clipHandle_ = {};
 }
 
 Task<> Jukebox::LoadSongFromURL(std::string path, bool autoStart, int listPlace) {
@@ -207,32 +207,32 @@ Task<> Jukebox::LoadSongFromURL(std::string path, bool autoStart, int listPlace)
     } else {
         Log::Warning("Error reading music file: " + path + " with error: " + sound.error());
     }
-    if (autoStart && !source->IsPlaying()) Load();
+    if (autoStart && !source_->IsPlaying()) Load();
 }
 
 // ---- Life
 
 void Jukebox::OnAwake() {
-    source = Get<AudioSource>();
-    if (!source) source = &GetObject().Add<AudioSource>();
-    source->playWhenEnabled = source->loop = false;
-    source->ignoreListenerVolume = true;
-    chance.Seed(int(std::chrono::system_clock::now().time_since_epoch().count()));
+    source_ = Get<AudioSource>();
+    if (!source_) source_ = &GetObject().Add<AudioSource>();
+    source_->playWhenEnabled = source_->loop = false;
+    source_->ignoreListenerVolume = true;
+    chance_.Seed(int(std::chrono::system_clock::now().time_since_epoch().count()));
     if (!keepBetweenScenes) return;
-    if (instance) Destroy(&GetObject());  // the one that was kept plays on
+    if (instance_) Destroy(&GetObject());  // the one that was kept plays on
     else GetObject().KeepAcrossLoads();
 }
 
 void Jukebox::OnEnable() {
-    if (instance && instance.Get() != this) {
+    if (instance_ && instance_.Get() != this) {
         if (keepBetweenScenes) return;
-        instance->GetObject().SetActive(false);
+        instance_->GetObject().SetActive(false);
     }
-    instance = this;
+    instance_ = this;
 }
 
 void Jukebox::OnStart() {
-    if (!playOnStart || instance.Get() != this) return;
+    if (!playOnStart || instance_.Get() != this) return;
     if (random) Advance();
     else Load();
 }

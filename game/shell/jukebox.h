@@ -56,7 +56,7 @@ public:
     bool random = false, playOnStart = false, keepBetweenScenes = false;
     bool playMusic = true;  // false: no song follows
 
-    static Jukebox* Instance() { return instance.Get(); }
+    static Jukebox* Instance() { return instance_.Get(); }
 
     static void Play();
     static void Play(std::string_view title);  // without such a song, the current one begins again
@@ -102,14 +102,14 @@ private:
     void AdvanceAtTheEnd();
     void Silence();
 
-    static inline engine::Ref<Jukebox> instance;
+    static inline engine::Ref<Jukebox> instance_;
 
-    engine::Ref<engine::AudioSource> source;
-    engine::Event<Jukebox&, const JukeBoxArgs&> songChanged;
-    engine::Operation clipHandle;  // of the song that plays
-    int loadGeneration = 0;        // a load that ends under another one comes too late
-    int skipped = 0;               // songs in a row that had no clip
-    engine::Random chance{0};      // of its own: what others draw must not depend on music
+    engine::Ref<engine::AudioSource> source_;
+    engine::Event<Jukebox&, const JukeBoxArgs&> songChanged_;
+    engine::Operation clipHandle_;  // of the song that plays
+    int loadGeneration_ = 0;        // a load that ends under another one comes too late
+    int skipped_ = 0;               // songs in a row that had no clip
+    engine::Random chance_{0};      // of its own: what others draw must not depend on music
 };
 
 }  // namespace game

@@ -20,18 +20,18 @@ namespace {
 
 class Registry {
 public:
-    void Add(std::string type, SceneObject& object) { byType[std::move(type)].push_back(&object); }
+    void Add(std::string type, SceneObject& object) { byType_[std::move(type)].push_back(&object); }
 
     void Clear(std::string_view type) {
-        const auto found = byType.find(type);
-        if (found == byType.end()) return;
+        const auto found = byType_.find(type);
+        if (found == byType_.end()) return;
         const auto all = std::move(found->second);
-        byType.erase(found);
+        byType_.erase(found);
         for (const Ref<SceneObject>& object : all) DestroyNow(object.Get());
     }
 
 private:
-    std::map<std::string, std::vector<Ref<SceneObject>>, std::less<>> byType;
+    std::map<std::string, std::vector<Ref<SceneObject>>, std::less<>> byType_;
 };
 
 Registry objects, menus;
@@ -86,7 +86,7 @@ void UI::ClearAllFromType(std::string_view type) { menus.Clear(type); }
 UITimerCountUp& Timers::CreateCountUp(TimerFormat format) {
     UI::UpdateRootScale();
     auto& timer = *Place("Assets/UI_ALL/ui_timer_countup", "TimerCountUp", nullptr, {}, {}).Get<UITimerCountUp>();
-    timer.Format = format;
+    timer.format = format;
     timers.push_back(&timer);
     return timer;
 }

@@ -29,62 +29,62 @@ struct UIPause::Choice {
 };
 
 const UIPause::Choice UIPause::kChoices[] = {
-    {PauseMenuAction::Resume, &UIPause::resume, "RESUME RUN", "[PAUSE] Game Mode Resume Play"},
-    {PauseMenuAction::Restart, &UIPause::restart, "RESTART RUN", "[PAUSE] Game Mode Restarted"},
-    {PauseMenuAction::EndRun, &UIPause::endRun, "END RUN", "[PAUSE] Game Mode End Run"},
-    {std::nullopt, &UIPause::options, "OPTIONS", "[PAUSE] Game Mode Options"},
-    {PauseMenuAction::MainMenu, &UIPause::mainMenu, "MAIN MENU", "[PAUSE] Game Mode back to Main Menu"},
+    {PauseMenuAction::Resume, &UIPause::resume_, "RESUME RUN", "[PAUSE] Game Mode Resume Play"},
+    {PauseMenuAction::Restart, &UIPause::restart_, "RESTART RUN", "[PAUSE] Game Mode Restarted"},
+    {PauseMenuAction::EndRun, &UIPause::endRun_, "END RUN", "[PAUSE] Game Mode End Run"},
+    {std::nullopt, &UIPause::options_, "OPTIONS", "[PAUSE] Game Mode Options"},
+    {PauseMenuAction::MainMenu, &UIPause::mainMenu_, "MAIN MENU", "[PAUSE] Game Mode back to Main Menu"},
 };
 
 // ---- The pause
 
 // Tests start the engine again and again in one process.
-const StartupHook UIPause::beginsUnpaused{Startup::Earliest, [] { isPaused = isPausable = everCreated = false; }};
+const StartupHook UIPause::beginsUnpaused_{Startup::Earliest, [] { isPaused_ = isPausable_ = everCreated_ = false; }};
 
 void UIPause::SetPaused(bool pause) {
-    isPaused = pause;
-    if (everCreated) Pause(pause, true);
+    isPaused_ = pause;
+    if (everCreated_) Pause(pause, true);
 }
 void UIPause::PauseWithoutMenu() {
-    isPaused = true;
-    if (everCreated) Pause(true, false);
+    isPaused_ = true;
+    if (everCreated_) Pause(true, false);
 }
 
 void UIPause::Pause(bool pause, bool show) {
-    if (instance && (show || !pause)) instance->SetVisibility(pause);
+    if (instance_ && (show || !pause)) instance_->SetVisibility(pause);
     GameModeMachine::Pause(pause);
-    OnPause.Raise(pause);
+    onPause.Raise(pause);
 }
 
 void UIPause::SetDelegate(PauseMenuDelegate handler, bool backToMenu) {
-    if (!instance) return;
-    instance->pauseDelegate = std::move(handler);
-    instance->backToMenu = backToMenu;
-    isPausable = true;
+    if (!instance_) return;
+    instance_->pauseDelegate_ = std::move(handler);
+    instance_->backToMenu_ = backToMenu;
+    isPausable_ = true;
 }
 void UIPause::RemoveDelegate() {
-    if (instance) instance->pauseDelegate = nullptr;
-    isPausable = false;
+    if (instance_) instance_->pauseDelegate_ = nullptr;
+    isPausable_ = false;
 }
 
 void UIPause::ShowEndRun(bool show) {
-    if (instance) instance->endRun->GetObject().SetActive(show);
+    if (instance_) instance_->endRun_->GetObject().SetActive(show);
 }
 void UIPause::SetVisible(bool visible) {
-    if (instance) instance->visibility = visible;
+    if (instance_) instance_->visibility_ = visible;
 }
 
 // ---- The menu
 
 // It is not among the menus that are known by name, and begins hidden.
 void UIPause::OnAwake() {
-    instance = this;
-    everCreated = true;
+    instance_ = this;
+    everCreated_ = true;
     SetVisibility(false);
 }
 
 void UIPause::OnStart() {
-    if (started) return;
+    if (started_) return;
     Menu::OnStart();
     for (const Choice& choice : kChoices) {
         Button& button = *(this->*choice.button);
@@ -94,7 +94,7 @@ void UIPause::OnStart() {
         button.hover = [this, &button](const ui::sprite::Input& event) {
             if (event.gesture == ui::sprite::Gesture::Move &&
                 Input::MouseDelta() != Vec2())  // one that rests leaves it to the keys
-                Mark(int(std::ranges::find(shownButtons, &button) - shownButtons.begin()));
+                Mark(int(std::ranges::find(shownButtons_, &button) - shownButtons_.begin()));
         };
     }
     OnUpdateLanguage();
@@ -108,7 +108,7 @@ void UIPause::OnUpdateLanguage() {
 void UIPause::Choose(const Choice& choice) {
     Log::Info(choice.log);
     if (!choice.action) return ShowOptions();
-    const PauseMenuDelegate handler = pauseDelegate;  // it may remove itself, and this menu
+    const PauseMenuDelegate handler = pauseDelegate_;  // it may remove itself, and this menu
     SetPaused(false);
     if (handler) handler(*choice.action);
 }
@@ -118,7 +118,7 @@ void UIPause::OnEscapeKey() { Choose(kChoices[0]); }
 // The game stays paused.
 void UIPause::ShowOptions() {
     openOptions([self = Ref(this)] {
-        if (self && isPaused) self->SetVisibility(true);
+        if (self && isPaused_) self->SetVisibility(true);
     });
     SetVisibility(false);
 }
@@ -128,43 +128,43 @@ void UIPause::OnVisibility() {
     Generator::UI::UpdateRootScale();
     Arrange();
     Mark(0);
-    keys.Ignore();
+    keys_.Ignore();
 }
 
 // One below the other, without gaps where a mode has hidden some.
 void UIPause::Arrange() {
     constexpr float kStep = 0.2f, kHead = 0.34f, kFoot = 0.1f;
-    shownButtons.clear();
+    shownButtons_.clear();
     for (const Choice& choice : kChoices)
-        if (Button* button = (this->*choice.button).Get(); button->GetObject().ActiveSelf()) shownButtons.push_back(button);
+        if (Button* button = (this->*choice.button).Get(); button->GetObject().ActiveSelf()) shownButtons_.push_back(button);
 
-    const float height = kHead + kStep * float(shownButtons.size()) + kFoot;
-    panel->SetSize({panel->Size().x, height});
-    panel->GetTransform().SetLocalPosition({0, -height / 2, 0});
+    const float height = kHead + kStep * float(shownButtons_.size()) + kFoot;
+    panel_->SetSize({panel_->Size().x, height});
+    panel_->GetTransform().SetLocalPosition({0, -height / 2, 0});
     GetTransform().SetLocalPosition({0, height / 2, GetTransform().LocalPosition().z});
-    for (float y = -kHead; Button * button : shownButtons) {
+    for (float y = -kHead; Button * button : shownButtons_) {
         button->GetTransform().SetLocalPosition({0, y - kStep / 2, -0.02f});
         y -= kStep;
     }
 }
 
 void UIPause::Mark(int shown) {
-    if (shownButtons.empty()) return;
-    marked = std::clamp(shown, 0, int(shownButtons.size()) - 1);
-    marker->GetTransform().SetLocalPosition(shownButtons[std::size_t(marked)]->GetTransform().LocalPosition() +
-                                            Vec3{0, 0, 0.01f});
+    if (shownButtons_.empty()) return;
+    marked_ = std::clamp(shown, 0, int(shownButtons_.size()) - 1);
+    marker_->GetTransform().SetLocalPosition(shownButtons_[std::size_t(marked_)]->GetTransform().LocalPosition() +
+                                             Vec3{0, 0, 0.01f});
 }
 
 void UIPause::OnUpdate() {
-    if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons.empty()) return;
-    if (const int down = keys.Read().down) Mark(marked + down);
-    if (PlayerActions::Select.WasPressed())
-        shownButtons[std::size_t(marked)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
+    if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons_.empty()) return;
+    if (const int down = keys_.Read().down) Mark(marked_ + down);
+    if (PlayerActions::select.WasPressed())
+        shownButtons_[std::size_t(marked_)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
 }
 
 void UIPause::OnLateUpdate() {
     RefreshLanguageIfChanged();
-    if (!isPaused || !Visible() || !Input::Released(Key::Escape)) return;
+    if (!isPaused_ || !Visible() || !Input::Released(Key::Escape)) return;
     Input::Consume(Key::Escape);  // or UIPauser would pause again
     SetPaused(false);
 }
@@ -176,18 +176,18 @@ void UIPauser::OnLateUpdate() {
         Input::Consume(Key::Escape);  // or the menu would resume
         UIPause::SetPaused(true);
     }
-    if (PlayerActions::Pause.WasPressed()) UIPause::SetPaused(!UIPause::IsPaused());
+    if (PlayerActions::pause.WasPressed()) UIPause::SetPaused(!UIPause::IsPaused());
 }
 
 void UIPause::Describe(Type<UIPause>& t) {
     t.Name("UIPause").Base<Menu>();
-    t.Field("resume", &UIPause::resume);
-    t.Field("restart", &UIPause::restart);
-    t.Field("endRun", &UIPause::endRun);
-    t.Field("options", &UIPause::options);
-    t.Field("mainMenu", &UIPause::mainMenu);
-    t.Field("panel", &UIPause::panel);
-    t.Field("marker", &UIPause::marker);
+    t.Field("resume", &UIPause::resume_);
+    t.Field("restart", &UIPause::restart_);
+    t.Field("endRun", &UIPause::endRun_);
+    t.Field("options", &UIPause::options_);
+    t.Field("mainMenu", &UIPause::mainMenu_);
+    t.Field("panel", &UIPause::panel_);
+    t.Field("marker", &UIPause::marker_);
 }
 void UIPauser::Describe(Type<UIPauser>& t) { t.Name("UIPauser").Base<Behaviour>(); }
 

@@ -20,10 +20,10 @@ using PauseMenuDelegate = std::function<void(PauseMenuAction)>;
 //     pauseTapped = UIButtonDrive::Instance()->Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
 class UIPause final : public Menu {
 public:
-    static bool IsPaused() { return isPaused; }
+    static bool IsPaused() { return isPaused_; }
     static void SetPaused(bool);  // before there has been any menu, this is only remembered
     static void PauseWithoutMenu();
-    static inline constinit engine::Event<bool> OnPause;  // after everybody else has heard of it
+    static inline constinit engine::Event<bool> onPause;  // after everybody else has heard of it
 
     // Lays the options over the menu, and calls back when they are closed. Set by the options.
     static inline std::function<void(std::function<void()> onHide)> openOptions;
@@ -31,12 +31,12 @@ public:
     // Without a menu these change nothing. Escape pauses only while there is a delegate.
     static void SetDelegate(PauseMenuDelegate, bool backToMenu = false);
     static void RemoveDelegate();
-    static bool IsPausable() { return isPausable; }
+    static bool IsPausable() { return isPausable_; }
     static void ShowEndRun(bool);
-    static bool Visible() { return instance && instance->Visibility(); }
+    static bool Visible() { return instance_ && instance_->Visibility(); }
     static void SetVisible(bool);  // for Escape alone: hidden or not, the menu stays as it is
 
-    engine::ui::sprite::Button& MainMenu() const { return *mainMenu; }
+    engine::ui::sprite::Button& MainMenu() const { return *mainMenu_; }
 
     void OnAwake() override;
     void OnStart() override;
@@ -60,18 +60,18 @@ private:
     void Arrange();
     void Mark(int shown);
 
-    static inline bool isPaused = false, isPausable = false;
-    static inline bool everCreated = false;  // the pause works on when the menu has gone
-    static inline engine::Ref<UIPause> instance;
-    static const engine::StartupHook beginsUnpaused;
+    static inline bool isPaused_ = false, isPausable_ = false;
+    static inline bool everCreated_ = false;  // the pause works on when the menu has gone
+    static inline engine::Ref<UIPause> instance_;
+    static const engine::StartupHook beginsUnpaused_;
 
-    engine::Ref<Button> resume, restart, endRun, options, mainMenu;
-    engine::Ref<engine::ui::sprite::Picture> panel, marker;  // the marker frames the button that keys would choose
-    std::vector<Button*> shownButtons;                       // from the top
-    int marked = 0;
-    MenuKeys keys;
-    PauseMenuDelegate pauseDelegate;
-    bool backToMenu = false;
+    engine::Ref<Button> resume_, restart_, endRun_, options_, mainMenu_;
+    engine::Ref<engine::ui::sprite::Picture> panel_, marker_;  // the marker frames the button that keys would choose
+    std::vector<Button*> shownButtons_;                        // from the top
+    int marked_ = 0;
+    MenuKeys keys_;
+    PauseMenuDelegate pauseDelegate_;
+    bool backToMenu_ = false;
 };
 
 // Pauses by Escape, and pauses and resumes by the pause action. It stands above the menu, which is inactive in the game.

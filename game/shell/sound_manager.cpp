@@ -75,27 +75,27 @@ void SoundManager::MakeSources() {
 // ---- Volumes
 
 void SoundManager::LoadVolumes() {
-    musicVolume = Stored(Setting::MusicVolume, 0.5f);
-    soundVolume = Stored(Setting::SoundVolume, 1);
-    Audio::SetVolume(soundVolume);
+    musicVolume_ = Stored(Setting::MusicVolume, 0.5f);
+    soundVolume_ = Stored(Setting::SoundVolume, 1);
+    Audio::SetVolume(soundVolume_);
     Jukebox::SetVolume();
 }
 
 void SoundManager::SetSoundVolume(float volume) {
-    soundVolume = volume;
+    soundVolume_ = volume;
     Audio::SetVolume(volume);
     Save();
 }
 
 void SoundManager::SetMusicVolume(float volume) {
-    musicVolume = volume;
+    musicVolume_ = volume;
     Jukebox::SetVolume();
     Save();
 }
 
 void SoundManager::Save() {
-    Database::SetSystemProperty(Setting::MusicVolume, musicVolume);
-    Database::SetSystemProperty(Setting::SoundVolume, soundVolume);
+    Database::SetSystemProperty(Setting::MusicVolume, musicVolume_);
+    Database::SetSystemProperty(Setting::SoundVolume, soundVolume_);
 }
 
 // ---- Menus
@@ -104,7 +104,7 @@ void SoundManager::Play(std::string_view reference, int delay) {
     if (!instance) return;
     for (const SoundClip& sound : instance->clips) {
         if (sound.reference != reference || !sound.audioSource) continue;
-        sound.audioSource->volume = sound.volume * soundVolume;
+        sound.audioSource->volume = sound.volume * soundVolume_;
         sound.audioSource->Play(delay / kDelayRate);
     }
 }
@@ -122,7 +122,7 @@ void SoundManager::StopCashTick() {
 int SoundManager::GetRandom(const std::vector<SoundClip>& sounds, int last) {
     if (sounds.size() == 1) return sounds[0].audioSource ? 0 : -1;
     for (int draw = 0; draw < kDraws && !sounds.empty(); draw++) {
-        const int drawn = chance.Range(0, int(sounds.size()));
+        const int drawn = chance_.Range(0, int(sounds.size()));
         if (drawn != last && Rests(sounds[std::size_t(drawn)])) return drawn;
     }
     return -1;
@@ -130,25 +130,25 @@ int SoundManager::GetRandom(const std::vector<SoundClip>& sounds, int last) {
 
 void SoundManager::PlayAny(const std::vector<SoundClip>& sounds, Vec3 at) {
     if (sounds.empty()) return;
-    const SoundClip& sound = sounds[std::size_t(chance.Range(0, int(sounds.size())))];
+    const SoundClip& sound = sounds[std::size_t(chance_.Range(0, int(sounds.size())))];
     if (Rests(sound)) PlayAt(sound, at, sound.volume);
 }
 
 void SoundManager::PlayRandomMetalHitLarge(Vec3 at) {
-    if (!instance || Time::Now() - instance->lastPlayHitLargeTime <= kLargeHitPause) return;
+    if (!instance || Time::Now() - instance->lastPlayHitLargeTime_ <= kLargeHitPause) return;
     SoundManager& manager = *instance;
-    const int drawn = manager.GetRandom(manager.metalHitLarge, manager.lastPlayHitLarge);
+    const int drawn = manager.GetRandom(manager.metalHitLarge, manager.lastPlayHitLarge_);
     if (drawn < 0) return;
-    manager.lastPlayHitLarge = drawn;
-    manager.lastPlayHitLargeTime = Time::Now();
+    manager.lastPlayHitLarge_ = drawn;
+    manager.lastPlayHitLargeTime_ = Time::Now();
     const SoundClip& sound = manager.metalHitLarge[std::size_t(drawn)];
-    sound.audioSource->pitch = manager.chance.Range(0.9f, 1.f);
-    PlayAt(sound, at, sound.volume * 0.9f + manager.chance.Range(0.f, 0.1f));
+    sound.audioSource->pitch = manager.chance_.Range(0.9f, 1.f);
+    PlayAt(sound, at, sound.volume * 0.9f + manager.chance_.Range(0.f, 0.1f));
 }
 
 void SoundManager::PlayRandomMetalHitSmall(Vec3 at) {
-    if (!instance || Time::Now() - instance->lastPlayHitSmallTime <= kSmallHitPause) return;
-    instance->lastPlayHitSmallTime = Time::Now();
+    if (!instance || Time::Now() - instance->lastPlayHitSmallTime_ <= kSmallHitPause) return;
+    instance->lastPlayHitSmallTime_ = Time::Now();
     instance->PlayAny(instance->metalHitSmall, at);
 }
 
@@ -174,7 +174,7 @@ void SoundSource::OnCollisionEnter(const Collision& collision) {
     const Vec3 here = GetTransform().Position();
     if (type == SoundType::MetalLarge) SoundManager::PlayRandomMetalHitLarge(here);
     if (type != SoundType::Wood) return;
-    if (Enabled() && !std::exchange(firstCollision, true)) SoundManager::PlayRandomWoodHit(here);
+    if (Enabled() && !std::exchange(firstCollision_, true)) SoundManager::PlayRandomWoodHit(here);
     else SoundManager::PlayRandomMetalHitSmall(here);
 }
 

@@ -35,8 +35,8 @@ public:
     static void Prewarm();  // makes the manager, unless there is one. It stays for the whole run
 
     // 0 to 1. A change is heard and stored at once.
-    static float SoundVolume() { return soundVolume; }
-    static float MusicVolume() { return musicVolume; }
+    static float SoundVolume() { return soundVolume_; }
+    static float MusicVolume() { return musicVolume_; }
     static void SetSoundVolume(float);
     static void SetMusicVolume(float);
 
@@ -64,11 +64,11 @@ private:
     int GetRandom(const std::vector<SoundClip>&, int last);  // one that rests, and not the last; -1: none was found
     void PlayAny(const std::vector<SoundClip>&, engine::Vec3 at);
 
-    static inline float soundVolume = 1, musicVolume = 1;
+    static inline float soundVolume_ = 1, musicVolume_ = 1;
 
-    int lastPlayHitLarge = -1;
-    double lastPlayHitLargeTime = -1, lastPlayHitSmallTime = -1;
-    engine::Random chance{1};  // of its own: what others draw must not depend on sounds
+    int lastPlayHitLarge_ = -1;
+    double lastPlayHitLargeTime_ = -1, lastPlayHitSmallTime_ = -1;
+    engine::Random chance_{1};  // of its own: what others draw must not depend on sounds
 };
 
 enum class SoundType { MetalLarge, MetalSmall, Wood, Plastic, Rubber };
@@ -88,7 +88,7 @@ public:
 private:
     void Settle() { SetEnabled(true); }
 
-    bool firstCollision = false;
+    bool firstCollision_ = false;
 };
 
 }  // namespace game

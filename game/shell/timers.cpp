@@ -17,77 +17,77 @@ using namespace engine;
 
 namespace game {
 
-void UITimer::OnAwake() { timerText = Get<ui::sprite::Label>(); }
+void UITimer::OnAwake() { timerText_ = Get<ui::sprite::Label>(); }
 void UITimer::Describe(Type<UITimer>& t) { t.Name("UITimer").Base<Menu>(); }
 
 // ---- What is left
 
-double UITimerCountDown::Now() const { return useRealTime ? Time::Real() : Time::Now(); }
-int UITimerCountDown::ElapsedTime() const { return RoundToInt(float(Time::Now() - StartedTime)); }
+double UITimerCountDown::Now() const { return useRealTime_ ? Time::Real() : Time::Now(); }
+int UITimerCountDown::ElapsedTime() const { return RoundToInt(float(Time::Now() - startedTime)); }
 
 void UITimerCountDown::OnAwake() {
     UITimer::OnAwake();
-    timerText->Set("ROAMING...");
-    instance = this;
+    timerText_->Set("ROAMING...");
+    instance_ = this;
     SetVisibility(true);
 }
 void UITimerCountDown::OnDestroy() {
     UITimer::OnDestroy();
-    if (instance.Get() == this) instance = nullptr;
+    if (instance_.Get() == this) instance_ = nullptr;
 }
 
 void UITimerCountDown::RaiseEvent(UITimerEventEnum event) {
-    stopped = event == UITimerEventEnum::Stopped;
+    stopped_ = event == UITimerEventEnum::Stopped;
     timerEvent.Raise(event);
 }
 void UITimerCountDown::StartTimer(int seconds, bool realTime) {
-    useRealTime = realTime;
+    useRealTime_ = realTime;
     RaiseEvent(UITimerEventEnum::Started);
-    StartedTime = Now();
-    targetTime = seconds;
-    State = UITimerEventEnum::Started;
+    startedTime = Now();
+    targetTime_ = seconds;
+    state = UITimerEventEnum::Started;
 }
 void UITimerCountDown::StopTimer() { RaiseEvent(UITimerEventEnum::Stopped); }
 void UITimerCountDown::PauseTimer() {
-    if (stopped || paused) return;
-    paused = true;
-    pausedTime = Now();
+    if (stopped_ || paused_) return;
+    paused_ = true;
+    pausedTime_ = Now();
     RaiseEvent(UITimerEventEnum::Paused);
 }
 void UITimerCountDown::ResumeTimer() {
-    if (!paused) return;
-    paused = false;
-    StartedTime += Now() - pausedTime;
+    if (!paused_) return;
+    paused_ = false;
+    startedTime += Now() - pausedTime_;
     RaiseEvent(UITimerEventEnum::Started);
 }
 
 void UITimerCountDown::OnLateUpdate() {
     UITimer::OnLateUpdate();
-    if (stopped || paused) return;
-    currentTimeFloat = float(std::max(StartedTime + targetTime - Now(), -1.0));
-    currentTime = int(std::ceil(currentTimeFloat));
-    if (std::exchange(previousTime, currentTime) == currentTime) return;
-    timerText->Set(TimeHelperS::MMSS(float(std::max(currentTime, 0))));
-    if (currentTime >= 0) return;
-    State = UITimerEventEnum::Stopped;
+    if (stopped_ || paused_) return;
+    currentTimeFloat_ = float(std::max(startedTime + targetTime_ - Now(), -1.0));
+    currentTime_ = int(std::ceil(currentTimeFloat_));
+    if (std::exchange(previousTime_, currentTime_) == currentTime_) return;
+    timerText_->Set(TimeHelperS::MMSS(float(std::max(currentTime_, 0))));
+    if (currentTime_ >= 0) return;
+    state = UITimerEventEnum::Stopped;
     RaiseEvent(UITimerEventEnum::Stopped);
 }
 
 void UITimerCountDown::SetTarget(int seconds) {
-    targetTime = seconds;
-    Transform& label = timerText->GetTransform();
+    targetTime_ = seconds;
+    Transform& label = timerText_->GetTransform();
     ui::FinishTweens(label);
     ui::Bounce(label, Vec3::One(), {.seconds = 1.5f});
 }
-void UITimerCountDown::Add(int seconds) { SetTarget(targetTime + seconds); }
-void UITimerCountDown::Subtract(int seconds) { SetTarget(targetTime - seconds); }
+void UITimerCountDown::Add(int seconds) { SetTarget(targetTime_ + seconds); }
+void UITimerCountDown::Subtract(int seconds) { SetTarget(targetTime_ - seconds); }
 void UITimerCountDown::Subtract(int seconds, int min) {
-    const int elapsed = int(Time::Now() - StartedTime);
-    SetTarget(std::max(std::min(targetTime - seconds, 1000), elapsed + min));
+    const int elapsed = int(Time::Now() - startedTime);
+    SetTarget(std::max(std::min(targetTime_ - seconds, 1000), elapsed + min));
 }
 
-void UITimerCountDown::SetBlue() { SetMaterial(*timerText, blue.Get()); }
-void UITimerCountDown::SetWhite() { SetMaterial(*timerText, white.Get()); }
+void UITimerCountDown::SetBlue() { SetMaterial(*timerText_, blue.Get()); }
+void UITimerCountDown::SetWhite() { SetMaterial(*timerText_, white.Get()); }
 
 void UITimerCountDown::Describe(Type<UITimerCountDown>& t) {
     t.Name("UITimerCountDown").Base<UITimer>();
@@ -98,17 +98,17 @@ void UITimerCountDown::Describe(Type<UITimerCountDown>& t) {
 // ---- What has passed
 
 void UITimerCountUp::StartTimer(int maxSeconds, bool) {
-    stopped = false;
-    startedTime = Time::Now();
-    maxTime = maxSeconds;
+    stopped_ = false;
+    startedTime_ = Time::Now();
+    maxTime_ = maxSeconds;
 }
 
 void UITimerCountUp::OnLateUpdate() {
     UITimer::OnLateUpdate();
-    if (stopped || GameModeMachine::IsPaused()) return;
-    currentTime = float(Time::Now() - startedTime);
-    if (maxTime && currentTime >= float(maxTime)) return StopTimer();
-    timerText->Set(TimeHelperS::MMSS(currentTime));
+    if (stopped_ || GameModeMachine::IsPaused()) return;
+    currentTime_ = float(Time::Now() - startedTime_);
+    if (maxTime_ && currentTime_ >= float(maxTime_)) return StopTimer();
+    timerText_->Set(TimeHelperS::MMSS(currentTime_));
 }
 
 void UITimerCountUp::Describe(Type<UITimerCountUp>& t) { t.Name("UITimerCountUp").Base<UITimer>(); }

@@ -17,7 +17,7 @@ enum class UITimerEventEnum { Started = 0, Stopped = 1, Paused = 2 };
 class UITimer : public Menu {
 public:
     engine::Event<UITimerEventEnum> timerEvent;
-    TimerFormat Format = TimerFormat::MMSS;  // kept for whoever asks: all draw minutes and seconds
+    TimerFormat format = TimerFormat::MMSS;  // kept for whoever asks: all draw minutes and seconds
 
     virtual void StartTimer(int seconds, bool useRealTime) {}
     virtual void StopTimer() {}
@@ -25,15 +25,15 @@ public:
     virtual void ResumeTimer() {}
     virtual void ManualUpdate() {}  // each frame, for those that Generator::Timers made
 
-    bool Stopped() const { return stopped; }
-    engine::ui::sprite::Label* TimerText() const { return timerText.Get(); }
+    bool Stopped() const { return stopped_; }
+    engine::ui::sprite::Label* TimerText() const { return timerText_.Get(); }
 
     void OnAwake() override;  // it is not among the menus that are known by name
     static void Describe(engine::Type<UITimer>&);
 
 protected:
-    engine::Ref<engine::ui::sprite::Label> timerText;
-    bool stopped = true;
+    engine::Ref<engine::ui::sprite::Label> timerText_;
+    bool stopped_ = true;
 };
 
 // The time that is left of a run. It ends, with an event, one second after it shows "00:00".
@@ -41,7 +41,7 @@ class UITimerCountDown final : public UITimer {
 public:
     engine::Ref<engine::Material> blue, white;  // the label's in overtime, and else
 
-    static UITimerCountDown* Instance() { return instance.Get(); }  // the newest; nullptr: there is none
+    static UITimerCountDown* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
     void StartTimer(int seconds, bool useRealTime) override;  // a paused one starts when it is resumed
     void StopTimer() override;
@@ -54,13 +54,13 @@ public:
     void SetBlue();
     void SetWhite();
 
-    UITimerEventEnum State = UITimerEventEnum::Started;  // Stopped only once time has run out
-    bool Paused() const { return paused; }
-    int TargetTime() const { return targetTime; }    // seconds
-    int CurrentTime() const { return currentTime; }  // whole seconds left, rounded up; -1 at the end
-    float CurrentTimeFloat() const { return currentTimeFloat; }
+    UITimerEventEnum state = UITimerEventEnum::Started;  // Stopped only once time has run out
+    bool Paused() const { return paused_; }
+    int TargetTime() const { return targetTime_; }    // seconds
+    int CurrentTime() const { return currentTime_; }  // whole seconds left, rounded up; -1 at the end
+    float CurrentTimeFloat() const { return currentTimeFloat_; }
     int ElapsedTime() const;  // of game time
-    double StartedTime = 0;   // moved on by each pause
+    double startedTime = 0;   // moved on by each pause
 
     void OnAwake() override;
     void OnLateUpdate() override;
@@ -72,29 +72,29 @@ private:
     void SetTarget(int seconds);
     void RaiseEvent(UITimerEventEnum);
 
-    static inline engine::Ref<UITimerCountDown> instance;
+    static inline engine::Ref<UITimerCountDown> instance_;
 
-    int targetTime = 0, currentTime = 0, previousTime = 0;
-    float currentTimeFloat = 0;
-    double pausedTime = 0;
-    bool paused = false, useRealTime = false;
+    int targetTime_ = 0, currentTime_ = 0, previousTime_ = 0;
+    float currentTimeFloat_ = 0;
+    double pausedTime_ = 0;
+    bool paused_ = false, useRealTime_ = false;
 };
 
 // A stopwatch of game time.
 class UITimerCountUp final : public UITimer {
 public:
     void StartTimer(int maxSeconds, bool) override;  // 0: it goes on until it is stopped
-    void StopTimer() override { stopped = true; }
+    void StopTimer() override { stopped_ = true; }
 
-    float CurrentTime() const { return currentTime; }  // seconds
+    float CurrentTime() const { return currentTime_; }  // seconds
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<UITimerCountUp>&);
 
 private:
-    double startedTime = 0;
-    float currentTime = 0;
-    int maxTime = 0;
+    double startedTime_ = 0;
+    float currentTime_ = 0;
+    int maxTime_ = 0;
 };
 
 }  // namespace game

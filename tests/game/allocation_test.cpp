@@ -34,7 +34,7 @@ TEST_F(TruckTest, RecordingARunAllocatesNothing) {
         recorder.Sample();
         inSamples += allocations - before;
     }
-    EXPECT_NEAR(recorder.Recording->TickTimes.size(), 750, 1);
+    EXPECT_NEAR(recorder.recording->tickTimes.size(), 750, 1);
     EXPECT_EQ(inSamples, 0);
 }
 

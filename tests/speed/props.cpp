@@ -16,7 +16,7 @@
 #include "tests/speed/measure.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
 namespace game::speed {
 namespace {
@@ -79,7 +79,7 @@ void Props() {
     Loop::SetDeterministic(false);  // loading looks at the clock to give frames up
     const double before = Cpu();
     double longest = 0;
-    const Task<> load = level.m_sceneEntityData.LoadEntitiesToScene();
+    const Task<> load = level.sceneEntityData.LoadEntitiesToScene();
     while (!load.Done()) {
         const double frame = Cpu();
         Game::Frame();

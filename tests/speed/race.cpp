@@ -25,7 +25,7 @@ Field::Field(const char* arena, int count) {
     Game::Run(1, kStep);
     for (std::size_t i = 0; i < trucks.size(); i++) {
         drivers_[i]->isInit = true;
-        new KRBRacingLine::CheckpointSetup(*lines_[i], *trucks[i], [](int) {}, float(Time::Now()));
+        new CheckpointSetup(*lines_[i], *trucks[i], [](int) {}, float(Time::Now()));
     }
     Game::Run(2, kStep);
 }

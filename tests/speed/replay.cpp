@@ -20,7 +20,7 @@ void Replay() {
     Say("replay of ten minutes, 8 trucks that crash", double(recording->ToBytes().size()) / 1e6, 10, "MB");
 
     ReplayPlayer& player = ReplayPlayer::Begin(recording, roots);
-    player.Playing = false;
+    player.playing = false;
     Game::Frame();
     int number = 0;
     const double seek = Median(40, [&] {

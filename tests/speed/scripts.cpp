@@ -9,20 +9,20 @@
 #include "tests/speed/measure.h"
 
 using namespace engine;
-using namespace VYRGames::Scripting;
+using namespace game;
 
 namespace game::speed {
 namespace {
 
 CompiledScript Compile(const char* file) {
     ScriptCompileOptions options;
-    options.DefaultUsings = {"System.Collections.Generic", "Engine"};
-    options.Policy = ScriptApiPolicy::SafeBase();
-    options.Limits = {.MaxInstructions = 1'000'000'000, .WallClockBudgetMs = 100'000};
-    options.CacheKey = "-";
+    options.defaultUsings = {"System.Collections.Generic", "Engine"};
+    options.policy = ScriptApiPolicy::SafeBase();
+    options.limits = {.maxInstructions = 1'000'000'000, .wallClockBudgetMs = 100'000};
+    options.cacheKey = "-";
     std::ifstream stream(file);
     CompiledScript script = ScriptCompiler::TryCompile(std::string(std::istreambuf_iterator(stream), {}), options);
-    if (!script.IsValid()) throw Error(std::string(file) + ": " + script.Diagnostics()[0].Message);
+    if (!script.IsValid()) throw Error(std::string(file) + ": " + script.Diagnostics()[0].message);
     return script;
 }
 

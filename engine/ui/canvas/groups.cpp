@@ -42,12 +42,12 @@ Wanted WantedBy(RectTransform& rect, int axis) {
 // ---- All groups
 
 void LayoutGroup::InputX() {
-    children.clear();
+    children_.clear();
     for (Transform* child : GetTransform().Children()) {
         if (!child->GetObject().ActiveSelf()) continue;
         const auto* element = child->Get<LayoutElement>();
         if (element && element->ignored && element->ActiveAndEnabled()) continue;
-        if (auto* rect = child->Get<RectTransform>()) children.push_back(rect);
+        if (auto* rect = child->Get<RectTransform>()) children_.push_back(rect);
     }
 }
 
@@ -77,7 +77,7 @@ Wanted LineGroup::Of(RectTransform& child, int axis) const {
 
 void LineGroup::Measure(int axis, bool isAlong) {
     Wanted all;
-    for (RectTransform* child : children) {
+    for (RectTransform* child : children_) {
         const Wanted one = Of(*child, axis);
         if (isAlong) {
             all.least += one.least + spacing;
@@ -88,10 +88,10 @@ void LineGroup::Measure(int axis, bool isAlong) {
                    std::max(all.flexible, one.flexible)};
         }
     }
-    if (isAlong && !children.empty()) all.least -= spacing, all.preferred -= spacing;
+    if (isAlong && !children_.empty()) all.least -= spacing, all.preferred -= spacing;
     all.least += Padding(axis);
     all.preferred = std::max(all.preferred + Padding(axis), all.least);
-    wanted[axis] = all;
+    wanted_[axis] = all;
 }
 
 void LineGroup::Spread(int axis, bool isAlong) {
@@ -102,7 +102,7 @@ void LineGroup::Spread(int axis, bool isAlong) {
         child.Put(axis, at + (cell - own) * Share(axis), own);
     };
     if (!isAlong) {
-        for (RectTransform* child : children) {
+        for (RectTransform* child : children_) {
             const Wanted one = Of(*child, axis);
             const float cell = std::clamp(room, one.least, std::max(one.least, one.flexible > 0 ? size : one.preferred));
             put(*child, Beginning(axis, cell), cell);
@@ -111,14 +111,14 @@ void LineGroup::Spread(int axis, bool isAlong) {
     }
 
     // Between the least and the preferred sizes all grow alike; what is left then goes to those that want it.
-    const Wanted& all = wanted[axis];
+    const Wanted& all = wanted_[axis];
     const float left = size - all.preferred;
     const float grown = all.preferred > all.least ? Clamp01((size - all.least) / (all.preferred - all.least)) : 0;
     const float each = left > 0 && all.flexible > 0 ? left / all.flexible : 0;
     float at = left > 0 && all.flexible == 0 ? Beginning(axis, all.preferred - Padding(axis))
                : axis == 0                   ? padding.left
                                              : padding.top;
-    for (RectTransform* child : children) {
+    for (RectTransform* child : children_) {
         const Wanted one = Of(*child, axis);
         const float cell = Lerp(one.least, one.preferred, grown) + one.flexible * each;
         put(*child, at, cell);
@@ -135,7 +135,7 @@ bool LineGroup::Changed() {
 
 int GridGroup::Fitting(int axis) const {
     const float step = On(cell, axis) + On(spacing, axis);
-    if (!(step > 0)) return int(children.size());
+    if (!(step > 0)) return int(children_.size());
     const float room = On(Size(), axis) - Padding(axis) + On(spacing, axis) + 0.001f;
     return std::max(1, TruncateToInt(double(room / step)));
 }
@@ -145,25 +145,25 @@ Vec2 GridGroup::Room(int columns, int rows) const {
 
 void GridGroup::InputX() {
     LayoutGroup::InputX();
-    const int all = int(children.size()), each = std::max(count, 1);
+    const int all = int(children_.size()), each = std::max(count, 1);
     const int least = fixed == Count::Columns ? each : fixed == Count::Rows ? (all + each - 1) / each : 1;
     const int preferred = fixed == Count::Flexible ? int(std::ceil(std::sqrt(float(all)))) : least;
-    wanted[0] = {Padding(0) + Room(least, 1).x, Padding(0) + Room(std::max(preferred, 1), 1).x, 0};
+    wanted_[0] = {Padding(0) + Room(least, 1).x, Padding(0) + Room(std::max(preferred, 1), 1).x, 0};
 }
 void GridGroup::InputY() {
-    const int all = int(children.size()), each = std::max(count, 1);
+    const int all = int(children_.size()), each = std::max(count, 1);
     const int across = fixed == Count::Columns ? each : Fitting(0);
     const int rows = fixed == Count::Rows ? each : (all + across - 1) / std::max(across, 1);
     const float height = Padding(1) + std::max(0.f, Room(1, rows).y);
-    wanted[1] = {height, height, 0};
+    wanted_[1] = {height, height, 0};
 }
 
 void GridGroup::SetX() {
     // Widths now, for what lies in the cells. Places need the height too.
-    for (RectTransform* child : children) child->Put(0, 0, cell.x);
+    for (RectTransform* child : children_) child->Put(0, 0, cell.x);
 }
 void GridGroup::SetY() {
-    const int all = int(children.size()), each = std::max(count, 1);
+    const int all = int(children_.size()), each = std::max(count, 1);
     if (!all) return;
     int columns = Fitting(0), rows = Fitting(1);
     if (fixed == Count::Columns) columns = each, rows = (all + each - 1) / each;
@@ -176,8 +176,8 @@ void GridGroup::SetY() {
         const int along = i % line, across = i / line;
         const Vec2 at =
             from + (cell + spacing) * (downFirst ? Vec2{float(across), float(along)} : Vec2{float(along), float(across)});
-        children[std::size_t(i)]->Put(0, at.x, cell.x);
-        children[std::size_t(i)]->Put(1, at.y, cell.y);
+        children_[std::size_t(i)]->Put(0, at.x, cell.x);
+        children_[std::size_t(i)]->Put(1, at.y, cell.y);
     }
 }
 bool GridGroup::Changed() {

@@ -165,7 +165,7 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows) {
         Save();
         Log::Info(fmt::format("[Database] Restored {} livery truck(s) from server", added));
     }
-    Database::ApplyFavoritesToTrucks();
+    ApplyFavoritesToTrucks();
     if (added || isUpdated || pruned) TellThatTrucksChanged();
     co_return added;
 }

@@ -43,7 +43,7 @@ static void AddToCatalogue(const LiveryUnlocked& livery) {
     const TruckAsset* const original = Truck(livery.templateOID);
     if (!original || !original->isTemplate || Truck(livery.truck)) return;
     TruckAsset truck{
-        .OID = livery.truck,
+        .oid = livery.truck,
         .displayName = livery.truckName.empty() ? original->displayName : InCapitals(livery.truckName),
         .body = original->body,
         .chassis = original->chassis,
@@ -60,7 +60,7 @@ static void AddToCatalogue(const LiveryUnlocked& livery) {
         .difficulty = original->difficulty,
         .isLivery = true,
     };
-    Database::ApplyFavoriteToTruck(DatabaseAssets::AddTruck(std::move(truck)));
+    ApplyFavoriteToTruck(DatabaseAssets::AddTruck(std::move(truck)));
 }
 
 void LoadLiveryTrucks() { std::ranges::for_each(LiveriesUnlocked(), &AddToCatalogue); }
@@ -76,7 +76,7 @@ void AddLiveryTruck(LiveryUnlocked& livery) {
 
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId) {
     LiveryUnlocked livery;
-    livery.templateOID = fromTemplate.OID;
+    livery.templateOID = fromTemplate.oid;
     livery.userLiveryTruckId = std::move(userLiveryTruckId);
     AddLiveryTruck(livery);
     CheckAchievementOwn5Trucks();
@@ -109,7 +109,7 @@ std::string GetLiveryIconCapturedHash(int truckOID) { return TextOf(truckOID, &L
 
 DateTime GetLiveryModified(int truckOID) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);
-    return livery ? livery->Modified : DateTime::Least();
+    return livery ? livery->modified : DateTime::Least();
 }
 
 std::optional<std::string> GetTruckNameOverride(int truckOID) {
@@ -189,7 +189,7 @@ int LeaderboardTruckOID(int truckOID) {
 }
 int LeaderboardTemplateOID(int truckOID, std::string_view liveryBodyName) {
     const TruckAsset* const found = LiveryTemplateByBody(liveryBodyName);
-    return found ? found->OID : LeaderboardTruckOID(truckOID);
+    return found ? found->oid : LeaderboardTruckOID(truckOID);
 }
 
 }  // namespace game::Database

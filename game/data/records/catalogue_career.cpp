@@ -49,7 +49,7 @@ constexpr Level kLevels[] = {
 
 void AddChampionship(int oid, const Championship& row) {
     ChampionshipInfo& championship = AllChampionships.emplace_back();
-    championship.OID = oid;
+    championship.oid = oid;
     championship.championshipName = row.name;
     championship.logo = "logo_scarvale";
     championship.points = {25, 18, 10, 7, 6, 5, 3, 1, 0, 0, 0, 0};
@@ -59,7 +59,7 @@ void AddChampionship(int oid, const Championship& row) {
 void AddLevel(int oid, int championship, const Level& row) {
     const float leastShare = oid <= 2 ? 0.75f : 0.8f;  // of the freestyle scores that opponents reach
     AllLevels.push_back({
-        .OID = oid,
+        .oid = oid,
         .prefab = fmt::format("level_{:02}", oid),
         .levelName = fmt::format("Level {}", oid),
         .leaderboard = fmt::format("LEVEL{:02}", oid),
@@ -74,8 +74,8 @@ void AddLevel(int oid, int championship, const Level& row) {
         .maxFreestyleScore = row.maxFreestyleScore,
         .maxDragScore = 100,
         .positionEarnings = {20000, 10000, 5000, 1000, 750, 500, 500, 500, 250, 250, 100, 50},
-        .multiplier_flame = 0.035f,
-        .decrease_flame = 0.002f,
+        .multiplierFlame = 0.035f,
+        .decreaseFlame = 0.002f,
     });
 }
 

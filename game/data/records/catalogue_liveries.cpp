@@ -8,7 +8,7 @@ namespace game::DatabaseAssets {
 namespace {
 
 struct Row {
-    int OID;
+    int oid;
     const char *name, *model;  // "livery_" and "chassis_" with the model are the templates
     const char* added;         // in which version
 
@@ -71,7 +71,7 @@ void AddLiveryTemplates() {
     for (const Row& row : kTemplates) {
         const auto& more = row.more;
         TruckAsset& truck = AddLivery({
-            .OID = row.OID,
+            .oid = row.oid,
             .displayName = row.name,
             .body = fmt::format("livery_{}", row.model),
             .chassis = fmt::format("chassis_{}", more.chassis ? more.chassis : row.model),

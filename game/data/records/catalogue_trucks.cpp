@@ -11,7 +11,7 @@ using enum SuspensionFamily;
 constexpr int kNotForCash = TruckAsset::kNotForCash;
 
 struct Row {
-    int OID;
+    int oid;
     const char *name, *body, *logo;  // the body without "truck_"
     int horsepower, cost;
 
@@ -217,7 +217,7 @@ constexpr Row kTrucks[] = {
 TruckAsset Build(const Row& row) {
     const auto& more = row.more;
     TruckAsset truck{
-        .OID = row.OID,
+        .oid = row.oid,
         .displayName = row.name,
         .body = fmt::format("truck_{}", row.body),
         .chassis = fmt::format("chassis_{}", more.chassis ? more.chassis : row.body),

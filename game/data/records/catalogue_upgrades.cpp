@@ -121,7 +121,7 @@ UpgradeAsset& Add(UpgradeType type, const char* name, int cost) {
     const bool isFirst = AllUpgrades.empty() || AllUpgrades.back().type != int(type);
     const int tier = isFirst ? 0 : AllUpgrades.back().index + 1;
     UpgradeAsset& part = AllUpgrades.emplace_back();
-    part.OID = int(AllUpgrades.size());
+    part.oid = int(AllUpgrades.size());
     part.type = int(type);
     part.index = tier;
     part.displayName = UpgradeAsset::TitleOf(part.type);
@@ -137,7 +137,7 @@ UpgradeAsset& Add(UpgradeType type, const char* name, int cost) {
 void SetVisual(UpgradeAsset& part, std::string_view prefab) {
     const std::size_t number = prefab.rfind('_');
     part.prefab = prefab;
-    part.prefab_icon = fmt::format("{}_icon{}", prefab.substr(0, number), prefab.substr(number));
+    part.prefabIcon = fmt::format("{}_icon{}", prefab.substr(0, number), prefab.substr(number));
 }
 
 void SetWear(UpgradeAsset& part, int health, float wear) {
@@ -189,7 +189,7 @@ void AddGearboxes() {
 void AddStatParts(UpgradeType type, std::span<const StatPart> rows, std::string_view icon) {  // {} in it: the tier
     for (const auto& row : rows) {
         UpgradeAsset& part = Add(type, row.name, row.cost);
-        part.prefab_icon = fmt::vformat(icon, fmt::make_format_args(part.index));
+        part.prefabIcon = fmt::vformat(icon, fmt::make_format_args(part.index));
         SetWear(part, row.health, row.wear);
         part.statMultiplier = row.stat;
         part.topSpeedMultiplier = row.topSpeed;
@@ -202,7 +202,7 @@ void AddTyres() {
     for (const auto& row : kTyres) {
         UpgradeAsset& part = Add(UpgradeType::Tyres, row.name, row.cost);
         part.prefab = row.mesh;
-        part.prefab_icon = fmt::format("tyres_icon_{}", part.index);
+        part.prefabIcon = fmt::format("tyres_icon_{}", part.index);
         part.cosmetic = true;
     }
 }

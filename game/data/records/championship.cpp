@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 ChampionshipResults::ChampionshipResults(int championship)
     : started(DateTime::Now().Local()), finished(DateTime::Largest()), championship(championship) {}
@@ -35,4 +35,4 @@ void ChampionshipProgress::Describe(Type<ChampionshipProgress>& t) {
     t.Field("events", &ChampionshipProgress::events);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

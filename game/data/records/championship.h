@@ -5,7 +5,7 @@
 
 #include "game/data/records/info.h"
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 // ---- Of the catalogue; never stored
 
@@ -20,8 +20,8 @@ struct ChampionshipInfo : Info {
     std::string championshipName, logo;
     std::array<int, 12> points{}, positionEarnings{};  // by place; the latter in cash
 
-    static inline const ChampionshipInfo* Current = nullptr;  // the one that is being played
-    static int CurrentOID() { return Current ? Current->OID : 0; }
+    static inline const ChampionshipInfo* current = nullptr;  // the one that is being played
+    static int CurrentOID() { return current ? current->oid : 0; }
 };
 
 // ---- Of the player
@@ -59,4 +59,4 @@ struct ChampionshipProgress : Info {
     static void Describe(engine::Type<ChampionshipProgress>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -27,7 +27,7 @@ TruckAsset& AddTruck(TruckAsset added) {
     TruckAsset& truck = entries.emplace_back(std::move(added));
     AllTrucksUnfiltered.push_back(&truck);
     if (!truck.devOnly) Add(AllTrucks, truck);
-    else Log::Info(fmt::format("[DatabaseAssets] Skipping dev-only truck '{}' (OID:{})", truck.displayName, truck.OID));
+    else Log::Info(fmt::format("[DatabaseAssets] Skipping dev-only truck '{}' (OID:{})", truck.displayName, truck.oid));
     return truck;
 }
 
@@ -35,12 +35,12 @@ TruckAsset& AddLivery(TruckAsset added) {
     TruckAsset& truck = entries.emplace_back(std::move(added));
     truck.isTemplate = truck.isLivery = true;
     if (!truck.devOnly) Add(AllLiveryTemplates, truck);
-    else Log::Info(fmt::format("[DatabaseAssets] Skipping dev-only livery '{}' (OID:{})", truck.displayName, truck.OID));
+    else Log::Info(fmt::format("[DatabaseAssets] Skipping dev-only livery '{}' (OID:{})", truck.displayName, truck.oid));
     return truck;
 }
 
 void RemoveTruck(int oid) {
-    const auto isIt = [oid](const TruckAsset* truck) { return truck->OID == oid; };
+    const auto isIt = [oid](const TruckAsset* truck) { return truck->oid == oid; };
     std::erase_if(AllTrucks, isIt);
     std::erase_if(AllTrucksUnfiltered, isIt);
     byOID.clear();
@@ -48,8 +48,8 @@ void RemoveTruck(int oid) {
 
 TruckAsset* TryGetTruck(int oid) {
     if (byOID.empty()) {
-        for (TruckAsset* truck : AllTrucks) byOID.emplace(truck->OID, truck);
-        for (TruckAsset* truck : AllLiveryTemplates) byOID.emplace(truck->OID, truck);
+        for (TruckAsset* truck : AllTrucks) byOID.emplace(truck->oid, truck);
+        for (TruckAsset* truck : AllLiveryTemplates) byOID.emplace(truck->oid, truck);
     }
     const auto found = byOID.find(oid);
     return found == byOID.end() ? nullptr : found->second;

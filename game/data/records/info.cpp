@@ -4,12 +4,12 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 void Info::Describe(Type<Info>& t) {
     t.Name("GameEntities.Info");
-    t.Field("OID", &Info::OID);
-    t.Field("Modified", &Info::Modified);
+    t.Field("OID", &Info::oid);
+    t.Field("Modified", &Info::modified);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

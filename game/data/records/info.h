@@ -9,19 +9,19 @@ template <class T> class Type;
 }
 
 // What the save store keeps, and the catalogue's championships: plain records. The game knows them by their short names.
-namespace GameEntities {
+namespace game::GameEntities {
 
 // The base of all records. Those that refer to others hold their OID, so the others are stored first.
 struct Info {
-    int OID = 0;                // positive and unique among records of the same type; 0: not stored yet
-    engine::DateTime Modified;  // UTC, when it was last stored
+    int oid = 0;                // positive and unique among records of the same type; 0: not stored yet
+    engine::DateTime modified;  // UTC, when it was last stored
 
-    std::string UniqueKey() const { return std::to_string(OID); }  // what it is about, for the log and for look-ups
+    std::string UniqueKey() const { return std::to_string(oid); }  // what it is about, for the log and for look-ups
 
     static void Describe(engine::Type<Info>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities
 
 namespace game {
 using namespace GameEntities;

@@ -7,7 +7,7 @@ namespace game {
 
 // One level of the career. Earnings and awards in cash, times in seconds.
 struct LevelAsset {
-    int OID = 0;
+    int oid = 0;
     std::string prefab, levelName, leaderboard;  // "level_07", "Level 7", "LEVEL07"
     int championship = 0;
     bool unlocked = false;
@@ -26,13 +26,13 @@ struct LevelAsset {
     int maxDamageLoss = 5000;
     float damageOffset = 1;
 
-    float multiplier_flame = 0.1f;  // overtime fuel that a new trick adds
-    float decrease_flame = 100;     // the share of it that drains in a second
+    float multiplierFlame = 0.1f;  // overtime fuel that a new trick adds
+    float decreaseFlame = 100;     // the share of it that drains in a second
 
     float MinDragTime() const { return minSplit[0] + minSplit[1] + minSplit[2]; }
 
-    static inline const LevelAsset* Current = nullptr;  // the one that is being played
-    static int CurrentOID() { return Current ? Current->OID : 0; }
+    static inline const LevelAsset* current = nullptr;  // the one that is being played
+    static int CurrentOID() { return current ? current->oid : 0; }
 
     static constexpr const char *leaderboardDragPrefix = "DRAG", *leaderboardFreestylePrefix = "FREESTYLE";
 };

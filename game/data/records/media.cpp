@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 void PosterSlotAssignment::Describe(Type<PosterSlotAssignment>& t) {
     t.Name("GameEntities.PosterSlotAssignment").Base<Info>();
@@ -63,4 +63,4 @@ void ReplayAIAsset::Describe(Type<ReplayAIAsset>& t) {
     t.Field("deletePending", &ReplayAIAsset::deletePending);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -5,7 +5,7 @@
 #include "game/data/records/info.h"
 
 // Pictures and replays. Several players may share a machine, so each record says whose it is.
-namespace GameEntities {
+namespace game::GameEntities {
 
 struct PosterSlotAssignment : Info {
     std::string userId;
@@ -57,4 +57,4 @@ struct ReplayAIAsset : Info {
     static void Describe(engine::Type<ReplayAIAsset>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -6,17 +6,17 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 void Profile::AddCash(int val) {
     constexpr int64_t kLeast = std::numeric_limits<int>::min(), kMost = std::numeric_limits<int>::max();
-    _cash = int(std::clamp(int64_t(_cash) + val, kLeast, kMost));
+    cash_ = int(std::clamp(int64_t(cash_) + val, kLeast, kMost));
 }
 
 void Profile::Describe(Type<Profile>& t) {
     t.Name("GameEntities.Profile").Base<Info>();
     t.Field("name", &Profile::name);
-    t.Field("_cash", &Profile::_cash);
+    t.Field("_cash", &Profile::cash_);
     t.Field("truck", &Profile::truck);
     t.Field("level", &Profile::level);
     t.Field("championship", &Profile::championship);
@@ -39,4 +39,4 @@ void SystemEvent::Describe(Type<SystemEvent>& t) {
     t.Field("created", &SystemEvent::created);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -5,18 +5,18 @@
 
 #include "game/data/records/info.h"
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 // The player. A store holds one.
 struct Profile : Info {
     std::string name;
-    int _cash = 0;
+    int cash_ = 0;
     int truck = 0;  // the selected one: OID of a catalogue truck or a livery truck
     int level = 0, championship = 0;
     std::string latestTruckSeenVersion = "0.0.0.0";  // trucks added since then are new to the player
 
-    int cash() const { return _cash; }
-    std::string Cash() const { return std::to_string(_cash); }
+    int cash() const { return cash_; }
+    std::string Cash() const { return std::to_string(cash_); }
     void AddCash(int val);  // also negative; stops at the largest and the smallest number
 
     static void Describe(engine::Type<Profile>&);
@@ -44,4 +44,4 @@ struct SystemEvent : Info {
     static void Describe(engine::Type<SystemEvent>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -6,9 +6,9 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
-RaceResult::RaceResult(const Round& round) : round(round.OID), splits(3), roundType(round.roundType) {
+RaceResult::RaceResult(const Round& round) : round(round.oid), splits(3), roundType(round.roundType) {
     results = round.results;
     level = round.level;
 }
@@ -79,4 +79,4 @@ void FreestyleResult::Describe(Type<FreestyleResult>& t) {
     t.Field("points", &FreestyleResult::points);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -4,7 +4,7 @@
 
 #include "game/data/records/info.h"
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 enum class FixtureRoundType { Qualify, SemiFinal1, SemiFinal2, Final, Finished };
 
@@ -47,7 +47,7 @@ struct Round : Info {
     FixtureRoundType roundType = FixtureRoundType::Qualify;
 
     Round() = default;
-    explicit Round(const Results& results) : results(results.OID), level(results.level) {}
+    explicit Round(const Results& results) : results(results.oid), level(results.level) {}
     static void Describe(engine::Type<Round>&);
 };
 
@@ -70,7 +70,7 @@ struct Result : Info {
     int level = 0;
 
     Result() = default;
-    Result(int truck, const Results& results) : truck(truck), results(results.OID) {}
+    Result(int truck, const Results& results) : truck(truck), results(results.oid) {}
     static void Describe(engine::Type<Result>&);
 };
 
@@ -108,4 +108,4 @@ struct FreestyleResult : Result {
     static void Describe(engine::Type<FreestyleResult>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -12,7 +12,7 @@ namespace game {
 struct TruckAsset {
     static constexpr int kNotForCash = 2147483647;
 
-    int OID = 0;  // 1 to 129; templates 1001 to 1038; the player's painted trucks from 2000 on
+    int oid = 0;  // 1 to 129; templates 1001 to 1038; the player's painted trucks from 2000 on
     std::string displayName = {};
     std::string body = {}, chassis = {};  // names of the templates in Body/ and Chassis/
     std::string logo = {};                // may be empty

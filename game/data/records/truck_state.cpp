@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 void Hit::Describe(Type<Hit>& t) {
     t.Name("GameEntities.Hit");
@@ -31,4 +31,4 @@ void RewardInfo::Describe(Type<RewardInfo>& t) {
     t.Field("data", &RewardInfo::data);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -6,7 +6,7 @@
 #include "engine/core/maths.h"
 #include "game/data/records/info.h"
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 // One impact that left a dent.
 struct Hit {
@@ -40,4 +40,4 @@ struct RewardInfo : Info {
     static void Describe(engine::Type<RewardInfo>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 std::string UpgradeUnlocked::UniqueKey() const { return fmt::format("{}__{}_{}", truck, type, index); }
 std::string UpgradeAttached::UniqueKey() const { return fmt::format("{}_{}_{}", truck, type, index); }
@@ -56,4 +56,4 @@ void TruckNameOverride::Describe(Type<TruckNameOverride>& t) {
     t.Field("displayName", &TruckNameOverride::displayName);
 }
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

@@ -4,7 +4,7 @@
 
 #include "game/data/records/info.h"
 
-namespace GameEntities {
+namespace game::GameEntities {
 
 enum class UpgradeType { Engine, Intake, Exhaust, Transmission, Suspension, Axle, Brakes, Tyres, Steering };
 inline constexpr int kUpgradeTypes = 9;
@@ -70,4 +70,4 @@ struct TruckNameOverride : Info {
     static void Describe(engine::Type<TruckNameOverride>&);
 };
 
-}  // namespace GameEntities
+}  // namespace game::GameEntities

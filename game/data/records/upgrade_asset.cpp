@@ -19,7 +19,7 @@ std::string UpgradeAsset::PartName() const {
 }
 
 const std::string& UpgradeAsset::PrefabIcon() const {
-    return prefab_icon.find_first_not_of(" \t\r\n") == std::string::npos ? prefab : prefab_icon;
+    return prefabIcon.find_first_not_of(" \t\r\n") == std::string::npos ? prefab : prefabIcon;
 }
 
 }  // namespace game

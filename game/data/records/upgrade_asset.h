@@ -9,12 +9,12 @@ namespace game {
 
 // One tier of one part.
 struct UpgradeAsset {
-    int OID = 0;
+    int oid = 0;
     int type = 0;             // an UpgradeType
     int index = 0;            // the tier; 0 is what every truck has
     std::string displayName;  // of the type, in capitals
     std::string partName;
-    std::string prefab, prefab_icon;       // names in Upgrades/ and Upgrades/Icons/
+    std::string prefab, prefabIcon;        // names in Upgrades/ and Upgrades/Icons/
     float listScale = 0, listYOffest = 0;  // of the icon in the garage's list
 
     bool unlocked = false;

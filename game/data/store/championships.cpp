@@ -20,7 +20,7 @@ std::vector<EventInfo> Events(int championship) {
 }
 
 const ChampionshipInfo* Championship(int oid) {
-    const auto found = std::ranges::find(DatabaseAssets::AllChampionships, oid, &ChampionshipInfo::OID);
+    const auto found = std::ranges::find(DatabaseAssets::AllChampionships, oid, &ChampionshipInfo::oid);
     return found == DatabaseAssets::AllChampionships.end() ? nullptr : &*found;
 }
 
@@ -59,16 +59,16 @@ std::vector<ChampionshipEntrant> FindChampionshipEntrants(int results) {
     RecordStore* const store = ObjectDb();
     if (!store) return {};
     auto entrants = store->Where<ChampionshipEntrant>([=](const auto& entrant) { return entrant.results == results; });
-    std::ranges::sort(entrants, {}, [](const auto& entrant) { return std::pair(-entrant.points, entrant.OID); });
+    std::ranges::sort(entrants, {}, [](const auto& entrant) { return std::pair(-entrant.points, entrant.oid); });
     return entrants;
 }
 
 TruckAssets FindChampionshipTrucks(int results, const TruckAsset* profileTruck) {
     std::vector<ChampionshipEntrant> entrants = FindChampionshipEntrants(results);
-    if (profileTruck) std::erase_if(entrants, [&](const auto& entrant) { return entrant.truck == profileTruck->OID; });
+    if (profileTruck) std::erase_if(entrants, [&](const auto& entrant) { return entrant.truck == profileTruck->oid; });
     const TruckAssets trucks = Trucks(entrants);
     for (TruckAsset* truck : trucks) {
-        const auto entrant = std::ranges::find(entrants, truck->OID, &ChampionshipEntrant::truck);
+        const auto entrant = std::ranges::find(entrants, truck->oid, &ChampionshipEntrant::truck);
         truck->difficulty = entrant->difficulty;
         truck->prevDifficulty = entrant->prevDifficulty;
     }
@@ -105,7 +105,7 @@ void AddChampionshipResults(ChampionshipResults& results, std::span<const int> p
         results.eventTrophies[event] = trophy;
         if (trophy) progress.push_back(Raised(results.championship, event, trophy));
     }
-    auto rewarded = GivePoints(*championship, FindChampionshipEntrants(results.OID), positions);
+    auto rewarded = GivePoints(*championship, FindChampionshipEntrants(results.oid), positions);
     StoreObjects(rewarded, results, progress);
 }
 

@@ -106,8 +106,8 @@ void Close() {
 
 static void GiveStarterCash() {
     const bool ownsTrucks = !objectDb->All<TruckUnlocked>().empty();
-    if (profile->_cash < kStarterCash && !ownsTrucks) profile->_cash = kStarterCash;
-    else if (profile->_cash < 0) profile->_cash = 0;
+    if (profile->cash_ < kStarterCash && !ownsTrucks) profile->cash_ = kStarterCash;
+    else if (profile->cash_ < 0) profile->cash_ = 0;
 }
 
 // A tier that is fitted but not owned. Tier 0 comes with the truck.

@@ -35,8 +35,8 @@ void Note(std::string_view verb, std::string_view type, int oid, std::string_vie
 void Flush();
 
 template <class T> void Put(RecordStore& store, T& record) {
-    Note("STORE", RecordStore::NameOf<T>(), record.OID, record.UniqueKey());
-    record.Modified = engine::DateTime::Now();
+    Note("STORE", RecordStore::NameOf<T>(), record.oid, record.UniqueKey());
+    record.modified = engine::DateTime::Now();
     store.Put(record);
 }
 template <std::ranges::range R> void Put(RecordStore& store, R& records) {
@@ -60,7 +60,7 @@ template <Bulky T> void ReplaceObject(T& record) {
     RecordStore* const store = ObjectDb();
     if (!store) return;
     store->RemoveWithKey<T>(record.UniqueKey());
-    record.OID = 0;
+    record.oid = 0;
     StoreObjects(record);
 }
 
@@ -68,7 +68,7 @@ template <Bulky T> void ReplaceObject(T& record) {
 template <class T> void Delete(const T& record) {
     RecordStore* const store = ObjectDb();
     if (!store) return;
-    detail::Note("DELETE", RecordStore::NameOf<T>(), record.OID, record.UniqueKey());
+    detail::Note("DELETE", RecordStore::NameOf<T>(), record.oid, record.UniqueKey());
     store->Remove(record);
 }
 

@@ -51,8 +51,8 @@ struct TruckFavoritesData {
     }
 
     bool IsTruckFavorited(const TruckAsset& truck) const {
-        if (!truck.isLivery) return baseTruckOIDs.contains(truck.OID);
-        return liveryObjectIds.contains(Database::GetLiveryUserLiveryTruckId(truck.OID));
+        if (!truck.isLivery) return baseTruckOIDs.contains(truck.oid);
+        return liveryObjectIds.contains(Database::GetLiveryUserLiveryTruckId(truck.oid));
     }
 };
 

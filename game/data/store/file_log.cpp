@@ -5,22 +5,21 @@
 #include <algorithm>
 
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/names.h"
 
 using namespace engine;
 
 namespace game {
 
-FileLog::FileLog(const Path& file) : writer(file, std::ios::app) {
-    if (!writer) Log::Warning("There is no log at " + file.string());
+FileLog::FileLog(const Path& file) : writer_(file, std::ios::app) {
+    if (!writer_) Log::Warning("There is no log at " + file.string());
 }
 
 void FileLog::Write(std::string_view text, LogKind kind) {
     static constexpr const char* kNames[] = {"Error", "Assert", "Warning", "Log", "Exception"};
     std::string line = fmt::format("{} {} {}\n", FormatDate(DateTime::Now().Local(), "G"), kNames[int(kind)], text);
     std::ranges::replace_if(line, [](unsigned char c) { return c > 127; }, '?');
-    writer << line << std::flush;
-    writer.clear();  // a full disk may have room again
+    writer_ << line << std::flush;
+    writer_.clear();  // a full disk may have room again
 }
 
 }  // namespace game

@@ -16,7 +16,7 @@ public:
     void Write(std::string_view text, engine::LogKind = engine::LogKind::Info);
 
 private:
-    std::ofstream writer;
+    std::ofstream writer_;
 };
 
 }  // namespace game

@@ -3,7 +3,6 @@
 #include "engine/core/maths.h"
 #include "game/data/store/settings.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/names.h"
 
 namespace game::GameUnits {
 

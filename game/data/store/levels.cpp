@@ -13,7 +13,7 @@ using namespace engine;
 namespace game::Database {
 
 const LevelAsset* Level(int oid) {
-    const auto found = std::ranges::find(Levels(), oid, &LevelAsset::OID);
+    const auto found = std::ranges::find(Levels(), oid, &LevelAsset::oid);
     return found == Levels().end() ? nullptr : &*found;
 }
 
@@ -27,9 +27,9 @@ static std::set<int> UnlockedOIDs() {
 }
 
 bool IsLevelUnlocked(const LevelAsset& level) {
-    if (level.OID == 1) return true;
+    if (level.oid == 1) return true;
     try {
-        return UnlockedOIDs().contains(level.OID);
+        return UnlockedOIDs().contains(level.oid);
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
         return false;
@@ -40,7 +40,7 @@ LevelAssets FindUnlockedLevels() {
     const std::set<int> unlocked = UnlockedOIDs();
     LevelAssets levels;
     for (const LevelAsset& level : Levels())
-        if (unlocked.contains(level.OID)) levels.push_back(&level);
+        if (unlocked.contains(level.oid)) levels.push_back(&level);
     if (levels.size() == Levels().size()) ReportAchievement("LEVELS");
     return levels;
 }
@@ -88,7 +88,7 @@ template <class R> static std::optional<R> FindFastest(int level) {
 }
 
 template <class R> static void AddResult(R newResult) {
-    newResult.OID = 0;
+    newResult.oid = 0;
     const std::optional<R> best = FindFastest<R>(newResult.level);
     if (best && newResult.Total() > 0 && newResult.Total() < best->Total()) Delete(*best);
     StoreObject(newResult);
@@ -111,14 +111,14 @@ void SetSideBySideScore(const DragResult& newResult) {
 float GetTotalFreestylePoints() {
     float points = 0;
     for (const LevelAsset& level : Levels())
-        if (const auto best = FindBestFreestyleResult(level.OID)) points += float(best->points);
+        if (const auto best = FindBestFreestyleResult(level.oid)) points += float(best->points);
     return points;
 }
 
 float GetTotalDragTime() {
     float seconds = 0;
     for (const LevelAsset& level : Levels())
-        if (const auto best = FindBestDragResult(level.OID)) seconds += best->Total();
+        if (const auto best = FindBestDragResult(level.oid)) seconds += best->Total();
     return seconds * 1000;
 }
 

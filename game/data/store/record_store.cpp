@@ -62,7 +62,7 @@ void RecordStore::Create(const Path& folder, std::span<const StoredRecord> recor
     db.Run("BEGIN");
     {
         Sqlite::Query put(db, kPut);
-        for (const StoredRecord& record : records) put.Run(record.type, record.OID, record.key, record.data);
+        for (const StoredRecord& record : records) put.Run(record.type, record.oid, record.key, record.data);
     }
     db.Run("COMMIT");
 }

@@ -71,18 +71,18 @@ public:
     }
 
     template <class T> void Put(T& record) {  // a new one gets its OID
-        NumberRecord(NameOf<T>(), record.OID);
+        NumberRecord(NameOf<T>(), record.oid);
         if constexpr (!Bulky<T>) {
             std::vector<T>& all = Own<T>();
-            const auto place = std::ranges::lower_bound(all, record.OID, {}, &T::OID);
-            if (place != all.end() && place->OID == record.OID) *place = record;
+            const auto place = std::ranges::lower_bound(all, record.oid, {}, &T::oid);
+            if (place != all.end() && place->oid == record.oid) *place = record;
             else all.insert(place, record);
         }
-        waiting_[{NameOf<T>(), record.OID}] = {record.UniqueKey(), engine::ToBinary(record)};
+        waiting_[{NameOf<T>(), record.oid}] = {record.UniqueKey(), engine::ToBinary(record)};
     }
     template <class T> void Remove(const T& record) {
-        if constexpr (!Bulky<T>) std::erase_if(Own<T>(), [&](const T& other) { return other.OID == record.OID; });
-        waiting_[{NameOf<T>(), record.OID}] = {};
+        if constexpr (!Bulky<T>) std::erase_if(Own<T>(), [&](const T& other) { return other.oid == record.oid; });
+        waiting_[{NameOf<T>(), record.oid}] = {};
     }
 
     void Flush();

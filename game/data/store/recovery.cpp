@@ -34,7 +34,7 @@ static void CreateFreshDatabase(const Path& salvage, float now) {
     RecordStore::Create(salvage, {});
     RecordStore fresh(salvage);
     Profile profile;
-    profile._cash = kStarterCash;
+    profile.cash_ = kStarterCash;
     SystemEvent event;
     event.evt = "database_recreated";
     event.created = now;
@@ -46,7 +46,7 @@ static void CreateFreshDatabase(const Path& salvage, float now) {
 Task<> RecoverStoreAsync(std::string reason) {
     const Path folder = Application::Info().persistent, store = DbPath();
     const std::string stamp = FormatDate(DateTime::Now().Local(), "yyyy-MM-dd--HH-mm-ss");
-    const Path backup = folder / fmt::format("dbbackup_cs{}_{}.zip", Version::Application().Revision, stamp);
+    const Path backup = folder / fmt::format("dbbackup_cs{}_{}.zip", Version::Application().revision, stamp);
     const Path salvage = folder / "Database_Salvage" / stamp;
     Log::Warning(fmt::format("[Database] The store is damaged ({}). It is kept as {}", reason, backup.string()));
 

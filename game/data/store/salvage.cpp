@@ -153,7 +153,7 @@ std::optional<Row> ReadRow(const Pages& pages, Span page, std::size_t at) try {
     Cursor values(payload, header);
     Row row{.id = id, .record = {}};
     row.record.type = AsText(values.Take((type - 13) / 2));
-    row.record.OID = oid == 9 ? 1 : int(values.Integer(kSizes[oid]));
+    row.record.oid = oid == 9 ? 1 : int(values.Integer(kSizes[oid]));
     row.record.key = AsText(values.Take((key - 13) / 2));
     const Span bytes = values.Take((data - 12) / 2);
     row.record.data.assign(bytes.begin(), bytes.end());
@@ -175,7 +175,7 @@ std::vector<StoredRecord> Salvage(const Path& file) {
         for (std::size_t i = 0; i < count; i++) {
             std::optional<Row> row = ReadRow(pages, page, Number(page, 8 + i * 2, 2));
             if (!row) continue;
-            const auto [known, isNew] = found.try_emplace({row->record.type, row->record.OID}, *row);
+            const auto [known, isNew] = found.try_emplace({row->record.type, row->record.oid}, *row);
             if (!isNew && known->second.id < row->id) known->second = std::move(*row);
         }
     }

@@ -11,7 +11,7 @@ namespace game {
 // A record as it lies in the file.
 struct StoredRecord {
     std::string type;
-    int OID;
+    int oid;
     std::string key;
     engine::Bytes data;
 };

@@ -37,18 +37,18 @@ TruckAssets Trucks() {
 TruckAssets Trucks(std::span<const ChampionshipEntrant> entrants) {
     TruckAssets trucks;
     for (TruckAsset* truck : Trucks())
-        trucks.insert(trucks.end(), std::ranges::count(entrants, truck->OID, &ChampionshipEntrant::truck), truck);
+        trucks.insert(trucks.end(), std::ranges::count(entrants, truck->oid, &ChampionshipEntrant::truck), truck);
     return trucks;
 }
 
 TruckAssets TruckList() {
     std::unordered_map<int, DateTime> since;
     if (RecordStore* store = ObjectDb())
-        for (const TruckUnlocked& unlocked : store->All<TruckUnlocked>()) since[unlocked.truck] = unlocked.Modified;
+        for (const TruckUnlocked& unlocked : store->All<TruckUnlocked>()) since[unlocked.truck] = unlocked.modified;
     TruckAssets trucks = AllTrucks;
     std::ranges::sort(trucks, {}, [&](const TruckAsset* truck) {
-        const auto found = since.find(truck->OID);
-        return std::pair(found == since.end() ? DateTime::Largest() : found->second, truck->OID);
+        const auto found = since.find(truck->oid);
+        return std::pair(found == since.end() ? DateTime::Largest() : found->second, truck->oid);
     });
     return trucks;
 }
@@ -59,7 +59,7 @@ TruckAssets GetTrucks() {
         for (const TruckUnlocked& unlocked : store->All<TruckUnlocked>()) owned.insert(unlocked.truck);
         for (const LiveryUnlocked& unlocked : store->All<LiveryUnlocked>()) owned.insert(unlocked.truck);
     }
-    for (TruckAsset* truck : AllTrucks) truck->unlocked = owned.contains(truck->OID);
+    for (TruckAsset* truck : AllTrucks) truck->unlocked = owned.contains(truck->oid);
     return AllTrucks;
 }
 
@@ -69,7 +69,7 @@ static constexpr int kNeverCompete[] = {43, 44, 45, 46, 49, 50, 54};
 TruckAssets Trucks(int numberOfTrucks, bool addPlayer, TruckAsset* playerTruck) {
     TruckAssets eligible = Trucks(), drawn;
     std::erase_if(eligible, [&](const TruckAsset* truck) {
-        return std::ranges::count(kNeverCompete, truck->OID) || (playerTruck && truck->OID == playerTruck->OID);
+        return std::ranges::count(kNeverCompete, truck->oid) || (playerTruck && truck->oid == playerTruck->oid);
     });
     while (int(drawn.size()) < numberOfTrucks && !eligible.empty()) {
         const auto next = eligible.begin() + Random::Shared().Range(0, int(eligible.size()));
@@ -108,7 +108,7 @@ void SetUnlockedTruck(int truck) {
 bool EnsureSelectedTruckValid() {
     if (Truck(profile->truck) && IsTruckUnlocked(profile->truck)) return false;
     const TruckAssets unlocked = UnlockedTrucks();
-    profile->truck = unlocked.empty() ? 0 : (*std::ranges::min_element(unlocked, {}, &TruckAsset::cost))->OID;
+    profile->truck = unlocked.empty() ? 0 : (*std::ranges::min_element(unlocked, {}, &TruckAsset::cost))->oid;
     return true;
 }
 
@@ -119,7 +119,7 @@ TruckAsset* FindLastTruckUsed() {
     const auto sideBySide = ObjectDb()->All<SideBySideResult>();
     const auto freestyle = ObjectDb()->All<FreestyleResult>();
     const auto consider = [&](const Result& result) {
-        if (!latest || result.Modified > latest->Modified) latest = &result;
+        if (!latest || result.modified > latest->modified) latest = &result;
     };
     std::ranges::for_each(drag, consider);
     std::ranges::for_each(sideBySide, consider);
@@ -137,7 +137,7 @@ TruckAssets NewTrucks() {
 
 TruckAssets UnseenTrucks(int startingFrom) {
     const int latest = Preferences::Int("LATEST_TRUCK_SHOWN", startingFrom - 1);
-    return TrucksThat([=](const TruckAsset* truck) { return truck->OID > latest; });
+    return TrucksThat([=](const TruckAsset* truck) { return truck->oid > latest; });
 }
 
 void CheckAchievementOwn5Trucks() {

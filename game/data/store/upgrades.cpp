@@ -58,7 +58,7 @@ static const UpgradeAsset& FromTheFactory(int type, const TruckAsset& truck) {
 }
 
 const UpgradeAsset& FindAttachedUpgrade(int type, const TruckAsset& truck) {
-    const std::vector<UpgradeAttached> fitted = Attached(truck.OID, type);
+    const std::vector<UpgradeAttached> fitted = Attached(truck.oid, type);
     const UpgradeAsset* const upgrade = fitted.empty() ? nullptr : Upgrade(type, fitted.front().index);
     return upgrade ? *upgrade : FromTheFactory(type, truck);
 }
@@ -108,7 +108,7 @@ template <class F> static UpgradeAssets Unlocked(const TruckAsset& truck, F isWa
     UpgradeAssets found;
     if (RecordStore* store = ObjectDb())
         for (const UpgradeUnlocked& owned : store->All<UpgradeUnlocked>())
-            if (owned.truck == truck.OID && isWanted(owned.type))
+            if (owned.truck == truck.oid && isWanted(owned.type))
                 if (const UpgradeAsset* upgrade = Upgrade(owned.type, owned.index)) found.push_back(upgrade);
     for (int type = 0; type < kUpgradeTypes; type++)
         if (const UpgradeAsset* stock = Upgrade(type, 0); stock && isWanted(type) && !std::ranges::count(found, stock))

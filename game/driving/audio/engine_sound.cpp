@@ -29,8 +29,8 @@ void EngineSound::LoadAudioSources() {
     };
     const size_t bands = std::min({onload.size(), offload.size(), clipX.size(), clipWidth.size(), baseVolume.size()});
     for (size_t band = 0; band < bands; band++) {
-        sourceOnLoad.push_back(play(onload[band]));
-        sourceOffLoad.push_back(play(offload[band]));
+        sourceOnLoad_.push_back(play(onload[band]));
+        sourceOffLoad_.push_back(play(offload[band]));
     }
 }
 
@@ -41,18 +41,18 @@ void EngineSound::UpdateController() {
 }
 
 void EngineSound::OnUpdate() {
-    rpmInput = throttleInput = std::clamp(std::abs(PlayerActions::UpDown.Value()), kIdle, 1.f);
+    rpmInput = throttleInput = std::clamp(std::abs(PlayerActions::upDown.Value()), kIdle, 1.f);
     const bool full = rpmInput == 1, loaded = full || rpmInput >= rpm / loadScale;
     rpm = MoveTowards(rpm, rpmInput, (full ? rpmSmoothingUp : rpmSmoothingDown) * Time::Delta());
-    for (size_t band = 0; band < sourceOnLoad.size(); band++) Voice(band, loaded);
+    for (size_t band = 0; band < sourceOnLoad_.size(); band++) Voice(band, loaded);
 }
 
 void EngineSound::Voice(size_t band, bool loaded) const {
-    AudioSource &heard = *(loaded ? sourceOnLoad : sourceOffLoad)[band],
-                &other = *(loaded ? sourceOffLoad : sourceOnLoad)[band];
+    AudioSource &heard = *(loaded ? sourceOnLoad_ : sourceOffLoad_)[band],
+                &other = *(loaded ? sourceOffLoad_ : sourceOnLoad_)[band];
     heard.pitch = other.pitch = std::clamp(basePitch + pitchOffset * (rpm - clipX[band]), 0.1f, 3.f);
 
-    const bool last = band + 1 == sourceOnLoad.size();
+    const bool last = band + 1 == sourceOnLoad_.size();
     const bool overlaps = !last && rpm >= clipX[band + 1] && rpm <= clipWidth[band] && clipWidth[band] > clipX[band + 1];
     const bool inside =
         last ? band == 0 || rpm >= clipWidth[band - 1] : overlaps || (rpm >= clipX[band] && rpm <= clipWidth[band]);

@@ -39,7 +39,7 @@ private:
     void LoadAudioSources();
     void Voice(size_t band, bool loaded) const;
 
-    std::vector<Ref<engine::AudioSource>> sourceOnLoad, sourceOffLoad;
+    std::vector<Ref<engine::AudioSource>> sourceOnLoad_, sourceOffLoad_;
 };
 
 }  // namespace game

@@ -23,48 +23,48 @@ void EngineSynthesizer::OnStart() {
 }
 
 void EngineSynthesizer::Initialise() {
-    if (player || !grainBank) return;
+    if (player_ || !grainBank) return;
     auto bank = GrainBank::Decode(AsBytes(grainBank->Text()));
     if (!bank) {
         const char* const fault = bank.error() == GrainBank::Fault::Truncated ? "truncated" : "invalid";
         return Log::Error(fmt::format("[EngineSynthesizer] {} grain bank asset '{}'", fault, grainBank->Name()), this);
     }
     if (!carController) carController = Get<CarController>(Where::Above);
-    player = std::make_shared<GrainPlayer>(std::move(*bank), InstanceId());
-    _clip = &AudioClip::Streamed("EngineSynthesizer", player->bank.rate,
-                                 [held = player](std::span<float> out) { held->Fill(out); });
-    _source = &GetObject().Add<AudioSource>();
-    _source->SetClip(_clip);
-    _source->loop = true;
-    _source->rolloff = Rolloff::Linear;
-    _source->minDistance = 0;
-    _source->maxDistance = 75;
-    _source->spatialBlend = spatialBlend;
-    _source->volume = 0;
-    _source->Play();
+    player_ = std::make_shared<GrainPlayer>(std::move(*bank), InstanceId());
+    clip_ = &AudioClip::Streamed("EngineSynthesizer", player_->bank.rate,
+                                 [held = player_](std::span<float> out) { held->Fill(out); });
+    source_ = &GetObject().Add<AudioSource>();
+    source_->SetClip(clip_);
+    source_->loop = true;
+    source_->rolloff = Rolloff::Linear;
+    source_->minDistance = 0;
+    source_->maxDistance = 75;
+    source_->spatialBlend = spatialBlend;
+    source_->volume = 0;
+    source_->Play();
 }
 
 void EngineSynthesizer::Deinitialise() {
-    Destroy(_source.Get());
-    Destroy(_clip.Get());
-    player.reset();
+    Destroy(source_.Get());
+    Destroy(clip_.Get());
+    player_.reset();
 }
 
 void EngineSynthesizer::SetVolume(float volume) {
     for (EngineSynthesizer* each : Find::All<EngineSynthesizer>())
-        if (each->player) each->maxVolume = volume;
+        if (each->player_) each->maxVolume = volume;
 }
 
 void EngineSynthesizer::OnPause() {
-    if (player && _source) _source->Pause();
+    if (player_ && source_) source_->Pause();
 }
 void EngineSynthesizer::OnUnpause() {
-    if (player && _source) _source->Unpause();
+    if (player_ && source_) source_->Unpause();
 }
 
 void EngineSynthesizer::OnUpdate() {
-    if (!player || !_source) return;
-    const GrainBank& bank = player->bank;
+    if (!player_ || !source_) return;
+    const GrainBank& bank = player_->bank;
     if (testMode) return Follow(Lerp(bank.f0Min, bank.f0Max, testRpm01), testLoad, testRpm01);
     if (!carController || !carController->drivetrain) return;
 
@@ -78,10 +78,10 @@ void EngineSynthesizer::OnUpdate() {
 
 void EngineSynthesizer::Follow(float f0, float load, float revs) {
     const float seconds = Time::Delta();
-    player->targetF0 = Lerp(player->targetF0, std::clamp(f0, player->bank.f0Min, player->bank.f0Max), 8 * seconds);
-    player->load = MoveTowards(player->load, load, 2.5f * seconds);
-    const float volume = maxVolume * (0.55f + 0.45f * std::max<float>(player->load, revs));
-    _source->volume = MoveTowards(_source->volume, volume, 3 * seconds);
+    player_->targetF0 = Lerp(player_->targetF0, std::clamp(f0, player_->bank.f0Min, player_->bank.f0Max), 8 * seconds);
+    player_->load = MoveTowards(player_->load, load, 2.5f * seconds);
+    const float volume = maxVolume * (0.55f + 0.45f * std::max<float>(player_->load, revs));
+    source_->volume = MoveTowards(source_->volume, volume, 3 * seconds);
 }
 
 void EngineSynthesizer::Describe(Type<EngineSynthesizer>& t) {

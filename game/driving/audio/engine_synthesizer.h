@@ -44,9 +44,9 @@ public:
 private:
     void Follow(float f0, float load, float revs);
 
-    std::shared_ptr<GrainPlayer> player;  // the clip holds it too, until the audio thread is through with it
-    Ref<engine::AudioSource> _source;
-    Ref<engine::AudioClip> _clip;
+    std::shared_ptr<GrainPlayer> player_;  // the clip holds it too, until the audio thread is through with it
+    Ref<engine::AudioSource> source_;
+    Ref<engine::AudioClip> clip_;
 };
 
 }  // namespace game

@@ -52,38 +52,38 @@ std::expected<GrainBank, GrainBank::Fault> GrainBank::Decode(Span bytes) {
 void GrainPlayer::Fill(std::span<float> out) {
     const float f0 = targetF0, loadNow = load;
     for (float& sample : out) {
-        const Tap& last = taps[newest];
+        const Tap& last = taps_[newest_];
         const bool ends = !last.active || last.pos >= float(last.length) - last.Fade();
-        if (ends && !taps[1 - newest].active) {
-            if (last.active) newest = 1 - newest;
-            StartTap(taps[newest], SelectGrain(f0, loadNow), f0);
+        if (ends && !taps_[1 - newest_].active) {
+            if (last.active) newest_ = 1 - newest_;
+            StartTap(taps_[newest_], SelectGrain(f0, loadNow), f0);
         }
-        sample = Advance(taps[0]) + Advance(taps[1]);
+        sample = Advance(taps_[0]) + Advance(taps_[1]);
     }
 }
 
 int GrainPlayer::SelectGrain(float f0, float loadNow) {
     constexpr int BinWalk[] = {0, 1, -1, 2, -2, 3, -3, 4, -4, 5, -5, 6, -6};
     int bin = GrainBank::BinOf(f0);
-    if (dice.Share() < 0.35) bin = std::clamp(bin + (dice.Share() < 0.5 ? 1 : -1), 0, GrainBank::BinCount - 1);
-    const bool loaded = dice.Share() < loadNow;
+    if (dice_.Share() < 0.35) bin = std::clamp(bin + (dice_.Share() < 0.5 ? 1 : -1), 0, GrainBank::BinCount - 1);
+    const bool loaded = dice_.Share() < loadNow;
     for (const int offset : BinWalk) {
         if (bin + offset < 0 || bin + offset >= GrainBank::BinCount) continue;
         const auto& pools = bank.bins[bin + offset];
         const std::vector<int>& pool = pools[pools[loaded].empty() ? !loaded : loaded];
         if (pool.empty()) continue;
-        const auto pick = [&] { return pool[dice.Range(0, int(pool.size()))]; };
+        const auto pick = [&] { return pool[dice_.Range(0, int(pool.size()))]; };
         const int first = pick();
-        return lastGrain = first == lastGrain ? pick() : first;
+        return lastGrain_ = first == lastGrain_ ? pick() : first;
     }
-    return lastGrain;
+    return lastGrain_;
 }
 
 void GrainPlayer::StartTap(Tap& tap, int index, float f0) {
     if (index < 0) return;
     const GrainBank::Grain& grain = bank.grains[index];
     const float speed = std::fmin(std::fmax(f0 / grain.f0, 0.72f), 1.35f);
-    tap = {true, grain.start, grain.length, 0, speed * dice.Range(0.99f, 1.01f)};
+    tap = {true, grain.start, grain.length, 0, speed * dice_.Range(0.99f, 1.01f)};
 }
 
 // Two that overlap have the same power together.

@@ -40,7 +40,7 @@ struct GrainBank {
 // others may touch meanwhile is `targetF0` and `load`.
 class GrainPlayer {
 public:
-    GrainPlayer(GrainBank bank, int seed) : bank(std::move(bank)), targetF0(this->bank.f0Min), dice(seed) {}
+    GrainPlayer(GrainBank bank, int seed) : bank(std::move(bank)), targetF0(this->bank.f0Min), dice_(seed) {}
 
     const GrainBank bank;
     std::atomic<float> targetF0, load = 0;  // Hz; the share of loaded grains
@@ -61,9 +61,9 @@ private:
     void StartTap(Tap&, int grain, float f0);
     float Advance(Tap&) const;
 
-    std::array<Tap, 2> taps;
-    int newest = 0, lastGrain = -1;
-    engine::Random dice;
+    std::array<Tap, 2> taps_;
+    int newest_ = 0, lastGrain_ = -1;
+    engine::Random dice_;
 };
 
 }  // namespace game

@@ -52,37 +52,37 @@ TruckEngine::Voice TruckEngine::NewVoice(const Ref<AudioClip>& clip, bool loops)
 // ---- Life
 
 void TruckEngine::Initialise() {
-    if (isInit) return;
-    isInit = true;
-    sourceIdle = NewVoice(idle, true);
-    sourceRevUp = NewVoice(revup, false);
-    sourceRevDown = NewVoice(revdown, false);
-    sourceDrive = NewVoice(drive, true);
+    if (isInit_) return;
+    isInit_ = true;
+    sourceIdle_ = NewVoice(idle, true);
+    sourceRevUp_ = NewVoice(revup, false);
+    sourceRevDown_ = NewVoice(revdown, false);
+    sourceDrive_ = NewVoice(drive, true);
     OnUnpause();
 }
 
 void TruckEngine::Deinitialise() {
-    if (!std::exchange(isInit, false)) return;
+    if (!std::exchange(isInit_, false)) return;
     CancelCalls();
-    updating = false;
-    for (const Voice& voice : {sourceIdle, sourceRevUp, sourceRevDown, sourceDrive}) Destroy(voice.source.Get());
+    updating_ = false;
+    for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) Destroy(voice.source.Get());
 }
 
 void TruckEngine::SetVolume(float volume) {
     for (TruckEngine* engine : Find::All<TruckEngine>())
-        if (engine->isInit) engine->maxVolume = volume;
+        if (engine->isInit_) engine->maxVolume = volume;
 }
 
 void TruckEngine::OnPause() {
-    if (!isInit) return;
-    for (const Voice& voice : {sourceIdle, sourceRevUp, sourceRevDown, sourceDrive})
+    if (!isInit_) return;
+    for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_})
         if (voice.Playing()) voice.source->Pause();
 }
 
 void TruckEngine::OnUnpause() {
-    if (!isInit) return;
-    for (const Voice& voice : {sourceIdle, sourceRevUp, sourceRevDown, sourceDrive}) voice.source->Unpause();
-    if (!std::exchange(updating, true)) Call(&TruckEngine::UpdateInput, kInputEvery, kInputEvery);
+    if (!isInit_) return;
+    for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) voice.source->Unpause();
+    if (!std::exchange(updating_, true)) Call(&TruckEngine::UpdateInput, kInputEvery, kInputEvery);
 }
 
 // ---- What the pedals ask for
@@ -93,75 +93,75 @@ float TruckEngine::Revs() const {
 }
 
 void TruckEngine::UpdateInput() {
-    throttle = carController->pedals.throttle;
-    reverseThrottle = carController->pedals.braking;
-    isInReverse = throttle == 0 && reverseThrottle > 0;
+    throttle_ = carController->pedals.throttle;
+    reverseThrottle_ = carController->pedals.braking;
+    isInReverse_ = throttle_ == 0 && reverseThrottle_ > 0;
     const float revs = Clamp01(Revs() * rpmMultiplier);
-    driveTargetPitch = isInReverse ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
+    driveTargetPitch_ = isInReverse_ ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
     if (!carController->isInit) return;
-    if (!sourceIdle.Playing()) sourceIdle.Start(sourceIdle.source->volume, 1);
+    if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.source->volume, 1);
 
-    const bool reving = sourceRevUp.Playing(), driving = sourceDrive.Playing();
-    if (throttle > lastThrottle && !reving && !driving && reverseThrottle == 0) RevUp();
-    else if (throttle > 0 && sourceRevUp.source->Time() >= 0.99f - load && !driving && reverseThrottle == 0) Drive();
-    else if (reverseThrottle > 0 && throttle == 0) Reverse();
-    else if ((throttle < lastThrottle && !sourceRevDown.Playing() && reverseThrottle == 0) ||
-             (throttle == 0 && reverseThrottle == 0 && (reving || driving)))
+    const bool reving = sourceRevUp_.Playing(), driving = sourceDrive_.Playing();
+    if (throttle_ > lastThrottle_ && !reving && !driving && reverseThrottle_ == 0) RevUp();
+    else if (throttle_ > 0 && sourceRevUp_.source->Time() >= 0.99f - load_ && !driving && reverseThrottle_ == 0) Drive();
+    else if (reverseThrottle_ > 0 && throttle_ == 0) Reverse();
+    else if ((throttle_ < lastThrottle_ && !sourceRevDown_.Playing() && reverseThrottle_ == 0) ||
+             (throttle_ == 0 && reverseThrottle_ == 0 && (reving || driving)))
         RevDown();
 
-    if (sourceRevUp.source->volume == 0) sourceRevUp.Stop();
-    lastThrottle = throttle;
-    lastReverseThrottle = reverseThrottle;
+    if (sourceRevUp_.source->volume == 0) sourceRevUp_.Stop();
+    lastThrottle_ = throttle_;
+    lastReverseThrottle_ = reverseThrottle_;
 }
 
 void TruckEngine::RevUp() {
-    lastRevVolume = revVolumeModifier * maxVolume;
-    sourceRevUp.Start(lastRevVolume, 1);
-    sourceRevDown.Stop();
-    OnEngineRev.Raise();
-    sourceRevUp.target = maxVolume;
-    sourceIdle.target = 0, idleTargetVolumeSpeed = 5;
-    decreaseLoad = false;
+    lastRevVolume_ = revVolumeModifier * maxVolume;
+    sourceRevUp_.Start(lastRevVolume_, 1);
+    sourceRevDown_.Stop();
+    onEngineRev.Raise();
+    sourceRevUp_.target = maxVolume;
+    sourceIdle_.target = 0, idleTargetVolumeSpeed_ = 5;
+    decreaseLoad_ = false;
 }
 
 void TruckEngine::Drive() {
-    sourceDrive.Start(driveVolumeModifier * lastRevVolume, 1);
-    sourceRevDown.Stop();
-    driveTargetPitchSpeed = 0.5f * load + 0.5f;
-    load = 1;
-    sourceRevUp.target = 0, revTargetVolumeSpeed = 3;
-    sourceIdle.target = 0, idleTargetVolumeSpeed = 5;
-    sourceDrive.target = maxVolume;
-    decreaseLoad = isInReverse = false;
+    sourceDrive_.Start(driveVolumeModifier * lastRevVolume_, 1);
+    sourceRevDown_.Stop();
+    driveTargetPitchSpeed_ = 0.5f * load_ + 0.5f;
+    load_ = 1;
+    sourceRevUp_.target = 0, revTargetVolumeSpeed_ = 3;
+    sourceIdle_.target = 0, idleTargetVolumeSpeed_ = 5;
+    sourceDrive_.target = maxVolume;
+    decreaseLoad_ = isInReverse_ = false;
 }
 
 void TruckEngine::Reverse() {
-    if (!sourceDrive.Playing()) {
-        sourceDrive.Start(0, driveTargetPitch);
-        sourceRevUp.Stop();
-        sourceRevDown.Stop();
+    if (!sourceDrive_.Playing()) {
+        sourceDrive_.Start(0, driveTargetPitch_);
+        sourceRevUp_.Stop();
+        sourceRevDown_.Stop();
     }
-    const float pressed = Clamp01(reverseThrottle);
-    load = 0.5f * pressed + 0.3f;
-    sourceDrive.target = maxVolume * driveVolumeModifier * (0.4f * pressed + 0.6f);
-    driveTargetPitchSpeed = 2 * std::abs(reverseThrottle - lastReverseThrottle) + 1;
-    sourceRevUp.target = 0, revTargetVolumeSpeed = 3;
-    sourceIdle.target = 0, idleTargetVolumeSpeed = 5;
-    decreaseLoad = false;
+    const float pressed = Clamp01(reverseThrottle_);
+    load_ = 0.5f * pressed + 0.3f;
+    sourceDrive_.target = maxVolume * driveVolumeModifier * (0.4f * pressed + 0.6f);
+    driveTargetPitchSpeed_ = 2 * std::abs(reverseThrottle_ - lastReverseThrottle_) + 1;
+    sourceRevUp_.target = 0, revTargetVolumeSpeed_ = 3;
+    sourceIdle_.target = 0, idleTargetVolumeSpeed_ = 5;
+    decreaseLoad_ = false;
 }
 
 void TruckEngine::RevDown() {
-    if (sourceDrive.Playing() || sourceRevUp.Playing()) {
-        sourceDrive.Stop();
-        sourceRevUp.Stop();
-        sourceRevDown.Start(revDownVolumeModifier * maxVolume, 1);
-        OnEngineRev.Raise();
+    if (sourceDrive_.Playing() || sourceRevUp_.Playing()) {
+        sourceDrive_.Stop();
+        sourceRevUp_.Stop();
+        sourceRevDown_.Start(revDownVolumeModifier * maxVolume, 1);
+        onEngineRev.Raise();
     }
-    sourceIdle.target = maxVolume, idleTargetVolumeSpeed = 1;
-    sourceDrive.target = 0, driveTargetPitchSpeed = 0.5f;
-    sourceRevUp.target = 0, revTargetVolumeSpeed = 3;
-    decreaseLoad = true;
-    isInReverse = false;
+    sourceIdle_.target = maxVolume, idleTargetVolumeSpeed_ = 1;
+    sourceDrive_.target = 0, driveTargetPitchSpeed_ = 0.5f;
+    sourceRevUp_.target = 0, revTargetVolumeSpeed_ = 3;
+    decreaseLoad_ = true;
+    isInReverse_ = false;
 }
 
 // ---- Each frame
@@ -169,11 +169,11 @@ void TruckEngine::RevDown() {
 void TruckEngine::OnUpdate() {
     const float seconds = Time::Delta();
     if (seconds == 0 || !carController || !carController->drivetrain) return;  // paused
-    if (isInit) {
-        sourceIdle.Follow(idleVolumeModifier, idleTargetVolumeSpeed * seconds);
-        sourceRevUp.Follow(revVolumeModifier, revTargetVolumeSpeed * seconds);
-        sourceDrive.Follow(driveVolumeModifier, revTargetVolumeSpeed * seconds);
-        sourceRevDown.Follow(revDownVolumeModifier, revTargetVolumeSpeed * seconds);
+    if (isInit_) {
+        sourceIdle_.Follow(idleVolumeModifier, idleTargetVolumeSpeed_ * seconds);
+        sourceRevUp_.Follow(revVolumeModifier, revTargetVolumeSpeed_ * seconds);
+        sourceDrive_.Follow(driveVolumeModifier, revTargetVolumeSpeed_ * seconds);
+        sourceRevDown_.Follow(revDownVolumeModifier, revTargetVolumeSpeed_ * seconds);
         Smoke(seconds);
         FollowPitch(seconds);
     } else {
@@ -183,19 +183,19 @@ void TruckEngine::OnUpdate() {
 }
 
 void TruckEngine::FollowPitch(float seconds) {
-    if (decreaseLoad) load = MoveTowards(load, 0, loadSpeed * seconds);
-    const float target = !decreaseLoad ? driveTargetPitch : isInReverse ? minReversePitch : 1;
-    sourceDrive.source->pitch = MoveTowards(sourceDrive.source->pitch, target, driveTargetPitchSpeed * seconds);
+    if (decreaseLoad_) load_ = MoveTowards(load_, 0, loadSpeed * seconds);
+    const float target = !decreaseLoad_ ? driveTargetPitch_ : isInReverse_ ? minReversePitch : 1;
+    sourceDrive_.source->pitch = MoveTowards(sourceDrive_.source->pitch, target, driveTargetPitchSpeed_ * seconds);
 }
 
 // ---- Exhaust
 
 void TruckEngine::Smoke(float seconds) {
-    _idlePulseTimer += 3 * seconds;
-    const float pulse = 0.1f + 0.3f * Clamp01(Noise(_idlePulseTimer, 0));
+    idlePulseTimer_ += 3 * seconds;
+    const float pulse = 0.1f + 0.3f * Clamp01(Noise(idlePulseTimer_, 0));
     const float revs = Revs(), still = 1 - Clamp01(carController->drivetrain->velo / 30);
     const auto share = [&](const Voice& voice) { return voice.Loudness() / maxVolume; };
-    const float i = share(sourceIdle), u = share(sourceRevUp), d = share(sourceDrive), w = share(sourceRevDown);
+    const float i = share(sourceIdle_), u = share(sourceRevUp_), d = share(sourceDrive_), w = share(sourceRevDown_);
     const auto follow = [&](float& value, float target) { value = Lerp(value, target, 5 * seconds); };
 
     follow(engineIntensity, pulse * i + u * (0.4f * revs + 0.6f) + d * (0.5f * revs + 0.5f) + w * (0.4f * revs + 0.4f));
@@ -207,8 +207,8 @@ void TruckEngine::Smoke(float seconds) {
 
 // Trucks too far away to be heard smoke too.
 void TruckEngine::SmokeSilently(float seconds) {
-    _idlePulseTimer += 3 * seconds;
-    const float pulse = 0.05f * (0.1f + 0.3f * Clamp01(Noise(_idlePulseTimer, 0)));
+    idlePulseTimer_ += 3 * seconds;
+    const float pulse = 0.05f * (0.1f + 0.3f * Clamp01(Noise(idlePulseTimer_, 0)));
     const float revs = Revs(), still = 1 - Clamp01(carController->drivetrain->velo / 30);
     const float pressed = carController->pedals.throttle * still;
     exhaustRate = Lerp(exhaustRate, still * (0.08f * revs + 0.02f + (0.15f * revs + 0.2f) * pressed + pulse), 5 * seconds);
@@ -219,14 +219,14 @@ void TruckEngine::SmokeSilently(float seconds) {
 void TruckEngine::PuffOnShift(float seconds) {
     Drivetrain& train = *carController->drivetrain;
     if (std::exchange(train.shiftTriggered, false)) {
-        _shiftBoostStrength = 1 - Clamp01(train.velo / 20);
-        _shiftBoostTimer = _shiftBoostStrength > 0 ? 0.2f : 0;
-        OnGearShift.Raise();
+        shiftBoostStrength_ = 1 - Clamp01(train.velo / 20);
+        shiftBoostTimer_ = shiftBoostStrength_ > 0 ? 0.2f : 0;
+        onGearShift.Raise();
     }
-    if (_shiftBoostTimer <= 0) return;
-    _shiftBoostTimer -= seconds;
-    exhaustRate = std::max(exhaustRate, 0.5f * _shiftBoostStrength);
-    exhaustAlpha = std::max(exhaustAlpha, 0.2f * _shiftBoostStrength);
+    if (shiftBoostTimer_ <= 0) return;
+    shiftBoostTimer_ -= seconds;
+    exhaustRate = std::max(exhaustRate, 0.5f * shiftBoostStrength_);
+    exhaustAlpha = std::max(exhaustAlpha, 0.2f * shiftBoostStrength_);
 }
 
 void TruckEngine::Describe(Type<TruckEngine>& t) {

@@ -30,7 +30,7 @@ public:
     float engineIntensity = 0;
     float exhaustRate = 0, exhaustAlpha = 0;
 
-    engine::Event<> OnGearShift, OnEngineRev;
+    engine::Event<> onGearShift, onEngineRev;
 
     void Initialise();
     void Deinitialise();
@@ -66,12 +66,12 @@ private:
     void PuffOnShift(float seconds);
     float Revs() const;  // 0 at idle, 1 at the limit
 
-    Voice sourceIdle, sourceRevUp, sourceRevDown, sourceDrive;
-    float throttle = 0, lastThrottle = 0, reverseThrottle = 0, lastReverseThrottle = 0;
-    float load = 0, lastRevVolume = 0;
-    float idleTargetVolumeSpeed = 3, revTargetVolumeSpeed = 7, driveTargetPitch = 1, driveTargetPitchSpeed = 7;
-    bool decreaseLoad = false, isInReverse = false, isInit = false, updating = false;
-    float _idlePulseTimer = 0, _shiftBoostTimer = 0, _shiftBoostStrength = 0;
+    Voice sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_;
+    float throttle_ = 0, lastThrottle_ = 0, reverseThrottle_ = 0, lastReverseThrottle_ = 0;
+    float load_ = 0, lastRevVolume_ = 0;
+    float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7, driveTargetPitch_ = 1, driveTargetPitchSpeed_ = 7;
+    bool decreaseLoad_ = false, isInReverse_ = false, isInit_ = false, updating_ = false;
+    float idlePulseTimer_ = 0, shiftBoostTimer_ = 0, shiftBoostStrength_ = 0;
 };
 
 }  // namespace game

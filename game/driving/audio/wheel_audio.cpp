@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr float SurfaceVolume = 0.16f, SkidVolume = 0.22f;
@@ -61,8 +61,8 @@ struct WheelAudio::Bank {
 
     // Where there is nothing, the wheels roll silently.
     const Voices& Surface(int type) const {
-        using enum game::SurfaceType;
-        switch (game::SurfaceType(type)) {
+        using enum SurfaceType;
+        switch (SurfaceType(type)) {
             case Mud: return mud;
             case Gravel: return gravel;
             case Sand: return sand;
@@ -93,29 +93,29 @@ struct WheelAudio::Bank {
 
 // ---- Life
 
-WheelAudio::WheelAudio(int wheelCount, Transform* parent) : bank(std::make_unique<Bank>()) {
-    root = &SceneObject::Create("WheelAudio", parent);
+WheelAudio::WheelAudio(int wheelCount, Transform* parent) : bank_(std::make_unique<Bank>()) {
+    root_ = &SceneObject::Create("WheelAudio", parent);
     for (int i = 0; i < std::max(wheelCount, 1); i++) {
-        SceneObject& place = SceneObject::Create("Wheel" + std::to_string(i), &root->GetTransform());
-        Sound& sound = wheels.emplace_back();
+        SceneObject& place = SceneObject::Create("Wheel" + std::to_string(i), &root_->GetTransform());
+        Sound& sound = wheels_.emplace_back();
         sound.place = &place;
         sound.surface = &CreateSource(place);
         sound.skid = &CreateSource(place);
     }
 }
 
-WheelAudio::~WheelAudio() { Destroy(root.Get()); }
+WheelAudio::~WheelAudio() { Destroy(root_.Get()); }
 
 // ---- What the ground asks for
 
 void WheelAudio::Contact(int wheel, const Skidmarks::WheelContact& contact, float rollSpeed) {
-    if (muted || wheel < 0 || wheel >= int(wheels.size())) return;
-    Sound& sound = wheels[wheel];
+    if (muted || wheel < 0 || wheel >= int(wheels_.size())) return;
+    Sound& sound = wheels_[wheel];
     if (!sound.place || !sound.surface || !sound.skid) return;
     sound.place->GetTransform().SetPosition(contact.point);
     if (sound.playing != int(contact.surface)) {
         sound.playing = int(contact.surface);
-        Switch(sound, Bank::Pick(bank->Surface(sound.playing), wheel));
+        Switch(sound, Bank::Pick(bank_->Surface(sound.playing), wheel));
     }
 
     const float smoothing = Clamp01(Time::Delta() * PitchSmoothing);
@@ -144,7 +144,7 @@ void WheelAudio::Switch(Sound& sound, const Voice& voice) {
 void WheelAudio::Skid(Sound& sound, const Skidmarks::WheelContact& contact, int wheel, float smoothing) const {
     const auto [slide, spin] = Skidmarks::FxSlipAmounts(contact.lateralSlide, contact.slip);
     const bool burnout = spin > slide;
-    const Voice& voice = Bank::Pick(burnout ? bank->burnouts : bank->slides, wheel);
+    const Voice& voice = Bank::Pick(burnout ? bank_->burnouts : bank_->slides, wheel);
     if (sound.skid->Clip() != voice.clip) {
         sound.skid->SetClip(voice.clip);
         if (voice.clip) sound.skid->Play();
@@ -155,14 +155,14 @@ void WheelAudio::Skid(Sound& sound, const Skidmarks::WheelContact& contact, int 
 }
 
 void WheelAudio::Lift(int wheel) {
-    if (wheel >= 0 && wheel < int(wheels.size())) wheels[wheel].surfaceTarget = wheels[wheel].skidTarget = 0;
+    if (wheel >= 0 && wheel < int(wheels_.size())) wheels_[wheel].surfaceTarget = wheels_[wheel].skidTarget = 0;
 }
 
 void WheelAudio::Update() {
-    for (const Sound& sound : wheels) {
+    for (const Sound& sound : wheels_) {
         Chase(sound.surface.Get(), sound.surfaceTarget, Time::Delta());
         Chase(sound.skid.Get(), sound.skidTarget, Time::Delta());
     }
 }
 
-}  // namespace VYRFramework
+}  // namespace game

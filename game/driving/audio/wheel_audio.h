@@ -12,7 +12,7 @@ class AudioSource;
 class Transform;
 }  // namespace engine
 
-namespace VYRFramework {
+namespace game {
 
 // What the wheels of a truck sound like on the ground: each has a loop for rolling, by the kind of ground, and one for
 // sliding on hard ground. Nothing begins or ends abruptly: volumes follow what the contacts ask for.
@@ -44,9 +44,9 @@ private:
     static void Switch(Sound&, const Voice&);
     void Skid(Sound&, const Skidmarks::WheelContact&, int wheel, float smoothing) const;
 
-    std::unique_ptr<const Bank> bank;
-    engine::Ref<engine::SceneObject> root;
-    std::vector<Sound> wheels;
+    std::unique_ptr<const Bank> bank_;
+    engine::Ref<engine::SceneObject> root_;
+    std::vector<Sound> wheels_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

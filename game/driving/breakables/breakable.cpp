@@ -31,49 +31,49 @@ void Breakable::Describe(Type<Breakable>& t) {
 // ---- Held fast
 
 void BreakableFixedJoint::OnAwake() {
-    _originalMass = Get<Body>()->Mass();
+    originalMass_ = Get<Body>()->Mass();
     for (const Transform* each : GetAll<Transform>(Where::Below, Inactive::Include))
-        _originalLayers.emplace_back(&each->GetObject(), each->GetObject().Layer());
+        originalLayers_.emplace_back(&each->GetObject(), each->GetObject().Layer());
     Reset();
 }
 
 void BreakableFixedJoint::Reset() {
     Body& body = *Get<Body>();
     const bool slept = body.Asleep(), otherSlept = connectedBody && connectedBody->Asleep();
-    body.SetMass(_originalMass);
-    for (const auto& [object, layer] : _originalLayers)
+    body.SetMass(originalMass_);
+    for (const auto& [object, layer] : originalLayers_)
         if (object) object->SetLayer(layer);
-    Destroy(fJoint.Get());
+    Destroy(fJoint_.Get());
     if (!body.Kinematic()) {
         body.SetVelocity({});
         body.SetSpin({});
     }
-    fJoint = &GetObject().Add<FixedJoint>();
-    fJoint->SetConnected(connectedBody.Get());
+    fJoint_ = &GetObject().Add<FixedJoint>();
+    fJoint_->SetConnected(connectedBody.Get());
     ProtectDuringSettle();
     if (slept) body.Sleep();
     if (otherSlept) connectedBody->Sleep();
 }
 
 void BreakableFixedJoint::ProtectDuringSettle() {
-    if (!fJoint) return;
-    BreaksAt(*fJoint, kInfinity, kInfinity);
-    _settleSteps = 0;
+    if (!fJoint_) return;
+    BreaksAt(*fJoint_, kInfinity, kInfinity);
+    settleSteps_ = 0;
     SetEnabled(true);
 }
 
 void BreakableFixedJoint::OnPhysics() {
     const Body& body = *Get<Body>();
-    if (++_settleSteps <= 2 || body.Kinematic() || !body.Asleep()) return;
-    if (fJoint) BreaksAt(*fJoint, breakForce, breakTorque);
+    if (++settleSteps_ <= 2 || body.Kinematic() || !body.Asleep()) return;
+    if (fJoint_) BreaksAt(*fJoint_, breakForce, breakTorque);
     SetEnabled(false);
 }
 
 void BreakableFixedJoint::OnJointBroke(float) {
-    fJoint = nullptr;
+    fJoint_ = nullptr;
     if (Body& body = *Get<Body>(); !body.Kinematic()) body.SetMass(looseMass);
     if (const int debris = BreakawayPart::DebrisLayer(); debris >= 0)
-        for (const auto& [object, layer] : _originalLayers)
+        for (const auto& [object, layer] : originalLayers_)
             if (object) object->SetLayer(debris);
     SpawnBreakEffect();
 }
@@ -107,18 +107,18 @@ void BreakableHinge::Reset() {
         joint.SetAxis(axis);
         BreaksAt(joint, strength, strength);
     };
-    hold(hingejoint, GetObject().Add<HingeJoint>(), hingejointBreakForce);
-    hingejoint->SetAbout(Joint::X, {Motion::Limited, -maxAngle / 2, maxAngle / 2});
-    hold(fixedJoint, GetObject().Add<FixedJoint>(), fixedJointBreakForce);
+    hold(hingejoint_, GetObject().Add<HingeJoint>(), hingejointBreakForce);
+    hingejoint_->SetAbout(Joint::X, {Motion::Limited, -maxAngle / 2, maxAngle / 2});
+    hold(fixedJoint_, GetObject().Add<FixedJoint>(), fixedJointBreakForce);
 }
 
 void BreakableHinge::OnCollisionEnter(const Collision&) {
-    if (std::exchange(firstCollision, true)) SoundManager::PlayRandomMetalHitSmall(GetTransform().Position());
+    if (std::exchange(firstCollision_, true)) SoundManager::PlayRandomMetalHitSmall(GetTransform().Position());
     else SoundManager::PlayRandomWoodHit(GetTransform().Position());
 }
 
 void BreakableHinge::OnCollisionExit(const Collision&) {
-    for (Joint* joint : {hingejoint.Get(), fixedJoint.Get()})
+    for (Joint* joint : {hingejoint_.Get(), fixedJoint_.Get()})
         if (joint) BreaksAt(*joint, joint->BreakForce() / 4, joint->BreakTorque() / 4);
 }
 

@@ -45,10 +45,10 @@ public:
 private:
     void SpawnBreakEffect() const;
 
-    engine::Ref<engine::Joint> fJoint;
-    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> _originalLayers;
-    float _originalMass = 1;
-    int _settleSteps = 0;
+    engine::Ref<engine::Joint> fJoint_;
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> originalLayers_;
+    float originalMass_ = 1;
+    int settleSteps_ = 0;
 };
 
 // A door or a flap: first it is fast, then it swings, then it is off. Every knock weakens it.
@@ -67,8 +67,8 @@ public:
     static void Describe(engine::Type<BreakableHinge>&);
 
 private:
-    engine::Ref<engine::Joint> hingejoint, fixedJoint;
-    bool firstCollision = false;  // there has been one
+    engine::Ref<engine::Joint> hingejoint_, fixedJoint_;
+    bool firstCollision_ = false;  // there has been one
 };
 
 class BowlingPin final : public engine::Behaviour {

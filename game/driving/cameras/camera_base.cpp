@@ -32,7 +32,7 @@ void CameraBase::Show(bool shown) {
     if (selectedCamera) selectedCamera->SetEnabled(shown);
     if (auto* ears = Get<AudioListener>()) ears->SetEnabled(shown);
     SetEnabled(shown);
-    if (shown) geometryEase = 1;
+    if (shown) geometryEase_ = 1;
 }
 
 void CameraBase::Reset() {
@@ -66,26 +66,26 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
     const bool begunInside = hit && hit->distance <= 0.01f;
     if (!begunInside) {
         const float room = hit ? hit->distance / length : 1;
-        geometryEase = room < geometryEase ? room : MoveTowards(geometryEase, room, seconds / GeometryReleaseSeconds);
+        geometryEase_ = room < geometryEase_ ? room : MoveTowards(geometryEase_, room, seconds / GeometryReleaseSeconds);
     } else if (const auto wall = Physics::Raycast({focus, way}, length, {.layers = BlockerMask()})) {
         // A ball that touches from the start says nothing of what stands further along.
         const float room = std::max(wall->distance - BlockerStandoff(), wall->distance / 2) / length;
-        geometryEase = std::min(geometryEase, room);
+        geometryEase_ = std::min(geometryEase_, room);
     }
-    return focus + way * geometryEase;
+    return focus + way * geometryEase_;
 }
 
 const float* CameraBase::TryGroundHeight(Vec3 focus) {
     const double now = Time::Unscaled();
-    if (ground.at < 0 || now - ground.at > GroundProbeInterval || Distance(focus, ground.from) > GroundProbeDrift) {
+    if (ground_.at < 0 || now - ground_.at > GroundProbeInterval || Distance(focus, ground_.from) > GroundProbeDrift) {
         const Filter solid{.layers = BlockerMask()};
         // From above, in case the focus has sunk in; but from below a bridge or a roof, which is no ground.
         const auto roof = Physics::Raycast({focus, Vec3::Up()}, GroundProbeLift, solid);
         const float lift = roof && roof->normal.y < 0 ? roof->distance / 2 : GroundProbeLift;
         const auto hit = Physics::Raycast({focus + Vec3::Up() * lift, {0, -1, 0}}, lift + GroundProbeDepth, solid);
-        ground = {now, focus, hit.has_value(), hit ? hit->point.y : 0};
+        ground_ = {now, focus, hit.has_value(), hit ? hit->point.y : 0};
     }
-    return ground.found ? &ground.height : nullptr;
+    return ground_.found ? &ground_.height : nullptr;
 }
 
 Vec3 CameraBase::ClampAboveGround(Vec3 focus, Vec3 desired) {

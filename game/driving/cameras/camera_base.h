@@ -60,14 +60,14 @@ private:
     float BlockerStandoff() const;
     const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
 
-    float geometryEase = 1;  // share of the way that walls allow now
+    float geometryEase_ = 1;  // share of the way that walls allow now
 
     struct Ground {
         double at = -1;  // real time of the last look
         Vec3 from;
         bool found = false;
         float height = 0;
-    } ground;
+    } ground_;
 };
 
 }  // namespace game

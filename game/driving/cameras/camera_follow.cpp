@@ -28,20 +28,20 @@ void CameraFollow::OnStart() {
 }
 
 void CameraFollow::Initialise() {
-    initialised = true;
+    initialised_ = true;
     const Vec3 place = target->Position();
-    usedTarget = place;
-    wantedRotationAngle = currentRotationAngle = target->EulerAngles().y;
-    usedDistance = distance;
-    freeRotationBlend = freeRotation ? 1 : 0;
-    yVelocity = 0;
-    const Vec3 wanted = place + Vec3{0, height, 0} + Quat::Euler({0, currentRotationAngle, 0}) * Vec3{0, 0, -distance};
+    usedTarget_ = place;
+    wantedRotationAngle_ = currentRotationAngle_ = target->EulerAngles().y;
+    usedDistance_ = distance;
+    freeRotationBlend_ = freeRotation ? 1 : 0;
+    yVelocity_ = 0;
+    const Vec3 wanted = place + Vec3{0, height, 0} + Quat::Euler({0, currentRotationAngle_, 0}) * Vec3{0, 0, -distance};
     GetTransform().SetPose(wanted, Quat::Look(place + LookAtVector() - wanted));
 }
 
 void CameraFollow::Show(bool shown) {
     CameraBase::Show(shown);
-    if (shown && target) usedTarget = target->Position();
+    if (shown && target) usedTarget_ = target->Position();
 }
 
 void CameraFollow::SetLookAtRigidbody(Body& body) { SetLookAtTransform(body.GetTransform()); }
@@ -53,67 +53,67 @@ void CameraFollow::SetLookAtTransform(Transform& next) {
 void CameraFollow::SetFollowTarget(Transform* next, bool useFreeRotation, float smoothTime) {
     if (next == target.Get() && useFreeRotation == freeRotation) return;
     smoothTime = std::max(smoothTime, 0.f);
-    if (next != target.Get() && initialised && target && next && smoothTime > 0) {
-        handover = {target, usedTarget, Time::Now(), smoothTime, true};
+    if (next != target.Get() && initialised_ && target && next && smoothTime > 0) {
+        handover_ = {target, usedTarget_, Time::Now(), smoothTime, true};
     } else {
-        handover = {};
-        if (next) usedTarget = next->Position();
+        handover_ = {};
+        if (next) usedTarget_ = next->Position();
     }
     target = next;
     freeRotation = useFreeRotation;
-    freeRotationBlendDuration = smoothTime;
-    if (smoothTime == 0) freeRotationBlend = freeRotation ? 1 : 0;
+    freeRotationBlendDuration_ = smoothTime;
+    if (smoothTime == 0) freeRotationBlend_ = freeRotation ? 1 : 0;
 }
 
 // ---- Each frame
 
 void CameraFollow::OnLateUpdate() {
     const float seconds = Time::Delta();
-    if (!initialised || !target || seconds == 0) return;
+    if (!initialised_ || !target || seconds == 0) return;
     FollowTarget(seconds);
     ChooseHeading();
     Turn(seconds);
 
     const float now = GetTransform().Position().y;
-    const float up = now + (usedTarget.y + height - now) * heightDamping * seconds;
-    const Vec3 boom = Quat::Euler({0, currentRotationAngle, 0}) * Vec3{0, 0, -usedDistance};
-    const Vec3 wanted = Vec3{usedTarget.x, up, usedTarget.z} + boom;
-    const Vec3 focus = (handover.active ? usedTarget : target->Position()) + LookAtVector();
+    const float up = now + (usedTarget_.y + height - now) * heightDamping * seconds;
+    const Vec3 boom = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3{0, 0, -usedDistance_};
+    const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} + boom;
+    const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
     const Vec3 place = ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds));
     GetTransform().SetPose(place, Quat::Look(focus - place));
 }
 
 void CameraFollow::FollowTarget(float seconds) {
     const Vec3 place = target->Position();
-    if (handover.active) {
-        const float t = Clamp01(float(Time::Now() - handover.started) / handover.duration);
-        const Vec3 from = handover.from ? handover.from->Position() : handover.fromPosition;
-        usedTarget = Lerp(from, place, t * t * (3 - 2 * t));
-        if (t == 1) handover = {};
+    if (handover_.active) {
+        const float t = Clamp01(float(Time::Now() - handover_.started) / handover_.duration);
+        const Vec3 from = handover_.from ? handover_.from->Position() : handover_.fromPosition;
+        usedTarget_ = Lerp(from, place, t * t * (3 - 2 * t));
+        if (t == 1) handover_ = {};
     } else {
-        usedTarget = lerpToTarget ? Lerp(usedTarget, place, lerpTargetDamping * seconds) : place;
+        usedTarget_ = lerpToTarget ? Lerp(usedTarget_, place, lerpTargetDamping * seconds) : place;
     }
 }
 
 void CameraFollow::ChooseHeading() {
     if (!parentRigidbody || target->Up().y <= kUpright) return;
     const float ahead = Dot(parentRigidbody->GetTransform().Forward(), parentRigidbody->Velocity());
-    if (ahead > 0) reverse = false;
-    else if (ahead < -velocityThresholdRotate && DriverBacksUp()) reverse = true;
-    wantedRotationAngle = reverse ? Yaw(-target->Forward()) : target->EulerAngles().y;
+    if (ahead > 0) reverse_ = false;
+    else if (ahead < -velocityThresholdRotate && DriverBacksUp()) reverse_ = true;
+    wantedRotationAngle_ = reverse_ ? Yaw(-target->Forward()) : target->EulerAngles().y;
 }
 
 void CameraFollow::Turn(float seconds) {
     const float goal = freeRotation ? 1 : 0;
-    freeRotationBlend = MoveTowards(freeRotationBlend, goal, seconds / std::max(freeRotationBlendDuration, 0.01f));
-    if (freeRotationBlend >= 0.999f) {
-        yVelocity = 0;
+    freeRotationBlend_ = MoveTowards(freeRotationBlend_, goal, seconds / std::max(freeRotationBlendDuration_, 0.01f));
+    if (freeRotationBlend_ >= 0.999f) {
+        yVelocity_ = 0;
         return;
     }
-    const float turn = DeltaAngle(currentRotationAngle, wantedRotationAngle);
+    const float turn = DeltaAngle(currentRotationAngle_, wantedRotationAngle_);
     const float turned = lerpToTarget ? turn * Clamp01(lerpTargetDamping * seconds)
-                                      : SmoothDamp(0, turn, yVelocity, rotationSnapTime, seconds);
-    currentRotationAngle += turned * (1 - freeRotationBlend);
+                                      : SmoothDamp(0, turn, yVelocity_, rotationSnapTime, seconds);
+    currentRotationAngle_ += turned * (1 - freeRotationBlend_);
 }
 
 void CameraFollow::Describe(Type<CameraFollow>& t) {

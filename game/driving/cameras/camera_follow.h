@@ -32,11 +32,11 @@ private:
     void ChooseHeading();
     void Turn(float seconds);
 
-    bool initialised = false, reverse = false;
-    float usedDistance = 0;
-    Vec3 usedTarget;  // the point that it follows, with its lag
-    float wantedRotationAngle = 0, currentRotationAngle = 0, yVelocity = 0;
-    float freeRotationBlend = 0, freeRotationBlendDuration = 0;
+    bool initialised_ = false, reverse_ = false;
+    float usedDistance_ = 0;
+    Vec3 usedTarget_;  // the point that it follows, with its lag
+    float wantedRotationAngle_ = 0, currentRotationAngle_ = 0, yVelocity_ = 0;
+    float freeRotationBlend_ = 0, freeRotationBlendDuration_ = 0;
 
     struct Handover {  // from one target to the next
         Ref<engine::Transform> from;
@@ -44,7 +44,7 @@ private:
         double started = 0;
         float duration = 0;
         bool active = false;
-    } handover;
+    } handover_;
 };
 
 }  // namespace game

@@ -29,8 +29,8 @@ void CameraMouse::OnLateUpdate() {
 
 void CameraMouse::Look() {
     if (Input::Held(Key::MouseLeft)) {
-        rotationX += PlayerActions::LeftRight.Value() * lookSpeed;
-        rotationY = std::clamp(rotationY + PlayerActions::UpDown.Value() * lookSpeed, -90.f, 90.f);
+        rotationX += PlayerActions::leftRight.Value() * lookSpeed;
+        rotationY = std::clamp(rotationY + PlayerActions::upDown.Value() * lookSpeed, -90.f, 90.f);
     }
     if (Input::Pressed(Key::R)) rotationZ = 0;
     GetTransform().SetLocalRotation(Quat::Euler({-rotationY, rotationX, rotationZ}));
@@ -38,10 +38,10 @@ void CameraMouse::Look() {
 
 void CameraMouse::Move() {
     Transform& own = GetTransform();
-    const Vec3 way = own.Forward() * PlayerActions::UpDown.Value() + own.Right() * PlayerActions::LeftRight.Value() +
-                     own.Up() * PlayerActions::Select.Value();
+    const Vec3 way = own.Forward() * PlayerActions::upDown.Value() + own.Right() * PlayerActions::leftRight.Value() +
+                     own.Up() * PlayerActions::select.Value();
     own.SetPosition(own.Position() + way * moveSpeed);
-    if (selectedCamera) selectedCamera->SetFieldOfView(selectedCamera->FieldOfView() + PlayerActions::InOut.Value() * 5);
+    if (selectedCamera) selectedCamera->SetFieldOfView(selectedCamera->FieldOfView() + PlayerActions::inOut.Value() * 5);
 }
 
 void CameraMouse::SwitchTracking() {

@@ -36,54 +36,54 @@ static constexpr float DragThreshold = 5;  // pixels
 void CameraMouseOrbit::OnEnable() {
     Transform& own = GetTransform();
     if (!target) {
-        tempTarget = &SceneObject::Create("Cam Target");
-        target = &tempTarget->GetTransform();
+        tempTarget_ = &SceneObject::Create("Cam Target");
+        target = &tempTarget_->GetTransform();
         target->SetPosition(own.Position() + own.Forward() * distance);
     }
-    distance = currentDistance = desiredDistance = Distance(own.Position(), target->Position());
-    rotation = own.Rotation();
-    xDeg = Angle(Vec3::Right(), own.Right());
-    yDeg = Angle(Vec3::Up(), own.Up());
+    distance = currentDistance_ = desiredDistance_ = Distance(own.Position(), target->Position());
+    rotation_ = own.Rotation();
+    xDeg_ = Angle(Vec3::Right(), own.Right());
+    yDeg_ = Angle(Vec3::Up(), own.Up());
 }
 
-void CameraMouseOrbit::OnDestroy() { Destroy(tempTarget.Get()); }
+void CameraMouseOrbit::OnDestroy() { Destroy(tempTarget_.Get()); }
 
 void CameraMouseOrbit::OnLateUpdate() {
     if (!target) return;
     const float seconds = Time::Delta();
-    if (_skipInputFrame) {
-        _skipInputFrame = false;
+    if (skipInputFrame_) {
+        skipInputFrame_ = false;
     } else if (!ui::EventSystem::IsOverAny(Input::MousePosition())) {
         NoticeDrag();
         Turn(seconds);
     }
-    desiredDistance = std::clamp(desiredDistance, minDistance, maxDistance);
-    currentDistance = Lerp(currentDistance, desiredDistance, seconds * zoomDampening);
-    const Vec3 back = rotation * Vec3::Forward() * currentDistance + targetOffset;
-    GetTransform().SetPose(target->Position() - back, rotation);
+    desiredDistance_ = std::clamp(desiredDistance_, minDistance, maxDistance);
+    currentDistance_ = Lerp(currentDistance_, desiredDistance_, seconds * zoomDampening);
+    const Vec3 back = rotation_ * Vec3::Forward() * currentDistance_ + targetOffset;
+    GetTransform().SetPose(target->Position() - back, rotation_);
 }
 
 void CameraMouseOrbit::NoticeDrag() {
     if (Input::Pressed(Key::MouseLeft) || Input::Pressed(Key::MouseRight)) {
-        _mouseDownPos = Input::MousePosition();
-        _isDragging = false;
+        mouseDownPos_ = Input::MousePosition();
+        isDragging_ = false;
     }
     const bool held = Input::Held(Key::MouseLeft) || Input::Held(Key::MouseRight);
-    _isDragging = held && (_isDragging || Distance(Input::MousePosition(), _mouseDownPos) > DragThreshold);
+    isDragging_ = held && (isDragging_ || Distance(Input::MousePosition(), mouseDownPos_) > DragThreshold);
 }
 
 void CameraMouseOrbit::Turn(float seconds) {
-    const float across = PlayerActions::LeftRight.Value(), along = PlayerActions::UpDown.Value();
-    if (_isDragging && Input::Held(Key::MouseLeft)) {
-        desiredDistance -= along * seconds * zoomRate * 0.125f * desiredDistance;
-    } else if (_isDragging) {
-        xDeg += across * xSpeed * 0.02f;
-        yDeg -= along * ySpeed * 0.02f;
-        const float lowest = GroundPitchLimit(target->Position() - targetOffset, currentDistance);
-        yDeg = std::max(std::min(yDeg, yMaxLimit), lowest);
-        rotation = Lerp(GetTransform().Rotation(), Quat::Euler({yDeg, xDeg, 0}), seconds * zoomDampening);
+    const float across = PlayerActions::leftRight.Value(), along = PlayerActions::upDown.Value();
+    if (isDragging_ && Input::Held(Key::MouseLeft)) {
+        desiredDistance_ -= along * seconds * zoomRate * 0.125f * desiredDistance_;
+    } else if (isDragging_) {
+        xDeg_ += across * xSpeed * 0.02f;
+        yDeg_ -= along * ySpeed * 0.02f;
+        const float lowest = GroundPitchLimit(target->Position() - targetOffset, currentDistance_);
+        yDeg_ = std::max(std::min(yDeg_, yMaxLimit), lowest);
+        rotation_ = Lerp(GetTransform().Rotation(), Quat::Euler({yDeg_, xDeg_, 0}), seconds * zoomDampening);
     }
-    desiredDistance -= PlayerActions::InOut.Value() * seconds * zoomRate * desiredDistance;
+    desiredDistance_ -= PlayerActions::inOut.Value() * seconds * zoomRate * desiredDistance_;
 }
 
 void CameraMouseOrbit::Describe(Type<CameraMouseOrbit>& t) {

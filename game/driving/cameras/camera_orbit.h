@@ -27,7 +27,7 @@ public:
     void OnEnable() override;
     void OnLateUpdate() override;
     void OnDestroy() override;
-    void OnApplicationFocus(bool focused) override { _skipInputFrame |= focused; }
+    void OnApplicationFocus(bool focused) override { skipInputFrame_ |= focused; }
 
     static void Describe(engine::Type<CameraMouseOrbit>&);
 
@@ -35,13 +35,13 @@ private:
     void NoticeDrag();
     void Turn(float seconds);
 
-    engine::Ref<engine::SceneObject> tempTarget;
-    engine::Quat rotation;
-    float xDeg = 0, yDeg = 0;
-    float currentDistance = 0, desiredDistance = 0;
-    engine::Vec2 _mouseDownPos;
-    bool _isDragging = false;
-    bool _skipInputFrame = false;  // the click that brought the window back
+    engine::Ref<engine::SceneObject> tempTarget_;
+    engine::Quat rotation_;
+    float xDeg_ = 0, yDeg_ = 0;
+    float currentDistance_ = 0, desiredDistance_ = 0;
+    engine::Vec2 mouseDownPos_;
+    bool isDragging_ = false;
+    bool skipInputFrame_ = false;  // the click that brought the window back
 };
 
 }  // namespace game

@@ -29,14 +29,14 @@ void CameraRotate::OnStart() {
 }
 
 void CameraRotate::OnLateUpdate() {
-    if (!Shown() || !target || stopped || (checkPause && UIPause::IsPaused())) return;
+    if (!Shown() || !target || stopped_ || (checkPause && UIPause::IsPaused())) return;
     const float seconds = Time::Scale() == 0 ? float(Time::FixedStep()) : Time::Delta();
-    const bool free = allowRotation && !blockRotation && transitionT >= 1;
+    const bool free = allowRotation && !blockRotation && transitionT_ >= 1;
     if (free && Dragged()) Drag(seconds);
     else Coast(seconds);
     y = std::clamp(std::fmod(y, 360.f), yMinLimit, yMaxLimit);
     inputDirection = xFriction < 0 ? -1 : 1;
-    if (free && AllowZoom) UpdatePinchZoom();
+    if (free && allowZoom) UpdatePinchZoom();
     LimitDistance();
     Place(Glide({x, y, distance, target->Position() + LookAtVector()}, seconds), seconds);
 }
@@ -46,7 +46,7 @@ void CameraRotate::OnLateUpdate() {
 bool CameraRotate::Dragged() const {
     const auto fingers = Input::Touches();
     if (fingers.empty()) return Input::Held(Key::MouseLeft);  // holds the spin
-    return fingers.size() == 1 && (OverrideUIPointer || !OverControls(fingers[0]));
+    return fingers.size() == 1 && (overrideUIPointer || !OverControls(fingers[0]));
 }
 
 void CameraRotate::Drag(float seconds) {
@@ -80,7 +80,7 @@ void CameraRotate::Coast(float seconds) {
 
 void CameraRotate::UpdatePinchZoom() {
     const auto fingers = Input::Touches();
-    if (fingers.size() != 2 || (!OverrideUIPointer && std::ranges::any_of(fingers, OverControls))) return;
+    if (fingers.size() != 2 || (!overrideUIPointer && std::ranges::any_of(fingers, OverControls))) return;
     const float now = Distance(fingers[0].position, fingers[1].position);
     const float before = Distance(fingers[0].position - fingers[0].delta, fingers[1].position - fingers[1].delta);
     if (now >= 1 && before >= 1) distance = std::clamp(before / now * distance, distanceMin, distanceMax);
@@ -95,10 +95,10 @@ void CameraRotate::LimitDistance() {
 }
 
 CameraRotate::View CameraRotate::Glide(const View& wanted, float seconds) {
-    if (transitionT >= 1) return wanted;
-    transitionT = std::min(transitionT + seconds / std::max(transitionDuration, 0.0001f), 1.f);
-    const float t = Clamp01(EaseInOutCubic(transitionT));
-    const View& from = transitionFrom;
+    if (transitionT_ >= 1) return wanted;
+    transitionT_ = std::min(transitionT_ + seconds / std::max(transitionDuration, 0.0001f), 1.f);
+    const float t = Clamp01(EaseInOutCubic(transitionT_));
+    const View& from = transitionFrom_;
     return {from.x + DeltaAngle(from.x, wanted.x) * t, from.y + DeltaAngle(from.y, wanted.y) * t,
             Lerp(from.distance, wanted.distance, t), Lerp(from.focus, wanted.focus, t)};
 }
@@ -107,8 +107,8 @@ void CameraRotate::Place(View view, float seconds) {
     const float lowest = GroundPitchLimit(view.focus, view.distance);
     view.y = std::max(view.y, lowest);
     y = std::max(y, lowest);
-    rendered = view;
-    hasRenderedPose = true;
+    rendered_ = view;
+    hasRenderedPose_ = true;
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
     GetTransform().SetPose(view.focus + rotation * Vec3{0, 0, -view.distance}, rotation);
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
@@ -118,7 +118,7 @@ void CameraRotate::Place(View view, float seconds) {
 
 void CameraRotate::SetAngle(int newX, int newY) {
     OnStart();
-    transitionT = 1;
+    transitionT_ = 1;
     x = float(newX);
     y = float(newY);
     OnLateUpdate();
@@ -130,17 +130,17 @@ void CameraRotate::ChangeTargetMode(bool close, Transform& next, float newX, flo
     y = newY;
     if (close) {
         distance = newDistance;
-        oldXSpeed = xSpeed;
-        oldYSpeed = ySpeed;
+        oldXSpeed_ = xSpeed;
+        oldYSpeed_ = ySpeed;
     } else {
         distance = defaultDistance;
-        xSpeed = oldXSpeed;
-        ySpeed = oldYSpeed;
+        xSpeed = oldXSpeed_;
+        ySpeed = oldYSpeed_;
     }
     target = &next;
-    if (hasRenderedPose && transitionDuration > 0) {
-        transitionFrom = rendered;
-        transitionT = 0;
+    if (hasRenderedPose_ && transitionDuration > 0) {
+        transitionFrom_ = rendered_;
+        transitionT_ = 0;
     } else {
         GetTransform().LookAt(next.Position());
     }
@@ -160,9 +160,9 @@ static Vec3 CloseView(UpgradeType type) {
 }
 
 void CameraRotate::ChangeMode(CameraRotateState state, TruckUpgrade* part) {
-    if (state == cameraState && part == currentUpgrade.Get()) return;
-    cameraState = state;
-    currentUpgrade = part;
+    if (state == cameraState_ && part == currentUpgrade_.Get()) return;
+    cameraState_ = state;
+    currentUpgrade_ = part;
     if (state == CameraRotateState::Orbit || !part) {
         if (target) ChangeTargetMode(true, *target, 0, 4, defaultDistance, false);
         return;
@@ -181,7 +181,7 @@ void CameraRotate::ChangeInputDirection(float direction) {
 Task<> CameraRotate::Stop() {
     xFriction = yFriction = 0;
     co_await GameSeconds(1.5, Life());
-    stopped = true;
+    stopped_ = true;
 }
 
 Task<> CameraRotate::LerpToTarget(float toX, float toY) {
@@ -205,7 +205,7 @@ void CameraRotate::Describe(Type<CameraRotate>& t) {
     t.Field("autoRotate", &CameraRotate::autoRotate);
     t.Field("idealYAngle", &CameraRotate::idealYAngle);
     t.Field("useIdealYAngle", &CameraRotate::useIdealYAngle);
-    t.Field("AllowZoom", &CameraRotate::AllowZoom);
+    t.Field("AllowZoom", &CameraRotate::allowZoom);
 }
 
 }  // namespace game

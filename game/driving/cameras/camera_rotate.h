@@ -25,8 +25,8 @@ public:
     bool autoRotate = false;
     float idealYAngle = 0;  // where the pitch drifts to, with the next
     bool useIdealYAngle = false;
-    bool OverrideUIPointer = false;  // turns also while the finger is on a control
-    bool AllowZoom = false;
+    bool overrideUIPointer = false;  // turns also while the finger is on a control
+    bool allowZoom = false;
     float fovDamping = 10;  // degrees a second, towards defaultFov
     bool checkPause = true, blockRotation = false;
     float transitionDuration = 0.45f;  // seconds, from target to target
@@ -35,7 +35,7 @@ public:
     // Glides to another target. `close` views remember the speeds of before, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
     void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: close to this part
-    CameraRotateState State() const { return cameraState; }
+    CameraRotateState State() const { return cameraState_; }
     void ChangeInputDirection(float direction);
     engine::Task<> Stop();  // for good, after 1.5 s
     engine::Task<> LerpToTarget(float x, float y);
@@ -60,13 +60,13 @@ private:
     View Glide(const View& wanted, float seconds);
     void Place(View, float seconds);
 
-    CameraRotateState cameraState = CameraRotateState::Orbit;
-    engine::Ref<engine::Component> currentUpgrade;
-    bool stopped = false;
-    float oldXSpeed = 80, oldYSpeed = 80;
-    float transitionT = 1;  // 0 to 1; 1: there is none
-    View transitionFrom, rendered;
-    bool hasRenderedPose = false;
+    CameraRotateState cameraState_ = CameraRotateState::Orbit;
+    engine::Ref<engine::Component> currentUpgrade_;
+    bool stopped_ = false;
+    float oldXSpeed_ = 80, oldYSpeed_ = 80;
+    float transitionT_ = 1;  // 0 to 1; 1: there is none
+    View transitionFrom_, rendered_;
+    bool hasRenderedPose_ = false;
 };
 
 }  // namespace game

@@ -91,7 +91,7 @@ static CameraLookAtGroup& AddDirector(CarController& truck, std::string name) {
 static CameraRotate& AddOrbit(CarController& truck, const char* name, bool playerCanUse) {
     CameraRotate& camera = Cameras::CreateRotate(name, truck, SettingsGame::GetTruckCameraPivot(truck, name), playerCanUse);
     camera.fovDamping = 100;
-    camera.AllowZoom = true;
+    camera.allowZoom = true;
     camera.distanceMin = 3.5f;
     camera.distanceMax = 16;
     return camera;

@@ -36,7 +36,7 @@ BodyAnchor BodyAnchors::Register(Vec3 worldPoint, int samples, float releaseDist
 }
 
 std::optional<AnchorPose> BodyAnchors::PoseOf(BodyAnchor anchor) {
-    const auto found = bindings_.find(anchor.Id);
+    const auto found = bindings_.find(anchor.id);
     if (found == bindings_.end()) return {};
     Binding& binding = found->second;
     Vec3 sum;

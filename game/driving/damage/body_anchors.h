@@ -14,9 +14,9 @@ class DentedMesh;
 
 // Ties a point to a few corners of one DamageTarget: a flag or a tarp follows the dents, and lets go with the metal.
 struct BodyAnchor {
-    int Id = 0;  // means something to its own target alone
+    int id = 0;  // means something to its own target alone
 
-    bool IsValid() const { return Id != 0; }
+    bool IsValid() const { return id != 0; }
 };
 
 struct AnchorPose {
@@ -36,7 +36,7 @@ public:
 
     BodyAnchor Register(engine::Vec3 worldPoint, int samples, float releaseDistance);  // not valid: nothing is left of it
     std::optional<AnchorPose> PoseOf(BodyAnchor);
-    void Release(BodyAnchor anchor) { bindings_.erase(anchor.Id); }
+    void Release(BodyAnchor anchor) { bindings_.erase(anchor.id); }
 
 private:
     struct Binding {

@@ -207,7 +207,7 @@ void DamageTarget::OnWheelContact(const WheelContact& wheel) {
     if (crush <= kCrushes || Time::Now() - lastWheelCrushBang_ < wheelCrushBangCooldown) return;
     lastWheelCrushBang_ = Time::Now();
     SoundManager::PlayRandomMetalHitLarge(wheel.point);
-    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     const Vec3 push = (wheel.hub - wheel.point) * wheelCrushSideways - wheel.normal;
     Collide(wheel.point, wheel.normal, Normalise(GetTransform().DirectionToLocal(push)), crush, wheel.velocity, false,
             wheel.tyre);

@@ -41,23 +41,23 @@ CrumpledDent::CrumpledDent(Vec3 centre, Vec3 direction, float radius)
     tangent_ = Cross(direction, Vec3::Up());
     if (Dot(tangent_, tangent_) < 1e-6f) tangent_ = Cross(direction, Vec3::Right());
     tangent_ = Normalise(tangent_);
-    if (Crumple::Twist > 0) {
-        const float tilt = Buckle(centre * 0.9f) * 45 * Crumple::TwistJitter;
+    if (Crumple::twist > 0) {
+        const float tilt = Buckle(centre * 0.9f) * 45 * Crumple::twistJitter;
         twistAxis_ = Normalise(Quat::AngleAxis(tilt, tangent_) * direction);
     }
 }
 
 Vec3 CrumpledDent::Offset(Vec3 rest, float depth) const {
-    const bool buckles = Crumple::Buckles && Crumple::Depth > 0, twists = Crumple::Twist > 0;
+    const bool buckles = Crumple::buckles && Crumple::depth > 0, twists = Crumple::twist > 0;
     if (!buckles && !twists) return direction_ * depth;
 
-    const float fold = Buckle(rest * Crumple::Frequency);
+    const float fold = Buckle(rest * Crumple::frequency);
     Vec3 offset = direction_ * depth;
     if (buckles) {
-        offset = direction_ * (depth * (1 + fold * Crumple::Depth));
-        if (Crumple::Lateral > 0) offset += tangent_ * (fold * depth * Crumple::Lateral);
+        offset = direction_ * (depth * (1 + fold * Crumple::depth));
+        if (Crumple::lateral > 0) offset += tangent_ * (fold * depth * Crumple::lateral);
     }
-    if (twists) offset += Cross(twistAxis_, rest - centre_) * (fold * depth * Crumple::Twist / radius_);
+    if (twists) offset += Cross(twistAxis_, rest - centre_) * (fold * depth * Crumple::twist / radius_);
     return offset;
 }
 

@@ -16,10 +16,10 @@ float CrushedHeight(engine::Vec3 rest, float floor);
 
 // Shared by all that dents, for tuning.
 struct Crumple {
-    static inline bool Buckles = true;
-    static inline float Depth = 0.55f, Lateral = 0.35f;  // shares of the dent
-    static inline float Frequency = 2.4f;                // folds a unit
-    static inline float Twist = 0.18f, TwistJitter = 1;
+    static inline bool buckles = true;
+    static inline float depth = 0.55f, lateral = 0.35f;  // shares of the dent
+    static inline float frequency = 2.4f;                // folds a unit
+    static inline float twist = 0.18f, twistJitter = 1;
 };
 
 // One dent, as its folds see it.

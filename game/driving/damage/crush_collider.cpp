@@ -58,55 +58,55 @@ static Mesh& OwnShape(const MeshCollider& solid) {
     return Mesh::Create(whole.Name() + "_Collider", whole.Data());
 }
 
-CrushCollider::CrushCollider(MeshCollider& solid) : baker(solid, OwnShape(solid), COLLIDER_UPDATE_INTERVAL) {
-    rest = now = baker.mesh->Data().points;
-    if (!solid.Convex()) surface = rest;
-    pressed.assign(rest.size(), 0);
+CrushCollider::CrushCollider(MeshCollider& solid) : baker_(solid, OwnShape(solid), COLLIDER_UPDATE_INTERVAL) {
+    rest_ = now_ = baker_.mesh->Data().points;
+    if (!solid.Convex()) surface_ = rest_;
+    pressed_.assign(rest_.size(), 0);
 }
 
 void CrushCollider::Press(const Transform& space, const Dent& dent) {
-    if (!baker.collider) return;
-    const Transform& own = baker.collider->GetTransform();
+    if (!baker_.collider) return;
+    const Transform& own = baker_.collider->GetTransform();
     const Vec3 centre = own.PointToLocal(space.PointToWorld(dent.centre));
     const Vec3 push = own.VectorToLocal(space.VectorToWorld(dent.push));
     const float depth = std::max(Length(dent.push), 1e-5f);
     bool moved = false;
-    for (std::size_t i = 0; i < rest.size(); i++) {
-        const float distance = Distance(rest[i], centre);
-        if (distance > dent.reach || pressed[i] >= dent.most || rest[i].y <= dent.floor) continue;
-        const float share = std::min(Clamp01(1 - distance * dent.perMetre), (dent.most - pressed[i]) / depth);
-        now[i] += push * share;
-        now[i].y = std::max(now[i].y, CrushedHeight(rest[i], dent.floor));
-        pressed[i] += depth * share;
+    for (std::size_t i = 0; i < rest_.size(); i++) {
+        const float distance = Distance(rest_[i], centre);
+        if (distance > dent.reach || pressed_[i] >= dent.most || rest_[i].y <= dent.floor) continue;
+        const float share = std::min(Clamp01(1 - distance * dent.perMetre), (dent.most - pressed_[i]) / depth);
+        now_[i] += push * share;
+        now_[i].y = std::max(now_[i].y, CrushedHeight(rest_[i], dent.floor));
+        pressed_[i] += depth * share;
         moved |= share > 0;
     }
-    if (moved) baker.Rebuild(now);
+    if (moved) baker_.Rebuild(now_);
 }
 
 void CrushCollider::Restore() {
-    if (!surface.empty()) surface = rest;
-    if (now == rest) return;
-    now = rest;
-    std::ranges::fill(pressed, 0.f);
-    baker.Rebuild(now);
+    if (!surface_.empty()) surface_ = rest_;
+    if (now_ == rest_) return;
+    now_ = rest_;
+    std::ranges::fill(pressed_, 0.f);
+    baker_.Rebuild(now_);
 }
 
 std::optional<Vec3> CrushCollider::SurfacePoint(int triangle, Vec3 weights) const {
-    const std::vector<uint32_t>& indices = baker.mesh->Data().indices;
-    if (surface.empty() || triangle < 0 || std::size_t(triangle) >= indices.size() / 3) return {};
+    const std::vector<uint32_t>& indices = baker_.mesh->Data().indices;
+    if (surface_.empty() || triangle < 0 || std::size_t(triangle) >= indices.size() / 3) return {};
     const uint32_t* corner = &indices[3 * std::size_t(triangle)];
-    return surface[corner[0]] * weights.x + surface[corner[1]] * weights.y + surface[corner[2]] * weights.z;
+    return surface_[corner[0]] * weights.x + surface_[corner[1]] * weights.y + surface_[corner[2]] * weights.z;
 }
 
 void CrushCollider::PushSurface(const ElasticPush& push) {
-    for (std::size_t i = 0; i < surface.size(); i++) push.Move(rest[i], now[i], surface[i]);
+    for (std::size_t i = 0; i < surface_.size(); i++) push.Move(rest_[i], now_[i], surface_[i]);
 }
 
 bool CrushCollider::EaseSurface(float share) {
     bool moved = false;
-    for (std::size_t i = 0; i < surface.size(); i++) {
-        moved |= !Near(surface[i], now[i]);
-        surface[i] = Lerp(surface[i], now[i], share);
+    for (std::size_t i = 0; i < surface_.size(); i++) {
+        moved |= !Near(surface_[i], now_[i]);
+        surface_[i] = Lerp(surface_[i], now_[i], share);
     }
     return moved;
 }
@@ -118,7 +118,7 @@ void BuildTallCrushableAxleSideCollision(Transform& thing, const Bounds& box) {
     if (whole * scale < AxleSideMinHeightWorld) return;
     const int axle = engine::Layers::Index("Axle"), wall = engine::Layers::Index("Wall");
     if (axle < 0 || wall < 0)
-        return Log::Warning("DamageTarget on '" + VYRFramework::GetHierarchyPath(thing) +
+        return Log::Warning("DamageTarget on '" + GetHierarchyPath(thing) +
                             "': Axle/Wall layer is missing; tall side collision was not created.");
 
     constexpr const char* AxleSideCollisionName = "__TallCrushableAxleSides";

@@ -44,9 +44,9 @@ public:
     bool EaseSurface(float share);  // false: it has arrived
 
 private:
-    ColliderBaker baker;
-    std::vector<engine::Vec3> rest, now, surface;
-    std::vector<float> pressed;
+    ColliderBaker baker_;
+    std::vector<engine::Vec3> rest_, now_, surface_;
+    std::vector<float> pressed_;
 };
 
 // Makes contacts with a crushable thing soft where it is whole, and hard where it is flat; and lets wheels and axles climb

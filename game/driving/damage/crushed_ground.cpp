@@ -73,11 +73,11 @@ std::optional<Vec3> CrushedGround::SurfacePoint(int triangle, Vec3 weights) {
 // Presses in what is shown. It eases back once the tyre is gone.
 void CrushedGround::ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load) {
     const DentSettings& set = mesh_.settings;
-    const float depth = mesh_.toLocal * set.WheelElasticDepth * Clamp01(load / std::max(set.WheelElasticLoadRef, 0.01f));
+    const float depth = mesh_.toLocal * set.wheelElasticDepth * Clamp01(load / std::max(set.wheelElasticLoadRef, 0.01f));
     const ElasticPush push{mesh_.Place().PointToLocal(worldPoint), mesh_.Place().DirectionToLocal(-normal) * depth,
-                           set.WheelElasticRadius * mesh_.toLocal,
-                           1 - std::exp(-std::max(set.WheelElasticPushSpeed, 0.01f) * Time::Delta())};
-    if (!set.WheelElastic || depth <= 1e-5f || push.radius <= 1e-4f) return;
+                           set.wheelElasticRadius * mesh_.toLocal,
+                           1 - std::exp(-std::max(set.wheelElasticPushSpeed, 0.01f) * Time::Delta())};
+    if (!set.wheelElastic || depth <= 1e-5f || push.radius <= 1e-4f) return;
     for (std::size_t i = 0; i < mesh_.vertices.size(); i++)
         if (push.Move(mesh_.oldVertices[i], mesh_.vertices[i], mesh_.currentVertices[i]))
             mesh_.animateVerticeAdded[i] = true;

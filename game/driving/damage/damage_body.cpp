@@ -20,14 +20,14 @@ static bool IsRubble(const Collision& collision, int pieceLayer) {
     return collision.OtherObject().HasTag("Debris") || collision.other.GetObject().Layer() == pieceLayer;
 }
 
-void DamageBody::OnAwake() { _pieceLayer = engine::Layers::Index("Piece"); }
+void DamageBody::OnAwake() { pieceLayer_ = engine::Layers::Index("Piece"); }
 
 bool DamageBody::Ignores(const Collision& collision) const { return ignoreLayer >> collision.OtherObject().Layer() & 1; }
 bool DamageBody::IsSelf(const Collision& collision) const { return collision.other.GetTransform().IsUnder(GetTransform()); }
 
 void DamageBody::OnCollisionEnter(const Collision& collision) {
     if (!damageController || Ignores(collision) || collision.points.empty()) return;
-    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     constexpr int kSilent = 24;  // rubble
     const Vec3 point = collision.points[0].point;
     const bool heard = collision.other.GetObject().Layer() != kSilent && !IsSelf(collision);
@@ -37,7 +37,7 @@ void DamageBody::OnCollisionEnter(const Collision& collision) {
 }
 
 void DamageBody::OnCollisionStay(const Collision& collision) {
-    if (!damageController || Ignores(collision) || IsRubble(collision, _pieceLayer) || IsSelf(collision)) return;
+    if (!damageController || Ignores(collision) || IsRubble(collision, pieceLayer_) || IsSelf(collision)) return;
     damageController->onGroundBody = true;
     damageController->BodyScrape(collision);
 }
@@ -52,12 +52,12 @@ void DamageBody::Describe(Type<DamageBody>& t) {
     t.Field("ignoreLayer", &DamageBody::ignoreLayer);
 }
 
-void DamageWheel::OnAwake() { _pieceLayer = engine::Layers::Index("Piece"); }
+void DamageWheel::OnAwake() { pieceLayer_ = engine::Layers::Index("Piece"); }
 
 void DamageWheel::OnCollisionEnter(const Collision& collision) {
     if (!damageController) return;
     damageController->OnWheelPartCollisionEnter(collision);
-    if (IsRubble(collision, _pieceLayer)) return;
+    if (IsRubble(collision, pieceLayer_)) return;
     (front ? damageController->onGroundFront : damageController->onGroundBack) = true;
 }
 

@@ -23,7 +23,7 @@ private:
     bool Ignores(const engine::Collision&) const;
     bool IsSelf(const engine::Collision&) const;
 
-    int _pieceLayer = -1;
+    int pieceLayer_ = -1;
 };
 
 // On the bodies that carry the wheels: tells whether they touch something.
@@ -39,7 +39,7 @@ public:
     static void Describe(engine::Type<DamageWheel>&);
 
 private:
-    int _pieceLayer = -1;
+    int pieceLayer_ = -1;
 };
 
 }  // namespace game

@@ -20,12 +20,12 @@ using namespace engine;
 namespace game {
 
 void DamageTargetCollisionProxy::AddReceiver(DamageTarget& target) {
-    if (!std::ranges::count(_receivers, Ref(&target))) _receivers.push_back(&target);
+    if (!std::ranges::count(receivers_, Ref(&target))) receivers_.push_back(&target);
 }
 
 void DamageTargetCollisionProxy::Forward(const Collision& collision, void (DamageTarget::*event)(const Collision&)) {
-    std::erase_if(_receivers, [](const Ref<DamageTarget>& target) { return !target; });
-    for (const Ref<DamageTarget>& target : _receivers)
+    std::erase_if(receivers_, [](const Ref<DamageTarget>& target) { return !target; });
+    for (const Ref<DamageTarget>& target : receivers_)
         if (target && &target->GetObject() != &collision.own.GetObject()) (target.Get()->*event)(collision);
 }
 
@@ -53,14 +53,14 @@ void DamageTargetParent::Describe(Type<DamageTargetParent>& t) {
 static constexpr float kFullDamage = 100;
 
 void DamageSound::OnStart() {
-    for (AudioSource* source : GetAll<AudioSource>(Where::Below)) audioSources.push_back(source);
+    for (AudioSource* source : GetAll<AudioSource>(Where::Below)) audioSources_.push_back(source);
 }
 
 void DamageSound::Play(float damage) {
     auto* const own = Get<AudioSource>();
-    if (!own || audioSources.empty() || Time::Now() - lastPlay <= 0.2) return;
-    lastPlay = Time::Now();
-    const AudioSource* chosen = audioSources[std::size_t(Random::Shared().Range(0, int(audioSources.size())))].Get();
+    if (!own || audioSources_.empty() || Time::Now() - lastPlay_ <= 0.2) return;
+    lastPlay_ = Time::Now();
+    const AudioSource* chosen = audioSources_[std::size_t(Random::Shared().Range(0, int(audioSources_.size())))].Get();
     if (chosen && chosen->Clip()) own->PlayOnce(chosen->Clip(), std::clamp(damage * 0.1f, 0.1f, 1.f));
 }
 

@@ -30,7 +30,7 @@ public:
 private:
     void Forward(const engine::Collision&, void (DamageTarget::*event)(const engine::Collision&));
 
-    std::vector<engine::Ref<DamageTarget>> _receivers;
+    std::vector<engine::Ref<DamageTarget>> receivers_;
 };
 
 // Whatever hits this hits all of the targets, however often.
@@ -53,8 +53,8 @@ public:
     static void Describe(engine::Type<DamageSound>&);
 
 private:
-    std::vector<engine::Ref<engine::AudioSource>> audioSources;
-    double lastPlay = 0;
+    std::vector<engine::Ref<engine::AudioSource>> audioSources_;
+    double lastPlay_ = 0;
 };
 
 // Sounds when something hits or enters it, and throws sparks when that is metal.

@@ -72,8 +72,8 @@ std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Ve
 void DamageController::BodyCollision(const Collision& collision) {
     const bool fromAnother = !collision.other.GetTransform().IsUnder(GetTransform());
     if (fromAnother) hitCount++;
-    if (collision.otherBody) OnRigidbodyCollision.Raise(*collision.otherBody);
-    const bool isDentedElsewhere = !Enabled() && Car() && Car()->IsRemoteProxy;  // its peer tells of every dent
+    if (collision.otherBody) onRigidbodyCollision.Raise(*collision.otherBody);
+    const bool isDentedElsewhere = !Enabled() && Car() && Car()->isRemoteProxy;  // its peer tells of every dent
     if (fromAnother && !isDentedElsewhere && Time::Reached(nextBodyCollisionTime_)) {
         nextBodyCollisionTime_ = Time::Now() + kDentInterval;
         const DentChance chance = DentChance::Draw();
@@ -173,7 +173,7 @@ Wheel* DamageController::RemoveWheel(int corner, bool broadcast, float sparks) {
     const bool comesOff = wheel && !wheel->broken;
     Wheel* const removed = lostWheels_.Remove(corner, sparks);
     if (comesOff && destroyedWheels > 2) Database::ReportAchievement("LOSEWHEELS");
-    if (comesOff && broadcast) OnTruckWheelRemovedAction.Raise(uint8_t(corner));
+    if (comesOff && broadcast) onTruckWheelRemovedAction.Raise(uint8_t(corner));
     return removed;
 }
 
@@ -228,7 +228,7 @@ void DamageController::ResetFailures() {
     if (lostAxle && carController) carController->RebuildSuspensionJoints();
 
     if (board_.ShownOnHud()) TruckFailureFeed::NotifyRepaired();
-    OnRepaired.Raise();
+    onRepaired.Raise();
     wheelDamage = {};
     hitCount = 0;
     sensors_.Reset();

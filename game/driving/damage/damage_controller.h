@@ -44,8 +44,8 @@ public:
 
     bool failuresEnabled = true;      // mechanical failures may happen
     bool wheelDamageEnabled = true;   // hits on wheels count
-    bool SuppressFailureHud = false;  // for a truck that a replay drives
-    DamageSeverity Severity = DamageSeverity::Spectacle;
+    bool suppressFailureHud = false;  // for a truck that a replay drives
+    DamageSeverity severity = DamageSeverity::Spectacle;
     float failureProneness = 0.15f, minFailureWear = 0.15f;
 
     // ---- State ----
@@ -57,21 +57,21 @@ public:
     static constexpr int maxWheelDamage = 28;  // more, and it comes off
 
     float engineHealth = 800;     // the heat that the engine can still take
-    float EngineOilFraction = 1;  // 0 to 1
+    float engineOilFraction = 1;  // 0 to 1
 
     // In each physics step, while the controller is switched on. For each wheel the load comes first.
-    engine::Event<const TruckSuspensionLoad&> SuspensionLoadSampled;
-    engine::Event<Wheel&> WheelSampled;
-    engine::Event<float, float> DriveSampled;  // revs as a share of the most; torque
+    engine::Event<const TruckSuspensionLoad&> suspensionLoadSampled;
+    engine::Event<Wheel&> wheelSampled;
+    engine::Event<float, float> driveSampled;  // revs as a share of the most; torque
 
-    engine::Event<engine::Body&> OnRigidbodyCollision;
-    engine::Event<> OnRepaired;
-    engine::Event<int> OnWheelDetached;                   // the corner
-    engine::Event<uint8_t> OnTruckWheelRemovedAction;     // the same, for peers to be told
-    engine::Event<TruckFailureId, int> OnFailureApplied;  // with the packed parameter
+    engine::Event<engine::Body&> onRigidbodyCollision;
+    engine::Event<> onRepaired;
+    engine::Event<int> onWheelDetached;                   // the corner
+    engine::Event<uint8_t> onTruckWheelRemovedAction;     // the same, for peers to be told
+    engine::Event<TruckFailureId, int> onFailureApplied;  // with the packed parameter
     // Takes what has failed and sees to it that every peer applies it. Without one, or when it gives false because
     // no peer can be reached, it is applied here at once.
-    std::function<bool(TruckFailureId, int param)> OnFailure;
+    std::function<bool(TruckFailureId, int param)> onFailure;
 
     // ---- The parts that dent ----
     void Add(DamageTarget&);

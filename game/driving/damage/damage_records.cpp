@@ -84,7 +84,7 @@ void DamageTarget::Repair(DamageInfo* info, Targets targets) {
 
 void DamageTarget::RestoreTarget() {
     if (!started) return;
-    OnRestored.Raise();
+    onRestored.Raise();
     lastSaturatedPoint_ = kNowhere;
     hits.clear();
     mesh_.deformSeq++;

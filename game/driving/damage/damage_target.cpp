@@ -23,8 +23,8 @@ namespace game {
 
 DamageTarget::DamageTarget()
     : hanging_(mesh_, paint_, [this](int seq, SceneObject& piece) {
-          OnPieceDetached.Raise(seq, piece);
-          if (!suppressStructuralDamage) OnPieceBroke.Raise(childId_, seq);
+          onPieceDetached.Raise(seq, piece);
+          if (!suppressStructuralDamage) onPieceBroke.Raise(childId_, seq);
       }) {}
 
 void DamageTarget::OnAwake() {
@@ -55,7 +55,7 @@ bool DamageTarget::FindParts() {
 }
 
 bool DamageTarget::Problem(const std::string& message) const {
-    Log::Error(VYRFramework::GetHierarchyPath(GetTransform()) + ": " + message, this);
+    Log::Error(GetHierarchyPath(GetTransform()) + ": " + message, this);
     return false;
 }
 
@@ -118,13 +118,13 @@ bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
     hit.childId = childId_;
     if (!how.destroyPieces) {
         hits.push_back(hit);
-        OnHitRecorded.Raise(hit);
+        onHitRecorded.Raise(hit);
     }
 
     mesh_.deformSeq++;
     const bool dented = mesh_.Dent(hit, how);
     ground_.Press(hit);
-    const bool tore = usePieces && (!suppressStructuralDamage || ReplayClock >= 0) && tears_.Tear(hit, how, ReplayClock);
+    const bool tore = usePieces && (!suppressStructuralDamage || replayClock >= 0) && tears_.Tear(hit, how, replayClock);
     hanging_.UpdateSeamAnchors(tore);
     FallAwayWhenDue();
 
@@ -132,7 +132,7 @@ bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
     mesh_.animationBypassed = how.bypassAnimation;
     shake_.Arm();
     SetEnabled(true);
-    if (dented || tore) OnDeformed.Raise();
+    if (dented || tore) onDeformed.Raise();
     return dented;
 }
 

@@ -42,12 +42,12 @@ public:
     using PanelSeqs = HangingPieces::PanelSeqs;
 
     // ---- What happened ----
-    engine::Event<const Hit&> OnHitRecorded;
-    engine::Event<> OnDeformed, OnRestored;
-    engine::Event<int, engine::SceneObject&> OnPieceDetached;  // a piece that hung on, with its number
-    engine::Event<int, int> OnPieceBroke;                      // the same, for peers and replays: InstanceID and number
+    engine::Event<const Hit&> onHitRecorded;
+    engine::Event<> onDeformed, onRestored;
+    engine::Event<int, engine::SceneObject&> onPieceDetached;  // a piece that hung on, with its number
+    engine::Event<int, int> onPieceBroke;                      // the same, for peers and replays: InstanceID and number
     std::vector<Hit> hits;                                     // since the last repair
-    float ReplayClock = -1;                                    // in place of game time, while a replay repeats its hits
+    float replayClock = -1;                                    // in place of game time, while a replay repeats its hits
     bool started = false;                                      // set up without a problem; else all below does nothing
     Ref<DamageController> controller;                          // hands on the collisions of its truck
 

@@ -56,12 +56,12 @@ struct DentSettings {
     float compressionSpeed = 8, springBackSpeed = 4, springBackDelay = 0.15f;
 
     // ---- Shared by all, for tuning ----
-    static inline bool BurstSpring = true;  // a fresh dent swings past its place and back
-    static inline float SpringStiffness = 200, SpringDamping = 26, BurstImpulse = 2.5f;
-    static inline bool WheelElastic = true;
-    static inline float WheelElasticDepth = 0.12f, WheelElasticRadius = 0.45f;
-    static inline float WheelElasticLoadRef = 2, WheelElasticPushSpeed = 12;
-    static inline bool KeepPanelsHinged = false;
+    static inline bool burstSpring = true;  // a fresh dent swings past its place and back
+    static inline float springStiffness = 200, springDamping = 26, burstImpulse = 2.5f;
+    static inline bool wheelElastic = true;
+    static inline float wheelElasticDepth = 0.12f, wheelElasticRadius = 0.45f;
+    static inline float wheelElasticLoadRef = 2, wheelElasticPushSpeed = 12;
+    static inline bool keepPanelsHinged = false;
 };
 
 }  // namespace game

@@ -77,8 +77,8 @@ bool DentedMesh::Dent(const Hit& hit, DentMode how) {
         const Vec3 moved = vertices[i] - before;
         if (Dot(moved, moved) <= kStill) continue;
         animateVerticeAdded[i] = didDamage = true;
-        if (set.BurstSpring && !how.bypassAnimation)
-            vertVelocity[i] += hit.direction * (amount * set.BurstImpulse * toLocal);
+        if (set.burstSpring && !how.bypassAnimation)
+            vertVelocity[i] += hit.direction * (amount * set.burstImpulse * toLocal);
     }
     return didDamage;
 }
@@ -88,7 +88,7 @@ float DentedMesh::EaseShare() const { return 1 - std::exp(-std::max(settings.cru
 void DentedMesh::Ease(float share) {
     animating = false;
     const float seconds = std::min(Time::Delta(), 0.033f);
-    const float damping = std::exp(-std::max(settings.SpringDamping, 0.f) * seconds);
+    const float damping = std::exp(-std::max(settings.springDamping, 0.f) * seconds);
     for (std::size_t i = 0; i < vertices.size(); i++) {
         if (!animateVerticeAdded[i]) continue;
         animateVerticeAdded[i] = MoveCorner(i, seconds, damping, share);
@@ -98,9 +98,9 @@ void DentedMesh::Ease(float share) {
 
 bool DentedMesh::MoveCorner(std::size_t i, float seconds, float damping, float ease) {
     const Vec3 left = vertices[i] - currentVertices[i];
-    if (!animationBypassed && settings.BurstSpring && !ridden) {
+    if (!animationBypassed && settings.burstSpring && !ridden) {
         Vec3& velocity = vertVelocity[i];
-        velocity = (velocity + left * (settings.SpringStiffness * seconds)) * damping;
+        velocity = (velocity + left * (settings.springStiffness * seconds)) * damping;
         currentVertices[i] += velocity * seconds;
         if (Dot(left, left) >= 1e-8f || Dot(velocity, velocity) >= 1e-8f) return true;
     } else if (!animationBypassed) {

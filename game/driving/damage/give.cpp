@@ -30,23 +30,23 @@ bool Give::Return(Transform& place, float share) {
     return true;
 }
 
-void ImpactReactor::OnAwake() { _give.Capture(GetTransform()); }
+void ImpactReactor::OnAwake() { give_.Capture(GetTransform()); }
 
 void ImpactReactor::React(Vec3 worldPoint, float force) {
-    const float share = Clamp01(force / std::max(LoadReference, 0.01f));
+    const float share = Clamp01(force / std::max(loadReference, 0.01f));
     if (share <= 0) return;
     const Vec3 local = GetTransform().PointToLocal(worldPoint);
     Vec2 side{local.x, local.z};
     if (Dot(side, side) > 1e-4f) side = Normalise(side);
-    _target = {share * DipAmount, -side.y * LeanAngle * share, side.x * LeanAngle * share};
-    _lastReact = Time::Now();
+    target_ = {share * dipAmount, -side.y * leanAngle * share, side.x * leanAngle * share};
+    lastReact_ = Time::Now();
     SetEnabled(true);
 }
 
 void ImpactReactor::OnUpdate() {
     const auto share = [](float rate) { return 1 - std::exp(-rate * Time::Delta()); };
-    if (Time::Now() - _lastReact < HoldWindow) _give.Approach(GetTransform(), _target, share(ReactSpeed));
-    else if (_give.Return(GetTransform(), share(SpringBackSpeed))) SetEnabled(false);
+    if (Time::Now() - lastReact_ < holdWindow) give_.Approach(GetTransform(), target_, share(reactSpeed));
+    else if (give_.Return(GetTransform(), share(springBackSpeed))) SetEnabled(false);
 }
 
 void ImpactReactor::OnCollisionStay(const Collision& collision) {

@@ -28,9 +28,9 @@ private:
 class ImpactReactor final : public engine::Behaviour {
 public:
     // Shared by all, for tuning.
-    static inline float DipAmount = 0.02f, LeanAngle = 1.2f;    // metres, degrees
-    static inline float ReactSpeed = 14, SpringBackSpeed = 7;   // a second
-    static inline float LoadReference = 6, HoldWindow = 0.08f;  // the load that gives all of it; seconds
+    static inline float dipAmount = 0.02f, leanAngle = 1.2f;    // metres, degrees
+    static inline float reactSpeed = 14, springBackSpeed = 7;   // a second
+    static inline float loadReference = 6, holdWindow = 0.08f;  // the load that gives all of it; seconds
 
     void React(engine::Vec3 worldPoint, float force);
 
@@ -41,9 +41,9 @@ public:
     static void Describe(engine::Type<ImpactReactor>&);
 
 private:
-    Give _give;
-    Give::Pose _target;
-    double _lastReact = -999;
+    Give give_;
+    Give::Pose target_;
+    double lastReact_ = -999;
 };
 
 }  // namespace game

@@ -137,7 +137,7 @@ void LostWheels::LeaveStub(WheelOffState& state, const Wheel& wheel) {
 Wheel* LostWheels::Remove(int corner, float sparks) {
     Wheel* const wheel = truck_.WheelAt(corner);
     if (!wheel || wheel->broken) return wheel;
-    truck_.OnWheelDetached.Raise(corner);
+    truck_.onWheelDetached.Raise(corner);
     board_.NotifyHud(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 1));
 
     Transform& place = wheel->GetTransform();

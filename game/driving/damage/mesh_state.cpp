@@ -113,11 +113,11 @@ Bytes PackMeshState(std::vector<MeshBlock>& blocks) {
     auto count = uint16_t(blocks.size());
     out(version), out(count);
     for (MeshBlock& block : blocks) Fields(out, block);
-    return VYRFramework::Deflate(out.data, VYRFramework::Packing::Fastest);
+    return Deflate(out.data, Packing::Fastest);
 }
 
 std::optional<std::vector<MeshBlock>> UnpackMeshState(Span packed) try {
-    const auto data = VYRFramework::Inflate(packed, kMostBytes);
+    const auto data = Inflate(packed, kMostBytes);
     if (!data) return {};
     Reader in(*data);
     uint8_t version = 0;

@@ -10,7 +10,7 @@ using namespace engine;
 namespace game {
 
 void DustDisturber::OnEnable() {
-    lastPos = GetTransform().Position();
+    lastPos_ = GetTransform().Position();
     VolumetricWheelDust::RegisterDisturber(*this);
 }
 
@@ -18,7 +18,7 @@ void DustDisturber::OnDisable() { VolumetricWheelDust::UnregisterDisturber(*this
 
 void DustDisturber::OnPhysics() {
     const Vec3 now = GetTransform().Position();
-    Velocity = (now - std::exchange(lastPos, now)) / Time::Delta();
+    velocity = (now - std::exchange(lastPos_, now)) / Time::Delta();
 }
 
 void DustDisturber::Describe(Type<DustDisturber>& t) {

@@ -20,7 +20,7 @@ template <class F> static void Each(const std::vector<Ref<ParticleSystem>>& syst
 // ---- Smoke
 
 void ExhaustSmoke::OnAwake() {
-    Each(_smokeParticleSystems, [](ParticleSystem& system) { system.Stop(Living::Go); });
+    Each(smokeParticleSystems, [](ParticleSystem& system) { system.Stop(Living::Go); });
 }
 
 void ExhaustSmoke::OnStart() {
@@ -33,9 +33,9 @@ void ExhaustSmoke::CacheBaseValues() {
     const auto read = [](const Amount& given, float& value) {
         if (const float most = std::max(given.low, given.high); most > 0) value = most;
     };
-    _baseSettings.clear();
-    for (const Ref<ParticleSystem>& system : _smokeParticleSystems) {
-        FullLook& full = _baseSettings.emplace_back();
+    baseSettings_.clear();
+    for (const Ref<ParticleSystem>& system : smokeParticleSystems) {
+        FullLook& full = baseSettings_.emplace_back();
         if (!system) continue;
         ParticleSettings& s = system->Settings();
         read(s.rate, full.maxEmissionRate);
@@ -45,58 +45,58 @@ void ExhaustSmoke::CacheBaseValues() {
         full.baseColor = s.colour.high;
         s.inWorld = true;
         s.colourOverLife.alphas = {{1, 0}, {0, 1}};
-        s.dampening = _velocityDampen;
+        s.dampening = velocityDampen;
     }
 }
 
 void ExhaustSmoke::OnUpdate() {
-    float rate = _forcedExhaustRate, alpha = 1, burst = 1;
+    float rate = forcedExhaustRate_, alpha = 1, burst = 1;
     if (rate < 0) {
-        if (!_truckEngine) _truckEngine = Get<TruckEngine>(Where::Above);
-        if (!_truckEngine) return;
-        rate = _truckEngine->exhaustRate;
-        alpha = Clamp01(_truckEngine->exhaustAlpha);
-        if (_revBurstOnly) burst = std::max(RevBurstEnvelope(rate), _damageSmoke);
+        if (!truckEngine_) truckEngine_ = Get<TruckEngine>(Where::Above);
+        if (!truckEngine_) return;
+        rate = truckEngine_->exhaustRate;
+        alpha = Clamp01(truckEngine_->exhaustAlpha);
+        if (revBurstOnly) burst = std::max(RevBurstEnvelope(rate), damageSmoke_);
     }
-    Show(Clamp01(std::max(rate, _damageSmoke)), alpha, burst);
+    Show(Clamp01(std::max(rate, damageSmoke_)), alpha, burst);
 }
 
 void ExhaustSmoke::Show(float level, float fullAlpha, float burst) const {
-    const float clean = burst * Lerp(_idleAlpha, fullAlpha, level);
-    const float alpha = std::max(Lerp(clean, 1, _damageSmoke), _damageSmoke);
-    for (size_t i = 0; i < _baseSettings.size(); i++) {
-        if (!_smokeParticleSystems[i]) continue;
-        const FullLook& full = _baseSettings[i];
-        ParticleSettings& s = _smokeParticleSystems[i]->Settings();
-        s.rate = burst * full.maxEmissionRate * Lerp(_idleEmissionMultiplier, 1, level);
-        s.startSpeed = full.maxStartSpeed * Lerp(_idleSpeedMultiplier, 1, level);
-        s.size = full.maxStartSize * Lerp(_idleSizeMultiplier, 1, level);
-        s.life = full.baseLifetime * Lerp(_idleLifetimeMultiplier, _maxLifetimeMultiplier, level);
-        s.colour = (full.baseColor * (1 - _damageSmoke)).WithAlpha(alpha);
+    const float clean = burst * Lerp(idleAlpha, fullAlpha, level);
+    const float alpha = std::max(Lerp(clean, 1, damageSmoke_), damageSmoke_);
+    for (size_t i = 0; i < baseSettings_.size(); i++) {
+        if (!smokeParticleSystems[i]) continue;
+        const FullLook& full = baseSettings_[i];
+        ParticleSettings& s = smokeParticleSystems[i]->Settings();
+        s.rate = burst * full.maxEmissionRate * Lerp(idleEmissionMultiplier, 1, level);
+        s.startSpeed = full.maxStartSpeed * Lerp(idleSpeedMultiplier, 1, level);
+        s.size = full.maxStartSize * Lerp(idleSizeMultiplier, 1, level);
+        s.life = full.baseLifetime * Lerp(idleLifetimeMultiplier, maxLifetimeMultiplier, level);
+        s.colour = (full.baseColor * (1 - damageSmoke_)).WithAlpha(alpha);
     }
 }
 
 // It cannot fire again until the rate has fallen below half the threshold.
 float ExhaustSmoke::RevBurstEnvelope(float rate) {
-    if (rate >= _revBurstThreshold)
-        _revBurstElapsed = std::exchange(_revBurstActive, true) ? _revBurstElapsed + Time::Delta() : 0;
-    else if (rate < _revBurstThreshold / 2) _revBurstActive = false;
-    const float left = _revBurstActive && _revBurstDuration > 0 ? 1 - Clamp01(_revBurstElapsed / _revBurstDuration) : 0;
+    if (rate >= revBurstThreshold)
+        revBurstElapsed_ = std::exchange(revBurstActive_, true) ? revBurstElapsed_ + Time::Delta() : 0;
+    else if (rate < revBurstThreshold / 2) revBurstActive_ = false;
+    const float left = revBurstActive_ && revBurstDuration > 0 ? 1 - Clamp01(revBurstElapsed_ / revBurstDuration) : 0;
     return left * left;
 }
 
-void ExhaustSmoke::SetTruckEngine(TruckEngine* feeding) { _truckEngine = feeding; }
-void ExhaustSmoke::SetDamageSmoke(float severity) { _damageSmoke = Clamp01(severity); }
+void ExhaustSmoke::SetTruckEngine(TruckEngine* feeding) { truckEngine_ = feeding; }
+void ExhaustSmoke::SetDamageSmoke(float severity) { damageSmoke_ = Clamp01(severity); }
 
 void ExhaustSmoke::EmitBoost(float rate, float duration) {
     CancelCalls(&ExhaustSmoke::EndBoost);
-    _forcedExhaustRate = rate;
+    forcedExhaustRate_ = rate;
     Call(&ExhaustSmoke::EndBoost, duration);
 }
 
 void ExhaustSmoke::SetSmokeColor(Colour colour) {
-    for (FullLook& full : _baseSettings) full.baseColor = colour;
-    Each(_smokeParticleSystems, [&](ParticleSystem& system) { system.Settings().colour = colour; });
+    for (FullLook& full : baseSettings_) full.baseColor = colour;
+    Each(smokeParticleSystems, [&](ParticleSystem& system) { system.Settings().colour = colour; });
 }
 
 void ExhaustSmoke::SetEmitting(bool on) {
@@ -106,37 +106,37 @@ void ExhaustSmoke::SetEmitting(bool on) {
 }
 
 void ExhaustSmoke::EmitSmoke() const {
-    Each(_smokeParticleSystems, [](ParticleSystem& system) { system.Play(); });
+    Each(smokeParticleSystems, [](ParticleSystem& system) { system.Play(); });
 }
 void ExhaustSmoke::StopSmoke() const {
-    Each(_smokeParticleSystems, [](ParticleSystem& system) { system.Stop(Living::Stay); });
+    Each(smokeParticleSystems, [](ParticleSystem& system) { system.Stop(Living::Stay); });
 }
 void ExhaustSmoke::SetEmissionRate(float throttle) const {
-    Each(_smokeParticleSystems, [&](ParticleSystem& system) { system.Settings().rate = Clamp01(throttle); });
+    Each(smokeParticleSystems, [&](ParticleSystem& system) { system.Settings().rate = Clamp01(throttle); });
 }
 void ExhaustSmoke::EmitBurst(int count) const {
-    Each(_smokeParticleSystems, [&](ParticleSystem& system) { system.Emit(count); });
+    Each(smokeParticleSystems, [&](ParticleSystem& system) { system.Emit(count); });
 }
 
 Transform& ExhaustSmoke::SmokeOrigin() const {
-    return !_smokeParticleSystems.empty() && _smokeParticleSystems[0] ? _smokeParticleSystems[0]->GetTransform()
-                                                                      : GetTransform();
+    return !smokeParticleSystems.empty() && smokeParticleSystems[0] ? smokeParticleSystems[0]->GetTransform()
+                                                                    : GetTransform();
 }
 
 void ExhaustSmoke::Describe(Type<ExhaustSmoke>& t) {
     using T = ExhaustSmoke;
     t.Name("ExhaustSmoke").Base<Behaviour>();
-    t.Field("_smokeParticleSystems", &T::_smokeParticleSystems);
-    t.Field("_idleEmissionMultiplier", &T::_idleEmissionMultiplier);
-    t.Field("_idleSpeedMultiplier", &T::_idleSpeedMultiplier);
-    t.Field("_idleSizeMultiplier", &T::_idleSizeMultiplier);
-    t.Field("_idleAlpha", &T::_idleAlpha);
-    t.Field("_idleLifetimeMultiplier", &T::_idleLifetimeMultiplier);
-    t.Field("_maxLifetimeMultiplier", &T::_maxLifetimeMultiplier);
-    t.Field("_velocityDampen", &T::_velocityDampen);
-    t.Field("_revBurstOnly", &T::_revBurstOnly);
-    t.Field("_revBurstThreshold", &T::_revBurstThreshold);
-    t.Field("_revBurstDuration", &T::_revBurstDuration);
+    t.Field("_smokeParticleSystems", &T::smokeParticleSystems);
+    t.Field("_idleEmissionMultiplier", &T::idleEmissionMultiplier);
+    t.Field("_idleSpeedMultiplier", &T::idleSpeedMultiplier);
+    t.Field("_idleSizeMultiplier", &T::idleSizeMultiplier);
+    t.Field("_idleAlpha", &T::idleAlpha);
+    t.Field("_idleLifetimeMultiplier", &T::idleLifetimeMultiplier);
+    t.Field("_maxLifetimeMultiplier", &T::maxLifetimeMultiplier);
+    t.Field("_velocityDampen", &T::velocityDampen);
+    t.Field("_revBurstOnly", &T::revBurstOnly);
+    t.Field("_revBurstThreshold", &T::revBurstThreshold);
+    t.Field("_revBurstDuration", &T::revBurstDuration);
     t.Method("SetEmitting", &T::SetEmitting).Takes({"on"});
 }
 

@@ -19,13 +19,13 @@ class ExhaustSmoke final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    std::vector<Ref<engine::ParticleSystem>> _smokeParticleSystems;
-    float _idleEmissionMultiplier = 0.05f, _idleSpeedMultiplier = 0.15f, _idleSizeMultiplier = 0.4f, _idleAlpha = 0.15f;
-    float _idleLifetimeMultiplier = 3, _maxLifetimeMultiplier = 1.5f, _velocityDampen = 0.8f;
+    std::vector<Ref<engine::ParticleSystem>> smokeParticleSystems;
+    float idleEmissionMultiplier = 0.05f, idleSpeedMultiplier = 0.15f, idleSizeMultiplier = 0.4f, idleAlpha = 0.15f;
+    float idleLifetimeMultiplier = 3, maxLifetimeMultiplier = 1.5f, velocityDampen = 0.8f;
 
     // Only one puff each time the rate rises through the threshold.
-    bool _revBurstOnly = false;
-    float _revBurstThreshold = 0.2f, _revBurstDuration = 1.2f;
+    bool revBurstOnly = false;
+    float revBurstThreshold = 0.2f, revBurstDuration = 1.2f;
 
     void SetTruckEngine(TruckEngine*);  // none: the one above
     void SetDamageSmoke(float severity);
@@ -53,13 +53,13 @@ private:
     void CacheBaseValues();
     void Show(float level, float alpha, float burst) const;
     float RevBurstEnvelope(float rate);
-    void EndBoost() { _forcedExhaustRate = -1; }
+    void EndBoost() { forcedExhaustRate_ = -1; }
 
-    Ref<TruckEngine> _truckEngine;
-    std::vector<FullLook> _baseSettings;  // one for each system, from the start on
-    float _forcedExhaustRate = -1, _damageSmoke = 0;
-    bool _revBurstActive = false;
-    float _revBurstElapsed = 0;
+    Ref<TruckEngine> truckEngine_;
+    std::vector<FullLook> baseSettings_;  // one for each system, from the start on
+    float forcedExhaustRate_ = -1, damageSmoke_ = 0;
+    bool revBurstActive_ = false;
+    float revBurstElapsed_ = 0;
 };
 
 // A flame out of a pipe: a bright core in a wider one.

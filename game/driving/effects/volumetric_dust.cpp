@@ -43,64 +43,64 @@ Material* NewMaterial(std::string_view shaderPath, std::string_view slot = {}, s
 
 bool VolumetricWheelDust::TierAllows() { return Graphics::InUse().shading == Shading::High; }
 
-bool VolumetricWheelDust::Active() { return TierAllows() && (instance || CreateInstance()); }
+bool VolumetricWheelDust::Active() { return TierAllows() && (instance_ || CreateInstance()); }
 
 bool VolumetricWheelDust::CreateInstance() {
     Material* const clouds = NewMaterial("Shaders/WheelDustVolumetric", "_NoiseTex", "VolumetricDust/defaultNoise");
     if (!clouds) return false;
-    instance = &SceneObject::Create("VolumetricWheelDust").Add<VolumetricWheelDust>();
-    instance->dustMaterial = clouds;
-    instance->grassMaterial = NewMaterial("Shaders/WheelGrassBlade");
-    instance->gobMaterial = NewMaterial("Shaders/WheelMudGob", "_GobTex", "VolumetricDust/MudGob");
-    instance->BuildPool();
+    instance_ = &SceneObject::Create("VolumetricWheelDust").Add<VolumetricWheelDust>();
+    instance_->dustMaterial_ = clouds;
+    instance_->grassMaterial_ = NewMaterial("Shaders/WheelGrassBlade");
+    instance_->gobMaterial_ = NewMaterial("Shaders/WheelMudGob", "_GobTex", "VolumetricDust/MudGob");
+    instance_->BuildPool();
     return true;
 }
 
 void VolumetricWheelDust::OnDestroy() {
-    for (Material* material : {dustMaterial.Get(), grassMaterial.Get(), gobMaterial.Get()}) Destroy(material);
-    for (const Ref<Mesh>& mesh : ownMeshes) Destroy(mesh.Get());
+    for (Material* material : {dustMaterial_.Get(), grassMaterial_.Get(), gobMaterial_.Get()}) Destroy(material);
+    for (const Ref<Mesh>& mesh : ownMeshes_) Destroy(mesh.Get());
 }
 
 void VolumetricWheelDust::RegisterDisturber(DustDisturber& disturber) {
     UnregisterDisturber(disturber);
-    disturbers.push_back(&disturber);
+    disturbers_.push_back(&disturber);
 }
 
 void VolumetricWheelDust::UnregisterDisturber(DustDisturber& disturber) {
-    std::erase_if(disturbers, [&](const Ref<DustDisturber>& known) { return !known || known == &disturber; });
+    std::erase_if(disturbers_, [&](const Ref<DustDisturber>& known) { return !known || known == &disturber; });
 }
 
 // ---- Birth
 
 int VolumetricWheelDust::MeshFor(Kind& kind) const {
     Random& dice = Random::Shared();
-    if (kind == Kind::Gob) return gobMeshIndex;
-    if (kind == Kind::Grass) return dice.Share() < 0.35 ? grassStrandMeshIndex : grassMeshIndex;
-    if (kind == Kind::Chunk && chunkMeshIndex >= 0) return chunkMeshIndex;
+    if (kind == Kind::Gob) return gobMeshIndex_;
+    if (kind == Kind::Grass) return dice.Share() < 0.35 ? grassStrandMeshIndex_ : grassMeshIndex_;
+    if (kind == Kind::Chunk && chunkMeshIndex_ >= 0) return chunkMeshIndex_;
     if (kind == Kind::Chunk) kind = Kind::Cloud;
-    return cloudMeshCount > 0 ? dice.Range(0, cloudMeshCount) : -1;
+    return cloudMeshCount_ > 0 ? dice.Range(0, cloudMeshCount_) : -1;
 }
 
 int VolumetricWheelDust::FreeSlot() const {
     for (int i = 0; i < POOL_SIZE; i++)
-        if (const int slot = (next + i) % POOL_SIZE; !puffs[slot].active) return slot;
+        if (const int slot = (next_ + i) % POOL_SIZE; !puffs_[slot].active) return slot;
     const auto spent = [](const Puff& puff) { return puff.age / puff.life + (puff.IsDebris() ? 1 : 0); };
-    return int(std::ranges::max_element(puffs, {}, spent) - puffs.begin());
+    return int(std::ranges::max_element(puffs_, {}, spent) - puffs_.begin());
 }
 
 void VolumetricWheelDust::Throw(Kind kind, const Birth& birth) {
-    VolumetricWheelDust* const pool = instance.Get();
+    VolumetricWheelDust* const pool = instance_.Get();
     const int mesh = pool ? pool->MeshFor(kind) : -1;
     if (mesh < 0) return;
     const int slot = pool->FreeSlot();
-    Puff& puff = pool->puffs[slot];
-    pool->next = (slot + 1) % POOL_SIZE;
-    pool->liveHigh = std::max(pool->liveHigh, slot + 1);
-    if (!puff.active) pool->liveCount++;
+    Puff& puff = pool->puffs_[slot];
+    pool->next_ = (slot + 1) % POOL_SIZE;
+    pool->liveHigh_ = std::max(pool->liveHigh_, slot + 1);
+    if (!puff.active) pool->liveCount_++;
 
     Random& dice = Random::Shared();
     static_cast<Birth&>(puff) = birth;
-    puff.size *= pool->batches[mesh].scale * dice.Range(0.75f, 1.3f);
+    puff.size *= pool->batches_[mesh].scale * dice.Range(0.75f, 1.3f);
     puff.life = std::max(birth.life, 0.2f);
     puff.alpha = Clamp01(birth.alpha * ALPHA_BOOST);
     puff.rotation = Quat::Euler({dice.Range(-18.f, 18.f), dice.Range(0.f, 360.f), dice.Range(-18.f, 18.f)});
@@ -122,12 +122,12 @@ void VolumetricWheelDust::OnUpdate() {
     Shader::Globals().Set(_WheelDustTime, float(Time::Now()));
 
     const float seconds = Time::Delta();
-    for (Puff& puff : std::span(puffs).first(liveHigh)) {
+    for (Puff& puff : std::span(puffs_).first(liveHigh_)) {
         if (!puff.active) continue;
         puff.age += seconds;
         if (puff.age >= puff.life) {
             puff.active = false;
-            liveCount--;
+            liveCount_--;
             continue;
         }
         const Flight flight = kFlights[int(puff.kind)];
@@ -136,13 +136,13 @@ void VolumetricWheelDust::OnUpdate() {
         if (!puff.IsDebris()) Stir(puff, seconds);
         puff.position += puff.velocity * seconds;
     }
-    if (liveCount == 0) liveHigh = next = 0;
+    if (liveCount_ == 0) liveHigh_ = next_ = 0;
 }
 
 // What drives through a cloud drags it along, and sends it round.
 void VolumetricWheelDust::Stir(Puff& puff, float seconds) const {
-    for (const Ref<DustDisturber>& disturber : disturbers) {
-        const float speed = disturber ? Length(disturber->Velocity) : 0;
+    for (const Ref<DustDisturber>& disturber : disturbers_) {
+        const float speed = disturber ? Length(disturber->velocity) : 0;
         if (speed < 0.5f) continue;
         const Vec3 off = puff.position - disturber->GetTransform().Position();
         const float aside = Length(Vec2{off.x, off.z}), away = Length(Vec2{aside, 1.5f * off.y});
@@ -150,12 +150,12 @@ void VolumetricWheelDust::Stir(Puff& puff, float seconds) const {
         const float near = 1 - away / disturber->radius;
         const Vec3 round = Vec3{off.z, 0, -off.x} / aside;
         puff.velocity +=
-            (disturber->Velocity * 0.25f + round * (0.9f * speed)) * (seconds * near * near * disturber->strength * 2.5f);
+            (disturber->velocity * 0.25f + round * (0.9f * speed)) * (seconds * near * near * disturber->strength * 2.5f);
     }
 }
 
 std::span<const VolumetricWheelDust::Puff> VolumetricWheelDust::Puffs() {
-    return instance ? std::span(instance->puffs).first(instance->liveHigh) : std::span<Puff>();
+    return instance_ ? std::span(instance_->puffs_).first(instance_->liveHigh_) : std::span<Puff>();
 }
 
 VolumetricWheelDust::Present VolumetricWheelDust::GetActive() {

@@ -99,16 +99,16 @@ private:
     int FreeSlot() const;
     void Stir(Puff&, float seconds) const;
 
-    static inline engine::Ref<VolumetricWheelDust> instance;
-    static inline std::vector<engine::Ref<DustDisturber>> disturbers;
+    static inline engine::Ref<VolumetricWheelDust> instance_;
+    static inline std::vector<engine::Ref<DustDisturber>> disturbers_;
 
-    std::array<Puff, POOL_SIZE> puffs;
-    int next = 0, liveHigh = 0, liveCount = 0;
+    std::array<Puff, POOL_SIZE> puffs_;
+    int next_ = 0, liveHigh_ = 0, liveCount_ = 0;
 
-    engine::Ref<engine::Material> dustMaterial, grassMaterial, gobMaterial;
-    std::vector<Batch> batches;  // the clouds first
-    std::vector<engine::Ref<engine::Mesh>> ownMeshes;
-    int cloudMeshCount = 0, chunkMeshIndex = -1, gobMeshIndex = -1, grassMeshIndex = -1, grassStrandMeshIndex = -1;
+    engine::Ref<engine::Material> dustMaterial_, grassMaterial_, gobMaterial_;
+    std::vector<Batch> batches_;  // the clouds first
+    std::vector<engine::Ref<engine::Mesh>> ownMeshes_;
+    int cloudMeshCount_ = 0, chunkMeshIndex_ = -1, gobMeshIndex_ = -1, grassMeshIndex_ = -1, grassStrandMeshIndex_ = -1;
 };
 
 }  // namespace game

@@ -15,49 +15,49 @@ using namespace engine;
 namespace game {
 
 void WheelDustBlur::OnEnable() {
-    cam = Get<Camera>();
+    cam_ = Get<Camera>();
     detailApplied_ = Quality::OnDetailApplied.Add([this] {
         if (!VolumetricWheelDust::TierAllows()) Attach(false);
     });
-    if (s_blurMat) return;
-    if (Shader* blur = Assets::Load<Shader>("Shaders/WheelDustBlur")) s_blurMat = &Material::Create(*blur);
+    if (blurMat_) return;
+    if (Shader* blur = Assets::Load<Shader>("Shaders/WheelDustBlur")) blurMat_ = &Material::Create(*blur);
 }
 
 void WheelDustBlur::Attach(bool on) {
-    if (!cam || std::exchange(attached, on) == on) return;
-    if (on) cam->Attach(cb);
-    else cam->Detach(cb);
-    cam->SetDepth(on);  // clouds hide behind things by it
+    if (!cam_ || std::exchange(attached_, on) == on) return;
+    if (on) cam_->Attach(cb_);
+    else cam_->Detach(cb_);
+    cam_->SetDepth(on);  // clouds hide behind things by it
 }
 
 void WheelDustBlur::OnPreCull() {
-    if (!s_blurMat) return;
+    if (!blurMat_) return;
     const auto [dust, grass, gobs] = VolumetricWheelDust::GetActive();
     Attach(VolumetricWheelDust::TierAllows() && (dust || grass || gobs));
-    if (!attached) return;
-    cb.Reset();
+    if (!attached_) return;
+    cb_.Reset();
     if (dust) RecordClouds();
     if (!grass && !gobs) return;
-    cb.Target({});
-    VolumetricWheelDust::DrawGobs(cb, *cam);
-    VolumetricWheelDust::DrawGrass(cb);
+    cb_.Target({});
+    VolumetricWheelDust::DrawGobs(cb_, *cam_);
+    VolumetricWheelDust::DrawGrass(cb_);
 }
 
 void WheelDustBlur::RecordClouds() {
     static const Property a{"_WheelDustRTA"}, b{"_WheelDustRTB"}, _BlurSize{"_BlurSize"};
     enum Pass { Across, Up, Over };
-    const RectInt full = cam->PixelPart();
+    const RectInt full = cam_->PixelPart();
     const auto scaled = [](int pixels) { return std::max(RoundToInt(float(pixels) * ResolutionScale), 1); };
     const TargetLook look{.width = scaled(full.width), .height = scaled(full.height)};
-    cb.Temporary(a, look);
-    cb.Temporary(b, look);
-    cb.Target(a);
-    cb.Clear(Colour{}, false);
-    VolumetricWheelDust::DrawPuffs(cb);
-    cb.SetGlobal(_BlurSize, blurSize);
-    cb.Copy(a, b, s_blurMat.Get(), Across);
-    cb.Copy(b, a, s_blurMat.Get(), Up);
-    cb.Copy(a, {}, s_blurMat.Get(), Over);
+    cb_.Temporary(a, look);
+    cb_.Temporary(b, look);
+    cb_.Target(a);
+    cb_.Clear(Colour{}, false);
+    VolumetricWheelDust::DrawPuffs(cb_);
+    cb_.SetGlobal(_BlurSize, blurSize);
+    cb_.Copy(a, b, blurMat_.Get(), Across);
+    cb_.Copy(b, a, blurMat_.Get(), Up);
+    cb_.Copy(a, {}, blurMat_.Get(), Over);
 }
 
 void WheelDustBlur::Describe(Type<WheelDustBlur>& t) {

@@ -14,7 +14,7 @@ public:
 
     float blurSize = 2.5f;
 
-    bool Attached() const { return attached; }
+    bool Attached() const { return attached_; }
 
     void OnEnable() override;
     void OnDisable() override { Attach(false); }
@@ -26,12 +26,12 @@ private:
     void Attach(bool);
     void RecordClouds();
 
-    static inline engine::Ref<engine::Material> s_blurMat;
+    static inline engine::Ref<engine::Material> blurMat_;
 
-    engine::Ref<engine::Camera> cam;
-    engine::Commands cb;
+    engine::Ref<engine::Camera> cam_;
+    engine::Commands cb_;
     engine::Subscription detailApplied_;
-    bool attached = false;
+    bool attached_ = false;
 };
 
 }  // namespace game

@@ -74,7 +74,7 @@ CameraLookAtGroup& Cameras::CreateLookAtGroup(std::string displayName, Object& o
     group.target = &target;
     group.groupNumber = groupNumber;
     for (const CameraContainer& known : cameraList)
-        if (auto* camera = dynamic_cast<CameraLookAt*>(known.Camera.Get()); camera && camera->groupNumber == groupNumber)
+        if (auto* camera = dynamic_cast<CameraLookAt*>(known.camera.Get()); camera && camera->groupNumber == groupNumber)
             group.cameras.push_back(camera);
     AddCamera(std::move(displayName), owner, group, playerCanUse);
     return group;
@@ -115,16 +115,16 @@ void Cameras::AddCamera(std::string name, Object& owner, CameraBase& camera, boo
 // ---- Switching
 
 CameraBase* Cameras::Find(std::string_view name) {
-    const auto found = std::ranges::find(cameraList, name, &CameraContainer::Name);
-    return found == cameraList.end() ? nullptr : found->Camera.Get();
+    const auto found = std::ranges::find(cameraList, name, &CameraContainer::name);
+    return found == cameraList.end() ? nullptr : found->camera.Get();
 }
 
 Transform* Cameras::EnableCamera(std::string_view name) {
-    std::erase_if(cameraList, [](const CameraContainer& known) { return !known.Camera; });  // they went with their scene
+    std::erase_if(cameraList, [](const CameraContainer& known) { return !known.camera; });  // they went with their scene
     CameraBase* const next = Find(name);
     if (!next) return nullptr;
     for (const CameraContainer& other : cameraList)
-        if (other.Camera.Get() != next) other.Camera->Show(false);
+        if (other.camera.Get() != next) other.camera->Show(false);
     currentCamera = next;
     next->Show(true);
     if (!next->target) {
@@ -145,19 +145,19 @@ Camera* Cameras::CurrentRenderCamera() { return currentCamera ? currentCamera->s
 std::vector<std::string> Cameras::GetCameras(const Object& owner, bool filterNonPlayerUsable) {
     std::vector<std::string> names;
     for (const CameraContainer& known : cameraList)
-        if (known.Owner.Get() == &owner && (known.PlayerCanUse || !filterNonPlayerUsable)) names.push_back(known.Name);
+        if (known.owner.Get() == &owner && (known.playerCanUse || !filterNonPlayerUsable)) names.push_back(known.name);
     return names;
 }
 
 void Cameras::SetFollow(bool freeRotation, Transform& target, float smoothTime) {
     for (const CameraContainer& known : cameraList)
-        if (auto* camera = dynamic_cast<CameraFollow*>(known.Camera.Get()))
+        if (auto* camera = dynamic_cast<CameraFollow*>(known.camera.Get()))
             camera->SetFollowTarget(&target, freeRotation, smoothTime);
 }
 
 void Cameras::SetLookAtTransform(Transform& target) {
     for (const CameraContainer& known : cameraList)
-        if (known.PlayerCanUse && known.Camera) known.Camera->SetLookAtTransform(target);
+        if (known.playerCanUse && known.camera) known.camera->SetLookAtTransform(target);
 }
 
 // ---- Clearing away
@@ -166,7 +166,7 @@ template <class Test> static void RemoveIf(Test test) {
     std::vector<Ref<CameraBase>> removed;
     std::erase_if(cameraList, [&](const CameraContainer& known) {
         const bool goes = test(known);
-        if (goes) removed.push_back(known.Camera);
+        if (goes) removed.push_back(known.camera);
         return goes;
     });
     for (const Ref<CameraBase>& camera : removed)
@@ -174,10 +174,10 @@ template <class Test> static void RemoveIf(Test test) {
 }
 
 void Cameras::Remove(std::string_view name) {
-    RemoveIf([name](const CameraContainer& known) { return known.Name == name; });
+    RemoveIf([name](const CameraContainer& known) { return known.name == name; });
 }
 void Cameras::ClearAllFromOwner(const Object& owner) {
-    RemoveIf([&owner](const CameraContainer& known) { return known.Owner.Id() == ObjectRef(&owner).Id(); });
+    RemoveIf([&owner](const CameraContainer& known) { return known.owner.Id() == ObjectRef(&owner).Id(); });
 }
 void Cameras::ClearAll() {
     RemoveIf([](const CameraContainer&) { return true; });

@@ -27,10 +27,10 @@ class CameraStatic;
 namespace game::Generator {
 
 struct CameraContainer {
-    engine::Ref<engine::Object> Owner;  // the truck, mode or menu that asked for it
-    engine::Ref<CameraBase> Camera;
-    std::string Name;
-    bool PlayerCanUse;
+    engine::Ref<engine::Object> owner;  // the truck, mode or menu that asked for it
+    engine::Ref<CameraBase> camera;
+    std::string name;
+    bool playerCanUse;
 };
 
 // The cameras of a mode, of which one is on. Names are good for all owners: who registers a name again ends the camera that

@@ -18,7 +18,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 
 TruckHit TruckHit::From(const GameEntities::Hit& hit) {
     return {hit.childId, hit.position, hit.direction, hit.power, hit.normal};
@@ -33,64 +33,62 @@ std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit> hits, s
 
 TruckSpawnPayload BuildAssetPayload(const TruckAsset& truck) {
     TruckSpawnPayload payload;
-    payload.TruckOID = truck.OID;
-    payload.Chassis = truck.chassis;
-    payload.Body = truck.body;
-    payload.DisplayName = truck.displayName;
-    payload.BodyPosition = {truck.bodyPositionX, truck.bodyPositionY, truck.bodyPositionZ};
-    payload.BodyRotation = {truck.bodyRotationX, truck.bodyRotationY, truck.bodyRotationZ};
-    payload.IsTemplate = truck.isTemplate;
-    payload.Horsepower = truck.horsepower;
-    payload.Difficulty = truck.difficulty;
-    payload.PrevDifficulty = truck.prevDifficulty;
-    payload.UpgradePrefab.assign(truck.upgradePrefab.begin(), truck.upgradePrefab.end());
+    payload.truckOID = truck.oid;
+    payload.chassis = truck.chassis;
+    payload.body = truck.body;
+    payload.displayName = truck.displayName;
+    payload.bodyPosition = {truck.bodyPositionX, truck.bodyPositionY, truck.bodyPositionZ};
+    payload.bodyRotation = {truck.bodyRotationX, truck.bodyRotationY, truck.bodyRotationZ};
+    payload.isTemplate = truck.isTemplate;
+    payload.horsepower = truck.horsepower;
+    payload.difficulty = truck.difficulty;
+    payload.prevDifficulty = truck.prevDifficulty;
+    payload.upgradePrefab.assign(truck.upgradePrefab.begin(), truck.upgradePrefab.end());
     for (const UpgradeAsset* part : Database::FindAttachedUpgrades(truck))
-        payload.Upgrades.push_back({part->OID, part->type, part->index});
-    if (const auto reward = Database::GetTruckReward(truck.OID)) payload.RewardData = reward->data;
-    payload.LiveryEventObjectId = Database::GetLiveryEventObjectId(truck.OID);
-    payload.LiveryKtx2Url = Database::GetLiveryKtx2Url(truck.OID);
+        payload.upgrades.push_back({part->oid, part->type, part->index});
+    if (const auto reward = Database::GetTruckReward(truck.oid)) payload.rewardData = reward->data;
+    payload.liveryEventObjectId = Database::GetLiveryEventObjectId(truck.oid);
+    payload.liveryKtx2Url = Database::GetLiveryKtx2Url(truck.oid);
     return payload;
 }
 
 TruckAsset CreateTruckAsset(const TruckSpawnPayload& payload) {
-    TruckAsset truck{payload.TruckOID, payload.DisplayName, payload.Body, payload.Chassis};
-    const Vec3 at = payload.BodyPosition, turn = payload.BodyRotation;
+    TruckAsset truck{payload.truckOID, payload.displayName, payload.body, payload.chassis};
+    const Vec3 at = payload.bodyPosition, turn = payload.bodyRotation;
     truck.bodyPositionX = at.x, truck.bodyPositionY = at.y, truck.bodyPositionZ = at.z;
     truck.bodyRotationX = turn.x, truck.bodyRotationY = turn.y, truck.bodyRotationZ = turn.z;
-    truck.isTemplate = payload.IsTemplate;
-    truck.horsepower = payload.Horsepower;
-    truck.difficulty = payload.Difficulty;
-    truck.prevDifficulty = payload.PrevDifficulty;
-    std::copy_n(payload.UpgradePrefab.begin(), std::min(payload.UpgradePrefab.size(), truck.upgradePrefab.size()),
+    truck.isTemplate = payload.isTemplate;
+    truck.horsepower = payload.horsepower;
+    truck.difficulty = payload.difficulty;
+    truck.prevDifficulty = payload.prevDifficulty;
+    std::copy_n(payload.upgradePrefab.begin(), std::min(payload.upgradePrefab.size(), truck.upgradePrefab.size()),
                 truck.upgradePrefab.begin());
     return truck;
 }
 
 void Dress(CarController& truck, const TruckSpawnPayload& payload) {
     std::vector<const UpgradeAsset*> parts;
-    for (const TruckSpawnPayload::Upgrade& fitted : payload.Upgrades)
+    for (const TruckSpawnPayload::Upgrade& fitted : payload.upgrades)
         if (const UpgradeAsset* part = Database::Upgrade(fitted.type, fitted.index)) parts.push_back(part);
     if (truck.truckUpgrades) truck.truckUpgrades->Initialise(parts);
-    if (!payload.IsTemplate) truck.ApplyRewardBlob(ToBase64(payload.RewardData));
+    if (!payload.isTemplate) truck.ApplyRewardBlob(ToBase64(payload.rewardData));
 }
 
-Bytes SerializeSpawnPayload(const TruckSpawnPayload& payload) {
-    return VYRFramework::Deflate(ToBinary(payload), VYRFramework::Packing::Smallest);
-}
+Bytes SerializeSpawnPayload(const TruckSpawnPayload& payload) { return Deflate(ToBinary(payload), Packing::Smallest); }
 
 TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
-    const auto bytes = VYRFramework::Inflate(packed, 4 << 20);
+    const auto bytes = Inflate(packed, 4 << 20);
     if (!bytes) throw FormatError("The truck's build data cannot be unpacked.");
     const auto payload = FromAuto<TruckSpawnPayload>(*bytes, {.memory = 16 << 20});
     const auto staysInside = [](const std::string& name) { return name.empty() || Files::Inside("parts", name); };
     const auto allStayInside = [&](const auto& names) { return std::ranges::all_of(names, staysInside); };
-    if (!staysInside(payload.Chassis) || !staysInside(payload.Body) ||
-        !std::ranges::all_of(payload.UpgradePrefab, allStayInside))
+    if (!staysInside(payload.chassis) || !staysInside(payload.body) ||
+        !std::ranges::all_of(payload.upgradePrefab, allStayInside))
         throw FormatError("The truck's build data names something that is no part.");
     // Written so that what is no number fails, too.
-    if (!(Length(payload.BodyPosition) < 20 && Length(payload.BodyRotation) < 2000) || payload.Horsepower < 0 ||
-        payload.Horsepower > 100'000 || payload.Upgrades.size() > 64 ||
-        payload.Damage.size() > TruckSpawnPayload::MaxTruckHits || payload.Failures.size() > 256)
+    if (!(Length(payload.bodyPosition) < 20 && Length(payload.bodyRotation) < 2000) || payload.horsepower < 0 ||
+        payload.horsepower > 100'000 || payload.upgrades.size() > 64 ||
+        payload.damage.size() > TruckSpawnPayload::MaxTruckHits || payload.failures.size() > 256)
         throw FormatError("The truck's build data is out of all measure.");
     return payload;
 }
@@ -112,31 +110,31 @@ void TruckSpawnPayload::Failure::Describe(Type<Failure>& t) {
 
 void TruckSpawnPayload::Upgrade::Describe(Type<Upgrade>& t) {
     t.Name("MultiplayerFusion.TruckSpawnPayload+Upgrade").Storable();
-    t.Field("OID", &Upgrade::OID);
+    t.Field("OID", &Upgrade::oid);
     t.Field("type", &Upgrade::type);
     t.Field("index", &Upgrade::index);
 }
 
 void TruckSpawnPayload::Describe(Type<TruckSpawnPayload>& t) {
     t.Name("MultiplayerFusion.TruckSpawnPayload").Storable();
-    t.Field("Revision", &TruckSpawnPayload::Revision);
-    t.Field("TruckOID", &TruckSpawnPayload::TruckOID);
-    t.Field("Chassis", &TruckSpawnPayload::Chassis);
-    t.Field("Body", &TruckSpawnPayload::Body);
-    t.Field("DisplayName", &TruckSpawnPayload::DisplayName);
-    t.Field("BodyPosition", &TruckSpawnPayload::BodyPosition);
-    t.Field("BodyRotation", &TruckSpawnPayload::BodyRotation);
-    t.Field("IsTemplate", &TruckSpawnPayload::IsTemplate);
-    t.Field("Horsepower", &TruckSpawnPayload::Horsepower);
-    t.Field("Difficulty", &TruckSpawnPayload::Difficulty);
-    t.Field("PrevDifficulty", &TruckSpawnPayload::PrevDifficulty);
-    t.Field("UpgradePrefab", &TruckSpawnPayload::UpgradePrefab);
-    t.Field("Upgrades", &TruckSpawnPayload::Upgrades);
-    t.Field("RewardData", &TruckSpawnPayload::RewardData);
-    t.Field("LiveryEventObjectId", &TruckSpawnPayload::LiveryEventObjectId);
-    t.Field("LiveryKtx2Url", &TruckSpawnPayload::LiveryKtx2Url);
-    t.Field("Damage", &TruckSpawnPayload::Damage);
-    t.Field("Failures", &TruckSpawnPayload::Failures);
+    t.Field("Revision", &TruckSpawnPayload::revision);
+    t.Field("TruckOID", &TruckSpawnPayload::truckOID);
+    t.Field("Chassis", &TruckSpawnPayload::chassis);
+    t.Field("Body", &TruckSpawnPayload::body);
+    t.Field("DisplayName", &TruckSpawnPayload::displayName);
+    t.Field("BodyPosition", &TruckSpawnPayload::bodyPosition);
+    t.Field("BodyRotation", &TruckSpawnPayload::bodyRotation);
+    t.Field("IsTemplate", &TruckSpawnPayload::isTemplate);
+    t.Field("Horsepower", &TruckSpawnPayload::horsepower);
+    t.Field("Difficulty", &TruckSpawnPayload::difficulty);
+    t.Field("PrevDifficulty", &TruckSpawnPayload::prevDifficulty);
+    t.Field("UpgradePrefab", &TruckSpawnPayload::upgradePrefab);
+    t.Field("Upgrades", &TruckSpawnPayload::upgrades);
+    t.Field("RewardData", &TruckSpawnPayload::rewardData);
+    t.Field("LiveryEventObjectId", &TruckSpawnPayload::liveryEventObjectId);
+    t.Field("LiveryKtx2Url", &TruckSpawnPayload::liveryKtx2Url);
+    t.Field("Damage", &TruckSpawnPayload::damage);
+    t.Field("Failures", &TruckSpawnPayload::failures);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

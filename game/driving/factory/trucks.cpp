@@ -104,7 +104,7 @@ Task<> ReleaseSoon() {
 }
 
 void End(CarController& truck, bool saveDamage) {
-    if (Trucks::PlayerTruck == &truck) Trucks::PlayerTruck = nullptr;
+    if (Trucks::playerTruck == &truck) Trucks::playerTruck = nullptr;
     truck.DeInitialise(saveDamage);
     SceneObject& whole = truck.GetTransform().Root().GetObject();
     whole.SetActive(false);  // at once, or its successor in the same place would be thrown off it
@@ -135,11 +135,11 @@ PhysicsMaterial& Trucks::RimGrind() {
 }
 
 void FitBody(CarController& truck, const TruckAsset& asset) {
-    const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, asset.displayName, asset.OID);
+    const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, asset.displayName, asset.oid);
     if (!bodyTemplate.Get<TruckBody>(Where::Below)) throw Error(fmt::format("'Body/{}' is no body of a truck", asset.body));
     SceneObject& body = Instantiate(bodyTemplate);
     truck.truckBody = body.Get<TruckBody>(Where::Below);
-    truck.TruckInfo = &asset;
+    truck.truckInfo = &asset;
     Mount(body, truck, asset);
     Physics::Sync();
     MakeSlide(truck);
@@ -149,8 +149,8 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
                               const TruckOptions& options) {
     const std::string label = "truck: " + asset.displayName + (options.isUIPreview ? " (preview)" : "");
     Snagwire::MemoryMark(label + ": begin");
-    const SceneObject& chassisTemplate = LoadPrefab("Chassis", "Chassis", asset.chassis, key, asset.OID);
-    const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, key, asset.OID);
+    const SceneObject& chassisTemplate = LoadPrefab("Chassis", "Chassis", asset.chassis, key, asset.oid);
+    const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, key, asset.oid);
     SceneObject& chassis = Instantiate(chassisTemplate);
     Snagwire::MemoryMark(label + ": chassis " + asset.chassis);
     SceneObject& body = Instantiate(bodyTemplate);
@@ -161,17 +161,17 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
     if (options.trackForCleanup) registry.push_back(&truck);
     chassis.SetName(asset.displayName);
     truck.truckBody = body.Get<TruckBody>(Where::Below);
-    truck.TruckInfo = &asset;
-    truck.IsUIPreview = options.isUIPreview;
+    truck.truckInfo = &asset;
+    truck.isUIPreview = options.isUIPreview;
     Mount(body, truck, asset);
     truck.GetTransform().SetPose(position, rotation);
     Physics::Sync();
     MakeSlide(truck);
     Snagwire::MemoryMark(label + ": setup (materials, suspension, physics)");
-    if (options.customised && !asset.isTemplate) Customise(truck, asset.OID);  // first: it may stand taller for that
+    if (options.customised && !asset.isTemplate) Customise(truck, asset.oid);  // first: it may stand taller for that
     if (options.callBack) options.callBack(truck, options.id);
     Snagwire::MemoryMark(label + ": loaded callback");
-    if (options.loadDamage) ReplayDamage(truck, asset.OID);
+    if (options.loadDamage) ReplayDamage(truck, asset.oid);
     return truck;
 }
 
@@ -198,7 +198,7 @@ void Trucks::Remove(CarController* truck, bool saveDamage) {
 
 void Trucks::ClearAll() {
     ClearAllExcept({});
-    PlayerTruck = nullptr;
+    playerTruck = nullptr;
 }
 
 void Trucks::ClearAllExcept(std::span<CarController* const> exceptions) {

@@ -136,9 +136,9 @@ void BreakawayPartBody::ApplyStiffness() {
 
 void BreakawayPartBody::Loosen(float amount) {
     if (amount <= 0) return;
-    _load += amount;
+    load_ += amount;
     SetStiffness(stiffness - 0.15f * amount);
-    if (_load >= breakLoad) FallOff();
+    if (load_ >= breakLoad) FallOff();
 }
 
 void BreakawayPartBody::FallOff() {
@@ -185,13 +185,13 @@ void DetachedWheelSeparationGuard::Init(const Transform& truckRoot) {
         for (Collider* other : truckRoot.GetAll<Collider>(Where::Below, Inactive::Include)) {
             if (other->GetTransform().IsUnder(GetTransform()) || Physics::Ignored(*own, *other)) continue;
             Physics::Ignore(*own, *other);
-            _pairs.push_back({own, other});
+            pairs_.push_back({own, other});
         }
 }
 
 void DetachedWheelSeparationGuard::OnPhysics() {
-    _remaining -= Time::Delta();
-    if (_remaining > 0 && !IsClear()) return;
+    remaining_ -= Time::Delta();
+    if (remaining_ > 0 && !IsClear()) return;
     RestorePairs();
     Destroy(this);
 }
@@ -199,8 +199,8 @@ void DetachedWheelSeparationGuard::OnPhysics() {
 void DetachedWheelSeparationGuard::OnDestroy() { RestorePairs(); }
 
 bool DetachedWheelSeparationGuard::IsClear() const {
-    if (_remaining > 0.9f) return false;
-    return std::ranges::none_of(_pairs, [](const Pair& pair) {
+    if (remaining_ > 0.9f) return false;
+    return std::ranges::none_of(pairs_, [](const Pair& pair) {
         if (!pair.wheel || !pair.truck) return false;
         const Bounds a = pair.wheel->WorldBounds(), b = pair.truck->WorldBounds();
         const Vec3 apart = a.centre - b.centre, reach = a.half + b.half;
@@ -209,9 +209,9 @@ bool DetachedWheelSeparationGuard::IsClear() const {
 }
 
 void DetachedWheelSeparationGuard::RestorePairs() {
-    for (const Pair& pair : _pairs)
+    for (const Pair& pair : pairs_)
         if (pair.wheel && pair.truck) Physics::Ignore(*pair.wheel, *pair.truck, false);
-    _pairs.clear();
+    pairs_.clear();
 }
 
 void DetachedWheelSeparationGuard::Describe(Type<DetachedWheelSeparationGuard>& t) {

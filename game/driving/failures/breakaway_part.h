@@ -42,7 +42,7 @@ public:
 private:
     void ApplyStiffness();
 
-    float _load = 0;
+    float load_ = 0;
 };
 
 // Turns any object into something loose.
@@ -82,8 +82,8 @@ private:
     bool IsClear() const;
     void RestorePairs();
 
-    std::vector<Pair> _pairs;
-    float _remaining = 1.25f;  // seconds
+    std::vector<Pair> pairs_;
+    float remaining_ = 1.25f;  // seconds
 };
 
 }  // namespace game

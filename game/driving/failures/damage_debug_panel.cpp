@@ -28,13 +28,13 @@ static void Bootstrap() {
 static const StartupHook bootstrap{Startup::AfterFirstScene, &Bootstrap};
 
 static DamageController* Dc() {
-    const CarController* truck = Generator::Trucks::PlayerTruck.Get();
+    const CarController* truck = Generator::Trucks::playerTruck.Get();
     return truck ? truck->damageController.Get() : nullptr;
 }
 
 static void ToggleSim() {
     using enum DamageSeverity;
-    if (DamageController* damage = Dc()) damage->Severity = damage->Severity == Sim ? Spectacle : Sim;
+    if (DamageController* damage = Dc()) damage->severity = damage->severity == Sim ? Spectacle : Sim;
 }
 
 DamageDebugPanel& DamageDebugPanel::Ensure() {
@@ -54,10 +54,10 @@ void DamageDebugPanel::ConfigureDocument(doc::Document& document) {
 
 // The document decides which stages have a button.
 bool DamageDebugPanel::WireUI(doc::Element& root) {
-    _panel = root.Find("panel");
-    if (!_panel) return false;
+    panel_ = root.Find("panel");
+    if (!panel_) return false;
     root.picks = false;
-    _modeLabel = root.Find<doc::Label>("mode");
+    modeLabel_ = root.Find<doc::Label>("mode");
     WireClick(root.Find<doc::Button>("close"), [this] { SetOpen(false); });
     WireClick(root.Find<doc::Button>("toggle-mode"), ToggleSim);
     WireClick(root.Find<doc::Button>("repair"), [this] { Repair(); });
@@ -75,27 +75,27 @@ bool DamageDebugPanel::WireUI(doc::Element& root) {
 }
 
 void DamageDebugPanel::SetOpen(bool open) {
-    _open = open;
-    _panel->Class("hidden", !open);
+    open_ = open;
+    panel_->Class("hidden", !open);
 }
 
 void DamageDebugPanel::OnUpdate() {
     if (!IsWired()) return;
-    if (Input::Pressed(Key::F5)) SetOpen(!_open);
-    if (_open && _modeLabel)
-        _modeLabel->Set(!Dc() ? "no truck" : Dc()->Severity == DamageSeverity::Sim ? "Sim" : "Spectacle");
+    if (Input::Pressed(Key::F5)) SetOpen(!open_);
+    if (open_ && modeLabel_)
+        modeLabel_->Set(!Dc() ? "no truck" : Dc()->severity == DamageSeverity::Sim ? "Sim" : "Spectacle");
 }
 
 void DamageDebugPanel::FireNext(TruckFailureId id, int stage, int pointCount) {
     if (!Dc()) return;
-    int& point = _nextPointByButton[{id, stage}];
+    int& point = nextPointByButton_[{id, stage}];
     Dc()->RaiseFailure(id, TruckFailureParam::Pack(point, stage), true);
     point = (point + 1) % pointCount;
 }
 
 void DamageDebugPanel::Repair() {
     if (!Dc()) return;
-    _nextPointByButton.clear();
+    nextPointByButton_.clear();
     Dc()->ResetFailures();
     for (DamageTarget* target : Dc()->GetAll<DamageTarget>(Where::Below, Inactive::Include)) target->RestoreTarget();
 }

@@ -26,10 +26,10 @@ private:
     void FireNext(TruckFailureId, int stage, int pointCount);
     void Repair();
 
-    doc::Ptr<doc::Element> _panel;
-    doc::Ptr<doc::Label> _modeLabel;
-    std::map<std::pair<TruckFailureId, int>, int> _nextPointByButton;  // by kind and stage
-    bool _open = false;
+    doc::Ptr<doc::Element> panel_;
+    doc::Ptr<doc::Label> modeLabel_;
+    std::map<std::pair<TruckFailureId, int>, int> nextPointByButton_;  // by kind and stage
+    bool open_ = false;
 };
 
 }  // namespace game

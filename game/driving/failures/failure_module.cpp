@@ -15,39 +15,39 @@ namespace game {
 
 bool StageLatch::TryEscalate(int point, int stage) {
     if (StageOf(point) >= stage) return false;
-    const auto held = std::ranges::find(_stage, point, &TruckFailureParam::Point);
-    (held != _stage.end() ? *held : _stage.emplace_back()) = TruckFailureParam::Pack(point, stage);
+    const auto held = std::ranges::find(stage_, point, &TruckFailureParam::Point);
+    (held != stage_.end() ? *held : stage_.emplace_back()) = TruckFailureParam::Pack(point, stage);
     return true;
 }
 
 int StageLatch::StageOf(int point) const {
-    const auto held = std::ranges::find(_stage, point, &TruckFailureParam::Point);
-    return held != _stage.end() ? TruckFailureParam::Stage(*held) : -1;
+    const auto held = std::ranges::find(stage_, point, &TruckFailureParam::Point);
+    return held != stage_.end() ? TruckFailureParam::Stage(*held) : -1;
 }
 
 void StageLatch::Remove(int point) {
-    std::erase_if(_stage, [&](int param) { return TruckFailureParam::Point(param) == point; });
+    std::erase_if(stage_, [&](int param) { return TruckFailureParam::Point(param) == point; });
 }
 
 void FailureModule::Initialise(DamageController& coordinator) {
-    _coordinator = &coordinator;
-    _samples = Watch();
+    coordinator_ = &coordinator;
+    samples_ = Watch();
 }
 
 void FailureModule::ResetState() {
     Mend();
-    _coordinator->ClearAxleSag(_id);
-    _latch.Clear();
+    coordinator_->ClearAxleSag(id_);
+    latch_.Clear();
 }
 
 bool FailureModule::Raise(int point, int stage, bool bypassRarity) const {
-    return _coordinator->TryRaiseFailure(_id, TruckFailureParam::Pack(point, stage), bypassRarity);
+    return coordinator_->TryRaiseFailure(id_, TruckFailureParam::Pack(point, stage), bypassRarity);
 }
 
 Drivetrain* FailureModule::Drive() const { return Truck().drivetrain.Get(); }
 
 Wheel* FailureModule::WheelAt(int corner) const {
-    return IsCorner(corner) && corner < int(_coordinator->wheels.size()) ? _coordinator->wheels[corner].Get() : nullptr;
+    return IsCorner(corner) && corner < int(coordinator_->wheels.size()) ? coordinator_->wheels[corner].Get() : nullptr;
 }
 
 Wheel* FailureModule::LiveWheel(int corner) const {

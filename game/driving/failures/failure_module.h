@@ -19,26 +19,26 @@ public:
     bool TryEscalate(int point, int stage);  // false: it is that bad already
     int StageOf(int point) const;            // -1: sound
     bool Has(int point) const { return StageOf(point) >= 0; }
-    int Count() const { return int(_stage.size()); }
-    std::vector<int> Enumerate() const { return _stage; }  // packed, in the order in which they first failed
+    int Count() const { return int(stage_.size()); }
+    std::vector<int> Enumerate() const { return stage_; }  // packed, in the order in which they first failed
     void Remove(int point);
-    void Clear() { _stage.clear(); }
+    void Clear() { stage_.clear(); }
 
 private:
-    std::vector<int> _stage;
+    std::vector<int> stage_;
 };
 
 // Keeps two trucks from breaking at the same moment: a factor on a threshold, drawn when it is first asked for.
 class Jitter {
 public:
     float operator()(float least = 0.85f, float most = 1.15f) {
-        if (factor <= 0) factor = engine::Random::Shared().Range(least, most);
-        return factor;
+        if (factor_ <= 0) factor_ = engine::Random::Shared().Range(least, most);
+        return factor_;
     }
-    void Forget() { factor = 0; }
+    void Forget() { factor_ = 0; }
 
 private:
-    float factor = 0;
+    float factor_ = 0;
 };
 
 // 0 up to one value, 1 from the other on.
@@ -56,16 +56,16 @@ constexpr float SideOf(int corner) { return corner & 1 ? 1.f : -1.f; }  // right
 // Only ApplyFailure changes the truck, and it may be called before the asking returns.
 class FailureModule : public ITruckFailureModule {
 public:
-    TruckFailureId Id() const final { return _id; }
+    TruckFailureId Id() const final { return id_; }
     void Initialise(DamageController&) final;
     void OnImpact(const TruckImpact&) override {}
-    std::vector<int> GetLatchedParams() const final { return _latch.Enumerate(); }
+    std::vector<int> GetLatchedParams() const final { return latch_.Enumerate(); }
     void ResetState() final;
 
 protected:
     using Vec3 = engine::Vec3;
 
-    explicit FailureModule(TruckFailureId id) : _id(id) {}
+    explicit FailureModule(TruckFailureId id) : id_(id) {}
 
     virtual engine::Subscription Watch() { return {}; }  // begins to listen to the samples that it needs
     virtual void Mend() = 0;                             // undoes all that it did to the truck, and forgets all strain
@@ -74,13 +74,13 @@ protected:
         return {TruckFailureParam::Point(param), TruckFailureParam::Stage(param)};
     }
     bool Raise(int point, int stage, bool bypassRarity = false) const;
-    float Fragility(int point) const { return _coordinator->Fragility(_id, point); }
-    float Threshold(float base) const { return _coordinator->FailureImpactThreshold(_id, base); }
+    float Fragility(int point) const { return coordinator_->Fragility(id_, point); }
+    float Threshold(float base) const { return coordinator_->FailureImpactThreshold(id_, base); }
     template <class T> T Tuned(T spectacle, T sim) const {
-        return _coordinator->Severity == DamageSeverity::Sim ? sim : spectacle;
+        return coordinator_->severity == DamageSeverity::Sim ? sim : spectacle;
     }
 
-    CarController& Truck() const { return *_coordinator->Car(); }
+    CarController& Truck() const { return *coordinator_->Car(); }
     Drivetrain* Drive() const;           // none before the truck is initialised
     Wheel* WheelAt(int corner) const;    // also one that is torn off
     Wheel* LiveWheel(int corner) const;  // only one that is on the truck
@@ -89,12 +89,12 @@ protected:
     static bool OnWall(const TruckImpact&);
     static float JointLoad(const TruckSuspensionLoad&);  // the force in the axle's joint, in weights of the axle
 
-    DamageController* _coordinator = nullptr;
-    StageLatch _latch;
+    DamageController* coordinator_ = nullptr;
+    StageLatch latch_;
 
 private:
-    TruckFailureId _id;
-    engine::Subscription _samples;
+    TruckFailureId id_;
+    engine::Subscription samples_;
 };
 
 }  // namespace game

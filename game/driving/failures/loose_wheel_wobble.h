@@ -17,8 +17,8 @@ public:
     static void Describe(engine::Type<LooseWheelWobble>&);
 
 private:
-    Sway _sway{.stiffness = 34, .damping = 4, .response = 3.5f};
-    float _flopPhase = 0;
+    Sway sway_{.stiffness = 34, .damping = 4, .response = 3.5f};
+    float flopPhase_ = 0;
 };
 
 }  // namespace game

@@ -23,40 +23,40 @@ namespace game {
 template <class T> class Owned {
 public:
     Owned() = default;
-    Owned(T& made) : held(&made) {}
-    Owned(Owned&& other) noexcept : held(std::exchange(other.held, {})) {}
+    Owned(T& made) : held_(&made) {}
+    Owned(Owned&& other) noexcept : held_(std::exchange(other.held_, {})) {}
     Owned& operator=(Owned other) noexcept {
-        std::swap(held, other.held);
+        std::swap(held_, other.held_);
         return *this;
     }
-    ~Owned() { engine::DestroyNow(held.Get()); }
+    ~Owned() { engine::DestroyNow(held_.Get()); }
 
-    T* Get() const { return static_cast<T*>(held.Get()); }
+    T* Get() const { return static_cast<T*>(held_.Get()); }
     T* operator->() const { return Get(); }
     T& operator*() const { return *Get(); }
     explicit operator bool() const { return Get(); }
 
 private:
-    engine::Ref<engine::Object> held;
+    engine::Ref<engine::Object> held_;
 };
 
 // Any other change: what it is given is called once, to take that back.
 class Undo {
 public:
     Undo() = default;
-    explicit Undo(std::function<void()> back) : back(std::move(back)) {}
-    Undo(Undo&& other) noexcept : back(std::exchange(other.back, {})) {}
+    explicit Undo(std::function<void()> back) : back_(std::move(back)) {}
+    Undo(Undo&& other) noexcept : back_(std::exchange(other.back_, {})) {}
     Undo& operator=(Undo other) noexcept {
-        std::swap(back, other.back);
+        std::swap(back_, other.back_);
         return *this;
     }
     ~Undo() {
-        if (back) back();
+        if (back_) back_();
     }
-    explicit operator bool() const { return bool(back); }
+    explicit operator bool() const { return bool(back_); }
 
 private:
-    std::function<void()> back;
+    std::function<void()> back_;
 };
 
 Undo Hide(engine::Renderer&);

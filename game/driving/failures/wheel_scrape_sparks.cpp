@@ -30,75 +30,75 @@ SceneObject& WheelScrapeSparks::Create(std::string name, Transform& follow, cons
 }
 
 void WheelScrapeSparks::Init(Transform& follow, const Settings& settings) {
-    _follow = &follow;
-    _settings = settings;
-    _settings.radius = std::max(settings.radius, 0.1f);
-    _settings.dustScale = std::max(settings.dustScale, 1.f);
-    _settings.sparkSizeScale = std::max(settings.sparkSizeScale, 0.1f);
-    _settings.puffSizeScale = std::clamp(settings.puffSizeScale, 0.1f, 2.f);
-    _sparkCd = settings.localDustPuffs ? Random::Shared().Range(0.35f, 0.65f) : 0;
+    follow_ = &follow;
+    settings_ = settings;
+    settings_.radius = std::max(settings.radius, 0.1f);
+    settings_.dustScale = std::max(settings.dustScale, 1.f);
+    settings_.sparkSizeScale = std::max(settings.sparkSizeScale, 0.1f);
+    settings_.puffSizeScale = std::clamp(settings.puffSizeScale, 0.1f, 2.f);
+    sparkCd_ = settings.localDustPuffs ? Random::Shared().Range(0.35f, 0.65f) : 0;
     const CarController* truck =
         settings.gate ? settings.gate->carController.Get() : follow.Get<CarController>(Where::Above);
-    if (truck) _drive = truck->drivetrain;
-    _lastPos = ContactPoint(ProbeGround());
+    if (truck) drive_ = truck->drivetrain;
+    lastPos_ = ContactPoint(ProbeGround());
 }
 
 void WheelScrapeSparks::OnLateUpdate() {
-    if (!_follow) return;
+    if (!follow_) return;
     const auto probe = ProbeGround();
-    const Vec3 point = ContactPoint(probe), moved = point - std::exchange(_lastPos, point);
+    const Vec3 point = ContactPoint(probe), moved = point - std::exchange(lastPos_, point);
     if (Time::Delta() <= 0 || !Grounded(probe)) return;
 
-    const Wheel* gate = _settings.gate.Get();
+    const Wheel* gate = settings_.gate.Get();
     Vec3 way{moved.x, 0, moved.z};
     float speed = Length(way) / Time::Delta();
-    if (_settings.smokeOnSpin && gate) speed = std::max(speed, std::abs(gate->angularVelocity) * _settings.radius);
-    if (speed < 1.5f / _settings.dustScale) return;
+    if (settings_.smokeOnSpin && gate) speed = std::max(speed, std::abs(gate->angularVelocity) * settings_.radius);
+    if (speed < 1.5f / settings_.dustScale) return;
     if (Dot(way, way) <= 1e-6f) way = gate ? gate->GetTransform().Forward() * Vec3{1, 0, 1} : Vec3::Forward();
     Scrape(point, Normalise(way), speed, OnHardSurface(probe));
 }
 
 void WheelScrapeSparks::Scrape(Vec3 point, Vec3 direction, float speed, bool hard) {
-    const bool puffs = _settings.localDustPuffs;
-    if (puffs && RunsOut(_dustCd, 0.18f, 0.32f))
-        ScrapeFX::LocalPuff(point, direction, speed, hard ? kGrime : kNoTint, _settings.puffSizeScale);
+    const bool puffs = settings_.localDustPuffs;
+    if (puffs && RunsOut(dustCd_, 0.18f, 0.32f))
+        ScrapeFX::LocalPuff(point, direction, speed, hard ? kGrime : kNoTint, settings_.puffSizeScale);
 
     const float effort = DriveEffort();
-    if (hard && _settings.sparkAmount > 0 && effort > 0.05f &&
-        RunsOut(_sparkCd, puffs ? 0.28f : 0.06f, puffs ? 0.6f : 0.14f)) {
-        const float intensity = Clamp01((effort - 0.05f) / 0.95f) * Clamp01(speed / 8) * _settings.sparkAmount;
-        ScrapeFX::Sparks(point, direction, intensity, _settings.sparkSizeScale);
+    if (hard && settings_.sparkAmount > 0 && effort > 0.05f &&
+        RunsOut(sparkCd_, puffs ? 0.28f : 0.06f, puffs ? 0.6f : 0.14f)) {
+        const float intensity = Clamp01((effort - 0.05f) / 0.95f) * Clamp01(speed / 8) * settings_.sparkAmount;
+        ScrapeFX::Sparks(point, direction, intensity, settings_.sparkSizeScale);
     }
-    if (!hard && !puffs) ScrapeFX::Emit(point, direction, speed, kNoTint, true, _settings.dustScale);
-    if (RunsOut(_soundCd, 0.18f, 0.35f)) SoundManager::PlayRandomMetalHitSmall(point);
+    if (!hard && !puffs) ScrapeFX::Emit(point, direction, speed, kNoTint, true, settings_.dustScale);
+    if (RunsOut(soundCd_, 0.18f, 0.35f)) SoundManager::PlayRandomMetalHitSmall(point);
 }
 
 std::optional<Hit> WheelScrapeSparks::ProbeGround() const {
-    if (!_settings.gate || !_settings.gate->rimRide) return {};
+    if (!settings_.gate || !settings_.gate->rimRide) return {};
     const Layers& layers = Layers::Instance();
-    return Physics::Raycast({_follow->Position() + Vec3{0, 0.1f, 0}, kDown}, 1.8f * _settings.radius,
-                            {.layers = layers.ground | layers.metal | layers.wall, .except = &_follow->Root().GetObject()});
+    return Physics::Raycast({follow_->Position() + Vec3{0, 0.1f, 0}, kDown}, 1.8f * settings_.radius,
+                            {.layers = layers.ground | layers.metal | layers.wall, .except = &follow_->Root().GetObject()});
 }
 
 Vec3 WheelScrapeSparks::ContactPoint(const std::optional<Hit>& probe) const {
-    return probe ? probe->point + probe->normal * 0.015f : _follow->Position() + kDown * _settings.radius;
+    return probe ? probe->point + probe->normal * 0.015f : follow_->Position() + kDown * settings_.radius;
 }
 
 bool WheelScrapeSparks::Grounded(const std::optional<Hit>& probe) const {
-    if (const Wheel* gate = _settings.gate.Get()) return !gate->broken && (gate->rimRide ? bool(probe) : gate->onGroundDown);
+    if (const Wheel* gate = settings_.gate.Get()) return !gate->broken && (gate->rimRide ? bool(probe) : gate->onGroundDown);
     return bool(
-        Physics::Raycast({_follow->Position(), kDown}, 1.4f * _settings.radius, {.layers = Layers::Instance().ground}));
+        Physics::Raycast({follow_->Position(), kDown}, 1.4f * settings_.radius, {.layers = Layers::Instance().ground}));
 }
 
 bool WheelScrapeSparks::OnHardSurface(const std::optional<Hit>& probe) const {
-    if (!probe) return _settings.gate && _settings.gate->GroundData().IsHard();
+    if (!probe) return settings_.gate && settings_.gate->GroundData().IsHard();
     const int part = SurfaceTypes::SubMeshAt(probe->collider, probe->triangle);
     return SurfaceLibrary::Get(SurfaceTypes::Classify(probe->collider, part)).IsHard();
 }
 
 float WheelScrapeSparks::DriveEffort() const {
-    if (_settings.gate) return Clamp01(std::abs(_settings.gate->driveTorque) / 3000);
-    return _drive ? Clamp01(std::abs(_drive->throttle)) : 0;
+    if (settings_.gate) return Clamp01(std::abs(settings_.gate->driveTorque) / 3000);
+    return drive_ ? Clamp01(std::abs(drive_->throttle)) : 0;
 }
 
 void WheelScrapeSparks::Describe(Type<WheelScrapeSparks>& t) { t.Name("WheelScrapeSparks").Base<Behaviour>(); }

@@ -38,11 +38,11 @@ private:
     bool OnHardSurface(const std::optional<engine::Hit>& probe) const;
     float DriveEffort() const;
 
-    engine::Ref<engine::Transform> _follow;
-    engine::Ref<Drivetrain> _drive;
-    Settings _settings;
-    float _sparkCd = 0, _dustCd = 0, _soundCd = 0;  // seconds
-    engine::Vec3 _lastPos;
+    engine::Ref<engine::Transform> follow_;
+    engine::Ref<Drivetrain> drive_;
+    Settings settings_;
+    float sparkCd_ = 0, dustCd_ = 0, soundCd_ = 0;  // seconds
+    engine::Vec3 lastPos_;
 };
 
 }  // namespace game

@@ -23,7 +23,7 @@ static std::vector<Wreckage*> all;  // the oldest first
 
 void Wreckage::OnAwake() {
     all.push_back(this);
-    for (std::size_t i = 0; i + Most < all.size(); i++) Destroy(&all[i]->GetObject());
+    for (std::size_t i = 0; i + most < all.size(); i++) Destroy(&all[i]->GetObject());
 }
 
 void Wreckage::OnDestroy() { std::erase(all, this); }

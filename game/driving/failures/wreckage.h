@@ -9,7 +9,7 @@ namespace game {
 // for newer pieces in the end.
 class Wreckage final : public engine::Behaviour {
 public:
-    static inline std::size_t Most = 60;       // of all pieces together: the oldest goes
+    static inline std::size_t most = 60;       // of all pieces together: the oldest goes
     static constexpr float kSceneryAfter = 5;  // seconds without motion
 
     bool Settled() const { return settled_; }

@@ -52,13 +52,13 @@ void UIButtonJoystick::OnInput(const ui::sprite::Input& event) {
 
 void VehicleInputUI::OnAwake() {
     Menu::OnAwake();
-    _instance = this;
+    instance_ = this;
     leftJoystick.Recentre();
     rightJoystick.Recentre();
-    WireHeld(_buttonLeft, CurrentSteeringValue, -1);
-    WireHeld(_buttonRight, CurrentSteeringValue, 1);
-    WireHeld(_buttonReverse, CurrentThrottleValue, -1);
-    WireHeld(_buttonForward, CurrentThrottleValue, 1);
+    WireHeld(buttonLeft, currentSteeringValue, -1);
+    WireHeld(buttonRight, currentSteeringValue, 1);
+    WireHeld(buttonReverse, currentThrottleValue, -1);
+    WireHeld(buttonForward, currentThrottleValue, 1);
 }
 
 // A finger may slide from one button of a pair to the other.
@@ -66,17 +66,17 @@ void VehicleInputUI::WireHeld(const Button& button, float& value, float directio
     if (!button) return;
     const auto hold = [&value, direction](canvas::PointerEvent&) { value = direction; };
     const auto release = [&value](canvas::PointerEvent&) { value = 0; };
-    wires.push_back(button->onPointerDown.Add(hold));
-    wires.push_back(button->onPointerEnter.Add([hold](canvas::PointerEvent& event) {
+    wires_.push_back(button->onPointerDown.Add(hold));
+    wires_.push_back(button->onPointerEnter.Add([hold](canvas::PointerEvent& event) {
         if (!Input::Touches().empty()) hold(event);  // not for a mouse that only passes
     }));
-    wires.push_back(button->onPointerUp.Add(release));
-    wires.push_back(button->onPointerExit.Add(release));
+    wires_.push_back(button->onPointerUp.Add(release));
+    wires_.push_back(button->onPointerExit.Add(release));
 }
 
 void VehicleInputUI::OnUpdate() {
-    Follow(_joystickLeftArea.Get(), leftJoystick, _leftJoystickTouchId, _rightJoystickTouchId);
-    Follow(_joystickRightArea.Get(), rightJoystick, _rightJoystickTouchId, _leftJoystickTouchId);
+    Follow(joystickLeftArea.Get(), leftJoystick, leftJoystickTouchId_, rightJoystickTouchId_);
+    Follow(joystickRightArea.Get(), rightJoystick, rightJoystickTouchId_, leftJoystickTouchId_);
 }
 
 void VehicleInputUI::Follow(const canvas::RectTransform* area, StickModel& model, int& finger, int other) {
@@ -95,20 +95,20 @@ void VehicleInputUI::Follow(const canvas::RectTransform* area, StickModel& model
 }
 
 void VehicleInputUI::SetControls(InputMode steering, InputMode throttle) {
-    if (_instance) _instance->ConfigureControlsForModes(steering, throttle);
+    if (instance_) instance_->ConfigureControlsForModes(steering, throttle);
 }
 
 void VehicleInputUI::ConfigureControlsForModes(InputMode steering, InputMode throttle) {
-    for (const Button& button : {_buttonLeft, _buttonRight}) Switch(button.Get(), steering == InputMode::Tap);
-    for (const Button& button : {_buttonForward, _buttonReverse}) Switch(button.Get(), throttle == InputMode::Tap);
-    Switch(_joystickLeftArea.Get(), steering == InputMode::Joystick);
-    Switch(_joystickRightArea.Get(), throttle == InputMode::Joystick);
+    for (const Button& button : {buttonLeft, buttonRight}) Switch(button.Get(), steering == InputMode::Tap);
+    for (const Button& button : {buttonForward, buttonReverse}) Switch(button.Get(), throttle == InputMode::Tap);
+    Switch(joystickLeftArea.Get(), steering == InputMode::Joystick);
+    Switch(joystickRightArea.Get(), throttle == InputMode::Joystick);
 }
 
 void VehicleInputUI::SetAllButtonsActive(bool active) {
-    for (const auto& area : {_joystickLeftArea, _joystickRightArea}) Switch(area.Get(), active);
-    for (const Button& button : {_buttonForward, _buttonReverse, _buttonLeft, _buttonRight, _buttonCamera, _buttonRespawn,
-                                 _buttonFireAction, _buttonPause})
+    for (const auto& area : {joystickLeftArea, joystickRightArea}) Switch(area.Get(), active);
+    for (const Button& button :
+         {buttonForward, buttonReverse, buttonLeft, buttonRight, buttonCamera, buttonRespawn, buttonFireAction, buttonPause})
         Switch(button.Get(), active);
 }
 
@@ -120,31 +120,31 @@ void VehicleInputUI::ShowUIButtons(std::span<const Button> buttons) {
 // ---- Their arrow
 
 void VehicleInputUI::InitialiseArrow(SceneObject& forwardObject, Vec3 target) {
-    _forwardObject = &forwardObject;
-    if (_arrow) _arrow->SetActive(true);
+    forwardObject_ = &forwardObject;
+    if (arrow) arrow->SetActive(true);
     ArrowPosition(target);
 }
 
 void VehicleInputUI::ArrowPosition(Vec3 target) {
-    if (!_arrow || !_forwardObject) return;
-    Transform& arrow = _arrow->GetTransform();
-    arrow.LookAt(arrow.Position() + target - _forwardObject->GetTransform().Position());
+    if (!arrow || !forwardObject_) return;
+    Transform& arrow = this->arrow->GetTransform();
+    arrow.LookAt(arrow.Position() + target - forwardObject_->GetTransform().Position());
 }
 
 void VehicleInputUI::SetArrowAlwaysOn() {
-    _arrowAlwaysOn = true;
-    if (_arrow) _arrow->SetActive(true);
+    arrowAlwaysOn_ = true;
+    if (arrow) arrow->SetActive(true);
 }
 
 void VehicleInputUI::DeinitialiseArrow() {
-    if (_arrow && !_arrowAlwaysOn) _arrow->SetActive(false);
-    _forwardObject = nullptr;
+    if (arrow && !arrowAlwaysOn_) arrow->SetActive(false);
+    forwardObject_ = nullptr;
 }
 
 // ---- No
 
-void UIAnimation::OnAwake() { p = GetTransform().Position(); }
-void UIAnimation::Error() { ShakeAt(GetTransform(), p); }
+void UIAnimation::OnAwake() { p_ = GetTransform().Position(); }
+void UIAnimation::Error() { ShakeAt(GetTransform(), p_); }
 
 // ---- What templates set
 
@@ -159,19 +159,19 @@ void StickModel::Describe(Type<StickModel>& t) {
 void VehicleInputUI::Describe(Type<VehicleInputUI>& t) {
     using T = VehicleInputUI;
     t.Name("VehicleInputUI").Base<Menu>();
-    t.Field("_joystickLeftArea", &T::_joystickLeftArea);
-    t.Field("_joystickRightArea", &T::_joystickRightArea);
+    t.Field("_joystickLeftArea", &T::joystickLeftArea);
+    t.Field("_joystickRightArea", &T::joystickRightArea);
     t.Field("leftJoystick", &T::leftJoystick);
     t.Field("rightJoystick", &T::rightJoystick);
-    t.Field("_buttonForward", &T::_buttonForward);
-    t.Field("_buttonReverse", &T::_buttonReverse);
-    t.Field("_buttonLeft", &T::_buttonLeft);
-    t.Field("_buttonRight", &T::_buttonRight);
-    t.Field("_buttonCamera", &T::_buttonCamera);
-    t.Field("_buttonRespawn", &T::_buttonRespawn);
-    t.Field("_buttonFireAction", &T::_buttonFireAction);
-    t.Field("_buttonPause", &T::_buttonPause);
-    t.Field("_arrow", &T::_arrow);
+    t.Field("_buttonForward", &T::buttonForward);
+    t.Field("_buttonReverse", &T::buttonReverse);
+    t.Field("_buttonLeft", &T::buttonLeft);
+    t.Field("_buttonRight", &T::buttonRight);
+    t.Field("_buttonCamera", &T::buttonCamera);
+    t.Field("_buttonRespawn", &T::buttonRespawn);
+    t.Field("_buttonFireAction", &T::buttonFireAction);
+    t.Field("_buttonPause", &T::buttonPause);
+    t.Field("_arrow", &T::arrow);
 }
 
 void UIButtonJoystick::Describe(Type<UIButtonJoystick>& t) {

@@ -8,7 +8,7 @@
 #include "game/framework/ui/canvas_names.h"
 #include "game/framework/ui/menu.h"
 
-namespace VYRFramework {
+namespace game {
 class ButtonExtended;
 }
 
@@ -34,15 +34,15 @@ class VehicleInputUI final : public Menu {
 public:
     using Button = engine::Ref<ButtonExtended>;
 
-    engine::Ref<canvas::RectTransform> _joystickLeftArea, _joystickRightArea;
+    engine::Ref<canvas::RectTransform> joystickLeftArea, joystickRightArea;
     StickModel leftJoystick, rightJoystick;
-    Button _buttonForward, _buttonReverse, _buttonLeft, _buttonRight;
-    Button _buttonCamera, _buttonRespawn, _buttonFireAction, _buttonPause;
-    engine::Ref<engine::SceneObject> _arrow;
+    Button buttonForward, buttonReverse, buttonLeft, buttonRight;
+    Button buttonCamera, buttonRespawn, buttonFireAction, buttonPause;
+    engine::Ref<engine::SceneObject> arrow;
 
-    float CurrentSteeringValue = 0, CurrentThrottleValue = 0;  // of the buttons: -1, 0 or 1
+    float currentSteeringValue = 0, currentThrottleValue = 0;  // of the buttons: -1, 0 or 1
 
-    static VehicleInputUI* Instance() { return _instance.Get(); }
+    static VehicleInputUI* Instance() { return instance_.Get(); }
     static void SetControls(InputMode steering, InputMode throttle);
     void ConfigureControlsForModes(InputMode steering, InputMode throttle);
     void SetAllButtonsActive(bool);
@@ -51,7 +51,7 @@ public:
     // The arrow is aimed by these calls, not in each frame.
     void InitialiseArrow(engine::SceneObject& forwardObject, engine::Vec3 target);
     void ArrowPosition(engine::Vec3 target);
-    void ChangeForwardObject(engine::SceneObject& object) { _forwardObject = &object; }
+    void ChangeForwardObject(engine::SceneObject& object) { forwardObject_ = &object; }
     void SetArrowAlwaysOn();
     void DeinitialiseArrow();
 
@@ -63,12 +63,12 @@ private:
     void WireHeld(const Button&, float& value, float direction);
     void Follow(const canvas::RectTransform* area, StickModel&, int& finger, int other);
 
-    static inline engine::Ref<VehicleInputUI> _instance;
+    static inline engine::Ref<VehicleInputUI> instance_;
 
-    std::vector<engine::Subscription> wires;
-    int _leftJoystickTouchId = -1, _rightJoystickTouchId = -1;
-    engine::Ref<engine::SceneObject> _forwardObject;
-    bool _arrowAlwaysOn = false;
+    std::vector<engine::Subscription> wires_;
+    int leftJoystickTouchId_ = -1, rightJoystickTouchId_ = -1;
+    engine::Ref<engine::SceneObject> forwardObject_;
+    bool arrowAlwaysOn_ = false;
 };
 
 class UIButtonJoystick final : public engine::ui::sprite::Control {
@@ -91,7 +91,7 @@ public:
     static void Describe(engine::Type<UIAnimation>&);
 
 private:
-    engine::Vec3 p;  // where it stands
+    engine::Vec3 p_;  // where it stands
 };
 
 }  // namespace game

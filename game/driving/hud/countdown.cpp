@@ -15,40 +15,40 @@ namespace game {
 
 void UICountDown::Create(float TimeCount, Across across, std::function<void()> OnComplete, Down down, bool showImmediate) {
     auto& countdown = Assets::Instantiate<UICountDown>("UI/ui_countdown");
-    instance = &countdown;
-    countdown.spa = countdown.Get<ui::sprite::Label>();
+    instance_ = &countdown;
+    countdown.spa_ = countdown.Get<ui::sprite::Label>();
     auto* placement = countdown.Get<ui::sprite::Placement>();
     placement->across = across;
     placement->down = down;
-    ui::TextStyle style = countdown.spa->Style();
+    ui::TextStyle style = countdown.spa_->Style();
     if (across == Across::Left) style.align = ui::Align::Left | ui::Align::Middle;
     if (down == Down::Bottom) {
         style.align = ui::Align::Left | ui::Align::Bottom;
         placement->offset.y += 10;
     }
-    countdown.spa->SetStyle(style);
-    countdown.timeCount = TimeCount;
-    countdown.startTime = Time::Now();
-    countdown.OnComplete = std::move(OnComplete);
+    countdown.spa_->SetStyle(style);
+    countdown.timeCount_ = TimeCount;
+    countdown.startTime_ = Time::Now();
+    countdown.onComplete_ = std::move(OnComplete);
     countdown.GetObject().SetActive(showImmediate);
 }
 
 void UICountDown::ChangeVisibility(bool visible) {
-    if (instance) instance->SetVisibility(visible);
+    if (instance_) instance_->SetVisibility(visible);
 }
 void UICountDown::CancelTimer() {
-    if (instance) instance->startTime = instance->timeCount = 0;
+    if (instance_) instance_->startTime_ = instance_->timeCount_ = 0;
 }
 void UICountDown::DestroyTimer() {
-    if (instance) Destroy(&instance->GetObject());
+    if (instance_) Destroy(&instance_->GetObject());
 }
 
-float UICountDown::GetTimeLeft() const { return float(startTime + timeCount - Time::Now()); }
+float UICountDown::GetTimeLeft() const { return float(startTime_ + timeCount_ - Time::Now()); }
 
 void UICountDown::OnUpdate() {
-    if (GameModeMachine::Instance() && GameModeMachine::Loading) Destroy(&GetObject());
-    if (GetTimeLeft() >= 0) return spa->Set(std::to_string(RoundToInt(GetTimeLeft())));
-    if (OnComplete) OnComplete();
+    if (GameModeMachine::Instance() && GameModeMachine::loading) Destroy(&GetObject());
+    if (GetTimeLeft() >= 0) return spa_->Set(std::to_string(RoundToInt(GetTimeLeft())));
+    if (onComplete_) onComplete_();
     Destroy(&GetObject());
 }
 

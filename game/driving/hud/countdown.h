@@ -27,12 +27,12 @@ public:
     static void Describe(engine::Type<UICountDown>&);
 
 private:
-    static inline engine::Ref<UICountDown> instance;
+    static inline engine::Ref<UICountDown> instance_;
 
-    float timeCount = 0;  // seconds
-    double startTime = 0;
-    std::function<void()> OnComplete;
-    engine::Ref<engine::ui::sprite::Label> spa;
+    float timeCount_ = 0;  // seconds
+    double startTime_ = 0;
+    std::function<void()> onComplete_;
+    engine::Ref<engine::ui::sprite::Label> spa_;
 };
 
 }  // namespace game

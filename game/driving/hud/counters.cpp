@@ -26,96 +26,96 @@ int Between(int from, int to, float share) { return int(from + (double(to) - fro
 
 void UICash::OnAwake() {
     Menu::OnAwake();
-    label = EitherLabel::Beside(*this);
-    p = GetTransform().Position();
-    cashAnimated = ProfileCash();
+    label_ = EitherLabel::Beside(*this);
+    p_ = GetTransform().Position();
+    cashAnimated_ = ProfileCash();
     Draw();
 }
 
 void UICash::Draw() {
-    lastUpdate = cashAnimated;
-    label.Set(FormatNumber(cashAnimated, "$#,##0;($#,##0)"));
+    lastUpdate_ = cashAnimated_;
+    label_.Set(FormatNumber(cashAnimated_, "$#,##0;($#,##0)"));
 }
 
 void UICash::OnLateUpdate() {
     Menu::OnLateUpdate();
-    if (cashAnimated != lastUpdate) Draw();
+    if (cashAnimated_ != lastUpdate_) Draw();
     const int cash = ProfileCash();
-    if (cashAnimated == cash) {
-        if (std::exchange(changed, false)) lerp = 0;
+    if (cashAnimated_ == cash) {
+        if (std::exchange(changed_, false)) lerp_ = 0;
         return;
     }
-    if (!std::exchange(changed, true)) initialAmount = cashAnimated;
-    cashAnimated = int(std::min<int64_t>(int64_t(Between(initialAmount, cash, lerp)) + 1, cash));
-    lerp += Time::Delta() * 0.5f;
-    if (lerp >= 1) cashAnimated = cash;
+    if (!std::exchange(changed_, true)) initialAmount_ = cashAnimated_;
+    cashAnimated_ = int(std::min<int64_t>(int64_t(Between(initialAmount_, cash, lerp_)) + 1, cash));
+    lerp_ += Time::Delta() * 0.5f;
+    if (lerp_ >= 1) cashAnimated_ = cash;
 }
 
-void UICash::Error() { ShakeAt(GetTransform(), p); }
+void UICash::Error() { ShakeAt(GetTransform(), p_); }
 void UICash::Describe(Type<UICash>& t) { t.Name("UICash").Base<Menu>(); }
 
 // ---- Any amount
 
 void UICashCustom::OnAwake() {
-    label = EitherLabel::Beside(*this);
-    p = GetTransform().Position();
-    label.Set("$0");
+    label_ = EitherLabel::Beside(*this);
+    p_ = GetTransform().Position();
+    label_.Set("$0");
 }
 
 void UICashCustom::SetCash(int amount, int multi) {
-    target = amount;
-    multiplier = multi;
+    target_ = amount;
+    multiplier_ = multi;
 }
 void UICashCustom::OnAdDoubleFinish(int amount) {
-    target = amount;
-    if (target == cashAnimated) return;
-    lerp = 0;
-    changed = false;
+    target_ = amount;
+    if (target_ == cashAnimated_) return;
+    lerp_ = 0;
+    changed_ = false;
 }
 void UICashCustom::Finish() {
-    if (cashAnimated == target) return;
-    cashAnimated = target;
+    if (cashAnimated_ == target_) return;
+    cashAnimated_ = target_;
     OnUpdate();
 }
 
 void UICashCustom::OnUpdate() {
-    if (std::exchange(lastUpdate, cashAnimated) != cashAnimated) {
-        const std::string amount = FormatNumber(cashAnimated, "$#,##0");
-        label.Set(multiplier > 1 ? std::to_string(multiplier) + "x " + amount : amount);
+    if (std::exchange(lastUpdate_, cashAnimated_) != cashAnimated_) {
+        const std::string amount = FormatNumber(cashAnimated_, "$#,##0");
+        label_.Set(multiplier_ > 1 ? std::to_string(multiplier_) + "x " + amount : amount);
     }
-    if (cashAnimated != target) {
-        if (!std::exchange(changed, true)) initialAmount = cashAnimated;
-        cashAnimated = Between(initialAmount, target, lerp);
-        lerp += Time::Delta();
+    if (cashAnimated_ != target_) {
+        if (!std::exchange(changed_, true)) initialAmount_ = cashAnimated_;
+        cashAnimated_ = Between(initialAmount_, target_, lerp_);
+        lerp_ += Time::Delta();
         return;
     }
-    changed = false;
-    if (cashFinished && !std::exchange(raised, true)) std::exchange(cashFinished, nullptr)();
+    changed_ = false;
+    if (cashFinished && !std::exchange(raised_, true)) std::exchange(cashFinished, nullptr)();
 }
 
-void UICashCustom::Error() { ShakeAt(GetTransform(), p); }
+void UICashCustom::Error() { ShakeAt(GetTransform(), p_); }
 void UICashCustom::Describe(Type<UICashCustom>& t) { t.Name("UICashCustom").Base<Behaviour>(); }
 
 // ---- A number
 
-void UINumber::OnAwake() { p = GetTransform().Position(); }
+void UINumber::OnAwake() { p_ = GetTransform().Position(); }
 
-void UINumber::SetNumber(int number) { numberAnimated = target = number; }
+void UINumber::SetNumber(int number) { numberAnimated_ = target_ = number; }
 
 void UINumber::OnUpdate() {
-    const int shown = int(numberAnimated);
-    if (std::exchange(lastUpdate, shown) != shown) EitherLabel{numberSpriteText, numberText}.Set(std::to_string(shown));
-    if (numberAnimated != target) {
-        const double left = target - numberAnimated;
-        if (!std::exchange(changed, true)) animateSpeed = std::fabs(left) * 5;
-        numberAnimated += std::clamp(left, -animateSpeed * Time::Delta(), animateSpeed * Time::Delta());
+    const int shown = int(numberAnimated_);
+    if (std::exchange(lastUpdate_, shown) != shown) EitherLabel{numberSpriteText, numberText}.Set(std::to_string(shown));
+    if (numberAnimated_ != target_) {
+        const double left = target_ - numberAnimated_;
+        if (!std::exchange(changed_, true)) animateSpeed_ = std::fabs(left) * 5;
+        numberAnimated_ += std::clamp(left, -animateSpeed_ * Time::Delta(), animateSpeed_ * Time::Delta());
         return;
     }
-    changed = false;
-    if (numberFinished && !std::exchange(raised, true)) numberFinished();
+    changed_ = false;
+    if (numberFinished && !std::exchange(raised_, true)) numberFinished();
 }
 
-void UINumber::Error() { ShakeAt(GetTransform(), p); }
+void UINumber::Error() { ShakeAt(GetTransform(), p_); }
 void UINumber::Describe(Type<UINumber>& t) {
     t.Name("UINumber").Base<Behaviour>();
     t.Field("numberSpriteText", &UINumber::numberSpriteText);

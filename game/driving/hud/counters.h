@@ -22,11 +22,11 @@ public:
 private:
     void Draw();
 
-    EitherLabel label;
-    engine::Vec3 p;  // where it stands
-    int cashAnimated = 0, lastUpdate = 0, initialAmount = 0;
-    float lerp = 0;
-    bool changed = false;
+    EitherLabel label_;
+    engine::Vec3 p_;  // where it stands
+    int cashAnimated_ = 0, lastUpdate_ = 0, initialAmount_ = 0;
+    float lerp_ = 0;
+    bool changed_ = false;
 };
 
 // Any other amount of money: "6x $1,500".
@@ -34,8 +34,8 @@ class UICashCustom final : public engine::Behaviour {
 public:
     std::function<void()> cashFinished;  // is called once, when the amount is reached
 
-    int Cash() const { return target; }
-    void SetCash(int cash) { target = cash; }  // counts there, for a second the first time
+    int Cash() const { return target_; }
+    void SetCash(int cash) { target_ = cash; }  // counts there, for a second the first time
     void SetCash(int cash, int multi);
     void OnAdDoubleFinish(int cash);  // counts for a second again
     void Finish();                    // at once
@@ -46,11 +46,11 @@ public:
     static void Describe(engine::Type<UICashCustom>&);
 
 private:
-    EitherLabel label;
-    engine::Vec3 p;
-    int target = 0, cashAnimated = 0, lastUpdate = 0, initialAmount = 0, multiplier = 1;
-    float lerp = 0;
-    bool changed = false, raised = false;
+    EitherLabel label_;
+    engine::Vec3 p_;
+    int target_ = 0, cashAnimated_ = 0, lastUpdate_ = 0, initialAmount_ = 0, multiplier_ = 1;
+    float lerp_ = 0;
+    bool changed_ = false, raised_ = false;
 };
 
 // A plain number. A count takes a fifth of a second.
@@ -60,8 +60,8 @@ public:
     engine::Ref<engine::ui::canvas::Label> numberText;
     std::function<void()> numberFinished;  // is called once
 
-    int Number() const { return target; }
-    void CountTo(int number) { target = number; }
+    int Number() const { return target_; }
+    void CountTo(int number) { target_ = number; }
     void SetNumber(int number);  // at once
     void Error();
 
@@ -70,11 +70,11 @@ public:
     static void Describe(engine::Type<UINumber>&);
 
 private:
-    engine::Vec3 p;
-    int target = 0, lastUpdate = 0;
-    double numberAnimated = 1;  // with its fraction: a frame may move it by less than one
-    double animateSpeed = 0;    // a second
-    bool changed = false, raised = false;
+    engine::Vec3 p_;
+    int target_ = 0, lastUpdate_ = 0;
+    double numberAnimated_ = 1;  // with its fraction: a frame may move it by less than one
+    double animateSpeed_ = 0;    // a second
+    bool changed_ = false, raised_ = false;
 };
 
 }  // namespace game

@@ -33,15 +33,15 @@ const Property kFrame1{"_Frame1"}, kFrame2{"_Frame2"}, kFrame1Percent{"_Frame1Pe
 }  // namespace
 
 void Crowd::Applause(CrowdExcitement excitement, float seconds) {
-    if (instance && !instance->applauding && !instance->onCooldown) instance->Cheer(excitement, seconds);
+    if (instance_ && !instance_->applauding_ && !instance_->onCooldown_) instance_->Cheer(excitement, seconds);
 }
 
 void Crowd::Cheer(CrowdExcitement excitement, float seconds) {
-    applauding = onCooldown = true;
+    applauding_ = onCooldown_ = true;
     const auto& clips = excitement == CrowdExcitement::High ? high : low;
     if (!clips.empty())
-        Play(clips[std::size_t(chance.Range(0, int(clips.size()) - 1))], SoundManager::SoundVolume() * kVolume);
-    currentFrame = kCheering.frameStart;
+        Play(clips[std::size_t(chance_.Range(0, int(clips.size()) - 1))], SoundManager::SoundVolume() * kVolume);
+    currentFrame_ = kCheering.frameStart;
     Call(&Crowd::CalmDown, seconds);
     Call(&Crowd::Recover, kCooldown);
 }
@@ -55,30 +55,30 @@ void Crowd::Play(Ref<AudioClip> clip, float volume) {
         source->volume = volume;
         source->Play();
     }
-    level = volume;
+    level_ = volume;
 }
 
 void Crowd::Stop() {
-    if (instance) instance->Call(&Crowd::FadeOut, 0.1, 0.1);
+    if (instance_) instance_->Call(&Crowd::FadeOut, 0.1, 0.1);
 }
 
 void Crowd::FadeOut() {
-    level = std::max(0.f, level - 10 * Time::Delta());
-    for (const Ref<AudioSource>& source : crowd) source->volume = level;
-    if (level == 0) CancelCalls(&Crowd::FadeOut);
+    level_ = std::max(0.f, level_ - 10 * Time::Delta());
+    for (const Ref<AudioSource>& source : crowd) source->volume = level_;
+    if (level_ == 0) CancelCalls(&Crowd::FadeOut);
 }
 
 void Crowd::OnAwake() {
-    instance = this;
+    instance_ = this;
     if (const Material* from = crowdSource ? crowdSource.Get() : Assets::Load<Material>("crowd"))
-        crowdMaterial = &from->Copy();
+        crowdMaterial_ = &from->Copy();
 }
 
 void Crowd::OnStart() {
-    if (!crowdMaterial) return;
+    if (!crowdMaterial_) return;
     for (MeshRenderer* renderer : GetTransform().Root().GetAll<MeshRenderer>(Where::Below))
         if (const Material* material = renderer->SharedMaterial(); material && material->Name().starts_with("crowd"))
-            renderer->SetSharedMaterial(crowdMaterial.Get());
+            renderer->SetSharedMaterial(crowdMaterial_.Get());
 }
 
 void Crowd::OnUpdate() {
@@ -87,30 +87,30 @@ void Crowd::OnUpdate() {
 }
 
 void Crowd::FollowPause() {
-    if (isPaused == UIPause::IsPaused()) return;
-    isPaused = !isPaused;
+    if (isPaused_ == UIPause::IsPaused()) return;
+    isPaused_ = !isPaused_;
     for (const Ref<AudioSource>& source : crowd) {
-        if (isPaused) source->Pause();
+        if (isPaused_) source->Pause();
         else source->Unpause();
     }
 }
 
 void Crowd::Sway() {
-    const Animation& animation = applauding ? kCheering : kIdle;
-    if (currentFrame == animation.frameEnd) direction = -1;
-    if (currentFrame == animation.frameStart) direction = +1;
-    currentFrame = std::clamp(currentFrame + animation.frameSpeed * Time::Delta() * float(direction), animation.frameStart,
-                              animation.frameEnd);
-    if (!crowdMaterial) return;
-    const float frame = std::floor(currentFrame);
-    crowdMaterial->Set(kFrame1, 1 - 0.1f * frame);
-    crowdMaterial->Set(kFrame2, 1 - 0.1f * (frame + 1));
-    crowdMaterial->Set(kFrame1Percent, frame - currentFrame + 1);
-    crowdMaterial->Set(kFrame2Percent, currentFrame - frame);
+    const Animation& animation = applauding_ ? kCheering : kIdle;
+    if (currentFrame_ == animation.frameEnd) direction_ = -1;
+    if (currentFrame_ == animation.frameStart) direction_ = +1;
+    currentFrame_ = std::clamp(currentFrame_ + animation.frameSpeed * Time::Delta() * float(direction_),
+                               animation.frameStart, animation.frameEnd);
+    if (!crowdMaterial_) return;
+    const float frame = std::floor(currentFrame_);
+    crowdMaterial_->Set(kFrame1, 1 - 0.1f * frame);
+    crowdMaterial_->Set(kFrame2, 1 - 0.1f * (frame + 1));
+    crowdMaterial_->Set(kFrame1Percent, frame - currentFrame_ + 1);
+    crowdMaterial_->Set(kFrame2Percent, currentFrame_ - frame);
 }
 
 void Crowd::OnDestroy() {
-    if (crowdMaterial) Destroy(crowdMaterial.Get());
+    if (crowdMaterial_) Destroy(crowdMaterial_.Get());
 }
 
 void Crowd::Describe(Type<Crowd>& t) {

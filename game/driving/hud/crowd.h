@@ -24,11 +24,11 @@ public:
     std::vector<engine::Ref<engine::AudioSource>> crowd;    // where the cheering comes from
     engine::Ref<engine::Material> crowdSource;              // none: "crowd"
 
-    static Crowd* Instance() { return instance.Get(); }
+    static Crowd* Instance() { return instance_.Get(); }
     static void Applause(CrowdExcitement, float seconds);  // refused for 20 s after the last one began
     static void Stop();                                    // fades the sound out
 
-    bool Applauding() const { return applauding; }
+    bool Applauding() const { return applauding_; }
 
     void OnAwake() override;
     void OnStart() override;
@@ -39,20 +39,20 @@ public:
 private:
     void Cheer(CrowdExcitement, float seconds);
     void Play(engine::Ref<engine::AudioClip>, float volume);
-    void CalmDown() { applauding = false; }
-    void Recover() { onCooldown = false; }
+    void CalmDown() { applauding_ = false; }
+    void Recover() { onCooldown_ = false; }
     void FadeOut();
     void FollowPause();
     void Sway();
 
-    static inline engine::Ref<Crowd> instance;
+    static inline engine::Ref<Crowd> instance_;
 
-    engine::Ref<engine::Material> crowdMaterial;
-    float currentFrame = 10;
-    int direction = 1;
-    float level = 0;  // volume of the cheering
-    bool applauding = false, onCooldown = false, isPaused = false;
-    engine::Random chance{1};  // of its own: what others draw must not depend on sounds
+    engine::Ref<engine::Material> crowdMaterial_;
+    float currentFrame_ = 10;
+    int direction_ = 1;
+    float level_ = 0;  // volume of the cheering
+    bool applauding_ = false, onCooldown_ = false, isPaused_ = false;
+    engine::Random chance_{1};  // of its own: what others draw must not depend on sounds
 };
 
 }  // namespace game

@@ -34,7 +34,7 @@ struct Indicator {
     Subscription pause;
 
     void Refresh() const {
-        const CarController* truck = Generator::Trucks::PlayerTruck.Get();
+        const CarController* truck = Generator::Trucks::playerTruck.Get();
         if (!truck || !truck->damageController || UIPause::IsPaused()) return panel->Class("hidden");
         const auto severities = Severities(truck->damageController->GetLatchedFailures());
         for (std::size_t area = 0; area < kAreas; area++)
@@ -75,7 +75,7 @@ std::function<void()> Mount(doc::Element& host) {
     indicator->panel = panel;
     for (std::size_t area = 0; area < kAreas; area++) indicator->chips[area] = panel->Find(AreaNames[area]);
     panel->Tap(OnPanelTapped);
-    indicator->pause = UIPause::OnPause.Add([](bool) { NotifyDamaged(); });
+    indicator->pause = UIPause::onPause.Add([](bool) { NotifyDamaged(); });
     indicator->poll = panel->Every(kPollMs, NotifyDamaged);
     indicator->Refresh();
     _instance = indicator;

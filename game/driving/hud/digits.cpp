@@ -37,40 +37,40 @@ constexpr Cell kWide{-1.125f, 1.125f, -1.135f, 1.115f}, kNarrow{-0.28915f, 0.363
 }  // namespace
 
 void UVTimerText::OnAwake() {
-    mesh = &Mesh::Create(Name());
-    Get<MeshFilter>()->SetSharedMesh(mesh.Get());
+    mesh_ = &Mesh::Create(Name());
+    Get<MeshFilter>()->SetSharedMesh(mesh_.Get());
     LayOut();
 }
-void UVTimerText::OnDestroy() { Destroy(mesh.Get()); }
+void UVTimerText::OnDestroy() { Destroy(mesh_.Get()); }
 
 void UVTimerText::SetText(std::string_view now) {
-    if (text == now) return;
-    text = now;
+    if (text_ == now) return;
+    text_ = now;
     LayOut();
 }
 void UVTimerText::SetSize(float now) {
-    size = now;
+    size_ = now;
     LayOut();
 }
 void UVTimerText::SetAlignment(UVTimerTextAlignment now) {
-    alignment = now;
+    alignment_ = now;
     LayOut();
 }
 void UVTimerText::Hide(bool hidden) { Get<MeshRenderer>()->SetEnabled(!hidden); }
 
 void UVTimerText::LayOut() {
-    if (!mesh) return;
-    const float wide = size * spacing / 60, narrow = wide * 0.75f;
+    if (!mesh_) return;
+    const float wide = size_ * spacing_ / 60, narrow = wide * 0.75f;
     float pen = 0;
-    if (alignment != UVTimerTextAlignment::Left) {
-        for (const char character : text) pen -= GlyphOf(character).narrow ? narrow : wide;
-        if (alignment == UVTimerTextAlignment::Center) pen /= 2;
+    if (alignment_ != UVTimerTextAlignment::Left) {
+        for (const char character : text_) pen -= GlyphOf(character).narrow ? narrow : wide;
+        if (alignment_ == UVTimerTextAlignment::Center) pen /= 2;
     }
     MeshData now;
-    for (std::size_t i = 0; i < text.size(); i++) {
-        const Glyph &glyph = GlyphOf(text[i]), &next = GlyphOf(text[std::min(i + 1, text.size() - 1)]);
+    for (std::size_t i = 0; i < text_.size(); i++) {
+        const Glyph &glyph = GlyphOf(text_[i]), &next = GlyphOf(text_[std::min(i + 1, text_.size() - 1)]);
         const Cell& cell = glyph.narrow ? kNarrow : kWide;
-        const float scale = size / 100, left = pen + cell.left * scale, right = pen + cell.right * scale;
+        const float scale = size_ / 100, left = pen + cell.left * scale, right = pen + cell.right * scale;
         const uint32_t first = uint32_t(now.points.size());
         for (const Vec2 corner : {Vec2{left, cell.bottom}, {right, cell.bottom}, {right, cell.top}, {left, cell.top}})
             now.points.push_back({corner.x, corner.y * scale, 0});
@@ -80,13 +80,13 @@ void UVTimerText::LayOut() {
         for (const uint32_t corner : {2, 1, 3, 3, 1, 0}) now.indices.push_back(first + corner);
         pen += glyph.narrow || next.narrow ? narrow : wide;
     }
-    const MeshData& old = mesh->Data();
+    const MeshData& old = mesh_->Data();
     const bool longer = now.indices.size() != old.indices.size();
-    if (longer) mesh->Edit(Channels::Indices).indices = std::move(now.indices);
-    if (longer || now.uv != old.uv) mesh->Edit(Channels::Uv).uv = std::move(now.uv);
+    if (longer) mesh_->Edit(Channels::Indices).indices = std::move(now.indices);
+    if (longer || now.uv != old.uv) mesh_->Edit(Channels::Uv).uv = std::move(now.uv);
     if (longer || now.points != old.points) {
-        mesh->Edit(Channels::Points).points = std::move(now.points);
-        mesh->RecalculateBox();
+        mesh_->Edit(Channels::Points).points = std::move(now.points);
+        mesh_->RecalculateBox();
     }
 }
 
@@ -99,7 +99,7 @@ void UVTimerText::Describe(Type<UVTimerText>& t) {
     t.Property("text", &UVTimerText::Text, &UVTimerText::SetText).Stored();
     t.Property("size", &UVTimerText::Size, &UVTimerText::SetSize).Stored();
     t.Property("alignment", &UVTimerText::Alignment, &UVTimerText::SetAlignment).Stored();
-    t.Field("spacing", &UVTimerText::spacing);
+    t.Field("spacing", &UVTimerText::spacing_);
 }
 
 }  // namespace game

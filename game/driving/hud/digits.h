@@ -13,11 +13,11 @@ class UVTimerText final : public engine::Behaviour {
 public:
     enum class UVTimerTextAlignment { Left = 0, Center = 1, Right = 2 };
 
-    const std::string& Text() const { return text; }
+    const std::string& Text() const { return text_; }
     void SetText(std::string_view);
-    float Size() const { return size; }  // percent
+    float Size() const { return size_; }  // percent
     void SetSize(float);
-    UVTimerTextAlignment Alignment() const { return alignment; }
+    UVTimerTextAlignment Alignment() const { return alignment_; }
     void SetAlignment(UVTimerTextAlignment);
     void Hide(bool);
 
@@ -28,10 +28,10 @@ public:
 private:
     void LayOut();  // uploads only what has changed
 
-    std::string text;
-    float size = 10, spacing = 1;
-    UVTimerTextAlignment alignment = UVTimerTextAlignment::Left;
-    engine::Ref<engine::Mesh> mesh;
+    std::string text_;
+    float size_ = 10, spacing_ = 1;
+    UVTimerTextAlignment alignment_ = UVTimerTextAlignment::Left;
+    engine::Ref<engine::Mesh> mesh_;
 };
 
 void Describe(engine::Type<UVTimerText::UVTimerTextAlignment>&);

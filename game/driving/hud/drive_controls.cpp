@@ -24,35 +24,35 @@ static constexpr DriveControl kInputControls =
     DriveControl::Steering | DriveControl::Throttle | DriveControl::JoystickLeft | DriveControl::JoystickRight;
 
 UIButtonDrive* UIButtonDrive::Instance() {
-    if (!instance) instance = Find::First<UIButtonDrive>();
-    return instance.Get();
+    if (!instance_) instance_ = Find::First<UIButtonDrive>();
+    return instance_.Get();
 }
 
 void UIButtonDrive::OnAwake() {
     Menu::OnAwake();
-    instance = this;
-    hud = &GetObject().Add<UIButtonDriveHud>();
-    hud->SetArrowModel(arrowMesh.Get(), arrowMaterial.Get());
-    rearSteer = hud->RearSteerTapped.Add([this] { ToggleRearSteer(); });
-    hud->SetVisible(DriveControl::Repair | DriveControl::Screenshot | DriveControl::Tcs, false);
-    hud->SetTruckActions(DriveControl::None);
-    hud->EnableClass(DriveControl::RearSteer, "rear-steer-on", RearSteerJoystickMode);
-    repair = hud->RepairTapped.Add([this] { OnRepairTapped(); });
-    steppingAside = DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool) { ApplyHudVisibility(); });
+    instance_ = this;
+    hud_ = &GetObject().Add<UIButtonDriveHud>();
+    hud_->SetArrowModel(arrowMesh_.Get(), arrowMaterial_.Get());
+    rearSteer_ = hud_->rearSteerTapped.Add([this] { ToggleRearSteer(); });
+    hud_->SetVisible(DriveControl::Repair | DriveControl::Screenshot | DriveControl::Tcs, false);
+    hud_->SetTruckActions(DriveControl::None);
+    hud_->EnableClass(DriveControl::RearSteer, "rear-steer-on", rearSteerJoystickMode);
+    repair_ = hud_->repairTapped.Add([this] { OnRepairTapped(); });
+    steppingAside_ = DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool) { ApplyHudVisibility(); });
     const UIControls saved = UIControls::Retrieve();
     SetControls(saved.steeringMode, saved.throttleMode);
     ApplyHudVisibility();
 }
 void UIButtonDrive::OnDestroy() {
-    steppingAside.End();
+    steppingAside_.End();
     CloseRepairOffer();
-    if (instance.Get() == this) instance = nullptr;
+    if (instance_.Get() == this) instance_ = nullptr;
     Menu::OnDestroy();
 }
 
 // The object stays active: its document hides.
 void UIButtonDrive::SetVisibility(bool visible) {
-    visibility = visible;
+    visibility_ = visible;
     ApplyHudVisibility();
     TruckDamageIndicator::OnDriveHudVisibility(visible);
     if (!visible) return;
@@ -60,46 +60,46 @@ void UIButtonDrive::SetVisibility(bool visible) {
     RefreshRepairButton();
 }
 
-void UIButtonDrive::ApplyHudVisibility() { hud->SetHudVisible(visibility && !DisableLegacyUI::WantsDisableLegacyUI()); }
+void UIButtonDrive::ApplyHudVisibility() { hud_->SetHudVisible(visibility_ && !DisableLegacyUI::WantsDisableLegacyUI()); }
 
 // ---- Which controls there are
 
 void UIButtonDrive::SetControls(InputMode steering, InputMode throttle) {
-    if (!instance) return;
-    instance->steeringMode = steering;
-    instance->throttleMode = throttle;
-    instance->ChangeControlsUI();
+    if (!instance_) return;
+    instance_->steeringMode_ = steering;
+    instance_->throttleMode_ = throttle;
+    instance_->ChangeControlsUI();
 }
 
 void UIButtonDrive::ChangeControlsUI() {
-    const bool rear = RearSteerJoystickMode;
-    const bool left = rear || steeringMode == InputMode::Joystick, right = rear || throttleMode == InputMode::Joystick;
-    hud->SetInputEnabled(DriveControl::Steering, !left);
-    hud->SetInputEnabled(DriveControl::Throttle, !right);
-    hud->SetVisible(DriveControl::Steering, !rear && steeringMode == InputMode::Tap);
-    hud->SetVisible(DriveControl::JoystickLeft, left);
-    hud->SetVisible(DriveControl::Throttle, !right && throttleMode == InputMode::Tap);
-    hud->SetVisible(DriveControl::JoystickRight, right);
-    hud->JoystickLeft.Square = hud->JoystickRight.HorizontalOnly = rear;
-    hud->EnableClass(DriveControl::JoystickLeft, "joy-zone--box", rear);
-    hud->EnableClass(DriveControl::JoystickRight, "joy-zone--slider", rear);
+    const bool rear = rearSteerJoystickMode;
+    const bool left = rear || steeringMode_ == InputMode::Joystick, right = rear || throttleMode_ == InputMode::Joystick;
+    hud_->SetInputEnabled(DriveControl::Steering, !left);
+    hud_->SetInputEnabled(DriveControl::Throttle, !right);
+    hud_->SetVisible(DriveControl::Steering, !rear && steeringMode_ == InputMode::Tap);
+    hud_->SetVisible(DriveControl::JoystickLeft, left);
+    hud_->SetVisible(DriveControl::Throttle, !right && throttleMode_ == InputMode::Tap);
+    hud_->SetVisible(DriveControl::JoystickRight, right);
+    hud_->joystickLeft.square = hud_->joystickRight.horizontalOnly = rear;
+    hud_->EnableClass(DriveControl::JoystickLeft, "joy-zone--box", rear);
+    hud_->EnableClass(DriveControl::JoystickRight, "joy-zone--slider", rear);
 }
 
 void UIButtonDrive::ShowOnly(DriveControl controls) {
-    hud->ShowOnly(controls);
+    hud_->ShowOnly(controls);
     if ((controls & kInputControls) != DriveControl::None) ChangeControlsUI();
 }
 
 void UIButtonDrive::ToggleRearSteer() {
     SoundManager::Play("TAP");
-    RearSteerJoystickMode = !RearSteerJoystickMode;
+    rearSteerJoystickMode = !rearSteerJoystickMode;
     ChangeControlsUI();
-    hud->EnableClass(DriveControl::RearSteer, "rear-steer-on", RearSteerJoystickMode);
+    hud_->EnableClass(DriveControl::RearSteer, "rear-steer-on", rearSteerJoystickMode);
 }
 
 void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
-    hud->SetVisible(DriveControl::Screenshot, true);
-    screenshot = handler ? hud->ScreenshotTapped.Add(std::move(handler)) : Subscription();
+    hud_->SetVisible(DriveControl::Screenshot, true);
+    screenshot_ = handler ? hud_->screenshotTapped.Add(std::move(handler)) : Subscription();
 }
 
 // ---- A truck on its roof wants the respawn button
@@ -107,70 +107,70 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
 void UIButtonDrive::OnUpdate() {
     TickRepairButton();
     WarnOfRoof();
-    if (pointArrow && forwardObject) UpdateArrow();
+    if (pointArrow_ && forwardObject_) UpdateArrow();
 }
 
 void UIButtonDrive::WarnOfRoof() {
     if (!truck || !truck->trickController || !truck->trickController->IsEnabled()) return;
     const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270;
-    if (std::exchange(respawnHelper, upsideDown) != upsideDown)
-        hud->EnableClass(DriveControl::Respawn, "respawn-alert", upsideDown);
+    if (std::exchange(respawnHelper_, upsideDown) != upsideDown)
+        hud_->EnableClass(DriveControl::Respawn, "respawn-alert", upsideDown);
 }
 
 // ---- The arrow
 
 void UIButtonDrive::InitialiseArrow(SceneObject& view, Vec3 target) {
-    forwardObject = &view;
-    flatPointPosition = target;
-    pointArrow = true;
-    ShowArrow(arrowAlwaysOn);
+    forwardObject_ = &view;
+    flatPointPosition_ = target;
+    pointArrow_ = true;
+    ShowArrow(arrowAlwaysOn_);
 }
 void UIButtonDrive::DeinitialiseArrow() {
-    pointArrow = false;
+    pointArrow_ = false;
     ShowArrow(false);
 }
 void UIButtonDrive::ChangeForwardObject(SceneObject& view) {
-    if (pointArrow) forwardObject = &view;
+    if (pointArrow_) forwardObject_ = &view;
 }
 void UIButtonDrive::SetArrowAlwaysOn() {
-    arrowAlwaysOn = true;
-    if (pointArrow) ShowArrow(true);
+    arrowAlwaysOn_ = true;
+    if (pointArrow_) ShowArrow(true);
 }
 void UIButtonDrive::HideArrow(bool hide) {
-    arrowHidden = hide;
-    ShowArrow(pointArrow);
+    arrowHidden_ = hide;
+    ShowArrow(pointArrow_);
 }
 void UIButtonDrive::ShowArrow(bool show) {
-    arrowShown = show && !arrowHidden;
-    hud->SetArrowVisible(arrowShown);
+    arrowShown_ = show && !arrowHidden_;
+    hud_->SetArrowVisible(arrowShown_);
 }
 
 void UIButtonDrive::UpdateArrow() {
     const auto flat = [](Vec3 v) { return Vec3{v.x, 0, v.z}; };
-    const Transform& view = forwardObject->GetTransform();
-    const Vec3 ahead = flat(view.Forward()), there = flat(flatPointPosition - view.Position());
+    const Transform& view = forwardObject_->GetTransform();
+    const Vec3 ahead = flat(view.Forward()), there = flat(flatPointPosition_ - view.Position());
     constexpr float kNothing = 0.01f;
     if (Length(ahead) < kNothing || Length(there) < kNothing) return;
     const float agreement = Dot(Normalise(ahead), Normalise(there));  // the cosine of the angle between them
     const double now = Time::Now();
-    if (!arrowAlwaysOn && !arrowHidden) {
-        if (agreement <= 0.8f && !arrowShown && now - rightDirection > 1) {
+    if (!arrowAlwaysOn_ && !arrowHidden_) {
+        if (agreement <= 0.8f && !arrowShown_ && now - rightDirection_ > 1) {
             ShowArrow(true);
-            wrongDirection = now;
-        } else if (agreement >= 0.95f && arrowShown && now - wrongDirection > 4) {
+            wrongDirection_ = now;
+        } else if (agreement >= 0.95f && arrowShown_ && now - wrongDirection_ > 4) {
             ShowArrow(false);
         } else if (agreement > 0.8f) {
-            rightDirection = now;
+            rightDirection_ = now;
         }
     }
     const auto heading = [](Vec3 v) { return std::atan2(v.x, v.z) / kRadians; };
-    hud->SetArrowBearing(DeltaAngle(heading(ahead), heading(there)));
+    hud_->SetArrowBearing(DeltaAngle(heading(ahead), heading(there)));
 }
 
 void UIButtonDrive::Describe(Type<UIButtonDrive>& t) {
     t.Name("UIButtonDrive").Base<Menu>();
-    t.Field("arrowMesh", &UIButtonDrive::arrowMesh);
-    t.Field("arrowMaterial", &UIButtonDrive::arrowMaterial);
+    t.Field("arrowMesh", &UIButtonDrive::arrowMesh_);
+    t.Field("arrowMaterial", &UIButtonDrive::arrowMaterial_);
 }
 
 }  // namespace game

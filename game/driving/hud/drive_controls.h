@@ -15,22 +15,22 @@ class CarController;
 class UIButtonDrive final : public Menu {
 public:
     static UIButtonDrive* Instance();  // nullptr: there is none
-    static bool Visible() { return instance && instance->Visibility(); }
+    static bool Visible() { return instance_ && instance_->Visibility(); }
     static void SetVisible(bool visible) {
-        if (instance) instance->SetVisibility(visible);
+        if (instance_) instance_->SetVisibility(visible);
     }
     static void SetControls(InputMode steering, InputMode throttle);
 
     // The left joystick drives, the right one turns the rear wheels. Holds until the program ends.
-    static inline bool RearSteerJoystickMode = false;
+    static inline bool rearSteerJoystickMode = false;
 
     engine::Ref<CarController> truck;  // the player's
 
-    UIButtonDriveHud& Hud() const { return *hud; }  // its pads, joysticks, buttons and events
+    UIButtonDriveHud& Hud() const { return *hud_; }  // its pads, joysticks, buttons and events
 
     void ShowOnly(DriveControl);  // of pads and joysticks, those that the input modes want
-    void ShowRearSteer(bool show) { hud->SetVisible(DriveControl::RearSteer, show); }
-    void SetTCSState(bool enabled) { hud->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
+    void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
+    void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     void SetScreenshot(std::function<void()> handler);  // in place of the last one
 
     // Lists the damage of the player's truck and pauses; a yes gives him a sound one. For modes that can reload it.
@@ -39,14 +39,14 @@ public:
     // Points to a place while the view has looked elsewhere for a while. Hidden by the modes without a course.
     void InitialiseArrow(engine::SceneObject& view, engine::Vec3 target);
     void DeinitialiseArrow();
-    void ArrowPosition(engine::Vec3 target) { flatPointPosition = target; }
+    void ArrowPosition(engine::Vec3 target) { flatPointPosition_ = target; }
     void ChangeForwardObject(engine::SceneObject& view);
     void SetArrowAlwaysOn();
     void HideArrow(bool);
 
     void SetVisibility(bool) override;
-    void OnPause() override { hud->SetPaused(true); }
-    void OnUnpause() override { hud->SetPaused(false); }
+    void OnPause() override { hud_->SetPaused(true); }
+    void OnUnpause() override { hud_->SetPaused(false); }
     void OnAwake() override;
     void OnUpdate() override;
     void OnDestroy() override;
@@ -66,20 +66,20 @@ private:
     void CloseRepairOffer();
     void RepairPlayerTruck();
 
-    static inline engine::Ref<UIButtonDrive> instance;
+    static inline engine::Ref<UIButtonDrive> instance_;
 
-    engine::Ref<UIButtonDriveHud> hud;
-    engine::Subscription rearSteer, screenshot, repair, steppingAside;
-    InputMode steeringMode = InputMode::Tap, throttleMode = InputMode::Tap;
-    engine::Ref<engine::Mesh> arrowMesh;
-    engine::Ref<engine::Material> arrowMaterial;
-    engine::Ref<engine::SceneObject> forwardObject;
-    engine::Vec3 flatPointPosition;
-    double rightDirection = 0, wrongDirection = 0;  // when the view last looked there; when the arrow came
-    bool pointArrow = false, arrowHidden = false, arrowShown = false, arrowAlwaysOn = false;
-    bool respawnHelper = false;  // the respawn button calls for attention
-    bool repairOfferOpen = false, repairPauseHeld = false;
-    double nextRepairGate = 0;
+    engine::Ref<UIButtonDriveHud> hud_;
+    engine::Subscription rearSteer_, screenshot_, repair_, steppingAside_;
+    InputMode steeringMode_ = InputMode::Tap, throttleMode_ = InputMode::Tap;
+    engine::Ref<engine::Mesh> arrowMesh_;
+    engine::Ref<engine::Material> arrowMaterial_;
+    engine::Ref<engine::SceneObject> forwardObject_;
+    engine::Vec3 flatPointPosition_;
+    double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
+    bool pointArrow_ = false, arrowHidden_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
+    bool respawnHelper_ = false;  // the respawn button calls for attention
+    bool repairOfferOpen_ = false, repairPauseHeld_ = false;
+    double nextRepairGate_ = 0;
 };
 
 }  // namespace game

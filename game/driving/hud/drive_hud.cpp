@@ -26,15 +26,15 @@ struct Named {
     Event<> UIButtonDriveHud::* tapped = nullptr;
 };
 constexpr Named kElements[] = {
-    {DriveControl::Camera, "button-camera", &UIButtonDriveHud::CameraTapped},
-    {DriveControl::Respawn, "button-respawn", &UIButtonDriveHud::RespawnTapped},
-    {DriveControl::RearSteer, "button-rear-steer", &UIButtonDriveHud::RearSteerTapped},
-    {DriveControl::Repair, "button-repair", &UIButtonDriveHud::RepairTapped},
-    {DriveControl::Fire, "button-fire", &UIButtonDriveHud::FireTapped},
-    {DriveControl::Exhaust, "button-exhaust", &UIButtonDriveHud::ExhaustTapped},
-    {DriveControl::PatrolLight, "button-patrol-light", &UIButtonDriveHud::PatrolLightTapped},
-    {DriveControl::Pause, "button-pause", &UIButtonDriveHud::PauseTapped},
-    {DriveControl::Screenshot, "button-screenshot", &UIButtonDriveHud::ScreenshotTapped},
+    {DriveControl::Camera, "button-camera", &UIButtonDriveHud::cameraTapped},
+    {DriveControl::Respawn, "button-respawn", &UIButtonDriveHud::respawnTapped},
+    {DriveControl::RearSteer, "button-rear-steer", &UIButtonDriveHud::rearSteerTapped},
+    {DriveControl::Repair, "button-repair", &UIButtonDriveHud::repairTapped},
+    {DriveControl::Fire, "button-fire", &UIButtonDriveHud::fireTapped},
+    {DriveControl::Exhaust, "button-exhaust", &UIButtonDriveHud::exhaustTapped},
+    {DriveControl::PatrolLight, "button-patrol-light", &UIButtonDriveHud::patrolLightTapped},
+    {DriveControl::Pause, "button-pause", &UIButtonDriveHud::pauseTapped},
+    {DriveControl::Screenshot, "button-screenshot", &UIButtonDriveHud::screenshotTapped},
     {DriveControl::Tcs, "button-tcs"},
     {DriveControl::Steering, "button-steering"},
     {DriveControl::Throttle, "button-throttle"},
@@ -53,8 +53,8 @@ template <class F> void EachControl(DriveControl mask, F call) {
 // ---- The document
 
 doc::Document* UIButtonDriveHud::ResolveDocument() {
-    docHost = &SceneObject::Create("UIButtonDriveHud_UIDoc", &GetTransform());
-    return &docHost->Add<doc::Document>();
+    docHost_ = &SceneObject::Create("UIButtonDriveHud_UIDoc", &GetTransform());
+    return &docHost_->Add<doc::Document>();
 }
 doc::PanelSettings* UIButtonDriveHud::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(kHudOrder); }
 void UIButtonDriveHud::ConfigureDocument(doc::Document& document) {
@@ -62,71 +62,71 @@ void UIButtonDriveHud::ConfigureDocument(doc::Document& document) {
 }
 
 bool UIButtonDriveHud::WireUI(doc::Element& root) {
-    hud = root.Find("drive-hud");
-    if (!hud) return false;
-    WireCallback<doc::GeometryChanged>(hud, [this](doc::GeometryChanged& e) {
-        hud->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
+    hud_ = root.Find("drive-hud");
+    if (!hud_) return false;
+    WireCallback<doc::GeometryChanged>(hud_, [this](doc::GeometryChanged& e) {
+        hud_->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
     });
-    steering = hud->Find<SplitPad>("button-steering");
-    throttle = hud->Find<SplitPad>("button-throttle");
-    WirePad(steering, SteerChanged);
-    WirePad(throttle, ThrottleChanged);
+    steering_ = hud_->Find<SplitPad>("button-steering");
+    throttle_ = hud_->Find<SplitPad>("button-throttle");
+    WirePad(steering_, steerChanged);
+    WirePad(throttle_, throttleChanged);
     WireArrow();
     for (const Named& named : kElements)
         if (named.tapped)
-            WireClickable(hud->Find(named.element), [this, named] {
+            WireClickable(hud_->Find(named.element), [this, named] {
                 if (named.control != DriveControl::Pause) {
-                    Tapped.Raise(named.control);
-                    if (Has(blockedTaps, named.control)) return;
+                    tapped.Raise(named.control);
+                    if (Has(blockedTaps_, named.control)) return;
                 }
                 (this->*named.tapped).Raise();
             });
-    JoystickLeft.Attach(hud->Find("joystick-left"), hud->Find("joystick-left-thumb"));
-    JoystickRight.Attach(hud->Find("joystick-right"), hud->Find("joystick-right-thumb"));
+    joystickLeft.Attach(hud_->Find("joystick-left"), hud_->Find("joystick-left-thumb"));
+    joystickRight.Attach(hud_->Find("joystick-right"), hud_->Find("joystick-right-thumb"));
     TrackUnwire([this] {
-        JoystickLeft.Unwire();
-        JoystickRight.Unwire();
+        joystickLeft.Unwire();
+        joystickRight.Unwire();
     });
-    TrackUnwire(TruckDamageIndicator::Mount(*hud));
-    TrackUnwire(TruckFailureFeed::Mount(*hud));
+    TrackUnwire(TruckDamageIndicator::Mount(*hud_));
+    TrackUnwire(TruckFailureFeed::Mount(*hud_));
     ApplyAll();
     return true;
 }
 void UIButtonDriveHud::WirePad(const doc::Ptr<SplitPad>& pad, Event<int>& changed) {
     if (!pad) return;
-    auto listening = std::make_shared<Subscription>(pad->ValueChanged.Add([&changed](int value) { changed.Raise(value); }));
+    auto listening = std::make_shared<Subscription>(pad->valueChanged.Add([&changed](int value) { changed.Raise(value); }));
     TrackUnwire([listening] { listening->End(); });
 }
 void UIButtonDriveHud::OnUnwire() {
-    Destroy(docHost.Get());
-    Destroy(arrowTexture.Get());
+    Destroy(docHost_.Get());
+    Destroy(arrowTexture_.Get());
 }
 
 doc::Ptr<doc::Element> UIButtonDriveHud::Element(DriveControl control) const {
-    if (hud)
+    if (hud_)
         for (const Named& named : kElements)
-            if (named.control == control) return hud->Find(named.element);
+            if (named.control == control) return hud_->Find(named.element);
     return nullptr;
 }
 
 // ---- What is shown
 
 void UIButtonDriveHud::ApplyAll() {
-    hud->Class("hidden", !hudVisible);
-    SetPaused(paused);
+    hud_->Class("hidden", !hudVisible_);
+    SetPaused(paused_);
     EachControl(DriveControl::All, [this](DriveControl control) { ApplyVisible(control); });
     ApplyArrow();
     SetInputEnabled(DriveControl::None, true);
-    for (const auto& [control, icon] : icons) SetIcon(control, icon.Get());
-    for (const auto& [control, classes] : stateClasses)
+    for (const auto& [control, icon] : icons_) SetIcon(control, icon.Get());
+    for (const auto& [control, classes] : stateClasses_)
         if (const auto element = Element(control))
             for (const auto& [cls, on] : classes) element->Class(cls, on);
 }
 
 void UIButtonDriveHud::ApplyVisible(DriveControl control) {
     const bool hide = !IsVisible(control);
-    if (control == DriveControl::JoystickLeft) return JoystickLeft.Hide(hide);
-    if (control == DriveControl::JoystickRight) return JoystickRight.Hide(hide);
+    if (control == DriveControl::JoystickLeft) return joystickLeft.Hide(hide);
+    if (control == DriveControl::JoystickRight) return joystickRight.Hide(hide);
     const auto element = Element(control);
     if (!element) return;
     element->Class(Has(DriveControl::Failures, control) ? "suppressed" : "hidden", hide);
@@ -136,60 +136,60 @@ void UIButtonDriveHud::ApplyVisible(DriveControl control) {
 void UIButtonDriveHud::SetVisible(DriveControl controls, bool visible) {
     if (Has(controls, DriveControl::Respawn)) controls = controls | DriveControl::RearSteer;
     if (visible) {
-        controls = controls & ~(DriveControl::Actions & ~truckActions);
-        hiddenControls = hiddenControls & ~controls;
+        controls = controls & ~(DriveControl::Actions & ~truckActions_);
+        hiddenControls_ = hiddenControls_ & ~controls;
     } else {
-        hiddenControls = hiddenControls | controls;
+        hiddenControls_ = hiddenControls_ | controls;
     }
-    if (hud) EachControl(controls, [this](DriveControl control) { ApplyVisible(control); });
+    if (hud_) EachControl(controls, [this](DriveControl control) { ApplyVisible(control); });
 }
 void UIButtonDriveHud::ShowOnly(DriveControl controls) {
     SetVisible(DriveControl::All, false);
     SetVisible(controls, true);
 }
 void UIButtonDriveHud::SetTruckActions(DriveControl supported) {
-    truckActions = supported & DriveControl::Actions;
-    SetVisible(DriveControl::Actions & ~truckActions, false);
+    truckActions_ = supported & DriveControl::Actions;
+    SetVisible(DriveControl::Actions & ~truckActions_, false);
 }
 
 void UIButtonDriveHud::SetHudVisible(bool visible) {
-    hudVisible = visible;
-    if (hud) hud->Class("hidden", !visible);
+    hudVisible_ = visible;
+    if (hud_) hud_->Class("hidden", !visible);
     if (!visible) ReleaseAll();
     TruckDamageIndicator::OnDriveHudVisibility(visible);
 }
 void UIButtonDriveHud::SetPaused(bool now) {
-    paused = now;
-    if (hud) hud->Class("paused", now);
+    paused_ = now;
+    if (hud_) hud_->Class("paused", now);
     if (now) ReleaseAll();
 }
 void UIButtonDriveHud::SetIcon(DriveControl control, Texture* icon) {
     if (!icon) return;
-    icons[control] = icon;
+    icons_[control] = icon;
     if (const auto element = Element(control)) element->Inline().BackgroundImage(icon);
 }
 void UIButtonDriveHud::EnableClass(DriveControl control, std::string cls, bool on) {
     if (const auto element = Element(control)) element->Class(cls, on);
-    stateClasses[control][std::move(cls)] = on;
+    stateClasses_[control][std::move(cls)] = on;
 }
 
 // ---- What is held
 
-int UIButtonDriveHud::Steer() const { return steering ? steering->Value() : 0; }
-int UIButtonDriveHud::Throttle() const { return throttle ? throttle->Value() : 0; }
+int UIButtonDriveHud::Steer() const { return steering_ ? steering_->Value() : 0; }
+int UIButtonDriveHud::Throttle() const { return throttle_ ? throttle_->Value() : 0; }
 
 void UIButtonDriveHud::SetInputEnabled(DriveControl pads, bool enabled) {
-    inputDisabledControls = enabled ? inputDisabledControls & ~pads : inputDisabledControls | pads;
-    if (steering) steering->InputEnabled = !Has(inputDisabledControls, DriveControl::Steering);
-    if (throttle) throttle->InputEnabled = !Has(inputDisabledControls, DriveControl::Throttle);
+    inputDisabledControls_ = enabled ? inputDisabledControls_ & ~pads : inputDisabledControls_ | pads;
+    if (steering_) steering_->inputEnabled = !Has(inputDisabledControls_, DriveControl::Steering);
+    if (throttle_) throttle_->inputEnabled = !Has(inputDisabledControls_, DriveControl::Throttle);
 }
 void UIButtonDriveHud::ReleaseAll() {
-    if (steering) steering->Release();
-    if (throttle) throttle->Release();
-    JoystickLeft.Recenter();
-    JoystickRight.Recenter();
+    if (steering_) steering_->Release();
+    if (throttle_) throttle_->Release();
+    joystickLeft.Recenter();
+    joystickRight.Recenter();
 }
-void UIButtonDriveHud::SetBlockedTaps(DriveControl controls) { blockedTaps = controls & ~DriveControl::Pause; }
+void UIButtonDriveHud::SetBlockedTaps(DriveControl controls) { blockedTaps_ = controls & ~DriveControl::Pause; }
 
 void UIButtonDriveHud::Describe(Type<UIButtonDriveHud>& t) { t.Name("UIButtonDriveHud").Base<UXMLController>(); }
 

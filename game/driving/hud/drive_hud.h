@@ -24,15 +24,15 @@ class SplitPad;
 // and looks so whenever its document stands.
 class UIButtonDriveHud final : public UXMLController {
 public:
-    DriveJoystick JoystickLeft, JoystickRight;
+    DriveJoystick joystickLeft, joystickRight;
 
-    engine::Event<int> SteerChanged, ThrottleChanged;  // -1, 0, 1
-    engine::Event<> CameraTapped, RespawnTapped, RearSteerTapped, RepairTapped, FireTapped, ExhaustTapped, PatrolLightTapped,
-        PauseTapped, ScreenshotTapped;
+    engine::Event<int> steerChanged, throttleChanged;  // -1, 0, 1
+    engine::Event<> cameraTapped, respawnTapped, rearSteerTapped, repairTapped, fireTapped, exhaustTapped, patrolLightTapped,
+        pauseTapped, screenshotTapped;
 
     // For scripts: they hear of all taps but Pause, and can keep them from the game.
-    static inline constinit engine::Event<DriveControl> Tapped;
-    static DriveControl BlockedTaps() { return blockedTaps; }
+    static inline constinit engine::Event<DriveControl> tapped;
+    static DriveControl BlockedTaps() { return blockedTaps_; }
     static void SetBlockedTaps(DriveControl);
 
     int Steer() const;
@@ -41,7 +41,7 @@ public:
 
     void SetVisible(DriveControl, bool);
     void ShowOnly(DriveControl);
-    bool IsVisible(DriveControl control) const { return (hiddenControls & control) == DriveControl::None; }
+    bool IsVisible(DriveControl control) const { return (hiddenControls_ & control) == DriveControl::None; }
     void SetHudVisible(bool);
     void SetInputEnabled(DriveControl pads, bool);
     void SetTruckActions(DriveControl supported);  // the others can't be shown
@@ -69,26 +69,26 @@ private:
     void ApplyAll();
     void ApplyVisible(DriveControl);
 
-    static inline constinit DriveControl blockedTaps = DriveControl::None;
+    static inline constinit DriveControl blockedTaps_ = DriveControl::None;
 
-    engine::Ref<engine::SceneObject> docHost;
-    doc::Ptr<doc::Element> hud;
-    doc::Ptr<SplitPad> steering, throttle;
-    DriveControl hiddenControls = DriveControl::None, inputDisabledControls = DriveControl::None;
-    DriveControl truckActions = DriveControl::None;
-    bool hudVisible = true, paused = false;
-    std::map<DriveControl, engine::Ref<engine::Texture>> icons;
+    engine::Ref<engine::SceneObject> docHost_;
+    doc::Ptr<doc::Element> hud_;
+    doc::Ptr<SplitPad> steering_, throttle_;
+    DriveControl hiddenControls_ = DriveControl::None, inputDisabledControls_ = DriveControl::None;
+    DriveControl truckActions_ = DriveControl::None;
+    bool hudVisible_ = true, paused_ = false;
+    std::map<DriveControl, engine::Ref<engine::Texture>> icons_;
 
     // The arrow stands in a corner of the world that only its own camera sees. That draws the picture of an element.
-    doc::Ptr<doc::Element> arrow;
-    engine::Ref<engine::Mesh> arrowMesh;
-    engine::Ref<engine::Material> arrowMaterial;
-    engine::Ref<engine::SceneObject> arrowModel;
-    engine::Ref<engine::Camera> arrowCamera;
-    engine::Ref<engine::RenderTexture> arrowTexture;
-    bool arrowVisible = false;
-    float arrowYaw = 0;
-    std::map<DriveControl, std::map<std::string, bool>> stateClasses;
+    doc::Ptr<doc::Element> arrow_;
+    engine::Ref<engine::Mesh> arrowMesh_;
+    engine::Ref<engine::Material> arrowMaterial_;
+    engine::Ref<engine::SceneObject> arrowModel_;
+    engine::Ref<engine::Camera> arrowCamera_;
+    engine::Ref<engine::RenderTexture> arrowTexture_;
+    bool arrowVisible_ = false;
+    float arrowYaw_ = 0;
+    std::map<DriveControl, std::map<std::string, bool>> stateClasses_;
 };
 
 }  // namespace game

@@ -17,60 +17,60 @@ static constexpr float kArrowCameraPitch = 32.35f, kArrowCameraDistance = 2, kAr
 static constexpr int kArrowTextureSize = 512;
 
 void UIButtonDriveHud::WireArrow() {
-    arrow = hud->Find("drive-arrow");
-    WireCallback<doc::TransitionEnd>(arrow, [this](doc::TransitionEnd&) {
-        if (!arrowVisible && arrowCamera) arrowCamera->SetEnabled(false);
+    arrow_ = hud_->Find("drive-arrow");
+    WireCallback<doc::TransitionEnd>(arrow_, [this](doc::TransitionEnd&) {
+        if (!arrowVisible_ && arrowCamera_) arrowCamera_->SetEnabled(false);
     });
 }
 
 void UIButtonDriveHud::SetArrowModel(Mesh* mesh, Material* material) {
-    arrowMesh = mesh;
-    arrowMaterial = material;
+    arrowMesh_ = mesh;
+    arrowMaterial_ = material;
 }
 void UIButtonDriveHud::SetArrowVisible(bool visible) {
-    arrowVisible = visible;
+    arrowVisible_ = visible;
     ApplyArrow();
 }
 void UIButtonDriveHud::SetArrowBearing(float yaw) {
-    arrowYaw = yaw;
-    if (arrowModel) arrowModel->GetTransform().SetLocalEulerAngles({0, yaw, 0});
+    arrowYaw_ = yaw;
+    if (arrowModel_) arrowModel_->GetTransform().SetLocalEulerAngles({0, yaw, 0});
 }
 
 void UIButtonDriveHud::ApplyArrow() {
-    if (!arrow) return;
-    if (arrowVisible) {
-        if (!arrowModel && arrowMesh && arrowMaterial) BuildArrow();
-        if (arrowCamera) arrowCamera->SetEnabled(true);
+    if (!arrow_) return;
+    if (arrowVisible_) {
+        if (!arrowModel_ && arrowMesh_ && arrowMaterial_) BuildArrow();
+        if (arrowCamera_) arrowCamera_->SetEnabled(true);
     }
-    if (arrowTexture) arrow->Inline().BackgroundImage(static_cast<Texture*>(arrowTexture.Get()));
-    arrow->Class("arrow-faded", !arrowVisible);
+    if (arrowTexture_) arrow_->Inline().BackgroundImage(static_cast<Texture*>(arrowTexture_.Get()));
+    arrow_->Class("arrow-faded", !arrowVisible_);
 }
 
 void UIButtonDriveHud::BuildArrow() {
     const int layer = Layers::Index("Arrow");
     SceneObject& rig = SceneObject::Create("DriveArrowRig", &GetTransform());
-    arrowModel = &SceneObject::Create("Arrow", &rig.GetTransform());
-    arrowModel->SetLayer(layer);
-    arrowModel->Add<MeshFilter>().SetSharedMesh(arrowMesh.Get());
-    auto& renderer = arrowModel->Add<MeshRenderer>();
-    renderer.SetSharedMaterial(arrowMaterial.Get());
+    arrowModel_ = &SceneObject::Create("Arrow", &rig.GetTransform());
+    arrowModel_->SetLayer(layer);
+    arrowModel_->Add<MeshFilter>().SetSharedMesh(arrowMesh_.Get());
+    auto& renderer = arrowModel_->Add<MeshRenderer>();
+    renderer.SetSharedMaterial(arrowMaterial_.Get());
     renderer.SetCastShadows(Shadows::Off);
     renderer.SetReceiveShadows(false);
-    SetArrowBearing(arrowYaw);
+    SetArrowBearing(arrowYaw_);
 
-    arrowTexture =
+    arrowTexture_ =
         &RenderTexture::Create("DriveArrow", {.width = kArrowTextureSize, .height = kArrowTextureSize, .depthBits = 16});
     SceneObject& eye = SceneObject::Create("ArrowCamera", &rig.GetTransform());
     eye.GetTransform().SetLocalEulerAngles({kArrowCameraPitch, 0, 0});
     eye.GetTransform().SetPosition(rig.GetTransform().Position() - eye.GetTransform().Forward() * kArrowCameraDistance);
-    arrowCamera = &eye.Add<Camera>();
-    arrowCamera->SetHalfHeight(kArrowCameraSize);
-    arrowCamera->SetNear(0.1f);
-    arrowCamera->SetFar(4);
-    arrowCamera->SetClearing(ClearWith::Colour);
-    arrowCamera->SetBackground({0.35f, 0, 0, 0});
-    arrowCamera->SetMask(1u << layer);
-    arrowCamera->SetTarget(arrowTexture.Get());
+    arrowCamera_ = &eye.Add<Camera>();
+    arrowCamera_->SetHalfHeight(kArrowCameraSize);
+    arrowCamera_->SetNear(0.1f);
+    arrowCamera_->SetFar(4);
+    arrowCamera_->SetClearing(ClearWith::Colour);
+    arrowCamera_->SetBackground({0.35f, 0, 0, 0});
+    arrowCamera_->SetMask(1u << layer);
+    arrowCamera_->SetTarget(arrowTexture_.Get());
 }
 
 }  // namespace game

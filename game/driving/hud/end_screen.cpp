@@ -25,7 +25,7 @@ namespace game {
 
 static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
 
-void UIEndScreen::OnAwake() { instance = this; }  // it is not among the menus that are known by name
+void UIEndScreen::OnAwake() { instance_ = this; }  // it is not among the menus that are known by name
 
 void UIEndScreen::OnEnable() {
     OfferDouble();
@@ -42,28 +42,28 @@ void UIEndScreen::OnUpdateLanguage() {
 }
 
 void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string gamemode) {
-    _gamemode = std::move(gamemode);
-    winnings_money = money * kWinningsTimes;
-    winnings_cash->SetCash(winnings_money, 1);
+    gamemode_ = std::move(gamemode);
+    winningsMoney_ = money * kWinningsTimes;
+    winningsCash->SetCash(winningsMoney_, 1);
     winningsMultiplier->Set("2x");
     winningsMultiplier->GetObject().SetActive(true);
-    sponsor_money = sponsor * kSponsorTimes;
-    sponsor_cash->SetCash(sponsor, kSponsorTimes);
+    sponsorMoney_ = sponsor * kSponsorTimes;
+    sponsorCash->SetCash(sponsor, kSponsorTimes);
     repairs->Set(std::to_string(RoundToInt(damage * 100)) + "%");
-    winningsDue = sponsorDue = true;
+    winningsDue_ = sponsorDue_ = true;
     SoundManager::StartCashTick();
-    winnings_cash->cashFinished = [this] { MoveWinnings(); };
-    sponsor_cash->cashFinished = [this] { MoveSponsor(); };
+    winningsCash->cashFinished = [this] { MoveWinnings(); };
+    sponsorCash->cashFinished = [this] { MoveSponsor(); };
 }
 
 void UIEndScreen::OnCheckRacePosition(int raceposition) {
     pos = raceposition;
     GameModeMachine::onWinEvent = raceposition == 1;
-    if (!ad_reward_button->GetObject().ActiveSelf()) ShowContinue();
+    if (!adRewardButton->GetObject().ActiveSelf()) ShowContinue();
 }
 
 void UIEndScreen::ShowContinue() {
-    ad_reward_button->GetObject().SetActive(false);
+    adRewardButton->GetObject().SetActive(false);
     tap->SetActive(true);
     screenButton->works = true;
 }
@@ -71,18 +71,18 @@ void UIEndScreen::ShowContinue() {
 // ---- The money: counted, paid, on its way
 
 void UIEndScreen::Finish() {
-    sponsor_cash->Finish();
-    winnings_cash->Finish();
+    sponsorCash->Finish();
+    winningsCash->Finish();
 }
 
 void UIEndScreen::MoveWinnings() {
     SoundManager::StopCashTick();
     AddCashWinnings();
-    Fly(winnings_animated.Get(), winnings_money);
+    Fly(winningsAnimated.Get(), winningsMoney_);
 }
 void UIEndScreen::MoveSponsor() {
     AddCashSponsor();
-    Fly(sponsor_animated.Get(), sponsor_money);
+    Fly(sponsorAnimated.Get(), sponsorMoney_);
 }
 
 void UIEndScreen::Fly(Label* label, int amount) {
@@ -94,10 +94,10 @@ void UIEndScreen::Fly(Label* label, int amount) {
 }
 
 void UIEndScreen::AddCashWinnings() {
-    if (std::exchange(winningsDue, false)) Database::EarnCash(winnings_money, "single_event_" + _gamemode);
+    if (std::exchange(winningsDue_, false)) Database::EarnCash(winningsMoney_, "single_event_" + gamemode_);
 }
 void UIEndScreen::AddCashSponsor() {
-    if (std::exchange(sponsorDue, false)) Database::EarnCash(sponsor_money, "singleEvent");
+    if (std::exchange(sponsorDue_, false)) Database::EarnCash(sponsorMoney_, "singleEvent");
 }
 
 // Whoever leaves before the money is counted gets it too.
@@ -112,17 +112,17 @@ void UIEndScreen::OnDestroy() {
 // ---- Twice as much, for an advert
 
 void UIEndScreen::OfferDouble() {
-    if (!CurrentAdverts().IsReady(ad_reward_button->rewardKey)) return ad_reward_button->GetObject().SetActive(false);
-    ad_reward_button->SetUp(true, true, [this] { OnRewardAd(); }, [this] { ShowContinue(); }, true);
+    if (!CurrentAdverts().IsReady(adRewardButton->rewardKey)) return adRewardButton->GetObject().SetActive(false);
+    adRewardButton->SetUp(true, true, [this] { OnRewardAd(); }, [this] { ShowContinue(); }, true);
 }
 
 void UIEndScreen::OnRewardAd() {
-    ad_reward_button->GetObject().SetActive(false);
+    adRewardButton->GetObject().SetActive(false);
     WatchAdvert().Forget();
 }
 
 Task<> UIEndScreen::WatchAdvert() {
-    const bool watched = co_await CurrentAdverts().Show(ad_reward_button->rewardKey, true);
+    const bool watched = co_await CurrentAdverts().Show(adRewardButton->rewardKey, true);
     co_await NextFrame(Life());
     OnRewardAdClosed(watched);
 }
@@ -131,11 +131,11 @@ void UIEndScreen::OnRewardAdClosed(bool success) {
     if (!success) {
         DialogUtil::ShowInfoDialog(LanguageKey::Raw("Failed to Double Earnings. Either Ad was skipped or failed to show."));
         OfferDouble();
-        if (!ad_reward_button->GetObject().ActiveSelf()) ShowContinue();
+        if (!adRewardButton->GetObject().ActiveSelf()) ShowContinue();
         return;
     }
-    Database::EarnCash(winnings_money, "single_event_" + _gamemode + "_double_earnings");
-    winnings_cash->OnAdDoubleFinish(2 * winnings_money);
+    Database::EarnCash(winningsMoney_, "single_event_" + gamemode_ + "_double_earnings");
+    winningsCash->OnAdDoubleFinish(2 * winningsMoney_);
     GameModeMachine::onRewardAdWatched = true;
     ShowContinue();
 }
@@ -160,13 +160,13 @@ void UIEndScreen::Describe(Type<UIEndScreen>& t) {
     t.Field("winningsMultiplier", &UIEndScreen::winningsMultiplier);
     t.Field("repairs", &UIEndScreen::repairs);
     t.Field("cash", &UIEndScreen::cash);
-    t.Field("sponsor_animated", &UIEndScreen::sponsor_animated);
-    t.Field("winnings_animated", &UIEndScreen::winnings_animated);
-    t.Field("sponsor_cash", &UIEndScreen::sponsor_cash);
-    t.Field("winnings_cash", &UIEndScreen::winnings_cash);
+    t.Field("sponsor_animated", &UIEndScreen::sponsorAnimated);
+    t.Field("winnings_animated", &UIEndScreen::winningsAnimated);
+    t.Field("sponsor_cash", &UIEndScreen::sponsorCash);
+    t.Field("winnings_cash", &UIEndScreen::winningsCash);
     t.Field("screenButton", &UIEndScreen::screenButton);
     t.Field("positions", &UIEndScreen::positions);
-    t.Field("ad_reward_button", &UIEndScreen::ad_reward_button);
+    t.Field("ad_reward_button", &UIEndScreen::adRewardButton);
 }
 
 }  // namespace game

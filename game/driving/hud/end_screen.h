@@ -43,19 +43,19 @@ public:
     using Label = engine::ui::sprite::Label;
 
     // Set by the template.
-    engine::Ref<engine::SceneObject> tap;                    // says that a tap goes on
-    engine::Ref<Label> winningsMultiplier;                   // "2x"
-    engine::Ref<Label> repairs;                              // "50%"
-    engine::Ref<Label> cash;                                 // the player's
-    engine::Ref<Label> sponsor_animated, winnings_animated;  // on their way there
-    engine::Ref<UICashCustom> sponsor_cash, winnings_cash;
+    engine::Ref<engine::SceneObject> tap;                  // says that a tap goes on
+    engine::Ref<Label> winningsMultiplier;                 // "2x"
+    engine::Ref<Label> repairs;                            // "50%"
+    engine::Ref<Label> cash;                               // the player's
+    engine::Ref<Label> sponsorAnimated, winningsAnimated;  // on their way there
+    engine::Ref<UICashCustom> sponsorCash, winningsCash;
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
     engine::Ref<UIEndPositions> positions;
-    engine::Ref<UIRewardAds> ad_reward_button;  // twice the winnings; offered only while an advert is ready
+    engine::Ref<UIRewardAds> adRewardButton;  // twice the winnings; offered only while an advert is ready
 
     int pos = 0;  // where the player came in
 
-    static UIEndScreen* Instance() { return instance.Get(); }  // the newest; nullptr: there is none
+    static UIEndScreen* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
     // Pays twelve times the money and six times the sponsor's. The damage goes from 0 to 1.
     void ShowWinnings(int money, int sponsor, float damage, std::string gamemode);
@@ -63,8 +63,8 @@ public:
     void Finish();                               // counts no further
     void OnRewardAd();
     void ShowContinue();
-    int SponsorMoney() const { return sponsor_money; }
-    int WinningsMoney() const { return winnings_money; }
+    int SponsorMoney() const { return sponsorMoney_; }
+    int WinningsMoney() const { return winningsMoney_; }
 
     void OnAwake() override;
     void OnEnable() override;
@@ -84,11 +84,11 @@ private:
     engine::Task<void> WatchAdvert();
     void OnRewardAdClosed(bool success);
 
-    static inline engine::Ref<UIEndScreen> instance;
+    static inline engine::Ref<UIEndScreen> instance_;
 
-    std::string _gamemode;
-    int sponsor_money = 0, winnings_money = 0;
-    bool sponsorDue = false, winningsDue = false;  // not yet paid
+    std::string gamemode_;
+    int sponsorMoney_ = 0, winningsMoney_ = 0;
+    bool sponsorDue_ = false, winningsDue_ = false;  // not yet paid
 };
 
 }  // namespace game

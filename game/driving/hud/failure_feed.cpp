@@ -63,7 +63,7 @@ std::weak_ptr<Feed> _instance;  // its mount holds it
 std::vector<News> _unmounted;
 
 std::string Loc(const std::string& key, std::string_view fallback) {
-    const std::string text = VYRFramework::Language::GetRawTranslation(key);
+    const std::string text = Language::GetRawTranslation(key);
     return text.empty() || text == key ? std::string(fallback) : text;
 }
 
@@ -113,7 +113,7 @@ std::string Describe(TruckFailureId id, int point, int stage) {
     while (!wording.stages[told]) told--;
     const std::string phrase = Loc(fmt::format("FAILURE_{}_{}", wording.key, told), wording.stages[told]);
     if (wording.place == Place::None) return phrase;
-    return VYRFramework::CompositeFormat(phrase, std::array{Value(NameOf(wording.place, point))});
+    return CompositeFormat(phrase, std::array{Value(NameOf(wording.place, point))});
 }
 
 void Report(TruckFailureId id, int point, int stage) { Enqueue({id, std::clamp(point, 0, 4095), std::clamp(stage, 0, 15)}); }
@@ -135,7 +135,7 @@ std::function<void()> Mount(doc::Element& host) {
 
     element->Class("paused", UIPause::IsPaused());
     auto feed =
-        std::make_shared<Feed>(element, UIPause::OnPause.Add([element](bool paused) { element->Class("paused", paused); }));
+        std::make_shared<Feed>(element, UIPause::onPause.Add([element](bool paused) { element->Class("paused", paused); }));
     _instance = feed;
     for (const News& news : std::exchange(_unmounted, {})) Enqueue(news);
     return [feed] {

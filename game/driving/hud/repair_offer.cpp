@@ -29,11 +29,11 @@ namespace {
 
 constexpr double RepairGateInterval = 0.5;  // seconds
 
-IRespawnMode* PlayersMode() { return Trucks::PlayerTruck ? Trucks::PlayerTruck->inputController->gameMode : nullptr; }
+IRespawnMode* PlayersMode() { return Trucks::playerTruck ? Trucks::playerTruck->inputController->gameMode : nullptr; }
 
 IRespawnMode* ReloadableMode() {
     IRespawnMode* const mode = PlayersMode();
-    return mode && mode->CanReloadTruck() && Trucks::PlayerTruck->TruckInfo ? mode : nullptr;
+    return mode && mode->CanReloadTruck() && Trucks::playerTruck->truckInfo ? mode : nullptr;
 }
 
 IRespawnMode* InPlaceRepairMode() {
@@ -42,7 +42,7 @@ IRespawnMode* InPlaceRepairMode() {
 }
 
 const DamageController* PlayersDamage() {
-    return Trucks::PlayerTruck ? Trucks::PlayerTruck->damageController.Get() : nullptr;
+    return Trucks::playerTruck ? Trucks::playerTruck->damageController.Get() : nullptr;
 }
 
 void ClearSavedDamage(int truckOID) {
@@ -60,14 +60,14 @@ void LookThrough(CarController& truck, const std::string& camera) {
 // ---- The button
 
 void UIButtonDrive::TickRepairButton() {
-    if (Time::Unscaled() < nextRepairGate) return;
-    nextRepairGate = Time::Unscaled() + RepairGateInterval;
+    if (Time::Unscaled() < nextRepairGate_) return;
+    nextRepairGate_ = Time::Unscaled() + RepairGateInterval;
     RefreshRepairButton();
 }
 
 void UIButtonDrive::RefreshRepairButton() {
     const bool wanted = (ReloadableMode() || InPlaceRepairMode()) && PlayersDamage() && PlayersDamage()->NeedsRepair();
-    if (wanted != hud->IsVisible(DriveControl::Repair)) hud->SetVisible(DriveControl::Repair, wanted);
+    if (wanted != hud_->IsVisible(DriveControl::Repair)) hud_->SetVisible(DriveControl::Repair, wanted);
 }
 
 void UIButtonDrive::OnRepairTapped() {
@@ -79,14 +79,14 @@ void UIButtonDrive::OnRepairTapped() {
 
 void UIButtonDrive::ShowRepairOffer() {
     const DamageController* const damage = PlayersDamage();
-    if (repairOfferOpen || !damage || !ReloadableMode()) return;
+    if (repairOfferOpen_ || !damage || !ReloadableMode()) return;
     SoundManager::Play("TAP");
     if (!damage->NeedsRepair())
         return DialogUtil::ShowInfoDialog({"repair_no_damage", "Your truck has no damage to repair."});
 
-    repairOfferOpen = true;
-    repairPauseHeld = !GameModeMachine::IsPaused();
-    if (repairPauseHeld) GameModeMachine::Pause(true, false);
+    repairOfferOpen_ = true;
+    repairPauseHeld_ = !GameModeMachine::IsPaused();
+    if (repairPauseHeld_) GameModeMachine::Pause(true, false);
     const LanguageKey question{"repair_free_confirm", "Repair your truck for FREE?\n\n{0}",
                                "{0} is the list of damage to the truck"};
     const auto whileAlive = [controls = Ref(this)](void (UIButtonDrive::*step)()) {
@@ -104,8 +104,8 @@ void UIButtonDrive::ShowRepairOffer() {
 }
 
 void UIButtonDrive::CloseRepairOffer() {
-    repairOfferOpen = false;
-    if (std::exchange(repairPauseHeld, false)) GameModeMachine::Pause(false, false);
+    repairOfferOpen_ = false;
+    if (std::exchange(repairPauseHeld_, false)) GameModeMachine::Pause(false, false);
 }
 
 // ---- A new truck in place of the old
@@ -113,13 +113,13 @@ void UIButtonDrive::CloseRepairOffer() {
 void UIButtonDrive::RepairPlayerTruck() {
     IRespawnMode* const mode = ReloadableMode();
     if (!mode) return;
-    CarController& old = *Trucks::PlayerTruck;
-    const TruckAsset& asset = *old.TruckInfo;
+    CarController& old = *Trucks::playerTruck;
+    const TruckAsset& asset = *old.truckInfo;
     const Vec3 position = old.GetTransform().Position();
     const Quat heading = Quat::Euler({0, old.GetTransform().EulerAngles().y, 0});
     const std::string camera = Cameras::CurrentCamera() ? Cameras::CurrentCamera()->displayName : "";
 
-    ClearSavedDamage(asset.OID);
+    ClearSavedDamage(asset.oid);
     mode->OnTruckWillReload(old);
     Cameras::ClearAllFromOwner(old);
     Trucks::Remove(&old, false);

@@ -13,16 +13,17 @@ using namespace engine;
 namespace game {
 
 void UIProgress::Create(std::string_view text) {
-    if (!instance) instance = Generator::UI::CreateImmediate("ui_progress", "ui_progress", "ui_progress").Get<UIProgress>();
+    if (!instance_)
+        instance_ = Generator::UI::CreateImmediate("ui_progress", "ui_progress", "ui_progress").Get<UIProgress>();
     SetProgress(0);
     SetMessage(text);
 }
-float UIProgress::Progress() { return instance ? instance->progressBar->Value() : 0; }
+float UIProgress::Progress() { return instance_ ? instance_->progressBar->Value() : 0; }
 void UIProgress::SetProgress(float share) {
-    if (instance) instance->progressBar->Set(share);
+    if (instance_) instance_->progressBar->Set(share);
 }
 void UIProgress::SetMessage(std::string_view text) {
-    if (instance) instance->message->Set(text);
+    if (instance_) instance_->message->Set(text);
 }
 
 void UITrophyOld::Set(int val) {

@@ -30,7 +30,7 @@ public:
     static void Describe(engine::Type<UIProgress>&);
 
 private:
-    static inline engine::Ref<UIProgress> instance;
+    static inline engine::Ref<UIProgress> instance_;
 };
 
 // "ui_point_to_point": the clock of such a run, and what earns each of its three stars.

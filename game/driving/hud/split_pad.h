@@ -12,12 +12,12 @@ class SplitPad final : public engine::ui::doc::Element {
 public:
     SplitPad();
 
-    std::string LeftChild, RightChild;  // names of the elements that show the halves
-    float DeadZone = 0;                 // half the width of the strip between them
-    bool InputEnabled = true;           // for new touches and moves
+    std::string leftChild, rightChild;  // names of the elements that show the halves
+    float deadZone = 0;                 // half the width of the strip between them
+    bool inputEnabled = true;           // for new touches and moves
 
-    engine::Event<int> ValueChanged;
-    int Value() const { return value; }
+    engine::Event<int> valueChanged;
+    int Value() const { return value_; }
     int Split(engine::Vec2 local) const;  // what a touch there would give
     void Release();
 
@@ -26,7 +26,7 @@ public:
 private:
     void Apply(int now);
 
-    int value = 0, pointerId = -1;
+    int value_ = 0, pointerId_ = -1;
 };
 
 }  // namespace game

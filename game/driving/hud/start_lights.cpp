@@ -17,35 +17,35 @@ constexpr double kUntilReady = 1.5, kBetween = 0.5;  // seconds
 
 void UILightSimple::OnAwake() {
     Menu::OnAwake();
-    placement = Get<ui::sprite::Placement>();
-    showPosition = placement->offset;
+    placement_ = Get<ui::sprite::Placement>();
+    showPosition_ = placement_->offset;
     PutOut();
     Park();
 }
 void UILightSimple::OnDestroy() {
     Menu::OnDestroy();
-    onLightChanged = nullptr;
+    onLightChanged_ = nullptr;
 }
 
 // ---- Where they are
 
 void UILightSimple::Park() {
-    hidePosition = showPosition - Vec3{3 * background->Size().x * ui::sprite::kPixels, 0, 0};
-    placement->offset = hidePosition;
-    placement->Apply();
+    hidePosition_ = showPosition_ - Vec3{3 * background->Size().x * ui::sprite::kPixels, 0, 0};
+    placement_->offset = hidePosition_;
+    placement_->Apply();
 }
 void UILightSimple::PlaceOverLeftButtons() {
-    showPosition.x = 4.5f;
-    showPosition.y = -22;
+    showPosition_.x = 4.5f;
+    showPosition_.y = -22;
 }
 
 void UILightSimple::Show(float delay, float duration) {
     StopRoutines();  // one that would hide them, or begin earlier
-    lightStarted = false;
+    lightStarted_ = false;
     PutOut();
     SetVisibility(true);
-    placement->offset = showPosition;
-    placement->Apply();
+    placement_->offset = showPosition_;
+    placement_->Apply();
     StartRoutine(BeginAfter(delay + duration));
 }
 void UILightSimple::Hide(float delay, float) {
@@ -57,8 +57,8 @@ Task<> UILightSimple::HideAfter(float seconds) {
     SetVisibility(false);
 }
 void UILightSimple::Reset() {
-    onLightChanged = nullptr;
-    lightStarted = false;
+    onLightChanged_ = nullptr;
+    lightStarted_ = false;
     Hide(0, 0);
 }
 void UILightSimple::Stop() {
@@ -68,29 +68,29 @@ void UILightSimple::Stop() {
 
 // ---- What they show
 
-void UILightSimple::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged = std::move(handler); }
+void UILightSimple::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged_ = std::move(handler); }
 
 void UILightSimple::PutOut() {
     for (const Lamps& lamps : {rightLights, leftLights})
         for (const auto& lamp : lamps) lamp->Hide(true);
 }
 void UILightSimple::Set(Lights now) {
-    lights = now;
-    lightChange = Time::Now();
-    if (const OnLightChanged handler = onLightChanged) handler(now);  // a copy, because it may take itself away
+    lights_ = now;
+    lightChange_ = Time::Now();
+    if (const OnLightChanged handler = onLightChanged_) handler(now);  // a copy, because it may take itself away
 }
 
 Task<> UILightSimple::BeginAfter(float seconds) {
     co_await GameSeconds(seconds);
-    lightStarted = true;
+    lightStarted_ = true;
     Set(Lights::None);
 }
 void UILightSimple::OnUpdate() {
-    if (!lightStarted || !Time::Reached(lightChange + (lights == Lights::None ? kUntilReady : kBetween))) return;
-    switch (lights) {
+    if (!lightStarted_ || !Time::Reached(lightChange_ + (lights_ == Lights::None ? kUntilReady : kBetween))) return;
+    switch (lights_) {
         case Lights::None: return Next(Lights::Ready);
         case Lights::Ready: return Next(Lights::Set);
-        case Lights::Set: lightStarted = false; return Next(Lights::Go);
+        case Lights::Set: lightStarted_ = false; return Next(Lights::Go);
         case Lights::Go: return;
     }
 }

@@ -47,12 +47,12 @@ private:
     engine::Task<void> BeginAfter(float seconds);
     engine::Task<void> HideAfter(float seconds);
 
-    engine::Ref<engine::ui::sprite::Placement> placement;
-    engine::Vec3 showPosition, hidePosition;  // offsets of the placement, so that they hold for every screen
-    OnLightChanged onLightChanged;
-    Lights lights = Lights::None;
-    double lightChange = 0;  // game time
-    bool lightStarted = false;
+    engine::Ref<engine::ui::sprite::Placement> placement_;
+    engine::Vec3 showPosition_, hidePosition_;  // offsets of the placement, so that they hold for every screen
+    OnLightChanged onLightChanged_;
+    Lights lights_ = Lights::None;
+    double lightChange_ = 0;  // game time
+    bool lightStarted_ = false;
 };
 
 }  // namespace game

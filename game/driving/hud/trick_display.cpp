@@ -30,7 +30,7 @@ constexpr float kEventMusicVolume = 80, kFullVolume = 100;  // percent
 constexpr std::string_view kYellow = "[#FED64C]", kBlue = "[#0099FF]";
 constexpr int kFastestRoll = 200'000;  // points of the total a frame
 
-int LevelOvertime() { return LevelAsset::Current ? LevelAsset::Current->overtime : 30; }
+int LevelOvertime() { return LevelAsset::current ? LevelAsset::current->overtime : 30; }
 
 void Show(const Ref<ui::sprite::Label>& label, bool shown = true) {
     if (label) label->Hide(!shown);
@@ -41,8 +41,8 @@ void Show(const Ref<ui::sprite::Label>& label, bool shown = true) {
 // ---- Its life
 
 UITrick* UITrick::Instance() {
-    if (!instance) instance = Find::First<UITrick>();
-    return instance.Get();
+    if (!instance_) instance_ = Find::First<UITrick>();
+    return instance_.Get();
 }
 bool UITrick::Visible() { return Instance() && Instance()->Visibility(); }
 void UITrick::SetVisible(bool visible) {
@@ -50,15 +50,15 @@ void UITrick::SetVisible(bool visible) {
 }
 
 void UITrick::OnAwake() {
-    scoreCurrentOriginalPosition = scoreCurrent->GetTransform().LocalPosition();
-    scoreCurrentOriginalScale = scoreCurrent->GetTransform().LocalScale();
+    scoreCurrentOriginalPosition_ = scoreCurrent->GetTransform().LocalPosition();
+    scoreCurrentOriginalScale_ = scoreCurrent->GetTransform().LocalScale();
     Menu::OnAwake();
-    instance = this;
+    instance_ = this;
     for (const auto& label : {statType, stat, multiplier, multiplierX, trick, scoreCurrentAnimated}) Show(label, false);
     ResetTrickArray();
 }
 void UITrick::OnStart() {
-    if (started) return;
+    if (started_) return;
     Menu::OnStart();
     if (!gadget) return Destroy(&GetObject());
     for (auto* placement : GetAll<ui::sprite::Placement>(Where::Below, Inactive::Include)) placement->Apply();
@@ -66,53 +66,53 @@ void UITrick::OnStart() {
 void UITrick::OnDestroy() {
     Menu::OnDestroy();
     UnbindTrickMachine();
-    if (instance.Get() == this) instance = nullptr;
+    if (instance_.Get() == this) instance_ = nullptr;
 }
 
 void UITrick::Initialise(CarController& truck) {
     UnbindTrickMachine();
-    player = &truck;
+    player_ = &truck;
     TrickMachine& machine = *truck.trickController;
     const auto bind = [this]<class... A>(Event<A...>& event, void (UITrick::*handler)(A...)) {
-        bound.push_back(event.Add([this, handler](A... arguments) { (this->*handler)(arguments...); }));
+        bound_.push_back(event.Add([this, handler](A... arguments) { (this->*handler)(arguments...); }));
     };
-    bind(machine.OnChangedPhase, &UITrick::OnChangedPhase);
-    bind(machine.Overtime, &UITrick::Overtime);
-    bind(machine.EndOvertime, &UITrick::EndOvertime);
-    bind(machine.OnTricking, &UITrick::OnTricking);
-    bind(machine.OnCancel, &UITrick::OnCancel);
-    bind(machine.OnStuck, &UITrick::OnStuck);
+    bind(machine.onChangedPhase, &UITrick::OnChangedPhase);
+    bind(machine.overtime, &UITrick::Overtime);
+    bind(machine.endOvertime, &UITrick::EndOvertime);
+    bind(machine.onTricking, &UITrick::OnTricking);
+    bind(machine.onCancel, &UITrick::OnCancel);
+    bind(machine.onStuck, &UITrick::OnStuck);
 }
-void UITrick::UnbindTrickMachine() { bound.clear(); }
-TrickMachine* UITrick::trickMachine() const { return player ? player->trickController.get() : nullptr; }
+void UITrick::UnbindTrickMachine() { bound_.clear(); }
+TrickMachine* UITrick::trickMachine() const { return player_ ? player_->trickController.get() : nullptr; }
 
 // ---- The score
 
-int UITrick::bestComboScore() const { return trickMachine() ? trickMachine()->BestComboScore : 0; }
-int UITrick::Banked() const { return useComboScore ? trickMachine()->BestComboScore : trickMachine()->Total; }
+int UITrick::bestComboScore() const { return trickMachine() ? trickMachine()->bestComboScore : 0; }
+int UITrick::Banked() const { return useComboScore ? trickMachine()->bestComboScore : trickMachine()->total; }
 
 void UITrick::ForceUpdate() {
-    if (scoreTotal && trickMachine()) scoreTotal->Set(trickMachine()->Total ? Grouped(trickMachine()->Total) : "0");
+    if (scoreTotal && trickMachine()) scoreTotal->Set(trickMachine()->total ? Grouped(trickMachine()->total) : "0");
 }
 
 void UITrick::OnUpdate() {
     const TrickMachine* machine = trickMachine();
     if (!machine) return;
-    if (std::exchange(currentMultiplier, machine->Multiplier) != machine->Multiplier) {
-        multiplier->Set(std::to_string(currentMultiplier));
+    if (std::exchange(currentMultiplier_, machine->multiplier) != machine->multiplier) {
+        multiplier->Set(std::to_string(currentMultiplier_));
         ui::FinishTweens(*multiplier);
         PlaceMultiplier();
         MoveFlame();
     }
-    if (std::exchange(currentScoreCounter, machine->Score) != machine->Score)
-        scoreCurrent->Set(Grouped(currentScoreCounter));
-    if (totalScoreCounter != currentTotal) RollTotal();
-    if (machine->Multiplier < 2) MoveFlame();
+    if (std::exchange(currentScoreCounter_, machine->score) != machine->score)
+        scoreCurrent->Set(Grouped(currentScoreCounter_));
+    if (totalScoreCounter_ != currentTotal_) RollTotal();
+    if (machine->multiplier < 2) MoveFlame();
 }
 
 void UITrick::RollTotal() {
-    totalScoreCounter += std::clamp(currentTotal - totalScoreCounter, -kFastestRoll, kFastestRoll);
-    scoreTotal->Set(Grouped(useComboScore ? bestComboScore() : totalScoreCounter));
+    totalScoreCounter_ += std::clamp(currentTotal_ - totalScoreCounter_, -kFastestRoll, kFastestRoll);
+    scoreTotal->Set(Grouped(useComboScore ? bestComboScore() : totalScoreCounter_));
     TaggedEvents::Invoke("FireworkTrigger", "PointsCelebration");
 }
 
@@ -126,12 +126,12 @@ void UITrick::EndScore() {
     Show(scoreCurrentAnimated, false);
     scoreCurrentAnimated->GetObject().SetActive(false);
     scoreCurrent->GetObject().SetActive(false);
-    if (trickMachine()) totalScoreCounter = currentTotal = Banked();  // or a photo would catch it rolling
+    if (trickMachine()) totalScoreCounter_ = currentTotal_ = Banked();  // or a photo would catch it rolling
     ForceUpdate();
     scoreTotal->GetObject().SetActive(true);
     Show(scoreTotal);
-    scoreCurrent->GetTransform().SetLocalPosition(scoreCurrentOriginalPosition);
-    scoreCurrent->GetTransform().SetLocalScale(scoreCurrentOriginalScale);
+    scoreCurrent->GetTransform().SetLocalPosition(scoreCurrentOriginalPosition_);
+    scoreCurrent->GetTransform().SetLocalScale(scoreCurrentOriginalScale_);
 }
 
 // ---- A combo: it grows, and is banked or lost
@@ -140,18 +140,18 @@ void UITrick::OnChangedPhase(CarController&, Trick& now, TrickPhase, TrickPhase 
     if (to == TrickPhase::Tricking) {
         Show(stat);
         Show(statType);
-        stat->Set(now.Stat);
+        stat->Set(now.stat);
     }
     if (to != TrickPhase::Activated) return;
-    DisplayTrick(std::string(kYellow) + now.Name);
+    DisplayTrick(std::string(kYellow) + now.name);
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
-    statType->Set(now.StatType);
+    statType->Set(now.statType);
 }
 void UITrick::OnTricking(CarController&, Trick& now, float) {
-    stat->Set(now.Stat);
-    statType->Set(now.StatType);
+    stat->Set(now.stat);
+    statType->Set(now.statType);
 }
 
 void UITrick::DisplayTrick(std::string_view name) {
@@ -159,8 +159,8 @@ void UITrick::DisplayTrick(std::string_view name) {
     trick->Set(name);
     Transform& score = scoreCurrent->GetTransform();
     ui::FinishTweens(score);
-    score.SetLocalPosition(scoreCurrentOriginalPosition);
-    score.SetLocalScale(scoreCurrentOriginalScale);
+    score.SetLocalPosition(scoreCurrentOriginalPosition_);
+    score.SetLocalScale(scoreCurrentOriginalScale_);
     ui::Bounce(score, Vec3::One() * 0.8f, {.seconds = 1.5f});
 }
 
@@ -180,20 +180,20 @@ void UITrick::OnStuck(int times, int score) {
     ui::StopTweens(flying);
     flying.SetPosition(scoreCurrent->GetTransform().Position());
     scoreCurrentAnimated->Set(Grouped(times * score));
-    if (currentTotal == bestComboScore()) {
+    if (currentTotal_ == bestComboScore()) {
         HideAnimatedScore();
     } else {
         const Vec3 total = scoreTotal->GetTransform().Position();
         ui::MoveTo(flying, flying.Parent() ? flying.Parent()->PointToLocal(total) : total,
                    {.seconds = 1, .ease = ui::Ease::Linear, .delay = 0.5f}, [this] { HideAnimatedScore(); });
     }
-    currentScoreCounter = 0;
+    currentScoreCounter_ = 0;
     ResetTrickArray();
 }
 void UITrick::HideAnimatedScore() {
     Show(scoreCurrentAnimated, false);
     if (scoreOvertime->Hidden() && Time::Scale() != 0) Show(scoreCurrent);
-    if (trickMachine()) currentTotal = Banked();
+    if (trickMachine()) currentTotal_ = Banked();
 }
 
 void UITrick::OnCancel() {
@@ -204,7 +204,7 @@ void UITrick::OnCancel() {
         if (label == scoreCurrent) ui::Shake(label->GetTransform(), size, half, [this] { Cancelled(); });
         else ui::Shake(label->GetTransform(), size, half);
     }
-    currentScoreCounter = 0;
+    currentScoreCounter_ = 0;
     ResetTrickArray();
 }
 void UITrick::Cancelled() {
@@ -234,7 +234,7 @@ void UITrick::PlaceMultiplier() {
 void UITrick::MoveFlame() {
     if (!flame || !trickMachine()) return;
     Vec3 at = flame->GetTransform().Position();
-    at.x = fuel_start + fuel_total * Clamp01(trickMachine()->OvertimeFuel);
+    at.x = fuelStart + fuelTotal * Clamp01(trickMachine()->overtimeFuel);
     flame->GetTransform().SetPosition(at);
 }
 
@@ -244,8 +244,8 @@ void UITrick::Overtime() {
     SetMaterial(*flame, blueflameMaterial.Get());
     DisplayTrick(std::string(kBlue) + "OVERTIME!");
     Jukebox::Play("OVERTIME");
-    musicRamp.Stop();
-    musicRamp = StartRoutine(RampMusicVolume(float(LevelOvertime())));
+    musicRamp_.Stop();
+    musicRamp_ = StartRoutine(RampMusicVolume(float(LevelOvertime())));
     TaggedEvents::Invoke("FireworkTrigger", "Overtime");
     Show(scoreOvertime);
     Show(scoreCurrent, false);
@@ -254,7 +254,7 @@ void UITrick::Overtime() {
         clock->SetBlue();
         clock->Add(LevelOvertime());
     }
-    OnOvertime.Raise();
+    onOvertime.Raise();
 }
 void UITrick::HideOverTime() {
     Show(scoreOvertime, false);
@@ -271,7 +271,7 @@ Task<> UITrick::RampMusicVolume(float duration) {
 
 void UITrick::EndOvertime() {
     if (!flame) return;
-    OnEndOvertime.Raise();
+    onEndOvertime.Raise();
     MoveFlame();
     if (UITimerCountDown* clock = UITimerCountDown::Instance()) {
         clock->SetWhite();
@@ -279,7 +279,7 @@ void UITrick::EndOvertime() {
     }
     SetMaterial(*flame, flameMaterial.Get());
     Jukebox::NextTrack();
-    musicRamp.Stop();
+    musicRamp_.Stop();
     Jukebox::SetVolume(kEventMusicVolume);
 }
 
@@ -300,8 +300,8 @@ void UITrick::Describe(Type<UITrick>& t) {
     t.Field("blueflameMaterial", &UITrick::blueflameMaterial);
     t.Field("flameMaterial", &UITrick::flameMaterial);
     t.Field("useComboScore", &UITrick::useComboScore);
-    t.Field("fuel_total", &UITrick::fuel_total);
-    t.Field("fuel_start", &UITrick::fuel_start);
+    t.Field("fuel_total", &UITrick::fuelTotal);
+    t.Field("fuel_start", &UITrick::fuelStart);
 }
 
 }  // namespace game

@@ -36,14 +36,14 @@ public:
     engine::Ref<engine::SceneObject> gadget;                         // the panel. Without it the display ends at once
     engine::Ref<UITimerCountDown> timer;                             // the clock of timed runs
     engine::Ref<engine::Material> flameMaterial, blueflameMaterial;  // the second in overtime
-    float fuel_start = -0.7f, fuel_total = 0.9f;                     // where an empty flame stands, and how far it goes
+    float fuelStart = -0.7f, fuelTotal = 0.9f;                       // where an empty flame stands, and how far it goes
 
     bool useComboScore = false;  // shows the best combo in place of the total
 
     static UITrick* Instance();  // nullptr: there is none
     static bool Visible();
     static void SetVisible(bool);
-    static inline constinit engine::Event<> OnOvertime, OnEndOvertime;
+    static inline constinit engine::Event<> onOvertime, onEndOvertime;
 
     void Initialise(CarController&);  // shows the tricks of this truck from now on
     void UnbindTrickMachine();
@@ -80,14 +80,14 @@ private:
     engine::Task<void> HideScoreDelayed(float delay);
     engine::Task<void> RampMusicVolume(float duration);
 
-    static inline engine::Ref<UITrick> instance;
+    static inline engine::Ref<UITrick> instance_;
 
-    engine::Ref<CarController> player;
-    std::vector<engine::Subscription> bound;
-    int currentScoreCounter = 0, currentMultiplier = 0;  // shown now
-    int totalScoreCounter = 0, currentTotal = 0;         // shown now, and where it goes
-    engine::Vec3 scoreCurrentOriginalPosition, scoreCurrentOriginalScale;
-    engine::Routine musicRamp;
+    engine::Ref<CarController> player_;
+    std::vector<engine::Subscription> bound_;
+    int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
+    int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes
+    engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_;
+    engine::Routine musicRamp_;
 };
 
 }  // namespace game

@@ -10,13 +10,8 @@
 #include "game/driving/racingline/ai/game_ai_state_machine.h"
 
 // Computers that drive. Both decide ten times a second, and leave the pedals as they are in between.
-namespace KRB::RuntimeEditor {
-class RumbleZoneData;
-}
-
 namespace game {
-
-using KRB::RuntimeEditor::RumbleZoneData;
+class RumbleZoneData;
 
 // Picks a rival, chases and rams it, and goes back to the zone when it has strayed.
 class InputAIRumble final : public InputBase {
@@ -43,20 +38,20 @@ private:
     void DriveTo(engine::Vec3 point, float throttleScale);
     engine::Vec3 WayTo(engine::Vec3 point) const;  // level
 
-    std::vector<engine::Ref<CarController>> potentialTargets;
-    const RumbleZoneData* rumbleZone;
-    engine::Ref<CarController> myTruck;
-    bool isFlipped = false;
-    double timeSinceFlipped = 0, reverseTime = 0, lastTargetCheck = 0;  // when each began
-    float reverse = 0;                                                  // seconds left
-    std::array<float, 10> forwardMomentum{};                            // the latest speeds
-    int momentumSamples = 0;
+    std::vector<engine::Ref<CarController>> potentialTargets_;
+    const RumbleZoneData* rumbleZone_;
+    engine::Ref<CarController> myTruck_;
+    bool isFlipped_ = false;
+    double timeSinceFlipped_ = 0, reverseTime_ = 0, lastTargetCheck_ = 0;  // when each began
+    float reverse_ = 0;                                                    // seconds left
+    std::array<float, 10> forwardMomentum_{};                              // the latest speeds
+    int momentumSamples_ = 0;
 };
 
 // Races along a line: turns what the driver wants into pedals and respawns.
 class InputAIStateMachine final : public InputBase {
 public:
-    std::unique_ptr<KRBRacingLine::GameAIStateMachine> aiStateMachine;
+    std::unique_ptr<GameAIStateMachine> aiStateMachine;
 
     InputAIStateMachine();
 
@@ -72,10 +67,10 @@ private:
     void PressPedals(float accelerator, float brake);
     void Respawn(CarController&);
 
-    const KRBRacingLine::AIDriverTuning& Tuning = KRBRacingLine::AIDriverTuning::Shipped();
-    float troubleProgress = -engine::kInfinity;  // where it last needed a respawn
-    int respawnFailsafeCount = 0;                // how often again there
-    float brakeDuty = 0;
+    const AIDriverTuning& tuning_ = AIDriverTuning::Shipped();
+    float troubleProgress_ = -engine::kInfinity;  // where it last needed a respawn
+    int respawnFailsafeCount_ = 0;                // how often again there
+    float brakeDuty_ = 0;
 };
 
 }  // namespace game

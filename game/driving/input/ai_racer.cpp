@@ -18,7 +18,7 @@ void InputAIStateMachine::Initialise(CarController& car, RacingLine& racingLine,
     dragRacingLine = &racingLine;
     trackLength = length;
     blocked = isInit = false;
-    aiStateMachine = std::make_unique<KRBRacingLine::GameAIStateMachine>(car, racingLine, refereeLine, Tuning);
+    aiStateMachine = std::make_unique<GameAIStateMachine>(car, racingLine, refereeLine, tuning_);
 }
 
 void InputAIStateMachine::DeInitialise(CarController&) {
@@ -35,7 +35,7 @@ void InputAIStateMachine::OnCompleteRace() {
 
 void InputAIStateMachine::ManualAIUpdate(CarController& car) {
     if (!isInit || blocked || !aiStateMachine || !dragRacingLine) return;
-    const KRBRacingLine::Outputs wanted = aiStateMachine->GetOutputs();
+    const Outputs wanted = aiStateMachine->GetOutputs();
     PressPedals(wanted.accelerator, wanted.brake);
     steering = wanted.steering;
     handbrake = wanted.handbrake;
@@ -46,23 +46,23 @@ void InputAIStateMachine::ManualAIUpdate(CarController& car) {
 
 // A truck knows only full braking, so a lighter one comes in pulses.
 void InputAIStateMachine::PressPedals(float accelerator, float brake) {
-    const bool brakes = brake > 0 && accelerator <= Tuning.brakeWeight * brake;
+    const bool brakes = brake > 0 && accelerator <= tuning_.brakeWeight * brake;
     throttle = brakes ? 0 : accelerator;
-    brakeDuty = brakes ? brakeDuty + Clamp01(brake) : 0;
-    braking = brakeDuty >= 1 ? 1 : 0;
-    brakeDuty -= braking;
+    brakeDuty_ = brakes ? brakeDuty_ + Clamp01(brake) : 0;
+    braking = brakeDuty_ >= 1 ? 1 : 0;
+    brakeDuty_ -= braking;
 }
 
 // On the line behind it, and already rolling.
 void InputAIStateMachine::Respawn(CarController& car) {
     const float best = aiStateMachine->RecoveryProgress();
-    if (std::abs(best - troubleProgress) > kStepBack) troubleProgress = best, respawnFailsafeCount = 0;
-    else respawnFailsafeCount++;
+    if (std::abs(best - troubleProgress_) > kStepBack) troubleProgress_ = best, respawnFailsafeCount_ = 0;
+    else respawnFailsafeCount_++;
 
     const auto node =
-        dragRacingLine->GetClosestRespawnNode(std::max(best - kStepBack * float(respawnFailsafeCount), 0.f), true);
+        dragRacingLine->GetClosestRespawnNode(std::max(best - kStepBack * float(respawnFailsafeCount_), 0.f), true);
     car.Respawn(node.position, Quat::Look(node.forward), false);
-    const float speed = aiStateMachine->PlannedSpeedAt(node.position) * Tuning.respawnRollSpeed;
+    const float speed = aiStateMachine->PlannedSpeedAt(node.position) * tuning_.respawnRollSpeed;
     for (Body* body : car.GetAll<Body>(Where::Below))
         if (!body->Kinematic()) body->SetVelocity(Normalise(Vec3{node.forward.x, 0, node.forward.z}) * speed);
     for (const Ref<Wheel>& wheel : car.allWheels)

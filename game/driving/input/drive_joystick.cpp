@@ -8,74 +8,74 @@ using namespace engine::ui::doc;
 namespace game {
 
 void DriveJoystick::Attach(Ptr<Element> newZone, Ptr<Element> newThumb) {
-    if (zone != newZone) {
+    if (zone_ != newZone) {
         Unwire();
-        zone = std::move(newZone);
-        if (zone) {
-            listeners = {
-                zone->On<PointerDown>([this](PointerDown& e) {
-                    pointerId = e.pointer;
-                    zone->Capture(e.pointer);
+        zone_ = std::move(newZone);
+        if (zone_) {
+            listeners_ = {
+                zone_->On<PointerDown>([this](PointerDown& e) {
+                    pointerId_ = e.pointer;
+                    zone_->Capture(e.pointer);
                     Track(e.local);
                     e.Stop();
                 }),
-                zone->On<PointerMove>([this](PointerMove& e) {
-                    if (e.pointer == pointerId && zone->Holds(e.pointer)) Track(e.local);
+                zone_->On<PointerMove>([this](PointerMove& e) {
+                    if (e.pointer == pointerId_ && zone_->Holds(e.pointer)) Track(e.local);
                 }),
-                zone->On<PointerUp>([this](PointerUp& e) {
-                    if (e.pointer != pointerId) return;
+                zone_->On<PointerUp>([this](PointerUp& e) {
+                    if (e.pointer != pointerId_) return;
                     Recenter();
                     e.Stop();
                 }),
-                zone->On<CaptureLost>([this](CaptureLost& e) {
-                    if (e.pointer == pointerId) Recenter();
+                zone_->On<CaptureLost>([this](CaptureLost& e) {
+                    if (e.pointer == pointerId_) Recenter();
                 }),
             };
-            if (hiddenExplicit) zone->Class("hidden", hidden);
-            else hidden = zone->Has("hidden");
+            if (hiddenExplicit_) zone_->Class("hidden", hidden_);
+            else hidden_ = zone_->Has("hidden");
         }
     }
-    thumb = std::move(newThumb);
+    thumb_ = std::move(newThumb);
     MoveThumb({});
 }
 
 void DriveJoystick::Unwire() {
     Recenter();
-    if (zone)
-        for (const Listener listener : listeners) zone->Off(listener);
-    listeners.clear();
-    zone = thumb = nullptr;
+    if (zone_)
+        for (const Listener listener : listeners_) zone_->Off(listener);
+    listeners_.clear();
+    zone_ = thumb_ = nullptr;
 }
 
 void DriveJoystick::Hide(bool hide) {
-    hidden = hide;
-    hiddenExplicit = true;
-    if (zone) zone->Class("hidden", hide);
+    hidden_ = hide;
+    hiddenExplicit_ = true;
+    if (zone_) zone_->Class("hidden", hide);
     if (hide) Recenter();
 }
 
 void DriveJoystick::Recenter() {
-    const int held = std::exchange(pointerId, -1);
-    if (held >= 0 && zone && zone->Holds(held)) zone->Release(held);
-    AxisX = AxisY = 0;
+    const int held = std::exchange(pointerId_, -1);
+    if (held >= 0 && zone_ && zone_->Holds(held)) zone_->Release(held);
+    axisX = axisY = 0;
     MoveThumb({});
 }
 
 void DriveJoystick::Track(Vec2 local) {
-    const Rect inner = zone->ContentRect();
-    const float radius = (HorizontalOnly ? inner.width : std::min(inner.width, inner.height)) / 2;
+    const Rect inner = zone_->ContentRect();
+    const float radius = (horizontalOnly ? inner.width : std::min(inner.width, inner.height)) / 2;
     if (!(radius > 0)) return;
     Vec2 away = local - Vec2{inner.x + inner.width / 2, inner.y + inner.height / 2};
-    if (HorizontalOnly) away.y = 0;
-    if (Square || HorizontalOnly) away = {std::clamp(away.x, -radius, radius), std::clamp(away.y, -radius, radius)};
+    if (horizontalOnly) away.y = 0;
+    if (square || horizontalOnly) away = {std::clamp(away.x, -radius, radius), std::clamp(away.y, -radius, radius)};
     else if (const float far = engine::Length(away); far > radius) away = away * (radius / far);
-    AxisX = std::clamp(away.x / radius, -1.f, 1.f);
-    AxisY = std::clamp(-away.y / radius, -1.f, 1.f);
+    axisX = std::clamp(away.x / radius, -1.f, 1.f);
+    axisY = std::clamp(-away.y / radius, -1.f, 1.f);
     MoveThumb(away);
 }
 
 void DriveJoystick::MoveThumb(Vec2 by) {
-    if (thumb) thumb->Inline().Translate(Shift{by.x, by.y});
+    if (thumb_) thumb_->Inline().Translate(Shift{by.x, by.y});
 }
 
 }  // namespace game

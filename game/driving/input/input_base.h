@@ -4,13 +4,8 @@
 #include "engine/core/object.h"
 #include "game/driving/input/pedals.h"
 
-namespace KRBRacingLine {
-class RacingLine;
-}
-
 namespace game {
-
-using KRBRacingLine::RacingLine;
+class RacingLine;
 
 class CarController;
 class IRespawnMode;
@@ -19,7 +14,7 @@ class IRespawnMode;
 // truck's own pedals, since a script may press them too.
 class InputBase : public Pedals {
 public:
-    float RawThrottle = 0;      // as pressed, also while it does not count
+    float rawThrottle = 0;      // as pressed, also while it does not count
     float trackPercentage = 0;  // of the race line, 0 to 1
     float trackLength = 0;      // metres
     engine::Ref<RacingLine> dragRacingLine;

@@ -11,7 +11,7 @@ struct Pedals {
     float throttle = 0, braking = 0;       // 0 to 1
     float steering = 0, rearSteering = 0;  // -1 is left
     float handbrake = 0;
-    bool ClutchDisengaged = false;  // the clutch is held out, for a launch
+    bool clutchDisengaged = false;  // the clutch is held out, for a launch
 };
 
 // What a script holds down, whatever the driver does. The rest stays his.

@@ -29,11 +29,11 @@ using Database::SystemPropertyEnum;
 
 InputiPhone::InputiPhone(InputMode steering, InputMode throttle) : steeringMode(steering), throttleMode(throttle) {
     isBase = blocked = false;
-    Instance = this;
+    instance = this;
 }
 
 InputiPhone::~InputiPhone() {
-    if (Instance == this) Instance = nullptr;
+    if (instance == this) instance = nullptr;
 }
 
 static InputMode Saved(SystemPropertyEnum setting, InputMode otherwise) {
@@ -43,47 +43,47 @@ static InputMode Saved(SystemPropertyEnum setting, InputMode otherwise) {
 
 void InputiPhone::Initialise(CarController& car) {
     InputBase::Initialise(car);
-    carController = &car;
+    carController_ = &car;
     steeringMode = Saved(SystemPropertyEnum::SteeringMode, steeringMode);
     throttleMode = Saved(SystemPropertyEnum::ThrottleMode, throttleMode);
-    invertRearSteer.reset();  // another save may have been loaded
+    invertRearSteer_.reset();  // another save may have been loaded
     LinkUI();
     InitialiseActionButtons(car);
-    SetDefaultTCSState(_defaultTCSEnabled);
+    SetDefaultTCSState(defaultTCSEnabled_);
 }
 
 void InputiPhone::Initialise(CarController& car, RacingLine& racingLine, float length) {
     Initialise(car);
     dragRacingLine = &racingLine;
     trackLength = length;
-    tracker = std::make_unique<KRBRacingLine::TrackProgressTracker>(car.GetTransform().Position(), racingLine);
+    tracker_ = std::make_unique<TrackProgressTracker>(car.GetTransform().Position(), racingLine);
 }
 
 void InputiPhone::DeInitialise(CarController&) {
-    links.clear();
-    tracker.reset();
+    links_.clear();
+    tracker_.reset();
 }
 
 void InputiPhone::LinkUI() {
     UIButtonDrive* const controls = UIButtonDrive::Instance();
     if (!controls) return;
     UIButtonDrive::SetVisible(true);
-    controls->truck = carController;
+    controls->truck = carController_;
     UIButtonDriveHud& hud = controls->Hud();
-    links.clear();
-    links.push_back(hud.SteerChanged.Add([this](int value) { OnSteerChanged(value); }));
-    links.push_back(hud.ThrottleChanged.Add([this](int value) { OnThrottleChanged(value); }));
-    links.push_back(hud.CameraTapped.Add([this] { OnCamera(); }));
-    links.push_back(hud.RespawnTapped.Add([this] { OnRespawn(); }));
-    links.push_back(hud.FireTapped.Add([this] { OnFireAction(); }));
-    links.push_back(hud.ExhaustTapped.Add([this] { OnExhaustAction(); }));
-    links.push_back(hud.PatrolLightTapped.Add([this] { OnPatrolLightAction(); }));
+    links_.clear();
+    links_.push_back(hud.steerChanged.Add([this](int value) { OnSteerChanged(value); }));
+    links_.push_back(hud.throttleChanged.Add([this](int value) { OnThrottleChanged(value); }));
+    links_.push_back(hud.cameraTapped.Add([this] { OnCamera(); }));
+    links_.push_back(hud.respawnTapped.Add([this] { OnRespawn(); }));
+    links_.push_back(hud.fireTapped.Add([this] { OnFireAction(); }));
+    links_.push_back(hud.exhaustTapped.Add([this] { OnExhaustAction(); }));
+    links_.push_back(hud.patrolLightTapped.Add([this] { OnPatrolLightAction(); }));
 }
 
 void InputiPhone::InitialiseActionButtons(CarController& car) {
     TruckBody* const body = car.truckBody.Get();
     if (!body) return;
-    if (body->onExhaustActionEnabled) body->ExhaustAction(onActionExhaust = body->ExhaustActionState.value_or(false));
+    if (body->onExhaustActionEnabled) body->ExhaustAction(onActionExhaust_ = body->exhaustActionState.value_or(false));
     if (!UIButtonDrive::Instance()) return;
 
     UIButtonDriveHud& hud = UIButtonDrive::Instance()->Hud();
@@ -101,106 +101,106 @@ void InputiPhone::InitialiseActionButtons(CarController& car) {
 void InputiPhone::SetSteeringMode(InputMode forSteering, InputMode forThrottle) {
     steeringMode = forSteering;
     throttleMode = forThrottle;
-    if (carController) carController->GetSteeringValues(true);
+    if (carController_) carController_->GetSteeringValues(true);
 }
 
 void InputiPhone::SetDefaultTCSState(bool enabled) {
-    _defaultTCSEnabled = enabled;
-    if (!carController) return;
-    carController->SetTractionControl(enabled);
+    defaultTCSEnabled_ = enabled;
+    if (!carController_) return;
+    carController_->SetTractionControl(enabled);
     if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->SetTCSState(enabled);
 }
 
 bool InputiPhone::InvertRearSteer() {
-    if (!invertRearSteer)
+    if (!invertRearSteer_)
         if (const auto saved = Database::GetSystemProperty(SystemPropertyEnum::InvertRearSteer))
-            invertRearSteer = saved->valBool;
-    return invertRearSteer.value_or(false);
+            invertRearSteer_ = saved->valBool;
+    return invertRearSteer_.value_or(false);
 }
 
 void InputiPhone::SetInvertRearSteer(bool invert) {
-    invertRearSteer = invert;
+    invertRearSteer_ = invert;
     Database::SetSystemProperty(SystemPropertyEnum::InvertRearSteer, invert);
 }
 
 // ---- Taps
 
 void InputiPhone::OnThrottleChanged(int value) {
-    throttlePosition = value > 0;
-    brakePosition = value < 0;
+    throttlePosition_ = value > 0;
+    brakePosition_ = value < 0;
 }
 
 void InputiPhone::OnCamera() const {
-    if (AllowInput && carController) carController->NextCamera(true, false);
+    if (allowInput && carController_) carController_->NextCamera(true, false);
 }
 
 void InputiPhone::OnRespawn() {
-    if (!AllowInput || cooldown > 0) return;
+    if (!allowInput || cooldown > 0) return;
     cooldown = 1;
     if (gameMode) gameMode->Respawn();
-    else if (carController) carController->Respawn();
+    else if (carController_) carController_->Respawn();
 }
 
-void InputiPhone::OnFireAction() { Toggle(onActionFire, OnFireActionEvent, &TruckBody::FireAction); }
+void InputiPhone::OnFireAction() { Toggle(onActionFire_, onFireActionEvent, &TruckBody::FireAction); }
 void InputiPhone::OnPatrolLightAction() {
-    Toggle(onActionPatrolLight, OnPatrolLightActionEvent, &TruckBody::PatrolLightAction);
+    Toggle(onActionPatrolLight_, onPatrolLightActionEvent, &TruckBody::PatrolLightAction);
 }
-void InputiPhone::OnExhaustAction() { Toggle(onActionExhaust, OnExhaustActionEvent, &TruckBody::ExhaustAction); }
+void InputiPhone::OnExhaustAction() { Toggle(onActionExhaust_, onExhaustActionEvent, &TruckBody::ExhaustAction); }
 
 void InputiPhone::Toggle(bool& state, const Event<bool>& told, void (TruckBody::*act)(bool)) {
-    if (!AllowInput || cooldown > 0) return;
+    if (!allowInput || cooldown > 0) return;
     cooldown = 0.75f;
     told.Raise(state = !state);
-    if (TruckBody* body = carController ? carController->truckBody.Get() : nullptr) (body->*act)(state);
+    if (TruckBody* body = carController_ ? carController_->truckBody.Get() : nullptr) (body->*act)(state);
 }
 
 void InputiPhone::OnResetThrottleAndSteer() {
-    steeringPosition = throttlePosition = brakePosition = 0;
+    steeringPosition_ = throttlePosition_ = brakePosition_ = 0;
     if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->Hud().ReleaseAll();
 }
 
 // ---- Driving
 
 void InputiPhone::ManualSlowUpdate(CarController& car) {
-    if (!tracker) return;
-    tracker->Update(car.GetTransform().Position());
-    SetProgress(tracker->currentProgress);
+    if (!tracker_) return;
+    tracker_->Update(car.GetTransform().Position());
+    SetProgress(tracker_->currentProgress);
 }
 
 void InputiPhone::Press(CarController& car, Pedals& ofTruck) {
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
-    RawThrottle = throttle;
-    if (!AllowInput || blocked) Freeze();
+    rawThrottle = throttle;
+    if (!allowInput || blocked) Freeze();
     ofTruck = *this;
 }
 
 // Taps come at the end of a step: a respawn may end this truck.
 void InputiPhone::ManualFixedUpdate(CarController& car) {
-    carController = &car;
+    carController_ = &car;
     cooldown = std::max(cooldown - Time::Delta(), 0.f);
-    if (PlayerActions::Respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn();
-    if (PlayerActions::ChangeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
+    if (PlayerActions::respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn();
+    if (PlayerActions::changeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
         car.NextCamera(true, false);
 }
 
 void InputiPhone::ReadPads(const CarController& car) {
     static const DriveJoystick none;
     const UIButtonDrive* const controls = UIButtonDrive::Instance();
-    const DriveJoystick& left = controls ? controls->Hud().JoystickLeft : none;
-    const DriveJoystick& right = controls ? controls->Hud().JoystickRight : none;
-    const bool rear = controls && UIButtonDrive::RearSteerJoystickMode;
+    const DriveJoystick& left = controls ? controls->Hud().joystickLeft : none;
+    const DriveJoystick& right = controls ? controls->Hud().joystickRight : none;
+    const bool rear = controls && UIButtonDrive::rearSteerJoystickMode;
     const auto drive = [this](const DriveJoystick& stick) {
-        throttle = std::max(stick.AxisY, 0.f);
-        braking = std::max(-stick.AxisY, 0.f);
+        throttle = std::max(stick.axisY, 0.f);
+        braking = std::max(-stick.axisY, 0.f);
     };
-    rearSteering = rear ? right.AxisX : 0;
+    rearSteering = rear ? right.axisX : 0;
 
     if (rear || steeringMode == InputMode::Joystick) {
-        steering = std::clamp(left.AxisX * 1.1f, -1.f, 1.f);
+        steering = std::clamp(left.axisX * 1.1f, -1.f, 1.f);
     } else if (steeringMode == InputMode::Tap) {
-        steering = float(steeringPosition);
+        steering = float(steeringPosition_);
     } else {
         const float tilt = Input::Tilt().x, beyond = MoveTowards(tilt, 0, kTiltDeadZone);
         steering = std::clamp(beyond + beyond * car.steerTime, -1.f, 1.f);
@@ -210,26 +210,26 @@ void InputiPhone::ReadPads(const CarController& car) {
     } else if (throttleMode == InputMode::Joystick) {
         drive(right);
     } else if (throttleMode == InputMode::Tap) {
-        throttle = float(throttlePosition);
-        braking = float(brakePosition);
+        throttle = float(throttlePosition_);
+        braking = float(brakePosition_);
     }
 }
 
 void InputiPhone::ReadActions() {
-    if (const float pulled = PlayerActions::DownController.Value(); pulled > 0) braking = pulled;
-    if (const float pulled = PlayerActions::UpController.Value(); pulled > 0) throttle = pulled;
-    if (PlayerActions::Down.IsPressed()) braking = 1;
-    if (PlayerActions::Up.IsPressed()) throttle = 1;
-    if (const float turned = PlayerActions::LeftRight.Value(); std::abs(turned) > kDeadZone) steering = turned;
-    if (const float rear = PlayerActions::RearSteer.Value(); std::abs(rear) > kDeadZone) rearSteering = rear;
+    if (const float pulled = PlayerActions::downController.Value(); pulled > 0) braking = pulled;
+    if (const float pulled = PlayerActions::upController.Value(); pulled > 0) throttle = pulled;
+    if (PlayerActions::down.IsPressed()) braking = 1;
+    if (PlayerActions::up.IsPressed()) throttle = 1;
+    if (const float turned = PlayerActions::leftRight.Value(); std::abs(turned) > kDeadZone) steering = turned;
+    if (const float rear = PlayerActions::rearSteer.Value(); std::abs(rear) > kDeadZone) rearSteering = rear;
     rearSteering = std::abs(rearSteering) <= kDeadZone ? 0 : std::clamp(rearSteering, -1.f, 1.f);
     if (rearSteering != 0 && InvertRearSteer()) rearSteering = -rearSteering;
 }
 
 void InputiPhone::Freeze() {
-    ClutchDisengaged = false;
+    clutchDisengaged = false;
     throttle = steering = rearSteering = braking = 0;
-    if (!AllowInput && ThrottleOverrideUsed) throttle = ThrottleOverride;
+    if (!allowInput && throttleOverrideUsed) throttle = throttleOverride;
 }
 
 }  // namespace game

@@ -7,11 +7,8 @@
 #include "engine/core/event.h"
 #include "game/driving/input/input_base.h"
 
-namespace KRBRacingLine {
-class TrackProgressTracker;
-}
-
 namespace game {
+class TrackProgressTracker;
 
 class TruckBody;
 
@@ -22,13 +19,13 @@ enum class InputMode { Tap, Accelerometer, Joystick };
 class InputiPhone final : public InputBase {
 public:
     InputMode steeringMode, throttleMode;
-    bool AllowInput = false;     // false before the start, and while a run is frozen
-    float ThrottleOverride = 0;  // what a mode forces meanwhile
-    bool ThrottleOverrideUsed = false;
+    bool allowInput = false;     // false before the start, and while a run is frozen
+    float throttleOverride = 0;  // what a mode forces meanwhile
+    bool throttleOverrideUsed = false;
     float cooldown = 2;  // seconds until the next respawn or action counts
 
-    static inline InputiPhone* Instance = nullptr;  // the newest, while it lives
-    static inline constinit engine::Event<bool> OnFireActionEvent, OnPatrolLightActionEvent, OnExhaustActionEvent;
+    static inline InputiPhone* instance = nullptr;  // the newest, while it lives
+    static inline constinit engine::Event<bool> onFireActionEvent, onPatrolLightActionEvent, onExhaustActionEvent;
 
     static bool InvertRearSteer();  // a setting
     static void SetInvertRearSteer(bool);
@@ -45,7 +42,7 @@ public:
     void SetSteeringMode(InputMode steering, InputMode throttle);
     void SetDefaultTCSState(bool enabled);
 
-    void OnSteerChanged(int value) { steeringPosition = value; }
+    void OnSteerChanged(int value) { steeringPosition_ = value; }
     void OnThrottleChanged(int value);
     void OnResetThrottleAndSteer();
     void OnCamera() const;
@@ -65,14 +62,14 @@ private:
     void ReadActions();
     void Freeze();
 
-    static inline std::optional<bool> invertRearSteer;  // as last read
+    static inline std::optional<bool> invertRearSteer_;  // as last read
 
-    engine::Ref<CarController> carController;
-    std::vector<engine::Subscription> links;  // to the controls on the screen
-    int steeringPosition = 0, throttlePosition = 0, brakePosition = 0;
-    bool onActionFire = false, onActionPatrolLight = false, onActionExhaust = false;
-    bool _defaultTCSEnabled = true;
-    std::unique_ptr<KRBRacingLine::TrackProgressTracker> tracker;  // in a race
+    engine::Ref<CarController> carController_;
+    std::vector<engine::Subscription> links_;  // to the controls on the screen
+    int steeringPosition_ = 0, throttlePosition_ = 0, brakePosition_ = 0;
+    bool onActionFire_ = false, onActionPatrolLight_ = false, onActionExhaust_ = false;
+    bool defaultTCSEnabled_ = true;
+    std::unique_ptr<TrackProgressTracker> tracker_;  // in a race
 };
 
 }  // namespace game

@@ -47,28 +47,28 @@ Transform* AxleSteeringRig::RearAxle(const Transform& truck) {
 
 Vec3 AxleSteeringRig::Widened(Vec3 position) const {
     const Vec3 along = AxisOr(widthAxis, Vec3::Right());
-    return position + along * ((m_widthMultiplier - 1) * Dot(along, position));
+    return position + along * ((widthMultiplier_ - 1) * Dot(along, position));
 }
 
 void AxleSteeringRig::SetWidth(float multiplier) {
-    if (!std::exchange(m_widthRestCaptured, true)) {
+    if (!std::exchange(widthRestCaptured_, true)) {
         const auto rest = [](const Ref<Transform>& part) {
             return part ? Rest{part->LocalPosition(), part->LocalScale()} : Rest{};
         };
-        for (const auto& part : housingParts) m_housingRest.push_back(rest(part));
-        for (const auto& part : widthParts) m_widthRest.push_back(rest(part));
+        for (const auto& part : housingParts) housingRest_.push_back(rest(part));
+        for (const auto& part : widthParts) widthRest_.push_back(rest(part));
         CaptureSteeredRest();
     }
-    m_widthMultiplier = multiplier;
+    widthMultiplier_ = multiplier;
     const Vec3 along = AxisOr(widthAxis, Vec3::Right());
     const Vec3 stretch = Vec3::One() + Vec3{std::abs(along.x), std::abs(along.y), std::abs(along.z)} * (multiplier - 1);
-    for (size_t i = 0; i < m_housingRest.size(); i++) {
+    for (size_t i = 0; i < housingRest_.size(); i++) {
         if (!housingParts[i]) continue;
-        housingParts[i]->SetLocalPosition(Widened(m_housingRest[i].position));
-        housingParts[i]->SetLocalScale(m_housingRest[i].scale * stretch);
+        housingParts[i]->SetLocalPosition(Widened(housingRest_[i].position));
+        housingParts[i]->SetLocalScale(housingRest_[i].scale * stretch);
     }
-    for (size_t i = 0; i < m_widthRest.size(); i++)
-        if (widthParts[i]) widthParts[i]->SetLocalPosition(Widened(m_widthRest[i].position));
+    for (size_t i = 0; i < widthRest_.size(); i++)
+        if (widthParts[i]) widthParts[i]->SetLocalPosition(Widened(widthRest_[i].position));
 }
 
 // ---- Steering
@@ -87,15 +87,15 @@ void AxleSteeringRig::OnLateUpdate() {
             wheel ? wheel->maxSteeringAngle * std::clamp(wheel->steering, wheel->minSteering, wheel->maxSteering) : 0;
         shown = followSpeed > 0 ? MoveTowards(shown, angle, followSpeed * Time::Delta()) : angle;
     };
-    follow(m_leftAngle, leftWheel.Get());
-    follow(m_rightAngle, rightWheel.Get());
+    follow(leftAngle_, leftWheel.Get());
+    follow(rightAngle_, rightWheel.Get());
     CaptureSteeredRest();
     for (const SteeredPart& part : parts)
         if (part.target) Place(part);
 }
 
 void AxleSteeringRig::Place(const SteeredPart& part) const {
-    const float angle = part.side == SteerSide::Right ? m_rightAngle : m_leftAngle;
+    const float angle = part.side == SteerSide::Right ? rightAngle_ : leftAngle_;
     part.target->SetLocalRotation(part.restRotation *
                                   Quat::AngleAxis(angle * part.angleScale, AxisOr(part.localAxis, Vec3::Up())));
     if (part.slideRadius == 0) return;

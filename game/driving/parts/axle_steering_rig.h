@@ -69,10 +69,10 @@ private:
     Vec3 Widened(Vec3 position) const;
     void Place(const SteeredPart&) const;
 
-    float m_leftAngle = 0, m_rightAngle = 0;  // as shown
-    float m_widthMultiplier = 1;
-    std::vector<Rest> m_housingRest, m_widthRest;
-    bool m_widthRestCaptured = false;
+    float leftAngle_ = 0, rightAngle_ = 0;  // as shown
+    float widthMultiplier_ = 1;
+    std::vector<Rest> housingRest_, widthRest_;
+    bool widthRestCaptured_ = false;
 };
 
 }  // namespace game

@@ -18,7 +18,7 @@ namespace game {
 
 static CarController* TruckOf(const Component& part) {
     CarController* const above = part.Get<CarController>(Where::Above);
-    return above ? above : Generator::Trucks::PlayerTruck.Get();
+    return above ? above : Generator::Trucks::playerTruck.Get();
 }
 
 // The same at any frame rate.
@@ -30,20 +30,20 @@ static float Ease(float from, float to, float speed) {
 
 void SteeringWheelController::OnAwake() {
     if (!steeringWheel) steeringWheel = &GetTransform();
-    restRotation = steeringWheel->LocalRotation();
-    if (leftArrow) leftRenderer = leftArrow->Get<Renderer>(Where::Below);
-    if (rightArrow) rightRenderer = rightArrow->Get<Renderer>(Where::Below);
+    restRotation_ = steeringWheel->LocalRotation();
+    if (leftArrow) leftRenderer_ = leftArrow->Get<Renderer>(Where::Below);
+    if (rightArrow) rightRenderer_ = rightArrow->Get<Renderer>(Where::Below);
 }
 
 void SteeringWheelController::OnLateUpdate() {
-    if (!car) car = TruckOf(*this);
-    if (!car || !steeringWheel) return;
-    const float turn = std::clamp(invertSteering ? -car->steering : car->steering, -1.f, 1.f);
+    if (!car_) car_ = TruckOf(*this);
+    if (!car_ || !steeringWheel) return;
+    const float turn = std::clamp(invertSteering ? -car_->steering : car_->steering, -1.f, 1.f);
     angle = Ease(angle, maxSteeringWheelRotation * turn, rotationSmoothSpeed);
-    steeringWheel->SetLocalRotation(restRotation * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Forward())));
+    steeringWheel->SetLocalRotation(restRotation_ * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Forward())));
     if (!animateArrows) return;
-    Light(leftRenderer.Get(), leftLit, turn < -arrowThreshold);
-    Light(rightRenderer.Get(), rightLit, turn > arrowThreshold);
+    Light(leftRenderer_.Get(), leftLit_, turn < -arrowThreshold);
+    Light(rightRenderer_.Get(), rightLit_, turn > arrowThreshold);
 }
 
 void SteeringWheelController::Light(Renderer* arrow, bool& lit, bool wanted) const {
@@ -69,15 +69,15 @@ void SteeringWheelController::Describe(Type<SteeringWheelController>& t) {
 
 // ---- Pedals
 
-void IndividualPedalController::OnAwake() { restRotation = GetTransform().LocalRotation(); }
+void IndividualPedalController::OnAwake() { restRotation_ = GetTransform().LocalRotation(); }
 
 void IndividualPedalController::OnLateUpdate() {
-    if (!car) car = TruckOf(*this);
-    if (!car) return;
-    const Pedals& pedals = car->pedals;
-    travel = Ease(travel, Clamp01(pedalType == PedalType::Accelerator ? pedals.throttle : pedals.braking), smoothSpeed);
-    const float angle = travel * (invertRotation ? -maxRotationAngle : maxRotationAngle);
-    GetTransform().SetLocalRotation(restRotation * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Right())));
+    if (!car_) car_ = TruckOf(*this);
+    if (!car_) return;
+    const Pedals& pedals = car_->pedals;
+    travel_ = Ease(travel_, Clamp01(pedalType == PedalType::Accelerator ? pedals.throttle : pedals.braking), smoothSpeed);
+    const float angle = travel_ * (invertRotation ? -maxRotationAngle : maxRotationAngle);
+    GetTransform().SetLocalRotation(restRotation_ * Quat::AngleAxis(angle, AxisOr(rotationAxis, Vec3::Right())));
 }
 
 void Describe(Type<PedalType>& t) {

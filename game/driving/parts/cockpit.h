@@ -39,10 +39,10 @@ public:
 private:
     void Light(engine::Renderer* arrow, bool& lit, bool wanted) const;
 
-    Ref<CarController> car;
-    engine::Quat restRotation;
-    Ref<engine::Renderer> leftRenderer, rightRenderer;
-    bool leftLit = false, rightLit = false;
+    Ref<CarController> car_;
+    engine::Quat restRotation_;
+    Ref<engine::Renderer> leftRenderer_, rightRenderer_;
+    bool leftLit_ = false, rightLit_ = false;
 };
 
 enum class PedalType { Accelerator, Brake, Reverse };
@@ -62,9 +62,9 @@ public:
     static void Describe(engine::Type<IndividualPedalController>&);
 
 private:
-    engine::Ref<CarController> car;
-    engine::Quat restRotation;
-    float travel = 0;  // 0 to 1
+    engine::Ref<CarController> car_;
+    engine::Quat restRotation_;
+    float travel_ = 0;  // 0 to 1
 };
 
 }  // namespace game

@@ -29,13 +29,13 @@ void TankTracks::OnAwake() {
 
 void TankTracks::OnUpdate() {
     static const Property place{"_MainTex_ST"};
-    if (!body) body = Get<Body>();
-    if (!body || !tracks) return;
+    if (!body_) body_ = Get<Body>();
+    if (!body_ || !tracks) return;
     LieOnWheels();
-    if (!material) material = &tracks->OwnMaterial();
-    position.x += GetTransform().DirectionToLocal(body->Velocity()).z * 0.025f * Time::Delta();
-    const Vec4 now = material->Get(place, Vec4{1, 1, 0, 0});
-    material->Set(place, Vec4{now.x, now.y, position.x, position.y});
+    if (!material_) material_ = &tracks->OwnMaterial();
+    position.x += GetTransform().DirectionToLocal(body_->Velocity()).z * 0.025f * Time::Delta();
+    const Vec4 now = material_->Get(place, Vec4{1, 1, 0, 0});
+    material_->Set(place, Vec4{now.x, now.y, position.x, position.y});
 }
 
 void TankTracks::LieOnWheels() {
@@ -48,15 +48,15 @@ void TankTracks::LieOnWheels() {
     const Vec3 fl = hub(wheels->frontLeftWheel), fr = hub(wheels->frontRightWheel);
     const Vec3 bl = hub(wheels->rearLeftWheel), br = hub(wheels->rearRightWheel);
     const Vec3 ahead = (fl + fr - bl - br) / 2, right = (fr + br - fl - bl) / 2;
-    if (wheelbase == 0) wheelbase = Length(ahead);
-    const bool holds = std::abs(Length(ahead) - wheelbase) < kSlack;
+    if (wheelbase_ == 0) wheelbase_ = Length(ahead);
+    const bool holds = std::abs(Length(ahead) - wheelbase_) < kSlack;
     tracks->GetObject().SetActive(holds);
     if (!holds) return;
     tracks->GetTransform().SetPosition((fl + fr + bl + br) / 4);
     tracks->GetTransform().SetRotation(Quat::Look(ahead, Cross(ahead, right)));
 }
 
-void TankTracks::OnDestroy() { Destroy(material.Get()); }
+void TankTracks::OnDestroy() { Destroy(material_.Get()); }
 
 void TankTracks::Describe(Type<TankTracks>& t) {
     t.Name("TankTracks").Base<Behaviour>();
@@ -67,18 +67,18 @@ void TankTracks::Describe(Type<TankTracks>& t) {
 
 void AntennaSpring::OnStart() {
     if (!springObj) return;
-    SpringRB = springObj->Get<Body>();
+    springRB_ = springObj->Get<Body>();
     springObj->SetParent(nullptr, Keep::World);
 }
 
 void AntennaSpring::OnPhysics() {
-    if (!SpringRB || !springTarget) return;
-    if (SpringRB->Kinematic()) springObj->SetPosition(springTarget->Position());
+    if (!springRB_ || !springTarget) return;
+    if (springRB_->Kinematic()) springObj->SetPosition(springTarget->Position());
     springObj->SetRotation(GetTransform().Rotation());
     const Vec3 LocalDistance = springTarget->DirectionToLocal(springTarget->Position() - springObj->Position());
-    const Vec3 LocalVelocity = springObj->DirectionToLocal(SpringRB->Velocity());
-    SpringRB->AddOwnForce(LocalDistance * springForce - LocalVelocity * drag);
-    if (GeoParent) GeoParent->LookAt(springObj->Position(), springTarget->Forward());
+    const Vec3 LocalVelocity = springObj->DirectionToLocal(springRB_->Velocity());
+    springRB_->AddOwnForce(LocalDistance * springForce - LocalVelocity * drag);
+    if (geoParent) geoParent->LookAt(springObj->Position(), springTarget->Forward());
 }
 
 void AntennaSpring::OnDestroy() {
@@ -89,7 +89,7 @@ void AntennaSpring::Describe(Type<AntennaSpring>& t) {
     t.Name("AntennaSpring").Base<Behaviour>();
     t.Field("springTarget", &AntennaSpring::springTarget);
     t.Field("springObj", &AntennaSpring::springObj);
-    t.Field("GeoParent", &AntennaSpring::GeoParent);
+    t.Field("GeoParent", &AntennaSpring::geoParent);
     t.Field("drag", &AntennaSpring::drag);
     t.Field("springForce", &AntennaSpring::springForce);
 }

@@ -31,15 +31,15 @@ public:
 private:
     void LieOnWheels();
 
-    float wheelbase = 0;  // metres, when it was first seen
-    engine::Ref<engine::Body> body;
-    engine::Ref<engine::Material> material;
+    float wheelbase_ = 0;  // metres, when it was first seen
+    engine::Ref<engine::Body> body_;
+    engine::Ref<engine::Material> material_;
 };
 
 // An antenna that whips: its tip is a free body on a spring, and the rod looks at it.
 class AntennaSpring final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Transform> springTarget, springObj, GeoParent;  // where the tip rests; the tip; the rod
+    engine::Ref<engine::Transform> springTarget, springObj, geoParent;  // where the tip rests; the tip; the rod
     float drag = 2.5f, springForce = 80;
 
     void OnStart() override;
@@ -49,7 +49,7 @@ public:
     static void Describe(engine::Type<AntennaSpring>&);
 
 private:
-    engine::Ref<engine::Body> SpringRB;
+    engine::Ref<engine::Body> springRB_;
 };
 
 // A painted shadow that is thrown on the ground below the truck.

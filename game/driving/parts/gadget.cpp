@@ -11,13 +11,13 @@ using namespace engine;
 namespace game {
 
 void Gadget::Switch(bool on) {
-    isOn = on;
+    isOn_ = on;
     for (ParticleSystem* system : GetAll<ParticleSystem>(Where::Below)) system->Settings().emits = on;
     if (lamps) lamps->SetActive(on);
 }
 
 void Gadget::OnUpdate() {
-    if (!isOn || !lamps) return;
+    if (!isOn_ || !lamps) return;
     Transform& place = lamps->GetTransform();
     place.SetLocalRotation(Quat::AngleAxis(turnSpeed * Time::Delta(), Vec3::Up()) * place.LocalRotation());
 }

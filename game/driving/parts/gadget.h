@@ -13,13 +13,13 @@ public:
 
     void Switch(bool on);
 
-    void OnStart() override { Switch(isOn); }
+    void OnStart() override { Switch(isOn_); }
     void OnUpdate() override;
 
     static void Describe(engine::Type<Gadget>&);
 
 private:
-    bool isOn = false;
+    bool isOn_ = false;
 };
 
 }  // namespace game

@@ -26,20 +26,20 @@ static void EachPair(const SuspensionLinks::Places& parts, const SuspensionLinks
 }
 
 void SuspensionLinks::CaptureSuspensionRestPose() {
-    if (!rest.empty()) return;
-    rest.resize(suspensionModel.size());
+    if (!rest_.empty()) return;
+    rest_.resize(suspensionModel.size());
     EachPair(suspensionModel, suspensionTarget, [&](const Transform& part, const Transform& target, size_t i) {
-        rest[i] = {part.LocalRotation(), Length(Way(part, target)), part.LocalPosition()};
+        rest_[i] = {part.LocalRotation(), Length(Way(part, target)), part.LocalPosition()};
     });
 }
 
 void SuspensionLinks::UpdateSuspension() const {
-    if (!updateSuspension || rest.empty()) return;
+    if (!updateSuspension || rest_.empty()) return;
     EachPair(suspensionModel, suspensionTarget, [&](Transform& part, const Transform& target, size_t i) {
         const Vec3 way = Way(part, target), scale = part.LocalScale();
-        if (Length(way) > rest[i].length + kTornBeyond) return;
+        if (Length(way) > rest_[i].length + kTornBeyond) return;
         // The least turn from its rest: a shock points straight down, where "up" would tell nothing of its roll.
-        part.SetLocalRotation(Quat::FromTo(rest[i].rotation * Vec3::Forward(), way) * rest[i].rotation);
+        part.SetLocalRotation(Quat::FromTo(rest_[i].rotation * Vec3::Forward(), way) * rest_[i].rotation);
         part.SetLocalScale({scale.x, scale.y, Length(way) * (i < kFullLinks ? 1 : kShortened)});
     });
     EachPair(suspensionModelMove, suspensionTargetMove,
@@ -56,8 +56,8 @@ void SuspensionLinks::UpdateSuspensionRods(float frontOffset, float backOffset, 
     EachPair(suspensionModel, suspensionTarget, [&](Transform& part, const Transform&, size_t i) {
         if (i >= kFullLinks) return;
         const bool front = i < 4;
-        part.SetLocalPosition({part.LocalPosition().x, rest[0].position.y - (front ? frontOffset : backOffset) / 10,
-                               rest[i].position.z - (front ? frontAnchorOffset : backAnchorOffset)});
+        part.SetLocalPosition({part.LocalPosition().x, rest_[0].position.y - (front ? frontOffset : backOffset) / 10,
+                               rest_[i].position.z - (front ? frontAnchorOffset : backAnchorOffset)});
     });
 }
 
@@ -67,8 +67,8 @@ void SuspensionLinks::SetAxleTrack(const Transform& axle, float multiplier) {
             // A steering rig widens what lies under it by itself.
             if (!pin || !pin->IsUnder(axle) || pin->Get<AxleSteeringRig>(Where::Above, Inactive::Include)) continue;
             const Vec3 now = axle.PointToLocal(pin->Position());
-            auto mount = std::ranges::find(trackMounts, pin.Get(), [](const TrackMount& each) { return each.pin.Get(); });
-            if (mount == trackMounts.end()) mount = trackMounts.insert(mount, {pin, now.x});
+            auto mount = std::ranges::find(trackMounts_, pin.Get(), [](const TrackMount& each) { return each.pin.Get(); });
+            if (mount == trackMounts_.end()) mount = trackMounts_.insert(mount, {pin, now.x});
             pin->SetPosition(axle.PointToWorld({mount->aside * multiplier, now.y, now.z}));
         }
 }

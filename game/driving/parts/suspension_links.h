@@ -39,8 +39,8 @@ private:
         float aside;  // at rest, in its axle's space
     };
 
-    std::vector<Rest> rest;
-    std::vector<TrackMount> trackMounts;
+    std::vector<Rest> rest_;
+    std::vector<TrackMount> trackMounts_;
 };
 
 }  // namespace game

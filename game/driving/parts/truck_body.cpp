@@ -14,24 +14,24 @@ using namespace engine;
 namespace game {
 
 void TruckBody::ExhaustAction(bool on) {
-    ExhaustActionState = on;
+    exhaustActionState = on;
     onExhaustAction.Raise(on);
 }
 
 void TruckBody::FadeBody(bool hidden) {
-    if (std::exchange(fadeHidden, hidden) == hidden) return;
-    fadeRoutine.Stop();
-    fadeRoutine = StartRoutine(Fade(hidden ? 0 : 1));
+    if (std::exchange(fadeHidden_, hidden) == hidden) return;
+    fadeRoutine_.Stop();
+    fadeRoutine_ = StartRoutine(Fade(hidden ? 0 : 1));
 }
 
 Task<> TruckBody::Fade(float target) {
     static const Property _FadeAmount{"_FadeAmount"};
-    if (fadeRenderers.empty()) BeginFade();
-    if (fadeRenderers.empty()) co_return;
-    while (!Near(fadeValue, target)) {
-        fadeValue = MoveTowards(fadeValue, target, Time::Delta() / FadeDuration);
-        const float eased = fadeValue * fadeValue * (3 - 2 * fadeValue);
-        for (const Fading& piece : fadeRenderers)
+    if (fadeRenderers_.empty()) BeginFade();
+    if (fadeRenderers_.empty()) co_return;
+    while (!Near(fadeValue_, target)) {
+        fadeValue_ = MoveTowards(fadeValue_, target, Time::Delta() / FadeDuration);
+        const float eased = fadeValue_ * fadeValue_ * (3 - 2 * fadeValue_);
+        for (const Fading& piece : fadeRenderers_)
             for (const Ref<Material>& instance : piece.instances)
                 if (instance) instance->Set(_FadeAmount, eased);
         co_await NextFrame();
@@ -50,11 +50,11 @@ static Material* FadingCopy(const Material* original, Shader* fadeShader) {
 
 void TruckBody::BeginFade() {
     Shader* const fadeShader = Assets::Load<Shader>("Truck/BodyFade");
-    if (!fadeShader) fadeValue = fadeHidden ? 0 : 1;
+    if (!fadeShader) fadeValue_ = fadeHidden_ ? 0 : 1;
     for (const DamageTarget* target : GetAll<DamageTarget>(Where::Below, Inactive::Include)) {
         Renderer* const renderer = target->Get<MeshRenderer>();
         if (!renderer) continue;
-        Fading& piece = fadeRenderers.emplace_back(renderer, WornBy(*renderer));
+        Fading& piece = fadeRenderers_.emplace_back(renderer, WornBy(*renderer));
         for (const Ref<Material>& original : piece.originals)
             piece.instances.push_back(FadingCopy(original.Get(), fadeShader));
         Wear(*renderer, piece.instances);
@@ -63,7 +63,7 @@ void TruckBody::BeginFade() {
 }
 
 void TruckBody::EndFade(bool visible) {
-    for (const Fading& piece : std::exchange(fadeRenderers, {})) {
+    for (const Fading& piece : std::exchange(fadeRenderers_, {})) {
         for (const Ref<Material>& instance : piece.instances) Destroy(instance.Get());
         if (!piece.renderer) continue;
         Wear(*piece.renderer, piece.originals);
@@ -71,7 +71,7 @@ void TruckBody::EndFade(bool visible) {
     }
 }
 
-void TruckBody::OnDestroy() { EndFade(!fadeHidden); }
+void TruckBody::OnDestroy() { EndFade(!fadeHidden_); }
 
 void TruckBody::Describe(Type<TruckBody>& t) {
     t.Name("TruckBody").Base<Behaviour>();

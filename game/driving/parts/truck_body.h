@@ -26,7 +26,7 @@ public:
     engine::WiredEvent<bool> onTruckAction, onExhaustAction, onPatrolLightAction;
     bool onTruckActionEnabled = false, onExhaustActionEnabled = false, onPatrolLightActionEnabled = false;  // it has them
     Ref<engine::Material> actionMaterial;    // its picture is the icon of the fire button
-    std::optional<bool> ExhaustActionState;  // none: never switched
+    std::optional<bool> exhaustActionState;  // none: never switched
 
     Ref<CameraPivot> bonnetPivot, cockpitPivot, donutPivot, orbitPivot;
 
@@ -34,8 +34,8 @@ public:
     void ExhaustAction(bool on);
     void PatrolLightAction(bool on) { onPatrolLightAction.Raise(on); }
 
-    void FadeBody(bool hidden);                     // all that can be dented. May turn back halfway
-    bool IsFadedOut() const { return fadeHidden; }  // or on its way there
+    void FadeBody(bool hidden);                      // all that can be dented. May turn back halfway
+    bool IsFadedOut() const { return fadeHidden_; }  // or on its way there
 
     void OnDestroy() override;
 
@@ -51,10 +51,10 @@ private:
     void BeginFade();
     void EndFade(bool visible);
 
-    std::vector<Fading> fadeRenderers;  // while it fades
-    float fadeValue = 1;                // 1: all there
-    bool fadeHidden = false;
-    engine::Routine fadeRoutine;
+    std::vector<Fading> fadeRenderers_;  // while it fades
+    float fadeValue_ = 1;                // 1: all there
+    bool fadeHidden_ = false;
+    engine::Routine fadeRoutine_;
 };
 
 }  // namespace game

@@ -33,14 +33,14 @@ static Material* SeeThrough(const Material* solid) {
 }
 
 TruckChassis::Ghost* TruckChassis::GhostOf(Renderer& renderer) {
-    const auto known = std::ranges::find_if(ghosts, [&](const Ghost& ghost) { return ghost.renderer == &renderer; });
-    if (known != ghosts.end()) return &*known;
+    const auto known = std::ranges::find_if(ghosts_, [&](const Ghost& ghost) { return ghost.renderer == &renderer; });
+    if (known != ghosts_.end()) return &*known;
 
     Ghost ghost{&renderer, WornBy(renderer), WornBy(renderer)};
-    const size_t before = ghostMaterials.size();
+    const size_t before = ghostMaterials_.size();
     for (Ref<Material>& material : ghost.fade)
-        if (Material* copy = SeeThrough(material.Get())) ghostMaterials.push_back(material = copy);
-    return ghostMaterials.size() > before ? &ghosts.emplace_back(std::move(ghost)) : nullptr;
+        if (Material* copy = SeeThrough(material.Get())) ghostMaterials_.push_back(material = copy);
+    return ghostMaterials_.size() > before ? &ghosts_.emplace_back(std::move(ghost)) : nullptr;
 }
 
 void TruckChassis::ChangeToTransparent(std::span<const Ref<Renderer>> renderers) {
@@ -51,12 +51,12 @@ void TruckChassis::ChangeToTransparent(std::span<const Ref<Renderer>> renderers)
 }
 
 void TruckChassis::ChangeToOpaque() {
-    for (Ghost& ghost : ghosts)
+    for (Ghost& ghost : ghosts_)
         if (std::exchange(ghost.applied, false) && ghost.renderer) Wear(*ghost.renderer, ghost.original);
 }
 
 void TruckChassis::OnDestroy() {
-    for (const Ref<Material>& material : ghostMaterials) Destroy(material.Get());
+    for (const Ref<Material>& material : ghostMaterials_) Destroy(material.Get());
 }
 
 void TruckChassis::Describe(Type<TruckChassis>& t) {
@@ -72,12 +72,12 @@ static constexpr float kGrindDrag = 0.25f, kDragRecovery = 5;  // the second: a 
 
 void TruckAxle::OnAwake() {
     rb = Get<Body>();
-    layer = Layers::Index("Wheel");
+    layer_ = Layers::Index("Wheel");
 }
 
 void TruckAxle::OnCollisionStay(const Collision& contact) {
     const SceneObject& other = contact.OtherObject();
-    if (rb && other.Layer() == layer && &other.GetTransform().Root() != &GetTransform().Root()) rb->SetDrag(kGrindDrag);
+    if (rb && other.Layer() == layer_ && &other.GetTransform().Root() != &GetTransform().Root()) rb->SetDrag(kGrindDrag);
 }
 
 void TruckAxle::OnUpdate() {

@@ -44,8 +44,8 @@ private:
 
     Ghost* GhostOf(engine::Renderer&);  // nullptr: it can't be one
 
-    std::vector<Ghost> ghosts;
-    std::vector<Ref<engine::Material>> ghostMaterials;
+    std::vector<Ghost> ghosts_;
+    std::vector<Ref<engine::Material>> ghostMaterials_;
 };
 
 // What both axles share. Another truck's wheel that grinds against one slows it.
@@ -63,7 +63,7 @@ public:
     static void Describe(engine::Type<TruckAxle>&);
 
 private:
-    int layer = -1;  // of wheels
+    int layer_ = -1;  // of wheels
 };
 
 class TruckFront final : public TruckAxle {

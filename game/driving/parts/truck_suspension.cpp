@@ -23,12 +23,12 @@ std::array<MeshRenderer*, 4> TruckSuspension::GetSuspensionMeshes() const {
 
 void TruckSuspension::SetTarget(std::span<const Ref<Transform>> all) {
     const auto first = all.first(std::min<size_t>(all.size(), 8));
-    targets.assign(first.begin(), first.end());
+    targets_.assign(first.begin(), first.end());
 }
 
 void TruckSuspension::UpdateSuspensionTargets() const {
-    for (size_t i = 0; i < std::min(targets.size(), targetRef.size()); i++)
-        if (targets[i] && targetRef[i]) targets[i]->SetPosition(targetRef[i]->Position());
+    for (size_t i = 0; i < std::min(targets_.size(), targetRef_.size()); i++)
+        if (targets_[i] && targetRef_[i]) targets_[i]->SetPosition(targetRef_[i]->Position());
 }
 
 void TruckSuspension::LookTowards(const Transform* part, const Transform* target) {
@@ -36,7 +36,7 @@ void TruckSuspension::LookTowards(const Transform* part, const Transform* target
 }
 
 void TruckSuspension::ResetSuspensions() {
-    OnSuspensionChanged = false;
+    onSuspensionChanged = false;
     for (const Transform* corner : Corners())
         if (corner && corner->Parent()) corner->Parent()->SetEulerAngles({90, 90, 90});
 }
@@ -47,7 +47,7 @@ void TruckSuspension::Describe(Type<TruckSuspension>& t) {
     t.Field("frSuspension", &TruckSuspension::frSuspension);
     t.Field("rlSuspension", &TruckSuspension::rlSuspension);
     t.Field("rrSuspension", &TruckSuspension::rrSuspension);
-    t.Field("targetRef", &TruckSuspension::targetRef);
+    t.Field("targetRef", &TruckSuspension::targetRef_);
 }
 
 }  // namespace game

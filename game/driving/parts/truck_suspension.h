@@ -24,7 +24,7 @@ public:
     Ref<engine::Transform> flSuspension, frSuspension, rlSuspension, rrSuspension;  // a shock of each corner
     Ref<TruckFront> front;
     Ref<TruckBack> back;
-    bool OnSuspensionChanged = false;
+    bool onSuspensionChanged = false;
 
     std::array<engine::MeshRenderer*, 4> GetSuspensionMeshes() const;  // in that order; nullptr where one is missing
 
@@ -38,7 +38,7 @@ public:
 private:
     std::array<engine::Transform*, 4> Corners() const;
 
-    std::vector<Ref<engine::Transform>> targetRef, targets;
+    std::vector<Ref<engine::Transform>> targetRef_, targets_;
 };
 
 }  // namespace game

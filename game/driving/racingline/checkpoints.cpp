@@ -17,7 +17,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 constexpr float TIGHT_GATE_DEPTH = 4;  // metres
@@ -26,42 +26,43 @@ constexpr float TIGHT_GATE_DEPTH = 4;  // metres
 class Checkpoint {
 public:
     Checkpoint(const TrackNode& node, const Collider& truck)
-        : node(node), truck(truck), box(truck.WorldBounds()), height(2 * box.half.y) {
+        : node_(node), truck_(truck), box_(truck.WorldBounds()), height_(2 * box_.half.y) {
         const Quat turn = node.Rotation();
-        forward = turn * Vec3::Forward();
-        right = turn * Vec3::Right();
-        origin = node.customPos.value_or(node.CentralPosition()) + turn * Vec3::Up() * height - forward;
-        origin.y = box.centre.y;
+        forward_ = turn * Vec3::Forward();
+        right_ = turn * Vec3::Right();
+        origin_ = node.customPos.value_or(node.CentralPosition()) + turn * Vec3::Up() * height_ - forward_;
+        origin_.y = box_.centre.y;
     }
 
     bool IsReached() const {
-        const Vec3 way = box.centre - origin;
-        const float past = Dot(way, forward);
-        if (node.isTightGate) return past > 1 && past <= TIGHT_GATE_DEPTH && std::abs(Dot(way, right)) <= width / 2;
-        if (width <= 0 || Length(way) > 2 * width + depth + 2 * Length(box.half) + 4) return false;
-        if (node.IsTimed() && past <= 1) return false;
-        return Length(way) <= depth + (node.IsTimed() ? 1.5f : 3) || TouchesMiddle() || TouchesFrame();
+        const Vec3 way = box_.centre - origin_;
+        const float past = Dot(way, forward_);
+        if (node_.isTightGate) return past > 1 && past <= TIGHT_GATE_DEPTH && std::abs(Dot(way, right_)) <= width_ / 2;
+        if (width_ <= 0 || Length(way) > 2 * width_ + depth_ + 2 * Length(box_.half) + 4) return false;
+        if (node_.IsTimed() && past <= 1) return false;
+        return Length(way) <= depth_ + (node_.IsTimed() ? 1.5f : 3) || TouchesMiddle() || TouchesFrame();
     }
 
 private:
     bool TouchesMiddle() const {
-        const Bounds middle{origin + forward * (depth / 2), {node.IsTimed() ? 1.f : 2.f, 10 * height, depth / 2}};
-        return middle.Overlaps(box) || truck.Raycast({origin, forward}, depth);
+        const Bounds middle{origin_ + forward_ * (depth_ / 2), {node_.IsTimed() ? 1.f : 2.f, 10 * height_, depth_ / 2}};
+        return middle.Overlaps(box_) || truck_.Raycast({origin_, forward_}, depth_);
     }
 
     // Generous on purpose: each corner adds a box as large as all before it.
     bool TouchesFrame() const {
-        const Vec3 leftEnd = origin - right * (width / 2), rightEnd = origin + right * (width / 2), far = forward * depth;
-        Bounds broad{leftEnd, {1, 10 * height, 1}};
+        const Vec3 leftEnd = origin_ - right_ * (width_ / 2), rightEnd = origin_ + right_ * (width_ / 2),
+                   far = forward_ * depth_;
+        Bounds broad{leftEnd, {1, 10 * height_, 1}};
         for (const Vec3 corner : {rightEnd, leftEnd + far, rightEnd + far}) broad.Include(Bounds{corner, broad.half});
-        return broad.Overlaps(box);
+        return broad.Overlaps(box_);
     }
 
-    const TrackNode& node;
-    const Collider& truck;
-    const Bounds box;
-    const float height, width = node.checkpointWidth, depth = node.leftDist + node.rightDist;
-    Vec3 origin, forward, right;
+    const TrackNode& node_;
+    const Collider& truck_;
+    const Bounds box_;
+    const float height_, width_ = node_.checkpointWidth, depth_ = node_.leftDist + node_.rightDist;
+    Vec3 origin_, forward_, right_;
 };
 
 int GateAfter(const RacingLine& line, int node) {
@@ -74,9 +75,9 @@ int GateAfter(const RacingLine& line, int node) {
 
 bool IsInGate(const TrackNode& node, const Collider& truck) { return Checkpoint(node, truck).IsReached(); }
 
-CheckpointSetup::CheckpointSetup(KRBRacingLine::RacingLine& line, game::CarController& truck,
-                                 std::function<void(int)> onCheckpointReached, float startTime)
-    : RacingLine(&line), Vehicle(&truck), Behaviour(&SceneObject::Create("CheckpointBehaviour").Add<CheckpointBehaviour>()) {
+CheckpointSetup::CheckpointSetup(game::RacingLine& line, CarController& truck, std::function<void(int)> onCheckpointReached,
+                                 float startTime)
+    : racingLine(&line), vehicle(&truck), behaviour(&SceneObject::Create("CheckpointBehaviour").Add<CheckpointBehaviour>()) {
     line.Path();  // gates look along their node's tangents, which come with it
     line.ResetRun();
     for (std::size_t i = 0; i < line.nodes.size(); i++)
@@ -84,24 +85,24 @@ CheckpointSetup::CheckpointSetup(KRBRacingLine::RacingLine& line, game::CarContr
     line.previousCheckpoint = 0;
     line.currentCheckpoint = GateAfter(line, -1);
 
-    Behaviour->racingLine = &line;
-    Behaviour->vehicle = &truck;
-    Behaviour->collider = truck.chassis ? truck.chassis->Get<Collider>(Where::Below) : nullptr;
-    Behaviour->onCheckpointReached = std::move(onCheckpointReached);
-    Behaviour->started = startTime;
+    behaviour->racingLine_ = &line;
+    behaviour->vehicle_ = &truck;
+    behaviour->collider_ = truck.chassis ? truck.chassis->Get<Collider>(Where::Below) : nullptr;
+    behaviour->onCheckpointReached_ = std::move(onCheckpointReached);
+    behaviour->started_ = startTime;
 }
 
 // A truck that stands in two gates counts both in one step.
 void CheckpointBehaviour::OnPhysics() {
-    while (Enabled() && racingLine && vehicle && collider && !vehicle->ReplayDriven && !racingLine->Finished) {
-        const int next = racingLine->currentCheckpoint;
-        if (next < 0 || !IsInGate(racingLine->nodes.at(std::size_t(next)), *collider) || !MayFinish(next)) return;
+    while (Enabled() && racingLine_ && vehicle_ && collider_ && !vehicle_->replayDriven && !racingLine_->finished) {
+        const int next = racingLine_->currentCheckpoint;
+        if (next < 0 || !IsInGate(racingLine_->nodes.at(std::size_t(next)), *collider_) || !MayFinish(next)) return;
         Count(next);
     }
 }
 
 bool CheckpointBehaviour::MayFinish(int index) const {
-    const std::vector<TrackNode>& nodes = racingLine->nodes;
+    const std::vector<TrackNode>& nodes = racingLine_->nodes;
     if (nodes[std::size_t(index)].isSplit || !nodes[std::size_t(index)].isFinishLine) return true;
     const auto missing =
         std::find_if(nodes.begin() + index, nodes.end(), [](const TrackNode& n) { return n.isSplit || n.isCheckpoint; });
@@ -112,23 +113,23 @@ bool CheckpointBehaviour::MayFinish(int index) const {
 }
 
 void CheckpointBehaviour::Count(int index) {
-    TrackNode& node = racingLine->nodes[std::size_t(index)];
+    TrackNode& node = racingLine_->nodes[std::size_t(index)];
     if (node.IsTimed()) Time(node);
     if (node.isSplit) {
-        racingLine->previousCheckpoint = index;
+        racingLine_->previousCheckpoint = index;
         Log::Info(fmt::format("Split passed: Node {0} split is {1} reach time {2}", index, node.checkpointSplitSpan,
-                              node.checkpointReachTime - started));
+                              node.checkpointReachTime - started_));
     } else if (node.isFinishLine) {
-        racingLine->Finished = true;
+        racingLine_->finished = true;
         Log::Info(fmt::format("Finish line: Node {0}", index));
     }
-    if (!racingLine->Finished) racingLine->currentCheckpoint = GateAfter(*racingLine, index);
-    if (onCheckpointReached) onCheckpointReached(index);
+    if (!racingLine_->finished) racingLine_->currentCheckpoint = GateAfter(*racingLine_, index);
+    if (onCheckpointReached_) onCheckpointReached_(index);
 }
 
 void CheckpointBehaviour::Time(TrackNode& node) const {
-    const TrackNode& before = racingLine->nodes[std::size_t(racingLine->previousCheckpoint)];
-    const float since = before.isSplit && &before != &node ? before.checkpointReachTime : started;
+    const TrackNode& before = racingLine_->nodes[std::size_t(racingLine_->previousCheckpoint)];
+    const float since = before.isSplit && &before != &node ? before.checkpointReachTime : started_;
     node.checkpointReachTime = float(engine::Time::Now());
     node.checkpointSplitSpan = node.checkpointReachTime - since;
 }
@@ -146,4 +147,4 @@ void CheckpointBehaviour::Describe(Type<CheckpointBehaviour>& t) {
     t.Name("KRBRacingLine.CheckpointBehaviour").Base<engine::Behaviour>();
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

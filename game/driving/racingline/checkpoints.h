@@ -7,9 +7,6 @@
 
 namespace game {
 class CarController;
-}
-
-namespace KRBRacingLine {
 
 // Whether a truck, known by one of its colliders, is in the gate of a node. A timed gate counts only from its line on.
 bool IsInGate(const TrackNode&, const engine::Collider& truck);
@@ -31,21 +28,20 @@ private:
     void Count(int node);
     void Time(TrackNode&) const;
 
-    engine::Ref<RacingLine> racingLine;
-    engine::Ref<game::CarController> vehicle;
-    engine::Ref<engine::Collider> collider;
-    std::function<void(int)> onCheckpointReached;
-    float started = 0;
+    engine::Ref<RacingLine> racingLine_;
+    engine::Ref<CarController> vehicle_;
+    engine::Ref<engine::Collider> collider_;
+    std::function<void(int)> onCheckpointReached_;
+    float started_ = 0;
 };
 
 // Begins a run. The function gets the index of each node whose gate has counted, inside the physics step.
 struct CheckpointSetup {
-    CheckpointSetup(KRBRacingLine::RacingLine&, game::CarController&, std::function<void(int)> onCheckpointReached,
-                    float startTime);
+    CheckpointSetup(game::RacingLine&, CarController&, std::function<void(int)> onCheckpointReached, float startTime);
 
-    engine::Ref<KRBRacingLine::RacingLine> RacingLine;
-    engine::Ref<game::CarController> Vehicle;
-    engine::Ref<CheckpointBehaviour> Behaviour;
+    engine::Ref<game::RacingLine> racingLine;
+    engine::Ref<CarController> vehicle;
+    engine::Ref<CheckpointBehaviour> behaviour;
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 // Metres, but for the bend.
@@ -31,7 +31,7 @@ void Narrow(Room& room, Room to) { room = {std::min(room.left, to.left), std::mi
 // Feels for the level's ground and walls. What has a body does not count: it may be elsewhere by then.
 class Surveyor {
 public:
-    Surveyor(float margin, std::span<const InterpolatedPoint> neighbour) : margin(margin), neighbour(neighbour) {}
+    Surveyor(float margin, std::span<const InterpolatedPoint> neighbour) : margin_(margin), neighbour_(neighbour) {}
 
     void Measure(Sample& sample) {
         const Vec3 position = sample.point->position, right = Cross(Vec3::Up(), FlattenAndNormalize(sample.point->forward));
@@ -39,7 +39,7 @@ public:
         sample.height = ground ? ground->point.y : position.y - 1;
         if (!ground) return;
         const auto towards = [&](Vec3 side) {
-            return std::clamp(std::min(FlatRoom(*ground, side), RayToPolyline(position, side) / 2) - margin, 0.f, MAX_ROOM);
+            return std::clamp(std::min(FlatRoom(*ground, side), RayToPolyline(position, side) / 2) - margin_, 0.f, MAX_ROOM);
         };
         sample.room = {towards(-right), towards(right)};
     }
@@ -49,21 +49,22 @@ private:
 
     std::optional<Hit> NearestGround(Vec3 position, float nearY) {
         std::optional<Hit> nearest;
-        for (const Hit& hit : Physics::RaycastAll({{position.x, nearY + 4, position.z}, -Vec3::Up()}, 12, hits, {drivable}))
+        for (const Hit& hit :
+             Physics::RaycastAll({{position.x, nearY + 4, position.z}, -Vec3::Up()}, 12, hits_, {drivable_}))
             if (IsStatic(hit) && (!nearest || std::abs(hit.point.y - nearY) < std::abs(nearest->point.y - nearY)))
                 nearest = hit;
         return nearest;
     }
 
     float WallDistance(Vec3 origin, Vec3 direction, float length) {
-        const std::span<Hit> all = Physics::RaycastAll({origin, direction}, length, hits, {~0u});
+        const std::span<Hit> all = Physics::RaycastAll({origin, direction}, length, hits_, {~0u});
         const auto wall = std::ranges::find_if(all, IsStatic);
         return wall == all.end() ? length : wall->distance;
     }
 
     float FlatRoom(const Hit& centre, Vec3 direction) {
         const auto wallAt = [&](float height) {
-            return WallDistance(centre.point + Vec3::Up() * height, direction, margin + MAX_ROOM);
+            return WallDistance(centre.point + Vec3::Up() * height, direction, margin_ + MAX_ROOM);
         };
         const float limit = std::min(wallAt(1), wallAt(2.5f));
         const float rise =
@@ -84,8 +85,9 @@ private:
     float RayToPolyline(Vec3 origin, Vec3 direction) const {
         const auto cross = [](Vec3 a, Vec3 b) { return a.x * b.z - a.z * b.x; };
         float nearest = kInfinity;
-        for (std::size_t i = 1; i < neighbour.size(); i++) {
-            const Vec3 start = neighbour[i - 1].position - origin, edge = neighbour[i].position - neighbour[i - 1].position;
+        for (std::size_t i = 1; i < neighbour_.size(); i++) {
+            const Vec3 start = neighbour_[i - 1].position - origin,
+                       edge = neighbour_[i].position - neighbour_[i - 1].position;
             const float across = cross(direction, edge);
             if (std::abs(across) < 1e-6f) continue;
             const float far = cross(start, edge) / across, share = cross(start, direction) / across;
@@ -94,10 +96,10 @@ private:
         return nearest;
     }
 
-    const float margin;
-    const std::span<const InterpolatedPoint> neighbour;
-    const uint32_t drivable = DrivableLayers();
-    std::array<Hit, 16> hits;
+    const float margin_;
+    const std::span<const InterpolatedPoint> neighbour_;
+    const uint32_t drivable_ = DrivableLayers();
+    std::array<Hit, 16> hits_;
 };
 
 std::vector<Sample> ChooseSamples(std::span<const InterpolatedPoint> points) {
@@ -162,8 +164,8 @@ void RacingLine::MeasureTrackWidth(RacingLine* otherLane) {
     for (Sample& sample : samples) surveyor.Measure(sample);
     NarrowAtRamps(samples);
     CloseOverJumps(samples, nodes);
-    measured = RoomAtNodes(samples, nodes);
-    if (shared) otherLane->measured = measured;
+    measured_ = RoomAtNodes(samples, nodes);
+    if (shared) otherLane->measured_ = measured_;
 }
 
 bool RacingLine::HasAuthoredWidth() const {
@@ -174,7 +176,7 @@ Room RacingLine::CorridorAt(int index) {
     const InterpolatedPoint& point = At(index);
     if (nodes.empty()) return {};
     const auto of = [&](std::size_t i) {
-        return measured.empty() ? Room{nodes[i].trackLeft, nodes[i].trackRight} : measured[i];
+        return measured_.empty() ? Room{nodes[i].trackLeft, nodes[i].trackRight} : measured_[i];
     };
     const Room from = of(std::size_t(point.prevNodeID)), to = of(std::size_t(point.nextNodeID));
     return {Lerp(from.left, to.left, point.interpolation), Lerp(from.right, to.right, point.interpolation)};
@@ -185,4 +187,4 @@ Vec3 RacingLine::OffsetPoint(int index, Vec3 linePoint, float offset) {
     return linePoint + Lateral(index) * std::max(std::min(offset, room.right), -room.left);
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

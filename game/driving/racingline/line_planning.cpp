@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 constexpr float CURVATURE_WINDOW = 6, PLAN_CONTROL_SPACING = 8;  // metres
@@ -16,17 +16,17 @@ constexpr float kSearchSteps[] = {4, 2, 1, 0.5f};                // metres
 // as that shortens the lap of a point mass.
 class Planner {
 public:
-    Planner(RacingLine& line, const Abilities& can) : can(can) {
-        for (const InterpolatedPoint& point : line.InterpolatedPoints()) planned.push_back(RemoveY(point.position));
-        const std::vector<float> arc = ArcOf(planned);
-        windows = CurvatureWindows(arc);
-        controls.resize(std::size_t(std::max(2, RoundToInt(arc.back() / PLAN_CONTROL_SPACING) + 1)));
-        for (std::size_t i = 0; i < planned.size(); i++) {
-            const float place = arc.back() > 0 ? arc[i] / arc.back() * float(controls.size() - 1) : 0;
-            const std::size_t segment = std::min(std::size_t(place), controls.size() - 2);
+    Planner(RacingLine& line, const Abilities& can) : can_(can) {
+        for (const InterpolatedPoint& point : line.InterpolatedPoints()) planned_.push_back(RemoveY(point.position));
+        const std::vector<float> arc = ArcOf(planned_);
+        windows_ = CurvatureWindows(arc);
+        controls_.resize(std::size_t(std::max(2, RoundToInt(arc.back() / PLAN_CONTROL_SPACING) + 1)));
+        for (std::size_t i = 0; i < planned_.size(); i++) {
+            const float place = arc.back() > 0 ? arc[i] / arc.back() * float(controls_.size() - 1) : 0;
+            const std::size_t segment = std::min(std::size_t(place), controls_.size() - 2);
             const float share = place - float(segment);
-            steps.push_back({planned[i], line.Lateral(int(i)), segment, share * share * (3 - 2 * share)});
-            for (Control& control : std::span(controls).subspan(segment, 2)) {
+            steps_.push_back({planned_[i], line.Lateral(int(i)), segment, share * share * (3 - 2 * share)});
+            for (Control& control : std::span(controls_).subspan(segment, 2)) {
                 control.low = std::max(control.low, -line.CorridorLeft(int(i)));
                 control.high = std::min(control.high, line.CorridorRight(int(i)));
                 control.first = std::min(control.first, i);
@@ -36,13 +36,13 @@ public:
     }
 
     std::vector<float> Search() {
-        Apply(0, steps.size() - 1);
-        best = LapTime();
+        Apply(0, steps_.size() - 1);
+        best_ = LapTime();
         for (const float step : kSearchSteps)
             for (bool improved = true; std::exchange(improved, false);)
-                for (Control& control : controls) improved |= Try(control, step) || Try(control, -step);
+                for (Control& control : controls_) improved |= Try(control, step) || Try(control, -step);
         std::vector<float> offsets;
-        for (const Step& step : steps) offsets.push_back(OffsetAt(step));
+        for (const Step& step : steps_) offsets.push_back(OffsetAt(step));
         return offsets;
     }
 
@@ -59,7 +59,7 @@ private:
     };
 
     float OffsetAt(const Step& step) const {
-        return Lerp(controls[step.segment].value, controls[step.segment + 1].value, step.blend);
+        return Lerp(controls_[step.segment].value, controls_[step.segment + 1].value, step.blend);
     }
 
     bool Try(Control& control, float change) {
@@ -68,46 +68,46 @@ private:
         if (candidate == before || control.first > control.last) return false;
         control.value = candidate;
         Apply(control.first, control.last);
-        if (const float time = LapTime(); time < best - 0.0001f) return best = time, true;
+        if (const float time = LapTime(); time < best_ - 0.0001f) return best_ = time, true;
         control.value = before;
         Apply(control.first, control.last);
         return false;
     }
 
     void Apply(std::size_t from, std::size_t to) {
-        for (std::size_t i = from; i <= to; i++) planned[i] = steps[i].base + steps[i].lateral * OffsetAt(steps[i]);
-        for (std::size_t i = std::max<std::size_t>(from, 1); i <= std::min(to + 1, steps.size() - 1); i++)
-            steps[i].gap = Distance(planned[i - 1], planned[i]);
+        for (std::size_t i = from; i <= to; i++) planned_[i] = steps_[i].base + steps_[i].lateral * OffsetAt(steps_[i]);
+        for (std::size_t i = std::max<std::size_t>(from, 1); i <= std::min(to + 1, steps_.size() - 1); i++)
+            steps_[i].gap = Distance(planned_[i - 1], planned_[i]);
 
         std::size_t i = from;
-        while (i > 0 && windows[i - 1].ahead >= from) i--;
-        for (; i < steps.size() && windows[i].back <= to; i++) {
-            const float curvature = Curvature(planned[windows[i].back], planned[i], planned[windows[i].ahead]);
-            const float tooTight = std::max(0.f, curvature * can.minTurnRadius - 1);
-            steps[i].cornerSpeed = CornerSpeed(curvature, can);
-            steps[i].tightPenalty = TIGHT_TURN_PENALTY * tooTight * tooTight;
+        while (i > 0 && windows_[i - 1].ahead >= from) i--;
+        for (; i < steps_.size() && windows_[i].back <= to; i++) {
+            const float curvature = Curvature(planned_[windows_[i].back], planned_[i], planned_[windows_[i].ahead]);
+            const float tooTight = std::max(0.f, curvature * can_.minTurnRadius - 1);
+            steps_[i].cornerSpeed = CornerSpeed(curvature, can_);
+            steps_[i].tightPenalty = TIGHT_TURN_PENALTY * tooTight * tooTight;
         }
     }
 
     // From a standing start.
     float LapTime() {
         const auto after = [](float speed, float rate, float gap) { return std::sqrt(speed * speed + 2 * rate * gap); };
-        for (std::size_t i = 1; i < steps.size(); i++)
-            steps[i].speed = std::min(steps[i].cornerSpeed, after(steps[i - 1].speed, can.accel, steps[i].gap));
-        float time = steps[0].tightPenalty;
-        for (std::size_t i = steps.size() - 1; i > 0; i--) {
-            steps[i - 1].speed = std::min(steps[i - 1].speed, after(steps[i].speed, can.brakeDecel, steps[i].gap));
-            time += steps[i].tightPenalty + steps[i].gap / std::max((steps[i - 1].speed + steps[i].speed) / 2, 0.5f);
+        for (std::size_t i = 1; i < steps_.size(); i++)
+            steps_[i].speed = std::min(steps_[i].cornerSpeed, after(steps_[i - 1].speed, can_.accel, steps_[i].gap));
+        float time = steps_[0].tightPenalty;
+        for (std::size_t i = steps_.size() - 1; i > 0; i--) {
+            steps_[i - 1].speed = std::min(steps_[i - 1].speed, after(steps_[i].speed, can_.brakeDecel, steps_[i].gap));
+            time += steps_[i].tightPenalty + steps_[i].gap / std::max((steps_[i - 1].speed + steps_[i].speed) / 2, 0.5f);
         }
         return time;
     }
 
-    const Abilities can;
-    std::vector<Vec3> planned;
-    std::vector<CurvatureWindow> windows;
-    std::vector<Step> steps;
-    std::vector<Control> controls;
-    float best = 0;
+    const Abilities can_;
+    std::vector<Vec3> planned_;
+    std::vector<CurvatureWindow> windows_;
+    std::vector<Step> steps_;
+    std::vector<Control> controls_;
+    float best_ = 0;
 };
 
 }  // namespace
@@ -144,4 +144,4 @@ float CornerSpeed(float curvature, const Abilities& can) {
     return curvature > 0 ? std::min(can.topSpeed, std::sqrt(can.lateralGrip / curvature)) : can.topSpeed;
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

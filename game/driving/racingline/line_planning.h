@@ -5,7 +5,7 @@
 
 #include "game/driving/racingline/racing_line.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // What a truck can do, for a plan. Metres and seconds.
 struct Abilities {
@@ -26,4 +26,4 @@ std::vector<CurvatureWindow> CurvatureWindows(std::span<const float> arc);
 float Curvature(Vec3 a, Vec3 b, Vec3 c);  // seen from above; 1 / radius
 float CornerSpeed(float curvature, const Abilities&);
 
-}  // namespace KRBRacingLine
+}  // namespace game

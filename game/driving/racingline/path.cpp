@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::Paths {
+namespace game::Paths {
 
 static Vec3 CalculateHermiteStep(float s, const Point& from, const Point& to) {
     const float s2 = s * s, s3 = s2 * s;
@@ -18,9 +18,9 @@ static Vec3 CalculateHermiteStep(float s, const Point& from, const Point& to) {
 }
 
 Path::Path(std::span<const Point> points, bool looped, float interpDistance)
-    : looped(looped), interpolatedPoints{{points.empty() ? Vec3() : points[0].position}}, interpolatedDistances{0} {
+    : looped_(looped), interpolatedPoints_{{points.empty() ? Vec3() : points[0].position}}, interpolatedDistances_{0} {
     for (std::size_t i = 0; i < points.size(); i++) {
-        interpPointIndexes.push_back(Last());
+        interpPointIndexes_.push_back(Last());
         if (looped || i + 1 < points.size()) AddSegment(points[i], points[(i + 1) % points.size()], interpDistance);
     }
 }
@@ -35,8 +35,8 @@ void Path::AddSegment(const Point& from, const Point& to, float interpDistance) 
     for (int step = 1; step <= steps; step++) {
         const float s = float(step) / float(steps);
         const Vec3 point = CalculateHermiteStep(s, from, to);
-        interpolatedDistances.push_back(Length() + Distance(At(Last()), point));
-        interpolatedPoints.push_back({point, s});
+        interpolatedDistances_.push_back(Length() + Distance(At(Last()), point));
+        interpolatedPoints_.push_back({point, s});
     }
 }
 
@@ -46,7 +46,7 @@ Vec3 Path::GetInterpolatedPointDirection(int node) const {
 }
 
 Path::PathResult Path::GetPointOnSpline(float distance) const {
-    const auto& along = interpolatedDistances;
+    const auto& along = interpolatedDistances_;
     const auto reaches = std::lower_bound(along.begin() + 1, along.end(), distance);
     if (reaches == along.end()) return {At(Last()), GetInterpolatedPointDirection(Last()), Length(), Last()};
     const int next = int(reaches - along.begin());
@@ -57,11 +57,11 @@ Path::PathResult Path::GetPointOnSpline(float distance) const {
 
 Path::PathResult Path::AddDistanceLooped(const PathResult& from, float distance) const {
     const float to = from.distanceAlong + distance;
-    return GetPointOnSpline(looped && Length() > 0 ? to - Length() * std::floor(to / Length()) : to);
+    return GetPointOnSpline(looped_ && Length() > 0 ? to - Length() * std::floor(to / Length()) : to);
 }
 
 Path::PathResult Path::GetPointOnSpline(Vec3 position, float previousDistance, float before, float after) const {
-    const auto& along = interpolatedDistances;
+    const auto& along = interpolatedDistances_;
     const float least = previousDistance - before, most = previousDistance + after;
     const int first = int(std::ranges::lower_bound(along, least) - along.begin());
     const int end = int(std::ranges::upper_bound(along, most) - along.begin());
@@ -90,7 +90,7 @@ float Path::DistanceBeside(int node, Vec3 position) const {
 }
 
 Path::PathResult Path::GetPointOnSplineFast(Vec3 position) const {
-    const int count = int(interpPointIndexes.size());
+    const int count = int(interpPointIndexes_.size());
     if (count == 0) return GetPointOnSpline(0.f);
     const auto nodeOf = [&](int control) { return GetInterpolatedPointIndex(std::clamp(control, 0, count - 1)); };
     int nearest = 0;
@@ -100,4 +100,4 @@ Path::PathResult Path::GetPointOnSplineFast(Vec3 position) const {
     return GetPointOnSpline(position, along(0), (along(0) - along(-1)) / 2, (along(1) - along(0)) / 2);
 }
 
-}  // namespace VYRFramework::Paths
+}  // namespace game::Paths

@@ -5,7 +5,7 @@
 
 #include "engine/core/maths.h"
 
-namespace VYRFramework::Paths {
+namespace game::Paths {
 
 using engine::Vec3;
 
@@ -31,10 +31,10 @@ public:
         int closestInterpolatedNode = 0;
     };
 
-    float Length() const { return interpolatedDistances.back(); }
-    std::span<const InterpolatedPoint> InterpPoints() const { return interpolatedPoints; }
-    int GetInterpolatedPointIndex(int controlPoint) const { return interpPointIndexes.at(std::size_t(controlPoint)); }
-    float GetDistanceToInterpolatedNode(int node) const { return interpolatedDistances.at(std::size_t(node)); }
+    float Length() const { return interpolatedDistances_.back(); }
+    std::span<const InterpolatedPoint> InterpPoints() const { return interpolatedPoints_; }
+    int GetInterpolatedPointIndex(int controlPoint) const { return interpPointIndexes_.at(std::size_t(controlPoint)); }
+    float GetDistanceToInterpolatedNode(int node) const { return interpolatedDistances_.at(std::size_t(node)); }
     Vec3 GetInterpolatedPointDirection(int node) const;  // about as long as a piece
 
     PathResult GetPointOnSpline(float distanceAlong) const;  // held to its ends
@@ -50,13 +50,13 @@ public:
 private:
     void AddSegment(const Point& from, const Point& to, float interpDistance);
     float DistanceBeside(int node, Vec3 position) const;
-    Vec3 At(int node) const { return interpolatedPoints[std::size_t(node)].position; }
-    int Last() const { return int(interpolatedPoints.size()) - 1; }
+    Vec3 At(int node) const { return interpolatedPoints_[std::size_t(node)].position; }
+    int Last() const { return int(interpolatedPoints_.size()) - 1; }
 
-    bool looped;
-    std::vector<InterpolatedPoint> interpolatedPoints;  // never empty
-    std::vector<float> interpolatedDistances;           // of each of them
-    std::vector<int> interpPointIndexes;                // which of them lies on each control point
+    bool looped_;
+    std::vector<InterpolatedPoint> interpolatedPoints_;  // never empty
+    std::vector<float> interpolatedDistances_;           // of each of them
+    std::vector<int> interpPointIndexes_;                // which of them lies on each control point
 };
 
-}  // namespace VYRFramework::Paths
+}  // namespace game::Paths

@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 constexpr float UNEVEN_GROUND_DOT = 0.95f;
@@ -37,24 +37,24 @@ uint32_t DrivableLayers() {
 
 // The path takes the tangents that the nodes had before: new nodes are joined by straight lines the first time.
 void RacingLine::RegenerateTrack() {
-    measured.clear();
-    path.emplace(std::vector<Paths::Point>(nodes.begin(), nodes.end()), looped, InterpDist);
+    measured_.clear();
+    path_.emplace(std::vector<Paths::Point>(nodes.begin(), nodes.end()), looped, interpDist);
     DescribePoints();
     CalculateTangents();
 }
 
 void RacingLine::DescribePoints() {
-    m_interpolatedPoints.clear();
-    if (nodes.empty()) return m_interpolatedPoints.push_back({});
+    interpolatedPoints_.clear();
+    if (nodes.empty()) return interpolatedPoints_.push_back({});
     const int count = int(nodes.size());
     bool inJump = nodes[0].isJumpStart;
-    for (int i = 0, from = 0; const auto& [position, interpolation] : path->InterpPoints()) {
+    for (int i = 0, from = 0; const auto& [position, interpolation] : path_->InterpPoints()) {
         const int to = (from + 1) % count;
         const TrackNode &prev = nodes[std::size_t(from)], &next = nodes[std::size_t(to)];
         const float share = interpolation * interpolation * (3 - 2 * interpolation);
-        m_interpolatedPoints.push_back({
+        interpolatedPoints_.push_back({
             .position = position,
-            .forward = path->GetInterpolatedPointDirection(i),
+            .forward = path_->GetInterpolatedPointDirection(i),
             .interpolation = interpolation,
             .prevNodeID = from,
             .nextNodeID = to,
@@ -63,7 +63,7 @@ void RacingLine::DescribePoints() {
             .insideJump = inJump,
             .respawnable = from == 0 || (!inJump && !JumpCheck(i, from, to) && IsEvenGroundBelow(position)),
         });
-        if (to != 0 && i >= path->GetInterpolatedPointIndex(to)) {
+        if (to != 0 && i >= path_->GetInterpolatedPointIndex(to)) {
             from = to;
             inJump = (inJump || next.isJumpStart) && !next.isJumpEnd;
         }
@@ -73,8 +73,8 @@ void RacingLine::DescribePoints() {
 
 bool RacingLine::JumpCheck(int point, int prevNode, int nextNode) const {
     const auto isNear = [&](int node) {
-        const float there = path->GetDistanceToInterpolatedNode(path->GetInterpolatedPointIndex(node));
-        return std::abs(there - path->GetDistanceToInterpolatedNode(point)) <= JUMP_SPAWN_LOCK_DISTANCE;
+        const float there = path_->GetDistanceToInterpolatedNode(path_->GetInterpolatedPointIndex(node));
+        return std::abs(there - path_->GetDistanceToInterpolatedNode(point)) <= JUMP_SPAWN_LOCK_DISTANCE;
     };
     return (nodes[std::size_t(prevNode)].isJumpEnd && isNear(prevNode)) ||
            (nodes[std::size_t(nextNode)].isJumpStart && isNear(nextNode));
@@ -101,13 +101,13 @@ void RacingLine::SetNodePosition(int index, Vec3 newPosition, bool regenerate) {
 }
 
 const Paths::Path& RacingLine::Path() {
-    if (!path) RegenerateTrack();
-    return *path;
+    if (!path_) RegenerateTrack();
+    return *path_;
 }
 
 std::span<const InterpolatedPoint> RacingLine::InterpolatedPoints() {
     Path();
-    return m_interpolatedPoints;
+    return interpolatedPoints_;
 }
 
 // ---- Places
@@ -122,15 +122,15 @@ const InterpolatedPoint& RacingLine::GetClosestRespawnPoint(Vec3 position) {
 
 const InterpolatedPoint& RacingLine::GetClosestRespawnNode(float progress, bool lookBehind) {
     const int closest = Path().GetPointOnSpline(progress).closestInterpolatedNode;
-    for (int i = closest; i >= 0 && i < int(m_interpolatedPoints.size()); i += lookBehind ? -1 : 1)
+    for (int i = closest; i >= 0 && i < int(interpolatedPoints_.size()); i += lookBehind ? -1 : 1)
         if (At(i).respawnable) return At(i);
     return At(closest);
 }
 
 Vec3 RacingLine::GetCurrentTargetPoint(Vec3 position, float lookAheadDistance) {
     int i = Path().GetPointOnSpline(position).closestInterpolatedNode;
-    const float goal = path->GetDistanceToInterpolatedNode(i) + lookAheadDistance;
-    while (i + 1 < int(m_interpolatedPoints.size()) && path->GetDistanceToInterpolatedNode(i) < goal) i++;
+    const float goal = path_->GetDistanceToInterpolatedNode(i) + lookAheadDistance;
+    while (i + 1 < int(interpolatedPoints_.size()) && path_->GetDistanceToInterpolatedNode(i) < goal) i++;
     return At(i).position;
 }
 
@@ -139,7 +139,7 @@ Vec3 RacingLine::GetCurrentTargetPoint(Vec3 position, float lookAheadDistance) {
 void RacingLine::ResetRun() {
     for (TrackNode& node : nodes) node.checkpointReachTime = node.checkpointSplitSpan = 0;
     splits.clear();
-    Finished = false;
+    finished = false;
 }
 
 int RacingLine::SplitCount() const { return int(std::ranges::count_if(nodes, &TrackNode::IsTimed)); }
@@ -195,8 +195,8 @@ void RacingLine::Describe(Type<RacingLine>& t) {
     t.Name("KRBRacingLine.RacingLine").Base<Behaviour>();
     t.Field("looped", &RacingLine::looped);
     t.Field("nodes", &RacingLine::nodes);
-    t.Field("InterpDist", &RacingLine::InterpDist);
+    t.Field("InterpDist", &RacingLine::interpDist);
     t.Field("maxSpeed", &RacingLine::maxSpeed);
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -8,9 +8,7 @@
 #include "game/driving/racingline/flat.h"
 #include "game/driving/racingline/path.h"
 
-namespace KRBRacingLine {
-
-namespace Paths = VYRFramework::Paths;
+namespace game {
 
 // A place that a line passes, about a metre above the ground. It may carry a gate.
 struct TrackNode : Paths::Point {
@@ -51,7 +49,7 @@ class RacingLine final : public engine::Behaviour {
 public:
     std::vector<TrackNode> nodes;  // in driving order. After a change: RegenerateTrack
     bool looped = false;
-    float InterpDist = 1;  // metres between its points
+    float interpDist = 1;  // metres between its points
     float maxSpeed = 25;   // m/s
 
     void RegenerateTrack();
@@ -76,7 +74,7 @@ public:
     void MeasureTrackWidth(
         RacingLine* otherLane);  // once; it keeps away from the other, or shares its room if they are equal
     bool HasAuthoredWidth() const;
-    bool HasTrackWidth() const { return HasAuthoredWidth() || !measured.empty(); }
+    bool HasTrackWidth() const { return HasAuthoredWidth() || !measured_.empty(); }
     float CorridorLeft(int index) { return CorridorAt(index).left; }
     float CorridorRight(int index) { return CorridorAt(index).right; }
     Vec3 OffsetPoint(int index, Vec3 linePoint, float offset);  // to the right, as far as there is room
@@ -84,7 +82,7 @@ public:
     // ---- The run, kept by a CheckpointSetup ----
     int currentCheckpoint = 0;   // the node whose gate counts next; -1: there is none
     int previousCheckpoint = 0;  // the last split
-    bool Finished = false;
+    bool finished = false;
     std::vector<int> splits;  // the nodes that are timed
     void ResetRun();
 
@@ -104,11 +102,11 @@ private:
     void CalculateTangents();
     Room CorridorAt(int index);
 
-    std::optional<Paths::Path> path;
-    std::vector<InterpolatedPoint> m_interpolatedPoints;
-    std::vector<Room> measured;  // for each node, or none
+    std::optional<Paths::Path> path_;
+    std::vector<InterpolatedPoint> interpolatedPoints_;
+    std::vector<Room> measured_;  // for each node, or none
 };
 
 uint32_t DrivableLayers();
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 constexpr float LAUNCH_MIN_PITCH = 8, LIP_PITCH_DROP = 10, kRisingPitch = 4;                                // degrees
@@ -19,11 +19,11 @@ constexpr float JUMP_SPEED_STEP = 1, MIN_JUMP_SPEED = 5;                        
 }  // namespace
 
 SpeedProfile::SpeedProfile(RacingLine& line, const Abilities& can, std::vector<float> given, const Flight& flight)
-    : offsets(std::move(given)), line(line), flight(flight) {
+    : offsets(std::move(given)), line_(line), flight_(flight) {
     for (int i = 0; const float offset : offsets) {
         const Vec3 position = line.At(i).position + line.Lateral(i) * offset;
         planned.push_back(RemoveY(position));
-        ground.push_back(GroundHeight(position));
+        ground_.push_back(GroundHeight(position));
         i++;
     }
     arc = ArcOf(planned);
@@ -34,16 +34,16 @@ SpeedProfile::SpeedProfile(RacingLine& line, const Abilities& can, std::vector<f
 }
 
 void SpeedProfile::FindLips() {
-    pitch.resize(arc.size());
+    pitch_.resize(arc.size());
     for (std::size_t i = 0; i + 1 < arc.size(); i++) {
-        const float run = arc[i + 1] - arc[i], rise = ground[i + 1] - ground[i];
-        if (run > 0.01f && !std::isnan(rise)) pitch[i] = std::atan2(rise, run) / kRadians;
+        const float run = arc[i + 1] - arc[i], rise = ground_[i + 1] - ground_[i];
+        if (run > 0.01f && !std::isnan(rise)) pitch_[i] = std::atan2(rise, run) / kRadians;
     }
     for (std::size_t i = 1; i + 2 < arc.size(); i++) {
-        if (pitch[i] < LAUNCH_MIN_PITCH || pitch[i + 1] > pitch[i] - LIP_PITCH_DROP) continue;
+        if (pitch_[i] < LAUNCH_MIN_PITCH || pitch_[i + 1] > pitch_[i] - LIP_PITCH_DROP) continue;
         std::size_t foot = i;
-        while (foot > 0 && pitch[foot - 1] >= kRisingPitch) foot--;
-        if (ground[i + 1] - ground[foot] >= LIP_MIN_RISE) lips.push_back(i + 1);
+        while (foot > 0 && pitch_[foot - 1] >= kRisingPitch) foot--;
+        if (ground_[i + 1] - ground_[foot] >= LIP_MIN_RISE) lips.push_back(i + 1);
     }
 }
 
@@ -54,8 +54,8 @@ void SpeedProfile::PlanBraking(float brakeDecel) {
             speeds[i] = *takeoff;
             continue;
         }
-        const float climb = ground[i + 1] - ground[i];
-        const float work = (std::isnan(climb) ? 0 : climb * flight.gravity) + (arc[i + 1] - arc[i]) * brakeDecel;
+        const float climb = ground_[i + 1] - ground_[i];
+        const float work = (std::isnan(climb) ? 0 : climb * flight_.gravity) + (arc[i + 1] - arc[i]) * brakeDecel;
         speeds[i] = std::min(speeds[i], std::sqrt(std::max(0.f, speeds[i + 1] * speeds[i + 1] + 2 * work)));
     }
 }
@@ -67,14 +67,14 @@ float SpeedProfile::LiveTakeoffSpeed(std::size_t lip, float lateral, float headi
 // The fastest that lands well; failing that, the slowest that lands on the track at all.
 std::optional<float> SpeedProfile::TakeoffSpeed(std::size_t lip, float lateral, float headingError) const {
     const Vec3 heading = Quat::AngleAxis(headingError, Vec3::Up()) * Normalise(planned[lip] - planned[lip - 1]);
-    const float level = std::cos(pitch[lip - 1] * kRadians);
-    const Vec3 direction = heading * level + Vec3::Up() * std::sin(pitch[lip - 1] * kRadians);
-    Vec3 origin = planned[lip] + line.Lateral(int(lip)) * lateral + Vec3::Up() * ground[lip];
+    const float level = std::cos(pitch_[lip - 1] * kRadians);
+    const Vec3 direction = heading * level + Vec3::Up() * std::sin(pitch_[lip - 1] * kRadians);
+    Vec3 origin = planned[lip] + line_.Lateral(int(lip)) * lateral + Vec3::Up() * ground_[lip];
     if (const float there = GroundHeight(origin); !std::isnan(there)) origin.y = there;
 
     std::optional<float> takeoff;
     for (float speed = speeds[lip]; speed >= MIN_JUMP_SPEED; speed -= JUMP_SPEED_STEP) {
-        const std::optional<Vec3> landing = Fly(origin, direction * speed * flight.launchScale);
+        const std::optional<Vec3> landing = Fly(origin, direction * speed * flight_.launchScale);
         if (!landing) continue;
         const float slope = (GroundHeight(*landing + heading) - GroundHeight(*landing - heading)) / 2;
         const auto point = slope <= LANDING_MAX_UPSLOPE ? LandsOnTrack(*landing, lip) : std::nullopt;
@@ -86,7 +86,7 @@ std::optional<float> SpeedProfile::TakeoffSpeed(std::size_t lip, float lateral, 
 }
 
 std::optional<Vec3> SpeedProfile::Fly(Vec3 position, Vec3 velocity) const {
-    const Vec3 gain = -Vec3::Up() * flight.gravity * FLIGHT_STEP;
+    const Vec3 gain = -Vec3::Up() * flight_.gravity * FLIGHT_STEP;
     for (float time = 0; time < MAX_FLIGHT_TIME; time += FLIGHT_STEP) {
         position += (velocity + gain / 2) * FLIGHT_STEP;
         velocity += gain;
@@ -100,9 +100,9 @@ std::optional<std::size_t> SpeedProfile::LandsOnTrack(Vec3 landing, std::size_t 
     const auto away = [&](Vec3 point) { return FlatDistance(point, landing); };
     const int nearest =
         int(std::ranges::min_element(planned.begin() + std::ptrdiff_t(lip), planned.end(), {}, away) - planned.begin());
-    const float side = offsets[std::size_t(nearest)] + Dot(landing - planned[std::size_t(nearest)], line.Lateral(nearest));
-    const bool inside =
-        side >= -line.CorridorLeft(nearest) - LANDING_SIDE_SLACK && side <= line.CorridorRight(nearest) + LANDING_SIDE_SLACK;
+    const float side = offsets[std::size_t(nearest)] + Dot(landing - planned[std::size_t(nearest)], line_.Lateral(nearest));
+    const bool inside = side >= -line_.CorridorLeft(nearest) - LANDING_SIDE_SLACK &&
+                        side <= line_.CorridorRight(nearest) + LANDING_SIDE_SLACK;
     return inside ? std::optional(std::size_t(nearest)) : std::nullopt;
 }
 
@@ -110,13 +110,13 @@ float SpeedProfile::AllowedLandingSpeed(std::size_t point) const {
     std::size_t settle = point;
     while (settle + 1 < arc.size() && arc[settle] - arc[point] < LANDING_SETTLE) settle++;
     return std::min(speeds[point],
-                    std::sqrt(speeds[settle] * speeds[settle] + 2 * flight.landingDecel * (arc[settle] - arc[point])));
+                    std::sqrt(speeds[settle] * speeds[settle] + 2 * flight_.landingDecel * (arc[settle] - arc[point])));
 }
 
 float SpeedProfile::GroundHeight(Vec3 position) const {
     const auto hit =
-        Physics::Raycast({position + Vec3::Up() * GROUND_PROBE_HEIGHT, -Vec3::Up()}, 3 * GROUND_PROBE_HEIGHT, {drivable});
+        Physics::Raycast({position + Vec3::Up() * GROUND_PROBE_HEIGHT, -Vec3::Up()}, 3 * GROUND_PROBE_HEIGHT, {drivable_});
     return hit ? hit->point.y : NAN;
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -5,7 +5,7 @@
 
 #include "game/driving/racingline/line_planning.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // How fast a driver should be at each point of his planned way: as grip allows, braking in time for what follows, and at
 // the lip of a ramp so that he lands on the track. Ramps are found from the ground alone.
@@ -36,10 +36,10 @@ private:
     float AllowedLandingSpeed(std::size_t point) const;
     float GroundHeight(Vec3 position) const;  // not a number: there is none
 
-    RacingLine& line;
-    const Flight flight;
-    const uint32_t drivable = DrivableLayers();
-    std::vector<float> ground, pitch;  // pitch: degrees, to the next point
+    RacingLine& line_;
+    const Flight flight_;
+    const uint32_t drivable_ = DrivableLayers();
+    std::vector<float> ground_, pitch_;  // pitch: degrees, to the next point
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include "game/driving/racingline/racing_line.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // How far something has come along a line, in metres. A short cut gains nothing: progress is looked for near where it was,
 // and waits at a gate that has not been passed.
@@ -24,9 +24,9 @@ public:
 private:
     float ValidateProgressAgainstCheckpoints(float proposedProgress) const;
 
-    engine::Ref<RacingLine> racingLine;
-    float toleranceDistance, finishDistance = 0;
-    bool ignoreY;
+    engine::Ref<RacingLine> racingLine_;
+    float toleranceDistance_, finishDistance_ = 0;
+    bool ignoreY_;
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -35,8 +35,8 @@ public:
     };
 
     bool Build(std::span<const Vec3> cloud, const Tuning&);  // false: too few corners, or too close together
-    bool Built() const { return !nodes.empty(); }
-    int NodeCount() const { return int(nodes.size()); }
+    bool Built() const { return !nodes_.empty(); }
+    int NodeCount() const { return int(nodes_.size()); }
     int PinnedCount() const;
     void Reset();
 
@@ -46,7 +46,7 @@ public:
 
     void AddImpulse(Vec3 point, Vec3 impulse);
     void Step(float seconds, Vec3 gravity);
-    bool Moving() const { return moving; }  // in the last step
+    bool Moving() const { return moving_; }  // in the last step
 
     float Crush01(Vec3 point) const;
     void MarkColliderPose();
@@ -84,12 +84,12 @@ private:
     int Perpendicular(Vec3 point, int a, int b) const;
     std::array<Weight, 3> Weights(Vec3 point) const;
 
-    Tuning tuning;
-    std::vector<Node> nodes;
-    std::vector<Beam> beams;
-    std::vector<Skin> skins;
-    float budgetPerNode = 0;  // metres from its place at which a node is fully crushed
-    bool moving = false;
+    Tuning tuning_;
+    std::vector<Node> nodes_;
+    std::vector<Beam> beams_;
+    std::vector<Skin> skins_;
+    float budgetPerNode_ = 0;  // metres from its place at which a node is fully crushed
+    bool moving_ = false;
 };
 
 void Describe(engine::Type<SoftBodyLattice::Tuning>&);

@@ -21,27 +21,27 @@ using namespace engine;
 
 namespace game {
 
-bool SoftCrushBody::Simulated() const { return body && !body->Kinematic(); }
+bool SoftCrushBody::Simulated() const { return body_ && !body_->Kinematic(); }
 
 SoftCrushBody* SoftCrushBody::TryGet(const Collider& collider) {
     auto* const above = collider.Get<SoftCrushBody>(Where::Above);
     const auto isIt = [&](const Solid& solid) { return solid.baker->collider.Get() == &collider; };
-    return above && std::ranges::any_of(above->solids, isIt) ? above : nullptr;
+    return above && std::ranges::any_of(above->solids_, isIt) ? above : nullptr;
 }
 
 std::string SoftCrushBody::Complaint(const std::string& what) const {
-    return "SoftCrushBody on '" + VYRFramework::GetHierarchyPath(GetTransform()) + "': " + what;
+    return "SoftCrushBody on '" + GetHierarchyPath(GetTransform()) + "': " + what;
 }
 
 // ---- Building
 
 void SoftCrushBody::OnStart() {
-    body = Get<Body>(Where::Above);
+    body_ = Get<Body>(Where::Above);
     auto* const filter = Get<MeshFilter>();
     if (!filter || !filter->SharedMesh()) return;
     const MeshData& whole = filter->SharedMesh()->Data();
-    centreLocal = whole.box.centre;
-    if (!lattice.Build(whole.points, tuning))
+    centreLocal_ = whole.box.centre;
+    if (!lattice_.Build(whole.points, tuning))
         return Log::Error(
             Complaint(fmt::format("lattice build failed ({} verts, spacing {}).", whole.points.size(), tuning.nodeSpacing)),
             this);
@@ -57,8 +57,8 @@ void SoftCrushBody::OnStart() {
 void SoftCrushBody::Bind(MeshFilter& filter, float softness) {
     const Mat4 toBody = GetTransform().WorldToLocal() * filter.GetTransform().LocalToWorld();
     Mesh& own = filter.OwnMesh();
-    shown.push_back({&own, lattice.AddSkin(own.Data().points, toBody, softness), Inverse(toBody), {}});
-    shown.back().shading.Prepare(own.Data());
+    shown_.push_back({&own, lattice_.AddSkin(own.Data().points, toBody, softness), Inverse(toBody), {}});
+    shown_.back().shading.Prepare(own.Data());
 
     auto* const collider = filter.Get<MeshCollider>();
     const Mesh* const shape = collider ? collider->SharedMesh() : nullptr;
@@ -70,8 +70,8 @@ void SoftCrushBody::Bind(MeshFilter& filter, float softness) {
 void SoftCrushBody::Bind(MeshCollider& collider, Mesh& own, float softness) {
     const Mat4 toBody = GetTransform().WorldToLocal() * collider.GetTransform().LocalToWorld();
     const std::vector<Vec3>& points = own.Data().points;
-    solids.push_back({std::make_unique<ColliderBaker>(collider, own, 0), lattice.AddSkin(points, toBody, softness),
-                      Inverse(toBody), points});
+    solids_.push_back({std::make_unique<ColliderBaker>(collider, own, 0), lattice_.AddSkin(points, toBody, softness),
+                       Inverse(toBody), points});
 }
 
 // Physics cannot move a hollow shape.
@@ -94,15 +94,15 @@ void SoftCrushBody::SplitIntoHulls(MeshCollider& hollow) {
         Bind(hull, own, 1);
     }
     hollow.SetEnabled(false);
-    if (solids.empty())
+    if (solids_.empty())
         Log::Error(
             Complaint(fmt::format("no convex hulls built from {} verts — the body has no collision.", shape.points.size())),
             this);
 }
 
 void SoftCrushBody::OnDestroy() {
-    for (const Shown& each : shown) Destroy(each.mesh.Get());
-    solids.clear();
+    for (const Shown& each : shown_) Destroy(each.mesh.Get());
+    solids_.clear();
 }
 
 // ---- Crushing
@@ -111,7 +111,7 @@ void SoftCrushBody::Ram(const Collision& collision) {
     if (collision.points.empty()) return;
     const float each = Length(collision.impulse) * rammingScale / float(collision.points.size());
     if (each <= 0.001f) return;
-    const Vec3 centre = GetTransform().PointToWorld(centreLocal);
+    const Vec3 centre = GetTransform().PointToWorld(centreLocal_);
     for (const ContactPoint& contact : collision.points) {
         if (std::abs(Dot(collision.relativeVelocity, contact.normal)) < minImpactSpeed) continue;
         Crush(contact.point, contact.normal * (Dot(contact.normal, contact.point - centre) < 0 ? each : -each));
@@ -119,67 +119,67 @@ void SoftCrushBody::Ram(const Collision& collision) {
 }
 
 void SoftCrushBody::Crush(Vec3 point, Vec3 impulse) {
-    lattice.AddImpulse(GetTransform().PointToLocal(point), GetTransform().DirectionToLocal(impulse));
-    awake = Built();
+    lattice_.AddImpulse(GetTransform().PointToLocal(point), GetTransform().DirectionToLocal(impulse));
+    awake_ = Built();
 }
 
 void SoftCrushBody::CrushAndShove(Vec3 point, Vec3 impulse) {
     Crush(point, impulse);
-    if (Simulated()) body->AddForceAt(impulse, point, Push::Impulse);
+    if (Simulated()) body_->AddForceAt(impulse, point, Push::Impulse);
 }
 
 // At once, since game time may stand still. It stays asleep, or its own weight would fold it.
 void SoftCrushBody::ResetCrush() {
     if (!Built()) return;
-    lattice.Reset();
-    awake = false;
+    lattice_.Reset();
+    awake_ = false;
     ShowLattice();
     RebuildColliders();
 }
 
 void SoftCrushBody::OnPhysics() {
-    if (!awake) return;
-    lattice.Step(Time::Delta(), Simulated() ? Vec3() : GetTransform().DirectionToLocal(Physics::Gravity()));
-    awake = lattice.Moving();
+    if (!awake_) return;
+    lattice_.Step(Time::Delta(), Simulated() ? Vec3() : GetTransform().DirectionToLocal(Physics::Gravity()));
+    awake_ = lattice_.Moving();
     ShowLattice();
-    if (!awake || Time::Now() - lastCook > colliderInterval) RebuildColliders();
+    if (!awake_ || Time::Now() - lastCook_ > colliderInterval) RebuildColliders();
 }
 
 void SoftCrushBody::ShowLattice() {
-    for (Shown& each : shown) {
+    for (Shown& each : shown_) {
         if (!each.mesh) continue;
         MeshData& data = each.mesh->Edit(Channels::Points | Channels::Normals);
-        lattice.WriteSkin(each.skin, data.points, each.fromBody);
+        lattice_.WriteSkin(each.skin, data.points, each.fromBody);
         each.shading.Turn(data.points, data.normals);
         each.mesh->RecalculateBox();
     }
 }
 
 void SoftCrushBody::RebuildColliders() {
-    for (Solid& solid : solids) {
-        lattice.WriteSkin(solid.skin, solid.write, solid.fromBody);
+    for (Solid& solid : solids_) {
+        lattice_.WriteSkin(solid.skin, solid.write, solid.fromBody);
         solid.baker->Rebuild(solid.write);
     }
-    lattice.MarkColliderPose();
-    lastCook = Time::Now();
+    lattice_.MarkColliderPose();
+    lastCook_ = Time::Now();
 }
 
 // ---- For wheels
 
-float SoftCrushBody::LocalCrush(Vec3 point) const { return lattice.Crush01(GetTransform().PointToLocal(point)); }
+float SoftCrushBody::LocalCrush(Vec3 point) const { return lattice_.Crush01(GetTransform().PointToLocal(point)); }
 
 float SoftCrushBody::SupportForce(Vec3 point) const {
     return Built() ? Lerp(yieldForce, rigidForce, LocalCrush(point)) : rigidForce;
 }
 
 Vec3 SoftCrushBody::SurfaceOffsetWorld(Vec3 point) const {
-    return GetTransform().VectorToWorld(lattice.SurfaceOffset(GetTransform().PointToLocal(point)));
+    return GetTransform().VectorToWorld(lattice_.SurfaceOffset(GetTransform().PointToLocal(point)));
 }
 
 const SurfaceData& SoftCrushBody::GetSurfaceData(Vec3 point) const {
-    if (!surfaceData) surfaceData = SurfaceLibrary::Get(surface);
-    surfaceData->stiffness = Lerp(freshStiffness, 1, LocalCrush(point));
-    return *surfaceData;
+    if (!surfaceData_) surfaceData_ = SurfaceLibrary::Get(surface);
+    surfaceData_->stiffness = Lerp(freshStiffness, 1, LocalCrush(point));
+    return *surfaceData_;
 }
 
 void Describe(Type<SoftCrushBody::Part>& t) {

@@ -38,7 +38,7 @@ public:
     float colliderInterval = 0.15f;  // seconds
     Vec3 hullGrid{2, 2, 4};          // into so many hulls a hollow collider is cut, if it must move
 
-    bool Built() const { return lattice.Built(); }
+    bool Built() const { return lattice_.Built(); }
     bool Simulated() const;                                 // physics moves it
     static SoftCrushBody* TryGet(const engine::Collider&);  // the one that folds this collider
 
@@ -81,14 +81,14 @@ private:
     void RebuildColliders();
     std::string Complaint(const std::string&) const;
 
-    SoftBodyLattice lattice;
-    std::vector<Shown> shown;
-    std::vector<Solid> solids;
-    engine::Ref<engine::Body> body;
-    Vec3 centreLocal;
-    double lastCook = 0;
-    bool awake = false;
-    mutable std::optional<SurfaceData> surfaceData;
+    SoftBodyLattice lattice_;
+    std::vector<Shown> shown_;
+    std::vector<Solid> solids_;
+    engine::Ref<engine::Body> body_;
+    Vec3 centreLocal_;
+    double lastCook_ = 0;
+    bool awake_ = false;
+    mutable std::optional<SurfaceData> surfaceData_;
 };
 
 void Describe(engine::Type<SoftCrushBody::Part>&);

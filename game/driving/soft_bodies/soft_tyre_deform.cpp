@@ -35,27 +35,27 @@ void SoftTyreDeform::Attach(Wheel& wheel) {
     const int slot = renderer ? TreadSlot(*renderer) : -1;
     if (slot < 0) return;
     auto& squash = wheel.GetObject().GetOrAdd<SoftTyreDeform>();
-    squash._wheel = &wheel;
-    squash._renderer = renderer;
-    squash._slot = slot;
+    squash.wheel_ = &wheel;
+    squash.renderer_ = renderer;
+    squash.slot_ = slot;
     squash.SetEnabled(true);
 }
 
 void SoftTyreDeform::OnLateUpdate() {
-    if (!_wheel || !_renderer) return SetEnabled(false);
-    const bool stands = !_wheel->broken && _wheel->hasContact && _wheel->onGroundDown;
-    if (!stands && _amount == 0) return;
-    _amount = MoveTowards(_amount, stands, Time::Delta() * (stands ? RiseRate : FallRate));
+    if (!wheel_ || !renderer_) return SetEnabled(false);
+    const bool stands = !wheel_->broken && wheel_->hasContact && wheel_->onGroundDown;
+    if (!stands && amount_ == 0) return;
+    amount_ = MoveTowards(amount_, stands, Time::Delta() * (stands ? RiseRate : FallRate));
 
-    const Transform& tyre = _renderer->GetTransform();
+    const Transform& tyre = renderer_->GetTransform();
     const auto with = [](Vec3 v, float fourth) { return Vec4{v.x, v.y, v.z, fourth}; };
-    const float deepest = std::max(_wheel->radius - _wheel->rimRadius, 0.f) * DepthCapFrac;
-    _values = _renderer->Overrides(_slot);
-    _values.Set(kAmount, _amount);
-    _values.Set(kContact, with(tyre.PointToLocal(_wheel->contactPoint), 0));
-    _values.Set(kNormal, with(Normalise(tyre.DirectionToLocal(_wheel->contactNormal)), deepest));
-    _values.Set(kAxle, with(Normalise(tyre.DirectionToLocal(_wheel->right)), 0));
-    _renderer->SetOverrides(_values, _slot);
+    const float deepest = std::max(wheel_->radius - wheel_->rimRadius, 0.f) * DepthCapFrac;
+    values_ = renderer_->Overrides(slot_);
+    values_.Set(kAmount, amount_);
+    values_.Set(kContact, with(tyre.PointToLocal(wheel_->contactPoint), 0));
+    values_.Set(kNormal, with(Normalise(tyre.DirectionToLocal(wheel_->contactNormal)), deepest));
+    values_.Set(kAxle, with(Normalise(tyre.DirectionToLocal(wheel_->right)), 0));
+    renderer_->SetOverrides(values_, slot_);
 }
 
 void SoftTyreDeform::Describe(Type<SoftTyreDeform>& t) { t.Name("SoftTyreDeform").Base<Behaviour>(); }

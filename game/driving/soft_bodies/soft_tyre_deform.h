@@ -21,11 +21,11 @@ public:
     static void Describe(engine::Type<SoftTyreDeform>&);
 
 private:
-    engine::Ref<Wheel> _wheel;
-    engine::Ref<engine::Renderer> _renderer;
-    engine::Values _values;
-    int _slot = -1;
-    float _amount = 0;  // 0 to 1
+    engine::Ref<Wheel> wheel_;
+    engine::Ref<engine::Renderer> renderer_;
+    engine::Values values_;
+    int slot_ = -1;
+    float amount_ = 0;  // 0 to 1
 };
 
 }  // namespace game

@@ -21,8 +21,8 @@ public:
     static void Describe(engine::Type<LayeredGround>&);
 
 private:
-    engine::Ref<engine::MeshCollider> shape;
-    std::array<SurfaceData, 3> layers;
+    engine::Ref<engine::MeshCollider> shape_;
+    std::array<SurfaceData, 3> layers_;
 };
 
 }  // namespace game

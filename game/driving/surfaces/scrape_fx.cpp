@@ -145,7 +145,7 @@ ScrapeFX& ScrapeFX::Instance() {
 void ScrapeFX::OnAwake() {
     if (Find::All<ScrapeFX>().size() > 1) return Destroy(&GetObject());
     BuildSystems();
-    for (ParticleSystem* system : {_dust.Get(), _flecks.Get(), _sparks.Get(), _blowout.Get()})
+    for (ParticleSystem* system : {dust_.Get(), flecks_.Get(), sparks_.Get(), blowout_.Get()})
         for (int i = 0; i < 4; i++) system->Emit({.place = Vec3{0, -10000, 0}, .colour = Colour{1, 1, 1, 0}, .size = 0.01f});
 
     auto* const clip = Assets::Load<AudioClip>("Sounds/scrape");
@@ -158,14 +158,14 @@ void ScrapeFX::OnAwake() {
     source.rolloff = Rolloff::Linear;
     source.minDistance = 3;
     source.maxDistance = 45;
-    _scrapeAudio = &source;
+    scrapeAudio_ = &source;
 }
 
 void ScrapeFX::BuildSystems() {
     Transform& here = GetTransform();
     const char *const blended = "Particles/Blended", *const shining = "Particles/Additive";
 
-    ParticleSettings& dust = AddSystem(_dust, "dust", here, blended, Puff());
+    ParticleSettings& dust = AddSystem(dust_, "dust", here, blended, Puff());
     dust.life = {0.9f, 1.5f};
     dust.size = {0.4f, 0.9f};
     dust.colour = {{0.62f, 0.57f, 0.50f}, {0.44f, 0.40f, 0.35f}};
@@ -180,7 +180,7 @@ void ScrapeFX::BuildSystems() {
     dust.noiseScroll = 0.12f;
     dust.sorted = true;
 
-    ParticleSettings& flecks = AddSystem(_flecks, "flecks", here, blended, ChipSheet());
+    ParticleSettings& flecks = AddSystem(flecks_, "flecks", here, blended, ChipSheet());
     flecks.life = {0.5f, 1.2f};
     flecks.gravity = 0.9f;
     flecks.most = 300;
@@ -189,7 +189,7 @@ void ScrapeFX::BuildSystems() {
     flecks.picture = {0, 4};
     flecks.sorted = true;
 
-    ParticleSettings& sparks = AddSystem(_sparks, "sparks", here, shining, SoftDot());
+    ParticleSettings& sparks = AddSystem(sparks_, "sparks", here, shining, SoftDot());
     sparks.life = {0.12f, 0.35f};
     sparks.size = {0.03f, 0.09f};
     sparks.colour = {{1, 0.85f, 0.4f}, {1, 0.55f, 0.15f}};
@@ -200,7 +200,7 @@ void ScrapeFX::BuildSystems() {
     sparks.stretch = 2.5f;
     sparks.stretchBySpeed = 0.06f;
 
-    ParticleSettings& blowout = AddSystem(_blowout, "blowout", here, blended, Puff());
+    ParticleSettings& blowout = AddSystem(blowout_, "blowout", here, blended, Puff());
     blowout.life = 0.45f;
     blowout.size = 0.5f;
     blowout.colour = Colour{0.86f, 0.86f, 0.9f, 0.5f};
@@ -228,7 +228,7 @@ void ScrapeFX::Emit(Vec3 point, Vec3 slideDir, float slideSpeed, Colour paintTin
     }
     if (tier == Fast && allowSparks)
         for (int i = std::clamp(RoundToInt(4 * slideSpeed), 20, 70); i > 0; i--)
-            fx._sparks->Emit({.place = point + Jitter(0.04f), .velocity = SparkVelocity(-slideDir)});
+            fx.sparks_->Emit({.place = point + Jitter(0.04f), .velocity = SparkVelocity(-slideDir)});
     fx.Sound(slide, tier);
 }
 
@@ -258,13 +258,13 @@ void ScrapeFX::EmitDust(const Slide& slide, int tier, float dustScale) {
                          .turn = Between(0, 360),
                          .spin = Between(-45, 45)};
         if (smoke) puff.colour = Shaded({0.13f, 0.13f, 0.14f}, Between(0.8f, 1.2f));
-        _dust->Emit(puff);
+        dust_->Emit(puff);
     }
 }
 
 void ScrapeFX::EmitChips(const Slide& slide, int count) {
     for (int i = 0; i < count; i++)
-        _flecks->Emit({.place = slide.point + Jitter(0.05f),
+        flecks_->Emit({.place = slide.point + Jitter(0.05f),
                        .velocity = kUp * Between(0.3f, 1.2f) - slide.dir * std::min(Between(0.4f, 0.7f) * slide.speed, 6.f) +
                                    Jitter(0.5f),
                        .colour = Shaded({0.45f, 0.41f, 0.35f}, Between(0.8f, 1.1f)),
@@ -275,7 +275,7 @@ void ScrapeFX::EmitChips(const Slide& slide, int count) {
 
 void ScrapeFX::EmitPaint(const Slide& slide, int count, Colour paint) {
     for (int i = 0; i < count; i++)
-        _flecks->Emit({.place = slide.point + Jitter(0.06f),
+        flecks_->Emit({.place = slide.point + Jitter(0.06f),
                        .velocity = kUp * Between(0.4f, 1.3f) -
                                    slide.dir * std::min(Between(0.35f, 0.6f) * slide.speed, 4.5f) + Jitter(0.4f),
                        .colour = Shaded(paint, Between(0.85f, 1.05f)),
@@ -292,7 +292,7 @@ void ScrapeFX::Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale) {
     int count = std::clamp(RoundToInt(wanted), 1, 80);
     if (wanted < 1) count = Dice().Share() < wanted ? 1 : 0;
     for (int i = 0; i < count; i++)
-        fx._sparks->Emit({.place = point + Jitter(0.03f),
+        fx.sparks_->Emit({.place = point + Jitter(0.03f),
                           .velocity = SparkVelocity(dir),
                           .size = std::max(sizeScale, 0.1f) * Between(0.03f, 0.09f)});
 }
@@ -300,7 +300,7 @@ void ScrapeFX::Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale) {
 void ScrapeFX::LocalPuff(Vec3 point, Vec3 slideDir, float slideSpeed, Colour tint, float sizeScale) {
     const Vec3 back = Dot(slideDir, slideDir) > 0.0001f ? -Normalise(slideDir) : Vec3();
     const Colour colour = tint.a > 0 ? tint : Colour{0.28f, 0.23f, 0.17f, 0.7f};
-    Instance()._dust->Emit(
+    Instance().dust_->Emit(
         {.place = point + Jitter(0.025f),
          .velocity = back * std::min(0.035f * slideSpeed, 0.45f) + kUp * Between(0.08f, 0.2f) + Jitter(0.08f),
          .colour = Shaded(colour, Between(0.85f, 1.05f)),
@@ -315,7 +315,7 @@ void ScrapeFX::Blowout(Vec3 center, float tyreRadius) {
     const float r = std::max(tyreRadius, 0.2f);
     for (int i = 0; i < 14; i++) {
         const Vec3 out = Dice().OnSphere();
-        fx._blowout->Emit({.place = center + out * (0.15f * r),
+        fx.blowout_->Emit({.place = center + out * (0.15f * r),
                            .velocity = out * (r * Between(7, 10)),
                            .size = r * Between(0.7f, 1),
                            .life = Between(0.4f, 0.55f),
@@ -327,24 +327,24 @@ void ScrapeFX::Blowout(Vec3 center, float tyreRadius) {
 // ---- Sound
 
 void ScrapeFX::Sound(const Slide& slide, int tier) {
-    if (!_scrapeAudio) return;
+    if (!scrapeAudio_) return;
     static constexpr float kShare[] = {0.3f, 0.8f, 1};
-    _scrapeAudio->GetTransform().SetPosition(slide.point);
-    if (!_scrapeAudio->IsPlaying()) {
+    scrapeAudio_->GetTransform().SetPosition(slide.point);
+    if (!scrapeAudio_->IsPlaying()) {
         const auto volume = Database::GetSystemProperty(Database::SystemPropertyEnum::SoundVolume);
-        _soundVolume = volume ? volume->valFloat : 1;
+        soundVolume_ = volume ? volume->valFloat : 1;
     }
-    _scrapeTargetVol = Clamp01(slide.speed / 12) * kShare[tier] * MaxScrapeVolume * _soundVolume;
-    _scrapeAudio->pitch = 0.6f * Clamp01(slide.speed / 15) + (tier == Fast ? 0.95f : 0.8f);
-    _lastAudioEmitTime = Time::Now();
-    if (!_scrapeAudio->IsPlaying() && _scrapeTargetVol > 0.01f) _scrapeAudio->Play();
+    scrapeTargetVol_ = Clamp01(slide.speed / 12) * kShare[tier] * MaxScrapeVolume * soundVolume_;
+    scrapeAudio_->pitch = 0.6f * Clamp01(slide.speed / 15) + (tier == Fast ? 0.95f : 0.8f);
+    lastAudioEmitTime_ = Time::Now();
+    if (!scrapeAudio_->IsPlaying() && scrapeTargetVol_ > 0.01f) scrapeAudio_->Play();
 }
 
 void ScrapeFX::OnUpdate() {
-    if (!_scrapeAudio) return;
-    if (Time::Now() - _lastAudioEmitTime > kHold) _scrapeTargetVol = 0;
-    _scrapeAudio->volume = MoveTowards(_scrapeAudio->volume, _scrapeTargetVol, 4 * Time::Delta());
-    if (_scrapeAudio->volume <= 0.001f && _scrapeTargetVol == 0 && _scrapeAudio->IsPlaying()) _scrapeAudio->Stop();
+    if (!scrapeAudio_) return;
+    if (Time::Now() - lastAudioEmitTime_ > kHold) scrapeTargetVol_ = 0;
+    scrapeAudio_->volume = MoveTowards(scrapeAudio_->volume, scrapeTargetVol_, 4 * Time::Delta());
+    if (scrapeAudio_->volume <= 0.001f && scrapeTargetVol_ == 0 && scrapeAudio_->IsPlaying()) scrapeAudio_->Stop();
 }
 
 void ScrapeFX::Describe(Type<ScrapeFX>& t) { t.Name("ScrapeFX").Base<Behaviour>(); }

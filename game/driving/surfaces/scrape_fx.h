@@ -43,10 +43,10 @@ private:
     void EmitPaint(const Slide&, int count, Colour paint);
     void Sound(const Slide&, int tier);
 
-    engine::Ref<engine::ParticleSystem> _dust, _flecks, _sparks, _blowout;
-    engine::Ref<engine::AudioSource> _scrapeAudio;  // none without its recording
-    float _scrapeTargetVol = 0, _soundVolume = 1;   // the latter is the player's choice
-    double _lastAudioEmitTime = 0;
+    engine::Ref<engine::ParticleSystem> dust_, flecks_, sparks_, blowout_;
+    engine::Ref<engine::AudioSource> scrapeAudio_;  // none without its recording
+    float scrapeTargetVol_ = 0, soundVolume_ = 1;   // the latter is the player's choice
+    double lastAudioEmitTime_ = 0;
 };
 
 }  // namespace game

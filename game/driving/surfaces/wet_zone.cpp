@@ -13,12 +13,12 @@ namespace game {
 
 void WetZone::OnEnable() {
     if (!box) box = Get<BoxCollider>();
-    zones.push_back(this);
+    zones_.push_back(this);
 }
 
 float WetZone::Sample(Vec3 point) {
     float wettest = 0;
-    for (const WetZone* zone : zones) wettest = std::max(wettest, zone->WetnessAt(point));
+    for (const WetZone* zone : zones_) wettest = std::max(wettest, zone->WetnessAt(point));
     return wettest;
 }
 

@@ -23,7 +23,7 @@ public:
     static float Sample(engine::Vec3 point);  // of the wettest zone there
 
     void OnEnable() override;
-    void OnDisable() override { std::erase(zones, this); }
+    void OnDisable() override { std::erase(zones_, this); }
 
     static void Describe(engine::Type<WetZone>&);
 
@@ -31,7 +31,7 @@ private:
     float InsideCircle(engine::Vec3) const;  // 1 in the middle, 0 at the edge
     float InsideBox(engine::Vec3) const;
 
-    static inline std::vector<const WetZone*> zones;
+    static inline std::vector<const WetZone*> zones_;
 };
 
 }  // namespace game

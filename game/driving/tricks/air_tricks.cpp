@@ -20,26 +20,26 @@ TrickBigAir::TrickBigAir() : Trick("BIG AIR", GameUnits::DistanceLabel()) {}
 
 void TrickAir::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const auto scores = [&](int index) { return machine.Tricks[index]->Phase >= TrickPhase::Activated; };
-    if (!machine.AllWheelsOffGround || machine.OnGroundBody || scores(kSlapWheelieTrick) || scores(kWheelieJumpTrick)) {
-        if (Phase == TrickPhase::Tricking) {
-            PositionEnded = machine.PlayerPosition;
+    const auto scores = [&](int index) { return machine.tricks[index]->phase >= TrickPhase::Activated; };
+    if (!machine.allWheelsOffGround || machine.onGroundBody || scores(kSlapWheelieTrick) || scores(kWheelieJumpTrick)) {
+        if (phase == TrickPhase::Tricking) {
+            positionEnded = machine.playerPosition;
             MeasureJump();
         }
         return End(machine);
     }
-    const float distance = Distance(PositionStarted, machine.PlayerPosition);
+    const float distance = Distance(positionStarted, machine.playerPosition);
     const auto score = [&](float points) {
         SetDistanceStat(distance);
-        Score += float(RoundToInt(points));
+        this->score += float(RoundToInt(points));
         machine.Tricking(*this, float(RoundToInt(points)));
     };
-    if (Phase == TrickPhase::None) {
+    if (phase == TrickPhase::None) {
         Begin(machine);
-    } else if (Phase == TrickPhase::PreActivated) {
+    } else if (phase == TrickPhase::PreActivated) {
         if (Lasts(settings.airActivateTime) || distance > settings.airActivateDistance)
             ChangePhase(machine, TrickPhase::Activated, false);
-    } else if (Phase == TrickPhase::Activated) {
+    } else if (phase == TrickPhase::Activated) {
         score(settings.airInitialScore);
         ChangePhase(machine, TrickPhase::Tricking);
     } else if (!machine.TooSlowOrLow()) {
@@ -50,74 +50,74 @@ void TrickAir::Update(TrickMachine& machine) {
 
 void TrickBigAir::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const Vec3 here = machine.PlayerPosition;
-    if (machine.AllWheelsOffGround) {
-        if (!std::exchange(airborne, true)) launchPos = here, maxHeight = 0;
-        maxHeight = std::max(maxHeight, here.y - launchPos.y);
-        lastAirTime = Time::Now();
+    const Vec3 here = machine.playerPosition;
+    if (machine.allWheelsOffGround) {
+        if (!std::exchange(airborne_, true)) launchPos_ = here, maxHeight_ = 0;
+        maxHeight_ = std::max(maxHeight_, here.y - launchPos_.y);
+        lastAirTime_ = Time::Now();
         return;
     }
-    if (!airborne || !Since(lastAirTime, 0.05f)) return;
-    const float distance = Length(Vec3{here.x - launchPos.x, 0, here.z - launchPos.z});
-    if (maxHeight >= settings.bigAirMinHeight && distance >= settings.bigAirMinDistance) {
-        SetDistanceStat(maxHeight);
+    if (!airborne_ || !Since(lastAirTime_, 0.05f)) return;
+    const float distance = Length(Vec3{here.x - launchPos_.x, 0, here.z - launchPos_.z});
+    if (maxHeight_ >= settings.bigAirMinHeight && distance >= settings.bigAirMinDistance) {
+        SetDistanceStat(maxHeight_);
         ChangePhase(machine, TrickPhase::Activated);
-        machine.Tricking(*this, settings.bigAirInitialScore + maxHeight * settings.bigAirHeightMulti +
+        machine.Tricking(*this, settings.bigAirInitialScore + maxHeight_ * settings.bigAirHeightMulti +
                                     distance * settings.bigAirDistanceMulti);
         ChangePhase(machine, TrickPhase::Tricking);
         ChangePhase(machine, TrickPhase::None);
     }
-    airborne = false;
-    maxHeight = 0;
+    airborne_ = false;
+    maxHeight_ = 0;
 }
 
 // ---- Save
 
 void TrickSave::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const CarController& truck = machine.Player;
+    const CarController& truck = machine.player;
     if (truck.isCyclone || truck.isLastResort) return Reset(machine);
 
     const float roll = std::abs(Folded(truck.zAngle)), pitch = std::abs(Folded(truck.xAngle)), speed = machine.Speed();
-    if (!inDanger) {
+    if (!inDanger_) {
         const bool tips = roll > settings.saveDangerRoll || pitch > settings.saveDangerPitch;
-        inDanger = tips && Length(truck.chassis->Spin()) > settings.saveOutOfControlAngVel && speed > settings.saveMinSpeed;
-        if (!inDanger) return;
-        dangerStart = Time::Now();
-        maxRoll = roll, maxPitch = pitch;
-        bodyTouched = steerUsed = throttleUsed = false;
+        inDanger_ = tips && Length(truck.chassis->Spin()) > settings.saveOutOfControlAngVel && speed > settings.saveMinSpeed;
+        if (!inDanger_) return;
+        dangerStart_ = Time::Now();
+        maxRoll_ = roll, maxPitch_ = pitch;
+        bodyTouched_ = steerUsed_ = throttleUsed_ = false;
         ChangePhase(machine, TrickPhase::PreActivated);
         return;
     }
-    maxRoll = std::max(maxRoll, roll), maxPitch = std::max(maxPitch, pitch);
-    bodyTouched |= machine.OnGroundBody;
-    steerUsed |= std::abs(truck.pedals.steering) > settings.saveActiveSteer;
-    throttleUsed |= std::abs(truck.pedals.throttle) > settings.saveActiveThrottle;
-    if (speed < 0.3f * settings.saveMinSpeed || Since(dangerStart, settings.saveMaxDanger)) return Reset(machine);
+    maxRoll_ = std::max(maxRoll_, roll), maxPitch_ = std::max(maxPitch_, pitch);
+    bodyTouched_ |= machine.onGroundBody;
+    steerUsed_ |= std::abs(truck.pedals.steering) > settings.saveActiveSteer;
+    throttleUsed_ |= std::abs(truck.pedals.throttle) > settings.saveActiveThrottle;
+    if (speed < 0.3f * settings.saveMinSpeed || Since(dangerStart_, settings.saveMaxDanger)) return Reset(machine);
 
     const bool safe = roll < settings.saveSafeRoll && pitch < settings.saveSafePitch;
-    if (safe && machine.OnGroundWheels >= 3 && !machine.OnGroundBody) Judge(machine, speed);
+    if (safe && machine.onGroundWheels >= 3 && !machine.onGroundBody) Judge(machine, speed);
 }
 
 void TrickSave::Judge(TrickMachine& machine, float speed) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool wasClose = maxRoll > settings.saveCommitRoll || maxPitch > settings.saveCommitPitch;
-    if (!Since(dangerStart, settings.saveMinDanger) || !wasClose || speed <= settings.saveMinExitSpeed || !steerUsed ||
-        !throttleUsed)
+    const bool wasClose = maxRoll_ > settings.saveCommitRoll || maxPitch_ > settings.saveCommitPitch;
+    if (!Since(dangerStart_, settings.saveMinDanger) || !wasClose || speed <= settings.saveMinExitSpeed || !steerUsed_ ||
+        !throttleUsed_)
         return;
-    const int angle = RoundToInt(std::max(maxRoll, maxPitch));
+    const int angle = RoundToInt(std::max(maxRoll_, maxPitch_));
     const float points = settings.saveInitialScore + settings.saveAngleMulti * float(angle);
-    Name = bodyTouched ? "SAVE" : "PERFECT SAVE";
-    Stat = std::to_string(angle) + "°";
+    name = bodyTouched_ ? "SAVE" : "PERFECT SAVE";
+    stat = std::to_string(angle) + "°";
     ChangePhase(machine, TrickPhase::Activated);
-    machine.Tricking(*this, bodyTouched ? points : points * float(settings.savePerfectMulti));
+    machine.Tricking(*this, bodyTouched_ ? points : points * float(settings.savePerfectMulti));
     ChangePhase(machine, TrickPhase::Tricking);
     Reset(machine);
 }
 
 void TrickSave::Reset(TrickMachine& machine) {
-    inDanger = bodyTouched = steerUsed = throttleUsed = false;
-    maxRoll = maxPitch = 0;
+    inDanger_ = bodyTouched_ = steerUsed_ = throttleUsed_ = false;
+    maxRoll_ = maxPitch_ = 0;
     if (Active()) ChangePhase(machine, TrickPhase::None);
 }
 
@@ -125,35 +125,35 @@ void TrickSave::Reset(TrickMachine& machine) {
 
 void TrickTransfer::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const float pitch = Folded(machine.Player.xAngle);  // the nose is up below 0
-    const bool rolls = machine.Speed() >= settings.transferMinSpeed && !machine.OnGroundBody;
-    const bool allDown = machine.OnGroundWheels == 4;
-    const bool rearDown = machine.OnGroundRL && machine.OnGroundRR && machine.OnGroundWheels == 2;
+    const float pitch = Folded(machine.player.xAngle);  // the nose is up below 0
+    const bool rolls = machine.Speed() >= settings.transferMinSpeed && !machine.onGroundBody;
+    const bool allDown = machine.onGroundWheels == 4;
+    const bool rearDown = machine.onGroundRL && machine.onGroundRR && machine.onGroundWheels == 2;
     const bool up = rolls && allDown && pitch <= -settings.transferInclineAngleMin;
     const bool down = rolls && (allDown || rearDown) && pitch >= settings.transferDeclineAngleMin;
     const bool flat = allDown && std::abs(pitch) <= settings.transferFlatAngleMax;
 
-    switch (stage) {
+    switch (stage_) {
         case Stage::Idle:
-            if (up) stage = Stage::OnIncline;
+            if (up) stage_ = Stage::OnIncline;
             break;
         case Stage::OnIncline:
-            if (flat) stage = Stage::Idle;
-            else if (machine.AllWheelsOffGround) stage = Stage::OverPeak, airStartTime = Time::Now();
+            if (flat) stage_ = Stage::Idle;
+            else if (machine.allWheelsOffGround) stage_ = Stage::OverPeak, airStartTime_ = Time::Now();
             else if (down) FireTransfer(machine);
             break;
         case Stage::OverPeak:
-            if (Since(airStartTime, settings.transferMaxAirTime) || (flat && !down)) stage = Stage::Idle;
+            if (Since(airStartTime_, settings.transferMaxAirTime) || (flat && !down)) stage_ = Stage::Idle;
             else if (down) FireTransfer(machine);
             break;
         case Stage::OnDecline:
-            if (!down) stage = Stage::Idle;
+            if (!down) stage_ = Stage::Idle;
             break;
     }
 }
 
 void TrickTransfer::FireTransfer(TrickMachine& machine) {
-    stage = Stage::OnDecline;
+    stage_ = Stage::OnDecline;
     ChangePhase(machine, TrickPhase::Activated);
     machine.Tricking(*this, TrickSettings::Instance().transferInitialScore);
     ChangePhase(machine, TrickPhase::Tricking);
@@ -164,15 +164,15 @@ void TrickTransfer::FireTransfer(TrickMachine& machine) {
 
 void TrickDamage::Set(TrickMachine& machine, float damage, int reporter) {
     const TrickSettings& settings = TrickSettings::Instance();
-    for (const Recent& hit : recent)
+    for (const Recent& hit : recent_)
         if (hit.id == reporter && !Since(hit.time, settings.damageColliderCooldownTime)) return;
-    if (Since(lastCollision, settings.damageConsecutiveTime)) ChangePhase(machine, TrickPhase::None);
-    lastCollision = Time::Now();
-    recent[recentIndex] = {reporter, lastCollision};
-    recentIndex = (recentIndex + 1) % RECENT_HIT_SLOTS;
-    Stat = std::to_string(RoundToInt(damage));
-    machine.BiggestDamage = std::max(machine.BiggestDamage, damage);
-    if (Phase != TrickPhase::Activated) ChangePhase(machine, TrickPhase::Activated);
+    if (Since(lastCollision_, settings.damageConsecutiveTime)) ChangePhase(machine, TrickPhase::None);
+    lastCollision_ = Time::Now();
+    recent_[recentIndex_] = {reporter, lastCollision_};
+    recentIndex_ = (recentIndex_ + 1) % RECENT_HIT_SLOTS;
+    stat = std::to_string(RoundToInt(damage));
+    machine.biggestDamage = std::max(machine.biggestDamage, damage);
+    if (phase != TrickPhase::Activated) ChangePhase(machine, TrickPhase::Activated);
     machine.Tricking(*this, settings.damageMultiplier * damage);
 }
 

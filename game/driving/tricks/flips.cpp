@@ -28,15 +28,15 @@ namespace {
 using S = TrickSettings;
 using Machine = TrickMachine;
 
-bool NoseUp(const Machine& m) { return m.PlayerAngularVelocity.x < -0.5f; }
-bool NoseDown(const Machine& m) { return m.PlayerAngularVelocity.x > 0.5f && m.ForwardSpeed() > 1; }
-bool NoseDownFast(const Machine& m) { return m.PlayerAngularVelocity.x > 1 && m.ForwardSpeed() > 1; }
+bool NoseUp(const Machine& m) { return m.playerAngularVelocity.x < -0.5f; }
+bool NoseDown(const Machine& m) { return m.playerAngularVelocity.x > 0.5f && m.ForwardSpeed() > 1; }
+bool NoseDownFast(const Machine& m) { return m.playerAngularVelocity.x > 1 && m.ForwardSpeed() > 1; }
 
 // The nose drops while the truck flies backwards: from outside it looks like a back flip.
 bool Backwards(const Machine& m) {
-    const Trick& backFlip = *m.Tricks[kBackFlipTrick];
-    return m.Speed() > 5 && m.ForwardSpeed() < -2 && m.PlayerAngularVelocity.x > 0.5f &&
-           backFlip.Phase == TrickPhase::None && Since(backFlip.TimeEnded, 1);
+    const Trick& backFlip = *m.tricks[kBackFlipTrick];
+    return m.Speed() > 5 && m.ForwardSpeed() < -2 && m.playerAngularVelocity.x > 0.5f &&
+           backFlip.phase == TrickPhase::None && Since(backFlip.timeEnded, 1);
 }
 
 constexpr auto kBackWindow = &S::backFlipTimeActivate, kBackAngle = &S::backFlipAngleActivate,
@@ -71,32 +71,32 @@ std::unique_ptr<Trick> NewFlip(std::string_view name, const TrickMachine& machin
 }
 
 TrickFlip::TrickFlip(const Kind& kind, const TrickMachine& machine)
-    : Trick(kind.name, "SPD"), kind(kind), turned(TrickSettings::Instance().*kind.window, machine.UpdateInterval) {}
+    : Trick(kind.name, "SPD"), kind_(kind), turned_(TrickSettings::Instance().*kind.window, machine.updateInterval) {}
 
 void TrickFlip::Update(TrickMachine& machine) {
-    if (turned.Off()) return;
+    if (turned_.Off()) return;
     const TrickSettings& settings = TrickSettings::Instance();
-    const float pitch = machine.Player.xAngle;
-    if (machine.AllWheelsOffGround && kind.turning(machine)) turned.Put(std::abs(DeltaAngle(lastAngle, pitch)));
-    else if (!kind.keeps || Active()) turned.Put(0);
-    turned.Next();
-    lastAngle = pitch;
+    const float pitch = machine.player.xAngle;
+    if (machine.allWheelsOffGround && kind_.turning(machine)) turned_.Put(std::abs(DeltaAngle(lastAngle_, pitch)));
+    else if (!kind_.keeps || Active()) turned_.Put(0);
+    turned_.Next();
+    lastAngle_ = pitch;
 
-    if (turned.Total() < Threshold(kind, settings)) {
+    if (turned_.Total() < Threshold(kind_, settings)) {
         if (!Active()) return;
         ChangePhase(machine, TrickPhase::None);
-        turned.Clear();
+        turned_.Clear();
         return;
     }
-    const float points = settings.*kind.score * float(kind.turns);
-    if (Phase == TrickPhase::None) {
+    const float points = settings.*kind_.score * float(kind_.turns);
+    if (phase == TrickPhase::None) {
         ChangePhase(machine, TrickPhase::PreActivated);
-    } else if (Phase == TrickPhase::PreActivated) {
-        if (!Since(machine.AllWheelsLastAirTime, 0.5f)) machine.Tricking(*this, points);
+    } else if (phase == TrickPhase::PreActivated) {
+        if (!Since(machine.allWheelsLastAirTime, 0.5f)) machine.Tricking(*this, points);
         ChangePhase(machine, TrickPhase::Activated);
     } else if (!machine.TooSlowOrLow()) {
-        Stat = std::to_string(RoundToInt(10 * Length(machine.PlayerAngularVelocity)));
-        if (Phase == TrickPhase::Tricking) return;
+        stat = std::to_string(RoundToInt(10 * Length(machine.playerAngularVelocity)));
+        if (phase == TrickPhase::Tricking) return;
         machine.Tricking(*this, points);
         ChangePhase(machine, TrickPhase::Tricking);
     }

@@ -16,52 +16,54 @@ namespace game {
 
 TrickCorkscrew::TrickCorkscrew(const TrickMachine& machine)
     : Trick("CORKSCREW", "ROT"),
-      rolled(TrickSettings::Instance().corkscrewTimeActivate, machine.UpdateInterval),
-      directions(rolled),
-      turning(rolled) {}
+      rolled_(TrickSettings::Instance().corkscrewTimeActivate, machine.updateInterval),
+      directions_(rolled_),
+      turning_(rolled_) {}
 
 void TrickCorkscrew::ResetRollTracking() {
-    rolled.Clear(), directions.Clear(), turning.Clear();
-    hasScoredThisTrick = false;
-    trickStartTime = 0;
+    rolled_.Clear(), directions_.Clear(), turning_.Clear();
+    hasScoredThisTrick_ = false;
+    trickStartTime_ = 0;
 }
 
 // How far the recorded turns agree: 0.5 is to and fro, 1 all one way.
 float TrickCorkscrew::DirectionConsistency() const {
-    const float all = turning.Total();
-    return all == 0 ? 0 : (all + std::abs(directions.Total())) / (2 * all);
+    const float all = turning_.Total();
+    return all == 0 ? 0 : (all + std::abs(directions_.Total())) / (2 * all);
 }
 
 void TrickCorkscrew::Update(TrickMachine& machine) {
-    if (rolled.Off()) return;
+    if (rolled_.Off()) return;
     const TrickSettings& settings = TrickSettings::Instance();
-    const float rate = std::abs(machine.PlayerAngularVelocity.z), roll = machine.Player.zAngle;
-    const bool flying = machine.AllWheelsOffGround;
-    const auto put = [&](float degrees, float way) { rolled.Put(degrees), directions.Put(way), turning.Put(std::abs(way)); };
+    const float rate = std::abs(machine.playerAngularVelocity.z), roll = machine.player.zAngle;
+    const bool flying = machine.allWheelsOffGround;
+    const auto put = [&](float degrees, float way) {
+        rolled_.Put(degrees), directions_.Put(way), turning_.Put(std::abs(way));
+    };
     if (!flying) {
         put(0, 0);
     } else if (rate > 1.2f) {
-        const float turned = DeltaAngle(lastRoll, roll);
-        if (!hasScoredThisTrick) put(std::abs(turned), turned > 0.5f ? 1.f : turned < -0.5f ? -1.f : 0.f);
-        if (trickStartTime == 0) trickStartTime = Time::Now();
+        const float turned = DeltaAngle(lastRoll_, roll);
+        if (!hasScoredThisTrick_) put(std::abs(turned), turned > 0.5f ? 1.f : turned < -0.5f ? -1.f : 0.f);
+        if (trickStartTime_ == 0) trickStartTime_ = Time::Now();
     }
-    rolled.Next(), directions.Next(), turning.Next();
-    lastRoll = roll;
+    rolled_.Next(), directions_.Next(), turning_.Next();
+    lastRoll_ = roll;
 
     const bool rolling =
-        DirectionConsistency() >= 0.7f && rolled.Total() >= std::max(settings.corkscrewAngleActivate, 270.f);
+        DirectionConsistency() >= 0.7f && rolled_.Total() >= std::max(settings.corkscrewAngleActivate, 270.f);
     if (flying && rolling) {
-        if (Phase == TrickPhase::None) {
+        if (phase == TrickPhase::None) {
             ChangePhase(machine, TrickPhase::PreActivated);
-        } else if (Phase == TrickPhase::PreActivated) {
-            if (trickStartTime > 0 && Since(trickStartTime, 0.2f)) ChangePhase(machine, TrickPhase::Activated);
-        } else if (Phase == TrickPhase::Activated && machine.TooSlowOrLow()) {
+        } else if (phase == TrickPhase::PreActivated) {
+            if (trickStartTime_ > 0 && Since(trickStartTime_, 0.2f)) ChangePhase(machine, TrickPhase::Activated);
+        } else if (phase == TrickPhase::Activated && machine.TooSlowOrLow()) {
             ResetRollTracking();
             ChangePhase(machine, TrickPhase::None);
-        } else if (Phase == TrickPhase::Activated && !hasScoredThisTrick) {
-            Stat = std::to_string(RoundToInt(10 * rate));
+        } else if (phase == TrickPhase::Activated && !hasScoredThisTrick_) {
+            stat = std::to_string(RoundToInt(10 * rate));
             machine.Tricking(*this, settings.corkscrewScore);
-            hasScoredThisTrick = true;
+            hasScoredThisTrick_ = true;
             ChangePhase(machine, TrickPhase::Tricking);
         }
     } else if (Active()) {
@@ -74,59 +76,59 @@ void TrickCorkscrew::Update(TrickMachine& machine) {
 // ---- Cyclone
 
 void TrickCyclone::Update(TrickMachine& machine) {
-    const CarController& truck = machine.Player;
-    if (machine.Multiplier == 0) scoredThisCombo = false;
+    const CarController& truck = machine.player;
+    if (machine.multiplier == 0) scoredThisCombo_ = false;
     if (truck.isCyclone) {
-        totalAngle += DeltaAngle(lastAngle, truck.yAngle);
+        totalAngle_ += DeltaAngle(lastAngle_, truck.yAngle);
         Spin(machine);
     } else {
-        totalAngle = 0;
+        totalAngle_ = 0;
         End(machine);
     }
-    lastAngle = truck.yAngle;
+    lastAngle_ = truck.yAngle;
 }
 
 void TrickCyclone::Spin(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const float turned = std::abs(totalAngle);
-    if (Phase == TrickPhase::None) {
+    const float turned = std::abs(totalAngle_);
+    if (phase == TrickPhase::None) {
         ChangePhase(machine, TrickPhase::PreActivated);
-    } else if (Phase == TrickPhase::PreActivated) {
-        if (turned >= 270 && !std::exchange(scoredThisCombo, true)) ChangePhase(machine, TrickPhase::Activated);
+    } else if (phase == TrickPhase::PreActivated) {
+        if (turned >= 270 && !std::exchange(scoredThisCombo_, true)) ChangePhase(machine, TrickPhase::Activated);
         machine.SetLastTrick();
-    } else if (Phase == TrickPhase::Activated) {
-        Score = settings.cycloneInitialScore;
+    } else if (phase == TrickPhase::Activated) {
+        score = settings.cycloneInitialScore;
         machine.Tricking(*this, settings.cycloneInitialScore);
         ChangePhase(machine, TrickPhase::Tricking);
     } else {
-        if (Since(lastTricking, 0.5f)) {
-            const bool more = settings.cycloneMaxScore > Score + settings.cycloneInitialScore;
+        if (Since(lastTricking_, 0.5f)) {
+            const bool more = settings.cycloneMaxScore > score + settings.cycloneInitialScore;
             const float points = more ? settings.cycloneIncrementScore : 0;
-            Score += points;
+            score += points;
             machine.Tricking(*this, points);
-            if (more) lastTricking = Time::Now();
+            if (more) lastTricking_ = Time::Now();
         }
-        Stat = std::to_string(int(turned / 360));
+        stat = std::to_string(int(turned / 360));
     }
 }
 
 // ---- Last resort
 
 void TrickLastResort::Update(TrickMachine& machine) {
-    if (!machine.Player.isLastResort) return End(machine);
+    if (!machine.player.isLastResort) return End(machine);
     const float points = TrickSettings::Instance().cycloneInitialScore;
-    if (Phase == TrickPhase::None) {
+    if (phase == TrickPhase::None) {
         ChangePhase(machine, TrickPhase::PreActivated);
-    } else if (Phase == TrickPhase::PreActivated) {
+    } else if (phase == TrickPhase::PreActivated) {
         ChangePhase(machine, TrickPhase::Activated);
         machine.SetLastTrick();
-    } else if (Phase == TrickPhase::Activated) {
-        Score = points;
+    } else if (phase == TrickPhase::Activated) {
+        score = points;
         machine.Tricking(*this, points);
         ChangePhase(machine, TrickPhase::Tricking);
-    } else if (Since(lastTricking, 0.5f)) {
+    } else if (Since(lastTricking_, 0.5f)) {
         machine.Tricking(*this, 0);
-        lastTricking = Time::Now();
+        lastTricking_ = Time::Now();
     }
 }
 

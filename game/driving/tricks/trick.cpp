@@ -15,40 +15,40 @@ namespace game {
 bool Since(double then, float seconds) { return Time::Reached(then + seconds); }
 
 void Trick::ChangePhase(TrickMachine& machine, TrickPhase to, bool multi) {
-    machine.Announce(*this, Phase, to);
+    machine.Announce(*this, phase, to);
     const bool starts = to == TrickPhase::PreActivated || to == TrickPhase::Activated;
-    if (starts && Phase == TrickPhase::None) UpdateCount = 0, Score = 0;
+    if (starts && phase == TrickPhase::None) updateCount = 0, score = 0;
     if (to == TrickPhase::Activated) {
-        ID = machine.NewTrickID();
+        id = machine.NewTrickID();
         machine.TrickStarted(*this, multi);
     }
-    if (to == TrickPhase::PreActivated) TimeStarted = Time::Now();
-    if (to == TrickPhase::None) TimeEnded = Time::Now();
-    Phase = to;
+    if (to == TrickPhase::PreActivated) timeStarted = Time::Now();
+    if (to == TrickPhase::None) timeEnded = Time::Now();
+    phase = to;
 }
 
-bool Trick::Lasts(float seconds) const { return Since(TimeStarted, seconds); }
+bool Trick::Lasts(float seconds) const { return Since(timeStarted, seconds); }
 
 void Trick::Begin(TrickMachine& machine) {
-    PositionStarted = machine.PlayerPosition;
+    positionStarted = machine.playerPosition;
     ChangePhase(machine, TrickPhase::PreActivated);
 }
 
 void Trick::End(TrickMachine& machine) {
     if (!Active()) return;
-    if (Phase == TrickPhase::Tricking) PositionEnded = machine.PlayerPosition;
+    if (phase == TrickPhase::Tricking) positionEnded = machine.playerPosition;
     ChangePhase(machine, TrickPhase::None);
 }
 
 void Trick::MeasureJump() {
-    const Vec3 way = PositionEnded - PositionStarted;
-    HighestJump = std::max(HighestJump, std::abs(way.y));
-    LongestJump = std::max(LongestJump, Length(Vec3{way.x, 0, way.z}));
+    const Vec3 way = positionEnded - positionStarted;
+    highestJump = std::max(highestJump, std::abs(way.y));
+    longestJump = std::max(longestJump, Length(Vec3{way.x, 0, way.z}));
 }
 
 void Trick::SetDistanceStat(float metres) {
-    Stat = std::to_string(GameUnits::DistanceFromMetres(metres));
-    StatType = GameUnits::DistanceLabel();
+    stat = std::to_string(GameUnits::DistanceFromMetres(metres));
+    statType = GameUnits::DistanceLabel();
 }
 
 void Trick::ReportBeyond(float feet, float metres, const char* achievement) {
@@ -56,7 +56,7 @@ void Trick::ReportBeyond(float feet, float metres, const char* achievement) {
 }
 
 float Trick::Travelled(const TrickMachine& machine) const {
-    const Vec3 way = machine.PlayerPosition - PositionStarted;
+    const Vec3 way = machine.playerPosition - positionStarted;
     return Length(Vec3{way.x, 0, way.z});
 }
 

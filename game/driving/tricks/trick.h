@@ -16,26 +16,26 @@ class Trick {
 public:
     using Vec3 = engine::Vec3;
 
-    Trick(std::string name, std::string statType) : Name(std::move(name)), StatType(std::move(statType)) {}
+    Trick(std::string name, std::string statType) : name(std::move(name)), statType(std::move(statType)) {}
     virtual ~Trick() = default;
 
     virtual void Update(TrickMachine&) {}
 
-    std::string Name, Stat, StatType;  // what the player reads: "DRIFT", "23", "M"
-    int Index = 0;                     // in the machine
-    int ID = 0;                        // new at each activation
-    TrickPhase Phase = TrickPhase::None;
-    int UpdateCount = 0;  // times it has scored since it began
-    float Score = 0;      // its own tally; some have a limit
-    double TimeStarted = 0, TimeEnded = 0;
-    Vec3 PositionStarted, PositionEnded;
-    float LongestJump = 0, HighestJump = 0;
+    std::string name, stat, statType;  // what the player reads: "DRIFT", "23", "M"
+    int index = 0;                     // in the machine
+    int id = 0;                        // new at each activation
+    TrickPhase phase = TrickPhase::None;
+    int updateCount = 0;  // times it has scored since it began
+    float score = 0;      // its own tally; some have a limit
+    double timeStarted = 0, timeEnded = 0;
+    Vec3 positionStarted, positionEnded;
+    float longestJump = 0, highestJump = 0;
 
 protected:
     // With `multi` a trick other than the last one raises the multiplier.
     void ChangePhase(TrickMachine&, TrickPhase to, bool multi = true);
 
-    bool Active() const { return Phase != TrickPhase::None; }
+    bool Active() const { return phase != TrickPhase::None; }
     bool Lasts(float seconds) const;  // since it began
     void Begin(TrickMachine&);        // remembers the place
     void End(TrickMachine&);          // notes where it ended, if it scored, and is over

@@ -15,7 +15,7 @@ namespace game {
 
 void TrickCollision::Report(const Collider& by, float strength) const {
     if (TrickMachine* machine = TrickMachineOwner::Find(by))
-        machine->Damage.Set(*machine, trickMultiplier * strength * TrickSettings::Instance().damageMultiplier, InstanceId());
+        machine->damage.Set(*machine, trickMultiplier * strength * TrickSettings::Instance().damageMultiplier, InstanceId());
 }
 
 void TrickCollision::OnCollisionEnter(const Collision& collision) {

@@ -59,16 +59,16 @@ std::vector<std::unique_ptr<Trick>> AllTricks(const TrickMachine& machine) {
     add(new TrickTransfer);
     add(new TrickPopper(TrickPopper::Reverse));
     add(new TrickPopper(TrickPopper::Forward));
-    for (int i = 0; i < int(all.size()); i++) all[i]->Index = i;
+    for (int i = 0; i < int(all.size()); i++) all[i]->index = i;
     return all;
 }
 
 TrickMachine::TrickMachine(CarController& truck, float updateInterval, const Flame& flame)
-    : Player(truck),
-      UpdateInterval(updateInterval),
-      Tricks(AllTricks(*this)),
-      Damage(static_cast<TrickDamage&>(*Tricks[kDamageTrick])),
-      flame(flame) {}
+    : player(truck),
+      updateInterval(updateInterval),
+      tricks(AllTricks(*this)),
+      damage(static_cast<TrickDamage&>(*tricks[kDamageTrick])),
+      flame_(flame) {}
 
 // Wheels that were torn off lie around for longer than their truck.
 TrickMachine::~TrickMachine() {
@@ -77,44 +77,44 @@ TrickMachine::~TrickMachine() {
 
 // ---- What the truck does
 
-float TrickMachine::Speed() const { return Length(Player.chassis->Velocity()); }
-float TrickMachine::ForwardSpeed() const { return Dot(Player.GetTransform().Forward(), Player.chassis->Velocity()); }
-bool TrickMachine::TooSlowOrLow() const { return Speed() < 1 || PlayerPosition.y < -20; }
+float TrickMachine::Speed() const { return Length(player.chassis->Velocity()); }
+float TrickMachine::ForwardSpeed() const { return Dot(player.GetTransform().Forward(), player.chassis->Velocity()); }
+bool TrickMachine::TooSlowOrLow() const { return Speed() < 1 || playerPosition.y < -20; }
 
 void TrickMachine::RefreshPlayerState() {
     const double now = Time::Now();
-    const DamageController* damage = Player.damageController.Get();
+    const DamageController* damage = player.damageController.Get();
     const auto down = [&](int wheel) {
-        const Wheel* found = Player.allWheels[wheel].Get();
+        const Wheel* found = player.allWheels[wheel].Get();
         return found && found->Enabled() && found->onGroundDown;
     };
-    OnGroundFL = down(0), OnGroundFR = down(1), OnGroundRL = down(2), OnGroundRR = down(3);
-    OnGroundWheels = OnGroundFL + OnGroundFR + OnGroundRL + OnGroundRR;
-    OnGroundBody = OnGroundWheels < 4 && damage && damage->TouchesGround();
-    AllWheelsOffGround = OnGroundWheels == 0 && (!damage || damage->destroyedWheels < 4);
+    onGroundFL = down(0), onGroundFR = down(1), onGroundRL = down(2), onGroundRR = down(3);
+    onGroundWheels = onGroundFL + onGroundFR + onGroundRL + onGroundRR;
+    onGroundBody = onGroundWheels < 4 && damage && damage->TouchesGround();
+    allWheelsOffGround = onGroundWheels == 0 && (!damage || damage->destroyedWheels < 4);
 
-    if (OnGroundFL && OnGroundFR) OnGroundFrontWheels = now;
-    if (OnGroundRL && OnGroundRR) OnGroundRearWheels = now;
-    if (!OnGroundFL && !OnGroundFR) InAirFrontWheels = now;
-    if (!OnGroundRL && !OnGroundRR) InAirRearWheels = now;
-    if (OnGroundWheels == 0) AllWheelsLastAirTime = now;
-    if (!OnGroundBody) OnGroundBodyTime = now;
-    if (OnGroundWheels <= 2 && !Since(OnGroundBodyTime, 1)) OffGroundBodyOn = now;
+    if (onGroundFL && onGroundFR) onGroundFrontWheels = now;
+    if (onGroundRL && onGroundRR) onGroundRearWheels = now;
+    if (!onGroundFL && !onGroundFR) inAirFrontWheels = now;
+    if (!onGroundRL && !onGroundRR) inAirRearWheels = now;
+    if (onGroundWheels == 0) allWheelsLastAirTime = now;
+    if (!onGroundBody) onGroundBodyTime = now;
+    if (onGroundWheels <= 2 && !Since(onGroundBodyTime, 1)) offGroundBodyOn = now;
 
-    PlayerPosition = Player.GetTransform().Position();
-    PlayerAngularVelocity = Player.GetTransform().DirectionToLocal(Player.chassis->Spin());
+    playerPosition = player.GetTransform().Position();
+    playerAngularVelocity = player.GetTransform().DirectionToLocal(player.chassis->Spin());
 }
 
 void TrickMachine::ManualFastUpdate() {
-    if (!isEnabled) return;
+    if (!isEnabled_) return;
     RefreshPlayerState();
-    for (const auto& trick : Tricks) trick->Update(*this);
+    for (const auto& trick : tricks) trick->Update(*this);
 }
 
 void TrickMachine::ManualUpdate() {
-    if (isEnabled) {
+    if (isEnabled_) {
         RefreshPlayerState();
-        if (OnGroundWheels == 0 && std::abs(Player.GetTransform().Up().y) > 0.95f) lastWheelsDown = Time::Now();
+        if (onGroundWheels == 0 && std::abs(player.GetTransform().Up().y) > 0.95f) lastWheelsDown_ = Time::Now();
         WatchForLoss();
         AnnounceNext();
         BankWhenQuiet();
@@ -127,127 +127,127 @@ void TrickMachine::ManualUpdate() {
 // A truck that lies on its roof, and no longer tumbles, loses its combo after a while.
 void TrickMachine::WatchForLoss() {
     const TrickSettings& settings = TrickSettings::Instance();
-    const double now = Time::Now(), before = std::exchange(lastUpsideDownEval, now);
-    const bool onRoof = Player.GetTransform().Up().y < -0.5f && (OnGroundBody || OnGroundWheels > 0);
-    if (onRoof && settings.upsideDownTimeoutTime > 0 && Score >= 1) {
-        lastUpsideDownCharge = now;
-        const Vec3 spin = PlayerAngularVelocity;
+    const double now = Time::Now(), before = std::exchange(lastUpsideDownEval_, now);
+    const bool onRoof = player.GetTransform().Up().y < -0.5f && (onGroundBody || onGroundWheels > 0);
+    if (onRoof && settings.upsideDownTimeoutTime > 0 && score >= 1) {
+        lastUpsideDownCharge_ = now;
+        const Vec3 spin = playerAngularVelocity;
         if (std::hypot(spin.x, spin.z) <= settings.upsideDownRecoveryAngularVelocity && before >= 0)
-            upsideDownTime += float(now - before);
-        if (upsideDownTime < settings.upsideDownTimeoutTime) return;
+            upsideDownTime_ += float(now - before);
+        if (upsideDownTime_ < settings.upsideDownTimeoutTime) return;
         CancelTrick();
-        upsideDownTime = 0;
-    } else if (Since(lastUpsideDownCharge, settings.upsideDownResetGrace)) {
-        upsideDownTime = 0;
+        upsideDownTime_ = 0;
+    } else if (Since(lastUpsideDownCharge_, settings.upsideDownResetGrace)) {
+        upsideDownTime_ = 0;
     }
 }
 
 void TrickMachine::CancelTrick() {
-    const float least = 3 * flame.multiplier_flame;
-    OvertimeFuel = Clamp01(OvertimeFuel - std::clamp(OvertimeGained, least, std::max(least, 1.f)));
-    OvertimeGained = 0;
-    if (Score != 0) {
-        lastTrick = 0;
-        Score = Multiplier = 0;
-        BestMultiplier = uint8_t(std::min(bestBanked, 255));
+    const float least = 3 * flame_.multiplierFlame;
+    overtimeFuel = Clamp01(overtimeFuel - std::clamp(overtimeGained, least, std::max(least, 1.f)));
+    overtimeGained = 0;
+    if (score != 0) {
+        lastTrick_ = 0;
+        score = multiplier = 0;
+        bestMultiplier = uint8_t(std::min(bestBanked_, 255));
     }
-    OnCancel.Raise();
+    onCancel.Raise();
 }
 
 void TrickMachine::Bank() {
-    const int points = Score * Multiplier;
-    Total += points;
-    BestComboScore = std::max(BestComboScore, points);
-    StuckTricks++;
-    OnStuck.Raise(Multiplier, Score);
+    const int points = score * multiplier;
+    total += points;
+    bestComboScore = std::max(bestComboScore, points);
+    stuckTricks++;
+    onStuck.Raise(multiplier, score);
 }
 
 void TrickMachine::StickTrick() { Bank(); }
 
 void TrickMachine::BankWhenQuiet() {
     const TrickSettings& settings = TrickSettings::Instance();
-    if (Score < 1 || !Since(lastTrick, settings.consecutiveTrickTime) || Speed() > comboKeepAliveSpeed ||
-        !Since(lastWheelsDown, settings.wheelStabilityTrickTime))
+    if (score < 1 || !Since(lastTrick_, settings.consecutiveTrickTime) || Speed() > comboKeepAliveSpeed ||
+        !Since(lastWheelsDown_, settings.wheelStabilityTrickTime))
         return;
-    bestBanked = BestMultiplier;
+    bestBanked_ = bestMultiplier;
     Bank();
-    Score = Multiplier = 0;
+    score = multiplier = 0;
 }
 
 void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
-    Total = previous.Total;
-    BestComboScore = previous.BestComboScore;
-    StuckTricks = previous.StuckTricks;
-    OvertimeFuel = previous.OvertimeFuel;
-    OvertimeGained = previous.OvertimeGained;
-    IsOvertime = previous.IsOvertime;
+    total = previous.total;
+    bestComboScore = previous.bestComboScore;
+    stuckTricks = previous.stuckTricks;
+    overtimeFuel = previous.overtimeFuel;
+    overtimeGained = previous.overtimeGained;
+    isOvertime = previous.isOvertime;
 }
 
 // ---- Overtime
 
 void TrickMachine::GainFuel() {
-    OvertimeFuel = std::clamp(OvertimeFuel + flame.multiplier_flame, 0.f, kMostFuel);
-    OvertimeGained += std::clamp(OvertimeFuel + flame.multiplier_flame, 0.f, kMostFuel);
-    if (OvertimeFuel <= kOvertimeAt) return;
-    Overtime.Raise();
-    IsOvertime = true;
+    overtimeFuel = std::clamp(overtimeFuel + flame_.multiplierFlame, 0.f, kMostFuel);
+    overtimeGained += std::clamp(overtimeFuel + flame_.multiplierFlame, 0.f, kMostFuel);
+    if (overtimeFuel <= kOvertimeAt) return;
+    overtime.Raise();
+    isOvertime = true;
 }
 
 void TrickMachine::BurnFuel() {
     // A level with a wild value must not turn the fuel negative.
-    if (OverTimeAllowed) OvertimeFuel *= std::max(1 - Time::Delta() * flame.decrease_flame, 0.f);
-    if (OvertimeFuel < kOvertimeAt) StopOvertime();
+    if (overTimeAllowed) overtimeFuel *= std::max(1 - Time::Delta() * flame_.decreaseFlame, 0.f);
+    if (overtimeFuel < kOvertimeAt) StopOvertime();
 }
 
 void TrickMachine::StopOvertime() {
-    if (std::exchange(IsOvertime, false)) EndOvertime.Raise();
+    if (std::exchange(isOvertime, false)) endOvertime.Raise();
 }
 
 // ---- What tricks report
 
 void TrickMachine::Announce(Trick& trick, TrickPhase from, TrickPhase to) {
-    LongestJump = std::max(LongestJump, trick.LongestJump);
-    HighestJump = std::max(HighestJump, trick.HighestJump);
-    if (!AllowNewTricks) return;
+    longestJump = std::max(longestJump, trick.longestJump);
+    highestJump = std::max(highestJump, trick.highestJump);
+    if (!allowNewTricks) return;
     const bool activated = to == TrickPhase::Activated;
-    if (activated && phaseChange.size() < 2) OnChangedPhase.Raise(Player, trick, from, to, true);
-    else phaseChange.push_back({&trick, from, to, activated});
-    if (activated && Multiplier >= 5)
-        Crowd::Applause(Multiplier >= 10 ? Crowd::CrowdExcitement::High : Crowd::CrowdExcitement::Low,
-                        float(std::clamp<int64_t>(Total / 50'000, 6, 10)));
+    if (activated && phaseChange_.size() < 2) onChangedPhase.Raise(player, trick, from, to, true);
+    else phaseChange_.push_back({&trick, from, to, activated});
+    if (activated && multiplier >= 5)
+        Crowd::Applause(multiplier >= 10 ? Crowd::CrowdExcitement::High : Crowd::CrowdExcitement::Low,
+                        float(std::clamp<int64_t>(total / 50'000, 6, 10)));
 }
 
 // One change at a time, so that the player can read it.
 void TrickMachine::AnnounceNext() {
-    if (phaseChange.empty() || !Since(lastActivate, 0.05f)) return;
-    const PhaseChange change = phaseChange.front();
-    phaseChange.pop_front();
-    const int index = change.trick->Index;
-    const bool fresh = index != previousTrick && index != kDamageTrick && index != kCycloneTrick;
-    OnChangedPhase.Raise(Player, *change.trick, change.from, change.to, fresh || Multiplier == 0 || change.multi);
-    if (fresh && OverTimeAllowed && !IsOvertime) GainFuel();
-    previousTrick = index;
-    lastActivate = Time::Now();
+    if (phaseChange_.empty() || !Since(lastActivate_, 0.05f)) return;
+    const PhaseChange change = phaseChange_.front();
+    phaseChange_.pop_front();
+    const int index = change.trick->index;
+    const bool fresh = index != previousTrick_ && index != kDamageTrick && index != kCycloneTrick;
+    onChangedPhase.Raise(player, *change.trick, change.from, change.to, fresh || multiplier == 0 || change.multi);
+    if (fresh && overTimeAllowed && !isOvertime) GainFuel();
+    previousTrick_ = index;
+    lastActivate_ = Time::Now();
 }
 
 void TrickMachine::TrickStarted(Trick& trick, bool multi) {
-    if (!AllowNewTricks) return;
-    if (trick.Index != previousTrick && multi) Multiplier++;
-    else if (Multiplier == 0) Multiplier = 1;
-    BestMultiplier = uint8_t(std::clamp(Multiplier, int(BestMultiplier), 255));
+    if (!allowNewTricks) return;
+    if (trick.index != previousTrick_ && multi) multiplier++;
+    else if (multiplier == 0) multiplier = 1;
+    bestMultiplier = uint8_t(std::clamp(multiplier, int(bestMultiplier), 255));
 }
 
 void TrickMachine::Tricking(Trick& trick, float points) {
-    if (!AllowNewTricks) return;
+    if (!allowNewTricks) return;
     const int whole = TruncateToInt(points);
-    OnTricking.Raise(Player, trick, float(whole));
-    trick.UpdateCount++;
-    Score += whole;
-    upsideDownTime = 0;
+    onTricking.Raise(player, trick, float(whole));
+    trick.updateCount++;
+    score += whole;
+    upsideDownTime_ = 0;
     SetLastTrick();
 }
 
-void TrickMachine::SetLastTrick() { lastTrick = Time::Now(); }
+void TrickMachine::SetLastTrick() { lastTrick_ = Time::Now(); }
 
 // ---- Owners of colliders
 

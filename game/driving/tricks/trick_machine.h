@@ -19,8 +19,8 @@ class Wheel;
 
 // How a level feeds the flame that buys overtime.
 struct Flame {
-    float multiplier_flame = 0.035f;  // for each different trick
-    float decrease_flame = 0.002f;    // share lost a second
+    float multiplierFlame = 0.035f;  // for each different trick
+    float decreaseFlame = 0.002f;    // share lost a second
 };
 
 // Watches how a truck moves, recognises its tricks, and scores them as a combo: points times the number of different
@@ -33,44 +33,44 @@ public:
     TrickMachine(CarController&, float updateInterval, const Flame& = {});
     ~TrickMachine();
 
-    CarController& Player;
-    const float UpdateInterval;  // seconds between fast updates
-    std::vector<std::unique_ptr<Trick>> Tricks;
-    TrickDamage& Damage;
+    CarController& player;
+    const float updateInterval;  // seconds between fast updates
+    std::vector<std::unique_ptr<Trick>> tricks;
+    TrickDamage& damage;
 
     // ---- What the truck does ----
-    bool OnGroundFL = false, OnGroundFR = false, OnGroundRL = false, OnGroundRR = false;
-    int OnGroundWheels = 0;
-    bool OnGroundBody = false;  // never while all four wheels are
-    bool AllWheelsOffGround = false;
-    double OnGroundFrontWheels = 0, OnGroundRearWheels = 0;  // when both were last down
-    double InAirFrontWheels = 0, InAirRearWheels = 0;        // when both were last up
-    double OnGroundBodyTime = 0;                             // when the body was last clear of the ground
-    double OffGroundBodyOn = 0, AllWheelsLastAirTime = 0;
-    Vec3 PlayerPosition, PlayerAngularVelocity;  // the second about its own axes: x below 0 raises the nose
+    bool onGroundFL = false, onGroundFR = false, onGroundRL = false, onGroundRR = false;
+    int onGroundWheels = 0;
+    bool onGroundBody = false;  // never while all four wheels are
+    bool allWheelsOffGround = false;
+    double onGroundFrontWheels = 0, onGroundRearWheels = 0;  // when both were last down
+    double inAirFrontWheels = 0, inAirRearWheels = 0;        // when both were last up
+    double onGroundBodyTime = 0;                             // when the body was last clear of the ground
+    double offGroundBodyOn = 0, allWheelsLastAirTime = 0;
+    Vec3 playerPosition, playerAngularVelocity;  // the second about its own axes: x below 0 raises the nose
     float Speed() const;                         // m/s
     float ForwardSpeed() const;                  // below 0: backwards
     bool TooSlowOrLow() const;                   // nothing scores then
 
     // ---- The score ----
-    int Score = 0, Multiplier = 0;  // of the running combo
-    int Total = 0;                  // banked
-    int StuckTricks = 0;            // combos banked
-    int BestComboScore = 0;
-    uint8_t BestMultiplier = 0;
-    float BiggestDamage = 0, LongestJump = 0, HighestJump = 0;
-    float OvertimeFuel = 0, OvertimeGained = 0;  // 0 to 1.3; above 0.95 the run goes on beyond its time
-    bool IsOvertime = false, OverTimeAllowed = true, AllowNewTricks = true;
+    int score = 0, multiplier = 0;  // of the running combo
+    int total = 0;                  // banked
+    int stuckTricks = 0;            // combos banked
+    int bestComboScore = 0;
+    uint8_t bestMultiplier = 0;
+    float biggestDamage = 0, longestJump = 0, highestJump = 0;
+    float overtimeFuel = 0, overtimeGained = 0;  // 0 to 1.3; above 0.95 the run goes on beyond its time
+    bool isOvertime = false, overTimeAllowed = true, allowNewTricks = true;
 
     // ---- Events ----
-    engine::Event<CarController&, Trick&, TrickPhase, TrickPhase, bool> OnChangedPhase;  // from, to, raises the multiplier
-    engine::Event<CarController&, Trick&, float> OnTricking;                             // points that come now
-    engine::Event<int, int> OnStuck;                                                     // multiplier, score
-    engine::Event<> OnCancel, Overtime, EndOvertime;
+    engine::Event<CarController&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, raises the multiplier
+    engine::Event<CarController&, Trick&, float> onTricking;                             // points that come now
+    engine::Event<int, int> onStuck;                                                     // multiplier, score
+    engine::Event<> onCancel, overtime, endOvertime;
 
-    void Enable() { isEnabled = true; }
-    void Disable() { isEnabled = false; }
-    bool IsEnabled() const { return isEnabled; }
+    void Enable() { isEnabled_ = true; }
+    void Disable() { isEnabled_ = false; }
+    bool IsEnabled() const { return isEnabled_; }
     void CancelTrick();  // the combo is lost
     void StickTrick();   // banks it now, and lets it run on
     void StopOvertime();
@@ -84,7 +84,7 @@ public:
     void SetLastTrick();  // keeps the combo alive without points
     void TrickStarted(Trick&, bool multi);
     void Announce(Trick&, TrickPhase from, TrickPhase to);
-    int NewTrickID() { return trickCount++; }
+    int NewTrickID() { return trickCount_++; }
 
 private:
     struct PhaseChange {
@@ -101,13 +101,13 @@ private:
     void GainFuel();
     void Bank();
 
-    const Flame flame;
-    bool isEnabled = false;
-    double lastTrick = 0, lastWheelsDown = 0, lastActivate = 0;
-    int trickCount = 0, previousTrick = 0, bestBanked = 0;
-    float upsideDownTime = 0;
-    double lastUpsideDownCharge = 0, lastUpsideDownEval = -1;
-    std::deque<PhaseChange> phaseChange;
+    const Flame flame_;
+    bool isEnabled_ = false;
+    double lastTrick_ = 0, lastWheelsDown_ = 0, lastActivate_ = 0;
+    int trickCount_ = 0, previousTrick_ = 0, bestBanked_ = 0;
+    float upsideDownTime_ = 0;
+    double lastUpsideDownCharge_ = 0, lastUpsideDownEval_ = -1;
+    std::deque<PhaseChange> phaseChange_;
 };
 
 // Whose truck a collider belongs to.

@@ -39,9 +39,9 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    const Kind& kind;
-    RecentTurns turned;
-    float lastAngle = 0;
+    const Kind& kind_;
+    RecentTurns turned_;
+    float lastAngle_ = 0;
 };
 std::unique_ptr<Trick> NewFlip(std::string_view name, const TrickMachine&);
 
@@ -56,10 +56,10 @@ private:
     void ResetRollTracking();
     float DirectionConsistency() const;
 
-    RecentTurns rolled, directions, turning;  // degrees; -1, 0 or 1; 0 or 1
-    float lastRoll = 0;
-    bool hasScoredThisTrick = false;
-    double trickStartTime = 0;
+    RecentTurns rolled_, directions_, turning_;  // degrees; -1, 0 or 1; 0 or 1
+    float lastRoll_ = 0;
+    bool hasScoredThisTrick_ = false;
+    double trickStartTime_ = 0;
 };
 
 class TrickCyclone final : public Trick {  // spins on the spot
@@ -70,9 +70,9 @@ public:
 private:
     void Spin(TrickMachine&);
 
-    double lastTricking = 0;
-    float totalAngle = 0, lastAngle = 0;
-    bool scoredThisCombo = false;
+    double lastTricking_ = 0;
+    float totalAngle_ = 0, lastAngle_ = 0;
+    bool scoredThisCombo_ = false;
 };
 
 class TrickLastResort final : public Trick {  // spins on its side
@@ -81,7 +81,7 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    double lastTricking = 0;
+    double lastTricking_ = 0;
 };
 
 // ---- wheelies.cpp
@@ -92,7 +92,7 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    float trickingOffset = 1;  // once it scores, it forgives longer hops
+    float trickingOffset_ = 1;  // once it scores, it forgives longer hops
 };
 
 class TrickWheelieJump final : public Trick {  // a wheelie that takes off
@@ -115,9 +115,9 @@ public:
 private:
     void Bounce(TrickMachine&);
 
-    int bounceCount = 0;
-    double lastBounceTime = 0;
-    bool wasGrounded = false;
+    int bounceCount_ = 0;
+    double lastBounceTime_ = 0;
+    bool wasGrounded_ = false;
 };
 
 class TrickWalkIt final : public Trick {  // rocks from one rear wheel to the other
@@ -128,8 +128,8 @@ public:
 private:
     void Rock(TrickMachine&);
 
-    int rockCount = 0, lastSide = 0;
-    double lastRockTime = 0;
+    int rockCount_ = 0, lastSide_ = 0;
+    double lastRockTime_ = 0;
 };
 
 // ---- ground_tricks.cpp
@@ -140,7 +140,7 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    double lastInPatternTime = 0;
+    double lastInPatternTime_ = 0;
 };
 
 class TrickStoppie final : public Trick {  // on the front wheels
@@ -149,8 +149,8 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    double heldSince = 0;
-    bool isHolding = false;
+    double heldSince_ = 0;
+    bool isHolding_ = false;
 };
 
 class TrickMoonwalk final : public Trick {  // backwards on the front wheels
@@ -169,9 +169,9 @@ private:
     bool Arms(const TrickMachine&) const;
     bool Pops(const TrickMachine&) const;
 
-    Way way;
-    double entryTime = 0;
-    bool armed = false;
+    Way way_;
+    double entryTime_ = 0;
+    bool armed_ = false;
 };
 
 class TrickDrift final : public Trick {
@@ -194,10 +194,10 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    bool airborne = false;
-    Vec3 launchPos;
-    float maxHeight = 0;
-    double lastAirTime = 0;
+    bool airborne_ = false;
+    Vec3 launchPos_;
+    float maxHeight_ = 0;
+    double lastAirTime_ = 0;
 };
 
 class TrickSave final : public Trick {  // nearly rolled over, and did not
@@ -209,10 +209,10 @@ public:
 private:
     void Judge(TrickMachine&, float speed);
 
-    bool inDanger = false;
-    double dangerStart = 0;
-    float maxRoll = 0, maxPitch = 0;
-    bool bodyTouched = false, steerUsed = false, throttleUsed = false;
+    bool inDanger_ = false;
+    double dangerStart_ = 0;
+    float maxRoll_ = 0, maxPitch_ = 0;
+    bool bodyTouched_ = false, steerUsed_ = false, throttleUsed_ = false;
 };
 
 class TrickTransfer final : public Trick {  // up one side of a ramp and down the other
@@ -224,8 +224,8 @@ private:
     enum class Stage { Idle, OnIncline, OverPeak, OnDecline };
     void FireTransfer(TrickMachine&);
 
-    Stage stage = Stage::Idle;
-    double airStartTime = 0;
+    Stage stage_ = Stage::Idle;
+    double airStartTime_ = 0;
 };
 
 class TrickDamage final : public Trick {  // hits things. Collisions call it
@@ -239,9 +239,9 @@ private:
         int id = 0;
         double time = 0;
     };
-    std::array<Recent, RECENT_HIT_SLOTS> recent;  // who hit last, and must wait
-    int recentIndex = 0;
-    double lastCollision = 0;
+    std::array<Recent, RECENT_HIT_SLOTS> recent_;  // who hit last, and must wait
+    int recentIndex_ = 0;
+    double lastCollision_ = 0;
 };
 
 }  // namespace game

@@ -20,81 +20,81 @@ TrickSkyWheelie::TrickSkyWheelie() : Trick("SKY WHEELIE", GameUnits::DistanceLab
 // The pitch counts down from 360 as the nose rises.
 static bool NoseIsUp(const TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const float pitch = machine.Player.xAngle;
+    const float pitch = machine.player.xAngle;
     return pitch >= settings.slapWheelieActivateAngleEnd && pitch <= settings.slapWheelieActivateAngleStart;
 }
-static bool FrontWheelDown(const TrickMachine& machine) { return machine.OnGroundFL || machine.OnGroundFR; }
+static bool FrontWheelDown(const TrickMachine& machine) { return machine.onGroundFL || machine.onGroundFR; }
 
 void TrickSlapWheelie::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool onTail = !Since(machine.OnGroundRearWheels, settings.slapWheelieOffGroundAllowance * trickingOffset);
-    if (!onTail || FrontWheelDown(machine) || !NoseIsUp(machine) || machine.Player.veloKmh <= 0.5f) {
+    const bool onTail = !Since(machine.onGroundRearWheels, settings.slapWheelieOffGroundAllowance * trickingOffset_);
+    if (!onTail || FrontWheelDown(machine) || !NoseIsUp(machine) || machine.player.veloKmh <= 0.5f) {
         End(machine);
-        trickingOffset = 1;
+        trickingOffset_ = 1;
         return;
     }
     const float distance = Travelled(machine);
-    if (Phase == TrickPhase::None) {
-        if (Since(machine.AllWheelsLastAirTime, settings.slapWheelieTimeFromBounce)) Begin(machine);
-    } else if (Phase == TrickPhase::PreActivated) {
+    if (phase == TrickPhase::None) {
+        if (Since(machine.allWheelsLastAirTime, settings.slapWheelieTimeFromBounce)) Begin(machine);
+    } else if (phase == TrickPhase::PreActivated) {
         if (Lasts(settings.slapWheelieActivateTime) && distance > settings.slapWheelieActivateDistance)
             ChangePhase(machine, TrickPhase::Activated);
-    } else if (Phase == TrickPhase::Activated) {
+    } else if (phase == TrickPhase::Activated) {
         machine.Tricking(*this, settings.slapWheelieInitialScore);
-        trickingOffset = 5;
+        trickingOffset_ = 5;
         ChangePhase(machine, TrickPhase::Tricking);
     } else {
         SetDistanceStat(distance);
         ReportBeyond(200, distance, "200SLAP");
         machine.Tricking(*this, distance * settings.slapWheelieDistanceMulti +
-                                    std::abs(360 - machine.Player.xAngle) * settings.slapWheelieAngleMulti);
+                                    std::abs(360 - machine.player.xAngle) * settings.slapWheelieAngleMulti);
     }
 }
 
 void TrickWheelieJump::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool flying = machine.OnGroundWheels == 0 && !machine.OnGroundBody;
-    if (!flying || !Since(machine.OnGroundFrontWheels, settings.jumpWheelieFrontWheelsOff) || !NoseIsUp(machine)) {
-        if (Phase == TrickPhase::Tricking) {
-            PositionEnded = machine.PlayerPosition;
+    const bool flying = machine.onGroundWheels == 0 && !machine.onGroundBody;
+    if (!flying || !Since(machine.onGroundFrontWheels, settings.jumpWheelieFrontWheelsOff) || !NoseIsUp(machine)) {
+        if (phase == TrickPhase::Tricking) {
+            positionEnded = machine.playerPosition;
             MeasureJump();
         }
         return End(machine);
     }
     const auto score = [&](float points) {
-        Score += float(RoundToInt(points));
+        this->score += float(RoundToInt(points));
         machine.Tricking(*this, float(RoundToInt(points)));
     };
-    if (Phase == TrickPhase::None) {
+    if (phase == TrickPhase::None) {
         Begin(machine);
-    } else if (Phase == TrickPhase::PreActivated) {
+    } else if (phase == TrickPhase::PreActivated) {
         if (!Lasts(settings.jumpWheelieAirActivate)) return;
         score(settings.airInitialScore);
         ChangePhase(machine, TrickPhase::Activated);
-    } else if (Phase == TrickPhase::Activated) {
+    } else if (phase == TrickPhase::Activated) {
         ChangePhase(machine, TrickPhase::Tricking);
     } else if (!machine.TooSlowOrLow()) {
-        score((machine.Speed() + machine.PlayerPosition.y) * settings.airDistanceMulti);
+        score((machine.Speed() + machine.playerPosition.y) * settings.airDistanceMulti);
     }
 }
 
 void TrickSkyWheelie::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const float pitch = machine.Player.xAngle;
+    const float pitch = machine.player.xAngle;
     const bool upright = pitch >= settings.skyWheelieActivateAngleEnd && pitch <= settings.skyWheelieActivateAngleStart;
-    if (machine.OnGroundWheels > 0 || !upright) return End(machine);
+    if (machine.onGroundWheels > 0 || !upright) return End(machine);
 
-    const float along = Travelled(machine), up = std::abs(PositionStarted.y - machine.PlayerPosition.y);
+    const float along = Travelled(machine), up = std::abs(positionStarted.y - machine.playerPosition.y);
     const auto score = [&](int points) {
         SetDistanceStat(along);
-        Score += float(points);
+        this->score += float(points);
         machine.Tricking(*this, float(points));
     };
-    if (Phase == TrickPhase::None) {
+    if (phase == TrickPhase::None) {
         Begin(machine);
-    } else if (Phase == TrickPhase::PreActivated) {
+    } else if (phase == TrickPhase::PreActivated) {
         if (Lasts(settings.skyWheelieActivateTime)) ChangePhase(machine, TrickPhase::Activated);
-    } else if (Phase == TrickPhase::Activated) {
+    } else if (phase == TrickPhase::Activated) {
         score(RoundToInt(settings.skyWheelieInitialScore));
         ChangePhase(machine, TrickPhase::Tricking);
     } else if (!machine.TooSlowOrLow()) {
@@ -114,24 +114,24 @@ static bool Counts(int& count, double since, float shortest, float longest) {
 
 void TrickPogo::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool noseUp = Folded(machine.Player.xAngle) <= -settings.pogoActivateAngleMin;
+    const bool noseUp = Folded(machine.player.xAngle) <= -settings.pogoActivateAngleMin;
     if (noseUp && !FrontWheelDown(machine) && machine.Speed() >= settings.pogoMinSpeed) {
-        const bool rearDown = (machine.OnGroundRL || machine.OnGroundRR) && !machine.OnGroundBody;
-        if (rearDown && !wasGrounded) Bounce(machine);
-        wasGrounded = rearDown;
+        const bool rearDown = (machine.onGroundRL || machine.onGroundRR) && !machine.onGroundBody;
+        if (rearDown && !wasGrounded_) Bounce(machine);
+        wasGrounded_ = rearDown;
     }
-    if (!Active() || !Since(lastBounceTime, settings.pogoMaxIdle)) return;
-    bounceCount = 0;
-    wasGrounded = false;
+    if (!Active() || !Since(lastBounceTime_, settings.pogoMaxIdle)) return;
+    bounceCount_ = 0;
+    wasGrounded_ = false;
     ChangePhase(machine, TrickPhase::None);
 }
 
 void TrickPogo::Bounce(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool inTime = Counts(bounceCount, lastBounceTime, settings.pogoBounceMinTime, settings.pogoBounceMaxTime);
-    lastBounceTime = Time::Now();
-    if (!inTime || bounceCount < settings.pogoMinBounces) return;
-    if (Phase == TrickPhase::None) {
+    const bool inTime = Counts(bounceCount_, lastBounceTime_, settings.pogoBounceMinTime, settings.pogoBounceMaxTime);
+    lastBounceTime_ = Time::Now();
+    if (!inTime || bounceCount_ < settings.pogoMinBounces) return;
+    if (phase == TrickPhase::None) {
         ChangePhase(machine, TrickPhase::PreActivated);
         machine.Tricking(*this, settings.pogoInitialScore);
         ChangePhase(machine, TrickPhase::Activated);
@@ -139,29 +139,29 @@ void TrickPogo::Bounce(TrickMachine& machine) {
     } else {
         machine.Tricking(*this, settings.pogoBounceScore);
     }
-    Stat = std::to_string(bounceCount) + "x";
+    stat = std::to_string(bounceCount_) + "x";
 }
 
 void TrickWalkIt::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool noseUp = Folded(machine.Player.xAngle) <= -settings.walkItActivateAngleMin;
-    const int side = int(machine.OnGroundRR) - int(machine.OnGroundRL);
-    if (noseUp && !FrontWheelDown(machine) && !machine.OnGroundBody && machine.Speed() >= settings.walkItMinSpeed &&
+    const bool noseUp = Folded(machine.player.xAngle) <= -settings.walkItActivateAngleMin;
+    const int side = int(machine.onGroundRR) - int(machine.onGroundRL);
+    if (noseUp && !FrontWheelDown(machine) && !machine.onGroundBody && machine.Speed() >= settings.walkItMinSpeed &&
         side != 0) {
-        if (lastSide == -side) Rock(machine);
-        lastSide = side;
+        if (lastSide_ == -side) Rock(machine);
+        lastSide_ = side;
     }
-    if (!Active() || !Since(lastRockTime, settings.walkItMaxIdle)) return;
-    rockCount = lastSide = 0;
+    if (!Active() || !Since(lastRockTime_, settings.walkItMaxIdle)) return;
+    rockCount_ = lastSide_ = 0;
     ChangePhase(machine, TrickPhase::None);
 }
 
 void TrickWalkIt::Rock(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const bool inTime = Counts(rockCount, lastRockTime, settings.walkItRockMinTime, settings.walkItRockMaxTime);
-    lastRockTime = Time::Now();
-    if (!inTime || rockCount < settings.walkItMinRocks) return;
-    if (Phase == TrickPhase::None) {
+    const bool inTime = Counts(rockCount_, lastRockTime_, settings.walkItRockMinTime, settings.walkItRockMaxTime);
+    lastRockTime_ = Time::Now();
+    if (!inTime || rockCount_ < settings.walkItMinRocks) return;
+    if (phase == TrickPhase::None) {
         ChangePhase(machine, TrickPhase::PreActivated);
         machine.Tricking(*this, settings.walkItInitialScore);
         ChangePhase(machine, TrickPhase::Activated);
@@ -169,7 +169,7 @@ void TrickWalkIt::Rock(TrickMachine& machine) {
     } else {
         machine.Tricking(*this, settings.walkItRockScore);
     }
-    Stat = std::to_string(rockCount) + "x";
+    stat = std::to_string(rockCount_) + "x";
 }
 
 }  // namespace game

@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-void GameEntities::Describe(Type<UpgradeType>& t) {
+void game::GameEntities::Describe(Type<UpgradeType>& t) {
     using enum UpgradeType;
     t.Name("UpgradeType").Value("Engine", Engine).Value("Intake", Intake).Value("Exhaust", Exhaust);
     t.Value("Transmission", Transmission).Value("Suspension", Suspension).Value("Axle", Axle);
@@ -30,28 +30,28 @@ static Mesh* LookOf(const Mesh& stock, std::string_view look) {
 }
 
 void TruckUpgrades::PreInit() {
-    if (carController) return;
-    carController = Get<CarController>(Where::Above);
+    if (carController_) return;
+    carController_ = Get<CarController>(Where::Above);
     for (TruckUpgrade* mount : GetAll<TruckUpgrade>(Where::Below)) upgrades.push_back(mount);
     std::ranges::sort(upgrades, {}, [](const auto& mount) { return mount->upgradeType; });
-    for (MeshFilter* filter : carController->GetAll<MeshFilter>(Where::Below, Inactive::Include)) {
+    for (MeshFilter* filter : carController_->GetAll<MeshFilter>(Where::Below, Inactive::Include)) {
         Mesh* const mesh = filter->SharedMesh();
         const std::string_view path = mesh ? Assets::PathOf(*mesh) : "";
-        if (path.ends_with("/Shock")) stockShocks.push_back({filter, mesh});
-        if (path.ends_with("/Axle")) stockAxles.push_back({filter, mesh});
+        if (path.ends_with("/Shock")) stockShocks_.push_back({filter, mesh});
+        if (path.ends_with("/Axle")) stockAxles_.push_back({filter, mesh});
     }
 }
 
 void TruckUpgrades::Initialise() {
     PreInit();
-    if (carController->TruckInfo) Initialise(Database::FindAttachedUpgrades(*carController->TruckInfo));
+    if (carController_->truckInfo) Initialise(Database::FindAttachedUpgrades(*carController_->truckInfo));
 }
 
 void TruckUpgrades::Initialise(std::span<const UpgradeAsset* const> attachedInfos) {
     PreInit();
     upgradeInfos.assign(attachedInfos.begin(), attachedInfos.end());
     for (const UpgradeAsset* upgrade : upgradeInfos) ChangeUpgrade(*upgrade);
-    carController->ApplyPartStats();
+    carController_->ApplyPartStats();
 }
 
 TruckUpgrade* TruckUpgrades::TryGetMount(UpgradeType type) {
@@ -64,17 +64,17 @@ void TruckUpgrades::ChangeUpgrade(const UpgradeAsset& upgrade) {
     TruckUpgrade* const mount = TryGetMount(UpgradeType(upgrade.type));
     if (!mount) return;
     switch (mount->upgradeType) {
-        case UpgradeType::Suspension: ApplyLook(stockShocks, upgrade); break;
-        case UpgradeType::Axle: ApplyLook(stockAxles, upgrade); break;
+        case UpgradeType::Suspension: ApplyLook(stockShocks_, upgrade); break;
+        case UpgradeType::Axle: ApplyLook(stockAxles_, upgrade); break;
         case UpgradeType::Tyres: ApplyTyreLook(upgrade); break;
         default: MountPart(upgrade, *mount);
     }
-    if (mount->loadedObject) OnUpgradeChanged.Raise(upgrade.type, upgrade.index, *mount->loadedObject);
+    if (mount->loadedObject) onUpgradeChanged.Raise(upgrade.type, upgrade.index, *mount->loadedObject);
 }
 
 std::string_view TruckUpgrades::PartName(const UpgradeAsset& upgrade) const {
-    if (!carController->TruckInfo) return {};
-    const auto& names = carController->TruckInfo->upgradePrefab.at(std::size_t(upgrade.type));
+    if (!carController_->truckInfo) return {};
+    const auto& names = carController_->truckInfo->upgradePrefab.at(std::size_t(upgrade.type));
     return std::size_t(upgrade.index) < names.size() ? names[std::size_t(upgrade.index)] : std::string_view();
 }
 
@@ -93,7 +93,7 @@ void TruckUpgrades::ApplyLook(std::span<const Stock> parts, const UpgradeAsset& 
 }
 
 void TruckUpgrades::ApplyTyreLook(const UpgradeAsset& upgrade) {
-    for (Wheel* wheel : carController->GetAll<Wheel>(Where::Below))
+    for (Wheel* wheel : carController_->GetAll<Wheel>(Where::Below))
         if (const Mesh* stock = wheel->StockTyreMesh()) wheel->SetTyreMesh(LookOf(*stock, upgrade.prefab));
 }
 

@@ -14,7 +14,7 @@ class Mesh;
 class MeshFilter;
 }  // namespace engine
 
-namespace GameEntities {
+namespace game::GameEntities {
 void Describe(engine::Type<UpgradeType>&);
 }
 
@@ -49,7 +49,7 @@ public:
     void ChangeUpgrade(const UpgradeAsset&);
     TruckUpgrade* TryGetMount(UpgradeType);  // nullptr: such parts are not seen
 
-    static inline constinit engine::Event<int, int, engine::SceneObject&> OnUpgradeChanged;  // type, tier, what shows it
+    static inline constinit engine::Event<int, int, engine::SceneObject&> onUpgradeChanged;  // type, tier, what shows it
 
     static void Describe(engine::Type<TruckUpgrades>&);
 
@@ -65,8 +65,8 @@ private:
     void ApplyLook(std::span<const Stock>, const UpgradeAsset&);
     void ApplyTyreLook(const UpgradeAsset&);
 
-    engine::Ref<CarController> carController;
-    std::vector<Stock> stockShocks, stockAxles;
+    engine::Ref<CarController> carController_;
+    std::vector<Stock> stockShocks_, stockAxles_;
 };
 
 }  // namespace game

@@ -10,21 +10,21 @@ using namespace engine;
 namespace game {
 
 void AerodynamicResistance::Initialise(Body& moving) {
-    body = &moving;
-    carController = Get<CarController>();
+    body_ = &moving;
+    carController_ = Get<CarController>();
 }
 
 void AerodynamicResistance::OnPhysics() {
-    if (!body) return;
-    const float squared = Dot(body->Velocity(), body->Velocity());
-    dragForce = squared <= 0.001f ? 0 : Cx * 0.5f * Area * rho * squared;
-    if (carController && !carController->inputController->isBase) body->AddForce(GetTransform().Forward() * -dragForce);
+    if (!body_) return;
+    const float squared = Dot(body_->Velocity(), body_->Velocity());
+    dragForce = squared <= 0.001f ? 0 : cx * 0.5f * area * rho * squared;
+    if (carController_ && !carController_->inputController->isBase) body_->AddForce(GetTransform().Forward() * -dragForce);
 }
 
 void AerodynamicResistance::Describe(Type<AerodynamicResistance>& t) {
     t.Name("AerodynamicResistance").Base<Behaviour>();
-    t.Field("Cx", &AerodynamicResistance::Cx);
-    t.Field("Area", &AerodynamicResistance::Area);
+    t.Field("Cx", &AerodynamicResistance::cx);
+    t.Field("Area", &AerodynamicResistance::area);
 }
 
 }  // namespace game

@@ -15,19 +15,19 @@ class AerodynamicResistance final : public engine::Behaviour {
 public:
     static constexpr float rho = 1.2041f;  // kg/m³
 
-    float Cx = 0.3f, Area = 1.858f;  // m², from the front
+    float cx = 0.3f, area = 1.858f;  // m², from the front
     float dragForce = 0;             // N, in the last step
 
     void Initialise(engine::Body&);
-    void DeInitialise() { body = nullptr; }
+    void DeInitialise() { body_ = nullptr; }
 
     void OnPhysics() override;
 
     static void Describe(engine::Type<AerodynamicResistance>&);
 
 private:
-    engine::Ref<engine::Body> body;
-    engine::Ref<CarController> carController;
+    engine::Ref<engine::Body> body_;
+    engine::Ref<CarController> carController_;
 };
 
 }  // namespace game

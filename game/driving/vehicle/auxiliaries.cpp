@@ -15,19 +15,19 @@ namespace game {
 
 void FauxSpring::OnAwake() {
     Transform& part = GetTransform();
-    lastSpringPosition = part.Position();
-    origin = &SceneObject::Create("Origin", part.Parent()).GetTransform();
-    origin->SetPosition(lastSpringPosition);
-    part.SetParent(origin.Get(), Keep::World);
+    lastSpringPosition_ = part.Position();
+    origin_ = &SceneObject::Create("Origin", part.Parent()).GetTransform();
+    origin_->SetPosition(lastSpringPosition_);
+    part.SetParent(origin_.Get(), Keep::World);
 }
 
 void FauxSpring::OnPhysics() {
-    if (!anchor || !origin || springWeight <= 0) return;
+    if (!anchor || !origin_ || springWeight <= 0) return;
     const float dt = Time::Delta();
     const Vec3 place = GetTransform().Position();
-    const Vec3 rbodyAccel = (anchor->Velocity() - std::exchange(lastVelocity, anchor->Velocity())) / dt;
-    const Vec3 springVelocity = (place - std::exchange(lastSpringPosition, place)) / dt;
-    const Vec3 force = (origin->Position() - place) * stiffness - springVelocity * damping - rbodyAccel * anchor->Mass();
+    const Vec3 rbodyAccel = (anchor->Velocity() - std::exchange(lastVelocity_, anchor->Velocity())) / dt;
+    const Vec3 springVelocity = (place - std::exchange(lastSpringPosition_, place)) / dt;
+    const Vec3 force = (origin_->Position() - place) * stiffness - springVelocity * damping - rbodyAccel * anchor->Mass();
     GetTransform().SetPosition(place + force * (dt * dt / springWeight));
 }
 
@@ -40,26 +40,26 @@ void FauxSpring::Describe(Type<FauxSpring>& t) {
 }
 
 void ChangeCenterOfMass::OnAwake() {
-    if (R) R->SetCentreOfMass(GetTransform().LocalPosition());
+    if (r) r->SetCentreOfMass(GetTransform().LocalPosition());
 }
 
 void ChangeCenterOfMass::Describe(Type<ChangeCenterOfMass>& t) {
     t.Name("ChangeCenterOfMass").Base<Behaviour>();
-    t.Field("R", &ChangeCenterOfMass::R);
+    t.Field("R", &ChangeCenterOfMass::r);
 }
 
 // ---- The jump tester
 
 void JumpTester::OnPaddleHit(int paddleNumber) {
     score = std::max(score, paddleNumber);
-    countdown = endCooldown;
+    countdown_ = endCooldown;
     Show(false);
 }
 
 void JumpTester::OnUpdate() {
-    if (countdown <= 0) return;
-    countdown -= Time::Delta();
-    if (countdown > 0 || keepHighScore) return;
+    if (countdown_ <= 0) return;
+    countdown_ -= Time::Delta();
+    if (countdown_ > 0 || keepHighScore) return;
     score = 0;
     Show(true);
 }

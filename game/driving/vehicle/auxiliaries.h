@@ -23,14 +23,14 @@ public:
     static void Describe(engine::Type<FauxSpring>&);
 
 private:
-    engine::Ref<engine::Transform> origin;  // where it rests
-    engine::Vec3 lastSpringPosition, lastVelocity;
+    engine::Ref<engine::Transform> origin_;  // where it rests
+    engine::Vec3 lastSpringPosition_, lastVelocity_;
 };
 
 // Its object marks the centre of mass of the body above it.
 class ChangeCenterOfMass final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Body> R;
+    engine::Ref<engine::Body> r;
 
     void OnAwake() override;
 
@@ -54,7 +54,7 @@ public:
 private:
     void Show(bool resetting) const;
 
-    float countdown = 0;
+    float countdown_ = 0;
 };
 
 class JumpTesterPaddle final : public engine::Behaviour {

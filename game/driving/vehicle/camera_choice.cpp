@@ -16,18 +16,18 @@ using Database::SystemPropertyEnum;
 
 void CarController::SetCameraAngles(std::vector<std::string> names) {
     if (names.empty()) return;
-    currentCamera = {0, int(names.size()) - 1};
-    cameraAngles = std::move(names);
+    currentCamera_ = {0, int(names.size()) - 1};
+    cameraAngles_ = std::move(names);
 }
 
 void CarController::ChangeCamera(int index, bool playerChanged) {
-    if (cameraAngles.empty()) return;
-    currentCamera.SetValue(index);
-    const bool found = Cameras::EnableCamera(cameraAngles[currentCamera.Value()]);
+    if (cameraAngles_.empty()) return;
+    currentCamera_.SetValue(index);
+    const bool found = Cameras::EnableCamera(cameraAngles_[currentCamera_.Value()]);
     const Camera* const view = found ? Cameras::CurrentRenderCamera() : nullptr;
     if (UIButtonDrive* controls = UIButtonDrive::Instance(); controls && view)
         controls->ChangeForwardObject(view->GetObject());
-    if (playerChanged) Database::SetSystemProperty(SystemPropertyEnum::PreferredCamera, currentCamera.Value());
+    if (playerChanged) Database::SetSystemProperty(SystemPropertyEnum::PreferredCamera, currentCamera_.Value());
 }
 
 void CarController::ChangePreferredCamera() {
@@ -36,31 +36,31 @@ void CarController::ChangePreferredCamera() {
 }
 
 // Goes on over cameras of a kind, but never further than once round.
-template <class Kind> void CarController::SkipCameras(int (VYRFramework::lint::*step)()) {
-    for (size_t tried = 1; tried < cameraAngles.size(); tried++) {
-        if (!dynamic_cast<Kind*>(Cameras::Find(cameraAngles[currentCamera.Value()]))) return;
-        (currentCamera.*step)();
+template <class Kind> void CarController::SkipCameras(int (game::lint::*step)()) {
+    for (size_t tried = 1; tried < cameraAngles_.size(); tried++) {
+        if (!dynamic_cast<Kind*>(Cameras::Find(cameraAngles_[currentCamera_.Value()]))) return;
+        (currentCamera_.*step)();
     }
 }
 
 void CarController::NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera) {
-    currentCamera.Next();
-    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&VYRFramework::lint::Next);
-    if (skipLookAtGroupCamera) SkipCameras<CameraLookAtGroup>(&VYRFramework::lint::Next);
-    ChangeCamera(currentCamera.Value(), true);
+    currentCamera_.Next();
+    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&lint::Next);
+    if (skipLookAtGroupCamera) SkipCameras<CameraLookAtGroup>(&lint::Next);
+    ChangeCamera(currentCamera_.Value(), true);
 }
 
 void CarController::PreviousCamera(bool skipLookAtIndividualCameras) {
-    currentCamera.Previous();
-    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&VYRFramework::lint::Previous);
-    else SkipCameras<CameraLookAtGroup>(&VYRFramework::lint::Previous);
-    ChangeCamera(currentCamera.Value(), true);
+    currentCamera_.Previous();
+    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&lint::Previous);
+    else SkipCameras<CameraLookAtGroup>(&lint::Previous);
+    ChangeCamera(currentCamera_.Value(), true);
 }
 
 void CarController::NextCameraScreenshot() {
-    currentCamera.Next();
-    SkipCameras<CameraFollow>(&VYRFramework::lint::Next);
-    ChangeCamera(currentCamera.Value(), false);
+    currentCamera_.Next();
+    SkipCameras<CameraFollow>(&lint::Next);
+    ChangeCamera(currentCamera_.Value(), false);
 }
 
 }  // namespace game

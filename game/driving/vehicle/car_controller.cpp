@@ -25,7 +25,7 @@ static constexpr float WheelieMinNoseUp = 0.05f, WheelieMinRearLoad = 0.7f, Whee
 static constexpr float kWheelieBalance = 0.7f;  // the nose's rise at which no help is left
 
 void CarController::OnPhysics() {
-    if (!isInit || ReplayDriven || PosePreviewPhysicsActive()) return;
+    if (!isInit || replayDriven || PosePreviewPhysicsActive()) return;
     ReadPedals();
     ChooseDirection();
     SmoothSteering();
@@ -45,8 +45,8 @@ void CarController::OnPhysics() {
 
 void CarController::ReadPedals() {
     inputController->Press(*this, pedals);
-    ScriptInput.Apply(pedals);
-    if (drivetrain->AllowClutch() == pedals.ClutchDisengaged) drivetrain->SetAllowClutch(!pedals.ClutchDisengaged);
+    scriptInput.Apply(pedals);
+    if (drivetrain->AllowClutch() == pedals.clutchDisengaged) drivetrain->SetAllowClutch(!pedals.clutchDisengaged);
 }
 
 // One pedal for each way: the one against the truck's way brakes first, then drives.
@@ -129,7 +129,7 @@ void CarController::FindAxles() {
 // In the air the weight sits low and a little back, so that a jump lands on its wheels.
 void CarController::EaseCentreOfMass() {
     const Vec3 target =
-        (trickController->OnGroundWheels == 4 ? centerOfMassOffset : Vec3{0, 0, -0.2f}) + damageCentreOfMassShift;
+        (trickController->onGroundWheels == 4 ? centerOfMassOffset : Vec3{0, 0, -0.2f}) + damageCentreOfMassShift;
     const Vec3 now = chassis->CentreOfMass(), next = Lerp(now, target, 5 * Time::Delta());
     if (Dot(next - now, next - now) > 1e-8f) chassis->SetCentreOfMass(next);
 }
@@ -140,7 +140,7 @@ void CarController::OnUpdate() {
     if (!isInit) return;
     ShowMarks();
     UpdateSuspension();
-    if (ReplayDriven || PosePreviewPhysicsActive()) return;
+    if (replayDriven || PosePreviewPhysicsActive()) return;
     AssistWheelie();
     FindGroundNormal();
     ReadSpeeds();
@@ -174,20 +174,20 @@ void CarController::AssistWheelie() {
 }
 
 void CarController::FindGroundNormal() {
-    if (!Time::Reached(_nextGroundNormalUpdate)) return;
-    _nextGroundNormalUpdate = Time::Now() + 0.1;
+    if (!Time::Reached(nextGroundNormalUpdate_)) return;
+    nextGroundNormalUpdate_ = Time::Now() + 0.1;
     static const uint32_t mask = engine::Layers::Mask({"Ground", "Wall", "Backflip"});
     const auto hit = Physics::Raycast({GetTransform().Position() + Vec3{0, 0.2f, 0}, {0, -1, 0}}, 10,
                                       {.layers = mask, .except = &GetObject()});
-    LastGroundNormal = hit ? hit->normal : Vec3::Up();
+    lastGroundNormal = hit ? hit->normal : Vec3::Up();
 }
 
 // A truck that left the world comes back to where it last had two wheels on the ground.
 void CarController::RecoverFromVoid() {
     const Transform& place = GetTransform();
-    if (trickController->OnGroundWheels >= 2) lastGrounded = {place.Position(), place.Rotation()};
+    if (trickController->onGroundWheels >= 2) lastGrounded_ = {place.Position(), place.Rotation()};
     if (place.Position().y >= -100 && place.Position().y <= 500) return;
-    MoveTo(lastGrounded.position, lastGrounded.rotation);
+    MoveTo(lastGrounded_.position, lastGrounded_.rotation);
     Respawn();
     trickController->CancelTrick();
 }

@@ -20,16 +20,13 @@ class Scene;
 enum class Freeze;
 }  // namespace engine
 
-namespace GameEntities {
+namespace game::GameEntities {
 enum class UpgradeType;
 }
 
-namespace VYRFramework {
+namespace game {
 class Skidmarks;
 class WheelAudio;
-}  // namespace VYRFramework
-
-namespace game {
 
 class AerodynamicResistance;
 class CarDynamics;
@@ -82,17 +79,17 @@ public:
     std::vector<Ref<Wheel>> allWheels;
     std::unique_ptr<TrickMachine> trickController;
     std::shared_ptr<InputBase> inputController;  // never null
-    ScriptDriveInput ScriptInput;
+    ScriptDriveInput scriptInput;
     Pedals pedals;
 
-    const TruckAsset* TruckInfo = nullptr;               // what the catalogue says of it; set before Initialise
-    bool IsUIPreview = false;                            // only looked at
-    bool IsRemoteProxy = false;                          // shows another player's truck
+    const TruckAsset* truckInfo = nullptr;               // what the catalogue says of it; set before Initialise
+    bool isUIPreview = false;                            // only looked at
+    bool isRemoteProxy = false;                          // shows another player's truck
     std::vector<Ref<engine::SceneObject>> ownedObjects;  // they end with it
     bool isTankTruck = false;
 
     bool player = false, isAI = false, isInit = false;
-    bool ReplayDriven = false;  // a replay moves the truck
+    bool replayDriven = false;  // a replay moves the truck
 
     // ---- Driving ----
     float throttle = 0, brake = 0, handbrake = 0, steering = 0;  // what the truck makes of its pedals
@@ -101,9 +98,9 @@ public:
     float maxSteer = 1, steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
 
     // Aids for whoever wants them. A truck drives without: its wheels have a traction control of their own.
-    bool steerAssistance = true, TCS = true, ESP = true, bothDirections = true;
-    float ABSThreshold = 0, TCSThreshold = 0, ESPStrength = 2;  // the first two: slip beyond that of the best grip
-    bool ABSTriggered = false, TCSTriggered = false, ESPTriggered = false;
+    bool steerAssistance = true, tcs = true, esp = true, bothDirections = true;
+    float absThreshold = 0, tcsThreshold = 0, espStrength = 2;  // the first two: slip beyond that of the best grip
+    bool absTriggered = false, tcsTriggered = false, espTriggered = false;
     void DoABS();
     void DoTCS();
     void DoESP();
@@ -116,7 +113,7 @@ public:
     float fVelo = 0, veloKmh = 0;              // m/s, km/h
     Vec3 localVelocity;
     float absSteerInput = 0, absAngularVelocityY = 0;
-    Vec3 LastGroundNormal = Vec3::Up();
+    Vec3 lastGroundNormal = Vec3::Up();
 
     // Spinning on the spot, and righting itself on its side.
     bool isDonut = false, isCyclone = false, isLastResort = false;
@@ -136,8 +133,8 @@ public:
     void ChangeSteering(int steer);                  // a Steering
     void SetColliderLayers(int layer);               // of the first collider of each axle
     void SetTractionControl(bool enabled);
-    void ToggleTractionControl() { SetTractionControl(!_tractionControlEnabled); }
-    bool GetTractionControl() const { return _tractionControlEnabled; }
+    void ToggleTractionControl() { SetTractionControl(!tractionControlEnabled_); }
+    bool GetTractionControl() const { return tractionControlEnabled_; }
     void RebuildSuspensionJoints();  // after an axle was put back
     float TotalWeight() const;       // kg, with the wheels
     float CarriedWeight() const;     // kg that press on the ground
@@ -149,7 +146,7 @@ public:
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     double respawnTime = -1;
     void SettleOnSprings();
-    void CancelGroundSeat() { _groundSeat.Stop(); }
+    void CancelGroundSeat() { groundSeat_.Stop(); }
     void ApplyStaticShockSag();
     float TyreSink() const;  // metres, under its own weight
 
@@ -162,7 +159,7 @@ public:
     void HoldForPlacement();  // no body moves until the release
     void ReleaseFromPlacement();
     void SetPosePreviewPhysicsActive(bool);  // the axles stand still, and the chassis hangs between them
-    bool PosePreviewPhysicsActive() const { return !_posePreviewBodies.empty(); }
+    bool PosePreviewPhysicsActive() const { return !posePreviewBodies_.empty(); }
     void UpdateSuspension() const { links.UpdateSuspension(); }  // for whoever moves the axles of a truck that rests
 
     // ---- Fitted parts, as the save store has them. The player's truck takes them when it is initialised ----
@@ -180,14 +177,14 @@ public:
     float EquippedWeightKg() const;  // with the axle that is fitted, also before RebuildAxle
     void SetAxleTrack(float frontMultiplier, float backMultiplier);
     void StopAutolock() { links.updateSuspension = false; }  // rods and shocks stay as they are
-    engine::Event<> OnSuspensionBuilt;  // it has new joints, with the springs of its parts. Its axles are as they were built
-    engine::Event<> OnShocksFitted;     // the springs and dampers of its joints were set anew
+    engine::Event<> onSuspensionBuilt;  // it has new joints, with the springs of its parts. Its axles are as they were built
+    engine::Event<> onShocksFitted;     // the springs and dampers of its joints were set anew
     Vec3 frontAxleShift, backAxleShift;  // where whoever tunes the joints has them rest, from where they were built
     bool ApplyRewardBlob(std::string_view base64);  // somebody's customisation; false: it cannot be used
 
     // ---- Cameras: by their names in Generator::Cameras ----
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
-    const std::vector<std::string>& CameraAngles() const { return cameraAngles; }
+    const std::vector<std::string>& CameraAngles() const { return cameraAngles_; }
     void ChangeCamera(int index, bool playerChanged);  // what he changes himself is kept for the next run
     void ChangePreferredCamera();                      // to the one of the last run
     void NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera);
@@ -195,7 +192,7 @@ public:
     void NextCameraScreenshot();                            // none that follows
 
     // ---- Marks on the ground ----
-    bool MarksSuppressed = false;  // in garages and on stands
+    bool marksSuppressed = false;  // in garages and on stands
     void ClearSkidmarks();
     void AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed);  // where the body scrapes along
 
@@ -264,10 +261,10 @@ private:
         float frontSpring = 0, backSpring = 0;
     };
     void FitParts();
-    Stock stock;
+    Stock stock_;
 
     // camera_choice.cpp
-    template <class Kind> void SkipCameras(int (VYRFramework::lint::*step)());
+    template <class Kind> void SkipCameras(int (game::lint::*step)());
 
     // placement.cpp
     void RestoreAxles();
@@ -285,28 +282,28 @@ private:
         engine::Freeze frozen;
     };
     static void Halt(engine::Body&);
-    std::vector<HeldBody> _placementBodies, _posePreviewBodies;
-    bool _posePreviewCreatedPhysicsJoints = false;
+    std::vector<HeldBody> placementBodies_, posePreviewBodies_;
+    bool posePreviewCreatedPhysicsJoints_ = false;
 
-    bool _tractionControlEnabled = true;
-    const std::type_info* _initializedForGameModeType = nullptr;
-    Pose orgFront, orgBack;       // at rest, under the chassis
-    float orgRendererHeight = 0;  // of the chassis above the tyres' lowest point
+    bool tractionControlEnabled_ = true;
+    const std::type_info* initializedForGameModeType_ = nullptr;
+    Pose orgFront_, orgBack_;      // at rest, under the chassis
+    float orgRendererHeight_ = 0;  // of the chassis above the tyres' lowest point
 
-    double fullLock = 0;  // since when the steering is at its stop
-    bool enteredFullLock = false;
-    float lastAngle = 0, totalAngle = 0;
-    Pose lastGrounded;
-    double _nextGroundNormalUpdate = 0;
-    engine::Routine _groundSeat;
+    double fullLock_ = 0;  // since when the steering is at its stop
+    bool enteredFullLock_ = false;
+    float lastAngle_ = 0, totalAngle_ = 0;
+    Pose lastGrounded_;
+    double nextGroundNormalUpdate_ = 0;
+    engine::Routine groundSeat_;
 
-    std::vector<std::string> cameraAngles;
-    VYRFramework::lint currentCamera{0, 0};
+    std::vector<std::string> cameraAngles_;
+    lint currentCamera_{0, 0};
 
-    std::unique_ptr<VYRFramework::Skidmarks> skidmarks, bodyScuffs;  // since the first mark
-    std::unique_ptr<VYRFramework::WheelAudio> wheelAudio;            // of the player's own truck
-    Vec3 _lastSkidChassisPos;
-    int _scuffLastIndex = -1, _scuffPrevIndex = -1;
+    std::unique_ptr<Skidmarks> skidmarks_, bodyScuffs_;  // since the first mark
+    std::unique_ptr<WheelAudio> wheelAudio_;             // of the player's own truck
+    Vec3 lastSkidChassisPos_;
+    int scuffLastIndex_ = -1, scuffPrevIndex_ = -1;
 };
 
 }  // namespace game

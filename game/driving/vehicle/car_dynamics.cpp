@@ -35,7 +35,7 @@ struct Preset {
     Pair antiRoll;
     Value dampAbsRoadVelo;
     Value power;
-    std::optional<bool> steerAssistance, TCS, ESP;
+    std::optional<bool> steerAssistance, tcs, esp;
 };
 
 constexpr Value kStays;
@@ -70,17 +70,17 @@ void Apply(Pair from, float& front, float& rear) {
 }  // namespace
 
 void CarDynamics::Initialise() {
-    drivetrain = Get<Drivetrain>();
-    carcontroller = Get<CarController>();
-    wheels = Get<Wheels>();
+    drivetrain_ = Get<Drivetrain>();
+    carcontroller_ = Get<CarController>();
+    wheels_ = Get<Wheels>();
     ok = CheckWheels();
     if (!ok) return;
-    allWheels = wheels->allWheels;
-    frontWheels = wheels->frontWheels;
-    rearWheels = wheels->rearWheels;
-    otherWheels = wheels->otherWheels;
+    allWheels = wheels_->allWheels;
+    frontWheels = wheels_->frontWheels;
+    rearWheels = wheels_->rearWheels;
+    otherWheels = wheels_->otherWheels;
     LoadSetUp(setup);
-    started = true;
+    started_ = true;
 }
 
 bool CarDynamics::CheckWheels() const {
@@ -88,15 +88,15 @@ bool CarDynamics::CheckWheels() const {
         Log::Error(message, this);
         return false;
     };
-    if (!wheels) return missing("A Wheels component is required");
-    if (!wheels->frontLeftWheel) return missing("wheels.frontLeftWheel must be assigned to the front left car wheel");
-    if (!wheels->frontRightWheel) return missing("wheels.frontRightWheel must be assigned to the right left car wheel");
-    if (!wheels->rearLeftWheel) return missing("wheels.rearLeftWheel must be assigned to the rear left car wheel");
-    if (!wheels->rearRightWheel) return missing("wheels.rearRightWheel must be assigned to the rear right car wheel");
-    return !wheels->allWheels.empty();
+    if (!wheels_) return missing("A Wheels component is required");
+    if (!wheels_->frontLeftWheel) return missing("wheels.frontLeftWheel must be assigned to the front left car wheel");
+    if (!wheels_->frontRightWheel) return missing("wheels.frontRightWheel must be assigned to the right left car wheel");
+    if (!wheels_->rearLeftWheel) return missing("wheels.rearLeftWheel must be assigned to the rear left car wheel");
+    if (!wheels_->rearRightWheel) return missing("wheels.rearRightWheel must be assigned to the rear right car wheel");
+    return !wheels_->allWheels.empty();
 }
 
-void CarDynamics::DeInitialise() { started = ok = false; }
+void CarDynamics::DeInitialise() { started_ = ok = false; }
 
 void CarDynamics::LoadSetUp(const std::string& name) {
     const auto preset = std::ranges::find(kPresets, name, &Preset::name);
@@ -112,17 +112,17 @@ void CarDynamics::LoadSetUp(const std::string& name) {
         if (preset->name == "drift") arcadeMode = true;
         if (preset->name == "ferrari") tires = "sim";
         if (preset->name == "monster") tireDamping = 500, tireDampingLow = 2500;
-        if (drivetrain) {
-            drivetrain->powerMultiplier = preset->power.value_or(drivetrain->powerMultiplier);
-            if (preset->name != "drag") drivetrain->automatic = true;
+        if (drivetrain_) {
+            drivetrain_->powerMultiplier = preset->power.value_or(drivetrain_->powerMultiplier);
+            if (preset->name != "drag") drivetrain_->automatic = true;
         }
-        if (carcontroller) {
-            carcontroller->steerAssistance = preset->steerAssistance.value_or(carcontroller->steerAssistance);
-            carcontroller->TCS = preset->TCS.value_or(carcontroller->TCS);
-            carcontroller->ESP = preset->ESP.value_or(carcontroller->ESP);
+        if (carcontroller_) {
+            carcontroller_->steerAssistance = preset->steerAssistance.value_or(carcontroller_->steerAssistance);
+            carcontroller_->tcs = preset->tcs.value_or(carcontroller_->tcs);
+            carcontroller_->esp = preset->esp.value_or(carcontroller_->esp);
         }
     }
-    if (drivetrain) drivetrain->CalcIdleThrottle();
+    if (drivetrain_) drivetrain_->CalcIdleThrottle();
     SetCarParams();
 }
 
@@ -162,7 +162,7 @@ float CarDynamics::LateralSlip() const {
 }
 
 void CarDynamics::OnPhysics() {
-    if (!started) return;
+    if (!started_) return;
     const auto bar = [](const std::vector<Ref<Wheel>>& axle, float rate) {
         const float force = (axle[0]->compression - axle[1]->compression) * rate;
         axle[0]->antiRollBarForce = force;
@@ -170,7 +170,7 @@ void CarDynamics::OnPhysics() {
     };
     bar(frontWheels, antiRollBarRateFront);
     bar(rearWheels, antiRollBarRateRear);
-    velo = Length(carcontroller->front->Velocity());
+    velo = Length(carcontroller_->front->Velocity());
     const bool wasAirborne =
         std::exchange(airborne, std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
     if (airborne && !wasAirborne) pedalsTurn = airReaction * FlipIntent();
@@ -181,7 +181,7 @@ void CarDynamics::OnPhysics() {
 // take-off that is steep enough for a flip.
 float CarDynamics::FlipIntent() const {
     constexpr float kPlainJump = 11, kFlipRamp = 17;  // degrees, nose up or down
-    const float slope = std::abs(std::asin(carcontroller->GetTransform().Forward().y)) / kRadians;
+    const float slope = std::abs(std::asin(carcontroller_->GetTransform().Forward().y)) / kRadians;
     return Clamp01((slope - kPlainJump) / (kFlipRamp - kPlainJump));
 }
 
@@ -195,9 +195,9 @@ void CarDynamics::ShareWeight() {
     const auto bear = [](bool on, Body& body) {
         if (on && body.UsesGravity()) body.AddForce(-Physics::Gravity(), Push::Acceleration);
     };
-    bear(borne.front, *carcontroller->front);
-    bear(borne.back, *carcontroller->back);
-    bear(borne.chassis, *carcontroller->chassis);
+    bear(borne.front, *carcontroller_->front);
+    bear(borne.back, *carcontroller_->back);
+    bear(borne.chassis, *carcontroller_->chassis);
 }
 
 void CarDynamics::Describe(Type<CarDynamics>& t) {

@@ -59,10 +59,10 @@ private:
     float FlipIntent() const;
     void ShareWeight();
 
-    Ref<Drivetrain> drivetrain;
-    Ref<CarController> carcontroller;
-    Ref<Wheels> wheels;
-    bool started = false;
+    Ref<Drivetrain> drivetrain_;
+    Ref<CarController> carcontroller_;
+    Ref<Wheels> wheels_;
+    bool started_ = false;
 };
 
 }  // namespace game

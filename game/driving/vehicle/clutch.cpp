@@ -5,7 +5,7 @@
 namespace game {
 
 float Clutch::GetDrag(float engineSpeed, float driveSpeed, float powerMultiplier) {
-    pressure = clutch_position * maxPressure;
+    pressure = clutchPosition * maxPressure;
     const float difference = engineSpeed - driveSpeed;
     locked = std::abs(difference) < threshold * pressure * area;
     if (locked) return 0;

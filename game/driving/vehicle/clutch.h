@@ -9,7 +9,7 @@ public:
     float maxPressure = 20000, maxTorque = 0;
     float threshold = 0.005f;  // difference of speeds that locks it, by pressure
     float pressure = 0;
-    float clutch_position = 0;  // 0 open, 1 closed
+    float clutchPosition = 0;  // 0 open, 1 closed
     bool locked = false;
 
     // The torque that it passes while it slips; 0 when locked. Speeds in rad/s.

@@ -25,26 +25,26 @@ static constexpr float ClutchOutLimiterDropRPM = 1200;
 // ---- Set-up
 
 void Drivetrain::Initialise(Body& rigidBody) {
-    clutch = {};
-    carcontroller = Get<CarController>();
-    wheels = Get<Wheels>();
-    body = &rigidBody;
-    topSpeedOverdriveMultiplier = 1;
-    overdriveHoldTime = overdriveStretch = 0;
+    clutch_ = {};
+    carcontroller_ = Get<CarController>();
+    wheels_ = Get<Wheels>();
+    body_ = &rigidBody;
+    topSpeedOverdriveMultiplier_ = 1;
+    overdriveHoldTime_ = overdriveStretch_ = 0;
     maxRPM = 12 * maxPower;
     SetTransmission();
     StartEngine();
     FindNeutral();
-    mengageSpeed = engageSpeed;
-    maxPowerEngineTorque = CalcEngineTorqueInt(1, maxPowerRPM);
+    mengageSpeed_ = engageSpeed;
+    maxPowerEngineTorque_ = CalcEngineTorqueInt(1, maxPowerRPM);
     maxPowerNet = CalcEnginePower(maxPowerRPM, true, 1);
     const float steps = float(Time::FixedStep()) / 0.02f;
-    thresholdLimit = 0.005f * steps;
-    rpmFactor = 1'000'000 / steps;
+    thresholdLimit_ = 0.005f * steps;
+    rpmFactor_ = 1'000'000 / steps;
     CalcengineMaxTorque();
     if (clutchMaxTorque == 0) clutchMaxTorque = std::nearbyint(maxTorqueNet * 1.6f);
-    clutch.maxPressure = clutchMaxTorque / (clutch.slidingFriction * clutch.area * clutch.radius);
-    clutch.maxTorque = clutchMaxTorque;
+    clutch_.maxPressure = clutchMaxTorque / (clutch_.slidingFriction * clutch_.area * clutch_.radius);
+    clutch_.maxTorque = clutchMaxTorque;
     CalcIdleThrottle();
     DisengageClutch();
     ok = true;
@@ -53,16 +53,16 @@ void Drivetrain::Initialise(Body& rigidBody) {
 void Drivetrain::StartEngine() { engineAngularVelo = 1.5f * minRPM * kRpmToSpeed; }
 
 void Drivetrain::SetTransmission() {
-    for (const Ref<Wheel>& wheel : wheels->allWheels) wheel->driveTorque = 0;
-    poweredWheels = transmission == Transmissions::RWD   ? wheels->rearWheels
-                    : transmission == Transmissions::FWD ? wheels->frontWheels
-                                                         : wheels->allWheels;
+    for (const Ref<Wheel>& wheel : wheels_->allWheels) wheel->driveTorque = 0;
+    poweredWheels_ = transmission == Transmissions::RWD   ? wheels_->rearWheels
+                     : transmission == Transmissions::FWD ? wheels_->frontWheels
+                                                          : wheels_->allWheels;
     RecalculateDrivetrainFraction();
 }
 
 void Drivetrain::RecalculateDrivetrainFraction() {
-    const auto enabled = std::ranges::count_if(poweredWheels, [](const auto& wheel) { return wheel && wheel->Enabled(); });
-    drivetrainFraction = 1 / float(std::max<int64_t>(enabled, 1));
+    const auto enabled = std::ranges::count_if(poweredWheels_, [](const auto& wheel) { return wheel && wheel->Enabled(); });
+    drivetrainFraction_ = 1 / float(std::max<int64_t>(enabled, 1));
 }
 
 void Drivetrain::FindNeutral() {
@@ -74,39 +74,39 @@ void Drivetrain::FindNeutral() {
 }
 
 void Drivetrain::EnableTopSpeedOverdrive(float multiplier, float dwellSeconds, float windOutSeconds) {
-    topSpeedOverdriveMultiplier = multiplier;
-    topSpeedOverdriveDelay = dwellSeconds;
-    topSpeedOverdriveSeconds = windOutSeconds;
-    baseMaxRPM = maxRPM;
+    topSpeedOverdriveMultiplier_ = multiplier;
+    topSpeedOverdriveDelay_ = dwellSeconds;
+    topSpeedOverdriveSeconds_ = windOutSeconds;
+    baseMaxRPM_ = maxRPM;
 }
 
 // ---- One physics step
 
 void Drivetrain::OnPhysics() {
     if (ok && powerMultiplier != 0) Step(Time::Delta());
-    if (DamageController* damage = carcontroller ? carcontroller->damageController.Get() : nullptr)
-        damage->DriveSample(maxRPM > 0 ? Clamp01(rpm / maxRPM) : 0, allowClutch ? torque : 0);
+    if (DamageController* damage = carcontroller_ ? carcontroller_->damageController.Get() : nullptr)
+        damage->DriveSample(maxRPM > 0 ? Clamp01(rpm / maxRPM) : 0, allowClutch_ ? torque : 0);
 }
 
 void Drivetrain::Step(float seconds) {
     StretchTopSpeed(seconds);
     ratio = gearRatios[gear] * finalDriveRatio;
-    idlethrottle = rpm <= minRPM + 500 ? (minRPM + 500 - rpm) / 500 * idlethrottleMinRPMDown : 0;
+    idlethrottle = rpm <= minRPM + 500 ? (minRPM + 500 - rpm) / 500 * idlethrottleMinRPMDown_ : 0;
     currentPower = CalcEnginePower(rpm, true, powerMultiplier);
     // The engine turns the truck against itself: that lifts the nose under power.
-    if (!carcontroller->inputController->isBase && allowClutch) body->AddOwnTorque({-3 * torque, 0, 0});
-    engineInertia = Lerp(engineInertiaMax, engineInertiaMin, (rpm - minRPM) / (maxRPM - minRPM)) * powerMultiplier;
-    velo = Length(body->Velocity());
+    if (!carcontroller_->inputController->isBase && allowClutch_) body_->AddOwnTorque({-3 * torque, 0, 0});
+    engineInertia_ = Lerp(engineInertiaMax, engineInertiaMin, (rpm - minRPM) / (maxRPM - minRPM)) * powerMultiplier;
+    velo = Length(body_->Velocity());
 
     OperateClutch(seconds);
-    if (ChangingGear) AdvanceShift();
+    if (changingGear) AdvanceShift();
     if (automatic) ChooseGear();
 
     const Differential differential = AverageWheels();
     FindEngineTorque();
     AdjustClutchThreshold(seconds);
     const float clutchSpeed = differential.meanSpeed * finalDriveRatio * gearRatios[gear];
-    clutchDrag = clutch.GetDrag(engineAngularVelo, clutchSpeed, powerMultiplier);
+    clutchDrag = clutch_.GetDrag(engineAngularVelo, clutchSpeed, powerMultiplier);
 
     slipRatio = idealSlipRatio = 0;
     if (ratio == 0 || clutchPosition == 0) RunFree(differential, seconds);
@@ -114,83 +114,83 @@ void Drivetrain::Step(float seconds) {
 
     engineAngularVelo = std::clamp(engineAngularVelo, minRPM * kRpmToSpeed, std::max(maxRPM, minRPM) * kRpmToSpeed);
     rpm = engineAngularVelo * kSpeedToRpm;
-    clutchPosition = clutch.clutch_position;
+    clutchPosition = clutch_.clutchPosition;
 }
 
 void Drivetrain::StretchTopSpeed(float seconds) {
-    if (topSpeedOverdriveMultiplier <= 1 || topSpeedOverdriveSeconds <= 0) return;
+    if (topSpeedOverdriveMultiplier_ <= 1 || topSpeedOverdriveSeconds_ <= 0) return;
     const bool forward = gear > neutral;
-    if (forward && rpm >= 0.99f * baseMaxRPM && OnGround() && Gripping()) {
-        overdriveHoldTime += seconds;
-        if (overdriveHoldTime >= topSpeedOverdriveDelay)
-            overdriveStretch = std::min(overdriveStretch + seconds / topSpeedOverdriveSeconds, 1.f);
-    } else if (!forward || rpm < 0.8f * baseMaxRPM) {
-        overdriveHoldTime = 0;
-        overdriveStretch = std::max(overdriveStretch - 8 * seconds / topSpeedOverdriveSeconds, 0.f);
+    if (forward && rpm >= 0.99f * baseMaxRPM_ && OnGround() && Gripping()) {
+        overdriveHoldTime_ += seconds;
+        if (overdriveHoldTime_ >= topSpeedOverdriveDelay_)
+            overdriveStretch_ = std::min(overdriveStretch_ + seconds / topSpeedOverdriveSeconds_, 1.f);
+    } else if (!forward || rpm < 0.8f * baseMaxRPM_) {
+        overdriveHoldTime_ = 0;
+        overdriveStretch_ = std::max(overdriveStretch_ - 8 * seconds / topSpeedOverdriveSeconds_, 0.f);
     }
-    maxRPM = baseMaxRPM * (1 + (topSpeedOverdriveMultiplier - 1) * overdriveStretch);
+    maxRPM = baseMaxRPM_ * (1 + (topSpeedOverdriveMultiplier_ - 1) * overdriveStretch_);
 }
 
 // ---- Clutch
 
 void Drivetrain::DisengageClutch() {
     clutchPosition = 0;
-    if (allowClutch) clutch.clutch_position = 0;
+    if (allowClutch_) clutch_.clutchPosition = 0;
 }
 
 void Drivetrain::SetAllowClutch(bool allow) {
-    allowClutch = allow;
+    allowClutch_ = allow;
     if (allow) EngageClutch(Time::Delta());
-    else clutch.clutch_position = 0;
+    else clutch_.clutchPosition = 0;
 }
 
 void Drivetrain::OperateClutch(float seconds) {
-    const bool wanted = (rpm > engageRPM || engaging) && autoClutch && clutchPosition != 1;
-    if (wanted && carcontroller->handbrake == 0 && ratio != 0 && !ChangingGear) EngageClutch(seconds);
-    else engaging = false;
-    if (rpm <= disengageRPM && !engaging && autoClutch) DisengageClutch();
+    const bool wanted = (rpm > engageRPM || engaging_) && autoClutch && clutchPosition != 1;
+    if (wanted && carcontroller_->handbrake == 0 && ratio != 0 && !changingGear) EngageClutch(seconds);
+    else engaging_ = false;
+    if (rpm <= disengageRPM && !engaging_ && autoClutch) DisengageClutch();
 }
 
 void Drivetrain::EngageClutch(float seconds) {
-    if (!engaging) {
+    if (!engaging_) {
         const bool startingOff = gear == first || gear == firstReverse;
         clutchPosition = startingOff ? Clamp01(startEngage + (rpm - engageRPM) / maxRPM) : 0;
-        mengageSpeed = startingOff ? engageSpeed : 0.25f * engageSpeed;
-        engaging = true;
+        mengageSpeed_ = startingOff ? engageSpeed : 0.25f * engageSpeed;
+        engaging_ = true;
     } else if (rpm <= minRPM) {
-        engaging = false;
+        engaging_ = false;
     } else {
-        clutchPosition = Clamp01(clutchPosition + seconds / mengageSpeed);
-        engaging = clutchPosition != 1;
+        clutchPosition = Clamp01(clutchPosition + seconds / mengageSpeed_);
+        engaging_ = clutchPosition != 1;
     }
-    if (allowClutch) clutch.clutch_position = clutchPosition;
+    if (allowClutch_) clutch_.clutchPosition = clutchPosition;
 }
 
 void Drivetrain::AdjustClutchThreshold(float seconds) {
-    if (clutch.locked || clutchPosition == 0)
-        clutchThreshold = clutchThreshold < thresholdLimit ? clutchThreshold + 0.1f * seconds : thresholdLimit;
-    else clutchThreshold = std::clamp(rpm / rpmFactor * std::max(powerMultiplier, 1.f), 0.f, thresholdLimit);
-    clutch.threshold = clutchThreshold;
+    if (clutch_.locked || clutchPosition == 0)
+        clutchThreshold_ = clutchThreshold_ < thresholdLimit_ ? clutchThreshold_ + 0.1f * seconds : thresholdLimit_;
+    else clutchThreshold_ = std::clamp(rpm / rpmFactor_ * std::max(powerMultiplier, 1.f), 0.f, thresholdLimit_);
+    clutch_.threshold = clutchThreshold_;
 }
 
 // ---- Engine and wheels
 
 void Drivetrain::FindEngineTorque() {
     // While the player holds the clutch for a launch, a limiter lets the engine swing below its rated speed.
-    if (allowClutch) clutchOutLimiterCut = false;
-    else if (rpm >= maxPowerRPM) clutchOutLimiterCut = true;
-    else if (rpm <= maxPowerRPM - ClutchOutLimiterDropRPM) clutchOutLimiterCut = false;
-    torque = clutchOutLimiterCut ? 0 : CalcEngineTorqueInt(powerMultiplier, rpm) * throttle * damagePowerScale;
+    if (allowClutch_) clutchOutLimiterCut_ = false;
+    else if (rpm >= maxPowerRPM) clutchOutLimiterCut_ = true;
+    else if (rpm <= maxPowerRPM - ClutchOutLimiterDropRPM) clutchOutLimiterCut_ = false;
+    torque = clutchOutLimiterCut_ ? 0 : CalcEngineTorqueInt(powerMultiplier, rpm) * throttle * damagePowerScale;
     frictionTorque = CalcEngineFrictionTorque(powerMultiplier, rpm);
 }
 
 // Wheels on their bare rims don't count, as long as another one has a tyre.
 Drivetrain::Differential Drivetrain::AverageWheels() {
     const auto tyres =
-        std::ranges::count_if(poweredWheels, [](const auto& wheel) { return wheel->Enabled() && !wheel->rimRide; });
-    _ignoreRims = tyres > 0;
-    Differential differential{tyres > 0 ? 1 / float(tyres) : drivetrainFraction, 0};
-    for (const Ref<Wheel>& wheel : poweredWheels)
+        std::ranges::count_if(poweredWheels_, [](const auto& wheel) { return wheel->Enabled() && !wheel->rimRide; });
+    ignoreRims_ = tyres > 0;
+    Differential differential{tyres > 0 ? 1 / float(tyres) : drivetrainFraction_, 0};
+    for (const Ref<Wheel>& wheel : poweredWheels_)
         if (InDifferential(*wheel)) differential.meanSpeed += differential.share * wheel->angularVelocity;
     return differential;
 }
@@ -206,8 +206,8 @@ void Drivetrain::Deliver(Wheel& wheel, float given, float inertia, float frictio
 void Drivetrain::RunFree(const Differential& differential, float seconds) {
     if (autoClutch) DisengageClutch();
     ratio = 0;
-    engineAngularVelo += (torque - frictionTorque) / engineInertia * seconds;
-    for (const Ref<Wheel>& wheel : poweredWheels) {
+    engineAngularVelo += (torque - frictionTorque) / engineInertia_ * seconds;
+    for (const Ref<Wheel>& wheel : poweredWheels_) {
         if (!wheel->Enabled()) continue;
         float locking = 0;
         if (InDifferential(*wheel)) {
@@ -222,12 +222,12 @@ void Drivetrain::RunFree(const Differential& differential, float seconds) {
 void Drivetrain::Drive(const Differential& differential, float seconds) {
     const bool startingOff = gear == first || gear == firstReverse;
     const float net = torque - frictionTorque - (startingOff ? 0.5f : 1) * clutchDrag;
-    const float passed = clutch.locked ? torque : clutchDrag;
-    const float inertia = clutch.locked ? engineInertia + drivetrainInertia : drivetrainInertia;
-    engineAngularVelo += net / (clutch.locked ? inertia : engineInertia) * seconds;
+    const float passed = clutch_.locked ? torque : clutchDrag;
+    const float inertia = clutch_.locked ? engineInertia_ + drivetrainInertia : drivetrainInertia;
+    engineAngularVelo += net / (clutch_.locked ? inertia : engineInertia_) * seconds;
 
-    const float fastest = maxRPM * kRpmToSpeed / std::abs(ratio), f = drivetrainFraction;
-    for (const Ref<Wheel>& wheel : poweredWheels) {
+    const float fastest = maxRPM * kRpmToSpeed / std::abs(ratio), f = drivetrainFraction_;
+    for (const Ref<Wheel>& wheel : poweredWheels_) {
         if (!wheel->Enabled()) continue;
         float locking = 0;
         if (InDifferential(*wheel)) {
@@ -242,9 +242,9 @@ void Drivetrain::Drive(const Differential& differential, float seconds) {
 }
 
 bool Drivetrain::OnGround() const {
-    return std::ranges::any_of(poweredWheels, [](const auto& wheel) { return wheel->Enabled() && wheel->onGroundDown; });
+    return std::ranges::any_of(poweredWheels_, [](const auto& wheel) { return wheel->Enabled() && wheel->onGroundDown; });
 }
-bool Drivetrain::InDifferential(const Wheel& wheel) const { return wheel.Enabled() && !(_ignoreRims && wheel.rimRide); }
+bool Drivetrain::InDifferential(const Wheel& wheel) const { return wheel.Enabled() && !(ignoreRims_ && wheel.rimRide); }
 bool Drivetrain::DriveDisconnected(const Wheel& wheel) const {
     return (driveFrontCut() && wheel.isFront) || (driveRearCut() && wheel.isBack);
 }
@@ -256,7 +256,7 @@ float Drivetrain::WheelDamageScale(const Wheel& wheel) const {
     const float scale = wheel.driveTorqueScale * wheel.damageDifferentialTorqueScale;
     // In reverse the engine does the braking, so weak brakes count as long as the truck still rolls ahead.
     const bool braking =
-        gearRatios[gear] < 0 && Dot(carcontroller->back->Velocity(), carcontroller->GetTransform().Forward()) > 0.5f;
+        gearRatios[gear] < 0 && Dot(carcontroller_->back->Velocity(), carcontroller_->GetTransform().Forward()) > 0.5f;
     return braking ? scale * wheel.damageBrakeTorqueScale : scale;
 }
 

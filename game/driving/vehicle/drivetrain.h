@@ -60,10 +60,10 @@ public:
     float driveFrontScale = 1, driveRearScale = 1;
 
     // An axle (0 front, 1 rear) gets no drive as long as any cause holds.
-    void CutDrive(int axle, DriveCut cause, bool on) { driveCuts[axle].set(int(cause), on); }
-    bool DriveIsCut(int axle, DriveCut cause) const { return driveCuts[axle].test(int(cause)); }
-    bool driveFrontCut() const { return driveCuts[0].any(); }
-    bool driveRearCut() const { return driveCuts[1].any(); }
+    void CutDrive(int axle, DriveCut cause, bool on) { driveCuts_[axle].set(int(cause), on); }
+    bool DriveIsCut(int axle, DriveCut cause) const { return driveCuts_[axle].test(int(cause)); }
+    bool driveFrontCut() const { return driveCuts_[0].any(); }
+    bool driveRearCut() const { return driveCuts_[1].any(); }
 
     // ---- Written by the car controller ----
     float throttle = 0;
@@ -71,7 +71,7 @@ public:
     // ---- State ----
     bool ok = false;
     int gear = 1, nextGear = 1, neutral = 1, first = 2, firstReverse = 0;
-    bool ChangingGear = false;
+    bool changingGear = false;
     bool shiftTriggered = false;  // cleared by the engine's sound
     float idlethrottle = 0;
     float clutchPosition = 0;
@@ -91,7 +91,7 @@ public:
     void ShiftDown();
     void StartEngine();
     void DisengageClutch();
-    bool AllowClutch() const { return allowClutch; }
+    bool AllowClutch() const { return allowClutch_; }
     void SetAllowClutch(bool);  // false: the player holds the clutch
 
     // The engine revs higher after so many seconds at its limit, over so many seconds more.
@@ -147,25 +147,25 @@ private:
     float AxleScale(const Wheel&) const;
     float WheelDamageScale(const Wheel&) const;
 
-    Clutch clutch;
-    std::array<std::bitset<3>, 2> driveCuts;
-    Ref<CarController> carcontroller;
-    Ref<Wheels> wheels;
-    Ref<engine::Body> body;
-    std::vector<Ref<Wheel>> poweredWheels;
-    float drivetrainFraction = 1;
-    bool _ignoreRims = false;
+    Clutch clutch_;
+    std::array<std::bitset<3>, 2> driveCuts_;
+    Ref<CarController> carcontroller_;
+    Ref<Wheels> wheels_;
+    Ref<engine::Body> body_;
+    std::vector<Ref<Wheel>> poweredWheels_;
+    float drivetrainFraction_ = 1;
+    bool ignoreRims_ = false;
 
-    bool allowClutch = true, clutchOutLimiterCut = false, engaging = false;
-    float mengageSpeed = 0, clutchThreshold = 0.005f, thresholdLimit = 0.005f, rpmFactor = 1e6f;
-    float idlethrottleMinRPMDown = 0, engineInertia = 0.3f, maxPowerEngineTorque = 0;
-    double lastShiftTime = -1, ShiftDelay = -1;
-    bool CanShiftAgain = true;
+    bool allowClutch_ = true, clutchOutLimiterCut_ = false, engaging_ = false;
+    float mengageSpeed_ = 0, clutchThreshold_ = 0.005f, thresholdLimit_ = 0.005f, rpmFactor_ = 1e6f;
+    float idlethrottleMinRPMDown_ = 0, engineInertia_ = 0.3f, maxPowerEngineTorque_ = 0;
+    double lastShiftTime_ = -1, shiftDelay_ = -1;
+    bool canShiftAgain_ = true;
 
-    float topSpeedOverdriveMultiplier = 1, topSpeedOverdriveDelay = 0, topSpeedOverdriveSeconds = 0;
-    float baseMaxRPM = 0, overdriveHoldTime = 0, overdriveStretch = 0;
+    float topSpeedOverdriveMultiplier_ = 1, topSpeedOverdriveDelay_ = 0, topSpeedOverdriveSeconds_ = 0;
+    float baseMaxRPM_ = 0, overdriveHoldTime_ = 0, overdriveStretch_ = 0;
 
-    std::vector<engine::Vec2> torqueRPMValues;  // rpm, torque
+    std::vector<engine::Vec2> torqueRPMValues_;  // rpm, torque
 };
 
 }  // namespace game

@@ -26,7 +26,7 @@ float Drivetrain::CalcEngineTorqueInt(float factor, float rpm) const {
 }
 
 float Drivetrain::CalcEngineFrictionTorque(float factor, float rpm) const {
-    return maxPowerEngineTorque * factor * engineFrictionFactor * (0.9f * rpm / maxRPM + 0.1f);
+    return maxPowerEngineTorque_ * factor * engineFrictionFactor * (0.9f * rpm / maxRPM + 0.1f);
 }
 
 float Drivetrain::CalcEnginePower(float rpm, bool total, float factor) const {
@@ -59,7 +59,7 @@ void Drivetrain::CalcIdleThrottle() {
     const float needed = CalcEngineFrictionTorque(powerMultiplier, minRPM),
                 given = CalcEngineTorqueInt(powerMultiplier, minRPM);
     idlethrottle = given > 0 ? std::min(std::ceil(needed / given * 10000) / 10000, 1.f) : 1;
-    idlethrottleMinRPMDown = idlethrottle;
+    idlethrottleMinRPMDown_ = idlethrottle;
 }
 
 // ---- Other curves
@@ -89,7 +89,7 @@ bool Drivetrain::LoadTorque(std::string_view text) {
     const auto last = std::find_if(curve.rbegin(), curve.rend(), [](Vec2 point) { return point.y > 0; });
     if (last == curve.rend()) return false;
     maxRPM = last->x;
-    torqueRPMValues = std::move(curve);
+    torqueRPMValues_ = std::move(curve);
     return true;
 }
 
@@ -111,7 +111,7 @@ static float Along(std::span<const Vec2> curve, float rpm) {
     return Lerp(before.y, next->y, (rpm - before.x) / (next->x - before.x));
 }
 
-float Drivetrain::CalcEngineTorqueExt(float factor, float rpm) const { return factor * Along(torqueRPMValues, rpm); }
+float Drivetrain::CalcEngineTorqueExt(float factor, float rpm) const { return factor * Along(torqueRPMValues_, rpm); }
 
 float Drivetrain::CalcEngineTorque_oo(float factor, float rpm) const {
     static constexpr Vec2 kShares[] = {{400, 0.45f}, {1500, 0.8f}, {4000, 1},     {5500, 1},

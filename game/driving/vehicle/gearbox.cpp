@@ -10,7 +10,7 @@ using namespace engine;
 namespace game {
 
 bool Drivetrain::MayShift(int target) const {
-    return !ChangingGear && target >= 0 && target < int(gearRatios.size()) && (autoClutch || clutchPosition <= 0.5f);
+    return !changingGear && target >= 0 && target < int(gearRatios.size()) && (autoClutch || clutchPosition <= 0.5f);
 }
 
 void Drivetrain::Shift(int target) {
@@ -35,26 +35,26 @@ void Drivetrain::BeginShift(int target, bool atOnce) {
         gear = target;
         return;
     }
-    ChangingGear = true;
-    lastShiftTime = Time::Now();
+    changingGear = true;
+    lastShiftTime_ = Time::Now();
 }
 
 void Drivetrain::AdvanceShift() {
-    const double shiftTime = (Time::Now() - lastShiftTime) / shiftSpeed;
+    const double shiftTime = (Time::Now() - lastShiftTime_) / shiftSpeed;
     if (shiftTime >= 0.5) gear = neutral;
-    if (!Time::Reached(lastShiftTime + shiftSpeed)) return;
-    ChangingGear = false;
+    if (!Time::Reached(lastShiftTime_ + shiftSpeed)) return;
+    changingGear = false;
     gear = nextGear;
 }
 
-bool Drivetrain::Gripping() const { return clutch.locked && std::abs(slipRatio) / idealSlipRatio <= 0.5f; }
+bool Drivetrain::Gripping() const { return clutch_.locked && std::abs(slipRatio) / idealSlipRatio <= 0.5f; }
 
 void Drivetrain::ChooseGear() {
     autoClutch = true;
-    if (!CanShiftAgain && Time::Reached(ShiftDelay + 1.5 * shiftSpeed)) CanShiftAgain = true;
-    if (ChangingGear) return;
+    if (!canShiftAgain_ && Time::Reached(shiftDelay_ + 1.5 * shiftSpeed)) canShiftAgain_ = true;
+    if (changingGear) return;
 
-    const bool reversing = carcontroller->reverse, forwardGear = gearRatios[gear] > 0;
+    const bool reversing = carcontroller_->reverse, forwardGear = gearRatios[gear] > 0;
     if (gearRatios[gear] < 0 && clutchPosition == 0 && !reversing) {
         gear = first;
     } else if (gear == neutral && rpm > minRPM + 100) {
@@ -64,22 +64,22 @@ void Drivetrain::ChooseGear() {
     } else if (gear == first && clutchPosition == 0 && reversing) {
         gear = neutral;
     } else if (rpm >= maxPowerRPM && Gripping()) {
-        if (CanShiftAgain && OnGround()) {
+        if (canShiftAgain_ && OnGround()) {
             throttle = 0;
             if (forwardGear) ShiftUp();
             else ShiftDown();
         }
         // Also when nothing was shifted: in the air the wait begins anew in each step.
-        CanShiftAgain = false;
-        ShiftDelay = Time::Now();
-    } else if (rpm <= shiftDownRPM && gear != first && gear != firstReverse && gear != neutral && CanShiftAgain &&
+        canShiftAgain_ = false;
+        shiftDelay_ = Time::Now();
+    } else if (rpm <= shiftDownRPM && gear != first && gear != firstReverse && gear != neutral && canShiftAgain_ &&
                OnGround()) {
         throttle = 0;
         if (velo < 3) Shift(first);
         else if (forwardGear) ShiftDown();
         else ShiftUp();
-        CanShiftAgain = false;
-        ShiftDelay = Time::Now();
+        canShiftAgain_ = false;
+        shiftDelay_ = Time::Now();
     }
 }
 

@@ -33,8 +33,8 @@ void CarController::Halt(Body& body) {
 
 void CarController::HoldForPlacement() {
     for (Body* body : GetAll<Body>(Where::Below)) {
-        const auto known = std::ranges::find_if(_placementBodies, [&](const HeldBody& held) { return held.body == body; });
-        if (known == _placementBodies.end()) _placementBodies.emplace_back(*body);
+        const auto known = std::ranges::find_if(placementBodies_, [&](const HeldBody& held) { return held.body == body; });
+        if (known == placementBodies_.end()) placementBodies_.emplace_back(*body);
         else if (!body->Kinematic()) known->kinematic = false;
         body->SetKinematic(true);
         body->SetInterpolated(false);
@@ -42,9 +42,9 @@ void CarController::HoldForPlacement() {
 }
 
 void CarController::ReleaseFromPlacement() {
-    if (_placementBodies.empty()) return;
+    if (placementBodies_.empty()) return;
     Physics::Sync();
-    for (const HeldBody& held : std::exchange(_placementBodies, {})) held.Release();
+    for (const HeldBody& held : std::exchange(placementBodies_, {})) held.Release();
     SettleOnSprings();
 }
 
@@ -53,15 +53,15 @@ void CarController::ReleaseFromPlacement() {
 void CarController::SetPosePreviewPhysicsActive(bool active) {
     if (active == PosePreviewPhysicsActive()) return;
     if (!active) {
-        for (const HeldBody& held : std::exchange(_posePreviewBodies, {})) held.Release();
-        if (!std::exchange(_posePreviewCreatedPhysicsJoints, false)) return;
+        for (const HeldBody& held : std::exchange(posePreviewBodies_, {})) held.Release();
+        if (!std::exchange(posePreviewCreatedPhysicsJoints_, false)) return;
         Destroy(std::exchange(cFront, {}).Get());
         Destroy(std::exchange(cBack, {}).Get());
         return;
     }
-    if (!cFront || !cBack) _posePreviewCreatedPhysicsJoints = InitializePhysics();
+    if (!cFront || !cBack) posePreviewCreatedPhysicsJoints_ = InitializePhysics();
     for (Body* body : RigBodies()) {
-        _posePreviewBodies.emplace_back(*body);
+        posePreviewBodies_.emplace_back(*body);
         // A kinematic axle would ride on the chassis that it is to hold up, and both would sink for ever.
         body->SetKinematic(false);
         body->SetFrozen(body == chassis.Get() ? Freeze::None : Freeze::All);
@@ -76,7 +76,7 @@ void CarController::InitializeGarage() {
 
 void CarController::InitializeDisplayOnWheels(bool matchGameplay) {
     Initialise(matchGameplay);
-    MarksSuppressed = true;
+    marksSuppressed = true;
     if (engine) engine->Deinitialise();
     RebuildSuspension();
     chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY | Freeze::TurnZ);  // it may only sink and nod

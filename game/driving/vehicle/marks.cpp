@@ -22,22 +22,22 @@ static constexpr float kLeastLoad = 0.15f;  // share of the load at rest that pr
 static constexpr float kLevel = 0.86f;      // steeper ground than this takes no scuffs
 
 void CarController::UpdateSkidmarks() {
-    if (MarksSuppressed) return;
+    if (marksSuppressed) return;
     const Vec3 place = chassis->GetTransform().Position();
-    if (!skidmarks) {
-        skidmarks = std::make_unique<Skidmarks>(player && !IsRemoteProxy ? kOwnMarks : kOthersMarks);
+    if (!skidmarks_) {
+        skidmarks_ = std::make_unique<Skidmarks>(player && !isRemoteProxy ? kOwnMarks : kOthersMarks);
         Scenes::Loaded.Add(this, &CarController::OnSceneLoaded);
-        _lastSkidChassisPos = place;
+        lastSkidChassisPos_ = place;
     }
-    if (Distance(place, _lastSkidChassisPos) > kJump) ClearSkidmarks();
-    _lastSkidChassisPos = place;
+    if (Distance(place, lastSkidChassisPos_) > kJump) ClearSkidmarks();
+    lastSkidChassisPos_ = place;
     for (int i = 0; i < 4; i++) LayMark(i);
 }
 
 void CarController::ShowMarks() {
-    if (skidmarks) skidmarks->Update();
-    if (bodyScuffs) bodyScuffs->Update();
-    if (wheelAudio) wheelAudio->Update();
+    if (skidmarks_) skidmarks_->Update();
+    if (bodyScuffs_) bodyScuffs_->Update();
+    if (wheelAudio_) wheelAudio_->Update();
 }
 
 void CarController::LayMark(int index) {
@@ -45,11 +45,11 @@ void CarController::LayMark(int index) {
     const bool upsideDown = zAngle > 90 && zAngle < 270;
     if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.GroundTakesSkidmarks()) {
         wheel.lastIndex = -1;
-        if (wheelAudio) wheelAudio->Lift(index);
+        if (wheelAudio_) wheelAudio_->Lift(index);
         return;
     }
     if (wheel.CompressionLoad() < kLeastLoad) {
-        if (wheelAudio) wheelAudio->Lift(index);
+        if (wheelAudio_) wheelAudio_->Lift(index);
         return;
     }
     wheel.AdvanceSurfacePickup(float(Time::FixedStep()));
@@ -70,17 +70,17 @@ void CarController::LayMark(int index) {
         .isFront = wheel.isFront,
         .onRim = wheel.rimRide,
     };
-    skidmarks->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
-    if (wheelAudio) wheelAudio->Contact(index, contact, wheel.wheelRoadVelo);
+    skidmarks_->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
+    if (wheelAudio_) wheelAudio_->Contact(index, contact, wheel.wheelRoadVelo);
 }
 
 void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed) {
-    if (!bodyScuffs) {
-        bodyScuffs = std::make_unique<Skidmarks>(kScuffs);
-        if (auto* scuff = Assets::Load<Texture>("Scuff_packed")) bodyScuffs->SetTexture(*scuff, {1, 1, 0, 0});
+    if (!bodyScuffs_) {
+        bodyScuffs_ = std::make_unique<Skidmarks>(kScuffs);
+        if (auto* scuff = Assets::Load<Texture>("Scuff_packed")) bodyScuffs_->SetTexture(*scuff, {1, 1, 0, 0});
     }
     if (surfaceNormal.y < kLevel) {
-        _scuffLastIndex = -1;
+        scuffLastIndex_ = -1;
         return;
     }
     const Skidmarks::Mark mark{.pos = point,
@@ -91,14 +91,14 @@ void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpee
                                .smudge = 0.2f,
                                .darkness = 0.3f,
                                .tint = {0.5f, 0.5f, 0.5f},
-                               .fadeIn = _scuffLastIndex == -1};
-    bodyScuffs->AddSkidMark(mark, _scuffLastIndex, _scuffPrevIndex);
+                               .fadeIn = scuffLastIndex_ == -1};
+    bodyScuffs_->AddSkidMark(mark, scuffLastIndex_, scuffPrevIndex_);
 }
 
 void CarController::ClearSkidmarks() {
-    if (skidmarks) skidmarks->Clear();
-    if (bodyScuffs) bodyScuffs->Clear();
-    _scuffLastIndex = _scuffPrevIndex = -1;
+    if (skidmarks_) skidmarks_->Clear();
+    if (bodyScuffs_) bodyScuffs_->Clear();
+    scuffLastIndex_ = scuffPrevIndex_ = -1;
     BreakSkidmarkStrips();
 }
 
@@ -110,9 +110,9 @@ void CarController::BreakSkidmarkStrips() {
 }
 
 void CarController::OnDestroy() {
-    skidmarks.reset();
-    bodyScuffs.reset();
-    wheelAudio.reset();
+    skidmarks_.reset();
+    bodyScuffs_.reset();
+    wheelAudio_.reset();
 }
 
 }  // namespace game

@@ -24,7 +24,7 @@ static float Scale(const UpgradeAsset* part, float UpgradeAsset::* scale) {
 }
 
 const UpgradeAsset* CarController::AttachedPart(UpgradeType type) const {
-    return TruckInfo ? &Database::FindAttachedUpgrade(int(type), *TruckInfo) : nullptr;
+    return truckInfo ? &Database::FindAttachedUpgrade(int(type), *truckInfo) : nullptr;
 }
 
 float CarController::PartStatMultiplier(UpgradeType type) const {
@@ -42,11 +42,12 @@ float CarController::PartWindOutScale() const { return Scale(AttachedPart(Upgrad
 
 // At the end of Initialise, which has just written the stock values.
 void CarController::FitParts() {
-    stock = {.frontSpring = cFront->Along(Joint::Y).drive.spring, .backSpring = cBack->Along(Joint::Y).drive.spring};
+    stock_ = {.frontSpring = cFront->Along(Joint::Y).drive.spring, .backSpring = cBack->Along(Joint::Y).drive.spring};
     for (const Ref<Wheel>& wheel : allWheels)
-        stock.wheels.push_back({wheel, wheel->brakeFrictionTorque, wheel->handbrakeFrictionTorque, wheel->maxSteeringAngle});
+        stock_.wheels.push_back(
+            {wheel, wheel->brakeFrictionTorque, wheel->handbrakeFrictionTorque, wheel->maxSteeringAngle});
     for (Body* body : {chassis.Get(), back.Get(), front == back ? nullptr : front.Get()})
-        if (body) stock.masses.push_back({body, body->Mass()});
+        if (body) stock_.masses.push_back({body, body->Mass()});
     if (!player) return;
     ApplyPartStats();
     drivetrain->EnableTopSpeedOverdrive(PartTopSpeedMultiplier(), kOverdriveDwell, kOverdriveWindOut * PartWindOutScale());
@@ -68,7 +69,7 @@ bool CarController::RebuildForPart(UpgradeType type) {
 
 void CarController::RebuildWheels() {
     const float brakes = PartStatMultiplier(UpgradeType::Brakes), lock = PartStatMultiplier(UpgradeType::Steering);
-    for (const auto& [wheel, brakeTorque, handbrakeTorque, steeringAngle] : stock.wheels) {
+    for (const auto& [wheel, brakeTorque, handbrakeTorque, steeringAngle] : stock_.wheels) {
         if (!wheel) continue;
         wheel->brakeFrictionTorque = brakes * brakeTorque;
         wheel->handbrakeFrictionTorque = brakes * handbrakeTorque;
@@ -78,7 +79,7 @@ void CarController::RebuildWheels() {
 
 void CarController::RebuildAxle() {
     const float lighter = PartStatMultiplier(UpgradeType::Axle);
-    for (const auto& [body, mass] : stock.masses)
+    for (const auto& [body, mass] : stock_.masses)
         if (body) body->SetMass(lighter * mass);
 }
 
@@ -92,16 +93,16 @@ static void ApplyShockDrive(ConfigurableJoint& joint, float stockSpring, const U
 void CarController::RebuildSuspension() {
     const UpgradeAsset* const shocks = AttachedPart(UpgradeType::Suspension);
     if (!shocks || !cFront || !cBack) return;
-    ApplyShockDrive(*cFront, stock.frontSpring, *shocks);
-    ApplyShockDrive(*cBack, stock.backSpring, *shocks);
-    OnShocksFitted.Raise();
+    ApplyShockDrive(*cFront, stock_.frontSpring, *shocks);
+    ApplyShockDrive(*cBack, stock_.backSpring, *shocks);
+    onShocksFitted.Raise();
 }
 
 // ---- What the garage tells
 
 float CarController::TotalWeightKg() const {
     float weight = 0;
-    for (const auto& [body, mass] : stock.masses) weight += body ? body->Mass() : 0;
+    for (const auto& [body, mass] : stock_.masses) weight += body ? body->Mass() : 0;
     for (const Ref<Wheel>& wheel : allWheels) weight += wheel ? wheel->mass : 0;
     return weight;
 }
@@ -109,7 +110,7 @@ float CarController::TotalWeightKg() const {
 float CarController::EquippedWeightKg() const {
     const float lighter = PartStatMultiplier(UpgradeType::Axle);
     float weight = TotalWeightKg();
-    for (const auto& [body, mass] : stock.masses) weight += body ? lighter * mass - body->Mass() : 0;
+    for (const auto& [body, mass] : stock_.masses) weight += body ? lighter * mass - body->Mass() : 0;
     return weight;
 }
 

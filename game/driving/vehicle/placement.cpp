@@ -27,8 +27,8 @@ static constexpr int SeatSteps = 16;
 static constexpr float SeatSettleSpeed = 0.15f;  // m/s
 
 void CarController::RestoreAxles() {
-    truckRigidbodyFront->GetTransform().SetLocalPose(orgFront.position + frontAxleShift, orgFront.rotation);
-    truckRigidbodyBack->GetTransform().SetLocalPose(orgBack.position + backAxleShift, orgBack.rotation);
+    truckRigidbodyFront->GetTransform().SetLocalPose(orgFront_.position + frontAxleShift, orgFront_.rotation);
+    truckRigidbodyBack->GetTransform().SetLocalPose(orgBack_.position + backAxleShift, orgBack_.rotation);
 }
 
 float CarController::StandsHigher() const {
@@ -37,7 +37,7 @@ float CarController::StandsHigher() const {
 }
 
 void CarController::LetSuspensionBeTuned() {
-    OnSuspensionBuilt.Raise();
+    onSuspensionBuilt.Raise();
     if (frontAxleShift != Vec3() || backAxleShift != Vec3() || StandsHigher() > 0)
         MoveTo(GetTransform().Position() + Vec3::Up() * std::max(StandsHigher(), 0.f), GetTransform().Rotation());
 }
@@ -93,7 +93,7 @@ void CarController::Respawn(bool moveBackward) {
         if (corner) probe(corner->GetTransform().Position());
     }
 
-    const float height = orgRendererHeight * place.WorldScale().y + (isTankTruck ? 0.5f : 0) + StandsHigher();
+    const float height = orgRendererHeight_ * place.WorldScale().y + (isTankTruck ? 0.5f : 0) + StandsHigher();
     MoveTo(ground + Vec3::Up() * (height - TyreSink()), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     ApplyStaticShockSag();
     Physics::Sync();
@@ -117,8 +117,8 @@ float CarController::TyreSink() const {
 
 // Wheels carry the truck's weight, so that its springs rest where they were made.
 void CarController::ApplyStaticShockSag() {
-    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront.position + frontAxleShift);
-    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack.position + backAxleShift);
+    truckRigidbodyFront->GetTransform().SetLocalPosition(orgFront_.position + frontAxleShift);
+    truckRigidbodyBack->GetTransform().SetLocalPosition(orgBack_.position + backAxleShift);
 }
 
 std::optional<CarController::ContactLift> CarController::TryGetContactLift(Vec3 probeOffset, uint32_t layers) const {
@@ -136,8 +136,8 @@ std::optional<CarController::ContactLift> CarController::TryGetContactLift(Vec3 
 }
 
 void CarController::SettleOnSprings() {
-    _groundSeat.Stop();
-    if (chassis && !chassis->Kinematic() && ActiveAndEnabled()) _groundSeat = StartRoutine(SeatOnSprings());
+    groundSeat_.Stop();
+    if (chassis && !chassis->Kinematic() && ActiveAndEnabled()) groundSeat_ = StartRoutine(SeatOnSprings());
 }
 
 Task<> CarController::SeatOnSprings() {

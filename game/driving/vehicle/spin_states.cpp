@@ -33,20 +33,20 @@ void CarController::RightItself() {
 
 void CarController::WatchFullLock() {
     const bool atStop = absSteerInput == 1;
-    if (atStop && !enteredFullLock) fullLock = Time::Now();
-    enteredFullLock = atStop;
-    const bool forLong = Time::Now() - fullLock >= 4;
+    if (atStop && !enteredFullLock_) fullLock_ = Time::Now();
+    enteredFullLock_ = atStop;
+    const bool forLong = Time::Now() - fullLock_ >= 4;
     allWheels[2]->fullLock = allWheels[3]->fullLock = forLong;
 }
 
 void CarController::DetectDonut() {
     const double now = Time::Now();
-    if (!enteredFullLock || now - fullLock <= 2 || now - trickController->AllWheelsLastAirTime <= 2) return EndSpin();
-    if (lastAngle == 0) lastAngle = yAngle;
-    totalAngle += DeltaAngle(yAngle, lastAngle);
-    lastAngle = yAngle;
+    if (!enteredFullLock_ || now - fullLock_ <= 2 || now - trickController->allWheelsLastAirTime <= 2) return EndSpin();
+    if (lastAngle_ == 0) lastAngle_ = yAngle;
+    totalAngle_ += DeltaAngle(yAngle, lastAngle_);
+    lastAngle_ = yAngle;
     isCyclone =
-        std::abs(totalAngle) >= 180 && absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
+        std::abs(totalAngle_) >= 180 && absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
     if (isCyclone) isLastResort = false;
     if (engine) engine->rpmMultiplier = isCyclone ? 2 : 1;
     FollowSpin(isCyclone);
@@ -55,13 +55,13 @@ void CarController::DetectDonut() {
 void CarController::EndSpin() {
     if (engine && (isDonut || isCyclone || isLastResort)) engine->rpmMultiplier = 1;
     isDonut = isCyclone = isLastResort = false;
-    totalAngle = 0;
+    totalAngle_ = 0;
     FollowSpin(false);
 }
 
 // The camera does not go round with a truck that spins.
 void CarController::FollowSpin(bool spinning) const {
-    if (!player || IsRemoteProxy) return;
+    if (!player || isRemoteProxy) return;
     const CameraPivot* const pivot = spinning && truckBody ? truckBody->donutPivot.Get() : nullptr;
     Generator::Cameras::SetFollow(spinning, pivot ? pivot->GetTransform() : GetTransform(), 0);
 }

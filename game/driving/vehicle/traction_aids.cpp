@@ -12,8 +12,8 @@ namespace game {
 // Lets go of the brake of a wheel that locks.
 void CarController::DoABS() {
     for (const Ref<Wheel>& wheel : allWheels) {
-        ABSTriggered = -wheel->longitudinalSlip >= ABSThreshold + 1;
-        wheel->brake = ABSTriggered ? 0 : brake;
+        absTriggered = -wheel->longitudinalSlip >= absThreshold + 1;
+        wheel->brake = absTriggered ? 0 : brake;
     }
 }
 
@@ -22,8 +22,8 @@ void CarController::DoTCS() {
     for (const Ref<Wheel>& wheel : allWheels) {
         const float excess =
             bothDirections ? std::max(wheel->longitudinalSlip, std::abs(wheel->lateralSlip)) : wheel->longitudinalSlip;
-        TCSTriggered = excess >= TCSThreshold + 1;
-        if (!TCSTriggered) continue;
+        tcsTriggered = excess >= tcsThreshold + 1;
+        if (!tcsTriggered) continue;
         throttle -= excess;
         return;
     }
@@ -34,10 +34,10 @@ void CarController::DoESP() {
     const Transform& place = GetTransform();
     const Vec3 way = Normalise(back->Velocity() - place.Up() * Dot(back->Velocity(), place.Up()));
     const float slide = std::asin(std::clamp(Dot(place.Up(), Cross(place.Forward(), way)), -1.f, 1.f));
-    ESPTriggered = fVelo >= 1 && std::abs(slide) > 0.1f;
-    if (!ESPTriggered) return;
+    espTriggered = fVelo >= 1 && std::abs(slide) > 0.1f;
+    if (!espTriggered) return;
     Wheel& wheel = *allWheels[slide < 0 ? 0 : 1];
-    wheel.brake = Clamp01(wheel.brake + std::abs(slide) * ESPStrength);
+    wheel.brake = Clamp01(wheel.brake + std::abs(slide) * espStrength);
 }
 
 }  // namespace game

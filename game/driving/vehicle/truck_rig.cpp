@@ -100,14 +100,14 @@ void CarController::Capture() {
         const Transform& place = part.GetTransform();
         return Pose{place.LocalPosition(), place.LocalRotation()};
     };
-    if (truckRigidbodyFront) orgFront = local(*truckRigidbodyFront);
-    if (truckRigidbodyBack) orgBack = local(*truckRigidbodyBack);
+    if (truckRigidbodyFront) orgFront_ = local(*truckRigidbodyFront);
+    if (truckRigidbodyBack) orgBack_ = local(*truckRigidbodyBack);
 
     float lowest = GetTransform().Position().y;
     if (truckRigidbodyFront)
         for (const Renderer* drawn : truckRigidbodyFront->GetAll<Renderer>(Where::Below))
             lowest = std::min(lowest, drawn->WorldBounds().Min().y);
-    orgRendererHeight = GetTransform().Position().y - lowest;
+    orgRendererHeight_ = GetTransform().Position().y - lowest;
 }
 
 void CarController::Initialise(bool isPlayer, const LevelAsset* level, float powerMultiplier, bool onHardMode) {
@@ -115,14 +115,14 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     player = isPlayer;
     isAI = !isPlayer;
     maxSteer = 1;
-    MarksSuppressed = false;
-    _initializedForGameModeType = ActiveModeType();
+    marksSuppressed = false;
+    initializedForGameModeType_ = ActiveModeType();
     truckBody = Get<TruckBody>(Where::Below);
 
     wheels->Initialise();
     allWheels = wheels->allWheels;
     trickController =
-        std::make_unique<TrickMachine>(*this, 0.1f, level ? Flame{level->multiplier_flame, level->decrease_flame} : Flame{});
+        std::make_unique<TrickMachine>(*this, 0.1f, level ? Flame{level->multiplierFlame, level->decreaseFlame} : Flame{});
     Call(&CarController::UpdateTrickMachine, 0, 0.2);
     Call(&CarController::FastUpdateTrickMachine, 0, 0.1);
 
@@ -138,7 +138,7 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     cardynamics->SetTires(cardynamics->tires);
     FitParts();
     LetSuspensionBeTuned();
-    if (player && !IsRemoteProxy) wheelAudio = std::make_unique<WheelAudio>(4, &GetTransform());
+    if (player && !isRemoteProxy) wheelAudio_ = std::make_unique<WheelAudio>(4, &GetTransform());
 
     Call(&CarController::UpdateAI, 1, 0.1);
     GetSteeringValues(isPlayer);
@@ -225,7 +225,7 @@ static HorsePower PowerOf(const TruckAsset* truck) {
 }
 
 void CarController::SetUpPower(float powerMultiplier, bool onHardMode) {
-    const HorsePower power = PowerOf(TruckInfo);
+    const HorsePower power = PowerOf(truckInfo);
     float factor = powerMultiplier;
     if (player) {
         drivetrain->gearRatios.at(2) = 2.5f;
@@ -274,7 +274,7 @@ void CarController::DeInitialise(bool saveDamage) {
     if (damageController)
         for (DamageTarget* target : GetAll<DamageTarget>(Where::Below, Inactive::Include)) damageController->Remove(*target);
     trickController.reset();
-    wheelAudio.reset();
+    wheelAudio_.reset();
     for (Joint* joint : {cBack.Get(), cFront.Get()}) Destroy(joint);
     for (Body* body : RigBodies()) Destroy(body);
     for (const Ref<SceneObject>& owned : std::exchange(ownedObjects, {})) Destroy(owned.Get());
@@ -290,20 +290,20 @@ void CarController::DeInitialise(bool saveDamage) {
 
 void CarController::KeepExhaustState() const {
     const std::type_info* const mode = ActiveModeType();
-    const bool sameMode = mode && _initializedForGameModeType && *mode == *_initializedForGameModeType;
-    if (sameMode && truckBody && truckBody->onExhaustActionEnabled) s_savedExhaustState = truckBody->ExhaustActionState;
+    const bool sameMode = mode && initializedForGameModeType_ && *mode == *initializedForGameModeType_;
+    if (sameMode && truckBody && truckBody->onExhaustActionEnabled) s_savedExhaustState = truckBody->exhaustActionState;
 }
 
 void CarController::CarryExhaustOver() {
     if (!truckBody || !truckBody->onExhaustActionEnabled) return;
     const bool saved = std::exchange(s_savedExhaustState, {}).value_or(false);
-    if (!truckBody->ExhaustActionState) truckBody->ExhaustAction(saved);
+    if (!truckBody->exhaustActionState) truckBody->ExhaustAction(saved);
 }
 
 void CarController::SaveDamage() {
-    if (!player || IsRemoteProxy || !TruckInfo) return;
+    if (!player || isRemoteProxy || !truckInfo) return;
     const auto targets = GetAll<DamageTarget>(Where::Below);
-    Database::SaveTruckDamage(TruckInfo->OID, DamageTarget::GetDamageInfo(TruckInfo->OID, targets));
+    Database::SaveTruckDamage(truckInfo->oid, DamageTarget::GetDamageInfo(truckInfo->oid, targets));
     Database::Save();
 }
 
@@ -324,7 +324,7 @@ void CarController::SetColliderLayers(int layer) {
 }
 
 void CarController::SetTractionControl(bool enabled) {
-    _tractionControlEnabled = enabled;
+    tractionControlEnabled_ = enabled;
     for (const Ref<Wheel>& wheel : allWheels)
         if (wheel) wheel->SetTractionControl(enabled);
 }

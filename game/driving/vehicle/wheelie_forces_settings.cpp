@@ -8,7 +8,7 @@ using namespace engine;
 namespace game {
 
 void WheelieForcesSettings::OnAwake() {
-    _instance = this;
+    instance_ = this;
     GetObject().KeepAcrossLoads();
 }
 

@@ -10,7 +10,7 @@ class WheelieForcesSettings final : public engine::Behaviour {
 public:
     engine::Curve horsepowerModifierCurve;
 
-    static WheelieForcesSettings* Instance() { return _instance.Get(); }  // nullptr: no scene has brought one
+    static WheelieForcesSettings* Instance() { return instance_.Get(); }  // nullptr: no scene has brought one
     float GetModifierForHorsepower(int horsepower) const { return horsepowerModifierCurve.At(float(horsepower)); }
 
     void OnAwake() override;
@@ -18,7 +18,7 @@ public:
     static void Describe(engine::Type<WheelieForcesSettings>&);
 
 private:
-    static inline engine::Ref<WheelieForcesSettings> _instance;
+    static inline engine::Ref<WheelieForcesSettings> instance_;
 };
 
 }  // namespace game

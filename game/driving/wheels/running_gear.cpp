@@ -14,19 +14,19 @@ using namespace engine;
 namespace game {
 
 void TreadMovement::OnAwake() {
-    if (treadRenderer) treadMaterial = &treadRenderer->OwnMaterial();
+    if (treadRenderer) treadMaterial_ = &treadRenderer->OwnMaterial();
 }
 
 void TreadMovement::OnUpdate() {
     static const Property bumpMapID{"_BumpMap_ST"};
-    if (!treadMaterial || !tankRigidbody) return;
+    if (!treadMaterial_ || !tankRigidbody) return;
     const float way = Length(tankRigidbody->Velocity()) * Time::Delta();
     normalMapOffset.x = std::fmod(normalMapOffset.x - way * normalMapSpeedMultiplier, 1.f);
-    const Vec4 now = treadMaterial->Get(bumpMapID, Vec4{1, 1, 0, 0});
-    treadMaterial->Set(bumpMapID, Vec4{now.x, now.y, normalMapOffset.x, normalMapOffset.y});
+    const Vec4 now = treadMaterial_->Get(bumpMapID, Vec4{1, 1, 0, 0});
+    treadMaterial_->Set(bumpMapID, Vec4{now.x, now.y, normalMapOffset.x, normalMapOffset.y});
 }
 
-void TreadMovement::OnDestroy() { Destroy(treadMaterial.Get()); }
+void TreadMovement::OnDestroy() { Destroy(treadMaterial_.Get()); }
 
 void TreadMovement::Describe(Type<TreadMovement>& t) {
     t.Name("TreadMovement").Base<Behaviour>();
@@ -38,20 +38,20 @@ void TreadMovement::Describe(Type<TreadMovement>& t) {
 // Compares all corners with each other: for small meshes.
 void WheelDeformation::Initialise() {
     const MeshData& mesh = Get<MeshFilter>()->OwnMesh().Data();
-    finalNormals = mesh.normals;
-    for (size_t i = 0; i < finalNormals.size(); i++) {
-        for (size_t other = 0; other < finalNormals.size() && !Near(mesh.points[i], Vec3()); other++)
-            if (other != i && Near(mesh.points[i], mesh.points[other])) finalNormals[i] += mesh.normals[other];
-        finalNormals[i] = Normalise(finalNormals[i]);
+    finalNormals_ = mesh.normals;
+    for (size_t i = 0; i < finalNormals_.size(); i++) {
+        for (size_t other = 0; other < finalNormals_.size() && !Near(mesh.points[i], Vec3()); other++)
+            if (other != i && Near(mesh.points[i], mesh.points[other])) finalNormals_[i] += mesh.normals[other];
+        finalNormals_[i] = Normalise(finalNormals_[i]);
     }
 }
 
 void WheelDeformation::OnUpdate() {
     constexpr float kSwelling = 2;  // m/s
-    if (finalNormals.empty()) return;
+    if (finalNormals_.empty()) return;
     Mesh& mesh = Get<MeshFilter>()->OwnMesh();
     std::vector<Vec3>& vertices = mesh.Edit(Channels::Points).points;
-    for (size_t i = 0; i < finalNormals.size(); i++) vertices[i] += finalNormals[i] * (kSwelling * Time::Delta());
+    for (size_t i = 0; i < finalNormals_.size(); i++) vertices[i] += finalNormals_[i] * (kSwelling * Time::Delta());
     mesh.RecalculateBox();
 }
 

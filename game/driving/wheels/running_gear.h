@@ -29,7 +29,7 @@ public:
     static void Describe(engine::Type<TreadMovement>&);
 
 private:
-    engine::Ref<engine::Material> treadMaterial;
+    engine::Ref<engine::Material> treadMaterial_;
 };
 
 // Blows its mesh up without end, from Initialise on. Hard edges stay closed.
@@ -42,7 +42,7 @@ public:
     static void Describe(engine::Type<WheelDeformation>&);
 
 private:
-    std::vector<engine::Vec3> finalNormals;  // the same for all corners in one place
+    std::vector<engine::Vec3> finalNormals_;  // the same for all corners in one place
 };
 
 }  // namespace game

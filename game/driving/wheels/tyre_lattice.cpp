@@ -32,60 +32,62 @@ static TyreLattice::Spec Correct(TyreLattice::Spec s) {
 
 void TyreLattice::Dispose() {
     Complete();
-    pos = vel = frc = restLocal = rimLocal = {};
-    links = spokes = {};
-    contacts = {};
-    facets = {};
-    force = torque = {};
-    restVolume = 0;
+    pos_ = vel_ = frc_ = restLocal_ = rimLocal_ = {};
+    links_ = spokes_ = {};
+    contacts_ = {};
+    facets_ = {};
+    force_ = torque_ = {};
+    restVolume_ = 0;
 }
 
 void TyreLattice::Build(const Spec& given) {
     Dispose();
-    spec = Correct(given);
+    spec_ = Correct(given);
     PlaceRings();
     Weave();
-    pos = vel = frc = std::vector<Vec3>(restLocal.size());
-    contacts.resize(restLocal.size());
+    pos_ = vel_ = frc_ = std::vector<Vec3>(restLocal_.size());
+    contacts_.resize(restLocal_.size());
 }
 
 // Every other ring is turned by half a segment.
 void TyreLattice::PlaceRings() {
     const auto ring = [&](std::vector<Vec3>& points, int number, float x, float radius) {
-        for (int i = 0; i < spec.segments; i++) {
-            const double angle = std::numbers::pi * (2 * i + number % 2) / spec.segments;
+        for (int i = 0; i < spec_.segments; i++) {
+            const double angle = std::numbers::pi * (2 * i + number % 2) / spec_.segments;
             points.push_back({x, float(radius * std::cos(angle)), float(radius * std::sin(angle))});
         }
     };
-    constexpr Vec2 kProfile[rows] = {{-1, 0.72f}, {-0.78f, 1}, {0.78f, 1}, {1, 0.72f}};  // along the axle; from rim to tread
-    for (int row = 0; row < rows; row++)
-        ring(restLocal, row, kProfile[row].x * spec.width / 2, Lerp(spec.rimRadius, spec.radius, kProfile[row].y));
-    ring(rimLocal, 0, -spec.rimWidth / 2, spec.rimRadius);
-    ring(rimLocal, 1, spec.rimWidth / 2, spec.rimRadius);
+    constexpr Vec2 kProfile[rows_] = {
+        {-1, 0.72f}, {-0.78f, 1}, {0.78f, 1}, {1, 0.72f}};  // along the axle; from rim to tread
+    for (int row = 0; row < rows_; row++)
+        ring(restLocal_, row, kProfile[row].x * spec_.width / 2, Lerp(spec_.rimRadius, spec_.radius, kProfile[row].y));
+    ring(rimLocal_, 0, -spec_.rimWidth / 2, spec_.rimRadius);
+    ring(rimLocal_, 1, spec_.rimWidth / 2, spec_.rimRadius);
 }
 
 void TyreLattice::AddLink(int a, int b, float stiffness, float damping) {
-    if (IsShoulder(a) || IsShoulder(b)) stiffness *= spec.shoulderStiffnessScale, damping *= spec.shoulderDampingScale;
-    links.push_back({a, b, std::fmax(Distance(restLocal[a], restLocal[b]), MinLinkLength), stiffness, damping});
+    if (IsShoulder(a) || IsShoulder(b)) stiffness *= spec_.shoulderStiffnessScale, damping *= spec_.shoulderDampingScale;
+    links_.push_back({a, b, std::fmax(Distance(restLocal_[a], restLocal_[b]), MinLinkLength), stiffness, damping});
 }
 
 void TyreLattice::AddSpoke(int node, int bead, float stiffness, float damping) {
-    if (IsShoulder(node)) stiffness *= spec.shoulderStiffnessScale, damping *= spec.shoulderDampingScale;
-    spokes.push_back({node, bead, std::fmax(Distance(restLocal[node], rimLocal[bead]), MinLinkLength), stiffness, damping});
+    if (IsShoulder(node)) stiffness *= spec_.shoulderStiffnessScale, damping *= spec_.shoulderDampingScale;
+    spokes_.push_back(
+        {node, bead, std::fmax(Distance(restLocal_[node], rimLocal_[bead]), MinLinkLength), stiffness, damping});
 }
 
 void TyreLattice::Weave() {
-    for (int i = 0; i < spec.segments; i++) {
-        for (int row = 0; row < rows; row++) {
-            AddLink(NodeIndex(row, i), NodeIndex(row, i + 1), spec.hoopStiffness, spec.hoopDamping);
+    for (int i = 0; i < spec_.segments; i++) {
+        for (int row = 0; row < rows_; row++) {
+            AddLink(NodeIndex(row, i), NodeIndex(row, i + 1), spec_.hoopStiffness, spec_.hoopDamping);
             const int side = row / 2;
-            AddSpoke(NodeIndex(row, i), BeadIndex(side, i), spec.carcassStiffness, spec.carcassDamping);
+            AddSpoke(NodeIndex(row, i), BeadIndex(side, i), spec_.carcassStiffness, spec_.carcassDamping);
             for (const int next : {i + 1, i - 1})
-                AddSpoke(NodeIndex(row, i), BeadIndex(side, next), spec.shearStiffness, spec.shearDamping);
+                AddSpoke(NodeIndex(row, i), BeadIndex(side, next), spec_.shearStiffness, spec_.shearDamping);
             if (row == 0) continue;
-            AddLink(NodeIndex(row - 1, i), NodeIndex(row, i), spec.carcassStiffness, spec.carcassDamping);
-            AddLink(NodeIndex(row - 1, i), NodeIndex(row, i + 1), spec.shearStiffness, spec.shearDamping);
-            AddLink(NodeIndex(row, i), NodeIndex(row - 1, i + 1), spec.shearStiffness, spec.shearDamping);
+            AddLink(NodeIndex(row - 1, i), NodeIndex(row, i), spec_.carcassStiffness, spec_.carcassDamping);
+            AddLink(NodeIndex(row - 1, i), NodeIndex(row, i + 1), spec_.shearStiffness, spec_.shearDamping);
+            AddLink(NodeIndex(row, i), NodeIndex(row - 1, i + 1), spec_.shearStiffness, spec_.shearDamping);
         }
         // From one bead over the tread to the other, and back along the rim.
         const auto across = [&](int s) {
@@ -95,62 +97,62 @@ void TyreLattice::Weave() {
         const auto here = across(i), next = across(i + 1);
         for (size_t a = 0; a < here.size(); a++) {
             const size_t b = (a + 1) % here.size();
-            facets.push_back({here[a], here[b], next[b]});
-            facets.push_back({here[a], next[b], next[a]});
+            facets_.push_back({here[a], here[b], next[b]});
+            facets_.push_back({here[a], next[b], next[a]});
         }
     }
 }
 
 float TyreLattice::MeasureVolume(const HubState& hub) const {
     const auto point = [&](int index) {
-        return index >= 0 ? pos[index] - hub.position : hub.rotation * rimLocal[-1 - index];
+        return index >= 0 ? pos_[index] - hub.position : hub.rotation * rimLocal_[-1 - index];
     };
     double sum = 0;
-    for (const auto [a, b, c] : facets) sum += Dot(point(a), Cross(point(b), point(c)));
+    for (const auto [a, b, c] : facets_) sum += Dot(point(a), Cross(point(b), point(c)));
     return float(std::abs(sum) / 6);
 }
 
 void TyreLattice::Seed(const HubState& hub) {
     for (int node = 0; node < NodeCount(); node++) {
-        const Vec3 lever = hub.rotation * restLocal[node];
-        pos[node] = hub.position + lever;
-        vel[node] = hub.linearVelocity + Cross(hub.angularVelocity, lever);
-        contacts[node] = {};
+        const Vec3 lever = hub.rotation * restLocal_[node];
+        pos_[node] = hub.position + lever;
+        vel_[node] = hub.linearVelocity + Cross(hub.angularVelocity, lever);
+        contacts_[node] = {};
     }
-    force = torque = {};
-    restVolume = MeasureVolume(hub);
+    force_ = torque_ = {};
+    restVolume_ = MeasureVolume(hub);
 }
 
 // ---- A step
 
-void TyreLattice::Complete() { std::exchange(job, {}).Wait(); }
+void TyreLattice::Complete() { std::exchange(job_, {}).Wait(); }
 
 void TyreLattice::Step(float seconds, int substeps, const HubState& hub, Vec3 gravity) {
     if (seconds <= 0 || !Built()) return;
     Complete();
     const float volume = MeasureVolume(hub),
-                nodeArea = 2 * std::numbers::pi_v<float> * spec.radius * spec.width / float(NodeCount());
+                nodeArea = 2 * std::numbers::pi_v<float> * spec_.radius * spec_.width / float(NodeCount());
     const float pressure =
-        spec.inflationPressure > 0 && volume > 1e-6f ? spec.inflationPressure * (restVolume / volume - 1) : 0;
-    job = {1, 1, [=, this](int, int) { Execute(seconds, std::max(substeps, 1), hub, gravity, pressure * nodeArea); }};
+        spec_.inflationPressure > 0 && volume > 1e-6f ? spec_.inflationPressure * (restVolume_ / volume - 1) : 0;
+    job_ = {1, 1, [=, this](int, int) { Execute(seconds, std::max(substeps, 1), hub, gravity, pressure * nodeArea); }};
 }
 
 void TyreLattice::Execute(float seconds, int substeps, const HubState& hub, Vec3 gravity, float load) {
-    const float dt = seconds / float(substeps), nodeMass = spec.mass / float(NodeCount());
-    force = torque = {};
+    const float dt = seconds / float(substeps), nodeMass = spec_.mass / float(NodeCount());
+    force_ = torque_ = {};
     for (int step = 0; step < substeps; step++) {
-        std::ranges::fill(frc, gravity * nodeMass);
+        std::ranges::fill(frc_, gravity * nodeMass);
         Spokes(hub);
         if (load != 0) Inflate(hub, load);
         Links();
         Ground();
         for (int node = 0; node < NodeCount(); node++) {
-            vel[node] += frc[node] * (dt / nodeMass);
-            pos[node] += vel[node] * dt;
+            vel_[node] += frc_[node] * (dt / nodeMass);
+            pos_[node] += vel_[node] * dt;
         }
     }
-    force = force / float(substeps);
-    torque = torque / float(substeps);
+    force_ = force_ / float(substeps);
+    torque_ = torque_ / float(substeps);
 }
 
 Vec3 TyreLattice::Spring::Pull(Vec3 apart, Vec3 parting) const {
@@ -161,46 +163,46 @@ Vec3 TyreLattice::Spring::Pull(Vec3 apart, Vec3 parting) const {
 }
 
 void TyreLattice::PushFromHub(int node, Vec3 push, Vec3 lever) {
-    frc[node] += push;
-    force -= push;
-    torque -= Cross(lever, push);
+    frc_[node] += push;
+    force_ -= push;
+    torque_ -= Cross(lever, push);
 }
 
 void TyreLattice::Spokes(const HubState& hub) {
-    for (const Spring& spoke : spokes) {
-        const Vec3 bead = hub.rotation * rimLocal[spoke.b],
+    for (const Spring& spoke : spokes_) {
+        const Vec3 bead = hub.rotation * rimLocal_[spoke.b],
                    beadVelocity = hub.linearVelocity + Cross(hub.angularVelocity, bead);
-        PushFromHub(spoke.a, spoke.Pull(pos[spoke.a] - hub.position - bead, vel[spoke.a] - beadVelocity), bead);
+        PushFromHub(spoke.a, spoke.Pull(pos_[spoke.a] - hub.position - bead, vel_[spoke.a] - beadVelocity), bead);
     }
 }
 
 void TyreLattice::Inflate(const HubState& hub, float load) {
     const Vec3 axle = hub.rotation * Vec3::Right();
     for (int node = 0; node < NodeCount(); node++) {
-        const Vec3 lever = pos[node] - hub.position;
+        const Vec3 lever = pos_[node] - hub.position;
         PushFromHub(node, Normalise(lever - axle * Dot(axle, lever)) * load, lever);
     }
 }
 
 void TyreLattice::Links() {
-    for (const Spring& link : links) {
-        const Vec3 pull = link.Pull(pos[link.a] - pos[link.b], vel[link.a] - vel[link.b]);
-        frc[link.a] += pull;
-        frc[link.b] -= pull;
+    for (const Spring& link : links_) {
+        const Vec3 pull = link.Pull(pos_[link.a] - pos_[link.b], vel_[link.a] - vel_[link.b]);
+        frc_[link.a] += pull;
+        frc_[link.b] -= pull;
     }
 }
 
 void TyreLattice::Ground() {
-    const float fullSlip = std::fmax(spec.slipReferenceSpeed, 0.001f);
+    const float fullSlip = std::fmax(spec_.slipReferenceSpeed, 0.001f);
     for (int node = 0; node < NodeCount(); node++) {
-        const auto& [point, normal, frictionScale] = contacts[node];
-        const float depth = Dot(normal, point - pos[node]), rising = Dot(normal, vel[node]);
-        const float pressed = depth * spec.contactStiffness - spec.contactDamping * rising;
+        const auto& [point, normal, frictionScale] = contacts_[node];
+        const float depth = Dot(normal, point - pos_[node]), rising = Dot(normal, vel_[node]);
+        const float pressed = depth * spec_.contactStiffness - spec_.contactDamping * rising;
         if (Dot(normal, normal) < 0.5f || depth <= 0 || pressed <= 0) continue;
-        const Vec3 sliding = vel[node] - normal * rising;
+        const Vec3 sliding = vel_[node] - normal * rising;
         const float grip =
-            (frictionScale > 0 ? frictionScale : 1) * spec.friction * std::min(Length(sliding) / fullSlip, 1.f);
-        frc[node] += (normal - Normalise(sliding) * grip) * pressed;
+            (frictionScale > 0 ? frictionScale : 1) * spec_.friction * std::min(Length(sliding) / fullSlip, 1.f);
+        frc_[node] += (normal - Normalise(sliding) * grip) * pressed;
     }
 }
 

@@ -42,21 +42,21 @@ public:
     };
 
     void Build(const Spec&);
-    void Seed(const HubState&);                                                      // at rest around the hub
-    void SetContact(int node, const Contact& contact) { contacts[node] = contact; }  // until it is set again
-    void Step(float seconds, int substeps, const HubState&, Vec3 gravity);           // returns at once
+    void Seed(const HubState&);                                                       // at rest around the hub
+    void SetContact(int node, const Contact& contact) { contacts_[node] = contact; }  // until it is set again
+    void Step(float seconds, int substeps, const HubState&, Vec3 gravity);            // returns at once
     void Complete();
     void Dispose();
 
-    bool Built() const { return !pos.empty(); }
-    const Spec& Corrected() const { return spec; }
-    int NodeCount() const { return int(pos.size()); }
-    Vec3 NodePosition(int node) const { return pos[node]; }
-    Vec3 ReactionForce() const { return force; }  // on the hub, over the last step
-    Vec3 ReactionTorque() const { return torque; }
+    bool Built() const { return !pos_.empty(); }
+    const Spec& Corrected() const { return spec_; }
+    int NodeCount() const { return int(pos_.size()); }
+    Vec3 NodePosition(int node) const { return pos_[node]; }
+    Vec3 ReactionForce() const { return force_; }  // on the hub, over the last step
+    Vec3 ReactionTorque() const { return torque_; }
 
 private:
-    static constexpr int rows = 4;
+    static constexpr int rows_ = 4;
 
     struct Spring {
         int a, b;  // of a spoke: node and bead
@@ -65,9 +65,9 @@ private:
         Vec3 Pull(Vec3 apart, Vec3 parting) const;  // on a
     };
 
-    int NodeIndex(int row, int segment) const { return row * spec.segments + (segment + spec.segments) % spec.segments; }
+    int NodeIndex(int row, int segment) const { return row * spec_.segments + (segment + spec_.segments) % spec_.segments; }
     int BeadIndex(int ring, int segment) const { return NodeIndex(ring, segment); }
-    bool IsShoulder(int node) const { return node < spec.segments || node >= (rows - 1) * spec.segments; }
+    bool IsShoulder(int node) const { return node < spec_.segments || node >= (rows_ - 1) * spec_.segments; }
     void PlaceRings();
     void AddLink(int a, int b, float stiffness, float damping);
     void AddSpoke(int node, int bead, float stiffness, float damping);
@@ -81,14 +81,14 @@ private:
     void Links();
     void Ground();
 
-    Spec spec;
-    std::vector<Vec3> pos, vel, frc, restLocal, rimLocal;
-    std::vector<Contact> contacts;
-    std::vector<Spring> links, spokes;
-    std::vector<std::array<int, 3>> facets;  // round the air; below 0: bead -1 - index
-    float restVolume = 0;
-    Vec3 force, torque;
-    engine::Parallel::Job job;  // last, so that it is waited for first
+    Spec spec_;
+    std::vector<Vec3> pos_, vel_, frc_, restLocal_, rimLocal_;
+    std::vector<Contact> contacts_;
+    std::vector<Spring> links_, spokes_;
+    std::vector<std::array<int, 3>> facets_;  // round the air; below 0: bead -1 - index
+    float restVolume_ = 0;
+    Vec3 force_, torque_;
+    engine::Parallel::Job job_;  // last, so that it is waited for first
 };
 
 }  // namespace game

@@ -38,10 +38,10 @@ std::string_view NameOf(WheelPos position) {
 
 void Wheel::OnAwake() {
     mass = 500;
-    coefficients = kReferenceTyre;
-    ALTERNATVE_PHYSICS = Preferences::Int(WHEEL_MODE_KEY) == 1;
+    coefficients_ = kReferenceTyre;
+    alternatvePhysics = Preferences::Int(WHEEL_MODE_KEY) == 1;
     if (tireModel)
-        if (auto* shown = tireModel->Get<MeshRenderer>(Where::Below)) meshFilter = shown->Get<MeshFilter>();
+        if (auto* shown = tireModel->Get<MeshRenderer>(Where::Below)) meshFilter_ = shown->Get<MeshFilter>();
     UpdateMeshBounds();
 }
 
@@ -50,30 +50,30 @@ void Wheel::Initialise(Body* rigidBody, bool) {
     if (tireOffCollider) tireOffCollider->GetObject().SetLayer(kTyreOffLayer);
     if (CarController* owner = Get<CarController>(Where::Above, Inactive::Include)) carController = owner;
     if (carController) carController->GetObject().GetOrAdd<DustDisturber>();
-    sign = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
+    sign_ = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
     layerMask = Layers::Instance().ground;
     if (!model) {
         Log::Error("You must specify the wheel model in " + std::string(NameOf(wheelPos)) + " wheel.", this);
         return;  // it cannot roll, so it is never stepped
     }
 
-    modelTransform = &model->GetTransform();
-    if (m_authoredSpin == 0) {
-        const Quat turn = modelTransform->LocalRotation();
-        m_authoredSpin = rotation = 2 * std::atan2(turn.x, turn.w) / kRadians / kSpinUnit;
+    modelTransform_ = &model->GetTransform();
+    if (authoredSpin_ == 0) {
+        const Quat turn = modelTransform_->LocalRotation();
+        authoredSpin_ = rotation = 2 * std::atan2(turn.x, turn.w) / kRadians / kSpinUnit;
     }
     body = rigidBody ? rigidBody : Get<Body>(Where::Above, Inactive::Include);
-    radiusUnloaded = radius;
+    radiusUnloaded_ = radius;
     if (rimRadius == 0) rimRadius = 0.25f * radius;
     if (rotationalInertia == 0) rotationalInertia = 0.5f * mass * radius * radius;
-    if (baseSize) {  // it got its size before it had these two
-        const float grown = radius / baseSize->m_baseRadius;
-        baseSize->m_baseRimRadius = rimRadius / grown;
-        baseSize->m_baseRotationalInertia = rotationalInertia / (grown * grown);
+    if (baseSize_) {  // it got its size before it had these two
+        const float grown = radius / baseSize_->baseRadius;
+        baseSize_->baseRimRadius = rimRadius / grown;
+        baseSize_->baseRotationalInertia = rotationalInertia / (grown * grown);
     }
-    inverseMass = 1 / mass;
-    m_gripMaterial = gripMaterial;
-    started = body.Get() && carController.Get();
+    inverseMass_ = 1 / mass;
+    gripMaterial_ = gripMaterial;
+    started_ = body.Get() && carController.Get();
     EnsureFrontDust();
     ConfigureDust();
     SoftTyreDeform::Attach(*this);
@@ -83,16 +83,16 @@ void Wheel::Initialise(Body* rigidBody, bool) {
 void Wheel::DeInitialise() {
     CancelCalls(&Wheel::CalcSkidmarks);
     if (dust) dust->Settings().emits = false;
-    started = false;
+    started_ = false;
 }
 void Wheel::OnDestroy() { DeInitialise(); }
 
 void Wheel::Reset() {
-    Fx = Fy = driveTorque = slipAmount = compression = steering = antiRollBarForce = angularVelocity = 0;
+    fx = fy = driveTorque = slipAmount = compression = steering = antiRollBarForce = angularVelocity = 0;
     slipRatio = slipAngle = longitudinalSlip = lateralSlip = 0;
     driveFrictionTorque = drivetrainInertia = brake = handbrake = normalForce = 0;
-    rotation = m_authoredSpin;
-    wheelVelo = tireForce = {};
+    rotation = authoredSpin_;
+    wheelVelo_ = tireForce = {};
 }
 
 // ---- Shape
@@ -112,72 +112,72 @@ void Wheel::CalculateAxleColliderSize() {
 void Wheel::SetAxleWidth(float multiplier) {
     Transform& own = GetTransform();
     Vec3 place = own.LocalPosition();
-    if (!baseLocalX) baseLocalX = place.x;
-    place.x = *baseLocalX * multiplier;
+    if (!baseLocalX_) baseLocalX_ = place.x;
+    place.x = *baseLocalX_ * multiplier;
     own.SetLocalPosition(place);
     CalculateAxleColliderSize();
 }
 
 void Wheel::CaptureBaseSize(const Transform& shown) {
-    if (!baseSize) baseSize = {shown.LocalScale(), radius, rimRadius, rotationalInertia, width};
+    if (!baseSize_) baseSize_ = {shown.LocalScale(), radius, rimRadius, rotationalInertia, width};
 }
 
 void Wheel::SetTyreSize(float widthMultiplier, float heightMultiplier) {
-    Transform* shown = model ? &model->GetTransform() : modelTransform.Get();
+    Transform* shown = model ? &model->GetTransform() : modelTransform_.Get();
     if (!shown) return;
     CaptureBaseSize(*shown);
-    shown->SetLocalScale(baseSize->m_baseModelScale * Vec3{widthMultiplier, heightMultiplier, heightMultiplier});
-    visualTyreWidth = -1;
-    radius = radiusUnloaded = baseSize->m_baseRadius * heightMultiplier;
-    rimRadius = baseSize->m_baseRimRadius * heightMultiplier;
-    width = baseSize->m_baseWidth * widthMultiplier;
-    rotationalInertia = baseSize->m_baseRotationalInertia * heightMultiplier * heightMultiplier;
+    shown->SetLocalScale(baseSize_->baseModelScale * Vec3{widthMultiplier, heightMultiplier, heightMultiplier});
+    visualTyreWidth_ = -1;
+    radius = radiusUnloaded_ = baseSize_->baseRadius * heightMultiplier;
+    rimRadius = baseSize_->baseRimRadius * heightMultiplier;
+    width = baseSize_->baseWidth * widthMultiplier;
+    rotationalInertia = baseSize_->baseRotationalInertia * heightMultiplier * heightMultiplier;
 }
 
 void Wheel::CaptureStockTyreMesh() {
-    if (!m_stockTyreMesh && meshFilter) m_stockTyreMesh = meshFilter->SharedMesh();
+    if (!stockTyreMesh_ && meshFilter_) stockTyreMesh_ = meshFilter_->SharedMesh();
 }
 
 Mesh* Wheel::StockTyreMesh() {
     CaptureStockTyreMesh();
-    return m_stockTyreMesh.Get();
+    return stockTyreMesh_.Get();
 }
 
-SceneObject* Wheel::TyreMeshObject() const { return meshFilter ? &meshFilter->GetObject() : nullptr; }
+SceneObject* Wheel::TyreMeshObject() const { return meshFilter_ ? &meshFilter_->GetObject() : nullptr; }
 
 void Wheel::SetTyreMesh(Mesh* mesh) {
-    if (!meshFilter) return;
+    if (!meshFilter_) return;
     Mesh* const stock = StockTyreMesh();
     if (!mesh) mesh = stock;
-    if (!mesh || mesh == meshFilter->SharedMesh()) return;
-    meshFilter->SetSharedMesh(mesh);
-    visualTyreWidth = -1;
+    if (!mesh || mesh == meshFilter_->SharedMesh()) return;
+    meshFilter_->SetSharedMesh(mesh);
+    visualTyreWidth_ = -1;
     UpdateMeshBounds();
 }
 
 void Wheel::UpdateMeshBounds() {
-    const Mesh* mesh = meshFilter ? meshFilter->SharedMesh() : nullptr;
+    const Mesh* mesh = meshFilter_ ? meshFilter_->SharedMesh() : nullptr;
     if (!mesh) return;
     const Vec3 half = mesh->Data().box.half;
-    tireRadius = std::max(half.x, half.z);
-    tireWidth = 2 * half.y;
+    tireRadius_ = std::max(half.x, half.z);
+    tireWidth_ = 2 * half.y;
 }
 
 float Wheel::TyreWidth() {
-    if (visualTyreWidth > 0) return visualTyreWidth;
+    if (visualTyreWidth_ > 0) return visualTyreWidth_;
     float measured = 0;
-    if (const Mesh* mesh = meshFilter ? meshFilter->SharedMesh() : nullptr) {
-        const Vec3 size = 2 * mesh->Data().box.half * meshFilter->GetTransform().WorldScale();
+    if (const Mesh* mesh = meshFilter_ ? meshFilter_->SharedMesh() : nullptr) {
+        const Vec3 size = 2 * mesh->Data().box.half * meshFilter_->GetTransform().WorldScale();
         measured = std::min({size.x, size.y, size.z});
     }
-    return visualTyreWidth = measured > 0.01f ? measured : 1.8f * width;
+    return visualTyreWidth_ = measured > 0.01f ? measured : 1.8f * width;
 }
 
 // ---- Questions
 
 int Wheel::HitLayer() {
-    if (hitLayerSaved == 0) hitLayerSaved = hitLayer[0];
-    return hitLayerSaved;
+    if (hitLayerSaved_ == 0) hitLayerSaved_ = hitLayer[0];
+    return hitLayerSaved_;
 }
 
 bool Wheel::HitLayerContains(int layer) const {
@@ -197,7 +197,7 @@ float Wheel::CompressionLoad() const {
     return resting > 0.01f ? normalForce / resting : 1;
 }
 
-float Wheel::EdgeContact() const { return Dot(rightSigned, hitDownNormal); }
+float Wheel::EdgeContact() const { return Dot(rightSigned_, hitDownNormal); }
 
 // ---- Types
 

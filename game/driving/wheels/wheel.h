@@ -112,31 +112,31 @@ public:
     float idealSlipRatio = 0.5f, idealSlipAngle = 25;
     float wheelRoadVelo = 0, wheelRoadVeloLat = 0, wheelTireVelo = 0;  // over the ground: ahead, sideways; of the tread
     float slipAmount = 0;
-    float Fx = 0, Fy = 0;
+    float fx = 0, fy = 0;
     float damageDustIntensity = 0;
     int lastIndex = -1, previousLastIndex = -1;  // of the strip of marks
     float dustIntensity = 0;                     // 0 to 1
     float carriedLoad = 0;                       // soil on the tread, 0 to 1
 
     // ---- Traction control ----
-    bool tractionControlEnabled = true, IsTCSActive = false;
+    bool tractionControlEnabled = true, isTCSActive = false;
     float tcsSlipThreshold = 0.15f, tcsResponseRate = 5, tcsMinTorqueMultiplier = 0.1f;
     float tcsActiveTorqueReduction = 1, targetTorqueReduction = 1;
 
     // The tyre feels for the ground along its own plane instead of straight down. A choice of the player.
-    bool ALTERNATVE_PHYSICS = false;
+    bool alternatvePhysics = false;
 
     // Shared by all wheels, for tuning.
-    static inline float FaceGripMaxNormalY = 0.5f;  // steeper faces than this push and grip
-    static inline float FaceKickMinTreadSpeed = 1, FaceGripFullApproach = 3, FaceMaxClimbSpeed = 6, LandingKickScale = 1;
+    static inline float faceGripMaxNormalY = 0.5f;  // steeper faces than this push and grip
+    static inline float faceKickMinTreadSpeed = 1, faceGripFullApproach = 3, faceMaxClimbSpeed = 6, landingKickScale = 1;
 
     // ---- Life ----
     void Initialise(engine::Body* rigidBody, bool player);  // no body: the nearest above
     void DeInitialise();
     void Reset();  // after a respawn
-    bool Started() const { return started; }
-    void ToggleWheelPhysics(bool useNew) { ALTERNATVE_PHYSICS = useNew; }
-    static inline constinit engine::Event<bool> OnWheelPhysicsToggle;  // the options raise it, for all wheels
+    bool Started() const { return started_; }
+    void ToggleWheelPhysics(bool useNew) { alternatvePhysics = useNew; }
+    static inline constinit engine::Event<bool> onWheelPhysicsToggle;  // the options raise it, for all wheels
 
     // ---- Shape, for the garage ----
     void SetAxleWidth(float multiplier);
@@ -146,7 +146,7 @@ public:
     void SetTyreMesh(engine::Mesh*);  // nullptr: the stock one
     float TyreDiameter() const { return 2 * radius; }
     float TyreWidth();
-    float TyreGrowth() const { return baseSize ? radius - baseSize->m_baseRadius : 0; }  // of its radius, by SetTyreSize
+    float TyreGrowth() const { return baseSize_ ? radius - baseSize_->baseRadius : 0; }  // of its radius, by SetTyreSize
 
     // ---- Questions ----
     int HitLayer();
@@ -154,14 +154,14 @@ public:
     float RestingCornerMass() const;  // kg, its share of the standing truck
     float RestingLoad() const;        // newtons
     float CompressionLoad() const;    // 1: as at rest
-    const SurfaceData& GroundData() const { return *groundData; }
-    SurfaceType GroundSurface() const { return groundData->type; }
-    bool GroundTakesSkidmarks() const { return groundData->takesSkidmarks; }
-    bool GroundIsHard() const { return groundData->particleType == SurfaceParticle::TireSmoke; }
-    float GroundWetness() const { return groundWetness; }
-    bool GroundIsMuddy() const { return groundWetness > groundData->clodWetness; }
+    const SurfaceData& GroundData() const { return *groundData_; }
+    SurfaceType GroundSurface() const { return groundData_->type; }
+    bool GroundTakesSkidmarks() const { return groundData_->takesSkidmarks; }
+    bool GroundIsHard() const { return groundData_->particleType == SurfaceParticle::TireSmoke; }
+    float GroundWetness() const { return groundWetness_; }
+    bool GroundIsMuddy() const { return groundWetness_ > groundData_->clodWetness; }
     float EdgeContact() const;  // how far the ground leans towards the outer side
-    engine::Transform* ModelTransform() const { return modelTransform.Get(); }
+    engine::Transform* ModelTransform() const { return modelTransform_.Get(); }
 
     // ---- For those who record it; what is not there is "-", or not a number ----
     float TelemetryHitDistance() const;
@@ -185,8 +185,8 @@ public:
     void RefreshWheelCenter();
 
     void OnAwake() override;
-    void OnEnable() override { OnWheelPhysicsToggle.Add(this, &Wheel::ToggleWheelPhysics); }
-    void OnDisable() override { OnWheelPhysicsToggle.Remove(this, &Wheel::ToggleWheelPhysics); }
+    void OnEnable() override { onWheelPhysicsToggle.Add(this, &Wheel::ToggleWheelPhysics); }
+    void OnDisable() override { onWheelPhysicsToggle.Remove(this, &Wheel::ToggleWheelPhysics); }
     void OnDestroy() override;
     void OnPhysics() override;
     void OnUpdate() override;
@@ -263,71 +263,71 @@ private:
     void CaptureStockTyreMesh();
     void CaptureBaseSize(const engine::Transform& shown);
 
-    bool started = false;
-    Ref<engine::Transform> modelTransform;
-    Ref<engine::MeshFilter> meshFilter;
-    Ref<engine::Mesh> m_stockTyreMesh;
-    float tireRadius = 0, tireWidth = 0;  // of the tyre's mesh
-    float visualTyreWidth = -1;           // not measured yet
-    float m_authoredSpin = 0;
-    std::optional<float> baseLocalX;
+    bool started_ = false;
+    Ref<engine::Transform> modelTransform_;
+    Ref<engine::MeshFilter> meshFilter_;
+    Ref<engine::Mesh> stockTyreMesh_;
+    float tireRadius_ = 0, tireWidth_ = 0;  // of the tyre's mesh
+    float visualTyreWidth_ = -1;            // not measured yet
+    float authoredSpin_ = 0;
+    std::optional<float> baseLocalX_;
 
     struct BaseSize {
-        Vec3 m_baseModelScale;
-        float m_baseRadius, m_baseRimRadius, m_baseRotationalInertia, m_baseWidth;
+        Vec3 baseModelScale;
+        float baseRadius, baseRimRadius, baseRotationalInertia, baseWidth;
     };
-    std::optional<BaseSize> baseSize;
+    std::optional<BaseSize> baseSize_;
 
     // Step by step
-    int raysPerSide = 3;
-    float sign = 1;  // -1 on the left
-    float rotationSign = 1, weightTransferMultiplier = 1, angleMultiplier = 0;
-    Vec3 wheelCenter, rightSigned, flatForward, flatRight;
-    Vec3 wheelVelo;  // of the body where the ray hit
-    float calcNormalVelocity = 0;
-    int hitLayerSaved = 0;
-    std::array<float, kRaySlots> compressionTime{};
-    std::array<Ref<engine::Collider>, kRaySlots> rayCollider;
-    RaySum tireRays, suspensionRays;
-    bool wasOnGroundDown = false;
-    double lastWheelCollision = 0, nextTireDamage = 0;
+    int raysPerSide_ = 3;
+    float sign_ = 1;  // -1 on the left
+    float rotationSign_ = 1, weightTransferMultiplier_ = 1, angleMultiplier_ = 0;
+    Vec3 wheelCenter_, rightSigned_, flatForward_, flatRight_;
+    Vec3 wheelVelo_;  // of the body where the ray hit
+    float calcNormalVelocity_ = 0;
+    int hitLayerSaved_ = 0;
+    std::array<float, kRaySlots> compressionTime_{};
+    std::array<Ref<engine::Collider>, kRaySlots> rayCollider_;
+    RaySum tireRays_, suspensionRays_;
+    bool wasOnGroundDown_ = false;
+    double lastWheelCollision_ = 0, nextTireDamage_ = 0;
 
     // The suspension's filter goes on from ray to ray and from step to step.
-    float springForce = 0, damperForce = 0, normalVelocity = 0, impactKick = 0;
-    float normalSuspensionForce = 0, normalTireForce = 0;
-    float radiusUnloaded = 0, inverseMass = 0.05f, multiplytireRate = 0;
+    float springForce_ = 0, damperForce_ = 0, normalVelocity_ = 0, impactKick_ = 0;
+    float normalSuspensionForce_ = 0, normalTireForce_ = 0;
+    float radiusUnloaded_ = 0, inverseMass_ = 0.05f, multiplytireRate_ = 0;
 
     // What the dust system was made with, and the colours around
-    float dustBaseRate = 0, dustBaseSize = 0, dustBaseSpeed = 0, dustBaseLifetime = 0;
-    engine::Colour dustBaseColor = engine::Colour::White(), groundColor = engine::Colour::White();
-    engine::Colour dustLightTint = engine::Colour::White(), sceneHaze{0.55f, 0.42f, 0.3f};
-    Ref<engine::Collider> tintedCollider;      // what the next one was looked up for
-    std::optional<engine::Colour> groundTint;  // of its picture, if it has one
-    double lastEmitTime = 0;
-    float volumetricAccum = 0, sprayAccum = 0;  // the part of a particle that is still owed
-    engine::Colour carriedSurface = engine::Colour::White();
+    float dustBaseRate_ = 0, dustBaseSize_ = 0, dustBaseSpeed_ = 0, dustBaseLifetime_ = 0;
+    engine::Colour dustBaseColor_ = engine::Colour::White(), groundColor_ = engine::Colour::White();
+    engine::Colour dustLightTint_ = engine::Colour::White(), sceneHaze_{0.55f, 0.42f, 0.3f};
+    Ref<engine::Collider> tintedCollider_;      // what the next one was looked up for
+    std::optional<engine::Colour> groundTint_;  // of its picture, if it has one
+    double lastEmitTime_ = 0;
+    float volumetricAccum_ = 0, sprayAccum_ = 0;  // the part of a particle that is still owed
+    engine::Colour carriedSurface_ = engine::Colour::White();
 
     struct SplashPart {
         Ref<engine::ParticleSystem> system;
         engine::Vec2 speed, size, life;  // least and most, as loaded
     };
-    Ref<engine::Transform> splashRoot;
-    std::vector<SplashPart> splashParts;
-    bool splashLoaded = false;
-    double lastSplashTime = -1;
+    Ref<engine::Transform> splashRoot_;
+    std::vector<SplashPart> splashParts_;
+    bool splashLoaded_ = false;
+    double lastSplashTime_ = -1;
 
     // The tyre's state
-    TyreCoefficients coefficients;
-    const IdealSlips* idealSlips = nullptr;
-    const SurfaceData* groundData = &SurfaceLibrary::Get(SurfaceType::Default);
-    Ref<engine::Collider> groundSurfaceCollider;  // what the surface was looked up for
-    const ISurface* groundSurface = nullptr;      // nullptr: that ground is alike everywhere
-    float groundWetness = 0;
-    float differentialSlipRatio = 0, tanSlipAngle = 0;  // they follow the true slip with some delay
-    float dampAbsRoadVelo = 0;
-    float m_gripMaterial = 1, allowedMultiply = 0.34f;
-    float multiplytotalRotationlInertia = 0, rollingResistanceTorque = 0;
-    Vec3 forwardNormal, rightNormal;
+    TyreCoefficients coefficients_;
+    const IdealSlips* idealSlips_ = nullptr;
+    const SurfaceData* groundData_ = &SurfaceLibrary::Get(SurfaceType::Default);
+    Ref<engine::Collider> groundSurfaceCollider_;  // what the surface was looked up for
+    const ISurface* groundSurface_ = nullptr;      // nullptr: that ground is alike everywhere
+    float groundWetness_ = 0;
+    float differentialSlipRatio_ = 0, tanSlipAngle_ = 0;  // they follow the true slip with some delay
+    float dampAbsRoadVelo_ = 0;
+    float gripMaterial_ = 1, allowedMultiply_ = 0.34f;
+    float multiplytotalRotationlInertia_ = 0, rollingResistanceTorque_ = 0;
+    Vec3 forwardNormal_, rightNormal_;
 };
 
 // The same under another name, as some templates have it.

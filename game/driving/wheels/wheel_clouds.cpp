@@ -92,22 +92,22 @@ Vec3 Signed(Vec3 way, float by) { return Dot(way, way) > 0.01f ? Normalise(way) 
 // ---- Clouds
 
 void Wheel::EmitVolumetricDust(float intensity, float standing, Colour colour) {
-    if (groundData->particleType == SurfaceParticle::None || groundData->particleAmount <= 0.001f) return;
-    const auto seconds = float(std::clamp(Time::Now() - std::exchange(lastEmitTime, Time::Now()), 0., 0.25));
-    volumetricAccum += (GroundIsHard() ? 28 : 1) * groundData->particleAmount * (5.5f * intensity + 1.2f) * seconds;
+    if (groundData_->particleType == SurfaceParticle::None || groundData_->particleAmount <= 0.001f) return;
+    const auto seconds = float(std::clamp(Time::Now() - std::exchange(lastEmitTime_, Time::Now()), 0., 0.25));
+    volumetricAccum_ += (GroundIsHard() ? 28 : 1) * groundData_->particleAmount * (5.5f * intensity + 1.2f) * seconds;
 
     const Churn churn{intensity,
                       standing,
                       colour,
                       GetTransform().Position() - kUp * (0.6f * radius),
                       body ? body->Velocity() : Vec3(),
-                      Signed(flatForward, wheelTireVelo),
+                      Signed(flatForward_, wheelTireVelo),
                       radius,
                       TyreWidth(),
                       std::abs(wheelTireVelo),
-                      *groundData};
-    for (; volumetricAccum >= 1; volumetricAccum--) {
-        if (groundData->particleType == SurfaceParticle::Grass) churn.Grass();
+                      *groundData_};
+    for (; volumetricAccum_ >= 1; volumetricAccum_--) {
+        if (groundData_->particleType == SurfaceParticle::Grass) churn.Grass();
         else if (GroundIsHard()) churn.Smoke();
         else if (GroundIsMuddy()) churn.Clods();
         else Pool::Emit(churn.Cloud());
@@ -125,7 +125,7 @@ void Wheel::ReplayDust(float intensity, float roadSpeed) {
     SampleGroundSurface();
     RefreshGroundColor();
     const Vec3 forward = GetTransform().Forward();
-    flatForward = {forward.x, 0, forward.z};
+    flatForward_ = {forward.x, 0, forward.z};
     wheelTireVelo = roadSpeed;
     EmitVolumetricDust(intensity, Standing(roadSpeed), DustColor());
 }
@@ -133,12 +133,12 @@ void Wheel::ReplayDust(float intensity, float roadSpeed) {
 // ---- Mud
 
 void Wheel::EnsureMudSplash() {
-    if (std::exchange(splashLoaded, true)) return;
+    if (std::exchange(splashLoaded_, true)) return;
     const auto* const original = Assets::Load<SceneObject>("Effects/MudSplash/MudSplash");
     if (!original) return;
     SceneObject& splash = Instantiate(*original, &GetTransform());
     splash.SetName("MudSplash " + std::string(NameOf(wheelPos)));
-    splashRoot = &splash.GetTransform();
+    splashRoot_ = &splash.GetTransform();
     for (ParticleSystem* part : splash.GetAll<ParticleSystem>(Where::Below, Inactive::Include)) {
         if (&part->GetObject() != &splash) part->GetTransform().SetLocalPosition({});
         ParticleSettings& s = part->Settings();
@@ -146,7 +146,7 @@ void Wheel::EnsureMudSplash() {
         s.from.radius = std::max(0.45f * TyreWidth(), 0.05f);
         s.from.place = {};
         part->Play();
-        splashParts.push_back(
+        splashParts_.push_back(
             {part, {s.startSpeed.low, s.startSpeed.high}, {s.size.low, s.size.high}, {s.life.low, s.life.high}});
     }
 }
@@ -155,12 +155,12 @@ void Wheel::UpdateMudSplash() {
     const float fastest = std::max(std::abs(wheelTireVelo), std::abs(wheelRoadVeloLat));
     if (!onGroundDown || !GroundIsMuddy() || fastest < 2) return;
     EnsureMudSplash();
-    if (!splashRoot || !Time::Reached(lastSplashTime + 0.12 - 0.08 * std::min(fastest / 18, 1.f))) return;
-    lastSplashTime = Time::Now();
+    if (!splashRoot_ || !Time::Reached(lastSplashTime_ + 0.12 - 0.08 * std::min(fastest / 18, 1.f))) return;
+    lastSplashTime_ = Time::Now();
 
     // A place on the tread, by its angle from the top backwards, and the way that the tread moves there.
-    const Vec3 ahead = Signed(flatForward, angularVelocity), hub = GetTransform().Position();
-    const Vec3 aside = Signed(rightNormal, wheelRoadVeloLat) * -std::min(std::abs(wheelRoadVeloLat) / 3, 1.f);
+    const Vec3 ahead = Signed(flatForward_, angularVelocity), hub = GetTransform().Position();
+    const Vec3 aside = Signed(rightNormal_, wheelRoadVeloLat) * -std::min(std::abs(wheelRoadVeloLat) / 3, 1.f);
     const auto tread = [&](float angle) { return (kUp * std::cos(angle) - ahead * std::sin(angle)) * radius; };
     const auto flung = [&](float angle) { return ahead * std::cos(angle) + kUp * std::sin(angle); };
 
@@ -169,11 +169,11 @@ void Wheel::UpdateMudSplash() {
     from.y = std::max(from.y, hitDownPoint.y + 0.45f * TyreWidth());
     const Vec3 flatter = Slerp(Quat(), Quat::FromTo(flung(angle), -ahead), 0.45f) * flung(angle);
     const Vec3 way = aside * 1.1f + flatter * (1.1f + 1.6f * std::min(std::abs(wheelTireVelo) * 0.125f, 1.f));
-    splashRoot->SetPose(from, Dot(way, way) > 0.01f ? Quat::FromTo(kUp, way) : Quat());
+    splashRoot_->SetPose(from, Dot(way, way) > 0.01f ? Quat::FromTo(kUp, way) : Quat());
 
-    const float force = std::pow(std::min(fastest / 20, 1.f), 2.f), wet = Clamp01(groundWetness);
+    const float force = std::pow(std::min(fastest / 20, 1.f), 2.f), wet = Clamp01(groundWetness_);
     const auto times = [](Vec2 base, float by) { return Amount(base.x * by, base.y * by); };
-    for (const SplashPart& part : splashParts) {
+    for (const SplashPart& part : splashParts_) {
         if (!part.system) continue;
         ParticleSettings& s = part.system->Settings();
         s.startSpeed = times(part.speed, std::clamp((std::abs(wheelTireVelo) + 1.5f * slipAmount) / 10, 0.3f, 2.f));
@@ -188,7 +188,7 @@ void Wheel::UpdateMudSplash() {
                                    Random::Shared().InSphere() * 0.6f,
                        .size = radius * Between(0.03f, 0.075f),
                        .life = Between(0.35f, 0.7f),
-                       .color = groundData->clodColor});
+                       .color = groundData_->clodColor});
     }
 }
 

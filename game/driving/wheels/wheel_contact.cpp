@@ -26,7 +26,7 @@ namespace game {
 static constexpr float kBareRimMaxSpin = 140, kBareRimDrag = 60;  // rad/s, rad/s²
 
 void Wheel::OnPhysics() {
-    if (!started) return;
+    if (!started_) return;
     BeginStep();
     DamageController* damage = carController->damageController.Get();
     if (rimRide) {
@@ -35,41 +35,41 @@ void Wheel::OnPhysics() {
         return;
     }
 
-    weightTransferMultiplier = WeightTransfer();
+    weightTransferMultiplier_ = WeightTransfer();
     const Vec3 down = BaseDirection();
     if (networkRaycastMode) CastNetworkFan(down);
     else CastFan(down);
-    tireForce = tireRays.Held();
-    suspensionForce = suspensionRays.Held();
+    tireForce = tireRays_.Held();
+    suspensionForce = suspensionRays_.Held();
     if (onGroundDown) SampleGroundSurface();
     else SpinInAir();
 
     const Vec3 weight = body->UsesGravity() ? Physics::Gravity() * mass : Vec3();
-    body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform->Position());
+    body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform_->Position());
     if (WheelTelemetry::Active()) WheelTelemetry::Sample(*this, tireForce + suspensionForce, RestingLoad(), hits);
     if (damage) damage->WheelSample(*this);
 }
 
 void Wheel::BeginStep() {
     hitLayer.fill(0);
-    if (WheelTelemetry::Active()) rayCollider.fill({});
-    hitLayerSaved = 0;
+    if (WheelTelemetry::Active()) rayCollider_.fill({});
+    hitLayerSaved_ = 0;
     onGroundDown = hasContact = contactFromCenter = false;
     hits = 0;
     tireForce = suspensionForce = roadForce = {};
-    tireRays = suspensionRays = {};
+    tireRays_ = suspensionRays_ = {};
     RefreshWheelCenter();
-    rotationSign = GetTransform().EulerAngles().y == 180 ? -1.f : 1.f;
+    rotationSign_ = GetTransform().EulerAngles().y == 180 ? -1.f : 1.f;
 }
 
 void Wheel::RefreshWheelCenter() {
-    if (!modelTransform) return;
+    if (!modelTransform_) return;
     const Vec3 axle = Dot(right, right) >= 0.25f
                           ? right
-                          : GetTransform().DirectionToWorld(modelTransform->LocalRotation() * Vec3::Right());
-    rightSigned = Normalise(axle) * sign;
+                          : GetTransform().DirectionToWorld(modelTransform_->LocalRotation() * Vec3::Right());
+    rightSigned_ = Normalise(axle) * sign_;
     const Vec3 up = carController ? carController->GetTransform().Up() : Vec3::Up();
-    wheelCenter = modelTransform->Position() + rightSigned * rightOffset + up * damageRaycastOffset;
+    wheelCenter_ = modelTransform_->Position() + rightSigned_ * rightOffset + up * damageRaycastOffset;
 }
 
 // A raised nose loads the rear wheels, a lowered one the front wheels: from 30 degrees on, and twice at the vertical. A
@@ -81,16 +81,16 @@ float Wheel::WeightTransfer() const {
 
     float load = 1;
     if (isFront != (nose > 0) && beyond30(nose) >= 0) load += std::min(beyond30(nose), 1.f);
-    if ((side > 0) == (sign < 0) && beyond30(side) >= 0) load *= 1 + 0.5f * std::min(beyond30(side), 1.f);
+    if ((side > 0) == (sign_ < 0) && beyond30(side) >= 0) load *= 1 + 0.5f * std::min(beyond30(side), 1.f);
     return load;
 }
 
 Vec3 Wheel::BaseDirection() const {
     if (loopAssistZoneCount > 0) return -carController->GetTransform().Up();  // the road may be above it there
-    if (ALTERNATVE_PHYSICS) return GetClampedRaycastDirection();
+    if (alternatvePhysics) return GetClampedRaycastDirection();
     Vec3 ahead = carController->GetTransform().Forward() * (2 * carController->throttleSign);
     ahead.y = 0;
-    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * rightSigned;
+    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * rightSigned_;
 }
 
 // Turns an axis towards a target by so many degrees.
@@ -109,7 +109,7 @@ Vec3 Wheel::GetClampedRaycastDirection() const {
 }
 
 float Wheel::GetMaxAngleFromMeshBounds() const {
-    const float angle = std::atan2(tireRadius, 0.5f * tireWidth) / kRadians * 0.95f;
+    const float angle = std::atan2(tireRadius_, 0.5f * tireWidth_) / kRadians * 0.95f;
     const bool upsideDown = Dot(GetTransform().Up(), Vec3{0, -1, 0}) > 0.5f;
     return upsideDown ? std::clamp(angle, 0.f, 45.f) : std::clamp(angle, 45.f, 85.f);
 }
@@ -126,57 +126,57 @@ Vec3 Wheel::RaySum::Held() const {
 
 // Sweeps the lower half of the tyre, from behind to in front.
 void Wheel::CastFan(Vec3 down) {
-    const Vec3 ahead = loopAssistZoneCount > 0 ? carController->GetTransform().Forward() : flatForward;
-    for (int ray = -raysPerSide; ray <= raysPerSide; ray++) {
+    const Vec3 ahead = loopAssistZoneCount > 0 ? carController->GetTransform().Forward() : flatForward_;
+    for (int ray = -raysPerSide_; ray <= raysPerSide_; ray++) {
         const Vec3 end = ray < 0 ? -ahead : ahead;
-        const float share = float(std::abs(ray)) / float(raysPerSide);
+        const float share = float(std::abs(ray)) / float(raysPerSide_);
         Raycast(Normalise(down + (end - down) * share), ray);
     }
 }
 
 // Down, and twice into the direction of travel.
 void Wheel::CastNetworkFan(Vec3 down) {
-    const int way = Dot(body->Velocity(), flatForward) < 0 ? -1 : 1;
-    const Vec3 end = flatForward * float(way);
+    const int way = Dot(body->Velocity(), flatForward_) < 0 ? -1 : 1;
+    const Vec3 end = flatForward_ * float(way);
     Raycast(down, 0);
     Raycast(Normalise(down + (end - down) / 3), way);
     Raycast(Normalise(down + (end - down) * (2 / 3.f)), 2 * way);
 }
 
 void Wheel::Raycast(Vec3 direction, int ray) {
-    const int slot = raysPerSide + ray;
+    const int slot = raysPerSide_ + ray;
     direction = Normalise(direction);
     // The ray starts on the far side of the tyre, inside the truck, which it must not see.
-    const auto hit = Physics::Raycast({wheelCenter - direction * radius, direction}, 2 * radius,
+    const auto hit = Physics::Raycast({wheelCenter_ - direction * radius, direction}, 2 * radius,
                                       {.layers = layerMask, .except = &carController->GetObject()});
     if (!hit) {
-        compressionTime[slot] = 0;
+        compressionTime_[slot] = 0;
         return;
     }
     Remember(*hit, ray);
     const TireRateData& rates = TireRates::GetRates(hitDownLayer);
     const Vec3 normal = hitDownNormal;
-    angleMultiplier = weightTransferMultiplier * std::abs(Dot(direction, normal));
-    wheelVelo = body->VelocityAt(hitDownPoint);
-    calcNormalVelocity = Dot(wheelVelo, normal);
+    angleMultiplier_ = weightTransferMultiplier_ * std::abs(Dot(direction, normal));
+    wheelVelo_ = body->VelocityAt(hitDownPoint);
+    calcNormalVelocity_ = Dot(wheelVelo_, normal);
     compression = 2 * radius - hitDownDistance;
     LimitCompression(rates, slot);
 
-    tireRays.Add(TireForce(normal, rates) * angleMultiplier);
-    Vec3 push = SuspensionForce(compression, normal, rates) * angleMultiplier;
-    normalForce = normalSuspensionForce + normalTireForce;
+    tireRays_.Add(TireForce(normal, rates) * angleMultiplier_);
+    Vec3 push = SuspensionForce(compression, normal, rates) * angleMultiplier_;
+    normalForce = normalSuspensionForce_ + normalTireForce_;
     TireDamage();
-    roadForce += RoadForce(normalForce, normal) / float(raysPerSide) * angleMultiplier;
+    roadForce += RoadForce(normalForce, normal) / float(raysPerSide_) * angleMultiplier_;
     push += SteepFaceForce(Length(push), normal, rates);
-    suspensionRays.Add(push);
+    suspensionRays_.Add(push);
     hits += 1;
 }
 
 void Wheel::Remember(const engine::Hit& hit, int ray) {
     onGroundDown = true;
     hitDownCollider = hit.collider;
-    if (WheelTelemetry::Active()) rayCollider[raysPerSide + ray] = hit.collider;
-    hitDownLayer = hitLayer[raysPerSide + ray] = hit.collider->GetObject().Layer();
+    if (WheelTelemetry::Active()) rayCollider_[raysPerSide_ + ray] = hit.collider;
+    hitDownLayer = hitLayer[raysPerSide_ + ray] = hit.collider->GetObject().Layer();
     hitDownPoint = hit.point;
     hitDownNormal = hit.normal;
     hitDownDistance = hit.distance;
@@ -190,10 +190,10 @@ void Wheel::Remember(const engine::Hit& hit, int ray) {
 // Crushes what it rolls over.
 void Wheel::TireDamage() {
     constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
-    if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage)) return;
-    nextTireDamage = Time::Now() + 0.1;
+    if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage_)) return;
+    nextTireDamage_ = Time::Now() + 0.1;
     if (Length(body->Velocity()) > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint);
-    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     auto* target = hitDownCollider->Get<DamageTarget>();
     if (!target) return;
     const Vec3 push = Vec3{0, -1, 0} + 0.05f * (GetTransform().Position() - hitDownPoint), velocity = body->Velocity();
@@ -203,80 +203,80 @@ void Wheel::TireDamage() {
 
 // Soft props give way: after a while they press the tyre in only so far.
 void Wheel::LimitCompression(const TireRateData& rates, int slot) {
-    if (compression > rates.maxCompression) compressionTime[slot] += Time::Delta();
-    else if (compression < rates.maxCompression) compressionTime[slot] = 0;
-    if (compressionTime[slot] > rates.maxCompressionTime) compression = std::clamp(compression, 0.f, rates.maxCompression);
+    if (compression > rates.maxCompression) compressionTime_[slot] += Time::Delta();
+    else if (compression < rates.maxCompression) compressionTime_[slot] = 0;
+    if (compressionTime_[slot] > rates.maxCompressionTime) compression = std::clamp(compression, 0.f, rates.maxCompression);
 }
 
 // The tyre's own give: the suspension's last force, filtered.
 Vec3 Wheel::TireForce(Vec3 normal, const TireRateData& rates) {
     const float step = Time::Delta();
-    normalVelocity += (normalVelocity - springForce * inverseMass * step) * step;
-    damperForce = normalVelocity * rates.tireDamper;
-    const float force = springForce + (springForce - normalVelocity * inverseMass / step) * step;
-    normalTireForce = std::max(force, 0.f);
-    return normal * normalTireForce;
+    normalVelocity_ += (normalVelocity_ - springForce_ * inverseMass_ * step) * step;
+    damperForce_ = normalVelocity_ * rates.tireDamper;
+    const float force = springForce_ + (springForce_ - normalVelocity_ * inverseMass_ / step) * step;
+    normalTireForce_ = std::max(force, 0.f);
+    return normal * normalTireForce_;
 }
 
 Vec3 Wheel::SuspensionForce(float pressed, Vec3 normal, const TireRateData& rates) {
     const float step = Time::Delta(), most = 100 * body->Mass();
-    springForce = rates.suspensionSpring * pressed;
-    float closing = -calcNormalVelocity;
-    closing += (springForce * inverseMass * step - closing) * step;
-    normalVelocity = closing;
+    springForce_ = rates.suspensionSpring * pressed;
+    float closing = -calcNormalVelocity_;
+    closing += (springForce_ * inverseMass_ * step - closing) * step;
+    normalVelocity_ = closing;
 
-    damperForce = closing >= 0 ? rates.suspensionBumpRate * closing : damperForce + rates.suspensionReboundRate * closing;
-    const float force = damperForce + springForce + antiRollBarForce;
-    const float filtered = force + (force - closing * inverseMass / step) * step;
-    normalSuspensionForce = std::clamp(filtered, 0.f, most);
+    damperForce_ = closing >= 0 ? rates.suspensionBumpRate * closing : damperForce_ + rates.suspensionReboundRate * closing;
+    const float force = damperForce_ + springForce_ + antiRollBarForce;
+    const float filtered = force + (force - closing * inverseMass_ / step) * step;
+    normalSuspensionForce_ = std::clamp(filtered, 0.f, most);
 
     const float tooFast = std::max(closing - hardImpactSpeed, 0.f);
-    const float kick = tooFast * tooFast * hardImpactBounceRate * LandingKickScale;
-    const float total = std::min(normalSuspensionForce + kick, most);
-    impactKick = damageSuspensionBounceScale * (total - normalSuspensionForce);
+    const float kick = tooFast * tooFast * hardImpactBounceRate * landingKickScale;
+    const float total = std::min(normalSuspensionForce_ + kick, most);
+    impactKick_ = damageSuspensionBounceScale * (total - normalSuspensionForce_);
     return normal * total * damageSuspensionBounceScale;
 }
 
 // Lets a turning wheel climb the steep side of a car or a kerb: the tread kicks it up, and pulls along the face.
 Vec3 Wheel::SteepFaceForce(float push, Vec3 normal, const TireRateData& rates) {
-    if (FaceGripMaxNormalY == 0 || (rates.faceGrip <= 0 && rates.faceKickLift <= 0)) return {};
-    const float steep = 1 - std::abs(normal.y) / FaceGripMaxNormalY;
+    if (faceGripMaxNormalY == 0 || (rates.faceGrip <= 0 && rates.faceKickLift <= 0)) return {};
+    const float steep = 1 - std::abs(normal.y) / faceGripMaxNormalY;
     if (steep <= 0) return {};
 
-    const float climb = std::clamp(1 - body->Velocity().y / FaceMaxClimbSpeed, 0.f, 1.f);
+    const float climb = std::clamp(1 - body->Velocity().y / faceMaxClimbSpeed, 0.f, 1.f);
     Vec3 force;
-    if (std::abs(angularVelocity) * radius > FaceKickMinTreadSpeed) {
-        const float kick = climb * rates.faceKickLift * steep * impactKick * angleMultiplier;
-        force += ((angularVelocity < 0 ? -forwardNormal : forwardNormal) - normal) * kick;
+    if (std::abs(angularVelocity) * radius > faceKickMinTreadSpeed) {
+        const float kick = climb * rates.faceKickLift * steep * impactKick_ * angleMultiplier_;
+        force += ((angularVelocity < 0 ? -forwardNormal_ : forwardNormal_) - normal) * kick;
         push -= kick;
     }
     const float step = Time::Delta();
-    const float approach = std::clamp(-calcNormalVelocity / FaceGripFullApproach, 0.f, 1.f);
+    const float approach = std::clamp(-calcNormalVelocity_ / faceGripFullApproach, 0.f, 1.f);
     const float slip = angularVelocity * radius - wheelRoadVelo;
-    const float enough = std::abs(slip) / (step * (1 / body->Mass() + radius * radius * multiplytotalRotationlInertia));
+    const float enough = std::abs(slip) / (step * (1 / body->Mass() + radius * radius * multiplytotalRotationlInertia_));
     const float grip =
         climb * approach * (slip < 0 ? -steep : steep) * std::min(std::max(push, 0.f) * rates.faceGrip, enough);
-    angularVelocity -= multiplytotalRotationlInertia * step * radius * grip;
-    return force + forwardNormal * grip;
+    angularVelocity -= multiplytotalRotationlInertia_ * step * radius * grip;
+    return force + forwardNormal_ * grip;
 }
 
 // Looked up once for each collider; where the ground differs from point to point, it is asked in each step.
 void Wheel::SampleGroundSurface() {
     const Collider* under = hitDownCollider.Get();
     if (!under) return;
-    if (under != groundSurfaceCollider.Get()) {
-        groundSurfaceCollider = hitDownCollider;
-        groundSurface = under->Get<ISurface>(Where::Above);
-        if (!groundSurface) groundData = &SurfaceLibrary::Get(SurfaceTypes::Classify(under));
+    if (under != groundSurfaceCollider_.Get()) {
+        groundSurfaceCollider_ = hitDownCollider;
+        groundSurface_ = under->Get<ISurface>(Where::Above);
+        if (!groundSurface_) groundData_ = &SurfaceLibrary::Get(SurfaceTypes::Classify(under));
     }
-    if (groundSurface) groundData = &groundSurface->GetSurfaceData(hitDownPoint);
-    groundWetness = SurfaceTypes::WetnessAt(*groundData, hitDownPoint);
+    if (groundSurface_) groundData_ = &groundSurface_->GetSurfaceData(hitDownPoint);
+    groundWetness_ = SurfaceTypes::WetnessAt(*groundData_, hitDownPoint);
 }
 
 // What the wheel gains in spin, the truck gets the other way round: throttle lifts the nose, the brake drops it.
 void Wheel::SpinInAir() {
     const float friction =
-        2 * handbrakeFrictionTorque * handbrake + rollingResistanceTorque + driveFrictionTorque + wheelFrictionTorque;
+        2 * handbrakeFrictionTorque * handbrake + rollingResistanceTorque_ + driveFrictionTorque + wheelFrictionTorque;
     const float before = angularVelocity;
     SpinAgainst(driveTorque, 0, friction);
     const float gained = rotationalInertia * (angularVelocity - before);
@@ -303,30 +303,30 @@ Vec3 Wheel::LoopAssist() const {
 }
 
 void Wheel::OnUpdate() {
-    if (!started) return;
+    if (!started_) return;
     const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
-    flatForward = flat * rotationSign;
-    flatRight = Cross(flat, Vec3::Up());
+    flatForward_ = flat * rotationSign_;
+    flatRight_ = Cross(flat, Vec3::Up());
     if (!onGroundDown) return ClearInAir();
 
-    if (compression > 0.4f && Time::Now() - lastWheelCollision > 2) {
+    if (compression > 0.4f && Time::Now() - lastWheelCollision_ > 2) {
         const float power = 3 * (1 - compression);
         if (DamageController* damage = carController->damageController.Get(); damage && power > 0)
             damage->WheelCollision(*this, HitLayer(), power);
-        lastWheelCollision = Time::Now();
+        lastWheelCollision_ = Time::Now();
     }
     const float impact = Clamp01(-0.125f * body->Velocity().y);
-    if (!wasOnGroundDown && impact > 0.6f && CanBurst()) EmitLandingDust(impact);
-    wasOnGroundDown = true;
+    if (!wasOnGroundDown_ && impact > 0.6f && CanBurst()) EmitLandingDust(impact);
+    wasOnGroundDown_ = true;
     slipAmount = std::abs(wheelTireVelo - wheelRoadVelo);
 }
 
 void Wheel::ClearInAir() {
     const Vec3 velocity = body->Velocity();
     const float ahead = Length(Vec2{velocity.x, velocity.z});
-    if (wasOnGroundDown && velocity.y > 4 && ahead > 8 && CanBurst()) EmitRampOffDust(Clamp01((ahead - 8) / 12));
-    wasOnGroundDown = false;
-    compression = normalForce = Fx = Fy = slipRatio = slipAngle = 0;
+    if (wasOnGroundDown_ && velocity.y > 4 && ahead > 8 && CanBurst()) EmitRampOffDust(Clamp01((ahead - 8) / 12));
+    wasOnGroundDown_ = false;
+    compression = normalForce = fx = fy = slipRatio = slipAngle = 0;
     roadForce = tireForce = {};
     lastIndex = -1;
 }

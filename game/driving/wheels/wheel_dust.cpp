@@ -65,16 +65,16 @@ void Wheel::EnsureFrontDust() {
 }
 
 void Wheel::ConfigureDust() {
-    dustLightTint = LightTint();
-    sceneHaze = SceneHaze();
+    dustLightTint_ = LightTint();
+    sceneHaze_ = SceneHaze();
     if (!dust) return;
     ParticleSettings& s = dust->Settings();
-    if (dustBaseLifetime == 0) {
-        dustBaseRate = s.rate.high;
-        dustBaseSize = s.size.high;
-        dustBaseSpeed = s.startSpeed.high;
-        dustBaseLifetime = s.life.high;
-        dustBaseColor = groundColor = s.colour.high;
+    if (dustBaseLifetime_ == 0) {
+        dustBaseRate_ = s.rate.high;
+        dustBaseSize_ = s.size.high;
+        dustBaseSpeed_ = s.startSpeed.high;
+        dustBaseLifetime_ = s.life.high;
+        dustBaseColor_ = groundColor_ = s.colour.high;
     }
     s.most = 320;
     s.turn = {0, 360};
@@ -100,22 +100,22 @@ void Wheel::ConfigureDust() {
 // ---- Colours
 
 void Wheel::RefreshGroundColor() {
-    if (Collider* const ground = hitDownCollider.Get(); ground != tintedCollider.Get()) {
-        tintedCollider = ground;
+    if (Collider* const ground = hitDownCollider.Get(); ground != tintedCollider_.Get()) {
+        tintedCollider_ = ground;
         Colour tint;
-        groundTint = SurfaceTypes::TryGroundTint(ground, tint) ? std::optional(tint) : std::nullopt;
+        groundTint_ = SurfaceTypes::TryGroundTint(ground, tint) ? std::optional(tint) : std::nullopt;
     }
-    groundColor = groundTint.value_or(groundData->particleColor).WithAlpha(dustBaseColor.a);
+    groundColor_ = groundTint_.value_or(groundData_->particleColor).WithAlpha(dustBaseColor_.a);
 }
 
 Colour Wheel::LitGroundColor() const {
-    return {groundColor.r * 1.4f * dustLightTint.r, groundColor.g * 1.4f * dustLightTint.g,
-            groundColor.b * 1.4f * dustLightTint.b};
+    return {groundColor_.r * 1.4f * dustLightTint_.r, groundColor_.g * 1.4f * dustLightTint_.g,
+            groundColor_.b * 1.4f * dustLightTint_.b};
 }
 
-Colour Wheel::ParticleColor() const { return GroundIsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze, 0.15f); }
+Colour Wheel::ParticleColor() const { return GroundIsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze_, 0.15f); }
 
-Colour Wheel::DustColor() const { return ParticleColor().WithAlpha((0.65f * dustIntensity + 0.35f) * groundColor.a); }
+Colour Wheel::DustColor() const { return ParticleColor().WithAlpha((0.65f * dustIntensity + 0.35f) * groundColor_.a); }
 
 // ---- Dust, ten times a second
 
@@ -168,7 +168,7 @@ void Wheel::EmitDust() {
     if (dustIntensity < kLeastDust) return;
     RefreshGroundColor();
     const bool smokes = damageDustIntensity > 0 && !rimRide;
-    const Colour colour = smokes ? kDamageSmoke.WithAlpha(groundColor.a) : DustColor();
+    const Colour colour = smokes ? kDamageSmoke.WithAlpha(groundColor_.a) : DustColor();
     if (VolumetricWheelDust::Active()) EmitVolumetricDust(dustIntensity, Standing(wheelRoadVelo), colour);
     else if (dust && (smokes || !GroundIsMuddy())) EmitParticleDust(Standing(wheelRoadVelo), colour);
 }
@@ -178,11 +178,11 @@ void Wheel::EmitParticleDust(float standing, Colour colour) {
     const float turning = wheelTireVelo / std::max(radius, 0.01f);
     s.emits = true;
     s.colour = colour;
-    s.rate = dustIntensity * 6 * dustBaseRate;
+    s.rate = dustIntensity * 6 * dustBaseRate_;
     s.ratePerMetre = dustIntensity * 6;
-    s.size = (1 + 1.2f * dustIntensity) * dustBaseSize;
-    s.startSpeed = 0.3f * dustBaseSpeed;
-    s.life = (1 + 1.2f * dustIntensity * standing) * dustBaseLifetime;
+    s.size = (1 + 1.2f * dustIntensity) * dustBaseSize_;
+    s.startSpeed = 0.3f * dustBaseSpeed_;
+    s.life = (1 + 1.2f * dustIntensity * standing) * dustBaseLifetime_;
     s.gravity = 0.12f - 0.13f * standing;
     s.from.roundsASecond = std::clamp(turning / kTurn, -6.f, 6.f);
 
@@ -200,20 +200,20 @@ void Wheel::SprayInBends() {
     if (steered <= 0.2f || speed <= 2) return;
     const bool slides = std::abs(wheelRoadVeloLat) > 0.5f;
     const float way = slides ? std::copysign(1.f, wheelRoadVeloLat) : carController->steering >= 0 ? -1.f : 1.f;
-    EmitDirtSpray(Normalise(rightNormal) * way, steered * Clamp01(speed / 10));
+    EmitDirtSpray(Normalise(rightNormal_) * way, steered * Clamp01(speed / 10));
 }
 
 void Wheel::EmitDirtSpray(Vec3 side, float power) {
-    if (GroundIsHard() || groundData->particleType == SurfaceParticle::None || GroundIsMuddy()) return;
-    sprayAccum += (7 * power + 4) * 0.1f;
-    const int count = int(sprayAccum);
-    sprayAccum -= float(count);
+    if (GroundIsHard() || groundData_->particleType == SurfaceParticle::None || GroundIsMuddy()) return;
+    sprayAccum_ += (7 * power + 4) * 0.1f;
+    const int count = int(sprayAccum_);
+    sprayAccum_ -= float(count);
     if (count == 0) return;
 
     RefreshGroundColor();
     Random& dice = Random::Shared();
     const Vec3 ahead = Flat(body->Velocity()), up = Vec3::Up();
-    const bool pooled = VolumetricWheelDust::Active(), grass = groundData->particleType == SurfaceParticle::Grass;
+    const bool pooled = VolumetricWheelDust::Active(), grass = groundData_->particleType == SurfaceParticle::Grass;
     for (int i = 0; i < count; i++) {
         const float high = float(dice.Share()), throws = 1.6f * power + 1.2f;
         const Vec3 out = Quat::AngleAxis(dice.Range(-16.f, 16.f), up) * side;
@@ -233,13 +233,13 @@ void Wheel::EmitDirtSpray(Vec3 side, float power) {
 // ---- Bursts
 
 // By the last ground it met, since no ray meets any when it leaves a ramp.
-bool Wheel::CanBurst() const { return dust && dustBaseLifetime > 0 && hitDownLayer == kLooseGround; }
+bool Wheel::CanBurst() const { return dust && dustBaseLifetime_ > 0 && hitDownLayer == kLooseGround; }
 
 void Wheel::EmitLandingDust(float impact) {
     RefreshGroundColor();
     Random& dice = Random::Shared();
     const Vec3 centre = GetTransform().Position() - Vec3::Up() * (0.7f * radius);
-    const Colour colour = LitGroundColor().WithAlpha((0.5f * impact + 0.4f) * groundColor.a);
+    const Colour colour = LitGroundColor().WithAlpha((0.5f * impact + 0.4f) * groundColor_.a);
     for (int i = 0; i < int(4 * impact + 2); i++) {
         const float way = dice.Range(0.f, kTurn), speed = 3.5f * impact * float(dice.Share()) + 1.5f;
         if (VolumetricWheelDust::Active()) {
@@ -251,8 +251,8 @@ void Wheel::EmitLandingDust(float impact) {
         dust->Emit({.place = centre,
                     .velocity = Vec3{std::cos(way), 0.12f, std::sin(way)} * speed,
                     .colour = colour,
-                    .size = (0.2f * impact + 0.25f) * dustBaseSize,
-                    .life = 0.8f * dustBaseLifetime});
+                    .size = (0.2f * impact + 0.25f) * dustBaseSize_,
+                    .life = 0.8f * dustBaseLifetime_});
     }
 }
 
@@ -276,8 +276,8 @@ void Wheel::EmitRampOffDust(float strength) {
         dust->Emit({.place = centre,
                     .velocity = velocity + dice.InSphere() * 1.5f,
                     .colour = ParticleColor().WithAlpha(0.3f * strength + 0.6f),
-                    .size = (0.8f * strength + 1.1f) * dustBaseSize,
-                    .life = dustBaseLifetime});
+                    .size = (0.8f * strength + 1.1f) * dustBaseSize_,
+                    .life = dustBaseLifetime_});
 }
 
 // ---- Soil on the tread
@@ -290,14 +290,14 @@ void Wheel::AdvanceSurfacePickup(float seconds) {
         return;
     }
     const float taken = revolutions / PickupRevolutions;
-    carriedSurface = carriedLoad > 0.001f ? Lerp(carriedSurface, LitGroundColor(), taken) : LitGroundColor();
+    carriedSurface_ = carriedLoad > 0.001f ? Lerp(carriedSurface_, LitGroundColor(), taken) : LitGroundColor();
     carriedLoad = std::min(carriedLoad + taken, 1.f);
 }
 
 float Wheel::CarriedLift() const {
-    return std::clamp(carriedLoad * (Mean(carriedSurface) - Mean(LitGroundColor())), -1.f, 1.f);
+    return std::clamp(carriedLoad * (Mean(carriedSurface_) - Mean(LitGroundColor())), -1.f, 1.f);
 }
 
-Colour Wheel::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface, carriedLoad); }
+Colour Wheel::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface_, carriedLoad); }
 
 }  // namespace game

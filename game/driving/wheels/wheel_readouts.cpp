@@ -15,10 +15,10 @@ using namespace engine;
 namespace game {
 
 float Wheel::TelemetryHitDistance() const {
-    return !onGroundDown ? NAN : hitDownDistance > 0 ? hitDownDistance : Distance(wheelCenter, hitDownPoint);
+    return !onGroundDown ? NAN : hitDownDistance > 0 ? hitDownDistance : Distance(wheelCenter_, hitDownPoint);
 }
 
-Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(wheelCenter) : wheelVelo; }
+Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(wheelCenter_) : wheelVelo_; }
 
 std::string Wheel::ContactDescription() const {
     const auto described = [](const Component& part) { return fmt::format("{}#{}", part.Name(), part.GetObject().Layer()); };
@@ -29,7 +29,7 @@ std::string Wheel::ContactDescription() const {
 
 std::string Wheel::RayColliderSummary() const {
     const auto name = [](const Ref<Collider>& hit) { return hit ? hit->Name() : "-"; };
-    return fmt::to_string(fmt::join(rayCollider | std::views::transform(name), "|"));
+    return fmt::to_string(fmt::join(rayCollider_ | std::views::transform(name), "|"));
 }
 
 std::string Wheel::RayLayerSummary() const {

@@ -138,7 +138,7 @@ void Begin(CarController* truck, std::string_view label) {
     create_directories(Folder(), ignored);
     while (NumberIsTaken()) session.number++;
     for (const auto& [suffix, line] : kHeaders) Append(suffix, line);
-    AttachProbes(truck ? truck : Generator::Trucks::PlayerTruck.Get());
+    AttachProbes(truck ? truck : Generator::Trucks::playerTruck.Get());
     Log::Info("[WheelTelemetry] recording -> " + FileOf(".csv").string());
 }
 

@@ -30,16 +30,16 @@ static constexpr float kInverseLoad = 0.114f;
 
 void Wheel::LoadTiresData(const std::string&) {
     const bool front = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::FRONT_RIGHT;
-    coefficients = front ? kFrontTruckTyre : kRearTruckTyre;
-    idealSlips = &FindIdealSlips(coefficients, gripMaterial);
-    dampAbsRoadVelo = cardynamics ? cardynamics->dampAbsRoadVelo : 0;
+    coefficients_ = front ? kFrontTruckTyre : kRearTruckTyre;
+    idealSlips_ = &FindIdealSlips(coefficients_, gripMaterial);
+    dampAbsRoadVelo_ = cardynamics ? cardynamics->dampAbsRoadVelo : 0;
 }
 
 void Wheel::UpdateTractionControl() {
     targetTorqueReduction = 1;
-    IsTCSActive = tractionControlEnabled && onGroundDown && differentialSlipRatio > tcsSlipThreshold && driveTorque > 0;
-    if (IsTCSActive) {
-        const float excess = Clamp01((differentialSlipRatio - tcsSlipThreshold) / (2 * tcsSlipThreshold));
+    isTCSActive = tractionControlEnabled && onGroundDown && differentialSlipRatio_ > tcsSlipThreshold && driveTorque > 0;
+    if (isTCSActive) {
+        const float excess = Clamp01((differentialSlipRatio_ - tcsSlipThreshold) / (2 * tcsSlipThreshold));
         targetTorqueReduction = 1 + excess * (tcsMinTorqueMultiplier - 1);
     }
     tcsActiveTorqueReduction = Lerp(tcsActiveTorqueReduction, targetTorqueReduction, Time::Delta() * tcsResponseRate);
@@ -50,55 +50,55 @@ Vec3 Wheel::RoadForce(float load, Vec3 groundNormal) {
     UpdateTractionControl();
     const bool held = tractionControlEnabled && driveTorque > 0;
     const float torque = held ? driveTorque * tcsActiveTorqueReduction * driveTorqueScale : driveTorque;
-    rollingResistanceTorque = rollingFrictionCoefficient * load * radius;
-    const float friction = 5 * handbrakeFrictionTorque * handbrake * damageBrakeTorqueScale + rollingResistanceTorque +
+    rollingResistanceTorque_ = rollingFrictionCoefficient * load * radius;
+    const float friction = 5 * handbrakeFrictionTorque * handbrake * damageBrakeTorqueScale + rollingResistanceTorque_ +
                            driveFrictionTorque + wheelFrictionTorque;
-    multiplytotalRotationlInertia = 1 / std::max(rotationalInertia + drivetrainInertia, 5.f);
+    multiplytotalRotationlInertia_ = 1 / std::max(rotationalInertia + drivetrainInertia, 5.f);
 
     FindAxes(groundNormal);
     CalcForces(load);
     const bool spinning = carController->isCyclone || carController->isLastResort;
-    Fx *= isFront || fullLock || spinning ? 0.2f : 0.1f;
-    allowedMultiply = spinning ? allowedMultiply + (0.15f - allowedMultiply) * 6 * Time::Delta() : 0.3f;
-    Fy *= allowedMultiply;
+    fx *= isFront || fullLock || spinning ? 0.2f : 0.1f;
+    allowedMultiply_ = spinning ? allowedMultiply_ + (0.15f - allowedMultiply_) * 6 * Time::Delta() : 0.3f;
+    fy *= allowedMultiply_;
 
-    SpinAgainst(torque, Fx * radius, friction);
-    return (forwardNormal * Fx + rightNormal * Fy) * 2.7f;
+    SpinAgainst(torque, fx * radius, friction);
+    return (forwardNormal_ * fx + rightNormal_ * fy) * 2.7f;
 }
 
 void Wheel::FindAxes(Vec3 groundNormal) {
     const Pedals& pedals = carController->pedals;
     const bool pulls = carController->damageSteeringBias != 0 || damageSteeringOffset != 0;
-    if (carController->isCyclone || carController->isLastResort) rightNormal = rightCyclone;
-    else if (pedals.steering != 0 || pedals.rearSteering != 0 || pulls || loopAssistZoneCount > 0) rightNormal = right;
-    else rightNormal = -flatRight;
-    forwardNormal = Cross(rightNormal, groundNormal);
-    wheelRoadVeloLat = Dot(rightNormal, wheelVelo);
-    wheelRoadVelo = Dot(forwardNormal, wheelVelo);
+    if (carController->isCyclone || carController->isLastResort) rightNormal_ = rightCyclone;
+    else if (pedals.steering != 0 || pedals.rearSteering != 0 || pulls || loopAssistZoneCount > 0) rightNormal_ = right;
+    else rightNormal_ = -flatRight_;
+    forwardNormal_ = Cross(rightNormal_, groundNormal);
+    wheelRoadVeloLat = Dot(rightNormal_, wheelVelo_);
+    wheelRoadVelo = Dot(forwardNormal_, wheelVelo_);
 }
 
 void Wheel::CalcForces(float load) {
     const float step = Time::Delta();
-    const IdealSlips::Entry ideal = idealSlips ? idealSlips->At(load) : IdealSlips::Entry{};
+    const IdealSlips::Entry ideal = idealSlips_ ? idealSlips_->At(load) : IdealSlips::Entry{};
     idealSlipRatio = ideal.ratio;
     idealSlipAngle = ideal.angle;
 
     // The slip follows the speeds with a delay that shrinks as the truck gets faster.
     wheelTireVelo = angularVelocity * radius;
-    const float pace = std::max(std::abs(wheelRoadVelo), dampAbsRoadVelo);
-    differentialSlipRatio += (wheelTireVelo - wheelRoadVelo - pace * differentialSlipRatio) * step;
-    tanSlipAngle += (wheelRoadVeloLat - pace * tanSlipAngle) * step;
-    longitudinalSlip = differentialSlipRatio / m_gripMaterial * ideal.inverseRatio;
-    lateralSlip = PseudoAtan(tanSlipAngle) * -57.29578f / m_gripMaterial * ideal.inverseAngle;
+    const float pace = std::max(std::abs(wheelRoadVelo), dampAbsRoadVelo_);
+    differentialSlipRatio_ += (wheelTireVelo - wheelRoadVelo - pace * differentialSlipRatio_) * step;
+    tanSlipAngle_ += (wheelRoadVeloLat - pace * tanSlipAngle_) * step;
+    longitudinalSlip = differentialSlipRatio_ / gripMaterial_ * ideal.inverseRatio;
+    lateralSlip = PseudoAtan(tanSlipAngle_) * -57.29578f / gripMaterial_ * ideal.inverseAngle;
     const float rho = std::sqrt(longitudinalSlip * longitudinalSlip + lateralSlip * lateralSlip);
 
     const float fastness = (std::abs(carController->veloKmh) - 35) * 0.0007f;
-    m_gripMaterial = gripFactor * (gripMaterial + std::abs(lateralSlip) + fastness);
+    gripMaterial_ = gripFactor * (gripMaterial + std::abs(lateralSlip) + fastness);
 
     // Both directions share the tyre's grip: each is asked as if all slip went its way, and gives its share.
     slipRatio = ideal.ratio * rho;
     slipAngle = ideal.angle * rho;
-    const TyreCoefficients& t = coefficients;
+    const TyreCoefficients& t = coefficients_;
     const float z = load * 0.001f;
     const auto curve = [](float x, float bend, float shape) {
         return PseudoSin(shape * PseudoAtan(x + bend * (PseudoAtan(x) - x)));
@@ -107,20 +107,20 @@ void Wheel::CalcForces(float load) {
     const float peakAhead = t.b1 * z + t.b2;
     const float stiffAhead = (t.b3 * z + t.b4) * std::exp(-t.b5 * z) / (peakAhead * t.b0);
     const float ahead =
-        z * peakAhead * m_gripMaterial * curve(stiffAhead * 100 * slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
+        z * peakAhead * gripMaterial_ * curve(stiffAhead * 100 * slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
     const float peakAside = t.a1 * z + t.a2;
     const float stiffAside = t.a3 * PseudoSin(2 * PseudoAtan(z * kInverseLoad)) / (t.a0 * peakAside * z);
-    const float aside = z * peakAside * m_gripMaterial * curve(stiffAside * slipAngle, t.a6 * z + t.a7, t.a0);
+    const float aside = z * peakAside * gripMaterial_ * curve(stiffAside * slipAngle, t.a6 * z + t.a7, t.a0);
 
-    Fx = ahead * longitudinalSlip / rho;
-    Fy = aside * lateralSlip / rho;
-    if (std::isnan(Fx)) Fx = 0;  // without any slip, or without load
-    if (std::isnan(Fy)) Fy = 0;
+    fx = ahead * longitudinalSlip / rho;
+    fy = aside * lateralSlip / rho;
+    if (std::isnan(fx)) fx = 0;  // without any slip, or without load
+    if (std::isnan(fy)) fy = 0;
 }
 
 // Friction slows the wheel down to a stop, never beyond it.
 void Wheel::SpinAgainst(float torque, float reaction, float friction) {
-    const float change = Time::Delta() * multiplytotalRotationlInertia;
+    const float change = Time::Delta() * multiplytotalRotationlInertia_;
     const float spin = angularVelocity + (torque - reaction) * change;
     absangularVelocity = std::abs(spin);
     angularVelocity = MoveTowards(spin, 0, friction * change);

@@ -11,7 +11,7 @@ namespace game {
 
 void Wheels::Initialise() {
     const std::array corners{frontLeftWheel, frontRightWheel, rearLeftWheel, rearRightWheel};
-    if (initialised) return;
+    if (initialised_) return;
     for (const Ref<Wheel>& corner : corners)
         if (!corner || !corner->tireModel) return;
     for (int i = 0; i < 4; i++) corners[i]->wheelPos = WheelPos(i + 1);
@@ -19,7 +19,7 @@ void Wheels::Initialise() {
     rearWheels = {rearLeftWheel, rearRightWheel};
     allWheels.assign(corners.begin(), corners.end());
     allWheels.insert(allWheels.end(), otherWheels.begin(), otherWheels.end());
-    initialised = true;
+    initialised_ = true;
 }
 
 float Wheels::GetSlip(int index) const {

@@ -24,7 +24,7 @@ public:
     static void Describe(engine::Type<Wheels>&);
 
 private:
-    bool initialised = false;
+    bool initialised_ = false;
 };
 
 }  // namespace game

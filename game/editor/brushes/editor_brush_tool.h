@@ -6,7 +6,7 @@
 #include "game/editor/viewport/pointer.h"
 #include "game/editor/viewport/scene_raycaster.h"
 
-namespace VYRGames::RuntimeEditor::Brushes {
+namespace game {
 
 struct BrushSample {
     engine::Hit hit;
@@ -18,20 +18,20 @@ struct BrushSample {
 // points on the ground. A stroke is one undo step.
 class EditorBrushTool : public engine::Behaviour {
 public:
-    engine::Ref<SceneRaycaster> m_raycaster;
-    float m_radius = 6;
-    int m_samplesPerDab = 6;
-    float m_dabTravel = 1.5f;  // metres from one dab to the next
-    float m_spacing = 2;       // between all points of a stroke, as seen from above
-    float m_slopeLimit = 60;   // degrees
-    engine::WiredEvent<> m_onStrokeStart, m_onStrokeEnd;
+    engine::Ref<SceneRaycaster> raycaster;
+    float radius = 6;
+    int samplesPerDab = 6;
+    float dabTravel = 1.5f;  // metres from one dab to the next
+    float spacing = 2;       // between all points of a stroke, as seen from above
+    float slopeLimit = 60;   // degrees
+    engine::WiredEvent<> onStrokeStart, onStrokeEnd;
 
-    void SetRadius(float radius) { m_radius = std::max(radius, 0.1f); }
-    void SetSamplesPerDab(int samples) { m_samplesPerDab = std::max(samples, 1); }
-    void SetSpacing(float spacing) { m_spacing = std::max(spacing, 0.f); }
-    void SetSlopeLimit(float degrees) { m_slopeLimit = std::clamp(degrees, 0.f, 90.f); }
+    void SetRadius(float radius) { this->radius = std::max(radius, 0.1f); }
+    void SetSamplesPerDab(int samples) { samplesPerDab = std::max(samples, 1); }
+    void SetSpacing(float spacing) { this->spacing = std::max(spacing, 0.f); }
+    void SetSlopeLimit(float degrees) { slopeLimit = std::clamp(degrees, 0.f, 90.f); }
 
-    bool IsStroking() const { return m_undoScope != nullptr; }
+    bool IsStroking() const { return undoScope_ != nullptr; }
     std::optional<engine::Hit> TryGetCursor() const;
 
     void OnAwake() override;
@@ -55,10 +55,10 @@ private:
     void Dab(engine::Vec3 centre);
     void DrawCursor(engine::Camera&);
 
-    PointerToken m_mouseToken, m_touchToken;
-    std::unique_ptr<UndoManager::AggregationScope> m_undoScope;
-    std::vector<engine::Vec3> m_strokePoints;
-    std::optional<engine::Vec3> m_lastDab;
+    PointerToken mouseToken_, touchToken_;
+    std::unique_ptr<UndoManager::AggregationScope> undoScope_;
+    std::vector<engine::Vec3> strokePoints_;
+    std::optional<engine::Vec3> lastDab_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Brushes
+}  // namespace game

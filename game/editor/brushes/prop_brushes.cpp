@@ -9,38 +9,38 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Brushes {
+namespace game {
 
 const ScatterBrushPreset::Entry* ScatterBrushPreset::Pick(float share) const {
     const auto weightOf = [](const Entry& entry) { return entry.asset ? std::max(entry.weight, 0.f) : 0; };
     float total = 0, passed = 0;
-    for (const Entry& entry : m_entries) total += weightOf(entry);
-    for (const Entry& entry : m_entries)
+    for (const Entry& entry : entries) total += weightOf(entry);
+    for (const Entry& entry : entries)
         if (weightOf(entry) > 0 && (passed += weightOf(entry)) >= share * total) return &entry;
     return nullptr;
 }
 
 const ScatterBrushPreset* PropScatterBrush::Preset() const {
-    const auto* option = m_brushes && !m_brushKey.empty() ? m_brushes->TryFind(m_brushKey) : nullptr;
-    return option ? &option->Data : nullptr;
+    const auto* option = brushes && !brushKey.empty() ? brushes->TryFind(brushKey) : nullptr;
+    return option ? &option->data : nullptr;
 }
 
 SpawnableAssetMetadata* PropScatterBrush::Asset() const {
-    return (m_asset ? m_asset : AssetDragActivatorBase::LastPickedAsset).Get();
+    return (asset ? asset : AssetDragActivatorBase::lastPickedAsset).Get();
 }
 
 void PropScatterBrush::OnStrokeBegin() {
     const ScatterBrushPreset* preset = Preset();
     if (!preset) return;
-    SetSamplesPerDab(preset->m_perDab);
-    SetSpacing(preset->m_spacing);
-    SetSlopeLimit(preset->m_slopeLimit);
+    SetSamplesPerDab(preset->perDab);
+    SetSpacing(preset->spacing);
+    SetSlopeLimit(preset->slopeLimit);
 }
 
 bool PropScatterBrush::Accept(const BrushSample& sample) const {
     if (!Preset()) return Asset() && Asset()->IsValid();
-    const auto* surface = sample.hit.collider->Get<game::ISurface>(Where::Above);
-    return Preset()->AcceptsSurface(surface ? surface->GetSurfaceData(sample.hit.point).type : game::SurfaceType::Default);
+    const auto* surface = sample.hit.collider->Get<ISurface>(Where::Above);
+    return Preset()->AcceptsSurface(surface ? surface->GetSurfaceData(sample.hit.point).type : SurfaceType::Default);
 }
 
 void PropScatterBrush::Paint(const BrushSample& sample) {
@@ -49,12 +49,12 @@ void PropScatterBrush::Paint(const BrushSample& sample) {
     const ScatterBrushPreset::Entry entry = picked ? *picked : ScatterBrushPreset::Entry{Asset()};
     if (!entry.asset || !entry.asset->IsValid()) return;
 
-    SceneObject& prop = SceneObjectUtils::InstantiateProp(entry.asset->m_asset, m_parent.Get());
+    SceneObject& prop = SceneObjectUtils::InstantiateProp(entry.asset->asset, parent.Get());
     SceneObjectUtils::RenameObject(&prop, entry.asset->DisplayName(), false);
-    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(prop, *m_propPlacer), prop, sample.hit);
+    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(prop, *propPlacer), prop, sample.hit);
     Transform& transform = prop.GetTransform();
     const Quat alignment = entry.alignToGround ? Quat::FromTo(Vec3::Up(), sample.hit.normal) : Quat{};
-    transform.SetRotation(alignment * Quat::AngleAxis(m_randomYaw ? random.Range(0.f, 360.f) : 0, Vec3::Up()));
+    transform.SetRotation(alignment * Quat::AngleAxis(randomYaw ? random.Range(0.f, 360.f) : 0, Vec3::Up()));
     transform.SetLocalScale(transform.LocalScale() * random.Range(entry.scaleRange.x, entry.scaleRange.y));
     SceneObjectUtils::ResetObjectPosition(prop);
     if (const auto* entity = prop.Get<RuntimeEditableEntity>())
@@ -64,8 +64,7 @@ void PropScatterBrush::Paint(const BrushSample& sample) {
 void PropEraseBrush::Paint(const BrushSample& sample) {
     std::array<Collider*, 64> room;
     List<Ref<RuntimeEditableEntity>> doomed;  // first all of them: to delete one takes colliders of the list along
-    for (const Collider* collider :
-         Physics::Overlap(Volume::Ball(sample.hit.point, m_radius), room, {.layers = m_eraseLayers}))
+    for (const Collider* collider : Physics::Overlap(Volume::Ball(sample.hit.point, radius), room, {.layers = eraseLayers}))
         doomed.push_back(collider->Get<RuntimeEditableEntity>(Where::Above));
     for (const Ref<RuntimeEditableEntity>& entity : doomed)
         if (entity && !entity->GetObject().IsRetired() && entity->EntityCanBeDeleted())
@@ -82,11 +81,11 @@ void ScatterBrushPreset::Entry::Describe(Type<Entry>& t) {
 
 void ScatterBrushPreset::Describe(Type<ScatterBrushPreset>& t) {
     t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushPreset");
-    t.Field("m_entries", &ScatterBrushPreset::m_entries);
-    t.Field("m_perDab", &ScatterBrushPreset::m_perDab);
-    t.Field("m_spacing", &ScatterBrushPreset::m_spacing);
-    t.Field("m_slopeLimit", &ScatterBrushPreset::m_slopeLimit);
-    t.Field("m_surfaces", &ScatterBrushPreset::m_surfaces);
+    t.Field("m_entries", &ScatterBrushPreset::entries);
+    t.Field("m_perDab", &ScatterBrushPreset::perDab);
+    t.Field("m_spacing", &ScatterBrushPreset::spacing);
+    t.Field("m_slopeLimit", &ScatterBrushPreset::slopeLimit);
+    t.Field("m_surfaces", &ScatterBrushPreset::surfaces);
 }
 
 void ScatterBrushOptions::Describe(Type<ScatterBrushOptions>& t) {
@@ -95,17 +94,17 @@ void ScatterBrushOptions::Describe(Type<ScatterBrushOptions>& t) {
 
 void PropScatterBrush::Describe(Type<PropScatterBrush>& t) {
     t.Name("VYRGames.RuntimeEditor.Brushes.PropScatterBrush").Base<EditorBrushTool>();
-    t.Field("m_propPlacer", &PropScatterBrush::m_propPlacer);
-    t.Field("m_parent", &PropScatterBrush::m_parent);
-    t.Field("m_randomYaw", &PropScatterBrush::m_randomYaw);
-    t.Field("m_brushes", &PropScatterBrush::m_brushes);
-    t.Field("m_brushKey", &PropScatterBrush::m_brushKey);
-    t.Field("m_asset", &PropScatterBrush::m_asset);
+    t.Field("m_propPlacer", &PropScatterBrush::propPlacer);
+    t.Field("m_parent", &PropScatterBrush::parent);
+    t.Field("m_randomYaw", &PropScatterBrush::randomYaw);
+    t.Field("m_brushes", &PropScatterBrush::brushes);
+    t.Field("m_brushKey", &PropScatterBrush::brushKey);
+    t.Field("m_asset", &PropScatterBrush::asset);
 }
 
 void PropEraseBrush::Describe(Type<PropEraseBrush>& t) {
     t.Name("VYRGames.RuntimeEditor.Brushes.PropEraseBrush").Base<EditorBrushTool>();
-    t.Field("m_eraseLayers", &PropEraseBrush::m_eraseLayers);
+    t.Field("m_eraseLayers", &PropEraseBrush::eraseLayers);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Brushes
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "game/editor/inspector/presets/preset_options.h"
 #include "game/editor/placement/placement.h"
 
-namespace VYRGames::RuntimeEditor::Brushes {
+namespace game {
 
 // A mix of props to scatter.
 struct ScatterBrushPreset {
@@ -19,19 +19,19 @@ struct ScatterBrushPreset {
         static void Describe(engine::Type<Entry>&);
     };
 
-    std::vector<Entry> m_entries;
-    int m_perDab = 6;
-    float m_spacing = 3, m_slopeLimit = 45;
-    std::vector<game::SurfaceType> m_surfaces;  // that it paints on; none: all
+    std::vector<Entry> entries;
+    int perDab = 6;
+    float spacing = 3, slopeLimit = 45;
+    std::vector<SurfaceType> surfaces;  // that it paints on; none: all
 
     const Entry* Pick(float share) const;  // by weight; the share is 0 to 1. nullptr: no entry has any
-    bool AcceptsSurface(game::SurfaceType type) const { return m_surfaces.empty() || std::ranges::count(m_surfaces, type); }
+    bool AcceptsSurface(SurfaceType type) const { return surfaces.empty() || std::ranges::count(surfaces, type); }
 
     static constexpr const char* kEntryName = "VYRGames.RuntimeEditor.Brushes.ScatterBrushOptions+Entry";
     static void Describe(engine::Type<ScatterBrushPreset>&);
 };
 
-class ScatterBrushOptions final : public Inspector::PresetPropertyOptionsOf<ScatterBrushPreset> {
+class ScatterBrushOptions final : public PresetPropertyOptionsOf<ScatterBrushPreset> {
 public:
     static void Describe(engine::Type<ScatterBrushOptions>&);
 };
@@ -39,12 +39,12 @@ public:
 // Paints props: those of a preset, or else one of the catalogue.
 class PropScatterBrush final : public EditorBrushTool {
 public:
-    engine::Ref<Props::PropPlacer> m_propPlacer;
-    engine::Ref<engine::Transform> m_parent;
-    bool m_randomYaw = true;
-    engine::Ref<ScatterBrushOptions> m_brushes;
-    std::string m_brushKey;
-    engine::Ref<SpawnableAssetMetadata> m_asset;
+    engine::Ref<PropPlacer> propPlacer;
+    engine::Ref<engine::Transform> parent;
+    bool randomYaw = true;
+    engine::Ref<ScatterBrushOptions> brushes;
+    std::string brushKey;
+    engine::Ref<SpawnableAssetMetadata> asset;
 
     const ScatterBrushPreset* Preset() const;  // nullptr: the key names none
     SpawnableAssetMetadata* Asset() const;     // without one of its own, that which was last taken from the picker
@@ -60,7 +60,7 @@ private:
 // Deletes the entities around each sample.
 class PropEraseBrush final : public EditorBrushTool {
 public:
-    uint32_t m_eraseLayers = ~0u;
+    uint32_t eraseLayers = ~0u;
 
     static void Describe(engine::Type<PropEraseBrush>&);
 
@@ -68,4 +68,4 @@ private:
     void Paint(const BrushSample&) override;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Brushes
+}  // namespace game

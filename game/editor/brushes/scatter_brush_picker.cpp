@@ -7,42 +7,42 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Brushes {
+namespace game {
 
 void ScatterBrushPicker::OpenPicker() {
-    if (m_popup) return ClosePicker();
-    if (!m_brush) m_brush = Get<PropScatterBrush>();
-    if (!m_brush || !m_brush->m_brushes)
+    if (popup_) return ClosePicker();
+    if (!brush) brush = Get<PropScatterBrush>();
+    if (!brush || !brush->brushes)
         return Log::Warning("[ScatterBrushPicker] No ScatterBrushOptions assigned — nothing to pick.", this);
-    m_popup = AssetsAPI::Instantiate<Inspector::TabbedPresetOptionPopup>(PopupAssetKey);
-    if (!m_popup) return;
+    popup_ = AssetsAPI::Instantiate<TabbedPresetOptionPopup>(PopupAssetKey);
+    if (!popup_) return;
 
-    m_brush->SetEnabled(false);
-    m_popup->m_title->text = Language::GetTranslation({"scatter_brush", "Scatter"});
-    m_popup->OnSelection.Add(this, &ScatterBrushPicker::OnPresetChosen);
-    m_popup->OnApply.Add(this, &ScatterBrushPicker::ClosePicker);
-    m_popup->OnCancel.Add(this, &ScatterBrushPicker::ClosePicker);
-    m_popup->SetupTabs({m_brush->m_brushes}, 0);
-    m_popup->SetSelectedItem(m_brush->m_brushes->TryFind(m_brush->m_brushKey));
-    m_selectionLock = ObjectSelector::LockSelection();
+    brush->SetEnabled(false);
+    popup_->title->text = Language::GetTranslation({"scatter_brush", "Scatter"});
+    popup_->onSelection.Add(this, &ScatterBrushPicker::OnPresetChosen);
+    popup_->onApply.Add(this, &ScatterBrushPicker::ClosePicker);
+    popup_->onCancel.Add(this, &ScatterBrushPicker::ClosePicker);
+    popup_->SetupTabs({brush->brushes}, 0);
+    popup_->SetSelectedItem(brush->brushes->TryFind(brush->brushKey));
+    selectionLock_ = ObjectSelector::LockSelection();
 }
 
 void ScatterBrushPicker::OnPresetChosen(const std::string& key) {
-    m_brush->m_brushKey = key;
+    brush->brushKey = key;
     ClosePicker();
 }
 
 // Also after Cancel the brush works again: its tool is still the chosen one.
 void ScatterBrushPicker::ClosePicker() {
-    m_selectionLock.Dispose();
-    if (const Ref popup = std::exchange(m_popup, {})) Destroy(&popup->GetObject());
-    if (m_brush) m_brush->SetEnabled(true);
+    selectionLock_.Dispose();
+    if (const Ref popup = std::exchange(popup_, {})) Destroy(&popup->GetObject());
+    if (brush) brush->SetEnabled(true);
 }
 
 void ScatterBrushPicker::Describe(Type<ScatterBrushPicker>& t) {
     t.Name("VYRGames.RuntimeEditor.Brushes.ScatterBrushPicker").Base<Behaviour>();
-    t.Field("m_brush", &ScatterBrushPicker::m_brush);
+    t.Field("m_brush", &ScatterBrushPicker::brush);
     t.Method("OpenPicker", &ScatterBrushPicker::OpenPicker);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Brushes
+}  // namespace game

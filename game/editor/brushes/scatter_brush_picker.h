@@ -4,14 +4,14 @@
 #include "game/editor/inspector/controls/preset_popup.h"
 #include "game/editor/viewport/object_selector.h"
 
-namespace VYRGames::RuntimeEditor::Brushes {
+namespace game {
 
 // Lets the player choose the preset of a scatter brush. The brush rests while the list is open.
 class ScatterBrushPicker final : public engine::Behaviour {
 public:
     static constexpr const char* PopupAssetKey = "RuntimeEditor/Inspector/ListOptionPopupMenu";
 
-    engine::Ref<PropScatterBrush> m_brush;  // none: that beside it
+    engine::Ref<PropScatterBrush> brush;  // none: that beside it
 
     void OpenPicker();  // closes one that is open
     void ClosePicker();
@@ -22,8 +22,8 @@ public:
     static void Describe(engine::Type<ScatterBrushPicker>&);
 
 private:
-    engine::Ref<Inspector::TabbedPresetOptionPopup> m_popup;
-    ObjectSelector::SelectionLockToken m_selectionLock;
+    engine::Ref<TabbedPresetOptionPopup> popup_;
+    ObjectSelector::SelectionLockToken selectionLock_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Brushes
+}  // namespace game

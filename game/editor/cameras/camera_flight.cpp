@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 void CameraProperties::Describe(Type<CameraProperties>& t) {
     t.Name("KRB.RuntimeEditor.KRB.CameraProperties").Storable();
@@ -66,7 +66,7 @@ void CameraFlight::Describe(Type<CameraFlight>& t) { t.Name("KRB.RuntimeEditor.C
 
 void SkipPreviewListener::OnUpdate() {
     const bool touched = std::ranges::count(Input::Touches(), TouchPhase::Began, &Touch::phase) > 0;
-    if ((!touched && !PlayerActions::Select.IsDown()) || GameModeMachine::IsPaused()) return;
+    if ((!touched && !PlayerActions::select.IsDown()) || GameModeMachine::IsPaused()) return;
     if (const auto action = tapped) action();  // a copy: it may clear the field
 }
 
@@ -74,4 +74,4 @@ void SkipPreviewListener::Describe(Type<SkipPreviewListener>& t) {
     t.Name("KRB.RuntimeEditor.SkipPreviewListener").Base<Behaviour>();
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -7,10 +7,9 @@
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
-#include "game/editor/level_names.h"
 #include "game/framework/core/token_bucket.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Where a camera of a level stands. Saved with the level.
 struct CameraProperties {
@@ -59,4 +58,4 @@ public:
     static void Describe(engine::Type<SkipPreviewListener>&);
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr float kLinesOfReference = 1080;  // finger speeds were chosen on a screen so high
@@ -24,32 +24,32 @@ void CameraMovement::OnUpdate() {
     const bool claimed = InputConsumption::IsInputBeingConsumed(PointerDescription::MouseLeft) ||
                          InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0);
     const Touch* const finger = FindFinger(0);
-    if (claimed || !finger) cameraMoveState = Gesture::None;
-    if (claimed) mouse0StartOverUI = true;
+    if (claimed || !finger) cameraMoveState_ = Gesture::None;
+    if (claimed) mouse0StartOverUI_ = true;
     else if (finger) UpdateFingers(*finger, FindFinger(1));
     else UpdateMouse();
 }
 
 void CameraMovement::UpdateMouse() {
-    const Vec2 mouse = Input::MousePosition(), before = std::exchange(previousScreenPoint, mouse);
-    if (Input::Pressed(Key::MouseLeft)) mouse0StartOverUI = IsOverUi(mouse);
-    else if (Input::Held(Key::MouseLeft) && !mouse0StartOverUI) Pan(before, mouse);
+    const Vec2 mouse = Input::MousePosition(), before = std::exchange(previousScreenPoint_, mouse);
+    if (Input::Pressed(Key::MouseLeft)) mouse0StartOverUI_ = IsOverUi(mouse);
+    else if (Input::Held(Key::MouseLeft) && !mouse0StartOverUI_) Pan(before, mouse);
 
     if (const float notches = Input::Named("zoom").Value(); notches != 0 && !IsOverUi(mouse))
         ZoomBy(-notches * editorZoomSpeed, -notches * editorZoomSpeed * Zoom() / 30);
 
-    if (Input::Pressed(Key::MouseRight)) mouse1StartOverUI = IsOverUi(mouse);
-    if (!Input::Held(Key::MouseRight) || mouse1StartOverUI || IsOrthographic()) return;
+    if (Input::Pressed(Key::MouseRight)) mouse1StartOverUI_ = IsOverUi(mouse);
+    if (!Input::Held(Key::MouseRight) || mouse1StartOverUI_ || IsOrthographic()) return;
     TiltBy(-Input::Named("mouse y").Value() * smoot * editorTiltSpeed * 100);
     TurnBy(Input::Named("mouse x").Value() * smoot * editorRotSpeed * 100);
 }
 
 void CameraMovement::UpdateFingers(const Touch& first, const Touch* second) {
-    if (first.phase == TouchPhase::Began) touch0StartOverUI = IsOverUi(first.position);
-    if (second && second->phase == TouchPhase::Began) touch1StartOverUI = IsOverUi(second->position);
-    if (touch0StartOverUI || (second && touch1StartOverUI)) return;
+    if (first.phase == TouchPhase::Began) touch0StartOverUI_ = IsOverUi(first.position);
+    if (second && second->phase == TouchPhase::Began) touch1StartOverUI_ = IsOverUi(second->position);
+    if (touch0StartOverUI_ || (second && touch1StartOverUI_)) return;
     if (second) return UpdateTwoFingers(first, *second);
-    cameraMoveState = Gesture::None;
+    cameraMoveState_ = Gesture::None;
     if (first.phase == TouchPhase::Moved) Pan(first.position - first.delta, first.position);
 }
 
@@ -57,27 +57,27 @@ void CameraMovement::UpdateTwoFingers(const Touch& a, const Touch& b) {
     using enum Gesture;
     const Vec2 line = b.position - a.position;
     if (a.phase == TouchPhase::Began || b.phase == TouchPhase::Began)
-        touch0StartPos = a.position, touch1StartPos = b.position, startAngle = AngleOf(line);
-    const Vec2 startLine = touch1StartPos - touch0StartPos;
-    const Vec2 travelA = a.position - touch0StartPos, travelB = b.position - touch1StartPos;
+        touch0StartPos_ = a.position, touch1StartPos_ = b.position, startAngle_ = AngleOf(line);
+    const Vec2 startLine = touch1StartPos_ - touch0StartPos_;
+    const Vec2 travelA = a.position - touch0StartPos_, travelB = b.position - touch1StartPos_;
     const float perPixel = kLinesOfReference / ScreenSize().y * smoot;
 
     const bool together = a.delta.y * b.delta.y >= 0 && IsUpOrDown(travelA) && IsUpOrDown(travelB);
-    if (together && cameraMoveState != Zoom && cameraMoveState != Rotate && !IsOrthographic()) {
+    if (together && cameraMoveState_ != Zoom && cameraMoveState_ != Rotate && !IsOrthographic()) {
         TiltBy(-(travelA.y + travelB.y) / 2 * perPixel * mobileTiltSpeed * 0.05f);
-        cameraMoveState = Tilt;
+        cameraMoveState_ = Tilt;
     }
-    if (cameraMoveState == Tilt) return;
+    if (cameraMoveState_ == Tilt) return;
 
-    const Gesture before = cameraMoveState;
+    const Gesture before = cameraMoveState_;
     if (std::abs(Length(line) - Length(startLine)) > zoomSensitivity || before != None) {
         const float closer = Length(line - b.delta + a.delta) - Length(line);
         ZoomBy(closer * smoot * mobileZoomSpeed, closer * perPixel * mobileZoomSpeed);
-        cameraMoveState = Zoom;
+        cameraMoveState_ = Zoom;
     }
-    if (Angle(startLine, line) > rotateSensitivity || before == Rotate || (cameraMoveState == Zoom && !IsOrthographic())) {
-        TurnBy(DeltaAngle(std::exchange(startAngle, AngleOf(line)), AngleOf(line)));
-        cameraMoveState = Rotate;
+    if (Angle(startLine, line) > rotateSensitivity || before == Rotate || (cameraMoveState_ == Zoom && !IsOrthographic())) {
+        TurnBy(DeltaAngle(std::exchange(startAngle_, AngleOf(line)), AngleOf(line)));
+        cameraMoveState_ = Rotate;
     }
 }
 
@@ -167,4 +167,4 @@ void CameraMovement::Describe(Type<CameraMovement>& t) {
     t.Field("editorTiltSpeed", &T::editorTiltSpeed);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

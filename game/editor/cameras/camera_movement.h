@@ -4,9 +4,8 @@
 
 #include "engine/input/touch.h"
 #include "engine/render/camera.h"
-#include "game/editor/level_names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // The editor's view from above. This object lies on the ground in the middle of the view; in it `rotor` turns, in that
 // `tilter` tilts, and the camera stands back from that by the zoom.
@@ -50,11 +49,11 @@ private:
     void TurnBy(float degrees);
     std::optional<engine::Vec3> GroundUnder(engine::Vec2 screen) const;
 
-    Gesture cameraMoveState = Gesture::None;
-    bool mouse0StartOverUI = true, mouse1StartOverUI = true, touch0StartOverUI = false, touch1StartOverUI = false;
-    engine::Vec2 touch0StartPos, touch1StartPos;
-    float startAngle = 0;
-    engine::Vec2 previousScreenPoint;
+    Gesture cameraMoveState_ = Gesture::None;
+    bool mouse0StartOverUI_ = true, mouse1StartOverUI_ = true, touch0StartOverUI_ = false, touch1StartOverUI_ = false;
+    engine::Vec2 touch0StartPos_, touch1StartPos_;
+    float startAngle_ = 0;
+    engine::Vec2 previousScreenPoint_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

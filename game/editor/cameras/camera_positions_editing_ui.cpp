@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 Task<CameraPositionsEditingUI::Cameras> CameraPositionsEditingUI::EditCameras(LanguageKey title,
                                                                               bool previewBetweenPositions, int index,
@@ -23,30 +23,30 @@ Task<CameraPositionsEditingUI::Cameras> CameraPositionsEditingUI::EditCameras(La
     const Ref panel = &Assets::Instantiate<CameraPositionsEditingUI>("CameraPositionsEditingUI");
     panel->title_ = std::move(title);
     panel->hasPreview_ = previewBetweenPositions;
-    panel->m_cameraProperties = cameras;
-    panel->selectedIndex = index;
-    panel->m_droneCamera = &RuntimeDroneCamera::Create(first.position, first.rotation, first.fov);
-    panel->m_droneCamera->m_droneCamera->LookAt = lookAt;
-    panel->m_droneCamera->GetObject().SetActive(true);
+    panel->cameraProperties_ = cameras;
+    panel->selectedIndex_ = index;
+    panel->droneCamera_ = &RuntimeDroneCamera::Create(first.position, first.rotation, first.fov);
+    panel->droneCamera_->droneCamera->lookAt = lookAt;
+    panel->droneCamera_->GetObject().SetActive(true);
     panel->GetObject().SetActive(true);
 
     const Promise<bool> answer = panel->keep_;
     const bool keep = co_await answer;
     if (!panel) co_return cameras;
     panel->Save();
-    if (keep) cameras = panel->m_cameraProperties;
+    if (keep) cameras = panel->cameraProperties_;
     DestroyNow(&panel->GetObject());
     co_return cameras;
 }
 
 void CameraPositionsEditingUI::OnUpdate() {
-    if (m_droneCamera->GetObject().ActiveInHierarchy() && Input::Pressed(Key::Escape)) keep_.TrySet(false);
+    if (droneCamera_->GetObject().ActiveInHierarchy() && Input::Pressed(Key::Escape)) keep_.TrySet(false);
 }
 
 void CameraPositionsEditingUI::OnDestroy() {
     UXMLController::OnDestroy();
     keep_.TrySet(false);
-    if (m_droneCamera) Destroy(&m_droneCamera->GetObject());
+    if (droneCamera_) Destroy(&droneCamera_->GetObject());
 }
 
 doc::PanelSettings* CameraPositionsEditingUI::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(120); }
@@ -62,11 +62,11 @@ bool CameraPositionsEditingUI::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("camera_quit"), [this] { keep_.TrySet(false); });
 
     choices->Clear();
-    for (int i = 0; i < std::ssize(m_cameraProperties); i++) {
-        const auto choice = choices->AddNew<doc::Button>(m_cameraProperties[i].label);
+    for (int i = 0; i < std::ssize(cameraProperties_); i++) {
+        const auto choice = choices->AddNew<doc::Button>(cameraProperties_[i].label);
         choice->SetMarkup(false);
         choice->focusable = false;
-        choice->Class("primary", i == selectedIndex);
+        choice->Class("primary", i == selectedIndex_);
         WireClick(choice, [this, i] { Choose(i); });
     }
     return true;
@@ -75,32 +75,31 @@ bool CameraPositionsEditingUI::WireUI(doc::Element& root) {
 void CameraPositionsEditingUI::Choose(int index) {
     Save();
     const auto choices = FindElement("positions")->Children();
-    choices[std::exchange(selectedIndex, index)]->Class("primary", false);
+    choices[std::exchange(selectedIndex_, index)]->Class("primary", false);
     choices[index]->Class("primary", true);
-    m_droneCamera->m_droneCamera->SetRotationPosition(m_cameraProperties[index].position,
-                                                      m_cameraProperties[index].rotation);
+    droneCamera_->droneCamera->SetRotationPosition(cameraProperties_[index].position, cameraProperties_[index].rotation);
 }
 
 void CameraPositionsEditingUI::Save() {
-    CameraProperties& camera = m_cameraProperties[selectedIndex];
+    CameraProperties& camera = cameraProperties_[selectedIndex_];
     // The drone rounds a pose a little: one that was only looked through stays exactly as it was.
-    if (Distance(camera.position, m_droneCamera->Position()) < 0.01f &&
-        Angle(camera.rotation, m_droneCamera->Rotation()) < 0.1f)
+    if (Distance(camera.position, droneCamera_->Position()) < 0.01f &&
+        Angle(camera.rotation, droneCamera_->Rotation()) < 0.1f)
         return;
-    camera.position = m_droneCamera->Position();
-    camera.rotation = m_droneCamera->Rotation();
+    camera.position = droneCamera_->Position();
+    camera.rotation = droneCamera_->Rotation();
 }
 
 void CameraPositionsEditingUI::Preview() {
     Save();
     ShowPreviewing(true);
-    CameraFlight::Start({&m_cameraProperties, 1}, {.realTime = true}, [self = Ref(this)] {
+    CameraFlight::Start({&cameraProperties_, 1}, {.realTime = true}, [self = Ref(this)] {
         if (self) self->ShowPreviewing(false);
     });
 }
 
 void CameraPositionsEditingUI::ShowPreviewing(bool previewing) {
-    m_droneCamera->GetObject().SetActive(!previewing);
+    droneCamera_->GetObject().SetActive(!previewing);
     ShowElement(*Root(), "controls", !previewing);
 }
 
@@ -108,4 +107,4 @@ void CameraPositionsEditingUI::Describe(Type<CameraPositionsEditingUI>& t) {
     t.Name("KRB.RuntimeEditor.KRB.CameraPositionsEditingUI").Base<UXMLController>();
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

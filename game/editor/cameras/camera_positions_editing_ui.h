@@ -8,7 +8,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/framework/ui/uxml_controller.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // The player flies a drone to where each of some cameras shall stand.
 class CameraPositionsEditingUI final : public UXMLController {
@@ -34,10 +34,10 @@ private:
 
     LanguageKey title_;
     bool hasPreview_ = false;
-    Cameras m_cameraProperties;
-    int selectedIndex = 0;
-    engine::Ref<RuntimeDroneCamera> m_droneCamera;
+    Cameras cameraProperties_;
+    int selectedIndex_ = 0;
+    engine::Ref<RuntimeDroneCamera> droneCamera_;
     engine::Promise<bool> keep_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 static float Limited(float input) { return std::clamp(input, -1.f, 1.f); }
 
@@ -21,12 +21,12 @@ float DroneCamera::KeyAxis::Value() const {
 }
 
 void DroneCamera::OnAwake() {
-    drive_.positive = &m_input.Add("Throttle").Bind(Key::W).Bind(Key::UpArrow);
-    drive_.negative = &m_input.Add("Reverse").Bind(Key::S).Bind(Key::DownArrow);
-    strafe_.negative = &m_input.Add("StrafeLeft").Bind(Key::A).Bind(Key::LeftArrow);
-    strafe_.positive = &m_input.Add("StrafeRight").Bind(Key::D).Bind(Key::RightArrow);
-    lift_.positive = &m_input.Add("LiftUp").Bind(Key::Z);
-    lift_.negative = &m_input.Add("LiftDown").Bind(Key::X);
+    drive_.positive = &input_.Add("Throttle").Bind(Key::W).Bind(Key::UpArrow);
+    drive_.negative = &input_.Add("Reverse").Bind(Key::S).Bind(Key::DownArrow);
+    strafe_.negative = &input_.Add("StrafeLeft").Bind(Key::A).Bind(Key::LeftArrow);
+    strafe_.positive = &input_.Add("StrafeRight").Bind(Key::D).Bind(Key::RightArrow);
+    lift_.positive = &input_.Add("LiftUp").Bind(Key::Z);
+    lift_.negative = &input_.Add("LiftDown").Bind(Key::X);
 }
 
 void DroneCamera::OnUpdate() {
@@ -37,29 +37,29 @@ void DroneCamera::OnUpdate() {
 
 void DroneCamera::UpdatePosition(float seconds) {
     Vec2 stick{strafe_.Value(), drive_.Value()};
-    if (stick == Vec2()) stick = {Limited(StrafeInput), Limited(DriveInput)};
+    if (stick == Vec2()) stick = {Limited(strafeInput), Limited(driveInput)};
     if (Length(stick) > 1) stick = Normalise(stick);
-    maxSpeedMultiplier = Length(stick) > 0.95f ? Lerp(maxSpeedMultiplier, 2, seconds) : 1;
-    const float lift = lift_.Value() != 0 ? lift_.Value() : LiftInput;
+    maxSpeedMultiplier_ = Length(stick) > 0.95f ? Lerp(maxSpeedMultiplier_, 2, seconds) : 1;
+    const float lift = lift_.Value() != 0 ? lift_.Value() : liftInput;
 
     const Vec3 forward = Normalise(droneCam->GetTransform().Forward() * Vec3{1, 0, 1});
     const Vec3 right = Cross(Vec3::Up(), forward) * (IsUpright() ? 1.f : -1.f);
-    const Vec3 level = forward * stick.y * (stick.y < 0 ? backwardSpeed : forwardSpeed) + right * stick.x * m_strafeSpeed;
-    const Vec3 velocity = level * maxSpeedMultiplier + Vec3::Up() * float((lift > 0) - (lift < 0)) * m_liftSpeed;
-    GetTransform().SetPosition(m_cameraBounds.Nearest(GetTransform().Position() + velocity * SpeedScale * seconds));
+    const Vec3 level = forward * stick.y * (stick.y < 0 ? backwardSpeed : forwardSpeed) + right * stick.x * strafeSpeed;
+    const Vec3 velocity = level * maxSpeedMultiplier_ + Vec3::Up() * float((lift > 0) - (lift < 0)) * liftSpeed;
+    GetTransform().SetPosition(cameraBounds.Nearest(GetTransform().Position() + velocity * speedScale * seconds));
 }
 
 void DroneCamera::UpdateRotation(float seconds) {
     Transform& camera = droneCam->GetTransform();
-    if (LookAt) return camera.LookAt(LookAt->GetTransform().Position());
+    if (lookAt) return camera.LookAt(lookAt->GetTransform().Position());
 
     // Half of the turn before the limit and half after it: at the limit the view gives a little.
-    const float half = seconds * LookSensitivity * kDegreesPerSecond / 2;
-    RollAngle += Limited(RollInput) * turnSensitivtyZ * half;
+    const float half = seconds * lookSensitivity * kDegreesPerSecond / 2;
+    rollAngle += Limited(rollInput) * turnSensitivtyZ * half;
     const Quat step =
-        Quat::Euler({-Limited(PitchInput) * turnSensitivtyX * half, Limited(YawInput) * turnSensitivtyY * half, 0});
+        Quat::Euler({-Limited(pitchInput) * turnSensitivtyX * half, Limited(yawInput) * turnSensitivtyY * half, 0});
     const Vec3 angles = (camera.LocalRotation() * step).Angles();
-    camera.SetLocalRotation(Quat::Euler({std::clamp(DeltaAngle(0, angles.x), minAngle, maxAngle), angles.y, RollAngle}) *
+    camera.SetLocalRotation(Quat::Euler({std::clamp(DeltaAngle(0, angles.x), minAngle, maxAngle), angles.y, rollAngle}) *
                             step);
 }
 
@@ -67,13 +67,13 @@ void DroneCamera::SetRotationPosition(Vec3 position, Quat rotation) {
     focus_.Stop();
     GetTransform().SetPose(position, {});
     droneCam->GetTransform().SetPose(position, rotation);
-    RollAngle = droneCam->GetTransform().LocalEulerAngles().z;
+    rollAngle = droneCam->GetTransform().LocalEulerAngles().z;
 }
 
 void DroneCamera::ResetRotation() {
-    if (!m_home) return SetRotationPosition(GetTransform().Position(), {});
-    SetRotationPosition(m_home->position, m_home->rotation);
-    if (m_home->fov > 0) AdjustFOV(m_home->fov);
+    if (!home_) return SetRotationPosition(GetTransform().Position(), {});
+    SetRotationPosition(home_->position, home_->rotation);
+    if (home_->fov > 0) AdjustFOV(home_->fov);
 }
 
 void DroneCamera::MatchRenderSettings(const Camera* reference) {
@@ -90,11 +90,11 @@ float DroneCamera::FOVSpeedMultiplier() const {
 }
 
 void DroneCamera::Focus(const Bounds& box) {
-    const float distance = CameraUtility::CalculateDistanceRequiredToViewBounds(box, *droneCam, m_boundsFocusViewportRegion);
+    const float distance = CameraUtility::CalculateDistanceRequiredToViewBounds(box, *droneCam, boundsFocusViewportRegion);
     const Vec3 target = box.centre - droneCam->GetTransform().Forward() * distance;
     const float share = Distance(GetTransform().Position(), target) / (droneCam->Far() - droneCam->Near());
     focus_.Stop();
-    focus_ = StartRoutine(Fly(target, Lerp(m_focusLerpTime.x, m_focusLerpTime.y, share)));
+    focus_ = StartRoutine(Fly(target, Lerp(focusLerpTime.x, focusLerpTime.y, share)));
 }
 
 Task<> DroneCamera::Fly(Vec3 target, float seconds) {
@@ -114,11 +114,11 @@ void DroneCamera::Describe(Type<DroneCamera>& t) {
     t.Field("maxAngle", &T::maxAngle);
     t.Field("forwardSpeed", &T::forwardSpeed);
     t.Field("backwardSpeed", &T::backwardSpeed);
-    t.Field("m_strafeSpeed", &T::m_strafeSpeed);
-    t.Field("m_liftSpeed", &T::m_liftSpeed);
-    t.Field("m_boundsFocusViewportRegion", &T::m_boundsFocusViewportRegion);
-    t.Field("m_focusLerpTime", &T::m_focusLerpTime);
-    t.Field("m_cameraBounds", &T::m_cameraBounds);
+    t.Field("m_strafeSpeed", &T::strafeSpeed);
+    t.Field("m_liftSpeed", &T::liftSpeed);
+    t.Field("m_boundsFocusViewportRegion", &T::boundsFocusViewportRegion);
+    t.Field("m_focusLerpTime", &T::focusLerpTime);
+    t.Field("m_cameraBounds", &T::cameraBounds);
 }
 
 void DroneLookControls::OnUpdate() {
@@ -134,9 +134,9 @@ void DroneLookControls::OnUpdate() {
     // The drone takes a share of its top speed. So that a quick hand is not slowed down, that speed follows the hand.
     DroneCamera& drone = *Get<DroneCamera>();
     const Vec2 input = moved * kDegreesPerPixel / (DroneCamera::kDegreesPerSecond * std::max(Time::UnscaledDelta(), 0.001f));
-    drone.LookSensitivity = std::max(Length(input), 1.f);
-    drone.YawInput = input.x / drone.LookSensitivity;
-    drone.PitchInput = input.y / drone.LookSensitivity;
+    drone.lookSensitivity = std::max(Length(input), 1.f);
+    drone.yawInput = input.x / drone.lookSensitivity;
+    drone.pitchInput = input.y / drone.lookSensitivity;
 }
 
 void DroneLookControls::Describe(Type<DroneLookControls>& t) {
@@ -145,16 +145,16 @@ void DroneLookControls::Describe(Type<DroneLookControls>& t) {
 
 RuntimeDroneCamera& RuntimeDroneCamera::Create(Vec3 position, Quat rotation, float fieldOfView) {
     auto& rig = Assets::Instantiate<RuntimeDroneCamera>("RuntimeDroneCamera");
-    rig.m_droneCamera->SetRotationPosition(position, rotation);
-    rig.m_droneCamera->AdjustFOV(fieldOfView);
+    rig.droneCamera->SetRotationPosition(position, rotation);
+    rig.droneCamera->AdjustFOV(fieldOfView);
     return rig;
 }
 
-Vec3 RuntimeDroneCamera::Position() const { return m_droneCamera->GetTransform().Position(); }
-Quat RuntimeDroneCamera::Rotation() const { return m_droneCamera->droneCam->GetTransform().Rotation(); }
+Vec3 RuntimeDroneCamera::Position() const { return droneCamera->GetTransform().Position(); }
+Quat RuntimeDroneCamera::Rotation() const { return droneCamera->droneCam->GetTransform().Rotation(); }
 
 void RuntimeDroneCamera::OnAwake() {
-    RuntimeEditorCameraEditMode::OnStateChanged.Add(this, &RuntimeDroneCamera::OnCameraEditMode);
+    RuntimeEditorCameraEditMode::onStateChanged.Add(this, &RuntimeDroneCamera::OnCameraEditMode);
 }
 
 void RuntimeDroneCamera::OnCameraEditMode(bool on) {
@@ -163,20 +163,20 @@ void RuntimeDroneCamera::OnCameraEditMode(bool on) {
 
 void RuntimeDroneCamera::Describe(Type<RuntimeDroneCamera>& t) {
     t.Name("RuntimeDroneCamera").Base<Behaviour>();
-    t.Field("m_droneCamera", &RuntimeDroneCamera::m_droneCamera);
+    t.Field("m_droneCamera", &RuntimeDroneCamera::droneCamera);
     t.Field("editCamera", &RuntimeDroneCamera::editCamera);
 }
 
 RoamingCameraBounds* RoamingCameraBounds::GetActiveBounds(Scene scene) {
     for (RoamingCameraBounds* bounds : Find::All<RoamingCameraBounds>())
-        if (bounds->m_global && bounds->GetObject().InScene() == scene) return bounds;
+        if (bounds->global && bounds->GetObject().InScene() == scene) return bounds;
     return nullptr;
 }
 
 void RoamingCameraBounds::Describe(Type<RoamingCameraBounds>& t) {
     t.Name("KRB.RuntimeEditor.RoamingCameraBounds").Base<Behaviour>();
-    t.Field("m_worldBounds", &RoamingCameraBounds::m_worldBounds);
-    t.Field("m_global", &RoamingCameraBounds::m_global);
+    t.Field("m_worldBounds", &RoamingCameraBounds::worldBounds);
+    t.Field("m_global", &RoamingCameraBounds::global);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

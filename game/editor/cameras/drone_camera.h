@@ -5,32 +5,31 @@
 #include "engine/input/action.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scenes.h"
-#include "game/editor/level_names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // A camera that flies: by W, A, S and D, up and down by Z and X, or by what controls write into its inputs. This object is
 // moved, and the camera, its child, is turned. It works while game time stands still.
 class DroneCamera final : public engine::Behaviour {
 public:
     engine::Ref<engine::Camera> droneCam;
-    float minAngle = -75, maxAngle = 75;                                            // of the pitch
-    float forwardSpeed = 7, backwardSpeed = 5, m_strafeSpeed = 5, m_liftSpeed = 5;  // m/s
+    float minAngle = -75, maxAngle = 75;                                        // of the pitch
+    float forwardSpeed = 7, backwardSpeed = 5, strafeSpeed = 5, liftSpeed = 5;  // m/s
     float turnSensitivtyY = 1, turnSensitivtyX = 1, turnSensitivtyZ = 1;
-    float m_boundsFocusViewportRegion = 0.5f;
-    engine::Vec2 m_focusLerpTime{0.25f, 1};  // seconds of the shortest and the longest flight
-    engine::Bounds m_cameraBounds{{}, {1000, 1000, 1000}};
+    float boundsFocusViewportRegion = 0.5f;
+    engine::Vec2 focusLerpTime{0.25f, 1};  // seconds of the shortest and the longest flight
+    engine::Bounds cameraBounds{{}, {1000, 1000, 1000}};
 
-    float DriveInput = 0, StrafeInput = 0, LiftInput = 0, PitchInput = 0, YawInput = 0, RollInput = 0;  // -1 to 1
-    float LookSensitivity = 1, SpeedScale = 1;
-    float RollAngle = 0;
-    engine::Ref<engine::SceneObject> LookAt;  // takes the place of all turning
+    float driveInput = 0, strafeInput = 0, liftInput = 0, pitchInput = 0, yawInput = 0, rollInput = 0;  // -1 to 1
+    float lookSensitivity = 1, speedScale = 1;
+    float rollAngle = 0;
+    engine::Ref<engine::SceneObject> lookAt;  // takes the place of all turning
 
     static constexpr float kDegreesPerSecond = 200;  // of pitch and yaw at full input
 
     void SetRotationPosition(engine::Vec3 position, engine::Quat rotation);
-    void SetHomePosition(engine::Vec3 position, engine::Quat rotation, float fov) { m_home = {position, rotation, fov}; }
-    void ClearHomePosition() { m_home.reset(); }
+    void SetHomePosition(engine::Vec3 position, engine::Quat rotation, float fov) { home_ = {position, rotation, fov}; }
+    void ClearHomePosition() { home_.reset(); }
     void ResetRotation();  // goes home; without one it looks level
     void AdjustFOV(float degrees) { droneCam->SetFieldOfView(degrees); }
     void MatchRenderSettings(const engine::Camera* reference);
@@ -60,11 +59,11 @@ private:
     void UpdateRotation(float seconds);
     engine::Task<void> Fly(engine::Vec3 target, float seconds);
 
-    engine::ActionSet m_input;
+    engine::ActionSet input_;
     KeyAxis drive_{}, strafe_{}, lift_{};
-    std::optional<Home> m_home;
+    std::optional<Home> home_;
     engine::Routine focus_;
-    float maxSpeedMultiplier = 1;
+    float maxSpeedMultiplier_ = 1;
 };
 
 // Turns the drone beside it while the right mouse button, or one finger, is dragged over the level.
@@ -82,7 +81,7 @@ private:
 // A drone for one purpose, such as placing a camera of the level.
 class RuntimeDroneCamera final : public engine::Behaviour {
 public:
-    engine::Ref<DroneCamera> m_droneCamera;
+    engine::Ref<DroneCamera> droneCamera;
     bool editCamera = true;  // false: it hides when other cameras take over
 
     static RuntimeDroneCamera& Create(engine::Vec3 position, engine::Quat rotation, float fieldOfView);  // inactive
@@ -101,15 +100,15 @@ private:
 // The box within which cameras that roam a scene stay.
 class RoamingCameraBounds final : public engine::Behaviour {
 public:
-    engine::Bounds m_worldBounds;
-    bool m_global = true;
+    engine::Bounds worldBounds;
+    bool global = true;
 
     static RoamingCameraBounds* GetActiveBounds(engine::Scene);  // nullptr: it has none
 
-    bool Contains(engine::Vec3 point) const { return m_worldBounds.Contains(point); }
-    engine::Vec3 ClosestPoint(engine::Vec3 point) const { return m_worldBounds.Nearest(point); }
+    bool Contains(engine::Vec3 point) const { return worldBounds.Contains(point); }
+    engine::Vec3 ClosestPoint(engine::Vec3 point) const { return worldBounds.Nearest(point); }
 
     static void Describe(engine::Type<RoamingCameraBounds>&);
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

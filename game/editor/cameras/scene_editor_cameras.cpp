@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr int kViewModes = 4;
@@ -31,23 +31,23 @@ Vec3 BaseCentre(const SceneObject& object) {
 
 void SceneEditorCameras::OnAwake() {
     const auto [position, rotation] = DefaultPose();
-    m_rtsCam->LookFrom(position, rotation);
-    m_droneCam->SetRotationPosition(position, rotation);
-    for (Camera* camera : {m_rtsCam->cam.Get(), m_droneCam->droneCam.Get()})
+    rtsCam->LookFrom(position, rotation);
+    droneCam->SetRotationPosition(position, rotation);
+    for (Camera* camera : {rtsCam->cam.Get(), droneCam->droneCam.Get()})
         camera->SetMask(camera->Mask() | engine::Layers::Mask({"Truck", "TruckAction"}));
     ShowRigs();
-    RuntimeEditorCameraEditMode::OnStateChanged.Add(this, &SceneEditorCameras::OnPlayStateChanged);
+    RuntimeEditorCameraEditMode::onStateChanged.Add(this, &SceneEditorCameras::OnPlayStateChanged);
 }
 
-Camera& SceneEditorCameras::ActiveCamera() const { return m_droneActive ? *m_droneCam->droneCam : *m_rtsCam->cam; }
+Camera& SceneEditorCameras::ActiveCamera() const { return droneActive_ ? *droneCam->droneCam : *rtsCam->cam; }
 
 void SceneEditorCameras::SetActiveCam(bool droneActive) {
     const Transform& view = ActiveCamera().GetTransform();
-    if (m_droneActive) m_rtsCam->LookFrom(view.Position(), view.Rotation());
-    else m_droneCam->SetRotationPosition(view.Position(), view.Rotation());
-    m_droneActive = droneActive;
+    if (droneActive_) rtsCam->LookFrom(view.Position(), view.Rotation());
+    else droneCam->SetRotationPosition(view.Position(), view.Rotation());
+    droneActive_ = droneActive;
     ShowRigs();
-    if (m_rtsCam->IsOrthographic()) ToggleCameraPerspectiveMode(false);
+    if (rtsCam->IsOrthographic()) ToggleCameraPerspectiveMode(false);
 }
 
 void SceneEditorCameras::OnPlayStateChanged(bool playing) {
@@ -56,23 +56,23 @@ void SceneEditorCameras::OnPlayStateChanged(bool playing) {
 }
 
 void SceneEditorCameras::ShowRigs() {
-    m_rtsCam->GetTransform().Parent()->GetObject().SetActive(!hidden_ && !m_droneActive);
-    m_droneCam->GetTransform().Parent()->GetObject().SetActive(!hidden_ && m_droneActive);
+    rtsCam->GetTransform().Parent()->GetObject().SetActive(!hidden_ && !droneActive_);
+    droneCam->GetTransform().Parent()->GetObject().SetActive(!hidden_ && droneActive_);
 }
 
 void SceneEditorCameras::ToggleCameraPerspectiveMode(bool changeMode) {
-    if (m_droneActive) return;
-    int& mode = m_rtsCam->cameraMode;
+    if (droneActive_) return;
+    int& mode = rtsCam->cameraMode;
     if (changeMode) mode = (mode + 1) % kViewModes;
-    m_rtsCam->SetOrthographic(mode != 0, mode == 2, mode == 3);
+    rtsCam->SetOrthographic(mode != 0, mode == 2, mode == 3);
     if (mode == 0) ResetToDefaultPosition();
 }
 
 void SceneEditorCameras::ResetToDefaultPosition() {
     const auto [position, rotation] = DefaultPose();
-    if (m_droneActive) return m_droneCam->SetRotationPosition(position, rotation);
-    m_rtsCam->LookFrom(position, rotation);
-    if (m_rtsCam->IsOrthographic()) ToggleCameraPerspectiveMode(false);
+    if (droneActive_) return droneCam->SetRotationPosition(position, rotation);
+    rtsCam->LookFrom(position, rotation);
+    if (rtsCam->IsOrthographic()) ToggleCameraPerspectiveMode(false);
 }
 
 std::optional<Bounds> SceneEditorCameras::TryGetCombinedBounds(std::span<const Ref<SceneObject>> objects) {
@@ -86,7 +86,7 @@ std::optional<Bounds> SceneEditorCameras::TryGetCombinedBounds(std::span<const R
     return combined;
 }
 
-void SceneEditorCameras::Focus(const Bounds& box) { m_droneActive ? m_droneCam->Focus(box) : m_rtsCam->Focus(box); }
+void SceneEditorCameras::Focus(const Bounds& box) { droneActive_ ? droneCam->Focus(box) : rtsCam->Focus(box); }
 
 void SceneEditorCameras::Focus(SceneObject* object) {
     const Ref<SceneObject> one = object;
@@ -98,15 +98,15 @@ void SceneEditorCameras::FocusOnSelectedGameObjects() {
 }
 
 void SceneEditorCameras::SetRTSCameraMask(int layer, bool show) {
-    const uint32_t bit = 1u << (layer & 31), mask = m_rtsCam->cam->Mask();
-    m_rtsCam->cam->SetMask(show ? mask | bit : mask & ~bit);
+    const uint32_t bit = 1u << (layer & 31), mask = rtsCam->cam->Mask();
+    rtsCam->cam->SetMask(show ? mask | bit : mask & ~bit);
 }
 
 void SceneEditorCameras::Describe(Type<SceneEditorCameras>& t) {
     using T = SceneEditorCameras;
     t.Name("KRB.RuntimeEditor.SceneEditorCameras").Base<Behaviour>();
-    t.Field("m_droneCam", &T::m_droneCam);
-    t.Field("m_rtsCam", &T::m_rtsCam);
+    t.Field("m_droneCam", &T::droneCam);
+    t.Field("m_rtsCam", &T::rtsCam);
     t.Method("FocusOnSelectedGameObjects", &T::FocusOnSelectedGameObjects);
     t.Method("Focus",
              [](T& cameras, Component* component) { cameras.Focus(component ? &component->GetObject() : nullptr); });
@@ -127,4 +127,4 @@ void FollowSelectionBaseCenter::Describe(Type<FollowSelectionBaseCenter>& t) {
     t.Name("KRB.RuntimeEditor.FollowSelectionBaseCenter").Base<Behaviour>();
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

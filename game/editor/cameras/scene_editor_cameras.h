@@ -6,19 +6,19 @@
 #include "game/editor/cameras/camera_movement.h"
 #include "game/editor/cameras/drone_camera.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // The two cameras that a level is edited through, of which one is on: the view from above, and the drone. Each lies below
 // an object of its own that switches it. Both are off while other cameras show the level.
 class SceneEditorCameras final : public engine::Behaviour {
 public:
-    engine::Ref<DroneCamera> m_droneCam;
-    engine::Ref<CameraMovement> m_rtsCam;
+    engine::Ref<DroneCamera> droneCam;
+    engine::Ref<CameraMovement> rtsCam;
 
     engine::Camera& ActiveCamera() const;
-    bool IsDroneActive() const { return m_droneActive; }
+    bool IsDroneActive() const { return droneActive_; }
     void SetActiveCam(bool droneActive);  // the other one takes over the view
-    void ToggleCameraMode() { SetActiveCam(!m_droneActive); }
+    void ToggleCameraMode() { SetActiveCam(!droneActive_); }
 
     // From above: in perspective, flat, flat and turned by 90 degrees, flat at a slant.
     void ToggleCameraPerspectiveMode(bool changeMode);
@@ -30,7 +30,7 @@ public:
     static std::optional<engine::Bounds> TryGetCombinedBounds(std::span<const engine::Ref<engine::SceneObject>>);
 
     void OnPlayStateChanged(bool playing);
-    void SetMovementEnabled(bool enabled) { m_rtsCam->SetEnabled(enabled); }
+    void SetMovementEnabled(bool enabled) { rtsCam->SetEnabled(enabled); }
     void SetRTSCameraMask(int layer, bool show);
 
     void OnAwake() override;
@@ -40,7 +40,7 @@ public:
 private:
     void ShowRigs();
 
-    bool m_droneActive = false, hidden_ = false;
+    bool droneActive_ = false, hidden_ = false;
 };
 
 // Selects an object of the level, and turns the editor's camera to it.
@@ -54,4 +54,4 @@ public:
     static void Describe(engine::Type<FollowSelectionBaseCenter>&);
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

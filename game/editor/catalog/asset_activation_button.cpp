@@ -7,62 +7,62 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void AssetActivationButton::OnAwake() {
-    if (!m_previewImage) return;
-    m_previewImage->colour = {};
-    m_previewImage->culled.Add(this, &AssetActivationButton::OnCulled);
+    if (!previewImage) return;
+    previewImage->colour = {};
+    previewImage->culled.Add(this, &AssetActivationButton::OnCulled);
     ui::canvas::Canvas::beforeRender.Add(this, &AssetActivationButton::LoadPreviewIfDue);
 }
 
 void AssetActivationButton::SetData(SpawnableAssetMetadata* data) {
-    if (std::exchange(m_data, data) == m_data) return;
-    m_needsPreviewRefresh = true;
-    if (m_previewImage) m_previewImage->colour = {};
+    if (std::exchange(data_, data) == data_) return;
+    needsPreviewRefresh_ = true;
+    if (previewImage) previewImage->colour = {};
     OnDataChanged();
 }
 
 void AssetActivationButton::LoadPreviewIfDue() {
-    if (!m_needsPreviewRefresh || m_culled || !ActiveAndEnabled()) return;
-    m_needsPreviewRefresh = false;
-    m_previewTexHandle = m_data ? m_data->LoadPreviewImage() : ResourceHandle<Texture>();
-    m_previewImage->texture = m_previewTexHandle ? m_previewTexHandle.Resource() : m_missingPropIcon.Get();
-    m_previewImage->colour = Colour::White();
+    if (!needsPreviewRefresh_ || culled_ || !ActiveAndEnabled()) return;
+    needsPreviewRefresh_ = false;
+    previewTexHandle_ = data_ ? data_->LoadPreviewImage() : ResourceHandle<Texture>();
+    previewImage->texture = previewTexHandle_ ? previewTexHandle_.Resource() : missingPropIcon.Get();
+    previewImage->colour = Colour::White();
 }
 
 void AssetActivationButton::OnPointerDown(ui::canvas::PointerEvent&) {
     const auto* list = Get<ui::canvas::Scrolling>(Where::Above);
-    m_wasScrollingOnPointerDown = list && Length(list->velocity) > ScrollVelocityThreshold;
+    wasScrollingOnPointerDown_ = list && Length(list->velocity) > ScrollVelocityThreshold;
 }
 
 void AssetActivationButton::OnPointerClick(ui::canvas::PointerEvent& event) {
-    if (!m_wasScrollingOnPointerDown || event.dragging) HandleClickEvent(event);
+    if (!wasScrollingOnPointerDown_ || event.dragging) HandleClickEvent(event);
 }
 
 void AssetActivationButton::Describe(Type<AssetActivationButton>& t) {
     t.Name("VYRGames.RuntimeEditor.AssetActivationButton").Base<Behaviour>();
-    t.Field("m_missingPropIcon", &AssetActivationButton::m_missingPropIcon);
-    t.Field("m_previewImage", &AssetActivationButton::m_previewImage);
-    t.Field("m_onClick", &AssetActivationButton::OnClick);
+    t.Field("m_missingPropIcon", &AssetActivationButton::missingPropIcon);
+    t.Field("m_previewImage", &AssetActivationButton::previewImage);
+    t.Field("m_onClick", &AssetActivationButton::onClick);
 }
 
 void IconToggleHelper::SetIconState(bool on) {
-    if (!m_targetGraphic) return;
-    if (m_setSprite) m_targetGraphic->sprite = on ? m_texOn : m_texOff;
-    if (m_setColor) m_targetGraphic->colour = on ? m_colorOn : m_colorOff;
+    if (!targetGraphic) return;
+    if (setSprite) targetGraphic->sprite = on ? texOn : texOff;
+    if (setColor) targetGraphic->colour = on ? colorOn : colorOff;
 }
 
 void IconToggleHelper::Describe(Type<IconToggleHelper>& t) {
     t.Name("VYRGames.RuntimeEditor.IconToggleHelper").Base<Behaviour>();
-    t.Field("m_targetGraphic", &IconToggleHelper::m_targetGraphic);
-    t.Field("m_setSprite", &IconToggleHelper::m_setSprite);
-    t.Field("m_texOn", &IconToggleHelper::m_texOn);
-    t.Field("m_texOff", &IconToggleHelper::m_texOff);
-    t.Field("m_setColor", &IconToggleHelper::m_setColor);
-    t.Field("m_colorOn", &IconToggleHelper::m_colorOn);
-    t.Field("m_colorOff", &IconToggleHelper::m_colorOff);
+    t.Field("m_targetGraphic", &IconToggleHelper::targetGraphic);
+    t.Field("m_setSprite", &IconToggleHelper::setSprite);
+    t.Field("m_texOn", &IconToggleHelper::texOn);
+    t.Field("m_texOff", &IconToggleHelper::texOff);
+    t.Field("m_setColor", &IconToggleHelper::setColor);
+    t.Field("m_colorOn", &IconToggleHelper::colorOn);
+    t.Field("m_colorOff", &IconToggleHelper::colorOff);
     t.Method("SetIconState", &IconToggleHelper::SetIconState);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

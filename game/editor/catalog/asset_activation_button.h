@@ -5,7 +5,7 @@
 #include "engine/ui/canvas/handlers.h"
 #include "game/editor/catalog/spawnable_asset.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A button of the picker. It loads its entry's picture only when that can be seen.
 class AssetActivationButton : public engine::Behaviour,
@@ -14,11 +14,11 @@ class AssetActivationButton : public engine::Behaviour,
 public:
     static constexpr float ScrollVelocityThreshold = 50;  // a click on a list that moves faster only stops it
 
-    engine::Ref<engine::Texture> m_missingPropIcon;
-    engine::Ref<engine::ui::canvas::RawImage> m_previewImage;
-    engine::WiredEvent<SpawnableAssetMetadata*> OnClick;
+    engine::Ref<engine::Texture> missingPropIcon;
+    engine::Ref<engine::ui::canvas::RawImage> previewImage;
+    engine::WiredEvent<SpawnableAssetMetadata*> onClick;
 
-    SpawnableAssetMetadata* Data() const { return m_data.Get(); }
+    SpawnableAssetMetadata* Data() const { return data_.Get(); }
     void SetData(SpawnableAssetMetadata*);
 
     void OnAwake() override;
@@ -29,28 +29,28 @@ public:
 
 protected:
     virtual void OnDataChanged() {}
-    virtual void HandleClickEvent(engine::ui::canvas::PointerEvent&) { OnClick.Raise(Data()); }
+    virtual void HandleClickEvent(engine::ui::canvas::PointerEvent&) { onClick.Raise(Data()); }
 
 private:
-    void OnCulled(bool culled) { m_culled = culled; }
+    void OnCulled(bool culled) { culled_ = culled; }
     void LoadPreviewIfDue();
 
-    engine::Ref<SpawnableAssetMetadata> m_data;
-    ResourceHandle<engine::Texture> m_previewTexHandle;
-    bool m_culled = false, m_needsPreviewRefresh = false, m_wasScrollingOnPointerDown = false;
+    engine::Ref<SpawnableAssetMetadata> data_;
+    ResourceHandle<engine::Texture> previewTexHandle_;
+    bool culled_ = false, needsPreviewRefresh_ = false, wasScrollingOnPointerDown_ = false;
 };
 
 // Lets a toggle change the picture or the colour of an image.
 class IconToggleHelper final : public engine::Behaviour {
 public:
-    engine::Ref<engine::ui::canvas::Image> m_targetGraphic;
-    bool m_setSprite = true, m_setColor = false;
-    engine::Ref<engine::Sprite> m_texOn, m_texOff;
-    engine::Colour m_colorOn = engine::Colour::White(), m_colorOff = engine::Colour::White();
+    engine::Ref<engine::ui::canvas::Image> targetGraphic;
+    bool setSprite = true, setColor = false;
+    engine::Ref<engine::Sprite> texOn, texOff;
+    engine::Colour colorOn = engine::Colour::White(), colorOff = engine::Colour::White();
 
     void SetIconState(bool on);
 
     static void Describe(engine::Type<IconToggleHelper>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

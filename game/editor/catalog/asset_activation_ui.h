@@ -11,33 +11,31 @@
 #include "game/editor/filtering/filterable_collection.h"
 #include "game/framework/localization/localizer.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // An entry of the catalogue, as filters see it.
-struct SpawnableAssetFilterEntry final : Filtering::FilterState,
-                                         Filtering::ICategoryFilterable,
-                                         Filtering::ISearchFilterable {
-    explicit SpawnableAssetFilterEntry(engine::Ref<SpawnableAssetMetadata> data) : Data(data) {}
+struct SpawnableAssetFilterEntry final : FilterState, ICategoryFilterable, ISearchFilterable {
+    explicit SpawnableAssetFilterEntry(engine::Ref<SpawnableAssetMetadata> data) : data(data) {}
 
-    std::string Category() const override { return Data->Category(); }
-    std::string SearchableName() const override { return Data->SearchableName(); }
+    std::string Category() const override { return data->Category(); }
+    std::string SearchableName() const override { return data->SearchableName(); }
 
-    engine::Ref<SpawnableAssetMetadata> Data;
+    engine::Ref<SpawnableAssetMetadata> data;
 };
 
 // The prop picker: the catalogue in sections, in a scroll view. Only the rows that can be seen have buttons, and two more
 // at each end.
 class AssetActivationUI : public engine::Behaviour {
 public:
-    bool m_useGroupRegions = true;                  // sections show their headings
-    engine::Ref<GroupedContentUI> m_groupTemplate;  // the GridGroup of its content gives the size of cells
-    engine::Ref<engine::SceneObject> m_groupsRoot;  // what scrolls. A FilterableCollection may lie at or above it
-    engine::Ref<AssetActivationButton> m_buttonTemplate;
-    engine::Ref<Props::SpawnableAssetCollection> m_propProvider;
-    engine::Ref<engine::ui::canvas::Toggle> m_loadingAssetsState,
-        m_assetsLoadedState;  // switched on in turn; may be missing
+    bool useGroupRegions = true;                  // sections show their headings
+    engine::Ref<GroupedContentUI> groupTemplate;  // the GridGroup of its content gives the size of cells
+    engine::Ref<engine::SceneObject> groupsRoot;  // what scrolls. A FilterableCollection may lie at or above it
+    engine::Ref<AssetActivationButton> buttonTemplate;
+    engine::Ref<SpawnableAssetCollection> propProvider;
+    engine::Ref<engine::ui::canvas::Toggle> loadingAssetsState,
+        assetsLoadedState;  // switched on in turn; may be missing
 
-    void RequestRefresh() { m_refreshPending = true; }
+    void RequestRefresh() { refreshPending_ = true; }
 
     void OnAwake() override;
     void OnStart() override { Build().Forget(); }
@@ -53,11 +51,11 @@ protected:
 
 private:
     struct GroupView {
-        engine::Ref<GroupedContentUI> Root;
-        engine::Ref<engine::ui::canvas::LayoutElement> Sizer;  // keeps the room of all rows
-        std::deque<SpawnableAssetFilterEntry> Entries = {};
-        std::vector<const SpawnableAssetFilterEntry*> Visible = {};
-        std::map<int, engine::Ref<AssetActivationButton>> Cells = {};  // by index in Visible
+        engine::Ref<GroupedContentUI> root;
+        engine::Ref<engine::ui::canvas::LayoutElement> sizer;  // keeps the room of all rows
+        std::deque<SpawnableAssetFilterEntry> entries = {};
+        std::vector<const SpawnableAssetFilterEntry*> visible = {};
+        std::map<int, engine::Ref<AssetActivationButton>> cells = {};  // by index in Visible
     };
 
     engine::Task<> Build();
@@ -67,17 +65,17 @@ private:
     void RealizeVisibleCells();
     void Reconcile(GroupView&, int begin, int end);
     AssetActivationButton& TakeButton(const GroupView&, int index);
-    int Rows(const GroupView& group) const { return (int(group.Visible.size()) + m_columns - 1) / m_columns; }
+    int Rows(const GroupView& group) const { return (int(group.visible.size()) + columns_ - 1) / columns_; }
 
-    std::deque<GroupView> m_groups;
-    std::vector<engine::Ref<AssetActivationButton>> m_pool;
-    engine::Ref<Filtering::FilterableCollection> m_filterableCollection;
-    engine::Ref<engine::ui::canvas::RectTransform> m_viewport;
-    Localizer _localizer;
-    engine::Vec2 m_cellSize, m_spacing;
-    int m_columns = 1;
-    float m_lastViewportWidth = 0;
-    bool m_refreshPending = false;
+    std::deque<GroupView> groups_;
+    std::vector<engine::Ref<AssetActivationButton>> pool_;
+    engine::Ref<FilterableCollection> filterableCollection_;
+    engine::Ref<engine::ui::canvas::RectTransform> viewport_;
+    Localizer localizer_;
+    engine::Vec2 cellSize_, spacing_;
+    int columns_ = 1;
+    float lastViewportWidth_ = 0;
+    bool refreshPending_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

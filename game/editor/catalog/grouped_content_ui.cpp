@@ -6,17 +6,17 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void GroupedContentUI::SetHeaderEnabled(bool enabled) {
-    if (m_headerRoot) m_headerRoot->SetActive(enabled);
+    if (headerRoot) headerRoot->SetActive(enabled);
 }
 
 void GroupedContentUI::Describe(Type<GroupedContentUI>& t) {
     t.Name("GroupedContentUI").Base<Behaviour>();
-    t.Field("m_headerRoot", &GroupedContentUI::m_headerRoot);
-    t.Field("m_name", &GroupedContentUI::m_name);
-    t.Field("m_contentRoot", &GroupedContentUI::ContentRoot);
+    t.Field("m_headerRoot", &GroupedContentUI::headerRoot);
+    t.Field("m_name", &GroupedContentUI::name);
+    t.Field("m_contentRoot", &GroupedContentUI::contentRoot);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -1,21 +1,20 @@
 #pragma once
 
 #include "engine/scene/behaviour.h"
-#include "game/editor/names.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A section of a list: a header, and room for content below it.
 class GroupedContentUI final : public engine::Behaviour {
 public:
-    engine::Ref<engine::SceneObject> m_headerRoot;
-    engine::Ref<canvas::Label> m_name;
-    engine::Ref<canvas::RectTransform> ContentRoot;
+    engine::Ref<engine::SceneObject> headerRoot;
+    engine::Ref<canvas::Label> name;
+    engine::Ref<canvas::RectTransform> contentRoot;
 
     void SetHeaderEnabled(bool);
 
     static void Describe(engine::Type<GroupedContentUI>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -12,17 +12,17 @@ namespace engine {
 class Texture;
 }
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A section of the picker. In a file of its own:
 //     SpawnableAssetGroup m_groupingTag=obstacles m_order=20
 class SpawnableAssetGroup final : public engine::DataAsset {
 public:
-    std::string m_groupingTag;
-    int32_t m_order = 0;  // smaller ones come first
+    std::string groupingTag;
+    int32_t order = 0;  // smaller ones come first
 
-    VYRFramework::LanguageKey GroupName() const { return VYRFramework::LanguageKey::FromData("group_" + m_groupingTag); }
-    static VYRFramework::LanguageKey DefaultGroupName() { return {"default", "Default"}; }  // for entries without a group
+    LanguageKey GroupName() const { return LanguageKey::FromData("group_" + groupingTag); }
+    static LanguageKey DefaultGroupName() { return {"default", "Default"}; }  // for entries without a group
 
     static void Describe(engine::Type<SpawnableAssetGroup>&);
 };
@@ -35,21 +35,19 @@ struct SpawnableAssetGroupComparer {
 
 // The entry of a prop in the catalogue. In a file of its own:
 //     SpawnableAssetMetadata m_assetName=Crate m_asset={m_assetResourcePath:Props/Crate} m_group=Props/Groups/obstacles
-class SpawnableAssetMetadata final : public engine::DataAsset,
-                                     public Filtering::ICategoryFilterable,
-                                     public Filtering::ISearchFilterable {
+class SpawnableAssetMetadata final : public engine::DataAsset, public ICategoryFilterable, public ISearchFilterable {
 public:
-    AssetProxy m_asset;
-    std::string m_previewImageReference;  // the address of a picture
-    std::string m_assetName, m_overrideName;
-    engine::Ref<SpawnableAssetGroup> m_group;
-    bool m_disabled = false;  // scripts are not offered it
+    AssetProxy asset;
+    std::string previewImageReference;  // the address of a picture
+    std::string assetName, overrideName;
+    engine::Ref<SpawnableAssetGroup> group;
+    bool disabled = false;  // scripts are not offered it
 
     const std::string& DisplayName() const;
-    bool IsValid() const { return m_asset.HasValidAsset(); }
-    VYRFramework::ResourceHandle<engine::Texture> LoadPreviewImage() const;  // of nothing, where there is none
+    bool IsValid() const { return asset.HasValidAsset(); }
+    ResourceHandle<engine::Texture> LoadPreviewImage() const;  // of nothing, where there is none
 
-    std::string Category() const override { return m_group ? m_group->m_groupingTag : ""; }
+    std::string Category() const override { return group ? group->groupingTag : ""; }
     std::string SearchableName() const override { return Category() + " " + DisplayName(); }
     std::strong_ordering CompareTo(const SpawnableAssetMetadata& other) const {
         return DisplayName() <=> other.DisplayName();
@@ -61,4 +59,4 @@ public:
     static void Describe(engine::Type<SpawnableAssetMetadata>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

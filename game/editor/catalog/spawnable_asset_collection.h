@@ -5,15 +5,15 @@
 #include "engine/core/task.h"
 #include "game/editor/catalog/spawnable_asset.h"
 
-namespace VYRGames::RuntimeEditor::Props {
+namespace game {
 
 using SpawnableAssets = std::vector<engine::Ref<SpawnableAssetMetadata>>;
 
 // The entries that carry a label, listed ahead of time.
 class SpawnableAssetIndex final : public engine::DataAsset {
 public:
-    std::string m_sourceLabel = "scene_editor_prop_data";
-    SpawnableAssets m_props;
+    std::string sourceLabel = "scene_editor_prop_data";
+    SpawnableAssets props;
 
     static void Describe(engine::Type<SpawnableAssetIndex>&);
 };
@@ -23,10 +23,10 @@ class SpawnableAssetCollection final : public engine::DataAsset {
 public:
     static constexpr uint8_t kListedMode = 0, kAddressableLabelMode = 1, kBakedIndexMode = 2;
 
-    uint8_t m_mode = kListedMode;
-    SpawnableAssets m_list;
-    std::string m_addressableLabel;
-    std::string m_indexReference;  // an address
+    uint8_t mode = kListedMode;
+    SpawnableAssets list;
+    std::string addressableLabel;
+    std::string indexReference;  // an address
 
     engine::Task<SpawnableAssets> GetProps();  // without those that are missing. What it loads stays loaded
 
@@ -35,4 +35,4 @@ public:
     static void Describe(engine::Type<SpawnableAssetCollection>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor::Props
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 AssetProxy AssetProxy::FromResourcePath(std::string path) {
     if (path.empty()) throw ArgumentError("Expected non empty string.", "path");
@@ -28,37 +28,37 @@ AssetProxy AssetProxy::FromAddress(std::string_view path) {
 }
 
 bool AssetProxy::IsEmpty() const {
-    if (AssetSourceType() == AssetSource::Resource) return m_assetResourcePath.empty();
-    return !m_assetReference || !m_assetReference->HasValidKey();
+    if (AssetSourceType() == AssetSource::Resource) return assetResourcePath.empty();
+    return !assetReference || !assetReference->HasValidKey();
 }
 
 bool AssetProxy::HasValidAsset() const {
-    return !IsEmpty() && (AssetSourceType() == AssetSource::Addressable || Assets::Load<Object>(m_assetResourcePath));
+    return !IsEmpty() && (AssetSourceType() == AssetSource::Addressable || Assets::Load<Object>(assetResourcePath));
 }
 
 std::string AssetProxy::TemplatePath() const {
     if (IsEmpty()) return {};
-    if (AssetSourceType() == AssetSource::Resource) return m_assetResourcePath;
-    const List<std::string> paths = Addresses::Locate(m_assetReference->guid);
+    if (AssetSourceType() == AssetSource::Resource) return assetResourcePath;
+    const List<std::string> paths = Addresses::Locate(assetReference->guid);
     return paths.empty() ? std::string() : paths.front();
 }
 
 std::string AssetProxy::ToString() const {
     if (AssetSourceType() == AssetSource::Addressable)
-        return "AssetProxy (asset guid=" + (m_assetReference ? m_assetReference->guid : "null") + ")";
-    return "AssetProxy (resource path=" + (IsEmpty() ? "null" : m_assetResourcePath) + ")";
+        return "AssetProxy (asset guid=" + (assetReference ? assetReference->guid : "null") + ")";
+    return "AssetProxy (resource path=" + (IsEmpty() ? "null" : assetResourcePath) + ")";
 }
 
 bool AssetProxy::operator==(const AssetProxy& other) const {
-    return AssetSourceType() == other.AssetSourceType() && m_assetResourcePath == other.m_assetResourcePath &&
-           m_assetReference == other.m_assetReference;
+    return AssetSourceType() == other.AssetSourceType() && assetResourcePath == other.assetResourcePath &&
+           assetReference == other.assetReference;
 }
 
 void AssetProxy::Describe(Type<AssetProxy>& t) {
     t.Name("VYRGames.RuntimeEditor.AssetProxy").Storable();
-    t.Field("m_assetSource", &AssetProxy::m_assetSource);
-    t.Field("m_assetResourcePath", &AssetProxy::m_assetResourcePath);
-    t.Field("m_assetReference", &AssetProxy::m_assetReference);
+    t.Field("m_assetSource", &AssetProxy::assetSource);
+    t.Field("m_assetResourcePath", &AssetProxy::assetResourcePath);
+    t.Field("m_assetReference", &AssetProxy::assetReference);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -5,24 +5,23 @@
 #include <string_view>
 
 #include "engine/assets/address.h"
-#include "game/editor/names.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 enum class AssetSource { Resource = 0, Addressable = 1 };
 
 // Names the template that a prop is made from. By GUID it is still found after the template has moved.
 struct AssetProxy {
-    int m_assetSource = 0;  // an AssetSource; files may hold any number, which then counts as Resource
-    std::string m_assetResourcePath;
-    std::shared_ptr<engine::AssetReference> m_assetReference;
+    int assetSource = 0;  // an AssetSource; files may hold any number, which then counts as Resource
+    std::string assetResourcePath;
+    std::shared_ptr<engine::AssetReference> assetReference;
 
     // They throw ArgumentError for what names nothing.
     static AssetProxy FromResourcePath(std::string path);
     static AssetProxy FromAssetReference(std::shared_ptr<engine::AssetReference>);
     static AssetProxy FromAddress(std::string_view path);  // by the GUID of the template there
 
-    AssetSource AssetSourceType() const { return m_assetSource == 1 ? AssetSource::Addressable : AssetSource::Resource; }
+    AssetSource AssetSourceType() const { return assetSource == 1 ? AssetSource::Addressable : AssetSource::Resource; }
     bool IsEmpty() const;              // it names nothing at all
     bool HasValidAsset() const;        // a path must load; of a GUID nobody asks
     std::string TemplatePath() const;  // for Assets. Empty: the GUID is unknown
@@ -33,4 +32,4 @@ struct AssetProxy {
     static void Describe(engine::Type<AssetProxy>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

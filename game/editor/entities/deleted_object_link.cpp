@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 Ref<DeletedObjectLink> _current;
@@ -33,23 +33,23 @@ DeletedObjectLink& DeletedObjectLink::Create(std::string id, RuntimeEditableEnti
 }
 
 DeletedObjectLink& DeletedObjectLink::Create(const DeletionLinkRestorationData& record, Transform* parent) {
-    DeletedObjectLink& link = Create(record.m_objectName, record.m_existingObjectId, record.m_childEntitiesData, parent);
-    link.m_entityData = record.deletedObject;
-    link.m_propertyMaps = record.deletedData;
+    DeletedObjectLink& link = Create(record.objectName, record.existingObjectId, record.childEntitiesData, parent);
+    link.entityData_ = record.deletedObject;
+    link.propertyMaps_ = record.deletedData;
     return link;
 }
 
 DeletedObjectLink& DeletedObjectLink::Create(std::string name, std::string id, std::optional<SavedEntityCollection> children,
                                              Transform* parent) {
     auto& link = SceneObject::Create(std::move(name), parent).Add<DeletedObjectLink>();
-    link.m_existingObjectId = std::move(id);
-    link.m_childEntitiesData = std::move(children);
+    link.existingObjectId_ = std::move(id);
+    link.childEntitiesData_ = std::move(children);
     return link;
 }
 
 void DeletedObjectLink::Initialize(RuntimeEditableEntity& source, bool destroyEntityAfterInit) {
-    m_entityData = SerializationHelper::TryEncapsulate(source);
-    m_propertyMaps = m_entityData ? SerializationHelper::SaveDataToPropertyMaps(source.GetObject()) : PropertyMaps();
+    entityData_ = SerializationHelper::TryEncapsulate(source);
+    propertyMaps_ = entityData_ ? SerializationHelper::SaveDataToPropertyMaps(source.GetObject()) : PropertyMaps();
     GetTransform().SetPosition(source.GetTransform().Position());
     if (destroyEntityAfterInit) DestroyNow(&source.GetObject());
 }
@@ -66,32 +66,32 @@ SceneObject* DeletedObjectLink::RestoreDeletedObject(bool pushUndoCommand) {
 }
 
 SceneObject* DeletedObjectLink::Restore(bool pushUndoCommand) {
-    if (!m_entityData) return nullptr;
+    if (!entityData_) return nullptr;
 
     const Showing current(_current, this);
     const auto deferred = RuntimeEditorEvents::DeferCallbacks();
-    SceneObject* const restored = SerializationHelper::TryLoadEntity(*m_entityData, GetTransform().Parent());
+    SceneObject* const restored = SerializationHelper::TryLoadEntity(*entityData_, GetTransform().Parent());
     if (!restored) return nullptr;
-    SerializationHelper::RestoreDataFromPropertyMaps(*restored, m_propertyMaps);
+    SerializationHelper::RestoreDataFromPropertyMaps(*restored, propertyMaps_);
 
     auto* const entity = restored->Get<RuntimeEditableEntity>();
-    if (entity) entity->m_predefinedObjectId = m_existingObjectId;
+    if (entity) entity->predefinedObjectId = existingObjectId_;
     else
         Log::Error(
             "Failed to find an RuntimeEditableEntity component on the restored entity. Subsequent serialization will result "
             "in data loss or introduce a duplication of this object.",
             restored);
-    if (m_childEntitiesData) m_childEntitiesData->RestoreDeletedEntitiesAsChildren(restored->GetTransform(), true);
+    if (childEntitiesData_) childEntitiesData_->RestoreDeletedEntitiesAsChildren(restored->GetTransform(), true);
     if (entity && pushUndoCommand) UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity, this));
     return restored;
 }
 
 std::shared_ptr<EntityRestoreData> DeletedObjectLink::EncapsulateSaveableData() const {
     auto record = std::make_shared<DeletionLinkRestorationData>(GetObject());
-    record->m_existingObjectId = m_existingObjectId;
-    record->m_childEntitiesData = m_childEntitiesData;
-    record->deletedObject = m_entityData;
-    record->deletedData = m_propertyMaps;
+    record->existingObjectId = existingObjectId_;
+    record->childEntitiesData = childEntitiesData_;
+    record->deletedObject = entityData_;
+    record->deletedData = propertyMaps_;
     return record;
 }
 
@@ -105,4 +105,4 @@ void DeletedObjectLink::Describe(Type<DeletedObjectLink>& t) {
     t.Name("VYRGames.RuntimeEditor.DeletedObjectLink").Base<RuntimeEntityBase>();
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

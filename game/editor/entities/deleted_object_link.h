@@ -6,7 +6,7 @@
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/saving/scene_edit_data.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Stands where a predefined object was deleted. It is saved with the level, so that the object goes again at each load, and
 // it can bring the object back.
@@ -21,8 +21,8 @@ public:
     // Under the parent of the link, which is destroyed in any case. nullptr: it never met its object.
     engine::SceneObject* RestoreDeletedObject(bool pushUndoCommand = true);
 
-    const std::string& ObjectId() const { return m_existingObjectId; }
-    const std::optional<SavedEntityCollection>& ChildEntityData() const { return m_childEntitiesData; }
+    const std::string& ObjectId() const { return existingObjectId_; }
+    const std::optional<SavedEntityCollection>& ChildEntityData() const { return childEntitiesData_; }
 
     // For trees, which give the newcomer the row of the one it replaces.
     static DeletedObjectLink* Current();            // whose object is being restored now
@@ -45,10 +45,10 @@ private:
                                      engine::Transform* parent);
     engine::SceneObject* Restore(bool pushUndoCommand);
 
-    std::string m_existingObjectId;
-    std::optional<SavedEntityCollection> m_childEntitiesData;
-    std::shared_ptr<EntityRestoreData> m_entityData;
-    PropertyMaps m_propertyMaps;
+    std::string existingObjectId_;
+    std::optional<SavedEntityCollection> childEntitiesData_;
+    std::shared_ptr<EntityRestoreData> entityData_;
+    PropertyMaps propertyMaps_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -8,13 +8,13 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void DynamicPropResetter::OnAwake() {
-    m_rigidbody = Get<Body>();
-    if (!m_rigidbody) return;
-    if (HasPhysics()) m_rigidbody->SetKinematic(true);
-    if (m_recordTransformOnAwake || !RuntimeEditorPlayMode::IsPlayModeActive()) RecordSoon().Forget();
+    rigidbody_ = Get<Body>();
+    if (!rigidbody_) return;
+    if (HasPhysics()) rigidbody_->SetKinematic(true);
+    if (recordTransformOnAwake || !RuntimeEditorPlayMode::IsPlayModeActive()) RecordSoon().Forget();
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &DynamicPropResetter::OnPlayStateChanged);
     RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add(this, &DynamicPropResetter::OnResetRequested);
 }
@@ -22,7 +22,7 @@ void DynamicPropResetter::OnAwake() {
 // Asked each time: the switch may be turned long after the prop was made.
 bool DynamicPropResetter::HasPhysics() const {
     const auto* physics = Get<IPhysicsSwitch>(Where::Above, Inactive::Include);
-    return m_rigidbody && (!physics || physics->PhysicsEnabled());
+    return rigidbody_ && (!physics || physics->PhysicsEnabled());
 }
 
 Task<> DynamicPropResetter::RecordSoon() {
@@ -31,23 +31,23 @@ Task<> DynamicPropResetter::RecordSoon() {
 }
 
 void DynamicPropResetter::RecordTransformState() {
-    m_originalPosition = GetTransform().LocalPosition();
-    m_originalRotation = GetTransform().LocalRotation();
-    m_hasRecord = true;
-    if (m_resetOnRecord) ForceResetProps(true);
+    originalPosition_ = GetTransform().LocalPosition();
+    originalRotation_ = GetTransform().LocalRotation();
+    hasRecord_ = true;
+    if (resetOnRecord_) ForceResetProps(true);
 }
 
 void DynamicPropResetter::RestoreTransformState() {
-    if (m_hasRecord) GetTransform().SetLocalPose(m_originalPosition, m_originalRotation);
+    if (hasRecord_) GetTransform().SetLocalPose(originalPosition_, originalRotation_);
 }
 
 void DynamicPropResetter::Stop() {
-    if (!m_rigidbody->Kinematic()) m_rigidbody->SetVelocity({}), m_rigidbody->SetSpin({});
-    m_rigidbody->SetKinematic(true);
+    if (!rigidbody_->Kinematic()) rigidbody_->SetVelocity({}), rigidbody_->SetSpin({});
+    rigidbody_->SetKinematic(true);
 }
 
 void DynamicPropResetter::ForceResetProps(bool restore) {
-    if (NetworkControlled || !HasPhysics()) return;
+    if (networkControlled || !HasPhysics()) return;
     Stop();
     if (restore) RestoreTransformState();
     loosening_ = LoosenSoon();
@@ -55,14 +55,14 @@ void DynamicPropResetter::ForceResetProps(bool restore) {
 
 Task<> DynamicPropResetter::LoosenSoon() {
     co_await NextPhysicsStep();
-    if (!m_rigidbody) co_return;
-    m_rigidbody->SetKinematic(false);
-    m_rigidbody->Sleep();
+    if (!rigidbody_) co_return;
+    rigidbody_->SetKinematic(false);
+    rigidbody_->Sleep();
 }
 
 void DynamicPropResetter::InvokeResetAll(bool restore, bool delayIfNoRecord) {
     for (DynamicPropResetter* prop : Find::All<DynamicPropResetter>(Inactive::Include)) {
-        if (delayIfNoRecord && !prop->m_hasRecord) prop->m_resetOnRecord = true;
+        if (delayIfNoRecord && !prop->hasRecord_) prop->resetOnRecord_ = true;
         else prop->ForceResetProps(restore);
     }
     Physics::Sync();
@@ -70,7 +70,7 @@ void DynamicPropResetter::InvokeResetAll(bool restore, bool delayIfNoRecord) {
 
 void DynamicPropResetter::OnPlayStateChanged(bool playing) {
     if (playing) {
-        if (!m_isPropRoot) RestoreTransformState();
+        if (!isPropRoot) RestoreTransformState();
         return RecordTransformState();
     }
     loosening_.Stop();
@@ -80,8 +80,8 @@ void DynamicPropResetter::OnPlayStateChanged(bool playing) {
 
 void DynamicPropResetter::Describe(Type<DynamicPropResetter>& t) {
     t.Name("VYRGames.RuntimeEditor.DynamicPropResetter").Base<Behaviour>();
-    t.Field("m_isPropRoot", &DynamicPropResetter::m_isPropRoot);
-    t.Field("m_recordTransformOnAwake", &DynamicPropResetter::m_recordTransformOnAwake);
+    t.Field("m_isPropRoot", &DynamicPropResetter::isPropRoot);
+    t.Field("m_recordTransformOnAwake", &DynamicPropResetter::recordTransformOnAwake);
 }
 
 void Describe(Type<GamemodeLayer>& t) {
@@ -91,4 +91,4 @@ void Describe(Type<GamemodeLayer>& t) {
     t.Value("FloorIsLava", FloorIsLava).Value("All", All);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/editor/saving/scene_edit_data.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // The game modes in which a group of objects is shown.
 enum class GamemodeLayer { None = 0, Freestyle = 1, Freeroam = 2, Drag = 4, FloorIsLava = 8, All = 15 };
@@ -23,9 +23,9 @@ public:
 // begins and when the editor returns to editing. The body is frozen until the first run.
 class DynamicPropResetter final : public engine::Behaviour, public IRestoreCallback {
 public:
-    bool m_isPropRoot = true;               // false: it is a part of a prop, and its place there never changes
-    bool m_recordTransformOnAwake = false;  // also when it is made during a run
-    bool NetworkControlled = false;         // then it is never reset
+    bool isPropRoot = true;               // false: it is a part of a prop, and its place there never changes
+    bool recordTransformOnAwake = false;  // also when it is made during a run
+    bool networkControlled = false;       // then it is never reset
 
     // Stops all props, with `restore` at their places; a physics step later they are loose and asleep. With `delayIfNoRecord`
     // those that don't know their place yet follow as soon as they do.
@@ -47,11 +47,11 @@ private:
     engine::Task<> RecordSoon();
     engine::Task<> LoosenSoon();
 
-    engine::Ref<engine::Body> m_rigidbody;
-    engine::Vec3 m_originalPosition;  // local
-    engine::Quat m_originalRotation;
-    bool m_hasRecord = false, m_resetOnRecord = false;
+    engine::Ref<engine::Body> rigidbody_;
+    engine::Vec3 originalPosition_;  // local
+    engine::Quat originalRotation_;
+    bool hasRecord_ = false, resetOnRecord_ = false;
     engine::Task<> loosening_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

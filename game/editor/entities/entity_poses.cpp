@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 static float Bounded(float scale) { return std::clamp(scale, -1000.f, 1000.f); }  // a level may be a stranger's
 
@@ -49,4 +49,4 @@ Bounds TransformSnapshot::CalculateBounds(const SceneObject& obj) {
     return {obj.GetTransform().Position(), Vec3::One() / 2};
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

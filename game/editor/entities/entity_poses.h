@@ -5,9 +5,8 @@
 
 #include "engine/core/shapes.h"
 #include "engine/scene/scene_object.h"
-#include "game/editor/names.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // The name of an object and its pose under its parent.
 struct CommonEntityData {
@@ -25,13 +24,13 @@ struct CommonEntityData {
 
 // Where an object is in the world, for those who follow its moves.
 struct TransformSnapshot {
-    engine::Bounds Bounds;
-    engine::Vec3 Position;
-    engine::Quat Rotation;
-    engine::Vec3 Forward;
+    engine::Bounds bounds;
+    engine::Vec3 position;
+    engine::Quat rotation;
+    engine::Vec3 forward;
 
     static TransformSnapshot Capture(const engine::SceneObject&);
     static engine::Bounds CalculateBounds(const engine::SceneObject&);  // of what it draws or is hit by, without children
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -7,15 +7,14 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/scene_object.h"
-#include "game/editor/names.h"
 
 // Small components by which the template of a prop tells the editor how to treat it.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Lets saved data find a child again.
 class ChildObjLink final : public engine::Behaviour {
 public:
-    std::string m_entityGuid;
+    std::string entityGuid;
 
     static ChildObjLink* TryFindChild(const engine::SceneObject* parent, std::string_view guid);  // among the active ones
 
@@ -32,7 +31,7 @@ public:
 
 class CustomPivot final : public engine::Behaviour, public ICustomPivot {
 public:
-    engine::Vec3 m_localPivot;
+    engine::Vec3 localPivot;
 
     engine::Vec3 GetWorldPivot() const override;
     engine::Vec3 GetWorldOffset() const override;
@@ -41,9 +40,9 @@ public:
 };
 
 struct ScalingLimits {
-    bool m_uniform = true;  // else by axis
-    float m_uniformMin = 0, m_uniformMax = 1;
-    engine::Vec3 m_min, m_max = engine::Vec3::One();
+    bool uniform = true;  // else by axis
+    float uniformMin = 0, uniformMax = 1;
+    engine::Vec3 min, max = engine::Vec3::One();
 
     // In order, also where the values above are not.
     engine::Vec3 MinimumScale() const;
@@ -54,7 +53,7 @@ struct ScalingLimits {
 
 class EntityScaleLimits final : public engine::Behaviour {
 public:
-    ScalingLimits m_limits;
+    ScalingLimits limits;
 
     static void Describe(engine::Type<EntityScaleLimits>&);
 };
@@ -65,9 +64,9 @@ public:
     enum class ColliderOption { GeneratedFromRenderers, Custom, None };
     static constexpr std::string_view kDefaultObjName = "RuntimeEditor_GeneratedMesh";
 
-    ColliderOption m_colliderOption = ColliderOption::GeneratedFromRenderers;
-    std::vector<engine::Ref<engine::SceneObject>> m_customColliders;
-    std::string m_customMeshName, m_customMeshTag;  // of generated ones
+    ColliderOption colliderOption = ColliderOption::GeneratedFromRenderers;
+    std::vector<engine::Ref<engine::SceneObject>> customColliders;
+    std::string customMeshName, customMeshTag;  // of generated ones
 
     void EnableColliders(int layer);
     void DisableColliders();
@@ -87,4 +86,4 @@ public:
     static void Describe(engine::Type<ScreenshotExclude>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

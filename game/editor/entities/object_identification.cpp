@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::ObjectIdentification {
+namespace game::ObjectIdentification {
 namespace {
 
 std::unordered_map<ObjectId, int32_t> _lookupA;  // to instance ids
@@ -39,4 +39,4 @@ SceneObject* TryFind(ObjectId id) {
     return found == _lookupA.end() ? nullptr : static_cast<SceneObject*>(Object::Find(found->second));
 }
 
-}  // namespace VYRGames::RuntimeEditor::ObjectIdentification
+}  // namespace game::ObjectIdentification

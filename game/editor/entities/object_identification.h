@@ -3,9 +3,8 @@
 #include <cstdint>
 
 #include "engine/scene/scene_object.h"
-#include "game/editor/names.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 using ObjectId = uint64_t;  // 0: no object
 
@@ -20,4 +19,4 @@ void SetIdentifier(const engine::SceneObject&, ObjectId);     // whoever had it 
 engine::SceneObject* TryFind(ObjectId);  // nullptr: nobody alive has it
 
 }  // namespace ObjectIdentification
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "game/editor/names.h"
 #include "game/framework/localization/language_key.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 // What a tree asks of the things that it lists.
 class IObjectTreeViewable {
@@ -17,4 +16,4 @@ public:
     virtual LanguageKey TreeName() const = 0;  // the label of its row
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::RuntimeEditorEvents {
+namespace game::RuntimeEditorEvents {
 namespace {
 
 struct DeferredEvent {
@@ -46,7 +46,7 @@ void HoldBack(DeferredEvent event) {
         const auto earlier = std::ranges::find_if(
             s_deferredEvents, [&](const DeferredEvent& held) { return held.transformData && held.entity == event.entity; });
         if (earlier != s_deferredEvents.end()) {
-            event.transformData->Previous = earlier->transformData->Previous;
+            event.transformData->previous = earlier->transformData->previous;
             s_deferredEvents.erase(earlier);
         }
     }
@@ -88,7 +88,7 @@ void NotifyEntityTransformChanged(const EntityTransformChangeData& change) { Not
 void NotifyEntityTransformChanged(std::span<const EntityTransformChangeData> changes) {
     bool delivered = false;
     for (const auto& change : changes)
-        delivered |= Dispatch({change.Entity, EventType::Transformed, {{change.Previous, change.Current}}});
+        delivered |= Dispatch({change.entity, EventType::Transformed, {{change.previous, change.current}}});
     if (delivered) OnAnyEntityTransformChanged.Raise();
 }
 
@@ -99,9 +99,9 @@ DeferToken::~DeferToken() noexcept(false) {
 }
 
 void DeferToken::Dispose() {
-    if (!std::exchange(m_disposed, true) && --s_count == 0) Flush();
+    if (!std::exchange(disposed_, true) && --s_count == 0) Flush();
 }
 
 int DeferToken::Count() { return s_count; }
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeEditorEvents
+}  // namespace game::RuntimeEditorEvents

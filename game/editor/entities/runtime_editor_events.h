@@ -6,20 +6,20 @@
 #include "game/editor/entities/entity_poses.h"
 #include "game/editor/entities/runtime_entity.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 using EntityRef = engine::Ref<RuntimeEntityBase>;
 
 struct EntityTransformChangedEventArgs {
-    TransformSnapshot Previous, Current;
+    TransformSnapshot previous, current;
 
-    const engine::Bounds& PreviousBounds() const { return Previous.Bounds; }
-    const engine::Bounds& CurrentBounds() const { return Current.Bounds; }
+    const engine::Bounds& PreviousBounds() const { return previous.bounds; }
+    const engine::Bounds& CurrentBounds() const { return current.bounds; }
 };
 
 struct EntityTransformChangeData {
-    EntityRef Entity;
-    TransformSnapshot Previous, Current;
+    EntityRef entity;
+    TransformSnapshot previous, current;
 };
 
 // All that happens to entities is told here, so that trees and inspectors need not listen to each of them. What was held
@@ -73,9 +73,9 @@ public:
     static int Count();
 
 private:
-    bool m_disposed = false;
+    bool disposed_ = false;
 };
 inline DeferToken DeferCallbacks() { return {}; }
 
 }  // namespace RuntimeEditorEvents
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

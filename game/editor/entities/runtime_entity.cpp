@@ -17,7 +17,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 // Puts the group amid the selection, and the selection into it.
@@ -77,31 +77,31 @@ Vec3 RuntimeEntityBase::SavedAngles() const {
 void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
     using T = RuntimeEntityBase;
     t.Name("VYRGames.RuntimeEditor.RuntimeEntityBase").Base<Behaviour>();
-    t.Field("m_dontAllowEntityRename", &T::m_dontAllowEntityRename).With(FormerName{"m_dontShowNamePropertyControl"});
-    t.Field("m_dontAllowDuplication", &T::m_dontAllowDuplication);
-    t.Field("m_dontAllowReparent", &T::m_dontAllowReparent);
-    t.Field("m_dontAllowSaving", &T::m_dontAllowSaving);
-    t.Field("m_allowOutline", &T::m_allowOutline);
+    t.Field("m_dontAllowEntityRename", &T::dontAllowEntityRename).With(FormerName{"m_dontShowNamePropertyControl"});
+    t.Field("m_dontAllowDuplication", &T::dontAllowDuplication);
+    t.Field("m_dontAllowReparent", &T::dontAllowReparent);
+    t.Field("m_dontAllowSaving", &T::dontAllowSaving);
+    t.Field("m_allowOutline", &T::allowOutline);
 }
 
 void RuntimeEditableEntity::OnStart() {
     RuntimeEntityBase::OnStart();
-    m_originalScale = GetTransform().LocalScale();
+    originalScale_ = GetTransform().LocalScale();
 }
 
 LanguageKey RuntimeEditableEntity::TreeName() const { return LanguageKey("preformatted", "{0}").With(Name()); }
 
 std::shared_ptr<EntityRestoreData> RuntimeEditableEntity::EncapsulateSaveableData() const {
-    if (m_isEntityGroup) return std::make_shared<EntityGroupRestorationData>(GetObject());
-    if (!m_assetProxy.IsEmpty()) return std::make_shared<PropEntityRestorationData>(GetObject(), m_assetProxy);
+    if (isEntityGroup) return std::make_shared<EntityGroupRestorationData>(GetObject());
+    if (!assetProxy.IsEmpty()) return std::make_shared<PropEntityRestorationData>(GetObject(), assetProxy);
     Log::Error(
-        fmt::format("Error saving entity {} (asset proxy {}).", GetHierarchyPath(GetTransform()), m_assetProxy.ToString()),
+        fmt::format("Error saving entity {} (asset proxy {}).", GetHierarchyPath(GetTransform()), assetProxy.ToString()),
         this);
     return nullptr;
 }
 
 UndoOperationPtr RuntimeEditableEntity::CompleteDuplication(bool createUndo) {
-    m_predefinedObjectId.clear();
+    predefinedObjectId.clear();
     return createUndo ? EntityLifetimeCommand::ForActivationEvent(*this) : nullptr;
 }
 
@@ -112,7 +112,7 @@ DeletedObjectLink* RuntimeEditableEntity::DeleteEntity() {
 }
 
 DeletedObjectLink* RuntimeEditableEntity::DeleteEntity(bool pushUndoCommand) {
-    DeletedObjectLink* const link = IsPredefinedObject() ? &DeletedObjectLink::Create(m_predefinedObjectId, *this) : nullptr;
+    DeletedObjectLink* const link = IsPredefinedObject() ? &DeletedObjectLink::Create(predefinedObjectId, *this) : nullptr;
     if (link) link->Initialize(*this, false);
     if (pushUndoCommand) UndoManager::PushAction(EntityLifetimeCommand::ForDeletionEvent(*this, link));
     DestroyNow(&GetObject());
@@ -141,7 +141,7 @@ RuntimeEditableEntity& RuntimeEditableEntity::CreateEntityGroup(bool pushUndoCom
 
     auto deferred = RuntimeEditorEvents::DeferCallbacks();  // whoever hears of it must see a group
     auto& group = object.Add<RuntimeEditableEntity>();
-    group.m_isEntityGroup = true;
+    group.isEntityGroup = true;
     deferred.Dispose();
 
     std::vector<UndoOperationPtr> moves;
@@ -154,19 +154,19 @@ RuntimeEditableEntity& RuntimeEditableEntity::CreateEntityGroup(bool pushUndoCom
 
 std::optional<std::string> RuntimeEditableEntity::GetPredefinedObjectIdOrNull(const SceneObject* obj) {
     const auto* entity = obj ? obj->Get<RuntimeEditableEntity>() : nullptr;
-    return entity && entity->IsPredefinedObject() ? std::optional(entity->m_predefinedObjectId) : std::nullopt;
+    return entity && entity->IsPredefinedObject() ? std::optional(entity->predefinedObjectId) : std::nullopt;
 }
 
 void RuntimeEditableEntity::Describe(Type<RuntimeEditableEntity>& t) {
     using T = RuntimeEditableEntity;
     t.Name("VYRGames.RuntimeEditor.RuntimeEditableEntity").Base<RuntimeEntityBase>();
-    t.Field("m_predefinedObjectId", &T::m_predefinedObjectId);
-    t.Field("m_isEntityGroup", &T::m_isEntityGroup);
-    t.Field("m_assetProxy", &T::m_assetProxy);
-    t.Field("m_notViewable", &T::m_notViewable);
-    t.Field("m_notSelectable", &T::m_notSelectable);
-    t.Field("m_notVisible", &T::m_notVisible);
-    t.Field("m_dontAllowDelete", &T::m_dontAllowDelete);
+    t.Field("m_predefinedObjectId", &T::predefinedObjectId);
+    t.Field("m_isEntityGroup", &T::isEntityGroup);
+    t.Field("m_assetProxy", &T::assetProxy);
+    t.Field("m_notViewable", &T::notViewable);
+    t.Field("m_notSelectable", &T::notSelectable);
+    t.Field("m_notVisible", &T::notVisible);
+    t.Field("m_dontAllowDelete", &T::dontAllowDelete);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -11,7 +11,7 @@
 #include "game/editor/entities/object_tree_viewable.h"
 #include "game/editor/undo/undo_manager.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 class DeletedObjectLink;
 class EntityRestoreData;
@@ -19,15 +19,15 @@ class EntityRestoreData;
 // Makes a scene object a part of the level: listed, selected, undone and saved. It tells RuntimeEditorEvents of its life.
 class RuntimeEntityBase : public engine::Behaviour {
 public:
-    bool m_dontAllowEntityRename = false, m_dontAllowDuplication = false, m_dontAllowReparent = false;
-    bool m_dontAllowSaving = false, m_allowOutline = true;
-    bool Selectable = true;  // for tools, while the game runs
+    bool dontAllowEntityRename = false, dontAllowDuplication = false, dontAllowReparent = false;
+    bool dontAllowSaving = false, allowOutline = true;
+    bool selectable = true;  // for tools, while the game runs
 
-    virtual bool EntityCanBeDuplicated() const { return !m_dontAllowDuplication; }
-    bool EntityCanBeReparented() const { return !m_dontAllowReparent; }
-    bool EntityCanBeRenamed() const { return !m_dontAllowEntityRename; }
-    bool EntityCanBeSaved() const { return !m_dontAllowSaving; }
-    bool AllowOutline() const { return m_allowOutline; }
+    virtual bool EntityCanBeDuplicated() const { return !dontAllowDuplication; }
+    bool EntityCanBeReparented() const { return !dontAllowReparent; }
+    bool EntityCanBeRenamed() const { return !dontAllowEntityRename; }
+    bool EntityCanBeSaved() const { return !dontAllowSaving; }
+    bool AllowOutline() const { return allowOutline; }
 
     virtual std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const = 0;  // null: it cannot be saved
 
@@ -61,19 +61,19 @@ private:
 // A prop that was placed, a group, or a predefined object: one that comes with the scene, and is known there by an id.
 class RuntimeEditableEntity final : public RuntimeEntityBase, public IObjectTreeViewable {
 public:
-    std::string m_predefinedObjectId;
-    AssetProxy m_assetProxy;  // SceneObjectUtils::InstantiateProp sets it. A predefined object needs one to be deleted
-    bool m_isEntityGroup = false;
-    bool m_notViewable = false, m_notSelectable = false, m_notVisible = false, m_dontAllowDelete = false;
+    std::string predefinedObjectId;
+    AssetProxy assetProxy;  // SceneObjectUtils::InstantiateProp sets it. A predefined object needs one to be deleted
+    bool isEntityGroup = false;
+    bool notViewable = false, notSelectable = false, notVisible = false, dontAllowDelete = false;
 
-    const std::string& PredefinedObjectId() const { return m_predefinedObjectId; }
-    bool IsPredefinedObject() const { return !m_predefinedObjectId.empty(); }
-    bool EntityIsHidden() const { return m_notVisible; }
-    bool EntityCanBeDeleted() const { return !m_dontAllowDelete; }
-    bool IsEntityGroup() const { return m_isEntityGroup; }
-    bool IsSelectable() const { return !m_notSelectable; }
-    engine::Vec3 OriginalScale() const { return m_originalScale; }  // that of its first frame
-    const AssetProxy& AssetData() const { return m_assetProxy; }
+    const std::string& PredefinedObjectId() const { return predefinedObjectId; }
+    bool IsPredefinedObject() const { return !predefinedObjectId.empty(); }
+    bool EntityIsHidden() const { return notVisible; }
+    bool EntityCanBeDeleted() const { return !dontAllowDelete; }
+    bool IsEntityGroup() const { return isEntityGroup; }
+    bool IsSelectable() const { return !notSelectable; }
+    engine::Vec3 OriginalScale() const { return originalScale_; }  // that of its first frame
+    const AssetProxy& AssetData() const { return assetProxy; }
 
     // They destroy the object at once, and give the link that a predefined one leaves. Tools want
     // SceneObjectUtils::DestroyObject, which minds the children too.
@@ -90,9 +90,9 @@ public:
     std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const override;
     UndoOperationPtr CompleteDuplication(bool createUndo) override;
 
-    bool IsDropTarget() const override { return m_isEntityGroup; }
-    bool CanBeSelectedInHierarchy() const override { return !m_notSelectable; }
-    bool CanBeShownInHierarchy() const override { return !m_notViewable; }
+    bool IsDropTarget() const override { return isEntityGroup; }
+    bool CanBeSelectedInHierarchy() const override { return !notSelectable; }
+    bool CanBeShownInHierarchy() const override { return !notViewable; }
     bool IsEnabledInHierarchy() const override { return !IsDestroyed() && GetObject().ActiveInHierarchy(); }
     LanguageKey TreeName() const override;
 
@@ -101,7 +101,7 @@ public:
     static void Describe(engine::Type<RuntimeEditableEntity>&);
 
 private:
-    engine::Vec3 m_originalScale = engine::Vec3::One();
+    engine::Vec3 originalScale_ = engine::Vec3::One();
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

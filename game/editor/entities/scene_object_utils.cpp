@@ -19,19 +19,19 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::SceneObjectUtils {
+namespace game::SceneObjectUtils {
 namespace {
 
 std::set<std::string> _removedPropGuids;
 
 bool IsRemoved(const AssetProxy& asset) {
     return asset.AssetSourceType() == AssetSource::Addressable && !asset.IsEmpty() &&
-           _removedPropGuids.contains(asset.m_assetReference->guid);
+           _removedPropGuids.contains(asset.assetReference->guid);
 }
 
 void LogMissing(const AssetProxy& asset, std::string_view debugName) {
     if (asset.AssetSourceType() == AssetSource::Resource)
-        Log::Error("Failed to instantiate prop from resource path " + asset.m_assetResourcePath + ". Load returned null.");
+        Log::Error("Failed to instantiate prop from resource path " + asset.assetResourcePath + ". Load returned null.");
     else if (!asset.IsEmpty())
         Log::Error(fmt::format("Failed to instantiate {} (name: {}). Was a serializable prop removed from the game?",
                                asset.ToString(), debugName.empty() ? "unspecified" : debugName));
@@ -70,7 +70,7 @@ SceneObject& InstantiateProp(const AssetProxy& asset, Transform* parent, std::st
         return CreateErrorCubeObject(asset, parent, debugName);
     }
     SceneObject& prop = Instantiate(*original, parent);
-    if (auto* entity = prop.Get<RuntimeEditableEntity>()) entity->m_assetProxy = asset;
+    if (auto* entity = prop.Get<RuntimeEditableEntity>()) entity->assetProxy = asset;
     return prop;
 }
 
@@ -84,7 +84,7 @@ SceneObject& CreateErrorCubeObject(const AssetProxy& asset, Transform* parent, s
     SceneObject& cube = Assets::Instantiate("RuntimeEditor/missing_prop", parent);
     cube.SetName("Missing Prop");
     for (auto* label : cube.GetAll<ui::canvas::Label>(Where::Below)) label->text = debugName;
-    cube.Get<RuntimeEditableEntity>()->m_assetProxy = asset;
+    cube.Get<RuntimeEditableEntity>()->assetProxy = asset;
     return cube;
 }
 
@@ -133,4 +133,4 @@ void ResetObjectPosition(SceneObject& obj) {
         if (!joint->Connected()) joint->SetConnectedAnchor(joint->GetTransform().PointToWorld(joint->Anchor()));
 }
 
-}  // namespace VYRGames::RuntimeEditor::SceneObjectUtils
+}  // namespace game::SceneObjectUtils

@@ -8,7 +8,7 @@
 #include "game/editor/entities/asset_proxy.h"
 
 // How tools make, delete and rename the objects of a level.
-namespace VYRGames::RuntimeEditor::SceneObjectUtils {
+namespace game::SceneObjectUtils {
 
 // The prop keeps the local pose of its template, and its entity learns the proxy. What cannot be made is logged, and a
 // cube with the debug name on it stands in. No undo step: see EntityLifetimeCommand::ForActivationEvent.
@@ -31,4 +31,4 @@ std::string SanitizeName(std::string_view);  // leaves letters, digits, white sp
 // After every change of a pose: joints that hold on to the world take hold where they are now.
 void ResetObjectPosition(engine::SceneObject&);
 
-}  // namespace VYRGames::RuntimeEditor::SceneObjectUtils
+}  // namespace game::SceneObjectUtils

@@ -17,10 +17,9 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
-using game::DialogUtil;
 using Objects = std::vector<Ref<SceneObject>>;
 using Groups = std::vector<Ref<RuntimeEditableEntity>>;
 
@@ -67,7 +66,7 @@ void AskForNewGroup() {
 }
 
 void AskForExistingGroup() {
-    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    std::vector<ListSelectionItem> items;
     for (const auto& group : FindExistingGroups())
         items.push_back({group->Name(), [group] {
                              if (group) SelectionOperations::AddSelectionToGroup(*group);
@@ -152,21 +151,21 @@ void AddSelectionToGroup(RuntimeEditableEntity& group) {
 }  // namespace SelectionOperations
 
 void DeleteSelectionHelper::OnStart() {
-    if (!m_onSelectionDeletableChanged.HasWired()) return;
+    if (!onSelectionDeletableChanged.HasWired()) return;
     Selection::OnSelectionChanged.Add(this, &DeleteSelectionHelper::Evaluate);
-    m_lastEvaluatedDeletableState =
+    lastEvaluatedDeletableState_ =
         !SelectionOperations::CanAnySelectedObjectBeDeleted();  // so that the first answer is news
     Evaluate();
 }
 
 void DeleteSelectionHelper::Evaluate() {
     const bool deletable = SelectionOperations::CanAnySelectedObjectBeDeleted();
-    if (std::exchange(m_lastEvaluatedDeletableState, deletable) != deletable) m_onSelectionDeletableChanged.Raise(deletable);
+    if (std::exchange(lastEvaluatedDeletableState_, deletable) != deletable) onSelectionDeletableChanged.Raise(deletable);
 }
 
 void DeleteSelectionHelper::Describe(Type<DeleteSelectionHelper>& t) {
     t.Name("VYRGames.RuntimeEditor.DeleteSelectionHelper").Base<Behaviour>();
-    t.Field("m_onSelectionDeletableChanged", &DeleteSelectionHelper::m_onSelectionDeletableChanged);
+    t.Field("m_onSelectionDeletableChanged", &DeleteSelectionHelper::onSelectionDeletableChanged);
     t.Method("DestroySelectedObjects", [](DeleteSelectionHelper&) { SelectionOperations::DestroySelectedObjects(); });
     t.Method("RestoreSelectedDeletedObjects",
              [](DeleteSelectionHelper&) { SelectionOperations::RestoreSelectedDeletedObjects(); });
@@ -182,4 +181,4 @@ void CreateGroupHelper::Describe(Type<CreateGroupHelper>& t) {
     t.Method("CreateEntityGroup", [](CreateGroupHelper&) { SelectionOperations::CreateEntityGroup(); });
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

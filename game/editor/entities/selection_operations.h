@@ -4,7 +4,7 @@
 #include "engine/scene/wired_event.h"
 #include "game/editor/entities/runtime_entity.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // What buttons and keys do to the selection. What changes several objects is one undo step.
 namespace SelectionOperations {
@@ -26,7 +26,7 @@ inline constinit engine::Event<RuntimeEditableEntity&> OnRevealGroup;  // for tr
 
 class DeleteSelectionHelper final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_onSelectionDeletableChanged;
+    engine::WiredEvent<bool> onSelectionDeletableChanged;
 
     void OnStart() override;
 
@@ -35,7 +35,7 @@ public:
 private:
     void Evaluate();
 
-    bool m_lastEvaluatedDeletableState = false;
+    bool lastEvaluatedDeletableState_ = false;
 };
 
 class DuplicateSelectionHelper final : public engine::Behaviour {
@@ -48,4 +48,4 @@ public:
     static void Describe(engine::Type<CreateGroupHelper>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -8,50 +8,44 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 float RigidbodyData::Mass() const {
-    if (!m_rigidbody) Log::Error("Error getting Rigidbody mass (component missing).", this);
-    return m_rigidbody ? m_rigidbody->Mass() : 0;
+    if (!rigidbody) Log::Error("Error getting Rigidbody mass (component missing).", this);
+    return rigidbody ? rigidbody->Mass() : 0;
 }
 
 // A level that was saved without the body holds a mass of 0.
 void RigidbodyData::SetMass(float mass) {
-    if (!m_rigidbody) Log::Error("Error setting Rigidbody mass (component missing).", this);
-    else if (mass > 0) m_rigidbody->SetMass(mass);
+    if (!rigidbody) Log::Error("Error setting Rigidbody mass (component missing).", this);
+    else if (mass > 0) rigidbody->SetMass(mass);
 }
 
 void RigidbodyData::RecordState() {
-    if (m_rigidbody) recordedMass_ = m_rigidbody->Mass();
+    if (rigidbody) recordedMass_ = rigidbody->Mass();
 }
 
 void RigidbodyData::RestoreState() {
-    if (m_rigidbody && recordedMass_) m_rigidbody->SetMass(*recordedMass_);
+    if (rigidbody && recordedMass_) rigidbody->SetMass(*recordedMass_);
 }
 
 void EntityToggleCollidableStateData::OnDataLoaded() {
-    if (m_collidersChildObj) m_collidersChildObj->SetActive(m_isCollidable);
+    if (collidersChildObj) collidersChildObj->SetActive(isCollidable);
     else Log::Error("Error setting entity collidable state (object reference missing/unassigned).", this);
 }
 
 void RigidbodyData::Describe(Type<RigidbodyData>& t) {
     t.Name("RigidbodyData").Base<Behaviour>();
-    t.Field("m_entityGuid", &RigidbodyData::m_entityGuid);
-    t.Field("m_rigidbody", &RigidbodyData::m_rigidbody);
+    t.Field("m_entityGuid", &RigidbodyData::entityGuid);
+    t.Field("m_rigidbody", &RigidbodyData::rigidbody);
     t.Property("Saveable_Mass", &RigidbodyData::Mass, &RigidbodyData::SetMass).With(Saveable{"mass"});
 }
 
 void EntityToggleCollidableStateData::Describe(Type<EntityToggleCollidableStateData>& t) {
     t.Name("EntityToggleCollidableStateData").Base<Behaviour>();
-    t.Field("m_isCollidable", &EntityToggleCollidableStateData::m_isCollidable).With(Saveable{"iscollidable"});
-    t.Field("m_collidersChildObj", &EntityToggleCollidableStateData::m_collidersChildObj);
+    t.Field("m_isCollidable", &EntityToggleCollidableStateData::isCollidable).With(Saveable{"iscollidable"});
+    t.Field("m_collidersChildObj", &EntityToggleCollidableStateData::collidersChildObj);
 }
-
-}  // namespace VYRGames::RuntimeEditor
-
-namespace KRB {
-
-using namespace game;
 
 void SleepOnAwake::OnStart() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &SleepOnAwake::OnPlayStateChanged);
@@ -78,4 +72,4 @@ Task<> SleepOnAwake::Sleep() {
 
 void SleepOnAwake::Describe(Type<SleepOnAwake>& t) { t.Name("SleepOnAwake").Base<Behaviour>(); }
 
-}  // namespace KRB
+}  // namespace game

@@ -7,17 +7,17 @@
 #include "game/editor/saving/scene_edit_data.h"
 
 // What props keep of their physics. None of these has rows in the inspector.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 class RigidbodyData final : public engine::Behaviour, public ISaveableComponentData {
 public:
-    std::string m_entityGuid;
-    engine::Ref<engine::Body> m_rigidbody;
+    std::string entityGuid;
+    engine::Ref<engine::Body> rigidbody;
 
     void RecordState();
     void RestoreState();
 
-    std::string DataGuid() const override { return m_entityGuid; }
+    std::string DataGuid() const override { return entityGuid; }
     static void Describe(engine::Type<RigidbodyData>&);
 
 private:
@@ -29,8 +29,8 @@ private:
 
 class EntityToggleCollidableStateData final : public engine::Behaviour, public ISaveableComponentData {
 public:
-    bool m_isCollidable = true;
-    engine::Ref<engine::SceneObject> m_collidersChildObj;
+    bool isCollidable = true;
+    engine::Ref<engine::SceneObject> collidersChildObj;
 
     std::string DataGuid() const override { return "entity_collidable_state_data"; }
     void OnDataLoaded() override;
@@ -39,12 +39,8 @@ public:
     static void Describe(engine::Type<EntityToggleCollidableStateData>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
-
-namespace KRB {
-
 // Lets the bodies of a prop begin at rest, whenever it is made or a run begins, and keeps its joints whole meanwhile.
-class SleepOnAwake final : public engine::Behaviour, public game::IRestoreCallback {
+class SleepOnAwake final : public engine::Behaviour, public IRestoreCallback {
 public:
     void SleepAfterFrame() { Sleep().Forget(); }
 
@@ -60,4 +56,4 @@ private:
     void OnPlayStateChanged(bool playing);
 };
 
-}  // namespace KRB
+}  // namespace game

@@ -8,14 +8,14 @@
 #include "game/editor/inspector/presets/asset_options.h"
 
 // What a level's maker can change about the look of a prop. The shader Props/Looks/Surface knows all their values.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
-class VisibilityData : public Inspector::BaseInspectableData {
+class VisibilityData : public BaseInspectableData {
 public:
-    bool IsVisible = true;
-    bool m_showInEditorWhenHidden = false;           // as a ghost, so that it can still be selected
-    engine::Ref<engine::Renderer> m_targetRenderer;  // none: that of its object
-    engine::Ref<engine::Material> m_disabledMaterial, m_originalMaterial;
+    bool isVisible = true;
+    bool showInEditorWhenHidden = false;           // as a ghost, so that it can still be selected
+    engine::Ref<engine::Renderer> targetRenderer;  // none: that of its object
+    engine::Ref<engine::Material> disabledMaterial, originalMaterial;
 
     std::string DataGuid() const override { return "visibility_data"; }
     void ApplyPropertyChanges() override;
@@ -31,27 +31,27 @@ protected:
 private:
     void OnPlayStateChanged(bool);
 
-    engine::Ref<canvas::CanvasGroup> SubContentGroup;
+    engine::Ref<canvas::CanvasGroup> subContentGroup_;
 };
 
 // A texture out of a list, how it lies, and the ground that goes with it.
-class TextureData final : public VisibilityData, public game::ISurface {
+class TextureData final : public VisibilityData, public ISurface {
 public:
-    std::string m_mainTextureKey;
-    int m_rotationIndex = 0;  // quarter turns
-    engine::Vec2 m_tilingValue{1, 1}, m_offsetValue;
-    float m_alpha = 1;
-    bool m_stochastic = false;  // hides that it repeats
-    engine::Ref<Inspector::TexturePropertyOptions> m_mainTextures;
-    engine::Ref<engine::Material> m_transparentMaterial;
+    std::string mainTextureKey;
+    int rotationIndex = 0;  // quarter turns
+    engine::Vec2 tilingValue{1, 1}, offsetValue;
+    float alpha = 1;
+    bool stochastic = false;  // hides that it repeats
+    engine::Ref<TexturePropertyOptions> mainTextures;
+    engine::Ref<engine::Material> transparentMaterial;
 
-    bool SupportsTransparency() const { return bool(m_transparentMaterial); }
+    bool SupportsTransparency() const { return bool(transparentMaterial); }
     float EffectiveAlpha() const;  // with that of the tint. Never so faint that it is lost
     void CopyTilingProperties(const TextureData&);
     void RotateClockwise() { Rotate(1); }
     void RotateCounterClockwise() { Rotate(3); }
 
-    const game::SurfaceData& GetSurfaceData(engine::Vec3) const override { return game::SurfaceLibrary::Get(surface_); }
+    const SurfaceData& GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface_); }
 
     std::string DataGuid() const override { return "texture_data"; }
     void ApplyPropertyChanges() override;
@@ -62,21 +62,21 @@ public:
 private:
     void CreateVisualPropertyControls(engine::SceneObject& parent) override;
     void Rotate(int quarters);
-    const Inspector::TexturePropertyOption* ChooseTexture();
+    const TexturePropertyOption* ChooseTexture();
 
-    game::SurfaceType surface_ = game::SurfaceType::Default;
+    SurfaceType surface_ = SurfaceType::Default;
 };
 
 // Up to three colours, for three groups of renderers.
-class TintData final : public Inspector::BaseInspectableData {
+class TintData final : public BaseInspectableData {
 public:
     using Renderers = std::vector<engine::Ref<engine::Renderer>>;
 
-    engine::Colour m_mainTintColor = engine::Colour::White(), m_secondaryTintColor = engine::Colour::White();
-    engine::Colour m_tertiaryTintColor = engine::Colour::White();
+    engine::Colour mainTintColor = engine::Colour::White(), secondaryTintColor = engine::Colour::White();
+    engine::Colour tertiaryTintColor = engine::Colour::White();
     Renderers mainTargetRenderers, secondaryTargetRenderers, tertiaryTargetRenderers;
-    bool m_hasTintMask = false;  // the main renderers take the second colour too, where their texture is transparent
-    bool m_softEdge = true;      // between these two
+    bool hasTintMask = false;  // the main renderers take the second colour too, where their texture is transparent
+    bool softEdge = true;      // between these two
 
     std::string DataGuid() const override { return "tint_data"; }
     void ApplyPropertyChanges() override;
@@ -88,7 +88,7 @@ public:
 private:
     TextureData* TransparentTexture() const;  // nullptr: the prop cannot be seen through
 
-    float m_lastAppliedTintAlpha = 1;
+    float lastAppliedTintAlpha_ = 1;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

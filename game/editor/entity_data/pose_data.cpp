@@ -8,9 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
-
-using namespace Inspector;
+namespace game {
 
 Vec3 TransformData::Position() const { return GetTransform().Position(); }
 Vec3 TransformData::Scale() const { return GetTransform().LocalScale(); }
@@ -40,19 +38,19 @@ void TransformData::CreateControlsUI(SceneObject& parent) {
     Vector3Property(*this, "Scale", "m_scaleValue", parent);
 }
 
-Transform& LinkedPoseData::Target() const { return m_objLink ? m_objLink->GetTransform() : GetTransform(); }
+Transform& LinkedPoseData::Target() const { return objLink ? objLink->GetTransform() : GetTransform(); }
 
 void LinkedPoseData::SetLinkGuid(const std::string& guid) {
-    m_objLink = guid.empty() ? nullptr : ChildObjLink::TryFindChild(&GetObject(), guid);
-    if (!guid.empty() && !m_objLink) Log::Error("Unable to find child object link with guid " + guid, this);
+    objLink = guid.empty() ? nullptr : ChildObjLink::TryFindChild(&GetObject(), guid);
+    if (!guid.empty() && !objLink) Log::Error("Unable to find child object link with guid " + guid, this);
 }
 
 void EntityRotationData::OnDataLoaded() {
-    if (const auto loaded = std::exchange(m_loadedRotation, {})) Target().SetLocalRotation(*loaded);
+    if (const auto loaded = std::exchange(loadedRotation_, {})) Target().SetLocalRotation(*loaded);
 }
 
-void Props::EntityScaleData::OnDataLoaded() {
-    if (const auto loaded = std::exchange(m_loadedScale, {})) Target().SetLocalScale(*loaded);
+void EntityScaleData::OnDataLoaded() {
+    if (const auto loaded = std::exchange(loadedScale_, {})) Target().SetLocalScale(*loaded);
 }
 
 void TransformData::Describe(Type<TransformData>& t) {
@@ -64,8 +62,8 @@ void TransformData::Describe(Type<TransformData>& t) {
 
 void LinkedPoseData::Describe(Type<LinkedPoseData>& t) {
     t.Name("LinkedPoseData").Base<Behaviour>();
-    t.Field("m_entityGuid", &LinkedPoseData::m_entityGuid);
-    t.Field("m_objLink", &LinkedPoseData::m_objLink);
+    t.Field("m_entityGuid", &LinkedPoseData::entityGuid);
+    t.Field("m_objLink", &LinkedPoseData::objLink);
     t.Property("Saveable_Entity_Guid", &LinkedPoseData::LinkGuid, &LinkedPoseData::SetLinkGuid)
         .With(Saveable{"entity_link_guid"});
 }
@@ -74,16 +72,16 @@ void EntityRotationData::Describe(Type<EntityRotationData>& t) {
     t.Name("EntityRotationData").Base<LinkedPoseData>();
     t.Property(
          "Saveable_Rotation", [](const EntityRotationData& data) { return data.Target().LocalRotation(); },
-         [](EntityRotationData& data, Quat rotation) { data.m_loadedRotation = rotation; })
+         [](EntityRotationData& data, Quat rotation) { data.loadedRotation_ = rotation; })
         .With(Saveable{"local_rotation"});
 }
 
-void Props::EntityScaleData::Describe(Type<EntityScaleData>& t) {
+void EntityScaleData::Describe(Type<EntityScaleData>& t) {
     t.Name("EntityScaleData").Base<LinkedPoseData>();
     t.Property(
          "Saveable_Scale", [](const EntityScaleData& data) { return data.Target().LocalScale(); },
-         [](EntityScaleData& data, Vec3 scale) { data.m_loadedScale = scale; })
+         [](EntityScaleData& data, Vec3 scale) { data.loadedScale_ = scale; })
         .With(Saveable{"local_scale"});
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

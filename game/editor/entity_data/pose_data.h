@@ -4,10 +4,10 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 
 // Poses that a prop keeps besides the one that every entity is saved with.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // The pose as numbers to type.
-class TransformData final : public Inspector::BaseInspectableData {
+class TransformData final : public BaseInspectableData {
 public:
     // In the world, but for the scale. They are the transform's own values: tools move it too.
     engine::Vec3 Position() const;
@@ -34,17 +34,17 @@ private:
 // Saves something of the pose of a linked child, or else of its own object. An object may have several.
 class LinkedPoseData : public engine::Behaviour, public ISaveableComponentData {
 public:
-    std::string m_entityGuid;
-    engine::Ref<ChildObjLink> m_objLink;
+    std::string entityGuid;
+    engine::Ref<ChildObjLink> objLink;
 
-    std::string DataGuid() const override { return m_entityGuid; }
+    std::string DataGuid() const override { return entityGuid; }
     static void Describe(engine::Type<LinkedPoseData>&);
 
 protected:
     engine::Transform& Target() const;
 
 private:
-    std::string LinkGuid() const { return m_objLink ? m_objLink->m_entityGuid : ""; }
+    std::string LinkGuid() const { return objLink ? objLink->entityGuid : ""; }
     void SetLinkGuid(const std::string&);
 };
 
@@ -55,10 +55,8 @@ public:
     static void Describe(engine::Type<EntityRotationData>&);
 
 private:
-    std::optional<engine::Quat> m_loadedRotation;
+    std::optional<engine::Quat> loadedRotation_;
 };
-
-namespace Props {
 
 class EntityScaleData final : public LinkedPoseData {
 public:
@@ -66,8 +64,7 @@ public:
     static void Describe(engine::Type<EntityScaleData>&);
 
 private:
-    std::optional<engine::Vec3> m_loadedScale;
+    std::optional<engine::Vec3> loadedScale_;
 };
 
-}  // namespace Props
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -4,21 +4,21 @@
 
 #include "game/framework/util/words.h"
 
-using VYRFramework::InCapitals;
+using game::InCapitals;
 
-namespace VYRGames::RuntimeEditor::Filtering {
+namespace game {
 
 bool EqualsIgnoringCase(std::string_view a, std::string_view b) { return a == b || InCapitals(a) == InCapitals(b); }
 
 bool FilterState::IsHiddenByFilter(std::string_view id) const {
-    return std::ranges::any_of(m_filters, [&](const std::string& each) { return EqualsIgnoringCase(each, id); });
+    return std::ranges::any_of(filters_, [&](const std::string& each) { return EqualsIgnoringCase(each, id); });
 }
 
 void FilterState::SetHiddenByFilter(std::string_view id, bool hidden) {
     if (IsHiddenByFilter(id) == hidden) return;
-    if (hidden) m_filters.emplace_back(id);
-    else std::erase_if(m_filters, [&](const std::string& each) { return EqualsIgnoringCase(each, id); });
+    if (hidden) filters_.emplace_back(id);
+    else std::erase_if(filters_, [&](const std::string& each) { return EqualsIgnoringCase(each, id); });
     UpdateVisibility();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Filtering
+}  // namespace game

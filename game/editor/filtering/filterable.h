@@ -6,7 +6,7 @@
 
 // The rule of all lists of the editor: each filter has an id, each item knows the ids that hide it, and it is shown while
 // there are none.
-namespace VYRGames::RuntimeEditor::Filtering {
+namespace game {
 
 class IFilterableContent {
 public:
@@ -35,7 +35,7 @@ public:
 // An item that keeps these ids itself. Their letter case does not count.
 class FilterState : public IFilterableItem {
 public:
-    bool IsHiddenByAnyFilter() const override { return !m_filters.empty(); }
+    bool IsHiddenByAnyFilter() const override { return !filters_.empty(); }
     bool IsHiddenByFilter(std::string_view id) const override;
     void SetHiddenByFilter(std::string_view id, bool hidden) override;
 
@@ -43,9 +43,9 @@ protected:
     virtual void UpdateVisibility() {}  // the ids have changed
 
 private:
-    std::vector<std::string> m_filters;
+    std::vector<std::string> filters_;
 };
 
 bool EqualsIgnoringCase(std::string_view, std::string_view);
 
-}  // namespace VYRGames::RuntimeEditor::Filtering
+}  // namespace game

@@ -9,28 +9,28 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Filtering {
+namespace game {
 
 void FilterableCollection::Add(IFilterableItem& item) {
-    if (ui::Contains(m_items, &item)) return;
-    m_items.push_back(&item);
-    OnItemAdded.Raise(item);
+    if (ui::Contains(items_, &item)) return;
+    items_.push_back(&item);
+    onItemAdded.Raise(item);
 }
 
-bool FilterableCollection::Remove(IFilterableItem& item) { return std::erase(m_items, &item) > 0; }
+bool FilterableCollection::Remove(IFilterableItem& item) { return std::erase(items_, &item) > 0; }
 
 bool FilterableCollection::AnyItemsHidden() const {
-    return std::ranges::any_of(m_items, &IFilterableItem::IsHiddenByAnyFilter);
+    return std::ranges::any_of(items_, &IFilterableItem::IsHiddenByAnyFilter);
 }
 
 void FilterableCollection::NotifyFiltersChanged() {
-    OnFiltersModified.Raise();
+    onFiltersModified.Raise();
     ForceUiRebuildAfterFilterChange();
 }
 
 void FilterableCollection::ForceUiRebuildAfterFilterChange() {
     List<ui::canvas::LayoutGroup*> groups;
-    for (IFilterableItem* item : m_items) {
+    for (IFilterableItem* item : items_) {
         const auto* component = dynamic_cast<Component*>(item);
         if (!component) return;  // such lists lay themselves out
         for (auto* group : component->GetAll<ui::canvas::LayoutGroup>(Where::Above, Inactive::Include))
@@ -50,8 +50,8 @@ void FilterStateHelper::Describe(Type<FilterStateHelper>& t) {
 }
 
 void FilterableItemsGroupParent::OnAwake() {
-    if (m_filterableCollection)
-        m_filterableCollection->OnFiltersModified.Add(this, &FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered);
+    if (filterableCollection)
+        filterableCollection->onFiltersModified.Add(this, &FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered);
 }
 
 void FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered() {
@@ -61,7 +61,7 @@ void FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered() {
 
 void FilterableItemsGroupParent::Describe(Type<FilterableItemsGroupParent>& t) {
     t.Name("VYRGames.RuntimeEditor.Filtering.FilterableItemsGroupParent").Base<Behaviour>();
-    t.Field("m_filterableCollection", &FilterableItemsGroupParent::m_filterableCollection);
+    t.Field("m_filterableCollection", &FilterableItemsGroupParent::filterableCollection);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Filtering
+}  // namespace game

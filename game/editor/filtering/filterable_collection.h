@@ -6,18 +6,18 @@
 #include "engine/scene/behaviour.h"
 #include "game/editor/filtering/filterable.h"
 
-namespace VYRGames::RuntimeEditor::Filtering {
+namespace game {
 
 // The items of one list, for its filters. It does not own them: an item is removed before it ends.
 class FilterableCollection final : public engine::Behaviour {
 public:
-    engine::Event<IFilterableItem&> OnItemAdded;
-    engine::Event<> OnFiltersModified;
+    engine::Event<IFilterableItem&> onItemAdded;
+    engine::Event<> onFiltersModified;
 
-    std::span<IFilterableItem* const> Items() const { return m_items; }
+    std::span<IFilterableItem* const> Items() const { return items_; }
     void Add(IFilterableItem&);  // each once
     bool Remove(IFilterableItem&);
-    void ClearItems() { m_items.clear(); }
+    void ClearItems() { items_.clear(); }
     bool AnyItemsHidden() const;
     void NotifyFiltersChanged();  // also lays out anew what holds the items
 
@@ -26,7 +26,7 @@ public:
 private:
     void ForceUiRebuildAfterFilterChange();
 
-    std::vector<IFilterableItem*> m_items;
+    std::vector<IFilterableItem*> items_;
 };
 
 // Switches its object off while a filter hides it.
@@ -41,7 +41,7 @@ protected:
 // A heading that goes when all items below it are hidden.
 class FilterableItemsGroupParent final : public engine::Behaviour {
 public:
-    engine::Ref<FilterableCollection> m_filterableCollection;
+    engine::Ref<FilterableCollection> filterableCollection;
 
     void EnableSelfIfChildItemsUnfiltered();
     void OnAwake() override;
@@ -49,4 +49,4 @@ public:
     static void Describe(engine::Type<FilterableItemsGroupParent>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor::Filtering
+}  // namespace game

@@ -5,12 +5,12 @@
 #include "game/editor/filtering/filterable_collection.h"
 
 // The controls that narrow a list. Each also judges the items that join the collection later.
-namespace VYRGames::RuntimeEditor::Filtering {
+namespace game {
 
 class SearchableContent final : public engine::Behaviour {
 public:
-    engine::Ref<FilterableCollection> m_filterableCollection;
-    engine::Ref<engine::ui::canvas::InputField> m_searchField;
+    engine::Ref<FilterableCollection> filterableCollection;
+    engine::Ref<engine::ui::canvas::InputField> searchField;
 
     void OnSearchFilterChanged(const std::string& text);
     void OnItemAdded(IFilterableItem&);
@@ -22,38 +22,38 @@ public:
     static void Describe(engine::Type<SearchableContent>&);
 
 private:
-    std::string m_filterId;
-    std::vector<std::string> m_wordCache;
+    std::string filterId_;
+    std::vector<std::string> wordCache_;
 };
 
 // The toggle of one category. Off hides it.
 class CategoryFilterControl final : public engine::Behaviour {
 public:
-    engine::Ref<engine::ui::canvas::Label> m_label;
-    engine::Ref<engine::ui::canvas::Toggle> m_toggleBox;
-    engine::WiredEvent<std::string, bool> m_onValueChange;  // the category, and whether it is hidden
+    engine::Ref<engine::ui::canvas::Label> label;
+    engine::Ref<engine::ui::canvas::Toggle> toggleBox;
+    engine::WiredEvent<std::string, bool> onValueChange;  // the category, and whether it is hidden
 
     static CategoryFilterControl& Create(const CategoryFilterControl& original, std::string category,
                                          engine::Transform* parent);
 
-    const std::string& Category() const { return m_category; }
-    void ResetToggle() { m_toggleBox->SetQuietly(true); }
-    void OnValueChanged(bool on) { m_onValueChange.Raise(m_category, !on); }
+    const std::string& Category() const { return category_; }
+    void ResetToggle() { toggleBox->SetQuietly(true); }
+    void OnValueChanged(bool on) { onValueChange.Raise(category_, !on); }
 
-    void OnAwake() override { m_toggleBox->changed.Add(this, &CategoryFilterControl::OnValueChanged); }
+    void OnAwake() override { toggleBox->changed.Add(this, &CategoryFilterControl::OnValueChanged); }
 
     static void Describe(engine::Type<CategoryFilterControl>&);
 
 private:
-    std::string m_category;
+    std::string category_;
 };
 
 // Has a toggle for each category that the items name.
 class CategoryFilter final : public engine::Behaviour {
 public:
-    engine::Ref<FilterableCollection> m_filterableCollection;
-    engine::Ref<CategoryFilterControl> m_controlTemplate;
-    engine::Ref<engine::Transform> m_controlParent;
+    engine::Ref<FilterableCollection> filterableCollection;
+    engine::Ref<CategoryFilterControl> controlTemplate;
+    engine::Ref<engine::Transform> controlParent;
 
     void AddCategory(std::string category);  // each once, in whatever letter case
     void AddCategoryFromItem(IFilterableItem&);
@@ -66,8 +66,8 @@ public:
     static void Describe(engine::Type<CategoryFilter>&);
 
 private:
-    std::vector<engine::Ref<CategoryFilterControl>> m_controls;
-    std::string m_filterId;
+    std::vector<engine::Ref<CategoryFilterControl>> controls_;
+    std::string filterId_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Filtering
+}  // namespace game

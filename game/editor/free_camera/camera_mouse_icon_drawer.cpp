@@ -9,40 +9,40 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void CameraMouseIconDrawer::OnAwake() {
-    m_canvasObj = &SceneObject::Create("SceneCameraGuiIconCanvas");
-    m_canvasObj->Add<ui::canvas::Canvas>().order = 10000;
-    m_cursorImage = &SceneObject::Create("Cursor", &m_canvasObj->GetTransform()).Add<ui::canvas::Image>();
-    m_cursorImage->raycasts = false;
-    m_cursorImage->SetEnabled(false);
+    canvasObj_ = &SceneObject::Create("SceneCameraGuiIconCanvas");
+    canvasObj_->Add<ui::canvas::Canvas>().order = 10000;
+    cursorImage_ = &SceneObject::Create("Cursor", &canvasObj_->GetTransform()).Add<ui::canvas::Image>();
+    cursorImage_->raycasts = false;
+    cursorImage_->SetEnabled(false);
 }
 
-void CameraMouseIconDrawer::OnDestroy() { Destroy(m_canvasObj.Get()); }
+void CameraMouseIconDrawer::OnDestroy() { Destroy(canvasObj_.Get()); }
 
 CameraGuiIcon CameraMouseIconDrawer::GetIcon(FreeCameraControlMode mode) const {
     switch (mode) {
-        case FreeCameraControlMode::Orbit: return m_iconOrbit;
-        case FreeCameraControlMode::Pan: return m_iconPan;
-        case FreeCameraControlMode::Dolly: return m_iconDolly;
-        case FreeCameraControlMode::Look: return m_iconLook;
+        case FreeCameraControlMode::Orbit: return iconOrbit;
+        case FreeCameraControlMode::Pan: return iconPan;
+        case FreeCameraControlMode::Dolly: return iconDolly;
+        case FreeCameraControlMode::Look: return iconLook;
         default: return {{}, {}, {}};
     }
 }
 
 void CameraMouseIconDrawer::Show(const CameraGuiIcon& icon) {
     const bool shown = bool(icon.sprite);
-    if (!m_cursorImage || m_cursorImage->Enabled() != shown) Screen::ShowCursor(!shown);
-    if (!m_cursorImage) return;
-    m_cursorImage->SetEnabled(shown);
+    if (!cursorImage_ || cursorImage_->Enabled() != shown) Screen::ShowCursor(!shown);
+    if (!cursorImage_) return;
+    cursorImage_->SetEnabled(shown);
     if (!shown) return;
 
     constexpr float kUsualDpi = 96;
-    m_cursorImage->sprite = icon.sprite;
-    m_cursorImage->Rectangle().SetPivot(icon.pivot);
-    m_cursorImage->Rectangle().SetSizeDelta(icon.size * (Screen::Dpi() / kUsualDpi));
-    m_cursorImage->GetTransform().SetPosition(OnCanvas(Input::MousePosition()));
+    cursorImage_->sprite = icon.sprite;
+    cursorImage_->Rectangle().SetPivot(icon.pivot);
+    cursorImage_->Rectangle().SetSizeDelta(icon.size * (Screen::Dpi() / kUsualDpi));
+    cursorImage_->GetTransform().SetPosition(OnCanvas(Input::MousePosition()));
 }
 
 void CameraGuiIcon::Describe(Type<CameraGuiIcon>& t) {
@@ -54,10 +54,10 @@ void CameraGuiIcon::Describe(Type<CameraGuiIcon>& t) {
 
 void CameraMouseIconDrawer::Describe(Type<CameraMouseIconDrawer>& t) {
     t.Name("VYRGames.RuntimeEditor.CameraMouseIconDrawer").Base<Behaviour>();
-    t.Field("m_iconDolly", &CameraMouseIconDrawer::m_iconDolly);
-    t.Field("m_iconLook", &CameraMouseIconDrawer::m_iconLook);
-    t.Field("m_iconOrbit", &CameraMouseIconDrawer::m_iconOrbit);
-    t.Field("m_iconPan", &CameraMouseIconDrawer::m_iconPan);
+    t.Field("m_iconDolly", &CameraMouseIconDrawer::iconDolly);
+    t.Field("m_iconLook", &CameraMouseIconDrawer::iconLook);
+    t.Field("m_iconOrbit", &CameraMouseIconDrawer::iconOrbit);
+    t.Field("m_iconPan", &CameraMouseIconDrawer::iconPan);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

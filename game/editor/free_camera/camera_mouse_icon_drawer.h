@@ -4,7 +4,7 @@
 #include "game/editor/free_camera/free_camera_input.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 struct CameraGuiIcon {
     engine::Ref<engine::Sprite> sprite;  // none: the system's cursor
@@ -16,13 +16,13 @@ struct CameraGuiIcon {
 // Beside a FreeCamera: shows what the mouse does to it, in place of the cursor.
 class CameraMouseIconDrawer final : public engine::Behaviour {
 public:
-    CameraGuiIcon m_iconDolly, m_iconLook, m_iconOrbit, m_iconPan;
+    CameraGuiIcon iconDolly, iconLook, iconOrbit, iconPan;
 
-    void SetMode(FreeCameraControlMode mode) { m_cameraState = mode; }
+    void SetMode(FreeCameraControlMode mode) { cameraState_ = mode; }
     CameraGuiIcon GetIcon(FreeCameraControlMode) const;
 
     void OnAwake() override;
-    void OnLateUpdate() override { Show(GetIcon(m_cameraState)); }
+    void OnLateUpdate() override { Show(GetIcon(cameraState_)); }
     void OnDisable() override { Show({}); }
     void OnDestroy() override;
 
@@ -32,9 +32,9 @@ public:
 private:
     void Show(const CameraGuiIcon&);
 
-    FreeCameraControlMode m_cameraState = FreeCameraControlMode::None;
-    engine::Ref<engine::SceneObject> m_canvasObj;
-    engine::Ref<engine::ui::canvas::Image> m_cursorImage;
+    FreeCameraControlMode cameraState_ = FreeCameraControlMode::None;
+    engine::Ref<engine::SceneObject> canvasObj_;
+    engine::Ref<engine::ui::canvas::Image> cursorImage_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -11,11 +11,11 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void FreeCamera::OnLateUpdate() {
     if (!IsFocusing()) {
-        input_.Read(m_input, Eye().GetTransform().Forward());
+        input_.Read(input, Eye().GetTransform().Forward());
         if (auto* icons = Get<CameraMouseIconDrawer>()) icons->SetMode(input_.mode);
         if (input_.doubleTap) TryFocusFromDoubleTap(*input_.doubleTap);
     }
@@ -31,14 +31,13 @@ void FreeCamera::OnLateUpdate() {
 void FreeCamera::OnDisable() {
     keepsKeys_.reset();
     input_ = {};
-    m_focusRoutine.reset();
+    focusRoutine_.reset();
 }
 
 void FreeCamera::Enable(bool on) { GetObject().SetActive(on); }
 
 void FreeCamera::Turn() {
-    const Vec2 turn =
-        input_.m_rotationInput * (input_.orbits ? Vec2{m_orbitSpeed, -m_orbitSpeed} : Vec2{m_lookSpeed, m_lookSpeed});
+    const Vec2 turn = input_.rotationInput * (input_.orbits ? Vec2{orbitSpeed, -orbitSpeed} : Vec2{lookSpeed, lookSpeed});
     if (turn != Vec2{}) Eye().GetTransform().SetRotation(AddRotation(Eye().GetTransform().Rotation(), turn.x, turn.y));
 }
 
@@ -49,34 +48,34 @@ Quat FreeCamera::AddRotation(Quat rotation, float yaw, float pitch) {
 }
 
 void FreeCamera::Move() {
-    if (input_.m_movementInput == Vec3{}) return;
+    if (input_.movementInput == Vec3{}) return;
     Transform &transform = GetTransform(), &eye = Eye().GetTransform();
-    const Vec3 move = input_.m_movementInput * (input_.m_useDeltaTimeForMovement ? Time::UnscaledDelta() : 1) * m_moveSpeed;
-    const Vec3 right = VYRFramework::RemoveY(eye.Right());
+    const Vec3 move = input_.movementInput * (input_.useDeltaTimeForMovement ? Time::UnscaledDelta() : 1) * moveSpeed;
+    const Vec3 right = RemoveY(eye.Right());
     const Vec3 step = input_.glides ? right * move.x + Cross(Vec3::Up(), right) * move.y : eye.DirectionToWorld(move);
 
     const std::optional<float> before = TryGetTerrainHeight();
     transform.SetPosition(transform.Position() + step);
     const std::optional<float> after = TryGetTerrainHeight();
     if (!before || !after) return;
-    const float wanted = m_minGroundClearance > 0 ? std::max(*before + step.y, m_minGroundClearance) : *before + step.y;
+    const float wanted = minGroundClearance > 0 ? std::max(*before + step.y, minGroundClearance) : *before + step.y;
     transform.SetPosition(transform.Position() + Vec3::Up() * (wanted - *after));
 }
 
 void FreeCamera::Fade() {
     const auto fade = [&](auto& input, float damping) {
-        input *= m_smoothInput && Dot(input, input) > FreeCameraInput::kLeastSquare ? 1 - damping : 0;
+        input *= smoothInput && Dot(input, input) > FreeCameraInput::kLeastSquare ? 1 - damping : 0;
     };
-    fade(input_.m_movementInput, m_smoothMovementDamping);
-    fade(input_.m_rotationInput, m_smoothRotationDamping);
+    fade(input_.movementInput, smoothMovementDamping);
+    fade(input_.rotationInput, smoothRotationDamping);
 }
 
 std::optional<float> FreeCamera::TryGetTerrainHeight() const {
-    if (m_terrainCastMaxDistance <= 0) return {};
+    if (terrainCastMaxDistance <= 0) return {};
     const Vec3 at = GetTransform().Position();
-    const Filter terrain{.layers = m_terrainLayerMask};
-    if (const auto below = Physics::Raycast({at, -Vec3::Up()}, m_terrainCastMaxDistance, terrain)) return below->distance;
-    const float half = m_terrainCastMaxDistance / 2;
+    const Filter terrain{.layers = terrainLayerMask};
+    if (const auto below = Physics::Raycast({at, -Vec3::Up()}, terrainCastMaxDistance, terrain)) return below->distance;
+    const float half = terrainCastMaxDistance / 2;
     if (const auto above = Physics::Raycast({at + Vec3::Up() * half, -Vec3::Up()}, half, terrain))
         return above->distance - half;
     return {};
@@ -85,47 +84,45 @@ std::optional<float> FreeCamera::TryGetTerrainHeight() const {
 void FreeCamera::TryFocusFromDoubleTap(Vec2 screen) {
     constexpr float kDistance = 10;
     const Camera& camera = Eye();
-    if (const auto hit =
-            Physics::Raycast(camera.RayAt(screen), camera.Far() - camera.Near(), {.layers = m_terrainLayerMask}))
+    if (const auto hit = Physics::Raycast(camera.RayAt(screen), camera.Far() - camera.Near(), {.layers = terrainLayerMask}))
         Focus(hit->point, kDistance);
 }
 
 void FreeCamera::Focus(const Bounds& box) {
-    Focus(box.centre,
-          VYRFramework::CameraUtility::CalculateDistanceRequiredToViewBounds(box, Eye(), m_boundsFocusViewportRegion));
+    Focus(box.centre, CameraUtility::CalculateDistanceRequiredToViewBounds(box, Eye(), boundsFocusViewportRegion));
 }
 
 void FreeCamera::Focus(Vec3 point, float distance) {
     const Camera& camera = Eye();
     const Vec3 start = GetTransform().Position(), goal = point - Eye().GetTransform().Forward() * distance;
-    m_focusRoutine = Glide{
-        start, goal, Lerp(m_focusLerpTime.x, m_focusLerpTime.y, Distance(start, goal) / (camera.Far() - camera.Near()))};
-    if (m_focusRoutine->seconds <= 0) StepGlide();
+    focusRoutine_ =
+        Glide{start, goal, Lerp(focusLerpTime.x, focusLerpTime.y, Distance(start, goal) / (camera.Far() - camera.Near()))};
+    if (focusRoutine_->seconds <= 0) StepGlide();
 }
 
 void FreeCamera::StepGlide() {
-    m_focusRoutine->done =
-        m_focusRoutine->seconds > 0 ? m_focusRoutine->done + Time::UnscaledDelta() / m_focusRoutine->seconds : 1;
-    GetTransform().SetPosition(Lerp(m_focusRoutine->start, m_focusRoutine->goal, m_focusRoutine->done));
-    if (m_focusRoutine->done >= 1) m_focusRoutine.reset();
+    focusRoutine_->done =
+        focusRoutine_->seconds > 0 ? focusRoutine_->done + Time::UnscaledDelta() / focusRoutine_->seconds : 1;
+    GetTransform().SetPosition(Lerp(focusRoutine_->start, focusRoutine_->goal, focusRoutine_->done));
+    if (focusRoutine_->done >= 1) focusRoutine_.reset();
 }
 
 void FreeCamera::Describe(Type<FreeCamera>& t) {
     t.Name("VYRGames.RuntimeEditor.FreeCamera").Base<Behaviour>();
-    t.Field("m_input", &FreeCamera::m_input);
-    t.Field("m_smoothInput", &FreeCamera::m_smoothInput);
-    t.Field("m_smoothMovementDamping", &FreeCamera::m_smoothMovementDamping);
-    t.Field("m_smoothRotationDamping", &FreeCamera::m_smoothRotationDamping);
-    t.Field("m_boundsFocusViewportRegion", &FreeCamera::m_boundsFocusViewportRegion);
-    t.Field("m_focusLerpTime", &FreeCamera::m_focusLerpTime);
-    t.Field("m_moveSpeed", &FreeCamera::m_moveSpeed);
-    t.Field("m_lookSpeed", &FreeCamera::m_lookSpeed);
-    t.Field("m_orbitSpeed", &FreeCamera::m_orbitSpeed);
-    t.Field("m_terrainLayerMask", &FreeCamera::m_terrainLayerMask);
-    t.Field("m_terrainCastMaxDistance", &FreeCamera::m_terrainCastMaxDistance);
-    t.Field("m_minGroundClearance", &FreeCamera::m_minGroundClearance);
+    t.Field("m_input", &FreeCamera::input);
+    t.Field("m_smoothInput", &FreeCamera::smoothInput);
+    t.Field("m_smoothMovementDamping", &FreeCamera::smoothMovementDamping);
+    t.Field("m_smoothRotationDamping", &FreeCamera::smoothRotationDamping);
+    t.Field("m_boundsFocusViewportRegion", &FreeCamera::boundsFocusViewportRegion);
+    t.Field("m_focusLerpTime", &FreeCamera::focusLerpTime);
+    t.Field("m_moveSpeed", &FreeCamera::moveSpeed);
+    t.Field("m_lookSpeed", &FreeCamera::lookSpeed);
+    t.Field("m_orbitSpeed", &FreeCamera::orbitSpeed);
+    t.Field("m_terrainLayerMask", &FreeCamera::terrainLayerMask);
+    t.Field("m_terrainCastMaxDistance", &FreeCamera::terrainCastMaxDistance);
+    t.Field("m_minGroundClearance", &FreeCamera::minGroundClearance);
     t.Method("Enable", &FreeCamera::Enable);
     t.Method("ZeroInput", &FreeCamera::ZeroInput);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

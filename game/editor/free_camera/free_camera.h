@@ -4,29 +4,29 @@
 #include "engine/ui/event_system.h"
 #include "game/editor/free_camera/free_camera_input.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Flies the camera on or below its object by mouse, keys and fingers, at a steady height over the terrain. FreeCameraInput lists the
 // gestures. The object is moved, and the camera is turned.
 class FreeCamera final : public engine::Behaviour {
 public:
-    FreeCameraInput::Settings m_input;
-    bool m_smoothInput = true;  // input fades over the next frames, by these shares a frame:
-    float m_smoothMovementDamping = 0.1f, m_smoothRotationDamping = 0.1f;
-    float m_boundsFocusViewportRegion = 0.5f;  // share of the view that a focused box fills
-    engine::Vec2 m_focusLerpTime{0.25f, 1};    // seconds of the shortest and of the longest glide
-    float m_moveSpeed = 1, m_lookSpeed = 1, m_orbitSpeed = 1;
-    uint32_t m_terrainLayerMask = 0;
-    float m_terrainCastMaxDistance = 200;  // 0: it does not follow the terrain
-    float m_minGroundClearance = 1;        // 0: it may go below
+    FreeCameraInput::Settings input;
+    bool smoothInput = true;  // input fades over the next frames, by these shares a frame:
+    float smoothMovementDamping = 0.1f, smoothRotationDamping = 0.1f;
+    float boundsFocusViewportRegion = 0.5f;  // share of the view that a focused box fills
+    engine::Vec2 focusLerpTime{0.25f, 1};    // seconds of the shortest and of the longest glide
+    float moveSpeed = 1, lookSpeed = 1, orbitSpeed = 1;
+    uint32_t terrainLayerMask = 0;
+    float terrainCastMaxDistance = 200;  // 0: it does not follow the terrain
+    float minGroundClearance = 1;        // 0: it may go below
 
     // Glides there without turning, and takes no input meanwhile.
     void Focus(engine::Vec3 point, float distance);
     void Focus(const engine::Bounds&);
-    bool IsFocusing() const { return m_focusRoutine.has_value(); }
+    bool IsFocusing() const { return focusRoutine_.has_value(); }
 
     void Enable(bool);  // its object
-    void ZeroInput() { input_.m_movementInput = {}, input_.m_rotationInput = {}; }
+    void ZeroInput() { input_.movementInput = {}, input_.rotationInput = {}; }
 
     // Never beyond 86 degrees up or down. A positive pitch looks up.
     static engine::Quat AddRotation(engine::Quat, float yaw, float pitch);
@@ -53,7 +53,7 @@ private:
 
     FreeCameraInput input_;
     std::optional<engine::ui::NavigationPause> keepsKeys_;  // else W would wander into a search field
-    std::optional<Glide> m_focusRoutine;
+    std::optional<Glide> focusRoutine_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

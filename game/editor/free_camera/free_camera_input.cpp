@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr float kTapSlack = 0.1f;    // between the two of a double tap, in shares of the screen
@@ -35,13 +35,13 @@ void FreeCameraInput::Read(const Settings& settings, Vec3 cameraForward) {
 }
 
 void FreeCameraInput::ReadDoubleClick() {
-    if (Input::Pressed(Key::MouseLeft)) m_mouseDoubleClickHelper.NotifyDown();
+    if (Input::Pressed(Key::MouseLeft)) mouseDoubleClickHelper_.NotifyDown();
     if (!Input::Released(Key::MouseLeft)) return;
-    m_mouseDoubleClickHelper.NotifyUp();
+    mouseDoubleClickHelper_.NotifyUp();
     const Vec2 at = Input::MousePosition();
-    const int clicks = m_mouseDoubleClickHelper.TapCount();
-    if (clicks == 1) m_focusTapPosition = ToViewport(at);
-    if (clicks == 2 && Distance(ToViewport(at), m_focusTapPosition) <= kTapSlack && !IsOverUi(at)) doubleTap = at;
+    const int clicks = mouseDoubleClickHelper_.TapCount();
+    if (clicks == 1) focusTapPosition_ = ToViewport(at);
+    if (clicks == 2 && Distance(ToViewport(at), focusTapPosition_) <= kTapSlack && !IsOverUi(at)) doubleTap = at;
 }
 
 void FreeCameraInput::ProcessKeyboardInput(const Settings& settings) {
@@ -53,14 +53,14 @@ void FreeCameraInput::ProcessKeyboardInput(const Settings& settings) {
     const auto [left, right, middle] = heldOutsideUi_;
     const bool alt = Input::Held(Key::LeftAlt);
     const Vec2 look = ToViewport(Input::MouseDelta());
-    const float speed = settings.m_keyboardMoveSpeed;
-    const float fastSpeed = Input::Held(Key::LeftShift) ? speed * settings.m_keyboardFastSpeedMultiplier : speed;
+    const float speed = settings.keyboardMoveSpeed;
+    const float fastSpeed = Input::Held(Key::LeftShift) ? speed * settings.keyboardFastSpeedMultiplier : speed;
 
     using enum FreeCameraControlMode;
     mode = None;
     if (right && alt) {
         mode = Dolly;
-        Move({0, 0, -look.y * settings.m_mouseDollySpeed}, false, false);
+        Move({0, 0, -look.y * settings.mouseDollySpeed}, false, false);
     } else if (right) {
         mode = Look;
         const Vec3 keys{Axis({Key::A, Key::LeftArrow}, {Key::D, Key::RightArrow}), Axis({Key::Q}, {Key::E}),
@@ -82,17 +82,17 @@ void FreeCameraInput::ProcessKeyboardInput(const Settings& settings) {
 void FreeCameraInput::ProcessTouchDoubleTapFocus() {
     constexpr double kLongestTap = 0.5;  // seconds
     const Touch* touch = FindFinger(0);
-    if (FindFinger(1) || InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) m_touchFocusTapTime.reset();
+    if (FindFinger(1) || InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) touchFocusTapTime_.reset();
     else if (!touch) return;
     else if (touch->phase == TouchPhase::Began && touch->taps == 1) {
-        m_focusTapPosition = ToViewport(touch->position);
-        m_touchFocusTapTime = Time::Unscaled();
-    } else if (touch->phase == TouchPhase::Began && m_touchFocusTapTime) {
-        m_touchFocusTapTime = Time::Unscaled();
-    } else if (touch->phase == TouchPhase::Ended && m_touchFocusTapTime) {
-        if (Time::Unscaled() - *m_touchFocusTapTime >= kLongestTap ||
-            Distance(ToViewport(touch->position), m_focusTapPosition) > kTapSlack)
-            m_touchFocusTapTime.reset();
+        focusTapPosition_ = ToViewport(touch->position);
+        touchFocusTapTime_ = Time::Unscaled();
+    } else if (touch->phase == TouchPhase::Began && touchFocusTapTime_) {
+        touchFocusTapTime_ = Time::Unscaled();
+    } else if (touch->phase == TouchPhase::Ended && touchFocusTapTime_) {
+        if (Time::Unscaled() - *touchFocusTapTime_ >= kLongestTap ||
+            Distance(ToViewport(touch->position), focusTapPosition_) > kTapSlack)
+            touchFocusTapTime_.reset();
         else if (touch->taps == 2 && ownFingers_[0]) doubleTap = touch->position;
     }
 }
@@ -111,38 +111,38 @@ void FreeCameraInput::ProcessTouchInput(const Settings& settings, Vec3 cameraFor
     if (!usable[0] || touches[1]) return;
 
     const Vec2 delta = touches[0]->delta;
-    const bool seesHorizon = cameraForward.y >= -std::abs(settings.m_horizonAngleLow) * kRadians &&
-                             cameraForward.y <= std::abs(settings.m_horizonAngleHigh) * kRadians;
-    if (seesHorizon) Move({0, settings.m_touchElevationMultiplier * delta.y / ScreenSize().y, 0}, false, false);
-    else Move(Vec3{-delta.x, delta.y, 0} * (settings.m_touchGlideMultiplier / GetMaxScreenDimension()), false, true);
+    const bool seesHorizon = cameraForward.y >= -std::abs(settings.horizonAngleLow) * kRadians &&
+                             cameraForward.y <= std::abs(settings.horizonAngleHigh) * kRadians;
+    if (seesHorizon) Move({0, settings.touchElevationMultiplier * delta.y / ScreenSize().y, 0}, false, false);
+    else Move(Vec3{-delta.x, delta.y, 0} * (settings.touchGlideMultiplier / GetMaxScreenDimension()), false, true);
 }
 
 void FreeCameraInput::ReadTwoFingers(const Settings& settings, const Touch& a, const Touch& b) {
     const Vec2 now = b.position - a.position, before = now - (b.delta - a.delta);
     const float yaw = std::atan2(before.x * now.y - before.y * now.x, Dot(before, now)) / kRadians;
-    Turn({yaw, PitchOf(a.delta, b.delta) / GetMaxScreenDimension() * settings.m_touchOrbitMultiplier}, true);
-    Move({0, 0, (Length(now) - Length(before)) / GetMaxScreenDimension() * settings.m_touchZoomMultiplier}, false, false);
+    Turn({yaw, PitchOf(a.delta, b.delta) / GetMaxScreenDimension() * settings.touchOrbitMultiplier}, true);
+    Move({0, 0, (Length(now) - Length(before)) / GetMaxScreenDimension() * settings.touchZoomMultiplier}, false, false);
 }
 
 void FreeCameraInput::Move(Vec3 by, bool speed, bool overGround) {
-    if (Dot(by, by) > kLeastSquare) m_movementInput = by, m_useDeltaTimeForMovement = speed, glides = overGround;
+    if (Dot(by, by) > kLeastSquare) movementInput = by, useDeltaTimeForMovement = speed, glides = overGround;
 }
 
 void FreeCameraInput::Turn(Vec2 by, bool orbit) {
-    if (Dot(by, by) > kLeastSquare) m_rotationInput = by, orbits = orbit;
+    if (Dot(by, by) > kLeastSquare) rotationInput = by, orbits = orbit;
 }
 
 void FreeCameraInput::Settings::Describe(Type<Settings>& t) {
     t.Name("VYRGames.RuntimeEditor.FreeCameraInput+Settings");
-    t.Field("m_horizonAngleLow", &Settings::m_horizonAngleLow);
-    t.Field("m_horizonAngleHigh", &Settings::m_horizonAngleHigh);
-    t.Field("m_mouseDollySpeed", &Settings::m_mouseDollySpeed);
-    t.Field("m_keyboardMoveSpeed", &Settings::m_keyboardMoveSpeed);
-    t.Field("m_keyboardFastSpeedMultiplier", &Settings::m_keyboardFastSpeedMultiplier);
-    t.Field("m_touchGlideMultiplier", &Settings::m_touchGlideMultiplier);
-    t.Field("m_touchElevationMultiplier", &Settings::m_touchElevationMultiplier);
-    t.Field("m_touchZoomMultiplier", &Settings::m_touchZoomMultiplier);
-    t.Field("m_touchOrbitMultiplier", &Settings::m_touchOrbitMultiplier);
+    t.Field("m_horizonAngleLow", &Settings::horizonAngleLow);
+    t.Field("m_horizonAngleHigh", &Settings::horizonAngleHigh);
+    t.Field("m_mouseDollySpeed", &Settings::mouseDollySpeed);
+    t.Field("m_keyboardMoveSpeed", &Settings::keyboardMoveSpeed);
+    t.Field("m_keyboardFastSpeedMultiplier", &Settings::keyboardFastSpeedMultiplier);
+    t.Field("m_touchGlideMultiplier", &Settings::touchGlideMultiplier);
+    t.Field("m_touchElevationMultiplier", &Settings::touchElevationMultiplier);
+    t.Field("m_touchZoomMultiplier", &Settings::touchZoomMultiplier);
+    t.Field("m_touchOrbitMultiplier", &Settings::touchOrbitMultiplier);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

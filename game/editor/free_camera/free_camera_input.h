@@ -6,7 +6,7 @@
 #include "engine/types/record.h"
 #include "game/editor/viewport/pointer.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 enum class FreeCameraControlMode { None, Orbit, Pan, Dolly, Look };
 
@@ -20,10 +20,10 @@ enum class FreeCameraControlMode { None, Orbit, Pan, Dolly, Look };
 class FreeCameraInput {
 public:
     struct Settings {
-        float m_horizonAngleLow = 1, m_horizonAngleHigh = 20;  // degrees below and above it that still count
-        float m_mouseDollySpeed = 25, m_keyboardMoveSpeed = 50, m_keyboardFastSpeedMultiplier = 5;
-        float m_touchGlideMultiplier = 20, m_touchElevationMultiplier = 20;
-        float m_touchZoomMultiplier = 10, m_touchOrbitMultiplier = 90;
+        float horizonAngleLow = 1, horizonAngleHigh = 20;  // degrees below and above it that still count
+        float mouseDollySpeed = 25, keyboardMoveSpeed = 50, keyboardFastSpeedMultiplier = 5;
+        float touchGlideMultiplier = 20, touchElevationMultiplier = 20;
+        float touchZoomMultiplier = 10, touchOrbitMultiplier = 90;
 
         static void Describe(engine::Type<Settings>&);
     };
@@ -32,10 +32,10 @@ public:
     void Read(const Settings&, engine::Vec3 cameraForward);  // once a frame
 
     // These stay as they are while nothing new is asked, so that the camera can let them fade.
-    engine::Vec3 m_movementInput;            // in the camera's space
-    bool m_useDeltaTimeForMovement = false;  // it is for a second, not a frame
-    bool glides = false;                     // x and y are right and back over the ground
-    engine::Vec2 m_rotationInput;            // yaw and pitch, degrees a frame
+    engine::Vec3 movementInput;            // in the camera's space
+    bool useDeltaTimeForMovement = false;  // it is for a second, not a frame
+    bool glides = false;                   // x and y are right and back over the ground
+    engine::Vec2 rotationInput;            // yaw and pitch, degrees a frame
     bool orbits = false;
 
     // Of this frame:
@@ -53,9 +53,9 @@ private:
 
     std::array<bool, 3> heldOutsideUi_{};  // mouse buttons
     std::array<bool, 2> ownFingers_{};     // began outside the interface, and no tool has claimed them
-    VYRFramework::DoubleClickHelper m_mouseDoubleClickHelper;
-    engine::Vec2 m_focusTapPosition;  // of the first of two, in shares of the screen
-    std::optional<double> m_touchFocusTapTime;
+    DoubleClickHelper mouseDoubleClickHelper_;
+    engine::Vec2 focusTapPosition_;  // of the first of two, in shares of the screen
+    std::optional<double> touchFocusTapTime_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

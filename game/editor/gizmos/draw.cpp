@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::RuntimeGizmos {
+namespace game {
 namespace {
 
 constexpr float kFullTurn = 2 * std::numbers::pi_v<float>;
@@ -112,4 +112,4 @@ void Draw::Cube(Vec3 center, Vec3 size, Vec3 forward, Vec3 up) {
             }
 }
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeGizmos
+}  // namespace game

@@ -8,7 +8,7 @@
 // Guide lines over the picture of a camera. Call these while it draws: in OnPostRender, or from Camera::AfterDraw.
 //     Draw::color = {0, 1, 0};
 //     Draw::Cube(centre, size, transform.Forward(), transform.Up());
-namespace VYRGames::RuntimeEditor::RuntimeGizmos::Draw {
+namespace game::Draw {
 
 inline constinit engine::Colour color = engine::Colour::White();  // of all that follows; translucent below an alpha of 1
 
@@ -24,4 +24,4 @@ void Cube(engine::Vec3 center, engine::Vec3 size, engine::Vec3 forward, engine::
 void CalculateCircle3D(engine::Vec3 center, float radius, engine::Vec3 normal, std::vector<engine::Vec3>& points,
                        float delta);
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeGizmos::Draw
+}  // namespace game::Draw

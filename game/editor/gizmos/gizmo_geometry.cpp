@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles::TransformGizmoInternal {
+namespace game {
 namespace {
 
 std::array<Vec3, 4> SquareAbout(Vec3 centre, Vec3 d1, Vec3 d2, float halfWidth) {
@@ -103,4 +103,4 @@ Vec3 ClampToSegment(Vec3 point, Vec3 a, Vec3 b) {
 }
 
 }  // namespace Geometry
-}  // namespace VYRGames::RuntimeEditor::Handles::TransformGizmoInternal
+}  // namespace game

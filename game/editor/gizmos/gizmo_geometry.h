@@ -14,7 +14,7 @@ class Transform;
 }  // namespace engine
 
 // What transform gizmos are made of, and how a pointer's ray finds these parts. All in the world.
-namespace VYRGames::RuntimeEditor::Handles::TransformGizmoInternal {
+namespace game {
 
 using engine::Ray;
 using engine::Vec3;
@@ -64,4 +64,4 @@ inline Vec3 DirectionInPlane(Vec3 direction, Vec3 unitNormal) {
 }
 
 }  // namespace Geometry
-}  // namespace VYRGames::RuntimeEditor::Handles::TransformGizmoInternal
+}  // namespace game

@@ -2,31 +2,29 @@
 
 #include "game/editor/gizmos/transform_gizmo.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // Three arrows to move along an axis, and three squares to move square to one.
 class MoveTransformGizmo final : public TransformGizmo {
 public:
-    float m_planesOpacity = 0.5f, m_planeSize = 0.035f, m_triangleSize = 0.03f;
-    float m_moveSpeedMultiplier = 1;  // of the arrows
+    float planesOpacity = 0.5f, planeSize = 0.035f, triangleSize = 0.03f;
+    float moveSpeedMultiplier = 1;  // of the arrows
 
     static void Describe(engine::Type<MoveTransformGizmo>&);
 
 private:
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Position;
-    }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Position; }
     void UpdateGizmo() override;
     void RenderGizmo() const override;
     Axis UpdateFromPointer(const engine::Ray&) override;
-    void OnStartGizmoDrag() override { m_lastFrameWorldPointer = PointerOnPlane(DragNormal()); }
-    void HandleApplyTransformation(Transformation::TransformOperation&) override;
+    void OnStartGizmoDrag() override { lastFrameWorldPointer_ = PointerOnPlane(DragNormal()); }
+    void HandleApplyTransformation(TransformOperation&) override;
 
-    engine::Vec3 DragNormal() const { return m_isPlane ? GizmoAxes()[IndexOf(CurrentAxis())] : TowardsCamera(); }
+    engine::Vec3 DragNormal() const { return isPlane_ ? GizmoAxes()[IndexOf(CurrentAxis())] : TowardsCamera(); }
 
-    AxisVectors m_handleLines, m_handlePlanes, m_handleTriangles;
-    bool m_isPlane = false;  // the current handle is a square
-    std::optional<engine::Vec3> m_lastFrameWorldPointer;
+    AxisVectors handleLines_, handlePlanes_, handleTriangles_;
+    bool isPlane_ = false;  // the current handle is a square
+    std::optional<engine::Vec3> lastFrameWorldPointer_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

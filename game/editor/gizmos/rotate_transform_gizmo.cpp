@@ -4,20 +4,18 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles {
-
-using namespace TransformGizmoInternal;
+namespace game {
 
 void RotateTransformGizmo::UpdateGizmo() {
-    for (int axis = 0; axis < 3; axis++) AddCircle(GizmoAxes()[axis], false, m_circlesLines[axis]);
-    AddCircle(TowardsCamera(), true, m_viewCircle);
+    for (int axis = 0; axis < 3; axis++) AddCircle(GizmoAxes()[axis], false, circlesLines_[axis]);
+    AddCircle(TowardsCamera(), true, viewCircle_);
 }
 
 void RotateTransformGizmo::AddCircle(Vec3 axis, bool whole, Points& points) const {
     points.clear();
-    if (m_circleDetail == std::numeric_limits<int>::max()) return;
-    const float size = GetDistanceMultiplier(Pivot()), radius = size * Style().HandleLength;
-    const int pieces = std::max(m_circleDetail, 16);
+    if (circleDetail == std::numeric_limits<int>::max()) return;
+    const float size = GetDistanceMultiplier(Pivot()), radius = size * Style().handleLength;
+    const int pieces = std::max(circleDetail, 16);
     const Quat step = Quat::AngleAxis(360.f / float(pieces), axis);
 
     // From the far side, so that the near half is one run of points: the hit test joins them all.
@@ -27,28 +25,28 @@ void RotateTransformGizmo::AddCircle(Vec3 axis, bool whole, Points& points) cons
     for (int i = 0; i < pieces; i++) {
         const Vec3 next = step * spoke, outwards = Normalise(spoke + next);
         if (whole || Dot(outwards, TowardsCamera()) > 0)
-            AddQuads(Pivot() + spoke * radius, Pivot() + next * radius, outwards, axis, size * Style().HandleWidth, points);
+            AddQuads(Pivot() + spoke * radius, Pivot() + next * radius, outwards, axis, size * Style().handleWidth, points);
         spoke = next;
     }
 }
 
 void RotateTransformGizmo::RenderGizmo() const {
-    DrawQuads(m_viewCircle, ResolveHandleColor(Axis::Any, CurrentAxis() == Axis::Any));
+    DrawQuads(viewCircle_, ResolveHandleColor(Axis::Any, CurrentAxis() == Axis::Any));
     for (int axis = 0; axis < 3; axis++)
-        DrawQuads(m_circlesLines[axis], ResolveHandleColor(AxisAt(axis), AxisAt(axis) == CurrentAxis()));
+        DrawQuads(circlesLines_[axis], ResolveHandleColor(AxisAt(axis), AxisAt(axis) == CurrentAxis()));
 }
 
 TransformGizmo::Axis RotateTransformGizmo::UpdateFromPointer(const Ray& ray) {
-    const Axis ring = NearestAxis(m_circlesLines, DistanceToLine, ray, Reach(Style().HandleWidth));
+    const Axis ring = NearestAxis(circlesLines_, DistanceToLine, ray, Reach(Style().handleWidth));
     const bool allowsAll =
-        CurrentInputPointer().IsTouchPointer() ? m_allowAllRotateForTouchInput : m_allowAllRotateForMouseInput;
+        CurrentInputPointer().IsTouchPointer() ? allowAllRotateForTouchInput : allowAllRotateForMouseInput;
     if (ring != Axis::None || !allowsAll) return ring;
     const std::optional<Vec3> point = PointerOnPlane(TowardsCamera());
-    return point && Distance(*point, Pivot()) <= Style().HandleLength * GetDistanceMultiplier(Pivot()) ? Axis::Any
+    return point && Distance(*point, Pivot()) <= Style().handleLength * GetDistanceMultiplier(Pivot()) ? Axis::Any
                                                                                                        : Axis::None;
 }
 
-void RotateTransformGizmo::HandleApplyTransformation(Transformation::TransformOperation& operation) {
+void RotateTransformGizmo::HandleApplyTransformation(TransformOperation& operation) {
     const std::optional<Vec3> pointer = PointerOnPlane(TowardsCamera());
     if (!pointer) return;
     const bool free = CurrentAxis() == Axis::Any;
@@ -56,7 +54,7 @@ void RotateTransformGizmo::HandleApplyTransformation(Transformation::TransformOp
     for (const Item& item : operation.Items()) {
         if (!free) item.Untransform();
         const Vec3 centre = UseCenterPivot() ? Pivot() : item.GetCurrentWorldPivot();
-        Transformation::TransformationUtils::RotateAround(item.GetTransform(), centre, turn);
+        TransformationUtils::RotateAround(item.GetTransform(), centre, turn);
     }
     if (turn != Quat{}) operation.NotifyTransformationModified();
 }
@@ -64,7 +62,7 @@ void RotateTransformGizmo::HandleApplyTransformation(Transformation::TransformOp
 Quat RotateTransformGizmo::FreeTurn() const {
     const Vec3 axis =
         ViewCam().GetTransform().DirectionToWorld({PointerDelta().y, -PointerDelta().x, 0});  // a degree a pixel
-    const float speed = m_allRotateSpeedMultiplier * (m_transformHelper->IsIncrementing() ? m_rotateIncrement : 1);
+    const float speed = allRotateSpeedMultiplier * (transformHelper->IsIncrementing() ? rotateIncrement : 1);
     return axis == Vec3{} ? Quat{} : Quat::AngleAxis(Length(axis) * speed, Normalise(axis));
 }
 
@@ -72,20 +70,20 @@ Quat RotateTransformGizmo::AxisTurn(Vec3 pointer) const {
     const Vec3 axis = GizmoAxes()[IndexOf(CurrentAxis())];
     Vec3 tangent = Cross(axis, TowardsCamera());  // of the ring, where it is nearest
     if (Dot(tangent, tangent) < 1e-4f)
-        tangent = Cross(axis, m_startWorldPointer - Pivot());  // seen flat: where it was grabbed
-    const float pulled = Dot(pointer - m_startWorldPointer, Normalise(tangent)) / GetDistanceMultiplier(Pivot());
-    return Quat::AngleAxis(Stepped(pulled * 100 * m_rotateSpeedMultiplier, m_rotateIncrement), axis);
+        tangent = Cross(axis, startWorldPointer_ - Pivot());  // seen flat: where it was grabbed
+    const float pulled = Dot(pointer - startWorldPointer_, Normalise(tangent)) / GetDistanceMultiplier(Pivot());
+    return Quat::AngleAxis(Stepped(pulled * 100 * rotateSpeedMultiplier, rotateIncrement), axis);
 }
 
 void RotateTransformGizmo::Describe(Type<RotateTransformGizmo>& t) {
     using Gizmo = RotateTransformGizmo;
     t.Name("VYRGames.RuntimeEditor.Handles.RotateTransformGizmo").Base<TransformGizmo>();
-    t.Field("m_circleDetail", &Gizmo::m_circleDetail);
-    t.Field("m_rotateSpeedMultiplier", &Gizmo::m_rotateSpeedMultiplier);
-    t.Field("m_allRotateSpeedMultiplier", &Gizmo::m_allRotateSpeedMultiplier);
-    t.Field("m_rotateIncrement", &Gizmo::m_rotateIncrement);
-    t.Field("m_allowAllRotateForMouseInput", &Gizmo::m_allowAllRotateForMouseInput);
-    t.Field("m_allowAllRotateForTouchInput", &Gizmo::m_allowAllRotateForTouchInput);
+    t.Field("m_circleDetail", &Gizmo::circleDetail);
+    t.Field("m_rotateSpeedMultiplier", &Gizmo::rotateSpeedMultiplier);
+    t.Field("m_allRotateSpeedMultiplier", &Gizmo::allRotateSpeedMultiplier);
+    t.Field("m_rotateIncrement", &Gizmo::rotateIncrement);
+    t.Field("m_allowAllRotateForMouseInput", &Gizmo::allowAllRotateForMouseInput);
+    t.Field("m_allowAllRotateForTouchInput", &Gizmo::allowAllRotateForTouchInput);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

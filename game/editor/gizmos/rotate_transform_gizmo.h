@@ -2,35 +2,33 @@
 
 #include "game/editor/gizmos/transform_gizmo.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // The near half of a ring about each axis. Between them, the selection turns freely like a ball.
 class RotateTransformGizmo final : public TransformGizmo {
 public:
-    int m_circleDetail = 40;  // pieces of a whole ring, at least 16
-    float m_rotateSpeedMultiplier = 1, m_allRotateSpeedMultiplier = 1;
-    float m_rotateIncrement = 15;  // degrees
-    bool m_allowAllRotateForMouseInput = true, m_allowAllRotateForTouchInput = true;
+    int circleDetail = 40;  // pieces of a whole ring, at least 16
+    float rotateSpeedMultiplier = 1, allRotateSpeedMultiplier = 1;
+    float rotateIncrement = 15;  // degrees
+    bool allowAllRotateForMouseInput = true, allowAllRotateForTouchInput = true;
 
     static void Describe(engine::Type<RotateTransformGizmo>&);
 
 private:
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Rotation;
-    }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Rotation; }
     void UpdateGizmo() override;
     void RenderGizmo() const override;
     Axis UpdateFromPointer(const engine::Ray&) override;
-    void OnStartGizmoDrag() override { m_startWorldPointer = PointerOnPlane(TowardsCamera()).value_or(Pivot()); }
-    void HandleApplyTransformation(Transformation::TransformOperation&) override;
+    void OnStartGizmoDrag() override { startWorldPointer_ = PointerOnPlane(TowardsCamera()).value_or(Pivot()); }
+    void HandleApplyTransformation(TransformOperation&) override;
 
     void AddCircle(engine::Vec3 axis, bool whole, Points&) const;
     engine::Quat FreeTurn() const;                      // of this frame
     engine::Quat AxisTurn(engine::Vec3 pointer) const;  // since the drag began
 
-    AxisVectors m_circlesLines;
-    Points m_viewCircle;
-    engine::Vec3 m_startWorldPointer;
+    AxisVectors circlesLines_;
+    Points viewCircle_;
+    engine::Vec3 startWorldPointer_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::RuntimeGizmos {
+namespace game {
 namespace {
 
 const Property SHADER_PROP_COLOR{"_Color"}, SHADER_PROP_SHOW_ANGLES{"_ShowAngles"};
@@ -31,13 +31,13 @@ float RotationAngleGizmo::Angle1() { return GetMaterial().Get<float>(SHADER_PROP
 void RotationAngleGizmo::SetAngle1(float angle) { GetMaterial().Set(SHADER_PROP_ANGLE_END, angle * kRadians); }
 
 Material& RotationAngleGizmo::GetMaterial() {
-    if (!m_mat) m_mat = m_materialSource->Material();
-    return *m_mat;
+    if (!mat_) mat_ = materialSource->Material();
+    return *mat_;
 }
 
 void RotationAngleGizmo::Describe(Type<RotationAngleGizmo>& t) {
     t.Name("VYRGames.RuntimeEditor.RuntimeGizmos.RotationAngleGizmo").Base<Behaviour>();
-    t.Field("m_materialSource", &RotationAngleGizmo::m_materialSource);
+    t.Field("m_materialSource", &RotationAngleGizmo::materialSource);
 }
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeGizmos
+}  // namespace game

@@ -3,10 +3,10 @@
 #include "engine/core/colour.h"
 #include "game/framework/rendering/shader_values.h"
 
-namespace VYRGames::RuntimeEditor::RuntimeGizmos {
+namespace game {
 
 // A copy of the material of the renderer beside it, for that one alone.
-class RendererMaterialSource final : public VYRFramework::Rendering::MaterialSource {
+class RendererMaterialSource final : public MaterialSource {
 public:
     engine::Material* Material() override;
     void OnDestroy() override;
@@ -20,7 +20,7 @@ private:
 // Tells a material which sector of a disc to show. Angles are degrees.
 class RotationAngleGizmo final : public engine::Behaviour {
 public:
-    engine::Ref<VYRFramework::Rendering::MaterialSource> m_materialSource;
+    engine::Ref<MaterialSource> materialSource;
 
     engine::Colour GizmoColor();
     void SetGizmoColor(engine::Colour);
@@ -36,7 +36,7 @@ public:
 private:
     engine::Material& GetMaterial();
 
-    engine::Ref<engine::Material> m_mat;
+    engine::Ref<engine::Material> mat_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeGizmos
+}  // namespace game

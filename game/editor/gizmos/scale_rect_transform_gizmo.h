@@ -2,7 +2,7 @@
 
 #include "game/editor/gizmos/transform_gizmo.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // A cube on each near face of the first selected object's box: it stretches the box while the opposite face stays. The
 // cube in the middle scales all three axes, and leaves the object standing where it stands.
@@ -11,9 +11,9 @@ public:
     static constexpr int kNegativeX = 0, kPositiveX = 1, kNegativeY = 2, kPositiveY = 3, kNegativeZ = 4, kPositiveZ = 5;
     static constexpr int kCenter = 6, kHandleCount = 7;
 
-    float m_boxSize = 0.03f;
-    float m_radius = 0.8f;  // inches: a face's cube that would stand nearer to the middle on the screen is moved out
-    float m_increment = 0.1f;
+    float boxSize = 0.03f;
+    float radius = 0.8f;  // inches: a face's cube that would stand nearer to the middle on the screen is moved out
+    float increment = 0.1f;
 
     static void Describe(engine::Type<ScaleRectTransformGizmo>&);
 
@@ -24,23 +24,21 @@ private:
         Points geometry;         // empty: it is not shown
     };
 
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Scale;
-    }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Scale; }
     void UpdateGizmo() override;
     void RenderGizmo() const override;
     Axis UpdateFromPointer(const engine::Ray&) override;
     void OnStartGizmoDrag() override;
-    void HandleApplyTransformation(Transformation::TransformOperation&) override;
+    void HandleApplyTransformation(TransformOperation&) override;
 
     bool IsShown(int face) const;
     float VisualOffset(engine::Vec3 face) const;
     std::optional<float> Ratio() const;  // of the new size to the old
 
-    std::array<Handle, kHandleCount> m_handles;
-    std::array<engine::Vec3, kHandleCount> m_handlePositionsOnDrag;
-    int m_currentHandle = -1;
-    engine::Vec2 m_dragPointerOffset;  // from the true place of the grabbed handle on the screen
+    std::array<Handle, kHandleCount> handles_;
+    std::array<engine::Vec3, kHandleCount> handlePositionsOnDrag_;
+    int currentHandle_ = -1;
+    engine::Vec2 dragPointerOffset_;  // from the true place of the grabbed handle on the screen
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -10,17 +10,17 @@ namespace engine {
 class Texture;
 }
 
-namespace VYRGames::RuntimeEditor::RuntimeGizmos {
+namespace game {
 
 // Shows snap points as dots on the screen, until it is cleared.
 class SnapPointGizmos final : public engine::Behaviour {
 public:
     enum class Style { Regular, Selected, Active };  // of another object; of the dragged one; snapped. Drawn in this order
 
-    engine::Ref<engine::Texture> m_texture;
-    engine::Colour m_color, m_selectedColor, m_activeColor;
-    engine::Vec2 m_sizeLimits{0.01f, 0.03f};  // far and near, as shares of the smaller side of the screen
-    float m_sizePow = 2;
+    engine::Ref<engine::Texture> texture;
+    engine::Colour color, selectedColor, activeColor;
+    engine::Vec2 sizeLimits{0.01f, 0.03f};  // far and near, as shares of the smaller side of the screen
+    float sizePow = 2;
 
     void Clear();
     void AddPoint(engine::Vec3 screenAndDepth, float sizeMultiplier, Style);
@@ -35,7 +35,7 @@ private:
         engine::Vec2 at;
         float size, multiplier;
     };
-    std::array<std::vector<Dot>, 3> m_drawLists;  // by style, the farthest first
+    std::array<std::vector<Dot>, 3> drawLists_;  // by style, the farthest first
 };
 
-}  // namespace VYRGames::RuntimeEditor::RuntimeGizmos
+}  // namespace game

@@ -6,115 +6,112 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles {
-
-using namespace Transformation;
-using namespace TransformGizmoInternal;
+namespace game {
 
 void TransformGizmo::OnAwake() {
     static Ref<TransformGizmoStyling> usual;
-    if (!m_style && !usual) usual = new TransformGizmoStyling;
-    if (!m_style) m_style = usual;
-    Camera::AfterDraw.Add(this, &TransformGizmo::RenderGizmoToScreen);
+    if (!style && !usual) usual = new TransformGizmoStyling;
+    if (!style) style = usual;
+    Camera::afterDraw.Add(this, &TransformGizmo::RenderGizmoToScreen);
 }
 
 void TransformGizmo::OnUpdate() {
     const bool pressed = UpdateInput();
-    if (!m_isTransforming) Hover(pressed);
-    else if (m_pointerActive) ContinueDrag();
+    if (!isTransforming_) Hover(pressed);
+    else if (pointerActive_) ContinueDrag();
     else EndDrag(false);
 }
 
 // The camera and the objects may have moved since OnUpdate.
 void TransformGizmo::OnLateUpdate() {
-    if (!m_isTransforming) m_hasSelection = EvaluateGizmoPosition();
-    if (m_hasSelection && m_viewCamera) UpdateGizmo();
+    if (!isTransforming_) hasSelection_ = EvaluateGizmoPosition();
+    if (hasSelection_ && viewCamera_) UpdateGizmo();
 }
 
 void TransformGizmo::OnDisable() {
-    if (m_isTransforming) EndDrag(true);
-    m_pointerActive = m_hasSelection = false;
+    if (isTransforming_) EndDrag(true);
+    pointerActive_ = hasSelection_ = false;
 }
 
 bool TransformGizmo::UpdateInput() {
     const Touch* finger = FindFinger(0);
-    if (m_pointerActive) {
-        const bool isMouse = m_pointerDescription.IsMousePointer();
-        m_pointerActive = isMouse ? Input::Held(Key::MouseLeft) : finger != nullptr;
-        if (m_pointerActive) {
-            m_pointerPos = isMouse ? Input::MousePosition() : finger->position;
-            m_pointerDelta = isMouse ? Input::MouseDelta() : finger->delta;
+    if (pointerActive_) {
+        const bool isMouse = pointerDescription_.IsMousePointer();
+        pointerActive_ = isMouse ? Input::Held(Key::MouseLeft) : finger != nullptr;
+        if (pointerActive_) {
+            pointerPos_ = isMouse ? Input::MousePosition() : finger->position;
+            pointerDelta_ = isMouse ? Input::MouseDelta() : finger->delta;
         }
         return false;
     }
 
     const bool clicked = Input::Pressed(Key::MouseLeft), touched = finger && finger->phase == TouchPhase::Began;
-    m_pointerDescription = touched ? PointerDescription::Touch0 : PointerDescription::MouseLeft;
-    m_pointerPos = touched ? finger->position : Input::MousePosition();
-    m_pointerDelta = {};
-    m_pointerActive =
-        (clicked || touched) && !IsOverUi(m_pointerPos) && !InputConsumption::IsInputBeingConsumed(m_pointerDescription);
-    return m_pointerActive;
+    pointerDescription_ = touched ? PointerDescription::Touch0 : PointerDescription::MouseLeft;
+    pointerPos_ = touched ? finger->position : Input::MousePosition();
+    pointerDelta_ = {};
+    pointerActive_ =
+        (clicked || touched) && !IsOverUi(pointerPos_) && !InputConsumption::IsInputBeingConsumed(pointerDescription_);
+    return pointerActive_;
 }
 
 void TransformGizmo::Hover(bool pressed) {
-    const bool points = m_pointerActive || (Input::MousePresent() && !IsOverUi(m_pointerPos));
-    const bool canHit = m_hasSelection && m_viewCamera && points && IsOnScreen(m_pointerPos);
-    m_currentAxis = canHit ? UpdateFromPointer(ViewCam().RayAt(m_pointerPos)) : Axis::None;
-    if (!pressed || m_currentAxis == Axis::None) return;
-    if (!InputConsumption::TryConsumeInputForPointer(m_pointerDescription, m_consumeInputToken)) return;
+    const bool points = pointerActive_ || (Input::MousePresent() && !IsOverUi(pointerPos_));
+    const bool canHit = hasSelection_ && viewCamera_ && points && IsOnScreen(pointerPos_);
+    currentAxis_ = canHit ? UpdateFromPointer(ViewCam().RayAt(pointerPos_)) : Axis::None;
+    if (!pressed || currentAxis_ == Axis::None) return;
+    if (!InputConsumption::TryConsumeInputForPointer(pointerDescription_, consumeInputToken_)) return;
 
-    m_isTransforming = true;
-    m_transformHelper->StartDragEvent(TransformableSelection::GetSelection(TransformationType()));
+    isTransforming_ = true;
+    transformHelper->StartDragEvent(TransformableSelection::GetSelection(TransformationType()));
     OnStartGizmoDrag();
 }
 
 void TransformGizmo::ContinueDrag() {
-    if (!m_viewCamera || ViewCamera::Active() != m_viewCamera.Get()) m_transformHelper->EndDrag(true);
-    if (TransformOperation* operation = m_transformHelper->DragOperation()) HandleApplyTransformation(*operation);
+    if (!viewCamera_ || ViewCamera::Active() != viewCamera_.Get()) transformHelper->EndDrag(true);
+    if (TransformOperation* operation = transformHelper->DragOperation()) HandleApplyTransformation(*operation);
 }
 
 void TransformGizmo::EndDrag(bool cancelled) {
-    m_isTransforming = false;
-    m_currentAxis = Axis::None;
-    m_consumeInputToken.UnlockInput();
+    isTransforming_ = false;
+    currentAxis_ = Axis::None;
+    consumeInputToken_.UnlockInput();
     ResetTransformingState();
-    if (m_transformHelper) m_transformHelper->EndDrag(cancelled);
+    if (transformHelper) transformHelper->EndDrag(cancelled);
 }
 
 bool TransformGizmo::EvaluateGizmoPosition() {
-    m_viewCamera = ViewCamera::Active();
+    viewCamera_ = ViewCamera::Active();
     const SceneObject* first = Selection::FirstSelectedAncestor();
-    if (!first || !m_viewCamera) return false;
+    if (!first || !viewCamera_) return false;
 
     TransformableSelection::GetSelection(items_, TransformationType());
     const SceneObject& reference = items_.empty() ? *first : *items_.front().target;
-    m_pivot = UseCenterPivot() ? TransformationUtils::GetCenterPoint(Selection::SelectedAncestors())
-                               : TransformationUtils::GetPivotPoint(reference);
-    m_axes = UseGlobalAxes() ? Axes::World() : Axes::Local(reference.GetTransform());
-    m_onGizmoPositionUpdate.Raise(m_pivot);
+    pivot_ = UseCenterPivot() ? TransformationUtils::GetCenterPoint(Selection::SelectedAncestors())
+                              : TransformationUtils::GetPivotPoint(reference);
+    axes_ = UseGlobalAxes() ? Axes::World() : Axes::Local(reference.GetTransform());
+    onGizmoPositionUpdate.Raise(pivot_);
     return true;
 }
 
 void TransformGizmo::RenderGizmoToScreen(Camera& camera) {
-    if (m_hasSelection && &camera == m_viewCamera.Get()) RenderGizmo();
+    if (hasSelection_ && &camera == viewCamera_.Get()) RenderGizmo();
 }
 
 float TransformGizmo::GetDistanceMultiplier(Vec3 point) const {
     const Transform& eye = ViewCam().GetTransform();
     const float distance =
         ViewCam().HalfHeight() > 0 ? 2 * ViewCam().HalfHeight() : Dot(point - eye.Position(), eye.Forward());
-    return std::max(std::abs(distance * m_sizeMultiplier), 0.01f);
+    return std::max(std::abs(distance * sizeMultiplier), 0.01f);
 }
 
 Vec3 TransformGizmo::TowardsCamera() const {
     const Transform& eye = ViewCam().GetTransform();
-    return ViewCam().HalfHeight() > 0 ? -eye.Forward() : Normalise(eye.Position() - m_pivot);
+    return ViewCam().HalfHeight() > 0 ? -eye.Forward() : Normalise(eye.Position() - pivot_);
 }
 
 std::optional<Vec3> TransformGizmo::PointerOnPlane(Vec3 normal) const {
-    const Ray ray = ViewCam().RayAt(m_pointerPos);
-    const std::optional<Vec3> point = Geometry::LinePlaneIntersect(ray, m_pivot, normal);
+    const Ray ray = ViewCam().RayAt(pointerPos_);
+    const std::optional<Vec3> point = Geometry::LinePlaneIntersect(ray, pivot_, normal);
     return point && Dot(*point - ray.origin, ray.direction) > 0 ? point : std::nullopt;  // beyond the horizon it lies behind
 }
 
@@ -127,27 +124,27 @@ TransformGizmo::Axis TransformGizmo::NearestAxis(const AxisVectors& handles,
 }
 
 float TransformGizmo::Stepped(float value, float increment) const {
-    return m_transformHelper->IsIncrementing() ? StepTo(value, increment) : value;
+    return transformHelper->IsIncrementing() ? StepTo(value, increment) : value;
 }
 
 Colour TransformGizmo::ResolveHandleColor(Axis axis, bool isCurrentHandle) const {
-    if (isCurrentHandle) return m_isTransforming ? Style().ColorSelected : Style().ColorHovered;
-    const Colour32 colours[] = {{}, Style().ColorX, Style().ColorY, Style().ColorZ, Style().ColorAll};
+    if (isCurrentHandle) return isTransforming_ ? Style().colorSelected : Style().colorHovered;
+    const Colour32 colours[] = {{}, Style().colorX, Style().colorY, Style().colorZ, Style().colorAll};
     return colours[int(axis)];
 }
 
 void TransformGizmo::Mirror(Vec3 signs) {
-    m_transformHelper->TransformSelection(Transformation::TransformationType::Scale,
-                                          [&](const Item& item) { item.SetScaleAboutPivot(item.state.scale * signs); });
+    transformHelper->TransformSelection(game::TransformationType::Scale,
+                                        [&](const Item& item) { item.SetScaleAboutPivot(item.state.scale * signs); });
 }
 
 void TransformGizmo::Describe(Type<TransformGizmo>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.TransformGizmo").Base<Behaviour>();
-    t.Field("m_style", &TransformGizmo::m_style);
-    t.Field("m_transformHelper", &TransformGizmo::m_transformHelper);
-    t.Field("m_minSelectedDistanceCheck", &TransformGizmo::m_minSelectedDistanceCheck);
-    t.Field("m_sizeMultiplier", &TransformGizmo::m_sizeMultiplier);
-    t.Field("m_onGizmoPositionUpdate", &TransformGizmo::m_onGizmoPositionUpdate);
+    t.Field("m_style", &TransformGizmo::style);
+    t.Field("m_transformHelper", &TransformGizmo::transformHelper);
+    t.Field("m_minSelectedDistanceCheck", &TransformGizmo::minSelectedDistanceCheck);
+    t.Field("m_sizeMultiplier", &TransformGizmo::sizeMultiplier);
+    t.Field("m_onGizmoPositionUpdate", &TransformGizmo::onGizmoPositionUpdate);
     t.Method("MirrorX", &TransformGizmo::MirrorX);
     t.Method("MirrorZ", &TransformGizmo::MirrorZ);
 }
@@ -155,14 +152,14 @@ void TransformGizmo::Describe(Type<TransformGizmo>& t) {
 void TransformGizmoStyling::Describe(Type<TransformGizmoStyling>& t) {
     using Style = TransformGizmoStyling;
     t.Name("VYRGames.RuntimeEditor.Handles.TransformGizmoStyling").Base<DataAsset>();
-    t.Field("m_colorX", &Style::ColorX);
-    t.Field("m_colorY", &Style::ColorY);
-    t.Field("m_colorZ", &Style::ColorZ);
-    t.Field("m_colorAll", &Style::ColorAll);
-    t.Field("m_colorSelected", &Style::ColorSelected);
-    t.Field("m_colorHovered", &Style::ColorHovered);
-    t.Field("m_handleWidth", &Style::HandleWidth);
-    t.Field("m_handleLength", &Style::HandleLength);
+    t.Field("m_colorX", &Style::colorX);
+    t.Field("m_colorY", &Style::colorY);
+    t.Field("m_colorZ", &Style::colorZ);
+    t.Field("m_colorAll", &Style::colorAll);
+    t.Field("m_colorSelected", &Style::colorSelected);
+    t.Field("m_colorHovered", &Style::colorHovered);
+    t.Field("m_handleWidth", &Style::handleWidth);
+    t.Field("m_handleLength", &Style::handleLength);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -7,14 +7,14 @@
 #include "game/editor/transformation/transform_tools_helper.h"
 #include "game/editor/viewport/pointer.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // Lengths are shares of the gizmo's distance from the camera.
 class TransformGizmoStyling final : public engine::DataAsset {
 public:
-    engine::Colour32 ColorX{255, 0, 0, 204}, ColorY{0, 255, 0, 204}, ColorZ{0, 0, 255, 204}, ColorAll{178, 178, 178, 204};
-    engine::Colour32 ColorSelected{255, 255, 0, 204}, ColorHovered{255, 191, 0, 204};
-    float HandleWidth = 0.003f, HandleLength = 0.25f;
+    engine::Colour32 colorX{255, 0, 0, 204}, colorY{0, 255, 0, 204}, colorZ{0, 0, 255, 204}, colorAll{178, 178, 178, 204};
+    engine::Colour32 colorSelected{255, 255, 0, 204}, colorHovered{255, 191, 0, 204};
+    float handleWidth = 0.003f, handleLength = 0.25f;
 
     static void Describe(engine::Type<TransformGizmoStyling>&);
 };
@@ -25,14 +25,14 @@ class TransformGizmo : public engine::Behaviour {
 public:
     enum class Axis { None, X, Y, Z, Any };
 
-    engine::Ref<TransformGizmoStyling> m_style;  // none: the defaults
-    engine::Ref<Transformation::TransformToolsHelper> m_transformHelper;
-    float m_minSelectedDistanceCheck = 0.01f;  // by which the pointer may miss
-    float m_sizeMultiplier = 1;
-    engine::WiredEvent<engine::Vec3> m_onGizmoPositionUpdate;
+    engine::Ref<TransformGizmoStyling> style;  // none: the defaults
+    engine::Ref<TransformToolsHelper> transformHelper;
+    float minSelectedDistanceCheck = 0.01f;  // by which the pointer may miss
+    float sizeMultiplier = 1;
+    engine::WiredEvent<engine::Vec3> onGizmoPositionUpdate;
 
-    bool IsTransforming() const { return m_isTransforming; }
-    engine::Vec3 Pivot() const { return m_pivot; }               // stays where it is during a drag
+    bool IsTransforming() const { return isTransforming_; }
+    engine::Vec3 Pivot() const { return pivot_; }                // stays where it is during a drag
     float GetDistanceMultiplier(engine::Vec3 worldPivot) const;  // makes metres of the lengths
 
     // Each flips the selected objects about their own pivots, as one undo step.
@@ -48,16 +48,16 @@ public:
     static void Describe(engine::Type<TransformGizmo>&);
 
 protected:
-    using Points = TransformGizmoInternal::Points;
+    using Points = game::Points;
     using AxisVectors = std::array<Points, 3>;
-    using Item = Transformation::TransformationItem;
+    using Item = TransformationItem;
 
-    virtual Transformation::TransformationType TransformationType() const = 0;
+    virtual game::TransformationType TransformationType() const = 0;
     virtual void UpdateGizmo() = 0;  // builds the shape
     virtual void RenderGizmo() const = 0;
     virtual Axis UpdateFromPointer(const engine::Ray&) = 0;  // the handle under the pointer
     virtual void OnStartGizmoDrag() {}
-    virtual void HandleApplyTransformation(Transformation::TransformOperation&) = 0;  // each frame of a drag
+    virtual void HandleApplyTransformation(TransformOperation&) = 0;  // each frame of a drag
     virtual void ResetTransformingState() {}
 
     static bool UseCenterPivot() { return InputSettings::TransformFromCenterPoint(); }
@@ -67,18 +67,18 @@ protected:
     static Axis NearestAxis(const AxisVectors&, float (*measure)(std::span<const engine::Vec3>, const engine::Ray&),
                             const engine::Ray&, float threshold);  // of equals the first
 
-    const TransformGizmoStyling& Style() const { return *m_style; }
-    const TransformGizmoInternal::Axes& GizmoAxes() const { return m_axes; }
-    Axis CurrentAxis() const { return m_currentAxis; }  // hovered or dragged
-    float Reach(float size) const { return (m_minSelectedDistanceCheck + size) * GetDistanceMultiplier(m_pivot); }
+    const TransformGizmoStyling& Style() const { return *style; }
+    const Axes& GizmoAxes() const { return axes_; }
+    Axis CurrentAxis() const { return currentAxis_; }  // hovered or dragged
+    float Reach(float size) const { return (minSelectedDistanceCheck + size) * GetDistanceMultiplier(pivot_); }
     float Stepped(float value, float increment) const;  // while the player wants steps
     engine::Colour ResolveHandleColor(Axis, bool isCurrentHandle) const;
 
-    const engine::Camera& ViewCam() const { return *m_viewCamera; }
+    const engine::Camera& ViewCam() const { return *viewCamera_; }
     engine::Vec3 TowardsCamera() const;  // from the pivot; of length 1
-    engine::Vec2 PointerPos() const { return m_pointerPos; }
-    engine::Vec2 PointerDelta() const { return m_pointerDelta; }
-    PointerDescription CurrentInputPointer() const { return m_pointerDescription; }
+    engine::Vec2 PointerPos() const { return pointerPos_; }
+    engine::Vec2 PointerDelta() const { return pointerDelta_; }
+    PointerDescription CurrentInputPointer() const { return pointerDescription_; }
     std::optional<engine::Vec3> PointerOnPlane(engine::Vec3 normal) const;  // through the pivot
 
 private:
@@ -90,15 +90,15 @@ private:
     void RenderGizmoToScreen(engine::Camera&);
     void Mirror(engine::Vec3 signs);
 
-    engine::Ref<engine::Camera> m_viewCamera;  // during a drag, that of its beginning
-    Transformation::TransformationItems items_;
-    TransformGizmoInternal::Axes m_axes;
-    engine::Vec3 m_pivot;
-    Axis m_currentAxis = Axis::None;
-    bool m_hasSelection = false, m_isTransforming = false, m_pointerActive = false;
-    engine::Vec2 m_pointerPos, m_pointerDelta;
-    PointerDescription m_pointerDescription;
-    PointerToken m_consumeInputToken;
+    engine::Ref<engine::Camera> viewCamera_;  // during a drag, that of its beginning
+    TransformationItems items_;
+    Axes axes_;
+    engine::Vec3 pivot_;
+    Axis currentAxis_ = Axis::None;
+    bool hasSelection_ = false, isTransforming_ = false, pointerActive_ = false;
+    engine::Vec2 pointerPos_, pointerDelta_;
+    PointerDescription pointerDescription_;
+    PointerToken consumeInputToken_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void DragHandleDetector::Describe(engine::Type<DragHandleDetector>& t) {
     t.Name("VYRGames.RuntimeEditor.DragHandleDetector").Base<Behaviour>();
@@ -16,8 +16,8 @@ float SliderDrag::SliderValue() const {
 
 void SliderDrag::Describe(engine::Type<SliderDrag>& t) {
     t.Name("VYRGames.RuntimeEditor.SliderDrag").Base<Behaviour>();
-    t.Field("m_onDragStart", &SliderDrag::OnDragStart);
-    t.Field("m_onDragEnd", &SliderDrag::OnDragEnd);
+    t.Field("m_onDragStart", &SliderDrag::onDragStart);
+    t.Field("m_onDragEnd", &SliderDrag::onDragEnd);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/types/type.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 bool InputSettings::Setting::Set(bool to) {
     engine::Preferences::Set(key, int(to));
@@ -11,28 +11,28 @@ bool InputSettings::Setting::Set(bool to) {
 }
 
 void InputSettings::SetObjectSnapping(bool on) {
-    if (_objectSnapping.Set(on)) m_onObjectSnappingChanged.Raise(on);
+    if (objectSnapping_.Set(on)) onObjectSnappingChanged.Raise(on);
 }
 void InputSettings::SetTransformInWorldSpace(bool on) {
-    if (_transformInWorldSpace.Set(on)) m_onTransformInWorldSpaceChanged.Raise(on);
+    if (transformInWorldSpace_.Set(on)) onTransformInWorldSpaceChanged.Raise(on);
 }
 void InputSettings::SetTransformFromCenterPoint(bool on) {
-    if (_transformFromCenterPoint.Set(on)) m_onTransformFromCenterPointChanged.Raise(on);
+    if (transformFromCenterPoint_.Set(on)) onTransformFromCenterPointChanged.Raise(on);
 }
 
 void InputSettings::OnStart() {
-    if (!m_invokeEventsOnStart) return;
-    m_onObjectSnappingChanged.Raise(ObjectSnapping());
-    m_onTransformInWorldSpaceChanged.Raise(TransformInWorldSpace());
-    m_onTransformFromCenterPointChanged.Raise(TransformFromCenterPoint());
+    if (!invokeEventsOnStart) return;
+    onObjectSnappingChanged.Raise(ObjectSnapping());
+    onTransformInWorldSpaceChanged.Raise(TransformInWorldSpace());
+    onTransformFromCenterPointChanged.Raise(TransformFromCenterPoint());
 }
 
 void InputSettings::Describe(engine::Type<InputSettings>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.InputSettings").Base<Behaviour>();
-    t.Field("m_invokeEventsOnStart", &InputSettings::m_invokeEventsOnStart);
-    t.Field("m_onObjectSnappingChanged", &InputSettings::m_onObjectSnappingChanged);
-    t.Field("m_onTransformInWorldSpaceChanged", &InputSettings::m_onTransformInWorldSpaceChanged);
-    t.Field("m_onTransformFromCenterPointChanged", &InputSettings::m_onTransformFromCenterPointChanged);
+    t.Field("m_invokeEventsOnStart", &InputSettings::invokeEventsOnStart);
+    t.Field("m_onObjectSnappingChanged", &InputSettings::onObjectSnappingChanged);
+    t.Field("m_onTransformInWorldSpaceChanged", &InputSettings::onTransformInWorldSpaceChanged);
+    t.Field("m_onTransformFromCenterPointChanged", &InputSettings::onTransformFromCenterPointChanged);
     t.Method("SetObjectSnapping", &InputSettings::SetObjectSnapping);
     t.Method("SetTransformInWorldSpace", &InputSettings::SetTransformInWorldSpace);
     t.Method("SetTransformFromCenterPoint", &InputSettings::SetTransformFromCenterPoint);
@@ -41,4 +41,4 @@ void InputSettings::Describe(engine::Type<InputSettings>& t) {
     t.Method("ToggleTransformFromCenterPoint", &InputSettings::ToggleTransformFromCenterPoint);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/wired_event.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // The player's three choices about transforming. Each run begins with the defaults, whatever the preferences say. The
 // values are the same everywhere; a component only adds the events for toggles.
@@ -16,18 +16,17 @@ public:
     static constexpr std::string_view kPrefKeyTrsCenterPoint =
         "VYRGames.RuntimeEditor.InputSettings.TransformFromCenterPoint";
 
-    bool m_invokeEventsOnStart = false;
-    engine::WiredEvent<bool> m_onObjectSnappingChanged, m_onTransformInWorldSpaceChanged,
-        m_onTransformFromCenterPointChanged;
+    bool invokeEventsOnStart = false;
+    engine::WiredEvent<bool> onObjectSnappingChanged, onTransformInWorldSpaceChanged, onTransformFromCenterPointChanged;
 
-    static bool ObjectSnapping() { return _objectSnapping.on; }
-    static bool TransformInWorldSpace() { return _transformInWorldSpace.on; }
-    static bool TransformFromCenterPoint() { return _transformFromCenterPoint.on; }
+    static bool ObjectSnapping() { return objectSnapping_.on; }
+    static bool TransformInWorldSpace() { return transformInWorldSpace_.on; }
+    static bool TransformFromCenterPoint() { return transformFromCenterPoint_.on; }
 
     // Without an event.
-    static void EnableObjectSnapping(bool on) { _objectSnapping.Set(on); }
-    static void EnableTransformInWorldSpace(bool on) { _transformInWorldSpace.Set(on); }
-    static void EnableTransformFromCenterPoint(bool on) { _transformFromCenterPoint.Set(on); }
+    static void EnableObjectSnapping(bool on) { objectSnapping_.Set(on); }
+    static void EnableTransformInWorldSpace(bool on) { transformInWorldSpace_.Set(on); }
+    static void EnableTransformFromCenterPoint(bool on) { transformFromCenterPoint_.Set(on); }
 
     void SetObjectSnapping(bool);
     void SetTransformInWorldSpace(bool);
@@ -47,8 +46,8 @@ private:
 
         bool Set(bool);  // true: it has changed
     };
-    static inline Setting _objectSnapping{kPrefKeyObjSnapping, true}, _transformInWorldSpace{kPrefKeyTrsWorldSpace, false},
-        _transformFromCenterPoint{kPrefKeyTrsCenterPoint, true};
+    static inline Setting objectSnapping_{kPrefKeyObjSnapping, true}, transformInWorldSpace_{kPrefKeyTrsWorldSpace, false},
+        transformFromCenterPoint_{kPrefKeyTrsCenterPoint, true};
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

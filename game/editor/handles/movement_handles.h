@@ -8,45 +8,41 @@ namespace engine {
 class Material;
 }
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // Slides the selection at its height, or lifts it. Not available where the camera looks along that plane.
 class PositionHandle final : public TransformHandle {
 public:
-    bool m_vertical = false;
-    engine::WiredEvent<engine::Vec2> m_onScreenPointMove;
+    bool vertical = false;
+    engine::WiredEvent<engine::Vec2> onScreenPointMove;
 
     bool Available() const override;
 
     static void Describe(engine::Type<PositionHandle>&);
 
 private:
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Position;
-    }
-    void OnDragBegun(engine::Vec2 position, Operation&, const engine::Camera&) override { m_handleScreenPos = position; }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Position; }
+    void OnDragBegun(engine::Vec2 position, Operation&, const engine::Camera&) override { handleScreenPos_ = position; }
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
 
-    engine::Vec2 m_handleScreenPos;  // of the last step
+    engine::Vec2 handleScreenPos_;  // of the last step
 };
 
 // Carries the selection over the surfaces of the level, upright, and joins the first object's snap points to others. Left
 // Control reverses the snapping setting. Where an object would find no ground, all go back to where they were.
 class RaycastMovementHandle final : public TransformHandle {
 public:
-    engine::Ref<SceneRaycaster> m_raycaster;
-    engine::Ref<engine::Material> m_snappingGhostMaterial;  // shows where the objects would be, had they not snapped
-    engine::Ref<RuntimeGizmos::SnapPointGizmos> m_snapGizmo;
-    engine::WiredEvent<engine::Vec2> m_onRaycastMove;  // where a reticle belongs
+    engine::Ref<SceneRaycaster> raycaster;
+    engine::Ref<engine::Material> snappingGhostMaterial;  // shows where the objects would be, had they not snapped
+    engine::Ref<SnapPointGizmos> snapGizmo;
+    engine::WiredEvent<engine::Vec2> onRaycastMove;  // where a reticle belongs
 
     void OnLateUpdate() override;
 
     static void Describe(engine::Type<RaycastMovementHandle>&);
 
 private:
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Position;
-    }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Position; }
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
     void OnDragEnded() override;
@@ -55,12 +51,12 @@ private:
     void Snap(const engine::Camera&);
     void DrawUnsnappedGhostObject(const engine::SceneObject&, engine::Camera&) const;
 
-    engine::Vec2 m_handleStartScreenPos, m_objectStartScreenPos, m_recticleScreenPos;
+    engine::Vec2 handleStartScreenPos_, objectStartScreenPos_, recticleScreenPos_;
     engine::Vec3 carriedBy_;  // the point of the first object that is put on the surface, as it stood
     std::vector<engine::Ref<engine::SceneObject>> dragged_;
-    engine::Ref<SnapPointProvider> m_selectedSnapPointsOnDragStart;
-    std::vector<SnapPointCache> m_otherSnapPointsOnDragStart;
+    engine::Ref<SnapPointProvider> selectedSnapPointsOnDragStart_;
+    std::vector<SnapPointCache> otherSnapPointsOnDragStart_;
     std::optional<SnappedData> snapped_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -7,10 +7,10 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 namespace {
 
-using Transformation::TransformationUtils::RotateAround;
+using TransformationUtils::RotateAround;
 
 constexpr Vec3 kAxes[] = {Vec3::Right(), Vec3::Up(), Vec3::Forward()};
 
@@ -23,27 +23,27 @@ std::optional<RotationHandleBase::RotationAxis> RotationHandleBase::TryGetRotati
     const SceneObject* selected = Selection::FirstSelectedAncestor();
     if (!dragged && !selected) return {};
     RotationAxis found = GetRotationAxis(view, dragged ? dragged->state.rotation : selected->GetTransform().Rotation());
-    found.pivot = dragged ? dragged->GetInitialWorldPivot() : Transformation::TransformationUtils::GetPivotPoint(*selected);
+    found.pivot = dragged ? dragged->GetInitialWorldPivot() : TransformationUtils::GetPivotPoint(*selected);
     return found;
 }
 
 void RotationHandleBase::OnDragBegun(Vec2, Operation&, const Camera&) {
-    if (const auto* item = Get<Ring::ToolRingItem>()) m_lockToken = item->m_toolRing->LockToolRing();
+    if (const auto* item = Get<ToolRingItem>()) lockToken_ = item->toolRing->LockToolRing();
 }
 
 void RotationHandleBase::ProcessDrag(Vec2 position, Operation& operation, const Camera& camera) {
-    auto* onRing = Get<Ring::ToolRingItem>();
+    auto* onRing = Get<ToolRingItem>();
     const std::optional<RotationAxis> about = TryGetRotationAxis(camera.GetTransform().Forward());
     if (!onRing || !about) return;
 
     // From the middle of the ring, which need not lie over the pivot: else the first step would be a jump.
-    const Vec2 spoke = position - Flat(onRing->m_toolRing->GetTransform().Position());
-    const float start = onRing->Angle(), angle = Ring::WrapAngle(std::atan2(spoke.x, spoke.y) / kRadians);
+    const Vec2 spoke = position - Flat(onRing->toolRing->GetTransform().Position());
+    const float start = onRing->Angle(), angle = WrapAngle(std::atan2(spoke.x, spoke.y) / kRadians);
     for (const Item& item : operation.Items()) {
         item.GetTransform().SetPose(item.state.position, item.state.rotation);
         RotateAround(item.GetTransform(), about->pivot, Quat::AngleAxis(angle - start, about->axis));
     }
-    m_onAngleChanged.Raise(start, angle);
+    onAngleChanged.Raise(start, angle);
     operation.NotifyTransformationModified();
     onRing->SetPositionOnRing(angle);
 }
@@ -56,14 +56,14 @@ float RotationHandleBase::TurnToNextStep(float angle, float step) {
 
 void RotationHandleBase::OnPressed() {
     const Camera* camera = ViewCamera::Active();
-    if (!m_incrementOnClick || IsDragging() || !camera) return;
+    if (!incrementOnClick || IsDragging() || !camera) return;
     const std::optional<RotationAxis> about = TryGetRotationAxis(camera->GetTransform().Forward());
     if (!about) return;
 
     // Angles come back a hair short of the step that they were turned to, and the tap would then only add that hair.
     constexpr float kHair = 0.001f;
     const float now = Dot(Selection::FirstSelectedAncestor()->GetTransform().EulerAngles(), kAxes[about->index]);
-    const float step = 90.f / float(1 << std::clamp(m_clickRotationIncrementFactor, 0, 3));
+    const float step = 90.f / float(1 << std::clamp(clickRotationIncrementFactor, 0, 3));
     const Quat turn =
         Quat::AngleAxis(TurnToNextStep(std::round(now / kHair) * kHair + kHair / 10, step), kAxes[about->index]);
     Helper().TransformSelection(TransformationType(), [&](const Item& item) {
@@ -72,8 +72,8 @@ void RotationHandleBase::OnPressed() {
 }
 
 RotationHandleBase::RotationAxis RotationHandle::GetRotationAxis(Vec3 view, Quat rotation) const {
-    const int index = int(m_axis);
-    return {m_space == Space::World ? kAxes[index] : TowardsViewer(rotation * kAxes[index], view), index};
+    const int index = int(axis);
+    return {space == Space::World ? kAxes[index] : TowardsViewer(rotation * kAxes[index], view), index};
 }
 
 RotationHandleBase::RotationAxis DynamicViewAxisRotationHandle::GetBestAxis(Vec3 view, Quat rotation) {
@@ -83,9 +83,9 @@ RotationHandleBase::RotationAxis DynamicViewAxisRotationHandle::GetBestAxis(Vec3
 
 void RotationHandleBase::Describe(Type<RotationHandleBase>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.RotationHandleBase").Base<TransformHandle>();
-    t.Field("m_incrementOnClick", &RotationHandleBase::m_incrementOnClick);
-    t.Field("m_clickRotationIncrementFactor", &RotationHandleBase::m_clickRotationIncrementFactor);
-    t.Field("m_onAngleChanged", &RotationHandleBase::m_onAngleChanged);
+    t.Field("m_incrementOnClick", &RotationHandleBase::incrementOnClick);
+    t.Field("m_clickRotationIncrementFactor", &RotationHandleBase::clickRotationIncrementFactor);
+    t.Field("m_onAngleChanged", &RotationHandleBase::onAngleChanged);
 }
 
 void Describe(Type<RotationHandle::Axis>& t) {
@@ -100,12 +100,12 @@ void Describe(Type<RotationHandle::Space>& t) {
 
 void RotationHandle::Describe(Type<RotationHandle>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.RotationHandle").Base<RotationHandleBase>();
-    t.Field("m_axis", &RotationHandle::m_axis);
-    t.Field("m_space", &RotationHandle::m_space);
+    t.Field("m_axis", &RotationHandle::axis);
+    t.Field("m_space", &RotationHandle::space);
 }
 
 void DynamicViewAxisRotationHandle::Describe(Type<DynamicViewAxisRotationHandle>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.DynamicViewAxisRotationHandle").Base<RotationHandleBase>();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

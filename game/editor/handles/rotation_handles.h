@@ -3,7 +3,7 @@
 #include "game/editor/handles/transform_handle.h"
 #include "game/editor/ring/tool_ring.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // An item of a tool ring. Dragged around the ring, it turns the selection as far; a tap turns it on to the next step.
 class RotationHandleBase : public TransformHandle {
@@ -14,9 +14,9 @@ public:
         engine::Vec3 pivot = {};
     };
 
-    bool m_incrementOnClick = true;
-    int m_clickRotationIncrementFactor = 0;             // so often the step of 90 degrees is halved, up to 3 times
-    engine::WiredEvent<float, float> m_onAngleChanged;  // where on the ring it began, and where it is
+    bool incrementOnClick = true;
+    int clickRotationIncrementFactor = 0;             // so often the step of 90 degrees is halved, up to 3 times
+    engine::WiredEvent<float, float> onAngleChanged;  // where on the ring it began, and where it is
 
     // Of the first object: as it stood when the drag began, or as it stands. None: nothing is selected.
     std::optional<RotationAxis> TryGetRotationAxis(engine::Vec3 viewDirection) const;
@@ -28,15 +28,13 @@ protected:
     virtual RotationAxis GetRotationAxis(engine::Vec3 viewDirection, engine::Quat rotation) const = 0;
 
 private:
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Rotation;
-    }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Rotation; }
     void OnPressed() override;
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
-    void OnDragEnded() override { m_lockToken.Dispose(); }
+    void OnDragEnded() override { lockToken_.Dispose(); }
 
-    Ring::ToolRing::LockToken m_lockToken;
+    ToolRing::LockToken lockToken_;
 };
 
 // About one axis. One of the object is taken so that it points to the viewer.
@@ -45,8 +43,8 @@ public:
     enum class Axis { X, Y, Z };
     enum class Space { Local, World };
 
-    Axis m_axis = Axis::Y;
-    Space m_space = Space::Local;
+    Axis axis = Axis::Y;
+    Space space = Space::Local;
 
     static void Describe(engine::Type<RotationHandle>&);
 
@@ -69,4 +67,4 @@ private:
     }
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -7,36 +7,36 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 void ScaleHandle::OnDragBegun(Vec2, Operation&, const Camera&) {
-    m_startCenter = Flat(m_toolRingCenter->Position());
-    m_startDisplacement = Flat(GetTransform().Position()) - m_startCenter;
+    startCenter_ = Flat(toolRingCenter->Position());
+    startDisplacement_ = Flat(GetTransform().Position()) - startCenter_;
 }
 
 void ScaleHandle::ProcessDrag(Vec2 position, Operation& operation, const Camera&) {
     PlaceAt(position);
-    if (Length(m_startDisplacement) < 1) {  // begun in the very middle: there is nothing to compare with yet
-        m_startDisplacement = position - m_startCenter;
+    if (Length(startDisplacement_) < 1) {  // begun in the very middle: there is nothing to compare with yet
+        startDisplacement_ = position - startCenter_;
         return;
     }
-    const float factor = Factor(position - m_startCenter, m_startDisplacement);
+    const float factor = Factor(position - startCenter_, startDisplacement_);
     for (const Item& item : operation.Items()) {
         item.Untransform();
-        Transformation::TransformationUtils::ScaleAround(item.GetTransform(), FixedPoint(item),
-                                                         Helper().GetLocalScale(item, Vec3::One() * factor));
+        TransformationUtils::ScaleAround(item.GetTransform(), FixedPoint(item),
+                                         Helper().GetLocalScale(item, Vec3::One() * factor));
     }
     if (!Near(factor, 1)) operation.NotifyTransformationModified();
 }
 
 void ScaleHandle::Describe(Type<ScaleHandle>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.ScaleHandle").Base<TransformHandle>();
-    t.Field("m_toolRingCenter", &ScaleHandle::m_toolRingCenter);
+    t.Field("m_toolRingCenter", &ScaleHandle::toolRingCenter);
 }
 
 void GrowScaleHandle::OnDragBegun(Vec2 position, Operation& operation, const Camera& camera) {
     ScaleHandle::OnDragBegun(position, operation, camera);
-    m_gizmoHandlePointBase = UnalignedBounds(Selection::FirstSelectedAncestor()).GetBaseCenter();
+    gizmoHandlePointBase_ = UnalignedBounds(Selection::FirstSelectedAncestor()).GetBaseCenter();
 }
 
 float GrowScaleHandle::Factor(Vec2 displacement, Vec2 atFirst) const {
@@ -47,4 +47,4 @@ void GrowScaleHandle::Describe(Type<GrowScaleHandle>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.GrowScaleHandle").Base<ScaleHandle>();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

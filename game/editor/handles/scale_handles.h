@@ -2,19 +2,17 @@
 
 #include "game/editor/handles/transform_handle.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // Twice as far from the middle of the ring is twice the size. Each object scales about its own pivot.
 class ScaleHandle : public TransformHandle {
 public:
-    engine::Ref<engine::Transform> m_toolRingCenter;
+    engine::Ref<engine::Transform> toolRingCenter;
 
     static void Describe(engine::Type<ScaleHandle>&);
 
 protected:
-    Transformation::TransformationType TransformationType() const override {
-        return Transformation::TransformationType::Scale;
-    }
+    game::TransformationType TransformationType() const override { return game::TransformationType::Scale; }
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
 
@@ -24,7 +22,7 @@ protected:
     virtual engine::Vec3 FixedPoint(const Item& item) const { return item.GetInitialWorldPivot(); }
 
 private:
-    engine::Vec2 m_startCenter, m_startDisplacement;
+    engine::Vec2 startCenter_, startDisplacement_;
 };
 
 // All grows from the middle of the first object's base, which stays on the ground. Beyond the middle of the ring it stays
@@ -36,9 +34,9 @@ public:
 private:
     void OnDragBegun(engine::Vec2, Operation&, const engine::Camera&) override;
     float Factor(engine::Vec2 displacement, engine::Vec2 atFirst) const override;
-    engine::Vec3 FixedPoint(const Item&) const override { return m_gizmoHandlePointBase; }
+    engine::Vec3 FixedPoint(const Item&) const override { return gizmoHandlePointBase_; }
 
-    engine::Vec3 m_gizmoHandlePointBase;
+    engine::Vec3 gizmoHandlePointBase_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

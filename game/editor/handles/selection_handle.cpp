@@ -9,7 +9,7 @@
 using namespace engine;
 using Button = ui::canvas::PointerEvent::Button;
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 namespace {
 
 void SafeInvoke(const WiredEvent<>& event) {
@@ -32,12 +32,12 @@ void SelectionHandleBase::OnAwake() {
 void SelectionHandleBase::CheckAvailability() {
     ValidationArgs validation;
     for (const IHandleValidator* validator : GetAll<IHandleValidator>()) validator->ValidateSelection(validation);
-    m_wasDeemedUnavailable = validation.IsInvalid;
+    wasDeemedUnavailable_ = validation.isInvalid;
 }
 
 void SelectionHandleBase::Press() {
     if (!ActiveAndEnabled() || !IsInteractable()) return;
-    m_clickEvent.Raise();
+    clickEvent.Raise();
     OnPressed();
 }
 
@@ -47,18 +47,18 @@ void SelectionHandleBase::OnPointerClick(canvas::PointerEvent& event) {
 
 void SelectionHandleBase::OnPointerDown(canvas::PointerEvent& event) {
     Selectable::OnPointerDown(event);
-    if (event.button == Button::Left && ActiveAndEnabled() && IsInteractable()) m_pointerDownEvent.Raise();
+    if (event.button == Button::Left && ActiveAndEnabled() && IsInteractable()) pointerDownEvent.Raise();
 }
 
 void SelectionHandleBase::Describe(Type<SelectionHandleBase>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.SelectionHandleBase").Base<Selectable>();
-    t.Field("m_clickEvent", &SelectionHandleBase::m_clickEvent);
-    t.Field("m_pointerDownEvent", &SelectionHandleBase::m_pointerDownEvent);
+    t.Field("m_clickEvent", &SelectionHandleBase::clickEvent);
+    t.Field("m_pointerDownEvent", &SelectionHandleBase::pointerDownEvent);
 }
 
 void SelectionDragHandleBase::OnEnable() {
     SelectionHandleBase::OnEnable();
-    m_enabledFrameTime = Time::Unscaled();
+    enabledFrameTime_ = Time::Unscaled();
 }
 
 void SelectionDragHandleBase::OnDisable() {
@@ -72,34 +72,34 @@ void SelectionDragHandleBase::OnApplicationFocus(bool focused) {
 
 void SelectionDragHandleBase::OnBeginDrag(canvas::PointerEvent& event) {
     if (event.button != Button::Left || !IsInteractable()) return;
-    m_isDragging = true;
-    m_isResumed = m_enabledFrameTime >= event.clickTime;
-    SafeInvoke(m_onDragStarted);
-    if (!m_isResumed) m_dragStartOffset = event.pressPosition - Flat(GetTransform().Position());
-    BeginDrag(event.position - m_dragStartOffset);
-    if (event.delta != Vec2{}) Drag(event.position - m_dragStartOffset, event.delta);
+    isDragging_ = true;
+    isResumed_ = enabledFrameTime_ >= event.clickTime;
+    SafeInvoke(onDragStarted);
+    if (!isResumed_) dragStartOffset_ = event.pressPosition - Flat(GetTransform().Position());
+    BeginDrag(event.position - dragStartOffset_);
+    if (event.delta != Vec2{}) Drag(event.position - dragStartOffset_, event.delta);
 }
 
 void SelectionDragHandleBase::OnDrag(canvas::PointerEvent& event) {
-    if (!m_isDragging || !IsInteractable() || !IsOnScreen(event.position)) {
+    if (!isDragging_ || !IsInteractable() || !IsOnScreen(event.position)) {
         event.dragging = false;
         Finish(true);
     } else if (event.delta != Vec2{}) {
-        Drag(event.position - m_dragStartOffset, event.delta);
+        Drag(event.position - dragStartOffset_, event.delta);
     }
 }
 
 void SelectionDragHandleBase::Finish(bool cancelled) {
-    if (!std::exchange(m_isDragging, false)) return;
-    m_isResumed = false;
+    if (!std::exchange(isDragging_, false)) return;
+    isResumed_ = false;
     EndDrag(cancelled);
-    SafeInvoke(m_onDragEnded);
+    SafeInvoke(onDragEnded);
 }
 
 void SelectionDragHandleBase::Describe(Type<SelectionDragHandleBase>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.SelectionDragHandleBase").Base<SelectionHandleBase>();
-    t.Field("m_onDragStarted", &SelectionDragHandleBase::m_onDragStarted);
-    t.Field("m_onDragEnded", &SelectionDragHandleBase::m_onDragEnded);
+    t.Field("m_onDragStarted", &SelectionDragHandleBase::onDragStarted);
+    t.Field("m_onDragEnded", &SelectionDragHandleBase::onDragEnded);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

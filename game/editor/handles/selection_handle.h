@@ -6,7 +6,7 @@
 #include "game/framework/ui/canvas_names.h"
 
 // Small controls on a canvas that stand around the selection and act on it.
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 namespace canvas = engine::ui::canvas;
 
@@ -19,9 +19,9 @@ public:
 
 class SelectionHandleBase : public canvas::Selectable, public canvas::PointerClickHandler {
 public:
-    engine::WiredEvent<> m_clickEvent, m_pointerDownEvent;
+    engine::WiredEvent<> clickEvent, pointerDownEvent;
 
-    virtual bool Available() const { return !m_wasDeemedUnavailable; }  // else it is greyed out
+    virtual bool Available() const { return !wasDeemedUnavailable_; }  // else it is greyed out
     void Press();
 
     void OnAwake() override;
@@ -37,7 +37,7 @@ private:
     void CheckAvailability();
     void ShowAvailability() { interactable = Available(); }
 
-    bool m_wasDeemedUnavailable = false;
+    bool wasDeemedUnavailable_ = false;
 };
 
 // A handle that can be dragged. The drag is cancelled when the pointer leaves the screen, when the window loses the focus,
@@ -47,10 +47,10 @@ class SelectionDragHandleBase : public SelectionHandleBase,
                                 public canvas::DragHandler,
                                 public canvas::EndDragHandler {
 public:
-    engine::WiredEvent<> m_onDragStarted, m_onDragEnded;
+    engine::WiredEvent<> onDragStarted, onDragEnded;
 
-    bool IsDragging() const { return m_isDragging; }
-    bool IsCurrentDragEventResumed() const { return m_isResumed; }  // it was pressed before the handle was last enabled
+    bool IsDragging() const { return isDragging_; }
+    bool IsCurrentDragEventResumed() const { return isResumed_; }  // it was pressed before the handle was last enabled
 
     void OnEnable() override;
     void OnDisable() override;
@@ -70,9 +70,9 @@ protected:
 private:
     void Finish(bool cancelled);
 
-    bool m_isDragging = false, m_isResumed = false;
-    engine::Vec2 m_dragStartOffset;
-    double m_enabledFrameTime = 0;
+    bool isDragging_ = false, isResumed_ = false;
+    engine::Vec2 dragStartOffset_;
+    double enabledFrameTime_ = 0;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

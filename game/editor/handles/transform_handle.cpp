@@ -9,9 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles {
-
-using namespace Transformation;
+namespace game {
 
 TransformToolsHelper& TransformHandle::Helper() const {
     return *Ref(Get<TransformToolsHelper>(Where::Above, Inactive::Include));
@@ -21,7 +19,7 @@ void TransformHandle::BeginDrag(Vec2 position) {
     const Camera* camera = ViewCamera::Active();
     TransformationItems items = TransformableSelection::GetSelection(TransformationType());
     if (!camera || items.empty()) return;
-    if (auto* onRing = Get<Ring::ToolRingItem>()) onRing->SuspendAutoPositioning = true;
+    if (auto* onRing = Get<ToolRingItem>()) onRing->suspendAutoPositioning = true;
     Helper().StartDragEvent(std::move(items));
     OnDragBegun(position, *Helper().DragOperation(), *camera);
 }
@@ -33,7 +31,7 @@ void TransformHandle::Drag(Vec2 position, Vec2) {
 }
 
 void TransformHandle::EndDrag(bool cancelled) {
-    if (auto* onRing = Get<Ring::ToolRingItem>()) onRing->SuspendAutoPositioning = false;
+    if (auto* onRing = Get<ToolRingItem>()) onRing->suspendAutoPositioning = false;
     OnDragEnded();
     if (auto* helper = Get<TransformToolsHelper>(Where::Above, Inactive::Include)) helper->EndDrag(cancelled);
 }
@@ -53,17 +51,17 @@ void TransformHandle::Describe(Type<TransformHandle>& t) {
 
 void ProtectionsHandleValidator::ValidateSelection(ValidationArgs& validation) const {
     const auto allows = [&](const Ref<SceneObject>& object) {
-        if (m_action == Action::Delete) {
+        if (action == Action::Delete) {
             const auto* entity = object ? object->Get<RuntimeEditableEntity>() : nullptr;
             return !entity || entity->EntityCanBeDeleted();
         }
-        if (m_action == Action::Duplicate) {
+        if (action == Action::Duplicate) {
             const auto* entity = object ? object->Get<RuntimeEntityBase>() : nullptr;
             return !entity || entity->EntityCanBeDuplicated();
         }
-        return object && TransformationProtections::Can(Transformation::TransformationType(m_action), *object);
+        return object && TransformationProtections::Can(TransformationType(action), *object);
     };
-    const bool needsAll = m_action == Action::Delete || m_action == Action::Duplicate;
+    const bool needsAll = action == Action::Delete || action == Action::Duplicate;
     if (!(needsAll ? std::ranges::all_of(Selection::Selected(), allows)
                    : std::ranges::any_of(Selection::Selected(), allows)))
         validation.Invalidate();
@@ -81,7 +79,7 @@ void Describe(Type<ProtectionsHandleValidator::Action>& t) {
 
 void ProtectionsHandleValidator::Describe(Type<ProtectionsHandleValidator>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.ProtectionsHandleValidator").Base<Behaviour>();
-    t.Field("m_action", &ProtectionsHandleValidator::m_action);
+    t.Field("m_action", &ProtectionsHandleValidator::action);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -4,7 +4,7 @@
 #include "game/editor/handles/selection_handle.h"
 #include "game/editor/transformation/transform_tools_helper.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // A handle whose drag moves, turns or scales the selection, through the TransformToolsHelper at or above it. On a tool ring
 // it leaves its place while it is dragged.
@@ -13,15 +13,15 @@ public:
     static void Describe(engine::Type<TransformHandle>&);
 
 protected:
-    using Item = Transformation::TransformationItem;
-    using Operation = Transformation::TransformOperation;
+    using Item = TransformationItem;
+    using Operation = TransformOperation;
 
-    virtual Transformation::TransformationType TransformationType() const = 0;
+    virtual game::TransformationType TransformationType() const = 0;
     virtual void OnDragBegun(engine::Vec2 position, Operation&, const engine::Camera&) {}
     virtual void ProcessDrag(engine::Vec2 position, Operation&, const engine::Camera&) = 0;
     virtual void OnDragEnded() {}
 
-    Transformation::TransformToolsHelper& Helper() const;
+    TransformToolsHelper& Helper() const;
     void PlaceAt(engine::Vec2 screen);
     static std::optional<engine::Vec3> TryRaycastToObjPlane(const engine::Camera&, engine::Vec3 point, engine::Vec3 normal,
                                                             engine::Vec2 screen);
@@ -37,7 +37,7 @@ class ProtectionsHandleValidator final : public engine::Behaviour, public IHandl
 public:
     enum class Action { Position, Rotation, Scale, Delete, Duplicate };  // the first three need one object, the others all
 
-    Action m_action = Action::Position;
+    Action action = Action::Position;
 
     void ValidateSelection(ValidationArgs&) const override;
 
@@ -45,4 +45,4 @@ public:
 };
 void Describe(engine::Type<ProtectionsHandleValidator::Action>&);
 
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

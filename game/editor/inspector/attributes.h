@@ -7,19 +7,19 @@
 
 // Marks that tell the inspector how to show a data component, given in its Describe. Texts are literals.
 //     t.Name("TintData").Base<BaseInspectableData>().With(InspectorOrderAttribute{-10}, InspectableGroupingAttribute{"Tint"});
-//     t.Field("m_text", &Banner::m_text).With(Saveable{"text"}, InspectableConditionalAttribute{"m_isTextMode"});
-namespace VYRGames::RuntimeEditor::Inspector {
+//     t.Field("m_text", &Banner::text).With(Saveable{"text"}, InspectableConditionalAttribute{"m_isTextMode"});
+namespace game {
 
 // ---- On a class. Those of its bases don't count.
 
 struct InspectorOrderAttribute {
-    int Order = 0;  // lower sections come first
+    int order = 0;  // lower sections come first
 };
 struct InspectableGroupingAttribute {
-    std::string_view Key;  // of the section's title
+    std::string_view key;  // of the section's title
 };
 struct InspectableGroupingDynamicAttribute {
-    std::string_view MethodName;  // a described method that gives the title as a LanguageKey
+    std::string_view methodName;  // a described method that gives the title as a LanguageKey
 };
 struct DisallowInspectMultipleObjectsAttribute {};  // each object gets rows of its own
 
@@ -30,16 +30,16 @@ enum class InspectableConditionType {
     NotNull,  // a Ref
 };
 struct InspectableConditionalAttribute {
-    std::string_view Name;  // of the described member that says whether the row is shown
-    InspectableConditionType Condition = InspectableConditionType::Boolean;
+    std::string_view name;  // of the described member that says whether the row is shown
+    InspectableConditionType condition = InspectableConditionType::Boolean;
 };
 
 struct ColorControlOptionsAttribute {
-    engine::Colour DefaultColor = engine::Colour::White();
-    bool AllowTransparency = false;
+    engine::Colour defaultColor = engine::Colour::White();
+    bool allowTransparency = false;
 };
 struct PopupControlOptionsAttribute {
-    bool HideItemNames = false;
+    bool hideItemNames = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -18,7 +18,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 using Reason = BaseInspectableData::ApplyChangeReason;
 
@@ -26,24 +26,24 @@ static std::vector<Ref<BaseInspectableData>> deferredOnEnableCalls;  // in the o
 static std::set<Ref<BaseInspectableData>> gizmoInstances;
 
 void BaseInspectableData::Apply(ApplyChangeReason reason) {
-    const ApplyChangeReason outer = std::exchange(m_changeReason, reason);
+    const ApplyChangeReason outer = std::exchange(changeReason_, reason);
     try {
         ApplyPropertyChanges();
     } catch (const std::exception& failure) {
-        m_changeReason = outer;
+        changeReason_ = outer;
         Log::Warning(fmt::format("[LEVELEDITOR] Failed to apply property changes in {} of type {}. ({})", Name(),
                                  RecordOf(*this).Name(), failure.what()),
                      this);
         throw;
     }
-    m_changeReason = outer;
+    changeReason_ = outer;
 }
 
 bool BaseInspectableData::IsLoadInProgress() {
     return SerializationHelper::IsLoading() || RuntimeEditorSceneManager::IsLoading();
 }
 
-bool BaseInspectableData::IsPlacingProp() { return Props::PropDragActivator::IsActivatingPropViaPlayerInput(); }
+bool BaseInspectableData::IsPlacingProp() { return PropDragActivator::IsActivatingPropViaPlayerInput(); }
 bool BaseInspectableData::IsEditing() {
     return RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive();
 }
@@ -104,18 +104,18 @@ void BaseInspectableData::DirtyInspectorForMembers(std::initializer_list<std::st
 }
 
 void BaseInspectableData::RegisterGizmo() {
-    static const Subscription afterCameras = Camera::AfterDraw.Add(&DrawGizmos);
+    static const Subscription afterCameras = Camera::afterDraw.Add(&DrawGizmos);
     gizmoInstances.insert(this);
 }
 
 void BaseInspectableData::UnregisterGizmo() { gizmoInstances.erase(this); }
 
 void BaseInspectableData::DrawGizmos(Camera& camera) {
-    if (DisableGizmos || camera.Target() || !IsEditing()) return;
+    if (disableGizmos || camera.Target() || !IsEditing()) return;
     for (const Ref<BaseInspectableData>& data : gizmoInstances)
         if (data && data->ActiveAndEnabled()) data->OnDrawGizmo();
 }
 
 void BaseInspectableData::Describe(Type<BaseInspectableData>& t) { t.Name("BaseInspectableData").Base<Behaviour>(); }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/framework/assets/resource_owner.h"
 #include "game/framework/saving/serialization_helper.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // A component of a level object whose saved values a level's maker can change. A class says under which name they are saved
 // (DataGuid), how the scene follows them, and which rows edit them; this base decides when. See README.md for an example.
@@ -26,7 +26,7 @@ public:
         PreGeneratePreviewTexture
     };
 
-    static inline bool DisableGizmos = false;
+    static inline bool disableGizmos = false;
 
     static bool IsLoadInProgress();
     static bool IsPlacingProp();  // the player is taking one out of the catalogue
@@ -52,7 +52,7 @@ protected:
     virtual void OnEnableStateChanged(bool enabled) {}
     virtual void OnDrawGizmo() {}  // after each camera of the editor, while it is registered
 
-    ApplyChangeReason ChangeReason() const { return m_changeReason; }  // None outside Apply
+    ApplyChangeReason ChangeReason() const { return changeReason_; }  // None outside Apply
     bool IsChanging(std::string_view memberName) const;      // by an edit that is not committed, or by the load that runs
     void CopyProperties(const BaseInspectableData& source);  // the saved ones. Nothing is applied
 
@@ -67,7 +67,7 @@ protected:
 private:
     static void DrawGizmos(engine::Camera&);
 
-    ApplyChangeReason m_changeReason = ApplyChangeReason::None;
+    ApplyChangeReason changeReason_ = ApplyChangeReason::None;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

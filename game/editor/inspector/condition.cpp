@@ -9,22 +9,19 @@
 
 using namespace engine;
 
-namespace VYRGames {
+namespace game {
 void Describe(Type<ObservableBool>& t) { t.Name("VYRGames.ObservableBool"); }
-}  // namespace VYRGames
-
-namespace VYRGames::RuntimeEditor::Inspector {
 
 Condition::Condition(const Member& shown) {
     const auto* const mark = shown.Mark<InspectableConditionalAttribute>();
-    const Member* const member = mark ? InspectorHelper::GetMember(shown.Owner(), mark->Name) : nullptr;
+    const Member* const member = mark ? InspectorHelper::GetMember(shown.Owner(), mark->name) : nullptr;
     if (!member) return;
 
     const TypeRecord& type = member->Type();
-    const bool notNull = mark->Condition == InspectableConditionType::NotNull;
+    const bool notNull = mark->condition == InspectableConditionType::NotNull;
     const bool fits = notNull ? type.GetKind() == Kind::Class || type.GetKind() == Kind::Interface
                               : &type == &RecordOf<bool>() || &type == &RecordOf<ObservableBool>();
-    if (fits) member_ = member, type_ = mark->Condition;
+    if (fits) member_ = member, type_ = mark->condition;
     else
         Log::Error(
             fmt::format("InspectorControl cannot set conditional activation; reflected member's return type is {} but "
@@ -46,7 +43,7 @@ bool Condition::Holds(const IInspectable& target) const {
 
 Subscription Condition::Follow(IInspectable& target, std::function<void(bool)> changed) const {
     ObservableBool* const observable = ObservableOf(target);
-    return observable ? observable->OnValueChanged.Add(std::move(changed)) : Subscription();
+    return observable ? observable->onValueChanged.Add(std::move(changed)) : Subscription();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

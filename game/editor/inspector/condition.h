@@ -3,7 +3,7 @@
 #include "game/editor/inspector/attributes.h"
 #include "game/framework/ui/binding/observable_value.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // Whether the row of a member is shown, as its InspectableConditionalAttribute says. Without one: always.
 class Condition {
@@ -21,4 +21,4 @@ private:
     InspectableConditionType type_ = InspectableConditionType::Boolean;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -17,7 +17,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector::InspectorControlFactory {
+namespace game::InspectorControlFactory {
 namespace {
 
 AssetKey Template(Name name) { return fmt::format("RuntimeEditor/Inspector/{}", name); }
@@ -244,7 +244,7 @@ SceneObject* StringLabelProperty(IInspectable& obj, Name text, Name member, Sect
     const auto* const row =
         Request(obj, text, member, parent, options)
             .Verbatim()
-            .InSection<LabelControl>("LabelPropertyUI", [&](LabelControl& made) { made.m_nameText->colour = colour; });
+            .InSection<LabelControl>("LabelPropertyUI", [&](LabelControl& made) { made.nameText->colour = colour; });
     return row ? &row->GetObject() : nullptr;
 }
 
@@ -281,7 +281,7 @@ void ButtonGrid(IInspectable& obj, Name label, Name countMember, Section& parent
             DynamicButtonGrid::CreateButtonGrid(Template("DynamicButtonGridPropertyUI"), *count,
                                                 Template("DynamicButtonGridButtonUI"), *click, parent.GetTransform());
         grid.LocalizeGridText(LanguageKey::FromData(label));
-        grid.OnCreateNewButton = [owner = Ref(&obj), created = options.onCreateButton](InspectorImageButton& button,
+        grid.onCreateNewButton = [owner = Ref(&obj), created = options.onCreateButton](InspectorImageButton& button,
                                                                                        int index) {
             if (owner && created) created(button, index);
         };
@@ -293,7 +293,7 @@ void ButtonGrid(IInspectable& obj, Name label, Name countMember, Section& parent
 // ---- Rows that depend on others
 
 canvas::CanvasGroup& SubContent(Section* parent) {
-    return Assets::Instantiate<canvas::CanvasGroup>(Template("SubContentUI").Key,
+    return Assets::Instantiate<canvas::CanvasGroup>(Template("SubContentUI").key,
                                                     parent ? &parent->GetTransform() : nullptr);
 }
 
@@ -303,4 +303,4 @@ void ToggleSubContent(canvas::CanvasGroup& group, bool enabled, Section* reparen
     group.alpha = enabled ? 1 : 0.25f;
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::InspectorControlFactory
+}  // namespace game::InspectorControlFactory

@@ -8,7 +8,7 @@
 #include "game/editor/inspector/row_options.h"
 #include "game/framework/localization/language_key.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 class GameObjectPropertyOptions;
 class PresetPropertyOptions;
@@ -97,4 +97,4 @@ void ClearEditHistory();
 bool CloseOpenPopup();  // whether there was one
 
 }  // namespace InspectorControlFactory
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

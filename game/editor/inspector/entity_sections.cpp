@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 namespace {
 
 void Bind(EntityRef entity) {
@@ -47,12 +47,12 @@ const StartupHook hook{Startup::BeforeFirstScene, &SetupBind};
 }  // namespace
 
 void ObjectNameInspectorControl::FollowObjectName() {
-    m_inspectorName.reset();
+    inspectorName.reset();
     DirtyInspectorForMember("m_inspectorName");
 }
 
 void ObjectNameInspectorControl::CreateControlsUI(SceneObject& parent) {
-    m_inspectorName.reset();
+    inspectorName.reset();
     InspectorControlFactory::StringProperty(*this, "Name", "m_inspectorName", parent);
 }
 
@@ -61,7 +61,7 @@ void GroupInspectorControl::OnAwake() {
 }
 
 void GroupInspectorControl::ShowWhenNotInPlayMode(bool playMode) {
-    if (m_showWhenNotInPlayMode && !playMode) GetObject().SetActive(true);
+    if (showWhenNotInPlayMode && !playMode) GetObject().SetActive(true);
 }
 
 void GroupInspectorControl::ApplyPropertyChanges() {
@@ -70,13 +70,13 @@ void GroupInspectorControl::ApplyPropertyChanges() {
 
 GamemodeLayer GroupInspectorControl::Layers() const {
     using enum GamemodeLayer;
-    return (ShowFreestyle ? Freestyle : None) | (ShowFreeroam ? Freeroam : None) | (ShowDrag ? Drag : None) |
-           (ShowFloorIsLava ? FloorIsLava : None);
+    return (showFreestyle ? Freestyle : None) | (showFreeroam ? Freeroam : None) | (showDrag ? Drag : None) |
+           (showFloorIsLava ? FloorIsLava : None);
 }
 
 void GroupInspectorControl::CreateControlsUI(SceneObject& parent) {
     using InspectorControlFactory::ToggleProperty;
-    if (!m_toggleGamemodes) return;
+    if (!toggleGamemodes) return;
     ToggleProperty(*this, "Show in Freestyle", "m_showFreestyle", parent);
     ToggleProperty(*this, "Show in Freeroam", "m_showFreeroam", parent);
     ToggleProperty(*this, "Show in Drag Race", "m_showDrag", parent);
@@ -98,21 +98,21 @@ void ObjectNameInspectorControl::Describe(Type<ObjectNameInspectorControl>& t) {
 
     // Loads don't set it: an object gets its name back from its own record, or from the step that renamed it.
     t.Property(
-         "m_inspectorName", [](const ObjectNameInspectorControl& row) { return row.m_inspectorName.value_or(row.Name()); },
+         "m_inspectorName", [](const ObjectNameInspectorControl& row) { return row.inspectorName.value_or(row.Name()); },
          [](ObjectNameInspectorControl& row, const std::string& typed) {
-             if (!SerializationHelper::IsLoading()) row.m_inspectorName = typed;
+             if (!SerializationHelper::IsLoading()) row.inspectorName = typed;
          })
         .With(Saveable{"object_name"});
 }
 
 void GroupInspectorControl::Describe(Type<GroupInspectorControl>& t) {
     t.Name("GroupInspectorControl").Base<BaseInspectableData>().With(InspectorOrderAttribute{-999});
-    t.Field("m_showWhenNotInPlayMode", &GroupInspectorControl::m_showWhenNotInPlayMode);
-    t.Field("m_showFreestyle", &GroupInspectorControl::ShowFreestyle).With(Saveable{"show_freestyle"});
-    t.Field("m_showFreeroam", &GroupInspectorControl::ShowFreeroam).With(Saveable{"show_freeroam"});
-    t.Field("m_showDrag", &GroupInspectorControl::ShowDrag).With(Saveable{"show_drag"});
-    t.Field("m_showFloorIsLava", &GroupInspectorControl::ShowFloorIsLava).With(Saveable{"show_floor_is_lava"});
-    t.Field("m_toggleGamemodes", &GroupInspectorControl::m_toggleGamemodes);
+    t.Field("m_showWhenNotInPlayMode", &GroupInspectorControl::showWhenNotInPlayMode);
+    t.Field("m_showFreestyle", &GroupInspectorControl::showFreestyle).With(Saveable{"show_freestyle"});
+    t.Field("m_showFreeroam", &GroupInspectorControl::showFreeroam).With(Saveable{"show_freeroam"});
+    t.Field("m_showDrag", &GroupInspectorControl::showDrag).With(Saveable{"show_drag"});
+    t.Field("m_showFloorIsLava", &GroupInspectorControl::showFloorIsLava).With(Saveable{"show_floor_is_lava"});
+    t.Field("m_toggleGamemodes", &GroupInspectorControl::toggleGamemodes);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

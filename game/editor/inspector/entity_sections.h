@@ -4,12 +4,12 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 
 // The first sections of the inspector. Entities get them by themselves when they wake up.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // Of all that may be renamed.
 class ObjectNameInspectorControl final : public BaseInspectableData {
 public:
-    std::optional<std::string> m_inspectorName;  // while it is typed. The object takes it when the edit is committed
+    std::optional<std::string> inspectorName;  // while it is typed. The object takes it when the edit is committed
 
     std::string DataGuid() const override { return "obj_name_property"; }
     void CreateControlsUI(engine::SceneObject& parent) override;
@@ -22,9 +22,9 @@ public:
 // Of groups: in which game modes they are there. The editor shows all of them.
 class GroupInspectorControl final : public BaseInspectableData {
 public:
-    bool ShowFreestyle = true, ShowFreeroam = true, ShowDrag = true, ShowFloorIsLava = true;
-    bool m_showWhenNotInPlayMode = true;
-    bool m_toggleGamemodes = true;  // the inspector offers them
+    bool showFreestyle = true, showFreeroam = true, showDrag = true, showFloorIsLava = true;
+    bool showWhenNotInPlayMode = true;
+    bool toggleGamemodes = true;  // the inspector offers them
 
     GamemodeLayer Layers() const;
     void UpdateCenterOnChildrenChanged();  // moves the group to the middle of its children, and leaves these where they are
@@ -42,4 +42,4 @@ private:
     void ShowWhenNotInPlayMode(bool playMode);
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

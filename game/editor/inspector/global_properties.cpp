@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 namespace {
 
 struct Entry {
@@ -37,4 +37,4 @@ List<IInspectable*> GlobalProperties::Under(std::string_view tag) {
     return items;
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "game/editor/inspector/names.h"
 
 // The data components that belong to a whole level, by the tag of the settings panel that shows them.
-namespace VYRGames::RuntimeEditor::Inspector::GlobalProperties {
+namespace game::GlobalProperties {
 
 // Nothing happens for an empty tag, or when all is so already.
 void Register(IInspectable&, std::string_view tag);
@@ -16,4 +16,4 @@ engine::List<IInspectable*> Under(std::string_view tag);  // in the order they c
 
 inline constinit engine::Event<IInspectable&, std::string_view> OnRegistered, OnUnregistered;
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::GlobalProperties
+}  // namespace game::GlobalProperties

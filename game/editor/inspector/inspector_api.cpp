@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 void InspectorApi::DirtyControlsForTarget(const IInspectable& target) {
     for (InspectorControl* control : Find::All<InspectorControl>())
@@ -34,4 +34,4 @@ bool InspectorApi::MemberDirty(const IInspectable& target, const Member& member)
     });
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

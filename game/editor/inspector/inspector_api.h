@@ -7,7 +7,7 @@
 #include "engine/types/value.h"
 #include "game/editor/inspector/names.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // One member of one data component, and how the inspector changed it.
 struct MemberEdit {
@@ -33,4 +33,4 @@ void DirtyControlsForMembers(const IInspectable&, std::span<const std::string_vi
 bool MemberDirty(const IInspectable&, const engine::Member&);  // it has an edit that is not committed
 
 }  // namespace InspectorApi
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 void InspectorDock::OnAwake() {
     Selection::OnSelectionChanged.Add(this, &InspectorDock::OnSelectionChanged);
@@ -48,4 +48,4 @@ void InspectorDock::Describe(Type<InspectorDock>& t) {
     t.Method("ScrollToTop", &InspectorDock::ScrollToTop);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

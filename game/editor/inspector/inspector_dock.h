@@ -3,7 +3,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/editor/inspector/names.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // The window at the editor's side in which the panels take turns. It is no higher than its content needs, and turns to the
 // selection when there is a new one.
@@ -27,4 +27,4 @@ private:
     void Fit();
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 static const Member* FindMember(const TypeRecord& type, std::string_view name) {
     return type.Find(name, Look::OfObject | Look::Public | Look::NotPublic);
@@ -48,4 +48,4 @@ std::span<const Member* const> InspectorHelper::SavedMembers(const TypeRecord& t
     return known[&type] = std::move(members);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

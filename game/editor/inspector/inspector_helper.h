@@ -8,7 +8,7 @@
 
 // Members as the inspector sees them: those of an object, public or not, also of its bases. nullptr: there is none of this
 // name, and the log says so unless `suppressError`.
-namespace VYRGames::RuntimeEditor::Inspector::InspectorHelper {
+namespace game::InspectorHelper {
 
 const engine::Member* GetMember(const engine::TypeRecord&, std::string_view name, bool suppressError = false);
 const engine::Member* GetMethod(const engine::TypeRecord&, std::string_view name, bool suppressError = false);
@@ -16,4 +16,4 @@ const engine::Member* GetReadableMember(const engine::TypeRecord&, std::string_v
 
 std::span<const engine::Member* const> SavedMembers(const engine::TypeRecord&);  // those with a save key, bases first
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::InspectorHelper
+}  // namespace game::InspectorHelper

@@ -18,7 +18,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 static List<InspectorControl*> RowsOf(const GroupedContentUI& section) {
     return section.GetAll<InspectorControl>(Where::Below, Inactive::Include);
@@ -26,9 +26,9 @@ static List<InspectorControl*> RowsOf(const GroupedContentUI& section) {
 
 static LanguageKey TitleOf(IInspectable& item) {
     const TypeRecord& type = RecordOf(item);
-    if (const auto* fixed = type.Mark<InspectableGroupingAttribute>()) return LanguageKey::FromData(fixed->Key);
+    if (const auto* fixed = type.Mark<InspectableGroupingAttribute>()) return LanguageKey::FromData(fixed->key);
     const auto* const dynamic = type.Mark<InspectableGroupingDynamicAttribute>();
-    const Member* const method = dynamic ? InspectorHelper::GetMethod(type, dynamic->MethodName) : nullptr;
+    const Member* const method = dynamic ? InspectorHelper::GetMethod(type, dynamic->methodName) : nullptr;
     if (!method) return {};
     if (const Value title = method->Get(item); title.As<LanguageKey>()) return *title.As<LanguageKey>();
     Log::Error(
@@ -39,26 +39,26 @@ static LanguageKey TitleOf(IInspectable& item) {
 
 InspectorMenu::ControlKey InspectorMenu::ControlKey::Of(IInspectable& item) {
     const auto* const order = RecordOf(item).Mark<InspectorOrderAttribute>();
-    return {order ? order->Order : 0, item.DataGuid(), TitleOf(item), &RecordOf(item)};
+    return {order ? order->order : 0, item.DataGuid(), TitleOf(item), &RecordOf(item)};
 }
 
 // ---- What is inspected
 
 void InspectorMenu::OnAwake() {
-    if (m_globalSettingsTag.empty()) return Selection::OnSelectionChanged.Add(this, &InspectorMenu::EvaluateSelectedObjects);
+    if (globalSettingsTag.empty()) return Selection::OnSelectionChanged.Add(this, &InspectorMenu::EvaluateSelectedObjects);
     GlobalProperties::OnRegistered.Add(this, &InspectorMenu::OnGlobalTargetRegistered);
     GlobalProperties::OnUnregistered.Add(this, &InspectorMenu::OnGlobalTargetUnregistered);
-    const List<IInspectable*> known = GlobalProperties::Under(m_globalSettingsTag);
+    const List<IInspectable*> known = GlobalProperties::Under(globalSettingsTag);
     MultiRegister(std::vector<Ref<IInspectable>>(known.begin(), known.end()), {});
 }
 
 void InspectorMenu::OnEnable() {
-    if (m_globalSettingsTag.empty()) EvaluateSelectedObjects();
+    if (globalSettingsTag.empty()) EvaluateSelectedObjects();
 }
 
 void InspectorMenu::OnLateUpdate() {
     std::vector<Ref<IInspectable>> destroyed;
-    for (const auto& [item, section] : m_registered)
+    for (const auto& [item, section] : registered_)
         if (!item) destroyed.push_back(item);
     if (!destroyed.empty()) MultiRegister({}, destroyed);
 }
@@ -72,36 +72,36 @@ void InspectorMenu::EvaluateSelectedObjects() {
         if (!object) continue;
         for (IInspectable* item : object->GetAll<IInspectable>()) {
             selected.insert(item);
-            if (!m_registered.contains(item)) added.push_back(item);
+            if (!registered_.contains(item)) added.push_back(item);
         }
     }
-    for (const auto& [item, section] : m_registered)
+    for (const auto& [item, section] : registered_)
         if (!selected.contains(item)) removed.push_back(item);
     MultiRegister(added, removed);
 }
 
 void InspectorMenu::OnGlobalTargetRegistered(IInspectable& item, std::string_view tag) {
-    if (tag == m_globalSettingsTag) MultiRegister(std::array{Ref(&item)}, {});
+    if (tag == globalSettingsTag) MultiRegister(std::array{Ref(&item)}, {});
 }
 
 void InspectorMenu::OnGlobalTargetUnregistered(IInspectable& item, std::string_view tag) {
-    if (tag == m_globalSettingsTag) MultiRegister({}, std::array{Ref(&item)});
+    if (tag == globalSettingsTag) MultiRegister({}, std::array{Ref(&item)});
 }
 
 void InspectorMenu::MultiRegister(Items toRegister, Items toUnregister) {
-    OnBeforeInspectedObjectsChanged.Raise();
+    onBeforeInspectedObjectsChanged.Raise();
     for (const Ref<IInspectable>& item : toUnregister) Unregister(item);
     for (const Ref<IInspectable>& item : toRegister)
         if (item) Register(*item);
-    OnInspectedObjectsChanged.Raise();
+    onInspectedObjectsChanged.Raise();
 }
 
 // A component whose rows fail must not cost the others theirs, nor break off a change of the selection.
 void InspectorMenu::Register(IInspectable& item) {
     GroupedContentUI& section = SectionFor(ControlKey::Of(item));
-    m_registered[&item] = &section;
+    registered_[&item] = &section;
     try {
-        item.CreateControlsUI(section.ContentRoot->GetObject());
+        item.CreateControlsUI(section.contentRoot->GetObject());
     } catch (...) {
         Log::Exception(std::current_exception(), &item);
     }
@@ -109,7 +109,7 @@ void InspectorMenu::Register(IInspectable& item) {
 }
 
 void InspectorMenu::Unregister(const Ref<IInspectable>& item) {
-    const auto known = m_registered.extract(item);
+    const auto known = registered_.extract(item);
     if (!known || !known.mapped()) return;
     for (InspectorControl* row : RowsOf(*known.mapped())) row->UnregisterTarget(item);
     RemoveIfUnused(known.mapped());
@@ -118,21 +118,21 @@ void InspectorMenu::Unregister(const Ref<IInspectable>& item) {
 // ---- Sections
 
 GroupedContentUI& InspectorMenu::SectionFor(const ControlKey& key) {
-    std::erase_if(m_sections, [](const Section& section) { return !section.ui; });
-    const auto place = std::ranges::find_if(m_sections, [&](const Section& section) { return !(section.key < key); });
-    if (place != m_sections.end() && place->key == key) return *place->ui;
+    std::erase_if(sections_, [](const Section& section) { return !section.ui; });
+    const auto place = std::ranges::find_if(sections_, [&](const Section& section) { return !(section.key < key); });
+    if (place != sections_.end() && place->key == key) return *place->ui;
 
-    const int index = int(place - m_sections.begin());
-    GroupedContentUI& ui = Instantiate(*m_groupTemplate, &m_content->GetTransform());
-    m_sections.insert(place, {key, &ui});
-    for (const Section& section : m_sections)
-        section.ui->GetTransform().SetSiblingIndex(int(m_content->GetTransform().Children().size()));
+    const int index = int(place - sections_.begin());
+    GroupedContentUI& ui = Instantiate(*groupTemplate, &content->GetTransform());
+    sections_.insert(place, {key, &ui});
+    for (const Section& section : sections_)
+        section.ui->GetTransform().SetSiblingIndex(int(content->GetTransform().Children().size()));
     ui.SetName(key.dataGuid);
-    ui.SetHeaderEnabled(!m_groupTabMode && key.displayName.HasKey());
-    InspectorControl::Localize(ui.m_name.Get(), key.displayName);
-    ui.GetObject().SetActive(!m_groupTabMode);
-    if (m_groupTabMode && key.displayName.Key() == m_currentTab) ShowTab(index);
-    else if (index <= m_currentModeIndex && m_sections.size() > 1) m_currentModeIndex++;
+    ui.SetHeaderEnabled(!groupTabMode && key.displayName.HasKey());
+    InspectorControl::Localize(ui.name.Get(), key.displayName);
+    ui.GetObject().SetActive(!groupTabMode);
+    if (groupTabMode && key.displayName.Key() == currentTab) ShowTab(index);
+    else if (index <= currentModeIndex_ && sections_.size() > 1) currentModeIndex_++;
     return ui;
 }
 
@@ -141,30 +141,30 @@ void InspectorMenu::RemoveIfUnused(Ref<GroupedContentUI> section) {
         return !row->ActiveTargets().empty() || !row->InactiveTargets().empty();
     };
     if (!section || std::ranges::any_of(RowsOf(*section), isUsed)) return;
-    std::erase_if(m_sections, [&](const Section& known) { return known.ui == section; });
+    std::erase_if(sections_, [&](const Section& known) { return known.ui == section; });
     DestroyNow(&section->GetObject());
 }
 
-void InspectorMenu::OnTabSwitch(bool isNext) { ShowTab(m_currentModeIndex + (isNext ? 1 : -1)); }
+void InspectorMenu::OnTabSwitch(bool isNext) { ShowTab(currentModeIndex_ + (isNext ? 1 : -1)); }
 
 void InspectorMenu::ShowTab(int index) {
-    if (m_sections.empty()) return Log::Info("The control map is empty.");
-    const int count = int(m_sections.size());
-    m_currentModeIndex = (index % count + count) % count;
-    for (int i = 0; i < count; i++) m_sections[i].ui->GetObject().SetActive(i == m_currentModeIndex);
-    OnModeTabChanged.Raise(m_sections[m_currentModeIndex].key.displayName);
+    if (sections_.empty()) return Log::Info("The control map is empty.");
+    const int count = int(sections_.size());
+    currentModeIndex_ = (index % count + count) % count;
+    for (int i = 0; i < count; i++) sections_[i].ui->GetObject().SetActive(i == currentModeIndex_);
+    onModeTabChanged.Raise(sections_[currentModeIndex_].key.displayName);
 }
 
 void InspectorMenu::Describe(Type<InspectorMenu>& t) {
     t.Name("InspectorMenu").Base<Behaviour>();
-    t.Field("m_globalSettingsTag", &InspectorMenu::m_globalSettingsTag);
-    t.Field("m_groupTabMode", &InspectorMenu::m_groupTabMode);
-    t.Field("m_currentTab", &InspectorMenu::m_currentTab);
-    t.Field("m_content", &InspectorMenu::m_content);
-    t.Field("m_groupTemplate", &InspectorMenu::m_groupTemplate);
-    t.Field("m_onBeforeInspectedObjectsChanged", &InspectorMenu::OnBeforeInspectedObjectsChanged);
-    t.Field("m_onInspectedObjectsChanged", &InspectorMenu::OnInspectedObjectsChanged);
+    t.Field("m_globalSettingsTag", &InspectorMenu::globalSettingsTag);
+    t.Field("m_groupTabMode", &InspectorMenu::groupTabMode);
+    t.Field("m_currentTab", &InspectorMenu::currentTab);
+    t.Field("m_content", &InspectorMenu::content);
+    t.Field("m_groupTemplate", &InspectorMenu::groupTemplate);
+    t.Field("m_onBeforeInspectedObjectsChanged", &InspectorMenu::onBeforeInspectedObjectsChanged);
+    t.Field("m_onInspectedObjectsChanged", &InspectorMenu::onInspectedObjectsChanged);
     t.Method("OnTabSwitch", &InspectorMenu::OnTabSwitch);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

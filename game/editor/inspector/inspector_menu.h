@@ -10,7 +10,7 @@
 #include "game/editor/inspector/global_properties.h"
 #include "game/framework/localization/language_key.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // A panel of sections, one for each kind of data component. Without a tag it shows those of the selected objects; with one,
 // all that are registered under it.
@@ -18,21 +18,21 @@ class InspectorMenu final : public engine::Behaviour {
 public:
     using Items = std::span<const engine::Ref<IInspectable>>;
 
-    std::string m_globalSettingsTag;
-    bool m_groupTabMode = false;  // one section is shown at a time
-    std::string m_currentTab;     // the key of the title of the first
-    engine::Ref<canvas::RectTransform> m_content;
-    engine::Ref<GroupedContentUI> m_groupTemplate;
+    std::string globalSettingsTag;
+    bool groupTabMode = false;  // one section is shown at a time
+    std::string currentTab;     // the key of the title of the first
+    engine::Ref<canvas::RectTransform> content;
+    engine::Ref<GroupedContentUI> groupTemplate;
 
-    engine::Event<const LanguageKey&> OnModeTabChanged;
-    engine::WiredEvent<> OnBeforeInspectedObjectsChanged, OnInspectedObjectsChanged;
+    engine::Event<const LanguageKey&> onModeTabChanged;
+    engine::WiredEvent<> onBeforeInspectedObjectsChanged, onInspectedObjectsChanged;
 
     static void RegisterGlobalProperties(IInspectable& item, std::string_view tag) { GlobalProperties::Register(item, tag); }
     static void UnregisterGlobalProperties(IInspectable& item, std::string_view tag) {
         GlobalProperties::Unregister(item, tag);
     }
 
-    bool IsEmpty() const { return m_sections.empty(); }
+    bool IsEmpty() const { return sections_.empty(); }
     void OnTabSwitch(bool isNext);  // round and round
     void ShowTab(int index);        // in the order of the sections
 
@@ -67,9 +67,9 @@ private:
     GroupedContentUI& SectionFor(const ControlKey&);
     void RemoveIfUnused(engine::Ref<GroupedContentUI>);
 
-    std::vector<Section> m_sections;  // sorted
-    std::map<engine::Ref<IInspectable>, engine::Ref<GroupedContentUI>> m_registered;
-    int m_currentModeIndex = 0;
+    std::vector<Section> sections_;  // sorted
+    std::map<engine::Ref<IInspectable>, engine::Ref<GroupedContentUI>> registered_;
+    int currentModeIndex_ = 0;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

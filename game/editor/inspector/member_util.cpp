@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector::InspectorMemberUtil {
+namespace game::InspectorMemberUtil {
 namespace {
 
 constexpr int kBeforeBehaviours = -1;  // so that what a component says to its rows shows in the same frame
@@ -115,4 +115,4 @@ void DropAllActiveModifications() {
 
 std::span<const MemberEdit> ActiveModifications() { return activeModifications; }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::InspectorMemberUtil
+}  // namespace game::InspectorMemberUtil

@@ -7,7 +7,7 @@
 
 // The way of every edit in the editor's inspector. Rows write members directly; what they changed is pending until it is
 // committed as one undo step, or reverted. An undo or redo reverts all that is pending first.
-namespace VYRGames::RuntimeEditor::Inspector::InspectorMemberUtil {
+namespace game::InspectorMemberUtil {
 
 // Records what happens to the saved members of these targets while it lives: also what a setter changes on the side.
 class MonitorChangesBlock {
@@ -30,4 +30,4 @@ std::span<const MemberEdit> ActiveModifications();  // at most one for each targ
 
 inline constinit engine::Event<const MemberEdit&> OnModificationRecorded;  // or reverted
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::InspectorMemberUtil
+}  // namespace game::InspectorMemberUtil

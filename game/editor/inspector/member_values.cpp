@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 std::optional<float> TryParseInputNumber(std::string_view typed) {
     const auto first = typed.find_first_not_of(" \t"), last = typed.find_last_not_of(" \t");
@@ -80,8 +80,8 @@ Value ColorFor(const Member& member, Colour colour) {
 
 ColorRules::ColorRules(const Member& member, const ColorOptions& options) {
     if (const auto* mark = member.Mark<ColorControlOptionsAttribute>()) ColorControlOptionsAttribute::operator=(*mark);
-    if (!Near(options.defaultColor, Colour())) DefaultColor = options.defaultColor;
-    AllowTransparency |= options.allowTransparency;
+    if (!Near(options.defaultColor, Colour())) defaultColor = options.defaultColor;
+    allowTransparency |= options.allowTransparency;
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/editor/inspector/row_options.h"
 
 // Between what members hold and what rows show, for sections and documents alike.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 std::optional<float> TryParseInputNumber(std::string_view);  // with a point, or as the player's language writes it
 
@@ -40,8 +40,8 @@ struct ColorRules : ColorControlOptionsAttribute {
     ColorRules() = default;
     ColorRules(const engine::Member&, const ColorOptions&);
 
-    engine::Colour Shown(engine::Colour colour) const { return AllowTransparency ? colour : colour.WithAlpha(1); }
-    std::string HexString(engine::Colour colour) const { return "#" + colour.Hex(AllowTransparency); }
+    engine::Colour Shown(engine::Colour colour) const { return allowTransparency ? colour : colour.WithAlpha(1); }
+    std::string HexString(engine::Colour colour) const { return "#" + colour.Hex(allowTransparency); }
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

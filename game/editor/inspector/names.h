@@ -12,16 +12,11 @@ class Element;
 }  // namespace engine::ui::doc
 
 // The inspector is known to the whole game by its short names, and knows the game's.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
-using namespace game;
 namespace doc = engine::ui::doc;
 
 class BaseInspectableData;
 using IInspectable = BaseInspectableData;  // nothing else can be inspected
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
-
-namespace game {
-using namespace VYRGames::RuntimeEditor::Inspector;
-}
+}  // namespace game

@@ -10,7 +10,7 @@
 
 // What the builders of InspectorControlFactory may be told beyond the necessary. Callbacks belong to the object whose row is
 // built: they run only for that one, also when others share the row, and never after it was destroyed.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 class InspectorButton;
 class InspectorImageButton;
@@ -72,4 +72,4 @@ struct GridOptions {
     bool disallowMultiEdit = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

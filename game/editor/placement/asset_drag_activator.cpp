@@ -9,24 +9,24 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void AssetDragActivatorBase::StartDrag(SpawnableAssetMetadata& data, int pointerId) {
     if (drag_) return Log::Warning("A drag event is already in progress.", this);
     const auto pointer =
         pointerId < 0 ? PointerDescription::MouseLeft : PointerDescription::GetTouchPointerDescription(pointerId);
     drag_ = Drag{&data, pointerId, int(Time::Frame()), PointerToken::Create(pointer)};
-    LastPickedAsset = &data;
+    lastPickedAsset = &data;
     OnStartDrag(data);
-    m_onDragStarted.Raise(&data);
+    onDragStarted.Raise(&data);
 }
 
 void AssetDragActivatorBase::UpdateDragPosition(Vec2 screen) {
     if (!ExpectsDrag()) return;
-    drag_->m_rawInputPos = screen;
-    drag_->m_rawDragPos = ProcessDragPointer(drag_->m_dragPointerId, screen);
-    drag_->m_interpolatedDragPos = DragScreenPos();
-    m_onDragUpdate.Raise(drag_->m_rawDragPos);
+    drag_->rawInputPos = screen;
+    drag_->rawDragPos = ProcessDragPointer(drag_->dragPointerId, screen);
+    drag_->interpolatedDragPos = DragScreenPos();
+    onDragUpdate.Raise(drag_->rawDragPos);
 }
 
 Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
@@ -37,16 +37,16 @@ Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
 }
 
 void AssetDragActivatorBase::OnLateUpdate() {
-    if (!drag_ || !drag_->m_interpolatedDragPos) return;
-    const Vec2 share = ScreenSize() * (Time::UnscaledDelta() * 0.01f), from = DragScreenPos(), to = drag_->m_rawDragPos;
-    drag_->m_interpolatedDragPos = Vec2{Lerp(from.x, to.x, share.x), Lerp(from.y, to.y, share.y)};
+    if (!drag_ || !drag_->interpolatedDragPos) return;
+    const Vec2 share = ScreenSize() * (Time::UnscaledDelta() * 0.01f), from = DragScreenPos(), to = drag_->rawDragPos;
+    drag_->interpolatedDragPos = Vec2{Lerp(from.x, to.x, share.x), Lerp(from.y, to.y, share.y)};
 }
 
 void AssetDragActivatorBase::EndDrag(bool cancelled) {
     if (!ExpectsDrag()) return;
     ClearAfter([&] {
         OnEndDrag(cancelled);
-        m_onDragEnded.Raise();
+        onDragEnded.Raise();
     });
 }
 
@@ -77,20 +77,20 @@ void AssetDragActivatorBase::ClearAfter(const std::function<void()>& work) {
 
 void AssetDragActivatorBase::Describe(Type<AssetDragActivatorBase>& t) {
     t.Name("VYRGames.RuntimeEditor.AssetDragActivatorBase").Base<Behaviour>();
-    t.Field("m_onDragStarted", &AssetDragActivatorBase::m_onDragStarted);
-    t.Field("m_onDragUpdate", &AssetDragActivatorBase::m_onDragUpdate);
-    t.Field("m_onDragEnded", &AssetDragActivatorBase::m_onDragEnded);
+    t.Field("m_onDragStarted", &AssetDragActivatorBase::onDragStarted);
+    t.Field("m_onDragUpdate", &AssetDragActivatorBase::onDragUpdate);
+    t.Field("m_onDragEnded", &AssetDragActivatorBase::onDragEnded);
 }
 
 void PropPlacementReticule::ShowSharedReticule(Vec2 screen) {
-    if (!_sharedInstance)
-        _sharedInstance =
+    if (!sharedInstance_)
+        sharedInstance_ =
             Assets::Instantiate("RuntimeEditor/ReticuleCanvas").Get<PropPlacementReticule>(Where::Below, Inactive::Include);
-    _sharedInstance->UpdateState(screen, true);
+    sharedInstance_->UpdateState(screen, true);
 }
 
 void PropPlacementReticule::HideSharedReticule() {
-    if (_sharedInstance) _sharedInstance->GetObject().SetActive(false);
+    if (sharedInstance_) sharedInstance_->GetObject().SetActive(false);
 }
 
 void PropPlacementReticule::SetScreenPosition(Vec2 screen) { GetTransform().SetPosition(OnCanvas(screen)); }
@@ -106,4 +106,4 @@ void PropPlacementReticule::Describe(Type<PropPlacementReticule>& t) {
     t.Method("UpdateStateFromPointerRaycast", &PropPlacementReticule::UpdateStateFromPointerRaycast);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -5,16 +5,16 @@
 #include "game/editor/catalog/spawnable_asset.h"
 #include "game/editor/viewport/pointer.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Has one drag out of the picker at a time, and its pointer. What the drag means is up to the classes below it.
 class AssetDragActivatorBase : public engine::Behaviour {
 public:
-    engine::WiredEvent<SpawnableAssetMetadata*> m_onDragStarted;
-    engine::WiredEvent<engine::Vec2> m_onDragUpdate;  // with RawDragScreenPos
-    engine::WiredEvent<> m_onDragEnded;
+    engine::WiredEvent<SpawnableAssetMetadata*> onDragStarted;
+    engine::WiredEvent<engine::Vec2> onDragUpdate;  // with RawDragScreenPos
+    engine::WiredEvent<> onDragEnded;
 
-    static inline engine::Ref<SpawnableAssetMetadata> LastPickedAsset;
+    static inline engine::Ref<SpawnableAssetMetadata> lastPickedAsset;
 
     void StartDrag(SpawnableAssetMetadata&, int pointerId);  // a finger, or below 0 the mouse
     void UpdateDragPosition(engine::Vec2 screen);
@@ -25,12 +25,12 @@ public:
 
     // Of the drag that runs:
     SpawnableAssetMetadata& CurrentDragData() const { return *drag_->data; }
-    int DragPointerId() const { return drag_->m_dragPointerId; }
-    int DragSeed() const { return drag_->m_dragSeed; }
-    engine::Vec2 RawInputScreenPos() const { return drag_->m_rawInputPos; }
-    engine::Vec2 RawDragScreenPos() const { return drag_->m_rawDragPos; }  // a little above a finger, which would hide it
+    int DragPointerId() const { return drag_->dragPointerId; }
+    int DragSeed() const { return drag_->dragSeed; }
+    engine::Vec2 RawInputScreenPos() const { return drag_->rawInputPos; }
+    engine::Vec2 RawDragScreenPos() const { return drag_->rawDragPos; }  // a little above a finger, which would hide it
     engine::Vec2 DragScreenPos() const {
-        return drag_->m_interpolatedDragPos.value_or(drag_->m_rawDragPos);
+        return drag_->interpolatedDragPos.value_or(drag_->rawDragPos);
     }  // follows that smoothly
 
     static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);  // that lift
@@ -51,10 +51,10 @@ protected:
 private:
     struct Drag {
         engine::Ref<SpawnableAssetMetadata> data;
-        int m_dragPointerId, m_dragSeed;
-        PointerToken m_inputConsumptionToken;
-        engine::Vec2 m_rawInputPos = {}, m_rawDragPos = {};
-        std::optional<engine::Vec2> m_interpolatedDragPos = {};
+        int dragPointerId, dragSeed;
+        PointerToken inputConsumptionToken;
+        engine::Vec2 rawInputPos = {}, rawDragPos = {};
+        std::optional<engine::Vec2> interpolatedDragPos = {};
     };
 
     bool ExpectsDrag() const;
@@ -76,7 +76,7 @@ public:
     static void Describe(engine::Type<PropPlacementReticule>&);
 
 private:
-    static inline engine::Ref<PropPlacementReticule> _sharedInstance;
+    static inline engine::Ref<PropPlacementReticule> sharedInstance_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,7 +6,7 @@
 using namespace engine;
 using namespace engine::ui::canvas;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 template <class H> void AssetDragButtonBase::PassUp(void (H::*call)(PointerEvent&), PointerEvent& event) {
     if (const Transform* parent = GetTransform().Parent()) SendUp(parent->GetObject(), call, event);
@@ -15,13 +15,13 @@ template <class H> void AssetDragButtonBase::PassUp(void (H::*call)(PointerEvent
 void AssetDragButtonBase::OnBeginDrag(PointerEvent& event) {
     if (!Data() || !Data()->IsValid()) {
         Log::Error("Unable to begin dragging asset; no asset has been assigned.", this);
-    } else if (!m_activator) {
+    } else if (!activator) {
         Log::Error("Unable to begin dragging asset as activator is not set.", this);
     } else if (event.button == PointerEvent::Button::Left) {
         gesture_ = Gesture::Undecided;
-        m_initialDragData = Data();
-        m_dragStartPosition = event.pressPosition;
-        m_earlyInputConsumptionToken = PointerToken::Create(PointerDescription::FromPointerEvent(&event));
+        initialDragData_ = Data();
+        dragStartPosition_ = event.pressPosition;
+        earlyInputConsumptionToken_ = PointerToken::Create(PointerDescription::FromPointerEvent(&event));
         event.used = true;
         Selection::ClearSelection();
         OnDragStarted();
@@ -35,7 +35,7 @@ void AssetDragButtonBase::OnDrag(PointerEvent& event) {
     if (gesture_ == Gesture::PropDrag && !overOtherUi) HandOver(event);
 
     if (gesture_ == Gesture::HandedOver) {
-        if (m_activator->IsDragging()) m_activator->UpdateDragPosition(event.position);
+        if (activator->IsDragging()) activator->UpdateDragPosition(event.position);
         event.used = true;
     } else if (gesture_ != Gesture::PropDrag) {
         PassUp(&DragHandler::OnDrag, event);
@@ -43,19 +43,19 @@ void AssetDragButtonBase::OnDrag(PointerEvent& event) {
 }
 
 void AssetDragButtonBase::Decide(Vec2 position) {
-    const Vec2 inches = (position - m_dragStartPosition) / Screen::Dpi();
+    const Vec2 inches = (position - dragStartPosition_) / Screen::Dpi();
     if (std::abs(inches.x) > HorizontalDragThresholdInches) {
         gesture_ = Gesture::PropDrag;
     } else if (std::abs(inches.y) > VerticalScrollThresholdInches) {
         gesture_ = Gesture::Scroll;
-        m_earlyInputConsumptionToken.UnlockInput();
+        earlyInputConsumptionToken_.UnlockInput();
     }
 }
 
 void AssetDragButtonBase::HandOver(PointerEvent& event) {
     PassUp(&EndDragHandler::OnEndDrag, event);
-    m_earlyInputConsumptionToken.UnlockInput();
-    m_activator->StartDrag(*m_initialDragData, event.pointer);
+    earlyInputConsumptionToken_.UnlockInput();
+    activator->StartDrag(*initialDragData_, event.pointer);
     gesture_ = Gesture::HandedOver;
     event.canClick = false;
     OnDragBecameValid();
@@ -68,24 +68,22 @@ void AssetDragButtonBase::OnEndDrag(PointerEvent& event) {
 }
 
 void AssetDragButtonBase::EndDragIfStarted() {
-    m_earlyInputConsumptionToken.UnlockInput();
+    earlyInputConsumptionToken_.UnlockInput();
     const bool handedOver = std::exchange(gesture_, Gesture::None) == Gesture::HandedOver;
     OnDragEnded();
-    if (handedOver && m_activator && m_activator->IsDragging()) m_activator->EndDrag(false);
+    if (handedOver && activator && activator->IsDragging()) activator->EndDrag(false);
 }
 
 void AssetDragButtonBase::HandleClickEvent(PointerEvent& event) {
-    if (event.dragging || event.button != PointerEvent::Button::Left || !m_activator || !Data()) return;
-    m_activator->TapActivate(*Data());
+    if (event.dragging || event.button != PointerEvent::Button::Left || !activator || !Data()) return;
+    activator->TapActivate(*Data());
     event.used = true;
 }
 
 void AssetDragButtonBase::Describe(Type<AssetDragButtonBase>& t) {
     t.Name("VYRGames.RuntimeEditor.AssetDragButtonBase").Base<AssetActivationButton>();
-    t.Field("m_activator", &AssetDragButtonBase::m_activator);
+    t.Field("m_activator", &AssetDragButtonBase::activator);
 }
-
-namespace Props {
 
 void PropDragButton::OnAwake() {
     AssetDragButtonBase::OnAwake();
@@ -93,18 +91,17 @@ void PropDragButton::OnAwake() {
 }
 
 void PropDragButton::SetDraggingVisuals(bool shown) {
-    if (m_draggingVisuals) m_draggingVisuals->SetActive(shown);
+    if (draggingVisuals) draggingVisuals->SetActive(shown);
 }
 
 void PropDragButton::OnDataChanged() {
-    if (m_nameText && Data()) m_nameText->text = Data()->DisplayName();
+    if (nameText && Data()) nameText->text = Data()->DisplayName();
 }
 
 void PropDragButton::Describe(Type<PropDragButton>& t) {
     t.Name("VYRGames.RuntimeEditor.Props.PropDragButton").Base<AssetDragButtonBase>();
-    t.Field("m_nameText", &PropDragButton::m_nameText);
-    t.Field("m_draggingVisuals", &PropDragButton::m_draggingVisuals);
+    t.Field("m_nameText", &PropDragButton::nameText);
+    t.Field("m_draggingVisuals", &PropDragButton::draggingVisuals);
 }
 
-}  // namespace Props
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

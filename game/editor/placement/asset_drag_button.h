@@ -3,7 +3,7 @@
 #include "game/editor/catalog/asset_activation_button.h"
 #include "game/editor/placement/asset_drag_activator.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A button of the picker that its entry can be pulled out of. A drag that first goes sideways is handed to the activator;
 // one that first goes up or down scrolls the list.
@@ -14,7 +14,7 @@ class AssetDragButtonBase : public AssetActivationButton,
 public:
     static constexpr float HorizontalDragThresholdInches = 0.59f, VerticalScrollThresholdInches = 0.59f;
 
-    engine::Ref<AssetDragActivatorBase> m_activator;
+    engine::Ref<AssetDragActivatorBase> activator;
 
     void OnBeginDrag(engine::ui::canvas::PointerEvent&) override;
     void OnDrag(engine::ui::canvas::PointerEvent&) override;
@@ -38,17 +38,15 @@ private:
     template <class H> void PassUp(void (H::*call)(engine::ui::canvas::PointerEvent&), engine::ui::canvas::PointerEvent&);
 
     Gesture gesture_ = Gesture::None;
-    engine::Vec2 m_dragStartPosition;
-    engine::Ref<SpawnableAssetMetadata> m_initialDragData;
-    PointerToken m_earlyInputConsumptionToken;
+    engine::Vec2 dragStartPosition_;
+    engine::Ref<SpawnableAssetMetadata> initialDragData_;
+    PointerToken earlyInputConsumptionToken_;
 };
-
-namespace Props {
 
 class PropDragButton final : public AssetDragButtonBase {
 public:
-    engine::Ref<engine::ui::canvas::Label> m_nameText;
-    engine::Ref<engine::SceneObject> m_draggingVisuals;
+    engine::Ref<engine::ui::canvas::Label> nameText;
+    engine::Ref<engine::SceneObject> draggingVisuals;
 
     void SetDraggingVisuals(bool);
     void OnAwake() override;
@@ -61,5 +59,4 @@ private:
     void OnDragEnded() override { SetDraggingVisuals(false); }
 };
 
-}  // namespace Props
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,11 +6,10 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 namespace {
 
-using RuntimeGizmos::SnapPointGizmos;
-using Transformation::TransformationUtils::RotateAround;
+using TransformationUtils::RotateAround;
 
 constexpr float kSelectedSize = 1.25f;  // of the dragged points' dots, which is also their reach on the screen
 constexpr float kMostGrowth = 0.22f;    // of a dot that is being approached
@@ -58,7 +57,7 @@ struct Candidate {
 };
 
 Candidate Judge(const SnapPointCache& cache, int index, std::span<const SelectedPointCache> dragged, const Camera& camera) {
-    const Vec3 point = cache.WorldSpacePoints[std::size_t(index)];
+    const Vec3 point = cache.worldSpacePoints[std::size_t(index)];
     Candidate candidate{.cache = &cache, .index = index, .screen = camera.ToScreen(point)};
     if (candidate.screen.z < 0 || !IsOnScreen(Flat(candidate.screen))) return candidate;
     for (std::size_t i = 0; i < dragged.size(); i++) {
@@ -100,8 +99,8 @@ std::optional<SnappingResult> FindBestSnapPoint(const Camera& camera, std::span<
     gizmo.Clear();
     Candidate best;
     for (const SnapPointCache& cache : others) {
-        if (cache.ProviderID == selected.InstanceId()) continue;
-        for (int index = 0; index < std::ssize(cache.WorldSpacePoints); index++) {
+        if (cache.providerID == selected.InstanceId()) continue;
+        for (int index = 0; index < std::ssize(cache.worldSpacePoints); index++) {
             Candidate loser = Judge(cache, index, dragged, camera);
             if (loser.score > best.score) std::swap(loser, best);
             if (loser.highlight > 0) gizmo.AddPoint(loser.screen, loser.highlight, SnapPointGizmos::Style::Regular);
@@ -115,7 +114,7 @@ std::optional<SnappingResult> FindBestSnapPoint(const Camera& camera, std::span<
                           .selectedNodeIndex = best.selectedIndex,
                           .targetNodeIndex = best.index,
                           .selectedNodePoint = selected.GetSnapPositionWorld(best.selectedIndex),
-                          .targetNodePoint = best.cache->WorldSpacePoints[std::size_t(best.index)],
+                          .targetNodePoint = best.cache->worldSpacePoints[std::size_t(best.index)],
                           .selectedNodeRotation = selected.GetSnapRotationWorld(best.selectedIndex),
                           .targetNodeRotation = target->GetSnapRotationWorld(best.index) * Quat::AngleAxis(180, Vec3::Up())};
 }
@@ -140,4 +139,4 @@ std::optional<SnappedData> Snap(const Camera& camera, std::span<const SnapPointC
 }
 
 }  // namespace HandleSnapHelper
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

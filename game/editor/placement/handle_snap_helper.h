@@ -7,7 +7,7 @@
 #include "game/editor/gizmos/snap_point_gizmos.h"
 #include "game/editor/placement/snap_points.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
+namespace game {
 
 // The move and the turn that bring a dragged snap point onto another, face to face.
 struct SnappedData {
@@ -37,15 +37,15 @@ std::vector<SnapPointCache> CaptureProviders(const std::function<bool(const Snap
 // The pair of a dragged point and another that lie nearest in the world and on the screen; none: no pair is within reach.
 // Fills the gizmo anew with the other points that are near, the nearer the larger.
 std::optional<SnappingResult> FindBestSnapPoint(const engine::Camera&, std::span<const SnapPointCache> others,
-                                                const SnapPointProvider& selected, RuntimeGizmos::SnapPointGizmos&);
+                                                const SnapPointProvider& selected, SnapPointGizmos&);
 
-void AddVisualPointsForSelected(const engine::Camera&, RuntimeGizmos::SnapPointGizmos&, const SnapPointProvider& selected,
+void AddVisualPointsForSelected(const engine::Camera&, SnapPointGizmos&, const SnapPointProvider& selected,
                                 int activeIndex);  // -1: none has snapped
 
 // Both of these, for one step of a drag. Where points match, the dragged objects are moved.
 std::optional<SnappedData> Snap(const engine::Camera&, std::span<const SnapPointCache> others,
-                                const SnapPointProvider& selected, RuntimeGizmos::SnapPointGizmos&,
+                                const SnapPointProvider& selected, SnapPointGizmos&,
                                 std::span<const engine::Ref<engine::SceneObject>> dragged);
 
 }  // namespace HandleSnapHelper
-}  // namespace VYRGames::RuntimeEditor::Handles
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void PlacementUtility::PlaceObject(IObjectPlacementResolver& resolver, SceneObject& object, const Hit& hit, Vec3 offset) {
     resolver.Place(object, hit, offset);
@@ -22,8 +22,6 @@ IObjectPlacementResolver& PlacementUtility::ResolverOf(const SceneObject& object
     auto* own = object.Get<IObjectPlacementResolver>();
     return own ? *own : otherwise;
 }
-
-namespace Props {
 
 void PropPlacer::Place(SceneObject& object, const Hit& hit, Vec3 offset) {
     object.GetTransform().SetPosition(hit.point + offset);
@@ -44,5 +42,4 @@ void SnapToPlacement::Describe(Type<SnapToPlacement>& t) {
     t.Name("VYRGames.RuntimeEditor.Props.SnapToPlacement").Base<Behaviour>();
 }
 
-}  // namespace Props
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/scene/behaviour.h"
 
 // How an object comes to stand on a surface: when it is dragged from the picker, moved over the ground, or scattered.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A prop that has one of its own is placed by that.
 class IObjectPlacementResolver {
@@ -37,8 +37,6 @@ IObjectPlacementResolver& ResolverOf(const engine::SceneObject&, IObjectPlacemen
 
 }  // namespace PlacementUtility
 
-namespace Props {
-
 // At the point that was hit, turned as it is.
 class PropPlacer : public engine::Behaviour, public IObjectPlacementResolver {
 public:
@@ -58,5 +56,4 @@ protected:
     virtual std::pair<engine::Vec3, engine::Quat> GetSnappedPlacement(const engine::SceneObject& hit) const;
 };
 
-}  // namespace Props
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -14,14 +14,14 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Props {
+namespace game {
 namespace {
 
 template <class... T> bool IsAnyOf(Behaviour* behaviour) { return (... || dynamic_cast<T*>(behaviour)); }
 
 void RemoveComponentsFromRenderOnlyObject(SceneObject& object) {
     for (auto* entity : object.GetAll<RuntimeEditableEntity>(Where::Below, Inactive::Include))
-        entity->m_notViewable = entity->m_notSelectable = entity->m_dontAllowSaving = true;
+        entity->notViewable = entity->notSelectable = entity->dontAllowSaving = true;
     for (Collider* collider : object.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(false);
     for (Behaviour* behaviour : object.GetAll<Behaviour>(Where::Below, Inactive::Include))
         if (!IsAnyOf<IObjectPlacementResolver, IPostObjectPlacement, ICustomPivot, SnapPointProvider>(behaviour) &&
@@ -38,7 +38,7 @@ void NameAfter(SceneObject& object, const SpawnableAssetMetadata& data) {
 
 PropGhost::PropGhost(const SpawnableAssetMetadata& data, int seed) {
     const auto quiet = RuntimeEditorEvents::DeferCallbacks();  // until nobody can take it for a part of the level
-    object_ = &PropDragActivator::InstantiateProp(data.m_asset, nullptr);
+    object_ = &PropDragActivator::InstantiateProp(data.asset, nullptr);
     PropDragActivator::SetSeededParams(*object_, seed);
     RemoveComponentsFromRenderOnlyObject(*object_);
     NameAfter(*object_, data);
@@ -53,42 +53,42 @@ void PropGhost::Show(bool shown) const {
 }
 
 void PropDragActivator::OnStartDrag(SpawnableAssetMetadata& data) {
-    const auto* own = m_currentDragRenderObject.emplace(data, DragSeed()).GetObject().Get<SnapPointProvider>();
-    if (m_allowObjectSnapping && own)
-        m_otherSnapPointsOnDragStart =
-            Handles::HandleSnapHelper::CaptureProviders([&](const auto& provider) { return &provider != own; });
+    const auto* own = currentDragRenderObject_.emplace(data, DragSeed()).GetObject().Get<SnapPointProvider>();
+    if (allowObjectSnapping && own)
+        otherSnapPointsOnDragStart_ =
+            HandleSnapHelper::CaptureProviders([&](const auto& provider) { return &provider != own; });
 }
 
 void PropDragActivator::OnLateUpdate() {
     AssetDragActivatorBase::OnLateUpdate();
     const Camera* camera = ViewCamera::Active();
-    if (!camera || !m_currentDragRenderObject) return;
+    if (!camera || !currentDragRenderObject_) return;
     MoveGhost(*camera);
-    m_currentDragRenderObject->Show(landing_.has_value());
+    currentDragRenderObject_->Show(landing_.has_value());
 }
 
 // Where the pointer finds no surface, the ghost stays on the last one.
 void PropDragActivator::MoveGhost(const Camera& camera) {
     const bool overUi = IsOverUi(RawInputScreenPos());
-    const std::optional<Hit> hit = overUi || !m_raycaster ? std::nullopt : m_raycaster->TryRaycast(&camera, DragScreenPos());
+    const std::optional<Hit> hit = overUi || !raycaster ? std::nullopt : raycaster->TryRaycast(&camera, DragScreenPos());
     if (!hit && !overUi) return;
 
-    SceneObject& ghost = m_currentDragRenderObject->GetObject();
+    SceneObject& ghost = currentDragRenderObject_->GetObject();
     if (landing_ && landing_->snap) landing_->snap->Remove(ghost.GetTransform());
     landing_.reset();
-    if (m_snapGizmo) m_snapGizmo->Clear();
+    if (snapGizmo) snapGizmo->Clear();
     if (!hit) return;
 
-    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(ghost, *m_propPlacer), ghost, *hit);
+    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(ghost, *propPlacer), ghost, *hit);
     landing_ = Landing{*hit, hit->collider};
     const auto* points = ghost.Get<SnapPointProvider>();
-    if (!m_allowObjectSnapping || Input::Held(Key::LeftCtrl) || !points || !m_snapGizmo) return;
-    landing_->snap = Handles::HandleSnapHelper::Snap(camera, m_otherSnapPointsOnDragStart, *points, *m_snapGizmo,
-                                                     std::array{Ref(&ghost)});
+    if (!allowObjectSnapping || Input::Held(Key::LeftCtrl) || !points || !snapGizmo) return;
+    landing_->snap =
+        HandleSnapHelper::Snap(camera, otherSnapPointsOnDragStart_, *points, *snapGizmo, std::array{Ref(&ghost)});
 }
 
 void PropDragActivator::OnEndDrag(bool cancelled) {
-    if (!cancelled && landing_ && landing_->collider) OnDragComplete(*landing_, std::move(*m_currentDragRenderObject));
+    if (!cancelled && landing_ && landing_->collider) OnDragComplete(*landing_, std::move(*currentDragRenderObject_));
 }
 
 void PropDragActivator::OnDragComplete(const Landing& landing, PropGhost) {
@@ -96,34 +96,34 @@ void PropDragActivator::OnDragComplete(const Landing& landing, PropGhost) {
 }
 
 void PropDragActivator::OnTapActivate(SpawnableAssetMetadata& data) {
-    if (!m_raycaster) return;
-    LastPickedAsset = &data;
-    if (const auto hit = m_raycaster->TryRaycast(ViewCamera::Active(), ScreenSize() / 2))
+    if (!raycaster) return;
+    lastPickedAsset = &data;
+    if (const auto hit = raycaster->TryRaycast(ViewCamera::Active(), ScreenSize() / 2))
         ActivateProp(data, int(Time::Frame()), *hit);
 }
 
 void PropDragActivator::ClearDragState() {
     AssetDragActivatorBase::ClearDragState();
-    m_currentDragRenderObject.reset();
+    currentDragRenderObject_.reset();
     landing_.reset();
-    m_otherSnapPointsOnDragStart.clear();
-    if (m_snapGizmo) m_snapGizmo->Clear();
+    otherSnapPointsOnDragStart_.clear();
+    if (snapGizmo) snapGizmo->Clear();
 }
 
 SceneObject* PropDragActivator::ActivateProp(SpawnableAssetMetadata& data, int seed, const Hit& hit,
-                                             const std::optional<Handles::SnappedData>& snap) {
+                                             const std::optional<SnappedData>& snap) {
     BeforeActivationEventsArgs before{hit};
-    m_onBeforeActivateProp.Raise(before);
-    if (before.Cancelled) return nullptr;
+    onBeforeActivateProp.Raise(before);
+    if (before.cancelled) return nullptr;
 
-    SceneObject& prop = InstantiateProp(data.m_asset, before.Parent);
+    SceneObject& prop = InstantiateProp(data.asset, before.parent);
     NameAfter(prop, data);
-    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(prop, *m_propPlacer), prop, hit);
+    PlacementUtility::PlaceObject(PlacementUtility::ResolverOf(prop, *propPlacer), prop, hit);
     SetSeededParams(prop, seed);
     if (snap) snap->Apply(prop.GetTransform());
 
     OnPropPlaced(prop);
-    OnPropActivated.Raise(*this, {prop, data});
+    onPropActivated.Raise(*this, {prop, data});
     if (const auto* entity = prop.Get<RuntimeEditableEntity>())
         UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
     SceneObjectUtils::ResetObjectPosition(prop);
@@ -134,9 +134,9 @@ void PropDragActivator::OnPropPlaced(SceneObject& prop) { Selection::SelectObjec
 
 SceneObject& PropDragActivator::InstantiateProp(const AssetProxy& asset, Transform* parent) {
     struct Activating {
-        ~Activating() { _isActivatingProp = false; }
+        ~Activating() { isActivatingProp_ = false; }
     } activating;
-    _isActivatingProp = true;
+    isActivatingProp_ = true;
     return SceneObjectUtils::InstantiateProp(asset, parent);
 }
 
@@ -147,28 +147,28 @@ void PropDragActivator::SetSeededParams(SceneObject& object, int seed) {
 
 void PropDragActivator::Describe(Type<PropDragActivator>& t) {
     t.Name("VYRGames.RuntimeEditor.Props.PropDragActivator").Base<AssetDragActivatorBase>();
-    t.Field("m_raycaster", &PropDragActivator::m_raycaster);
-    t.Field("m_propPlacer", &PropDragActivator::m_propPlacer);
-    t.Field("m_snapGizmo", &PropDragActivator::m_snapGizmo);
-    t.Field("m_allowObjectSnapping", &PropDragActivator::m_allowObjectSnapping);
+    t.Field("m_raycaster", &PropDragActivator::raycaster);
+    t.Field("m_propPlacer", &PropDragActivator::propPlacer);
+    t.Field("m_snapGizmo", &PropDragActivator::snapGizmo);
+    t.Field("m_allowObjectSnapping", &PropDragActivator::allowObjectSnapping);
     t.Method("SetAllowObjectSnapping",
-             [](PropDragActivator& activator, bool allow) { activator.m_allowObjectSnapping = allow; });
+             [](PropDragActivator& activator, bool allow) { activator.allowObjectSnapping = allow; });
 }
 
 void DeferredPropDragActivator::OnDragComplete(const Landing& landing, PropGhost ghost) {
-    m_deferredActivations.push_back({&CurrentDragData(), DragSeed(), landing, std::move(ghost)});
+    deferredActivations_.push_back({&CurrentDragData(), DragSeed(), landing, std::move(ghost)});
     ShowChoice(true);
 }
 
 void DeferredPropDragActivator::CommitDeferredActivations() {
     ShowChoice(false);
-    for (const DeferredData& each : std::exchange(m_deferredActivations, std::vector<DeferredData>()))
+    for (const DeferredData& each : std::exchange(deferredActivations_, std::vector<DeferredData>()))
         if (each.landing.collider) ActivateProp(*each.data, each.seed, each.landing.hit, each.landing.snap);
 }
 
 void DeferredPropDragActivator::CancelDeferredActivations() {
     ShowChoice(false);
-    m_deferredActivations.clear();
+    deferredActivations_.clear();
 }
 
 void DeferredPropDragActivator::ShowChoice(bool shown) {
@@ -184,4 +184,4 @@ void DeferredPropDragActivator::Describe(Type<DeferredPropDragActivator>& t) {
     t.Method("CancelDeferredActivations", &DeferredPropDragActivator::CancelDeferredActivations);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Props
+}  // namespace game

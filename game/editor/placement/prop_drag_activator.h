@@ -10,7 +10,7 @@ namespace engine {
 class Renderer;
 }
 
-namespace VYRGames::RuntimeEditor::Props {
+namespace game {
 
 // A copy of a prop that can only be seen: it is not hit, listed, selected or saved. It goes with this.
 class PropGhost {
@@ -33,30 +33,30 @@ private:
 class PropDragActivator : public AssetDragActivatorBase {
 public:
     struct BeforeActivationEventsArgs {
-        engine::Hit m_raycastHit;
-        bool Cancelled = false;
-        engine::Transform* Parent = nullptr;
+        engine::Hit raycastHit;
+        bool cancelled = false;
+        engine::Transform* parent = nullptr;
     };
     struct ActivationEventArgs {
-        engine::SceneObject& m_prop;
-        SpawnableAssetMetadata& m_data;
+        engine::SceneObject& prop;
+        SpawnableAssetMetadata& data;
     };
 
-    engine::Ref<SceneRaycaster> m_raycaster;
-    engine::Ref<PropPlacer> m_propPlacer;  // for props without a resolver of their own
-    engine::Ref<RuntimeGizmos::SnapPointGizmos> m_snapGizmo;
-    bool m_allowObjectSnapping = true;
+    engine::Ref<SceneRaycaster> raycaster;
+    engine::Ref<PropPlacer> propPlacer;  // for props without a resolver of their own
+    engine::Ref<SnapPointGizmos> snapGizmo;
+    bool allowObjectSnapping = true;
 
-    engine::Event<BeforeActivationEventsArgs&> m_onBeforeActivateProp;
-    static inline constinit engine::Event<PropDragActivator&, ActivationEventArgs> OnPropActivated;
+    engine::Event<BeforeActivationEventsArgs&> onBeforeActivateProp;
+    static inline constinit engine::Event<PropDragActivator&, ActivationEventArgs> onPropActivated;
 
     // One undo step; the prop is selected. nullptr: somebody objected.
     engine::SceneObject* ActivateProp(SpawnableAssetMetadata&, int seed, const engine::Hit&,
-                                      const std::optional<Handles::SnappedData>& = {});
+                                      const std::optional<SnappedData>& = {});
 
     static engine::SceneObject& InstantiateProp(const AssetProxy&, engine::Transform* parent);
     static bool IsActivatingPropViaPlayerInput() {
-        return _isActivatingProp;
+        return isActivatingProp_;
     }  // for a prop that awakes: it is not being loaded
     static void SetSeededParams(engine::SceneObject&, int seed);
 
@@ -69,7 +69,7 @@ protected:
     struct Landing {
         engine::Hit hit;
         engine::Ref<engine::Collider> collider;
-        std::optional<Handles::SnappedData> snap = {};
+        std::optional<SnappedData> snap = {};
     };
 
     virtual void OnPropPlaced(engine::SceneObject&);
@@ -82,11 +82,11 @@ private:
     void ClearDragState() override;
     void MoveGhost(const engine::Camera&);
 
-    static inline bool _isActivatingProp = false;
+    static inline bool isActivatingProp_ = false;
 
-    std::optional<PropGhost> m_currentDragRenderObject;
+    std::optional<PropGhost> currentDragRenderObject_;
     std::optional<Landing> landing_;
-    std::vector<SnapPointCache> m_otherSnapPointsOnDragStart;
+    std::vector<SnapPointCache> otherSnapPointsOnDragStart_;
 };
 
 // Keeps the ghosts that were dropped, until the player takes or drops them all.
@@ -111,7 +111,7 @@ private:
     void OnDragComplete(const Landing&, PropGhost) override;
     void ShowChoice(bool);
 
-    std::vector<DeferredData> m_deferredActivations;
+    std::vector<DeferredData> deferredActivations_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Props
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 std::vector<SnapPointProvider*>& Providers() {
@@ -24,7 +24,7 @@ void SnapPointProvider::OnDestroy() { std::erase(Providers(), this); }
 
 const SnapPointProvider::LocalPoint& SnapPointProvider::Point(int index) const {
     if (index < 0 || index >= Count()) throw ArgumentError("There is no such snap point.", "index");
-    return m_points[std::size_t(index)];
+    return points[std::size_t(index)];
 }
 
 Vec3 SnapPointProvider::GetSnapPositionWorld(int index) const {
@@ -41,7 +41,7 @@ Quat SnapPointProvider::GetSnapRotationWorld(int index) const {
 SnapPointCache SnapPointCache::CaptureWorldPoints(const SnapPointProvider* provider) {
     if (!provider) return {};
     SnapPointCache cache{provider->InstanceId(), {}};
-    for (int i = 0; i < provider->Count(); i++) cache.WorldSpacePoints.push_back(provider->GetSnapPositionWorld(i));
+    for (int i = 0; i < provider->Count(); i++) cache.worldSpacePoints.push_back(provider->GetSnapPositionWorld(i));
     return cache;
 }
 
@@ -53,7 +53,7 @@ void SnapPointProvider::LocalPoint::Describe(Type<LocalPoint>& t) {
 
 void SnapPointProvider::Describe(Type<SnapPointProvider>& t) {
     t.Name("VYRGames.RuntimeEditor.SnapPointProvider").Base<Behaviour>();
-    t.Field("m_points", &SnapPointProvider::m_points);
+    t.Field("m_points", &SnapPointProvider::points);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

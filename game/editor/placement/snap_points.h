@@ -6,7 +6,7 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // The spots at which a prop joins others. Each looks out of its prop; two that are joined face each other.
 //     SnapPointProvider
@@ -19,12 +19,12 @@ public:
 
         static void Describe(engine::Type<LocalPoint>&);
     };
-    std::vector<LocalPoint> m_points;
+    std::vector<LocalPoint> points;
 
     static std::span<SnapPointProvider* const> All();        // also disabled ones, in the order they awoke
     static SnapPointProvider* FindByID(int32_t instanceId);  // nullptr: none
 
-    int Count() const { return int(m_points.size()); }
+    int Count() const { return int(points.size()); }
 
     // They throw ArgumentError for an index that it does not have.
     engine::Vec3 GetSnapPositionLocal(int index) const { return Point(index).localPosition; }
@@ -44,11 +44,11 @@ private:
 
 // Where the points of a provider were at some moment.
 struct SnapPointCache {
-    int32_t ProviderID = 0;
-    std::vector<engine::Vec3> WorldSpacePoints;
+    int32_t providerID = 0;
+    std::vector<engine::Vec3> worldSpacePoints;
 
     static SnapPointCache CaptureWorldPoints(const SnapPointProvider*);  // nullptr: of none
-    SnapPointProvider* Provider() const { return SnapPointProvider::FindByID(ProviderID); }
+    SnapPointProvider* Provider() const { return SnapPointProvider::FindByID(providerID); }
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles::Ring {
+namespace game {
 namespace {
 
 Rect SquareAbout(Vec2 centre, float side) { return {centre.x - side / 2, centre.y - side / 2, side, side}; }
@@ -44,23 +44,23 @@ struct Extent {
 
 void ToolRingPositionerBase::OnLateUpdate() {
     if (!Selection::AnyObjectsSelected()) return;
-    if (m_target->Locked()) return PositionToolRing(m_lastScreenRect);
+    if (target->Locked()) return PositionToolRing(lastScreenRect_);
 
     const std::optional<Rect> around = DoLayout();
     if (around) PositionToolRing(*around);
     const bool onScreen = around && around->Overlaps(ScreenArea(0));
     if (onScreen == IsOnScreen()) return;
-    m_lastOffScreenState = !onScreen;
-    m_target->SetVisible(onScreen);
-    m_onIsToolRingOnScreenChanged.Raise(onScreen);
+    lastOffScreenState_ = !onScreen;
+    target->SetVisible(onScreen);
+    onIsToolRingOnScreenChanged.Raise(onScreen);
 }
 
 void ToolRingPositionerBase::PositionToolRing(const Rect& around) {
-    m_lastScreenRect = around;
-    const float pixels = std::max(around.width, around.height) / (1 - m_target->OutlineThickness());
-    const auto* canvas = m_target->Get<ui::canvas::Canvas>(Where::Above);
-    m_target->GraphicRect().SetSizeDelta(Vec2::One() * (pixels / (canvas ? canvas->Factor() : 1)));
-    m_target->GetTransform().SetPosition(OnCanvas(around.Centre()));
+    lastScreenRect_ = around;
+    const float pixels = std::max(around.width, around.height) / (1 - target->OutlineThickness());
+    const auto* canvas = target->Get<ui::canvas::Canvas>(Where::Above);
+    target->GraphicRect().SetSizeDelta(Vec2::One() * (pixels / (canvas ? canvas->Factor() : 1)));
+    target->GetTransform().SetPosition(OnCanvas(around.Centre()));
 }
 
 std::optional<Rect> DefaultPositioner::DoLayout() const {
@@ -71,17 +71,17 @@ std::optional<Rect> DefaultPositioner::DoLayout() const {
     if (camera->ToScreen(box.GetCenter()).z <= 0) return {};
 
     const Rect seen = CameraUtility::GetScreenRect(box.GetCorners(), *camera);
-    const float padded = std::max(seen.width, seen.height) + m_viewportPadding * SmallerScreenSide();
+    const float padded = std::max(seen.width, seen.height) + viewportPadding * SmallerScreenSide();
     const Rect square = SquareAbout(seen.Centre(), std::max(padded, GetMinimumScreenDiameter()));
-    if (!m_fitOnScreen) return square;
-    return FitToScreen(square, ScreenArea(m_viewportFittingMargin * SmallerScreenSide()), GetMinimumScreenDiameter());
+    if (!fitOnScreen) return square;
+    return FitToScreen(square, ScreenArea(viewportFittingMargin * SmallerScreenSide()), GetMinimumScreenDiameter());
 }
 
 float DefaultPositioner::GetMinimumScreenDiameter() const {
     constexpr float kCentimetresAnInch = 2.54f;
-    if (m_minSizeMode == MinSizeMode::PhysicalSize)
-        return std::max(m_minPhysicalSizeDiameter, 0.f) / kCentimetresAnInch * Screen::Dpi();
-    return m_minSizeMode == MinSizeMode::RelativeToScreen ? Clamp01(m_minScreenScaleDiameter) * SmallerScreenSide() : 0;
+    if (minSizeMode == MinSizeMode::PhysicalSize)
+        return std::max(minPhysicalSizeDiameter, 0.f) / kCentimetresAnInch * Screen::Dpi();
+    return minSizeMode == MinSizeMode::RelativeToScreen ? Clamp01(minScreenScaleDiameter) * SmallerScreenSide() : 0;
 }
 
 std::optional<Rect> DefaultPositioner::FitToScreen(const Rect& rectangle, const Rect& area, float leastDiameter) {
@@ -103,17 +103,17 @@ std::optional<Rect> DefaultPositioner::FitToScreen(const Rect& rectangle, const 
 std::optional<Rect> FixedSizePositioner::DoLayout() const {
     const Camera* camera = ViewCamera::Active();
     const SceneObject* object = Selection::FirstSelectedAncestor();
-    if (!camera || !(m_overridePosition || object)) return {};
-    const Vec3 point = camera->ToScreen(m_overridePosition ? *m_overridePosition
-                                                           : Transformation::TransformationUtils::GetPivotPoint(*object));
+    if (!camera || !(overridePosition_ || object)) return {};
+    const Vec3 point =
+        camera->ToScreen(overridePosition_ ? *overridePosition_ : TransformationUtils::GetPivotPoint(*object));
     if (point.z <= 0) return {};
-    return SquareAbout(Flat(point), Clamp01(m_screenScaleDiameter) * SmallerScreenSide());
+    return SquareAbout(Flat(point), Clamp01(screenScaleDiameter) * SmallerScreenSide());
 }
 
 void ToolRingPositionerBase::Describe(Type<ToolRingPositionerBase>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.Ring.ToolRingPositionerBase").Base<Behaviour>();
-    t.Field("m_target", &ToolRingPositionerBase::m_target);
-    t.Field("m_onIsToolRingOnScreenChanged", &ToolRingPositionerBase::m_onIsToolRingOnScreenChanged);
+    t.Field("m_target", &ToolRingPositionerBase::target);
+    t.Field("m_onIsToolRingOnScreenChanged", &ToolRingPositionerBase::onIsToolRingOnScreenChanged);
 }
 
 void Describe(Type<DefaultPositioner::MinSizeMode>& t) {
@@ -124,19 +124,19 @@ void Describe(Type<DefaultPositioner::MinSizeMode>& t) {
 
 void DefaultPositioner::Describe(Type<DefaultPositioner>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.Ring.DefaultPositioner").Base<ToolRingPositionerBase>();
-    t.Field("m_viewportPadding", &DefaultPositioner::m_viewportPadding);
-    t.Field("m_minSizeMode", &DefaultPositioner::m_minSizeMode);
-    t.Field("m_minScreenScaleDiameter", &DefaultPositioner::m_minScreenScaleDiameter);
-    t.Field("m_minPhysicalSizeDiameter", &DefaultPositioner::m_minPhysicalSizeDiameter);
-    t.Field("m_fitOnScreen", &DefaultPositioner::m_fitOnScreen);
-    t.Field("m_viewportFittingMargin", &DefaultPositioner::m_viewportFittingMargin);
+    t.Field("m_viewportPadding", &DefaultPositioner::viewportPadding);
+    t.Field("m_minSizeMode", &DefaultPositioner::minSizeMode);
+    t.Field("m_minScreenScaleDiameter", &DefaultPositioner::minScreenScaleDiameter);
+    t.Field("m_minPhysicalSizeDiameter", &DefaultPositioner::minPhysicalSizeDiameter);
+    t.Field("m_fitOnScreen", &DefaultPositioner::fitOnScreen);
+    t.Field("m_viewportFittingMargin", &DefaultPositioner::viewportFittingMargin);
 }
 
 void FixedSizePositioner::Describe(Type<FixedSizePositioner>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.Ring.FixedSizePositioner").Base<ToolRingPositionerBase>();
-    t.Field("m_screenScaleDiameter", &FixedSizePositioner::m_screenScaleDiameter);
+    t.Field("m_screenScaleDiameter", &FixedSizePositioner::screenScaleDiameter);
     t.Method("SetPositionOverride", &FixedSizePositioner::SetPositionOverride);
     t.Method("ReleaseOverride", &FixedSizePositioner::ReleaseOverride);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles::Ring
+}  // namespace game

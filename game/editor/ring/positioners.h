@@ -6,14 +6,14 @@
 #include "game/editor/ring/tool_ring.h"
 
 // What keeps a tool ring around the selection. Shares are those of the smaller side of the screen.
-namespace VYRGames::RuntimeEditor::Handles::Ring {
+namespace game {
 
 class ToolRingPositionerBase : public engine::Behaviour {
 public:
-    engine::Ref<ToolRing> m_target;
-    engine::WiredEvent<bool> m_onIsToolRingOnScreenChanged;
+    engine::Ref<ToolRing> target;
+    engine::WiredEvent<bool> onIsToolRingOnScreenChanged;
 
-    bool IsOnScreen() const { return !m_lastOffScreenState; }
+    bool IsOnScreen() const { return !lastOffScreenState_; }
     void OnLateUpdate() override;
 
     static constexpr int kOrder = 10;  // after the cameras have moved
@@ -25,8 +25,8 @@ protected:
 private:
     void PositionToolRing(const engine::Rect&);
 
-    bool m_lastOffScreenState = false;
-    engine::Rect m_lastScreenRect;
+    bool lastOffScreenState_ = false;
+    engine::Rect lastScreenRect_;
 };
 
 // As large as the first selected object looks.
@@ -34,12 +34,12 @@ class DefaultPositioner final : public ToolRingPositionerBase {
 public:
     enum class MinSizeMode { None, RelativeToScreen, PhysicalSize };
 
-    float m_viewportPadding = 0.1f;
-    MinSizeMode m_minSizeMode = MinSizeMode::None;
-    float m_minScreenScaleDiameter = 0.15f;
-    float m_minPhysicalSizeDiameter = 0;  // centimetres
-    bool m_fitOnScreen = false;
-    float m_viewportFittingMargin = 0.15f;
+    float viewportPadding = 0.1f;
+    MinSizeMode minSizeMode = MinSizeMode::None;
+    float minScreenScaleDiameter = 0.15f;
+    float minPhysicalSizeDiameter = 0;  // centimetres
+    bool fitOnScreen = false;
+    float viewportFittingMargin = 0.15f;
 
     // A square inside the area; none: the rectangle lies too far outside.
     static std::optional<engine::Rect> FitToScreen(const engine::Rect&, const engine::Rect& area, float leastDiameter);
@@ -55,17 +55,17 @@ void Describe(engine::Type<DefaultPositioner::MinSizeMode>&);
 // Always of one size, at the pivot of the first selected object.
 class FixedSizePositioner final : public ToolRingPositionerBase {
 public:
-    float m_screenScaleDiameter = 0.15f;
+    float screenScaleDiameter = 0.15f;
 
-    void SetPositionOverride(engine::Vec3 world) { m_overridePosition = world; }
-    void ReleaseOverride() { m_overridePosition.reset(); }
+    void SetPositionOverride(engine::Vec3 world) { overridePosition_ = world; }
+    void ReleaseOverride() { overridePosition_.reset(); }
 
     static void Describe(engine::Type<FixedSizePositioner>&);
 
 private:
     std::optional<engine::Rect> DoLayout() const override;
 
-    std::optional<engine::Vec3> m_overridePosition;
+    std::optional<engine::Vec3> overridePosition_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles::Ring
+}  // namespace game

@@ -12,51 +12,51 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Handles::Ring {
+namespace game {
 
 void ToolRing::OnAwake() {
-    if (Graphic().material) Graphic().material = m_graphicMat = &Graphic().material->Copy();
-    SetOutlineThickness(m_ringThickness);
+    if (Graphic().material) Graphic().material = graphicMat_ = &Graphic().material->Copy();
+    SetOutlineThickness(ringThickness);
 }
 
-void ToolRing::OnDestroy() { Destroy(m_graphicMat.Get()); }
+void ToolRing::OnDestroy() { Destroy(graphicMat_.Get()); }
 
 void ToolRing::SetOutlineThickness(float thickness) {
     static const Property SHADER_PROP_RADIUS{"_InnerRadius"};
-    m_thickness = Clamp01(thickness);
-    if (m_graphicMat) m_graphicMat->Set(SHADER_PROP_RADIUS, 1 - Lerp(kMinThickness, kMaxThickness, m_thickness));
+    thickness_ = Clamp01(thickness);
+    if (graphicMat_) graphicMat_->Set(SHADER_PROP_RADIUS, 1 - Lerp(kMinThickness, kMaxThickness, thickness_));
 }
 
 float ToolRing::ScreenSpaceRadius() const {
     const Vec3 half = Bounds::Around(GraphicRect().Corners()).half;
-    return std::max(half.x, half.y) * (1 - m_thickness / 2);
+    return std::max(half.x, half.y) * (1 - thickness_ / 2);
 }
 
 void ToolRing::Describe(Type<ToolRing>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.Ring.ToolRing").Base<Behaviour>();
-    t.Field("m_ringThickness", &ToolRing::m_ringThickness);
+    t.Field("m_ringThickness", &ToolRing::ringThickness);
 }
 
 void ToolRingItem::OnAwake() {
-    SetAngle(m_initialAngle);
-    RadiusModifier = m_initialRadiusModifier;
-    if (m_toolRing) return ui::canvas::Canvas::beforeRender.Add(this, &ToolRingItem::Reposition);
-    Log::Error(fmt::format("Error initializing ToolRingItem {} (tool ring is unassigned).",
-                           VYRFramework::GetHierarchyPath(GetTransform())),
-               this);
+    SetAngle(initialAngle);
+    radiusModifier = initialRadiusModifier;
+    if (toolRing) return ui::canvas::Canvas::beforeRender.Add(this, &ToolRingItem::Reposition);
+    Log::Error(
+        fmt::format("Error initializing ToolRingItem {} (tool ring is unassigned).", GetHierarchyPath(GetTransform())),
+        this);
     Destroy(this);
 }
 
 void ToolRingItem::Reposition() {
-    if (!ActiveAndEnabled() || SuspendAutoPositioning) return;
-    if (ViewCamera::Active()) SetPositionOnRing(m_currentAngle);
+    if (!ActiveAndEnabled() || suspendAutoPositioning) return;
+    if (ViewCamera::Active()) SetPositionOnRing(currentAngle_);
     else SetOffScreen();
 }
 
 void ToolRingItem::SetPositionOnRing(float angle) {
     const Vec2 direction{std::sin(angle * kRadians), std::cos(angle * kRadians)};
-    SetScreenPosition(Flat(m_toolRing->GetTransform().Position()) +
-                      direction * (RadiusModifier * m_toolRing->ScreenSpaceRadius()));
+    SetScreenPosition(Flat(toolRing->GetTransform().Position()) +
+                      direction * (radiusModifier * toolRing->ScreenSpaceRadius()));
 }
 
 void ToolRingItem::SetPositionFromWorldPoint(Vec3 point) {
@@ -75,19 +75,19 @@ void ToolRingItem::Show(bool shown) {
 }
 
 void ToolRingItem::OnPointerDown(ui::canvas::PointerEvent& event) {
-    m_downPointer = PointerDescription::FromPointerEvent(&event);
+    downPointer_ = PointerDescription::FromPointerEvent(&event);
     SetOthersActive(false);
 }
 
 // The release may never arrive: when this was hidden meanwhile, for one.
 void ToolRingItem::OnLateUpdate() {
-    if (!m_downPointer.IsValid()) return;
-    const int id = m_downPointer.PointerId();
-    if (!(m_downPointer.IsTouchPointer() ? Input::FindTouch(id) != nullptr : Input::Held(MouseButton(id)))) Release();
+    if (!downPointer_.IsValid()) return;
+    const int id = downPointer_.PointerId();
+    if (!(downPointer_.IsTouchPointer() ? Input::FindTouch(id) != nullptr : Input::Held(MouseButton(id)))) Release();
 }
 
 void ToolRingItem::Release() {
-    m_downPointer = {};
+    downPointer_ = {};
     SetOthersActive(true);
 }
 
@@ -98,9 +98,9 @@ void ToolRingItem::SetOthersActive(bool active) {
 
 void ToolRingItem::Describe(Type<ToolRingItem>& t) {
     t.Name("VYRGames.RuntimeEditor.Handles.Ring.ToolRingItem").Base<Behaviour>();
-    t.Field("m_toolRing", &ToolRingItem::m_toolRing);
-    t.Field("m_initialAngle", &ToolRingItem::m_initialAngle).With(FormerName{"m_angle"});
-    t.Field("m_initialRadiusModifier", &ToolRingItem::m_initialRadiusModifier);
+    t.Field("m_toolRing", &ToolRingItem::toolRing);
+    t.Field("m_initialAngle", &ToolRingItem::initialAngle).With(FormerName{"m_angle"});
+    t.Field("m_initialRadiusModifier", &ToolRingItem::initialRadiusModifier);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Handles::Ring
+}  // namespace game

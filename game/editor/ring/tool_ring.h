@@ -6,7 +6,7 @@
 #include "game/framework/ui/input/pointers.h"
 
 // A ring on the screen around the selection, with handles on it. Angles are degrees, clockwise from the top.
-namespace VYRGames::RuntimeEditor::Handles::Ring {
+namespace game {
 
 inline float WrapAngle(float angle) { return std::clamp(angle - std::floor(angle / 360) * 360, 0.f, 360.f); }
 
@@ -16,14 +16,14 @@ public:
     using LockToken = TokenBucket::Token;
     static constexpr float kMinThickness = 0.01f, kMaxThickness = 0.5f;
 
-    float m_ringThickness = 0.2f;
+    float ringThickness = 0.2f;
 
     LockToken LockToolRing() {
-        return m_lockTokens.ObtainToken();
+        return lockTokens_.ObtainToken();
     }  // it stays where it is. Give it back before the ring ends
-    bool Locked() const { return m_lockTokens.AnyTokensActive(); }
+    bool Locked() const { return lockTokens_.AnyTokensActive(); }
 
-    float OutlineThickness() const { return m_thickness; }  // a share of the radius
+    float OutlineThickness() const { return thickness_; }  // a share of the radius
     void SetOutlineThickness(float);
     float ScreenSpaceRadius() const;  // of the middle of the band
     bool Visible() const { return Graphic().Enabled(); }
@@ -38,9 +38,9 @@ public:
 private:
     engine::ui::canvas::Image& Graphic() const { return *Get<engine::ui::canvas::Image>(); }
 
-    TokenBucket m_lockTokens;
-    engine::Ref<engine::Material> m_graphicMat;
-    float m_thickness = 0;
+    TokenBucket lockTokens_;
+    engine::Ref<engine::Material> graphicMat_;
+    float thickness_ = 0;
 };
 
 // A control on the ring. While it is pressed, the others beside it are hidden.
@@ -48,14 +48,14 @@ class ToolRingItem final : public engine::Behaviour,
                            public engine::ui::canvas::PointerDownHandler,
                            public engine::ui::canvas::PointerUpHandler {
 public:
-    engine::Ref<ToolRing> m_toolRing;
-    float m_initialAngle = 0, m_initialRadiusModifier = 1;
+    engine::Ref<ToolRing> toolRing;
+    float initialAngle = 0, initialRadiusModifier = 1;
 
-    float RadiusModifier = 1;             // 0 is the middle
-    bool SuspendAutoPositioning = false;  // else it returns to its angle before each picture
+    float radiusModifier = 1;             // 0 is the middle
+    bool suspendAutoPositioning = false;  // else it returns to its angle before each picture
 
-    float Angle() const { return m_currentAngle; }
-    void SetAngle(float angle) { m_currentAngle = WrapAngle(angle); }
+    float Angle() const { return currentAngle_; }
+    void SetAngle(float angle) { currentAngle_ = WrapAngle(angle); }
     void SetPositionOnRing(float angle);  // its own angle stays
     void SetPositionFromWorldPoint(engine::Vec3);
     void SetScreenPosition(engine::Vec2);
@@ -74,8 +74,8 @@ private:
     void Release();
     void SetOthersActive(bool);
 
-    float m_currentAngle = 0;
-    VYRFramework::PointerDescription m_downPointer;
+    float currentAngle_ = 0;
+    PointerDescription downPointer_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Handles::Ring
+}  // namespace game

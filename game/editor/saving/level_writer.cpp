@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 using Entities = std::vector<RuntimeEntityBase*>;
@@ -39,21 +39,21 @@ private:
     void Add(const RuntimeEntityBase& entity) {
         const SceneObject& object = entity.GetObject();
         SavedEntity record;
-        record.m_predefinedObjectId = RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&object).value_or("");
-        record.m_parentIndex = FindParentIndex(entity.GetTransform(), !record.IsPredefinedObject());
+        record.predefinedObjectId = RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&object).value_or("");
+        record.parentIndex = FindParentIndex(entity.GetTransform(), !record.IsPredefinedObject());
         if (!record.IsPredefinedObject() || root_) {
-            record.m_data = SerializationHelper::TryEncapsulate(entity);
-            if (!record.m_data) return;
+            record.data = SerializationHelper::TryEncapsulate(entity);
+            if (!record.data) return;
         }
         if (record.IsPredefinedObject()) {
-            record.m_predefinedObjData = CommonEntityData::FromObject(object);
-            if (!entity.EntityCanBeRenamed()) record.m_predefinedObjData.objectName.reset();
+            record.predefinedObjData = CommonEntityData::FromObject(object);
+            if (!entity.EntityCanBeRenamed()) record.predefinedObjData.objectName.reset();
         }
-        record.m_propertyMaps = SerializationHelper::SaveDataToPropertyMaps(object);
+        record.propertyMaps = SerializationHelper::SaveDataToPropertyMaps(object);
 
         indexOf_[&entity.GetTransform()] = written_.EntityCount();
-        written_.m_entities.push_back(std::move(record));
-        if (preserveIds_) written_.m_runtimeIdentifiers.push_back(ObjectIdentification::GetIdentifierOrDefault(object));
+        written_.entities.push_back(std::move(record));
+        if (preserveIds_) written_.runtimeIdentifiers.push_back(ObjectIdentification::GetIdentifierOrDefault(object));
     }
 
     int FindParentIndex(const Transform& child, bool warn) const {
@@ -117,4 +117,4 @@ std::optional<SavedEntityCollection> SavedEntityCollection::CreateRestorationDat
     return Writer(&root, preserveRuntimeIds).Write(entities);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 static std::vector<Ref<SaveBlocker>> _saveBlockers;
 
@@ -30,13 +30,13 @@ void SaveBlocker::Activate() {
 void SaveBlocker::Deactivate() { std::erase(_saveBlockers, Ref(this)); }
 
 void SaveBlocker::SetValid(bool valid) {
-    _isValid = valid;
+    isValid_ = valid;
     valid || !ActiveAndEnabled() ? Deactivate() : Activate();
     SaveBlocker::Validate();
 }
 
 void SaveBlocker::OnEnable() {
-    dragged_ = DragHandleDetector::OnStateChange.Add([this](bool dragging) {
+    dragged_ = DragHandleDetector::onStateChange.Add([this](bool dragging) {
         if (!dragging) Validate();
     });
     undone_ = UndoManager::OnUndoRedo.Add([this] { Validate(); });
@@ -50,8 +50,8 @@ void SaveBlocker::OnDisable() {
 
 void SaveBlocker::Describe(Type<SaveBlocker>& t) {
     t.Name("KRB.RuntimeEditor.SaveBlocker").Base<Behaviour>();
-    t.Field("OnValidate", &SaveBlocker::OnValidate);
+    t.Field("OnValidate", &SaveBlocker::onValidate);
     t.Method("Validate", &SaveBlocker::Validate);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

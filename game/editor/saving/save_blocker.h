@@ -5,21 +5,20 @@
 
 #include "engine/scene/behaviour.h"
 #include "engine/scene/wired_event.h"
-#include "game/editor/level_names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // A check that keeps a level from being saved while it fails. It runs again whenever a handle was let go, and after undo and
 // redo. A class overrides Validate, and ends that with SetValid.
 class SaveBlocker : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> OnValidate;  // with IsValid
+    engine::WiredEvent<bool> onValidate;  // with IsValid
 
     static std::span<const engine::Ref<SaveBlocker>> All();  // that block now, in the order they began to
 
     virtual std::string ErrorMessage() const = 0;
-    virtual void Validate() { OnValidate.Raise(_isValid); }
-    bool IsValid() const { return _isValid; }
+    virtual void Validate() { onValidate.Raise(isValid_); }
+    bool IsValid() const { return isValid_; }
     bool IsBlocking() const;
 
     void Activate();
@@ -33,10 +32,10 @@ public:
 protected:
     void SetValid(bool);  // blocks or lets go, and raises OnValidate
 
-    bool _isValid = true;
+    bool isValid_ = true;
 
 private:
     engine::Subscription dragged_, undone_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -16,7 +16,7 @@
 
 // A saved level is what tells it from the scene that it was built on. The names of these types and of their m_ fields stand
 // in players' files. The records are plain data for any thread; what touches the scene is for the main thread.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 class RuntimeEntityBase;
 
@@ -30,8 +30,8 @@ public:
 // How to make one entity anew.
 class EntityRestoreData : public std::enable_shared_from_this<EntityRestoreData> {
 public:
-    std::string m_objectName;
-    engine::Vec3 m_localPosition, m_localRotation, m_localScale = engine::Vec3::One();  // degrees
+    std::string objectName;
+    engine::Vec3 localPosition, localRotation, localScale = engine::Vec3::One();  // degrees
 
     EntityRestoreData() = default;
     explicit EntityRestoreData(const engine::SceneObject&);
@@ -47,13 +47,13 @@ private:
 };
 
 struct SavedEntity {
-    int m_parentIndex = -1;  // in its collection, where parents come first
-    std::string m_predefinedObjectId;
-    CommonEntityData m_predefinedObjData;
-    std::shared_ptr<EntityRestoreData> m_data;  // a predefined object has it only below one that is deleted
-    PropertyMaps m_propertyMaps;
+    int parentIndex = -1;  // in its collection, where parents come first
+    std::string predefinedObjectId;
+    CommonEntityData predefinedObjData;
+    std::shared_ptr<EntityRestoreData> data;  // a predefined object has it only below one that is deleted
+    PropertyMaps propertyMaps;
 
-    bool IsPredefinedObject() const { return !m_predefinedObjectId.empty(); }
+    bool IsPredefinedObject() const { return !predefinedObjectId.empty(); }
     bool Equals(const SavedEntity& other) const;  // the other may have further keys. Lists never match
 
     static void Describe(engine::Type<SavedEntity>&);
@@ -62,10 +62,10 @@ struct SavedEntity {
 struct SavedEntityCollection {
     using Filter = std::function<bool(const RuntimeEntityBase&)>;
 
-    std::vector<SavedEntity> m_entities;
-    std::vector<ObjectId> m_runtimeIdentifiers = {};  // of each, where they were preserved. Never stored
+    std::vector<SavedEntity> entities;
+    std::vector<ObjectId> runtimeIdentifiers = {};  // of each, where they were preserved. Never stored
 
-    int EntityCount() const { return int(m_entities.size()); }
+    int EntityCount() const { return int(entities.size()); }
     bool Equals(const SavedEntityCollection&) const;
 
     // ---- Writing. What cannot be saved is logged and left out.
@@ -85,11 +85,11 @@ struct SavedEntityCollection {
 
 class PropEntityRestorationData final : public EntityRestoreData {
 public:
-    AssetProxy m_assetProxy;
+    AssetProxy assetProxy;
 
     PropEntityRestorationData() = default;
     PropEntityRestorationData(const engine::SceneObject& object, AssetProxy asset)
-        : EntityRestoreData(object), m_assetProxy(std::move(asset)) {}
+        : EntityRestoreData(object), assetProxy(std::move(asset)) {}
 
     bool Equals(const EntityRestoreData&) const override;
 
@@ -112,8 +112,8 @@ private:
 // A predefined object that was deleted. Name and pose are those of the link.
 class DeletionLinkRestorationData final : public EntityRestoreData {
 public:
-    std::string m_existingObjectId;
-    std::optional<SavedEntityCollection> m_childEntitiesData;
+    std::string existingObjectId;
+    std::optional<SavedEntityCollection> childEntitiesData;
 
     // Never stored: a load meets the object itself. An undo does not, and its link needs them to work.
     std::shared_ptr<EntityRestoreData> deletedObject;
@@ -131,7 +131,7 @@ private:
 
 // What a level's file holds, and that of a pack of props.
 struct SceneEditData {
-    SavedEntityCollection m_sceneEntityData;
+    SavedEntityCollection sceneEntityData;
 
     engine::Bytes ToBytes() const;
     static SceneEditData FromBytes(engine::Span);  // binary or JSON, from anybody. Throws FormatError
@@ -152,4 +152,4 @@ std::shared_ptr<EntityRestoreData> TryEncapsulate(const RuntimeEntityBase&);
 engine::SceneObject* TryLoadEntity(const EntityRestoreData&, engine::Transform* parent);
 
 }  // namespace SerializationHelper
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

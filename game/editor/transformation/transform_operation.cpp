@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Transformation {
+namespace game {
 namespace {
 
 void AddWithMembers(TransformationItems& items, SceneObject& object, Vec3 worldPivot, TransformationType type) {
@@ -68,19 +68,19 @@ const TransformationItem* TransformOperation::First() const {
 }
 
 void TransformOperation::NotifyTransformationModified() {
-    m_transformChanged = true;
+    transformChanged_ = true;
     for (const TransformationItem& item : Items()) {
         auto* entity = item.target->Get<RuntimeEntityBase>();
         if (!entity) continue;
         const TransformSnapshot current = TransformSnapshot::Capture(*item.target);
-        const TransformSnapshot previous{current.Bounds, item.state.position, item.state.rotation,
+        const TransformSnapshot previous{current.bounds, item.state.position, item.state.rotation,
                                          item.state.rotation * Vec3::Forward()};
         RuntimeEditorEvents::NotifyEntityTransformChanging(entity, {previous, current});
     }
 }
 
 TransformOperation::Objects TransformOperation::CommitTransformChanges(const Objects& invalid) {
-    if (!std::exchange(m_transformChanged, false)) return {};
+    if (!std::exchange(transformChanged_, false)) return {};
 
     Objects changed;
     std::vector<UndoOperationPtr> commands;
@@ -101,4 +101,4 @@ TransformOperation::Objects TransformOperation::CommitTransformChanges(const Obj
     return changed;
 }
 
-}  // namespace VYRGames::RuntimeEditor::Transformation
+}  // namespace game

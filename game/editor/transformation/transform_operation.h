@@ -5,7 +5,7 @@
 
 #include "game/editor/transformation/transformation_utils.h"
 
-namespace VYRGames::RuntimeEditor::Transformation {
+namespace game {
 
 // An object that a tool is about to change, and how it stood before.
 class TransformationItem {
@@ -40,15 +40,15 @@ TransformationItems GetSelection(TransformationType);
 // One change of several objects, from its first live step to its undo step.
 class TransformOperation {
 public:
-    explicit TransformOperation(TransformationItems items) : m_items(std::move(items)) {}
+    explicit TransformOperation(TransformationItems items) : items_(std::move(items)) {}
 
     // Those whose object still exists.
     auto Items() const {
-        return m_items | std::views::filter([](const TransformationItem& item) { return bool(item.target); });
+        return items_ | std::views::filter([](const TransformationItem& item) { return bool(item.target); });
     }
     const TransformationItem* First() const;  // nullptr: there is none
 
-    bool TransformChanged() const { return m_transformChanged; }
+    bool TransformChanged() const { return transformChanged_; }
     void NotifyTransformationModified();  // after each step that changed something
 
     // Makes one undo step of all that has changed, and gives these objects. The invalid ones go back to where they were.
@@ -56,8 +56,8 @@ public:
     Objects CommitTransformChanges(const Objects& invalid = {});
 
 private:
-    TransformationItems m_items;
-    bool m_transformChanged = false;
+    TransformationItems items_;
+    bool transformChanged_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Transformation
+}  // namespace game

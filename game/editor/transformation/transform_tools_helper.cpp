@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Transformation {
+namespace game {
 
 void TransformToolsHelper::OnAwake() {
     Selection::OnSelectionChanged.Add(this, &TransformToolsHelper::CancelDrag);
@@ -18,7 +18,7 @@ void TransformToolsHelper::OnAwake() {
 }
 
 void TransformToolsHelper::EndDrag(bool cancelled) {
-    std::optional<TransformOperation> operation = std::exchange(m_dragTransformOp, {});
+    std::optional<TransformOperation> operation = std::exchange(dragTransformOp_, {});
     if (!operation || !operation->TransformChanged()) return;
     if (!cancelled) return CommitTransformOperationChanges(*operation);
     for (const TransformationItem& item : operation->Items()) {
@@ -30,7 +30,7 @@ void TransformToolsHelper::EndDrag(bool cancelled) {
 void TransformToolsHelper::CommitTransformOperationChanges(TransformOperation& operation) {
     if (!operation.TransformChanged()) return;
     for (const Ref<SceneObject>& changed : operation.CommitTransformChanges(CheckCurrentTransformChangeIsLegal(operation)))
-        OnTransformationChanged.Raise(changed.Get());
+        onTransformationChanged.Raise(changed.Get());
 }
 
 TransformOperation::Objects TransformToolsHelper::CheckCurrentTransformChangeIsLegal(
@@ -38,8 +38,8 @@ TransformOperation::Objects TransformToolsHelper::CheckCurrentTransformChangeIsL
     TransformOperation::Objects invalid;
     for (const TransformationItem& item : operation.Items()) {
         ValidationArgs validation;
-        m_beforeCommitTransformationChange.Raise(item.GetTransform(), validation);
-        if (validation.IsInvalid) invalid.push_back(item.target);
+        beforeCommitTransformationChange.Raise(item.GetTransform(), validation);
+        if (validation.isInvalid) invalid.push_back(item.target);
     }
     return invalid;
 }
@@ -48,7 +48,7 @@ bool TransformToolsHelper::IsComponentPartOfSelection(const Component& component
     const auto liesIn = [&](const TransformationItem& item) {
         return item.GetTransform().IsUnder(component.GetTransform());
     };
-    return m_dragTransformOp && std::ranges::any_of(m_dragTransformOp->Items(), liesIn);
+    return dragTransformOp_ && std::ranges::any_of(dragTransformOp_->Items(), liesIn);
 }
 
 void TransformToolsHelper::TransformSelection(TransformationType type,
@@ -81,8 +81,8 @@ bool TransformToolsHelper::RefusesWhileDragging(std::string_view command) const 
 
 Vec3 TransformToolsHelper::GetLocalScale(const TransformationItem& item, Vec3 dragDelta) const {
     const Vec3 scale = TransformationUtils::CalculateScale(item.state.scale, dragDelta);
-    if (const auto* own = item.target->Get<EntityScaleLimits>()) return ApplyScaleLimits(scale, own->m_limits);
-    if (const auto* common = Get<TransformToolsHelperScaleLimits>()) return ApplyScaleLimits(scale, common->m_scaleLimits);
+    if (const auto* own = item.target->Get<EntityScaleLimits>()) return ApplyScaleLimits(scale, own->limits);
+    if (const auto* common = Get<TransformToolsHelperScaleLimits>()) return ApplyScaleLimits(scale, common->scaleLimits);
     return scale;
 }
 
@@ -96,8 +96,8 @@ Vec3 TransformToolsHelper::ApplyScaleLimits(Vec3 scale, const ScalingLimits& lim
 
 void TransformToolsHelper::Describe(Type<TransformToolsHelper>& t) {
     t.Name("VYRGames.RuntimeEditor.Transformation.TransformToolsHelper").Base<Behaviour>();
-    t.Field("m_onTransformationChanged", &TransformToolsHelper::OnTransformationChanged);
-    t.Field("OverrideInteractable", &TransformToolsHelper::OverrideInteractable);
+    t.Field("m_onTransformationChanged", &TransformToolsHelper::onTransformationChanged);
+    t.Field("OverrideInteractable", &TransformToolsHelper::overrideInteractable);
     t.Method("ToggleTransformIncrement", &TransformToolsHelper::ToggleTransformIncrement);
     t.Method("ResetLocalRotationForSelection", &TransformToolsHelper::ResetLocalRotationForSelection);
     t.Method("ResetScaleForSelection", &TransformToolsHelper::ResetScaleForSelection);
@@ -105,7 +105,7 @@ void TransformToolsHelper::Describe(Type<TransformToolsHelper>& t) {
 
 void TransformToolsHelperScaleLimits::Describe(Type<TransformToolsHelperScaleLimits>& t) {
     t.Name("VYRGames.RuntimeEditor.Transformation.TransformToolsHelperScaleLimits").Base<Behaviour>();
-    t.Field("m_scaleLimits", &TransformToolsHelperScaleLimits::m_scaleLimits);
+    t.Field("m_scaleLimits", &TransformToolsHelperScaleLimits::scaleLimits);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Transformation
+}  // namespace game

@@ -6,23 +6,23 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Transformation {
+namespace game {
 
 bool TransformationProtections::Can(TransformationType type, const SceneObject& object) {
     const auto* protections = object.Get<TransformationProtections>();
     if (!protections) return true;
     switch (type) {
-        case TransformationType::Rotation: return !protections->ProhibitRotation;
-        case TransformationType::Scale: return !protections->ProhibitScaling;
-        default: return !protections->ProhibitPosition;
+        case TransformationType::Rotation: return !protections->prohibitRotation;
+        case TransformationType::Scale: return !protections->prohibitScaling;
+        default: return !protections->prohibitPosition;
     }
 }
 
 void TransformationProtections::Describe(Type<TransformationProtections>& t) {
     t.Name("VYRGames.RuntimeEditor.Transformation.TransformationProtections").Base<Behaviour>();
-    t.Field("m_rotationChange", &TransformationProtections::ProhibitRotation);
-    t.Field("m_scaleChange", &TransformationProtections::ProhibitScaling);
-    t.Field("m_position", &TransformationProtections::ProhibitPosition);
+    t.Field("m_rotationChange", &TransformationProtections::prohibitRotation);
+    t.Field("m_scaleChange", &TransformationProtections::prohibitScaling);
+    t.Field("m_position", &TransformationProtections::prohibitPosition);
 }
 
 namespace TransformationUtils {
@@ -72,4 +72,4 @@ Vec3 GetCenterPoint(std::span<const Ref<SceneObject>> objects) {
 }
 
 }  // namespace TransformationUtils
-}  // namespace VYRGames::RuntimeEditor::Transformation
+}  // namespace game

@@ -5,17 +5,16 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/editor/names.h"
 #include "game/framework/scene/hierarchy.h"
 
-namespace VYRGames::RuntimeEditor::Transformation {
+namespace game {
 
 enum class TransformationType { Position, Rotation, Scale };
 
 // On an object of the level: what the player may not do to it.
 class TransformationProtections final : public engine::Behaviour {
 public:
-    bool ProhibitRotation = false, ProhibitScaling = false, ProhibitPosition = false;
+    bool prohibitRotation = false, prohibitScaling = false, prohibitPosition = false;
 
     static bool Can(TransformationType, const engine::SceneObject&);
     static bool CanMove(const engine::SceneObject& object) { return Can(TransformationType::Position, object); }
@@ -40,4 +39,4 @@ engine::Vec3 GetPivotPointLocal(const engine::SceneObject&);
 engine::Vec3 GetCenterPoint(std::span<const engine::Ref<engine::SceneObject>>);  // of the box around their middles
 
 }  // namespace TransformationUtils
-}  // namespace VYRGames::RuntimeEditor::Transformation
+}  // namespace game

@@ -8,7 +8,7 @@
 using namespace engine;
 using game::DialogUtil;
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 namespace {
 
 using Objects = std::vector<Ref<SceneObject>>;
@@ -45,7 +45,7 @@ void CreateGroupFromDrop(const Objects& objects) {
 }
 
 void ShowExistingGroupSelectionDialog(const Objects& objects) {
-    std::vector<game::ListSelectionItem> choices;
+    std::vector<ListSelectionItem> choices;
     for (const Ref<SceneObject>& group : FindExistingGroups())
         choices.push_back({group->Name(), [objects, group] {
                                if (group) Grouping::AddToGroup(objects, *group);
@@ -65,4 +65,4 @@ void ShowCreateGroupDialog(SceneObject& recipient, SelectionSet::Objects dropped
         [objects] { ShowExistingGroupSelectionDialog(objects); });
 }
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -7,19 +7,19 @@
 #include "game/editor/filtering/filterable.h"
 #include "game/framework/localization/language.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 // What a tree knows of one thing that it lists: a component that is an IObjectTreeViewable.
-class ObjectTreeItemData final : public Filtering::FilterState, public Filtering::ISearchFilterable {
+class ObjectTreeItemData final : public FilterState, public ISearchFilterable {
 public:
-    explicit ObjectTreeItemData(engine::Component& viewable) : m_obj(&viewable) {}
+    explicit ObjectTreeItemData(engine::Component& viewable) : obj_(&viewable) {}
 
-    int32_t Id() const { return m_obj.Id(); }
+    int32_t Id() const { return obj_.Id(); }
 
     // nullptr: it is destroyed, and the tree has not heard of that yet.
     IObjectTreeViewable* Payload() const { return As<IObjectTreeViewable>(); }
-    template <class T> T* As() const { return dynamic_cast<T*>(m_obj.Get()); }
-    engine::SceneObject* GetObject() const { return m_obj ? &m_obj->GetObject() : nullptr; }
+    template <class T> T* As() const { return dynamic_cast<T*>(obj_.Get()); }
+    engine::SceneObject* GetObject() const { return obj_ ? &obj_->GetObject() : nullptr; }
 
     bool CanBeSelected() const {
         return Payload() && Payload()->CanBeSelectedInHierarchy() && Payload()->IsEnabledInHierarchy();
@@ -33,7 +33,7 @@ public:
     std::vector<ObjectTreeItemData*> children;
 
 private:
-    engine::Ref<engine::Component> m_obj;
+    engine::Ref<engine::Component> obj_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/editor/trees/object_tree_item_data.h"
 #include "game/framework/localization/localizer.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 class TreeView;
 
@@ -18,7 +18,7 @@ public:
 // Gives an object its own icon in trees.
 class UseObjectTreeIcon final : public engine::Behaviour, public IObjectTreeIconSource {
 public:
-    engine::Ref<engine::Sprite> m_icon;
+    engine::Ref<engine::Sprite> icon;
 
     engine::Sprite* GetObjectTreeIcon() const override;
 
@@ -28,7 +28,7 @@ public:
 // Beside a row: an object's own icon, else that of groups or of what is deleted.
 class DefaultObjectTreeIconResolver final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Sprite> m_entityGroupIcon, m_deletedObjectIcon;
+    engine::Ref<engine::Sprite> entityGroupIcon, deletedObjectIcon;
 
     engine::Sprite* ResolveIcon(const ObjectTreeItemData&) const;
 
@@ -43,18 +43,18 @@ class ObjectTreeListItem final : public engine::Behaviour,
                                  public engine::ui::canvas::DragHandler,
                                  public engine::ui::canvas::EndDragHandler {
 public:
-    engine::Ref<engine::ui::canvas::RectTransform> m_indented;  // holds all but the highlight
-    engine::Ref<engine::ui::canvas::Graphic> m_highlight;
-    engine::Ref<engine::ui::canvas::Button> m_expander;
-    engine::Ref<engine::ui::canvas::Image> m_image;
-    engine::Ref<engine::ui::canvas::Label> m_text;
-    engine::Ref<engine::ui::canvas::Toggle> m_objToggle;
-    engine::Ref<engine::Sprite> m_defaultEntityIcon;
-    engine::Colour m_deletedObjectTextColor{1, 0, 0};
+    engine::Ref<engine::ui::canvas::RectTransform> indented;  // holds all but the highlight
+    engine::Ref<engine::ui::canvas::Graphic> highlight;
+    engine::Ref<engine::ui::canvas::Button> expander;
+    engine::Ref<engine::ui::canvas::Image> image;
+    engine::Ref<engine::ui::canvas::Label> text;
+    engine::Ref<engine::ui::canvas::Toggle> objToggle;
+    engine::Ref<engine::Sprite> defaultEntityIcon;
+    engine::Colour deletedObjectTextColor{1, 0, 0};
 
     void Bind(ObjectTreeItemData&, float indent, bool canExpand);
-    void Unbind() { m_boundItem = nullptr; }
-    IObjectTreeViewable* Payload() const { return m_boundItem ? m_boundItem->Payload() : nullptr; }
+    void Unbind() { boundItem_ = nullptr; }
+    IObjectTreeViewable* Payload() const { return boundItem_ ? boundItem_->Payload() : nullptr; }
 
     void OnAwake() override;
     void OnPointerClick(engine::ui::canvas::PointerEvent&) override;
@@ -69,8 +69,8 @@ private:
     void ToggleExpanded();
     void SafeToggleObject(bool);
 
-    ObjectTreeItemData* m_boundItem = nullptr;
-    Localizer m_localizer;
+    ObjectTreeItemData* boundItem_ = nullptr;
+    Localizer localizer_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -14,10 +14,8 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 namespace {
-
-using KRB::RuntimeEditor::SceneEditorCameras;
 
 std::vector<Ref<SceneObject>> ObjectsOf(TreeView::Items items) {
     std::vector<Ref<SceneObject>> objects;
@@ -65,7 +63,7 @@ void RuntimeEntityTreeUI::OnStart() {
 
 void RuntimeEntityTreeUI::OnLateUpdate() {
     if (std::exchange(selectionChanged_, false)) TakeOverSelection();
-    if (_showVisibleOnly && _showVisibleOnly->IsDue()) RefreshVisibleOnlyFilter();
+    if (showVisibleOnly_ && showVisibleOnly_->IsDue()) RefreshVisibleOnlyFilter();
     RuntimeObjectTreeUI::OnLateUpdate();
 }
 
@@ -87,18 +85,18 @@ void RuntimeEntityTreeUI::OnObjectAwoke(EntityRef entity) {
     auto* viewable = dynamic_cast<IObjectTreeViewable*>(entity.Get());
     if (!viewable || !viewable->CanBeShownInHierarchy()) return;
     ValidationArgs validation;
-    m_validateEntity.Raise(*viewable, validation);
-    if (!validation.IsInvalid) AddItem(*entity);
+    validateEntity.Raise(*viewable, validation);
+    if (!validation.isInvalid) AddItem(*entity);
 }
 
 void RuntimeEntityTreeUI::OnObjectReparented(EntityRef entity) {
-    if (_showVisibleOnly) _showVisibleOnly->InvalidateBoundsCache(entity.Id());
+    if (showVisibleOnly_) showVisibleOnly_->InvalidateBoundsCache(entity.Id());
     Invalidate();
 }
 
 // The search judges it anew.
 void RuntimeEntityTreeUI::OnObjectRenamed(EntityRef entity) {
-    if (ObjectTreeItemData* item = TryGetData(entity.Id())) m_filterCollection->OnItemAdded.Raise(*item);
+    if (ObjectTreeItemData* item = TryGetData(entity.Id())) filterCollection->onItemAdded.Raise(*item);
     Invalidate();
 }
 
@@ -150,32 +148,32 @@ void RuntimeEntityTreeUI::OnUiItemDrop(ObjectTreeItemData* recipient, Items item
 
 void RuntimeEntityTreeUI::SetShowVisibleOnly(bool on) {
     if (on == ShowVisibleOnly()) return;
-    if (on) _showVisibleOnly.emplace();
-    else _showVisibleOnly.reset();
+    if (on) showVisibleOnly_.emplace();
+    else showVisibleOnly_.reset();
     RefreshVisibleOnlyFilter();
 }
 
 void RuntimeEntityTreeUI::OnPanelShown(bool shown) {
     if (shown) return;
-    if (_visibleOnlyToggle) _visibleOnlyToggle->SetQuietly(false);
+    if (visibleOnlyToggle) visibleOnlyToggle->SetQuietly(false);
     SetShowVisibleOnly(false);
 }
 
 void RuntimeEntityTreeUI::RefreshVisibleOnlyFilter() {
     const bool filters =
-        _showVisibleOnly && _showVisibleOnly->Look(_hierarchyPanelRect ? _hierarchyPanelRect->Corners()[2].x : 0);
+        showVisibleOnly_ && showVisibleOnly_->Look(hierarchyPanelRect ? hierarchyPanelRect->Corners()[2].x : 0);
     for (ObjectTreeItemData* item : EnumerateItemsInLookup())
         item->SetHiddenByFilter(VisibleOnScreenFilter::VisibilityFilterKey,
-                                filters && !_showVisibleOnly->IsObjectVisibleOptimized(*item));
+                                filters && !showVisibleOnly_->IsObjectVisibleOptimized(*item));
     OnFilterModified();
 }
 
 void RuntimeEntityTreeUI::Describe(Type<RuntimeEntityTreeUI>& t) {
     t.Name("VYRGames.RuntimeEditor.ObjectTrees.RuntimeEntityTreeUI").Base<RuntimeObjectTreeUI>();
-    t.Field("_hierarchyPanelRect", &RuntimeEntityTreeUI::_hierarchyPanelRect);
-    t.Field("_visibleOnlyToggle", &RuntimeEntityTreeUI::_visibleOnlyToggle);
+    t.Field("_hierarchyPanelRect", &RuntimeEntityTreeUI::hierarchyPanelRect);
+    t.Field("_visibleOnlyToggle", &RuntimeEntityTreeUI::visibleOnlyToggle);
     t.Method("SetShowVisibleOnly", &RuntimeEntityTreeUI::SetShowVisibleOnly);
     t.Method("OnPanelShown", &RuntimeEntityTreeUI::OnPanelShown);
 }
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/editor/trees/visible_on_screen_filter.h"
 #include "game/framework/core/validation.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 // The tree of the level's entities. It follows them and the selection, and a drop on a group moves them into it.
 class RuntimeEntityTreeUI final : public RuntimeObjectTreeUI {
@@ -13,11 +13,11 @@ public:
     // What is picked in the tree is brought into view, unless it covers a share of the screen between these.
     static constexpr float MinScreenCoverage = 0.15f, MaxScreenCoverage = 0.6f;
 
-    engine::Ref<engine::ui::canvas::RectTransform> _hierarchyPanelRect;  // at the left edge: what lies behind it is not seen
-    engine::Ref<engine::ui::canvas::Toggle> _visibleOnlyToggle;
-    engine::Event<IObjectTreeViewable&, ValidationArgs&> m_validateEntity;  // invalid: it is not listed
+    engine::Ref<engine::ui::canvas::RectTransform> hierarchyPanelRect;  // at the left edge: what lies behind it is not seen
+    engine::Ref<engine::ui::canvas::Toggle> visibleOnlyToggle;
+    engine::Event<IObjectTreeViewable&, ValidationArgs&> validateEntity;  // invalid: it is not listed
 
-    bool ShowVisibleOnly() const { return _showVisibleOnly.has_value(); }
+    bool ShowVisibleOnly() const { return showVisibleOnly_.has_value(); }
     void SetShowVisibleOnly(bool);
     void OnPanelShown(bool);  // closing it ends that filter
 
@@ -51,8 +51,8 @@ private:
     void TakeOverSelection();
     void RefreshVisibleOnlyFilter();
 
-    std::optional<VisibleOnScreenFilter> _showVisibleOnly;
+    std::optional<VisibleOnScreenFilter> showVisibleOnly_;
     bool selectionChanged_ = true;
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

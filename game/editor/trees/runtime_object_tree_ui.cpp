@@ -4,33 +4,33 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 void RuntimeObjectTreeUI::OnAwake() {
-    m_treeView->ExpansionChanged.Add(this, &RuntimeObjectTreeUI::Invalidate);
-    m_treeView->SelectionChanged.Add(this, &RuntimeObjectTreeUI::OnSelectionChanged);
-    m_treeView->ItemDrop.Add(this, &RuntimeObjectTreeUI::OnItemDrop);
-    m_filterCollection->OnFiltersModified.Add(this, &RuntimeObjectTreeUI::OnFilterModified);
+    treeView->expansionChanged.Add(this, &RuntimeObjectTreeUI::Invalidate);
+    treeView->selectionChanged.Add(this, &RuntimeObjectTreeUI::OnSelectionChanged);
+    treeView->itemDrop.Add(this, &RuntimeObjectTreeUI::OnItemDrop);
+    filterCollection->onFiltersModified.Add(this, &RuntimeObjectTreeUI::OnFilterModified);
 }
 
 void RuntimeObjectTreeUI::AddItem(Component& viewable) {
-    std::unique_ptr<ObjectTreeItemData>& item = m_itemLookup[viewable.InstanceId()];
+    std::unique_ptr<ObjectTreeItemData>& item = itemLookup_[viewable.InstanceId()];
     if (item) return;
     item = std::make_unique<ObjectTreeItemData>(viewable);
     order_.insert(std::ranges::find(order_, TryGetData(CheckObjectDeleteInProgress(*item))), item.get());
-    m_filterCollection->Add(*item);
+    filterCollection->Add(*item);
     Invalidate();
 }
 
 bool RuntimeObjectTreeUI::RemoveItem(int32_t id) {
     ObjectTreeItemData* const item = TryGetData(id);
     if (!item) return false;
-    if (m_treeView) m_treeView->Forget(*item);
-    if (m_filterCollection) m_filterCollection->Remove(*item);
+    if (treeView) treeView->Forget(*item);
+    if (filterCollection) filterCollection->Remove(*item);
     if (item->parent) std::erase(item->parent->children, item);
     for (ObjectTreeItemData* child : item->children) child->parent = nullptr;
     std::erase(order_, item);
-    m_itemLookup.erase(id);
+    itemLookup_.erase(id);
     Invalidate();
     return true;
 }
@@ -40,8 +40,8 @@ void RuntimeObjectTreeUI::ClearItems() {
 }
 
 ObjectTreeItemData* RuntimeObjectTreeUI::TryGetData(int32_t id) const {
-    const auto found = m_itemLookup.find(id);
-    return found == m_itemLookup.end() ? nullptr : found->second.get();
+    const auto found = itemLookup_.find(id);
+    return found == itemLookup_.end() ? nullptr : found->second.get();
 }
 
 void RuntimeObjectTreeUI::SetSelectedObjects(Items items) {
@@ -50,14 +50,14 @@ void RuntimeObjectTreeUI::SetSelectedObjects(Items items) {
         item->selected = true;
         ExpandParentHierarchy(*item);
     }
-    if (!items.empty()) m_treeView->ScrollIntoView(*items.front());
+    if (!items.empty()) treeView->ScrollIntoView(*items.front());
     Invalidate();
 }
 
 void RuntimeObjectTreeUI::ExpandAndScrollToItem(ObjectTreeItemData& item) {
     ExpandParentHierarchy(item);
     item.expanded = true;
-    m_treeView->ScrollIntoView(item);
+    treeView->ScrollIntoView(item);
     Invalidate();
 }
 
@@ -66,7 +66,7 @@ void RuntimeObjectTreeUI::ExpandParentHierarchy(const ObjectTreeItemData& item) 
 }
 
 void RuntimeObjectTreeUI::OnFilterModified() {
-    const bool narrowed = m_filterCollection->AnyItemsHidden();
+    const bool narrowed = filterCollection->AnyItemsHidden();
     for (const ObjectTreeItemData* item : order_)
         if (item->selected || (narrowed && !item->IsHiddenByAnyFilter())) ExpandParentHierarchy(*item);
     Invalidate();
@@ -84,7 +84,7 @@ void RuntimeObjectTreeUI::Arrange() {
     std::vector<TreeView::Line> lines;
     for (ObjectTreeItemData* item : order_)
         if (!item->parent && IsShown(*item, false)) AddLines(*item, 0, false, lines);
-    m_treeView->SetLines(std::move(lines));
+    treeView->SetLines(std::move(lines));
 }
 
 void RuntimeObjectTreeUI::AddLines(ObjectTreeItemData& item, int depth, bool belowMatch,
@@ -132,8 +132,8 @@ void RuntimeObjectTreeUI::OnItemDrop(Items dragged, TreeView::Drop drop) {
 
 void RuntimeObjectTreeUI::Describe(Type<RuntimeObjectTreeUI>& t) {
     t.Name("VYRGames.RuntimeEditor.ObjectTrees.RuntimeObjectTreeUI").Base<Behaviour>();
-    t.Field("m_treeView", &RuntimeObjectTreeUI::m_treeView);
-    t.Field("m_filterCollection", &RuntimeObjectTreeUI::m_filterCollection);
+    t.Field("m_treeView", &RuntimeObjectTreeUI::treeView);
+    t.Field("m_filterCollection", &RuntimeObjectTreeUI::filterCollection);
 }
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "game/editor/filtering/filterable_collection.h"
 #include "game/editor/trees/tree_view.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 // Keeps the items of a tree, and works out its lines anew at the end of each frame in which something changed. Under a
 // filter, what matches is shown with all above it and all below it. What the items are is known to the class below.
@@ -14,8 +14,8 @@ class RuntimeObjectTreeUI : public engine::Behaviour {
 public:
     using Items = TreeView::Items;
 
-    engine::Ref<TreeView> m_treeView;
-    engine::Ref<Filtering::FilterableCollection> m_filterCollection;
+    engine::Ref<TreeView> treeView;
+    engine::Ref<FilterableCollection> filterCollection;
 
     // Each is a component that is an IObjectTreeViewable. Those that are listed already are left as they are.
     void AddItem(engine::Component&);
@@ -58,9 +58,9 @@ private:
     void OnSelectionChanged(Items);
     void OnItemDrop(Items, TreeView::Drop);
 
-    std::unordered_map<int32_t, std::unique_ptr<ObjectTreeItemData>> m_itemLookup;
+    std::unordered_map<int32_t, std::unique_ptr<ObjectTreeItemData>> itemLookup_;
     std::vector<ObjectTreeItemData*> order_;  // in which siblings are shown
     bool stale_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -8,7 +8,7 @@
 using namespace engine;
 using engine::ui::canvas::RectTransform;
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 void TreeView::SetLines(std::vector<Line> lines) {
     lines_ = std::move(lines);
@@ -25,7 +25,7 @@ void TreeView::Forget(const ObjectTreeItemData& item) {
     firstShown_.reset();
 }
 
-float TreeView::LineHeight() const { return m_rowTemplate->Get<RectTransform>()->SizeDelta().y; }
+float TreeView::LineHeight() const { return rowTemplate->Get<RectTransform>()->SizeDelta().y; }
 
 int TreeView::IndexOf(const ObjectTreeItemData* item) const {
     const auto found = std::ranges::find(lines_, item, &Line::item);
@@ -41,7 +41,7 @@ std::vector<ObjectTreeItemData*> TreeView::SelectedItems() const {
 
 void TreeView::ToggleExpanded(ObjectTreeItemData& item) {
     item.expanded = !item.expanded;
-    ExpansionChanged.Raise();
+    expansionChanged.Raise();
 }
 
 void TreeView::Click(ObjectTreeItemData& item) {
@@ -54,7 +54,7 @@ void TreeView::Click(ObjectTreeItemData& item) {
         if (!std::erase(wanted, &item)) wanted.push_back(&item);
         rangeStart_ = &item;
     }
-    SelectionChanged.Raise(wanted);
+    selectionChanged.Raise(wanted);
 }
 
 void TreeView::BeginItemDrag(ObjectTreeItemData& item) { dragged_ = item.selected ? SelectedItems() : std::vector{&item}; }
@@ -62,7 +62,7 @@ void TreeView::BeginItemDrag(ObjectTreeItemData& item) { dragged_ = item.selecte
 void TreeView::DropItems() {
     const std::optional<Drop> drop = DropUnderPointer();
     const std::vector<ObjectTreeItemData*> items = std::exchange(dragged_, {});
-    if (drop) ItemDrop.Raise(items, *drop);
+    if (drop) itemDrop.Raise(items, *drop);
 }
 
 std::optional<TreeView::Drop> TreeView::DropUnderPointer() const {
@@ -115,34 +115,34 @@ void TreeView::ShowRows() {
     if (firstShown_ == first && rows_.size() >= needed) return;
     firstShown_ = first;
 
-    while (rows_.size() < needed) rows_.push_back(&Instantiate(*m_rowTemplate, &content.GetTransform()));
+    while (rows_.size() < needed) rows_.push_back(&Instantiate(*rowTemplate, &content.GetTransform()));
     for (std::size_t i = 0; i < rows_.size(); i++) {
         const std::size_t index = std::size_t(first) + i;
         ObjectTreeListItem& row = *rows_[i];
         const bool used = index < lines_.size();
         row.GetObject().SetActive(used || (!dragged_.empty() && row.GetObject().ActiveSelf()));
         row.Get<RectTransform>()->SetAnchored({used ? 0 : ScreenSize().x, -LineHeight() * float(index)});
-        if (used) row.Bind(*lines_[index].item, m_indent * float(lines_[index].depth), lines_[index].canExpand);
+        if (used) row.Bind(*lines_[index].item, indent * float(lines_[index].depth), lines_[index].canExpand);
         else row.Unbind();
     }
 }
 
 void TreeView::ShowDropMarker() {
     const std::optional<Drop> drop = DropUnderPointer();
-    m_dropMarker->GetObject().SetActive(drop.has_value());
+    dropMarker->GetObject().SetActive(drop.has_value());
     if (!drop) return;
 
     constexpr float kGap = 4;
     const float top = LineHeight() * float(IndexOf(drop->target));
-    if (drop->action == ItemDropAction::SetLastChild) m_dropMarker->Put(1, top, LineHeight());
-    else m_dropMarker->Put(1, top - kGap / 2 + (drop->action == ItemDropAction::SetNextSibling ? LineHeight() : 0), kGap);
+    if (drop->action == ItemDropAction::SetLastChild) dropMarker->Put(1, top, LineHeight());
+    else dropMarker->Put(1, top - kGap / 2 + (drop->action == ItemDropAction::SetNextSibling ? LineHeight() : 0), kGap);
 }
 
 void TreeView::Describe(Type<TreeView>& t) {
     t.Name("VYRGames.RuntimeEditor.ObjectTrees.TreeView").Base<Behaviour>();
-    t.Field("m_rowTemplate", &TreeView::m_rowTemplate);
-    t.Field("m_dropMarker", &TreeView::m_dropMarker);
-    t.Field("m_indent", &TreeView::m_indent);
+    t.Field("m_rowTemplate", &TreeView::rowTemplate);
+    t.Field("m_dropMarker", &TreeView::dropMarker);
+    t.Field("m_indent", &TreeView::indent);
 }
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/ui/canvas/scrolling.h"
 #include "game/editor/trees/object_tree_list_item.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 enum class ItemDropAction { SetLastChild, SetPrevSibling, SetNextSibling };
 
@@ -26,13 +26,13 @@ public:
         ItemDropAction action;
     };
 
-    engine::Ref<ObjectTreeListItem> m_rowTemplate;  // its height is that of a line
-    engine::Ref<engine::ui::canvas::RectTransform> m_dropMarker;
-    float m_indent = 18;
+    engine::Ref<ObjectTreeListItem> rowTemplate;  // its height is that of a line
+    engine::Ref<engine::ui::canvas::RectTransform> dropMarker;
+    float indent = 18;
 
-    engine::Event<> ExpansionChanged;
-    engine::Event<Items> SelectionChanged;  // with all that shall be selected
-    engine::Event<Items, Drop> ItemDrop;
+    engine::Event<> expansionChanged;
+    engine::Event<Items> selectionChanged;  // with all that shall be selected
+    engine::Event<Items, Drop> itemDrop;
 
     std::span<const Line> Lines() const { return lines_; }
     void SetLines(std::vector<Line>);
@@ -70,4 +70,4 @@ private:
     engine::Vec2 dragPosition_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/core/shapes.h"
 #include "game/editor/trees/object_tree_item_data.h"
 
-namespace VYRGames::RuntimeEditor::ObjectTrees {
+namespace game {
 
 // Judges which items of a tree the player can see. It measures each once: one that moves is still judged where it was.
 class VisibleOnScreenFilter {
@@ -17,15 +17,15 @@ public:
     bool Look(float panelEdge);  // pixels from the left. False: there is no camera
     bool IsObjectVisibleOptimized(
         const ObjectTreeItemData&);  // at the last look: its box is in view, and its middle beside the panel
-    void InvalidateBoundsCache(int32_t itemId) { _cachedWorldBounds.erase(itemId); }
+    void InvalidateBoundsCache(int32_t itemId) { cachedWorldBounds_.erase(itemId); }
 
 private:
-    engine::Vec3 _lastCameraPosition;
-    engine::Quat _lastCameraRotation;
-    double _lastVisibilityRefreshTime = 0;
+    engine::Vec3 lastCameraPosition_;
+    engine::Quat lastCameraRotation_;
+    double lastVisibilityRefreshTime_ = 0;
     engine::Mat4 toPicture_;
-    engine::Rect _cachedPanelScreenRect;
-    std::unordered_map<int32_t, engine::Bounds> _cachedWorldBounds;
+    engine::Rect cachedPanelScreenRect_;
+    std::unordered_map<int32_t, engine::Bounds> cachedWorldBounds_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::ObjectTrees
+}  // namespace game

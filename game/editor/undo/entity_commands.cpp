@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::UndoOperations {
+namespace game {
 
 using ObjectIdentification::TryFind;
 
@@ -29,21 +29,21 @@ UndoOperationPtr EntityLifetimeCommand::ForDeletionEvent(const RuntimeEditableEn
 
 EntityLifetimeCommand::EntityLifetimeCommand(const RuntimeEditableEntity& entity, const DeletedObjectLink* link,
                                              bool creationEvent)
-    : m_entityId(IdOf(&entity)),
-      m_linkId(IdOf(link)),
-      m_creationEvent(creationEvent),
-      m_isGroup(entity.IsEntityGroup()),
-      m_wasSelected(Selection::IsSelected(&entity.GetObject())),
-      m_assetData(entity.AssetData()) {
+    : entityId_(IdOf(&entity)),
+      linkId_(IdOf(link)),
+      creationEvent_(creationEvent),
+      isGroup_(entity.IsEntityGroup()),
+      wasSelected_(Selection::IsSelected(&entity.GetObject())),
+      assetData_(entity.AssetData()) {
     if (!creationEvent) Capture(entity);
 }
 
 // Always at its last moment. A group that was duplicated has children then, which a redo must bring back.
 void EntityLifetimeCommand::Capture(const RuntimeEditableEntity& entity) {
-    m_commonData = CommonEntityData::FromObject(entity.GetObject());
-    m_propertyMaps = SerializationHelper::SaveDataToPropertyMaps(entity.GetObject());
-    m_parentId = IdOf(entity.GetTransform().Parent());
-    m_childEntities = SavedEntityCollection::CreateRestorationDataForDoomedChildren(entity.GetTransform(), true);
+    commonData_ = CommonEntityData::FromObject(entity.GetObject());
+    propertyMaps_ = SerializationHelper::SaveDataToPropertyMaps(entity.GetObject());
+    parentId_ = IdOf(entity.GetTransform().Parent());
+    childEntities_ = SavedEntityCollection::CreateRestorationDataForDoomedChildren(entity.GetTransform(), true);
 }
 
 bool EntityLifetimeCommand::Fail(std::string_view why) {
@@ -52,7 +52,7 @@ bool EntityLifetimeCommand::Fail(std::string_view why) {
 }
 
 bool EntityLifetimeCommand::Delete() {
-    SceneObject* const object = TryFind(m_entityId);
+    SceneObject* const object = TryFind(entityId_);
     if (!object) return Fail("Unable to find entity object.");
     const bool wasSelected = Selection::RemoveFromSelection(object);
     auto* const entity = object->Get<RuntimeEditableEntity>();
@@ -60,43 +60,43 @@ bool EntityLifetimeCommand::Delete() {
 
     Capture(*entity);
     const DeletedObjectLink* const link = entity->DeleteEntity(false);
-    if (!m_linkId) return !link || Fail("Entity deletion unexpectedly returned a deleted object link.");
+    if (!linkId_) return !link || Fail("Entity deletion unexpectedly returned a deleted object link.");
     if (!link) return Fail("Unable to maintain persistent identifier; no deleted object link was returned.");
-    ObjectIdentification::SetIdentifier(link->GetObject(), m_linkId);
+    ObjectIdentification::SetIdentifier(link->GetObject(), linkId_);
     if (wasSelected) Selection::AddToSelection(&link->GetObject());
     return true;
 }
 
 bool EntityLifetimeCommand::Restore() {
-    SceneObject* const parent = TryFind(m_parentId);
-    if (m_parentId && !parent) return Fail("Unable to find parent object.");
-    SceneObject* const linkObject = TryFind(m_linkId);
-    if (m_linkId && !linkObject) return Fail(fmt::format("Failed to find deletion link object with id {}.", m_linkId));
+    SceneObject* const parent = TryFind(parentId_);
+    if (parentId_ && !parent) return Fail("Unable to find parent object.");
+    SceneObject* const linkObject = TryFind(linkId_);
+    if (linkId_ && !linkObject) return Fail(fmt::format("Failed to find deletion link object with id {}.", linkId_));
     auto* const link = linkObject ? linkObject->Get<DeletedObjectLink>() : nullptr;
     if (linkObject && !link) return Fail("Failed to find DeletedObjectLink component on the link object.");
 
     if (link) Selection::RemoveFromSelection(linkObject);
     SceneObject* const restored = MakeAnew(parent ? &parent->GetTransform() : nullptr, link);
     if (!restored) return Fail("Failed to restore object.");
-    if (m_wasSelected) Selection::SelectObject(restored);
+    if (wasSelected_) Selection::SelectObject(restored);
     return true;
 }
 
 SceneObject* EntityLifetimeCommand::MakeAnew(Transform* parent, DeletedObjectLink* link) const {
     const auto deferred = RuntimeEditorEvents::DeferCallbacks();
-    SceneObject* const object = m_isGroup ? &RuntimeEditableEntity::CreateEntityGroup(false, parent, false).GetObject()
-                                          : RuntimeEditableEntity::LoadEntityFromSavedData(m_assetData, parent, {});
+    SceneObject* const object = isGroup_ ? &RuntimeEditableEntity::CreateEntityGroup(false, parent, false).GetObject()
+                                         : RuntimeEditableEntity::LoadEntityFromSavedData(assetData_, parent, {});
     auto* const entity = object ? object->Get<RuntimeEditableEntity>() : nullptr;
     if (!entity) return nullptr;
-    ObjectIdentification::SetIdentifier(*object, m_entityId);
+    ObjectIdentification::SetIdentifier(*object, entityId_);
 
-    CommonEntityData common = m_commonData;
+    CommonEntityData common = commonData_;
     if (!entity->EntityCanBeRenamed()) common.objectName.reset();
     common.ApplyToObject(*object);
-    SerializationHelper::RestoreDataFromPropertyMaps(*object, m_propertyMaps);
-    if (m_childEntities) m_childEntities->RestoreDeletedEntitiesAsChildren(object->GetTransform(), true);
+    SerializationHelper::RestoreDataFromPropertyMaps(*object, propertyMaps_);
+    if (childEntities_) childEntities_->RestoreDeletedEntitiesAsChildren(object->GetTransform(), true);
     if (link) {
-        entity->m_predefinedObjectId = link->ObjectId();
+        entity->predefinedObjectId = link->ObjectId();
         DestroyNow(&link->GetObject());
     }
     return object;
@@ -104,11 +104,11 @@ SceneObject* EntityLifetimeCommand::MakeAnew(Transform* parent, DeletedObjectLin
 
 std::string EntityLifetimeCommand::ToString() const {
     std::string text =
-        fmt::format("EntityLifetimeCommand {{ creation={} | entityId={}", m_creationEvent ? "True" : "False", m_entityId);
-    if (m_parentId) text += fmt::format(" | parentId={}", m_parentId);
-    if (m_linkId) text += fmt::format(" | linkId={}", m_linkId);
-    const int children = m_childEntities ? m_childEntities->EntityCount() : 0;
-    return text + " | data=" + (m_isGroup ? fmt::format("group ({} children)", children) : m_assetData.ToString()) + " }";
+        fmt::format("EntityLifetimeCommand {{ creation={} | entityId={}", creationEvent_ ? "True" : "False", entityId_);
+    if (parentId_) text += fmt::format(" | parentId={}", parentId_);
+    if (linkId_) text += fmt::format(" | linkId={}", linkId_);
+    const int children = childEntities_ ? childEntities_->EntityCount() : 0;
+    return text + " | data=" + (isGroup_ ? fmt::format("group ({} children)", children) : assetData_.ToString()) + " }";
 }
 
 UndoOperationPtr EntityReparentedCommand::Create(const SceneObject& obj, const Transform* oldParent) {
@@ -123,9 +123,9 @@ UndoOperationPtr EntityReparentedCommand::Reparent(SceneObject& obj, Transform* 
 }
 
 bool EntityReparentedCommand::MoveTo(ObjectId parentId) const {
-    SceneObject *const object = TryFind(m_objectId), *const parent = TryFind(parentId);
+    SceneObject *const object = TryFind(objectId_), *const parent = TryFind(parentId);
     if (!object || (parentId && !parent)) {
-        LogUndoMessage(true, fmt::format("Failed to find object with id {}.", object ? parentId : m_objectId));
+        LogUndoMessage(true, fmt::format("Failed to find object with id {}.", object ? parentId : objectId_));
         return false;
     }
     object->GetTransform().SetParent(parent ? &parent->GetTransform() : nullptr, Keep::World);
@@ -133,8 +133,8 @@ bool EntityReparentedCommand::MoveTo(ObjectId parentId) const {
 }
 
 std::string EntityReparentedCommand::ToString() const {
-    return fmt::format("EntityReparentedCommand {{ m_objectId={} | m_oldParentId={} | m_newParentId={} }}", m_objectId,
-                       m_oldParentId, m_newParentId);
+    return fmt::format("EntityReparentedCommand {{ m_objectId={} | m_oldParentId={} | m_newParentId={} }}", objectId_,
+                       oldParentId_, newParentId_);
 }
 
 UndoOperationPtr ObjectRenameCommand::Create(const SceneObject& obj, std::string oldName) {
@@ -143,9 +143,9 @@ UndoOperationPtr ObjectRenameCommand::Create(const SceneObject& obj, std::string
 
 // As it was, without cleaning: the name that a prop came with may hold what a player cannot type.
 bool ObjectRenameCommand::Rename(const std::string& name) const {
-    SceneObject* const object = TryFind(m_objectId);
+    SceneObject* const object = TryFind(objectId_);
     if (!object) {
-        LogUndoMessage(true, fmt::format("Failed to find object with identifier {}", m_objectId));
+        LogUndoMessage(true, fmt::format("Failed to find object with identifier {}", objectId_));
         return false;
     }
     object->SetName(name);
@@ -154,7 +154,7 @@ bool ObjectRenameCommand::Rename(const std::string& name) const {
 }
 
 std::string ObjectRenameCommand::ToString() const {
-    return fmt::format("ObjectRenameCommand {{objectId={} | oldName={} | newName={} }}", m_objectId, m_oldName, m_newName);
+    return fmt::format("ObjectRenameCommand {{objectId={} | oldName={} | newName={} }}", objectId_, oldName_, newName_);
 }
 
-}  // namespace VYRGames::RuntimeEditor::UndoOperations
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "game/editor/undo/undo_manager.h"
 
 // The edits that change what there is and what it is called. Each is made for UndoManager::PushAction.
-namespace VYRGames::RuntimeEditor::UndoOperations {
+namespace game {
 
 // An entity has come or gone, with all below it. The link is the one that stands for a predefined object while it is gone.
 class EntityLifetimeCommand final : public UndoOperation {
@@ -22,20 +22,20 @@ public:
     std::string ToString() const override;
 
 private:
-    bool TryRedo() override { return m_creationEvent ? Restore() : Delete(); }
-    bool TryUndo() override { return m_creationEvent ? Delete() : Restore(); }
+    bool TryRedo() override { return creationEvent_ ? Restore() : Delete(); }
+    bool TryUndo() override { return creationEvent_ ? Delete() : Restore(); }
     void Capture(const RuntimeEditableEntity&);
     bool Delete();
     bool Restore();
     engine::SceneObject* MakeAnew(engine::Transform* parent, DeletedObjectLink*) const;
     static bool Fail(std::string_view why);
 
-    CommonEntityData m_commonData;
-    PropertyMaps m_propertyMaps;
-    ObjectId m_entityId, m_parentId = 0, m_linkId;
-    bool m_creationEvent, m_isGroup, m_wasSelected;
-    AssetProxy m_assetData;
-    std::optional<SavedEntityCollection> m_childEntities;
+    CommonEntityData commonData_;
+    PropertyMaps propertyMaps_;
+    ObjectId entityId_, parentId_ = 0, linkId_;
+    bool creationEvent_, isGroup_, wasSelected_;
+    AssetProxy assetData_;
+    std::optional<SavedEntityCollection> childEntities_;
 };
 
 class EntityReparentedCommand final : public UndoOperation {
@@ -45,15 +45,15 @@ public:
                                      engine::Transform* newParent);  // moves it too; its world pose stays
 
     EntityReparentedCommand(ObjectId object, ObjectId oldParent, ObjectId newParent)
-        : m_objectId(object), m_oldParentId(oldParent), m_newParentId(newParent) {}
+        : objectId_(object), oldParentId_(oldParent), newParentId_(newParent) {}
     std::string ToString() const override;
 
 private:
-    bool TryRedo() override { return MoveTo(m_newParentId); }
-    bool TryUndo() override { return MoveTo(m_oldParentId); }
+    bool TryRedo() override { return MoveTo(newParentId_); }
+    bool TryUndo() override { return MoveTo(oldParentId_); }
     bool MoveTo(ObjectId parent) const;
 
-    ObjectId m_objectId, m_oldParentId, m_newParentId;
+    ObjectId objectId_, oldParentId_, newParentId_;
 };
 
 class ObjectRenameCommand final : public UndoOperation {
@@ -61,16 +61,16 @@ public:
     static UndoOperationPtr Create(const engine::SceneObject&, std::string oldName);  // after it has its new one
 
     ObjectRenameCommand(ObjectId object, std::string oldName, std::string newName)
-        : m_objectId(object), m_oldName(std::move(oldName)), m_newName(std::move(newName)) {}
+        : objectId_(object), oldName_(std::move(oldName)), newName_(std::move(newName)) {}
     std::string ToString() const override;
 
 private:
-    bool TryRedo() override { return Rename(m_newName); }
-    bool TryUndo() override { return Rename(m_oldName); }
+    bool TryRedo() override { return Rename(newName_); }
+    bool TryUndo() override { return Rename(oldName_); }
     bool Rename(const std::string&) const;
 
-    ObjectId m_objectId;
-    std::string m_oldName, m_newName;
+    ObjectId objectId_;
+    std::string oldName_, newName_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::UndoOperations
+}  // namespace game

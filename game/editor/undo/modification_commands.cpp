@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::UndoOperations {
+namespace game {
 namespace {
 
 std::string TextOf(const Value& value) {
@@ -55,7 +55,7 @@ void PropertyModificationCommand::Compare(const std::string& guid, const Propert
 }
 
 bool PropertyModificationCommand::Load(const PropertyMaps& values) const {
-    SceneObject* const object = ObjectIdentification::TryFind(m_objectId);
+    SceneObject* const object = ObjectIdentification::TryFind(objectId_);
     if (object) SerializationHelper::LoadDataFromPropertyMaps(*object, values);
     return object;
 }
@@ -70,7 +70,7 @@ std::string PropertyModificationCommand::ToString() const {
         components +=
             fmt::format("{}componentGuid={} | properties={{ {} }}", components.empty() ? "" : ", ", guid, properties);
     }
-    return fmt::format("[PropertyModificationCommand] {{ objectId={} | changeMap={{ {} }} }}", m_objectId, components);
+    return fmt::format("[PropertyModificationCommand] {{ objectId={} | changeMap={{ {} }} }}", objectId_, components);
 }
 
 UndoOperationPtr TransformModificationCommand::Create(const SceneObject& obj, const TransformState& oldState) {
@@ -83,9 +83,9 @@ UndoOperationPtr TransformModificationCommand::TryCreateIfChanged(const SceneObj
 }
 
 bool TransformModificationCommand::Move(const TransformState& from, const TransformState& to) const {
-    SceneObject* const object = ObjectIdentification::TryFind(m_objectId);
+    SceneObject* const object = ObjectIdentification::TryFind(objectId_);
     if (!object) {
-        LogUndoMessage(true, fmt::format("Failed to find object with identifier {}", m_objectId));
+        LogUndoMessage(true, fmt::format("Failed to find object with identifier {}", objectId_));
         return false;
     }
     const TransformSnapshot previous = Place(*object, from);
@@ -97,20 +97,20 @@ bool TransformModificationCommand::Move(const TransformState& from, const Transf
 }
 
 std::string TransformModificationCommand::ToString() const {
-    return fmt::format("TransformModificationCommand {{objectId={} | oldData={} | newData={} }}", m_objectId,
-                       TextOf(m_oldState), TextOf(m_newState));
+    return fmt::format("TransformModificationCommand {{objectId={} | oldData={} | newData={} }}", objectId_,
+                       TextOf(oldState_), TextOf(newState_));
 }
 
 void TransformModificationCommand::Builder::Add(const SceneObject& obj) {
-    m_map.try_emplace(ObjectIdentification::GetIdentifier(obj), TransformState::Create(obj.GetTransform()));
+    map_.try_emplace(ObjectIdentification::GetIdentifier(obj), TransformState::Create(obj.GetTransform()));
 }
 
 UndoOperationPtr TransformModificationCommand::Builder::Build() {
     std::vector<UndoOperationPtr> moves;
-    for (const auto& [id, before] : m_map)
+    for (const auto& [id, before] : map_)
         if (const SceneObject* object = ObjectIdentification::TryFind(id))
             if (UndoOperationPtr move = TryCreateIfChanged(*object, before)) moves.push_back(std::move(move));
     return moves.empty() ? nullptr : std::make_shared<AggregateUndoOperation>(std::move(moves));
 }
 
-}  // namespace VYRGames::RuntimeEditor::UndoOperations
+}  // namespace game

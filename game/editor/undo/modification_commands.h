@@ -9,7 +9,7 @@
 #include "game/framework/scene/hierarchy.h"
 
 // The edits that change values and poses. Each is made after its edit, for UndoManager::PushAction.
-namespace VYRGames::RuntimeEditor::UndoOperations {
+namespace game {
 
 // Saved members of an object's components have changed. Only these are written when it runs.
 class PropertyModificationCommand final : public UndoOperation {
@@ -20,7 +20,7 @@ public:
     static UndoOperationPtr TryCreateCommand(const engine::SceneObject&, const std::string& componentId,
                                              const PropertyMap& oldValues, const PropertyMap& newValues);
 
-    explicit PropertyModificationCommand(ObjectId object) : m_objectId(object) {}
+    explicit PropertyModificationCommand(ObjectId object) : objectId_(object) {}
     std::string ToString() const override;
 
 private:
@@ -29,7 +29,7 @@ private:
     void Compare(const std::string& guid, const PropertyMap& before, const PropertyMap& after, bool includeMismatchKeys);
     bool Load(const PropertyMaps&) const;
 
-    ObjectId m_objectId;
+    ObjectId objectId_;
     PropertyMaps oldValues_, newValues_;  // with the same keys
 };
 
@@ -46,20 +46,20 @@ public:
         UndoOperationPtr Build() override;
 
     private:
-        std::map<ObjectId, TransformState> m_map;
+        std::map<ObjectId, TransformState> map_;
     };
 
     TransformModificationCommand(ObjectId object, const TransformState& oldState, const TransformState& newState)
-        : m_objectId(object), m_oldState(oldState), m_newState(newState) {}
+        : objectId_(object), oldState_(oldState), newState_(newState) {}
     std::string ToString() const override;
 
 private:
-    bool TryRedo() override { return Move(m_oldState, m_newState); }
-    bool TryUndo() override { return Move(m_newState, m_oldState); }
+    bool TryRedo() override { return Move(oldState_, newState_); }
+    bool TryUndo() override { return Move(newState_, oldState_); }
     bool Move(const TransformState& from, const TransformState& to) const;
 
-    ObjectId m_objectId;
-    TransformState m_oldState, m_newState;
+    ObjectId objectId_;
+    TransformState oldState_, newState_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::UndoOperations
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Undo {
+namespace game {
 namespace {
 
 using Operations = std::vector<UndoOperationPtr>;
@@ -75,7 +75,7 @@ void UndoOperation::LogUndoMessage(bool error, std::string_view message) { UndoM
 bool UndoOperation::Execute(bool undo) {
     const std::string_view word = WordFor(undo);
     LogUndoMessage(false, fmt::format("Executing {} command. Command print out: {}", word, ToString()));
-    if (m_hasBeenUndone == undo) {
+    if (hasBeenUndone_ == undo) {
         LogUndoMessage(true, fmt::format("Attempted to {} an UndoOperation in the incorrect state.", word));
         return false;
     }
@@ -86,29 +86,29 @@ bool UndoOperation::Execute(bool undo) {
         LogUndoMessage(true, fmt::format("Failed to exectue {} command. See the following exception.", word));
         throw UndoException(std::current_exception());
     }
-    m_hasBeenUndone = undo;
-    if (succeeded) OnUndoRedo.Raise(*this, {undo});
+    hasBeenUndone_ = undo;
+    if (succeeded) onUndoRedo.Raise(*this, {undo});
     else LogUndoMessage(false, fmt::format("Skipped {} command; its target object no longer exists.", word));
     return succeeded;
 }
 
-AggregateUndoOperation::AggregateUndoOperation(Operations operations) : m_innerOperations(std::move(operations)) {
-    std::erase(m_innerOperations, nullptr);
+AggregateUndoOperation::AggregateUndoOperation(Operations operations) : innerOperations_(std::move(operations)) {
+    std::erase(innerOperations_, nullptr);
 }
 
 std::string AggregateUndoOperation::ToString() const {
     std::string text = "AggregateUndoOperation {\n";
-    for (const auto& operation : m_innerOperations) text += "  " + operation->ToString() + "\n";
+    for (const auto& operation : innerOperations_) text += "  " + operation->ToString() + "\n";
     return text + "}";
 }
 
 bool AggregateUndoOperation::ExecuteAll(bool undo) {
     std::vector<std::exception_ptr> failures;
     bool any = false;
-    const std::size_t count = m_innerOperations.size();
+    const std::size_t count = innerOperations_.size();
     for (std::size_t i = 0; i < count; i++) {
         try {
-            any |= undo ? m_innerOperations[count - 1 - i]->Undo() : m_innerOperations[i]->Redo();
+            any |= undo ? innerOperations_[count - 1 - i]->Undo() : innerOperations_[i]->Redo();
         } catch (const UndoException&) {
             failures.push_back(std::current_exception());
         }
@@ -156,27 +156,27 @@ AggregationScope BeginAggregationScope() {
 }
 
 AggregationScope::AggregationScope(AggregationScope&& other) noexcept
-    : m_disposed(std::exchange(other.m_disposed, true)), m_resultOperation(std::move(other.m_resultOperation)) {}
+    : disposed_(std::exchange(other.disposed_, true)), resultOperation_(std::move(other.resultOperation_)) {}
 
 AggregationScope::~AggregationScope() noexcept(false) {
     CloseScope([this] { Dispose(); });
 }
 
 void AggregationScope::Dispose() {
-    if (std::exchange(m_disposed, true)) return;
+    if (std::exchange(disposed_, true)) return;
     if (_aggregationBuffer.empty()) return LogUndoMessage(true, "More aggregation scopes popped than pushed.");
     Operations gathered = std::move(_aggregationBuffer.back());
     _aggregationBuffer.pop_back();
     if (gathered.empty()) return;
-    m_resultOperation =
+    resultOperation_ =
         gathered.size() == 1 ? gathered.front() : std::make_shared<AggregateUndoOperation>(std::move(gathered));
     LogUndoMessage(false, "Aggregation scope disposed.");
-    PushAction(m_resultOperation);
+    PushAction(resultOperation_);
 }
 
 const UndoOperationPtr& AggregationScope::Operation() const {
-    if (!m_disposed) throw InvalidOperation("Scope is not disposed.");
-    return m_resultOperation;
+    if (!disposed_) throw InvalidOperation("Scope is not disposed.");
+    return resultOperation_;
 }
 
 void LogUndoMessage(bool error, std::string_view message) {
@@ -184,4 +184,4 @@ void LogUndoMessage(bool error, std::string_view message) {
 }
 
 }  // namespace UndoManager
-}  // namespace VYRGames::RuntimeEditor::Undo
+}  // namespace game

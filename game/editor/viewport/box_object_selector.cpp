@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 bool AnyOwnRendererTouchesFrustum(const Camera& camera, const RuntimeEditableEntity& entity, const Mat4& frustum) {
@@ -43,21 +43,21 @@ Rect BoxObjectSelector::Drag::Area() const {
             std::abs(span.y)};
 }
 
-void BoxObjectSelector::OnAwake() { Camera::AfterDraw.Add(this, &BoxObjectSelector::DrawOutline); }
+void BoxObjectSelector::OnAwake() { Camera::afterDraw.Add(this, &BoxObjectSelector::DrawOutline); }
 
 void BoxObjectSelector::OnEnable() {
     if (ObjectSelector::IsSelectionLocked()) return SetEnabled(false);
-    mouseToken = PointerToken::Create(PointerDescription::MouseLeft);
-    touchToken = PointerToken::Create(PointerDescription::Touch0);
-    GetSelectionSetOrFallback(m_selectionSet).ClearSelection();
-    m_onSelectionStart.Raise();
+    mouseToken_ = PointerToken::Create(PointerDescription::MouseLeft);
+    touchToken_ = PointerToken::Create(PointerDescription::Touch0);
+    GetSelectionSetOrFallback(selectionSet).ClearSelection();
+    onSelectionStart.Raise();
 }
 
 void BoxObjectSelector::OnDisable() {
     drag_.reset();
-    mouseToken.UnlockInput();
-    touchToken.UnlockInput();
-    m_onSelectionEnd.Raise();
+    mouseToken_.UnlockInput();
+    touchToken_.UnlockInput();
+    onSelectionEnd.Raise();
 }
 
 void BoxObjectSelector::OnUpdate() {
@@ -71,7 +71,7 @@ void BoxObjectSelector::SelectAtRect(const Rect& area) {
     if (area.width < 1 || area.height < 1) return;
     std::vector<SceneObject*> touched;
     AddEntitiesTouchingScreenRect(area, touched);
-    GetSelectionSetOrFallback(m_selectionSet).SelectObjects(touched);
+    GetSelectionSetOrFallback(selectionSet).SelectObjects(touched);
 }
 
 void BoxObjectSelector::TryBegin() {
@@ -80,8 +80,9 @@ void BoxObjectSelector::TryBegin() {
         if (token.IsActive() && !IsOverUi(at)) drag_ = Drag{at, at, isTouch};
     };
     if (const Touch* touch = FindFinger(0); touch && touch->phase == TouchPhase::Began)
-        begin(touch->position, true, touchToken, PointerDescription::Touch0);
-    else if (Input::Pressed(Key::MouseLeft)) begin(Input::MousePosition(), false, mouseToken, PointerDescription::MouseLeft);
+        begin(touch->position, true, touchToken_, PointerDescription::Touch0);
+    else if (Input::Pressed(Key::MouseLeft))
+        begin(Input::MousePosition(), false, mouseToken_, PointerDescription::MouseLeft);
 }
 
 bool BoxObjectSelector::Follow() {
@@ -98,15 +99,15 @@ void BoxObjectSelector::DrawOutline(Camera& camera) {
     if (!drag_ || &camera != ViewCamera::Active()) return;
     const Vec2 a = drag_->selectionStart, b = drag_->selectionEnd;
     const Vec3 corners[] = {{a.x, a.y, 0}, {a.x, b.y, 0}, {b.x, b.y, 0}, {b.x, a.y, 0}};
-    Immediate lines(Immediate::Lines, Handles::TransformGizmoInternal::LineMaterial(), 0, Immediate::Pixels);
+    Immediate lines(Immediate::Lines, LineMaterial(), 0, Immediate::Pixels);
     for (int i = 0; i < 4; i++) lines.Point(corners[i]), lines.Point(corners[(i + 1) % 4]);
 }
 
 void BoxObjectSelector::Describe(Type<BoxObjectSelector>& t) {
     t.Name("VYRGames.RuntimeEditor.BoxObjectSelector").Base<Behaviour>();
-    t.Field("m_selectionSet", &BoxObjectSelector::m_selectionSet);
-    t.Field("m_onSelectionStart", &BoxObjectSelector::m_onSelectionStart);
-    t.Field("m_onSelectionEnd", &BoxObjectSelector::m_onSelectionEnd);
+    t.Field("m_selectionSet", &BoxObjectSelector::selectionSet);
+    t.Field("m_onSelectionStart", &BoxObjectSelector::onSelectionStart);
+    t.Field("m_onSelectionEnd", &BoxObjectSelector::onSelectionEnd);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

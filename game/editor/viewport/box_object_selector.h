@@ -6,13 +6,13 @@
 #include "game/editor/viewport/pointer.h"
 #include "game/editor/viewport/selection_components.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Enabled, it takes one drag: all entities that the rectangle touches become the selection, and it disables itself.
 class BoxObjectSelector final : public engine::Behaviour {
 public:
-    engine::Ref<SelectionSetProxy> m_selectionSet;  // none: the main selection
-    engine::WiredEvent<> m_onSelectionStart, m_onSelectionEnd;
+    engine::Ref<SelectionSetProxy> selectionSet;  // none: the main selection
+    engine::WiredEvent<> onSelectionStart, onSelectionEnd;
 
     // Judges by the boxes of what each entity draws itself, as these stand in the world. Hidden ones count too.
     static void AddEntitiesTouchingScreenRect(const engine::Rect&, std::vector<engine::SceneObject*>& output);
@@ -38,7 +38,7 @@ private:
     void DrawOutline(engine::Camera&);
 
     std::optional<Drag> drag_;
-    PointerToken mouseToken, touchToken;
+    PointerToken mouseToken_, touchToken_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

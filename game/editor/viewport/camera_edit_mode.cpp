@@ -2,22 +2,22 @@
 
 #include "engine/types/type.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void CameraEditModeEvents::OnAwake() {
-    RuntimeEditorCameraEditMode::OnStateChanged.Add(this, &CameraEditModeEvents::EchoStateChangeCallback);
+    RuntimeEditorCameraEditMode::onStateChanged.Add(this, &CameraEditModeEvents::EchoStateChangeCallback);
 }
 
 void CameraEditModeEvents::EchoStateChangeCallback(bool state) {
-    m_onStateChanged.Raise(state);
-    (state ? m_onPlayStart : m_onPlayEnd).Raise();
+    onStateChanged.Raise(state);
+    (state ? onPlayStart : onPlayEnd).Raise();
 }
 
 void CameraEditModeEvents::Describe(engine::Type<CameraEditModeEvents>& t) {
     t.Name("VYRGames.RuntimeEditor.CameraEditModeEvents").Base<Behaviour>();
-    t.Field("m_onStateChanged", &CameraEditModeEvents::m_onStateChanged);
-    t.Field("m_onPlayStart", &CameraEditModeEvents::m_onPlayStart);
-    t.Field("m_onPlayEnd", &CameraEditModeEvents::m_onPlayEnd);
+    t.Field("m_onStateChanged", &CameraEditModeEvents::onStateChanged);
+    t.Field("m_onPlayStart", &CameraEditModeEvents::onPlayStart);
+    t.Field("m_onPlayEnd", &CameraEditModeEvents::onPlayEnd);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

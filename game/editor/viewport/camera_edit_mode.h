@@ -4,22 +4,22 @@
 #include "engine/scene/wired_event.h"
 #include "game/framework/core/token_bucket.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // On while the player looks through other cameras than the editor's: in a test drive, or in a preview.
 class RuntimeEditorCameraEditMode {
-    static inline constinit TokenBucket _bucket;
+    static inline constinit TokenBucket bucket_;
 
 public:
-    static TokenBucket::Token EnterCameraEditMode() { return _bucket.ObtainToken(); }  // on while any token is held
-    static inline constinit engine::Event<bool>& OnStateChanged = _bucket.OnStateChanged;
+    static TokenBucket::Token EnterCameraEditMode() { return bucket_.ObtainToken(); }  // on while any token is held
+    static inline constinit engine::Event<bool>& onStateChanged = bucket_.onStateChanged;
 };
 
 // Lets a template follow that mode.
 class CameraEditModeEvents final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_onStateChanged;
-    engine::WiredEvent<> m_onPlayStart, m_onPlayEnd;
+    engine::WiredEvent<bool> onStateChanged;
+    engine::WiredEvent<> onPlayStart, onPlayEnd;
 
     void EchoStateChangeCallback(bool state);
     void OnAwake() override;
@@ -27,4 +27,4 @@ public:
     static void Describe(engine::Type<CameraEditModeEvents>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

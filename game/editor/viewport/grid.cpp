@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr int kMajorEvery = 10;
@@ -35,10 +35,10 @@ Mesh& GridMesh::CreateMesh(int lines, float scale) {
 }
 
 void GridMesh::OnAwake() {
-    mesh_ = &CreateMesh(m_lines, m_scale);
+    mesh_ = &CreateMesh(lines, scale);
     Get<MeshFilter>()->SetSharedMesh(mesh_.Get());
-    Get<MeshRenderer>()->SetSharedMaterial(m_sourceMaterial.Get());
-    Camera::BeforeCull.Add(this, &GridMesh::PreRender);
+    Get<MeshRenderer>()->SetSharedMaterial(sourceMaterial.Get());
+    Camera::beforeCull.Add(this, &GridMesh::PreRender);
 }
 
 void GridMesh::OnDestroy() { Destroy(mesh_.Get()); }
@@ -49,42 +49,42 @@ void GridMesh::PreRender(Camera& camera) {
 }
 
 void GridMesh::Reposition(float x, float z) {
-    const float step = kMajorEvery * m_scale;
-    GetTransform().SetPose({std::floor(x / step) * step, OffsetY, std::floor(z / step) * step}, {});
+    const float step = kMajorEvery * scale;
+    GetTransform().SetPose({std::floor(x / step) * step, offsetY, std::floor(z / step) * step}, {});
 }
 
 void GridMesh::Describe(Type<GridMesh>& t) {
     t.Name("VYRGames.RuntimeEditor.GridMesh").Base<Behaviour>();
-    t.Field("m_lines", &GridMesh::m_lines);
-    t.Field("m_scale", &GridMesh::m_scale);
-    t.Field("m_sourceMaterial", &GridMesh::m_sourceMaterial);
-    t.Field("m_planeHeight", &GridMesh::OffsetY);
+    t.Field("m_lines", &GridMesh::lines);
+    t.Field("m_scale", &GridMesh::scale);
+    t.Field("m_sourceMaterial", &GridMesh::sourceMaterial);
+    t.Field("m_planeHeight", &GridMesh::offsetY);
 }
 
 bool SceneEditorGrid::PlayerWantsGridDisabled() { return Preferences::Int(kPrefKey) != 0; }
 
 void SceneEditorGrid::SetPlayerWantsGridDisabled(bool disabled) {
     Preferences::Set(kPrefKey, int(disabled));
-    OnPlayerSettingChange.Raise();
+    onPlayerSettingChange.Raise();
 }
 
 void SceneEditorGrid::OnStart() {
     for (Event<>* event :
-         {&OnPlayerSettingChange, &RuntimeSceneEditor::OnRuntimeEditorOpened, &RuntimeSceneEditor::OnRuntimeEditorClosed})
+         {&onPlayerSettingChange, &RuntimeSceneEditor::onRuntimeEditorOpened, &RuntimeSceneEditor::onRuntimeEditorClosed})
         event->Add(this, &SceneEditorGrid::UpdateActiveState);
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &SceneEditorGrid::OnPlayModeStateChange);
     UpdateActiveState();
 }
 
 void SceneEditorGrid::UpdateActiveState() {
-    if (m_renderer)
-        m_renderer->SetEnabled(RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive() &&
-                               !PlayerWantsGridDisabled());
+    if (renderer)
+        renderer->SetEnabled(RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive() &&
+                             !PlayerWantsGridDisabled());
 }
 
 void SceneEditorGrid::Describe(Type<SceneEditorGrid>& t) {
     t.Name("VYRGames.RuntimeEditor.SceneEditorGrid").Base<Behaviour>();
-    t.Field("m_renderer", &SceneEditorGrid::m_renderer);
+    t.Field("m_renderer", &SceneEditorGrid::renderer);
 }
 
 void GridHelper::Describe(Type<GridHelper>& t) {
@@ -92,4 +92,4 @@ void GridHelper::Describe(Type<GridHelper>& t) {
     t.Method("ToggleGrid", &GridHelper::ToggleGrid);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

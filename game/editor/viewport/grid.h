@@ -6,17 +6,17 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A square of lines that lies under whichever camera draws. It moves ten cells at a time, so its lines seem to stand.
 class GridMesh final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::MeshFilter, engine::MeshRenderer>;
 
-    int m_lines = 10;   // cells along a side
-    float m_scale = 1;  // metres a cell
-    engine::Ref<engine::Material> m_sourceMaterial;
-    float OffsetY = 0;
+    int lines = 10;   // cells along a side
+    float scale = 1;  // metres a cell
+    engine::Ref<engine::Material> sourceMaterial;
+    float offsetY = 0;
 
     static engine::Mesh& CreateMesh(int lines, float scale);  // every tenth line has the texture place 1,1
     void Reposition(float x, float z);
@@ -37,11 +37,11 @@ class SceneEditorGrid final : public engine::Behaviour {
 public:
     static constexpr std::string_view kPrefKey = "VYRGames.RuntimeEditor.Grid.DisableGrid";
 
-    engine::Ref<engine::Renderer> m_renderer;
+    engine::Ref<engine::Renderer> renderer;
 
     static bool PlayerWantsGridDisabled();
     static void SetPlayerWantsGridDisabled(bool);
-    static inline constinit engine::Event<> OnPlayerSettingChange;
+    static inline constinit engine::Event<> onPlayerSettingChange;
 
     void UpdateActiveState();
     void OnStart() override;
@@ -60,4 +60,4 @@ public:
     static void Describe(engine::Type<GridHelper>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

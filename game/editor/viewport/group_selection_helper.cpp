@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 // A step of its own, because older steps know the group by where its origin was then.
@@ -36,7 +36,7 @@ private:
 };
 
 void CentreOnMembers(Transform* group) {
-    auto* control = group ? group->Get<Inspector::GroupInspectorControl>() : nullptr;
+    auto* control = group ? group->Get<GroupInspectorControl>() : nullptr;
     if (!control) return;
     const Vec3 from = group->Position();
     control->UpdateCenterOnChildrenChanged();
@@ -106,4 +106,4 @@ void GroupSelectionHelper::Describe(Type<GroupSelectionHelper>& t) {
     t.Method("GroupSelectedObjects", &GroupSelectionHelper::GroupSelectedObjects);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

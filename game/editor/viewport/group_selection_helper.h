@@ -3,7 +3,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/editor/viewport/selection.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Each of these is one undo step, and leaves the group selected. Objects keep their place in the world; a group that loses
 // its last member is deleted.
@@ -28,4 +28,4 @@ public:
     static void Describe(engine::Type<GroupSelectionHelper>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void HotkeyActions::OnLateUpdate() {
     if (ui::EventSystem::IsEditingText()) return;
@@ -21,14 +21,14 @@ void HotkeyActions::OnLateUpdate() {
 
 void HotkeyActions::Describe(Type<HotkeyActions>& t) {
     t.Name("VYRGames.RuntimeEditor.HotkeyActions").Base<Behaviour>();
-    t.Field("m_deleteAction", &HotkeyActions::m_deleteAction);
-    t.Field("m_focusAction", &HotkeyActions::m_focusAction);
-    t.Field("m_redoAction", &HotkeyActions::m_redoAction);
-    t.Field("m_undoAction", &HotkeyActions::m_undoAction);
+    t.Field("m_deleteAction", &HotkeyActions::deleteAction);
+    t.Field("m_focusAction", &HotkeyActions::focusAction);
+    t.Field("m_redoAction", &HotkeyActions::redoAction);
+    t.Field("m_undoAction", &HotkeyActions::undoAction);
     t.Method("InvokeDeleteEvent", &HotkeyActions::InvokeDeleteEvent);
     t.Method("InvokeFocusEvent", &HotkeyActions::InvokeFocusEvent);
     t.Method("InvokeRedoEvent", &HotkeyActions::InvokeRedoEvent);
     t.Method("InvokeUndoEvent", &HotkeyActions::InvokeUndoEvent);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

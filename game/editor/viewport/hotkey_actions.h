@@ -3,22 +3,22 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/wired_event.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Control+Z, Control+Y, Delete and F, unless the player is writing a text.
 class HotkeyActions final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_deleteAction, m_focusAction, m_redoAction, m_undoAction;
+    engine::WiredEvent<> deleteAction, focusAction, redoAction, undoAction;
 
     // For buttons that do the same.
-    void InvokeDeleteEvent() { m_deleteAction.Raise(); }
-    void InvokeFocusEvent() { m_focusAction.Raise(); }
-    void InvokeRedoEvent() { m_redoAction.Raise(); }
-    void InvokeUndoEvent() { m_undoAction.Raise(); }
+    void InvokeDeleteEvent() { deleteAction.Raise(); }
+    void InvokeFocusEvent() { focusAction.Raise(); }
+    void InvokeRedoEvent() { redoAction.Raise(); }
+    void InvokeUndoEvent() { undoAction.Raise(); }
 
     void OnLateUpdate() override;
 
     static void Describe(engine::Type<HotkeyActions>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr double kLongestClick = 0.5, kLongestTap = 0.2, kLongestHold = 1;  // seconds
@@ -20,53 +20,53 @@ constexpr float kMouseSlack = 0.002f, kTouchSlack = 0.01f;                  // s
 }  // namespace
 
 void ObjectSelector::BecomeCurrent() {
-    if (s_currentSelector && CurrentSelector() != this) {
+    if (currentSelector_ && CurrentSelector() != this) {
         Log::Error("Another object selector already exists. This object will not be assigned as the current selector.",
                    this);
         return;
     }
-    s_currentSelector = this;
-    OnSelectorChanged.Raise();
+    currentSelector_ = this;
+    onSelectorChanged.Raise();
 }
 
 void ObjectSelector::OnDisable() {
     if (CurrentSelector() != this) return;
-    s_currentSelector = nullptr;
-    OnSelectorChanged.Raise();
+    currentSelector_ = nullptr;
+    onSelectorChanged.Raise();
 }
 
 void ObjectSelector::OnUpdate() {
     if (CurrentSelector() != this || IsSelectionLocked() ||
         InputConsumption::IsInputBeingConsumed(PointerDescription::MouseLeft) ||
         InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) {
-        m_mousePress = m_touchPress = std::nullopt;  // the press is another tool's, and so is its end
+        mousePress_ = touchPress_ = std::nullopt;  // the press is another tool's, and so is its end
         return;
     }
     const std::optional<Click> click = ProcessMouse().or_else([&] { return ProcessTouch(); });
     if (!click || !IsOnScreen(click->at)) return;
-    m_mousePress = m_touchPress = std::nullopt;
+    mousePress_ = touchPress_ = std::nullopt;
     SelectAtScreenPos(TruncateToInt(click->at.x), TruncateToInt(click->at.y), click->append);
 }
 
 std::optional<ObjectSelector::Click> ObjectSelector::ProcessMouse() {
     const Vec2 at = Input::MousePosition();
-    if (Input::Pressed(Key::MouseLeft)) m_mousePress = Press{Time::Unscaled(), ToViewport(at)};
-    if (m_mousePress && (Distance(ToViewport(at), m_mousePress->viewportPoint) > kMouseSlack || IsOverUi(at)))
-        m_mousePress.reset();
-    if (!m_mousePress || !Input::Released(Key::MouseLeft)) return {};
-    if (Time::Unscaled() - std::exchange(m_mousePress, {})->time > kLongestClick) return {};
+    if (Input::Pressed(Key::MouseLeft)) mousePress_ = Press{Time::Unscaled(), ToViewport(at)};
+    if (mousePress_ && (Distance(ToViewport(at), mousePress_->viewportPoint) > kMouseSlack || IsOverUi(at)))
+        mousePress_.reset();
+    if (!mousePress_ || !Input::Released(Key::MouseLeft)) return {};
+    if (Time::Unscaled() - std::exchange(mousePress_, {})->time > kLongestClick) return {};
     return Click{at, IsControlHeld()};
 }
 
 std::optional<ObjectSelector::Click> ObjectSelector::ProcessTouch() {
     const Touch* touch = FindFinger(0);
     if (!touch) return {};
-    if (touch->phase == TouchPhase::Began) m_touchPress = Press{Time::Unscaled(), ToViewport(touch->position)};
-    if (m_touchPress && (touch->phase == TouchPhase::Cancelled || IsOverUi(touch->position) ||
-                         Distance(ToViewport(touch->position), m_touchPress->viewportPoint) > kTouchSlack))
-        m_touchPress.reset();
-    if (!m_touchPress || touch->phase != TouchPhase::Ended) return {};
-    const double held = Time::Unscaled() - std::exchange(m_touchPress, {})->time;
+    if (touch->phase == TouchPhase::Began) touchPress_ = Press{Time::Unscaled(), ToViewport(touch->position)};
+    if (touchPress_ && (touch->phase == TouchPhase::Cancelled || IsOverUi(touch->position) ||
+                        Distance(ToViewport(touch->position), touchPress_->viewportPoint) > kTouchSlack))
+        touchPress_.reset();
+    if (!touchPress_ || touch->phase != TouchPhase::Ended) return {};
+    const double held = Time::Unscaled() - std::exchange(touchPress_, {})->time;
     if (held > kLongestHold) return {};
     return Click{touch->position, held > kLongestTap};
 }
@@ -74,18 +74,18 @@ std::optional<ObjectSelector::Click> ObjectSelector::ProcessTouch() {
 void ObjectSelector::SelectAtScreenPos(int x, int y, bool append) {
     SceneObject* object = nullptr;
     if (Renderer* renderer = PixelPerfectSelection::GetRendererAtScreenPoint(x, y))
-        object = m_objectResolver ? m_objectResolver->ResolveSelectedObject(*renderer)
-                                  : &renderer->GetTransform().Root().GetObject();
-    Select(object, append && !m_disallowAppend);
+        object =
+            objectResolver ? objectResolver->ResolveSelectedObject(*renderer) : &renderer->GetTransform().Root().GetObject();
+    Select(object, append && !disallowAppend);
 }
 
 void ObjectSelector::Select(SceneObject* object, bool append) {
     struct Changing {
-        ~Changing() { s_invokingSelectionChange = false; }
+        ~Changing() { invokingSelectionChange_ = false; }
     } changing;
-    s_invokingSelectionChange = true;
+    invokingSelectionChange_ = true;
 
-    SelectionSet& set = GetSelectionSetOrFallback(m_selectionSet);
+    SelectionSet& set = GetSelectionSetOrFallback(selectionSet);
     if (!object || !append) set.SelectObject(object);
     else if (set.IsSelected(object)) set.RemoveFromSelection(object);
     else set.AddToSelection(object);
@@ -106,9 +106,9 @@ void SelectableEntityResolver::Describe(Type<SelectableEntityResolver>& t) {
 
 void ObjectSelector::Describe(Type<ObjectSelector>& t) {
     t.Name("VYRGames.RuntimeEditor.ObjectSelector").Base<Behaviour>();
-    t.Field("m_selectionSet", &ObjectSelector::m_selectionSet);
-    t.Field("m_objectResolver", &ObjectSelector::m_objectResolver);
-    t.Field("m_disallowAppend", &ObjectSelector::m_disallowAppend);
+    t.Field("m_selectionSet", &ObjectSelector::selectionSet);
+    t.Field("m_objectResolver", &ObjectSelector::objectResolver);
+    t.Field("m_disallowAppend", &ObjectSelector::disallowAppend);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

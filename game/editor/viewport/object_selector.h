@@ -10,7 +10,7 @@ namespace engine {
 class Renderer;
 }
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Says which object a click on a renderer means.
 class SelectableObjectResolver : public engine::Behaviour {
@@ -33,17 +33,17 @@ class ObjectSelector final : public engine::Behaviour {
 public:
     using SelectionLockToken = TokenBucket::Token;
 
-    engine::Ref<SelectionSetProxy> m_selectionSet;           // none: the main selection
-    engine::Ref<SelectableObjectResolver> m_objectResolver;  // none: the renderer's root
-    bool m_disallowAppend = false;
+    engine::Ref<SelectionSetProxy> selectionSet;           // none: the main selection
+    engine::Ref<SelectableObjectResolver> objectResolver;  // none: the renderer's root
+    bool disallowAppend = false;
 
     // While a token is held, clicks select nothing and no box begins. For popups and pickers.
-    static SelectionLockToken LockSelection() { return _selectionLockCount.ObtainToken(); }
-    static bool IsSelectionLocked() { return _selectionLockCount.AnyTokensActive(); }
+    static SelectionLockToken LockSelection() { return selectionLockCount_.ObtainToken(); }
+    static bool IsSelectionLocked() { return selectionLockCount_.AnyTokensActive(); }
 
-    static bool IsSelectionChanging() { return s_invokingSelectionChange; }  // by a click, right now
-    static ObjectSelector* CurrentSelector() { return s_currentSelector.Get(); }
-    static inline constinit engine::Event<> OnSelectorChanged;
+    static bool IsSelectionChanging() { return invokingSelectionChange_; }  // by a click, right now
+    static ObjectSelector* CurrentSelector() { return currentSelector_.Get(); }
+    static inline constinit engine::Event<> onSelectorChanged;
 
     void Select(engine::SceneObject*, bool append);  // nullptr empties the selection
     void SelectAtScreenPos(int x, int y, bool append);
@@ -69,11 +69,11 @@ private:
     std::optional<Click> ProcessMouse();
     std::optional<Click> ProcessTouch();
 
-    static inline constinit TokenBucket _selectionLockCount;
-    static inline engine::Ref<ObjectSelector> s_currentSelector;
-    static inline bool s_invokingSelectionChange = false;
+    static inline constinit TokenBucket selectionLockCount_;
+    static inline engine::Ref<ObjectSelector> currentSelector_;
+    static inline bool invokingSelectionChange_ = false;
 
-    std::optional<Press> m_mousePress, m_touchPress;  // while they can still become a click
+    std::optional<Press> mousePress_, touchPress_;  // while they can still become a click
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

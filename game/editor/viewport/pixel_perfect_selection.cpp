@@ -18,7 +18,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 void Stamp(Renderer& renderer) {
@@ -75,7 +75,7 @@ void PixelPerfectSelection::InitializeObjectForSelection(SceneObject& object) {
     for (Renderer* renderer : object.GetAll<Renderer>(Where::Below, Inactive::Include)) {
         ValidationArgs validation;
         ValidateSelectableRenderer.Raise(*renderer, validation);
-        if (!validation.IsInvalid) Stamp(*renderer);
+        if (!validation.isInvalid) Stamp(*renderer);
     }
 }
 
@@ -105,4 +105,4 @@ void SetupSelectableObject::Describe(Type<SetupSelectableObject>& t) {
     t.Name("VYRGames.RuntimeEditor.SetupSelectableObject").Base<Behaviour>();
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

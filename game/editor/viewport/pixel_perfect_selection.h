@@ -9,7 +9,7 @@ namespace engine {
 class Renderer;
 }
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Finds what is drawn at a pixel, whatever the colliders look like. Each selectable renderer carries its id as a colour; a
 // pick draws the view once more in these colours.
@@ -37,4 +37,4 @@ public:
     static void Describe(engine::Type<SetupSelectableObject>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,11 +6,9 @@
 #include "game/framework/ui/input/ui_event_utilities.h"
 
 // What all tools of the view ask about mouse, fingers and keys.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
-using VYRFramework::PointerDescription;
-using VYRFramework::InputConsumption::PointerToken;
-namespace InputConsumption = VYRFramework::InputConsumption;
+using InputConsumption::PointerToken;
 
 // A real finger: the left mouse button also counts as one elsewhere. nullptr: it is not on the screen.
 inline const engine::Touch* FindFinger(int id) {
@@ -24,9 +22,7 @@ inline bool HasLifted(const engine::Touch& touch) {
 inline bool IsControlHeld() {
     return engine::Input::Held(engine::Key::LeftCtrl) || engine::Input::Held(engine::Key::RightCtrl);
 }
-inline bool IsOverUi(engine::Vec2 screen) {
-    return VYRFramework::UIEventUtilities::IsAnyGuiObjectUnderScreenPosition(screen);
-}
+inline bool IsOverUi(engine::Vec2 screen) { return UIEventUtilities::IsAnyGuiObjectUnderScreenPosition(screen); }
 
 inline engine::Vec2 ScreenSize() { return {float(engine::Screen::Width()), float(engine::Screen::Height())}; }
 inline float SmallerScreenSide() { return std::min(ScreenSize().x, ScreenSize().y); }
@@ -36,4 +32,4 @@ inline engine::Vec2 ToViewport(engine::Vec2 screen) { return {screen.x / ScreenS
 constexpr engine::Vec2 Flat(engine::Vec3 point) { return {point.x, point.y}; }
 constexpr engine::Vec3 OnCanvas(engine::Vec2 screen) { return {screen.x, screen.y, 0}; }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr float kForgivingRadius = 0.1f;
@@ -49,13 +49,13 @@ void SceneRaycaster::Describe(Type<SceneRaycaster>& t) { t.Name("VYRGames.Runtim
 
 void MultiLayerRaycaster::Describe(Type<MultiLayerRaycaster>& t) {
     t.Name("VYRGames.RuntimeEditor.MultiLayerRaycaster").Base<SceneRaycaster>();
-    t.Field("m_raycastLayerMask", &MultiLayerRaycaster::m_raycastLayerMask);
+    t.Field("m_raycastLayerMask", &MultiLayerRaycaster::raycastLayerMask);
 }
 
 void SelectionRaycaster::Describe(Type<SelectionRaycaster>& t) {
     t.Name("VYRGames.RuntimeEditor.SelectionRaycaster").Base<SceneRaycaster>();
-    t.Field("m_raycastLayer", &SelectionRaycaster::m_raycastLayer);
-    t.Field("m_raycastLayerSecond", &SelectionRaycaster::m_raycastLayerSecond);
+    t.Field("m_raycastLayer", &SelectionRaycaster::raycastLayer);
+    t.Field("m_raycastLayerSecond", &SelectionRaycaster::raycastLayerSecond);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/framework/rendering/layer_single.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Finds the surface of the level under a pointer. Where the ray hits nothing, a thicker one forgives a near miss.
 class SceneRaycaster : public engine::Behaviour {
@@ -30,33 +30,33 @@ private:
 
 class MultiLayerRaycaster final : public SceneRaycaster {
 public:
-    uint32_t m_raycastLayerMask = 0;
+    uint32_t raycastLayerMask = 0;
 
     static void Describe(engine::Type<MultiLayerRaycaster>&);
 
 protected:
-    uint32_t RaycastLayerMask() const override { return m_raycastLayerMask; }
+    uint32_t RaycastLayerMask() const override { return raycastLayerMask; }
 };
 
 class SelectionRaycaster final : public SceneRaycaster {
 public:
-    VYRFramework::LayerSingle m_raycastLayer, m_raycastLayerSecond;
+    LayerSingle raycastLayer, raycastLayerSecond;
 
     static void Describe(engine::Type<SelectionRaycaster>&);
 
 protected:
-    uint32_t RaycastLayerMask() const override { return m_raycastLayer.ToMask() | m_raycastLayerSecond.ToMask(); }
+    uint32_t RaycastLayerMask() const override { return raycastLayer.ToMask() | raycastLayerSecond.ToMask(); }
 };
 
 // Takes only what has a T.
 template <class T> class ComponentRaycaster : public SceneRaycaster {
 public:
-    bool m_searchParents = false;
+    bool searchParents = false;
 
 protected:
     bool ValidateRaycast(const engine::Hit& hit) const override {
-        return hit.collider->Get<T>(m_searchParents ? engine::Where::Above : engine::Where::Here);
+        return hit.collider->Get<T>(searchParents ? engine::Where::Above : engine::Where::Here);
     }
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

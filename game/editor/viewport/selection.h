@@ -4,7 +4,7 @@
 
 // What the player has selected in the level editor. Pickers write it; tools, trees and the inspector follow it.
 // SelectionSet explains each of these.
-namespace VYRGames::RuntimeEditor::Selection {
+namespace game::Selection {
 
 inline SelectionSet& Set() {
     static SelectionSet& set = SelectionSet::RegisterNewSet("internal_selection_set");
@@ -24,7 +24,7 @@ inline void ClearSelection() { Set().ClearSelection(); }
 inline bool AddToSelection(engine::SceneObject* object) { return Set().AddToSelection(object); }
 inline bool RemoveFromSelection(engine::SceneObject* object) { return Set().RemoveFromSelection(object); }
 
-inline engine::Event<>& OnSelectionChanged = Set().OnSelectionChanged;
-inline engine::Event<bool>& OnSelectionEmptiedOrPopulated = Set().OnSelectionEmptiedOrPopulated;
+inline engine::Event<>& OnSelectionChanged = Set().onSelectionChanged;
+inline engine::Event<bool>& OnSelectionEmptiedOrPopulated = Set().onSelectionEmptiedOrPopulated;
 
-}  // namespace VYRGames::RuntimeEditor::Selection
+}  // namespace game::Selection

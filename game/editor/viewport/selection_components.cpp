@@ -5,14 +5,14 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void SelectableComponent::SetSelected(bool selected) {
-    if (std::exchange(m_selected, selected) != selected) OnSelectionChanged();
+    if (std::exchange(selected_, selected) != selected) OnSelectionChanged();
 }
 
 void SelectableComponent::OnStart() {
-    OnObjectStart.Raise(*this);
+    onObjectStart.Raise(*this);
     if (Selection::IsSelected(&GetObject())) SetSelected(true);
 }
 
@@ -21,20 +21,20 @@ void SelectableComponent::Describe(Type<SelectableComponent>& t) {
 }
 
 SelectionSet& SelectionSetProxy::Set() {
-    if (!m_set) m_set = SelectionSet::TryGetSelectionSet(m_selectionSetName);
-    if (!m_set && m_allowCreateNewSet) m_set = &SelectionSet::RegisterNewSet(m_selectionSetName);
-    if (!m_set) {
+    if (!set_) set_ = SelectionSet::TryGetSelectionSet(selectionSetName);
+    if (!set_ && allowCreateNewSet) set_ = &SelectionSet::RegisterNewSet(selectionSetName);
+    if (!set_) {
         Log::Error("SelectionSetProxy failed to find selection set. Falling back to the main set.", this);
-        m_set = &Selection::Set();
+        set_ = &Selection::Set();
     }
-    return *m_set;
+    return *set_;
 }
 
 void SelectionSetProxy::OnAwake() {
     SelectionSet& set = Set();
-    set.OnObjectSelectionChanged.Add(this, &SelectionSetProxy::RelayObject);
-    set.OnSelectionChanged.Add(this, &SelectionSetProxy::RelayChange);
-    set.OnSelectionEmptiedOrPopulated.Add(this, &SelectionSetProxy::RelayPopulated);
+    set.onObjectSelectionChanged.Add(this, &SelectionSetProxy::RelayObject);
+    set.onSelectionChanged.Add(this, &SelectionSetProxy::RelayChange);
+    set.onSelectionEmptiedOrPopulated.Add(this, &SelectionSetProxy::RelayPopulated);
 
     for (const Ref<SceneObject>& member : std::vector(set.Selected().begin(), set.Selected().end()))
         if (member) RelayObject(*member, true);
@@ -45,11 +45,11 @@ void SelectionSetProxy::OnAwake() {
 void SelectionSetProxy::Describe(Type<SelectionSetProxy>& t) {
     using Proxy = SelectionSetProxy;
     t.Name("VYRGames.RuntimeEditor.SelectionSetProxy").Base<Behaviour>();
-    t.Field("m_selectionSetName", &Proxy::m_selectionSetName);
-    t.Field("m_allowCreateNewSet", &Proxy::m_allowCreateNewSet);
-    t.Field("m_onObjectSelectionChanged", &Proxy::m_onObjectSelectionChanged);
-    t.Field("m_onSelectionChanged", &Proxy::m_onSelectionChanged);
-    t.Field("m_onEmptiedOrPopulated", &Proxy::m_onEmptiedOrPopulated);
+    t.Field("m_selectionSetName", &Proxy::selectionSetName);
+    t.Field("m_allowCreateNewSet", &Proxy::allowCreateNewSet);
+    t.Field("m_onObjectSelectionChanged", &Proxy::onObjectSelectionChanged);
+    t.Field("m_onSelectionChanged", &Proxy::onSelectionChanged);
+    t.Field("m_onEmptiedOrPopulated", &Proxy::onEmptiedOrPopulated);
     t.Method("SelectObject", [](Proxy& proxy, SceneObject* object) { proxy.Set().SelectObject(object); });
     t.Method("AddToSelection", [](Proxy& proxy, SceneObject* object) { return proxy.Set().AddToSelection(object); });
     t.Method("RemoveFromSelection",
@@ -60,7 +60,7 @@ void SelectionSetProxy::Describe(Type<SelectionSetProxy>& t) {
 
 void SelectionChangeCallback::Describe(Type<SelectionChangeCallback>& t) {
     t.Name("VYRGames.RuntimeEditor.SelectionChangeCallback").Base<Behaviour>();
-    t.Field("m_callback", &SelectionChangeCallback::m_callback);
+    t.Field("m_callback", &SelectionChangeCallback::callback);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -7,14 +7,14 @@
 #include "game/editor/viewport/selection.h"
 
 // What lets a template follow a selection.
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Knows whether its object is selected, also when it came to an object that was so already.
 class SelectableComponent : public engine::Behaviour, public ISelectionCallbackReceiver {
 public:
-    static inline constinit engine::Event<SelectableComponent&> OnObjectStart;
+    static inline constinit engine::Event<SelectableComponent&> onObjectStart;
 
-    bool Selected() const { return m_selected; }
+    bool Selected() const { return selected_; }
     void SetSelected(bool) override;
     void OnStart() override;
 
@@ -24,17 +24,17 @@ protected:
     virtual void OnSelectionChanged() {}
 
 private:
-    bool m_selected = false;
+    bool selected_ = false;
 };
 
 // Stands for a set by its name, and passes the set's events on. When it awakes, it tells how things stand.
 class SelectionSetProxy final : public engine::Behaviour {
 public:
-    std::string m_selectionSetName;
-    bool m_allowCreateNewSet = false;
-    engine::WiredEvent<engine::SceneObject*, bool> m_onObjectSelectionChanged;
-    engine::WiredEvent<> m_onSelectionChanged;
-    engine::WiredEvent<bool> m_onEmptiedOrPopulated;
+    std::string selectionSetName;
+    bool allowCreateNewSet = false;
+    engine::WiredEvent<engine::SceneObject*, bool> onObjectSelectionChanged;
+    engine::WiredEvent<> onSelectionChanged;
+    engine::WiredEvent<bool> onEmptiedOrPopulated;
 
     SelectionSet& Set();  // fixed at the first call; the main set, if there is none of that name
 
@@ -43,11 +43,11 @@ public:
     static void Describe(engine::Type<SelectionSetProxy>&);
 
 private:
-    void RelayObject(engine::SceneObject& object, bool selected) { m_onObjectSelectionChanged.Raise(&object, selected); }
-    void RelayChange() { m_onSelectionChanged.Raise(); }
-    void RelayPopulated(bool populated) { m_onEmptiedOrPopulated.Raise(populated); }
+    void RelayObject(engine::SceneObject& object, bool selected) { onObjectSelectionChanged.Raise(&object, selected); }
+    void RelayChange() { onSelectionChanged.Raise(); }
+    void RelayPopulated(bool populated) { onEmptiedOrPopulated.Raise(populated); }
 
-    SelectionSet* m_set = nullptr;
+    SelectionSet* set_ = nullptr;
 };
 
 inline SelectionSet& GetSelectionSetOrFallback(const engine::Ref<SelectionSetProxy>& proxy) {
@@ -56,14 +56,14 @@ inline SelectionSet& GetSelectionSetOrFallback(const engine::Ref<SelectionSetPro
 
 class SelectionChangeCallback final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_callback;  // at each change of the main selection
+    engine::WiredEvent<> callback;  // at each change of the main selection
 
     void OnAwake() override { Selection::OnSelectionChanged.Add(this, &SelectionChangeCallback::Relay); }
 
     static void Describe(engine::Type<SelectionChangeCallback>&);
 
 private:
-    void Relay() { m_callback.Raise(); }
+    void Relay() { callback.Raise(); }
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 std::map<std::string, SelectionSet>& SetRegistry() {
@@ -50,17 +50,17 @@ SelectionSet* SelectionSet::TryGetSelectionSet(std::string_view name) {
     return found == SetRegistry().end() ? nullptr : &found->second;
 }
 
-SceneObject* SelectionSet::FirstSelected() const { return FirstAlive(m_selection); }
-SceneObject* SelectionSet::FirstSelectedAncestor() const { return FirstAlive(m_ancestorList); }
+SceneObject* SelectionSet::FirstSelected() const { return FirstAlive(selection_); }
+SceneObject* SelectionSet::FirstSelectedAncestor() const { return FirstAlive(ancestorList_); }
 
 bool SelectionSet::IsSelected(SceneObject* object) const {
-    return object && !object->IsDestroyed() && m_selection.Contains(object);
+    return object && !object->IsDestroyed() && selection_.Contains(object);
 }
 
 bool SelectionSet::IsObjectOrParentSelected(SceneObject* object) const {
     if (!object || object->IsDestroyed()) return false;
     for (const Transform* at = &object->GetTransform(); at; at = at->Parent())
-        if (m_selection.Contains(&at->GetObject())) return true;
+        if (selection_.Contains(&at->GetObject())) return true;
     return false;
 }
 
@@ -69,8 +69,8 @@ void SelectionSet::SelectObject(SceneObject* object) { SelectObjects(std::views:
 bool SelectionSet::AddToSelection(SceneObject* object) {
     ThrowIfInvoking();
     const Ref<SceneObject> added[] = {object};
-    const bool wasEmpty = m_selection.empty();
-    if (!added[0] || !m_selection.Add(object)) return false;
+    const bool wasEmpty = selection_.empty();
+    if (!added[0] || !selection_.Add(object)) return false;
     Announce({}, added, wasEmpty);
     return true;
 }
@@ -78,7 +78,7 @@ bool SelectionSet::AddToSelection(SceneObject* object) {
 bool SelectionSet::RemoveFromSelection(SceneObject* object) {
     ThrowIfInvoking();
     const Ref<SceneObject> removed[] = {object};
-    if (!removed[0] || !m_selection.Remove(object)) return false;
+    if (!removed[0] || !selection_.Remove(object)) return false;
     Announce(removed, {}, false);
     return true;
 }
@@ -87,7 +87,7 @@ void SelectionSet::DestroySelectedObjects(const std::function<bool(SceneObject&)
     ThrowIfInvoking();
     Members kept;
     std::vector<Ref<SceneObject>> deferred;
-    for (const Ref<SceneObject>& object : m_selection) {
+    for (const Ref<SceneObject>& object : selection_) {
         if (!object) continue;
         if (filter && !filter(*object)) kept.Add(object);
         else if (immediate) deferred.push_back(object);
@@ -98,22 +98,22 @@ void SelectionSet::DestroySelectedObjects(const std::function<bool(SceneObject&)
 }
 
 void SelectionSet::ThrowIfInvoking() const {
-    if (m_invokingSelectionEvent)
+    if (invokingSelectionEvent_)
         throw InvalidOperation(
             "Tried to manipulate selection while executing a selection changed callback. This is not allowed.");
 }
 
 void SelectionSet::Commit(Members wanted) {
     ThrowIfInvoking();
-    if (m_selection.SetEquals(wanted)) return;
+    if (selection_.SetEquals(wanted)) return;
     // What an undo brings back stays selected, whoever tidies up meanwhile.
-    if (wanted.empty() && UndoManager::IsOperationInProgress() && std::ranges::any_of(m_selection, IsActive)) return;
+    if (wanted.empty() && UndoManager::IsOperationInProgress() && std::ranges::any_of(selection_, IsActive)) return;
 
     std::vector<Ref<SceneObject>> left, joined;
-    std::ranges::copy_if(m_selection, std::back_inserter(left), [&](const auto& each) { return !wanted.Contains(each); });
-    std::ranges::copy_if(wanted, std::back_inserter(joined), [&](const auto& each) { return !m_selection.Contains(each); });
-    const bool wasEmpty = m_selection.empty();
-    m_selection = std::move(wanted);
+    std::ranges::copy_if(selection_, std::back_inserter(left), [&](const auto& each) { return !wanted.Contains(each); });
+    std::ranges::copy_if(wanted, std::back_inserter(joined), [&](const auto& each) { return !selection_.Contains(each); });
+    const bool wasEmpty = selection_.empty();
+    selection_ = std::move(wanted);
     Announce(left, joined, wasEmpty);
 }
 
@@ -122,12 +122,12 @@ void SelectionSet::Announce(Objects left, Objects joined, bool wasEmpty) {
     struct Invoking {
         bool& flag;
         ~Invoking() { flag = false; }
-    } invoking{m_invokingSelectionEvent = true};
+    } invoking{invokingSelectionEvent_ = true};
 
     NotifySelection(false, left);
     NotifySelection(true, joined);
-    OnSelectionChanged.Raise();
-    if (wasEmpty != m_selection.empty()) OnSelectionEmptiedOrPopulated.Raise(wasEmpty);
+    onSelectionChanged.Raise();
+    if (wasEmpty != selection_.empty()) onSelectionEmptiedOrPopulated.Raise(wasEmpty);
 }
 
 void SelectionSet::NotifySelection(bool selected, Objects objects) {
@@ -135,17 +135,17 @@ void SelectionSet::NotifySelection(bool selected, Objects objects) {
         if (!object) continue;
         for (auto* receiver : object->GetAll<ISelectionCallbackReceiver>(Where::Below, Inactive::Include))
             receiver->SetSelected(selected);
-        OnObjectSelectionChanged.Raise(*object, selected);
+        onObjectSelectionChanged.Raise(*object, selected);
     }
 }
 
 void SelectionSet::ExtractAncestors() {
-    m_ancestorList.clear();
-    for (const Ref<SceneObject>& object : m_selection) {
+    ancestorList_.clear();
+    for (const Ref<SceneObject>& object : selection_) {
         if (!object) continue;
         const Transform* parent = object->GetTransform().Parent();
-        if (!parent || !IsObjectOrParentSelected(&parent->GetObject())) m_ancestorList.push_back(object);
+        if (!parent || !IsObjectOrParentSelected(&parent->GetObject())) ancestorList_.push_back(object);
     }
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

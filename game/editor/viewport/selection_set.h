@@ -10,7 +10,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/framework/collections/unique_list.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // For components that show something only while their object, or one above it, is selected.
 class ISelectionCallbackReceiver {
@@ -29,9 +29,9 @@ public:
     static SelectionSet& RegisterNewSet(std::string_view name);      // throws ArgumentError for a name that is taken
     static SelectionSet* TryGetSelectionSet(std::string_view name);  // nullptr: there is none
 
-    Objects Selected() const { return m_selection; }
-    Objects SelectedAncestors() const { return m_ancestorList; }  // those with no selected object above them
-    bool AnyObjectsSelected() const { return !m_selection.empty(); }
+    Objects Selected() const { return selection_; }
+    Objects SelectedAncestors() const { return ancestorList_; }  // those with no selected object above them
+    bool AnyObjectsSelected() const { return !selection_.empty(); }
     engine::SceneObject* FirstSelected() const;  // of those that still exist; nullptr: none
     engine::SceneObject* FirstSelectedAncestor() const;
     bool IsSelected(engine::SceneObject*) const;
@@ -54,23 +54,23 @@ public:
 
     // Both add to the list.
     template <class T> void GetComponents(std::vector<T*>& list) const {
-        for (const auto& object : m_selection)
+        for (const auto& object : selection_)
             if (object)
                 for (T* found : object->template GetAll<T>()) list.push_back(found);
     }
     template <class T> void GetComponentsInChildren(engine::Inactive inactive, std::vector<T*>& list) const {
-        for (const auto& object : m_ancestorList)
+        for (const auto& object : ancestorList_)
             if (object)
                 for (T* found : object->template GetAll<T>(engine::Where::Below, inactive)) list.push_back(found);
     }
 
     // In this order, and only when something really changed.
-    engine::Event<engine::SceneObject&, bool> OnObjectSelectionChanged;
-    engine::Event<> OnSelectionChanged;
-    engine::Event<bool> OnSelectionEmptiedOrPopulated;
+    engine::Event<engine::SceneObject&, bool> onObjectSelectionChanged;
+    engine::Event<> onSelectionChanged;
+    engine::Event<bool> onSelectionEmptiedOrPopulated;
 
 private:
-    using Members = VYRFramework::UniqueList<engine::Ref<engine::SceneObject>>;
+    using Members = UniqueList<engine::Ref<engine::SceneObject>>;
 
     void ThrowIfInvoking() const;
     void Commit(Members wanted);
@@ -78,9 +78,9 @@ private:
     void NotifySelection(bool selected, Objects);
     void ExtractAncestors();
 
-    Members m_selection;
-    std::vector<engine::Ref<engine::SceneObject>> m_ancestorList;
-    bool m_invokingSelectionEvent = false;
+    Members selection_;
+    std::vector<engine::Ref<engine::SceneObject>> ancestorList_;
+    bool invokingSelectionEvent_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 Camera* ViewCamera::Active() {
     if (const auto* editor = RuntimeSceneEditor::Instance(); editor && editor->Camera())
@@ -38,4 +38,4 @@ bool ViewCamera::Touches(const Mat4& toPicture, const Bounds& box) {
     return true;
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -4,24 +4,23 @@
 #include <string_view>
 
 #include "engine/assets/address.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Names an asset: by path, by address or by GUID. Texts and references turn into one by themselves.
 struct AssetKey {
-    std::string Key;
+    std::string key;
 
     AssetKey() = default;  // no asset
-    AssetKey(std::string_view key) : Key(key) {}
-    AssetKey(const std::string& key) : Key(key) {}
-    AssetKey(const char* key) : Key(key) {}
+    AssetKey(std::string_view key) : key(key) {}
+    AssetKey(const std::string& key) : key(key) {}
+    AssetKey(const char* key) : key(key) {}
     AssetKey(const engine::AssetReference& reference);
 
-    bool Valid() const { return !Key.empty(); }  // says nothing of whether there is such an asset
+    bool Valid() const { return !key.empty(); }  // says nothing of whether there is such an asset
     bool operator==(const AssetKey&) const = default;
 
     static void Describe(engine::Type<AssetKey>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,15 +7,15 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 AssetKey::AssetKey(const AssetReference& reference) {
-    if (reference.HasValidKey()) Key = *reference.RuntimeKey().As<std::string>();
+    if (reference.HasValidKey()) key = *reference.RuntimeKey().As<std::string>();
 }
 
 void AssetKey::Describe(Type<AssetKey>& t) {
     t.Name("VYRFramework.AssetKey");
-    t.Field("m_key", &AssetKey::Key);
+    t.Field("m_key", &AssetKey::key);
 }
 
 namespace AssetsAPI {
@@ -42,7 +42,7 @@ std::shared_ptr<void> Hold(Operation load) {
 // Templates stay loaded, as others do that are known by their paths: a copy may refer to what came with them.
 std::string PathOf(const AssetKey& key) {
     CheckValid(key);
-    const List<std::string> paths = Addresses::Locate(key.Key);
+    const List<std::string> paths = Addresses::Locate(key.key);
     return paths.empty() ? "" : paths[0];
 }
 Object* Copy(Object* original, const TypeRecord& type, const Placing& placing) {
@@ -55,7 +55,7 @@ Object* Copy(Object* original, const TypeRecord& type, const Placing& placing) {
 
 detail::Loaded detail::Load(const AssetKey& key, const TypeRecord& type) {
     CheckValid(key);
-    Operation load = Addresses::Load(key.Key, type);
+    Operation load = Addresses::Load(key.key, type);
     const auto hold = Hold(load);
     load.WaitNow();
     return {ResultOf(load), hold};
@@ -63,7 +63,7 @@ detail::Loaded detail::Load(const AssetKey& key, const TypeRecord& type) {
 
 Task<detail::Loaded> detail::LoadLater(AssetKey key, const TypeRecord* type) {
     CheckValid(key);
-    const Operation load = Addresses::Load(key.Key, *type);
+    const Operation load = Addresses::Load(key.key, *type);
     const auto hold = Hold(load);
     try {
         co_await load.Finish();
@@ -82,9 +82,9 @@ Task<Ref<Object>> detail::InstantiateLater(AssetKey key, const TypeRecord* type,
 }
 
 Task<> UnloadUnusedAssets() {
-    SnagwireSdk::Snagwire::MemoryMark("gc: unload unused assets");
+    Snagwire::MemoryMark("gc: unload unused assets");
     return Assets::DropUnused();
 }
 
 }  // namespace AssetsAPI
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 // Loads and copies what an AssetKey names. Where there is nothing of the wanted type, all of these give nothing. A key that
 // is not valid is an ArgumentError. For a template that must be there use Assets::Instantiate: it says what is missing.
-namespace VYRFramework::AssetsAPI {
+namespace game::AssetsAPI {
 
 namespace detail {
 struct Loaded {
@@ -43,4 +43,4 @@ engine::Task<engine::Ref<T>> InstantiateAsync(AssetKey key, engine::Placing plac
 
 engine::Task<> UnloadUnusedAssets();
 
-}  // namespace VYRFramework::AssetsAPI
+}  // namespace game::AssetsAPI

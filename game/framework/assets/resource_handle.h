@@ -4,9 +4,8 @@
 #include <memory>
 
 #include "engine/core/object.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Runs the function when the last copy goes. What it throws is logged.
 std::shared_ptr<void> HoldUntil(std::function<void()> released);
@@ -34,4 +33,4 @@ private:
     std::shared_ptr<void> hold_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 class GameObjectResourceOwner final : public Behaviour, public ISystemComponent {
@@ -63,4 +63,4 @@ void ResourceOwner::End() {
     Release();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -11,7 +11,7 @@ namespace engine {
 class SceneObject;
 }
 
-namespace VYRFramework {
+namespace game {
 
 // Keeps resources for something that uses them, and releases them together:
 //     flag.SetTexture(owner.Claim(AssetsAPI::LoadAsset<Texture>(key), "flag"));
@@ -38,4 +38,4 @@ private:
     bool ended_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

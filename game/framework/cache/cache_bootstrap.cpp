@@ -13,11 +13,10 @@
 #include "game/framework/qa/snagwire.h"
 
 // Starts the cache, and brings it up to date with what earlier versions of the game left behind.
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
-namespace CacheKeys = game::CacheKeys;
 
 // Steps that each installation takes once. A small file in the cache says that a step is done.
 Path MarkOf(std::string_view step) { return FileCache::RootOf(CacheTier::Persistent) / step; }
@@ -108,7 +107,7 @@ void Initialize() {
     });
     Once(".astc_reflip_v1", "ASTC reflip invalidation", &DropFlippedSkins);
     Once(".retired_keys_v1", "Retired key sweep", &DropRetiredKeys);
-    SnagwireSdk::Snagwire::Goal(kMigrated, kMigrated, "Start the game once with pictures of an earlier version")
+    Snagwire::Goal(kMigrated, kMigrated, "Start the game once with pictures of an earlier version")
         .Category("Persistence")
         .IsTrue(IsDone(".migrated_v1"), "legacy cache migration did not complete (sentinel missing)");
     SaveWhenTheGameRests();
@@ -118,4 +117,4 @@ void Initialize() {
 const StartupHook hook{Startup::BeforeFirstScene, &Initialize};
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using FileCache::counts, FileCache::DebugLogging;
@@ -16,32 +16,32 @@ using FileCache::counts, FileCache::DebugLogging;
 std::string_view NameOf(CacheTier tier) { return tier == CacheTier::Persistent ? "Persistent" : "Temporary"; }
 
 void NoteMiss(const CacheEntry& entry) {
-    counts.Misses++;
-    if (DebugLogging) Log::Info(fmt::format("[Cache MISS] {:<10} {}", NameOf(entry.Tier), entry.Key));
+    counts.misses++;
+    if (DebugLogging) Log::Info(fmt::format("[Cache MISS] {:<10} {}", NameOf(entry.tier), entry.key));
 }
 void NoteHit(const CacheEntry& entry, const Path& path) {
     FileCache::RecordAccess(entry);
-    counts.Hits++;
-    if (DebugLogging) Log::Info(fmt::format("[Cache HIT ] {:<10} {} → {}", NameOf(entry.Tier), entry.Key, path.string()));
+    counts.hits++;
+    if (DebugLogging) Log::Info(fmt::format("[Cache HIT ] {:<10} {} → {}", NameOf(entry.tier), entry.key, path.string()));
 }
 void NoteWrite(const CacheEntry& entry, std::size_t bytes) {
     FileCache::RecordAccess(entry);
-    counts.Writes++;
-    if (DebugLogging) Log::Info(fmt::format("[Cache WRT ] {:<10} {} ({}KB)", NameOf(entry.Tier), entry.Key, bytes / 1024));
+    counts.writes++;
+    if (DebugLogging) Log::Info(fmt::format("[Cache WRT ] {:<10} {} ({}KB)", NameOf(entry.tier), entry.key, bytes / 1024));
 }
 
 // These two run on any thread.
 std::optional<Bytes> Read(const Path& path, const std::string& key) {
     try {
         std::optional<Bytes> content = Files::Read(path);
-        if (content && game::CacheKeys::IsObfuscated(key)) FileCache::scrambler.Apply(*content, key);
+        if (content && CacheKeys::IsObfuscated(key)) FileCache::scrambler.Apply(*content, key);
         return content;
     } catch (const std::filesystem::filesystem_error&) {
         return std::nullopt;
     }
 }
 void Write(const Path& path, const std::string& key, Bytes content) {
-    if (game::CacheKeys::IsObfuscated(key)) FileCache::scrambler.Apply(content, key);
+    if (CacheKeys::IsObfuscated(key)) FileCache::scrambler.Apply(content, key);
     Files::Replace(path, content);
 }
 
@@ -51,13 +51,13 @@ Task<std::optional<Bytes>> ReadLater(CacheEntry entry) {
         NoteMiss(entry);
         co_return std::nullopt;
     }
-    std::optional<Bytes> content = co_await Workers::Run([path = *path, key = entry.Key] { return Read(path, key); });
+    std::optional<Bytes> content = co_await Workers::Run([path = *path, key = entry.key] { return Read(path, key); });
     if (content) NoteHit(entry, *path);
     co_return content;
 }
 Task<> WriteLater(CacheEntry entry, Bytes content) {
     const std::size_t size = content.size();
-    co_await Workers::Run([path = FileCache::PathOf(entry.Tier, entry.Key), key = entry.Key,
+    co_await Workers::Run([path = FileCache::PathOf(entry.tier, entry.key), key = entry.key,
                            content = std::move(content)] mutable { Write(path, key, std::move(content)); });
     NoteWrite(entry, size);
 }
@@ -66,7 +66,7 @@ Task<> WriteLater(CacheEntry entry, Bytes content) {
 
 std::optional<Path> CacheEntry::ExistingPath() const {
     for (const CacheTier tier : {CacheTier::Persistent, CacheTier::Temporary})
-        if (Path path = FileCache::PathOf(tier, Key); std::filesystem::exists(path)) return path;
+        if (Path path = FileCache::PathOf(tier, key); std::filesystem::exists(path)) return path;
     return std::nullopt;
 }
 
@@ -78,18 +78,18 @@ DateTime CacheEntry::LastWriteTimeUtc() const {
 std::optional<Bytes> CacheEntry::ReadBytes() const {
     const std::optional<Path> path = ExistingPath();
     if (!path) return NoteMiss(*this), std::nullopt;
-    std::optional<Bytes> content = Read(*path, Key);
+    std::optional<Bytes> content = Read(*path, key);
     if (content) NoteHit(*this, *path);
     return content;
 }
 Task<std::optional<Bytes>> CacheEntry::ReadBytesAsync() const { return ReadLater(*this); }
 
 void CacheEntry::WriteBytes(Span content) const {
-    Write(FileCache::PathOf(Tier, Key), Key, Bytes(content.begin(), content.end()));
+    Write(FileCache::PathOf(tier, key), key, Bytes(content.begin(), content.end()));
     NoteWrite(*this, content.size());
 }
 Task<> CacheEntry::WriteBytesAsync(Bytes content) const { return WriteLater(*this, std::move(content)); }
 
-void CacheEntry::Delete() const { FileCache::Release(Key); }
+void CacheEntry::Delete() const { FileCache::Release(key); }
 
-}  // namespace VYRFramework
+}  // namespace game

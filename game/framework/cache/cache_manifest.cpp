@@ -11,7 +11,7 @@
 using namespace engine;
 using Json = nlohmann::ordered_json;
 
-namespace VYRFramework {
+namespace game {
 
 void CacheManifest::Load(Path file) {
     file_ = std::move(file);
@@ -72,4 +72,4 @@ void CacheManifest::Changed() {
     if (++changes_ >= kMost) Save();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 #include "engine/core/path.h"
 
-namespace VYRFramework {
+namespace game {
 
 enum class CacheTier;
 
@@ -40,4 +40,4 @@ private:
     int changes_ = 0;  // not yet saved
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/framework/cache/scrambler.h"
 
 // What the files of this folder share.
-namespace VYRFramework::FileCache {
+namespace game::FileCache {
 
 extern CacheManifest manifest;
 extern Scrambler scrambler;
@@ -16,4 +16,4 @@ engine::Path PathOf(CacheTier, std::string_view key);  // the same
 void RecordAccess(const CacheEntry&);
 void MoveFile(const engine::Path& from, const engine::Path& to);  // over what lies there; also to another disk
 
-}  // namespace VYRFramework::FileCache
+}  // namespace game::FileCache

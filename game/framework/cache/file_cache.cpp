@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::FileCache {
+namespace game::FileCache {
 
 CacheManifest manifest;
 Scrambler scrambler;
@@ -30,7 +30,7 @@ Path RootOf(CacheTier tier) {
 std::string FileNameOf(std::string_view key) {
     constexpr std::string_view kSalt = "gravelmaw.filename1";  // another one, and no scrambled file is ever found again
     if (!Files::IsPlainName(key)) throw ArgumentError(fmt::format("\"{}\" is no name for a cached file", key), "key");
-    return game::CacheKeys::IsObfuscated(key) ? Sha256(AsBytes(std::string(kSalt).append(key))) : std::string(key);
+    return CacheKeys::IsObfuscated(key) ? Sha256(AsBytes(std::string(kSalt).append(key))) : std::string(key);
 }
 
 Path PathOf(CacheTier tier, std::string_view key) { return RootOf(tier) / FileNameOf(key); }
@@ -65,11 +65,11 @@ int CurrentGameDay() {
 }
 
 void RecordAccess(const CacheEntry& entry) {
-    CacheRecord record = manifest.Find(entry.Key);
-    record.tier = entry.Tier;
+    CacheRecord record = manifest.Find(entry.key);
+    record.tier = entry.tier;
     record.lastAccessTicks = DateTime::Now().ticks;
-    if (entry.TtlGameDays > 0) record.expireGameDay = CurrentGameDay() + entry.TtlGameDays;
-    manifest.Set(entry.Key, record);
+    if (entry.ttlGameDays > 0) record.expireGameDay = CurrentGameDay() + entry.ttlGameDays;
+    manifest.Set(entry.key, record);
 }
 
 // ---- What callers ask for
@@ -83,7 +83,7 @@ void Release(std::string_view key) {
         std::filesystem::remove(PathOf(CacheTier::Temporary, key), ignored);
     }
     manifest.Remove(key);
-    counts.Releases++;
+    counts.releases++;
     if (DebugLogging) Log::Info(fmt::format("[Cache REL ]            {}", key));
 }
 
@@ -110,7 +110,7 @@ void SetTier(std::string_view key, CacheTier tier) {
         record.lastAccessTicks = DateTime::Now().ticks;
         manifest.Set(key, record);
         if (!moves) return;
-        (keeps ? counts.Promotions : counts.Demotions)++;
+        (keeps ? counts.promotions : counts.demotions)++;
         if (DebugLogging) Log::Info(fmt::format("[Cache {}] {}", keeps ? "PROM" : "DEM ", key));
     } catch (const std::exception& failure) {
         Log::Warning(
@@ -118,4 +118,4 @@ void SetTier(std::string_view key, CacheTier tier) {
     }
 }
 
-}  // namespace VYRFramework::FileCache
+}  // namespace game::FileCache

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::FileCache {
+namespace game::FileCache {
 namespace {
 
 constexpr uint64_t kMostTemporary = uint64_t(200) << 20;  // bytes
@@ -47,7 +47,7 @@ void RemovePlainPictures() {
     constexpr std::string_view kDone = "FileCache.LegacyInvalidated.v1";
     if (Preferences::Int(kDone) == 1) return;
     for (const std::string& key : manifest.All() | std::views::keys)
-        if (game::CacheKeys::IsObfuscated(key) && Files::IsPlainName(key))
+        if (CacheKeys::IsObfuscated(key) && Files::IsPlainName(key))
             for (const CacheTier tier : {CacheTier::Persistent, CacheTier::Temporary}) Remove(RootOf(tier) / key);
     Preferences::Set(kDone, 1);
 }
@@ -86,7 +86,7 @@ void EvictLeastUsed() {
         if (total <= kMostTemporary) return;
         if (!Remove(file.path)) continue;
         total -= file.size;
-        counts.Evictions++;
+        counts.evictions++;
         const std::string name = file.path.filename();
         if (const auto key = keys.find(name); key != keys.end()) manifest.Remove(key->second);
         if (DebugLogging) Log::Info(fmt::format("[Cache EVT ]            {} ({}KB)", name, file.size / 1024));
@@ -104,4 +104,4 @@ void Maintain() {
     Preferences::Save();
 }
 
-}  // namespace VYRFramework::FileCache
+}  // namespace game::FileCache

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // Every scrambled file that lies on a player's disk depends on these two.
@@ -33,4 +33,4 @@ void Scrambler::Apply(std::span<std::byte> content, std::string_view key) const 
     }
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,7 +6,7 @@
 
 #include "engine/assets/hash.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Makes a cached file unreadable as it lies there, and on any other machine. It keeps nobody out who reads this code.
 class Scrambler {
@@ -21,4 +21,4 @@ private:
     engine::Digest device_{};
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -3,9 +3,7 @@
 #include <functional>
 #include <map>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 enum class DictDiffType { Changed = 0, Added = 1, Removed = 2 };
 
@@ -37,4 +35,4 @@ template <class K, class V> std::map<K, DictValueDiff<V>> DiffDictionaryContent(
     return DiffDictionaryContent(a, b, [](const K&, const V& x, const V& y) { return x == y; }, includeMismatchKeys);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <functional>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 // For short lists, in which equal items must keep their order. The library's own does not compile without a warning.
 template <class Range, class Less = std::ranges::less, class Key = std::identity>
@@ -14,4 +12,4 @@ void StableSort(Range& items, Less less = {}, Key key = {}) {
         std::rotate(std::ranges::upper_bound(items.begin(), item, std::invoke(key, *item), less, key), item, item + 1);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,9 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 // A list that holds each item once, in the order they came, and quickly tells whether it holds one. It can be read like any
 // other list, and passed as a span.
@@ -57,4 +55,4 @@ private:
     std::unordered_set<T> known_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

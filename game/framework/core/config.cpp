@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 Config& Config::Get(const TypeRecord& type) {
     if (!type.Is(RecordOf<Config>()))
@@ -25,4 +25,4 @@ Config* Config::Find(const TypeRecord& type) {
 
 void Config::Describe(Type<Config>& t) { t.Name("VYRFramework.Config").Base<DataAsset>(); }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,9 +5,8 @@
 
 #include "engine/assets/data_asset.h"
 #include "engine/types/record.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Settings that lie in a file of their own: "Configs/" and the registered name of the type.
 //     const auto& languages = Config::Get<LanguageConfig>();
@@ -27,4 +26,4 @@ private:
     static Config* Find(const engine::TypeRecord&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

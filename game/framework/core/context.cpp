@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::IoC {
+namespace game {
 namespace {
 
 Context* currentContext = nullptr;
@@ -35,9 +35,9 @@ Context& Context::Current() {
 }
 
 std::shared_ptr<void> Context::Find(const std::type_info& type, bool must) {
-    if (type == typeid(ILocalizer) && !m_bindings.contains(type)) Bind<ILocalizer>(std::make_shared<Localizer>());
-    const auto binding = m_bindings.find(type);
-    if (binding == m_bindings.end()) {
+    if (type == typeid(ILocalizer) && !bindings_.contains(type)) Bind<ILocalizer>(std::make_shared<Localizer>());
+    const auto binding = bindings_.find(type);
+    if (binding == bindings_.end()) {
         if (must) Log::Exception(std::make_exception_ptr(IoCExceptionTypeNotBound(type)));
         return nullptr;
     }
@@ -48,4 +48,4 @@ std::shared_ptr<void> Context::Find(const std::type_info& type, bool must) {
     }
 }
 
-}  // namespace VYRFramework::IoC
+}  // namespace game

@@ -9,9 +9,8 @@
 
 #include "engine/core/error.h"
 #include "engine/core/task.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework::IoC {
+namespace game {
 
 struct IoCException : engine::Error {
     using Error::Error;
@@ -36,22 +35,22 @@ public:
 
     template <class T> void Bind(std::shared_ptr<T> singleton) {
         if (!singleton) throw engine::NullArgument("singleton");
-        m_bindings[typeid(T)] = [singleton = std::move(singleton)] { return singleton; };
+        bindings_[typeid(T)] = [singleton = std::move(singleton)] { return singleton; };
     }
     template <class T> void Bind(std::function<std::shared_ptr<T>()> activator) {  // called at every look-up
         if (!activator) throw engine::NullArgument("activator");
-        m_bindings[typeid(T)] = [activator = std::move(activator)] { return activator(); };
+        bindings_[typeid(T)] = [activator = std::move(activator)] { return activator(); };
     }
 
     // Nobody serves it: both give null, and Get logs it. Throws when a factory fails.
     template <class T> std::shared_ptr<T> Get() { return std::static_pointer_cast<T>(Find(typeid(T), true)); }
     template <class T> std::shared_ptr<T> TryGet() { return std::static_pointer_cast<T>(Find(typeid(T), false)); }
-    template <class T> bool IsBound() const { return m_bindings.contains(typeid(T)); }
+    template <class T> bool IsBound() const { return bindings_.contains(typeid(T)); }
 
 private:
     std::shared_ptr<void> Find(const std::type_info&, bool must);
 
-    std::map<std::type_index, std::function<std::shared_ptr<void>()>> m_bindings;
+    std::map<std::type_index, std::function<std::shared_ptr<void>()>> bindings_;
 };
 
-}  // namespace VYRFramework::IoC
+}  // namespace game

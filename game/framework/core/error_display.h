@@ -4,9 +4,8 @@
 
 #include "engine/core/error.h"
 #include "engine/core/flags.h"
-#include "game/framework/names.h"
 
-namespace VYRGames {
+namespace game {
 
 // Which failures a player gets to see.
 enum class ErrorDisplayOptions {
@@ -31,4 +30,4 @@ inline bool ShouldDisplay(ErrorDisplayOptions options, const std::exception_ptr&
     }
 }
 
-}  // namespace VYRGames
+}  // namespace game

@@ -6,52 +6,52 @@
 
 using namespace engine;
 
-namespace VYRFramework::Modes {
+namespace game::Modes {
 
 static std::string NameOf(const IGameMode* mode) { return mode ? mode->Name() : "null"; }
 
 void GameModeMachine::OnAwake() {
-    if (instance) return Destroy(&GetObject());
-    instance = this;
+    if (instance_) return Destroy(&GetObject());
+    instance_ = this;
     GetObject().KeepAcrossLoads();
 }
 
 Task<> GameModeMachine::Begin() {
-    if (!bootstrap || instance.Get() != this) co_return;
+    if (!bootstrap || instance_.Get() != this) co_return;
     co_await bootstrap->Setup();
     if (!IsDestroyed()) Load(bootstrap->GetStartupGameMode());
 }
 
 void GameModeMachine::Load(std::shared_ptr<IGameMode> value) {
     if (!value) throw Error("GameMode being switched to cannot be null");
-    if (isLoading)
-        throw Error("You cannot load a new mode during " + NameOf(Mode.get()) +
+    if (isLoading_)
+        throw Error("You cannot load a new mode during " + NameOf(mode.get()) +
                     ".Load(IProgressEvent progress), please move your load to Open instead.");
-    Switch(Mode, std::move(value)).Forget();
+    Switch(mode, std::move(value)).Forget();
 }
 
 Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next) {
-    isLoading = true;
-    opened = false;
+    isLoading_ = true;
+    opened_ = false;
     try {
         if (bootstrap) bootstrap->OnLoadStarted(current.get(), *next);
         Bug::Breadcrumb("GameMode Switch", {{"previous", NameOf(current.get())}, {"next", NameOf(next.get())}});
         if (current) {
-            current->Cancellation.Request();
+            current->cancellation.Request();
             current->Close();
         }
-        next->Cancellation = CancelSource();
+        next->cancellation = CancelSource();
         if (current) co_await current->Unload();
         co_await next->Load();
     } catch (...) {
-        isLoading = false;
-        Mode = nullptr;  // it is closed, and must not be closed again
+        isLoading_ = false;
+        mode = nullptr;  // it is closed, and must not be closed again
         throw;
     }
-    isLoading = false;
-    Mode = next;
+    isLoading_ = false;
+    mode = next;
     next->Open();
-    opened = !isLoading;  // it may have gone on to another
+    opened_ = !isLoading_;  // it may have gone on to another
     if (bootstrap) bootstrap->OnLoadedCompleted(current.get(), *next);
 }
 
@@ -64,4 +64,4 @@ void GameModeMachine::Describe(Type<GameModeMachine>& t) {
     t.Field("bootstrap", &GameModeMachine::bootstrap);
 }
 
-}  // namespace VYRFramework::Modes
+}  // namespace game::Modes

@@ -7,16 +7,15 @@
 #include "engine/core/cancel.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
-#include "game/framework/names.h"
 
 // A plain machine of modes, for tools and small programs. The game has a richer one of its own: game/shell.
-namespace VYRFramework::Modes {
+namespace game::Modes {
 
 class IGameMode {
 public:
     virtual ~IGameMode() = default;
 
-    engine::CancelSource Cancellation;  // fires when it is left
+    engine::CancelSource cancellation;  // fires when it is left
 
     virtual std::string Name() const = 0;
     virtual engine::Task<> Load() { return {}; }
@@ -44,10 +43,10 @@ public:
     };
 
     engine::Ref<Bootstrap> bootstrap;
-    std::shared_ptr<IGameMode> Mode;  // during a switch still the former one
+    std::shared_ptr<IGameMode> mode;  // during a switch still the former one
 
-    static GameModeMachine* Instance() { return instance.Get(); }  // the first that was made; later ones end themselves
-    void Load(std::shared_ptr<IGameMode>);                         // does not wait. Throws during a switch
+    static GameModeMachine* Instance() { return instance_.Get(); }  // the first that was made; later ones end themselves
+    void Load(std::shared_ptr<IGameMode>);                          // does not wait. Throws during a switch
 
     void OnAwake() override;
     void OnStart() override { Begin().Forget(); }
@@ -60,14 +59,14 @@ public:
 
 private:
     template <class... A> void Tell(void (IGameMode::*event)(A...), A... arguments) {
-        if (const auto mode = Mode; mode && opened) (*mode.*event)(arguments...);
+        if (const auto mode = this->mode; mode && opened_) (*mode.*event)(arguments...);
     }
     engine::Task<> Begin();
     engine::Task<> Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next);
 
-    static inline engine::Ref<GameModeMachine> instance;
+    static inline engine::Ref<GameModeMachine> instance_;
 
-    bool isLoading = false, opened = false;
+    bool isLoading_ = false, opened_ = false;
 };
 
-}  // namespace VYRFramework::Modes
+}  // namespace game::Modes

@@ -11,7 +11,7 @@ namespace game {
 // Something that the player can do, whatever it is bound to in input.json. Idle while PlayerActions::Blocked is set.
 class PlayerAction {
 public:
-    explicit PlayerAction(const char* name) : name(name) {}
+    explicit PlayerAction(const char* name) : name_(name) {}
 
     float Value() const;      // of an axis; 1 while a button is held
     bool WasPressed() const;  // a tap ended in this frame
@@ -22,19 +22,19 @@ public:
 private:
     engine::Action& Bound() const;
 
-    const char* name;
-    bool last = false;
+    const char* name_;
+    bool last_ = false;
 };
 
 struct PlayerActions {
-    static inline PlayerAction Left{"left"}, Right{"right"}, Up{"up"}, Down{"down"};
-    static inline PlayerAction InOut{"scroll"}, LeftRight{"steering"}, UpDown{"throttle"}, RearSteer{"rearSteeringAndroid"};
-    static inline PlayerAction UpController{"upController"}, DownController{"downController"};
-    static inline PlayerAction Select{"select"}, Cancel{"cancel"};
-    static inline PlayerAction ChangeCamera{"camera"}, Respawn{"respawn"}, Pause{"pause"};
+    static inline PlayerAction left{"left"}, right{"right"}, up{"up"}, down{"down"};
+    static inline PlayerAction inOut{"scroll"}, leftRight{"steering"}, upDown{"throttle"}, rearSteer{"rearSteeringAndroid"};
+    static inline PlayerAction upController{"upController"}, downController{"downController"};
+    static inline PlayerAction select{"select"}, cancel{"cancel"};
+    static inline PlayerAction changeCamera{"camera"}, respawn{"respawn"}, pause{"pause"};
     static engine::Vec2 LeftStick();
 
-    static inline bool Blocked = false;
+    static inline bool blocked = false;
 };
 
 }  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRGames {
+namespace game {
 
 bool Response<>::CheckCancelled(const Cancel& token, Response& result) {
     result = token.Requested() ? Response(Cancelled()) : Response();
@@ -13,16 +13,16 @@ bool Response<>::CheckCancelled(const Cancel& token, Response& result) {
 }
 
 bool Response<>::LogException() const {
-    if (m_exception) Log::Exception(m_exception, m_context.Get());
-    return m_exception != nullptr;
+    if (exception_) Log::Exception(exception_, context_.Get());
+    return exception_ != nullptr;
 }
 
 void Response<>::Throw() const {
-    if (m_exception) std::rethrow_exception(m_exception);
+    if (exception_) std::rethrow_exception(exception_);
 }
 
 void ReportLostSuccess() {
     Log::Error("Attempted to cast a successful Response to Response<T>. Expected a failed response.");
 }
 
-}  // namespace VYRGames
+}  // namespace game

@@ -9,9 +9,8 @@
 #include "engine/core/cancel.h"
 #include "engine/core/object.h"
 #include "engine/core/task.h"
-#include "game/framework/names.h"
 
-namespace VYRGames {
+namespace game {
 
 template <class T = void> class Response;
 
@@ -25,13 +24,13 @@ template <> class Response<void> {
 public:
     Response() = default;  // a failure
     Response(std::exception_ptr exception, const engine::Object* context = nullptr)
-        : m_context(context), m_exception(std::move(exception)) {}
+        : context_(context), exception_(std::move(exception)) {}
     template <std::derived_from<std::exception> E> Response(E exception, const engine::Object* context = nullptr)
         : Response(std::make_exception_ptr(std::move(exception)), context) {}
 
     static Response Successful() {
         Response response;
-        response.m_success = true;
+        response.success_ = true;
         return response;
     }
     static Response Failure(const engine::Object* context = nullptr) { return {std::exception_ptr(), context}; }
@@ -39,61 +38,61 @@ public:
     // True when nobody wants the work any more. Then `result` is what to return.
     static bool CheckCancelled(const engine::Cancel&, Response& result);
 
-    bool Success() const { return m_success; }
-    const std::exception_ptr& Exception() const { return m_exception; }
+    bool Success() const { return success_; }
+    const std::exception_ptr& Exception() const { return exception_; }
     bool LogException() const;  // false: there is none
     void Throw() const;         // the exception, if there is one
 
 private:
-    engine::Ref<const engine::Object> m_context;
-    std::exception_ptr m_exception;
-    bool m_success = false;
+    engine::Ref<const engine::Object> context_;
+    std::exception_ptr exception_;
+    bool success_ = false;
 };
 
 // The same with a value. `co_return value;` succeeds, `co_return std::current_exception();` fails.
 template <class T> class Response {
 public:
     Response() = default;  // a failure
-    Response(T result) : m_response(Response<>::Successful()), m_value(std::move(result)) {}
+    Response(T result) : response_(Response<>::Successful()), value_(std::move(result)) {}
     Response(std::exception_ptr exception, const engine::Object* context = nullptr)
-        : m_response(std::move(exception), context) {}
+        : response_(std::move(exception), context) {}
     template <std::derived_from<std::exception> E> Response(E exception, const engine::Object* context = nullptr)
-        : m_response(std::move(exception), context) {}
+        : response_(std::move(exception), context) {}
     Response(Response<> failed);  // hands a failure on
 
     static Response Failure() { return {}; }
 
-    bool Success() const { return m_response.Success(); }
-    const std::exception_ptr& Exception() const { return m_response.Exception(); }
-    bool LogException() const { return m_response.LogException(); }
-    void Throw() const { m_response.Throw(); }
+    bool Success() const { return response_.Success(); }
+    const std::exception_ptr& Exception() const { return response_.Exception(); }
+    bool LogException() const { return response_.LogException(); }
+    void Throw() const { response_.Throw(); }
 
-    const T& Value() const& { return m_value; }  // T's default after a failure
-    T&& Value() && { return std::move(m_value); }
-    const Response<>& Typeless() const { return m_response; }
-    operator Response<>() const { return m_response; }
+    const T& Value() const& { return value_; }  // T's default after a failure
+    T&& Value() && { return std::move(value_); }
+    const Response<>& Typeless() const { return response_; }
+    operator Response<>() const { return response_; }
 
     // The same outcome with the value turned into another one.
     template <std::invocable<const T&> F> auto Cast(F&& manipulator) const -> Response<std::invoke_result_t<F, const T&>> {
-        if (!Success()) return m_response;
-        return std::invoke(std::forward<F>(manipulator), m_value);
+        if (!Success()) return response_;
+        return std::invoke(std::forward<F>(manipulator), value_);
     }
 
 private:
-    Response<> m_response;
-    T m_value{};
+    Response<> response_;
+    T value_{};
 };
 
 void ReportLostSuccess();  // a success without a value cannot become one with a value
 
-template <class T> Response<T>::Response(Response<> failed) : m_response(std::move(failed)) {
-    if (!m_response.Success()) return;
+template <class T> Response<T>::Response(Response<> failed) : response_(std::move(failed)) {
+    if (!response_.Success()) return;
     ReportLostSuccess();
-    m_response = {};
+    response_ = {};
 }
 
 template <class T> engine::Task<Response<>> ToResponse(engine::Task<Response<T>> task) {
     co_return (co_await std::move(task)).Typeless();
 }
 
-}  // namespace VYRGames
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 struct TaskQueue::State {
     struct Entry {
@@ -49,4 +49,4 @@ Task<> TaskQueue::Run(std::shared_ptr<State> state) {
     state->running = false;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

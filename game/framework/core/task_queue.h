@@ -4,9 +4,8 @@
 #include <memory>
 
 #include "engine/core/task.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Runs jobs strictly one after the other. They run on when the queue itself is gone.
 //     queue.Enqueue([this] { return LoadLevel("level_07"); });
@@ -30,4 +29,4 @@ private:
     std::shared_ptr<State> state_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::Timescale {
+namespace game::Timescale {
 namespace {
 
 struct Request {
@@ -76,4 +76,4 @@ void TimescaleSource::Cancel() {
     changed = true;
 }
 
-}  // namespace VYRFramework::Timescale
+}  // namespace game::Timescale

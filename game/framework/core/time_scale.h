@@ -3,12 +3,11 @@
 #include <utility>
 
 #include "engine/core/event.h"
-#include "game/framework/names.h"
 
 // Lets several parts of the game slow down or stop game time without knowing of each other:
 //     pause_ = Timescale::Set(0);
 // The newest request that is still held counts; without any, time runs as it did at the start.
-namespace VYRFramework::Timescale {
+namespace game::Timescale {
 
 // Holds a request. It ends with this.
 class [[nodiscard]] TimescaleSource {
@@ -33,4 +32,4 @@ TimescaleSource Set(float timescale);  // takes effect late in this frame
 
 inline constinit engine::Event<float> OnTimescaleChange;
 
-}  // namespace VYRFramework::Timescale
+}  // namespace game::Timescale

@@ -3,9 +3,8 @@
 #include <utility>
 
 #include "engine/core/event.h"
-#include "game/framework/names.h"
 
-namespace VYRGames {
+namespace game {
 
 // A state that several may ask for without knowing of each other, such as hiding the interface. It is on while anybody
 // holds a token:
@@ -14,43 +13,43 @@ class TokenBucket {
 public:
     class [[nodiscard]] Token;
 
-    bool AnyTokensActive() const { return m_count > 0; }
+    bool AnyTokensActive() const { return count_ > 0; }
     Token ObtainToken();
 
-    engine::Event<bool> OnStateChanged;
+    engine::Event<bool> onStateChanged;
 
 private:
-    int m_count = 0;
+    int count_ = 0;
 };
 
 // Gives itself back when it goes. Must not outlive its bucket.
 class TokenBucket::Token {
 public:
     Token() = default;
-    Token(Token&& other) noexcept : m_bucket(std::exchange(other.m_bucket, nullptr)) {}
+    Token(Token&& other) noexcept : bucket_(std::exchange(other.bucket_, nullptr)) {}
     Token& operator=(Token&& other) noexcept {
-        std::swap(m_bucket, other.m_bucket);
+        std::swap(bucket_, other.bucket_);
         other.Dispose();
         return *this;
     }
     ~Token() { Dispose(); }
 
     void Dispose() {
-        TokenBucket* const bucket = std::exchange(m_bucket, nullptr);
-        if (bucket && --bucket->m_count == 0) bucket->OnStateChanged.Raise(false);
+        TokenBucket* const bucket = std::exchange(bucket_, nullptr);
+        if (bucket && --bucket->count_ == 0) bucket->onStateChanged.Raise(false);
     }
 
 private:
     friend TokenBucket;
-    explicit Token(TokenBucket* bucket) : m_bucket(bucket) {}
+    explicit Token(TokenBucket* bucket) : bucket_(bucket) {}
 
-    TokenBucket* m_bucket = nullptr;
+    TokenBucket* bucket_ = nullptr;
 };
 
 inline TokenBucket::Token TokenBucket::ObtainToken() {
     Token token(this);
-    if (m_count++ == 0) OnStateChanged.Raise(true);
+    if (count_++ == 0) onStateChanged.Raise(true);
     return token;
 }
 
-}  // namespace VYRGames
+}  // namespace game

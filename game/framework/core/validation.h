@@ -1,13 +1,11 @@
 #pragma once
 
-#include "game/framework/names.h"
-
-namespace VYRGames {
+namespace game {
 
 // Goes from one to the next; each may object.
 struct ValidationArgs {
-    bool IsInvalid = false;
-    void Invalidate() { IsInvalid = true; }
+    bool isInvalid = false;
+    void Invalidate() { isInvalid = true; }
 };
 
-}  // namespace VYRGames
+}  // namespace game

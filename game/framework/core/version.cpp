@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 std::optional<int> Number(std::string_view text) {
@@ -24,19 +24,19 @@ std::optional<int> Number(std::string_view text) {
 }
 
 Version OfThisProgram() {
-    const auto* data = Assets::Load<game::VersionScriptableObject>("VersionData");
+    const auto* data = Assets::Load<VersionScriptableObject>("VersionData");
     if (!data) return Version(engine::Application::Info().version, "unknown branch");
     Version version(data->GetFullVersion(), data->branchName);
-    version.Revision = data->revisionNumber;
-    version.Build = data->buildNumber;
+    version.revision = data->revisionNumber;
+    version.build = data->buildNumber;
     return version;
 }
 
 }  // namespace
 
-Version::Version(std::string_view version, std::string_view branch) : Branch(branch) {
+Version::Version(std::string_view version, std::string_view branch) : branch(branch) {
     if (const std::size_t dash = version.find('-', 1); dash != version.npos) {
-        Feature = version.substr(dash + 1);
+        feature = version.substr(dash + 1);
         version = version.substr(0, dash);
     }
     std::vector<std::optional<int>> parts;
@@ -45,10 +45,10 @@ Version::Version(std::string_view version, std::string_view branch) : Branch(bra
     const bool whole = parts.size() <= 4 && std::ranges::all_of(parts, [](const auto& part) { return part.has_value(); });
     if (!whole) parts.resize(2);
     parts.resize(4, 0);
-    Major = parts[0].value_or(0);
-    Minor = parts[0] ? parts[1].value_or(0) : 0;
-    Revision = *parts[2];
-    Build = *parts[3];
+    major = parts[0].value_or(0);
+    minor = parts[0] ? parts[1].value_or(0) : 0;
+    revision = *parts[2];
+    build = *parts[3];
 }
 
 const Version& Version::Application() {
@@ -57,18 +57,18 @@ const Version& Version::Application() {
 }
 
 std::string Version::Full() const {
-    return fmt::format("{}.{}.{}.{}{}{}", Major, Minor, Revision, Build, Feature.empty() ? "" : "-", Feature);
+    return fmt::format("{}.{}.{}.{}{}{}", major, minor, revision, build, feature.empty() ? "" : "-", feature);
 }
 std::string Version::ToString() const {
-    const std::string numbers = fmt::format("Version {}.{}.{}.{}", Major, Minor, Revision, Build);
-    return Branch.empty() ? numbers : fmt::format("{} (branch:{})", numbers, Branch);
+    const std::string numbers = fmt::format("Version {}.{}.{}.{}", major, minor, revision, build);
+    return branch.empty() ? numbers : fmt::format("{} (branch:{})", numbers, branch);
 }
 
 int Version::CompareTo(const Version& other, int significantParts) const {
-    const int mine[] = {Major, Minor, Build, Revision}, its[] = {other.Major, other.Minor, other.Build, other.Revision};
+    const int mine[] = {major, minor, build, revision}, its[] = {other.major, other.minor, other.build, other.revision};
     for (int i = 0; i < std::min(significantParts, 4); i++)
         if (mine[i] != its[i]) return mine[i] > its[i] ? 1 : -1;
     return 0;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -3,14 +3,12 @@
 #include <string>
 #include <string_view>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 // "1.4.2.57-beta": major, minor, revision, build and a feature. What is missing or no number is 0.
 struct Version {
-    int Major = 0, Minor = 0, Revision = 0, Build = 0;
-    std::string Branch, Feature;
+    int major = 0, minor = 0, revision = 0, build = 0;
+    std::string branch, feature;
 
     Version() = default;
     explicit Version(std::string_view version, std::string_view branch = {});
@@ -24,4 +22,4 @@ struct Version {
     int CompareTo(const Version& other, int significantParts = 4) const;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

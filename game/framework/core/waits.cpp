@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 Task<> WaitForAnimator(Ref<Animator> animator, Cancel cancel) {
     constexpr float kAsGoodAsOver = 0.98f;
@@ -12,4 +12,4 @@ Task<> WaitForAnimator(Ref<Animator> animator, Cancel cancel) {
     while (animator && animator->Enabled() && animator->Share() < kAsGoodAsOver) co_await NextFrame(cancel);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

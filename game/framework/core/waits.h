@@ -2,9 +2,8 @@
 
 #include "engine/core/task.h"
 #include "engine/scene/animation.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Spreads a long loop over several frames:
 //     TimeYielder yielder(0.005);
@@ -44,4 +43,4 @@ private:
 // Until its current state is as good as over, or the animator is disabled or gone.
 engine::Task<> WaitForAnimator(engine::Ref<engine::Animator>, engine::Cancel = {});
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::Bug {
+namespace game::Bug {
 
 Subscriber<BreadcrumbArgs> OnBreadcrumb;
 Subscriber<TagArgs> OnSetTag;
@@ -68,4 +68,4 @@ void SetTag(std::string_view key, Value value, std::string_view group) {
     OnSetTag.Invoke({std::string(key), std::move(value), std::string(group)});
 }
 
-}  // namespace VYRFramework::Bug
+}  // namespace game::Bug

@@ -13,9 +13,8 @@
 #include <vector>
 
 #include "engine/types/value.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Hands items on to one listener, and remembers the last ones for a report. Any thread.
 template <class T> class Subscriber {
@@ -56,14 +55,14 @@ enum class Severity { Info, Warning, Error };
 using Facts = std::vector<std::pair<std::string, engine::Value>>;  // in the order in which they are shown
 
 struct BreadcrumbArgs {
-    std::string Message;
-    BreadcrumbType Type;
-    Facts Metadata;
+    std::string message;
+    BreadcrumbType type;
+    Facts metadata;
 };
 struct TagArgs {
-    std::string Key;
-    engine::Value Value;
-    std::string Group;
+    std::string key;
+    engine::Value value;
+    std::string group;
 };
 
 // Logs "garage.cpp:Open:120 message", and gives that text.
@@ -80,4 +79,4 @@ extern Subscriber<BreadcrumbArgs> OnBreadcrumb;
 extern Subscriber<TagArgs> OnSetTag;
 
 }  // namespace Bug
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,7 +4,7 @@
 
 using engine::Error;
 
-namespace VYRFramework {
+namespace game {
 
 std::string MessageOf(const std::exception_ptr& exception) {
     const auto* error = ExceptionAs<std::exception>(exception);
@@ -26,4 +26,4 @@ std::vector<std::exception_ptr> ChainOf(const std::exception_ptr& exception) {
     return all;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,10 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "game/framework/names.h"
-
 // Looks into exceptions that were kept.
-namespace VYRFramework {
+namespace game {
 
 // nullptr: it is none, or of another class. Good for as long as the exception is kept.
 template <class E> E* ExceptionAs(const std::exception_ptr& exception) {
@@ -24,4 +22,4 @@ std::string MessageOf(const std::exception_ptr&);
 std::string TypeNameOf(const std::exception_ptr&);
 std::vector<std::exception_ptr> ChainOf(const std::exception_ptr&);  // with all its reasons, the innermost first
 
-}  // namespace VYRFramework
+}  // namespace game

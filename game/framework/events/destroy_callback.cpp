@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // One for each object that somebody watches.
@@ -41,4 +41,4 @@ void AddDestroyCallback(const Ref<SceneObject>& object, DestroyCallback callback
     (watcher ? *watcher : object->Add<ObjectDestroyCallback>()).Add(std::move(callback));
 }
 
-}  // namespace VYRFramework
+}  // namespace game

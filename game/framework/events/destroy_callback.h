@@ -3,9 +3,8 @@
 #include <functional>
 
 #include "engine/scene/scene_object.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 using DestroyCallback = std::function<void(const engine::Ref<engine::SceneObject>&)>;
 
@@ -13,4 +12,4 @@ using DestroyCallback = std::function<void(const engine::Ref<engine::SceneObject
 // already, or happens right now. Objects that were never active end without a call.
 void AddDestroyCallback(const engine::Ref<engine::SceneObject>&, DestroyCallback);
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,12 +6,12 @@
 
 using namespace engine;
 
-namespace VYRGames::TaggedEventSystem {
+namespace game {
 
 static std::vector<TaggedEventBase*> registry;
 
 void TaggedEventBase::OnAwake() {
-    m_tag = m_eventTag;
+    tag_ = eventTag;
     registry.push_back(this);
 }
 void TaggedEventBase::OnDestroy() { std::erase(registry, this); }
@@ -19,7 +19,7 @@ void TaggedEventBase::OnDestroy() { std::erase(registry, this); }
 List<Ref<TaggedEventBase>> TaggedEventBase::Get(std::string_view tag) {
     List<Ref<TaggedEventBase>> found;
     for (TaggedEventBase* component : registry)
-        if (component->m_tag == tag) found.push_back(component);
+        if (component->tag_ == tag) found.push_back(component);
     return found;
 }
 
@@ -29,19 +29,19 @@ void TaggedEvents::LogTogether(std::vector<std::exception_ptr> failures) {
 
 void TaggedEventBase::Describe(Type<TaggedEventBase>& t) {
     t.Name("VYRGames.TaggedEventSystem.TaggedEventBase").Base<Behaviour>();
-    t.Field("m_eventTag", &TaggedEventBase::m_eventTag);
+    t.Field("m_eventTag", &TaggedEventBase::eventTag);
 }
 void TaggedEvent::Describe(Type<TaggedEvent>& t) {
     t.Name("VYRGames.TaggedEventSystem.TaggedEvent").Base<TaggedEventBase>();
-    t.Field("m_evt", &TaggedEvent::m_evt);
+    t.Field("m_evt", &TaggedEvent::evt);
 }
 void TaggedEventBool::Describe(Type<TaggedEventBool>& t) {
     t.Name("VYRGames.TaggedEventSystem.TaggedEventBool").Base<TaggedEventBase>();
-    t.Field("m_evt", &TaggedEventBool::m_evt);
+    t.Field("m_evt", &TaggedEventBool::evt);
 }
 void TaggedEventString::Describe(Type<TaggedEventString>& t) {
     t.Name("VYRGames.TaggedEventSystem.TaggedEventString").Base<TaggedEventBase>();
-    t.Field("m_evt", &TaggedEventString::m_evt);
+    t.Field("m_evt", &TaggedEventString::evt);
 }
 
-}  // namespace VYRGames::TaggedEventSystem
+}  // namespace game

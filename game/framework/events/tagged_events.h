@@ -6,17 +6,16 @@
 
 #include "engine/scene/behaviour.h"
 #include "engine/scene/wired_event.h"
-#include "game/framework/names.h"
 
 // Signals to objects that nobody holds. The author of a scene gives a component a tag and wires what shall happen; the game
 // raises the tag:
 //     TaggedEvents::Invoke("Reset", true);
-namespace VYRGames::TaggedEventSystem {
+namespace game {
 
 // Takes part from when its object is first active until it is destroyed, also while it is switched off.
 class TaggedEventBase : public engine::Behaviour {
 public:
-    std::string m_eventTag;
+    std::string eventTag;
 
     void OnAwake() override;
     void OnDestroy() override;
@@ -26,12 +25,12 @@ public:
     static void Describe(engine::Type<TaggedEventBase>&);
 
 private:
-    std::string m_tag;  // what it came with
+    std::string tag_;  // what it came with
 };
 
 template <class... A> class TaggedEventOf : public TaggedEventBase {
 public:
-    engine::WiredEvent<A...> m_evt;
+    engine::WiredEvent<A...> evt;
 };
 
 class TaggedEvent final : public TaggedEventOf<> {
@@ -60,7 +59,7 @@ template <class... A> bool InvokeWith(std::string_view tag, const A&... argument
         auto* fitting = dynamic_cast<TaggedEventOf<A...>*>(component.Get());  // an earlier handler may have destroyed it
         if (!fitting) continue;
         try {
-            fitting->m_evt.Raise(arguments...);
+            fitting->evt.Raise(arguments...);
             invoked = true;
         } catch (...) {
             failures.push_back(std::current_exception());
@@ -76,8 +75,4 @@ inline bool Invoke(std::string_view tag, const std::string& argument) { return I
 inline bool Invoke(std::string_view tag, const char* argument) { return InvokeWith(tag, std::string(argument)); }
 
 }  // namespace TaggedEvents
-}  // namespace VYRGames::TaggedEventSystem
-
-namespace game {
-using namespace VYRGames::TaggedEventSystem;
-}
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 using Ending = std::unique_ptr<z_stream, int (*)(z_stream*)>;
 
@@ -59,4 +59,4 @@ Bytes InflateStart(Span packed, std::size_t bytes) {
     return data;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

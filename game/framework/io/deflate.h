@@ -5,11 +5,11 @@
 #include "engine/core/bytes.h"
 
 // Raw Deflate, without header or checksum. Any thread.
-namespace VYRFramework {
+namespace game {
 
 enum class Packing { Fastest = 1, Smallest = 9 };
 engine::Bytes Deflate(engine::Span, Packing);
 std::optional<engine::Bytes> Inflate(engine::Span, std::size_t mostBytes);  // nothing: damaged, cut short, or larger
 engine::Bytes InflateStart(engine::Span, std::size_t bytes);                // fewer, if it ends or is damaged before
 
-}  // namespace VYRFramework
+}  // namespace game

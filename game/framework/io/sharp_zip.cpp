@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::SharpZip {
+namespace game::SharpZip {
 namespace {
 
 void AddFile(ZipWriter& zip, const Path& file, const std::string& name) {
@@ -33,4 +33,4 @@ Bytes Compress(const Path& folder, int level) {
     return zip.Finish();
 }
 
-}  // namespace VYRFramework::SharpZip
+}  // namespace game::SharpZip

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 std::string FormatArgument(const Value& value, std::string_view format, const CultureInfo& culture) {
@@ -77,4 +77,4 @@ std::string CompositeFormat(std::string_view phrase, std::span<const Value> argu
     return text;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -11,7 +11,7 @@
 // Texts with items, as translators write them: "{0} won {1:N0} coins". An item is the number of an argument, then, if
 // wanted, a comma and the least width (negative: aligned to the left), then a colon and a format. {{ and }} are braces.
 // What is broken, or has no argument, throws engine::FormatError.
-namespace VYRFramework {
+namespace game {
 
 std::string CompositeFormat(std::string_view phrase, std::span<const engine::Value> arguments,
                             const CultureInfo& = CultureInfo::English());
@@ -25,4 +25,4 @@ std::string FormatNumber(const engine::Value&, std::string_view format, const Cu
 // Or a picture: "MMMM d, yyyy", "yyyyMMdd_HHmmss".
 std::string FormatDate(engine::DateTime, std::string_view format, const CultureInfo& = CultureInfo::English());
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 #include <map>
 #include <memory>
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 std::string Text(const icu::UnicodeString& text) {
@@ -111,4 +111,4 @@ const CultureInfo& CultureInfo::Get(int cultureCode) {
 
 bool CultureInfo::IsNeutral(int cultureCode) { return cultureCode < 0x400 || cultureCode >= 0x7C00; }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -3,7 +3,7 @@
 #include <array>
 #include <string>
 
-namespace VYRFramework {
+namespace game {
 
 // How numbers and dates are written somewhere. The patterns are those of composite_format.h.
 struct CultureInfo {
@@ -27,4 +27,4 @@ struct CultureInfo {
     static bool IsNeutral(int cultureCode);  // a language without a country
 };
 
-}  // namespace VYRFramework
+}  // namespace game

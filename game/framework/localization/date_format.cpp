@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 std::string Padded(int number, std::size_t width) {
@@ -76,4 +76,4 @@ std::string FormatDate(DateTime date, std::string_view format, const CultureInfo
     return format.size() == 1 ? Pictured(date, Standard(format[0], culture), culture) : Pictured(date, format, culture);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine::ui::doc;
 
-namespace VYRFramework {
+namespace game {
 
 static std::string Translate(const std::string& key) {
     return key.empty() ? key : Language::GetTranslation(LanguageKey::FromData(key));
@@ -34,4 +34,4 @@ void RelocalizeTree(Element& root) {
         if (const auto* kept = std::any_cast<KeptKey>(&text->data)) text->Set(Translate(kept->key));
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "engine/ui/doc/element.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Documents carry keys where their texts go, and mark those elements with the class "loc". This puts the texts there, once.
 void LocalizeTree(engine::ui::doc::Element& root);
 void RelocalizeTree(engine::ui::doc::Element& root);  // labels and buttons again, after a change of the language
 
-}  // namespace VYRFramework
+}  // namespace game

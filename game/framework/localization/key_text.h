@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-namespace VYRFramework {
+namespace game {
 
 // A text that never changes and costs nothing to pass on: it points at a literal, or shares what was made at run time.
 class KeyText {
@@ -34,4 +34,4 @@ private:
     std::string_view view_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

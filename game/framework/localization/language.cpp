@@ -18,7 +18,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::Language {
+namespace game::Language {
 namespace {
 
 struct Languages {
@@ -34,7 +34,7 @@ const StartupHook forget{Startup::Earliest, [] { languages = nullptr; }};
 Languages& All() {
     if (languages) return *languages;
     auto all = std::make_unique<Languages>();
-    for (const LanguageId id : all->config.m_supportedLanguages)
+    for (const LanguageId id : all->config.supportedLanguages)
         if (const auto info = LanguageInfo::TryGetLanguageInfo(id)) all->supported.push_back(*info);
     languages = std::move(all);
 
@@ -44,7 +44,7 @@ Languages& All() {
 }
 
 std::optional<std::string_view> FindPhrase(std::string_view isoCode, std::string_view key) {
-    for (const auto& service : All().config.m_localizationServices)
+    for (const auto& service : All().config.localizationServices)
         if (const auto phrase = service->GetLocalizedString(isoCode, key)) return phrase;
     return std::nullopt;
 }
@@ -65,7 +65,7 @@ std::string FillIn(const LanguageInfo& language, const LanguageKey& key, int use
         throw ArgumentError(
             fmt::format("The number of arguments passed to key does not match the number of arguments required "
                         "by the translation. key: {} language: {} phrase: ||{}|| arg count: {}",
-                        key.Key(), language.IsoCode, phrase, key.ArgumentCount()));
+                        key.Key(), language.isoCode, phrase, key.ArgumentCount()));
     }
 }
 
@@ -76,14 +76,14 @@ std::string Translate(const LanguageInfo& language, const LanguageKey& key) {
         const std::string text = key.ArgumentCount() > 0 ? key.GetArgument(0).Text() : "";
         return key.ArgumentCount() > 1 ? FillIn(language, key, 1, text) : text;
     }
-    const auto found = FindPhrase(language.IsoCode, key.Key());
+    const auto found = FindPhrase(language.isoCode, key.Key());
     const std::string_view phrase = found ? *found : key.HasEnglish() ? key.English() : key.Key();
     return key.ArgumentCount() > 0 ? FillIn(language, key, 0, phrase) : std::string(phrase);
 }
 
 std::string TranslateForScreen(const LanguageInfo& language, const LanguageKey& key) {
     std::string text = Translate(language, key);
-    return language.IsRightToLeft ? FixRightToLeft(text) : text;
+    return language.isRightToLeft ? FixRightToLeft(text) : text;
 }
 
 }  // namespace
@@ -93,23 +93,23 @@ bool Supported(LanguageId language) { return FindSupportedLanguage(language); }
 
 const LanguageInfo* FindSupportedLanguage(LanguageId language) {
     const auto& supported = All().supported;
-    const auto found = std::ranges::find(supported, language, &LanguageInfo::Language);
+    const auto found = std::ranges::find(supported, language, &LanguageInfo::language);
     return found == supported.end() ? nullptr : &*found;
 }
 const LanguageInfo* FindSupportedLanguage(std::string_view isoCode) {
     const auto& supported = All().supported;
-    const auto found = std::ranges::find(supported, isoCode, &LanguageInfo::IsoCode);
+    const auto found = std::ranges::find(supported, isoCode, &LanguageInfo::isoCode);
     return found == supported.end() ? nullptr : &*found;
 }
 
 void SetLanguage(LanguageId language) {
     Languages& all = All();
-    if (language == all.current.Language) return;
+    if (language == all.current.language) return;
     const LanguageInfo* info = FindSupportedLanguage(language);
     if (!info) throw Error("Unable to load unsupported language " + std::string(NameOf(language)) + ".");
     all.current = *info;
-    Bug::SetTag("vyrframework_language", info->IsoCode);
-    Log::Info("Language set: " + std::string(info->IsoCode));
+    Bug::SetTag("vyrframework_language", info->isoCode);
+    Log::Info("Language set: " + std::string(info->isoCode));
     OnLanguageChanged.Raise(language);
 }
 
@@ -122,7 +122,7 @@ std::string GetTranslation(LanguageId language, const LanguageKey& key) {
 std::string GetRawTranslation(std::string_view key) { return std::string(FindPhrase(ISOCode(), key).value_or(key)); }
 std::string GetRawTranslation(LanguageId language, std::string_view key) {
     const LanguageInfo* info = FindSupportedLanguage(language);
-    return info ? std::string(FindPhrase(info->IsoCode, key).value_or(key)) : UnsupportedLanguage(language);
+    return info ? std::string(FindPhrase(info->isoCode, key).value_or(key)) : UnsupportedLanguage(language);
 }
 bool TryGetRawTranslation(std::string_view isoCode, std::string_view key, std::string& translation) {
     const auto phrase = FindPhrase(isoCode, key);
@@ -136,4 +136,4 @@ const CultureInfo& FormattingCulture() {
 }
 const CultureInfo& GetDateTimeFormatInfo() { return Current().Culture(); }
 
-}  // namespace VYRFramework::Language
+}  // namespace game::Language

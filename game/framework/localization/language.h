@@ -9,11 +9,11 @@
 #include "game/framework/localization/language_key.h"
 
 // The language that the game speaks, and every text in it. Main thread only.
-namespace VYRFramework::Language {
+namespace game::Language {
 
 const LanguageInfo& Current();  // at first that of the machine; English, where the game does not know it
-inline LanguageId CurrentLanguage() { return Current().Language; }
-inline std::string_view ISOCode() { return Current().IsoCode; }
+inline LanguageId CurrentLanguage() { return Current().language; }
+inline std::string_view ISOCode() { return Current().isoCode; }
 
 bool Supported(LanguageId);
 const LanguageInfo* FindSupportedLanguage(LanguageId);  // nullptr: it is not
@@ -35,4 +35,4 @@ bool TryGetRawTranslation(std::string_view isoCode, std::string_view key, std::s
 const CultureInfo& FormattingCulture();
 const CultureInfo& GetDateTimeFormatInfo();  // with the names of the months
 
-}  // namespace VYRFramework::Language
+}  // namespace game::Language

@@ -4,7 +4,7 @@
 
 #include "engine/types/type.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr std::string_view kNames[] = {
@@ -74,7 +74,7 @@ LanguageId LanguageCalled(std::string_view name) {
 }
 
 std::optional<LanguageInfo> LanguageInfo::TryGetLanguageInfo(LanguageId language) {
-    const auto found = std::ranges::find(kKnown, language, &LanguageInfo::Language);
+    const auto found = std::ranges::find(kKnown, language, &LanguageInfo::language);
     return found == std::end(kKnown) ? std::nullopt : std::optional(*found);
 }
 
@@ -126,4 +126,4 @@ void Describe(engine::Type<LanguageId>& t) {
     t.Value("Unknown", LanguageId::Unknown);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,13 +4,12 @@
 #include <string_view>
 
 #include "game/framework/localization/culture.h"
-#include "game/framework/names.h"
 
 namespace engine {
 template <class T> class Type;
 }
 
-namespace VYRFramework {
+namespace game {
 
 enum class LanguageId {
     Afrikaans,
@@ -65,14 +64,14 @@ LanguageId LanguageCalled(std::string_view);  // Unknown: there is none of this 
 
 // What the game knows of a language, whether it is translated or not.
 struct LanguageInfo {
-    LanguageId Language;
-    std::string_view IsoCode;  // translations are looked up by it
+    LanguageId language;
+    std::string_view isoCode;  // translations are looked up by it
     int cultureCode;           // a Windows locale identifier
-    bool IsRightToLeft = false;
+    bool isRightToLeft = false;
 
     const CultureInfo& Culture() const { return CultureInfo::Get(cultureCode); }
 
     static std::optional<LanguageInfo> TryGetLanguageInfo(LanguageId);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 KeyText KeyText::Trimmed() const {
     constexpr std::string_view kSpace = " \t\n\v\f\r";
@@ -21,7 +21,7 @@ KeyText KeyText::Trimmed() const {
 const LanguageKey LanguageKey::None{};
 
 LanguageKey::LanguageKey(KeyText key, KeyText english, std::string_view)
-    : m_key(key.Trimmed()), m_english(std::move(english)) {}
+    : key_(key.Trimmed()), english_(std::move(english)) {}
 
 LanguageKey LanguageKey::FromData(KeyText key) { return LanguageKey(std::move(key)); }
 LanguageKey LanguageKey::Raw(Value text) { return LanguageKey("$raw").With(text); }
@@ -31,42 +31,42 @@ LanguageKey LanguageKey::Format(std::string_view format, Value first, Value seco
 
 LanguageKey LanguageKey::WithAll(std::span<const Value> arguments) const {
     LanguageKey key;
-    key.m_key = m_key;
-    key.m_english = m_english;
-    key.m_count = int(arguments.size());
+    key.key_ = key_;
+    key.english_ = english_;
+    key.count_ = int(arguments.size());
     const auto here = arguments.first(std::min<std::size_t>(arguments.size(), kInline));
-    std::ranges::copy(here, key.m_first.begin());
-    key.m_more.assign(arguments.begin() + here.size(), arguments.end());
+    std::ranges::copy(here, key.first_.begin());
+    key.more_.assign(arguments.begin() + here.size(), arguments.end());
     return key;
 }
 
 const Value& LanguageKey::GetArgument(int index) const {
-    if (index < 0 || index >= m_count)
+    if (index < 0 || index >= count_)
         throw ArgumentError("Index must be greater than zero and less than the argument count.", "index");
-    return index < kInline ? m_first[index] : m_more[index - kInline];
+    return index < kInline ? first_[index] : more_[index - kInline];
 }
 
 bool LanguageKey::operator==(const LanguageKey& other) const {
-    return m_key == other.m_key && m_count == other.m_count && m_first == other.m_first && m_more == other.m_more;
+    return key_ == other.key_ && count_ == other.count_ && first_ == other.first_ && more_ == other.more_;
 }
 
 std::partial_ordering LanguageKey::operator<=>(const LanguageKey& other) const {
-    if (const auto order = m_key <=> other.m_key; order != 0) return order;
-    for (int i = 0; i < std::min(m_count, other.m_count); i++) {
+    if (const auto order = key_ <=> other.key_; order != 0) return order;
+    for (int i = 0; i < std::min(count_, other.count_); i++) {
         const Value &mine = GetArgument(i), &its = other.GetArgument(i);
         if (mine.IsNone() || its.IsNone()) {
             if (mine.IsNone() != its.IsNone()) return its.IsNone() <=> mine.IsNone();
         } else if (const auto order = mine <=> its; order != 0) return order;
     }
-    return m_count <=> other.m_count;
+    return count_ <=> other.count_;
 }
 
 std::size_t LanguageKey::GetHashCode() const {
     std::size_t hash = std::hash<std::string_view>()(Key());
-    for (int i = 0; i < m_count; i++) hash = hash * 31 + GetArgument(i).Hash();
+    for (int i = 0; i < count_; i++) hash = hash * 31 + GetArgument(i).Hash();
     return hash;
 }
 
 void LanguageKey::Describe(Type<LanguageKey>& t) { t.Name("VYRFramework.LanguageKey"); }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -11,9 +11,8 @@
 
 #include "engine/types/value.h"
 #include "game/framework/localization/key_text.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Any text that a player sees, before it is translated: a key, its English default, and what fills its {0}, {1} ...
 //     LanguageKey("race_won", "You won {0}!", "Under the trophy").With(prize)
@@ -36,11 +35,11 @@ public:
     }
     LanguageKey WithAll(std::span<const engine::Value> arguments) const;
 
-    std::string_view Key() const { return m_key.View(); }
-    std::string_view English() const { return m_english.View(); }
-    bool HasKey() const { return !m_key.IsNull(); }
-    bool HasEnglish() const { return !m_english.IsNull(); }
-    int ArgumentCount() const { return m_count; }
+    std::string_view Key() const { return key_.View(); }
+    std::string_view English() const { return english_.View(); }
+    bool HasKey() const { return !key_.IsNull(); }
+    bool HasEnglish() const { return !english_.IsNull(); }
+    int ArgumentCount() const { return count_; }
     const engine::Value& GetArgument(int index) const;
 
     // The English default does not count.
@@ -56,14 +55,14 @@ public:
 private:
     static constexpr int kInline = 3;
 
-    KeyText m_key, m_english;
-    int m_count = 0;
-    std::array<engine::Value, kInline> m_first;
-    std::vector<engine::Value> m_more;
+    KeyText key_, english_;
+    int count_ = 0;
+    std::array<engine::Value, kInline> first_;
+    std::vector<engine::Value> more_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game
 
-template <> struct std::hash<VYRFramework::LanguageKey> {
-    std::size_t operator()(const VYRFramework::LanguageKey& key) const noexcept { return key.GetHashCode(); }
+template <> struct std::hash<game::LanguageKey> {
+    std::size_t operator()(const game::LanguageKey& key) const noexcept { return key.GetHashCode(); }
 };

@@ -5,7 +5,6 @@
 
 #include "engine/ui/sprite/label.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/names.h"
 
 namespace game {
 

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // Comma-separated values as RFC 4180 has them. Takes what it reads from the front of the text.
@@ -76,8 +76,8 @@ void SimpleLocalizationService::Describe(Type<SimpleLocalizationService>& t) {
 }
 void LanguageConfig::Describe(Type<LanguageConfig>& t) {
     t.Name("VYRFramework.LanguageConfig").Base<Config>();
-    t.Field("m_localizationServices", &LanguageConfig::m_localizationServices);
-    t.Field("m_supportedLanguages", &LanguageConfig::m_supportedLanguages);
+    t.Field("m_localizationServices", &LanguageConfig::localizationServices);
+    t.Field("m_supportedLanguages", &LanguageConfig::supportedLanguages);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

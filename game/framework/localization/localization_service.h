@@ -10,7 +10,7 @@
 #include "game/framework/core/config.h"
 #include "game/framework/localization/language_info.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Knows the phrases of keys.
 class ILocalizationService {
@@ -49,10 +49,10 @@ private:
 // The languages that the game is translated into, and who knows the translations; the first one that has a phrase wins.
 class LanguageConfig final : public Config {
 public:
-    std::vector<engine::Ref<ScriptableLocalizationService>> m_localizationServices;
-    std::vector<LanguageId> m_supportedLanguages;  // with English
+    std::vector<engine::Ref<ScriptableLocalizationService>> localizationServices;
+    std::vector<LanguageId> supportedLanguages;  // with English
 
     static void Describe(engine::Type<LanguageConfig>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

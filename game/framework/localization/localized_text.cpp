@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static Localizer& Shared() {
     static Localizer& localizer = *new Localizer;  // for all of them
@@ -13,26 +13,26 @@ static Localizer& Shared() {
 }
 
 void LocalizedText::Set(std::string key) {
-    m_localizationKey = std::move(key);
+    localizationKey = std::move(key);
     ApplyLocalization();
 }
 
 void LocalizedText::OnAwake() {
-    if (!m_text) m_text = Get<ui::canvas::Label>();
+    if (!text) text = Get<ui::canvas::Label>();
     ApplyLocalization();
 }
 void LocalizedText::OnDestroy() {
-    if (m_text) Shared().Unbind(*m_text);
+    if (text) Shared().Unbind(*text);
 }
 
 void LocalizedText::ApplyLocalization() {
-    if (m_text) Shared().Set(*m_text, LanguageKey::FromData(m_localizationKey));
+    if (text) Shared().Set(*text, LanguageKey::FromData(localizationKey));
 }
 
 void LocalizedText::Describe(Type<LocalizedText>& t) {
     t.Name("VYRFramework.LocalizedText").Base<Behaviour>();
-    t.Field("m_text", &LocalizedText::m_text);
-    t.Field("m_localizationKey", &LocalizedText::m_localizationKey);
+    t.Field("m_text", &LocalizedText::text);
+    t.Field("m_localizationKey", &LocalizedText::localizationKey);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,15 +4,14 @@
 
 #include "engine/scene/behaviour.h"
 #include "engine/ui/canvas/graphic.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Translates a label that no code looks after: a template gives the key.
 class LocalizedText final : public engine::Behaviour {
 public:
-    engine::Ref<engine::ui::canvas::Label> m_text;  // none: the one of this object
-    std::string m_localizationKey = "none";
+    engine::Ref<engine::ui::canvas::Label> text;  // none: the one of this object
+    std::string localizationKey = "none";
 
     void Set(std::string key);
 
@@ -25,4 +24,4 @@ private:
     void ApplyLocalization();
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static std::vector<Localizer*>& Living() {
     static auto& living = *new std::vector<Localizer*>;
@@ -30,8 +30,8 @@ Localizer::~Localizer() { std::erase(Living(), this); }
 
 void Localizer::Set(Label& field, const LanguageKey& key) {
     const LanguageId language = Language::CurrentLanguage();
-    const auto known = storedTranslations.find(field.InstanceId());
-    if (known != storedTranslations.end() && known->second.key == key && known->second.language == language) {
+    const auto known = storedTranslations_.find(field.InstanceId());
+    if (known != storedTranslations_.end() && known->second.key == key && known->second.language == language) {
         if (field.text != known->second.translation) Show(known->second);
         return;
     }
@@ -41,12 +41,12 @@ void Localizer::Set(Label& field, const LanguageKey& key) {
     else if (key.ArgumentCount() > 0) text = key.GetArgument(0).Text();
     else throw InvalidOperation("Unable to translate default LanguageKey with no key and zero arguments.");
 
-    StoredTranslation& stored = storedTranslations[field.InstanceId()];
+    StoredTranslation& stored = storedTranslations_[field.InstanceId()];
     if (stored.field.IsNull()) stored.field = &field, stored.defaultFont = field.style.font;
     stored.key = key;
     stored.language = language;
     // A label that is written from the right takes its text in reading order.
-    stored.fromRight = Language::Current().IsRightToLeft && HasRightToLeft(text);
+    stored.fromRight = Language::Current().isRightToLeft && HasRightToLeft(text);
     stored.translation = stored.fromRight ? Reversed(text) : std::move(text);
     Show(stored);
 }
@@ -58,22 +58,22 @@ void Localizer::Show(const StoredTranslation& stored) {
     field.style.font = stored.defaultFont;
 }
 
-void Localizer::Unbind(Label& field) { storedTranslations.erase(field.InstanceId()); }
-void Localizer::Destroy() { storedTranslations.clear(); }
+void Localizer::Unbind(Label& field) { storedTranslations_.erase(field.InstanceId()); }
+void Localizer::Destroy() { storedTranslations_.clear(); }
 
 void Localizer::TranslateAll() {
     ForgetDestroyed();
     for (Localizer* localizer : std::vector(Living()))
-        for (auto& [id, stored] : localizer->storedTranslations) localizer->Set(*stored.field, stored.key);
+        for (auto& [id, stored] : localizer->storedTranslations_) localizer->Set(*stored.field, stored.key);
 }
 
 void Localizer::ForgetDestroyed() {
     for (Localizer* localizer : Living())
-        std::erase_if(localizer->storedTranslations, [](const auto& entry) { return !entry.second.field; });
+        std::erase_if(localizer->storedTranslations_, [](const auto& entry) { return !entry.second.field; });
 }
 
 void SetWithFallback(ILocalizer& localizer, ui::canvas::Label& field, const LanguageKey& key, const LanguageKey& fallback) {
     localizer.Set(field, key == LanguageKey::None ? fallback : key);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

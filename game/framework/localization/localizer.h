@@ -16,7 +16,7 @@ namespace engine::ui::canvas {
 class Label;
 }
 
-namespace VYRFramework {
+namespace game {
 
 // Keeps texts on labels in the language of the player.
 class ILocalizer {
@@ -57,7 +57,7 @@ private:
     static void TranslateAll();
     static void ForgetDestroyed();
 
-    std::unordered_map<int32_t, StoredTranslation> storedTranslations;  // by the label's id
+    std::unordered_map<int32_t, StoredTranslation> storedTranslations_;  // by the label's id
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // A number as people write it, so that 2.675 rounds to 2.68, though no double is 2.675.
@@ -168,4 +168,4 @@ std::string FormatNumber(const Value& number, std::string_view format, const Cul
                       : Pictured(Decimal(number), format, culture);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 
-namespace VYRFramework {
+namespace game {
 
 // 1, 2 or 3 for places that are written like these; 0 for all others.
 static int Ending(int place) {
@@ -22,4 +22,4 @@ std::string ToLocalizedOrdinal(int place) {
     return place < 1 ? number : Language::GetTranslation(keys[Ending(place)].With(number));
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -2,12 +2,10 @@
 
 #include <string>
 
-#include "game/framework/names.h"
-
 // Places in results: 1st, 2nd, 3rd. Numbers below 1 stay numbers.
-namespace VYRFramework {
+namespace game {
 
 std::string ToFormattedOrdinal(int place);  // English
 std::string ToLocalizedOrdinal(int place);  // in the language of the player
 
-}  // namespace VYRFramework
+}  // namespace game

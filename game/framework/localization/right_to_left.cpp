@@ -10,7 +10,7 @@
 
 using namespace engine::ui;
 
-namespace VYRFramework {
+namespace game {
 
 bool HasRightToLeft(std::string_view text) {
     for (; !text.empty(); text.remove_prefix(std::size_t(FirstLetter(text).bytes)))
@@ -76,4 +76,4 @@ std::string FixRightToLeft(std::string_view text) {
     return fixed;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

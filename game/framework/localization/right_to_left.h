@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-namespace VYRFramework {
+namespace game {
 
 // Arabic and Hebrew as the screen wants them: letters in their joined forms, from left to right in the order in which they
 // stand there. Tags are turned round with them: "<b>" becomes ">b<". Other texts stay as they are.
@@ -12,4 +12,4 @@ std::string FixRightToLeft(std::string_view text);
 bool HasRightToLeft(std::string_view text);   // any letter of such a script
 std::string Reversed(std::string_view text);  // the last letter first
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::CloudSaveUtility {
+namespace game::CloudSaveUtility {
 
 static int64_t DayOf(DateTime time) { return time.Local().ticks / (86'400 * DateTime::kTicksPerSecond); }
 
@@ -28,4 +28,4 @@ Task<std::optional<Bytes>> CaptureThumbnailPngAsync(int textureHeight) {
     co_return co_await Workers::Run([picture = std::move(*picture)] { return WritePng(picture); });
 }
 
-}  // namespace VYRFramework::CloudSaveUtility
+}  // namespace game::CloudSaveUtility

@@ -8,14 +8,13 @@
 #include "engine/core/bytes.h"
 #include "engine/core/date_time.h"
 #include "engine/core/task.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 struct CloudSaveMetadata {
-    std::string Name, DeviceName;
-    engine::DateTime LastModified;
-    engine::Bytes Thumbnail;
+    std::string name, deviceName;
+    engine::DateTime lastModified;
+    engine::Bytes thumbnail;
 };
 
 // The games service of a platform: accounts, leaderboards, achievements, saved games. The game asks it through
@@ -23,9 +22,9 @@ struct CloudSaveMetadata {
 class INativePlatform : public std::enable_shared_from_this<INativePlatform> {
 public:
     struct Availability {
-        bool IsLoginAvailable = false, IsLogoutAvailable = false;
-        bool IsLeaderboardsAvailable = false, IsAchievementsAvailable = false;
-        bool IsCloudSavingAvailable = false;
+        bool isLoginAvailable = false, isLogoutAvailable = false;
+        bool isLeaderboardsAvailable = false, isAchievementsAvailable = false;
+        bool isCloudSavingAvailable = false;
     };
 
     virtual ~INativePlatform() = default;
@@ -47,4 +46,4 @@ public:
     virtual engine::Task<bool> DeleteCloudSave(std::string filename) = 0;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

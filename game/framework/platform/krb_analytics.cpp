@@ -9,9 +9,9 @@
 #include "engine/core/log.h"
 #include "game/framework/qa/snagwire.h"
 
-using namespace VYRGames::SnagwireSdk;
+using namespace game;
 
-namespace KRB::Analytics {
+namespace game {
 namespace {
 
 // Of the other modes it is the name without "GameMode", in small letters.
@@ -121,4 +121,4 @@ void KrbMultiplayer::LeaveMatch() {
     Snagwire::LeaveLinkedSession();
 }
 
-}  // namespace KRB::Analytics
+}  // namespace game

@@ -4,7 +4,7 @@
 #include <string_view>
 
 // Where the player is and what he gets done, for the testers' service. The mode machine reports modes and levels itself.
-namespace KRB::Analytics {
+namespace game {
 
 namespace KrbAnalytics {
 
@@ -39,8 +39,4 @@ void EnsureLinked(const Match&);  // unless some match is
 void LeaveMatch();
 
 }  // namespace KrbMultiplayer
-}  // namespace KRB::Analytics
-
-namespace game {
-using namespace KRB::Analytics;
-}
+}  // namespace game

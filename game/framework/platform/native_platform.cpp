@@ -8,9 +8,9 @@
 #include "game/framework/qa/snagwire.h"
 
 using namespace engine;
-using namespace VYRGames::SnagwireSdk;
+using namespace game;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using Service = std::shared_ptr<INativePlatform>;
@@ -24,7 +24,7 @@ Task<bool> SignIn(Service service) {
 // Saved games may be there without an account, so a failed sign-in does not matter.
 template <class T, class F> Task<T> AskForSaves(Service service, F operation) {
     co_await SignIn(service);
-    if (!service->GetAvailability().IsCloudSavingAvailable) co_return T{};
+    if (!service->GetAvailability().isCloudSavingAvailable) co_return T{};
     co_return co_await operation(*service);
 }
 
@@ -37,13 +37,13 @@ GoalBuilder CoreGoal(const char* key, const char* instructions) {
 }
 
 void OpenLeaderboards(INativePlatform& service) {
-    const bool available = service.GetAvailability().IsLeaderboardsAvailable;
+    const bool available = service.GetAvailability().isLeaderboardsAvailable;
     CoreGoal("Open the leaderboards from the game", "Sign in, then open the leaderboards from the main menu.")
         .IsTrue(available, "leaderboards were not available after sign-in, so nothing opened");
     if (available) service.ShowLeaderboards();
 }
 void OpenAchievements(INativePlatform& service) {
-    const bool available = service.GetAvailability().IsAchievementsAvailable;
+    const bool available = service.GetAvailability().isAchievementsAvailable;
     CoreGoal("Open the achievements from the game", "Sign in, then open the achievements from the main menu.")
         .IsTrue(available, "achievements were not available after sign-in, so nothing opened");
     if (available) service.ShowAchievements();
@@ -53,53 +53,54 @@ bool IsBlank(const std::string& text) { return text.find_first_not_of(" \t\r\n")
 
 }  // namespace
 
-NativePlatform::NativePlatform() : NativePlatform(std::make_shared<game::NativePlatformNone>()) {}
-NativePlatform::NativePlatform(Service service) : platform(std::move(service)) {}
+NativePlatform::NativePlatform() : NativePlatform(std::make_shared<NativePlatformNone>()) {}
+NativePlatform::NativePlatform(Service service) : platform_(std::move(service)) {}
 
-bool NativePlatform::IsLoggedIn() const { return platform->IsAuthenticated(); }
-Task<bool> NativePlatform::LoginCheck() { return SignIn(platform); }
+bool NativePlatform::IsLoggedIn() const { return platform_->IsAuthenticated(); }
+Task<bool> NativePlatform::LoginCheck() { return SignIn(platform_); }
 void NativePlatform::Logout() {
-    if (platform->GetAvailability().IsLogoutAvailable) platform->Logout();
+    if (platform_->GetAvailability().isLogoutAvailable) platform_->Logout();
 }
 
 void NativePlatform::ReportScore(const std::string& leaderboardID, int64_t score) {
     if (score == 0 || IsBlank(leaderboardID)) return;
-    const bool submittable = platform->GetAvailability().IsLeaderboardsAvailable && IsLoggedIn();
+    const bool submittable = platform_->GetAvailability().isLeaderboardsAvailable && IsLoggedIn();
     CoreGoal("A finished run submits its score to the platform leaderboard", "Sign in, then finish a run with a score.")
         .IsTrue(submittable,
                 "the score was not submitted: leaderboards unavailable or not signed in to Game Center/Play Games");
-    if (submittable) platform->SubmitScore(leaderboardID, score);
+    if (submittable) platform_->SubmitScore(leaderboardID, score);
 }
 
 void NativePlatform::ReportAchievementProgress(const std::string& achievementID, double progress) {
     if (progress == 0 || IsBlank(achievementID)) return;
-    const auto reported = sessionReportedAchievements.find(achievementID);
-    if (reported != sessionReportedAchievements.end() && reported->second >= progress * 100) return;
+    const auto reported = sessionReportedAchievements_.find(achievementID);
+    if (reported != sessionReportedAchievements_.end() && reported->second >= progress * 100) return;
 
     const double percent = std::clamp(std::nearbyint(progress * 1000) / 1000, 0.0, 1.0) * 100;
-    sessionReportedAchievements[achievementID] = percent;
-    if (platform->GetAvailability().IsAchievementsAvailable && IsLoggedIn() && percent != 0)
-        platform->ReportAchievementProgress(achievementID, percent);
+    sessionReportedAchievements_[achievementID] = percent;
+    if (platform_->GetAvailability().isAchievementsAvailable && IsLoggedIn() && percent != 0)
+        platform_->ReportAchievementProgress(achievementID, percent);
 }
 
-void NativePlatform::ShowLeaderboards() { SignInThen(platform, &OpenLeaderboards).Forget(); }
-void NativePlatform::ShowAchievements() { SignInThen(platform, &OpenAchievements).Forget(); }
+void NativePlatform::ShowLeaderboards() { SignInThen(platform_, &OpenLeaderboards).Forget(); }
+void NativePlatform::ShowAchievements() { SignInThen(platform_, &OpenAchievements).Forget(); }
 
 Task<std::vector<CloudSaveMetadata>> NativePlatform::GetCloudSaves() {
-    return AskForSaves<std::vector<CloudSaveMetadata>>(platform, [](INativePlatform& p) { return p.GetCloudSaves(); });
+    return AskForSaves<std::vector<CloudSaveMetadata>>(platform_, [](INativePlatform& p) { return p.GetCloudSaves(); });
 }
 Task<std::optional<DateTime>> NativePlatform::GetMostRecentSaveTimestamp() {
-    return AskForSaves<std::optional<DateTime>>(platform, [](INativePlatform& p) { return p.GetMostRecentSaveTimestamp(); });
+    return AskForSaves<std::optional<DateTime>>(platform_,
+                                                [](INativePlatform& p) { return p.GetMostRecentSaveTimestamp(); });
 }
 Task<bool> NativePlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string filename) {
-    return AskForSaves<bool>(platform, [=](INativePlatform& p) { return p.SaveToCloud(data, thumbnail, filename); });
+    return AskForSaves<bool>(platform_, [=](INativePlatform& p) { return p.SaveToCloud(data, thumbnail, filename); });
 }
 Task<std::optional<Bytes>> NativePlatform::LoadFromCloud(std::string filename, std::string deviceName) {
-    return AskForSaves<std::optional<Bytes>>(platform,
+    return AskForSaves<std::optional<Bytes>>(platform_,
                                              [=](INativePlatform& p) { return p.LoadFromCloud(filename, deviceName); });
 }
 Task<bool> NativePlatform::DeleteCloudSave(std::string filename) {
-    return AskForSaves<bool>(platform, [=](INativePlatform& p) { return p.DeleteCloudSave(filename); });
+    return AskForSaves<bool>(platform_, [=](INativePlatform& p) { return p.DeleteCloudSave(filename); });
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 
 #include "game/framework/platform/games_service.h"
 
-namespace VYRFramework {
+namespace game {
 
 // The game's one door to the games service of the platform. It may always be called: what the service does not offer, or
 // not to a player who is signed out, does nothing and gives an empty answer.
@@ -37,8 +37,8 @@ public:
     engine::Task<bool> DeleteCloudSave(std::string filename);
 
 private:
-    std::shared_ptr<INativePlatform> platform;
-    std::map<std::string, double> sessionReportedAchievements;  // the last percentage of each
+    std::shared_ptr<INativePlatform> platform_;
+    std::map<std::string, double> sessionReportedAchievements_;  // the last percentage of each
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -37,7 +37,7 @@ std::vector<CloudSaveMetadata> ListSaves() {
         if (fs::exists(save / kData))
             saves.push_back({save.filename().string(), Machine::Facts().name, Files::WrittenAt(save / kData).Local(),
                              Files::Read(save / kPicture).value_or(Bytes())});
-    std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::LastModified);
+    std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
     return saves;
 }
 
@@ -48,7 +48,7 @@ void Warn(const std::string& operation) {
 }  // namespace
 
 NativePlatformNone::Availability NativePlatformNone::GetAvailability() const {
-    return {.IsAchievementsAvailable = true, .IsCloudSavingAvailable = true};
+    return {.isAchievementsAvailable = true, .isCloudSavingAvailable = true};
 }
 
 void NativePlatformNone::ShowLeaderboards() { Warn("ShowLeaderboards()"); }
@@ -63,7 +63,7 @@ Task<std::vector<CloudSaveMetadata>> NativePlatformNone::GetCloudSaves() { retur
 Task<std::optional<DateTime>> NativePlatformNone::GetMostRecentSaveTimestamp() {
     const std::vector<CloudSaveMetadata> saves = co_await GetCloudSaves();
     if (saves.empty()) co_return std::nullopt;
-    co_return saves.front().LastModified;
+    co_return saves.front().lastModified;
 }
 
 Task<bool> NativePlatformNone::SaveToCloud(Bytes data, Bytes thumbnail, std::string filename) {

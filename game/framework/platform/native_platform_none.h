@@ -6,7 +6,7 @@ namespace game {
 
 // For platforms without a games service. Whoever sits at the machine is signed in. His saved games are folders in
 // "CloudSaves", beside the save store; his achievements are lines in the log, and there are no leaderboards.
-class NativePlatformNone final : public VYRFramework::INativePlatform {
+class NativePlatformNone final : public INativePlatform {
 public:
     Availability GetAvailability() const override;
     bool IsAuthenticated() const override { return true; }
@@ -18,7 +18,7 @@ public:
     void ShowAchievements() override;
     void ReportAchievementProgress(const std::string& achievementID, double percent) override;
 
-    engine::Task<std::vector<VYRFramework::CloudSaveMetadata>> GetCloudSaves() override;  // the newest first
+    engine::Task<std::vector<CloudSaveMetadata>> GetCloudSaves() override;  // the newest first
     engine::Task<std::optional<engine::DateTime>> GetMostRecentSaveTimestamp() override;
     engine::Task<bool> SaveToCloud(engine::Bytes data, engine::Bytes thumbnail, std::string filename) override;
     engine::Task<std::optional<engine::Bytes>> LoadFromCloud(std::string filename, std::string deviceName) override;

@@ -9,19 +9,19 @@
 
 using namespace engine;
 
-namespace VYRFramework::Screenshot {
+namespace game::Screenshot {
 namespace {
 
 // Lets a camera draw somewhere else for a while.
 class Borrowed {
 public:
-    Borrowed(Camera& camera, RenderTexture& target) : camera(camera), own(camera.Target()) { camera.SetTarget(&target); }
+    Borrowed(Camera& camera, RenderTexture& target) : camera_(camera), own_(camera.Target()) { camera.SetTarget(&target); }
     Borrowed(const Borrowed&) = delete;
-    ~Borrowed() { camera.SetTarget(own); }
+    ~Borrowed() { camera_.SetTarget(own_); }
 
 private:
-    Camera& camera;
-    RenderTexture* own;
+    Camera& camera_;
+    RenderTexture* own_;
 };
 
 }  // namespace
@@ -62,4 +62,4 @@ Task<std::optional<Image>> CaptureAsync(int textureHeight) {
     co_return picture;
 }
 
-}  // namespace VYRFramework::Screenshot
+}  // namespace game::Screenshot

@@ -6,7 +6,6 @@
 #include "engine/core/list.h"
 #include "engine/core/task.h"
 #include "engine/render/image.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class Camera;
@@ -14,7 +13,7 @@ class RenderTexture;
 }  // namespace engine
 
 // Pictures of what cameras see: without the documents and canvases that lie over it.
-namespace VYRFramework::Screenshot {
+namespace game::Screenshot {
 
 engine::List<engine::Camera*> GetScreenCameras();
 
@@ -23,4 +22,4 @@ void Capture(std::span<engine::Camera* const>, engine::RenderTexture& target);  
 // At the end of this frame, no taller than the screen. Nothing: no camera is on, or a newer call took its place.
 engine::Task<std::optional<engine::Image>> CaptureAsync(int textureHeight);
 
-}  // namespace VYRFramework::Screenshot
+}  // namespace game::Screenshot

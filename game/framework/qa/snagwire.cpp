@@ -6,10 +6,10 @@
 
 using namespace engine;
 
-namespace VYRGames::SnagwireSdk {
+namespace game {
 
 void GoalBuilder::IsTrue(bool actual, std::string_view whenMissed) const {
-    if (!actual) Log::Warning("[Snagwire] " + Key + ": " + std::string(whenMissed));
+    if (!actual) Log::Warning("[Snagwire] " + key + ": " + std::string(whenMissed));
 }
 
 void Snagwire::MemoryMark(std::string_view label) { Log::Info("[Snagwire] memory mark: " + std::string(label)); }
@@ -38,4 +38,4 @@ void Snagwire::JoinLinkedSession(std::string_view linkId, const Properties& info
 }
 void Snagwire::LeaveLinkedSession() { Note("leave", "linked-session"); }
 
-}  // namespace VYRGames::SnagwireSdk
+}  // namespace game

@@ -6,18 +6,16 @@
 #include <utility>
 #include <vector>
 
-#include "game/framework/names.h"
-
 // What the game tells the service that its testers use. There is none yet: the log gets what they would miss.
-namespace VYRGames::SnagwireSdk {
+namespace game {
 
 // Something that can be seen to work, declared where it happens:
 //     Snagwire::Goal("A race can be lost", "...", "Stand still").Category("Racing").IsTrue(place > 1, "always first");
 struct GoalBuilder {
-    std::string Key, Text, Instructions;
-    std::string Group = {};
+    std::string key, text, instructions;
+    std::string group = {};
 
-    GoalBuilder& Category(std::string_view group) { return Group = group, *this; }
+    GoalBuilder& Category(std::string_view group) { return this->group = group, *this; }
     void IsTrue(bool actual, std::string_view whenMissed) const;
 };
 
@@ -47,8 +45,4 @@ inline void AddAttachmentRule(std::string_view name, std::string_view path, std:
 }  // files for bug reports. Nobody sends any yet
 
 }  // namespace Snagwire
-}  // namespace VYRGames::SnagwireSdk
-
-namespace game {
-using namespace VYRGames::SnagwireSdk;
-}
+}  // namespace game

@@ -2,14 +2,12 @@
 
 #include <string>
 
-#include "game/framework/names.h"
-
-namespace VYRGames::SnagwireSdk {
+namespace game {
 
 struct SnagwirePanelInfo {
-    std::string Name;
-    bool Modal = false;
-    std::string Back;
+    std::string name;
+    bool modal = false;
+    std::string back;
 };
 
 // What open panels tell the tools of testers about themselves.
@@ -19,8 +17,4 @@ public:
     virtual void DescribePanel(SnagwirePanelInfo&) const = 0;
 };
 
-}  // namespace VYRGames::SnagwireSdk
-
-namespace game {
-using namespace VYRGames::SnagwireSdk;
-}
+}  // namespace game

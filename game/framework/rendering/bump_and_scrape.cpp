@@ -13,22 +13,22 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr float kInaudible = 0.01f;
 static constexpr float kUnknownMass = 10;  // kg
 
 // ---- What all kinds share
 
-void BSBase::OnAwake() { Master = Find::First<SoundMaster>(); }
+void BSBase::OnAwake() { master = Find::First<SoundMaster>(); }
 
 bool BSBase::CheckMat(const PhysicsMaterial* material) const {
-    if (!Master) return true;
+    if (!master) return true;
     const auto among = [&](const std::vector<Ref<PhysicsMaterial>>& list) {
         return std::ranges::any_of(list, [&](const Ref<PhysicsMaterial>& one) { return one.Get() == material; });
     };
-    const bool soft = among(Master->SoftMaterials), hard = among(Master->HardMaterials);
-    switch (MaterialType) {
+    const bool soft = among(master->softMaterials), hard = among(master->hardMaterials);
+    switch (materialType) {
         case BSMaterialType::Soft: return soft;
         case BSMaterialType::Hard: return hard;
         case BSMaterialType::NonSoft: return !soft;
@@ -41,7 +41,7 @@ bool BSBase::CheckMat(const PhysicsMaterial* material) const {
 bool BSBase::Meets(const Collision& collision) const { return CheckMat(collision.other.Material()); }
 
 float BSBase::Mastered(float volume) const {
-    const float mastered = Master ? volume * Master->Volume : volume;
+    const float mastered = master ? volume * master->volume : volume;
     return mastered < kInaudible ? 0 : mastered;
 }
 
@@ -66,15 +66,15 @@ bool BSBase::Slides(const Collision& collision, float minSideSpeed) {
 // ---- Playing
 
 void BSBase::SetAudioSettings(AudioSource& source) const {
-    if (!AudioSourceSettings) return;
-    source.group = Output;
-    source.priority = Priority;
-    source.reverbZoneMix = ReverbZoneMix;
-    source.pan = StereoPan;
-    source.spatialBlend = SpatialBlend;
-    source.rolloff = RolloffMode;
-    source.minDistance = MinDistance;
-    source.maxDistance = MaxDistance;
+    if (!audioSourceSettings) return;
+    source.group = output;
+    source.priority = priority;
+    source.reverbZoneMix = reverbZoneMix;
+    source.pan = stereoPan;
+    source.spatialBlend = spatialBlend;
+    source.rolloff = rolloffMode;
+    source.minDistance = minDistance;
+    source.maxDistance = maxDistance;
 }
 
 AudioSource& BSBase::Source(Ref<AudioSource>& source, bool loops) {
@@ -108,39 +108,39 @@ void BSBase::StopPlaying(const Ref<AudioSource>& source) {
 // ---- Bumps
 
 void BumpSound::OnCollisionEnter(const Collision& collision) {
-    if (!Clip || !Meets(collision)) return;
-    LastBumpSize = SizeOf(collision);
-    const Loudness loudness{BumpMinSize, BumpMinVolume, BumpMaxSize, BumpMaxVolume, MakeSoundAboveMaxSize};
-    if (const float volume = Mastered(loudness.At(LastBumpSize)); volume > 0) PlayBump(source, Clip, volume, PitchSpread);
+    if (!clip || !Meets(collision)) return;
+    lastBumpSize = SizeOf(collision);
+    const Loudness loudness{bumpMinSize, bumpMinVolume, bumpMaxSize, bumpMaxVolume, makeSoundAboveMaxSize};
+    if (const float volume = Mastered(loudness.At(lastBumpSize)); volume > 0) PlayBump(source_, clip, volume, pitchSpread);
 }
 
 void BumpSoundMulti::OnCollisionEnter(const Collision& collision) {
-    if (Clips.empty() || !Meets(collision)) return;
-    LastBumpSize = SizeOf(collision);
-    const Loudness loudness{BumpMinSize, BumpMinVolume, BumpMaxSize, BumpMaxVolume, MakeSoundAboveMaxSize};
-    const float volume = Mastered(loudness.At(LastBumpSize));
+    if (clips.empty() || !Meets(collision)) return;
+    lastBumpSize = SizeOf(collision);
+    const Loudness loudness{bumpMinSize, bumpMinVolume, bumpMaxSize, bumpMaxVolume, makeSoundAboveMaxSize};
+    const float volume = Mastered(loudness.At(lastBumpSize));
     if (volume == 0) return;
-    const ClipData& chosen = Clips[Random::Shared().Range(0, int(Clips.size()))];
-    PlayBump(source, chosen.Clip, volume * chosen.Volume, PitchSpread);
+    const ClipData& chosen = clips[Random::Shared().Range(0, int(clips.size()))];
+    PlayBump(source_, chosen.clip, volume * chosen.volume, pitchSpread);
 }
 
 // ---- Scrapes
 
 void ScrapeSound::OnCollisionStay(const Collision& collision) {
-    if (!Clip || !Meets(collision)) return;
-    if (!Slides(collision, MinSideSpeed)) return StopPlaying(source);
-    if (const float volume = Mastered(ClipVolume); volume > 0) KeepPlaying(source, Clip, volume);
+    if (!clip || !Meets(collision)) return;
+    if (!Slides(collision, minSideSpeed)) return StopPlaying(source_);
+    if (const float volume = Mastered(clipVolume); volume > 0) KeepPlaying(source_, clip, volume);
 }
-void ScrapeSound::OnCollisionExit(const Collision&) { StopPlaying(source); }
+void ScrapeSound::OnCollisionExit(const Collision&) { StopPlaying(source_); }
 
 void ScrapeSoundPlus::OnCollisionStay(const Collision& collision) {
-    if (!Clip || !Meets(collision)) return;
-    if (!Slides(collision, MinSideSpeed)) return StopPlaying(source);
-    LastScrapeSize = SizeOf(collision);
-    const Loudness loudness{ScrapeMinSize, ScrapeMinVolume, ScrapeMaxSize, ScrapeMaxVolume};
-    if (const float volume = Mastered(loudness.At(LastScrapeSize)); volume > 0) KeepPlaying(source, Clip, volume);
+    if (!clip || !Meets(collision)) return;
+    if (!Slides(collision, minSideSpeed)) return StopPlaying(source_);
+    lastScrapeSize = SizeOf(collision);
+    const Loudness loudness{scrapeMinSize, scrapeMinVolume, scrapeMaxSize, scrapeMaxVolume};
+    if (const float volume = Mastered(loudness.At(lastScrapeSize)); volume > 0) KeepPlaying(source_, clip, volume);
 }
-void ScrapeSoundPlus::OnCollisionExit(const Collision&) { StopPlaying(source); }
+void ScrapeSoundPlus::OnCollisionExit(const Collision&) { StopPlaying(source_); }
 
 // Where it touches, a thing that rolls stands still.
 bool ScrapeOrRollSound::Rolls(const Collision& collision) const {
@@ -153,20 +153,20 @@ bool ScrapeOrRollSound::Rolls(const Collision& collision) const {
 }
 
 void ScrapeOrRollSound::OnCollisionStay(const Collision& collision) {
-    if (!ScrapeClip || !RollClip || !Meets(collision)) return;
-    const bool slides = Slides(collision, MinSideSpeed);
-    IsRolling = slides && Rolls(collision);
-    IsScraping = slides && !IsRolling;
-    const float volume = Mastered(IsRolling ? RollClipVolume : ScrapeClipVolume);
-    if (!IsRolling) StopPlaying(roll);
-    if (!IsScraping) StopPlaying(scrape);
+    if (!scrapeClip || !rollClip || !Meets(collision)) return;
+    const bool slides = Slides(collision, minSideSpeed);
+    isRolling = slides && Rolls(collision);
+    isScraping = slides && !isRolling;
+    const float volume = Mastered(isRolling ? rollClipVolume : scrapeClipVolume);
+    if (!isRolling) StopPlaying(roll_);
+    if (!isScraping) StopPlaying(scrape_);
     if (!slides || volume == 0) return;
-    if (IsRolling) KeepPlaying(roll, RollClip, volume);
-    else KeepPlaying(scrape, ScrapeClip, volume);
+    if (isRolling) KeepPlaying(roll_, rollClip, volume);
+    else KeepPlaying(scrape_, scrapeClip, volume);
 }
 void ScrapeOrRollSound::OnCollisionExit(const Collision&) {
-    StopPlaying(scrape);
-    StopPlaying(roll);
+    StopPlaying(scrape_);
+    StopPlaying(roll_);
 }
 
 // ---- Types
@@ -180,76 +180,76 @@ void Describe(Type<BSMaterialType>& t) {
 
 void SoundMaster::Describe(Type<SoundMaster>& t) {
     t.Name("SoundMaster").Base<Behaviour>();
-    t.Field("Volume", &SoundMaster::Volume);
-    t.Field("SoftMaterials", &SoundMaster::SoftMaterials);
-    t.Field("HardMaterials", &SoundMaster::HardMaterials);
+    t.Field("Volume", &SoundMaster::volume);
+    t.Field("SoftMaterials", &SoundMaster::softMaterials);
+    t.Field("HardMaterials", &SoundMaster::hardMaterials);
 }
 
 void BSBase::Describe(Type<BSBase>& t) {
     t.Name("BSBase").Base<Behaviour>();
-    t.Field("MaterialType", &BSBase::MaterialType);
-    t.Field("AudioSourceSettings", &BSBase::AudioSourceSettings);
-    t.Field("Output", &BSBase::Output);
-    t.Field("Priority", &BSBase::Priority);
-    t.Field("StereoPan", &BSBase::StereoPan);
-    t.Field("SpatialBlend", &BSBase::SpatialBlend);
-    t.Field("ReverbZoneMix", &BSBase::ReverbZoneMix);
-    t.Field("RolloffMode", &BSBase::RolloffMode);
-    t.Field("MinDistance", &BSBase::MinDistance);
-    t.Field("MaxDistance", &BSBase::MaxDistance);
+    t.Field("MaterialType", &BSBase::materialType);
+    t.Field("AudioSourceSettings", &BSBase::audioSourceSettings);
+    t.Field("Output", &BSBase::output);
+    t.Field("Priority", &BSBase::priority);
+    t.Field("StereoPan", &BSBase::stereoPan);
+    t.Field("SpatialBlend", &BSBase::spatialBlend);
+    t.Field("ReverbZoneMix", &BSBase::reverbZoneMix);
+    t.Field("RolloffMode", &BSBase::rolloffMode);
+    t.Field("MinDistance", &BSBase::minDistance);
+    t.Field("MaxDistance", &BSBase::maxDistance);
 }
 
 template <class T> static void DescribeBump(Type<T>& t) {
-    t.Field("BumpMinSize", &T::BumpMinSize);
-    t.Field("BumpMinVolume", &T::BumpMinVolume);
-    t.Field("BumpMaxSize", &T::BumpMaxSize);
-    t.Field("BumpMaxVolume", &T::BumpMaxVolume);
-    t.Field("MakeSoundAboveMaxSize", &T::MakeSoundAboveMaxSize);
-    t.Field("PitchSpread", &T::PitchSpread);
+    t.Field("BumpMinSize", &T::bumpMinSize);
+    t.Field("BumpMinVolume", &T::bumpMinVolume);
+    t.Field("BumpMaxSize", &T::bumpMaxSize);
+    t.Field("BumpMaxVolume", &T::bumpMaxVolume);
+    t.Field("MakeSoundAboveMaxSize", &T::makeSoundAboveMaxSize);
+    t.Field("PitchSpread", &T::pitchSpread);
 }
 
 void BumpSound::Describe(Type<BumpSound>& t) {
     t.Name("BumpSound").Base<BSBase>();
-    t.Field("Clip", &BumpSound::Clip);
+    t.Field("Clip", &BumpSound::clip);
     DescribeBump(t);
 }
 
 void BumpSoundMulti::ClipData::Describe(Type<ClipData>& t) {
     t.Name("BumpSoundMulti+ClipData");
-    t.Field("Clip", &ClipData::Clip);
-    t.Field("Volume", &ClipData::Volume);
+    t.Field("Clip", &ClipData::clip);
+    t.Field("Volume", &ClipData::volume);
 }
 
 void BumpSoundMulti::Describe(Type<BumpSoundMulti>& t) {
     t.Name("BumpSoundMulti").Base<BSBase>();
-    t.Field("Clips", &BumpSoundMulti::Clips);
+    t.Field("Clips", &BumpSoundMulti::clips);
     DescribeBump(t);
 }
 
 void ScrapeSound::Describe(Type<ScrapeSound>& t) {
     t.Name("ScrapeSound").Base<BSBase>();
-    t.Field("Clip", &ScrapeSound::Clip);
-    t.Field("ClipVolume", &ScrapeSound::ClipVolume);
-    t.Field("MinSideSpeed", &ScrapeSound::MinSideSpeed);
+    t.Field("Clip", &ScrapeSound::clip);
+    t.Field("ClipVolume", &ScrapeSound::clipVolume);
+    t.Field("MinSideSpeed", &ScrapeSound::minSideSpeed);
 }
 
 void ScrapeSoundPlus::Describe(Type<ScrapeSoundPlus>& t) {
     t.Name("ScrapeSoundPlus").Base<BSBase>();
-    t.Field("Clip", &ScrapeSoundPlus::Clip);
-    t.Field("ScrapeMinSize", &ScrapeSoundPlus::ScrapeMinSize);
-    t.Field("ScrapeMinVolume", &ScrapeSoundPlus::ScrapeMinVolume);
-    t.Field("ScrapeMaxSize", &ScrapeSoundPlus::ScrapeMaxSize);
-    t.Field("ScrapeMaxVolume", &ScrapeSoundPlus::ScrapeMaxVolume);
-    t.Field("MinSideSpeed", &ScrapeSoundPlus::MinSideSpeed);
+    t.Field("Clip", &ScrapeSoundPlus::clip);
+    t.Field("ScrapeMinSize", &ScrapeSoundPlus::scrapeMinSize);
+    t.Field("ScrapeMinVolume", &ScrapeSoundPlus::scrapeMinVolume);
+    t.Field("ScrapeMaxSize", &ScrapeSoundPlus::scrapeMaxSize);
+    t.Field("ScrapeMaxVolume", &ScrapeSoundPlus::scrapeMaxVolume);
+    t.Field("MinSideSpeed", &ScrapeSoundPlus::minSideSpeed);
 }
 
 void ScrapeOrRollSound::Describe(Type<ScrapeOrRollSound>& t) {
     t.Name("ScrapeOrRollSound").Base<BSBase>();
-    t.Field("ScrapeClip", &ScrapeOrRollSound::ScrapeClip);
-    t.Field("ScrapeClipVolume", &ScrapeOrRollSound::ScrapeClipVolume);
-    t.Field("RollClip", &ScrapeOrRollSound::RollClip);
-    t.Field("RollClipVolume", &ScrapeOrRollSound::RollClipVolume);
-    t.Field("MinSideSpeed", &ScrapeOrRollSound::MinSideSpeed);
+    t.Field("ScrapeClip", &ScrapeOrRollSound::scrapeClip);
+    t.Field("ScrapeClipVolume", &ScrapeOrRollSound::scrapeClipVolume);
+    t.Field("RollClip", &ScrapeOrRollSound::rollClip);
+    t.Field("RollClipVolume", &ScrapeOrRollSound::rollClipVolume);
+    t.Field("MinSideSpeed", &ScrapeOrRollSound::minSideSpeed);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

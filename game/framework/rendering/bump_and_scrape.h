@@ -4,7 +4,6 @@
 
 #include "engine/audio/source.h"
 #include "engine/scene/behaviour.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class Body;
@@ -13,7 +12,7 @@ class PhysicsMaterial;
 
 // Sounds of things that hit or slide on something. They stand on the object that has the collider, and are set up in
 // templates.
-namespace VYRFramework {
+namespace game {
 
 enum class BSMaterialType { All, Soft, Hard, NonSoft, NonHard, Other };
 void Describe(engine::Type<BSMaterialType>&);
@@ -21,8 +20,8 @@ void Describe(engine::Type<BSMaterialType>&);
 // At most one in a scene: how loud all of them are, and which materials count as soft and hard.
 class SoundMaster final : public engine::Behaviour {
 public:
-    float Volume = 1;
-    std::vector<engine::Ref<engine::PhysicsMaterial>> SoftMaterials, HardMaterials;
+    float volume = 1;
+    std::vector<engine::Ref<engine::PhysicsMaterial>> softMaterials, hardMaterials;
 
     static void Describe(engine::Type<SoundMaster>&);
 };
@@ -30,15 +29,15 @@ public:
 // What all kinds share.
 class BSBase : public engine::Behaviour {
 public:
-    BSMaterialType MaterialType = BSMaterialType::All;  // of what is met
-    engine::Ref<SoundMaster> Master;
+    BSMaterialType materialType = BSMaterialType::All;  // of what is met
+    engine::Ref<SoundMaster> master;
 
-    bool AudioSourceSettings = false;  // the rest counts only then
-    engine::Ref<engine::AudioGroup> Output;
-    int Priority = 128;
-    float StereoPan = 0, SpatialBlend = 0, ReverbZoneMix = 1;
-    engine::Rolloff RolloffMode = engine::Rolloff::Logarithmic;
-    float MinDistance = 1, MaxDistance = 500;
+    bool audioSourceSettings = false;  // the rest counts only then
+    engine::Ref<engine::AudioGroup> output;
+    int priority = 128;
+    float stereoPan = 0, spatialBlend = 0, reverbZoneMix = 1;
+    engine::Rolloff rolloffMode = engine::Rolloff::Logarithmic;
+    float minDistance = 1, maxDistance = 500;
 
     void OnAwake() override;
 
@@ -70,76 +69,76 @@ private:
 
 class BumpSound final : public BSBase {
 public:
-    engine::Ref<engine::AudioClip> Clip;
-    float BumpMinSize = 0, BumpMinVolume = 1, BumpMaxSize = 0, BumpMaxVolume = 1, PitchSpread = 0;
-    bool MakeSoundAboveMaxSize = true;
+    engine::Ref<engine::AudioClip> clip;
+    float bumpMinSize = 0, bumpMinVolume = 1, bumpMaxSize = 0, bumpMaxVolume = 1, pitchSpread = 0;
+    bool makeSoundAboveMaxSize = true;
 
-    float LastBumpSize = 0;
+    float lastBumpSize = 0;
 
     void OnCollisionEnter(const engine::Collision&) override;
     static void Describe(engine::Type<BumpSound>&);
 
 private:
-    engine::Ref<engine::AudioSource> source;
+    engine::Ref<engine::AudioSource> source_;
 };
 
 // The same with several recordings.
 class BumpSoundMulti final : public BSBase {
 public:
     struct ClipData {
-        engine::Ref<engine::AudioClip> Clip;
-        float Volume = 1;
+        engine::Ref<engine::AudioClip> clip;
+        float volume = 1;
         static void Describe(engine::Type<ClipData>&);
     };
-    std::vector<ClipData> Clips;
-    float BumpMinSize = 0, BumpMinVolume = 1, BumpMaxSize = 0, BumpMaxVolume = 1, PitchSpread = 0;
-    bool MakeSoundAboveMaxSize = true;
+    std::vector<ClipData> clips;
+    float bumpMinSize = 0, bumpMinVolume = 1, bumpMaxSize = 0, bumpMaxVolume = 1, pitchSpread = 0;
+    bool makeSoundAboveMaxSize = true;
 
-    float LastBumpSize = 0;
+    float lastBumpSize = 0;
 
     void OnCollisionEnter(const engine::Collision&) override;
     static void Describe(engine::Type<BumpSoundMulti>&);
 
 private:
-    engine::Ref<engine::AudioSource> source;
+    engine::Ref<engine::AudioSource> source_;
 };
 
 class ScrapeSound final : public BSBase {
 public:
-    engine::Ref<engine::AudioClip> Clip;
-    float ClipVolume = 1, MinSideSpeed = 0.1f;  // m/s
+    engine::Ref<engine::AudioClip> clip;
+    float clipVolume = 1, minSideSpeed = 0.1f;  // m/s
 
     void OnCollisionStay(const engine::Collision&) override;
     void OnCollisionExit(const engine::Collision&) override;
     static void Describe(engine::Type<ScrapeSound>&);
 
 private:
-    engine::Ref<engine::AudioSource> source;
+    engine::Ref<engine::AudioSource> source_;
 };
 
 // Louder the harder it presses.
 class ScrapeSoundPlus final : public BSBase {
 public:
-    engine::Ref<engine::AudioClip> Clip;
-    float ScrapeMinSize = 0, ScrapeMinVolume = 1, ScrapeMaxSize = 0, ScrapeMaxVolume = 1, MinSideSpeed = 0.1f;
+    engine::Ref<engine::AudioClip> clip;
+    float scrapeMinSize = 0, scrapeMinVolume = 1, scrapeMaxSize = 0, scrapeMaxVolume = 1, minSideSpeed = 0.1f;
 
-    float LastScrapeSize = 0;
+    float lastScrapeSize = 0;
 
     void OnCollisionStay(const engine::Collision&) override;
     void OnCollisionExit(const engine::Collision&) override;
     static void Describe(engine::Type<ScrapeSoundPlus>&);
 
 private:
-    engine::Ref<engine::AudioSource> source;
+    engine::Ref<engine::AudioSource> source_;
 };
 
 // Tells a thing that rolls from one that is dragged.
 class ScrapeOrRollSound final : public BSBase {
 public:
-    engine::Ref<engine::AudioClip> ScrapeClip, RollClip;
-    float ScrapeClipVolume = 1, RollClipVolume = 1, MinSideSpeed = 0.1f;
+    engine::Ref<engine::AudioClip> scrapeClip, rollClip;
+    float scrapeClipVolume = 1, rollClipVolume = 1, minSideSpeed = 0.1f;
 
-    bool IsScraping = false, IsRolling = false;
+    bool isScraping = false, isRolling = false;
 
     void OnCollisionStay(const engine::Collision&) override;
     void OnCollisionExit(const engine::Collision&) override;
@@ -148,7 +147,7 @@ public:
 private:
     bool Rolls(const engine::Collision&) const;
 
-    engine::Ref<engine::AudioSource> scrape, roll;
+    engine::Ref<engine::AudioSource> scrape_, roll_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::CameraUtility {
+namespace game::CameraUtility {
 
 float FrustumHeightToDistance(float frustumHeight, float fieldOfView) {
     return frustumHeight * 0.5f / std::tan(fieldOfView * 0.5f * kRadians);
@@ -39,4 +39,4 @@ Rect GetScreenRect(std::span<const Vec3> points, const Camera& camera, bool igno
     return low.x <= high.x ? Rect{low.x, low.y, high.x - low.x, high.y - low.y} : Rect{};
 }
 
-}  // namespace VYRFramework::CameraUtility
+}  // namespace game::CameraUtility

@@ -3,10 +3,9 @@
 #include <span>
 
 #include "engine/render/camera.h"
-#include "game/framework/names.h"
 
 // How far away a camera must stand, and what it shows where. Fields of view are degrees from top to bottom.
-namespace VYRFramework::CameraUtility {
+namespace game::CameraUtility {
 
 float FrustumHeightToDistance(float frustumHeight, float fieldOfView);
 inline float FrustumWidthToHeight(float frustumWidth, float aspect) { return frustumWidth / aspect; }
@@ -19,4 +18,4 @@ float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, const engine:
 // In pixels, around the points; those behind the camera count only with ignoreDepth. All zero for none.
 engine::Rect GetScreenRect(std::span<const engine::Vec3> points, const engine::Camera&, bool ignoreDepth = false);
 
-}  // namespace VYRFramework::CameraUtility
+}  // namespace game::CameraUtility

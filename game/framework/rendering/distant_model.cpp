@@ -39,19 +39,19 @@ std::span<const uint32_t> IndicesOf(const MeshData& mesh, std::size_t slot) {
 
 void DistantModel::OnStart() {
     for (MeshRenderer* renderer : GetAll<MeshRenderer>(Where::Below))
-        if (MeshOf(renderer)) originals.push_back(renderer);
-    if (originals.empty()) return;
+        if (MeshOf(renderer)) originals_.push_back(renderer);
+    if (originals_.empty()) return;
     // The first one tells how large the thing is on the screen.
     const auto size = [](const Ref<MeshRenderer>& renderer) { return Length(renderer->WorldBounds().half); };
-    std::iter_swap(originals.begin(), std::ranges::max_element(originals, {}, size));
-    seen = Fingerprint();
+    std::iter_swap(originals_.begin(), std::ranges::max_element(originals_, {}, size));
+    seen_ = Fingerprint();
     Build();
     Call(&DistantModel::Watch, kLook, kLook);
 }
 
 std::size_t DistantModel::Fingerprint() const {
     std::size_t print = 0;
-    for (const Ref<MeshRenderer>& renderer : originals) {
+    for (const Ref<MeshRenderer>& renderer : originals_) {
         const Mesh* mesh = MeshOf(renderer);
         print = 31 * print + (mesh ? std::hash<const Mesh*>()(mesh) + mesh->Version() : 0);
     }
@@ -60,24 +60,24 @@ std::size_t DistantModel::Fingerprint() const {
 
 void DistantModel::Watch() {
     if (!GetObject().ActiveInHierarchy()) return;
-    if (const std::size_t now = Fingerprint(); std::exchange(seen, now) != now) Drop();
-    else if (!model) Build();
+    if (const std::size_t now = Fingerprint(); std::exchange(seen_, now) != now) Drop();
+    else if (!model_) Build();
 }
 
 void DistantModel::Build() {
     const float near = Graphics::Facts().software ? kNearInSoftware : kNear;
     List<Ref<Renderer>> itself;
-    for (const Ref<MeshRenderer>& renderer : originals)
+    for (const Ref<MeshRenderer>& renderer : originals_)
         if (MeshOf(renderer)) itself.push_back(renderer.Get());
     if (itself.empty()) return;
-    model = &SceneObject::Create("DistantModel", &GetTransform());
-    model->SetLayer(itself.front()->GetObject().Layer());
-    model->Add<LodGroup>().SetLevels({{near, itself}, {near / kCoarser, AddLevel(grain)}, {0, AddLevel(grain * kCoarser)}});
+    model_ = &SceneObject::Create("DistantModel", &GetTransform());
+    model_->SetLayer(itself.front()->GetObject().Layer());
+    model_->Add<LodGroup>().SetLevels({{near, itself}, {near / kCoarser, AddLevel(grain)}, {0, AddLevel(grain * kCoarser)}});
 }
 
 List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
     std::vector<std::pair<Material*, MeshData>> byMaterial;
-    for (const Ref<MeshRenderer>& renderer : originals) {
+    for (const Ref<MeshRenderer>& renderer : originals_) {
         const Mesh* mesh = MeshOf(renderer);
         if (!mesh) continue;
         const Mat4 place = GetTransform().WorldToLocal() * renderer->GetTransform().LocalToWorld();
@@ -91,10 +91,10 @@ List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
     List<Ref<Renderer>> renderers;
     for (auto& [material, data] : byMaterial) {
         if (!material || data.indices.size() < 3 * kWorthADraw) continue;
-        SceneObject& piece = SceneObject::Create(material->Name(), &model->GetTransform());
-        piece.SetLayer(model->Layer());
-        meshes.push_back(&Mesh::Create("Distant", std::move(data)));
-        piece.Add<MeshFilter>().SetSharedMesh(meshes.back().Get());
+        SceneObject& piece = SceneObject::Create(material->Name(), &model_->GetTransform());
+        piece.SetLayer(model_->Layer());
+        meshes_.push_back(&Mesh::Create("Distant", std::move(data)));
+        piece.Add<MeshFilter>().SetSharedMesh(meshes_.back().Get());
         auto& renderer = piece.Add<MeshRenderer>();
         renderer.SetSharedMaterial(material);
         renderer.SetCastShadows(Shadows::Off);  // the sun sees the thing itself
@@ -104,18 +104,18 @@ List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
 }
 
 void DistantModel::Drop() {
-    if (model) model->SetActive(false), Destroy(model.Get());
-    model = nullptr;
+    if (model_) model_->SetActive(false), Destroy(model_.Get());
+    model_ = nullptr;
     OnDestroy();
 }
 
 void DistantModel::OnDestroy() {
-    for (const Ref<Mesh>& mesh : std::exchange(meshes, {})) Destroy(mesh.Get());
+    for (const Ref<Mesh>& mesh : std::exchange(meshes_, {})) Destroy(mesh.Get());
 }
 
 std::size_t DistantModel::Triangles() const {
     std::size_t triangles = 0;
-    for (const Ref<Mesh>& mesh : meshes) triangles += mesh->Data().indices.size() / 3;
+    for (const Ref<Mesh>& mesh : meshes_) triangles += mesh->Data().indices.size() / 3;
     return triangles;
 }
 

@@ -34,10 +34,10 @@ private:
     engine::List<engine::Ref<engine::Renderer>> AddLevel(float grain);
     void Drop();
 
-    std::vector<engine::Ref<engine::MeshRenderer>> originals;
-    engine::Ref<engine::SceneObject> model;
-    std::vector<engine::Ref<engine::Mesh>> meshes;  // of the model
-    std::size_t seen = 0;                           // the fingerprint
+    std::vector<engine::Ref<engine::MeshRenderer>> originals_;
+    engine::Ref<engine::SceneObject> model_;
+    std::vector<engine::Ref<engine::Mesh>> meshes_;  // of the model
+    std::size_t seen_ = 0;                           // the fingerprint
 };
 
 }  // namespace game

@@ -2,11 +2,11 @@
 
 #include "engine/types/type.h"
 
-namespace VYRFramework {
+namespace game {
 
 void LayerSingle::Describe(engine::Type<LayerSingle>& t) {
     t.Name("VYRFramework.LayerSingle").Storable();
-    t.Field("m_value", &LayerSingle::m_value);
+    t.Field("m_value", &LayerSingle::value);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

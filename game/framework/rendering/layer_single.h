@@ -3,20 +3,19 @@
 #include <cstdint>
 
 #include "engine/types/record.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // One layer, where a number could be taken for a mask.
 struct LayerSingle {
     static constexpr int kMinValue = 0, kMaxValue = 31;
 
-    uint8_t m_value = 0;
+    uint8_t value = 0;
 
-    constexpr operator int() const { return m_value; }
-    constexpr uint32_t ToMask() const { return 1u << (m_value & kMaxValue); }
+    constexpr operator int() const { return value; }
+    constexpr uint32_t ToMask() const { return 1u << (value & kMaxValue); }
 
     static void Describe(engine::Type<LayerSingle>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

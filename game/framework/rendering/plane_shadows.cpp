@@ -44,9 +44,9 @@ Renderer* CopyOnto(SceneObject& object, const Renderer& source) {
 }  // namespace
 
 void PlaneShadows::SetUp() {
-    Destroy(_objShadow.Get());
-    _objShadow = &SceneObject::Create(objToProjectRenderer->Name() + " shadow");
-    Renderer* copy = CopyOnto(*_objShadow, *objToProjectRenderer);
+    Destroy(objShadow_.Get());
+    objShadow_ = &SceneObject::Create(objToProjectRenderer->Name() + " shadow");
+    Renderer* copy = CopyOnto(*objShadow_, *objToProjectRenderer);
     if (!copy) return;
     copy->SetSharedMaterial(shadowMaterial.Get());
     copy->SetCastShadows(Shadows::Off);
@@ -54,10 +54,10 @@ void PlaneShadows::SetUp() {
 }
 
 void PlaneShadows::OnUpdate() {
-    if (!_objShadow || !objToProjectRenderer) return;
+    if (!objShadow_ || !objToProjectRenderer) return;
     const Transform& source = objToProjectRenderer->GetTransform();
-    _objShadow->GetTransform().SetPose(source.Position(), source.Rotation());
-    _objShadow->GetTransform().SetLocalScale(source.LocalScale());
+    objShadow_->GetTransform().SetPose(source.Position(), source.Rotation());
+    objShadow_->GetTransform().SetLocalScale(source.LocalScale());
 
     Shader::Globals().Set(kProjection, Flattening(*plane, *theLight));
     Shader::Globals().Set(kView, cam->View());
@@ -65,7 +65,7 @@ void PlaneShadows::OnUpdate() {
     shadowMaterial->Set(kNormal, plane->Up());
 }
 
-void PlaneShadows::OnDestroy() { Destroy(_objShadow.Get()); }
+void PlaneShadows::OnDestroy() { Destroy(objShadow_.Get()); }
 
 void PlaneShadows::Describe(Type<PlaneShadows>& t) {
     t.Name("PlaneShadows").Base<Behaviour>();

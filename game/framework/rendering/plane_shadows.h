@@ -4,7 +4,6 @@
 #include "engine/render/light.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
-#include "game/framework/names.h"
 
 namespace game {
 
@@ -26,7 +25,7 @@ public:
     static void Describe(engine::Type<PlaneShadows>&);
 
 private:
-    engine::Ref<engine::SceneObject> _objShadow;
+    engine::Ref<engine::SceneObject> objShadow_;
 };
 
 }  // namespace game

@@ -18,7 +18,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr float kDepth = 50;       // metres, of the box that the shadow falls through
@@ -54,8 +54,8 @@ ProjectedShadow& ProjectedShadow::Create(Transform* target, Transform* light, co
     if (destroyExisting) RemoveAll();
     SceneObject& object = SceneObject::Create("ProjectedShadow");
     auto& shadow = object.Add<ProjectedShadow>();
-    shadow.targetTransform = target;
-    shadow.lightTransform = light;
+    shadow.targetTransform_ = target;
+    shadow.lightTransform_ = light;
     shadow.settings = settings;
     if (keepAcrossSceneLoads) object.KeepAcrossLoads();
     return shadow;
@@ -86,23 +86,23 @@ void ProjectedShadow::OnAwake() {
     camera.SetOrder(-100);                                       // before those that show the shadow
     camera.SetReplacement(&LoadShader("Render"), "RenderType");  // only what is opaque: smoke would throw squares
     camera.SetEnabled(false);                                    // until there is a texture
-    projectorCamera = &camera;
+    projectorCamera_ = &camera;
 
-    projectorMaterial = &Material::Create(LoadShader("Projector"));
+    projectorMaterial_ = &Material::Create(LoadShader("Projector"));
     auto& thrower = GetObject().Add<Projector>();
     thrower.near = kNear;
     thrower.far = kDepth;
-    thrower.thrown = projectorMaterial;
-    projector = &thrower;
+    thrower.thrown = projectorMaterial_;
+    projector_ = &thrower;
 }
 
 void ProjectedShadow::OnStart() {
-    SetLightTransform(lightTransform ? lightTransform.Get() : &GetTransform());
+    SetLightTransform(lightTransform_ ? lightTransform_.Get() : &GetTransform());
     ApplyChanges();
 }
 
 void ProjectedShadow::OnLateUpdate() {
-    projectorCamera->SetEnabled(IsDue());
+    projectorCamera_->SetEnabled(IsDue());
     Align();
 }
 
@@ -111,51 +111,51 @@ bool ProjectedShadow::IsDue() {
     constexpr float kTurn = 1.5f;   // degrees
     constexpr double kRest = 0.15;  // seconds
     if (Graphics::InUse().sunMap == SunMap::All || Unwatched::SkipsScreen()) return false;
-    const Quat turn = targetTransform ? targetTransform->Rotation() : Quat();
-    const bool isFresh = drawnAt >= 0 && Time::Now() >= drawnAt && Time::Now() - drawnAt < kRest;
-    if (isFresh && Angle(turn, drawnTurn) < kTurn) return false;
-    drawnTurn = turn;
-    drawnAt = Time::Now();
+    const Quat turn = targetTransform_ ? targetTransform_->Rotation() : Quat();
+    const bool isFresh = drawnAt_ >= 0 && Time::Now() >= drawnAt_ && Time::Now() - drawnAt_ < kRest;
+    if (isFresh && Angle(turn, drawnTurn_) < kTurn) return false;
+    drawnTurn_ = turn;
+    drawnAt_ = Time::Now();
     return true;
 }
 
 void ProjectedShadow::OnDestroy() {
-    if (projectorCamera) projectorCamera->SetTarget(nullptr), projectorCamera->SetEnabled(false);
-    if (shadowTexture) DestroyNextFrame(shadowTexture).Forget();
-    Destroy(projectorMaterial.Get());
+    if (projectorCamera_) projectorCamera_->SetTarget(nullptr), projectorCamera_->SetEnabled(false);
+    if (shadowTexture_) DestroyNextFrame(shadowTexture_).Forget();
+    Destroy(projectorMaterial_.Get());
 }
 
 // ---- Place
 
 void ProjectedShadow::SetTarget(Transform* target) {
-    if (targetTransform.Get() != target) drawnAt = -1;
-    targetTransform = target;
+    if (targetTransform_.Get() != target) drawnAt_ = -1;
+    targetTransform_ = target;
     Align();
 }
 
 void ProjectedShadow::SetLightTransform(Transform* light) {
     if (!light) return;
-    lightTransform = light;
+    lightTransform_ = light;
 
     // A low sun would throw it out of the square.
     const float lean = settings.mode == ProjectedShadowMode::Simple ? 15 : 45;
     const Vec3 angles = light->EulerAngles();
     const Vec3 forward = light->Forward();
-    projectorMaterial->Set(kDirection, Vec4{forward.x, forward.y, forward.z, 0});
+    projectorMaterial_->Set(kDirection, Vec4{forward.x, forward.y, forward.z, 0});
     GetTransform().SetEulerAngles(
         {std::clamp(angles.x, 90 - lean, 90 + lean), angles.y, std::clamp(angles.z, 90 - lean, 90 + lean)});
-    lightOffset = GetTransform().Forward() * (kDepth * -0.25f);
+    lightOffset_ = GetTransform().Forward() * (kDepth * -0.25f);
     Align();
 }
 
 void ProjectedShadow::Align() {
-    if (targetTransform && lightTransform) GetTransform().SetPosition(targetTransform->Position() + lightOffset);
+    if (targetTransform_ && lightTransform_) GetTransform().SetPosition(targetTransform_->Position() + lightOffset_);
 }
 
 // ---- Picture
 
 void ProjectedShadow::ApplyChanges() {
-    drawnAt = -1;
+    drawnAt_ = -1;
     RebuildShadowTexture();
     RebuildShaders();
     Align();
@@ -166,29 +166,29 @@ Smooth ProjectedShadow::GetFilterMode() const {
 }
 
 void ProjectedShadow::RebuildShadowTexture() {
-    if (!shadowTexture || shadowTexture->Width() != settings.resolution) {
-        Destroy(shadowTexture.Get());
-        shadowTexture = &RenderTexture::Create(
+    if (!shadowTexture_ || shadowTexture_->Width() != settings.resolution) {
+        Destroy(shadowTexture_.Get());
+        shadowTexture_ = &RenderTexture::Create(
             "ProjectorShadowTexture",
             {.width = settings.resolution, .height = settings.resolution, .format = SmallestFormat()});
-        shadowTexture->SetWrapping(Wrap::Clamp);
-        projectorCamera->SetTarget(shadowTexture.Get());
+        shadowTexture_->SetWrapping(Wrap::Clamp);
+        projectorCamera_->SetTarget(shadowTexture_.Get());
     }
-    shadowTexture->SetSmoothing(GetFilterMode());
-    SetLightTransform(lightTransform.Get());
-    const DrawInto into(shadowTexture.Get());
+    shadowTexture_->SetSmoothing(GetFilterMode());
+    SetLightTransform(lightTransform_.Get());
+    const DrawInto into(shadowTexture_.Get());
     Graphics::Clear(Colour{0, 0, 0, 0});
 }
 
 void ProjectedShadow::RebuildShaders() {
     ShaderUtils::SetGlobalKeywordFromEnum(RecordOf<ProjectedShadowMode>(), int64_t(settings.mode), "PROJECTED_SHADOW_");
-    projectorMaterial->Set(kTexture, shadowTexture.Get());
-    projectorMaterial->Set(kBlur, 0.002f / settings.distance);
-    projector->halfHeight = settings.distance;
-    projector->ignored = settings.ignoreMask;
-    projector->sunLayers = settings.cullingMask;
-    projectorCamera->SetHalfHeight(settings.distance * (1 - 2 * kPadding));
-    projectorCamera->SetMask(settings.cullingMask);
+    projectorMaterial_->Set(kTexture, shadowTexture_.Get());
+    projectorMaterial_->Set(kBlur, 0.002f / settings.distance);
+    projector_->halfHeight = settings.distance;
+    projector_->ignored = settings.ignoreMask;
+    projector_->sunLayers = settings.cullingMask;
+    projectorCamera_->SetHalfHeight(settings.distance * (1 - 2 * kPadding));
+    projectorCamera_->SetMask(settings.cullingMask);
 }
 
 void Describe(Type<ProjectedShadowMode>& t) {
@@ -201,4 +201,4 @@ void Describe(Type<ProjectedShadowMode>& t) {
 
 void ProjectedShadow::Describe(Type<ProjectedShadow>& t) { t.Name("VYRFramework.ProjectedShadow").Base<Behaviour>(); }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,7 +5,6 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class Camera;
@@ -15,7 +14,7 @@ class RenderTexture;
 enum class Smooth;
 }  // namespace engine
 
-namespace VYRFramework {
+namespace game {
 
 enum class ProjectedShadowMode { Simple = 1, Hard = 2, Aliased = 4, Soft = 8 };
 void Describe(engine::Type<ProjectedShadowMode>&);
@@ -46,7 +45,7 @@ public:
     void ApplyChanges();
 
     void SetTarget(engine::Transform*);
-    engine::Transform* Target() const { return targetTransform.Get(); }
+    engine::Transform* Target() const { return targetTransform_.Get(); }
     void SetLightTransform(engine::Transform*);  // nullptr: stays as it is
 
     void OnAwake() override;
@@ -63,14 +62,14 @@ private:
     void RebuildShaders();
     engine::Smooth GetFilterMode() const;
 
-    engine::Ref<engine::Transform> targetTransform, lightTransform;
-    engine::Vec3 lightOffset;  // from the target
-    engine::Quat drawnTurn;    // of the target, in the picture that there is,
-    double drawnAt = -1;       // and the game time when it was made
-    engine::Ref<engine::Camera> projectorCamera;
-    engine::Ref<engine::Projector> projector;
-    engine::Ref<engine::RenderTexture> shadowTexture;
-    engine::Ref<engine::Material> projectorMaterial;
+    engine::Ref<engine::Transform> targetTransform_, lightTransform_;
+    engine::Vec3 lightOffset_;  // from the target
+    engine::Quat drawnTurn_;    // of the target, in the picture that there is,
+    double drawnAt_ = -1;       // and the game time when it was made
+    engine::Ref<engine::Camera> projectorCamera_;
+    engine::Ref<engine::Projector> projector_;
+    engine::Ref<engine::RenderTexture> shadowTexture_;
+    engine::Ref<engine::Material> projectorMaterial_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,21 +4,21 @@
 
 using namespace engine;
 
-namespace VYRFramework::MaterialPropertyBlockPool {
+namespace game::MaterialPropertyBlockPool {
 
 static std::vector<std::unique_ptr<Values>> idle;
 
-Scope::Scope(Renderer* target, int slot) : m_target(target), m_index(slot) {
+Scope::Scope(Renderer* target, int slot) : target_(target), index_(slot) {
     if (idle.empty()) idle.push_back(std::make_unique<Values>());
-    m_block = std::move(idle.back());
+    block_ = std::move(idle.back());
     idle.pop_back();
-    if (m_target) m_block->Take(m_target->Overrides(slot));
+    if (target_) block_->Take(target_->Overrides(slot));
 }
 
 Scope::~Scope() {
-    if (m_target) m_target->SetOverrides(*m_block, m_index);
-    m_block->Clear();
-    idle.push_back(std::move(m_block));
+    if (target_) target_->SetOverrides(*block_, index_);
+    block_->Clear();
+    idle.push_back(std::move(block_));
 }
 
 bool SetTextureOrDefault(Values& block, Property property, const Texture* texture, const Texture* ifNull) {
@@ -26,4 +26,4 @@ bool SetTextureOrDefault(Values& block, Property property, const Texture* textur
     return texture;
 }
 
-}  // namespace VYRFramework::MaterialPropertyBlockPool
+}  // namespace game::MaterialPropertyBlockPool

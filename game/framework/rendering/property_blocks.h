@@ -4,11 +4,10 @@
 
 #include "engine/render/renderer.h"
 #include "engine/render/values.h"
-#include "game/framework/names.h"
 
 // Changes what one renderer overrides of its materials, without a new material and, once warm, without the heap:
 //     MaterialPropertyBlockPool::Get(renderer)->Set(kTint, colour);
-namespace VYRFramework::MaterialPropertyBlockPool {
+namespace game::MaterialPropertyBlockPool {
 
 // The overrides as they are. They go back to the renderer when this ends, if it still exists then.
 class Scope {
@@ -17,13 +16,13 @@ public:
     Scope(const Scope&) = delete;
     ~Scope();
 
-    engine::Values& operator*() const { return *m_block; }
-    engine::Values* operator->() const { return m_block.get(); }
+    engine::Values& operator*() const { return *block_; }
+    engine::Values* operator->() const { return block_.get(); }
 
 private:
-    engine::Ref<engine::Renderer> m_target;
-    int m_index;
-    std::unique_ptr<engine::Values> m_block;
+    engine::Ref<engine::Renderer> target_;
+    int index_;
+    std::unique_ptr<engine::Values> block_;
 };
 
 inline Scope Get(engine::Renderer* target, int slot = engine::Renderer::kAll) { return {target, slot}; }
@@ -32,4 +31,4 @@ inline Scope Get(engine::Renderer* target, int slot = engine::Renderer::kAll) { 
 bool SetTextureOrDefault(engine::Values& block, engine::Property, const engine::Texture* texture,
                          const engine::Texture* ifNull);
 
-}  // namespace VYRFramework::MaterialPropertyBlockPool
+}  // namespace game::MaterialPropertyBlockPool

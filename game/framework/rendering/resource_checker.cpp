@@ -19,7 +19,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace ResourceChecker {
 namespace {
 
@@ -89,14 +89,14 @@ Resources CheckResources() {
     for (Renderer* renderer : Find::All<Renderer>(Inactive::Include))
         for (Material* material : renderer->SharedMaterials())
             if (material)
-                EntryOf(found.materials, &MaterialDetails::material, {material}).FoundInRenderers.push_back(renderer);
+                EntryOf(found.materials, &MaterialDetails::material, {material}).foundInRenderers.push_back(renderer);
     for (const MaterialDetails& user : found.materials)
         for (Texture* texture : CollectMaterialDependencies(*user.material))
             EntryOf(found.textures, &TextureDetails::texture, {texture, CalculateTextureSizeBytes(*texture) / 1024})
-                .FoundInMaterials.push_back(user.material);
+                .foundInMaterials.push_back(user.material);
     for (MeshFilter* filter : Find::All<MeshFilter>())
         if (Mesh* mesh = filter->SharedMesh())
-            EntryOf(found.meshes, &MeshDetails::mesh, {mesh}).FoundInMeshFilters.push_back(filter);
+            EntryOf(found.meshes, &MeshDetails::mesh, {mesh}).foundInMeshFilters.push_back(filter);
     for (const SkinnedMeshRenderer* skinned : Find::All<SkinnedMeshRenderer>())
         if (Mesh* mesh = skinned->SharedMesh()) EntryOf(found.meshes, &MeshDetails::mesh, {mesh});
 
@@ -153,4 +153,4 @@ void DebugShaderIssues::LogDiagnostics() const {
 
 void DebugShaderIssues::Describe(Type<DebugShaderIssues>& t) { t.Name("VYRFramework.DebugShaderIssues").Base<Behaviour>(); }
 
-}  // namespace VYRFramework
+}  // namespace game

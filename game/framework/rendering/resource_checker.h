@@ -9,25 +9,24 @@
 #include "engine/render/texture.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/mesh.h"
-#include "game/framework/names.h"
 
 // For developers: what the loaded scenes draw with, and how much memory that takes. Pointers are good for the frame.
-namespace VYRFramework {
+namespace game {
 
 struct TextureDetails {
     engine::Texture* texture;
     int64_t memSizeKB;
-    std::vector<engine::Material*> FoundInMaterials{};
+    std::vector<engine::Material*> foundInMaterials{};
 };
 
 struct MaterialDetails {
     engine::Material* material;
-    std::vector<engine::Renderer*> FoundInRenderers{};  // once for each slot
+    std::vector<engine::Renderer*> foundInRenderers{};  // once for each slot
 };
 
 struct MeshDetails {
     engine::Mesh* mesh;
-    std::vector<engine::MeshFilter*> FoundInMeshFilters{};
+    std::vector<engine::MeshFilter*> foundInMeshFilters{};
 };
 
 namespace ResourceChecker {
@@ -67,4 +66,4 @@ public:
     static void Describe(engine::Type<DebugShaderIssues>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -10,19 +10,19 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void RenderEvents::Describe(Type<RenderEvents>& t) {
     t.Name("VYRFramework.RenderEvents").Base<Behaviour>();
-    t.Field("m_onPreRender", &RenderEvents::m_onPreRender);
-    t.Field("m_onPostRender", &RenderEvents::m_onPostRender);
+    t.Field("m_onPreRender", &RenderEvents::onPreRender);
+    t.Field("m_onPostRender", &RenderEvents::onPostRender);
 }
 
 // ---- LookAt
 
 LookAt& LookAt::Create(SceneObject& looker, Transform* target, Lock axisLock) {
     auto& made = looker.Add<LookAt>();
-    made.AxisLock = axisLock;
+    made.axisLock = axisLock;
     made.target = target;
     return made;
 }
@@ -31,12 +31,12 @@ void LookAt::LookAtTarget() {
     if (!target) return;
     const Transform& root = GetTransform().Root();
     const Vec3 ups[] = {Vec3::Up(), root.Right(), root.Up(), root.Forward()};
-    GetTransform().LookAt(target->Position(), ups[int(AxisLock)]);
+    GetTransform().LookAt(target->Position(), ups[int(axisLock)]);
 }
 
 void LookAt::Describe(Type<LookAt>& t) {
     t.Name("VYRFramework.LookAt").Base<Behaviour>();
-    t.Field("AxisLock", &LookAt::AxisLock);
+    t.Field("AxisLock", &LookAt::axisLock);
     t.Field("target", &LookAt::target);
 }
 
@@ -71,4 +71,4 @@ void CombinedMeshContext::Destroy() {
     for (const auto& renderer : std::exchange(combinedRenderers, {})) engine::Destroy(renderer.Get());
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,18 +6,17 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/wired_event.h"
-#include "game/framework/names.h"
 
 // Small things for cameras, lights and meshes in a scene.
-namespace VYRFramework {
+namespace game {
 
 // Lets a template wire something to just before and after the picture of the camera beside it.
 class RenderEvents final : public engine::Behaviour {
 public:
-    engine::WiredEvent<engine::Camera*> m_onPreRender, m_onPostRender;
+    engine::WiredEvent<engine::Camera*> onPreRender, onPostRender;
 
-    void OnPreRender() override { m_onPreRender.Raise(Get<engine::Camera>()); }
-    void OnPostRender() override { m_onPostRender.Raise(Get<engine::Camera>()); }
+    void OnPreRender() override { onPreRender.Raise(Get<engine::Camera>()); }
+    void OnPostRender() override { onPostRender.Raise(Get<engine::Camera>()); }
     static void Describe(engine::Type<RenderEvents>&);
 };
 
@@ -28,7 +27,7 @@ public:
 
     static LookAt& Create(engine::SceneObject& looker, engine::Transform* target, Lock axisLock);
 
-    Lock AxisLock = Lock::None;
+    Lock axisLock = Lock::None;
     engine::Ref<engine::Transform> target;
 
     void LookAtTarget();  // now
@@ -57,4 +56,4 @@ struct CombinedMeshContext {
     void Destroy();
 };
 
-}  // namespace VYRFramework
+}  // namespace game

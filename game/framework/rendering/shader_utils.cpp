@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::ShaderUtils {
+namespace game::ShaderUtils {
 
 Shader& FindShader(std::string_view name) {
     if (auto* shader = Assets::Load<Shader>(name)) return *shader;
@@ -28,4 +28,4 @@ void SetGlobalKeywordFromEnum(const TypeRecord& enumType, int64_t value, std::st
     }
 }
 
-}  // namespace VYRFramework::ShaderUtils
+}  // namespace game::ShaderUtils

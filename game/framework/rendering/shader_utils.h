@@ -4,13 +4,12 @@
 #include <string_view>
 
 #include "engine/render/shader.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class TypeRecord;
 }
 
-namespace VYRFramework::ShaderUtils {
+namespace game::ShaderUtils {
 
 engine::Shader& FindShader(std::string_view name);  // for one that must be there: throws an Error that names it
 
@@ -18,4 +17,4 @@ engine::Shader& FindShader(std::string_view name);  // for one that must be ther
 // bit of the value, for all shaders. The others go off.
 void SetGlobalKeywordFromEnum(const engine::TypeRecord& enumType, int64_t value, std::string_view prefix);
 
-}  // namespace VYRFramework::ShaderUtils
+}  // namespace game::ShaderUtils

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::Rendering {
+namespace game {
 namespace {
 
 const Property kWind{"_WindDirection"}, kColour{"_InstanceColor"}, kHeight{"_Instance_LightmapHeight"},
@@ -65,4 +65,4 @@ void LODGroupLightmapCopy::Describe(Type<LODGroupLightmapCopy>& t) {
 
 void MaterialSource::Describe(Type<MaterialSource>& t) { t.Name("VYRFramework.Rendering.MaterialSource").Base<Behaviour>(); }
 
-}  // namespace VYRFramework::Rendering
+}  // namespace game

@@ -4,10 +4,9 @@
 #include "engine/core/maths.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
-#include "game/framework/names.h"
 
 // Components with which a template gives shaders a value, once, when it comes to life.
-namespace VYRFramework::Rendering {
+namespace game {
 
 // "_WindDirection" for all shaders: along its object's forward.
 class CustomWindZone final : public engine::Behaviour {
@@ -62,4 +61,4 @@ public:
     static void Describe(engine::Type<MaterialSource>&);
 };
 
-}  // namespace VYRFramework::Rendering
+}  // namespace game

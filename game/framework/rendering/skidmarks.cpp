@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr int PAGE_SIZE = 512;
@@ -68,24 +68,24 @@ Colour Skidmarks::MarkHue(Colour tint) {
 
 // ---- Life
 
-Skidmarks::Skidmarks(int maxMarks, std::string rootName) : maxMarks(std::max(maxMarks, 0)), skidmarks(this->maxMarks) {
-    root = &SceneObject::Create(std::move(rootName));
-    root->KeepAcrossLoads();
+Skidmarks::Skidmarks(int maxMarks, std::string rootName) : maxMarks_(std::max(maxMarks, 0)), skidmarks_(this->maxMarks_) {
+    root_ = &SceneObject::Create(std::move(rootName));
+    root_->KeepAcrossLoads();
     auto* const shader = Assets::Load<Shader>("VYR Games/Effects/Skidmarks");
     if (!shader) throw Error("There is no shader VYR Games/Effects/Skidmarks");
-    material = &Material::Create(*shader);
+    material_ = &Material::Create(*shader);
     if (auto* print = Assets::Load<Texture>("TreadBurn_packed")) SetTexture(*print, {1, -0.4f, 0, 0});
-    for (int first = 0; first < this->maxMarks; first += PAGE_SIZE) AddPage(std::min(PAGE_SIZE, this->maxMarks - first));
+    for (int first = 0; first < this->maxMarks_; first += PAGE_SIZE) AddPage(std::min(PAGE_SIZE, this->maxMarks_ - first));
 }
 
 Skidmarks::~Skidmarks() {
-    for (const Page& page : pages) Destroy(page.mesh.Get());
-    Destroy(root.Get());
-    Destroy(material.Get());
+    for (const Page& page : pages_) Destroy(page.mesh.Get());
+    Destroy(root_.Get());
+    Destroy(material_.Get());
 }
 
 void Skidmarks::AddPage(int count) {
-    Page& page = pages.emplace_back();
+    Page& page = pages_.emplace_back();
     MeshData& marks = page.marks;
     const std::size_t corners = std::size_t(count) * 4;
     marks.points.resize(corners);
@@ -97,22 +97,22 @@ void Skidmarks::AddPage(int count) {
     marks.indices.resize(std::size_t(count) * 6);
     page.mesh = &Mesh::Create("Skidmarks", marks);
 
-    SceneObject& object = SceneObject::Create("Page" + std::to_string(pages.size() - 1), &root->GetTransform());
+    SceneObject& object = SceneObject::Create("Page" + std::to_string(pages_.size() - 1), &root_->GetTransform());
     object.Add<MeshFilter>().SetSharedMesh(page.mesh.Get());
     auto& drawn = object.Add<MeshRenderer>();
-    drawn.SetSharedMaterial(material.Get());
+    drawn.SetSharedMaterial(material_.Get());
     drawn.SetCastShadows(Shadows::Off);
 }
 
 void Skidmarks::SetTexture(Texture& texture, Vec4 scaleOffset) {
-    material->Set(kMap, &texture);
-    material->Set(kMapPlace, scaleOffset);
+    material_->Set(kMap, &texture);
+    material_->Set(kMapPlace, scaleOffset);
 }
 
 void Skidmarks::Clear() {
-    numMarks = frontTrackCount = frontTrackHead = 0;
-    changed = false;
-    for (Page& page : pages) {
+    numMarks_ = frontTrackCount_ = frontTrackHead_ = 0;
+    changed_ = false;
+    for (Page& page : pages_) {
         std::ranges::fill(page.marks.colours, Colour32());
         std::ranges::fill(page.marks.indices, 0);
         page.hasBox = page.dirtyColours = page.dirtyGeometry = false;
@@ -158,40 +158,40 @@ void Skidmarks::LayWheelMark(const WheelContact& contact, int& lastIndex, int& p
 }
 
 void Skidmarks::RecordFrontTrack(Vec3 point) {
-    const int size = int(frontTrack.size()), newest = (frontTrackHead + size - 1) % size;
-    if (frontTrackCount > 0 && Distance(frontTrack[newest], point) < FrontTrackSpacing) return;
-    frontTrack[frontTrackHead] = point;
-    frontTrackHead = (frontTrackHead + 1) % size;
-    frontTrackCount = std::min(frontTrackCount + 1, size);
+    const int size = int(frontTrack_.size()), newest = (frontTrackHead_ + size - 1) % size;
+    if (frontTrackCount_ > 0 && Distance(frontTrack_[newest], point) < FrontTrackSpacing) return;
+    frontTrack_[frontTrackHead_] = point;
+    frontTrackHead_ = (frontTrackHead_ + 1) % size;
+    frontTrackCount_ = std::min(frontTrackCount_ + 1, size);
 }
 
 float Skidmarks::FrontTrackOverlap(Vec3 point, float radius) const {
     float nearest = radius;
-    for (int i = 0; i < frontTrackCount; i++) nearest = std::min(nearest, Distance(frontTrack[i], point));
+    for (int i = 0; i < frontTrackCount_; i++) nearest = std::min(nearest, Distance(frontTrack_[i], point));
     return nearest < radius ? 1 - nearest / radius : 0;
 }
 
 // ---- Sections
 
 bool Skidmarks::AddSkidMark(const Mark& mark, int& lastIndex, int& previousLastIndex) {
-    if (maxMarks == 0) return false;
+    if (maxMarks_ == 0) return false;
     if (lastIndex != -1) {
-        const float gap = Distance(skidmarks[lastIndex].pos, mark.pos);
+        const float gap = Distance(skidmarks_[lastIndex].pos, mark.pos);
         if (gap < kNearest) return false;
         if (gap > kFurthest) lastIndex = previousLastIndex = -1;
     }
-    Page& page = pages[numMarks / PAGE_SIZE];
-    const bool begun = page.hasBox && numMarks % PAGE_SIZE != 0;
+    Page& page = pages_[numMarks_ / PAGE_SIZE];
+    const bool begun = page.hasBox && numMarks_ % PAGE_SIZE != 0;
     if (!begun) {
         const Bounds around{mark.pos, Vec3::One() * 0.5f};
         page.formerBox = page.hasBox ? page.box : around;
         page.box = around;
     }
     page.box.Include(mark.pos);
-    page.hasBox = page.dirtyGeometry = changed = true;
+    page.hasBox = page.dirtyGeometry = changed_ = true;
 
-    const MarkSection last = lastIndex == -1 ? MarkSection() : skidmarks[lastIndex];
-    MarkSection& now = skidmarks[numMarks];
+    const MarkSection last = lastIndex == -1 ? MarkSection() : skidmarks_[lastIndex];
+    MarkSection& now = skidmarks_[numMarks_];
     now = {mark.pos + mark.normal * kLift, mark.normal, {}, {}};
     Edge edge;
     float alpha = 0;
@@ -212,18 +212,18 @@ bool Skidmarks::AddSkidMark(const Mark& mark, int& lastIndex, int& previousLastI
         const Corners former = CornersOf(lastIndex);
         formerKind = former.marks.uv2[former.first + 2];
     }
-    const Corners corners = CornersOf(numMarks);
+    const Corners corners = CornersOf(numMarks_);
     for (int i = 0; i < 4; i++) corners.marks.uv2[corners.first + i] = i < 2 ? formerKind : kind;
 
     if (lastIndex != -1 && Dot(now.normal, last.normal) > 0.5f) {
         Draw(mark, edge, last, alpha);
         FadeOldest();
     } else {
-        std::fill_n(corners.marks.indices.begin() + numMarks % PAGE_SIZE * 6, 6, 0);
+        std::fill_n(corners.marks.indices.begin() + numMarks_ % PAGE_SIZE * 6, 6, 0);
     }
-    numMarks = (numMarks + 1) % maxMarks;
+    numMarks_ = (numMarks_ + 1) % maxMarks_;
     previousLastIndex = lastIndex;
-    lastIndex = numMarks - 1;  // -1 where the ring closes: the next one begins a new strip
+    lastIndex = numMarks_ - 1;  // -1 where the ring closes: the next one begins a new strip
     return true;
 }
 
@@ -263,7 +263,7 @@ Skidmarks::Edge Skidmarks::FindEdge(const Mark& mark, const MarkSection& now, co
 // A strip begins faintly and grows with each section; its newest end is always faded out. Gives the opacity where the new
 // mark begins, and ends the former one with it.
 float Skidmarks::FadeIn(const Mark& mark, const MarkSection& now, int lastIndex, int previousLastIndex) {
-    const MarkSection& last = skidmarks[lastIndex];
+    const MarkSection& last = skidmarks_[lastIndex];
     if (mark.fadeIn || previousLastIndex == -1 || Dot(now.normal, last.normal) <= 0.5f) return 0;
     const Corners former = CornersOf(lastIndex);
     const Vec3 off = former.marks.points[former.first + 2] - last.posl;
@@ -272,13 +272,13 @@ float Skidmarks::FadeIn(const Mark& mark, const MarkSection& now, int lastIndex,
     const float full = Clamp01(mark.intensity);
     const float alpha = std::min(full, full * 0.28f + float(former.marks.colours[former.first].a) / 255);
     for (int i = 2; i < 4; i++) former.marks.colours[former.first + i].a = uint8_t(std::lround(alpha * 255));
-    pages[lastIndex / PAGE_SIZE].dirtyColours = true;
+    pages_[lastIndex / PAGE_SIZE].dirtyColours = true;
     return alpha;
 }
 
 void Skidmarks::Draw(const Mark& mark, const Edge& edge, const MarkSection& last, float alpha) {
-    const MarkSection& now = skidmarks[numMarks];
-    const auto [marks, first] = CornersOf(numMarks);
+    const MarkSection& now = skidmarks_[numMarks_];
+    const auto [marks, first] = CornersOf(numMarks_);
     const Vec3 points[] = {last.posl, last.posr, now.posl, now.posr};
     const Vec3 along = Dot(edge.side, edge.side) > 1e-8f ? -edge.side : Vec3::Right();
     const Colour hue = MarkHue(mark.tint);
@@ -291,13 +291,13 @@ void Skidmarks::Draw(const Mark& mark, const Edge& edge, const MarkSection& last
         marks.colours[corner] = Colour32(hue.WithAlpha(i < 2 ? alpha : 0));
     }
     const uint32_t a = uint32_t(first);
-    std::ranges::copy(std::array{a, a + 2, a + 1, a + 2, a + 3, a + 1}, marks.indices.begin() + numMarks % PAGE_SIZE * 6);
+    std::ranges::copy(std::array{a, a + 2, a + 1, a + 2, a + 3, a + 1}, marks.indices.begin() + numMarks_ % PAGE_SIZE * 6);
 }
 
 // Marks vanish bit by bit before they are overwritten.
 void Skidmarks::FadeOldest() {
-    for (int ahead = 1; ahead <= 32; ahead++) Fade((numMarks + ahead) % maxMarks, ahead <= 8 ? 0.5f : 0.9f);
-    for (const int ahead : {1, 32}) pages[(numMarks + ahead) % maxMarks / PAGE_SIZE].dirtyColours = true;
+    for (int ahead = 1; ahead <= 32; ahead++) Fade((numMarks_ + ahead) % maxMarks_, ahead <= 8 ? 0.5f : 0.9f);
+    for (const int ahead : {1, 32}) pages_[(numMarks_ + ahead) % maxMarks_ / PAGE_SIZE].dirtyColours = true;
 }
 
 void Skidmarks::Fade(int mark, float by) {
@@ -305,15 +305,15 @@ void Skidmarks::Fade(int mark, float by) {
     for (int i = 0; i < 4; i++) marks.colours[first + i].a = uint8_t(float(marks.colours[first + i].a) * by);
 }
 
-Skidmarks::Corners Skidmarks::CornersOf(int mark) { return {pages[mark / PAGE_SIZE].marks, mark % PAGE_SIZE * 4}; }
+Skidmarks::Corners Skidmarks::CornersOf(int mark) { return {pages_[mark / PAGE_SIZE].marks, mark % PAGE_SIZE * 4}; }
 
 // ---- Showing them
 
 void Skidmarks::Update() {
-    if (!changed || Time::Now() - lastUpdateTime <= kUpdateInterval) return;
-    changed = false;
-    lastUpdateTime = Time::Now();
-    for (Page& page : pages)
+    if (!changed_ || Time::Now() - lastUpdateTime_ <= kUpdateInterval) return;
+    changed_ = false;
+    lastUpdateTime_ = Time::Now();
+    for (Page& page : pages_)
         if (page.mesh && (page.dirtyGeometry || page.dirtyColours)) Upload(page);
 }
 
@@ -330,4 +330,4 @@ void Skidmarks::Upload(Page& page) {
     page.dirtyGeometry = page.dirtyColours = false;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

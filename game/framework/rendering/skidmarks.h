@@ -8,7 +8,6 @@
 #include "engine/core/object.h"
 #include "engine/core/shapes.h"
 #include "engine/scene/mesh.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class Material;
@@ -17,9 +16,6 @@ class Texture;
 }  // namespace engine
 namespace game {
 enum class SurfaceType;
-}
-
-namespace VYRFramework {
 
 // Marks on the ground: strips of sections, one behind the other, each joined to the last by a quad. A new section takes
 // the place of the oldest one. Whoever lays a strip keeps two numbers for it; -1 begins a new one.
@@ -33,7 +29,7 @@ public:
         Vec3 point{}, normal{}, axle{};
         float width = 0, diameter = 0;     // of the tyre, metres
         float lateralSlide = 0, slip = 0;  // m/s sideways; how far the tread outruns the ground
-        game::SurfaceType surface{};
+        SurfaceType surface{};
         bool hardGround = false;
         float carriedLoad = 0, lift = 0;  // soil on the tread: how much; how much lighter than the ground, -1 to 1
         Colour tint = Colour::White();    // of the mark
@@ -102,16 +98,16 @@ private:
     Corners CornersOf(int mark);
     void Fade(int mark, float by);
 
-    double lastUpdateTime = 0;
-    int maxMarks, numMarks = 0;  // the next one to be written
-    bool changed = false;
-    std::vector<MarkSection> skidmarks;
-    std::vector<Page> pages;
-    engine::Ref<engine::SceneObject> root;
-    engine::Ref<engine::Material> material;
+    double lastUpdateTime_ = 0;
+    int maxMarks_, numMarks_ = 0;  // the next one to be written
+    bool changed_ = false;
+    std::vector<MarkSection> skidmarks_;
+    std::vector<Page> pages_;
+    engine::Ref<engine::SceneObject> root_;
+    engine::Ref<engine::Material> material_;
 
-    std::array<Vec3, 48> frontTrack;  // where the front wheels went last
-    int frontTrackCount = 0, frontTrackHead = 0;
+    std::array<Vec3, 48> frontTrack_;  // where the front wheels went last
+    int frontTrackCount_ = 0, frontTrackHead_ = 0;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

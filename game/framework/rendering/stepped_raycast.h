@@ -5,9 +5,8 @@
 #include <optional>
 
 #include "engine/physics/query.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework::VYRPhysics {
+namespace game::VYRPhysics {
 
 // A ray that begins further and further back until it meets something: it finds the ground also for what has sunk into it.
 // Zones don't count.
@@ -20,4 +19,4 @@ inline std::optional<engine::Hit> RaycastStepped(engine::Vec3 origin, engine::Ve
     return std::nullopt;
 }
 
-}  // namespace VYRFramework::VYRPhysics
+}  // namespace game::VYRPhysics

@@ -4,16 +4,16 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void MissingProp::Keep(const PropertyMaps& maps) {
     for (const auto& [guid, values] : maps)
-        for (const auto& [key, value] : values) m_propertyMaps[guid][key] = value;
+        for (const auto& [key, value] : values) propertyMaps[guid][key] = value;
 }
 
 void MissingProp::Describe(Type<MissingProp>& t) {
     t.Name("VYRGames.RuntimeEditor.MissingProp").Base<Behaviour>();
-    t.Field("m_propertyMaps", &MissingProp::m_propertyMaps);
+    t.Field("m_propertyMaps", &MissingProp::propertyMaps);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 namespace {
 
 using Members = std::map<std::string, const Member*>;
@@ -59,7 +59,7 @@ const Value* Lookup(const PropertyMaps& maps, const std::string& guid, const std
 const Value* StoredValue(const PropertyMaps& maps, const std::string& guid, const std::string& key, const Member& member) {
     if (const Value* value = Lookup(maps, guid, key)) return value;
     const auto* former = member.Mark<FormerlySaveableAs>();
-    return former ? Lookup(maps, std::string(former->DataGuid), former->Key.empty() ? key : std::string(former->Key))
+    return former ? Lookup(maps, std::string(former->dataGuid), former->key.empty() ? key : std::string(former->key))
                   : nullptr;
 }
 
@@ -151,7 +151,7 @@ PropertyMaps SaveDataToPropertyMaps(Saveables components) {
 PropertyMaps SaveDataToPropertyMaps(const SceneObject& object) {
     PropertyMaps maps = SaveDataToPropertyMaps(object.GetAll<ISaveableComponentData>());
     if (const auto* missing = object.Get<MissingProp>())
-        maps.insert(missing->m_propertyMaps.begin(), missing->m_propertyMaps.end());
+        maps.insert(missing->propertyMaps.begin(), missing->propertyMaps.end());
     return maps;
 }
 
@@ -207,4 +207,4 @@ LoadingScope::~LoadingScope() { _loadingCounter--; }
 bool IsLoading() { return _loadingCounter > 0; }
 
 }  // namespace SerializationHelper
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -8,9 +8,8 @@
 
 #include "engine/scene/scene_object.h"
 #include "engine/types/value.h"
-#include "game/editor/names.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // A component whose state outlives it: in saved levels, in the history of edits, and on the player's trucks.
 class ISaveableComponentData {
@@ -28,8 +27,8 @@ struct Saveable {
 
 // Where older files kept such a member.
 struct FormerlySaveableAs {
-    std::string_view DataGuid;
-    std::string_view Key = {};  // empty: the present one
+    std::string_view dataGuid;
+    std::string_view key = {};  // empty: the present one
 };
 
 using PropertyMap = std::map<std::string, engine::Value>;  // by the member's key
@@ -82,4 +81,4 @@ struct LoadingScope {
 bool IsLoading();
 
 }  // namespace SerializationHelper
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

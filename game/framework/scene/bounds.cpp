@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 class Sum {
@@ -35,11 +35,11 @@ bool DrawsMesh(const Renderer& renderer) {
 Bounds CalculateBoundsInLocalSpace(const SceneObject& root, bool checkForCustomBounds, Inactive inactive) {
     List<LocalBounds*> custom;
     if (checkForCustomBounds) custom = root.GetAll<LocalBounds>(Where::Below, inactive);
-    if (!custom.empty() && &custom[0]->GetObject() == &root) return custom[0]->m_localBounds;
+    if (!custom.empty() && &custom[0]->GetObject() == &root) return custom[0]->localBounds;
 
     const Mat4 toRoot = root.GetTransform().WorldToLocal();
     Sum sum;
-    for (const LocalBounds* own : custom) sum.Add(own->m_localBounds.Through(toRoot * own->GetTransform().LocalToWorld()));
+    for (const LocalBounds* own : custom) sum.Add(own->localBounds.Through(toRoot * own->GetTransform().LocalToWorld()));
     for (const Renderer* renderer : root.GetAll<Renderer>(Where::Below, inactive)) {
         const Transform& place = renderer->GetTransform();
         const auto standsFor = [&](const LocalBounds* own) { return place.IsUnder(own->GetTransform()); };
@@ -71,7 +71,7 @@ Bounds GetRendererBounds(const SceneObject& object, Where where) {
 
 void LocalBounds::Describe(Type<LocalBounds>& t) {
     t.Name("VYRFramework.LocalBounds").Base<Behaviour>();
-    t.Field("m_localBounds", &LocalBounds::m_localBounds);
+    t.Field("m_localBounds", &LocalBounds::localBounds);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

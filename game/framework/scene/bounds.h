@@ -4,18 +4,17 @@
 
 #include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class SceneObject;
 }
 
-namespace VYRFramework {
+namespace game {
 
 // Stands for the size of an object and all below it, whatever they draw.
 class LocalBounds final : public engine::Behaviour {
 public:
-    engine::Bounds m_localBounds;
+    engine::Bounds localBounds;
 
     static void Describe(engine::Type<LocalBounds>&);
 };
@@ -40,4 +39,4 @@ struct UnalignedBounds {
 // The box along the axes of the world around all that an object draws, or around that of all below it too.
 engine::Bounds GetRendererBounds(const engine::SceneObject&, engine::Where = engine::Where::Below);
 
-}  // namespace VYRFramework
+}  // namespace game

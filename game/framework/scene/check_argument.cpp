@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 bool CheckArgument(const ObjectRef& object, std::string_view name, const Component* context) {
     if (object.Alive()) return true;
@@ -24,4 +24,4 @@ bool CheckArgument(const ObjectRef& object, std::string_view name, const Compone
     return false;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -14,7 +14,7 @@
 using namespace engine;
 namespace canvas = engine::ui::canvas;
 
-namespace VYRFramework {
+namespace game {
 
 void AffixToAndFill(canvas::RectTransform& rectangle, Transform& parent) {
     Transform& transform = rectangle.GetTransform();
@@ -66,4 +66,4 @@ void ResetContentHeight(canvas::Scrolling& view, float height) {
     canvas::Canvas::UpdateAll();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

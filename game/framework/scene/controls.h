@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/core/maths.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class Transform;
@@ -14,7 +13,7 @@ class Selectable;
 }  // namespace engine::ui::canvas
 
 // What screens do again and again with controls on a canvas.
-namespace VYRFramework {
+namespace game {
 
 void AffixToAndFill(engine::ui::canvas::RectTransform&, engine::Transform& parent);
 
@@ -28,4 +27,4 @@ engine::Vec2 GetSnapToPositionToBringChildIntoView(const engine::ui::canvas::Scr
                                                    const engine::ui::canvas::RectTransform& child);
 void ResetContentHeight(engine::ui::canvas::Scrolling&, float height);
 
-}  // namespace VYRFramework
+}  // namespace game

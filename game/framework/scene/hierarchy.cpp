@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 std::string GetHierarchyPath(const Transform& transform, const Transform* relativeTo, std::string_view separator) {
     const Transform* const parent = &transform == relativeTo ? nullptr : transform.Parent();
@@ -30,4 +30,4 @@ bool TransformState::operator==(const TransformState& other) const {
     return Near(rotation, other.rotation) && Near(position, other.position) && Near(scale, other.scale);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,14 +4,13 @@
 #include <string_view>
 
 #include "engine/core/maths.h"
-#include "game/framework/names.h"
 
 namespace engine {
 class SceneObject;
 class Transform;
 }  // namespace engine
 
-namespace VYRFramework {
+namespace game {
 
 // "/Truck/Body/Door", from the root down, or from `relativeTo` if that lies above.
 std::string GetHierarchyPath(const engine::Transform&, const engine::Transform* relativeTo = nullptr,
@@ -30,4 +29,4 @@ struct TransformState {
     bool operator==(const TransformState&) const;  // within what nobody sees
 };
 
-}  // namespace VYRFramework
+}  // namespace game

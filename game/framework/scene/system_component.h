@@ -1,6 +1,6 @@
 #pragma once
 
-namespace VYRFramework {
+namespace game {
 
 // Marks components that keep order behind the scenes. Tools that strip an object of its components leave them in place.
 class ISystemComponent {
@@ -8,4 +8,4 @@ public:
     virtual ~ISystemComponent() = default;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static Task<> DisableAt(Ref<Animator> animator, const double* due) {
     while (!Time::Reached(*due)) co_await NextFrame();
@@ -16,24 +16,24 @@ static Task<> DisableAfter(Ref<Animator> animator, double seconds) {
     if (animator) animator->SetEnabled(false);
 }
 
-AnimatorDisableForPerformance::AnimatorDisableForPerformance(Ref<Animator> animator) : m_animator(animator) {
+AnimatorDisableForPerformance::AnimatorDisableForPerformance(Ref<Animator> animator) : animator_(animator) {
     CheckArgument(animator, "animator", nullptr);
 }
 void AnimatorDisableForPerformance::DisableDelayed(float seconds) {
     if (seconds <= 0) return;
-    due = std::max(due, Time::Now() + double(seconds));
-    if (countdown.Done()) countdown = DisableAt(m_animator, &due);
+    due_ = std::max(due_, Time::Now() + double(seconds));
+    if (countdown_.Done()) countdown_ = DisableAt(animator_, &due_);
 }
 
-AnimatorInterceptor::AnimatorInterceptor(Ref<SceneObject> gameObject) : _gameObject(gameObject) {
+AnimatorInterceptor::AnimatorInterceptor(Ref<SceneObject> gameObject) : gameObject_(gameObject) {
     constexpr double kSeconds = 3;
     if (gameObject.IsNull()) throw NullArgument("gameObject");
     if (!gameObject) throw ArgumentError("The object has been destroyed.", "gameObject");
-    if (HasAnimator() && Animator()->Enabled()) animationCompletionTask = DisableAfter(Animator(), kSeconds);
+    if (HasAnimator() && Animator()->Enabled()) animationCompletionTask_ = DisableAfter(Animator(), kSeconds);
 }
-Animator* AnimatorInterceptor::Animator() const { return _gameObject ? _gameObject->Get<engine::Animator>() : nullptr; }
+Animator* AnimatorInterceptor::Animator() const { return gameObject_ ? gameObject_->Get<engine::Animator>() : nullptr; }
 void AnimatorInterceptor::SetUnscaled(bool unscaled) {
     if (HasAnimator()) Animator()->unscaled = unscaled;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

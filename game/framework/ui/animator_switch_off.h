@@ -2,10 +2,9 @@
 
 #include "engine/core/task.h"
 #include "engine/scene/animation.h"
-#include "game/framework/names.h"
 
 // A screen that stands still shall not pay for its animator.
-namespace VYRFramework {
+namespace game {
 
 class AnimatorDisableForPerformance {
 public:
@@ -15,9 +14,9 @@ public:
     void DisableDelayed(float seconds);  // of game time. A switch-off that is on its way is only ever put off
 
 private:
-    engine::Ref<engine::Animator> m_animator;
-    double due = 0;
-    engine::Task<> countdown;
+    engine::Ref<engine::Animator> animator_;
+    double due_ = 0;
+    engine::Task<> countdown_;
 };
 
 // Switches the animator of an object off three seconds from now, if it has one.
@@ -31,8 +30,8 @@ public:
 private:
     engine::Animator* Animator() const;
 
-    engine::Ref<engine::SceneObject> _gameObject;
-    engine::Task<> animationCompletionTask;
+    engine::Ref<engine::SceneObject> gameObject_;
+    engine::Task<> animationCompletionTask_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "game/framework/names.h"
-
 namespace engine {
 class Sprite;
 }
@@ -25,6 +23,6 @@ class Slider;
 class Toggle;
 }  // namespace engine::ui::canvas
 
-namespace VYRFramework {
+namespace game {
 namespace canvas = engine::ui::canvas;
 }

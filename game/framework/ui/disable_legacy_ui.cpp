@@ -13,7 +13,7 @@ static void AddToCanvas(engine::Behaviour& screen) {
 }
 static engine::Subscription screenCreated;
 static const engine::StartupHook hook{engine::Startup::BeforeFirstScene,
-                                      [] { screenCreated = UI::OnCreateUiHook.Add(&AddToCanvas); }};
+                                      [] { screenCreated = UI::onCreateUiHook.Add(&AddToCanvas); }};
 
 TokenBucket& DisableLegacyUI::Bucket() {
     static auto& bucket = *new TokenBucket;  // never destroyed: tokens may end later than statics

@@ -11,17 +11,17 @@ class DisableLegacyUI final : public engine::Behaviour {
 public:
     static TokenBucket::Token DisableUI() { return Bucket().ObtainToken(); }
     static bool WantsDisableLegacyUI() { return Bucket().AnyTokensActive(); }
-    static engine::Event<bool>& OnWantsDisableLegacyUIChanged() { return Bucket().OnStateChanged; }
+    static engine::Event<bool>& OnWantsDisableLegacyUIChanged() { return Bucket().onStateChanged; }
 
-    void OnEnable() override { m_token = DisableUI(); }
-    void OnDisable() override { m_token.Dispose(); }
+    void OnEnable() override { token_ = DisableUI(); }
+    void OnDisable() override { token_.Dispose(); }
 
     static void Describe(engine::Type<DisableLegacyUI>&);
 
 private:
     static TokenBucket& Bucket();
 
-    TokenBucket::Token m_token;
+    TokenBucket::Token token_;
 };
 
 }  // namespace game

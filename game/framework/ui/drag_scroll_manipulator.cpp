@@ -18,7 +18,7 @@ void DragScrollManipulator::AddTo(ScrollView& view) const {
     Element& window = view.Viewport();
     window.On<PointerDown>([grip, &view](PointerDown& e) { *grip = {e.pointer, e.at.y, view.Offset().y}; }, Phase::Down);
     window.On<PointerMove>(
-        [grip, &view, &window, threshold = Threshold](PointerMove& e) {
+        [grip, &view, &window, threshold = this->threshold](PointerMove& e) {
             if (e.pointer != grip->pointer || !(e.held & 1)) return;
             if (std::abs(e.at.y - grip->y) > threshold) window.Capture(e.pointer);
             if (window.Holds(e.pointer)) view.ScrollTo({view.Offset().x, grip->offset + grip->y - e.at.y});

@@ -16,7 +16,7 @@ using namespace engine;
 
 namespace game {
 
-std::string Grouped(int number) { return VYRFramework::FormatNumber(number, "#,###"); }
+std::string Grouped(int number) { return FormatNumber(number, "#,###"); }
 
 void SetMaterial(ui::sprite::Figure& figure, Material* material) {
     if (!material) return;

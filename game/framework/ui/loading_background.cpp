@@ -28,26 +28,26 @@ LoadingBackground& LoadingBackground::GetOrCreate() {
 }
 
 void LoadingBackground::Build() {
-    _canvas = &GetObject().Add<ui::canvas::Canvas>();
-    _canvas->scale = {.reference = {1920, 1080}, .match = 0.5f};
+    canvas_ = &GetObject().Add<ui::canvas::Canvas>();
+    canvas_->scale = {.reference = {1920, 1080}, .match = 0.5f};
     GetObject().Add<ui::canvas::GraphicRaycaster>();
 
-    _backdrop = &AddImage("Backdrop");
-    _backdropFitter = &_backdrop->GetObject().Add<AspectFitter>();
-    _backdropFitter->fit = AspectFitter::Fit::AroundParent;
+    backdrop_ = &AddImage("Backdrop");
+    backdropFitter_ = &backdrop_->GetObject().Add<AspectFitter>();
+    backdropFitter_->fit = AspectFitter::Fit::AroundParent;
     SetBackdrop(Assets::Load<Sprite>("MP/Loading/Sprite_Backdrop"));
 
-    _scrim = &AddImage("Scrim");
-    _scrim->Rectangle().Fill();
-    _scrim->colour = Colour::Black().WithAlpha(0.55f);
-    _scrim->raycasts = false;
-    _scrim->SetEnabled(false);
+    scrim_ = &AddImage("Scrim");
+    scrim_->Rectangle().Fill();
+    scrim_->colour = Colour::Black().WithAlpha(0.55f);
+    scrim_->raycasts = false;
+    scrim_->SetEnabled(false);
 
-    _foreground = &AddImage("Foreground");
-    _foreground->Rectangle().SetAnchors({0.12f, 0.3f}, {0.88f, 0.7f});
-    _foreground->Rectangle().SetOffsets({}, {});
-    _foreground->keepsAspect = true;
-    _foreground->raycasts = false;
+    foreground_ = &AddImage("Foreground");
+    foreground_->Rectangle().SetAnchors({0.12f, 0.3f}, {0.88f, 0.7f});
+    foreground_->Rectangle().SetOffsets({}, {});
+    foreground_->keepsAspect = true;
+    foreground_->raycasts = false;
 }
 ui::canvas::Image& LoadingBackground::AddImage(const char* name) {
     return SceneObject::Create(name, &GetTransform()).Add<Image>();
@@ -55,31 +55,31 @@ ui::canvas::Image& LoadingBackground::AddImage(const char* name) {
 
 void LoadingBackground::Show(Sprite* foreground, int spinnerSortingOrder) {
     LoadingBackground& cover = GetOrCreate();
-    const bool wasShown = std::exchange(cover._shown, true);
-    cover._canvas->order = spinnerSortingOrder - 1;
-    cover._foreground->sprite = foreground;
-    cover._foreground->SetEnabled(foreground != nullptr);
+    const bool wasShown = std::exchange(cover.shown_, true);
+    cover.canvas_->order = spinnerSortingOrder - 1;
+    cover.foreground_->sprite = foreground;
+    cover.foreground_->SetEnabled(foreground != nullptr);
     if (!wasShown) cover.RollBackdrop();
     cover.GetObject().SetActive(true);
 }
 void LoadingBackground::Hide() {
     if (!_instance) return;
     _instance->GetObject().SetActive(false);
-    _instance->_shown = false;
+    _instance->shown_ = false;
 }
-bool LoadingBackground::IsShowing() { return _instance && _instance->_shown; }
+bool LoadingBackground::IsShowing() { return _instance && _instance->shown_; }
 
 // Pictures of the game are darkened, so that they don't look like the game itself.
 void LoadingBackground::RollBackdrop() {
     const List<Sprite*> pictures = Assets::LoadAll<Sprite>("MP/Loading/Designer");
-    _scrim->SetEnabled(!pictures.empty());
+    scrim_->SetEnabled(!pictures.empty());
     SetBackdrop(pictures.empty() ? Assets::Load<Sprite>("MP/Loading/Sprite_Backdrop")
                                  : pictures[std::size_t(Random::Shared().Range(0, int(pictures.size())))]);
 }
 void LoadingBackground::SetBackdrop(Sprite* picture) {
-    _backdrop->sprite = picture;
-    _backdrop->colour = picture ? Colour::White() : Colour::Black();
-    if (picture && picture->Part().height > 0) _backdropFitter->ratio = picture->Part().width / picture->Part().height;
+    backdrop_->sprite = picture;
+    backdrop_->colour = picture ? Colour::White() : Colour::Black();
+    if (picture && picture->Part().height > 0) backdropFitter_->ratio = picture->Part().width / picture->Part().height;
 }
 
 void LoadingBackground::OnDestroy() {

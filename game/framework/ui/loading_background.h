@@ -32,10 +32,10 @@ private:
     void RollBackdrop();
     void SetBackdrop(engine::Sprite*);
 
-    engine::Ref<engine::ui::canvas::Canvas> _canvas;
-    engine::Ref<Image> _backdrop, _scrim, _foreground;
-    engine::Ref<engine::ui::canvas::AspectFitter> _backdropFitter;
-    bool _shown = false;
+    engine::Ref<engine::ui::canvas::Canvas> canvas_;
+    engine::Ref<Image> backdrop_, scrim_, foreground_;
+    engine::Ref<engine::ui::canvas::AspectFitter> backdropFitter_;
+    bool shown_ = false;
 };
 
 }  // namespace game

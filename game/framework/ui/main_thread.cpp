@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void OnMainThread(const Object& object, std::string_view operation, std::function<void()> call) {
     auto whileAlive = [known = ObjectRef(&object), call = std::move(call)] {
@@ -18,4 +18,4 @@ void OnMainThread(const Object& object, std::string_view operation, std::functio
     Main::Post(std::move(whileAlive));
 }
 
-}  // namespace VYRFramework
+}  // namespace game

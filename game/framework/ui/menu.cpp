@@ -15,7 +15,6 @@
 #include "engine/ui/sprite/placement.h"
 #include "engine/ui/tween.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/names.h"
 #include "game/framework/platform/firebase_analytics.h"
 
 using namespace engine;
@@ -107,19 +106,19 @@ void Menu::FadeOutButton(ui::sprite::Control& button, float delay, float duratio
 // ---- One of them
 
 void Menu::DescribePanel(SnagwirePanelInfo& info) const {
-    info.Name = typeid(*this) == typeid(Menu) ? Name() : std::string(RecordOf(*this).ShortName());
+    info.name = typeid(*this) == typeid(Menu) ? Name() : std::string(RecordOf(*this).ShortName());
 }
 
 void Menu::OnAwake() {
-    genericName = GenericName(Name());
-    std::erase_if(activeMenus, [&](const Entry& entry) { return entry.name == genericName; });
-    activeMenus.push_back({genericName, this});
+    genericName_ = GenericName(Name());
+    std::erase_if(activeMenus, [&](const Entry& entry) { return entry.name == genericName_; });
+    activeMenus.push_back({genericName_, this});
 }
 void Menu::OnEnable() {
-    if (_logEventScreenViewOnEnable) FirebaseAnalyticsUtility::LogCurrentScreen(GetTransform().Root().Name());
+    if (logEventScreenViewOnEnable) FirebaseAnalyticsUtility::LogCurrentScreen(GetTransform().Root().Name());
 }
 void Menu::OnStart() {
-    if (std::exchange(started, true)) return;
+    if (std::exchange(started_, true)) return;
     if (hideOnStart) SwitchObject(false);
 }
 void Menu::OnDestroy() {
@@ -128,7 +127,7 @@ void Menu::OnDestroy() {
 }
 
 void Menu::SetVisibility(bool visible) {
-    visibility = visible;
+    visibility_ = visible;
     SwitchObject(visible);
 }
 void Menu::SwitchObject(bool visible) {
@@ -137,7 +136,7 @@ void Menu::SwitchObject(bool visible) {
     OnVisibility();
 }
 void Menu::SetRenderersEnabled(bool enabled) {
-    if (std::exchange(renderersEnabled, enabled) == enabled) return;
+    if (std::exchange(renderersEnabled_, enabled) == enabled) return;
     for (Renderer* renderer : GetAll<Renderer>(Where::Below, Inactive::Include)) renderer->SetEnabled(enabled);
 }
 
@@ -161,11 +160,11 @@ bool Menu::IsFrontMenu() const {
 
 void Menu::RefreshLanguageIfChanged() {
     const LanguageId now = Language::CurrentLanguage();
-    if (!GetObject().ActiveSelf() || (languageShown && shownLanguage == now)) return;
+    if (!GetObject().ActiveSelf() || (languageShown_ && shownLanguage_ == now)) return;
     OnUpdateLanguage();
     StartRoutine(OnUpdatePlacements());
-    languageShown = true;
-    shownLanguage = now;
+    languageShown_ = true;
+    shownLanguage_ = now;
 }
 Task<> Menu::OnUpdatePlacements() {
     co_await NextFrame();  // until then the labels have their new sizes
@@ -176,7 +175,7 @@ void Menu::Describe(Type<Menu>& t) {
     t.Name("Menu").Base<Pausable>();
     t.Field("escapable", &Menu::escapable);
     t.Field("hideOnStart", &Menu::hideOnStart);
-    t.Field("_logEventScreenViewOnEnable", &Menu::_logEventScreenViewOnEnable);
+    t.Field("_logEventScreenViewOnEnable", &Menu::logEventScreenViewOnEnable);
 }
 
 }  // namespace game

@@ -22,11 +22,11 @@ class Menu : public Pausable, public ISnagwirePanel {
 public:
     bool escapable = false;  // the back key may hide it
     bool hideOnStart = false;
-    bool _logEventScreenViewOnEnable = true;
+    bool logEventScreenViewOnEnable = true;
 
-    bool Visibility() const { return visibility; }
+    bool Visibility() const { return visibility_; }
     virtual void SetVisibility(bool);  // switches the object
-    bool RenderersEnabled() const { return renderersEnabled; }
+    bool RenderersEnabled() const { return renderersEnabled_; }
     void SetRenderersEnabled(bool);  // of all that is below it. The menu goes on
 
     static Menu* Front();  // the visible one nearest to the camera; nullptr: there is none
@@ -62,16 +62,16 @@ protected:
     void SwitchObject(bool);  // as SetVisibility, but Front does not notice
     void RefreshLanguageIfChanged();
 
-    bool started = false, visibility = false;
+    bool started_ = false, visibility_ = false;
 
 private:
     bool IsFrontMenu() const;
     engine::Task<void> OnUpdatePlacements();
 
-    std::string genericName;  // without "(Clone)"
-    bool renderersEnabled = true;
-    VYRFramework::LanguageId shownLanguage{};
-    bool languageShown = false;
+    std::string genericName_;  // without "(Clone)"
+    bool renderersEnabled_ = true;
+    LanguageId shownLanguage_{};
+    bool languageShown_ = false;
 };
 
 }  // namespace game

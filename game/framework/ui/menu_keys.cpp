@@ -30,7 +30,7 @@ doc::PanelSettings& FrontEndPanel(int sortingOrder) {
 
 static MenuKeys::Step HeldWay() {
     constexpr float kDeadZone = 0.6f;
-    if (PlayerActions::Blocked) return {};
+    if (PlayerActions::blocked) return {};
     const float right = Input::Named("horizontal").Raw(), up = Input::Named("vertical").Raw();
     if (std::max(std::abs(right), std::abs(up)) < kDeadZone) return {};
     if (std::abs(right) > std::abs(up)) return {.right = right > 0 ? 1 : -1};
@@ -50,15 +50,15 @@ void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }
 MenuKeys::Step MenuKeys::Read() {
     constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
     const Step way = HeldWay();
-    const bool isNew = std::exchange(held, way) != way;
-    if (!isNew && Time::Real() < nextStep) return {};
-    nextStep = Time::Real() + (isNew ? kFirstRepeat : kRepeat);
+    const bool isNew = std::exchange(held_, way) != way;
+    if (!isNew && Time::Real() < nextStep_) return {};
+    nextStep_ = Time::Real() + (isNew ? kFirstRepeat : kRepeat);
     return way;
 }
 
 void MenuKeys::Ignore() {
-    held = HeldWay();
-    nextStep = kInfinity;
+    held_ = HeldWay();
+    nextStep_ = kInfinity;
 }
 
 bool ScreenIsFree() { return !UXMLDialog::TopModal() && !TakenScreen::byLogin && !ui::sprite::Kit::Blocked(); }

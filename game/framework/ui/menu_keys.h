@@ -22,8 +22,8 @@ public:
     void Ignore();  // what is held now, such as the throttle when the game is paused, until it is let go
 
 private:
-    Step held;
-    double nextStep = 0;
+    Step held_;
+    double nextStep_ = 0;
 };
 
 bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under way

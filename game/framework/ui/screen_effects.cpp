@@ -13,10 +13,10 @@ using namespace engine;
 namespace game {
 
 void PostProcessBlit::OnAwake() {
-    if (shader) material = &Material::Create(*shader);
+    if (shader) material_ = &Material::Create(*shader);
 }
-void PostProcessBlit::OnImage(const RenderTexture& from, RenderTexture& to) { Graphics::Copy(from, &to, material.Get()); }
-void PostProcessBlit::OnDestroy() { Destroy(material.Get()); }
+void PostProcessBlit::OnImage(const RenderTexture& from, RenderTexture& to) { Graphics::Copy(from, &to, material_.Get()); }
+void PostProcessBlit::OnDestroy() { Destroy(material_.Get()); }
 
 void PostProcessBlit::Describe(Type<PostProcessBlit>& t) {
     t.Name("PostProcessBlit").Base<Behaviour>();
@@ -26,18 +26,18 @@ void PostProcessBlit::Describe(Type<PostProcessBlit>& t) {
 // ---- Dark corners
 
 void PostProcessVignetting::OnAwake() {
-    vignetteMaterial = &Material::Create(*Assets::Load<Shader>("Hidden/VignettingShader"));
+    vignetteMaterial_ = &Material::Create(*Assets::Load<Shader>("Hidden/VignettingShader"));
 }
 
 void PostProcessVignetting::OnImage(const RenderTexture& from, RenderTexture& to) {
     static const Property kIntensity{"_Intensity"};
-    vignetteMaterial->Set(kIntensity, intensity);
+    vignetteMaterial_->Set(kIntensity, intensity);
     const Temporary once({.width = from.Width(), .height = from.Height()});
-    Graphics::Copy(from, &*once, vignetteMaterial.Get());
-    Graphics::Copy(*once, &to, vignetteMaterial.Get());
+    Graphics::Copy(from, &*once, vignetteMaterial_.Get());
+    Graphics::Copy(*once, &to, vignetteMaterial_.Get());
 }
 
-void PostProcessVignetting::OnDestroy() { Destroy(vignetteMaterial.Get()); }
+void PostProcessVignetting::OnDestroy() { Destroy(vignetteMaterial_.Get()); }
 
 void PostProcessVignetting::Describe(Type<PostProcessVignetting>& t) {
     t.Name("PostProcessVignetting").Base<Behaviour>();
@@ -60,11 +60,11 @@ void BlurEffect::RemoveBlurEffect(float duration) { FadeTo(0, duration); }
 void BlurEffect::FadeTo(float targetRadius, float duration) {
     static const Property kRadius{"_Radius"};
     if (!blurMaterialInstance) return;
-    fade.Stop();
-    fade = ui::Animate(*this, blurMaterialInstance->Get<float>(kRadius), targetRadius,
-                       {.seconds = duration, .ease = ui::Ease::Linear},
-                       [this](float radius) { blurMaterialInstance->Set(kRadius, radius); });
-    if (duration <= 0) fade.Finish();
+    fade_.Stop();
+    fade_ = ui::Animate(*this, blurMaterialInstance->Get<float>(kRadius), targetRadius,
+                        {.seconds = duration, .ease = ui::Ease::Linear},
+                        [this](float radius) { blurMaterialInstance->Set(kRadius, radius); });
+    if (duration <= 0) fade_.Finish();
 }
 
 void BlurEffect::OnDestroy() { Destroy(blurMaterialInstance.Get()); }

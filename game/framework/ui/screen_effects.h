@@ -25,7 +25,7 @@ public:
     static void Describe(engine::Type<PostProcessBlit>&);
 
 private:
-    engine::Ref<engine::Material> material;
+    engine::Ref<engine::Material> material_;
 };
 
 // Beside a camera: darkens the corners of its pictures.
@@ -39,7 +39,7 @@ public:
     static void Describe(engine::Type<PostProcessVignetting>&);
 
 private:
-    engine::Ref<engine::Material> vignetteMaterial;
+    engine::Ref<engine::Material> vignetteMaterial_;
 };
 
 // Blurs what lies behind a picture of a canvas, more and more. Its material needs the shader UI/Blur.
@@ -58,7 +58,7 @@ public:
 private:
     void FadeTo(float targetRadius, float duration);
 
-    engine::ui::Tween fade;
+    engine::ui::Tween fade_;
 };
 
 }  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static UI* CreateOrThrow(const AssetKey& key, UI* (*create)(const AssetKey&)) {
     std::exception_ptr cause;
@@ -15,34 +15,34 @@ static UI* CreateOrThrow(const AssetKey& key, UI* (*create)(const AssetKey&)) {
     } catch (const std::exception&) {
         cause = std::current_exception();
     }
-    throw InvalidOperation(fmt::format("Unable to load entity from key '{0}'.", key.Key), cause);
+    throw InvalidOperation(fmt::format("Unable to load entity from key '{0}'.", key.key), cause);
 }
 
 ScreenOwner::ScreenOwner(const AssetKey& key, UI* (*create)(const AssetKey&))
-    : ui(CreateOrThrow(key, create)), animatorInterceptor(&ui->GetObject()), self(std::make_shared<ScreenOwner*>(this)) {
-    ui->OnUIDestroyed([known = std::weak_ptr(self)] {
+    : ui_(CreateOrThrow(key, create)), animatorInterceptor_(&ui_->GetObject()), self_(std::make_shared<ScreenOwner*>(this)) {
+    ui_->OnUIDestroyed([known = std::weak_ptr(self_)] {
         if (const auto owner = known.lock()) (*owner)->Destroy();
     });
-    ui->SetActive(false);
-    animatorInterceptor.SetUnscaled(true);
+    ui_->SetActive(false);
+    animatorInterceptor_.SetUnscaled(true);
 }
 ScreenOwner::~ScreenOwner() { ScreenOwner::Destroy(); }
 
 void ScreenOwner::SetActive(bool active) {
-    ui->SetActive(active);
+    ui_->SetActive(active);
     OnSetActive(active);
 }
 
 void ScreenOwner::Destroy() {
     if (ScreenOwner::IsDestroyed()) return;
-    destroyed = true;
+    destroyed_ = true;
     OnDestroy();
 }
 void ScreenOwner::OnDestroy() {
-    if (const auto localizer = std::exchange(m_localizer, nullptr)) localizer->Destroy();
-    for (canvas::Button* button : ui->GetAll<canvas::Button>(Where::Below)) button->clicked.RemoveAll();
-    for (canvas::Slider* slider : ui->GetAll<canvas::Slider>(Where::Below)) slider->changed.RemoveAll();
-    ui->Destroy();
+    if (const auto localizer = std::exchange(localizer_, nullptr)) localizer->Destroy();
+    for (canvas::Button* button : ui_->GetAll<canvas::Button>(Where::Below)) button->clicked.RemoveAll();
+    for (canvas::Slider* slider : ui_->GetAll<canvas::Slider>(Where::Below)) slider->changed.RemoveAll();
+    ui_->Destroy();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,41 +6,41 @@
 #include "game/framework/ui/animator_switch_off.h"
 #include "game/framework/ui/user_interface.h"
 
-namespace VYRFramework {
+namespace game {
 
-// What Menu<T> does for a screen of any class.
+// What ScreenMenu<T> does for a screen of any class.
 class ScreenOwner {
 public:
     ScreenOwner(const ScreenOwner&) = delete;
     virtual ~ScreenOwner();  // the screen goes with it
 
-    virtual bool IsDestroyed() const { return destroyed || !ui; }
+    virtual bool IsDestroyed() const { return destroyed_ || !ui_; }
     explicit operator bool() const { return !IsDestroyed(); }
     virtual void SetActive(bool);
     virtual void Destroy();  // once, whichever goes first: this or the screen
 
 protected:
-    ScreenOwner(const AssetKey&, VYRFramework::UI* (*create)(const AssetKey&));
+    ScreenOwner(const AssetKey&, UI* (*create)(const AssetKey&));
 
     virtual void OnSetActive(bool) {}
     virtual void OnDestroy();
 
-    engine::Ref<VYRFramework::UI> ui;
-    AnimatorInterceptor animatorInterceptor;
-    std::shared_ptr<ILocalizer> m_localizer;  // for those who need one
+    engine::Ref<UI> ui_;
+    AnimatorInterceptor animatorInterceptor_;
+    std::shared_ptr<ILocalizer> localizer_;  // for those who need one
 
 private:
-    std::shared_ptr<ScreenOwner*> self;  // the screen may outlive this
-    bool destroyed = false;
+    std::shared_ptr<ScreenOwner*> self_;  // the screen may outlive this
+    bool destroyed_ = false;
 };
 
 // Makes a screen from its template, hidden, and owns it. Throws InvalidOperation where there is none.
-template <std::derived_from<UI> T> class Menu : public ScreenOwner {
+template <std::derived_from<UI> T> class ScreenMenu : public ScreenOwner {
 protected:
-    explicit Menu(const AssetKey& key)
-        : ScreenOwner(key, [](const AssetKey& key) -> VYRFramework::UI* { return VYRFramework::UI::Create<T>(key); }) {}
+    explicit ScreenMenu(const AssetKey& key)
+        : ScreenOwner(key, [](const AssetKey& key) -> game::UI* { return game::UI::Create<T>(key); }) {}
 
-    T& UI() const { return static_cast<T&>(*ui); }
+    T& UI() const { return static_cast<T&>(*ui_); }
 };
 
-}  // namespace VYRFramework
+}  // namespace game

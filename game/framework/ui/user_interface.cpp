@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void Farewell::Add(std::function<void()> call) {
     if (!call) return;
@@ -36,49 +36,49 @@ void Farewell::Raise() {
 
 // ---- Life
 
-void UI::OnAwake() { m_canvas = Get<canvas::Canvas>(Where::Above, Inactive::Include); }
+void UI::OnAwake() { canvas_ = Get<canvas::Canvas>(Where::Above, Inactive::Include); }
 void UI::OnEnable() {
-    if (_logEventScreenViewOnEnable) game::FirebaseAnalyticsUtility::LogCurrentScreen(GetTransform().Root().Name());
+    if (logEventScreenViewOnEnable) FirebaseAnalyticsUtility::LogCurrentScreen(GetTransform().Root().Name());
 }
 void UI::Destroy() {
     OnMainThread(*this, "UI.Destroy", [this] { engine::Destroy(&GetObject()); });
 }
 void UI::OnDestroy() {
-    m_localizer.Destroy();
-    destroyed.Raise();
+    localizer_.Destroy();
+    destroyed_.Raise();
 }
 
 // ---- Shown and hidden
 
-canvas::Canvas* UI::Canvas() const { return m_canvas.Get(); }
-bool UI::IsActive() const { return m_canvas && m_canvas->ActiveAndEnabled(); }
+canvas::Canvas* UI::Canvas() const { return canvas_.Get(); }
+bool UI::IsActive() const { return canvas_ && canvas_->ActiveAndEnabled(); }
 
 void UI::SetActive(bool active) {
     OnMainThread(*this, "UI.SetActive", [this, active] {
-        flaggedForDisable = !active;
-        if (active && m_canvas) m_canvas->SetEnabled(true);
+        flaggedForDisable_ = !active;
+        if (active && canvas_) canvas_->SetEnabled(true);
         SetRaycasterActive(active);
         OnSetActive(active);
     });
 }
 void UI::OnLateUpdate() {
-    if (std::exchange(flaggedForDisable, false) && m_canvas) m_canvas->SetEnabled(false);
+    if (std::exchange(flaggedForDisable_, false) && canvas_) canvas_->SetEnabled(false);
 }
 
 void UI::SetRaycasterActive(bool active) {
-    disallowRaycasterInput = !active;
+    disallowRaycasterInput_ = !active;
     RefreshRaycaster();
 }
 void UI::RefreshRaycaster() {
     if (auto* raycaster = Get<canvas::Raycaster>())
-        raycaster->SetEnabled(!disallowRaycasterInput && !flaggedForDisable && m_canvas && m_canvas->Enabled());
+        raycaster->SetEnabled(!disallowRaycasterInput_ && !flaggedForDisable_ && canvas_ && canvas_->Enabled());
 }
 
 // ---- Help for screens
 
 void UI::Bind(canvas::Label* label, const LanguageKey& key, const LanguageKey& fallback) {
     const LanguageKey& shown = key == LanguageKey::None ? fallback : key;
-    if (label && shown != LanguageKey::None) m_localizer.Set(*label, shown);
+    if (label && shown != LanguageKey::None) localizer_.Set(*label, shown);
 }
 void UI::LocalizeOnMainThread(Ref<canvas::Label> label, LanguageKey key, LanguageKey fallback) {
     if (label.IsNull()) return;
@@ -98,9 +98,9 @@ void UI::AffixToContainer(canvas::RectTransform* container) {
 
 void UI::Describe(Type<UI>& t) {
     t.Name("VYRFramework.UI").Base<Behaviour>();
-    t.Field("_logEventScreenViewOnEnable", &UI::_logEventScreenViewOnEnable);
+    t.Field("_logEventScreenViewOnEnable", &UI::logEventScreenViewOnEnable);
     t.Method("SetActive", &UI::SetActive);
     t.Method("Destroy", &UI::Destroy);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

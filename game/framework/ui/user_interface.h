@@ -11,7 +11,7 @@
 #include "game/framework/localization/localizer.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Something on the screen that somebody holds. Any thread may use it.
 class IUserInterface {
@@ -37,10 +37,10 @@ private:
 // The base of screens that are canvases. Whoever overrides one of the events calls that of the base too.
 class UI : public engine::Behaviour, public IUserInterface {
 public:
-    bool _logEventScreenViewOnEnable = true;
+    bool logEventScreenViewOnEnable = true;
 
     // Hears of every screen that Create makes, and of every popup.
-    static inline constinit engine::Event<engine::Behaviour&> OnCreateUiHook;
+    static inline constinit engine::Event<engine::Behaviour&> onCreateUiHook;
 
     template <class T> static T* Create(const AssetKey& key) {  // nullptr: there is no such template
         return Created(AssetsAPI::Instantiate<T>(key));
@@ -59,7 +59,7 @@ public:
 
     void Destroy();
     void Dispose() override { Destroy(); }
-    void OnUIDestroyed(std::function<void()> call) final { destroyed.Add(std::move(call)); }
+    void OnUIDestroyed(std::function<void()> call) final { destroyed_.Add(std::move(call)); }
 
     void OnAwake() override;
     void OnEnable() override;
@@ -72,7 +72,7 @@ protected:
     virtual void OnCreate() {}  // not for those that stand in a scene
     virtual void OnSetActive(bool) {}
 
-    ILocalizer& Localizer() { return m_localizer; }  // its own: other screens' labels go on when it ends
+    ILocalizer& Localizer() { return localizer_; }  // its own: other screens' labels go on when it ends
     void LocalizeOnMainThread(engine::Ref<canvas::Label>, LanguageKey key, LanguageKey fallback = {});
     void LocalizeFirstOnMainThread(engine::Ref<engine::Component> above, LanguageKey key, LanguageKey fallback = {});
     void AffixToContainer(canvas::RectTransform* container);
@@ -81,16 +81,16 @@ private:
     template <class T> static T* Created(T* screen) {
         if (!screen) return nullptr;
         static_cast<UI*>(screen)->OnCreate();
-        OnCreateUiHook.Raise(*screen);
+        onCreateUiHook.Raise(*screen);
         return screen;
     }
     void RefreshRaycaster();
     void Bind(canvas::Label*, const LanguageKey& key, const LanguageKey& fallback);
 
-    VYRFramework::Localizer m_localizer;
-    engine::Ref<canvas::Canvas> m_canvas;
-    Farewell destroyed;
-    bool flaggedForDisable = false, disallowRaycasterInput = false;
+    game::Localizer localizer_;
+    engine::Ref<canvas::Canvas> canvas_;
+    Farewell destroyed_;
+    bool flaggedForDisable_ = false, disallowRaycasterInput_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -34,24 +34,24 @@ doc::PanelSettings& UIPanelSettingsFactory::CreateHud(int sortingOrder) {
 // ---- From the document to its hooks
 
 doc::Document* UXMLController::ResolveDocument() { return &GetObject().GetOrAdd<doc::Document>(); }
-doc::Document* UXMLController::Doc() const { return _doc.Get(); }
-doc::Ptr<doc::Element> UXMLController::Root() const { return _doc ? _doc->Root() : nullptr; }
+doc::Document* UXMLController::Doc() const { return doc_.Get(); }
+doc::Ptr<doc::Element> UXMLController::Root() const { return doc_ ? doc_->Root() : nullptr; }
 
 void UXMLController::OnStart() { StartRoutine(WireRoutine()); }
 void UXMLController::OnEnable() {
-    if (_doc && !_wired) StartRoutine(WireRoutine());
+    if (doc_ && !wired_) StartRoutine(WireRoutine());
 }
 
 Task<> UXMLController::WireRoutine() {
-    if (!_doc) {
-        _doc = ResolveDocument();
-        if (!_doc) co_return GiveUp("ResolveDocument returned null; destroying.");
-        if (auto* settings = CreatePanelSettings()) _doc->settings = _ownedPanelSettings = settings;
-        ConfigureDocument(*_doc);
+    if (!doc_) {
+        doc_ = ResolveDocument();
+        if (!doc_) co_return GiveUp("ResolveDocument returned null; destroying.");
+        if (auto* settings = CreatePanelSettings()) doc_->settings = ownedPanelSettings_ = settings;
+        ConfigureDocument(*doc_);
     }
     for (int attempt = 0; attempt < MaxWireAttempts; attempt++) {
         co_await NextFrame();
-        if (!_doc) co_return;
+        if (!doc_) co_return;
         if (const auto root = Root(); root && TryWire(*root)) co_return;
     }
     GiveUp(fmt::format("Failed to wire UI after {} frames; destroying.", MaxWireAttempts));
@@ -65,7 +65,7 @@ bool UXMLController::TryWire(doc::Element& root) {
         GiveUp(fmt::format("WireUI threw — destroying: {}", error.what()));
         return true;
     }
-    _wired = true;
+    wired_ = true;
     try {
         OnWired();
     } catch (const std::exception& error) {
@@ -90,10 +90,10 @@ void UXMLController::WireClickable(const doc::Ptr<doc::Element>& element, std::f
     if (element && call) TrackUnwire([element, listener = element->Tap(std::move(call))] { element->Off(listener); });
 }
 void UXMLController::TrackUnwire(std::function<void()> action) {
-    if (action) _unwireActions.push_back(std::move(action));
+    if (action) unwireActions_.push_back(std::move(action));
 }
 void UXMLController::TrackDispose(Object& object) {
-    _disposeActions.push_back([known = Ref<Object>(&object)] { Destroy(known.Get()); });
+    disposeActions_.push_back([known = Ref<Object>(&object)] { Destroy(known.Get()); });
 }
 
 void UXMLController::RunAll(Actions& actions, std::string_view what) {
@@ -106,7 +106,7 @@ void UXMLController::RunAll(Actions& actions, std::string_view what) {
 }
 
 void UXMLController::OnDisable() {
-    if (std::exchange(_wired, false)) RunAll(_unwireActions, "unwire");
+    if (std::exchange(wired_, false)) RunAll(unwireActions_, "unwire");
 }
 void UXMLController::OnDestroy() {
     try {
@@ -114,9 +114,9 @@ void UXMLController::OnDestroy() {
     } catch (const std::exception& error) {
         Log::Warning(fmt::format("[{}] OnUnwire threw: {}", RecordOf(*this).Name(), error.what()), this);
     }
-    RunAll(_unwireActions, "unwire");
-    RunAll(_disposeActions, "dispose");
-    Destroy(_ownedPanelSettings.Get());
+    RunAll(unwireActions_, "unwire");
+    RunAll(disposeActions_, "dispose");
+    Destroy(ownedPanelSettings_.Get());
 }
 
 // ---- Help for screens
@@ -126,7 +126,7 @@ void UXMLController::AddStyleSheet(doc::Element* target, std::string_view resour
     if (auto* sheet = Assets::Load<doc::StyleSheet>(resourcePath)) target->AddSheet(*sheet);
 }
 doc::Ptr<doc::Element> UXMLController::FindElement(std::string_view name) const {
-    const auto root = _wired ? Root() : nullptr;
+    const auto root = wired_ ? Root() : nullptr;
     return root ? root->Find(name) : nullptr;
 }
 

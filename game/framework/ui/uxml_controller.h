@@ -31,7 +31,7 @@ class UXMLController : public engine::Behaviour {
 public:
     doc::Document* Doc() const;
     doc::Ptr<doc::Element> Root() const;
-    bool IsWired() const { return _wired; }
+    bool IsWired() const { return wired_; }
 
     void OnStart() override;
     void OnEnable() override;
@@ -76,10 +76,10 @@ private:
     void GiveUp(std::string_view why);
     void RunAll(Actions&, std::string_view what);
 
-    engine::Ref<doc::Document> _doc;
-    engine::Ref<doc::PanelSettings> _ownedPanelSettings;
-    bool _wired = false;
-    Actions _unwireActions, _disposeActions;
+    engine::Ref<doc::Document> doc_;
+    engine::Ref<doc::PanelSettings> ownedPanelSettings_;
+    bool wired_ = false;
+    Actions unwireActions_, disposeActions_;
 };
 
 }  // namespace game

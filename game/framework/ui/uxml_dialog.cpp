@@ -24,7 +24,7 @@ SceneObject& UXMLDialog::NewObject(const TypeRecord& type) {
     return object;
 }
 bool UXMLDialog::IsInTheWay(const UXMLDialog& open) {
-    if (open._closing || open.AllowMultipleInstances()) return false;
+    if (open.closing_ || open.AllowMultipleInstances()) return false;
     Log::Warning(fmt::format("[{}] Spawn called while an instance is already active; returning existing.", NameOf(open)),
                  &open);
     return true;
@@ -34,8 +34,8 @@ UXMLDialog* UXMLDialog::TopModal() {
     UXMLDialog* top = nullptr;
     for (UXMLDialog* dialog : Find::All<UXMLDialog>()) {
         const bool counts =
-            dialog->IsModal() && dialog->IsWired() && !dialog->_closing && dialog->_state != VisualState::Hidden;
-        if (counts && (!top || dialog->_pushTime > top->_pushTime)) top = dialog;
+            dialog->IsModal() && dialog->IsWired() && !dialog->closing_ && dialog->state_ != VisualState::Hidden;
+        if (counts && (!top || dialog->pushTime_ > top->pushTime_)) top = dialog;
     }
     return top;
 }
@@ -63,9 +63,9 @@ void UXMLDialog::ConfigureDocument(doc::Document& document) {
 }
 
 void UXMLDialog::OnWired() {
-    _dialogRoot = nullptr;  // the document may be another one than before
-    _pushTime = Time::Real();
-    _state = VisualState::Shown;
+    dialogRoot_ = nullptr;  // the document may be another one than before
+    pushTime_ = Time::Real();
+    state_ = VisualState::Shown;
     if (IsModal()) TakeKeys();
 }
 
@@ -75,10 +75,10 @@ void UXMLDialog::TakeKeys() {
         const auto other = document->Root();
         doc::Element* focused = other && other->OnPanel() ? other->OnPanel()->Focused() : nullptr;
         if (!focused) continue;
-        _focusBefore = focused->weak_from_this();
+        focusBefore_ = focused->weak_from_this();
         focused->Blur();
     }
-    _navigationPause.emplace();
+    navigationPause_.emplace();
     const auto root = Root();
     const doc::Listener listener = root->On<doc::Submit>(
         [](doc::Submit&) {  // others look at keys later
@@ -91,22 +91,22 @@ void UXMLDialog::TakeKeys() {
     });
 }
 void UXMLDialog::ReleaseKeys() {
-    _navigationPause.reset();
+    navigationPause_.reset();
     if (const auto root = Root(); root && root->OnPanel())
         if (doc::Element* focused = root->OnPanel()->Focused()) focused->Blur();
     const UXMLDialog* top = TopModal();
-    const auto element = std::exchange(_focusBefore, {}).lock();
+    const auto element = std::exchange(focusBefore_, {}).lock();
     if (element && (!top || top == this || element->IsUnder(*top->Root()))) element->Focus();
 }
 
 doc::Ptr<doc::Element> UXMLDialog::DialogRoot() {
-    if (_dialogRoot) return _dialogRoot;
+    if (dialogRoot_) return dialogRoot_;
     const auto root = Root();
     if (!root) return nullptr;
     const std::string name = DialogRootName();
-    if (!name.empty()) _dialogRoot = root->Find(name);
-    if (!_dialogRoot) _dialogRoot = root;
-    return _dialogRoot;
+    if (!name.empty()) dialogRoot_ = root->Find(name);
+    if (!dialogRoot_) dialogRoot_ = root;
+    return dialogRoot_;
 }
 
 // ---- Shown, hidden, closed
@@ -120,23 +120,23 @@ void UXMLDialog::Guarded(std::string_view what, const std::function<void()>& cal
 }
 
 void UXMLDialog::Show() {
-    if (IsDestroyed() || _state == VisualState::Showing || _state == VisualState::Shown) return;
-    _state = VisualState::Showing;
+    if (IsDestroyed() || state_ == VisualState::Showing || state_ == VisualState::Shown) return;
+    state_ = VisualState::Showing;
     if (const auto root = DialogRoot()) root->Class("hidden", false);
-    _state = VisualState::Shown;
-    _pushTime = Time::Real();
-    if (IsWired() && IsModal()) _navigationPause.emplace();
+    state_ = VisualState::Shown;
+    pushTime_ = Time::Real();
+    if (IsWired() && IsModal()) navigationPause_.emplace();
     Guarded("OnShow", [this] { OnShow(); });
 }
 void UXMLDialog::Hide() {
-    if (IsDestroyed() || _state == VisualState::Hidden || _state == VisualState::Hiding) return;
-    _state = VisualState::Hiding;
+    if (IsDestroyed() || state_ == VisualState::Hidden || state_ == VisualState::Hiding) return;
+    state_ = VisualState::Hiding;
     if (const auto root = DialogRoot()) {
         root->Class("hidden", true);
         root->Blur();
     }
-    _state = VisualState::Hidden;
-    _navigationPause.reset();
+    state_ = VisualState::Hidden;
+    navigationPause_.reset();
     Guarded("OnHide", [this] { OnHide(); });
 }
 Task<> UXMLDialog::HideAsync() {
@@ -145,13 +145,13 @@ Task<> UXMLDialog::HideAsync() {
 }
 
 void UXMLDialog::Close() {
-    if (_closing || IsDestroyed() || !ConfirmClose()) return;
-    _closing = true;
+    if (closing_ || IsDestroyed() || !ConfirmClose()) return;
+    closing_ = true;
     Destroy(&GetObject());
 }
 Task<> UXMLDialog::CloseAsync() {
-    if (_closing || IsDestroyed() || !ConfirmClose()) co_return;
-    _closing = true;
+    if (closing_ || IsDestroyed() || !ConfirmClose()) co_return;
+    closing_ = true;
     try {
         co_await HideAsync();
     } catch (const std::exception& error) {
@@ -163,7 +163,7 @@ Task<> UXMLDialog::CloseAsync() {
 // ---- Keys
 
 void UXMLDialog::OnUpdate() {
-    if (!IsModal() || _closing || !IsWired() || TopModal() != this) return;
+    if (!IsModal() || closing_ || !IsWired() || TopModal() != this) return;
     if (const auto root = DialogRoot()) MoveFocusByKeys(*root);
     TakeBackKey();
 }
@@ -184,8 +184,8 @@ bool UXMLDialog::OnBackRequested() {
 // ---- The result
 
 void UXMLDialog::CancelResult() {
-    if (std::exchange(_resultCompleted, true)) return;
-    if (_completeWithDefault) _completeWithDefault();
+    if (std::exchange(resultCompleted_, true)) return;
+    if (completeWithDefault_) completeWithDefault_();
 }
 void UXMLDialog::OnUnwire() { CancelResult(); }
 
@@ -196,8 +196,8 @@ void UXMLDialog::LogOtherResult(std::string_view wanted) const {
 }
 
 void UXMLDialog::DescribePanel(SnagwirePanelInfo& info) const {
-    info.Name = NameOf(*this);
-    info.Modal = IsModal();
+    info.name = NameOf(*this);
+    info.modal = IsModal();
 }
 
 void UXMLDialog::Describe(Type<UXMLDialog>& t) { t.Name("UXMLDialog").Base<UXMLController>(); }

@@ -39,28 +39,28 @@ public:
     template <class T> static bool IsOpen() { return FindOpen<T>(); }
     static UXMLDialog* TopModal();  // of any class; nullptr: the screen is free
 
-    VisualState State() const { return _state; }
-    bool IsClosing() const { return _closing; }
-    double PushTime() const { return _pushTime; }  // real seconds. The latest is on top
+    VisualState State() const { return state_; }
+    bool IsClosing() const { return closing_; }
+    double PushTime() const { return pushTime_; }  // real seconds. The latest is on top
     doc::Ptr<doc::Element> DialogRoot();           // what Show and Hide mark with the class "hidden"
 
     // A dialog that goes without a result gives T's default. It may be asked for late.
     template <class T> engine::Promise<T> WaitForResult() {
-        if (!_resultSource.has_value()) {
+        if (!resultSource_.has_value()) {
             KeepResult(engine::Promise<T>());
-            if (_resultCompleted) _completeWithDefault();
+            if (resultCompleted_) completeWithDefault_();
         }
-        if (const auto* source = std::any_cast<engine::Promise<T>>(&_resultSource)) return *source;
+        if (const auto* source = std::any_cast<engine::Promise<T>>(&resultSource_)) return *source;
         LogOtherResult(typeid(T).name());
         engine::Promise<T> none;
         none.TrySet(T{});
         return none;
     }
     template <class T> void SetResult(T value) {  // the first one counts
-        if (std::exchange(_resultCompleted, true)) return;
-        if (!_resultSource.has_value()) KeepResult(engine::Promise<T>());
-        if (const auto* source = std::any_cast<engine::Promise<T>>(&_resultSource)) source->TrySet(std::move(value));
-        else _completeWithDefault();
+        if (std::exchange(resultCompleted_, true)) return;
+        if (!resultSource_.has_value()) KeepResult(engine::Promise<T>());
+        if (const auto* source = std::any_cast<engine::Promise<T>>(&resultSource_)) source->TrySet(std::move(value));
+        else completeWithDefault_();
     }
     void CancelResult();
 
@@ -111,18 +111,18 @@ private:
     void Guarded(std::string_view what, const std::function<void()>&) const;
 
     template <class T> void KeepResult(engine::Promise<T> source) {
-        _completeWithDefault = [source] { source.TrySet(T{}); };
-        _resultSource = std::move(source);
+        completeWithDefault_ = [source] { source.TrySet(T{}); };
+        resultSource_ = std::move(source);
     }
 
-    std::optional<engine::ui::NavigationPause> _navigationPause;  // while it can be seen
-    std::weak_ptr<doc::Element> _focusBefore;
-    doc::Ptr<doc::Element> _dialogRoot;
-    VisualState _state = VisualState::Shown;
-    std::any _resultSource;  // a Promise, as soon as its type is known
-    std::function<void()> _completeWithDefault;
-    bool _resultCompleted = false, _closing = false;
-    double _pushTime = 0;
+    std::optional<engine::ui::NavigationPause> navigationPause_;  // while it can be seen
+    std::weak_ptr<doc::Element> focusBefore_;
+    doc::Ptr<doc::Element> dialogRoot_;
+    VisualState state_ = VisualState::Shown;
+    std::any resultSource_;  // a Promise, as soon as its type is known
+    std::function<void()> completeWithDefault_;
+    bool resultCompleted_ = false, closing_ = false;
+    double pushTime_ = 0;
 };
 
 }  // namespace game

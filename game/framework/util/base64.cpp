@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 std::string ToBase64(Span bytes) {
     std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');
@@ -25,4 +25,4 @@ std::optional<Bytes> FromBase64(std::string_view text) {
     return bytes;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

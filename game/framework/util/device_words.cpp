@@ -1,6 +1,6 @@
 #include "game/framework/util/device_words.h"
 
-namespace VYRFramework {
+namespace game {
 
 const std::array<std::string_view, 1078> kAdjectives = {
     "Aback",        "Abaft",         "Abandoned",     "Abashed",       "Aberrant",      "Abhorrent",     "Abiding",
@@ -197,4 +197,4 @@ const std::array<std::string_view, 240> kAnimals = {
     "Vulture",    "Wallaby",      "Walrus",      "Wasp",       "Weasel",      "Whale",       "Wildcat",     "Wolf",
     "Wolverine",  "Wombat",       "Woodcock",    "Woodpecker", "Worm",        "Wren",        "Yak",         "Zebra"};
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRFramework::EngineID {
+namespace game::EngineID {
 namespace {
 
 // The names that players know their machines by depend on it.
@@ -41,4 +41,4 @@ std::string ShortIdOf(std::string_view id) {
                        Choose(id.substr(kCut), 100));
 }
 
-}  // namespace VYRFramework::EngineID
+}  // namespace game::EngineID

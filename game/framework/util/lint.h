@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 // A number that goes round: after the largest comes the smallest. For menus that one steps through.
 class lint {
@@ -25,4 +23,4 @@ private:
     int min_, max_, value_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

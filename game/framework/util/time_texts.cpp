@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 std::string ToFileNameString(DateTime time) {
     const DateTime::Calendar at = time.Fields();
@@ -32,7 +32,7 @@ std::string ToRelativeTimeString(int days, bool isInPast) {
     return isInPast ? text + " ago" : text;
 }
 
-}  // namespace VYRFramework
+}  // namespace game
 
 std::string game::TimeConverterUtility::MillisecondsToTimeFormat(int milliseconds) {
     const std::string seconds = fmt::format("{:02}.{:03}", milliseconds / 1000 % 60, milliseconds % 1000);

@@ -3,14 +3,13 @@
 #include <string>
 
 #include "engine/core/date_time.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 std::string ToFileNameString(engine::DateTime);                    // "2031-05-04--16-20-05"
 std::string ToRelativeTimeString(int days, bool isInPast = true);  // "Yesterday", "1 week 2 days ago"
 
-}  // namespace VYRFramework
+}  // namespace game
 
 namespace game::TimeConverterUtility {
 

@@ -2,9 +2,7 @@
 
 #include <string_view>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 // Without the white space at its ends.
 constexpr std::string_view Trim(std::string_view text) {
@@ -13,4 +11,4 @@ constexpr std::string_view Trim(std::string_view text) {
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) - first + 1);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

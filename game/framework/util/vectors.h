@@ -1,9 +1,8 @@
 #pragma once
 
 #include "engine/core/maths.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 constexpr engine::Vec3 RemoveY(engine::Vec3 v) { return {v.x, 0, v.z}; }
 inline engine::Vec3 FlattenAndNormalize(engine::Vec3 v) { return Normalise(RemoveY(v)); }  // zero, if it is upright
@@ -18,4 +17,4 @@ inline float SignedAngleProjectedOnAxis(engine::Vec3 from, engine::Vec3 to, engi
     return AngleSigned(from - normal * Dot(from, normal), to - normal * Dot(to, normal), normal);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 template <class F> void EachLetter(std::string_view text, F visit) {
@@ -67,4 +67,4 @@ bool MatchesFilter(std::string_view text, std::span<const std::string> words) {
     return std::ranges::all_of(words, [&](const std::string& word) { return capitals.contains(InCapitals(word)); });
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,9 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "game/framework/names.h"
-
-namespace VYRFramework {
+namespace game {
 
 // For what players wrote, where it is shown: it cannot become a tag.
 std::string EscapeRichText(std::string_view);
@@ -20,4 +18,4 @@ std::string ReplaceInvalidFileNameChars(std::string_view, std::string_view repla
 std::vector<std::string> GetWords(std::string_view typed);
 bool MatchesFilter(std::string_view text, std::span<const std::string> words);
 
-}  // namespace VYRFramework
+}  // namespace game

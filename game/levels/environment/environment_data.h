@@ -6,13 +6,13 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/levels/environment/environment_options.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // On the root of a scenery.
 class GroundData final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Renderer> GroundRenderer;
-    engine::Bounds Bounds;  // of what is flat
+    engine::Ref<engine::Renderer> groundRenderer;
+    engine::Bounds bounds;  // of what is flat
 
     static void Describe(engine::Type<GroundData>&);
 };
@@ -22,19 +22,19 @@ class EnvironmentData final : public BaseInspectableData {
 public:
     static constexpr float kViewDistance = 1000;  // metres
 
-    engine::Ref<engine::Light> m_light;
-    engine::Ref<engine::Surroundings> m_surroundings;
-    engine::Ref<SceneryOptions> m_sceneryOptions;
-    engine::Ref<SkyboxPropertyOptions> m_skyboxes;
-    engine::Ref<TexturePropertyOptions> m_groundTextures;
+    engine::Ref<engine::Light> light;
+    engine::Ref<engine::Surroundings> surroundings;
+    engine::Ref<SceneryOptions> sceneryOptions;
+    engine::Ref<SkyboxPropertyOptions> skyboxes;
+    engine::Ref<TexturePropertyOptions> groundTextures;
 
-    std::string m_sceneryKey = "mountain", m_skyboxKey = "daylight", m_groundKey = "OutsideTrackB";
-    engine::Colour m_skyTintColor = engine::Colour::White(), m_lightTintColor = engine::Colour::White();
-    engine::Colour m_mainTintColor = engine::Colour::Black();  // of the ground; black leaves it as it is
-    float m_skyExposure = 1, m_skyVibrance = 1, m_skyHueShift = 0, m_skyRotation = 0, m_skyScale = 1;
-    float m_lightIntensityMultiplier = 1;
-    float m_lightAngleModifier = 0;  // 1: the sun stands overhead
-    float m_cameraViewDistance = kViewDistance;
+    std::string sceneryKey = "mountain", skyboxKey = "daylight", groundKey = "OutsideTrackB";
+    engine::Colour skyTintColor = engine::Colour::White(), lightTintColor = engine::Colour::White();
+    engine::Colour mainTintColor = engine::Colour::Black();  // of the ground; black leaves it as it is
+    float skyExposure = 1, skyVibrance = 1, skyHueShift = 0, skyRotation = 0, skyScale = 1;
+    float lightIntensityMultiplier = 1;
+    float lightAngleModifier = 0;  // 1: the sun stands overhead
+    float cameraViewDistance = kViewDistance;
 
     // Of the level that is loaded, if any.
     static std::string CurrentGroundKey();
@@ -58,14 +58,9 @@ private:
     engine::Material* ApplySkyboxGrading(engine::Material* shared);
     void SpawnScenery();
 
-    engine::Ref<engine::Material> m_skyboxInstance;  // its own
+    engine::Ref<engine::Material> skyboxInstance_;  // its own
     engine::Ref<engine::SceneObject> scenery_;
     std::string spawnedKey_;
 };
 
-}  // namespace KRB::RuntimeEditor
-
-namespace game {
-using KRB::RuntimeEditor::EnvironmentData;
-using KRB::RuntimeEditor::GroundData;
 }  // namespace game

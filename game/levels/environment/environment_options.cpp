@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 Material* SkyboxPropertyOption::LoadSkyboxMaterial(ResourceOwner& owner, std::string_view handleKey) const {
     return LoadOptionAsset<Material>(materialReference, owner, handleKey);
@@ -34,4 +34,4 @@ void EnvironmentSceneryData::Describe(Type<EnvironmentSceneryData>& t) {
 void SkyboxPropertyOptions::Describe(Type<SkyboxPropertyOptions>& t) { DescribeOptions(t.Name("SkyboxPropertyOptions")); }
 void SceneryOptions::Describe(Type<SceneryOptions>& t) { DescribeOptions(t.Name("SceneryOptions")); }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

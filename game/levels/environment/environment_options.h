@@ -5,9 +5,7 @@
 #include "game/editor/inspector/presets/asset_options.h"
 
 // The skies and the landscapes that a level can have.
-namespace KRB::RuntimeEditor {
-
-using namespace game;
+namespace game {
 
 struct SkyboxPropertyOption {
     std::string materialReference;
@@ -43,4 +41,4 @@ public:
     static void Describe(engine::Type<SceneryOptions>&);
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -10,13 +10,13 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 constexpr int kArenas = 40;
 
-LegacyLevelsQuery::LegacyLevelsQuery(std::vector<Ref<Texture>> thumbnails) : m_legacyThumnails(std::move(thumbnails)) {
-    if (std::ssize(m_legacyThumnails) != kArenas)
-        Log::Error(fmt::format("Thumbnail count mismatch. Provided {}, expected {}.", m_legacyThumnails.size(), kArenas));
+LegacyLevelsQuery::LegacyLevelsQuery(std::vector<Ref<Texture>> thumbnails) : legacyThumnails_(std::move(thumbnails)) {
+    if (std::ssize(legacyThumnails_) != kArenas)
+        Log::Error(fmt::format("Thumbnail count mismatch. Provided {}, expected {}.", legacyThumnails_.size(), kArenas));
 }
 
 int LegacyLevelsQuery::Count() const { return kArenas; }
@@ -27,15 +27,15 @@ Task<std::vector<Content>> LegacyLevelsQuery::Query(int offset, int count, Cance
     for (int index = offset; index < offset + count; index++) {
         const LevelAsset* const arena = Database::Level(index + 1);
         if (!arena) continue;
-        const auto item = std::make_shared<LegacyGameContent>(arena->OID, arena->levelName, "VYR GAMES");
-        if (Texture* picture = index < std::ssize(m_legacyThumnails) ? m_legacyThumnails[std::size_t(index)].Get() : nullptr)
+        const auto item = std::make_shared<LegacyGameContent>(arena->oid, arena->levelName, "VYR GAMES");
+        if (Texture* picture = index < std::ssize(legacyThumnails_) ? legacyThumnails_[std::size_t(index)].Get() : nullptr)
             item->BindModule<IPreviewImageSource>(std::make_shared<PreviewImageSourceImpl>(picture));
         else Log::Error(fmt::format("No thumbnail was assigned for legacy level at index {}", index));
-        if (std::ranges::find(unlocked, arena->OID, &LevelAsset::OID) == unlocked.end())
+        if (std::ranges::find(unlocked, arena->oid, &LevelAsset::oid) == unlocked.end())
             item->BindModule<ILockedForClient>(std::make_shared<LockedForClientImpl>(true));
         items.push_back(item);
     }
     co_return items;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

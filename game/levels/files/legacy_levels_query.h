@@ -2,9 +2,8 @@
 
 #include "game/online/community/content.h"
 #include "game/online/community/paged_query.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The arenas of the career as LegacyGameContent, whose State is the arena's OID. Those not reached yet are locked.
 class LegacyLevelsQuery final : public LocalPagedQuery<Content> {
@@ -15,7 +14,7 @@ private:
     int Count() const override;
     engine::Task<std::vector<Content>> Query(int offset, int count, engine::Cancel) override;
 
-    std::vector<engine::Ref<engine::Texture>> m_legacyThumnails;
+    std::vector<engine::Ref<engine::Texture>> legacyThumnails_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr double kSaveTimeoutSeconds = 120;
@@ -24,8 +24,7 @@ struct Payload {
 };
 
 // On a worker.
-Payload Pack(const VYRGames::RuntimeEditor::SceneEditData& level, const std::optional<Image>& thumbnail,
-             const std::optional<Image>& screenshot) {
+Payload Pack(const SceneEditData& level, const std::optional<Image>& thumbnail, const std::optional<Image>& screenshot) {
     const std::string json = ToJson(level);
     const Span text = AsBytes(json);
     return {.thumbnail = thumbnail.transform([](const Image& image) { return WriteJpeg(image, kThumbnailQuality); }),
@@ -36,20 +35,20 @@ Payload Pack(const VYRGames::RuntimeEditor::SceneEditData& level, const std::opt
 
 }  // namespace
 
-void PublishedLevel::SetThumbnail(const Texture& picture) { ThumbnailLocal = CaptureThumbnail(picture); }
-void PublishedLevel::SetScreenshot(const Texture& picture) { ScreenshotLocal = CaptureScreenshot(picture); }
+void PublishedLevel::SetThumbnail(const Texture& picture) { thumbnailLocal = CaptureThumbnail(picture); }
+void PublishedLevel::SetScreenshot(const Texture& picture) { screenshotLocal = CaptureScreenshot(picture); }
 
 void PublishedLevel::ReleaseTextures() {
-    ThumbnailLocal.reset();
-    ScreenshotLocal.reset();
+    thumbnailLocal.reset();
+    screenshotLocal.reset();
 }
 
-Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(VYRGames::RuntimeEditor::SceneEditData data, bool publish,
+Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(SceneEditData data, bool publish,
                                                              std::function<void(std::string_view)> progress) {
     const auto alive = shared_from_this();
     if (!progress) progress = [](std::string_view) {};
     progress("Gathering changes...");
-    auto packing = [data = std::move(data), thumbnail = ThumbnailLocal, screenshot = ScreenshotLocal] {
+    auto packing = [data = std::move(data), thumbnail = thumbnailLocal, screenshot = screenshotLocal] {
         return Pack(data, thumbnail, screenshot);
     };
     progress("Serializing data...");
@@ -77,13 +76,13 @@ Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(VYRGames::RuntimeEd
                           {"baseLevelCredits", self["BaseLevelCredits"]},
                           {"binaryExists", true},
                           {"appVersion", Application::Info().version},
-                          {"revisionText", RevisionText},
+                          {"revisionText", revisionText},
                           {"levelProcessor", {}}};
     parameters.Set("thumbnailBytes", std::move(payload.thumbnail));
     parameters.Set("screenshotBytes", std::move(payload.screenshot));
     parameters.Set("levelDataBytes", std::move(payload.json));
     parameters.Set("levelDataBytesBinary", std::move(payload.binary));
-    parameters.Set("scripts", ScriptFiles);
+    parameters.Set("scripts", scriptFiles);
     co_return parameters;
 }
 
@@ -102,22 +101,22 @@ Task<Response<>> PublishedLevel::Save(Parse::Map parameters, std::function<void(
     if (!saved || !revision) co_return InvalidAnswer();
 
     SetId(saved->Id());
-    PublishPending = answer.Value()["reviewPending"].Bool();
+    publishPending = answer.Value()["reviewPending"].Bool();
     AddToHistory(revision);
     co_return Response<>::Successful();
 }
 
 // The server keeps one revision for each slot of time, and one more that is published.
 void PublishedLevel::AddToHistory(const std::shared_ptr<Revision>& revision) {
-    Revision::List& history = m_revisionHistory ? *m_revisionHistory : m_revisionHistory.emplace();
+    Revision::List& history = revisionHistory_ ? *revisionHistory_ : revisionHistory_.emplace();
     const auto slotOf = [](const std::shared_ptr<Revision>& r) {
         return std::tuple(r->day(), r->timeslot(), r->isPublished());
     };
     if (const auto replaced = std::ranges::find(history, slotOf(revision), slotOf); replaced != history.end())
         history.erase(replaced);
     history.push_back(revision);
-    m_revisionsAskedFor = std::max(m_revisionsAskedFor, 1);
-    ActiveRevision = revision;
+    revisionsAskedFor_ = std::max(revisionsAskedFor_, 1);
+    activeRevision = revision;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

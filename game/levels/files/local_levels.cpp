@@ -17,7 +17,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr const char* kIdField = "LocalId";
@@ -89,7 +89,7 @@ SavedEntity RecordOfLane(const LevelTemplate::Lane& lane) {
     std::vector<Vec3> points;
     for (int along = -kStep; along <= lane.length + 2 * kStep; along += kStep)
         points.push_back(lane.at + Vec3{0, 1, float(along)});
-    const auto gates = KRBRacingLine::GatePlaces::DefaultsFor(int(points.size()));
+    const auto gates = GatePlaces::DefaultsFor(int(points.size()));
     const PropertyMap line{{"EditorSplineData", Value(points)},       {"DragSpawnPosition", Value(lane.at)},
                            {"StartSlide", Value(gates.start)},        {"FirstSplit", Value(gates.firstSplit)},
                            {"SecondSplit", Value(gates.secondSplit)}, {"EndSlide", Value(gates.finish)}};
@@ -101,17 +101,17 @@ SavedEntity RecordOfLane(const LevelTemplate::Lane& lane) {
 
 SceneEditData LevelTemplate::ToLevel() const {
     SceneEditData level;
-    auto& entities = level.m_sceneEntityData.m_entities;
+    auto& entities = level.sceneEntityData.entities;
     if (!settings.empty())
         for (auto& [id, maps] : FromJson<std::map<std::string, PropertyMaps>>(settings))
             entities.push_back({-1, id, CommonEntityData::None(), nullptr, std::move(maps)});
     for (const Lane& lane : lanes) entities.push_back(RecordOfLane(lane));
     for (const Prop& prop : props) {
         auto record = std::make_shared<PropEntityRestorationData>();
-        record->m_assetProxy = AssetProxy::FromResourcePath(prop.prop);
-        record->m_objectName = prop.name;
-        record->m_localPosition = prop.at, record->m_localRotation = prop.turn, record->m_localScale = prop.size;
-        entities.emplace_back().m_data = std::move(record);
+        record->assetProxy = AssetProxy::FromResourcePath(prop.prop);
+        record->objectName = prop.name;
+        record->localPosition = prop.at, record->localRotation = prop.turn, record->localScale = prop.size;
+        entities.emplace_back().data = std::move(record);
     }
     return level;
 }
@@ -164,7 +164,7 @@ std::vector<LevelPtr> Templates() {
     std::vector<LevelPtr> levels;
     for (const LevelTemplate* source : sources) {
         levels.push_back(Make(IdOfTemplate(*source), {source->title, {}}));
-        levels.back()->UseForTemplateOrPlay = true;
+        levels.back()->useForTemplateOrPlay = true;
     }
     return levels;
 }
@@ -211,4 +211,4 @@ Task<SceneEditData> DeserializeLevel(Bytes bytes) {
     return Workers::Run([bytes = std::move(bytes)] { return SceneEditData::FromBytes(bytes); });
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr int kFewestTvCameras = 4, kMostTvCameras = 12, kMostPans = 4;
@@ -39,9 +39,9 @@ void GameModeData::CameraPan::Describe(Type<CameraPan>& t) {
 }
 
 void GameModeData::ValidateCameraPositions() {
-    m_tvCameraCount = std::clamp(m_tvCameraCount, kFewestTvCameras, kMostTvCameras);  // a file may say anything
-    m_panCount = std::clamp(m_panCount, 1, kMostPans);
-    m_panSpeed = std::clamp(m_panSpeed, kQuickestPan, kSlowestPan);
+    tvCameraCount = std::clamp(tvCameraCount, kFewestTvCameras, kMostTvCameras);  // a file may say anything
+    panCount = std::clamp(panCount, 1, kMostPans);
+    panSpeed = std::clamp(panSpeed, kQuickestPan, kSlowestPan);
 
     const auto* const defaults = Find::First<DefaultModeCameras>();
     const Markers none;
@@ -49,21 +49,21 @@ void GameModeData::ValidateCameraPositions() {
     const Markers& starts = defaults ? defaults->legacyCameraStartPositions : none;
     const Markers& ends = defaults ? defaults->legacyCameraEndPositions : none;
 
-    auto& tv = m_tvCameraPositions;
+    auto& tv = tvCameraPositions;
     if (tv.empty())
         while (tv.size() < legacyTvCameras.size()) tv.push_back(At(legacyTvCameras, tv.size(), TvLabel(tv.size())));
-    while (std::ssize(tv) < m_tvCameraCount) tv.push_back(At(legacyTvCameras, 0, TvLabel(tv.size())));
+    while (std::ssize(tv) < tvCameraCount) tv.push_back(At(legacyTvCameras, 0, TvLabel(tv.size())));
 
-    if (m_cameraPans.empty())
-        for (const std::size_t pan : {0, 1}) m_cameraPans.push_back({{At(starts, pan, "Start"), At(ends, pan, "End")}});
-    m_cameraPans.resize(std::max(m_cameraPans.size(), std::size_t(m_panCount)));
-    for (CameraPan& pan : m_cameraPans)
+    if (cameraPans.empty())
+        for (const std::size_t pan : {0, 1}) cameraPans.push_back({{At(starts, pan, "Start"), At(ends, pan, "End")}});
+    cameraPans.resize(std::max(cameraPans.size(), std::size_t(panCount)));
+    for (CameraPan& pan : cameraPans)
         if (pan.points.empty())
             pan.points = {{"Start", {-10, 0, 0}, {}, kFieldOfView}, {"End", {10, 0, 0}, {}, kFieldOfView}};
 }
 
 std::span<const CameraProperties> GameModeData::TVCameraPositions() const {
-    return std::span(m_tvCameraPositions).first(std::min(m_tvCameraPositions.size(), std::size_t(m_tvCameraCount)));
+    return std::span(tvCameraPositions).first(std::min(tvCameraPositions.size(), std::size_t(tvCameraCount)));
 }
 
 void GameModeData::CreateControlsUI_Cameras(SceneObject& parent) {
@@ -82,14 +82,14 @@ Task<> GameModeData::EditTvCameras(int index) {
     CameraPositionsEditingUI::Cameras inUse(TVCameraPositions().begin(), TVCameraPositions().end());
     const auto edited =
         co_await CameraPositionsEditingUI::EditCameras({"TV Cameras", "TV Cameras"}, false, index, std::move(inUse));
-    if (!IsDestroyed()) Edit([&] { std::ranges::copy(edited, m_tvCameraPositions.begin()); });
+    if (!IsDestroyed()) Edit([&] { std::ranges::copy(edited, tvCameraPositions.begin()); });
 }
 
 Task<> GameModeData::EditCameraPans(int index) {
     ValidateCameraPositions();
     const LanguageKey title = LanguageKey("Starting Cameras {0}", "Starting Cameras {0}").With(index + 1);
-    const auto edited = co_await CameraPositionsEditingUI::EditCameras(title, true, 0, m_cameraPans.at(index).points);
-    if (!IsDestroyed()) Edit([&] { m_cameraPans.at(index).points = edited; });
+    const auto edited = co_await CameraPositionsEditingUI::EditCameras(title, true, 0, cameraPans.at(index).points);
+    if (!IsDestroyed()) Edit([&] { cameraPans.at(index).points = edited; });
 }
 
 CameraFlight* GameModeData::PlayStartingCameras(std::function<void()> onCompleted, bool useUnscaledTime) {
@@ -97,8 +97,8 @@ CameraFlight* GameModeData::PlayStartingCameras(std::function<void()> onComplete
     ValidateCameraPositions();
     Selection::ClearSelection();
     std::vector<CameraFlight::Path> paths;
-    for (int pan = 0; pan < m_panCount; pan++) paths.push_back(m_cameraPans[pan].points);
-    return &CameraFlight::Start(paths, {m_panSpeed, 1, 0.5f, useUnscaledTime}, std::move(onCompleted));
+    for (int pan = 0; pan < panCount; pan++) paths.push_back(cameraPans[pan].points);
+    return &CameraFlight::Start(paths, {panSpeed, 1, 0.5f, useUnscaledTime}, std::move(onCompleted));
 }
 
 void GameModeData::Preview() {
@@ -123,4 +123,4 @@ void GameModeData::ToggleSkipPreview(bool show) {
     if (!show) listener->tapped = nullptr;
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 using namespace InspectorControlFactory;
 
@@ -38,7 +38,7 @@ void GameModeData::OnPlayStateChanged(bool playing) {
 }
 
 void GameModeData::ShowSpawnGroup(bool show) const {
-    if (m_spawnGroup) m_spawnGroup->GetObject().SetActive(show);
+    if (spawnGroup) spawnGroup->GetObject().SetActive(show);
 }
 
 void GameModeData::Edit(const std::function<void()>& change) {
@@ -52,17 +52,17 @@ void GameModeData::Edit(const std::function<void()>& change) {
 }
 
 void GameModeData::CreateControlsUI(SceneObject& parent) {
-    if (m_allowDisabling)
+    if (allowDisabling)
         ToggleProperty(*this, "Enabled", "GameModeEnabled", parent, {.onValueChange = [this] { OnUndoRedo(); }});
     else StringLabelProperty(*this, "This Game Mode is always enabled!", "GameModeEnabled", parent);
-    SubContentGroup = &SubContent(&parent);
-    CreateGameModeControlsUI(SubContentGroup->GetObject());
-    CreateControlsUI_Cameras(SubContentGroup->GetObject());
+    subContentGroup_ = &SubContent(&parent);
+    CreateGameModeControlsUI(subContentGroup_->GetObject());
+    CreateControlsUI_Cameras(subContentGroup_->GetObject());
     OnUndoRedo();
 }
 
 void GameModeData::OnUndoRedo() {
-    if (SubContentGroup) ToggleSubContent(*SubContentGroup, GameModeEnabled());
+    if (subContentGroup_) ToggleSubContent(*subContentGroup_, GameModeEnabled());
 }
 
 void GameModeData::NumberedButtons(std::string_view label, std::string_view countMember, SceneObject& parent,
@@ -77,16 +77,16 @@ void GameModeData::NumberedButtons(std::string_view label, std::string_view coun
 void GameModeData::Describe(Type<GameModeData>& t) {
     using T = GameModeData;
     t.Name("KRB.RuntimeEditor.GameModeData").Base<BaseInspectableData>();
-    t.Field("m_available", &T::m_available);
-    t.Field("m_allowDisabling", &T::m_allowDisabling);
-    t.Field("m_spawnGroup", &T::m_spawnGroup);
+    t.Field("m_available", &T::available);
+    t.Field("m_allowDisabling", &T::allowDisabling);
+    t.Field("m_spawnGroup", &T::spawnGroup);
     t.Property("GameModeEnabled", &T::GameModeEnabled, &T::SetGameModeEnabled).With(Saveable{"gameModeEnabled"});
     t.Property("PlayerCount", &T::PlayerCount);
-    t.Field("m_tvCameraCount", &T::m_tvCameraCount).With(Saveable{"tvCameraCount"});
-    t.Field("m_tvCameraPositions", &T::m_tvCameraPositions).With(Saveable{"tvCameras"});
-    t.Field("m_panCount", &T::m_panCount).With(Saveable{"cameraPanCount"});
-    t.Field("m_cameraPans", &T::m_cameraPans).With(Saveable{"cameraPans"});
-    t.Field("m_panSpeed", &T::m_panSpeed).With(Saveable{"panSpeed"});
+    t.Field("m_tvCameraCount", &T::tvCameraCount).With(Saveable{"tvCameraCount"});
+    t.Field("m_tvCameraPositions", &T::tvCameraPositions).With(Saveable{"tvCameras"});
+    t.Field("m_panCount", &T::panCount).With(Saveable{"cameraPanCount"});
+    t.Field("m_cameraPans", &T::cameraPans).With(Saveable{"cameraPans"});
+    t.Field("m_panSpeed", &T::panSpeed).With(Saveable{"panSpeed"});
     t.Method("EditTvCameras", [](T& mode, int index) { mode.EditTvCameras(index).Forget(); });
     t.Method("EditCameraPans", [](T& mode, int index) { mode.EditCameraPans(index).Forget(); });
     t.Method("Preview", &T::Preview);
@@ -101,8 +101,8 @@ void GameModesData::OnAwake() {
 
 std::vector<GameModeData*> GameModesData::AvailableModes() const {
     std::vector<GameModeData*> modes;
-    for (const auto& mode : Gamemodes)
-        if (mode && mode->m_available) modes.push_back(mode.Get());
+    for (const auto& mode : gamemodes)
+        if (mode && mode->available) modes.push_back(mode.Get());
     return modes;
 }
 
@@ -110,12 +110,12 @@ GameModeData* GameModesData::ShownMode() const {
     if (shown_) return shown_.Get();
     const auto modes = AvailableModes();
     for (GameModeData* mode : modes)
-        if (mode->m_allowDisabling && mode->GameModeEnabled()) return mode;
+        if (mode->allowDisabling && mode->GameModeEnabled()) return mode;
     return modes.empty() ? nullptr : modes.front();
 }
 
 void GameModesData::Show(GameModeData& mode) {
-    if (!mode.m_available) return;
+    if (!mode.available) return;
     shown_ = &mode;
     if (mode.IsEnabledByShowing()) mode.Edit([&] { mode.SetGameModeEnabled(true); });
     ShowExclusiveProps();
@@ -123,7 +123,7 @@ void GameModesData::Show(GameModeData& mode) {
 }
 
 void GameModesData::OpenPicker() {
-    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    std::vector<ListSelectionItem> items;
     for (const Ref<GameModeData> mode : AvailableModes())
         items.push_back({Language::GetTranslation(mode->DisplayName()), [self = Ref(this), mode] {
                              if (self && mode) self->Show(*mode);
@@ -171,22 +171,21 @@ void GameModesData::OnPlayStateChanged(bool playing) {
 
 void GameModesData::Describe(Type<GameModesData>& t) {
     t.Name("KRB.RuntimeEditor.GameModesData").Base<BaseInspectableData>();
-    t.Field("Gamemodes", &GameModesData::Gamemodes);
+    t.Field("Gamemodes", &GameModesData::gamemodes);
     t.Method("OpenPicker", &GameModesData::OpenPicker);
 }
 
 // ---- Spawns
 
 void SpawnData::OnDataLoadCompleted(bool wasDataLoaded) {
-    if (std::exchange(m_dataLoadCompletedRan, true) || wasDataLoaded || RuntimeEditorPlayMode::IsPlayModeActive()) return;
-    if (m_legacySpawnTransform)
-        GetTransform().SetPose(m_legacySpawnTransform->Position(), m_legacySpawnTransform->Rotation());
+    if (std::exchange(dataLoadCompletedRan_, true) || wasDataLoaded || RuntimeEditorPlayMode::IsPlayModeActive()) return;
+    if (legacySpawnTransform) GetTransform().SetPose(legacySpawnTransform->Position(), legacySpawnTransform->Rotation());
 }
 
 void SpawnData::Describe(Type<SpawnData>& t) {
     t.Name("VYRGames.RuntimeEditor.SpawnData").Base<BaseInspectableData>();
-    t.Field("m_legacySpawnTransform", &SpawnData::m_legacySpawnTransform);
-    t.Field("m_unused", &SpawnData::m_unused).With(Saveable{"unused"});
+    t.Field("m_legacySpawnTransform", &SpawnData::legacySpawnTransform);
+    t.Field("m_unused", &SpawnData::unused_).With(Saveable{"unused"});
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

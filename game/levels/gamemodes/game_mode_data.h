@@ -10,7 +10,7 @@
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // What a level says about one of its game modes: whether it offers it, where trucks start, and where its cameras stand. Each
 // lies on an object of the editor's scene, beside the runner that plays it.
@@ -26,16 +26,16 @@ public:
         static void Describe(engine::Type<CameraPan>&);
     };
 
-    bool m_available = true;  // GameModesData offers it
-    bool m_allowDisabling = true;
-    Ref<RuntimeEditableEntity> m_spawnGroup;  // holds its markers; seen while the mode is enabled
+    bool available = true;  // GameModesData offers it
+    bool allowDisabling = true;
+    Ref<RuntimeEditableEntity> spawnGroup;  // holds its markers; seen while the mode is enabled
 
     virtual std::string GamemodeTag() const = 0;
     LanguageKey DisplayName() const { return NameOf(GamemodeTag()); }
     static LanguageKey NameOf(std::string_view gamemodeTag);
     virtual int PlayerCount() const { return 1; }
-    bool GameModeEnabled() const { return !m_allowDisabling || m_gameModeEnabled; }
-    void SetGameModeEnabled(bool enabled) { m_gameModeEnabled = enabled; }
+    bool GameModeEnabled() const { return !allowDisabling || gameModeEnabled_; }
+    void SetGameModeEnabled(bool enabled) { gameModeEnabled_ = enabled; }
     virtual bool IsEnabledByShowing() const { return true; }
 
     // For what would be in the way of other modes. They are told whether they are the one that is shown, or played.
@@ -47,10 +47,10 @@ public:
 
     // ---- Cameras
 
-    int m_tvCameraCount = 4, m_panCount = 2;  // of these lists, so many are in use
-    std::vector<CameraProperties> m_tvCameraPositions;
-    std::vector<CameraPan> m_cameraPans;
-    float m_panSpeed = 3;  // seconds from one point to the next
+    int tvCameraCount = 4, panCount = 2;  // of these lists, so many are in use
+    std::vector<CameraProperties> tvCameraPositions;
+    std::vector<CameraPan> cameraPans;
+    float panSpeed = 3;  // seconds from one point to the next
 
     void ValidateCameraPositions();  // fills the lists up to their counts
     std::span<const CameraProperties> TVCameraPositions() const;
@@ -83,8 +83,8 @@ private:
     engine::Task<> EditCameraPans(int index);
     void Preview();
 
-    bool m_gameModeEnabled = false;
-    Ref<canvas::CanvasGroup> SubContentGroup;
+    bool gameModeEnabled_ = false;
+    Ref<canvas::CanvasGroup> subContentGroup_;
 };
 
 // Where the cameras of every mode stand in a level that says nothing of them.
@@ -99,7 +99,7 @@ public:
 // The list of a level's game modes. Its rows choose one of them, and show those of that.
 class GameModesData final : public BaseInspectableData {
 public:
-    std::vector<engine::Ref<GameModeData>> Gamemodes;
+    std::vector<engine::Ref<GameModeData>> gamemodes;
 
     std::vector<GameModeData*> AvailableModes() const;
     GameModeData* ShownMode() const;  // nullptr: none is available
@@ -127,7 +127,7 @@ private:
 // Marks a place where a truck starts.
 class SpawnData final : public BaseInspectableData {
 public:
-    engine::Ref<engine::Transform> m_legacySpawnTransform;  // its place in levels that were saved without it
+    engine::Ref<engine::Transform> legacySpawnTransform;  // its place in levels that were saved without it
 
     std::string DataGuid() const override { return "spawn_data"; }
     void OnDataLoadCompleted(bool wasDataLoaded) override;
@@ -135,8 +135,8 @@ public:
     static void Describe(engine::Type<SpawnData>&);
 
 private:
-    bool m_unused = false;  // so that a level has something of it to save
-    bool m_dataLoadCompletedRan = false;
+    bool unused_ = false;  // so that a level has something of it to save
+    bool dataLoadCompletedRan_ = false;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

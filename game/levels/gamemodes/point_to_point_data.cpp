@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 using namespace InspectorControlFactory;
@@ -42,15 +42,15 @@ std::array<SaveBlocker*, 4> PointToPointData::Checks() const {
 
 void PointToPointData::OnAwake() {
     GameModeData::OnAwake();
-    for (SaveBlocker* check : Checks()) check->OnValidate.Add(this, &PointToPointData::ShowWarnings);
+    for (SaveBlocker* check : Checks()) check->onValidate.Add(this, &PointToPointData::ShowWarnings);
 }
 
-int PointToPointData::TimeLimit() const { return std::clamp(m_timeLimit, kShortestTime, kLongestTime); }
+int PointToPointData::TimeLimit() const { return std::clamp(timeLimit, kShortestTime, kLongestTime); }
 bool PointToPointData::AllowPointToPoint() const { return std::ranges::all_of(Checks(), &SaveBlocker::IsValid); }
 
 void PointToPointData::ClampTimeLimits() {
-    m_twoStarsTimeLimit =
-        m_twoStarsTimeLimit < kShortestTime ? kShortestTime : std::min(m_twoStarsTimeLimit, m_timeLimit - kShortestTime);
+    twoStarsTimeLimit =
+        twoStarsTimeLimit < kShortestTime ? kShortestTime : std::min(twoStarsTimeLimit, timeLimit - kShortestTime);
     DirtyInspectorForMember("m_twoStarsTimeLimit");
 }
 
@@ -69,21 +69,21 @@ void PointToPointData::ShowWarnings(bool) {
     const auto show = [this](const Ref<SceneObject>& row, bool fault) {
         if (row) row->SetActive(fault && GameModeEnabled());
     };
-    show(_startRestartOverlapWarning, !startRestartOverlapChecker->IsValid() && startAboveLavaChecker->IsValid());
-    show(_startOutOfBoundsWarning, !startAboveLavaChecker->IsValid());
-    show(_startFinishOverlapWarning, !startFinishOverlapChecker->IsValid());
-    show(_finishRestartOverlapWarning, !finishTriggerOverlapChecker->IsValid());
+    show(startRestartOverlapWarning_, !startRestartOverlapChecker->IsValid() && startAboveLavaChecker->IsValid());
+    show(startOutOfBoundsWarning_, !startAboveLavaChecker->IsValid());
+    show(startFinishOverlapWarning_, !startFinishOverlapChecker->IsValid());
+    show(finishRestartOverlapWarning_, !finishTriggerOverlapChecker->IsValid());
 }
 
 void PointToPointData::CreateControlsUI_PointToPoint(SceneObject& parent) {
     const auto warning = [&](std::string_view text, std::string_view member) {
         return StringLabelProperty(*this, text, member, parent, {1, 0, 0, 1});
     };
-    _startRestartOverlapWarning =
+    startRestartOverlapWarning_ =
         warning("Spawn is overlapping or directly above a restart point", "startRestartOverlapChecker");
-    _startOutOfBoundsWarning = warning("Spawn is outside the play area", "startAboveLavaChecker");
-    _startFinishOverlapWarning = warning("Finish line is overlapping with spawn", "startFinishOverlapChecker");
-    _finishRestartOverlapWarning = warning("Finish line is overlapping with a restart point", "finishTriggerOverlapChecker");
+    startOutOfBoundsWarning_ = warning("Spawn is outside the play area", "startAboveLavaChecker");
+    startFinishOverlapWarning_ = warning("Finish line is overlapping with spawn", "startFinishOverlapChecker");
+    finishRestartOverlapWarning_ = warning("Finish line is overlapping with a restart point", "finishTriggerOverlapChecker");
     ShowWarnings();
 
     const auto dress = [](InspectorImageButton& button, int index) {
@@ -117,9 +117,9 @@ void PointToPointData::AddTrigger(const char* path, const char* name) {
 void PointToPointData::Describe(Type<PointToPointData>& t) {
     using T = PointToPointData;
     t.Name("KRB.RuntimeEditor.PointToPointData").Base<GameModeData>();
-    t.Field("m_timeLimit", &T::m_timeLimit).With(Saveable{"timeLimit"});
-    t.Field("m_twoStarsTimeLimit", &T::m_twoStarsTimeLimit).With(Saveable{"twoStarsTimeLimit"});
-    t.Field("buttonGridCount", &T::buttonGridCount).Passing();
+    t.Field("m_timeLimit", &T::timeLimit).With(Saveable{"timeLimit"});
+    t.Field("m_twoStarsTimeLimit", &T::twoStarsTimeLimit).With(Saveable{"twoStarsTimeLimit"});
+    t.Field("buttonGridCount", &T::buttonGridCount_).Passing();
     t.Field("startPosition", &T::startPosition);
     t.Field("finishTriggerData", &T::finishTriggerData);
     t.Field("positionsParent", &T::positionsParent);
@@ -137,24 +137,24 @@ void FloorIsLavaData::ShowExclusiveProps(bool isSelectedGamemode) {
 void FloorIsLavaData::ApplyPropertyChanges() {
     PointToPointData::ApplyPropertyChanges();
     ShowExclusiveProps(true);
-    lava->SetRisingSpeed(m_enableRisingLava ? std::clamp(m_risingLavaSpeed, 0.f, kFastestLava) * LAVA_RISING_SPEED_MULTIPLIER
-                                            : 0);
-    if (RisingLavaSubContent) ToggleSubContent(*RisingLavaSubContent, m_enableRisingLava);
+    lava->SetRisingSpeed(enableRisingLava ? std::clamp(risingLavaSpeed, 0.f, kFastestLava) * LAVA_RISING_SPEED_MULTIPLIER
+                                          : 0);
+    if (risingLavaSubContent_) ToggleSubContent(*risingLavaSubContent_, enableRisingLava);
 }
 
 void FloorIsLavaData::CreateGameModeControlsUI(SceneObject& parent) {
     CreateControlsUI_PointToPoint(parent);
     ToggleProperty(*this, "Enable Rising Lava", "m_enableRisingLava", parent);
-    RisingLavaSubContent = &SubContent(&parent);
-    RangeProperty(*this, "Rising Lava Speed", "m_risingLavaSpeed", 0, kFastestLava, RisingLavaSubContent->GetObject());
-    ToggleSubContent(*RisingLavaSubContent, m_enableRisingLava);
+    risingLavaSubContent_ = &SubContent(&parent);
+    RangeProperty(*this, "Rising Lava Speed", "m_risingLavaSpeed", 0, kFastestLava, risingLavaSubContent_->GetObject());
+    ToggleSubContent(*risingLavaSubContent_, enableRisingLava);
 }
 
 void FloorIsLavaData::Describe(Type<FloorIsLavaData>& t) {
     t.Name("KRB.RuntimeEditor.FloorIsLavaData").Base<PointToPointData>();
-    t.Field("m_enableRisingLava", &FloorIsLavaData::m_enableRisingLava).With(Saveable{"enableRisingLava"});
-    t.Field("m_risingLavaSpeed", &FloorIsLavaData::m_risingLavaSpeed).With(Saveable{"risingLavaSpeed"});
+    t.Field("m_enableRisingLava", &FloorIsLavaData::enableRisingLava).With(Saveable{"enableRisingLava"});
+    t.Field("m_risingLavaSpeed", &FloorIsLavaData::risingLavaSpeed).With(Saveable{"risingLavaSpeed"});
     t.Field("lava", &FloorIsLavaData::lava);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -7,21 +7,18 @@
 
 namespace game {
 class LavaData;
-}
-
-namespace KRB::RuntimeEditor {
 
 // A course from a start to a finish, within a time. Four checks keep it from being saved or played while it makes no sense.
 class PointToPointData : public GameModeData {
 public:
-    int m_timeLimit = 120, m_twoStarsTimeLimit = 105;  // seconds
+    int timeLimit = 120, twoStarsTimeLimit = 105;  // seconds
     Ref<engine::SceneObject> startPosition, finishTriggerData;
     Ref<engine::Transform> positionsParent;  // of the triggers that the level's maker adds
     Ref<SaveBlocker> startRestartOverlapChecker, startFinishOverlapChecker, startAboveLavaChecker,
         finishTriggerOverlapChecker;
 
     int TimeLimit() const;
-    int TwoStarsTimeLimit() const { return m_twoStarsTimeLimit; }
+    int TwoStarsTimeLimit() const { return twoStarsTimeLimit; }
     bool AllowPointToPoint() const;  // all checks pass
     void ClampTimeLimits();
     void EditPositions(int index);  // selects the start, the finish, a new checkpoint, a new restart area
@@ -40,9 +37,9 @@ private:
     void ShowWarnings(bool = false);
     void AddTrigger(const char* path, const char* name);
 
-    int buttonGridCount = 4;
-    Ref<engine::SceneObject> _startRestartOverlapWarning, _startOutOfBoundsWarning, _startFinishOverlapWarning,
-        _finishRestartOverlapWarning;
+    int buttonGridCount_ = 4;
+    Ref<engine::SceneObject> startRestartOverlapWarning_, startOutOfBoundsWarning_, startFinishOverlapWarning_,
+        finishRestartOverlapWarning_;
     engine::Task<> validating_;
 };
 
@@ -51,8 +48,8 @@ class FloorIsLavaData final : public PointToPointData {
 public:
     static constexpr float LAVA_RISING_SPEED_MULTIPLIER = 0.1f;
 
-    bool m_enableRisingLava = false;
-    float m_risingLavaSpeed = 0;
+    bool enableRisingLava = false;
+    float risingLavaSpeed = 0;
     Ref<LavaData> lava;
 
     std::string DataGuid() const override { return "scene_floorIsLava_data"; }
@@ -65,7 +62,7 @@ public:
 private:
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
 
-    Ref<canvas::CanvasGroup> RisingLavaSubContent;
+    Ref<canvas::CanvasGroup> risingLavaSubContent_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 using namespace InspectorControlFactory;
@@ -22,9 +22,9 @@ public:
     Ref<RumbleZoneData> zone;
 
     void OnTriggerEnter(Collider& other) override {
-        if (CarController* truck = TruckOf(other)) zone->m_trucksInZone.Enter(*truck, other);
+        if (CarController* truck = TruckOf(other)) zone->trucksInZone.Enter(*truck, other);
     }
-    void OnTriggerExit(Collider& other) override { zone->m_trucksInZone.Leave(other); }
+    void OnTriggerExit(Collider& other) override { zone->trucksInZone.Leave(other); }
 
     static void Describe(Type<RumbleZoneTrigger>& t) { t.Name("KRB.RuntimeEditor.RumbleZoneTrigger").Base<Behaviour>(); }
 };
@@ -49,42 +49,40 @@ void Describe(Type<ZoneShape>& t) {
 }
 
 bool RumbleZoneData::IsInZone(Vec3 position) const {
-    return PlotBounds::Contains(GetTransform(), m_zoneShape == ZoneShape::Circle, m_zoneRadius, m_zoneWidth, m_zoneHeight,
-                                position);
+    return PlotBounds::Contains(GetTransform(), zoneShape == ZoneShape::Circle, zoneRadius, zoneWidth, zoneHeight, position);
 }
 
 void RumbleZoneData::ApplyPropertyChanges() {
-    m_zoneRadius = std::clamp(m_zoneRadius, kLeastRadius, kMostRadius);
-    m_zoneWidth = std::clamp(m_zoneWidth, kLeastSide, kMostSide);
-    m_zoneHeight = std::clamp(m_zoneHeight, kLeastSide, kMostSide);
+    zoneRadius = std::clamp(zoneRadius, kLeastRadius, kMostRadius);
+    zoneWidth = std::clamp(zoneWidth, kLeastSide, kMostSide);
+    zoneHeight = std::clamp(zoneHeight, kLeastSide, kMostSide);
     BuildTrigger();
     ShowBorder();
 }
 
 void RumbleZoneData::BuildTrigger() {
-    DestroyNow(m_zoneVisualizer.Get());
-    m_trucksInZone.Clear();
-    m_zoneVisualizer = &SceneObject::Create("RumbleZoneVisualizer", &GetTransform());
-    m_zoneVisualizer->Add<RumbleZoneTrigger>().zone = this;
-    if (m_zoneShape == ZoneShape::Circle) m_zoneVisualizer->Add<SphereCollider>().SetRadius(m_zoneRadius);
-    else m_zoneVisualizer->Add<BoxCollider>().SetSize({m_zoneWidth, kBoxHeight, m_zoneHeight});
-    m_zoneVisualizer->Get<Collider>()->SetTrigger(true);
+    DestroyNow(zoneVisualizer_.Get());
+    trucksInZone.Clear();
+    zoneVisualizer_ = &SceneObject::Create("RumbleZoneVisualizer", &GetTransform());
+    zoneVisualizer_->Add<RumbleZoneTrigger>().zone = this;
+    if (zoneShape == ZoneShape::Circle) zoneVisualizer_->Add<SphereCollider>().SetRadius(zoneRadius);
+    else zoneVisualizer_->Add<BoxCollider>().SetSize({zoneWidth, kBoxHeight, zoneHeight});
+    zoneVisualizer_->Get<Collider>()->SetTrigger(true);
 }
 
 void RumbleZoneData::ShowBorder() const {
     if (!circleBorder || !rectangleBorder) return;
-    circleBorder->SetActive(m_zoneShape == ZoneShape::Circle);
-    circleBorder->GetTransform().SetLocalScale({m_zoneRadius, 1, m_zoneRadius});
-    rectangleBorder->SetActive(m_zoneShape == ZoneShape::Rectangle);
-    rectangleBorder->GetTransform().SetLocalScale({m_zoneWidth, 1, m_zoneHeight});
+    circleBorder->SetActive(zoneShape == ZoneShape::Circle);
+    circleBorder->GetTransform().SetLocalScale({zoneRadius, 1, zoneRadius});
+    rectangleBorder->SetActive(zoneShape == ZoneShape::Rectangle);
+    rectangleBorder->GetTransform().SetLocalScale({zoneWidth, 1, zoneHeight});
     for (Renderer* border : GetAll<Renderer>(Where::Below))
-        MaterialPropertyBlockPool::Get(border)->Set(Property("_Color"),
-                                                    Colour{m_zoneColor.r, m_zoneColor.g, m_zoneColor.b, 1});
+        MaterialPropertyBlockPool::Get(border)->Set(Property("_Color"), Colour{zoneColor.r, zoneColor.g, zoneColor.b, 1});
 }
 
 void RumbleZoneData::OnDisable() {
     BaseInspectableData::OnDisable();
-    m_trucksInZone.Clear();
+    trucksInZone.Clear();
 }
 
 void RumbleZoneData::CreateControlsUI(SceneObject& parent) {
@@ -100,21 +98,21 @@ void RumbleZoneData::CreateControlsUI(SceneObject& parent) {
 void RumbleZoneData::Describe(Type<RumbleZoneData>& t) {
     using T = RumbleZoneData;
     t.Name("KRB.RuntimeEditor.RumbleZoneData").Base<BaseInspectableData>();
-    t.Field("m_zoneShape", &T::m_zoneShape).With(Saveable{"zoneShape"});
-    t.Field("m_zoneRadius", &T::m_zoneRadius).With(Saveable{"zoneRadius"});
-    t.Field("m_zoneWidth", &T::m_zoneWidth).With(Saveable{"zoneWidth"});
-    t.Field("m_zoneHeight", &T::m_zoneHeight).With(Saveable{"zoneHeight"});
-    t.Field("m_zoneColor", &T::m_zoneColor).With(Saveable{"zoneColor"});
-    t.Field("m_pointsPerSecond", &T::m_pointsPerSecond).With(Saveable{"pointsPerSecond"});
-    t.Field("m_trickMultiplier", &T::m_trickMultiplier).With(Saveable{"trickMultiplier"});
+    t.Field("m_zoneShape", &T::zoneShape).With(Saveable{"zoneShape"});
+    t.Field("m_zoneRadius", &T::zoneRadius).With(Saveable{"zoneRadius"});
+    t.Field("m_zoneWidth", &T::zoneWidth).With(Saveable{"zoneWidth"});
+    t.Field("m_zoneHeight", &T::zoneHeight).With(Saveable{"zoneHeight"});
+    t.Field("m_zoneColor", &T::zoneColor).With(Saveable{"zoneColor"});
+    t.Field("m_pointsPerSecond", &T::pointsPerSecond).With(Saveable{"pointsPerSecond"});
+    t.Field("m_trickMultiplier", &T::trickMultiplier).With(Saveable{"trickMultiplier"});
     t.Field("circleBorder", &T::circleBorder);
     t.Field("rectangleBorder", &T::rectangleBorder);
 }
 
-int RumbleData::MatchDuration() const { return std::clamp(m_matchDuration, kShortestMatch, kLongestMatch); }
+int RumbleData::MatchDuration() const { return std::clamp(matchDuration, kShortestMatch, kLongestMatch); }
 
 void RumbleData::ShowExclusiveProps(bool isSelectedGamemode) {
-    if (m_rumbleZone) m_rumbleZone->GetObject().SetActive(isSelectedGamemode && GameModeEnabled());
+    if (rumbleZone) rumbleZone->GetObject().SetActive(isSelectedGamemode && GameModeEnabled());
 }
 
 void RumbleData::ApplyPropertyChanges() {
@@ -126,15 +124,15 @@ void RumbleData::CreateGameModeControlsUI(SceneObject& parent) {
     RangeProperty(*this, "Match Duration (seconds)", "m_matchDuration", kShortestMatch, kLongestMatch, parent);
     RangeProperty(*this, "AI Target Switch Interval", "m_aiTargetSwitchInterval", 5, 60, parent);
     CreateSpawnButtons(parent);
-    if (m_rumbleZone) Button(*this, "SelectZone", {"Zone Settings", "Zone Settings"}, parent);
+    if (rumbleZone) Button(*this, "SelectZone", {"Zone Settings", "Zone Settings"}, parent);
 }
 
 void RumbleData::Describe(Type<RumbleData>& t) {
     t.Name("KRB.RuntimeEditor.RumbleData").Base<SpawnsModeData>();
-    t.Field("m_matchDuration", &RumbleData::m_matchDuration).With(Saveable{"matchDuration"});
-    t.Field("m_aiTargetSwitchInterval", &RumbleData::m_aiTargetSwitchInterval).With(Saveable{"aiTargetSwitchInterval"});
-    t.Field("m_rumbleZone", &RumbleData::m_rumbleZone);
-    t.Method("SelectZone", [](RumbleData& mode) { SelectAndFocus(&mode.m_rumbleZone->GetObject()); });
+    t.Field("m_matchDuration", &RumbleData::matchDuration).With(Saveable{"matchDuration"});
+    t.Field("m_aiTargetSwitchInterval", &RumbleData::aiTargetSwitchInterval).With(Saveable{"aiTargetSwitchInterval"});
+    t.Field("m_rumbleZone", &RumbleData::rumbleZone);
+    t.Method("SelectZone", [](RumbleData& mode) { SelectAndFocus(&mode.rumbleZone->GetObject()); });
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

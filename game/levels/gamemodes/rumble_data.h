@@ -3,7 +3,7 @@
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/levels/objects/zones/occupants.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Whether a point lies in an area that is given in the space of an object.
 namespace PlotBounds {
@@ -22,15 +22,15 @@ class RumbleZoneData final : public BaseInspectableData {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    ZoneShape m_zoneShape = ZoneShape::Circle;
-    float m_zoneRadius = 30, m_zoneWidth = 50, m_zoneHeight = 50;  // the last lies along z
-    engine::Colour m_zoneColor{1, 0.5f, 0, 0.3f};
-    float m_pointsPerSecond = 10, m_trickMultiplier = 1.5f;
+    ZoneShape zoneShape = ZoneShape::Circle;
+    float zoneRadius = 30, zoneWidth = 50, zoneHeight = 50;  // the last lies along z
+    engine::Colour zoneColor{1, 0.5f, 0, 0.3f};
+    float pointsPerSecond = 10, trickMultiplier = 1.5f;
     Ref<engine::SceneObject> circleBorder, rectangleBorder;  // of radius 1, and 1 by 1
 
     bool IsInZone(engine::Vec3 position) const;
-    bool IsTruckInZone(const CarController& truck) const { return m_trucksInZone.Contains(truck); }
-    Occupants<CarController> m_trucksInZone;
+    bool IsTruckInZone(const CarController& truck) const { return trucksInZone.Contains(truck); }
+    Occupants<CarController> trucksInZone;
 
     std::string DataGuid() const override { return "scene_rumble_zone_data"; }
     std::string GlobalSettingsTag() const override { return "RUMBLE_ZONE"; }
@@ -44,15 +44,15 @@ private:
     void BuildTrigger();
     void ShowBorder() const;
 
-    Ref<engine::SceneObject> m_zoneVisualizer;
+    Ref<engine::SceneObject> zoneVisualizer_;
 };
 
 // Several trucks push each other out of a zone.
 class RumbleData final : public SpawnsModeData {
 public:
-    int m_matchDuration = 240;            // seconds
-    float m_aiTargetSwitchInterval = 15;  // seconds
-    Ref<RumbleZoneData> m_rumbleZone;
+    int matchDuration = 240;            // seconds
+    float aiTargetSwitchInterval = 15;  // seconds
+    Ref<RumbleZoneData> rumbleZone;
 
     int MatchDuration() const;
 
@@ -67,4 +67,4 @@ private:
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

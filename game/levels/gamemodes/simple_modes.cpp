@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 using namespace InspectorControlFactory;
 
@@ -25,7 +25,7 @@ void FreeroamData::Describe(Type<FreeroamData>& t) {
     t.Method("SelectSpawn", [](FreeroamData& mode, int) { SelectAndFocus(&mode.spawn->GetObject()); });
 }
 
-int SpawnsModeData::PlayerCount() const { return std::min(std::max(m_playerCount, 1), int(spawns.size())); }
+int SpawnsModeData::PlayerCount() const { return std::min(std::max(playerCount, 1), int(spawns.size())); }
 
 void SpawnsModeData::ApplyPropertyChanges() {
     GameModeData::ApplyPropertyChanges();
@@ -39,7 +39,7 @@ void SpawnsModeData::CreateSpawnButtons(SceneObject& parent) {
 
 void SpawnsModeData::Describe(Type<SpawnsModeData>& t) {
     t.Name("KRB.RuntimeEditor.SpawnsModeData").Base<GameModeData>();
-    t.Field("m_playerCount", &SpawnsModeData::m_playerCount).With(Saveable{"gameModePlayerCount"});
+    t.Field("m_playerCount", &SpawnsModeData::playerCount).With(Saveable{"gameModePlayerCount"});
     t.Field("spawns", &SpawnsModeData::spawns);
     t.Method("OnPlayerButtonClick",
              [](SpawnsModeData& mode, int index) { SelectAndFocus(&mode.spawns.at(index)->GetObject()); });
@@ -53,7 +53,7 @@ void FreestyleData::CreateGameModeControlsUI(SceneObject& parent) {
 
 void FreestyleData::Describe(Type<FreestyleData>& t) { t.Name("KRB.RuntimeEditor.FreestyleData").Base<SpawnsModeData>(); }
 
-int ChallengeData::Duration() const { return std::clamp(m_durationSeconds, kShortestChallenge, kLongestChallenge); }
+int ChallengeData::Duration() const { return std::clamp(durationSeconds, kShortestChallenge, kLongestChallenge); }
 
 void ChallengeData::CreateGameModeControlsUI(SceneObject& parent) {
     EnumProperty(*this, "Challenge Type", "m_challengeType", parent);
@@ -62,9 +62,9 @@ void ChallengeData::CreateGameModeControlsUI(SceneObject& parent) {
 
 void ChallengeData::Describe(Type<ChallengeData>& t) {
     t.Name("KRB.RuntimeEditor.ChallengeData").Base<GameModeData>();
-    t.Field("m_challengeType", &ChallengeData::m_challengeType).With(Saveable{"challengeType"});
-    t.Field("m_durationSeconds", &ChallengeData::m_durationSeconds).With(Saveable{"challengeDuration"});
+    t.Field("m_challengeType", &ChallengeData::challengeType).With(Saveable{"challengeType"});
+    t.Field("m_durationSeconds", &ChallengeData::durationSeconds).With(Saveable{"challengeDuration"});
     t.Field("spawn", &ChallengeData::spawn);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

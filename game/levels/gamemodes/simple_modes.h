@@ -3,14 +3,14 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/levels/objects/course/challenge_measure.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Driving without rules. Every level offers it.
 class FreeroamData final : public GameModeData {
 public:
     Ref<engine::Transform> spawn;
 
-    FreeroamData() { m_allowDisabling = false; }
+    FreeroamData() { allowDisabling = false; }
 
     std::string DataGuid() const override { return "scene_freeroam_data"; }
     std::string GamemodeTag() const override { return "FREEROAM"; }
@@ -24,7 +24,7 @@ private:
 // A mode of several players, each with a place to start.
 class SpawnsModeData : public GameModeData {
 public:
-    int m_playerCount = 4;
+    int playerCount = 4;
     Markers spawns;
 
     int PlayerCount() const override;  // never more than there are spawns
@@ -53,11 +53,11 @@ private:
 // As high, far or fast as can be, within a time.
 class ChallengeData final : public GameModeData {
 public:
-    ChallengeType m_challengeType = ChallengeType::PeakHeight;
-    int m_durationSeconds = 30;
+    ChallengeType challengeType = ChallengeType::PeakHeight;
+    int durationSeconds = 30;
     Ref<engine::Transform> spawn;
 
-    ChallengeType SelectedType() const { return m_challengeType; }
+    ChallengeType SelectedType() const { return challengeType; }
     int Duration() const;  // seconds
 
     std::string DataGuid() const override { return "scene_challenge_data"; }
@@ -69,4 +69,4 @@ private:
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

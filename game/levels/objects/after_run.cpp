@@ -4,7 +4,7 @@
 #include "game/editor/play_mode.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
 namespace game {
 

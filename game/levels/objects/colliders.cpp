@@ -9,12 +9,12 @@
 namespace game {
 
 void ColliderTriggerData::ApplyPropertyChanges() {
-    for (std::size_t i = 0; i < m_colliders.size(); i++) {
-        auto* const mesh = dynamic_cast<MeshCollider*>(m_colliders[i].Get());
-        if (i == m_originalConvex.size()) m_originalConvex.push_back(mesh && mesh->Convex());
-        if (mesh && m_isTrigger) mesh->SetConvex(true);
-        if (m_colliders[i]) m_colliders[i]->SetTrigger(m_isTrigger);
-        if (mesh && !m_isTrigger) mesh->SetConvex(m_originalConvex[i]);
+    for (std::size_t i = 0; i < colliders.size(); i++) {
+        auto* const mesh = dynamic_cast<MeshCollider*>(colliders[i].Get());
+        if (i == originalConvex_.size()) originalConvex_.push_back(mesh && mesh->Convex());
+        if (mesh && isTrigger) mesh->SetConvex(true);
+        if (colliders[i]) colliders[i]->SetTrigger(isTrigger);
+        if (mesh && !isTrigger) mesh->SetConvex(originalConvex_[i]);
     }
 }
 
@@ -23,7 +23,7 @@ void ColliderTriggerData::CreateControlsUI(SceneObject& parent) { ToggleProperty
 template <class Handler, class What>
 void ColliderEvent::Relay(const Handler& handler, const Collider& other, What& told) const {
     const auto isOther = [&](const Ref<Collider>& allowed) { return allowed.Get() == &other; };
-    if (!handler || (AllowedCollisions && std::ranges::none_of(*AllowedCollisions, isOther))) return;
+    if (!handler || (allowedCollisions && std::ranges::none_of(*allowedCollisions, isOther))) return;
     if (Collider* own = Get<Collider>()) handler(*own, told);
 }
 
@@ -34,8 +34,8 @@ void ColliderEvent::OnCollisionExit(const Collision& hit) { Relay(onCollisionExi
 
 void ColliderTriggerData::Describe(Type<ColliderTriggerData>& t) {
     t.Name("ColliderTriggerData").Base<BaseInspectableData>().With(InspectorOrderAttribute{10});
-    t.Field("m_isTrigger", &ColliderTriggerData::m_isTrigger).With(Saveable{"collider_trigger"});
-    t.Field("m_colliders", &ColliderTriggerData::m_colliders);
+    t.Field("m_isTrigger", &ColliderTriggerData::isTrigger).With(Saveable{"collider_trigger"});
+    t.Field("m_colliders", &ColliderTriggerData::colliders);
 }
 
 void ColliderEvent::Describe(Type<ColliderEvent>& t) { t.Name("ColliderEvent").Base<Behaviour>(); }

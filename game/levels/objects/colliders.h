@@ -11,8 +11,8 @@ namespace game {
 // Lets things pass through a prop, which then only notices them.
 class ColliderTriggerData final : public BaseInspectableData {
 public:
-    bool m_isTrigger = false;
-    std::vector<engine::Ref<engine::Collider>> m_colliders;
+    bool isTrigger = false;
+    std::vector<engine::Ref<engine::Collider>> colliders;
 
     std::string DataGuid() const override { return "collider_trigger_data"; }
     void ApplyPropertyChanges() override;
@@ -22,7 +22,7 @@ public:
     static void Describe(engine::Type<ColliderTriggerData>&);
 
 private:
-    std::vector<bool> m_originalConvex;  // as m_colliders. A trigger must be convex, but a solid prop gets its hollows back
+    std::vector<bool> originalConvex_;  // as colliders. A trigger must be convex, but a solid prop gets its hollows back
 };
 
 // Tells code of the contacts of the collider on its object. Handlers get that one first.
@@ -32,7 +32,7 @@ public:
 
     std::function<void(Collider&, Collider&)> onTriggerEnterEvent, onTriggerExitEvent;
     std::function<void(Collider&, const engine::Collision&)> onCollisionEnterEvent, onCollisionExitEvent;
-    std::optional<std::vector<engine::Ref<Collider>>> AllowedCollisions;  // none: all are
+    std::optional<std::vector<engine::Ref<Collider>>> allowedCollisions;  // none: all are
 
     void OnTriggerEnter(Collider& other) override;
     void OnTriggerExit(Collider& other) override;

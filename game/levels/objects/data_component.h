@@ -8,9 +8,8 @@
 #include "game/editor/inspector/attributes.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/inspector/presets/asset_options.h"
-#include "game/editor/names.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/framework/scene/check_argument.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor::Inspector::InspectorControlFactory;
+using namespace game::InspectorControlFactory;

@@ -27,13 +27,13 @@ float DragLine::TrackLength() const { return racingLine ? racingLine->Path().Len
 // ---- Split times
 
 void DragSplitsEntity::Light(Colour colour) {
-    if (!material) material = &Material::Create(*Assets::Load<Shader>("Unlit/CheckpointShader"));
-    material->Set(Property("_Color"), colour);
-    for (const Ref<SceneObject>& light : Lights)
-        if (auto* renderer = light ? light->Get<MeshRenderer>() : nullptr) renderer->SetSharedMaterial(material.Get());
+    if (!material_) material_ = &Material::Create(*Assets::Load<Shader>("Unlit/CheckpointShader"));
+    material_->Set(Property("_Color"), colour);
+    for (const Ref<SceneObject>& light : lights)
+        if (auto* renderer = light ? light->Get<MeshRenderer>() : nullptr) renderer->SetSharedMaterial(material_.Get());
 }
 
-void DragSplitsEntity::OnDestroy() { Destroy(material.Get()); }
+void DragSplitsEntity::OnDestroy() { Destroy(material_.Get()); }
 
 // ---- Staging
 
@@ -48,38 +48,38 @@ void StagingArea::OnAwake() {
 
 void StagingArea::Stage(CarController& staging, std::function<void(CarController&)> staged,
                         std::function<void(CarController&, StagingError)> failed) {
-    truck = &staging;
-    onStagingStaged = std::move(staged);
-    onStagingFailed = std::move(failed);
-    waitingForStop = false;
+    truck_ = &staging;
+    onStagingStaged_ = std::move(staged);
+    onStagingFailed_ = std::move(failed);
+    waitingForStop_ = false;
     CancelCalls();
     Call(&StagingArea::Check, 1, 0.05);
 }
 
 void StagingArea::Entered(bool allowed, const Collider& other) {
-    if (!truck || &other.GetTransform().Root() != &truck->GetTransform().Root()) return;
+    if (!truck_ || &other.GetTransform().Root() != &truck_->GetTransform().Root()) return;
     if (!allowed) Fail(StagingError::Disallowed);
-    else if (!std::exchange(waitingForStop, true)) timeStopped = Time::Now();
+    else if (!std::exchange(waitingForStop_, true)) timeStopped_ = Time::Now();
 }
 
 void StagingArea::Check() {
-    if (!truck || !truck->isInit || !onStagingFailed) return CancelCalls();
-    if (waitingForStop) {
-        if (std::max(Length(truck->front->Velocity()), Length(truck->back->Velocity())) > kStandsBelow)
-            timeStopped = Time::Now();
-        if (Time::Now() - timeStopped > kStandsFor && onStagingStaged) {
-            waitingForStop = false;
-            std::exchange(onStagingStaged, {})(*truck);
+    if (!truck_ || !truck_->isInit || !onStagingFailed_) return CancelCalls();
+    if (waitingForStop_) {
+        if (std::max(Length(truck_->front->Velocity()), Length(truck_->back->Velocity())) > kStandsBelow)
+            timeStopped_ = Time::Now();
+        if (Time::Now() - timeStopped_ > kStandsFor && onStagingStaged_) {
+            waitingForStop_ = false;
+            std::exchange(onStagingStaged_, {})(*truck_);
         }
     }
     const auto tooFar = [&](const Ref<Collider>& area) {
-        return Distance(truck->GetTransform().Position(), area->GetTransform().Position()) > maxDistanceFromAllowed;
+        return Distance(truck_->GetTransform().Position(), area->GetTransform().Position()) > maxDistanceFromAllowed;
     };
     if (std::ranges::any_of(allowedAreas, tooFar)) Fail(StagingError::Distance);
 }
 
 void StagingArea::Fail(StagingError error) {
-    if (const auto failed = std::exchange(onStagingFailed, {})) failed(*truck, error);
+    if (const auto failed = std::exchange(onStagingFailed_, {})) failed(*truck_, error);
 }
 
 // ---- What templates set
@@ -92,7 +92,7 @@ void DragLine::Describe(Type<DragLine>& t) {
 
 void DragSplitsEntity::Describe(Type<DragSplitsEntity>& t) {
     t.Name("DragSplitsEntity").Base<Behaviour>();
-    t.Field("Lights", &DragSplitsEntity::Lights);
+    t.Field("Lights", &DragSplitsEntity::lights);
 }
 
 void StagingArea::Describe(Type<StagingArea>& t) {

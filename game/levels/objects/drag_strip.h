@@ -20,7 +20,7 @@ class CarController;
 class DragLine final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> dragStart;
-    engine::Ref<KRBRacingLine::RacingLine> racingLine;
+    engine::Ref<RacingLine> racingLine;
 
     float TrackLength() const;  // metres; 0 without a line
 
@@ -30,7 +30,7 @@ public:
 // Where a split time is taken. Its lights are yellow until it has been passed, then green.
 class DragSplitsEntity final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<engine::SceneObject>> Lights;
+    std::vector<engine::Ref<engine::SceneObject>> lights;
 
     void Passed() { Light({0, 1, 0, 1}); }
     void NotYetPassed() { Light({1, 0.92156863f, 0.015686275f, 1}); }
@@ -41,7 +41,7 @@ public:
 private:
     void Light(engine::Colour);
 
-    engine::Ref<engine::Material> material;  // of all its lights
+    engine::Ref<engine::Material> material_;  // of all its lights
 };
 
 // Sees to it that a truck stops at the start, and neither overshoots nor drives off.
@@ -64,11 +64,11 @@ private:
     void Check();
     void Fail(StagingError);
 
-    std::function<void(CarController&)> onStagingStaged;
-    std::function<void(CarController&, StagingError)> onStagingFailed;
-    engine::Ref<CarController> truck;
-    bool waitingForStop = false;
-    double timeStopped = 0;  // when it was last seen moving
+    std::function<void(CarController&)> onStagingStaged_;
+    std::function<void(CarController&, StagingError)> onStagingFailed_;
+    engine::Ref<CarController> truck_;
+    bool waitingForStop_ = false;
+    double timeStopped_ = 0;  // when it was last seen moving
 };
 
 }  // namespace game

@@ -40,14 +40,14 @@ void Level::OnAwake() {
 }
 
 void Level::Initialise(EventInfoType type, bool, bool overrideLines) {
-    Current = this;
+    current = this;
     for (AudioSource* source : GetAll<AudioSource>(Where::Below)) source->SetEnabled(true);
     if (overrideLines) {
         const std::size_t lane = type == EventInfoType::SideBySide ? 1 : 0;
         player = playerRaceLines.at(lane);
         competitor = competitorRaceLines.at(lane);
     }
-    isRace = type != EventInfoType::Freestyle;
+    isRace_ = type != EventInfoType::Freestyle;
     ShowTrackFor(type);
 }
 
@@ -59,12 +59,12 @@ void Level::ShowTrackFor(EventInfoType type) {
 }
 
 void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
-    for (const Parked& parked : lineupTrucks)
+    for (const Parked& parked : lineupTrucks_)
         if (parked.truck) Destroy(&parked.truck->GetObject());
-    lineupTrucks.clear();
+    lineupTrucks_.clear();
     if (!lineup) return;
     for (Transform* place : lineup->Children())
-        if (lineupTrucks.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks.size()], *place);
+        if (lineupTrucks_.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks_.size()], *place);
 }
 
 // In small arenas the row reaches into a bend.
@@ -73,7 +73,7 @@ bool Level::IsInTheWay(const Transform& place) const {
     const auto near = [&](const Ref<DragLine>& lane) {
         return lane && lane->racingLine && lane->racingLine->IsOnTrack(place.Position(), kClear);
     };
-    return isRace && (near(player) || near(competitor));
+    return isRace_ && (near(player) || near(competitor));
 }
 
 // Lowest of what is seen of it, without its shadow.
@@ -89,7 +89,7 @@ static std::optional<float> Lowest(const SceneObject& object) {
 }
 
 void Level::Park(TruckAsset& asset, Transform& place) {
-    CarController& truck = Generator::Trucks::Create("lineup_" + std::to_string(asset.OID), asset, place.Position(),
+    CarController& truck = Generator::Trucks::Create("lineup_" + std::to_string(asset.oid), asset, place.Position(),
                                                      place.Rotation(), {.isUIPreview = true, .trackForCleanup = false});
     Transform& pose = truck.GetTransform();
     pose.SetParent(&place, Keep::World);
@@ -97,11 +97,11 @@ void Level::Park(TruckAsset& asset, Transform& place) {
     if (const auto lowest = Lowest(truck.GetObject()))
         pose.SetPosition(pose.Position() + Vec3::Up() * (place.Position().y - *lowest));
     truck.GetObject().Add<DistantModel>().grain = 0.2f;
-    lineupTrucks.push_back({asset.OID, &truck});
+    lineupTrucks_.push_back({asset.oid, &truck});
 }
 
 void Level::HideFromLineup(int truckOID) {
-    for (const Parked& parked : lineupTrucks)
+    for (const Parked& parked : lineupTrucks_)
         if (parked.truck) parked.truck->GetObject().SetActive(parked.oid != truckOID);
 }
 

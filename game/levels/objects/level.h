@@ -24,9 +24,9 @@ struct TruckAsset;
 // The root of what a kind of event adds to an arena.
 class LevelRoot : public engine::Behaviour {
 public:
-    static inline constinit engine::Event<> OnLevelLoaded;  // as one wakes, but for a Level
+    static inline constinit engine::Event<> onLevelLoaded;  // as one wakes, but for a Level
 
-    void OnAwake() override { OnLevelLoaded.Raise(); }
+    void OnAwake() override { onLevelLoaded.Raise(); }
     static void Describe(engine::Type<LevelRoot>&);
 };
 
@@ -50,7 +50,7 @@ public:
     int raceTrackMaterialIndex = 0;
     Ref<engine::Material> dragTrackMaterial, freestyleTrackMaterial, sideBySideTrackMaterial;  // none: it keeps its own
 
-    static inline Ref<Level> Current;  // the one initialised last
+    static inline Ref<Level> current;  // the one initialised last
     static Level* In(engine::Scene);   // nullptr: it has none that is active
 
     void MoveOutOfSight();  // with all of its scene, far from where others play: for an arena that is only looked at
@@ -75,8 +75,8 @@ private:
         int oid;
         Ref<CarController> truck;
     };
-    std::vector<Parked> lineupTrucks;
-    bool isRace = false;
+    std::vector<Parked> lineupTrucks_;
+    bool isRace_ = false;
 };
 
 // Names the camera that shows a level as a whole.

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 
 constexpr float kEarliestStart = 0.4f;
 constexpr float kGateDepth = 5;  // metres to either side of a node
@@ -43,7 +43,7 @@ std::vector<TrackNode> MakeNodes(const SplineCatmullRom& spline, const GatePlace
     std::vector<TrackNode> nodes(spline.Count());
     if (nodes.empty()) return nodes;
     for (int i = 0; i < spline.Count(); i++) {
-        nodes[i].position = spline.ControlPoints[i];
+        nodes[i].position = spline.controlPoints[i];
         nodes[i].leftDist = nodes[i].rightDist = kGateDepth;
     }
     const auto nodeOf = [&](float place) { return int(Held(place + 1, 0, float(spline.Count() - 1))); };
@@ -61,4 +61,4 @@ std::vector<TrackNode> MakeNodes(const SplineCatmullRom& spline, const GatePlace
     return nodes;
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -5,9 +5,7 @@
 #include "game/driving/racingline/racing_line.h"
 #include "game/levels/racingline/spline.h"
 
-namespace KRBRacingLine {
-
-using VYRFramework::SplineCatmullRom;
+namespace game {
 
 // Where the gates of a lane stand, as parameters of its spline: a place p belongs to the node after its whole part.
 struct GatePlaces {
@@ -32,4 +30,4 @@ struct GateFrame {
 // A node for each point, with the gates on them and a checkpoint on every second one between these.
 std::vector<TrackNode> MakeNodes(const SplineCatmullRom&, const GatePlaces&, float gateWidth);
 
-}  // namespace KRBRacingLine
+}  // namespace game

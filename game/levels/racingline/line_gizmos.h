@@ -3,14 +3,14 @@
 #include "engine/render/lines.h"
 #include "game/levels/racingline/spline_recorder.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Draws the line of a recorder: while it records, up to the truck.
 class RacingLineVisualGizmos final : public engine::Behaviour {
 public:
-    engine::Ref<engine::LineRenderer> m_lineRenderer;
-    engine::Ref<SplineRecorder> m_splineRecorder;
-    int m_samples = 10;  // between two points
+    engine::Ref<engine::LineRenderer> lineRenderer;
+    engine::Ref<SplineRecorder> splineRecorder;
+    int samples = 10;  // between two points
 
     void TurnOnVisuals();  // and draws it anew
     void TurnOffVisuals();
@@ -22,8 +22,8 @@ public:
 private:
     void Rebuild();
 
-    std::vector<engine::Vec3> m_renderPoints;
-    bool m_needsRebuild = true;
+    std::vector<engine::Vec3> renderPoints_;
+    bool needsRebuild_ = true;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

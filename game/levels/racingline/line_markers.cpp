@@ -7,13 +7,12 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 
-using namespace VYRGames::RuntimeEditor;
-using KRB::RuntimeEditor::RacingLineEditorHelper::GetOnGroundPos;
+using RacingLineEditorHelper::GetOnGroundPos;
 
 void RacingLineNodePrefabs::Place(Marker& marker, Preset preset, const GateFrame& frame, float aside) {
-    const std::string wanted = preset ? preset->GameObjectReference : "";
+    const std::string wanted = preset ? preset->gameObjectReference : "";
     if (std::exchange(marker.madeOf, wanted) != wanted) {
         DestroyNow(marker.object.Get());
         marker.object = preset ? preset->InstantiatePrefab({.parent = &GetTransform()}) : nullptr;
@@ -23,8 +22,8 @@ void RacingLineNodePrefabs::Place(Marker& marker, Preset preset, const GateFrame
 }
 
 void RacingLineNodePrefabs::SetSplitInstance(int index, Preset preset, const GateFrame& frame, float halfWidth) {
-    Place(m_splitInstances.at(index).m_leftSplit, preset, frame, -halfWidth);
-    Place(m_splitInstances.at(index).m_rightSplit, preset, frame, halfWidth);
+    Place(splitInstances_.at(index).leftSplit, preset, frame, -halfWidth);
+    Place(splitInstances_.at(index).rightSplit, preset, frame, halfWidth);
 }
 
 void RacingLineNodePrefabs::Clear() {
@@ -36,7 +35,7 @@ void RacingLineNodePrefabs::Clear() {
 void DraggableNodes::SetLocalPoints(std::span<const Vec3> points) {
     used_ = int(points.size());
     while (std::ssize(handles_) < used_) {
-        SceneObject& handle = Instantiate(*m_template, &GetTransform());
+        SceneObject& handle = Instantiate(*original, &GetTransform());
         handle.SetName("Node_" + std::to_string(handles_.size()));
         handles_.push_back(&handle.GetTransform());
     }
@@ -72,7 +71,7 @@ void RacingLineNodePrefabs::Describe(Type<RacingLineNodePrefabs>& t) { t.Name("R
 
 void DraggableNodes::Describe(Type<DraggableNodes>& t) {
     t.Name("DraggableNodes").Base<Behaviour>();
-    t.Field("m_template", &DraggableNodes::m_template);
+    t.Field("m_template", &DraggableNodes::original);
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

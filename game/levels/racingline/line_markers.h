@@ -6,15 +6,15 @@
 #include "game/editor/inspector/presets/asset_options.h"
 #include "game/levels/racingline/gates.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // What players see of the gates of a lane. The objects are made below this one, and anew only for another preset.
 class RacingLineNodePrefabs final : public engine::Behaviour {
 public:
-    using Preset = const game::GameObjectPropertyOption*;  // nullptr: there is nothing to see
+    using Preset = const GameObjectPropertyOption*;  // nullptr: there is nothing to see
 
-    void SetStartLine(Preset preset, const GateFrame& frame) { Place(m_startLine, preset, frame, 0); }
-    void SetEndLine(Preset preset, const GateFrame& frame) { Place(m_finishLine, preset, frame, 0); }
+    void SetStartLine(Preset preset, const GateFrame& frame) { Place(startLine_, preset, frame, 0); }
+    void SetEndLine(Preset preset, const GateFrame& frame) { Place(finishLine_, preset, frame, 0); }
     void SetSplitInstance(int index, Preset, const GateFrame&, float halfWidth);  // two posts
     void Clear();
 
@@ -26,20 +26,20 @@ private:
         std::string madeOf;
     };
     struct SplitUnit {
-        Marker m_leftSplit, m_rightSplit;
+        Marker leftSplit, rightSplit;
     };
 
     void Place(Marker&, Preset, const GateFrame&, float aside);
 
-    Marker m_startLine, m_finishLine;
-    std::array<SplitUnit, 2> m_splitInstances;
+    Marker startLine_, finishLine_;
+    std::array<SplitUnit, 2> splitInstances_;
 };
 
 // An object for each point of a line, below this one, so that the points go wherever the lane's spawn goes. All but the first
 // and the last two can be selected and moved like any object; the editor's history then knows them, so none is ever destroyed.
 class DraggableNodes final : public engine::Behaviour {
 public:
-    engine::Ref<engine::SceneObject> m_template;
+    engine::Ref<engine::SceneObject> original;
 
     void SetLocalPoints(std::span<const Vec3>);
     std::vector<Vec3> WorldPoints() const;
@@ -55,4 +55,4 @@ private:
     int used_ = 0;
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 
 // Levels come from anybody, and every metre of a line costs a point and a ray.
 constexpr int kLeastNodes = 4, kMostNodes = 4000;
@@ -20,9 +20,7 @@ constexpr float kLongestLine = 40'000;
 
 // ---- For races
 
-KRBRacingLine::RacingLine* RacingLineData::RacingLine() const {
-    return m_racingLine->nodes.empty() ? nullptr : m_racingLine.Get();
-}
+game::RacingLine* RacingLineData::RacingLine() const { return racingLine_->nodes.empty() ? nullptr : racingLine_.Get(); }
 
 std::vector<float> RacingLineData::GetMinSplits() const {
     return RacingLine() ? RacingLine()->CalculateSplitTimes() : std::vector<float>();
@@ -31,15 +29,15 @@ std::vector<float> RacingLineData::GetMinSplits() const {
 float RacingLineData::GetDifficulty(float racingLineLength) const {
     const float byLength =
         Lerp(MIN_DIFFICULTY, MAX_DIFFICULTY, Clamp01(std::log10(std::max(racingLineLength, 0.f) + 1) / 10));
-    return (byLength + currentDifficulty) / 2;
+    return (byLength + currentDifficulty_) / 2;
 }
 
 // ---- All follows from what is saved
 
 void RacingLineData::OnAwake() {
-    splineRecorder->OnStartRecording.Add(this, &RacingLineData::OnStartRecording);
-    splineRecorder->OnStopRecording.Add(this, &RacingLineData::OnStopRecording);
-    splineRecorder->OnRecordCancel.Add(this, &RacingLineData::OnCancelRecording);
+    splineRecorder->onStartRecording.Add(this, &RacingLineData::OnStartRecording);
+    splineRecorder->onStopRecording.Add(this, &RacingLineData::OnStopRecording);
+    splineRecorder->onRecordCancel.Add(this, &RacingLineData::OnCancelRecording);
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &RacingLineData::OnPlayStateChanged);
     Selection::OnSelectionChanged.Add(this, &RacingLineData::ShowEditableNodes);
     UndoManager::OnUndoRedo.Add(this, &RacingLineData::UpdateRacingline);
@@ -50,11 +48,11 @@ void RacingLineData::SetEditorSplineData(const std::vector<Vec3>& points) {
     for (std::size_t i = 1; i < points.size(); i++) length += Distance(points[i - 1], points[i]);
     const bool isSound = points.size() <= kMostNodes && length <= kLongestLine;  // no, if a number is not finite
     if (!isSound) Log::Warning("[LEVELEDITOR] A racing line is too long, and is left out.", this);
-    splineRecorder->Spline.ControlPoints = isSound ? points : std::vector<Vec3>();
+    splineRecorder->spline.controlPoints = isSound ? points : std::vector<Vec3>();
 }
 
 void RacingLineData::OnDataLoaded() {
-    m_dragLineCreated.SetValue(Spline().Count() >= kLeastNodes);
+    dragLineCreated_.SetValue(Spline().Count() >= kLeastNodes);
     BaseInspectableData::OnDataLoaded();
     onChangeNodeCount.Raise();
 }
@@ -64,9 +62,9 @@ void RacingLineData::ApplyPropertyChanges() {
     if (!GetObject().ActiveInHierarchy() || splineRecorder->IsRecording()) return;
     std::vector<Vec3> local;
     if (DragLineCreated())
-        for (const Vec3 point : Spline().ControlPoints)
-            local.push_back(Inverse(DragSpawnRotation) * (point - DragSpawnPosition));
-    m_nodes->SetLocalPoints(local);
+        for (const Vec3 point : Spline().controlPoints)
+            local.push_back(Inverse(dragSpawnRotation_) * (point - dragSpawnPosition_));
+    nodes_->SetLocalPoints(local);
     RefreshAllNodes();
     ShowEditableNodes();
 }
@@ -74,32 +72,30 @@ void RacingLineData::ApplyPropertyChanges() {
 void RacingLineData::RefreshAllNodes() {
     builtAt_ = TransformState::Create(GetTransform());
     if (!DragLineCreated()) {
-        m_racingLine->nodes.clear();
-        return m_prefabs->Clear();
+        racingLine_->nodes.clear();
+        return prefabs_->Clear();
     }
-    SavedTrackLength = std::trunc(Spline().Length());
+    savedTrackLength_ = std::trunc(Spline().Length());
     places_.HoldStart();
     places_.HoldFinish(Spline().Count());
-    m_racingLine->nodes = MakeNodes(Spline(), places_, m_splitWidth);
-    m_racingLine->RegenerateTrack();
+    racingLine_->nodes = MakeNodes(Spline(), places_, splitWidth_);
+    racingLine_->RegenerateTrack();
 
     const auto preset = [](const Ref<GameObjectPropertyOptions>& list, std::string& key) -> RacingLineNodePrefabs::Preset {
         list->ValidateKey(key, "none");
-        return list->TryFind(key) ? &(*list)[key].Data : nullptr;
+        return list->TryFind(key) ? &(*list)[key].data : nullptr;
     };
     const auto frame = [&](float place) { return GateFrame::At(Spline(), place); };
-    m_prefabs->SetStartLine(preset(m_startLinePresets, m_startLinePresetKey), frame(places_.start));
-    m_prefabs->SetSplitInstance(0, preset(m_splitPresets, m_splitOnePresetKey), frame(places_.firstSplit),
-                                m_firstSplitWidth);
-    m_prefabs->SetSplitInstance(1, preset(m_splitPresets, m_splitTwoPresetKey), frame(places_.secondSplit),
-                                m_secondSplitWidth);
-    m_prefabs->SetEndLine(preset(m_finishLinePresets, m_finishLinePresetKey), frame(places_.finish));
+    prefabs_->SetStartLine(preset(startLinePresets_, startLinePresetKey_), frame(places_.start));
+    prefabs_->SetSplitInstance(0, preset(splitPresets_, splitOnePresetKey_), frame(places_.firstSplit), firstSplitWidth_);
+    prefabs_->SetSplitInstance(1, preset(splitPresets_, splitTwoPresetKey_), frame(places_.secondSplit), secondSplitWidth_);
+    prefabs_->SetEndLine(preset(finishLinePresets_, finishLinePresetKey_), frame(places_.finish));
 }
 
 void RacingLineData::ShowEditableNodes() {
-    m_nodes->Show(IsEditing() && (Selection::IsSelected(&GetObject()) || m_nodes->AnySelected()));
-    if (splineRecorder->IsRecording() || (DragLineCreated() && IsEditing())) m_visual->TurnOnVisuals();
-    else m_visual->TurnOffVisuals();
+    nodes_->Show(IsEditing() && (Selection::IsSelected(&GetObject()) || nodes_->AnySelected()));
+    if (splineRecorder->IsRecording() || (DragLineCreated() && IsEditing())) visual_->TurnOnVisuals();
+    else visual_->TurnOffVisuals();
 }
 
 // ---- Moving the lane, or a point of it
@@ -111,32 +107,32 @@ void RacingLineData::OnLateUpdate() {
 // These moves are in the history as those of objects, so the points need no entry of their own.
 void RacingLineData::UpdateRacingline() {
     if (!DragLineCreated() || !ActiveAndEnabled()) return;
-    const bool pointsMoved = !m_nodes->Match(Spline().ControlPoints);
+    const bool pointsMoved = !nodes_->Match(Spline().controlPoints);
     if (!pointsMoved && builtAt_ == TransformState::Create(GetTransform())) return;
-    if (pointsMoved) splineRecorder->Spline.ControlPoints = m_nodes->WorldPoints();
-    DragSpawnPosition = GetTransform().Position();
-    DragSpawnRotation = GetTransform().Rotation();
+    if (pointsMoved) splineRecorder->spline.controlPoints = nodes_->WorldPoints();
+    dragSpawnPosition_ = GetTransform().Position();
+    dragSpawnRotation_ = GetTransform().Rotation();
     RefreshAllNodes();
-    m_visual->TurnOnVisuals();
+    visual_->TurnOnVisuals();
 }
 
 // ---- Another line
 
 void RacingLineData::OnStartRecording() {
-    previousState = SerializationHelper::SaveDataToPropertyMaps(GetObject());
-    m_prefabs->Clear();
-    m_visual->TurnOnVisuals();
+    previousState_ = SerializationHelper::SaveDataToPropertyMaps(GetObject());
+    prefabs_->Clear();
+    visual_->TurnOnVisuals();
 }
 
 void RacingLineData::OnStopRecording() {
     places_ = GatePlaces::DefaultsFor(Spline().Count());
-    m_firstSplitWidth = m_secondSplitWidth = SPLIT_DEFAULT_WIDTH;
+    firstSplitWidth_ = secondSplitWidth_ = SPLIT_DEFAULT_WIDTH;
     TakeNewLine();
 }
 
 void RacingLineData::CleanupEmptyLine() {
-    previousState = SerializationHelper::SaveDataToPropertyMaps(GetObject());
-    splineRecorder->Spline.ControlPoints.clear();
+    previousState_ = SerializationHelper::SaveDataToPropertyMaps(GetObject());
+    splineRecorder->spline.controlPoints.clear();
     TakeNewLine();
 }
 
@@ -150,30 +146,30 @@ static Vec3 HeadingOf(std::span<const Vec3> points) {
 void RacingLineData::CopyRacingLine(bool mirrored) {
     if (!pairedRacingLine || !pairedRacingLine->DragLineCreated()) return;
     const RacingLineData& source = *pairedRacingLine;
-    const Vec3 aside = Cross(Vec3::Up(), HeadingOf(source.Spline().ControlPoints));
+    const Vec3 aside = Cross(Vec3::Up(), HeadingOf(source.Spline().controlPoints));
     const auto carried = [&](Vec3 way) { return mirrored ? way - aside * (2 * Dot(way, aside)) : way; };
 
     const auto step = UndoManager::BeginAggregationScope();
-    previousState = SerializationHelper::SaveDataToPropertyMaps(GetObject());
+    previousState_ = SerializationHelper::SaveDataToPropertyMaps(GetObject());
     const TransformState before = TransformState::Create(GetTransform());
     GetTransform().SetRotation(Quat::Look(carried(source.GetTransform().Forward()), carried(source.GetTransform().Up())));
     if (auto turn = TransformModificationCommand::TryCreateIfChanged(GetObject(), before))
         UndoManager::PushAction(std::move(turn));
 
-    std::vector<Vec3> points = source.Spline().ControlPoints;
+    std::vector<Vec3> points = source.Spline().controlPoints;
     for (Vec3& point : points) point = GetTransform().Position() + carried(point - source.GetTransform().Position());
-    splineRecorder->Spline.ControlPoints = std::move(points);
+    splineRecorder->spline.controlPoints = std::move(points);
     places_ = source.places_;
-    m_firstSplitWidth = source.m_firstSplitWidth, m_secondSplitWidth = source.m_secondSplitWidth;
-    m_startLinePresetKey = source.m_startLinePresetKey, m_finishLinePresetKey = source.m_finishLinePresetKey;
-    m_splitOnePresetKey = source.m_splitOnePresetKey, m_splitTwoPresetKey = source.m_splitTwoPresetKey;
+    firstSplitWidth_ = source.firstSplitWidth_, secondSplitWidth_ = source.secondSplitWidth_;
+    startLinePresetKey_ = source.startLinePresetKey_, finishLinePresetKey_ = source.finishLinePresetKey_;
+    splitOnePresetKey_ = source.splitOnePresetKey_, splitTwoPresetKey_ = source.splitTwoPresetKey_;
     TakeNewLine();
 }
 
 void RacingLineData::TakeNewLine() {
-    DragSpawnPosition = GetTransform().Position();
-    DragSpawnRotation = GetTransform().Rotation();
-    m_dragLineCreated.SetValue(Spline().Count() >= kLeastNodes);
+    dragSpawnPosition_ = GetTransform().Position();
+    dragSpawnRotation_ = GetTransform().Rotation();
+    dragLineCreated_.SetValue(Spline().Count() >= kLeastNodes);
     Apply(ApplyChangeReason::None);
     DirtyInspector();
     OnCreateUndoCommand();
@@ -182,18 +178,18 @@ void RacingLineData::TakeNewLine() {
 
 void RacingLineData::OnCreateUndoCommand() {
     const PropertyMaps now = SerializationHelper::SaveDataToPropertyMaps(GetObject());
-    if (auto change = PropertyModificationCommand::TryCreateCommand(GetObject(), std::exchange(previousState, {}), now))
+    if (auto change = PropertyModificationCommand::TryCreateCommand(GetObject(), std::exchange(previousState_, {}), now))
         UndoManager::PushAction(std::move(change));
 }
 
 // ---- In the inspector
 
-void RacingLineData::OnPlayerButtonClick() { KRB::RuntimeEditor::SelectAndFocus(&GetObject()); }
+void RacingLineData::OnPlayerButtonClick() { SelectAndFocus(&GetObject()); }
 
 Vec2 RacingLineData::SplitRanges() const { return {0, DragLineCreated() ? float(Spline().Count() - 3) : 0}; }
 
 LanguageKey RacingLineData::GetInspectorGroupTitle() const {
-    return LanguageKey("scene_racing_line_data_properties", "Racing Line {0}").With(LineNumber);
+    return LanguageKey("scene_racing_line_data_properties", "Racing Line {0}").With(lineNumber);
 }
 
 void RacingLineData::CreateControlsUI(SceneObject& parent) {
@@ -201,15 +197,15 @@ void RacingLineData::CreateControlsUI(SceneObject& parent) {
     const auto place = [&](std::string_view label, std::string_view member, std::function<void()> hold) {
         RangeProperty(*this, label, member, "SplitRanges", parent, {.onValueChange = std::move(hold)});
     };
-    PresetProperty(*this, "Startline Preset", "m_startLinePresetKey", m_startLinePresets.Get(), parent);
+    PresetProperty(*this, "Startline Preset", "m_startLinePresetKey", startLinePresets_.Get(), parent);
     place("Start Line", "m_startSlide", [this] { places_.HoldStart(); });
-    PresetProperty(*this, "Split One Preset", "m_splitOnePresetKey", m_splitPresets.Get(), parent);
+    PresetProperty(*this, "Split One Preset", "m_splitOnePresetKey", splitPresets_.Get(), parent);
     place("First Split Position", "m_firstSplit", [this] { places_.HoldFirstSplit(); });
     RangeProperty(*this, "First Split Width", "m_firstSplitWidth", 4, 8, parent);
-    PresetProperty(*this, "Split Two Preset", "m_splitTwoPresetKey", m_splitPresets.Get(), parent);
+    PresetProperty(*this, "Split Two Preset", "m_splitTwoPresetKey", splitPresets_.Get(), parent);
     place("Second Split Position", "m_secondSplit", [this] { places_.HoldSecondSplit(); });
     RangeProperty(*this, "Second Split Width", "m_secondSplitWidth", 4, 8, parent);
-    PresetProperty(*this, "Finishline Preset", "m_finishLinePresetKey", m_finishLinePresets.Get(), parent);
+    PresetProperty(*this, "Finishline Preset", "m_finishLinePresetKey", finishLinePresets_.Get(), parent);
     place("Finish Line", "m_endSlide", [this] { places_.HoldFinish(Spline().Count()); });
 }
 
@@ -217,18 +213,18 @@ void RacingLineData::Describe(Type<RacingLineData>& t) {
     using Self = RacingLineData;
     t.Name("RacingLineData").Base<BaseInspectableData>();
     t.With(InspectorOrderAttribute{51}, InspectableGroupingDynamicAttribute{"GetInspectorGroupTitle"});
-    t.Field("m_dataGUID", &Self::m_dataGUID);
-    t.Field("m_lineNumber", &Self::LineNumber);
+    t.Field("m_dataGUID", &Self::dataGUID);
+    t.Field("m_lineNumber", &Self::lineNumber);
     t.Field("pairedRacingLine", &Self::pairedRacingLine);
     t.Field("m_splineRecorder", &Self::splineRecorder);
-    t.Field("m_racingLine", &Self::m_racingLine);
-    t.Field("m_visual", &Self::m_visual);
-    t.Field("m_prefabs", &Self::m_prefabs);
-    t.Field("m_nodes", &Self::m_nodes);
-    t.Field("m_splitPresets", &Self::m_splitPresets);
-    t.Field("m_startLinePresets", &Self::m_startLinePresets);
-    t.Field("m_finishLinePresets", &Self::m_finishLinePresets);
-    t.Field("m_splitWidth", &Self::m_splitWidth);
+    t.Field("m_racingLine", &Self::racingLine_);
+    t.Field("m_visual", &Self::visual_);
+    t.Field("m_prefabs", &Self::prefabs_);
+    t.Field("m_nodes", &Self::nodes_);
+    t.Field("m_splitPresets", &Self::splitPresets_);
+    t.Field("m_startLinePresets", &Self::startLinePresets_);
+    t.Field("m_finishLinePresets", &Self::finishLinePresets_);
+    t.Field("m_splitWidth", &Self::splitWidth_);
 
     const InspectableConditionalAttribute withLine{"m_dragLineCreated"};
 #define PLACE(part) \
@@ -238,20 +234,20 @@ void RacingLineData::Describe(Type<RacingLineData>& t) {
     t.Property("m_secondSplit", PLACE(secondSplit)).With(Saveable{"SecondSplit"}, withLine);
     t.Property("m_endSlide", PLACE(finish)).With(Saveable{"EndSlide"}, withLine);
 #undef PLACE
-    t.Field("m_firstSplitWidth", &Self::m_firstSplitWidth).With(Saveable{"FirstSplitWidth"}, withLine);
-    t.Field("m_secondSplitWidth", &Self::m_secondSplitWidth).With(Saveable{"SecondSplitWidth"}, withLine);
-    t.Field("m_startLinePresetKey", &Self::m_startLinePresetKey).With(Saveable{"StartLinePresets"}, withLine);
-    t.Field("m_splitOnePresetKey", &Self::m_splitOnePresetKey).With(Saveable{"SplitOnePresets"}, withLine);
-    t.Field("m_splitTwoPresetKey", &Self::m_splitTwoPresetKey).With(Saveable{"SplitTwoPresets"}, withLine);
-    t.Field("m_finishLinePresetKey", &Self::m_finishLinePresetKey).With(Saveable{"FinishLinePresets"}, withLine);
-    t.Field("SavedTrackLength", &Self::SavedTrackLength).With(Saveable{"SavedLength"});
-    t.Field("DragSpawnPosition", &Self::DragSpawnPosition).With(Saveable{"DragSpawnPosition"});
-    t.Field("DragSpawnRotation", &Self::DragSpawnRotation).With(Saveable{"DragSpawnRotation"});
+    t.Field("m_firstSplitWidth", &Self::firstSplitWidth_).With(Saveable{"FirstSplitWidth"}, withLine);
+    t.Field("m_secondSplitWidth", &Self::secondSplitWidth_).With(Saveable{"SecondSplitWidth"}, withLine);
+    t.Field("m_startLinePresetKey", &Self::startLinePresetKey_).With(Saveable{"StartLinePresets"}, withLine);
+    t.Field("m_splitOnePresetKey", &Self::splitOnePresetKey_).With(Saveable{"SplitOnePresets"}, withLine);
+    t.Field("m_splitTwoPresetKey", &Self::splitTwoPresetKey_).With(Saveable{"SplitTwoPresets"}, withLine);
+    t.Field("m_finishLinePresetKey", &Self::finishLinePresetKey_).With(Saveable{"FinishLinePresets"}, withLine);
+    t.Field("SavedTrackLength", &Self::savedTrackLength_).With(Saveable{"SavedLength"});
+    t.Field("DragSpawnPosition", &Self::dragSpawnPosition_).With(Saveable{"DragSpawnPosition"});
+    t.Field("DragSpawnRotation", &Self::dragSpawnRotation_).With(Saveable{"DragSpawnRotation"});
     t.Property("EditorSplineData", &Self::EditorSplineData, &Self::SetEditorSplineData).With(Saveable{"EditorSplineData"});
 
-    t.Field("m_dragLineCreated", &Self::m_dragLineCreated).Passing();
+    t.Field("m_dragLineCreated", &Self::dragLineCreated_).Passing();
     t.Property("SplitRanges", &Self::SplitRanges);
     t.Method("GetInspectorGroupTitle", &Self::GetInspectorGroupTitle);
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -6,9 +6,7 @@
 #include "game/levels/racingline/line_gizmos.h"
 #include "game/levels/racingline/line_markers.h"
 
-namespace KRBRacingLine {
-
-using namespace game;
+namespace game {
 
 // One lane of a drag race in a player's level, on the object where its truck starts. What is saved are the points of its line
 // and the places of its gates; the racing line, the markers and the handles follow from these. RuntimeEditor/Lanes/lane has
@@ -18,22 +16,22 @@ public:
     template <class T> using Ref = engine::Ref<T>;
     static constexpr float SPLIT_DEFAULT_WIDTH = 4.37f, MIN_DIFFICULTY = 1, MAX_DIFFICULTY = 3;
 
-    std::string m_dataGUID;
-    int LineNumber = 1;
+    std::string dataGUID;
+    int lineNumber = 1;
     Ref<RacingLineData> pairedRacingLine;
     Ref<SplineRecorder> splineRecorder;
 
     engine::Event<> onChangeNodeCount;  // it has another line now, or none: also by a load, an undo or a redo
 
-    bool DragLineCreated() const { return m_dragLineCreated.Value(); }
-    float TrackLength() const { return DragLineCreated() ? SavedTrackLength : 0; }  // whole metres
-    KRBRacingLine::RacingLine* RacingLine() const;  // nullptr: it has none, or the lane has not been switched on yet
+    bool DragLineCreated() const { return dragLineCreated_.Value(); }
+    float TrackLength() const { return DragLineCreated() ? savedTrackLength_ : 0; }  // whole metres
+    game::RacingLine* RacingLine() const;  // nullptr: it has none, or the lane has not been switched on yet
     std::vector<float> GetMinSplits() const;
 
     // How hard the computer drives here, from 1 to 3. It grows with the player's wins.
     float GetDifficulty(float racingLineLength) const;
-    void IncreaseSetDifficulty() { currentDifficulty = std::min(currentDifficulty + 1, MAX_DIFFICULTY); }
-    void SetDefaultDifficulty() { currentDifficulty = MIN_DIFFICULTY; }
+    void IncreaseSetDifficulty() { currentDifficulty_ = std::min(currentDifficulty_ + 1, MAX_DIFFICULTY); }
+    void SetDefaultDifficulty() { currentDifficulty_ = MIN_DIFFICULTY; }
 
     // Each of these is one undo step, and so is a recording that is stopped: see EditTrackModeRunner.
     void CopyRacingLine(bool mirrored);  // that of the paired lane, with its gates. Nothing happens if that has none
@@ -41,7 +39,7 @@ public:
 
     void OnPlayerButtonClick();  // selects the lane, which shows its rows and handles
 
-    std::string DataGuid() const override { return "scene_dragrace_data_" + m_dataGUID; }
+    std::string DataGuid() const override { return "scene_dragrace_data_" + dataGUID; }
     std::string GlobalSettingsTag() const override { return "RACELINE"; }
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
@@ -54,8 +52,8 @@ public:
     static void Describe(engine::Type<RacingLineData>&);
 
 private:
-    const SplineCatmullRom& Spline() const { return splineRecorder->Spline; }
-    std::vector<Vec3> EditorSplineData() const { return Spline().ControlPoints; }
+    const SplineCatmullRom& Spline() const { return splineRecorder->spline; }
+    std::vector<Vec3> EditorSplineData() const { return Spline().controlPoints; }
     void SetEditorSplineData(const std::vector<Vec3>&);
     engine::Vec2 SplitRanges() const;
     LanguageKey GetInspectorGroupTitle() const;
@@ -72,29 +70,25 @@ private:
     void ShowEditableNodes();
 
     // Set by the template
-    Ref<KRBRacingLine::RacingLine> m_racingLine;
-    Ref<RacingLineVisualGizmos> m_visual;
-    Ref<RacingLineNodePrefabs> m_prefabs;
-    Ref<DraggableNodes> m_nodes;
-    Ref<GameObjectPropertyOptions> m_splitPresets, m_startLinePresets, m_finishLinePresets;
-    float m_splitWidth = 20;  // of the gates that the referee sees
+    Ref<game::RacingLine> racingLine_;
+    Ref<RacingLineVisualGizmos> visual_;
+    Ref<RacingLineNodePrefabs> prefabs_;
+    Ref<DraggableNodes> nodes_;
+    Ref<GameObjectPropertyOptions> splitPresets_, startLinePresets_, finishLinePresets_;
+    float splitWidth_ = 20;  // of the gates that the referee sees
 
     // Saved, besides the points
     GatePlaces places_;
-    float m_firstSplitWidth = SPLIT_DEFAULT_WIDTH, m_secondSplitWidth = SPLIT_DEFAULT_WIDTH;  // from the middle to each post
-    std::string m_startLinePresetKey, m_splitOnePresetKey, m_splitTwoPresetKey, m_finishLinePresetKey;
-    float SavedTrackLength = 0;
-    Vec3 DragSpawnPosition;  // where this object stood when the points lay as they are
-    engine::Quat DragSpawnRotation;
+    float firstSplitWidth_ = SPLIT_DEFAULT_WIDTH, secondSplitWidth_ = SPLIT_DEFAULT_WIDTH;  // from the middle to each post
+    std::string startLinePresetKey_, splitOnePresetKey_, splitTwoPresetKey_, finishLinePresetKey_;
+    float savedTrackLength_ = 0;
+    Vec3 dragSpawnPosition_;  // where this object stood when the points lay as they are
+    engine::Quat dragSpawnRotation_;
 
-    ObservableBool m_dragLineCreated;
-    PropertyMaps previousState;  // before the edit that runs
-    TransformState builtAt_;     // of this object, when the gates were placed
-    float currentDifficulty = MIN_DIFFICULTY;
+    ObservableBool dragLineCreated_;
+    PropertyMaps previousState_;  // before the edit that runs
+    TransformState builtAt_;      // of this object, when the gates were placed
+    float currentDifficulty_ = MIN_DIFFICULTY;
 };
 
-}  // namespace KRBRacingLine
-
-namespace game {
-using KRBRacingLine::RacingLineData;
-}
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "engine/scene/transform.h"
 #include "game/levels/racingline/spline.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Drops a point whenever its target has gone far enough, and takes the last one back when it reverses past it.
 class SplineRecorderSession {
@@ -37,26 +37,26 @@ class SplineRecorder final : public engine::Behaviour {
 public:
     static constexpr int kLeastPoints = 5;  // for a start, two splits and a finish
 
-    float m_snapshotInterval = 10;  // metres
-    SplineCatmullRom Spline;
+    float snapshotInterval = 10;  // metres
+    SplineCatmullRom spline;
 
-    engine::Event<> OnStartRecording, OnStopRecording, OnRecordCancel;
+    engine::Event<> onStartRecording, onStopRecording, onRecordCancel;
 
     void StartRecording(engine::Transform& truck);
     void StopRecording();  // replaces the spline, unless nothing was recorded
     void CancelRecording();
 
-    bool IsRecording() const { return m_recordingSession.has_value(); }
+    bool IsRecording() const { return recordingSession_.has_value(); }
     bool IsValid() const { return IsRecording() && RecordingSpline().Count() >= kLeastPoints; }
-    const SplineCatmullRom& RecordingSpline() const { return m_recordingSession->RecordedPoints(); }  // while it records
-    const engine::Transform* Target() const { return IsRecording() ? m_recordingSession->Target() : nullptr; }
+    const SplineCatmullRom& RecordingSpline() const { return recordingSession_->RecordedPoints(); }  // while it records
+    const engine::Transform* Target() const { return IsRecording() ? recordingSession_->Target() : nullptr; }
     int GetTotalRecordingDistance() const;  // metres
 
     void OnUpdate() override;
     static void Describe(engine::Type<SplineRecorder>&);
 
 private:
-    std::optional<SplineRecorderSession> m_recordingSession;
+    std::optional<SplineRecorderSession> recordingSession_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -81,7 +81,7 @@ void CheckAchievementsOnFinish(float damage) {
 }
 
 std::optional<int> UnlockPrizeLevel(const LevelAsset& level, bool inChampionship) {
-    const int prize = level.OID + (inChampionship ? 0 : 1);
+    const int prize = level.oid + (inChampionship ? 0 : 1);
     return Database::Level(prize) && Database::SetUnlockedLevel(prize) ? std::optional(prize) : std::nullopt;
 }
 
@@ -95,10 +95,10 @@ void LeaveResults(GameModeBase& mode, UIEndScreen& endScreen, std::optional<int>
 }
 
 void BackToMenu() {
-    const ChampionshipInfo* const championship = ChampionshipInfo::Current;
-    CarController* const truck = Generator::Trucks::PlayerTruck.Get();
+    const ChampionshipInfo* const championship = ChampionshipInfo::current;
+    CarController* const truck = Generator::Trucks::playerTruck.Get();
     GameModeMachine::Instance()->SetMode(championship ? std::make_shared<GameModeGarage>(championship, truck)
-                                                      : std::make_shared<GameModeGarage>(LevelAsset::Current, truck));
+                                                      : std::make_shared<GameModeGarage>(LevelAsset::current, truck));
 }
 
 void CloseArena(const std::string& modeType) {

@@ -39,7 +39,7 @@ FreestyleRanking RankFreestyle(const LevelAsset& level, std::span<TruckAsset* co
     std::vector<Score> scores;
     std::set<int> taken;
     for (const TruckAsset* truck : field.first(std::min<std::size_t>(field.size(), kField)))
-        if (truck->OID != player.OID) scores.push_back({DrawScore(level, truck->difficulty, taken), truck});
+        if (truck->oid != player.oid) scores.push_back({DrawScore(level, truck->difficulty, taken), truck});
     scores.push_back({score, &player});
     // On equal points the player stands above the opponent here, and below him in the table.
     std::ranges::sort(scores, {}, [&](const Score& each) { return std::pair(each.points, each.truck == &player); });
@@ -47,13 +47,13 @@ FreestyleRanking RankFreestyle(const LevelAsset& level, std::span<TruckAsset* co
     FreestyleRanking ranking;
     int position = kField;
     for (const Score& each : scores) {
-        FreestyleResult result(each.truck->OID, event);
+        FreestyleResult result(each.truck->oid, event);
         result.points = each.points;
         result.position = position--;
         result.isPlayer = each.truck == &player;
-        result.level = level.OID;
+        result.level = level.oid;
         if (result.isPlayer) {
-            result.OID = level.OID;
+            result.oid = level.oid;
             ranking.player = result;
         }
         ranking.results.push_back(result);

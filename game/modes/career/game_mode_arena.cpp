@@ -17,22 +17,22 @@ using namespace engine;
 namespace game {
 
 GameModeArena::GameModeArena(std::string typeName, int level)
-    : GameModeBase(std::move(typeName)), levelAsset(CareerLevel(level)), player(ProfileTruck()) {
-    LevelAsset::Current = &levelAsset;
+    : GameModeBase(std::move(typeName)), levelAsset_(CareerLevel(level)), player_(ProfileTruck()) {
+    LevelAsset::current = &levelAsset_;
 }
 
 Task<> GameModeArena::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     Jukebox::NextTrack();
     Jukebox::SetVolume(80);
-    const Ref<Level> level = co_await OpenArena(levelAsset.prefab, typeName);
+    const Ref<Level> level = co_await OpenArena(levelAsset_.prefab, typeName);
     level->Initialise(EventInfoType::Freestyle, false, true);
     OnLevel(*level);
     run.emplace(*this, Rules(),
                 RunPlace{.start = RunPlace::Pose::On(*level->freestyleStartPosition),
                          .arenaCameras = level->levelCameras.front()->Parent(),
                          .flight = [level] { return LookRound(level); },
-                         .level = &levelAsset});
+                         .level = &levelAsset_});
     run->Begin();
 }
 
@@ -44,7 +44,7 @@ void GameModeArena::OnGo(Run& run) { OfferPhotos(run); }
 
 void GameModeArena::OnMenu(Run& run, PauseMenuAction action) {
     GameModeMachine& machine = *GameModeMachine::Instance();
-    if (action == PauseMenuAction::MainMenu) machine.SetMode(std::make_shared<GameModeMainMenu>(player.OID));
+    if (action == PauseMenuAction::MainMenu) machine.SetMode(std::make_shared<GameModeMainMenu>(player_.oid));
     if (action == PauseMenuAction::Restart) machine.SetMode(Restarted());
     if (action == PauseMenuAction::EndRun) run.GiveUp();
 }

@@ -30,8 +30,8 @@ protected:
     virtual std::shared_ptr<GameModeBase> Restarted() const = 0;  // what the pause menu begins anew
     virtual void OnLevel(Level&) {}
 
-    const LevelAsset& levelAsset;
-    TruckAsset& player;
+    const LevelAsset& levelAsset_;
+    TruckAsset& player_;
 };
 
 }  // namespace game

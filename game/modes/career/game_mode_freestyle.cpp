@@ -35,38 +35,38 @@ static constexpr int kOpponents = 11;
 
 GameModeFreestyle::GameModeFreestyle(int level, bool, bool allowUnlocking, bool firstEvent)
     : GameModeArena("GameModeFreestyle", level),
-      competitors(Database::Trucks(kOpponents, true, &player)),
-      allowUnlocking(allowUnlocking),
-      firstEvent(firstEvent) {
-    Database::SetDifficulties(competitors);
-    ChampionshipInfo::Current = nullptr;
+      competitors_(Database::Trucks(kOpponents, true, &player_)),
+      allowUnlocking_(allowUnlocking),
+      firstEvent_(firstEvent) {
+    Database::SetDifficulties(competitors_);
+    ChampionshipInfo::current = nullptr;
 }
 
 GameModeFreestyle::GameModeFreestyle(int level, ChampionshipResults run, bool, bool allowUnlocking)
     : GameModeArena("GameModeFreestyle", level),
-      championshipResults(std::move(run)),
-      competitors(Database::FindChampionshipTrucks(championshipResults->OID)),
-      allowUnlocking(allowUnlocking) {}
+      championshipResults_(std::move(run)),
+      competitors_(Database::FindChampionshipTrucks(championshipResults_->oid)),
+      allowUnlocking_(allowUnlocking) {}
 
 MechanicalFailureScope GameModeFreestyle::FailureScope() const {
-    return championshipResults ? MechanicalFailureScope::Championship : MechanicalFailureScope::SinglePlayer;
+    return championshipResults_ ? MechanicalFailureScope::Championship : MechanicalFailureScope::SinglePlayer;
 }
 
 std::shared_ptr<GameModeBase> GameModeFreestyle::Restarted() const {
-    if (championshipResults) return std::make_shared<GameModeFreestyle>(levelAsset.OID, *championshipResults, true, true);
-    return std::make_shared<GameModeFreestyle>(levelAsset.OID, true, true, false);
+    if (championshipResults_) return std::make_shared<GameModeFreestyle>(levelAsset_.oid, *championshipResults_, true, true);
+    return std::make_shared<GameModeFreestyle>(levelAsset_.oid, true, true, false);
 }
 
 // ---- The run
 
 void GameModeFreestyle::OnLevel(Level& level) {
-    std::vector<TruckAsset*> others = competitors;
-    std::erase(others, &player);
+    std::vector<TruckAsset*> others = competitors_;
+    std::erase(others, &player_);
     level.ShowLineup(others);
 
-    endScreen = Generator::UI::CreateImmediate("ui_end_screen", typeName, "ui_end_screen").Get<UIEndScreen>();
-    endScreen->SetVisibility(false);
-    endScreen->screenButton->input = [this](const ui::sprite::Input& pointer) {
+    endScreen_ = Generator::UI::CreateImmediate("ui_end_screen", typeName, "ui_end_screen").Get<UIEndScreen>();
+    endScreen_->SetVisibility(false);
+    endScreen_->screenButton->input = [this](const ui::sprite::Input& pointer) {
         if (pointer.gesture == ui::sprite::Gesture::Tap) Continue();
     };
 }
@@ -82,75 +82,75 @@ void GameModeFreestyle::OnGo(Run& run) {
     Delay(0.5f, [] {
         if (auto* controls = UIButtonDrive::Instance()) controls->Hud().SetVisible(DriveControl::Respawn, true);
     });
-    if (championshipResults) ReplaySession::SetChampionship(&*championshipResults);
+    if (championshipResults_) ReplaySession::SetChampionship(&*championshipResults_);
 }
 
 // ---- Its end
 
 void GameModeFreestyle::OnOver(Run& run, End how) {
-    forfeit = how == End::GivenUp;
+    forfeit_ = how == End::GivenUp;
     UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
     UIPause::ShowEndRun(false);
-    if (forfeit) return ShowResults();
+    if (forfeit_) return ShowResults();
     run.Tricks()->timer->SetVisibility(false);
     run.Tricks()->EndScore();
     OpenPhotoScreen([this] { ShowResults(); }, {run.Tricks()});
 }
 
 void GameModeFreestyle::ShowResults() {
-    results = Results::Shown;
+    results_ = Results::Shown;
     run->Tricks()->SetVisibility(false);
 
     const CarController& truck = run->Truck();
-    const FreestyleResults event(championshipResults ? championshipResults->championship : 0, levelAsset.OID);
+    const FreestyleResults event(championshipResults_ ? championshipResults_->championship : 0, levelAsset_.oid);
     const FreestyleRanking ranking =
-        RankFreestyle(levelAsset, competitors, player, forfeit ? 0 : truck.trickController->Total, event);
-    if (!forfeit) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
-    const Winnings winnings = FreestyleWinnings(levelAsset, ranking.player, truck.trickController->StuckTricks);
-    endScreen->SetVisibility(true);
-    endScreen->ShowWinnings(winnings.money, winnings.sponsor, truck.damageController->Total(), "freestyle");
-    endScreen->OnCheckRacePosition(int(ranking.playerPosition) + 1);
+        RankFreestyle(levelAsset_, competitors_, player_, forfeit_ ? 0 : truck.trickController->total, event);
+    if (!forfeit_) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
+    const Winnings winnings = FreestyleWinnings(levelAsset_, ranking.player, truck.trickController->stuckTricks);
+    endScreen_->SetVisibility(true);
+    endScreen_->ShowWinnings(winnings.money, winnings.sponsor, truck.damageController->Total(), "freestyle");
+    endScreen_->OnCheckRacePosition(int(ranking.playerPosition) + 1);
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
         rows.push_back(
-            {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), Prize(levelAsset, result.position)});
-    FillResultsTable(*endScreen->positions, rows);
+            {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), Prize(levelAsset_, result.position)});
+    FillResultsTable(*endScreen_->positions, rows);
     Record(ranking);
 }
 
 // All that outlasts the run, but the cash: the end screen pays that.
 void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
     Database::SetFreestyleScore(ranking.player);
-    if (ranking.playerPosition == 0 && allowUnlocking)
-        levelUnlocked = UnlockPrizeLevel(levelAsset, championshipResults.has_value());
+    if (ranking.playerPosition == 0 && allowUnlocking_)
+        levelUnlocked_ = UnlockPrizeLevel(levelAsset_, championshipResults_.has_value());
     if (ranking.player.position == 1) CheckAchievementsOnFinish(run->Truck().damageController->Total());
     if (ranking.player.points > 1'000'000) Database::ReportAchievement("ONEMILLION");
-    ReportScore("FREESTYLE_" + std::to_string(levelAsset.OID), ranking.player.points);
-    if (championshipResults) {
+    ReportScore("FREESTYLE_" + std::to_string(levelAsset_.oid), ranking.player.points);
+    if (championshipResults_) {
         std::vector<int> positions;
         for (const FreestyleResult& result : ranking.results) positions.push_back(result.truck);
-        Database::AddChampionshipResults(*championshipResults, positions);
-        ReplaySession::SetChampionship(&*championshipResults);
+        Database::AddChampionshipResults(*championshipResults_, positions);
+        ReplaySession::SetChampionship(&*championshipResults_);
     }
-    if (ranking.playerPosition < 3 && !firstEvent) CountUp("TOP_3_WINS");
+    if (ranking.playerPosition < 3 && !firstEvent_) CountUp("TOP_3_WINS");
 }
 
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
     GameModeArena::ManualUpdate(machine);
     // Not the press that closed the pause menu or the photo screen.
-    const bool shown = results == Results::Shown && !UIPause::IsPaused();
-    if (std::exchange(resultsBefore, shown) && PlayerActions::Select.IsDown()) Continue();
+    const bool shown = results_ == Results::Shown && !UIPause::IsPaused();
+    if (std::exchange(resultsBefore_, shown) && PlayerActions::select.IsDown()) Continue();
 }
 
 void GameModeFreestyle::Continue() {
-    if (results != Results::Shown) return;
-    results = Results::Left;
+    if (results_ != Results::Shown) return;
+    results_ = Results::Left;
     SoundManager::Play("TAP");
-    LeaveResults(*this, *endScreen, levelUnlocked);
+    LeaveResults(*this, *endScreen_, levelUnlocked_);
 }
 
 Task<> GameModeFreestyle::Close(GameModeMachine& machine, std::shared_ptr<GameModeBase> next) {
-    if (endScreen) endScreen->Finish();
+    if (endScreen_) endScreen_->Finish();
     co_await GameModeArena::Close(machine, std::move(next));
     ReportScore("TOTAL_FREESTYLE", int64_t(Database::GetTotalFreestylePoints()));
 }

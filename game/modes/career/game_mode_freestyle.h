@@ -28,7 +28,7 @@ public:
     void OnOver(Run&, End) override;
 
 private:
-    RunRules Rules() const override { return Rules::Freestyle(levelAsset); }
+    RunRules Rules() const override { return Rules::Freestyle(levelAsset_); }
     std::shared_ptr<GameModeBase> Restarted() const override;
     void OnLevel(Level&) override;
 
@@ -36,14 +36,14 @@ private:
     void Record(const FreestyleRanking&);
     void Continue();
 
-    std::optional<ChampionshipResults> championshipResults;
-    std::vector<TruckAsset*> competitors;  // the player's truck is among them
-    const bool allowUnlocking, firstEvent = false;
-    enum class Results { None, Shown, Left } results = Results::None;
-    bool forfeit = false, resultsBefore = false;  // the second: in the last frame
-    std::optional<int> levelUnlocked;
+    std::optional<ChampionshipResults> championshipResults_;
+    std::vector<TruckAsset*> competitors_;  // the player's truck is among them
+    const bool allowUnlocking_, firstEvent_ = false;
+    enum class Results { None, Shown, Left } results_ = Results::None;
+    bool forfeit_ = false, resultsBefore_ = false;  // the second: in the last frame
+    std::optional<int> levelUnlocked_;
 
-    engine::Ref<UIEndScreen> endScreen;
+    engine::Ref<UIEndScreen> endScreen_;
 };
 
 }  // namespace game

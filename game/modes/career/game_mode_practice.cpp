@@ -8,11 +8,11 @@
 namespace game {
 
 GameModePractice::GameModePractice(int level, bool enableWheelDamage, bool)
-    : GameModeArena("GameModePractice", level), enableWheelDamage(enableWheelDamage) {
-    ChampionshipInfo::Current = nullptr;
+    : GameModeArena("GameModePractice", level), enableWheelDamage_(enableWheelDamage) {
+    ChampionshipInfo::current = nullptr;
 }
 
-void GameModePractice::OnReady(Run& run) { run.Truck().damageController->wheelDamageEnabled = enableWheelDamage; }
+void GameModePractice::OnReady(Run& run) { run.Truck().damageController->wheelDamageEnabled = enableWheelDamage_; }
 
 void GameModePractice::OnNewTruck(Run& run) {
     OnReady(run);
@@ -20,7 +20,7 @@ void GameModePractice::OnNewTruck(Run& run) {
 }
 
 std::shared_ptr<GameModeBase> GameModePractice::Restarted() const {
-    return std::make_shared<GameModePractice>(levelAsset.OID, enableWheelDamage, true);
+    return std::make_shared<GameModePractice>(levelAsset_.oid, enableWheelDamage_, true);
 }
 
 }  // namespace game

@@ -18,7 +18,7 @@ private:
     RunRules Rules() const override { return Rules::Practice(); }
     std::shared_ptr<GameModeBase> Restarted() const override;
 
-    const bool enableWheelDamage;
+    const bool enableWheelDamage_;
 };
 
 }  // namespace game

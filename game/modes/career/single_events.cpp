@@ -20,15 +20,15 @@ TruckHorsepowerState CheckPlayerTruckPower(const TruckAsset& truck, const LevelA
 }
 
 void StartSingleFreestyle(const LevelAsset& level) {
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(level.OID, false, true, false));
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(level.oid, false, true, false));
 }
 
 void StartSinglePractice(const LevelAsset& level, bool enableWheelDamage) {
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModePractice>(level.OID, enableWheelDamage, false));
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModePractice>(level.oid, enableWheelDamage, false));
 }
 
 void StartSingleDrag(const LevelAsset& level, bool enabledVehicles) {
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(level.OID, enabledVehicles, false));
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(level.oid, enabledVehicles, false));
 }
 
 static void ShowNotEnoughPwrForSideBySidePrompt(int power, int required) {
@@ -42,7 +42,7 @@ static void ShowNotEnoughPwrForSideBySidePrompt(int power, int required) {
 
 TruckHorsepowerState StartSingleSideBySide(const LevelAsset& level, const TruckAsset& truck) {
     const TruckHorsepowerState state = CheckPlayerTruckPower(truck, level);
-    if (state == ReachReqPower) GameModeMachine::Instance()->SetMode(std::make_shared<GameModeSideBySide>(level.OID, false));
+    if (state == ReachReqPower) GameModeMachine::Instance()->SetMode(std::make_shared<GameModeSideBySide>(level.oid, false));
     else if (state == NotEnoughPower)
         ShowNotEnoughPwrForSideBySidePrompt(Database::FindTruckHorsePower(truck), level.requiredPower);
     else

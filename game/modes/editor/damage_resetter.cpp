@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 void DamageResetter::OnStart() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &DamageResetter::OnPlayStateChanged);
@@ -23,4 +23,4 @@ void DamageResetter::ResetDamage() {
 
 void DamageResetter::Describe(Type<DamageResetter>& t) { t.Name("KRB.RuntimeEditor.DamageResetter").Base<Behaviour>(); }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -1,9 +1,8 @@
 #pragma once
 
 #include "engine/scene/behaviour.h"
-#include "game/editor/level_names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Beside the DamageTarget of a prop: takes its dents out when a test drive ends, and when a run begins again.
 class DamageResetter final : public engine::Behaviour {
@@ -18,4 +17,4 @@ private:
     void OnPlayStateChanged(bool playing);
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -18,7 +18,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr int kSortingOrder = 120;
@@ -75,7 +75,7 @@ bool EditorToolbar::WireUI(doc::Element& root) {
         buttons_.push_back(root.Find<doc::Button>(tool.button));
         WireClick(buttons_.back(), tool.run);
     }
-    saved_ = Files().OnSaved.Add([this] { savedUntil_ = Time::Real() + kSavedNoticeSeconds; });
+    saved_ = Files().onSaved.Add([this] { savedUntil_ = Time::Real() + kSavedNoticeSeconds; });
     return true;
 }
 
@@ -101,4 +101,4 @@ void EditorToolbar::ShowTitle() {
 
 void EditorToolbar::Describe(Type<EditorToolbar>& t) { t.Name("KRB.RuntimeEditor.EditorToolbar").Base<UXMLController>(); }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

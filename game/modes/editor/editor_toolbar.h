@@ -2,11 +2,10 @@
 
 #include <string>
 
-#include "game/editor/level_names.h"
 #include "game/framework/localization/language_key.h"
 #include "game/framework/ui/uxml_controller.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // The bar at the top of the editor: files, history, what can be done to the selection, cameras, and the test drive.
 class EditorToolbar final : public UXMLController {
@@ -28,4 +27,4 @@ private:
     engine::Subscription saved_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

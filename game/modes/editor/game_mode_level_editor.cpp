@@ -54,7 +54,9 @@ Task<> LevelEditorScene::Close() {
 void LevelEditorScene::ShowSpriteMenus(bool show) { UICameraOrtho::Instance().GetObject().SetActive(show); }
 
 GameModeLevelEditor::GameModeLevelEditor(LevelPtr publishedLevel, std::optional<Promise<bool>> loadedLevel)
-    : GameModeBase("GameModeLevelEditor"), publishedLevel(std::move(publishedLevel)), loadedLevel(std::move(loadedLevel)) {}
+    : GameModeBase("GameModeLevelEditor"),
+      publishedLevel_(std::move(publishedLevel)),
+      loadedLevel_(std::move(loadedLevel)) {}
 
 Task<> GameModeLevelEditor::Open(GameModeMachine& machine) {
     try {
@@ -64,8 +66,8 @@ Task<> GameModeLevelEditor::Open(GameModeMachine& machine) {
     } catch (Error& error) {
         LevelEditorScene::Deactivate();
         const auto known = [](std::string text) { return text.empty() ? "publishedLevel is null" : text; };
-        error.Data()["publishedLevel.ObjectId"] = known(publishedLevel ? LocalLevels::IdOf(*publishedLevel) : "");
-        error.Data()["publishedLevel.Name"] = known(publishedLevel ? publishedLevel->Name() : "");
+        error.Data()["publishedLevel.ObjectId"] = known(publishedLevel_ ? LocalLevels::IdOf(*publishedLevel_) : "");
+        error.Data()["publishedLevel.Name"] = known(publishedLevel_ ? publishedLevel_->Name() : "");
         throw;
     }
 }
@@ -79,26 +81,26 @@ Task<> GameModeLevelEditor::OpenEditor() {
     SceneEditorSaveDataHelper* const files = SceneEditorSaveDataHelper::Instance();
     if (!editor || !files) throw Cancelled();
     try {
-        co_await files->SetupLevel(publishedLevel, true, CancellationToken());
+        co_await files->SetupLevel(publishedLevel_, true, CancellationToken());
     } catch (const FormatError& error) {
         Log::Warning(std::string("[LEVELEDITOR] ") + error.what());
         throw Error(Language::GetTranslation({"lvl_damaged", "This level cannot be opened: its file is damaged."}));
     }
-    if (loadedLevel) loadedLevel->TrySet(true);
+    if (loadedLevel_) loadedLevel_->TrySet(true);
     Snagwire::Goal("Open the Level Editor", "The editor opens with a level", "Choose a level in the level editor")
         .Category("Core Gameplay")
         .IsTrue(bool(editor), "no editor runs");
 }
 
 void GameModeLevelEditor::Loaded(GameModeMachine& machine) {
-    editorClosed = RuntimeSceneEditor::OnRuntimeEditorClosed.Add([this, &machine] {
-        if (Lifecycle::Playing() && !GameModeMachine::Loading && machine.mode.get() == this)
+    editorClosed_ = RuntimeSceneEditor::onRuntimeEditorClosed.Add([this, &machine] {
+        if (Lifecycle::Playing() && !GameModeMachine::loading && machine.mode.get() == this)
             machine.SetMode(std::make_shared<GameModeMainMenu>());
     });
 }
 
 Task<> GameModeLevelEditor::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
-    editorClosed.End();
+    editorClosed_.End();
     co_await NextFrame();  // the editor may be in the middle of closing itself
     RuntimeSceneEditor::Close();
     co_await LevelEditorScene::Close();

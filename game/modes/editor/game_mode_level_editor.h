@@ -32,9 +32,9 @@ public:
 private:
     engine::Task<> OpenEditor();
 
-    LevelPtr publishedLevel;
-    std::optional<engine::Promise<bool>> loadedLevel;
-    engine::Subscription editorClosed;
+    LevelPtr publishedLevel_;
+    std::optional<engine::Promise<bool>> loadedLevel_;
+    engine::Subscription editorClosed_;
 };
 
 }  // namespace game

@@ -11,11 +11,10 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor::LevelLists {
+namespace game::LevelLists {
 namespace {
 
-using namespace KRB::OnlineLevelStore;
-using Items = std::vector<UserInterface::Dialogs::ListSelectionItem>;
+using Items = std::vector<ListSelectionItem>;
 
 void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(LevelPtr)) {
     for (const LevelPtr& level : levels) items.push_back({level->Name(), [level, chosen] { chosen(level); }});
@@ -39,7 +38,7 @@ void ChooseMode(LevelPtr level) {
         items.push_back({Language::GetTranslation(GameModeData::NameOf(tag)), [level, tag] {
                              GameModeMachine::Instance()->SetMode(std::make_shared<GameModeCommunityPlay>(level, tag));
                          }});
-    if (items.size() == 1) return items.front().OnSelected();
+    if (items.size() == 1) return items.front().onSelected();
     DialogUtil::ShowListSelectionDialog(LanguageKey::Raw(level->Name()), {"lvl_choose_mode", "In which game mode?"},
                                         std::move(items));
 }
@@ -55,8 +54,8 @@ void BrowseLevelsToPlay() {
 
 void ReopenPendingLevel() {
     using Panel = CommunityLevelPlayController;
-    const LevelPtr level = std::exchange(Panel::PendingGamemodeSelect, nullptr);
-    const std::string message = std::exchange(Panel::PendingGamemodeMessage, "");
+    const LevelPtr level = std::exchange(Panel::pendingGamemodeSelect, nullptr);
+    const std::string message = std::exchange(Panel::pendingGamemodeMessage, "");
     if (!level) return;
     if (LocalLevels::IsLocal(*level)) ChooseMode(level);
     else Panel::InitializeGamemodeMenu(level, &BrowseLevelsToPlay);
@@ -95,4 +94,4 @@ void ChooseTemplate() {
                                         {"lvl_choose_template", "What do you want to begin with?"}, std::move(items));
 }
 
-}  // namespace KRB::RuntimeEditor::LevelLists
+}  // namespace game::LevelLists

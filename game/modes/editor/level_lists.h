@@ -1,13 +1,11 @@
 #pragma once
 
-#include "game/editor/level_names.h"
-
 // Dialogs that list the levels of this machine, and lead to those of the level store. Choosing one switches the game's mode.
-namespace KRB::RuntimeEditor::LevelLists {
+namespace game::LevelLists {
 
 void ChooseLevelToEdit();  // one of the player's, or a new one
 void ChooseTemplate();
 void ChooseLevelToPlay();   // and then one of its game modes
 void ReopenPendingLevel();  // to choose another mode, if the last could not be played
 
-}  // namespace KRB::RuntimeEditor::LevelLists
+}  // namespace game::LevelLists

@@ -11,22 +11,22 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 void PlayModeButtonHelper::OnAwake() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &PlayModeButtonHelper::OnPlayStateChanged);
 }
 
 void PlayModeButtonHelper::OpenGameModePopup() {
-    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    std::vector<ListSelectionItem> items;
     for (const Ref<GameModeRunnerBase> runner : GameModeRunnerBase::All())
         for (const auto& mode : runner->GetPlayModes())
-            if (mode.Enabled)
-                items.push_back({Language::GetTranslation(mode.DisplayName), [self = Ref(this), runner, mode] {
+            if (mode.enabled)
+                items.push_back({Language::GetTranslation(mode.displayName), [self = Ref(this), runner, mode] {
                                      if (self && runner) self->Play(*runner, mode);
                                  }});
     if (items.empty()) DialogUtil::ShowInfoDialog({"No game modes enabled", "No game modes enabled"});
-    else if (items.size() == 1) items.front().OnSelected();
+    else if (items.size() == 1) items.front().onSelected();
     else
         DialogUtil::ShowListSelectionDialog({"lvl_test_drive", "Test Drive"}, {"lvl_choose_mode", "In which game mode?"},
                                             std::move(items));
@@ -36,14 +36,14 @@ void PlayModeButtonHelper::Play(GameModeRunnerBase& runner, const GameModeRunner
     if (RuntimeEditorPlayMode::IsPlayModeActive()) return;
     Selection::ClearSelection();
     if (auto* files = SceneEditorSaveDataHelper::Instance()) files->LocalAutosave();  // none is written during the drive
-    m_cameraEditToken = RuntimeEditorCameraEditMode::EnterCameraEditMode();
-    currentMode = &runner;
-    ended_ = runner.OnEndGamemode.Add([](GameModeRunnerBase::CloseMode) { RuntimeEditorPlayMode::ExitPlayMode(); });
-    restarted_ = runner.OnRestartGamemode.Add(&RuntimeEditorPlayMode::RestartPlayMode);
+    cameraEditToken_ = RuntimeEditorCameraEditMode::EnterCameraEditMode();
+    currentMode_ = &runner;
+    ended_ = runner.onEndGamemode.Add([](GameModeRunnerBase::CloseMode) { RuntimeEditorPlayMode::ExitPlayMode(); });
+    restarted_ = runner.onRestartGamemode.Add(&RuntimeEditorPlayMode::RestartPlayMode);
     RuntimeEditorPlayMode::EnterPlayMode();
     LevelEditorScene::ShowSpriteMenus(true);
     try {
-        runner.Initialize(nullptr, mode.Parameters);
+        runner.Initialize(nullptr, mode.parameters);
     } catch (...) {
         RuntimeEditorPlayMode::ExitPlayMode();  // or the player would be left without a truck, and without the editor
         throw;
@@ -51,16 +51,16 @@ void PlayModeButtonHelper::Play(GameModeRunnerBase& runner, const GameModeRunner
 }
 
 void PlayModeButtonHelper::OnPlayStateChanged(bool playing) {
-    if (playing || !currentMode) return;
-    std::exchange(currentMode, nullptr)->Stop();
+    if (playing || !currentMode_) return;
+    std::exchange(currentMode_, nullptr)->Stop();
     ended_.End();
     restarted_.End();
     LevelEditorScene::ShowSpriteMenus(false);
-    m_cameraEditToken.Dispose();
+    cameraEditToken_.Dispose();
 }
 
 void PlayModeButtonHelper::Describe(Type<PlayModeButtonHelper>& t) {
     t.Name("KRB.RuntimeEditor.PlayModeButtonHelper").Base<Behaviour>();
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -4,7 +4,7 @@
 #include "game/framework/core/token_bucket.h"
 #include "game/modes/levels/game_mode_runner_base.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Starts a test drive in one of the level's game modes, and returns to editing when that ends.
 class PlayModeButtonHelper final : public engine::Behaviour {
@@ -13,16 +13,16 @@ public:
     void Play(GameModeRunnerBase&, const GameModeRunnerBase::PlayMode&);
 
     void OnAwake() override;
-    void OnDestroy() override { m_cameraEditToken.Dispose(); }
+    void OnDestroy() override { cameraEditToken_.Dispose(); }
 
     static void Describe(engine::Type<PlayModeButtonHelper>&);
 
 private:
     void OnPlayStateChanged(bool playing);
 
-    engine::Ref<GameModeRunnerBase> currentMode;
-    TokenBucket::Token m_cameraEditToken;
+    engine::Ref<GameModeRunnerBase> currentMode_;
+    TokenBucket::Token cameraEditToken_;
     engine::Subscription ended_, restarted_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

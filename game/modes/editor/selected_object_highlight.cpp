@@ -7,10 +7,10 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 void SelectedObjectHighlightSetup::OnEnable() {
-    changed_ = Selection::Set().OnObjectSelectionChanged.Add(
+    changed_ = Selection::Set().onObjectSelectionChanged.Add(
         [this](SceneObject& object, bool selected) { Show(object, selected); });
     ShowAll(true);
 }
@@ -22,7 +22,7 @@ void SelectedObjectHighlightSetup::OnDisable() {
 
 void SelectedObjectHighlightSetup::Show(SceneObject& object, bool selected) const {
     const auto* entity = object.Get<RuntimeEntityBase>();
-    Graphics::Outline(object, m_outlineColorChannel, selected && (!entity || entity->AllowOutline()));
+    Graphics::Outline(object, outlineColorChannel, selected && (!entity || entity->AllowOutline()));
 }
 
 void SelectedObjectHighlightSetup::ShowAll(bool on) const {
@@ -32,7 +32,7 @@ void SelectedObjectHighlightSetup::ShowAll(bool on) const {
 
 void SelectedObjectHighlightSetup::Describe(Type<SelectedObjectHighlightSetup>& t) {
     t.Name("Brelt.RuntimeEditor.SelectedObjectHighlightSetup").Base<Behaviour>();
-    t.Field("m_outlineColorChannel", &SelectedObjectHighlightSetup::m_outlineColorChannel);
+    t.Field("m_outlineColorChannel", &SelectedObjectHighlightSetup::outlineColorChannel);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

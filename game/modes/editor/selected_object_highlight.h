@@ -3,14 +3,13 @@
 #include "engine/core/event.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/scene_object.h"
-#include "game/editor/level_names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Draws a line around what is selected, while it is enabled.
 class SelectedObjectHighlightSetup final : public engine::Behaviour {
 public:
-    int m_outlineColorChannel = 0;
+    int outlineColorChannel = 0;
 
     void OnEnable() override;
     void OnDisable() override;
@@ -24,4 +23,4 @@ private:
     engine::Subscription changed_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -11,46 +11,46 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 void ObjectTreeDoubleClickHandler::OnPointerClick(ui::canvas::PointerEvent&) {
-    const double previous = std::exchange(m_lastClickTime, Time::Unscaled());
-    if (previous < 0 || m_lastClickTime - previous > m_doubleClickThreshold) return;
-    m_lastClickTime = -1;
-    if (auto* entity = dynamic_cast<RuntimeEntityBase*>(Get<ObjectTreeListItem>()->Payload())) m_onDoubleClick.Raise(entity);
+    const double previous = std::exchange(lastClickTime_, Time::Unscaled());
+    if (previous < 0 || lastClickTime_ - previous > doubleClickThreshold) return;
+    lastClickTime_ = -1;
+    if (auto* entity = dynamic_cast<RuntimeEntityBase*>(Get<ObjectTreeListItem>()->Payload())) onDoubleClick.Raise(entity);
 }
 
 void ObjectTreeDoubleClickHandler::Describe(Type<ObjectTreeDoubleClickHandler>& t) {
     t.Name("KRB.RuntimeEditor.ObjectTreeDoubleClickHandler").Base<Behaviour>();
-    t.Field("m_doubleClickThreshold", &ObjectTreeDoubleClickHandler::m_doubleClickThreshold);
-    t.Field("m_onDoubleClick", &ObjectTreeDoubleClickHandler::m_onDoubleClick);
+    t.Field("m_doubleClickThreshold", &ObjectTreeDoubleClickHandler::doubleClickThreshold);
+    t.Field("m_onDoubleClick", &ObjectTreeDoubleClickHandler::onDoubleClick);
     t.Method("Focus",
              [](ObjectTreeDoubleClickHandler&, RuntimeEntityBase* entity) { SelectAndFocus(&entity->GetObject()); });
 }
 
 void RotationAngleGizmoController::OnAwake() {
-    if (!m_gizmo) {
+    if (!gizmo) {
         Log::Error("No gizmo assigned.", this);
         return Destroy(this);
     }
-    Get<Handles::RotationHandleBase>()->m_onDragEnded.Add(this, &RotationAngleGizmoController::OnDragEnded);
+    Get<RotationHandleBase>()->onDragEnded.Add(this, &RotationAngleGizmoController::OnDragEnded);
     ui::canvas::Canvas::beforeRender.Add(this, &RotationAngleGizmoController::PlaceGizmo);
 }
 
 void RotationAngleGizmoController::SetAngles(float a0, float a1) {
-    m_gizmo->SetAngle0(a0);
-    m_gizmo->SetAngle1(a1);
+    gizmo->SetAngle0(a0);
+    gizmo->SetAngle1(a1);
     SetDragging(true);
 }
 
 void RotationAngleGizmoController::SetDragging(bool dragging) {
-    if (!m_gizmo) return;
-    m_gizmo->SetShowAngles(dragging);
-    m_gizmo->GetObject().SetActive(dragging);
+    if (!gizmo) return;
+    gizmo->SetShowAngles(dragging);
+    gizmo->GetObject().SetActive(dragging);
 }
 
 void RotationAngleGizmoController::PlaceGizmo() {
-    const auto* handle = Get<Handles::RotationHandleBase>();
+    const auto* handle = Get<RotationHandleBase>();
     const Camera* camera = handle && handle->IsDragging() ? ViewCamera::Active() : nullptr;
     const auto about = camera ? handle->TryGetRotationAxis(camera->GetTransform().Forward()) : std::nullopt;
     if (!about) return;
@@ -60,14 +60,14 @@ void RotationAngleGizmoController::PlaceGizmo() {
     const float distance = CameraUtility::FrustumHeightToDistance(kViewHeight, camera->FieldOfView());
     const Vec3 place =
         camera->HalfHeight() > 0 ? about->pivot : eye.Position() + Normalise(about->pivot - eye.Position()) * distance;
-    m_gizmo->GetTransform().SetPose(place, Quat::Look(-about->axis, eye.Up()));
+    gizmo->GetTransform().SetPose(place, Quat::Look(-about->axis, eye.Up()));
 }
 
 void RotationAngleGizmoController::Describe(Type<RotationAngleGizmoController>& t) {
     t.Name("KRB.RuntimeEditor.RotationAngleGizmoController").Base<Behaviour>();
-    t.Field("m_gizmo", &RotationAngleGizmoController::m_gizmo);
+    t.Field("m_gizmo", &RotationAngleGizmoController::gizmo);
     t.Method("SetAngles", &RotationAngleGizmoController::SetAngles);
     t.Method("SetDragging", &RotationAngleGizmoController::SetDragging);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

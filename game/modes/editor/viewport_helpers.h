@@ -4,28 +4,27 @@
 #include "engine/ui/canvas/handlers.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/gizmos/rotation_angle_gizmo.h"
-#include "game/editor/level_names.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Beside a row of the tree.
 class ObjectTreeDoubleClickHandler final : public engine::Behaviour, public engine::ui::canvas::PointerClickHandler {
 public:
-    float m_doubleClickThreshold = 0.5f;  // seconds
-    engine::WiredEvent<RuntimeEntityBase*> m_onDoubleClick;
+    float doubleClickThreshold = 0.5f;  // seconds
+    engine::WiredEvent<RuntimeEntityBase*> onDoubleClick;
 
     void OnPointerClick(engine::ui::canvas::PointerEvent&) override;
 
     static void Describe(engine::Type<ObjectTreeDoubleClickHandler>&);
 
 private:
-    double m_lastClickTime = -1;
+    double lastClickTime_ = -1;
 };
 
 // Beside a rotation handle: while that is dragged, shows around the pivot how far it has turned.
 class RotationAngleGizmoController final : public engine::Behaviour {
 public:
-    engine::Ref<RuntimeGizmos::RotationAngleGizmo> m_gizmo;
+    engine::Ref<RotationAngleGizmo> gizmo;
 
     void SetAngles(float a0, float a1);
     void SetDragging(bool);
@@ -39,4 +38,4 @@ private:
     void PlaceGizmo();
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

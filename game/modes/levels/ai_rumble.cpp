@@ -20,83 +20,83 @@ static Vec3 Flattened(Vec3 v) { return {v.x, 0, v.z}; }
 static bool Chance(double share) { return Random::Shared().Share() < share; }
 
 InputAIRumble::InputAIRumble(std::vector<Ref<CarController>> targets, const RumbleZoneData* zone)
-    : potentialTargets(std::move(targets)), rumbleZone(zone) {
+    : potentialTargets_(std::move(targets)), rumbleZone_(zone) {
     SwitchTarget();
 }
 
 void InputAIRumble::ManualAIUpdate(CarController& car) {
-    myTruck = &car;
+    myTruck_ = &car;
     WatchForFlip();
     currentState = ChooseState();
-    if (Time::Now() - lastTargetCheck > targetCheckInterval) ReconsiderTarget();
-    if (reverse <= 0) WatchForStandstill();
+    if (Time::Now() - lastTargetCheck_ > targetCheckInterval) ReconsiderTarget();
+    if (reverse_ <= 0) WatchForStandstill();
     Act();
-    reverse = std::max(reverse - Time::Delta(), 0.f);  // by a frame, though six have passed: it backs off for long
+    reverse_ = std::max(reverse_ - Time::Delta(), 0.f);  // by a frame, though six have passed: it backs off for long
 }
 
 // ---- Trouble
 
 void InputAIRumble::WatchForFlip() {
-    const TrickMachine& senses = *myTruck->trickController;
-    if (!isFlipped && senses.OnGroundBody && Time::Now() - senses.OffGroundBodyOn > 0.5) {
-        isFlipped = true;
-        timeSinceFlipped = Time::Now();
-    } else if (senses.OnGroundWheels >= 4) {
-        isFlipped = false;
+    const TrickMachine& senses = *myTruck_->trickController;
+    if (!isFlipped_ && senses.onGroundBody && Time::Now() - senses.offGroundBodyOn > 0.5) {
+        isFlipped_ = true;
+        timeSinceFlipped_ = Time::Now();
+    } else if (senses.onGroundWheels >= 4) {
+        isFlipped_ = false;
     }
-    if (!isFlipped || Time::Now() - timeSinceFlipped <= kFlippedFor) return;
-    myTruck->Respawn(myTruck->GetTransform().Position(), {}, false);
-    isFlipped = false;
+    if (!isFlipped_ || Time::Now() - timeSinceFlipped_ <= kFlippedFor) return;
+    myTruck_->Respawn(myTruck_->GetTransform().Position(), {}, false);
+    isFlipped_ = false;
 }
 
 void InputAIRumble::WatchForStandstill() {
-    const Vec3 ahead = Normalise(Flattened(myTruck->GetTransform().Forward()));
-    forwardMomentum[momentumSamples++ % forwardMomentum.size()] = std::abs(Dot(myTruck->chassis->Velocity(), ahead));
-    if (momentumSamples <= 50 || Time::Now() - reverseTime <= kReverseEvery) return;
-    auto sorted = forwardMomentum;
+    const Vec3 ahead = Normalise(Flattened(myTruck_->GetTransform().Forward()));
+    forwardMomentum_[momentumSamples_++ % forwardMomentum_.size()] = std::abs(Dot(myTruck_->chassis->Velocity(), ahead));
+    if (momentumSamples_ <= 50 || Time::Now() - reverseTime_ <= kReverseEvery) return;
+    auto sorted = forwardMomentum_;
     std::ranges::sort(sorted);
     if ((sorted[4] + sorted[5]) / 2 >= 0.1f) return;
-    reverse = 3;
-    reverseTime = Time::Now();
-    momentumSamples = 0;
+    reverse_ = 3;
+    reverseTime_ = Time::Now();
+    momentumSamples_ = 0;
 }
 
 // ---- Whom to hit
 
 void InputAIRumble::SwitchTarget() {
-    std::vector<Ref<CarController>> others = potentialTargets;
+    std::vector<Ref<CarController>> others = potentialTargets_;
     std::erase_if(others, [&](const Ref<CarController>& truck) { return !truck || truck == currentTarget; });
     if (!others.empty()) currentTarget = others[Random::Shared().Range(0, int(others.size()))];
 }
 
 void InputAIRumble::OnHitBy(CarController* attacker) {
-    if (!attacker || attacker == myTruck.Get() || !Chance(0.7)) return;
+    if (!attacker || attacker == myTruck_.Get() || !Chance(0.7)) return;
     currentTarget = attacker;
     currentState = AIState::ChasingTarget;
 }
 
 void InputAIRumble::ReconsiderTarget() {
-    lastTargetCheck = Time::Now();
-    std::erase_if(potentialTargets, [](const Ref<CarController>& truck) { return !truck; });
-    if (potentialTargets.empty()) return;
+    lastTargetCheck_ = Time::Now();
+    std::erase_if(potentialTargets_, [](const Ref<CarController>& truck) { return !truck; });
+    if (potentialTargets_.empty()) return;
     if (Chance(0.3)) return SwitchTarget();
 
     const auto away = [&](const Ref<CarController>& truck) {
-        const bool scores = rumbleZone && rumbleZone->IsTruckInZone(*truck);
-        return scores ? Distance(truck->GetTransform().Position(), myTruck->GetTransform().Position()) : kInfinity;
+        const bool scores = rumbleZone_ && rumbleZone_->IsTruckInZone(*truck);
+        return scores ? Distance(truck->GetTransform().Position(), myTruck_->GetTransform().Position()) : kInfinity;
     };
-    const Ref<CarController> nearest = std::ranges::min(potentialTargets, {}, away);
+    const Ref<CarController> nearest = std::ranges::min(potentialTargets_, {}, away);
     if (away(nearest) < kInfinity && nearest != currentTarget && Chance(0.5)) currentTarget = nearest;
 }
 
 // ---- Driving
 
-Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flattened(point - myTruck->GetTransform().Position()); }
+Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flattened(point - myTruck_->GetTransform().Position()); }
 
 InputAIRumble::AIState InputAIRumble::ChooseState() const {
-    const Vec3 here = myTruck->GetTransform().Position();
-    const bool nearZone = !rumbleZone || rumbleZone->IsTruckInZone(*myTruck) ||
-                          Distance(here, rumbleZone->GetTransform().Position()) <= zoneReturnDistance;
+    const Vec3 here = myTruck_->GetTransform().Position();
+    const bool nearZone = !rumbleZone_ || rumbleZone_->IsTruckInZone(*myTruck_) ||
+                          Distance(here, rumbleZone_->GetTransform().Position()) <= zoneReturnDistance;
     if (!nearZone || !currentTarget) return AIState::ReturningToZone;
     return Length(WayTo(currentTarget->GetTransform().Position())) < ramDistance ? AIState::RammingTarget
                                                                                  : AIState::ChasingTarget;
@@ -104,21 +104,21 @@ InputAIRumble::AIState InputAIRumble::ChooseState() const {
 
 void InputAIRumble::Act() {
     if (currentState == AIState::ReturningToZone || !currentTarget) {
-        if (rumbleZone) DriveTo(rumbleZone->GetTransform().Position(), 0.6f);
+        if (rumbleZone_) DriveTo(rumbleZone_->GetTransform().Position(), 0.6f);
         else throttle = 0, braking = 1;
         return;
     }
     const Vec3 rival = currentTarget->GetTransform().Position();
     const Vec3 velocity = currentTarget->chassis ? currentTarget->chassis->Velocity() : Vec3();
     if (currentState == AIState::RammingTarget) DriveTo(rival + velocity * 0.2f, 1);
-    else DriveTo(rival + velocity * (0.5f * Distance(rival, myTruck->GetTransform().Position()) / 20), 0.8f);
+    else DriveTo(rival + velocity * (0.5f * Distance(rival, myTruck_->GetTransform().Position()) / 20), 0.8f);
 }
 
 void InputAIRumble::DriveTo(Vec3 point, float throttleScale) {
-    braking = reverse > 0 ? 1 : 0;
+    braking = reverse_ > 0 ? 1 : 0;
     throttle = 0;
-    if (reverse > 0) return;
-    const Vec3 way = WayTo(point), ahead = Flattened(myTruck->GetTransform().Forward());
+    if (reverse_ > 0) return;
+    const Vec3 way = WayTo(point), ahead = Flattened(myTruck_->GetTransform().Forward());
     throttle = Clamp01((Length(way) / 30 - 0.3f) / 0.7f) * throttleScale;
     const float degrees = std::copysign(Angle(ahead, way), Cross(ahead, way).y);
     const float wanted = std::clamp(currentState == AIState::RammingTarget ? 1.5f * degrees : degrees, -1.f, 1.f);

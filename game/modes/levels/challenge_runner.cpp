@@ -23,13 +23,13 @@ namespace game {
 
 ChallengeSigns::ChallengeSigns() {
     const auto add = [this](auto* sign, const std::string& own) {
-        if (sign->m_challengeRole == ChallengeDisplayRole::None) return;
-        signs_.push_back({sign->m_challengeRole, own, [sign = Ref(sign)](std::string text) {
+        if (sign->challengeRole == ChallengeDisplayRole::None) return;
+        signs_.push_back({sign->challengeRole, own, [sign = Ref(sign)](std::string text) {
                               if (sign) sign->SetText(std::move(text));
                           }});
     };
     for (Text2DData* sign : Find::All<Text2DData>()) add(sign, sign->text);
-    for (Text3DData* sign : Find::All<Text3DData>()) add(sign, sign->m_text);
+    for (Text3DData* sign : Find::All<Text3DData>()) add(sign, sign->text);
 }
 
 ChallengeSigns::~ChallengeSigns() {

@@ -46,8 +46,8 @@ Heat::Lane LaneOf(const RacingLineData& lane) {
 std::vector<GameModeRunnerBase::PlayMode> DragRaceGameModeRunner::GetPlayModes() const {
     const DragraceData& race = *Get<DragraceData>();
     std::vector<PlayMode> modes;
-    for (const auto& lane : race.m_racingDatas)
-        modes.push_back({GamemodeTag(), LanguageKey("run_drag_lane", "{0}: Lane {1}").With(ModeName(), lane->LineNumber),
+    for (const auto& lane : race.racingDatas)
+        modes.push_back({GamemodeTag(), LanguageKey("run_drag_lane", "{0}: Lane {1}").With(ModeName(), lane->lineNumber),
                          Mode().GameModeEnabled() && race.ConditionAmountCallback() == 2,
                          std::make_shared<LaneChoice>(lane)});
     return modes;
@@ -64,14 +64,14 @@ void DragRaceGameModeRunner::OnInitialize() {
     if (race.ConditionAmountCallback() < 2) {
         constexpr const char* kWhy =
             "This level does not have a both Drag Race Line, Please add both in Editor to play this mode.";
-        CommunityLevelPlayController::PendingGamemodeSelect = publishedLevel;
-        CommunityLevelPlayController::PendingGamemodeMessage = kWhy;
+        CommunityLevelPlayController::pendingGamemodeSelect = publishedLevel_;
+        CommunityLevelPlayController::pendingGamemodeMessage = kWhy;
         throw Error(kWhy);
     }
-    const auto* const choice = dynamic_cast<const LaneChoice*>(parameters.get());
+    const auto* const choice = dynamic_cast<const LaneChoice*>(parameters_.get());
     lane_ = choice ? choice->lane.Get() : race.SetSpawnPoint(ChosenLane(GamemodeTag()));
     level_ = DescribeLane(*lane_);
-    if (publishedLevel && !publishedLevel->Id().empty()) Rivals::Prefetch({{}, publishedLevel->Id(), RecordedMode()});
+    if (publishedLevel_ && !publishedLevel_->Id().empty()) Rivals::Prefetch({{}, publishedLevel_->Id(), RecordedMode()});
 }
 
 // Computers on a longer line are stronger, and so are those who meet a player that wins.
@@ -98,8 +98,8 @@ Task<> DragRaceGameModeRunner::Play(bool showLevel) {
 
 GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
     const Fixture& fixture = knockout_->fixture;
-    const int place = fixture.FindOverallPosition(ProfileTruck().OID);
-    const auto* const best = fixture.FindBestResult(ProfileTruck().OID);
+    const int place = fixture.FindOverallPosition(ProfileTruck().oid);
+    const auto* const best = fixture.FindBestResult(ProfileTruck().oid);
     Result result{place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_finished", "FINISHED"),
                   LanguageKey("run_drag_place", "Place {0} of {1}").With(place, kEntrants)};
     result.seconds = driven_;
@@ -129,7 +129,7 @@ void DragRaceGameModeRunner::OnTearDown() {
 Task<> DragRaceGameModeRunner::ResetLevel() {
     if (!knockout_->heat) return {};
     knockout_->heat.reset();
-    OnRestartGamemode.Raise();
+    onRestartGamemode.Raise();
     return {};
 }
 
@@ -142,10 +142,10 @@ Heat::Setting DragRaceGameModeRunner::NextHeat(const Fixture::Pair&, bool look) 
             .player = LaneOf(*lane_),
             .competitor = LaneOf(*lane_->pairedRacingLine),
             .level = level_,
-            .bestTime = knockout_->fixture.FindBestResult(ProfileTruck().OID)
-                            ? knockout_->fixture.FindBestResult(ProfileTruck().OID)->Total()
+            .bestTime = knockout_->fixture.FindBestResult(ProfileTruck().oid)
+                            ? knockout_->fixture.FindBestResult(ProfileTruck().oid)->Total()
                             : 0,
-            .penalty = race.CollisionPenaltyToggle ? race.m_collisionPenaltySeconds : 0,
+            .penalty = race.collisionPenaltyToggle ? race.collisionPenaltySeconds : 0,
             .onGo = [this] { Go(*knockout_->heat); },
             .onMenu = [this](PauseMenuAction action) { OnMenu(knockout_->heat->Race(), action); },
             .onOver = {}};
@@ -162,7 +162,7 @@ Task<bool> DragRaceGameModeRunner::ShowHeat(Heat& heat, bool mayRetry) {
 }
 
 Task<> DragRaceGameModeRunner::ShowQualifying(const Fixture& fixture) {
-    return ShowQualifyingPanel(QualifyingOf(fixture, ProfileTruck().OID, 8));
+    return ShowQualifyingPanel(QualifyingOf(fixture, ProfileTruck().oid, 8));
 }
 
 void DragRaceGameModeRunner::OnRoundClosed(const Fixture& fixture) {
@@ -170,7 +170,7 @@ void DragRaceGameModeRunner::OnRoundClosed(const Fixture& fixture) {
     for (const Fixture::Entrant& entrant : fixture.RoundEntrants()) round.push_back(entrant.truck);
 }
 
-Task<> DragRaceGameModeRunner::ShowBracket() { return ShowBracketPanel(rounds_, ProfileTruck().OID); }
+Task<> DragRaceGameModeRunner::ShowBracket() { return ShowBracketPanel(rounds_, ProfileTruck().oid); }
 
 void DragRaceGameModeRunner::OnJudged(bool goesOn) {
     goesOn ? lane_->IncreaseSetDifficulty() : lane_->SetDefaultDifficulty();

@@ -40,7 +40,7 @@ Task<> Clicked(Ref<canvas::Button> screen) {
     const Promise<> clicked;
     const Subscription click = screen->clicked.Add([clicked] { clicked.TrySet(); });
     do co_await NextFrame();  // not the press that has brought this screen up
-    while (!clicked.Done() && !PlayerActions::Select.IsDown());
+    while (!clicked.Done() && !PlayerActions::select.IsDown());
     SoundManager::Play("TAP");
 }
 
@@ -77,8 +77,8 @@ Task<bool> ShowHeatPanel(HeatResult result, bool mayRetry) {
     panel->tap->SetActive(!mayRetry);
     while (panel->advertButton->GetObject().ActiveSelf()) {  // until he has answered the offer
         co_await NextFrame();
-        if (PlayerActions::Select.IsDown()) panel->rewardAction();
-        else if (PlayerActions::Cancel.IsDown()) panel->cancelAction();
+        if (PlayerActions::select.IsDown()) panel->rewardAction();
+        else if (PlayerActions::cancel.IsDown()) panel->cancelAction();
     }
     if (!panel->Continued()) co_await Clicked(panel->screenButton);
     co_return panel->Continued();
@@ -109,7 +109,7 @@ Task<> ShowQualifyingPanel(QualifyingTable table) {
 static void AddItem(EndDragModeRoundUI& panel, int truck, Transform& berth, Colour colour) {
     auto& item = *Generator::UI::CreateImmediate("ui_end_drag_mode_item", kDragScreens, "ui_end_drag_mode_item", &berth)
                       .Get<EndDragModeRoundItemUI>();
-    item.OID = truck;
+    item.oid = truck;
     Write(item.text, Database::Truck(truck)->displayName, colour);
     panel.items.emplace_back(&item);
 }

@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 using namespace InspectorControlFactory;
 
@@ -22,7 +22,7 @@ using namespace InspectorControlFactory;
 
 std::vector<RacingLineData*> DragraceData::LanesWithLine() const {
     std::vector<RacingLineData*> lanes;
-    for (const auto& lane : m_racingDatas)
+    for (const auto& lane : racingDatas)
         if (lane->DragLineCreated()) lanes.push_back(lane.Get());
     return lanes;
 }
@@ -35,7 +35,7 @@ RacingLineData* DragraceData::SetSpawnPoint(int index) const {
 
 void DragraceData::OnAwake() {
     GameModeData::OnAwake();
-    for (const auto& lane : m_racingDatas) lane->onChangeNodeCount.Add(this, &DragraceData::CheckLanes);
+    for (const auto& lane : racingDatas) lane->onChangeNodeCount.Add(this, &DragraceData::CheckLanes);
 }
 
 void DragraceData::OnDataLoadCompleted(bool wasDataLoaded) {
@@ -44,12 +44,12 @@ void DragraceData::OnDataLoadCompleted(bool wasDataLoaded) {
 }
 
 void DragraceData::CheckLanes() {
-    const bool first = m_racingDatas.at(0)->DragLineCreated(), second = m_racingDatas.at(1)->DragLineCreated();
-    m_firstDragLineCreated.SetValue(first);
-    m_secondDragLineCreated.SetValue(second);
-    m_firstTrackSetUp.SetValue(!first);
-    m_secondTrackSetUp.SetValue(first && !second);
-    DragraceToggle = first && second;
+    const bool first = racingDatas.at(0)->DragLineCreated(), second = racingDatas.at(1)->DragLineCreated();
+    firstDragLineCreated_.SetValue(first);
+    secondDragLineCreated_.SetValue(second);
+    firstTrackSetUp_.SetValue(!first);
+    secondTrackSetUp_.SetValue(first && !second);
+    dragraceToggle_ = first && second;
     DirtyInspectorForMembers({"trackLength1", "trackLength2"});
 }
 
@@ -62,7 +62,7 @@ void DragraceData::ApplyPropertyChanges() {
 // ---- Making a line
 
 void DragraceData::GenerateRacingLine(int index) {
-    const Ref<RacingLineData> lane = m_racingDatas.at(std::size_t(index));
+    const Ref<RacingLineData> lane = racingDatas.at(std::size_t(index));
     const auto record = [lane] {
         if (lane) Find::First<EditTrackModeRunner>()->RecordTrack(*lane);
     };
@@ -74,12 +74,12 @@ void DragraceData::GenerateRacingLine(int index) {
 }
 
 void DragraceData::CopyFirstRacingLine(int source, int target, bool mirrored) {
-    if (!m_racingDatas.at(std::size_t(source))->DragLineCreated())
+    if (!racingDatas.at(std::size_t(source))->DragLineCreated())
         return DialogUtil::ShowInfoDialog(
             mirrored ? LanguageKey("no_line_to_mirror", "There is no Raceline to mirror from. Create another Raceline.")
                      : LanguageKey("no_line_to_copy", "There is no Raceline to replicate from. Create another Raceline."));
 
-    const Ref<RacingLineData> lane = m_racingDatas.at(std::size_t(target));
+    const Ref<RacingLineData> lane = racingDatas.at(std::size_t(target));
     const auto copy = [lane, mirrored] {
         if (lane) lane->CopyRacingLine(mirrored);
     };
@@ -95,9 +95,9 @@ void DragraceData::CopyFirstRacingLine(int source, int target, bool mirrored) {
 void DragraceData::DisplayPopup(int target) {
     const int source = 1 - target;
     const auto option = [self = Ref(this)](const LanguageKey& text, std::function<void(DragraceData&)> act) {
-        return UserInterface::Dialogs::ListSelectionItem{Language::GetTranslation(text), [self, act] {
-                                                             if (self) act(*self);
-                                                         }};
+        return ListSelectionItem{Language::GetTranslation(text), [self, act] {
+                                     if (self) act(*self);
+                                 }};
     };
     DialogUtil::ShowListSelectionDialog(
         DisplayName(),
@@ -130,11 +130,11 @@ void DragraceData::CreateGameModeControlsUI(SceneObject& parent) {
                     "RuntimeEditor/Modes/spawn_button");
     ToggleProperty(*this, "Object Collision Penalty", "CollisionPenaltyToggle", parent);
     StringLabelProperty(*this, "Raceline 1", "m_labelRaceLineFirst", parent);
-    length("first_track_length", "trackLength1", "ShowFirstRacingLine", m_firstDragLineCreated);
+    length("first_track_length", "trackLength1", "ShowFirstRacingLine", firstDragLineCreated_);
     button("GenerateFirstRacingLine", generate.With(1), kDark);
     button("DisplayLine1Popup", recreate.With(1), kOrange);
     StringLabelProperty(*this, "Raceline 2", "m_labelRaceLineSecond", parent);
-    length("second_track_length", "trackLength2", "ShowSecondRacingLine", m_secondDragLineCreated);
+    length("second_track_length", "trackLength2", "ShowSecondRacingLine", secondDragLineCreated_);
     button("DisplayLine2Popup", generate.With(2), kDark);
     button("DisplaySecondEditUI", recreate.With(2), kBlue);
     StringLabelProperty(*this, "Cameras", "m_labelCameras", parent);
@@ -143,24 +143,24 @@ void DragraceData::CreateGameModeControlsUI(SceneObject& parent) {
 void DragraceData::Describe(Type<DragraceData>& t) {
     using T = DragraceData;
     t.Name("KRB.RuntimeEditor.DragraceData").Base<GameModeData>();
-    t.Field("m_racingDatas", &T::m_racingDatas);
-    t.Field("m_collisionPenaltySeconds", &T::m_collisionPenaltySeconds);
-    t.Field("CollisionPenaltyToggle", &T::CollisionPenaltyToggle).With(Saveable{"collisionPenaltyToggle"});
-    t.Field("DragraceToggle", &T::DragraceToggle).With(Saveable{"dragraceToggleKey"});
-    t.Field("m_FirstLineCopied", &T::m_FirstLineCopied).With(Saveable{"copyFirstLine"});
-    t.Field("m_SecondLineCopied", &T::m_SecondLineCopied).With(Saveable{"copySecondLine"});
-    t.Field("flipFirstToggle", &T::flipFirstToggle).With(Saveable{"flipToggleFirst"});
-    t.Field("flipSecondToggle", &T::flipSecondToggle).With(Saveable{"flipToggleSecond"});
+    t.Field("m_racingDatas", &T::racingDatas);
+    t.Field("m_collisionPenaltySeconds", &T::collisionPenaltySeconds);
+    t.Field("CollisionPenaltyToggle", &T::collisionPenaltyToggle).With(Saveable{"collisionPenaltyToggle"});
+    t.Field("DragraceToggle", &T::dragraceToggle_).With(Saveable{"dragraceToggleKey"});
+    t.Field("m_FirstLineCopied", &T::firstLineCopied_).With(Saveable{"copyFirstLine"});
+    t.Field("m_SecondLineCopied", &T::secondLineCopied_).With(Saveable{"copySecondLine"});
+    t.Field("flipFirstToggle", &T::flipFirstToggle_).With(Saveable{"flipToggleFirst"});
+    t.Field("flipSecondToggle", &T::flipSecondToggle_).With(Saveable{"flipToggleSecond"});
 
 #define FLAG(member, key)                                                                                            \
     t.Field(#member, &T::member).Passing();                                                                          \
     t.Property(                                                                                                      \
          key, [](const T& race) { return race.member.Value(); }, [](T& race, bool on) { race.member.SetValue(on); }) \
         .With(Saveable{key})
-    FLAG(m_firstTrackSetUp, "firstLineSetUp");
-    FLAG(m_secondTrackSetUp, "secondLineSetUp");
-    FLAG(m_firstDragLineCreated, "firstDragLineCreated");
-    FLAG(m_secondDragLineCreated, "secondDragLineCreated");
+    FLAG(firstTrackSetUp_, "firstLineSetUp");
+    FLAG(secondTrackSetUp_, "secondLineSetUp");
+    FLAG(firstDragLineCreated_, "firstDragLineCreated");
+    FLAG(secondDragLineCreated_, "secondDragLineCreated");
 #undef FLAG
 
     using While = InspectableConditionalAttribute;
@@ -168,18 +168,18 @@ void DragraceData::Describe(Type<DragraceData>& t) {
     t.Property("m_labelRaceLineFirst", heading);
     t.Property("m_labelRaceLineSecond", heading).With(While{"m_firstDragLineCreated"});
     t.Property("m_labelCameras", heading);
-    t.Property("trackLength1", [](const T& race) { return race.m_racingDatas.at(0)->TrackLength(); });
+    t.Property("trackLength1", [](const T& race) { return race.racingDatas.at(0)->TrackLength(); });
     t.Property("trackLength2", [](const T& race) {
-         return race.m_racingDatas.at(1)->TrackLength();
+         return race.racingDatas.at(1)->TrackLength();
      }).With(While{"m_firstDragLineCreated"});
 
-    t.Method("OnPlayerButtonClick", [](T& race, int lane) { race.m_racingDatas.at(lane)->OnPlayerButtonClick(); });
-    t.Method("ShowFirstRacingLine", [](T& race) { race.m_racingDatas.at(0)->OnPlayerButtonClick(); });
-    t.Method("ShowSecondRacingLine", [](T& race) { race.m_racingDatas.at(1)->OnPlayerButtonClick(); });
+    t.Method("OnPlayerButtonClick", [](T& race, int lane) { race.racingDatas.at(lane)->OnPlayerButtonClick(); });
+    t.Method("ShowFirstRacingLine", [](T& race) { race.racingDatas.at(0)->OnPlayerButtonClick(); });
+    t.Method("ShowSecondRacingLine", [](T& race) { race.racingDatas.at(1)->OnPlayerButtonClick(); });
     t.Method("GenerateFirstRacingLine", [](T& race) { race.GenerateRacingLine(0); }).With(While{"m_firstTrackSetUp"});
     t.Method("DisplayLine1Popup", [](T& race) { race.DisplayPopup(0); }).With(While{"m_firstDragLineCreated"});
     t.Method("DisplayLine2Popup", [](T& race) { race.DisplayPopup(1); }).With(While{"m_secondTrackSetUp"});
     t.Method("DisplaySecondEditUI", [](T& race) { race.DisplayPopup(1); }).With(While{"m_secondDragLineCreated"});
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -3,14 +3,14 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/levels/racingline/racing_line_data.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // A race on two lanes. Their lines are recorded by driving them, or made from one another.
 class DragraceData final : public GameModeData {
 public:
-    std::vector<Ref<RacingLineData>> m_racingDatas;  // the two lanes
-    bool CollisionPenaltyToggle = false;
-    float m_collisionPenaltySeconds = 1;  // for each loose prop that is hit
+    std::vector<Ref<RacingLineData>> racingDatas;  // the two lanes
+    bool collisionPenaltyToggle = false;
+    float collisionPenaltySeconds = 1;  // for each loose prop that is hit
 
     // Among the lanes that have a line: -1 draws one. nullptr: there is no such lane.
     RacingLineData* SetSpawnPoint(int index = -1) const;
@@ -36,11 +36,11 @@ private:
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
 
     // They follow from the lanes, and say which rows are shown. "SetUp": that line is the one to make next.
-    ObservableBool m_firstTrackSetUp{true}, m_secondTrackSetUp, m_firstDragLineCreated, m_secondDragLineCreated;
-    bool DragraceToggle = false;  // there are both
+    ObservableBool firstTrackSetUp_{true}, secondTrackSetUp_, firstDragLineCreated_, secondDragLineCreated_;
+    bool dragraceToggle_ = false;  // there are both
 
-    bool m_FirstLineCopied = false, m_SecondLineCopied = false, flipFirstToggle = false,
-         flipSecondToggle = false;  // only kept
+    bool firstLineCopied_ = false, secondLineCopied_ = false, flipFirstToggle_ = false,
+         flipSecondToggle_ = false;  // only kept
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -15,13 +15,13 @@ namespace game {
 
 void EditTrackModeRunner::RecordTrack(RacingLineData& lane) {
     lane_ = &lane;
-    Find::First<KRB::RuntimeEditor::PlayModeButtonHelper>(Inactive::Include)->Play(*this, {GamemodeTag(), ModeName(), true});
+    Find::First<PlayModeButtonHelper>(Inactive::Include)->Play(*this, {GamemodeTag(), ModeName(), true});
 }
 
 void EditTrackModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
     lane_->splineRecorder->StartRecording(run.Truck().GetTransform());
-    m_display->GetObject().SetActive(true);
+    display->GetObject().SetActive(true);
     shownDistance_ = -1;
     finishWanted_ = false;
 }
@@ -34,25 +34,25 @@ void EditTrackModeRunner::OnRun(Run&) {
         return Leave(CloseMode::EndRun);
     }
 
-    const doc::Ptr<doc::Element> root = m_display->Root();
+    const doc::Ptr<doc::Element> root = display->Root();
     if (!root || shownDistance_ == recorder.GetTotalRecordingDistance()) return;
     doc::Button& finish = *root->Find<doc::Button>("finish_recording");
     if (shownDistance_ < 0) finishClicked_ = finish.clicked.Add([this] { finishWanted_ = true; });
     shownDistance_ = recorder.GetTotalRecordingDistance();
     finish.Enable(recorder.IsValid());
     const LanguageKey text("race_line_distance", "Race line {0}\nDistance: {1} meters");
-    root->Find<doc::Label>("recorded")->Set(Language::GetTranslation(text.With(lane_->LineNumber, shownDistance_)));
+    root->Find<doc::Label>("recorded")->Set(Language::GetTranslation(text.With(lane_->lineNumber, shownDistance_)));
 }
 
 void EditTrackModeRunner::OnTearDown() {
     if (lane_) lane_->splineRecorder->CancelRecording();
-    if (m_display) m_display->GetObject().SetActive(false);
+    if (display) display->GetObject().SetActive(false);
 }
 
 void EditTrackModeRunner::Describe(Type<EditTrackModeRunner>& t) {
     t.Name("EditTrackModeRunner").Base<GameModeRunnerBase>();
-    t.Field("m_mode", &EditTrackModeRunner::m_mode);
-    t.Field("m_display", &EditTrackModeRunner::m_display);
+    t.Field("m_mode", &EditTrackModeRunner::mode);
+    t.Field("m_display", &EditTrackModeRunner::display);
 }
 
 }  // namespace game

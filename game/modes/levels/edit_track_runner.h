@@ -13,12 +13,12 @@ namespace game {
 // way keeps the line that the lane had.
 class EditTrackModeRunner final : public GameModeRunnerBase {
 public:
-    Ref<GameModeData> m_mode;  // that the lanes belong to
-    Ref<engine::ui::doc::Document> m_display;
+    Ref<GameModeData> mode;  // that the lanes belong to
+    Ref<engine::ui::doc::Document> display;
 
     void RecordTrack(RacingLineData& lane);
 
-    GameModeData& Mode() const override { return *m_mode; }
+    GameModeData& Mode() const override { return *mode; }
     std::vector<PlayMode> GetPlayModes() const override { return {}; }
 
     void OnGo(Run&) override;

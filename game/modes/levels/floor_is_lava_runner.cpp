@@ -50,27 +50,27 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
 void FloorIsLavaGameModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
     Get<FloorIsLavaData>()->lava->SetEnabled(true);
-    triggers_.push_back(FinishTrigger::OnHit.Add([this, &run](Collider& by) {
+    triggers_.push_back(FinishTrigger::onHit.Add([this, &run](Collider& by) {
         if (IsPlayer(by)) run.Finish();
     }));
-    triggers_.push_back(CheckpointTrigger::OnHit.Add([this](Transform& checkpoint, Collider& by) {
+    triggers_.push_back(CheckpointTrigger::onHit.Add([this](Transform& checkpoint, Collider& by) {
         if (IsPlayer(by)) checkpoint_ = &checkpoint;
     }));
-    triggers_.push_back(RestartTrigger::OnHit.Add([this, &run](RestartTriggerBehaviour what) {
+    triggers_.push_back(RestartTrigger::onHit.Add([this, &run](RestartTriggerBehaviour what) {
         if (run.Running() && sendingBack_.Done()) sendingBack_ = SendBack(what);
     }));
 }
 
 bool FloorIsLavaGameModeRunner::IsPlayer(const Collider& collider) const {
-    return run->Running() && sendingBack_.Done() && TruckOf(collider) == &run->Truck();
+    return run_->Running() && sendingBack_.Done() && TruckOf(collider) == &run_->Truck();
 }
 
 Task<> FloorIsLavaGameModeRunner::SendBack(RestartTriggerBehaviour what) {
-    run->Hold(true);
+    run_->Hold(true);
     if (what != RestartTriggerBehaviour::Nothing) co_await GameSeconds(kStuckSeconds);
-    if (!run->Running()) co_return;
-    run->Hold(false);
-    run->Respawn();
+    if (!run_->Running()) co_return;
+    run_->Hold(false);
+    run_->Respawn();
     co_await GameSeconds(0.2);  // contacts of the old place are still being reported
 }
 
@@ -80,7 +80,7 @@ std::optional<RunPlace::Pose> FloorIsLavaGameModeRunner::RespawnPlace(Run&) {
 
 void FloorIsLavaGameModeRunner::OnRespawned(Run& run) {
     clean_ = false;
-    if (const auto trigger = Get<FloorIsLavaData>()->lava->Trigger)
+    if (const auto trigger = Get<FloorIsLavaData>()->lava->trigger)
         for (const Body* body : run.Truck().GetAll<Body>(Where::Below)) trigger->RestoreDamping(*body);
 }
 

@@ -37,17 +37,17 @@ GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::strin
                                              GameModeRunnerBase::Parameters gameModeParams,
                                              std::shared_ptr<Revision> revision)
     : GameModeBase("GameModeCommunityPlay"),
-      publishedLevel(std::move(publishedLevel)),
-      revision(std::move(revision)),
-      gameModeTag(std::move(gameModeTag)),
-      gameModeParams(std::move(gameModeParams)) {}
+      publishedLevel_(std::move(publishedLevel)),
+      revision_(std::move(revision)),
+      gameModeTag_(std::move(gameModeTag)),
+      gameModeParams_(std::move(gameModeParams)) {}
 
 Task<> GameModeCommunityPlay::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
-    const Response<> built = co_await BuildLevel(publishedLevel, revision);
+    const Response<> built = co_await BuildLevel(publishedLevel_, revision_);
     if (!built.Success())
-        co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel) + ", revision " +
-                                  (revision && !revision->Id().empty() ? revision->Id() : "published"));
+        co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel_) + ", revision " +
+                                  (revision_ && !revision_->Id().empty() ? revision_->Id() : "published"));
     co_await NextPhysicsStep();
     StartRunner();
 }
@@ -74,7 +74,7 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
         level = co_await DeserializeLevel(fetched.Value());
         tell("Loading props", "loading_props");
         co_await At(Stage::End);
-        co_await level.m_sceneEntityData.LoadEntitiesToScene();
+        co_await level.sceneEntityData.LoadEntitiesToScene();
     } catch (const FormatError&) {
         co_return std::current_exception();
     }
@@ -85,18 +85,18 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
 
 void GameModeCommunityPlay::StartRunner() {
     const auto runners = GameModeRunnerBase::All();
-    const auto match = std::ranges::find(runners, gameModeTag, &GameModeRunnerBase::GamemodeTag);
+    const auto match = std::ranges::find(runners, gameModeTag_, &GameModeRunnerBase::GamemodeTag);
     if (match == runners.end())
         return Fail(Response<>::Failure(),
-                    "No GameModeRunnerBase for tag '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
-    runner = *match;
-    ended = runner->OnEndGamemode.Add([this](GameModeRunnerBase::CloseMode how) { OnRunEnded(how); });
-    restarted = runner->OnRestartGamemode.Add([] { ReplayGhost::Hold(), RuntimeEditorPlayMode::RestartPlayMode(); });
+                    "No GameModeRunnerBase for tag '" + gameModeTag_ + "'; level " + LocalLevels::IdOf(*publishedLevel_));
+    runner_ = *match;
+    ended_ = runner_->onEndGamemode.Add([this](GameModeRunnerBase::CloseMode how) { OnRunEnded(how); });
+    restarted_ = runner_->onRestartGamemode.Add([] { ReplayGhost::Hold(), RuntimeEditorPlayMode::RestartPlayMode(); });
     try {
-        runner->Initialize(publishedLevel, gameModeParams);
+        runner_->Initialize(publishedLevel_, gameModeParams_);
     } catch (const std::exception&) {
-        if (CommunityLevelPlayController::PendingGamemodeSelect) return GoToMainMenu();  // which says why
-        Fail(std::current_exception(), "Start '" + gameModeTag + "'; level " + LocalLevels::IdOf(*publishedLevel));
+        if (CommunityLevelPlayController::pendingGamemodeSelect) return GoToMainMenu();  // which says why
+        Fail(std::current_exception(), "Start '" + gameModeTag_ + "'; level " + LocalLevels::IdOf(*publishedLevel_));
     }
 }
 
@@ -113,9 +113,9 @@ void GameModeCommunityPlay::OnRunEnded(GameModeRunnerBase::CloseMode how) {
 }
 
 Task<> GameModeCommunityPlay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
-    ended.End();
-    restarted.End();
-    if (runner) runner->Stop();
+    ended_.End();
+    restarted_.End();
+    if (runner_) runner_->Stop();
     co_await LevelEditorScene::Close();
 }
 

@@ -28,12 +28,12 @@ private:
     void OnRunEnded(GameModeRunnerBase::CloseMode);
     static void Fail(const Response<>&, const std::string& details);
 
-    LevelPtr publishedLevel;
-    std::shared_ptr<Revision> revision;
-    std::string gameModeTag;
-    GameModeRunnerBase::Parameters gameModeParams;
-    engine::Ref<GameModeRunnerBase> runner;
-    engine::Subscription ended, restarted;
+    LevelPtr publishedLevel_;
+    std::shared_ptr<Revision> revision_;
+    std::string gameModeTag_;
+    GameModeRunnerBase::Parameters gameModeParams_;
+    engine::Ref<GameModeRunnerBase> runner_;
+    engine::Subscription ended_, restarted_;
 };
 
 }  // namespace game

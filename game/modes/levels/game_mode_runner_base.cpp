@@ -38,9 +38,7 @@ static constexpr float kAbyss = -60;  // metres: a truck down there has fallen o
 // A published level pays for time, not for points: those are as easy as its builder likes.
 static constexpr int kCashPerSecond = 4, kPaidSeconds = 120;
 
-static void SetOffFireworks(const char* waitingFor) {
-    VYRGames::TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", waitingFor);
-}
+static void SetOffFireworks(const char* waitingFor) { TaggedEvents::Invoke("FireworkTrigger", waitingFor); }
 
 std::vector<GameModeRunnerBase*> GameModeRunnerBase::All() {
     const auto found = Find::All<GameModeRunnerBase>();
@@ -57,8 +55,8 @@ std::vector<GameModeRunnerBase::PlayMode> GameModeRunnerBase::GetPlayModes() con
 
 void GameModeRunnerBase::Initialize(std::shared_ptr<PublishedLevel> level, Parameters given) {
     Stop();
-    publishedLevel = std::move(level);
-    parameters = std::move(given);
+    publishedLevel_ = std::move(level);
+    parameters_ = std::move(given);
     HideOtherModes();
     OnInitialize();
     DynamicPropResetter::InvokeResetAll(false);
@@ -95,7 +93,7 @@ static Task<> FlyOver(Ref<GameModeData> mode) {
 
 RunPlace GameModeRunnerBase::PlaceToRun(bool showLevel) const {
     Mode().ValidateCameraPositions();
-    RunPlace place{.start = RunPlace::Pose::On(StartPlace()), .opponents = OpponentPlaces(), .published = publishedLevel};
+    RunPlace place{.start = RunPlace::Pose::On(StartPlace()), .opponents = OpponentPlaces(), .published = publishedLevel_};
     for (const CameraProperties& camera : Mode().TVCameraPositions()) place.tvCameras.push_back(camera.position);
     if (showLevel) place.flight = [mode = Ref(&Mode())] { return FlyOver(mode); };
     return place;
@@ -104,8 +102,8 @@ RunPlace GameModeRunnerBase::PlaceToRun(bool showLevel) const {
 void GameModeRunnerBase::Begin(bool showLevel) {
     RunRules rules = Rules();
     if (IsTestDrive()) rules.replay.clear();
-    run.emplace(*this, rules, PlaceToRun(showLevel && rules.start != RunRules::Start::AtOnce));
-    run->Begin();
+    run_.emplace(*this, rules, PlaceToRun(showLevel && rules.start != RunRules::Start::AtOnce));
+    run_->Begin();
 }
 
 // ---- The run
@@ -121,14 +119,14 @@ void GameModeRunnerBase::OnGo(Run& run) {
 void GameModeRunnerBase::StartMods() {
     const auto* const scripts = Find::First<ScriptedModeData>(Inactive::Include);
     if (scripts && !GetPlayModes().empty())  // not while a line is recorded
-        KRB::Scripting::ModSystem::StartBuiltInMods(*this, scripts->ModsFor(GamemodeTag()));
+        ModSystem::StartBuiltInMods(*this, scripts->ModsFor(GamemodeTag()));
 }
 
 void GameModeRunnerBase::OnUpdate() {
-    if (!run) return;
-    if (run->Running() && run->Truck().GetTransform().Position().y < kAbyss)
-        run->Truck().Respawn(StartPlace().Position(), Heading(StartPlace()), false);
-    run->Update();
+    if (!run_) return;
+    if (run_->Running() && run_->Truck().GetTransform().Position().y < kAbyss)
+        run_->Truck().Respawn(StartPlace().Position(), Heading(StartPlace()), false);
+    run_->Update();
 }
 
 void GameModeRunnerBase::OnMenu(Run&, PauseMenuAction action) {
@@ -142,14 +140,14 @@ void GameModeRunnerBase::OnMenu(Run&, PauseMenuAction action) {
 void GameModeRunnerBase::OnOver(Run& run, End how) {
     SetOffFireworks("FreestyleEnd");
     Result result = Judge(run, how);
-    result.bestCombo = run.Truck().trickController->BestComboScore;
+    result.bestCombo = run.Truck().trickController->bestComboScore;
     result.seconds = run.Seconds();
     if (IsTestDrive()) return ShowResult(result);
     OpenPhotoScreen([this, result] { ShowResult(result); }, {});
 }
 
 void GameModeRunnerBase::ShowResult(const Result& result) {
-    publishedLevel && !publishedLevel->Id().empty() ? ShowRankedResult(result) : ShowPlainResult(result);
+    publishedLevel_ && !publishedLevel_->Id().empty() ? ShowRankedResult(result) : ShowPlainResult(result);
 }
 
 void GameModeRunnerBase::ShowPlainResult(const Result& result) {
@@ -163,10 +161,10 @@ void GameModeRunnerBase::ShowPlainResult(const Result& result) {
 }
 
 void GameModeRunnerBase::ShowRankedResult(const Result& result) {
-    LevelRun ranked{.level = publishedLevel,
+    LevelRun ranked{.level = publishedLevel_,
                     .gamemodeTag = GamemodeTag(),
                     .newScore = result.score,
-                    .truckoid = ProfileTruck().OID,
+                    .truckoid = ProfileTruck().oid,
                     .horsepower = Database::FindTruckHorsePower(ProfileTruck()),
                     .bestCombo = result.bestCombo,
                     .rewards = kCashPerSecond * std::min(int(result.seconds), kPaidSeconds),
@@ -180,12 +178,12 @@ void GameModeRunnerBase::ShowRankedResult(const Result& result) {
 
 void GameModeRunnerBase::Leave(CloseMode how) {
     ReplaySession::FinishRun();  // a free drive has no other end
-    OnEndGamemode.Raise(how);
+    onEndGamemode.Raise(how);
 }
 
 void GameModeRunnerBase::Restart() {
     Stop();
-    OnRestartGamemode.Raise();
+    onRestartGamemode.Raise();
     playing_ = true;
     restarting_ = BeginAgain();
 }
@@ -199,10 +197,10 @@ void GameModeRunnerBase::Stop() {
     restarting_.Stop();
     if (!std::exchange(playing_, false)) return;
     OnTearDown();
-    KRB::Scripting::ModSystem::EndModeSession();
+    ModSystem::EndModeSession();
     PostRunScreen::Dismiss();
     Destroy(result_.Get());
-    run.reset();
+    run_.reset();
 }
 
 void GameModeRunnerBase::Describe(Type<GameModeRunnerBase>& t) {

@@ -23,10 +23,10 @@ public:
     };
     using Parameters = std::shared_ptr<const IGameModeRunnerParameters>;
     struct PlayMode {
-        std::string Name;
-        LanguageKey DisplayName;
-        bool Enabled;
-        GameModeRunnerBase::Parameters Parameters = nullptr;
+        std::string name;
+        LanguageKey displayName;
+        bool enabled;
+        GameModeRunnerBase::Parameters parameters = nullptr;
     };
 
     static std::vector<GameModeRunnerBase*> All();  // in the order of their objects
@@ -43,8 +43,8 @@ public:
     void Stop();  // clears away all that it made, and tells nobody
     Run::Phase CurrentPhase() const { return CurrentRun() ? CurrentRun()->CurrentPhase() : Run::Phase::Idle; }
 
-    engine::Event<CloseMode> OnEndGamemode;  // the player leaves. Whoever started the run then stops it
-    engine::Event<> OnRestartGamemode;       // between two runs: the level is to be put back
+    engine::Event<CloseMode> onEndGamemode;  // the player leaves. Whoever started the run then stops it
+    engine::Event<> onRestartGamemode;       // between two runs: the level is to be put back
 
     void OnGo(Run&) override;  // who overrides it calls it too
     void OnOver(Run&, End) override;
@@ -72,15 +72,15 @@ protected:
 
     // For modes of several runs.
     virtual void Begin(bool showLevel);
-    virtual const Run* CurrentRun() const { return run ? &*run : nullptr; }
+    virtual const Run* CurrentRun() const { return run_ ? &*run_ : nullptr; }
     RunPlace PlaceToRun(bool showLevel) const;
     void ShowResult(const Result&);
     void Leave(CloseMode);
-    bool IsTestDrive() const { return !publishedLevel; }
+    bool IsTestDrive() const { return !publishedLevel_; }
 
-    std::shared_ptr<PublishedLevel> publishedLevel;
-    Parameters parameters;
-    std::optional<Run> run;
+    std::shared_ptr<PublishedLevel> publishedLevel_;
+    Parameters parameters_;
+    std::optional<Run> run_;
 
 private:
     void StartMods();

@@ -39,7 +39,7 @@ void RumbleGameModeRunner::OnReady(Run& run) {
     std::vector<CarController*> rows;
     for (const auto& each : trucks_) rows.push_back(each.Get()), scores_[each.Get()] = 0;
     display_ = &run.CreateDisplay<UIRumbleScore>("ui_rumble");
-    display_->Initialise(rows, Get<RumbleData>()->m_rumbleZone.Get());
+    display_->Initialise(rows, Get<RumbleData>()->rumbleZone.Get());
     run.ShowClock(*display_->timer);
 }
 
@@ -49,21 +49,21 @@ void RumbleGameModeRunner::OnGo(Run& run) {
     for (std::size_t own = 1; own < trucks_.size(); own++) {
         auto others = trucks_;
         std::erase(others, trucks_[own]);
-        drivers_.push_back(std::make_shared<InputAIRumble>(std::move(others), Get<RumbleData>()->m_rumbleZone.Get()));
+        drivers_.push_back(std::make_shared<InputAIRumble>(std::move(others), Get<RumbleData>()->rumbleZone.Get()));
         trucks_[own]->AddController(drivers_.back());
         drivers_.back()->Initialise(*trucks_[own]);
     }
     for (const auto& each : trucks_)
         if (each->trickController)
-            tricks_.push_back(each->trickController->OnTricking.Add([this](CarController& by, Trick&, float points) {
-                const RumbleZoneData& zone = *Get<RumbleData>()->m_rumbleZone;
-                if (this->run->Running() && zone.IsTruckInZone(by)) scores_[&by] += points * zone.m_trickMultiplier;
+            tricks_.push_back(each->trickController->onTricking.Add([this](CarController& by, Trick&, float points) {
+                const RumbleZoneData& zone = *Get<RumbleData>()->rumbleZone;
+                if (this->run_->Running() && zone.IsTruckInZone(by)) scores_[&by] += points * zone.trickMultiplier;
             }));
 }
 
 void RumbleGameModeRunner::OnRun(Run&) {
-    const RumbleZoneData& zone = *Get<RumbleData>()->m_rumbleZone;
-    zone.m_trucksInZone.ForEach([&](CarController& inside) { scores_[&inside] += zone.m_pointsPerSecond * Time::Delta(); });
+    const RumbleZoneData& zone = *Get<RumbleData>()->rumbleZone;
+    zone.trucksInZone.ForEach([&](CarController& inside) { scores_[&inside] += zone.pointsPerSecond * Time::Delta(); });
     if (Time::Reached(nextTargets_)) ChooseTargets();
     if (!Time::Reached(nextDisplay_)) return;
     nextDisplay_ = Time::Now() + 0.1;
@@ -71,7 +71,7 @@ void RumbleGameModeRunner::OnRun(Run&) {
 }
 
 void RumbleGameModeRunner::ChooseTargets() {
-    nextTargets_ = Time::Now() + std::max(Get<RumbleData>()->m_aiTargetSwitchInterval, 5.f);
+    nextTargets_ = Time::Now() + std::max(Get<RumbleData>()->aiTargetSwitchInterval, 5.f);
     for (const auto& computer : drivers_) computer->SwitchTarget();
 }
 

@@ -25,12 +25,12 @@ static void Write(const UIRumbleScore::Labels& column, std::size_t row, std::str
 }
 
 void UIRumbleScore::SetVisible(bool visible) {
-    if (instance) instance->SetVisibility(visible);
+    if (instance_) instance_->SetVisibility(visible);
 }
 
 void UIRumbleScore::OnAwake() {
     Menu::OnAwake();
-    instance = this;
+    instance_ = this;
     HideRows();
     if (finalResultsPanel) finalResultsPanel->SetActive(false);
 }
@@ -42,14 +42,14 @@ void UIRumbleScore::HideRows() {
 }
 
 void UIRumbleScore::Initialise(std::span<CarController* const> trucks, RumbleZoneData* zone) {
-    rumbleZone = zone;
-    playerTruck = Generator::Trucks::PlayerTruck;
-    allTrucks.assign(trucks.begin(), trucks.end());
-    if (const auto own = std::ranges::find(allTrucks, playerTruck); own != allTrucks.end())
-        std::rotate(allTrucks.begin(), own, own + 1);
-    allTrucks.resize(std::min(allTrucks.size(), playerNames.size()));
-    for (std::size_t row = 0; row < allTrucks.size(); row++) {
-        if (allTrucks[row] == playerTruck) Write(playerNames, row, "YOU", kPlayerColour);
+    rumbleZone_ = zone;
+    playerTruck_ = Generator::Trucks::playerTruck;
+    allTrucks_.assign(trucks.begin(), trucks.end());
+    if (const auto own = std::ranges::find(allTrucks_, playerTruck_); own != allTrucks_.end())
+        std::rotate(allTrucks_.begin(), own, own + 1);
+    allTrucks_.resize(std::min(allTrucks_.size(), playerNames.size()));
+    for (std::size_t row = 0; row < allTrucks_.size(); row++) {
+        if (allTrucks_[row] == playerTruck_) Write(playerNames, row, "YOU", kPlayerColour);
         else Write(playerNames, row, "AI " + std::to_string(row));
         Write(playerScores, row, "0");
         ShowZoneStatus(row, false);
@@ -62,20 +62,20 @@ void UIRumbleScore::ShowZoneStatus(std::size_t row, bool inZone) const {
 }
 
 void UIRumbleScore::UpdateScores(const std::map<const CarController*, float>& scores) {
-    for (std::size_t row = 0; row < allTrucks.size(); row++) {
-        const auto score = scores.find(allTrucks[row].Get());
-        if (!allTrucks[row] || score == scores.end()) continue;
+    for (std::size_t row = 0; row < allTrucks_.size(); row++) {
+        const auto score = scores.find(allTrucks_[row].Get());
+        if (!allTrucks_[row] || score == scores.end()) continue;
         Write(playerScores, row, std::to_string(RoundToInt(score->second)));
-        ShowZoneStatus(row, rumbleZone && rumbleZone->IsTruckInZone(*allTrucks[row]));
+        ShowZoneStatus(row, rumbleZone_ && rumbleZone_->IsTruckInZone(*allTrucks_[row]));
     }
     UpdateZoneIndicator();
 }
 
 void UIRumbleScore::UpdateZoneIndicator() {
-    if (!zoneIndicator || !playerTruck || !rumbleZone) return;
+    if (!zoneIndicator || !playerTruck_ || !rumbleZone_) return;
     zoneIndicator->SetActive(true);
     if (!zoneStatusText) return;
-    const bool inZone = rumbleZone->IsTruckInZone(*playerTruck);
+    const bool inZone = rumbleZone_->IsTruckInZone(*playerTruck_);
     zoneStatusText->Set(inZone ? "IN ZONE - EARNING POINTS!" : "GET TO THE ZONE!");
     zoneStatusText->SetColour(inZone ? inZoneColor : outZoneColor);
 }

@@ -7,13 +7,8 @@
 #include "engine/core/colour.h"
 #include "game/framework/ui/menu.h"
 
-namespace KRB::RuntimeEditor {
-class RumbleZoneData;
-}
-
 namespace game {
-
-using KRB::RuntimeEditor::RumbleZoneData;
+class RumbleZoneData;
 
 class CarController;
 class UITimerCountDown;
@@ -31,7 +26,7 @@ public:
     Ref<UITimerCountDown> timer;  // the runner starts it
     engine::Colour inZoneColor{0, 1, 0, 1}, outZoneColor{1, 0, 0, 1};
 
-    static bool Visible() { return instance && instance->Visibility(); }
+    static bool Visible() { return instance_ && instance_->Visibility(); }
     static void SetVisible(bool);
 
     void Initialise(std::span<CarController* const> trucks, RumbleZoneData*);  // the player's gets the first row
@@ -46,11 +41,11 @@ private:
     void HideRows();
     void ShowZoneStatus(std::size_t row, bool inZone) const;
 
-    static inline Ref<UIRumbleScore> instance;
+    static inline Ref<UIRumbleScore> instance_;
 
-    std::vector<Ref<CarController>> allTrucks;  // by row
-    Ref<CarController> playerTruck;
-    Ref<RumbleZoneData> rumbleZone;
+    std::vector<Ref<CarController>> allTrucks_;  // by row
+    Ref<CarController> playerTruck_;
+    Ref<RumbleZoneData> rumbleZone_;
 };
 
 }  // namespace game

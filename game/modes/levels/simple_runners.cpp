@@ -27,7 +27,7 @@ void FreeroamGameModeRunner::Describe(Type<FreeroamGameModeRunner>& t) {
 const Transform& FreestyleGameModeRunner::StartPlace() const { return *Get<FreestyleData>()->spawns.front(); }
 
 GameModeRunnerBase::Result FreestyleGameModeRunner::Judge(Run& run, End) {
-    const int points = run.Truck().trickController->Total;
+    const int points = run.Truck().trickController->total;
     return {{"run_time_up", "TIME UP"},
             LanguageKey("run_freestyle_result", "You scored {0} points.").With(FormatNumber(points, "N0")),
             points};

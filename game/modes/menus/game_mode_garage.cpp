@@ -46,22 +46,22 @@ static constexpr Vec3 kDoor{-3, 1.3f, -1.1f};  // where a truck appears, before 
 static constexpr float kHeading = 270;
 
 GameModeGarage::GameModeGarage(CarController* truck, std::function<void()> exitAction)
-    : GameModeBase("GameModeGarage"), truck(truck), exitAction(std::move(exitAction)) {}
+    : GameModeBase("GameModeGarage"), truck_(truck), exitAction_(std::move(exitAction)) {}
 
 GameModeGarage::GameModeGarage() : GameModeGarage(static_cast<const LevelAsset*>(nullptr), nullptr) {
-    ChampionshipInfo::Current = nullptr;
+    ChampionshipInfo::current = nullptr;
 }
 
 GameModeGarage::GameModeGarage(const LevelAsset* level, CarController* truck) : GameModeGarage(truck, {}) {
-    LevelAsset::Current = level;
+    LevelAsset::current = level;
 }
 
 GameModeGarage::GameModeGarage(const ChampionshipInfo* championship, CarController* truck) : GameModeGarage(truck, {}) {
-    ChampionshipInfo::Current = championship;
+    ChampionshipInfo::current = championship;
 }
 
 GameModeGarage::~GameModeGarage() {
-    if (Instance == this) Instance = nullptr;
+    if (instance == this) instance = nullptr;
     Log::Info("GameModeGarage Destroyed");
 }
 
@@ -86,18 +86,18 @@ Task<> GameModeGarage::LoadGarageScene() {
 }
 
 Task<> GameModeGarage::Open(GameModeMachine&) {
-    Instance = this;
+    instance = this;
     Jukebox::SetVolume(100);
     const TruckAsset& asset = SelectedTruck();
     co_await LoadGarageScene();
     if (CancellationToken().Requested()) co_return co_await UnloadGarageScene();
-    truckTarget = Find::ByName("TruckGarageTarget")->GetTransform().Position();
+    truckTarget_ = Find::ByName("TruckGarageTarget")->GetTransform().Position();
 
     const Quat heading = Quat::Euler({0, kHeading, 0});
-    if (truck && truck->isInit) {
-        truck->MoveTo(kDoor, heading);
-        truck->UpdateSuspension();
-        TruckLoaded(*truck);
+    if (truck_ && truck_->isInit) {
+        truck_->MoveTo(kDoor, heading);
+        truck_->UpdateSuspension();
+        TruckLoaded(*truck_);
     } else {
         Generator::Trucks::Create("player", asset, kDoor, heading,
                                   {.callBack = [this](CarController& made, int) { TruckLoaded(made); }, .loadDamage = true});
@@ -132,15 +132,15 @@ static void WashTyres(const CarController& truck) {
 }
 
 void GameModeGarage::TruckLoaded(CarController& loaded) {
-    truck = Generator::Trucks::PlayerTruck = &loaded;
-    const auto saved = loaded.TruckInfo ? Database::GetTruckReward(loaded.TruckInfo->OID) : std::nullopt;
+    truck_ = Generator::Trucks::playerTruck = &loaded;
+    const auto saved = loaded.truckInfo ? Database::GetTruckReward(loaded.truckInfo->oid) : std::nullopt;
     Snagwire::Goal("A garage customization is still applied after re-entering the garage", "", "")
         .Category("Persistence")
         .IsTrue(saved && !saved->data.empty(), "nothing was saved for this truck");
 
     Transform& place = loaded.GetTransform();
     const float base = place.Find("GarageBase")->Position().y - place.Position().y;
-    loaded.MoveTo(truckTarget - Vec3::Up() * base, place.Rotation());
+    loaded.MoveTo(truckTarget_ - Vec3::Up() * base, place.Rotation());
     loaded.truckUpgrades->Initialise();
     loaded.InitializeGarage();
     WashTyres(loaded);
@@ -162,7 +162,7 @@ void GameModeGarage::SeatTruckOnMark(CarController& seated) {
     }
     auto* const suspension = seated.Get<Reward_CustomSuspension>();
     if (!suspension || !suspension->ApplySavedPose()) seated.ApplyStaticShockSag();
-    if (truckRiser) truckRiser->SetActive(false);
+    if (truckRiser_) truckRiser_->SetActive(false);
     Physics::Sync();
     if (const auto contact = seated.TryGetContactLift({}, Layers::Instance().ground)) {
         EnsureTruckRiser(contact->groundY + seated.TyreSink());
@@ -175,21 +175,21 @@ void GameModeGarage::SeatTruckOnMark(CarController& seated) {
 }
 
 void GameModeGarage::EnsureTruckRiser(float top) {
-    if (!truckRiser) {
-        truckRiser = &SceneObject::Create("GarageTruckRiser");
-        truckRiser->SetLayer(engine::Layers::Index("WheelRaycastable"));
-        truckRiser->Add<BoxCollider>().SetSize({30, 1, 30});
+    if (!truckRiser_) {
+        truckRiser_ = &SceneObject::Create("GarageTruckRiser");
+        truckRiser_->SetLayer(engine::Layers::Index("WheelRaycastable"));
+        truckRiser_->Add<BoxCollider>().SetSize({30, 1, 30});
     }
-    truckRiser->GetTransform().SetPosition({truckTarget.x, top - 0.5f, truckTarget.z});
-    truckRiser->SetActive(true);
+    truckRiser_->GetTransform().SetPosition({truckTarget_.x, top - 0.5f, truckTarget_.z});
+    truckRiser_->SetActive(true);
 }
 
 // ---- Going out
 
 void GameModeGarage::SaveGarageTruck() const {
-    if (!truck || !truck->TruckInfo) return;
-    if (auto* suspension = truck->Get<Reward_CustomSuspension>()) suspension->FlushPendingPoseCapture();
-    Database::SaveTruck(truck->GetObject(), truck->TruckInfo->OID);
+    if (!truck_ || !truck_->truckInfo) return;
+    if (auto* suspension = truck_->Get<Reward_CustomSuspension>()) suspension->FlushPendingPoseCapture();
+    Database::SaveTruck(truck_->GetObject(), truck_->truckInfo->oid);
 }
 
 void GameModeGarage::OnApplicationPause(bool paused) {
@@ -198,31 +198,31 @@ void GameModeGarage::OnApplicationPause(bool paused) {
 
 void GameModeGarage::ExitGarage() {
     SaveGarageTruck();
-    if (exitAction) return exitAction();
+    if (exitAction_) return exitAction_();
     GameModeMachine& machine = *GameModeMachine::Instance();
-    const ChampionshipInfo* const championship = ChampionshipInfo::Current;
+    const ChampionshipInfo* const championship = ChampionshipInfo::current;
     if (!championship) return machine.SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
     machine.SetMode(
-        std::make_shared<GameModeChampionship>(*championship, Database::FindUnfinishedChampionship(championship->OID)));
+        std::make_shared<GameModeChampionship>(*championship, Database::FindUnfinishedChampionship(championship->oid)));
 }
 
 void GameModeGarage::OpenPaintDesigner() const {
-    if (!truck || GameModeMachine::Instance()->ChangingMode()) return;
+    if (!truck_ || GameModeMachine::Instance()->ChangingMode()) return;
     DialogUtil::ShowInfoDialog({"garage_no_paint_designer", "Trucks cannot be painted in this version."});
 }
 
 void GameModeGarage::SelectTruckAndReloadGarage(const TruckAsset& chosen, const std::function<void()>& close) {
-    Database::profile->truck = chosen.OID;
+    Database::profile->truck = chosen.oid;
     if (close) close();
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeGarage>());
 }
 
 void GameModeGarage::ClearAway() {
-    Instance = nullptr;
+    instance = nullptr;
     if (auto* screen = Find::First<GarageScreenController>()) DestroyNow(&screen->GetObject());
     SaveGarageTruck();
     Database::Save();
-    if (truck) Generator::Cameras::ClearAllFromOwner(*truck);
+    if (truck_) Generator::Cameras::ClearAllFromOwner(*truck_);
     Generator::UI::ClearAllFromType(typeName);
     Generator::Trucks::ClearAll();
     Preferences::Set("VISITED_GARAGE", 1);

@@ -22,7 +22,7 @@ public:
     GameModeGarage(CarController* truck, std::function<void()> exitAction);
     ~GameModeGarage() override;
 
-    static inline GameModeGarage* Instance = nullptr;  // the one that is open
+    static inline GameModeGarage* instance = nullptr;  // the one that is open
 
     void SeatTruckOnMark(CarController&);
     void SaveGarageTruck() const;
@@ -43,10 +43,10 @@ private:
     void EnsureTruckRiser(float top);
     void ClearAway();
 
-    engine::Ref<CarController> truck;
-    std::function<void()> exitAction;
-    engine::Vec3 truckTarget;  // the mark on the floor
-    engine::Ref<engine::SceneObject> truckRiser;
+    engine::Ref<CarController> truck_;
+    std::function<void()> exitAction_;
+    engine::Vec3 truckTarget_;  // the mark on the floor
+    engine::Ref<engine::SceneObject> truckRiser_;
 };
 
 }  // namespace game

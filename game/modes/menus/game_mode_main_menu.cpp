@@ -37,14 +37,14 @@ static const GoTo::Leads kMainMenu{GoTo::MainMenu,
 
 using State = GameModeMainMenuState;
 
-GameModeMainMenu::GameModeMainMenu(int) : GameModeBase("GameModeMainMenu") { Instance = this; }
+GameModeMainMenu::GameModeMainMenu(int) : GameModeBase("GameModeMainMenu") { instance = this; }
 
 GameModeMainMenu::GameModeMainMenu(const LevelAsset& level, const ChampionshipInfo*) : GameModeMainMenu() {
-    LevelAsset::Current = &level;
+    LevelAsset::current = &level;
 }
 
 GameModeMainMenu::~GameModeMainMenu() {
-    if (Instance == this) Instance = nullptr;
+    if (instance == this) instance = nullptr;
 }
 
 // ---- Opening and closing
@@ -52,7 +52,7 @@ GameModeMainMenu::~GameModeMainMenu() {
 // The profile's level; or the last that is open, if he only looked at that one.
 static int FindLevelIndex(int oid) {
     const auto& levels = DatabaseAssets::AllLevels;
-    auto found = std::ranges::find(levels, oid, &LevelAsset::OID);
+    auto found = std::ranges::find(levels, oid, &LevelAsset::oid);
     if (found == levels.end()) return 0;
     while (found != levels.begin() && !Database::IsLevelUnlocked(*found)) --found;
     return int(found - levels.begin());
@@ -63,40 +63,40 @@ static bool HasBoughtATruck() { return std::ranges::any_of(Database::GetTrucks()
 
 Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
-    Instance = this;
+    instance = this;
     GamePopups::PrefetchCompletedLeaguePodiums();
     Jukebox::SetVolume(100);
     Scenes::SetActive(Scenes::Find("Game"));  // or all that is made here would go with the arena that is being unloaded
     MaterialCache::Clear();
-    showroom = &Showroom::Open();
-    menu = Generator::UI::CreateImmediate("ui_main_menu", typeName, "ui_main_menu").Get<MainMenu>();
-    co_await Until([this] { return !menu || menu->IsWired(); });
-    if (!menu) throw Error("The main menu cannot be shown");
-    menu->MenuButton = [this](std::string_view command) { MenuButton(command); };
+    showroom_ = &Showroom::Open();
+    menu_ = Generator::UI::CreateImmediate("ui_main_menu", typeName, "ui_main_menu").Get<MainMenu>();
+    co_await Until([this] { return !menu_ || menu_->IsWired(); });
+    if (!menu_) throw Error("The main menu cannot be shown");
+    menu_->menuButton = [this](std::string_view command) { MenuButton(command); };
 
     Database::CheckAchievementOwn5Trucks();
     if (Database::EnsureSelectedTruckValid()) Database::Save();
-    firstPurchase = !HasBoughtATruck();
-    selectedLevel = lint(0, int(DatabaseAssets::AllLevels.size()) - 1, FindLevelIndex(Database::profile->level));
-    carousel = TruckCarousel(firstPurchase);
-    carousel.StartAt(Database::profile->truck);
+    firstPurchase_ = !HasBoughtATruck();
+    selectedLevel_ = lint(0, int(DatabaseAssets::AllLevels.size()) - 1, FindLevelIndex(Database::profile->level));
+    carousel_ = TruckCarousel(firstPurchase_);
+    carousel_.StartAt(Database::profile->truck);
 
-    isOpen = true;
+    isOpen_ = true;
     GotoTruck(Database::profile->truck, true, true);
     Enter(State::Truck);
-    if (firstPurchase) FirstPurchaseShowMenu();
+    if (firstPurchase_) FirstPurchaseShowMenu();
     else
         GamePopups::Show(
-            {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && Instance->isOpen; },
+            {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && instance->isOpen_; },
              .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); }})
             .Forget();
     if (!Preferences::Has("FIRST_LOAD_COMPLETE")) GamePopups::MarkTrucksAnnounced();  // to a new player none was added
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
-    liveriesChanged = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
+    liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
     ReplayLibraryDialog::Create();
-    KRB::RuntimeEditor::LevelLists::ReopenPendingLevel();
+    LevelLists::ReopenPendingLevel();
     Snagwire::Goal("Launch the app — it reaches the Main Menu", "The game starts in its main menu", "Start the game")
-        .IsTrue(isOpen, "The menu did not open");
+        .IsTrue(isOpen_, "The menu did not open");
 }
 
 void GameModeMainMenu::PlayJukebox() {
@@ -104,13 +104,13 @@ void GameModeMainMenu::PlayJukebox() {
 }
 
 Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
-    isOpen = false;
-    liveriesChanged.End();
-    if (singlePlayerMenu) DestroyNow(&singlePlayerMenu->GetObject());
-    if (championshipMenu) championshipMenu->Close();
-    if (collection) collection->Close();
-    UITruckInfo::OnTruckSelected = UITruckInfo::OnTruckBought = nullptr;
-    if (showroom) showroom->Close();
+    isOpen_ = false;
+    liveriesChanged_.End();
+    if (singlePlayerMenu_) DestroyNow(&singlePlayerMenu_->GetObject());
+    if (championshipMenu_) championshipMenu_->Close();
+    if (collection_) collection_->Close();
+    UITruckInfo::onTruckSelected = UITruckInfo::onTruckBought = nullptr;
+    if (showroom_) showroom_->Close();
     Generator::UI::ClearAllFromType(typeName);
     co_await SingleEventLevelController::AllGone();  // the next mode may want the same arena
 }
@@ -118,7 +118,7 @@ Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) 
 std::function<void()> GameModeMainMenu::WhileOpen(void (GameModeMainMenu::*method)()) {
     return [self = weak_from_this(), method] {
         const auto mode = std::static_pointer_cast<GameModeMainMenu>(self.lock());
-        if (mode && mode->isOpen) (mode.get()->*method)();
+        if (mode && mode->isOpen_) (mode.get()->*method)();
     };
 }
 
@@ -127,38 +127,41 @@ std::function<void()> GameModeMainMenu::WhileOpen(void (GameModeMainMenu::*metho
 void GameModeMainMenu::Enter(State next) {
     using enum MainMenu::Page;
     state = next;
-    menu->ShowPage(next == State::Truck ? Showroom : next == State::Play ? Play : next == State::OrbitCamera ? Orbit : None);
-    showroom->SwitchLights(next != State::Level);
-    showroom->Orbit(next == State::OrbitCamera);
+    menu_->ShowPage(next == State::Truck         ? Showroom
+                    : next == State::Play        ? Play
+                    : next == State::OrbitCamera ? Orbit
+                                                 : None);
+    showroom_->SwitchLights(next != State::Level);
+    showroom_->Orbit(next == State::OrbitCamera);
 }
 
 // The screens move their focus and turn their pages themselves.
 void GameModeMainMenu::OnKeyDowns() {
-    if (!isOpen || !PlayerActions::Cancel.IsDown() || !ScreenIsFree()) return;
+    if (!isOpen_ || !PlayerActions::cancel.IsDown() || !ScreenIsFree()) return;
     if (state == State::Truck) AskExit();
     else if (state == State::Play) MenuButton("play_back");
     else if (state == State::OrbitCamera) MenuButton("camera_back");
     else if (state == State::Championship) MenuButton("championshipBack");
-    else if (state == State::Level && singlePlayerMenu) singlePlayerMenu->EventBack();
+    else if (state == State::Level && singlePlayerMenu_) singlePlayerMenu_->EventBack();
 }
 
 // ---- From truck to truck
 
 void GameModeMainMenu::GotoTruck(int oid, bool fromRight, bool makeHome) {
-    if (!isOpen) return;
+    if (!isOpen_) return;
     SoundManager::Play("slide");
-    carousel.Select(oid);
+    carousel_.Select(oid);
     const TruckAsset& truck = GetSelectedTruck();
-    if (makeHome && Database::IsTruckUnlocked(truck.OID)) homeTruckOID = truck.OID;
-    Database::profile->truck = truck.OID;
-    showroom->ShowTruck(truck, fromRight);
+    if (makeHome && Database::IsTruckUnlocked(truck.oid)) homeTruckOID_ = truck.oid;
+    Database::profile->truck = truck.oid;
+    showroom_->ShowTruck(truck, fromRight);
     LoadTruckStatistics();
     RefreshBuyBack();
-    OnTruckChanged.Raise(truck);
+    onTruckChanged.Raise(truck);
 }
 
-void GameModeMainMenu::GotoNextTruck() { GotoTruck(carousel.GetNextTruck().OID, true, false); }
-void GameModeMainMenu::GotoPreviousTruck() { GotoTruck(carousel.GetPreviousTruck().OID, false, false); }
+void GameModeMainMenu::GotoNextTruck() { GotoTruck(carousel_.GetNextTruck().oid, true, false); }
+void GameModeMainMenu::GotoPreviousTruck() { GotoTruck(carousel_.GetPreviousTruck().oid, false, false); }
 
 void GameModeMainMenu::Refresh() {
     if (state == State::Truck) LoadTruckStatistics();
@@ -166,7 +169,7 @@ void GameModeMainMenu::Refresh() {
 
 void GameModeMainMenu::RefreshTruckList() {
     const int shown = Database::profile->truck;
-    carousel.StartAt(shown);
+    carousel_.StartAt(shown);
     if (GetSelectedTruckOID() != shown) return GotoTruck(GetSelectedTruckOID(), true, true);
     LoadTruckStatistics();
     RefreshBuyBack();

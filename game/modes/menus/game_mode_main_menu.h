@@ -29,11 +29,11 @@ public:
     GameModeMainMenu(const LevelAsset&, const ChampionshipInfo*);  // makes it the current level
     ~GameModeMainMenu() override;
 
-    static inline GameModeMainMenu* Instance = nullptr;  // the latest, while it exists
+    static inline GameModeMainMenu* instance = nullptr;  // the latest, while it exists
     static inline GameModeMainMenuState state = GameModeMainMenuState::Notes;
     static inline TruckHorsepowerState hpState = TruckHorsepowerState::NotEnoughMaxPower;  // of the last look at the gate
 
-    engine::Event<const TruckAsset&> OnTruckChanged;
+    engine::Event<const TruckAsset&> onTruckChanged;
 
     // While the menu is not open these do nothing.
     void GotoTruck(int oid, bool fromRight, bool makeHome);
@@ -42,12 +42,12 @@ public:
     void LoadTruckStatistics();
     void MenuButton(std::string_view command);  // the name of a button
 
-    bool IsOpen() const { return isOpen; }
-    bool ShowsTrucks() const { return isOpen && state == GameModeMainMenuState::Truck; }
+    bool IsOpen() const { return isOpen_; }
+    bool ShowsTrucks() const { return isOpen_ && state == GameModeMainMenuState::Truck; }
     void OpenTruckCollection(std::optional<TruckSort> = {});
 
-    TruckAsset& GetSelectedTruck() { return carousel.GetSelectedTruck(); }
-    int GetSelectedTruckOID() { return GetSelectedTruck().OID; }
+    TruckAsset& GetSelectedTruck() { return carousel_.GetSelectedTruck(); }
+    int GetSelectedTruckOID() { return GetSelectedTruck().oid; }
 
     bool HasInterstitial() const override { return false; }
     engine::Task<> Open(GameModeMachine&) override;
@@ -90,17 +90,17 @@ private:
     void FirstPurchaseShowMenu();
     void ConfirmFirstPurchaseChoice();
 
-    TruckCarousel carousel;
-    lint selectedLevel{0, 0};  // in the catalogue's list
-    int homeTruckOID = -1;     // the player's own that was shown last on purpose
-    bool firstPurchase = false, isOpen = false;
+    TruckCarousel carousel_;
+    lint selectedLevel_{0, 0};  // in the catalogue's list
+    int homeTruckOID_ = -1;     // the player's own that was shown last on purpose
+    bool firstPurchase_ = false, isOpen_ = false;
 
-    engine::Ref<Showroom> showroom;
-    engine::Ref<MainMenu> menu;
-    engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu;
-    engine::Ref<ChampionshipSelectMenu> championshipMenu;
-    engine::Ref<TruckCollection> collection;
-    engine::Subscription liveriesChanged;
+    engine::Ref<Showroom> showroom_;
+    engine::Ref<MainMenu> menu_;
+    engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu_;
+    engine::Ref<ChampionshipSelectMenu> championshipMenu_;
+    engine::Ref<TruckCollection> collection_;
+    engine::Subscription liveriesChanged_;
 };
 
 }  // namespace game

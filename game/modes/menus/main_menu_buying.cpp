@@ -24,51 +24,51 @@ namespace game {
 static bool CanBuy(const TruckAsset& truck) { return !truck.isInApp && Database::profile->cash() >= truck.cost; }
 
 void GameModeMainMenu::LoadTruckStatistics() {
-    if (!isOpen) return;
+    if (!isOpen_) return;
     const TruckAsset& truck = GetSelectedTruck();
-    menu->ShowTruck({
-        .name = Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName),
-        .owned = Database::IsTruckUnlocked(truck.OID),
+    menu_->ShowTruck({
+        .name = Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName),
+        .owned = Database::IsTruckUnlocked(truck.oid),
         .price = truck.isInApp ? "" : CashText(truck.cost),
         .affordable = CanBuy(truck),
         .horsePower = Database::FindTruckHorsePower(truck),
         .maxHorsePower = Database::FindTruckMaxHorsePower(&truck),
-        .place = carousel.Selection(),
-        .listed = int(carousel.SortTruckList().size()),
+        .place = carousel_.Selection(),
+        .listed = int(carousel_.SortTruckList().size()),
         .ownedTrucks = int(Database::UnlockedTrucks().size()),
         .allTrucks = int(DatabaseAssets::AllTrucks.size()),
     });
-    showroom->ShowSecondaryTrucks(carousel.Following(1), carousel.Following(2));
+    showroom_->ShowSecondaryTrucks(carousel_.Following(1), carousel_.Following(2));
 }
 
 // ---- Back to the player's own
 
 void GameModeMainMenu::RefreshBuyBack() {
-    menu->ShowBuyBack(!firstPurchase && homeTruckOID >= 0 && GetSelectedTruckOID() != homeTruckOID);
+    menu_->ShowBuyBack(!firstPurchase_ && homeTruckOID_ >= 0 && GetSelectedTruckOID() != homeTruckOID_);
 }
 
 void GameModeMainMenu::BuyBackDelegate() {
-    GotoTruck(homeTruckOID >= 0 ? homeTruckOID : Database::profile->truck, true, true);
+    GotoTruck(homeTruckOID_ >= 0 ? homeTruckOID_ : Database::profile->truck, true, true);
 }
 
 // ---- The collection
 
 void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
     const auto choose = [](const TruckAsset& truck, const std::function<void()>& close) {
-        Database::profile->truck = truck.OID;
+        Database::profile->truck = truck.oid;
         close();
     };
-    UITruckInfo::OnTruckSelected = choose;
-    UITruckInfo::OnTruckBought = &GameModeGarage::SelectTruckAndReloadGarage;
+    UITruckInfo::onTruckSelected = choose;
+    UITruckInfo::onTruckBought = &GameModeGarage::SelectTruckAndReloadGarage;
     Enter(GameModeMainMenuState::Info);
-    collection = &TruckCollection::Create(
+    collection_ = &TruckCollection::Create(
         {.initialSort = sort, .onClose = WhileOpen(&GameModeMainMenu::OnCollectionClosed), .showRewardProgression = true});
-    Snagwire::Goal("The truck store opens from the menu", "", "").IsTrue(bool(collection), "It was not created");
+    Snagwire::Goal("The truck store opens from the menu", "", "").IsTrue(bool(collection_), "It was not created");
 }
 
 void GameModeMainMenu::OnCollectionClosed() {
     Enter(GameModeMainMenuState::Truck);
-    carousel.StartAt(Database::profile->truck);  // he may have changed their order
+    carousel_.StartAt(Database::profile->truck);  // he may have changed their order
     GotoTruck(Database::profile->truck, true, true);
 }
 
@@ -79,16 +79,16 @@ void GameModeMainMenu::PurchaseTruck() {
 }
 
 void GameModeMainMenu::OnTruckUnlocked() {
-    if (firstPurchase) return ConfirmFirstPurchaseChoice();
+    if (firstPurchase_) return ConfirmFirstPurchaseChoice();
     const int bought = Database::profile->truck;
-    carousel.StartAt(bought);  // it has moved up among the player's own
+    carousel_.StartAt(bought);  // it has moved up among the player's own
     GotoTruck(bought, true, true);
 }
 
 // ---- A new player
 
 void GameModeMainMenu::FirstPurchaseShowMenu() {
-    menu->ShowFirstPurchase();
+    menu_->ShowFirstPurchase();
     InfoDialogBuilder::Create({"first_purchase_menu_welcome",
                                "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\n"
                                "Buy your first truck and hit the road in style!"})
@@ -108,7 +108,7 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     const DialogUtil::Spinner spinner =
         DialogUtil::ShowSpinner(keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 5});
     spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).OID, false, false));
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).oid, false, false));
     spinner->Dispose();
 }
 

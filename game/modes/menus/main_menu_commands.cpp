@@ -85,7 +85,7 @@ static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] =
 };
 
 void GameModeMainMenu::MenuButton(std::string_view command) {
-    if (!isOpen) return;
+    if (!isOpen_) return;
     Log::Info(command);
     SoundManager::Play("TAP");
     if (const auto found = std::ranges::find(kCommands, command, &Command::name); found != std::end(kCommands))
@@ -120,19 +120,19 @@ void GameModeMainMenu::CommunityLevels() {
 // ---- Single events
 
 void GameModeMainMenu::SinglePlayer() {
-    if (singlePlayerMenu || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
+    if (singlePlayerMenu_ || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
     Enter(State::Level);
-    singlePlayerMenu = &SinglePlayerLevelSelectMenu::Create(selectedLevel, GetSelectedTruck(),
-                                                            [this](std::string_view button) { MenuButton(button); });
+    singlePlayerMenu_ = &SinglePlayerLevelSelectMenu::Create(selectedLevel_, GetSelectedTruck(),
+                                                             [this](std::string_view button) { MenuButton(button); });
 }
 
 void GameModeMainMenu::EventBack() {
-    if (singlePlayerMenu) Destroy(&singlePlayerMenu->GetObject());
-    singlePlayerMenu = nullptr;
+    if (singlePlayerMenu_) Destroy(&singlePlayerMenu_->GetObject());
+    singlePlayerMenu_ = nullptr;
     Enter(State::Play);
 }
 
-const LevelAsset& GameModeMainMenu::SelectedLevel() const { return DatabaseAssets::LevelByIndex(selectedLevel.Value()); }
+const LevelAsset& GameModeMainMenu::SelectedLevel() const { return DatabaseAssets::LevelByIndex(selectedLevel_.Value()); }
 
 bool GameModeMainMenu::AllowLevelSelection() const {
     if (Database::IsLevelUnlocked(SelectedLevel())) return true;
@@ -144,16 +144,16 @@ bool GameModeMainMenu::AllowLevelSelection() const {
 // ---- Championships
 
 void GameModeMainMenu::Championship() {
-    if (championshipMenu || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
+    if (championshipMenu_ || !Database::IsTruckUnlocked(GetSelectedTruckOID())) return;
     Enter(State::Championship);
-    championshipMenu = &ChampionshipSelectMenu::Open(
+    championshipMenu_ = &ChampionshipSelectMenu::Open(
         Database::profile->championship, [this](int number) { SelectChampionship(number); },
         [this] { MenuButton("championshipBack"); });
 }
 
 void GameModeMainMenu::CloseChampionships() {
-    if (championshipMenu) championshipMenu->Close();
-    championshipMenu = nullptr;
+    if (championshipMenu_) championshipMenu_->Close();
+    championshipMenu_ = nullptr;
     Enter(State::Play);
 }
 

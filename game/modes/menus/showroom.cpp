@@ -76,7 +76,7 @@ void WashTyres(const CarController& truck) {
 void ShowPurchaseRope(const CarController& truck) {
     Transform* const mount = truck.GetTransform().Find("PurchaseRope");
     if (!mount) return;
-    const bool forSale = !Database::IsTruckUnlocked(truck.TruckInfo->OID);
+    const bool forSale = !Database::IsTruckUnlocked(truck.truckInfo->oid);
     if (forSale && mount->Children().empty()) Assets::Instantiate("Showroom/rope", mount);
     mount->GetObject().SetActive(forSale);
 }
@@ -96,7 +96,7 @@ Showroom& Showroom::Open() {
 }
 
 void Showroom::Close() {
-    Trucks::Remove(playerTruck.Get(), false);  // nothing has dented it here
+    Trucks::Remove(playerTruck_.Get(), false);  // nothing has dented it here
     Trucks::ClearAll();
     Cameras::ClearAll();
     ProjectedShadow::RemoveAll();
@@ -104,44 +104,44 @@ void Showroom::Close() {
 }
 
 void Showroom::FindMarks() {
-    truckTarget = MarkPosition("Target1");
-    secondaryTargets = {MarkPosition("Target2"), MarkPosition("Target3")};
-    mainmenuLights.clear();
-    for (SceneObject* light : Find::ByTag("MainmenuLight")) mainmenuLights.push_back(light);
+    truckTarget_ = MarkPosition("Target1");
+    secondaryTargets_ = {MarkPosition("Target2"), MarkPosition("Target3")};
+    mainmenuLights_.clear();
+    for (SceneObject* light : Find::ByTag("MainmenuLight")) mainmenuLights_.push_back(light);
 }
 
 void Showroom::SwitchLights(bool on) {
-    for (const Ref<SceneObject>& light : mainmenuLights)
+    for (const Ref<SceneObject>& light : mainmenuLights_)
         if (light) light->SetActive(on);
 }
 
 void Showroom::CreateCamera() {
     Cameras::ClearAll();
-    truckCamera = &Cameras::CreateStatic(kTruckCamera, *this, nullptr, kFieldOfView, false);
+    truckCamera_ = &Cameras::CreateStatic(kTruckCamera, *this, nullptr, kFieldOfView, false);
     if (const Transform* const mark = Mark("CameraTargetTruck"))
-        truckCamera->GetTransform().SetPose(mark->Position() - Vec3::Up() * 0.55f,
-                                            mark->Rotation() * Quat::Euler({-5, 0, 0}));
-    truckCamera->GetObject().Add<CameraWave>();
+        truckCamera_->GetTransform().SetPose(mark->Position() - Vec3::Up() * 0.55f,
+                                             mark->Rotation() * Quat::Euler({-5, 0, 0}));
+    truckCamera_->GetObject().Add<CameraWave>();
     Cameras::EnableCamera(kTruckCamera);
 }
 
 // ---- The truck on the stage
 
-CarController* Showroom::Shown() const { return playerTruck.Get(); }
+CarController* Showroom::Shown() const { return playerTruck_.Get(); }
 
 void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
-    Trucks::Remove(playerTruck.Get(), false);
-    Vec3 side = truckCamera->GetTransform().Right() * (fromRight ? kSlideWay : -kSlideWay);
+    Trucks::Remove(playerTruck_.Get(), false);
+    Vec3 side = truckCamera_->GetTransform().Right() * (fromRight ? kSlideWay : -kSlideWay);
     side.y = 0;
-    playerTruck = &Trucks::Create(
-        fmt::format("truck_list_selection_{0}", asset.OID), asset, truckTarget + side, TruckRotation(),
-        {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .id = asset.OID, .loadDamage = true});
+    playerTruck_ = &Trucks::Create(
+        fmt::format("truck_list_selection_{0}", asset.oid), asset, truckTarget_ + side, TruckRotation(),
+        {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .id = asset.oid, .loadDamage = true});
     Trucks::ReleaseUnusedTruckAssets();
-    StartRoutine(Arrive(playerTruck));
+    StartRoutine(Arrive(playerTruck_));
 }
 
 void Showroom::TruckLoaded(CarController& truck) {
-    Trucks::PlayerTruck = &truck;
+    Trucks::playerTruck = &truck;
     if (truck.truckUpgrades) truck.truckUpgrades->Initialise();
     truck.HoldForPlacement();
     truck.GetTransform().SetPosition(StandingOn(truck, truck.GetTransform().Position()));
@@ -170,8 +170,8 @@ Task<> Showroom::Arrive(Ref<CarController> truck) {
     co_await NextFrame();
     if (!truck) co_return;
     BuildTruckOnWheels(*truck);
-    const Vec3 rest = RestingPlace(*truck, truckTarget);
-    if (!GameModeMachine::Loading) co_await ui::MoveTo(truck->GetTransform(), rest, {.seconds = 0.3f, .delay = 0.1f}).Done();
+    const Vec3 rest = RestingPlace(*truck, truckTarget_);
+    if (!GameModeMachine::loading) co_await ui::MoveTo(truck->GetTransform(), rest, {.seconds = 0.3f, .delay = 0.1f}).Done();
     if (!truck) co_return;
     truck->GetTransform().SetPosition(rest);
     truck->ReleaseFromPlacement();
@@ -185,19 +185,19 @@ static void PlaceSecondaryTruck(const CarController& truck, Vec3 target) {
 
 CarController* Showroom::FindSpareSecondary(const TruckAsset& asset, const CarController* claimed) const {
     for (const Ref<CarController>& truck : Trucks::Spawned())
-        if (truck && truck->IsUIPreview && truck.Get() != claimed && truck->TruckInfo == &asset) return truck.Get();
+        if (truck && truck->isUIPreview && truck.Get() != claimed && truck->truckInfo == &asset) return truck.Get();
     return nullptr;
 }
 
 void Showroom::ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext) {
     const std::array assets{&next, &afterNext};
-    std::array<CarController*, 3> claimed{nullptr, nullptr, playerTruck.Get()};
+    std::array<CarController*, 3> claimed{nullptr, nullptr, playerTruck_.Get()};
     for (std::size_t stand = 0; stand < assets.size(); stand++) {
-        pendingSecondaryTrucks[stand].Stop();
+        pendingSecondaryTrucks_[stand].Stop();
         if (GameModeMachine::LowMemoryDevice()) continue;
         CarController* const spare = claimed[stand] = FindSpareSecondary(*assets[stand], claimed[0]);
-        if (spare) PlaceSecondaryTruck(*spare, secondaryTargets[stand]);
-        else pendingSecondaryTrucks[stand] = StartRoutine(CreateSecondaryTruck(stand, assets[stand]));
+        if (spare) PlaceSecondaryTruck(*spare, secondaryTargets_[stand]);
+        else pendingSecondaryTrucks_[stand] = StartRoutine(CreateSecondaryTruck(stand, assets[stand]));
     }
     Trucks::ClearAllExcept(claimed);
 }
@@ -208,9 +208,9 @@ Task<> Showroom::CreateSecondaryTruck(std::size_t stand, const TruckAsset* asset
     co_await Assets::LoadLater<SceneObject>("Chassis/" + asset->chassis);
     co_await Assets::LoadLater<SceneObject>("Body/" + asset->body);
     CarController& truck =
-        Trucks::Create(fmt::format("truck_list_selection_b{}", stand + 2), *asset, secondaryTargets[stand], TruckRotation(),
+        Trucks::Create(fmt::format("truck_list_selection_b{}", stand + 2), *asset, secondaryTargets_[stand], TruckRotation(),
                        {.loadDamage = true, .isUIPreview = true});
-    PlaceSecondaryTruck(truck, secondaryTargets[stand]);
+    PlaceSecondaryTruck(truck, secondaryTargets_[stand]);
     WashTyres(truck);
     ShowPurchaseRope(truck);
 }
@@ -218,15 +218,15 @@ Task<> Showroom::CreateSecondaryTruck(std::size_t stand, const TruckAsset* asset
 // ---- Walking round it
 
 void Showroom::Orbit(bool orbits) {
-    if (orbits && playerTruck) CreateOrbitCamera();
+    if (orbits && playerTruck_) CreateOrbitCamera();
     Cameras::EnableCamera(orbits ? kOrbitCamera : kTruckCamera);
     if (!orbits) Cameras::Remove(kOrbitCamera);
 }
 
 void Showroom::CreateOrbitCamera() {
-    CameraRotate& camera = Cameras::CreateRotate(kOrbitCamera, *playerTruck, playerTruck->GetTransform(), false);
-    cameraRotate = &camera;
-    camera.AllowZoom = true;
+    CameraRotate& camera = Cameras::CreateRotate(kOrbitCamera, *playerTruck_, playerTruck_->GetTransform(), false);
+    cameraRotate_ = &camera;
+    camera.allowZoom = true;
     camera.lookAtHeight = 0.6f;
     camera.distance = 9;
     camera.distanceMin = 5;
@@ -243,12 +243,12 @@ void Showroom::CreateOrbitCamera() {
 
 void Showroom::OnUpdate() {
     constexpr float kTurn = 90, kTilt = 45, kZoom = 0.6f;  // degrees a second; metres a notch
-    if (!cameraRotate) return;
+    if (!cameraRotate_) return;
     const Vec2 stick = PlayerActions::LeftStick() * Time::Delta();
-    cameraRotate->x -= stick.x * kTurn;
-    cameraRotate->y += stick.y * kTilt;
-    cameraRotate->distance =
-        std::clamp(cameraRotate->distance - Input::Scroll().y * kZoom, cameraRotate->distanceMin, cameraRotate->distanceMax);
+    cameraRotate_->x -= stick.x * kTurn;
+    cameraRotate_->y += stick.y * kTilt;
+    cameraRotate_->distance = std::clamp(cameraRotate_->distance - Input::Scroll().y * kZoom, cameraRotate_->distanceMin,
+                                         cameraRotate_->distanceMax);
 }
 
 void Showroom::Describe(Type<Showroom>& t) { t.Name("Showroom").Base<Behaviour>(); }

@@ -44,14 +44,14 @@ private:
     CarController* FindSpareSecondary(const TruckAsset&, const CarController* claimed) const;
     void CreateOrbitCamera();
 
-    Vec3 truckTarget;
-    std::array<Vec3, 2> secondaryTargets;
-    std::vector<engine::Ref<engine::SceneObject>> mainmenuLights;
-    engine::Ref<CameraBase> truckCamera;
-    engine::Ref<CameraRotate> cameraRotate;  // while the player orbits
+    Vec3 truckTarget_;
+    std::array<Vec3, 2> secondaryTargets_;
+    std::vector<engine::Ref<engine::SceneObject>> mainmenuLights_;
+    engine::Ref<CameraBase> truckCamera_;
+    engine::Ref<CameraRotate> cameraRotate_;  // while the player orbits
 
-    engine::Ref<CarController> playerTruck;
-    std::array<engine::Routine, 2> pendingSecondaryTrucks;
+    engine::Ref<CarController> playerTruck_;
+    std::array<engine::Routine, 2> pendingSecondaryTrucks_;
 };
 
 }  // namespace game

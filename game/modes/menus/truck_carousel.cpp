@@ -16,7 +16,7 @@ using Database::TruckAssets;
 // The numbers are stored, and shared with the truck collection.
 enum class Order { ByName = 0, ByNumber = 1, ByWorth = 2, OwnedByName = 3 };
 
-bool Owned(const TruckAsset* truck) { return Database::IsTruckUnlocked(truck->OID); }
+bool Owned(const TruckAsset* truck) { return Database::IsTruckUnlocked(truck->oid); }
 
 // The player's own first. Trucks with equal keys stay as the catalogue has them.
 template <class Key> TruckAssets SortedBy(Key key) {
@@ -36,7 +36,7 @@ TruckAssets ByWorth() {
     const Version seen(Database::profile->latestTruckSeenVersion);
     return SortedBy([&](const TruckAsset& truck, bool owned) {
         const bool trails = truck.IsNew(seen) != (owned && truck.isInApp);
-        return std::tuple(!truck.isInApp, truck.isInApp ? 0 : -truck.cost, trails, -truck.OID);
+        return std::tuple(!truck.isInApp, truck.isInApp ? 0 : -truck.cost, trails, -truck.oid);
     });
 }
 
@@ -50,10 +50,10 @@ TruckAssets ForANewPlayer() {
 
 TruckAssets TruckCarousel::SortTruckListUncached() const {
     using Name = std::string_view;
-    if (firstPurchase) return ForANewPlayer();
+    if (firstPurchase_) return ForANewPlayer();
     switch (Order(Preferences::Int("TruckCollectionSort", int(Order::ByWorth)))) {
         case Order::ByName: return SortedBy([](const TruckAsset& truck, bool) { return Name(truck.displayName); });
-        case Order::ByNumber: return SortedBy([](const TruckAsset& truck, bool) { return truck.OID; });
+        case Order::ByNumber: return SortedBy([](const TruckAsset& truck, bool) { return truck.oid; });
         case Order::ByWorth: return ByWorth();
         case Order::OwnedByName:
             return SortedBy([](const TruckAsset& truck, bool owned) { return owned ? Name(truck.displayName) : Name(); });
@@ -62,22 +62,22 @@ TruckAssets TruckCarousel::SortTruckListUncached() const {
 }
 
 const TruckAssets& TruckCarousel::SortTruckList() {
-    if (std::exchange(sortedTrucksCacheFrame, Time::Frame()) != Time::Frame()) sortedTrucksCache = SortTruckListUncached();
-    return sortedTrucksCache;
+    if (std::exchange(sortedTrucksCacheFrame_, Time::Frame()) != Time::Frame()) sortedTrucksCache_ = SortTruckListUncached();
+    return sortedTrucksCache_;
 }
 
 int TruckCarousel::FindTruckIndex(int oid) {
     const TruckAssets& trucks = SortTruckList();
-    const auto found = std::ranges::find(trucks, oid, &TruckAsset::OID);
+    const auto found = std::ranges::find(trucks, oid, &TruckAsset::oid);
     return found == trucks.end() ? -1 : int(found - trucks.begin());
 }
 
 void TruckCarousel::StartAt(int oid) {
-    sortedTrucksCacheFrame = -1;
-    selectedTruck = lint(0, int(SortTruckList().size()) - 1, FindTruckIndex(oid));
+    sortedTrucksCacheFrame_ = -1;
+    selectedTruck_ = lint(0, int(SortTruckList().size()) - 1, FindTruckIndex(oid));
 }
 
-void TruckCarousel::Select(int oid) { selectedTruck.SetValue(FindTruckIndex(oid)); }
+void TruckCarousel::Select(int oid) { selectedTruck_.SetValue(FindTruckIndex(oid)); }
 
 TruckAsset& TruckCarousel::ResolveTruckAt(int index, bool snapSelection) {
     const TruckAssets& trucks = SortTruckList();
@@ -86,7 +86,7 @@ TruckAsset& TruckCarousel::ResolveTruckAt(int index, bool snapSelection) {
     auto instead = std::ranges::find(trucks, Database::FindLastTruckUsed());
     if (instead == trucks.end()) instead = std::ranges::find_if(trucks, &Owned);
     if (instead == trucks.end()) instead = trucks.begin();
-    if (snapSelection) selectedTruck.SetValue(int(instead - trucks.begin()));
+    if (snapSelection) selectedTruck_.SetValue(int(instead - trucks.begin()));
     return **instead;
 }
 

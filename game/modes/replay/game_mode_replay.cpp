@@ -46,14 +46,14 @@ static std::optional<EventInfoType> EventNamed(std::string_view name) {
 }
 
 GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
-    : GameModeBase("GameModeReplay"), _recording(std::move(recording)) {}
+    : GameModeBase("GameModeReplay"), recording_(std::move(recording)) {}
 
 Task<> GameModeReplay::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     try {
-        auto loading = _recording->Meta.LevelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
+        auto loading = recording_->meta.levelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
         SpawnTrucks(co_await std::move(loading));
-        _ready = true;
+        ready_ = true;
     } catch (const Cancelled&) {
         throw;
     } catch (const std::exception&) {
@@ -62,14 +62,14 @@ Task<> GameModeReplay::Open(GameModeMachine& machine) {
 }
 
 Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
-    const ReplayMeta& meta = _recording->Meta;
-    const auto asset = std::ranges::find(Database::Levels(), meta.LevelKey, &LevelAsset::prefab);
-    const std::optional<EventInfoType> event = EventNamed(meta.GameMode);
-    if (meta.LevelKind != "builtin" || asset == Database::Levels().end() || !event)
-        throw Error(fmt::format("Replay level {}:{} ({}) can't be loaded.", meta.LevelKind, meta.LevelKey, meta.GameMode));
+    const ReplayMeta& meta = recording_->meta;
+    const auto asset = std::ranges::find(Database::Levels(), meta.levelKey, &LevelAsset::prefab);
+    const std::optional<EventInfoType> event = EventNamed(meta.gameMode);
+    if (meta.levelKind != "builtin" || asset == Database::Levels().end() || !event)
+        throw Error(fmt::format("Replay level {}:{} ({}) can't be loaded.", meta.levelKind, meta.levelKey, meta.gameMode));
 
-    LevelAsset::Current = &*asset;
-    const Ref<Level> level = co_await OpenArena(asset->prefab, "GameMode" + meta.GameMode);
+    LevelAsset::current = &*asset;
+    const Ref<Level> level = co_await OpenArena(asset->prefab, "GameMode" + meta.gameMode);
     if (event == EventInfoType::SideBySide) {  // as the race itself does before each heat
         co_await Scenes::Unload(Scenes::Find(asset->prefab + "_drag"));
         co_await Scenes::Load(asset->prefab + "_sidebyside", LoadMode::Add);
@@ -81,15 +81,15 @@ Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
 }
 
 static Task<std::shared_ptr<Revision>> RecordedRevision(ReplayMeta meta) {
-    if (meta.PublishedLevelId.empty() || meta.RevisionId.empty())
-        throw Error("Replay " + meta.Id + " has no community level revision.");
+    if (meta.publishedLevelId.empty() || meta.revisionId.empty())
+        throw Error("Replay " + meta.id + " has no community level revision.");
     const CancelSource patience({}, kRevisionTimeout);
     const auto revisions =
-        co_await Revision::GetAllByLevel(meta.PublishedLevelId, false, kMostRevisions, {}, patience.Token());
+        co_await Revision::GetAllByLevel(meta.publishedLevelId, false, kMostRevisions, {}, patience.Token());
     if (!revisions.Success()) std::rethrow_exception(revisions.Exception());
     for (const auto& revision : revisions.Value())
-        if (revision->Id() == meta.RevisionId) co_return revision;
-    throw Error("Revision " + meta.RevisionId + " of level " + meta.PublishedLevelId + " is not available.");
+        if (revision->Id() == meta.revisionId) co_return revision;
+    throw Error("Revision " + meta.revisionId + " of level " + meta.publishedLevelId + " is not available.");
 }
 
 // A level on this machine has no revisions. It is taken as it is now, and the viewer tells what has changed.
@@ -101,21 +101,21 @@ static LevelPtr LocalLevel(const std::string& id) {
 }
 
 Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
-    const ReplayMeta& meta = _recording->Meta;
-    LevelPtr level = LocalLevel(meta.PublishedLevelId);
+    const ReplayMeta& meta = recording_->meta;
+    LevelPtr level = LocalLevel(meta.publishedLevelId);
     std::shared_ptr<Revision> revision;
     if (!level) {
         revision = co_await RecordedRevision(meta);
         level = std::make_shared<PublishedLevel>();
     }
-    _community = true;
+    community_ = true;
     const Response<> built = co_await GameModeCommunityPlay::BuildLevel(level, revision);
     if (!built.Success()) std::rethrow_exception(built.Exception());
     co_await NextPhysicsStep();
 
     const auto runners = GameModeRunnerBase::All();
-    const auto runner = std::ranges::find(runners, meta.GameMode, &GameModeRunnerBase::RecordedMode);
-    if (runner == runners.end()) throw Error("No community game mode records as '" + meta.GameMode + "'.");
+    const auto runner = std::ranges::find(runners, meta.gameMode, &GameModeRunnerBase::RecordedMode);
+    if (runner == runners.end()) throw Error("No community game mode records as '" + meta.gameMode + "'.");
     (*runner)->HideOtherModes();
     (*runner)->Mode().ValidateCameraPositions();
     Places cameras;
@@ -125,25 +125,25 @@ Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
 
 void GameModeReplay::SpawnTrucks(const Places& cameras) {
     std::vector<CarController*> trucks;
-    for (int i = 0; _recording->HasTruck(i); i++) {
-        trucks.push_back(&BuildTruck(*_recording, i, false));
-        trucks.back()->Initialise(false, _community ? nullptr : LevelAsset::Current);
+    for (int i = 0; recording_->HasTruck(i); i++) {
+        trucks.push_back(&BuildTruck(*recording_, i, false));
+        trucks.back()->Initialise(false, community_ ? nullptr : LevelAsset::current);
     }
-    if (_recording->PlayerTruck() < 0) throw Error(kNoPlayer);
-    CarController& player = *trucks[_recording->PlayerTruck()];
+    if (recording_->PlayerTruck() < 0) throw Error(kNoPlayer);
+    CarController& player = *trucks[recording_->PlayerTruck()];
     ThrowShadow(player);
     SettingsGame::CreateCameras(player, cameras, false);
     Generator::Cameras::EnableCamera("Follow");
-    if (const int missing = _recording->Bind(trucks))
-        Log::Warning(fmt::format("[Replay] {0} recorded objects are missing from {1}.", missing, _recording->Meta.LevelKey));
+    if (const int missing = recording_->Bind(trucks))
+        Log::Warning(fmt::format("[Replay] {0} recorded objects are missing from {1}.", missing, recording_->meta.levelKey));
 }
 
 void GameModeReplay::Loaded(GameModeMachine&) {
-    if (_ready && !ReplaySession::Open(_recording)) Fail(std::make_exception_ptr(Error(kNoPlayer)));
+    if (ready_ && !ReplaySession::Open(recording_)) Fail(std::make_exception_ptr(Error(kNoPlayer)));
 }
 
 void GameModeReplay::ManualUpdate(GameModeMachine&) {
-    if (!std::exchange(_started, ReplaySession::IsWatching()) || _started) return;
+    if (!std::exchange(started_, ReplaySession::IsWatching()) || started_) return;
     ReplaySession::Discard();
     ReturnToMenu();
 }
@@ -152,17 +152,17 @@ Task<> GameModeReplay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     ReplaySession::Discard();
     Generator::Timers::ClearAll();
     CloseArena(typeName);
-    if (_community) co_await LevelEditorScene::Close();
+    if (community_) co_await LevelEditorScene::Close();
 }
 
 void GameModeReplay::Fail(const std::exception_ptr& why) const {
     DialogUtil::ShowReportableError({"replay_load_failed", "Couldn't load the replay."}, why,
-                                    "Replay " + _recording->Meta.Id + " on " + _recording->Meta.LevelKey, &ReturnToMenu);
+                                    "Replay " + recording_->meta.id + " on " + recording_->meta.levelKey, &ReturnToMenu);
 }
 
 void GameModeReplay::ReturnToMenu() {
     if (!Lifecycle::Playing()) return;  // the message of a failure also closes when the program ends
-    ReplayLibraryDialog::ReopenOnMenu = true;
+    ReplayLibraryDialog::reopenOnMenu = true;
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
 }
 

@@ -27,8 +27,8 @@ private:
     void Fail(const std::exception_ptr&) const;
     static void ReturnToMenu();
 
-    const ReplayRecording::Shared _recording;
-    bool _community = false, _ready = false, _started = false;
+    const ReplayRecording::Shared recording_;
+    bool community_ = false, ready_ = false, started_ = false;
 };
 
 }  // namespace game

@@ -19,12 +19,12 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 template <class Kind> List<Kind*> AllOfKind() {
     List<Kind*> found;
-    for (const Ref<NetworkEntity>& entity : NetworkEntity::Entities)
+    for (const Ref<NetworkEntity>& entity : NetworkEntity::entities)
         if (auto* const one = dynamic_cast<Kind*>(entity.Get())) found.push_back(one);
     return found;
 }
@@ -55,55 +55,55 @@ List<NetworkEntity*> NetworkEntity::GetModifiedList(EntityOrder order) {
 }
 
 NetworkEntity* NetworkEntity::GetEntity(NetworkId id) {
-    const auto found = std::ranges::find_if(Entities, [&](const auto& entity) { return entity && entity->EntityId == id; });
-    return found == Entities.end() ? nullptr : found->Get();
+    const auto found = std::ranges::find_if(entities, [&](const auto& entity) { return entity && entity->entityId == id; });
+    return found == entities.end() ? nullptr : found->Get();
 }
 
 std::string NetworkEntity::DisplayNameOr(const NetworkEntity* entity, std::string_view fallback) {
-    return entity && !entity->Username.Get().empty() ? entity->Username.Get().Text() : std::string(fallback);
+    return entity && !entity->username.Get().empty() ? entity->username.Get().Text() : std::string(fallback);
 }
 
 // ---- Life
 
 void NetworkEntity::OnSpawned() {
-    EntityId = Network()->Id();
-    Entities.insert(std::ranges::upper_bound(Entities, EntityId, {}, [](const auto& entity) { return entity->EntityId; }),
+    entityId = Network()->Id();
+    entities.insert(std::ranges::upper_bound(entities, entityId, {}, [](const auto& entity) { return entity->entityId; }),
                     this);
     GetObject().SetName(fmt::format("{0} [Input: {1}]{2}",
                                     dynamic_cast<NetworkPlayer*>(this) ? "NetworkPlayer" : "NetworkAI", InputAuth().number,
-                                    EntityId.raw));
-    GetTransform().SetParent(&FusionUtility::Instance->GetTransform(), Keep::World);
+                                    entityId.raw));
+    GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);
     Initialize();
-    OnInitialized.Raise(EntityId);
+    onInitialized.Raise(entityId);
 }
 
 void NetworkEntity::OnDespawned(bool stillConnected) {
-    std::erase(Entities, this);
+    std::erase(entities, this);
     Deinitialize(stillConnected);
 }
 
 int NetworkEntity::EntityIndex() const {
-    return int(std::ranges::find(Entities, this, &Ref<NetworkEntity>::Get) - Entities.begin());
+    return int(std::ranges::find(entities, this, &Ref<NetworkEntity>::Get) - entities.begin());
 }
 
 // ---- Its truck
 
 // A stranger may write any id: only a truck that names him in turn is his.
 NetworkTruck* NetworkEntity::Truck() const {
-    const NetworkObject* const object = Network() ? Network()->Session().Find(TruckObject) : nullptr;
+    const NetworkObject* const object = Network() ? Network()->Session().Find(truckObject) : nullptr;
     NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;
-    return truck && truck->Network() && truck->OwnerEntityId.Get() == EntityId ? truck : nullptr;
+    return truck && truck->Network() && truck->ownerEntityId.Get() == entityId ? truck : nullptr;
 }
 
 void NetworkEntity::SetTruckAsset(const TruckAsset& truck) {
-    m_currentTruckAsset = &truck;
-    if (Database::profile) Database::profile->truck = truck.OID;
+    currentTruckAsset_ = &truck;
+    if (Database::profile) Database::profile->truck = truck.oid;
 }
 
 const TruckAsset* NetworkEntity::ResolveCurrentTruckAsset() {
-    if (!m_currentTruckAsset && Database::profile) m_currentTruckAsset = Database::Truck(Database::profile->truck);
-    if (!m_currentTruckAsset) m_currentTruckAsset = Database::Truck(1);
-    return m_currentTruckAsset;
+    if (!currentTruckAsset_ && Database::profile) currentTruckAsset_ = Database::Truck(Database::profile->truck);
+    if (!currentTruckAsset_) currentTruckAsset_ = Database::Truck(1);
+    return currentTruckAsset_;
 }
 
 void NetworkEntity::SpawnTruck(Vec3 position, Quat rotation, const TruckAsset* truck) {
@@ -111,11 +111,11 @@ void NetworkEntity::SpawnTruck(Vec3 position, Quat rotation, const TruckAsset* t
     Log::Warning(
         fmt::format("[MP][NetworkEntity][SpawnTruck] Ignored duplicate truck spawn for {0}. Use ReplaceTruck for "
                     "intentional replacement.",
-                    Username.Get().Text()));
+                    username.Get().Text()));
 }
 
 void NetworkEntity::SpawnTruck(const Transform& spawnPoint) {
-    const SceneObject* const chassis = ResolveCurrentTruckAsset() ? ChassisOf(*m_currentTruckAsset) : nullptr;
+    const SceneObject* const chassis = ResolveCurrentTruckAsset() ? ChassisOf(*currentTruckAsset_) : nullptr;
     const Transform* const base = chassis ? chassis->GetTransform().Find("Base") : nullptr;
     const float below = base ? (spawnPoint.Rotation() * base->LocalPosition()).y : 0;
     SpawnTruck(spawnPoint.Position() - Vec3::Up() * below, spawnPoint.Rotation());
@@ -135,20 +135,20 @@ void NetworkEntity::ReplaceTruck(Vec3 position, Quat rotation) {
     Log::Warning(
         fmt::format("[MP][NetworkEntity][ReplaceTruck] Previous truck for {0} could not be despawned locally because this "
                     "peer lacks state authority",
-                    Username.Get().Text()));
+                    username.Get().Text()));
 }
 
 void NetworkEntity::Spawn(Vec3 position, Quat rotation, const TruckAsset* truck) {
     if (!truck) return Log::Error("[MP][NetworkEntity][SpawnTruck] Cannot spawn null truck asset");
-    m_currentTruckAsset = truck;
+    currentTruckAsset_ = truck;
     const SceneObject* const chassis = ChassisOf(*truck);
     if (!chassis || !chassis->Get<NetworkTruck>())
         return Log::Error("[MP][NetworkEntity][SpawnTruck] There is no networked template Chassis/" + truck->chassis);
     try {
         Network()->Session().Spawn(*chassis, position, rotation, InputAuth(), [&](NetworkObject& object) {
-            TruckObject = object.Id();
+            truckObject = object.Id();
             NetworkTruck& spawned = *object.Get<NetworkTruck>();
-            spawned.PrepareSpawn(*this, *truck, ++m_truckSpawnRevision);
+            spawned.PrepareSpawn(*this, *truck, ++truckSpawnRevision_);
             spawned.SeedNetworkPose(position, rotation);
         });
     } catch (const Error&) {
@@ -158,4 +158,4 @@ void NetworkEntity::Spawn(Vec3 position, Quat rotation, const TruckAsset* truck)
 
 void NetworkEntity::Describe(Type<NetworkEntity>& t) { t.Name("MultiplayerFusion.NetworkEntity").Base<NetworkBehaviour>(); }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -10,9 +10,6 @@
 
 namespace game {
 struct TruckAsset;
-}
-
-namespace MultiplayerFusion {
 
 class NetworkBot;
 class NetworkPlayer;
@@ -28,8 +25,8 @@ public:
     enum class EntityOrder { Increasing, Decreasing, RandomForHuman, Random };
 
     // ---- All of them ----
-    static inline std::vector<engine::Ref<NetworkEntity>> Entities;  // by id, so in one order on all peers
-    static inline constinit engine::Event<NetworkId> OnInitialized, OnDeinitialized;
+    static inline std::vector<engine::Ref<NetworkEntity>> entities;  // by id, so in one order on all peers
+    static inline constinit engine::Event<NetworkId> onInitialized, onDeinitialized;
 
     static engine::List<NetworkPlayer*> Players();
     static engine::List<NetworkBot*> Bots();
@@ -37,13 +34,13 @@ public:
     static engine::List<NetworkEntity*> GetModifiedList(EntityOrder);
     static NetworkEntity* GetEntity(NetworkId);  // nullptr: there is none
     static std::string DisplayNameOr(const NetworkEntity*, std::string_view fallback);
-    static void ResetState() { Entities.clear(); }
+    static void ResetState() { entities.clear(); }
 
     // ---- This one ----
-    engine::Net<engine::NetText<32>> Username{this};
-    engine::Net<engine::NetText<16>> ParseUserObjectId{this};
-    engine::Net<NetworkId> TruckObject{this};
-    NetworkId EntityId;
+    engine::Net<engine::NetText<32>> username{this};
+    engine::Net<engine::NetText<16>> parseUserObjectId{this};
+    engine::Net<NetworkId> truckObject{this};
+    NetworkId entityId;
 
     NetworkTruck* Truck() const;  // nullptr: it has none, or that has not arrived yet
     engine::PlayerRef InputAuth() const { return Network()->InputAuthority(); }
@@ -51,8 +48,8 @@ public:
     int EntityIndex() const;
 
     // On its own peer. What cannot be done is logged. Without an asset: the one that was set, else the selected one.
-    void SetTruckAsset(const game::TruckAsset&);  // it is the profile's selected truck then, too
-    void SpawnTruck(Vec3 position, Quat rotation, const game::TruckAsset* = nullptr);
+    void SetTruckAsset(const TruckAsset&);  // it is the profile's selected truck then, too
+    void SpawnTruck(Vec3 position, Quat rotation, const TruckAsset* = nullptr);
     void SpawnTruck(const engine::Transform& spawnPoint);  // with its tyres at the point's height
     void SpawnTruck(const engine::Transform& spawnPoint, int truckOID);
     void ReplaceTruck(Vec3 position, Quat rotation);
@@ -66,13 +63,13 @@ protected:
     virtual void Initialize() = 0;
     virtual void Deinitialize(bool stillConnected) = 0;
 
-    const game::TruckAsset* m_currentTruckAsset = nullptr;
+    const TruckAsset* currentTruckAsset_ = nullptr;
 
 private:
-    const game::TruckAsset* ResolveCurrentTruckAsset();
-    void Spawn(Vec3 position, Quat rotation, const game::TruckAsset*);
+    const TruckAsset* ResolveCurrentTruckAsset();
+    void Spawn(Vec3 position, Quat rotation, const TruckAsset*);
 
-    int m_truckSpawnRevision = 0;
+    int truckSpawnRevision_ = 0;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

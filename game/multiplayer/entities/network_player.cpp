@@ -19,7 +19,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 
 static std::map<PlayerRef, Ref<NetworkPlayer>> m_players;  // the object that stands for each
 
@@ -31,26 +31,26 @@ NetworkPlayer* NetworkPlayer::GetPlayer(engine::PlayerRef player) {
 }
 
 std::vector<PlayerRef> NetworkPlayer::GetPlayerRefList(ListOrder order) {
-    if (order == ListOrder::Decreasing) return {PlayerRefList.rbegin(), PlayerRefList.rend()};
-    for (int left = int(PlayerRefList.size()); order == ListOrder::Random && left > 1; left--)
-        std::swap(PlayerRefList[left - 1], PlayerRefList[Random::Shared().Range(0, left)]);
-    return PlayerRefList;
+    if (order == ListOrder::Decreasing) return {playerRefList.rbegin(), playerRefList.rend()};
+    for (int left = int(playerRefList.size()); order == ListOrder::Random && left > 1; left--)
+        std::swap(playerRefList[left - 1], playerRefList[Random::Shared().Range(0, left)]);
+    return playerRefList;
 }
 
 void NetworkPlayer::ResetState() {
-    PlayerRefList.clear();
+    playerRefList.clear();
     m_players.clear();
-    Local = nullptr;
+    local = nullptr;
 }
 
 std::string NetworkPlayer::Account() const {
     const PlayerIdentity* const known = Network()->Session().Identity(InputAuth());
-    return known ? known->account : ParseUserObjectId.Get().Text();
+    return known ? known->account : parseUserObjectId.Get().Text();
 }
 
 bool NetworkPlayer::IsAdministrator() const {
     const PlayerIdentity* const known = Network()->Session().Identity(InputAuth());
-    return known ? known->role == "admin" : IsAdmin.Get();
+    return known ? known->role == "admin" : isAdmin.Get();
 }
 
 bool NetworkPlayer::IsSuperseded() const {
@@ -59,30 +59,30 @@ bool NetworkPlayer::IsSuperseded() const {
 }
 
 void NetworkPlayer::Initialize() {
-    PlayerRefList.push_back(InputAuth());
+    playerRefList.push_back(InputAuth());
     if (Ref<NetworkPlayer>& known = m_players[InputAuth()]; !known || !known->IsOwnedByPlayer()) known = this;
     if (IsMine() && IsOwnedByPlayer()) Introduce();
-    if (IsMine()) HasLobbySlot = false, LobbySlot = InvalidLobbySlot;
-    GetObject().SetName(fmt::format("{}[{}]", Name(), Username.Get().Text()));
+    if (IsMine()) hasLobbySlot = false, lobbySlot = InvalidLobbySlot;
+    GetObject().SetName(fmt::format("{}[{}]", Name(), username.Get().Text()));
 }
 
 void NetworkPlayer::Introduce() {
     Network()->Session().SetPlayerObject(*Network());
-    Local = this;
-    PlayerRef = InputAuth();
-    Username = ParseAccountAPI::Username();
-    ParseUserObjectId = FusionUtility::LocalObjectId();
-    IsAdmin = ParseAccountAPI::UserHasAdminPrivileges();
+    local = this;
+    playerRef = InputAuth();
+    username = ParseAccountAPI::Username();
+    parseUserObjectId = FusionUtility::LocalObjectId();
+    isAdmin = ParseAccountAPI::UserHasAdminPrivileges();
     // The catalogue's own entry: that of a networked truck ends with it.
-    if (const auto& driven = Generator::Trucks::PlayerTruck; driven && driven->TruckInfo)
-        m_currentTruckAsset = Database::Truck(driven->TruckInfo->OID);
+    if (const auto& driven = Generator::Trucks::playerTruck; driven && driven->truckInfo)
+        currentTruckAsset_ = Database::Truck(driven->truckInfo->oid);
 }
 
 void NetworkPlayer::Deinitialize(bool stillConnected) {
-    if (const auto listed = std::ranges::find(PlayerRefList, InputAuth()); listed != PlayerRefList.end())
-        PlayerRefList.erase(listed);
+    if (const auto listed = std::ranges::find(playerRefList, InputAuth()); listed != playerRefList.end())
+        playerRefList.erase(listed);
     if (GetPlayer(InputAuth()) == this) m_players.erase(InputAuth());
-    if (stillConnected) OnDeinitialized.Raise(EntityId);
+    if (stillConnected) onDeinitialized.Raise(entityId);
 }
 
 void NetworkPlayer::OnAuthorityChanged() {
@@ -90,18 +90,18 @@ void NetworkPlayer::OnAuthorityChanged() {
     if (!session) return;
     if (IsMine() && !IsOwnedByPlayer() && !session->IsInGame() && session->despawnPlayersOnOwnerChanged)
         return Network()->Session().Despawn(*Network());
-    SetLobbySlot(m_pendingLobbySlot);
-    OnStateAuthorityChanged.Raise();
+    SetLobbySlot(pendingLobbySlot_);
+    onStateAuthorityChanged.Raise();
 }
 
 std::optional<int> NetworkPlayer::TryGetLobbySlot() const {
-    return HasLobbySlot && LobbySlot >= 0 ? std::optional(LobbySlot.Get()) : std::nullopt;
+    return hasLobbySlot && lobbySlot >= 0 ? std::optional(lobbySlot.Get()) : std::nullopt;
 }
 
 void NetworkPlayer::SetLobbySlot(int slot) {
     if (slot < 0 || !Network()) return;
-    m_pendingLobbySlot = IsMine() ? InvalidLobbySlot : slot;
-    if (IsMine()) LobbySlot = slot, HasLobbySlot = true;
+    pendingLobbySlot_ = IsMine() ? InvalidLobbySlot : slot;
+    if (IsMine()) lobbySlot = slot, hasLobbySlot = true;
 }
 
 void NetworkPlayer::Describe(Type<NetworkPlayer>& t) { t.Name("MultiplayerFusion.NetworkPlayer").Base<NetworkEntity>(); }
@@ -111,16 +111,16 @@ void NetworkPlayer::Describe(Type<NetworkPlayer>& t) { t.Name("MultiplayerFusion
 void NetworkBot::Initialize() {
     if (!IsMine()) return;
     const List<NetworkBot*> bots = Bots();
-    Username = fmt::format("Bot {0}", std::ranges::find(bots, this) - bots.begin());
-    m_currentTruckAsset = Database::Truck(1);
+    username = fmt::format("Bot {0}", std::ranges::find(bots, this) - bots.begin());
+    currentTruckAsset_ = Database::Truck(1);
 }
 
 void NetworkBot::Deinitialize(bool stillConnected) {
     if (const NetworkTruck* truck = Truck(); stillConnected && truck && truck->IsMine())
         Network()->Session().Despawn(*truck->Network());
-    OnDeinitialized.Raise(EntityId);
+    onDeinitialized.Raise(entityId);
 }
 
 void NetworkBot::Describe(Type<NetworkBot>& t) { t.Name("MultiplayerFusion.NetworkBot").Base<NetworkEntity>(); }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -4,7 +4,7 @@
 
 #include "game/multiplayer/entities/network_entity.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 // A human. His own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too:
 // ask Account and IsAdministrator.
@@ -12,9 +12,9 @@ class NetworkPlayer final : public NetworkEntity {
 public:
     static constexpr int InvalidLobbySlot = -1;
 
-    static inline engine::Ref<NetworkPlayer> Local;
-    static inline std::vector<engine::PlayerRef> PlayerRefList;  // as they came; twice while two objects stand for one
-    static inline constinit engine::Event<> OnStateAuthorityChanged;
+    static inline engine::Ref<NetworkPlayer> local;
+    static inline std::vector<engine::PlayerRef> playerRefList;  // as they came; twice while two objects stand for one
+    static inline constinit engine::Event<> onStateAuthorityChanged;
 
     static NetworkPlayer* GetPlayer(NetworkId);  // nullptr: there is none
     static NetworkPlayer* GetPlayer(engine::PlayerRef);
@@ -22,10 +22,10 @@ public:
     static std::vector<engine::PlayerRef> GetPlayerRefList(ListOrder);  // Random shuffles the list itself
     static void ResetState();
 
-    engine::Net<engine::PlayerRef> PlayerRef{this};
-    engine::Net<bool> HasLobbySlot{this};
-    engine::Net<int> LobbySlot{this};
-    engine::Net<bool> IsAdmin{this}, IsTrustedMember{this}, net_watchingAd{this};
+    engine::Net<engine::PlayerRef> playerRef{this};
+    engine::Net<bool> hasLobbySlot{this};
+    engine::Net<int> lobbySlot{this};
+    engine::Net<bool> isAdmin{this}, isTrustedMember{this}, netWatchingAd{this};
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
     std::string Account() const;   // by the relay's word if it asks for tickets, else by his own
@@ -43,7 +43,7 @@ private:
     void Deinitialize(bool stillConnected) override;
     void Introduce();
 
-    int m_pendingLobbySlot = InvalidLobbySlot;
+    int pendingLobbySlot_ = InvalidLobbySlot;
 };
 
 // Driven by whoever has its authority, through NetworkTruck::DriveAsBot. Its truck goes with it.
@@ -56,4 +56,4 @@ private:
     void Deinitialize(bool stillConnected) override;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 static std::map<PlayerRef, Ref<NetworkGamemodePlayerData>> Elements;
 
@@ -20,18 +20,18 @@ NetworkGamemodePlayerData* NetworkGamemodePlayerData::Of(PlayerRef player) {
 }
 
 void NetworkGamemodePlayerData::Despawn() {
-    if (Local && Local->Network()) Local->Network()->Session().Despawn(*Local->Network());
+    if (local && local->Network()) local->Network()->Session().Despawn(*local->Network());
 }
 
 void NetworkGamemodePlayerData::OnSpawned() {
-    player = Network()->StateAuthority();
-    Elements[player] = this;
-    if (IsMine()) Local = this;
-    GetObject().SetName(fmt::format("FreestylePlayerData {0}", player));
+    player_ = Network()->StateAuthority();
+    Elements[player_] = this;
+    if (IsMine()) local = this;
+    GetObject().SetName(fmt::format("FreestylePlayerData {0}", player_));
 }
 
 void NetworkGamemodePlayerData::OnDespawned(bool) {
-    if (Of(player) == this) Elements.erase(player);
+    if (Of(player_) == this) Elements.erase(player_);
 }
 
 void NetworkGamemodePlayerData::Describe(Type<NetworkGamemodePlayerData>& t) {
@@ -53,20 +53,20 @@ NetworkFreestylePlayerData* NetworkFreestylePlayerData::GetData(PlayerRef of) {
 
 bool NetworkFreestylePlayerData::MayWrite(std::string_view what) const {
     if (!IsMine())
-        Log::Warning(fmt::format("[MP][FreestylePlayerData][{}] Ignored non-authority write for {}", what, player));
+        Log::Warning(fmt::format("[MP][FreestylePlayerData][{}] Ignored non-authority write for {}", what, player_));
     return IsMine();
 }
 
 void NetworkFreestylePlayerData::SetOvertime(bool overtime) {
-    if (MayWrite("SetOvertime")) m_isOvertime = overtime;
+    if (MayWrite("SetOvertime")) isOvertime_ = overtime;
 }
 
 void NetworkFreestylePlayerData::SetRunFinished(bool finished) {
-    if (MayWrite("SetRunFinished")) m_runFinished = finished;
+    if (MayWrite("SetRunFinished")) runFinished_ = finished;
 }
 
 void NetworkFreestylePlayerData::Describe(Type<NetworkFreestylePlayerData>& t) {
     t.Name("MultiplayerFusion.NetworkFreestylePlayerData").Base<NetworkGamemodePlayerData>();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -4,12 +4,12 @@
 #include "engine/net/session/network_object.h"
 #include "engine/net/session/state.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 // What a mode knows of one player. His own peer spawns it, and alone writes it.
 class NetworkGamemodePlayerData : public engine::NetworkBehaviour {
 public:
-    static inline engine::Ref<NetworkGamemodePlayerData> Local;
+    static inline engine::Ref<NetworkGamemodePlayerData> local;
     static NetworkGamemodePlayerData* Of(engine::PlayerRef);  // nullptr: he has none
     static void Despawn();                                    // the local one, if there is one
 
@@ -19,27 +19,27 @@ public:
     static void Describe(engine::Type<NetworkGamemodePlayerData>&);
 
 protected:
-    engine::PlayerRef player;  // who spawned it; its authority moves on when he leaves
+    engine::PlayerRef player_;  // who spawned it; its authority moves on when he leaves
 };
 
 class NetworkFreestylePlayerData final : public NetworkGamemodePlayerData {
 public:
-    static inline constinit engine::Event<engine::PlayerRef, bool> OnOvertimeChanged;
+    static inline constinit engine::Event<engine::PlayerRef, bool> onOvertimeChanged;
     static NetworkFreestylePlayerData* TryGetData(engine::PlayerRef);
     static NetworkFreestylePlayerData* GetData(engine::PlayerRef);  // the same, with a warning when there is none
 
-    bool IsOvertime() const { return m_isOvertime; }
-    bool RunFinished() const { return m_runFinished; }
+    bool IsOvertime() const { return isOvertime_; }
+    bool RunFinished() const { return runFinished_; }
     void SetOvertime(bool);
     void SetRunFinished(bool);
 
     static void Describe(engine::Type<NetworkFreestylePlayerData>&);
 
 private:
-    void TellOvertime() { OnOvertimeChanged.Raise(player, m_isOvertime); }
+    void TellOvertime() { onOvertimeChanged.Raise(player_, isOvertime_); }
     bool MayWrite(std::string_view what) const;
 
-    engine::Net<bool> m_isOvertime{this, &NetworkFreestylePlayerData::TellOvertime}, m_runFinished{this};
+    engine::Net<bool> isOvertime_{this, &NetworkFreestylePlayerData::TellOvertime}, runFinished_{this};
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

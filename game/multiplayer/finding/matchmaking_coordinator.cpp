@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr double TierIntervalSeconds = 15, RegionListWaitSeconds = 5, PollIntervalSeconds = 1, ListIntervalSeconds = 2;
@@ -28,9 +28,9 @@ bool IsJoinableMatch(const SessionDirectory::Listing& other, const SessionInfo& 
         const auto found = own.properties.find(key);
         return found == own.properties.end() ? "" : found->second.Text();
     };
-    return other.Kind == "matchmaking" && other.GameMode == gamemodeKey && other.LevelName == ours("LevelName") &&
-           other.LevelId == ours("LevelID") && other.RunMode == ours("RunMode") &&
-           std::to_string(other.MaxPlayers) == ours("MaxPlayers") && other.Players < other.MaxPlayers;
+    return other.kind == "matchmaking" && other.gameMode == gamemodeKey && other.levelName == ours("LevelName") &&
+           other.levelId == ours("LevelID") && other.runMode == ours("RunMode") &&
+           std::to_string(other.maxPlayers) == ours("MaxPlayers") && other.players < other.maxPlayers;
 }
 
 }  // namespace
@@ -40,13 +40,13 @@ void MatchmakingCoordinator::BeginExpandingSearch(std::string gamemodeKey) {
     if (!FusionUtility::Runner() || !FusionUtility::Runner()->IsMaster()) return;
     SceneObject& object = SceneObject::Create("MatchmakingCoordinator");
     object.KeepAcrossLoads();
-    s_instance = &object.Add<MatchmakingCoordinator>();
-    s_instance->m_gamemodeKey = std::move(gamemodeKey);
-    s_instance->StartRoutine(s_instance->Run());
+    instance_ = &object.Add<MatchmakingCoordinator>();
+    instance_->gamemodeKey_ = std::move(gamemodeKey);
+    instance_->StartRoutine(instance_->Run());
 }
 
 void MatchmakingCoordinator::Stop() {
-    if (const auto running = std::exchange(s_instance, {})) Destroy(&running->GetObject());
+    if (const auto running = std::exchange(instance_, {})) Destroy(&running->GetObject());
 }
 
 // ---- Searching
@@ -54,62 +54,62 @@ void MatchmakingCoordinator::Stop() {
 Task<> MatchmakingCoordinator::Run() {
     for (const double latest = Time::Real() + RegionListWaitSeconds; !RegionPingService::IsReady() && Time::Real() < latest;)
         if (!co_await TickStillSearching()) co_return;
-    m_regionOrder = RegionPingService::SearchRegions();
-    if (m_regionOrder.empty()) co_return Stop();
+    regionOrder_ = RegionPingService::SearchRegions();
+    if (regionOrder_.empty()) co_return Stop();
     while (true) {
-        if (m_nextRegion < m_regionOrder.size() && Time::Real() >= m_nextWidenAt)
-            m_nextRegion++, m_nextWidenAt = Time::Real() + TierIntervalSeconds;
-        if (listing.Done() && Time::Real() >= m_nextListAt) listing = RefreshList();
+        if (nextRegion_ < regionOrder_.size() && Time::Real() >= nextWidenAt_)
+            nextRegion_++, nextWidenAt_ = Time::Real() + TierIntervalSeconds;
+        if (listing_.Done() && Time::Real() >= nextListAt_) listing_ = RefreshList();
         if (!co_await TickStillSearching()) co_return;
-        if (!OwnSession() || !m_snapshot) continue;
-        if (const Listing* best = ChooseMove(*OwnSession(), m_gamemodeKey, m_snapshot->Sessions, Searched()))
-            co_return MigrateInto(best->SessionKey, best->Region).Forget();
+        if (!OwnSession() || !snapshot_) continue;
+        if (const Listing* best = ChooseMove(*OwnSession(), gamemodeKey_, snapshot_->sessions, Searched()))
+            co_return MigrateInto(best->sessionKey, best->region).Forget();
     }
 }
 
 Task<bool> MatchmakingCoordinator::TickStillSearching() {
     co_await RealSeconds(PollIntervalSeconds);
-    if (s_instance != this) co_return false;
+    if (instance_ != this) co_return false;
     const bool isAlone = FusionUtility::Runner() && FusionUtility::Runner()->Players().size() < 2;
-    if (isAlone || FusionUtility::Instance->FusionLauncher->IsReconnecting()) co_return true;
+    if (isAlone || FusionUtility::instance->fusionLauncher->IsReconnecting()) co_return true;
     Stop();
     co_return false;
 }
 
 Task<> MatchmakingCoordinator::RefreshList() {
     const auto answer = co_await SessionDirectory::ListAsync(OwnSession() ? OwnSession()->name : "", Life());
-    m_nextListAt = Time::Real() + ListIntervalSeconds;
-    if (answer.Success()) m_snapshot = answer.Value();
+    nextListAt_ = Time::Real() + ListIntervalSeconds;
+    if (answer.Success()) snapshot_ = answer.Value();
 }
 
 // ---- Moving
 
 // Our ping to him stands in for his to us.
 bool MatchmakingCoordinator::CanReachUs(const Listing& other, std::string_view ownRegion) {
-    const auto ping = RegionPingService::TryGetPing(other.Region);
-    return other.Region == ownRegion || other.MaxPing < 1 || (ping && *ping <= other.MaxPing * ReachMargin);
+    const auto ping = RegionPingService::TryGetPing(other.region);
+    return other.region == ownRegion || other.maxPing < 1 || (ping && *ping <= other.maxPing * ReachMargin);
 }
 
 const SessionDirectory::Listing* MatchmakingCoordinator::ChooseMove(const SessionInfo& own, std::string_view gamemodeKey,
                                                                     std::span<const Listing> all,
                                                                     std::span<const std::string> searchedRegions) {
     const auto beats = [](const Listing& one, int players, const std::string& name) {
-        return one.Players > players || (one.Players == players && one.SessionKey < name);
+        return one.players > players || (one.players == players && one.sessionKey < name);
     };
     const Listing* best = nullptr;
     bool isReached = false;
     for (const Listing& other : all) {
-        if (other.SessionKey.empty() || other.SessionKey == own.name ||
-            std::ranges::count(searchedRegions, other.Region) == 0 || !IsJoinableMatch(other, own, gamemodeKey))
+        if (other.sessionKey.empty() || other.sessionKey == own.name ||
+            std::ranges::count(searchedRegions, other.region) == 0 || !IsJoinableMatch(other, own, gamemodeKey))
             continue;
-        if (!best || beats(other, best->Players, best->SessionKey)) best = &other;
+        if (!best || beats(other, best->players, best->sessionKey)) best = &other;
         isReached |= CanReachUs(other, own.region);
     }
     return best && (beats(*best, own.players, own.name) || !isReached) ? best : nullptr;
 }
 
 Task<> MatchmakingCoordinator::MigrateInto(std::string sessionName, std::string region) {
-    const Ref<FusionLauncher> launcher = FusionUtility::Instance->FusionLauncher;
+    const Ref<FusionLauncher> launcher = FusionUtility::instance->fusionLauncher;
     launcher->networkRunner->SetOpen(false);
     const bool moved = co_await launcher->SwitchSession(sessionName, region);
     if (!moved && launcher && !launcher->IsLeavingIntentionally() && !launcher->IsReconnecting()) launcher->LeaveSession();
@@ -119,20 +119,20 @@ Task<> MatchmakingCoordinator::MigrateInto(std::string sessionName, std::string 
 // ---- For the player who waits
 
 std::string MatchmakingCoordinator::DescribeSearch() {
-    if (!s_instance || s_instance->Searched().empty()) return {};
+    if (!instance_ || instance_->Searched().empty()) return {};
     std::vector<std::string> names;
-    for (const std::string& region : s_instance->Searched()) names.push_back(RegionPingService::DisplayName(region));
+    for (const std::string& region : instance_->Searched()) names.push_back(RegionPingService::DisplayName(region));
     const std::string where = names.size() > MaxListedRegions ? fmt::format("Searching {0} regions", names.size())
                                                               : fmt::format("Searching {}", fmt::join(names, " · "));
-    return where + "\n" + s_instance->DescribeOthers() + "\n" + s_instance->DescribeNextStep();
+    return where + "\n" + instance_->DescribeOthers() + "\n" + instance_->DescribeNextStep();
 }
 
 std::string MatchmakingCoordinator::DescribeOthers() const {
-    if (!m_snapshot) return "Checking who's online...";
+    if (!snapshot_) return "Checking who's online...";
     std::multimap<int, std::string, std::greater<>> busiest;
     for (const std::string& region : Searched())
-        if (const auto found = m_snapshot->PlayersByRegion.find(region);
-            found != m_snapshot->PlayersByRegion.end() && found->second > 0)
+        if (const auto found = snapshot_->playersByRegion.find(region);
+            found != snapshot_->playersByRegion.end() && found->second > 0)
             busiest.emplace(found->second, region);
     std::vector<std::string> items;
     for (const auto& [players, region] : busiest)
@@ -142,9 +142,9 @@ std::string MatchmakingCoordinator::DescribeOthers() const {
 }
 
 std::string MatchmakingCoordinator::DescribeNextStep() const {
-    if (m_nextRegion < m_regionOrder.size())
-        return fmt::format("Expanding to {0} in {1}s", RegionPingService::Describe(m_regionOrder[m_nextRegion]),
-                           std::max(0, int(std::ceil(m_nextWidenAt - Time::Real()))));
+    if (nextRegion_ < regionOrder_.size())
+        return fmt::format("Expanding to {0} in {1}s", RegionPingService::Describe(regionOrder_[nextRegion_]),
+                           std::max(0, int(std::ceil(nextWidenAt_ - Time::Real()))));
     const int limit = RegionPingService::MaxPingMs();
     return limit < 1 ? "Covering every region" : fmt::format("Covering every region under your {0}ms ping limit", limit);
 }
@@ -153,4 +153,4 @@ void MatchmakingCoordinator::Describe(Type<MatchmakingCoordinator>& t) {
     t.Name("MultiplayerFusion.MatchmakingCoordinator").Base<Behaviour>();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/multiplayer/finding/session_directory.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 // For a host who is alone in a random match: it looks for others who wait, a region further every 15 s, and moves him to them.
 class MatchmakingCoordinator final : public engine::Behaviour {
@@ -18,7 +18,7 @@ public:
 
     static void BeginExpandingSearch(std::string gamemodeKey);
     static void Stop();
-    static bool IsSearching() { return bool(s_instance); }
+    static bool IsSearching() { return bool(instance_); }
     static std::string DescribeSearch();  // three lines; empty until it has begun
 
     // All who wait come to the same verdict without a word between them: the larger session stays, of equals the first by
@@ -35,18 +35,18 @@ private:
     engine::Task<> RefreshList();
     static engine::Task<> MigrateInto(std::string sessionName, std::string region);
 
-    std::span<const std::string> Searched() const { return std::span(m_regionOrder).first(m_nextRegion); }
+    std::span<const std::string> Searched() const { return std::span(regionOrder_).first(nextRegion_); }
     std::string DescribeOthers() const;
     std::string DescribeNextStep() const;
 
-    static inline engine::Ref<MatchmakingCoordinator> s_instance;
+    static inline engine::Ref<MatchmakingCoordinator> instance_;
 
-    std::string m_gamemodeKey;
-    std::vector<std::string> m_regionOrder;
-    std::size_t m_nextRegion = 0;
-    double m_nextWidenAt = 0, m_nextListAt = 0;  // real time
-    engine::Task<> listing;
-    std::optional<SessionDirectory::Snapshot> m_snapshot;
+    std::string gamemodeKey_;
+    std::vector<std::string> regionOrder_;
+    std::size_t nextRegion_ = 0;
+    double nextWidenAt_ = 0, nextListAt_ = 0;  // real time
+    engine::Task<> listing_;
+    std::optional<SessionDirectory::Snapshot> snapshot_;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -15,7 +15,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion::RegionPingService {
+namespace game::RegionPingService {
 namespace {
 
 using Setting = Database::SystemPropertyEnum;
@@ -46,8 +46,7 @@ Task<> Measure() {
     s_pings = std::move(pings);
     m_lastPingTime = Time::Real();
     Preferences::Set(BestRegionPrefsKey, s_pings.front().region);
-    VYRFramework::Bug::Breadcrumb(
-        fmt::format("[MP][Ping] Regions: {} best={}", fmt::join(RegionKeys(), ", "), BestRegionKey()));
+    Bug::Breadcrumb(fmt::format("[MP][Ping] Regions: {} best={}", fmt::join(RegionKeys(), ", "), BestRegionKey()));
     OnPingsUpdated.Raise();
 }
 
@@ -126,4 +125,4 @@ std::string Describe(std::string_view key) {
     return ping ? fmt::format("{0} ({1}ms)", DisplayName(key), *ping) : DisplayName(key);
 }
 
-}  // namespace MultiplayerFusion::RegionPingService
+}  // namespace game::RegionPingService

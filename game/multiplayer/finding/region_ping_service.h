@@ -7,7 +7,7 @@
 #include "engine/core/event.h"
 
 // How far away the regions of engine::Regions are, and where the player wants to play. Pings are milliseconds.
-namespace MultiplayerFusion::RegionPingService {
+namespace game::RegionPingService {
 
 inline constexpr int NoPingLimit = 0;
 inline constexpr int MaxPingChoices[] = {100, 150, 200, 250, 300, NoPingLimit};
@@ -31,4 +31,4 @@ std::vector<std::string> SearchRegions();  // home, then the others within the l
 std::string DisplayName(std::string_view key);
 std::string Describe(std::string_view key);  // "US East (87ms)"
 
-}  // namespace MultiplayerFusion::RegionPingService
+}  // namespace game::RegionPingService

@@ -4,16 +4,16 @@
 #include "game/online/backend/cloud_functions.h"
 
 using namespace engine;
-using VYRGames::Response;
+using game::Response;
 
-namespace MultiplayerFusion::SessionDirectory {
+namespace game::SessionDirectory {
 namespace {
 
 Task<Response<Parse::Map>> Call(std::string function, Parse::Map parameters, Cancel cancel) {
     constexpr double kPatience = 10;  // seconds
     parameters.Set("appVersion", FusionLauncher::NetworkVersion());
-    return game::ParseUtil::CallCloudFunc<Parse::Map>(std::move(function), std::move(parameters),
-                                                      CancelSource({cancel}, kPatience).Token());
+    return ParseUtil::CallCloudFunc<Parse::Map>(std::move(function), std::move(parameters),
+                                                CancelSource({cancel}, kPatience).Token());
 }
 
 Listing ReadListing(const Parse::Data& entry) {
@@ -25,11 +25,11 @@ Listing ReadListing(const Parse::Data& entry) {
 Snapshot ReadSnapshot(const Parse::Map& answer) {
     Snapshot snapshot;
     for (const Parse::Data& entry : answer["sessions"].List())
-        if (entry.GetKind() == Parse::Data::Kind::Map) snapshot.Sessions.push_back(ReadListing(entry));
-    for (const auto& [region, players] : answer["playersByRegion"].Map()) snapshot.PlayersByRegion[region] = players.Int();
+        if (entry.GetKind() == Parse::Data::Kind::Map) snapshot.sessions.push_back(ReadListing(entry));
+    for (const auto& [region, players] : answer["playersByRegion"].Map()) snapshot.playersByRegion[region] = players.Int();
     for (const auto& [id, world] : answer["worlds"].Map())
         if (world.GetKind() == Parse::Data::Kind::Map)
-            snapshot.WorldsById[id] = {world["players"].Int(), world["region"].Text()};
+            snapshot.worldsById[id] = {world["players"].Int(), world["region"].Text()};
     return snapshot;
 }
 
@@ -44,10 +44,10 @@ Task<Response<Snapshot>> ListAsync(std::string excludeSessionKey, Cancel cancel)
 Task<Response<Listing>> FindByJoinCodeAsync(std::string joinCode, Cancel cancel) {
     const Parse::Map parameters{{"joinCode", joinCode}};
     co_return (co_await Call("FindSessionByJoinCode_v2", parameters, cancel)).Cast([](const Parse::Map& answer) {
-        return Listing{.SessionKey = answer["found"].Bool() ? answer["sessionKey"].Text() : "",
-                       .Region = answer["region"].Text(),
-                       .LobbyName = answer["lobbyName"].Text()};
+        return Listing{.sessionKey = answer["found"].Bool() ? answer["sessionKey"].Text() : "",
+                       .region = answer["region"].Text(),
+                       .lobbyName = answer["lobbyName"].Text()};
     });
 }
 
-}  // namespace MultiplayerFusion::SessionDirectory
+}  // namespace game::SessionDirectory

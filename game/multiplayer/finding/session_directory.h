@@ -8,26 +8,25 @@
 #include "game/framework/core/response.h"
 
 // The backend's list of the sessions in all regions, as their heartbeats have told it.
-namespace MultiplayerFusion::SessionDirectory {
+namespace game::SessionDirectory {
 
 struct Listing {
-    std::string SessionKey = {};  // the name to join it by
-    std::string Kind = {};        // "matchmaking" or "lobby"
-    std::string Region = {};
-    int Players = 0, MaxPlayers = 0;
-    std::string LobbyName = {}, GameMode = {}, LevelName = {}, LevelId = {}, RunMode = {};
-    int MaxPing = 0;  // that its host accepts; 0: any
-    int AgeMs = 0;
+    std::string sessionKey = {};  // the name to join it by
+    std::string kind = {};        // "matchmaking" or "lobby"
+    std::string region = {};
+    int players = 0, maxPlayers = 0;
+    std::string lobbyName = {}, gameMode = {}, levelName = {}, levelId = {}, runMode = {};
+    int maxPing = 0;  // that its host accepts; 0: any
+    int ageMs = 0;
 };
 
 struct Snapshot {
-    std::vector<Listing> Sessions;
-    std::map<std::string, int> PlayersByRegion;
-    std::map<std::string, std::pair<int, std::string>> WorldsById;  // players, region
+    std::vector<Listing> sessions;
+    std::map<std::string, int> playersByRegion;
+    std::map<std::string, std::pair<int, std::string>> worldsById;  // players, region
 };
 
-engine::Task<VYRGames::Response<Snapshot>> ListAsync(std::string excludeSessionKey, engine::Cancel = {});
-engine::Task<VYRGames::Response<Listing>> FindByJoinCodeAsync(std::string joinCode,
-                                                              engine::Cancel = {});  // no key: not found
+engine::Task<Response<Snapshot>> ListAsync(std::string excludeSessionKey, engine::Cancel = {});
+engine::Task<Response<Listing>> FindByJoinCodeAsync(std::string joinCode, engine::Cancel = {});  // no key: not found
 
-}  // namespace MultiplayerFusion::SessionDirectory
+}  // namespace game::SessionDirectory

@@ -8,34 +8,34 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 void SessionListTracker::EnsureTracking(std::string region) {
-    if (_instance && (region.empty() || region == _instance->_currentRegion)) return;
+    if (instance_ && (region.empty() || region == instance_->currentRegion_)) return;
     StopTracking();
     Log::Info("[SessionListTracker] Starting tracking for region: " + region);
     SceneObject& object = SceneObject::Create("SessionListTracker");
     object.KeepAcrossLoads();
-    _instance = &object.Add<SessionListTracker>();
-    _instance->_currentRegion = region;
+    instance_ = &object.Add<SessionListTracker>();
+    instance_->currentRegion_ = region;
     auto& runner = object.Add<NetworkSession>();
-    runner.AddTarget(*_instance);
+    runner.AddTarget(*instance_);
     runner.Watch(region).Forget();
 }
 
 void SessionListTracker::StopTracking() {
-    if (const auto tracker = std::exchange(_instance, {})) Destroy(&tracker->GetObject());
+    if (const auto tracker = std::exchange(instance_, {})) Destroy(&tracker->GetObject());
 }
 
 void SessionListTracker::OnEnded(NetworkSession&, EndReason reason) {
     if (reason != EndReason::Normal) Log::Error(fmt::format("[SessionListTracker] Failed to connect: {0}", int(reason)));
-    if (_instance == this) StopTracking();
+    if (instance_ == this) StopTracking();
 }
 
 void SessionListTracker::OnSessionList(NetworkSession&, const List<SessionInfo>& sessions) {
-    if (_instance != this) return;
-    Counts = CountPlayers(sessions);
-    OnPlayerCountsUpdated.Raise(*Counts);
+    if (instance_ != this) return;
+    counts = CountPlayers(sessions);
+    onPlayerCountsUpdated.Raise(*counts);
 }
 
 PlayerCounts SessionListTracker::CountPlayers(const List<SessionInfo>& sessions) {
@@ -48,9 +48,9 @@ PlayerCounts SessionListTracker::CountPlayers(const List<SessionInfo>& sessions)
         const bool playing = !session.open || property("LevelName").Int() > 1;
         const bool isNamedByHand = !session.name.empty() && session.name.size() < 11;
         if (property("SessionVisibility") == "PUBLIC")
-            (playing ? counts.LobbyPlaying : counts.LobbyWaiting) += session.players;
+            (playing ? counts.lobbyPlaying : counts.lobbyWaiting) += session.players;
         else if (property("SessionVisibility") == "MATCHMAKING" && property("GameModeKey") != "custom" && !isNamedByHand)
-            (playing ? counts.MatchmakingPlaying : counts.MatchmakingSearching) += session.players;
+            (playing ? counts.matchmakingPlaying : counts.matchmakingSearching) += session.players;
     }
     return counts;
 }
@@ -59,4 +59,4 @@ void SessionListTracker::Describe(Type<SessionListTracker>& t) {
     t.Name("MultiplayerFusion.SessionListTracker").Base<Behaviour>();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

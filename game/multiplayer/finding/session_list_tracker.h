@@ -5,25 +5,25 @@
 #include "engine/core/event.h"
 #include "engine/net/session/session.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 struct PlayerCounts {
-    int MatchmakingSearching = 0, MatchmakingPlaying = 0, LobbyWaiting = 0, LobbyPlaying = 0;
+    int matchmakingSearching = 0, matchmakingPlaying = 0, lobbyWaiting = 0, lobbyPlaying = 0;
 
-    int MatchmakingTotal() const { return MatchmakingSearching + MatchmakingPlaying; }
-    int LobbyTotal() const { return LobbyWaiting + LobbyPlaying; }
+    int MatchmakingTotal() const { return matchmakingSearching + matchmakingPlaying; }
+    int LobbyTotal() const { return lobbyWaiting + lobbyPlaying; }
     int TotalOnline() const { return MatchmakingTotal() + LobbyTotal(); }
 };
 
 // Counts the players of one region, on a line of its own to that relay. The launcher stops it before it enters a session.
 class SessionListTracker final : public engine::Behaviour, public engine::SessionEvents {
 public:
-    static inline std::optional<PlayerCounts> Counts;  // nothing before the first list
-    static inline constinit engine::Event<const PlayerCounts&> OnPlayerCountsUpdated;
+    static inline std::optional<PlayerCounts> counts;  // nothing before the first list
+    static inline constinit engine::Event<const PlayerCounts&> onPlayerCountsUpdated;
 
     static void EnsureTracking(std::string region = {});  // empty: the one that is tracked, else the first
     static void StopTracking();
-    static bool IsTracking() { return bool(_instance); }
+    static bool IsTracking() { return bool(instance_); }
     static PlayerCounts CountPlayers(const engine::List<engine::SessionInfo>&);
 
     void OnSessionList(engine::NetworkSession&, const engine::List<engine::SessionInfo>&) override;
@@ -32,8 +32,8 @@ public:
     static void Describe(engine::Type<SessionListTracker>&);
 
 private:
-    static inline engine::Ref<SessionListTracker> _instance;
-    std::string _currentRegion;
+    static inline engine::Ref<SessionListTracker> instance_;
+    std::string currentRegion_;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

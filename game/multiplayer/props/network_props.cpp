@@ -18,9 +18,9 @@
 
 using namespace engine;
 using game::DamageTarget;
-using VYRGames::RuntimeEditor::DynamicPropResetter;
+using game::DynamicPropResetter;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr float NetworkSyncLerpRate = 15, FollowLerpRate = 18;  // a second
@@ -29,7 +29,7 @@ constexpr double SyncInterval = 0.2;                            // seconds
 template <class T> List<T*> AllBelow(const Component& root) { return root.GetAll<T>(Where::Below, Inactive::Include); }
 
 void ExemptFromResets(const Component& prop) {
-    for (DynamicPropResetter* resetter : AllBelow<DynamicPropResetter>(prop)) resetter->NetworkControlled = true;
+    for (DynamicPropResetter* resetter : AllBelow<DynamicPropResetter>(prop)) resetter->networkControlled = true;
 }
 
 void Glide(Body& body, Vec3 position, Quat rotation, float rate) {
@@ -57,13 +57,13 @@ void NetworkProp::DespawnLocallyOwned() {
 
 void NetworkProp::Describe(Type<NetworkProp>& t) {
     t.Name("MultiplayerFusion.NetworkProp").Base<NetworkBehaviour>();
-    t.Field("m_selfPrefab", &NetworkProp::SelfPrefab);
+    t.Field("m_selfPrefab", &NetworkProp::selfPrefab);
 }
 
 // ---- One body
 
 void NetworkDynamicProp::OnSpawned() {
-    m_rigidbody = Get<Body>();
+    rigidbody_ = Get<Body>();
     ExemptFromResets(*this);
     OnTick();
     OnAuthorityChanged();
@@ -71,26 +71,26 @@ void NetworkDynamicProp::OnSpawned() {
 
 // The new holder goes on from where the old one was.
 void NetworkDynamicProp::OnAuthorityChanged() {
-    if (!m_rigidbody) return;
-    m_rigidbody->SetKinematic(!IsMine());
+    if (!rigidbody_) return;
+    rigidbody_->SetKinematic(!IsMine());
     if (!IsMine()) return;
-    GetTransform().SetPose(net_position, Normalise(net_rotation.Get()));
-    m_rigidbody->SetVelocity(net_linearVelocity);
-    m_rigidbody->SetSpin(net_angularVelocity);
-    m_rigidbody->Wake();
+    GetTransform().SetPose(netPosition_, Normalise(netRotation_.Get()));
+    rigidbody_->SetVelocity(netLinearVelocity_);
+    rigidbody_->SetSpin(netAngularVelocity_);
+    rigidbody_->Wake();
 }
 
 void NetworkDynamicProp::OnTick() {
-    if (!IsMine() || !m_rigidbody) return;
-    if (m_rigidbody->Kinematic()) m_rigidbody->SetKinematic(false);
-    net_position = GetTransform().Position();
-    net_rotation = GetTransform().Rotation();
-    net_linearVelocity = m_rigidbody->Velocity();
-    net_angularVelocity = m_rigidbody->Spin();
+    if (!IsMine() || !rigidbody_) return;
+    if (rigidbody_->Kinematic()) rigidbody_->SetKinematic(false);
+    netPosition_ = GetTransform().Position();
+    netRotation_ = GetTransform().Rotation();
+    netLinearVelocity_ = rigidbody_->Velocity();
+    netAngularVelocity_ = rigidbody_->Spin();
 }
 
 void NetworkDynamicProp::OnNetworkFrame() {
-    if (!IsMine() && m_rigidbody) Glide(*m_rigidbody, net_position, net_rotation, NetworkSyncLerpRate);
+    if (!IsMine() && rigidbody_) Glide(*rigidbody_, netPosition_, netRotation_, NetworkSyncLerpRate);
 }
 
 // Above the body, since it is mostly an axle that touches.
@@ -108,32 +108,32 @@ void NetworkDynamicProp::Describe(Type<NetworkDynamicProp>& t) {
 
 void NetworkDestructible::OnSpawned() {
     for (Body* piece : AllBelow<Body>(*this))
-        if (m_pieces.size() < MaxPieces) m_pieces.push_back(piece);
+        if (pieces_.size() < MaxPieces) pieces_.push_back(piece);
     OnAuthorityChanged();
     OnTick();
 }
 
 void NetworkDestructible::OnAuthorityChanged() {
-    if (std::exchange(m_isProxy, !IsMine()) == !IsMine()) return;
-    for (const Ref<Body>& piece : m_pieces)
-        if (piece) piece->SetKinematic(m_isProxy);
-    for (game::Breakable* breakable : AllBelow<game::Breakable>(*this)) breakable->SetEnabled(!m_isProxy);
+    if (std::exchange(isProxy_, !IsMine()) == !IsMine()) return;
+    for (const Ref<Body>& piece : pieces_)
+        if (piece) piece->SetKinematic(isProxy_);
+    for (Breakable* breakable : AllBelow<Breakable>(*this)) breakable->SetEnabled(!isProxy_);
     ExemptFromResets(*this);
 }
 
 void NetworkDestructible::OnTick() {
     if (!IsMine()) return;
-    net_pieceCount = int(m_pieces.size());
-    for (int i = 0; i < net_pieceCount; i++) {
-        if (!m_pieces[i]) continue;
-        net_pos.Set(i, m_pieces[i]->GetTransform().Position());
-        net_rot.Set(i, m_pieces[i]->GetTransform().Rotation());
+    netPieceCount_ = int(pieces_.size());
+    for (int i = 0; i < netPieceCount_; i++) {
+        if (!pieces_[i]) continue;
+        netPos_.Set(i, pieces_[i]->GetTransform().Position());
+        netRot_.Set(i, pieces_[i]->GetTransform().Rotation());
     }
 }
 
 void NetworkDestructible::OnNetworkFrame() {
-    for (int i = 0; m_isProxy && i < std::min<int>(net_pieceCount, int(m_pieces.size())); i++)
-        if (m_pieces[i]) Glide(*m_pieces[i], net_pos[i], net_rot[i], FollowLerpRate);
+    for (int i = 0; isProxy_ && i < std::min<int>(netPieceCount_, int(pieces_.size())); i++)
+        if (pieces_[i]) Glide(*pieces_[i], netPos_[i], netRot_[i], FollowLerpRate);
 }
 
 void NetworkDestructible::Describe(Type<NetworkDestructible>& t) {
@@ -149,20 +149,20 @@ void NetworkDamageSync::OnSpawned() {
 
 void NetworkDamageSync::OnTick() {
     const NetworkSession& runner = Network()->Session();
-    if (!IsMine() || runner.Tick() < nextSyncTick) return;
-    nextSyncTick = runner.Tick() + runner.Ticks(SyncInterval);
+    if (!IsMine() || runner.Tick() < nextSyncTick_) return;
+    nextSyncTick_ = runner.Tick() + runner.Ticks(SyncInterval);
     const auto hits = DamageTarget::GetDamageInfo(0, AllBelow<DamageTarget>(*this), false).hits;
-    if (std::exchange(m_lastSyncedHitTotal, hits.size()) == hits.size()) return;
+    if (std::exchange(lastSyncedHitTotal_, hits.size()) == hits.size()) return;
     int count = 0;
-    for (const TruckHit& hit : BuildDamageHits(hits, MaxHits)) net_hits.Set(count++, hit);
-    net_hitCount = count;
-    m_appliedVersion = ++net_version;
+    for (const TruckHit& hit : BuildDamageHits(hits, MaxHits)) netHits_.Set(count++, hit);
+    netHitCount_ = count;
+    appliedVersion_ = ++netVersion_;
 }
 
 void NetworkDamageSync::OnNetworkFrame() {
-    if (IsMine() || std::exchange(m_appliedVersion, net_version) == net_version) return;
+    if (IsMine() || std::exchange(appliedVersion_, netVersion_) == netVersion_) return;
     GameEntities::DamageInfo damage;
-    for (int i = 0; i < std::min<int>(net_hitCount, MaxHits); i++) damage.hits.push_back(net_hits[i].ToHit());
+    for (int i = 0; i < std::min<int>(netHitCount_, MaxHits); i++) damage.hits.push_back(netHits_[i].ToHit());
     const List<DamageTarget*> targets = AllBelow<DamageTarget>(*this);
     for (DamageTarget* target : targets) target->RestoreTarget();
     DamageTarget::ReplayDamage(damage, targets);
@@ -181,7 +181,7 @@ void NetworkPropCluster::CollectChildPoses(std::vector<std::pair<Vec3, Quat>>& a
 
 void NetworkPropCluster::Describe(Type<NetworkPropCluster>& t) {
     t.Name("MultiplayerFusion.NetworkPropCluster").Base<Behaviour>();
-    t.Field("m_childPrefab", &NetworkPropCluster::ChildPrefab);
+    t.Field("m_childPrefab", &NetworkPropCluster::childPrefab);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -12,13 +12,13 @@ namespace engine {
 class Body;
 }
 
-namespace MultiplayerFusion {
+namespace game {
 
 // A thing in a level that all players see alike. Levels hold plain copies; the host spawns one from the template in the
 // place of each.
 class NetworkProp : public engine::NetworkBehaviour {
 public:
-    engine::Ref<engine::SceneObject> SelfPrefab;
+    engine::Ref<engine::SceneObject> selfPrefab;
 
     bool IsNetworked() const { return Network(); }
     static engine::List<NetworkProp*> CollectBakedLocal();  // of all kinds: those that no session has spawned
@@ -42,10 +42,10 @@ public:
 private:
     void TryClaimFromTruck(const engine::Collision&);
 
-    engine::Net<engine::Vec3> net_position{this};
-    engine::Net<engine::Quat> net_rotation{this};
-    engine::Net<engine::Vec3> net_linearVelocity{this}, net_angularVelocity{this};
-    engine::Ref<engine::Body> m_rigidbody;
+    engine::Net<engine::Vec3> netPosition_{this};
+    engine::Net<engine::Quat> netRotation_{this};
+    engine::Net<engine::Vec3> netLinearVelocity_{this}, netAngularVelocity_{this};
+    engine::Ref<engine::Body> rigidbody_;
 };
 
 // Something that falls to pieces, on its authority. Elsewhere its first 32 bodies glide after those.
@@ -61,11 +61,11 @@ public:
     static void Describe(engine::Type<NetworkDestructible>&);
 
 private:
-    engine::NetArray<engine::Vec3, MaxPieces> net_pos{this};
-    engine::NetArray<engine::Quat, MaxPieces> net_rot{this};
-    engine::Net<int> net_pieceCount{this};
-    std::vector<engine::Ref<engine::Body>> m_pieces;
-    bool m_isProxy = false;
+    engine::NetArray<engine::Vec3, MaxPieces> netPos_{this};
+    engine::NetArray<engine::Quat, MaxPieces> netRot_{this};
+    engine::Net<int> netPieceCount_{this};
+    std::vector<engine::Ref<engine::Body>> pieces_;
+    bool isProxy_ = false;
 };
 
 // Something that dents. The others get its first 25 hits, and dent it anew whenever there are more.
@@ -80,22 +80,22 @@ public:
     static void Describe(engine::Type<NetworkDamageSync>&);
 
 private:
-    engine::NetArray<TruckHit, MaxHits> net_hits{this};
-    engine::Net<int> net_hitCount{this};
-    engine::Net<uint32_t> net_version{this};
-    uint32_t m_appliedVersion = 0;
-    std::size_t m_lastSyncedHitTotal = 0;
-    int nextSyncTick = 0;
+    engine::NetArray<TruckHit, MaxHits> netHits_{this};
+    engine::Net<int> netHitCount_{this};
+    engine::Net<uint32_t> netVersion_{this};
+    uint32_t appliedVersion_ = 0;
+    std::size_t lastSyncedHitTotal_ = 0;
+    int nextSyncTick_ = 0;
 };
 
 // A group of loose props that are spawned one by one, all from one template.
 class NetworkPropCluster final : public engine::Behaviour {
 public:
-    engine::Ref<engine::SceneObject> ChildPrefab;
+    engine::Ref<engine::SceneObject> childPrefab;
 
     void CollectChildPoses(std::vector<std::pair<engine::Vec3, engine::Quat>>& appendTo) const;
 
     static void Describe(engine::Type<NetworkPropCluster>&);
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -12,14 +12,14 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 namespace NetworkAuthorityService {
 
 bool IsSharedModeMasterClient(const NetworkSession* runner) { return runner && runner->IsMaster(); }
 bool HasStateAuthority(const NetworkObject* object) { return object && object->IsMine(); }
 bool IsDrivenBy(const NetworkTruck* truck, PlayerRef player) {
-    return truck && truck->IsNetworkStateReady() && truck->DriverPlayerRef.Get() == player;
+    return truck && truck->IsNetworkStateReady() && truck->driverPlayerRef.Get() == player;
 }
 
 bool RequestStateAuthorityIfNeeded(NetworkObject* object) {
@@ -42,45 +42,45 @@ static constexpr int failedStateAuthPingLimit = 10;
 static constexpr double stateAuthorityCheckRepeatRate = 0.8, kAnnounceEvery = 0.25, kTimeToClaim = 1.2;  // seconds
 
 void SystemsStateAuthorityHandler::OnAwake() {
-    FusionUtility* const hub = FusionUtility::Instance.Get();
-    if (hub && !(hub->SSAHandler && hub->SSAHandler->Network())) hub->SetSSAHandler(this);  // anybody can spawn a second one
+    FusionUtility* const hub = FusionUtility::instance.Get();
+    if (hub && !(hub->ssaHandler && hub->ssaHandler->Network())) hub->SetSSAHandler(this);  // anybody can spawn a second one
 }
 
 // Its first holder is told of no change. Silent, he would be deposed by the first watchdog that is started.
 void SystemsStateAuthorityHandler::OnSpawned() {
     GetObject().KeepAcrossLoads();
-    if (IsMine()) net_networkSystemsStateAuth = Network()->StateAuthority(), Announce();
+    if (IsMine()) netNetworkSystemsStateAuth = Network()->StateAuthority(), Announce();
 }
 
 // ---- The systems
 
 void SystemsStateAuthorityHandler::ModifyNetworkSystemsList(NetworkObject& system, bool add) {
-    if (add) networkSystems.push_back(&system);
-    else if (const auto found = std::ranges::find(networkSystems, Ref(&system)); found != networkSystems.end())
-        networkSystems.erase(found);
+    if (add) networkSystems_.push_back(&system);
+    else if (const auto found = std::ranges::find(networkSystems_, Ref(&system)); found != networkSystems_.end())
+        networkSystems_.erase(found);
     Log::Info(fmt::format("[MP][SSAHandler] {} is {} systems. Systems count: {}", system.Name(),
-                          add ? "added to" : "removed from", networkSystems.size()));
+                          add ? "added to" : "removed from", networkSystems_.size()));
 }
 
 void SystemsStateAuthorityHandler::SystemStateAuthorityTaken(const NetworkObject& system) {
-    const auto held = std::ranges::count_if(networkSystems, &HasStateAuthority, &Ref<NetworkObject>::Get);
+    const auto held = std::ranges::count_if(networkSystems_, &HasStateAuthority, &Ref<NetworkObject>::Get);
     Log::Info(
-        fmt::format("[MP][SSAHandler] System Taken: {0}. Now owns {1}/{2}", system.Name(), held, networkSystems.size()));
-    if (held != std::ssize(networkSystems) || allSystemsTakenFired)
+        fmt::format("[MP][SSAHandler] System Taken: {0}. Now owns {1}/{2}", system.Name(), held, networkSystems_.size()));
+    if (held != std::ssize(networkSystems_) || allSystemsTakenFired_)
         return Log::Info("[MP][SSAHandler] Not all systems taken yet. Returning");
     Log::Info("[MP][SSAHandler] All systems taken");
-    allSystemsTakenFired = true;
-    OnAllNetworkSystemsTakenAction.Raise();
+    allSystemsTakenFired_ = true;
+    onAllNetworkSystemsTakenAction.Raise();
 }
 
 void SystemsStateAuthorityHandler::OnAuthorityChanged() {
-    OnStateAuthChanged.Raise();
-    allSystemsTakenFired = false;
+    onStateAuthChanged.Raise();
+    allSystemsTakenFired_ = false;
     if (!IsMine()) return;
-    net_networkSystemsStateAuth = Network()->StateAuthority();
+    netNetworkSystemsStateAuth = Network()->StateAuthority();
     Announce();
-    for (const auto& system : networkSystems) RequestStateAuthorityIfNeeded(system.Get());
-    RPC_InvokeStateAuthorityCheck(true);
+    for (const auto& system : networkSystems_) RequestStateAuthorityIfNeeded(system.Get());
+    rpcInvokeStateAuthorityCheck_(true);
 }
 
 // ---- Announcing and watching
@@ -91,7 +91,7 @@ void SystemsStateAuthorityHandler::Announce() {
 }
 
 void SystemsStateAuthorityHandler::StateAuthorityInvoke() {
-    if (IsMine() && !fromPause) RPC_ResetCurrentStateAuthPing();
+    if (IsMine() && !fromPause_) rpcResetCurrentStateAuthPing_();
 }
 
 void SystemsStateAuthorityHandler::Watch(bool on) {
@@ -107,10 +107,10 @@ void SystemsStateAuthorityHandler::EnableAuthorityChange(bool enable) {
 }
 
 void SystemsStateAuthorityHandler::CheckStateAuthorityTimeout() {
-    if (isStateAuthorityFocused) failedStateAuthPingCount++;
-    if (IsMine() || failedStateAuthPingCount < failedStateAuthPingLimit) return;
-    isStateAuthorityFocused = false;
-    failedStateAuthPingCount = -1;
+    if (isStateAuthorityFocused_) failedStateAuthPingCount_++;
+    if (IsMine() || failedStateAuthPingCount_ < failedStateAuthPingLimit) return;
+    isStateAuthorityFocused_ = false;
+    failedStateAuthPingCount_ = -1;
     if (enableAuthorityChange) StartRoutine(AssignNewStateAuth());
     else Log::Info("[MP][SSAHandler][CheckStateAuthorityTimeout()] State auth is absent. But authority change is disabled.");
 }
@@ -120,10 +120,10 @@ Task<> SystemsStateAuthorityHandler::AssignNewStateAuth() {
     if (!Network()) co_return;
     NetworkSession& runner = Network()->Session();
     PlayerRef candidate = Network()->StateAuthority();
-    if (const PlayerRef preferred = PreferredNextAuthority ? PreferredNextAuthority(runner) : PlayerRef();
+    if (const PlayerRef preferred = preferredNextAuthority ? preferredNextAuthority(runner) : PlayerRef();
         preferred != candidate && std::ranges::count(runner.Players(), preferred))
         co_await AskCandidate(preferred);
-    while (Network() && !isStateAuthorityFocused && failedStateAuthPingCount == -1) {
+    while (Network() && !isStateAuthorityFocused_ && failedStateAuthPingCount_ == -1) {
         const List<PlayerRef> players = runner.Players();
         const auto next = std::ranges::upper_bound(players, candidate);
         candidate = next == players.end() ? players.front() : *next;
@@ -133,8 +133,8 @@ Task<> SystemsStateAuthorityHandler::AssignNewStateAuth() {
 
 Task<> SystemsStateAuthorityHandler::AskCandidate(PlayerRef candidate) {
     Log::Info(fmt::format("[MP][SSAHandler][AssignNewStateAuth()] Next state auth in line is {}]", candidate));
-    if (candidate == Network()->Session().Local() && !fromPause) {
-        RPC_SetStateAuthorityFocused();
+    if (candidate == Network()->Session().Local() && !fromPause_) {
+        rpcSetStateAuthorityFocused_();
         Network()->RequestAuthority();
     }
     co_await RealSeconds(kTimeToClaim, Life());
@@ -144,19 +144,19 @@ Task<> SystemsStateAuthorityHandler::AskCandidate(PlayerRef candidate) {
 
 void SystemsStateAuthorityHandler::OnApplicationPause(bool paused) {
     Log::Info(paused ? "[MP][SSAHAndler] App was Paused" : "[MP][SSAHAndler] App was Unpaused");
-    if (!paused) return Resume(m_pauseToken).Forget();
-    fromPause = true;
-    m_pauseToken++;
+    if (!paused) return Resume(pauseToken_).Forget();
+    fromPause_ = true;
+    pauseToken_++;
     ReleaseStateAuthorityIfAllowed(Network(), enableAuthorityChange);
 }
 
 Task<> SystemsStateAuthorityHandler::Resume(int pauseToken) {
     co_await RealSeconds(4, Life());
-    if (pauseToken == m_pauseToken) fromPause = false;
+    if (pauseToken == pauseToken_) fromPause_ = false;
 }
 
 Task<> SystemsStateAuthorityHandler::DelayFromPause(std::string label) {
-    if (!fromPause) co_return;
+    if (!fromPause_) co_return;
     Log::Info("[MP][SSAHandler][DelayFromPause] Started: " + label);
     co_await RealSeconds(1.5, Life());
     Log::Info("[MP][SSAHandler][DelayFromPause] Ended : " + label);
@@ -166,4 +166,4 @@ void SystemsStateAuthorityHandler::Describe(Type<SystemsStateAuthorityHandler>& 
     t.Name("MultiplayerFusion.SystemsStateAuthorityHandler").Base<NetworkBehaviour>();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -10,7 +10,7 @@
 #include "engine/net/session/network_object.h"
 #include "engine/net/session/state.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 class NetworkTruck;
 
@@ -29,10 +29,10 @@ class SystemsStateAuthorityHandler final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
 
-    static inline constinit engine::Event<> OnStateAuthChanged, OnAllNetworkSystemsTakenAction;
-    static inline std::function<PlayerRef(engine::NetworkSession&)> PreferredNextAuthority;
+    static inline constinit engine::Event<> onStateAuthChanged, onAllNetworkSystemsTakenAction;
+    static inline std::function<PlayerRef(engine::NetworkSession&)> preferredNextAuthority;
 
-    engine::Net<PlayerRef> net_networkSystemsStateAuth{this};
+    engine::Net<PlayerRef> netNetworkSystemsStateAuth{this};
     bool enableAuthorityChange = false;
 
     void EnableAuthorityChange(bool);
@@ -53,12 +53,12 @@ private:
     using From = engine::From;
     using To = engine::To;
 
-    engine::Remote<> RPC_SetStateAuthorityFocused{this, From::Anyone, To::All, &Self::Focus};
-    engine::Remote<> RPC_ResetCurrentStateAuthPing{this, From::Authority, To::All, &Self::Hear};
-    engine::Remote<bool> RPC_InvokeStateAuthorityCheck{this, From::Anyone, To::All, &Self::Watch};
+    engine::Remote<> rpcSetStateAuthorityFocused_{this, From::Anyone, To::All, &Self::Focus};
+    engine::Remote<> rpcResetCurrentStateAuthPing_{this, From::Authority, To::All, &Self::Hear};
+    engine::Remote<bool> rpcInvokeStateAuthorityCheck_{this, From::Anyone, To::All, &Self::Watch};
 
-    void Focus() { isStateAuthorityFocused = true; }
-    void Hear() { failedStateAuthPingCount = 0, isStateAuthorityFocused = true; }
+    void Focus() { isStateAuthorityFocused_ = true; }
+    void Hear() { failedStateAuthPingCount_ = 0, isStateAuthorityFocused_ = true; }
     void Watch(bool);
     void Announce();
     void StateAuthorityInvoke();
@@ -67,10 +67,10 @@ private:
     engine::Task<> AskCandidate(PlayerRef);
     engine::Task<> Resume(int pauseToken);
 
-    std::vector<engine::Ref<engine::NetworkObject>> networkSystems;
-    bool fromPause = false, isStateAuthorityFocused = true, allSystemsTakenFired = false;
-    int m_pauseToken = 0;
-    int failedStateAuthPingCount = 0;  // -1: it has given up on the holder
+    std::vector<engine::Ref<engine::NetworkObject>> networkSystems_;
+    bool fromPause_ = false, isStateAuthorityFocused_ = true, allSystemsTakenFired_ = false;
+    int pauseToken_ = 0;
+    int failedStateAuthPingCount_ = 0;  // -1: it has given up on the holder
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

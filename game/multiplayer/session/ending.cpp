@@ -17,7 +17,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr int RejoinWindowSeconds = 120, ReconnectAttemptDelaySeconds = 2, ResumeReconnectGraceSeconds = 2,
@@ -29,7 +29,7 @@ struct HumanReason {
 };
 
 std::string Translated(std::string_view key, std::string_view english) {
-    return VYRFramework::Language::GetTranslation(LanguageKey(key, english));
+    return Language::GetTranslation(LanguageKey(key, english));
 }
 
 HumanReason ShutdownReasonToHuman(EndReason reason) {
@@ -82,12 +82,12 @@ void FusionLauncher::LeaveSession() {
     if (CarController* own = NetworkTruck::LocalCarController()) own->DeInitialise(true);
     NetworkGamemodePlayerData::Despawn();
     ShutdownForModeExit();
-    OnReturnToMultiplayerMenu.Raise();
+    onReturnToMultiplayerMenu.Raise();
 }
 
 void FusionLauncher::ShutdownForModeExit() {
-    m_intentionalLeave = true;
-    m_isReconnecting = false;
+    intentionalLeave_ = true;
+    isReconnecting_ = false;
     MatchmakingCoordinator::Stop();
     if (const Ref<NetworkSession> runner = std::exchange(networkRunner, {})) {
         runner->RemoveTarget(*this);
@@ -106,15 +106,15 @@ void FusionLauncher::OnEnded(NetworkSession& runner, EndReason reason) {
     if (isOlder) return;
     networkRunner = nullptr;
     ResetNetworkedState();
-    if (m_suppressShutdownMenu || (m_quietGameNotFound && reason == EndReason::NotFound)) return;
+    if (suppressShutdownMenu_ || (quietGameNotFound_ && reason == EndReason::NotFound)) return;
     const bool timedOut = reason == EndReason::ConnectionTimeout || reason == EndReason::CloudTimeout;
-    const bool slept = m_isPaused || Time::Real() - m_lastResumeRealtime < BackgroundTimeoutDialogGraceSeconds;
+    const bool slept = isPaused_ || Time::Real() - lastResumeRealtime_ < BackgroundTimeoutDialogGraceSeconds;
     CompleteShutdownCallbackAsync(reason, timedOut && slept).Forget();
 }
 
 Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool backgroundInducedTimeout) {
     co_await Frames(2, Life());  // whoever awaited the start sees "Failed" first
-    if (networkRunner || m_intentionalLeave) co_return;
+    if (networkRunner || intentionalLeave_) co_return;
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
     if (const HumanReason human = ShutdownReasonToHuman(reason); !human.title.empty() && !backgroundInducedTimeout) {
         const auto text = LanguageKey::Raw(human.title + " : " + human.body);
@@ -122,27 +122,27 @@ Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool back
         else
             DialogUtil::ShowReportableError(text, std::exception_ptr(),
                                             fmt::format("ShutdownReason {0}; last target {1} ({2}); kind {3}", int(reason),
-                                                        m_reconnectSessionName, m_reconnectRegion, int(s_sessionKind)));
+                                                        reconnectSessionName_, reconnectRegion_, int(sessionKind)));
     }
-    OnReturnToMultiplayerMenu.Raise();
+    onReturnToMultiplayerMenu.Raise();
 }
 
 // ---- Coming back
 
 void FusionLauncher::OnDisconnected(NetworkSession&) {
-    if (!m_isReconnecting && !m_reconnectSessionName.empty()) AttemptReconnect().Forget();
+    if (!isReconnecting_ && !reconnectSessionName_.empty()) AttemptReconnect().Forget();
 }
 
 void FusionLauncher::OnApplicationPause(bool paused) {
-    m_isPaused = paused;
+    isPaused_ = paused;
     if (paused) return;
-    m_lastResumeRealtime = Time::Real();
+    lastResumeRealtime_ = Time::Real();
     CheckAfterResume().Forget();
 }
 
 Task<> FusionLauncher::CheckAfterResume() {
     co_await RealSeconds(ResumeReconnectGraceSeconds, Life());
-    if (m_intentionalLeave || m_isReconnecting || m_reconnectSessionName.empty() || networkRunner) co_return;
+    if (intentionalLeave_ || isReconnecting_ || reconnectSessionName_.empty() || networkRunner) co_return;
     Log::Info("[MP] Resume after background: connection dead, kicking reconnect");
     co_await AttemptReconnect();
 }
@@ -150,34 +150,33 @@ Task<> FusionLauncher::CheckAfterResume() {
 Task<bool> FusionLauncher::EnterAnew(std::string sessionName, std::string regionKey, bool reclaimMemory) {
     if (networkRunner) networkRunner->End().Forget();
     co_await NextFrame(Life());
-    if (m_intentionalLeave) co_return false;
+    if (intentionalLeave_) co_return false;
     SetupNetworkRunner();
-    m_lastJoinFailure = EndReason::Normal;
+    lastJoinFailure_ = EndReason::Normal;
     co_await JoinSession(sessionName, regionKey, {.preserveSessionKind = true, .reclaimMemory = reclaimMemory});
     co_return networkRunner && networkRunner->Connected();
 }
 
 Task<> FusionLauncher::AttemptReconnect() {
-    m_isReconnecting = m_suppressShutdownMenu = true;
+    isReconnecting_ = suppressShutdownMenu_ = true;
     SetConnectionStatus(FusionConnectionStatus::Reconnecting);
     const bool wasAlone = networkRunner && networkRunner->Players().size() == 1;
     const double rejoinDeadline = Time::Unscaled() + RejoinWindowSeconds;
     bool recovered = false;
     co_await NextFrame(Life());  // the lost session is still ending
-    for (int attempt = 1; !wasAlone && m_isReconnecting && Time::Unscaled() < rejoinDeadline; attempt++) {
-        Log::Info(
-            fmt::format("[MP] Reconnect attempt {0} to {1} ({2})", attempt, m_reconnectSessionName, m_reconnectRegion));
-        recovered = co_await EnterAnew(m_reconnectSessionName, m_reconnectRegion, attempt == 1);
+    for (int attempt = 1; !wasAlone && isReconnecting_ && Time::Unscaled() < rejoinDeadline; attempt++) {
+        Log::Info(fmt::format("[MP] Reconnect attempt {0} to {1} ({2})", attempt, reconnectSessionName_, reconnectRegion_));
+        recovered = co_await EnterAnew(reconnectSessionName_, reconnectRegion_, attempt == 1);
         if (recovered) break;
-        if (m_lastJoinFailure == EndReason::Closed || m_lastJoinFailure == EndReason::NotFound) {
-            Log::Info(fmt::format("[MP] Reconnect aborted — room is gone ({0})", int(m_lastJoinFailure)));
+        if (lastJoinFailure_ == EndReason::Closed || lastJoinFailure_ == EndReason::NotFound) {
+            Log::Info(fmt::format("[MP] Reconnect aborted — room is gone ({0})", int(lastJoinFailure_)));
             break;
         }
         co_await RealSeconds(ReconnectAttemptDelaySeconds, Life());
     }
-    m_isReconnecting = m_suppressShutdownMenu = false;
-    if (recovered) co_return Log::Info("[MP] Reconnected to " + m_reconnectSessionName);
-    if (m_intentionalLeave) co_return;
+    isReconnecting_ = suppressShutdownMenu_ = false;
+    if (recovered) co_return Log::Info("[MP] Reconnected to " + reconnectSessionName_);
+    if (intentionalLeave_) co_return;
     Log::Info(wasAlone ? "[MP] Reconnect skipped — we were alone, the room died with us"
                        : fmt::format("[MP] Reconnect failed within {0}s", RejoinWindowSeconds));
     LeaveSession();
@@ -185,15 +184,15 @@ Task<> FusionLauncher::AttemptReconnect() {
         LanguageKey("mp_connection_lost_not_rejoined", "Connection lost — the session could not be rejoined."),
         std::exception_ptr(),
         fmt::format("Reconnect failed; last join failure {0}; session {1} ({2}); kind {3}; wasAlone {4}",
-                    int(m_lastJoinFailure), m_reconnectSessionName, m_reconnectRegion, int(s_sessionKind), wasAlone));
+                    int(lastJoinFailure_), reconnectSessionName_, reconnectRegion_, int(sessionKind), wasAlone));
 }
 
 Task<bool> FusionLauncher::SwitchSession(std::string sessionName, std::string regionKey) {
-    if (sessionName.empty() || !networkRunner || m_isReconnecting) co_return false;
-    m_suppressShutdownMenu = true;
+    if (sessionName.empty() || !networkRunner || isReconnecting_) co_return false;
+    suppressShutdownMenu_ = true;
     const bool entered = co_await EnterAnew(sessionName, regionKey, true);
-    m_suppressShutdownMenu = false;
+    suppressShutdownMenu_ = false;
     co_return entered;
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 const char* NameOf(FusionConnectionStatus status) {
     static constexpr const char* kNames[] = {"Disconnected", "Connecting", "Failed", "Connected", "Reconnecting"};
@@ -30,16 +30,16 @@ void FusionLauncher::OnAwake() {
 void FusionLauncher::OnDestroy() { ShutdownForModeExit(); }
 
 void FusionLauncher::SetupNetworkRunner() {
-    game::Snagwire::MemoryMark("mp: runner setup");
+    Snagwire::MemoryMark("mp: runner setup");
     SetConnectionStatus(FusionConnectionStatus::Connecting);
-    m_intentionalLeave = false;  // that was about the session before
+    intentionalLeave_ = false;  // that was about the session before
     networkRunner = &SceneObject::Create("FusionNetworkRunner", GetTransform().Parent()).Add<NetworkSession>();
     networkRunner->AddTarget(*this);
 }
 
 void FusionLauncher::SetConnectionStatus(FusionConnectionStatus status) {
-    ConnectionStatus = status;
-    VYRFramework::Bug::Breadcrumb(fmt::format("[MP] {}", NameOf(status)));
+    connectionStatus = status;
+    Bug::Breadcrumb(fmt::format("[MP] {}", NameOf(status)));
 }
 
 // ---- Who comes and goes
@@ -62,19 +62,19 @@ bool FusionLauncher::OnNewcomer(NetworkSession& runner, std::string address, Spa
     return false;
 }
 
-void FusionLauncher::OnPlayerJoined(NetworkSession&, PlayerRef player) { OnPlayerJoinedAction.Raise(player); }
+void FusionLauncher::OnPlayerJoined(NetworkSession&, PlayerRef player) { onPlayerJoinedAction.Raise(player); }
 
 void FusionLauncher::OnPlayerLeft(NetworkSession& runner, PlayerRef player) {
     using namespace NetworkAuthorityService;
     if (!runner.Connected()) return;
-    OnPlayerLeftAction.Raise(player);
+    onPlayerLeftAction.Raise(player);
     for (NetworkTruck* truck : NetworkEntity::GetTrucks())
         if (IsDrivenBy(truck, player)) truck->RequestClearDriver();
     if (!runner.IsMaster()) return;
     for (const NetworkPlayer* left : NetworkEntity::Players()) {
         if (left->InputAuth() != player) continue;
         RequestStateAuthorityIfNeeded(left->Network());
-        RequestStateAuthorityIfNeeded(runner.Find(left->TruckObject));
+        RequestStateAuthorityIfNeeded(runner.Find(left->truckObject));
     }
 }
 
@@ -95,12 +95,12 @@ void FusionLauncher::SendReliableDataSetToAll(Span set, ReliableDataType type) c
 }
 
 void FusionLauncher::OnData(NetworkSession&, PlayerRef from, Span message) {
-    if (const auto set = reassembly.ReceiveReliableDataBlock(from, message, Time::Unscaled()))
-        OnDataSetReceivedAction.Raise(*set);
+    if (const auto set = reassembly_.ReceiveReliableDataBlock(from, message, Time::Unscaled()))
+        onDataSetReceivedAction.Raise(*set);
 }
 
 void FusionLauncher::EvictStaleReassemblyBuffers() {
-    ReliableDataReassemblyEvictionsThisSession += reassembly.EvictStaleReassemblyBuffers(Time::Unscaled());
+    reliableDataReassemblyEvictionsThisSession += reassembly_.EvictStaleReassemblyBuffers(Time::Unscaled());
 }
 
 void FusionLauncher::Describe(Type<FusionLauncher>& t) {
@@ -109,4 +109,4 @@ void FusionLauncher::Describe(Type<FusionLauncher>& t) {
     t.Field("authorityHandlerPrefab", &FusionLauncher::authorityHandlerPrefab);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

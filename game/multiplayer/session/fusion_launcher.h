@@ -8,7 +8,7 @@
 #include "engine/net/session/session.h"
 #include "game/multiplayer/session/reliable_data.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 enum class FusionConnectionStatus { Disconnected, Connecting, Failed, Connected, Reconnecting };
 const char* NameOf(FusionConnectionStatus);
@@ -25,19 +25,19 @@ public:
 
     enum class SessionKind { Joined, HostedLobby, Matchmaking };
     struct LobbyCreateArgs {
-        std::string SessionName = {};
-        int RoomCapacity = 0, MaxPlayers = 0;  // out of range: 16
-        std::string Visibility = {}, GamemodeKey = {}, LevelName = {}, LevelID = {}, RegionKey = {}, RunMode = {};
+        std::string sessionName = {};
+        int roomCapacity = 0, maxPlayers = 0;  // out of range: 16
+        std::string visibility = {}, gamemodeKey = {}, levelName = {}, levelID = {}, regionKey = {}, runMode = {};
     };
     struct JoinOptions {
         bool preserveSessionKind = false, reclaimMemory = true;
         bool quietGameNotFound = false;  // the caller will then host it himself
     };
 
-    static inline FusionConnectionStatus ConnectionStatus = FusionConnectionStatus::Disconnected;
-    static inline SessionKind s_sessionKind = SessionKind::Joined;
-    static inline constinit engine::Event<PlayerRef> OnPlayerJoinedAction, OnPlayerLeftAction;
-    static inline constinit engine::Event<> OnReturnToMultiplayerMenu;  // the session is over, and no other follows
+    static inline FusionConnectionStatus connectionStatus = FusionConnectionStatus::Disconnected;
+    static inline SessionKind sessionKind = SessionKind::Joined;
+    static inline constinit engine::Event<PlayerRef> onPlayerJoinedAction, onPlayerLeftAction;
+    static inline constinit engine::Event<> onReturnToMultiplayerMenu;  // the session is over, and no other follows
 
     engine::Ref<NetworkSession> networkRunner;
     engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab;  // the first stays with the master
@@ -60,16 +60,16 @@ public:
     void LeaveSession();
     void ShutdownForModeExit();                                                // without menu or message
     Task<bool> SwitchSession(std::string sessionName, std::string regionKey);  // true: it is in there
-    const std::string& CurrentRegion() const { return m_reconnectRegion; }
-    bool IsReconnecting() const { return m_isReconnecting; }
-    bool IsLeavingIntentionally() const { return m_intentionalLeave; }
-    bool IsRunnerStartingOrRunning() const { return m_startGameRunner || (networkRunner && networkRunner->Running()); }
+    const std::string& CurrentRegion() const { return reconnectRegion_; }
+    bool IsReconnecting() const { return isReconnecting_; }
+    bool IsLeavingIntentionally() const { return intentionalLeave_; }
+    bool IsRunnerStartingOrRunning() const { return startGameRunner_ || (networkRunner && networkRunner->Running()); }
 
     // ---- Records of up to 256,000 bytes ----
     void SendReliableDataSet(PlayerRef to, engine::Span, ReliableDataType) const;
     void SendReliableDataSetToAll(engine::Span, ReliableDataType) const;  // but oneself
-    static inline constinit engine::Event<const ReliableDataSet&> OnDataSetReceivedAction;
-    static inline int ReliableDataReassemblyEvictionsThisSession = 0;
+    static inline constinit engine::Event<const ReliableDataSet&> onDataSetReceivedAction;
+    static inline int reliableDataReassemblyEvictionsThisSession = 0;
 
     void OnAwake() override;
     void OnApplicationPause(bool paused) override;
@@ -99,15 +99,15 @@ private:
     Task<> AttemptReconnect();
     Task<> CheckAfterResume();
 
-    static inline std::optional<LobbyCreateArgs> s_hostedLobbyArgs;
+    static inline std::optional<LobbyCreateArgs> hostedLobbyArgs_;
 
-    engine::Ref<NetworkSession> m_startGameRunner;
-    std::string m_reconnectSessionName, m_reconnectRegion;
-    engine::EndReason m_lastJoinFailure = engine::EndReason::Normal;
-    bool m_intentionalLeave = false, m_isReconnecting = false, m_suppressShutdownMenu = false;
-    bool m_quietGameNotFound = false, m_isPaused = false;
-    double m_lastResumeRealtime = -std::numeric_limits<double>::infinity();
-    Reassembly reassembly;
+    engine::Ref<NetworkSession> startGameRunner_;
+    std::string reconnectSessionName_, reconnectRegion_;
+    engine::EndReason lastJoinFailure_ = engine::EndReason::Normal;
+    bool intentionalLeave_ = false, isReconnecting_ = false, suppressShutdownMenu_ = false;
+    bool quietGameNotFound_ = false, isPaused_ = false;
+    double lastResumeRealtime_ = -std::numeric_limits<double>::infinity();
+    Reassembly reassembly_;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -14,21 +14,21 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 FusionSessionInfo* FusionSessionInfo::Current() {
-    FusionSessionInfo* const info = FusionUtility::Instance ? FusionUtility::Instance->FusionSessionInfo.Get() : nullptr;
+    FusionSessionInfo* const info = FusionUtility::instance ? FusionUtility::instance->fusionSessionInfo.Get() : nullptr;
     return info && info->Network() ? info : nullptr;
 }
 
 void FusionSessionInfo::OnSpawned() {
     if (Current()) return Log::Warning("[MP][FusionSessionInfo] The session has one already");
-    FusionUtility& hub = *FusionUtility::Instance;
-    hub.FusionSessionInfo = this;
+    FusionUtility& hub = *FusionUtility::instance;
+    hub.fusionSessionInfo = this;
     GetTransform().SetParent(&hub.GetTransform(), Keep::World);
     GetObject().SetName("FusionSessionInfo");
-    NetworkEntity::OnInitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
-    NetworkEntity::OnDeinitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
+    NetworkEntity::onInitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
+    NetworkEntity::onDeinitialized.Add(this, &FusionSessionInfo::State_UpdateActivePlayerCount);
     StartRoutine(Beat());
 }
 
@@ -86,7 +86,7 @@ bool FusionSessionInfo::IsWaitingForPlayers() const {
 }
 
 void FusionSessionInfo::SetStage(MultiplayerStage stage) {
-    if (CanWriteSessionState()) net_stage = stage;
+    if (CanWriteSessionState()) netStage_ = stage;
 }
 
 void FusionSessionInfo::ManageSessionStatus(std::string_view status) {
@@ -99,14 +99,14 @@ void FusionSessionInfo::ManageSessionStatus(std::string_view status) {
 
 void FusionSessionInfo::State_UpdateActivePlayerCount(NetworkId) {
     const int count = int(NetworkEntity::Players().size());
-    if (!CanWriteSessionState() || std::exchange(m_publishedActivePlayers, count) == count) return;
+    if (!CanWriteSessionState() || std::exchange(publishedActivePlayers_, count) == count) return;
     Network()->Session().SetProperties({{"ActivePlayers", count}});
     if (IsInGame() && AllowsJoinInProgress()) ManageSessionStatus("NONE");
 }
 
 void FusionSessionInfo::PrepareMatchStart() {
     ManageSessionStatus(AllowsJoinInProgress() ? "NONE" : "CLOSED");
-    FusionUtility::Instance->startGameEntityCount = int(std::ranges::count_if(
+    FusionUtility::instance->startGameEntityCount = int(std::ranges::count_if(
         NetworkEntity::Players(), [](const NetworkPlayer* player) { return bool(player->InputAuth()); }));
 }
 
@@ -115,7 +115,7 @@ void FusionSessionInfo::ResetRoomState() {
     MarkReturnedToRoom();
     despawnTrucksOnOwnerChanged = despawnPlayersOnOwnerChanged = true;
     DespawnObjectsLeftBehind();
-    FusionUtility::Instance->startGameEntityCount = 0;
+    FusionUtility::instance->startGameEntityCount = 0;
 }
 
 // Trucks first: they are found through their players.
@@ -123,7 +123,7 @@ void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     NetworkSession* const runner = FusionUtility::Runner();
     if (!runner || !runner->IsMaster()) return;
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
-        if (truck->IsMine() && truck->OwnerPlayerRef.Get() && !truck->IsOwnedByLocalPlayer())
+        if (truck->IsMine() && truck->ownerPlayerRef.Get() && !truck->IsOwnedByLocalPlayer())
             runner->Despawn(*truck->Network());
     for (const NetworkPlayer* player : NetworkEntity::Players())
         if (player->IsMine() && player->InputAuth() != runner->Local()) runner->Despawn(*player->Network());
@@ -133,4 +133,4 @@ void FusionSessionInfo::Describe(Type<FusionSessionInfo>& t) {
     t.Name("MultiplayerFusion.FusionSessionInfo").Base<NetworkBehaviour>();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "engine/net/session/session_info.h"
 #include "engine/net/session/state.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 enum class MultiplayerStage { None, Room, Countdown, LoadingMatch, InMatch, Results };
 
@@ -31,7 +31,7 @@ public:
     bool despawnTrucksOnOwnerChanged = true, despawnPlayersOnOwnerChanged = true;
     void PreserveObjectsForMatch() { despawnTrucksOnOwnerChanged = despawnPlayersOnOwnerChanged = false; }
 
-    MultiplayerStage Stage() const { return net_stage; }
+    MultiplayerStage Stage() const { return netStage_; }
     bool IsInGame() const { return Stage() >= MultiplayerStage::LoadingMatch && Stage() <= MultiplayerStage::Results; }
     bool IsWaitingForPlayers() const;
     bool AllowsJoinInProgress() const;
@@ -61,12 +61,12 @@ private:
     engine::Task<> Beat();
     engine::Task<> SendHeartbeatIfDue();
 
-    engine::Net<MultiplayerStage> net_stage{this};
+    engine::Net<MultiplayerStage> netStage_{this};
 
-    int m_publishedActivePlayers = -1;
-    engine::Parse::Map _lastSentBeat;
-    double _lastSentTime = 0;
-    bool _heartbeatFailureLogged = false;
+    int publishedActivePlayers_ = -1;
+    engine::Parse::Map lastSentBeat_;
+    double lastSentTime_ = 0;
+    bool heartbeatFailureLogged_ = false;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

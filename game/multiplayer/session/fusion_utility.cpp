@@ -20,23 +20,23 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 
 static constexpr std::string_view MULTIPLAYER_DEBUG_KEY = "MULTIPLAYER_DEBUG";
 
 FusionUtility& FusionUtility::Open() {
-    if (!Instance) Instantiate(*Assets::Load<SceneObject>("Multiplayer/Hub"));
-    return *Instance;
+    if (!instance) Instantiate(*Assets::Load<SceneObject>("Multiplayer/Hub"));
+    return *instance;
 }
 
 void FusionUtility::OnAwake() {
-    if (Instance) return GetObject().SetActive(false), Destroy(&GetObject());  // before its launcher wakes
-    Instance = this;
+    if (instance) return GetObject().SetActive(false), Destroy(&GetObject());  // before its launcher wakes
+    instance = this;
     GetObject().KeepAcrossLoads();
 }
 
 NetworkSession* FusionUtility::Runner() {
-    return Instance && Instance->FusionLauncher ? Instance->FusionLauncher->networkRunner.Get() : nullptr;
+    return instance && instance->fusionLauncher ? instance->fusionLauncher->networkRunner.Get() : nullptr;
 }
 
 std::string FusionUtility::LocalObjectId() {
@@ -48,45 +48,45 @@ bool FusionUtility::IsDebugMode() { return Preferences::Int(MULTIPLAYER_DEBUG_KE
 void FusionUtility::SetDebugMode(bool on) { Preferences::Set(MULTIPLAYER_DEBUG_KEY, int(on)); }
 
 void FusionUtility::RegisterNetworkSystem(NetworkObject& system, bool add) {
-    if (SSAHandler) return SSAHandler->ModifyNetworkSystemsList(system, add);
-    if (!add) std::erase(m_pendingNetworkSystems, &system);
-    else if (std::ranges::count(m_pendingNetworkSystems, Ref(&system)) == 0) m_pendingNetworkSystems.push_back(&system);
+    if (ssaHandler) return ssaHandler->ModifyNetworkSystemsList(system, add);
+    if (!add) std::erase(pendingNetworkSystems_, &system);
+    else if (std::ranges::count(pendingNetworkSystems_, Ref(&system)) == 0) pendingNetworkSystems_.push_back(&system);
 }
 
 void FusionUtility::SetSSAHandler(SystemsStateAuthorityHandler* handler) {
-    SSAHandler = handler;
+    ssaHandler = handler;
     if (!handler) return;
-    for (const auto& system : std::exchange(m_pendingNetworkSystems, {}))
+    for (const auto& system : std::exchange(pendingNetworkSystems_, {}))
         if (system) handler->ModifyNetworkSystemsList(*system, true);
 }
 
 // ---- Participants
 
 NetworkPlayer& FusionUtility::SpawnNetworkPlayer() const {
-    NetworkSession& runner = *FusionLauncher->networkRunner;
-    return *runner.Spawn(*m_networkPlayerPrefab, {}, {}, runner.Local()).Get<NetworkPlayer>();
+    NetworkSession& runner = *fusionLauncher->networkRunner;
+    return *runner.Spawn(*networkPlayerPrefab_, {}, {}, runner.Local()).Get<NetworkPlayer>();
 }
 
 NetworkBot& FusionUtility::SpawnNetworkBot() const {
-    return *FusionLauncher->networkRunner->Spawn(*m_networkBotPrefab).Get<NetworkBot>();
+    return *fusionLauncher->networkRunner->Spawn(*networkBotPrefab_).Get<NetworkBot>();
 }
 
 void FusionUtility::DespawnNetworkBot(const NetworkBot& bot) const {
-    if (bot.Network()) FusionLauncher->networkRunner->Despawn(*bot.Network());
+    if (bot.Network()) fusionLauncher->networkRunner->Despawn(*bot.Network());
 }
 
 void FusionUtility::DespawnTruck(NetworkEntity& entity) const {
-    const std::string name = entity.Username.Get().Text();
+    const std::string name = entity.username.Get().Text();
     const NetworkTruck* const truck = entity.Truck();
     if (!truck) return Log::Info(fmt::format("[MP] {0} has no truck object", name));
     Log::Info(fmt::format("[MP] Despawning truck of {0}", name));
-    FusionLauncher->networkRunner->Despawn(*truck->Network());
-    entity.TruckObject = NetworkId();
+    fusionLauncher->networkRunner->Despawn(*truck->Network());
+    entity.truckObject = NetworkId();
     Log::Info(fmt::format("Despawned truck of: {0}", name));
 }
 
 NetworkPlayer* FusionUtility::GetNetworkPlayer(PlayerRef player) const {
-    if (const NetworkObject* object = FusionLauncher->networkRunner->PlayerObject(player))
+    if (const NetworkObject* object = fusionLauncher->networkRunner->PlayerObject(player))
         return object->Get<NetworkPlayer>();
     Log::Warning("[MP] Network Player Object not found");
     return nullptr;
@@ -94,10 +94,10 @@ NetworkPlayer* FusionUtility::GetNetworkPlayer(PlayerRef player) const {
 
 void FusionUtility::InitializeSelectiveTruckEngines(std::span<const NetworkId> entities) {
     Log::Info(fmt::format("[MP][FusionUtility][InitializeSelectiveTruckEngines()] {0}", NetworkEntity::GetTrucks().size()));
-    for (const Ref<NetworkEntity>& entity : NetworkEntity::Entities) {
+    for (const Ref<NetworkEntity>& entity : NetworkEntity::entities) {
         const NetworkTruck* const truck = entity->Truck();
-        TruckEngine* const sound = truck ? truck->CarController->engine.Get() : nullptr;
-        if (sound) std::ranges::count(entities, entity->EntityId) ? sound->Initialise() : sound->Deinitialise();
+        TruckEngine* const sound = truck ? truck->carController->engine.Get() : nullptr;
+        if (sound) std::ranges::count(entities, entity->entityId) ? sound->Initialise() : sound->Deinitialise();
     }
 }
 
@@ -106,22 +106,22 @@ void FusionUtility::InitializeSelectiveTruckEngines(std::span<const NetworkId> e
 bool FusionUtility::BroadcastReliablePayload(const NetworkBehaviour& sender, int revision, Span payload,
                                              ReliableDataType type) {
     if (!sender.Network() || payload.empty() || !Runner()) return false;
-    Instance->FusionLauncher->SendReliableDataSetToAll(WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
+    instance->fusionLauncher->SendReliableDataSetToAll(WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
     return true;
 }
 
 bool FusionUtility::SendReliablePayloadTo(const NetworkBehaviour& sender, PlayerRef to, int revision, Span payload,
                                           ReliableDataType type) {
     if (!sender.Network() || !to || payload.empty() || !Runner()) return false;
-    Instance->FusionLauncher->SendReliableDataSet(to, WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
+    instance->fusionLauncher->SendReliableDataSet(to, WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
     return true;
 }
 
 void FusionUtility::Describe(Type<FusionUtility>& t) {
     t.Name("MultiplayerFusion.FusionUtility").Base<Behaviour>();
-    t.Field("_fusionLauncher", &FusionUtility::FusionLauncher);
-    t.Field("m_networkPlayerPrefab", &FusionUtility::m_networkPlayerPrefab);
-    t.Field("m_networkBotPrefab", &FusionUtility::m_networkBotPrefab);
+    t.Field("_fusionLauncher", &FusionUtility::fusionLauncher);
+    t.Field("m_networkPlayerPrefab", &FusionUtility::networkPlayerPrefab_);
+    t.Field("m_networkBotPrefab", &FusionUtility::networkBotPrefab_);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

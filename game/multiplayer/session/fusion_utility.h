@@ -8,7 +8,7 @@
 #include "engine/net/session/network_object.h"
 #include "game/multiplayer/session/reliable_data.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 class FusionLauncher;
 class FusionSessionInfo;
@@ -22,16 +22,16 @@ class FusionUtility final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    static inline Ref<FusionUtility> Instance;
+    static inline Ref<FusionUtility> instance;
     static FusionUtility& Open();             // makes it from its template, unless it is there
     static engine::NetworkSession* Runner();  // nullptr: there is none
     static std::string LocalObjectId();       // of whoever is signed in; else empty
     static bool IsDebugMode();
     static void SetDebugMode(bool);
 
-    Ref<MultiplayerFusion::FusionLauncher> FusionLauncher;
-    Ref<MultiplayerFusion::FusionSessionInfo> FusionSessionInfo;
-    Ref<SystemsStateAuthorityHandler> SSAHandler;
+    Ref<game::FusionLauncher> fusionLauncher;
+    Ref<game::FusionSessionInfo> fusionSessionInfo;
+    Ref<SystemsStateAuthorityHandler> ssaHandler;
     int startGameEntityCount = 0;  // players when the match began
 
     // The objects that run a session, whose authority must stay together on one peer.
@@ -57,8 +57,8 @@ public:
     static void Describe(engine::Type<FusionUtility>&);
 
 private:
-    Ref<engine::SceneObject> m_networkPlayerPrefab, m_networkBotPrefab;
-    std::vector<Ref<engine::NetworkObject>> m_pendingNetworkSystems;
+    Ref<engine::SceneObject> networkPlayerPrefab_, networkBotPrefab_;
+    std::vector<Ref<engine::NetworkObject>> pendingNetworkSystems_;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -11,7 +11,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr double HeartbeatIntervalSeconds = 45, JoinableHeartbeatIntervalSeconds = 15, SearchingHeartbeatIntervalSeconds = 5,
@@ -45,7 +45,7 @@ std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
                       {"kind", matchmaking ? KindMatchmaking : KindLobby},
                       {"playerCount", NetworkEntity::Players().size()},
                       {"maxPlayers", GetSessionMaxPlayersOrDefault()},
-                      {"region", FusionUtility::Instance->FusionLauncher->CurrentRegion()},
+                      {"region", FusionUtility::instance->fusionLauncher->CurrentRegion()},
                       {"appVersion", FusionLauncher::NetworkVersion()},
                       {"open", info->open},
                       {"listed", visibility == "PUBLIC"},
@@ -71,11 +71,11 @@ Task<> FusionSessionInfo::Beat() {
 
 Task<> FusionSessionInfo::SendHeartbeatIfDue() {
     const auto beat = NetworkEntity::Players().empty() ? std::nullopt : TryBuildHeartbeat();
-    if (!beat || (*beat == _lastSentBeat && Time::Unscaled() - _lastSentTime < IntervalOf(*beat))) co_return;
-    _lastSentBeat = *beat;
-    _lastSentTime = Time::Unscaled();
+    if (!beat || (*beat == lastSentBeat_ && Time::Unscaled() - lastSentTime_ < IntervalOf(*beat))) co_return;
+    lastSentBeat_ = *beat;
+    lastSentTime_ = Time::Unscaled();
     const auto answer = co_await SendHeartbeat(*beat, Life());
-    const bool wasLogged = std::exchange(_heartbeatFailureLogged, !answer.Success());
+    const bool wasLogged = std::exchange(heartbeatFailureLogged_, !answer.Success());
     if (answer.Success() || wasLogged) co_return;
     try {
         answer.Throw();
@@ -87,9 +87,9 @@ Task<> FusionSessionInfo::SendHeartbeatIfDue() {
 // The session's own count decides: when this peer leaves, the objects of all players have gone here before this one.
 void FusionSessionInfo::OnDespawned(bool) {
     StopRoutines();
-    if (_lastSentBeat.empty() || Network()->Session().Players().size() > 1) return;
-    _lastSentBeat.Set("playerCount", 0);
-    SendHeartbeat(_lastSentBeat, {}).Forget();
+    if (lastSentBeat_.empty() || Network()->Session().Players().size() > 1) return;
+    lastSentBeat_.Set("playerCount", 0);
+    SendHeartbeat(lastSentBeat_, {}).Forget();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 using Block = ReliableDataBlock;
@@ -72,30 +72,30 @@ std::optional<ReliableDataSet> Reassembly::ReceiveReliableDataBlock(PlayerRef fr
     if (total <= 0 || total > int(Block::kLargestSet))
         return Warn("Ignored invalid data set size {0} from {1}", total, from);
 
-    const auto [place, isNew] = dataSetDict.try_emplace({from, type});
+    const auto [place, isNew] = dataSetDict_.try_emplace({from, type});
     ReliableDataSet& set = place->second;
     const bool begins = isNew || index == 0;
     if (begins && !isNew) Warn("Discarded incomplete {0} set from {1}: new set started", NameOf(type), from);
-    if (begins) set = {.Source = from, .DataType = type, .total = std::size_t(total), .started = now};
+    if (begins) set = {.source = from, .dataType = type, .total = std::size_t(total), .started = now};
     if (set.blocks.contains(index)) return Warn("Ignored duplicate block {0} from {1}", index, from);
     if (set.held + content.size() > set.total) {
-        dataSetDict.erase(place);
+        dataSetDict_.erase(place);
         return begins ? Warn("Ignored malformed first block from {0}: {1}", from, kOverflow)
                       : Warn("Dropped malformed reliable data set from {0}: {1}", from, kOverflow);
     }
     set.blocks[index].assign(content.begin(), content.end());
     set.held += content.size();
     if (!set.IsComplete()) return {};
-    return std::move(dataSetDict.extract(place).mapped());
+    return std::move(dataSetDict_.extract(place).mapped());
 }
 
 int Reassembly::EvictStaleReassemblyBuffers(double now) {
-    return int(std::erase_if(dataSetDict, [&](const auto& open) {
+    return int(std::erase_if(dataSetDict_, [&](const auto& open) {
         const ReliableDataSet& set = open.second;
         if (now - set.started < kPatience) return false;
         Log::Warning(
             fmt::format("[MP][FusionLauncher] Evicted stale reassembly buffer from {0} ({1}) — incomplete after {2}s.",
-                        set.Source, NameOf(set.DataType), kPatience));
+                        set.source, NameOf(set.dataType), kPatience));
         return true;
     }));
 }
@@ -114,4 +114,4 @@ std::optional<ReliablePayload> TryUnwrapReliablePayload(Span wrapped) {
     return ReliablePayload{{WordAt(wrapped, 0)}, int(WordAt(wrapped, 4)), {wrapped.begin() + kHeader, wrapped.end()}};
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -9,7 +9,7 @@
 
 // Records that are too large for one message travel in blocks:
 //     sender's number - 1, type, index (a byte each), size of the whole (4 bytes, little-endian), up to 1,000 bytes of it
-namespace MultiplayerFusion {
+namespace game {
 
 enum class ReliableDataType { None, Reward, TruckSpawn, BuildScope, HostPosters, ScriptUi };
 
@@ -22,8 +22,8 @@ struct ReliableDataBlock {
 };
 
 struct ReliableDataSet {
-    engine::PlayerRef Source;
-    ReliableDataType DataType = ReliableDataType::None;
+    engine::PlayerRef source;
+    ReliableDataType dataType = ReliableDataType::None;
     std::size_t total = 0, held = 0;  // bytes
     std::map<int, engine::Bytes> blocks = {};
     double started = 0;
@@ -39,7 +39,7 @@ public:
     int EvictStaleReassemblyBuffers(double now);  // gives how many
 
 private:
-    std::map<std::pair<engine::PlayerRef, ReliableDataType>, ReliableDataSet> dataSetDict;
+    std::map<std::pair<engine::PlayerRef, ReliableDataType>, ReliableDataSet> dataSetDict_;
 };
 
 // A record that is sent on behalf of a networked object.
@@ -53,4 +53,4 @@ struct ReliablePayload {
 engine::Bytes WrapReliablePayload(engine::NetworkId sender, int revision, engine::Span payload);
 std::optional<ReliablePayload> TryUnwrapReliablePayload(engine::Span);
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -22,7 +22,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 // The relays that the backend names: "eu=relay.example.org:7460 us=10.1.2.3:7460"
@@ -58,13 +58,13 @@ SessionProperties OwnerProperties() {
 
 SessionProperties LobbyProperties(const FusionLauncher::LobbyCreateArgs& lobby, int players) {
     const bool debug = FusionUtility::IsDebugMode();
-    SessionProperties properties{{"SessionName", debug ? "TEST_LOBBY" : lobby.SessionName},
-                                 {"GameModeKey", lobby.GamemodeKey},
-                                 {"LevelName", lobby.LevelName},
-                                 {"LevelID", lobby.LevelID},
+    SessionProperties properties{{"SessionName", debug ? "TEST_LOBBY" : lobby.sessionName},
+                                 {"GameModeKey", lobby.gamemodeKey},
+                                 {"LevelName", lobby.levelName},
+                                 {"LevelID", lobby.levelID},
                                  {"MaxPlayers", players},
-                                 {"SessionVisibility", debug ? "PRIVATE" : lobby.Visibility},
-                                 {"RunMode", lobby.RunMode.empty() ? "TURN" : lobby.RunMode}};
+                                 {"SessionVisibility", debug ? "PRIVATE" : lobby.visibility},
+                                 {"RunMode", lobby.runMode.empty() ? "TURN" : lobby.runMode}};
     properties.merge(OwnerProperties());
     return properties;
 }
@@ -82,7 +82,7 @@ std::string FusionLauncher::DeriveJoinCode(std::string_view deviceId) {
 
 Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs request, bool reclaimMemory, Cancel cancel) {
     const Ref<NetworkSession> runner = networkRunner;
-    const auto isWanted = [&] { return !IsDestroyed() && !m_intentionalLeave && runner && networkRunner == runner; };
+    const auto isWanted = [&] { return !IsDestroyed() && !intentionalLeave_ && runner && networkRunner == runner; };
     SessionListTracker::StopTracking();
     co_await NextFrame(Life());
     if (reclaimMemory) co_await Assets::DropUnused();
@@ -92,18 +92,18 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
     request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
     request.ticket = co_await FetchTicket();
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
-    m_startGameRunner = runner;
+    startGameRunner_ = runner;
     const StartResult result = co_await runner->Start(std::move(request));
-    if (m_startGameRunner == runner) m_startGameRunner = nullptr;
-    if (result.ok ? !isWanted() : IsDestroyed() || m_intentionalLeave) co_return std::nullopt;
+    if (startGameRunner_ == runner) startGameRunner_ = nullptr;
+    if (result.ok ? !isWanted() : IsDestroyed() || intentionalLeave_) co_return std::nullopt;
     if (result.ok) Snagwire::MemoryMark("mp: runner started Shared");
     else SetConnectionStatus(FusionConnectionStatus::Failed);
     co_return result;
 }
 
 void FusionLauncher::CaptureReconnectTarget(std::string regionKey) {
-    m_reconnectSessionName = networkRunner->Info()->name;
-    m_reconnectRegion = std::move(regionKey);
+    reconnectSessionName_ = networkRunner->Info()->name;
+    reconnectRegion_ = std::move(regionKey);
 }
 
 bool FusionLauncher::SpawnSessionObjects() {
@@ -120,45 +120,45 @@ bool FusionLauncher::SpawnSessionObjects() {
 
 Task<> FusionLauncher::CreateSession(LobbyCreateArgs lobby, bool useExactSessionName, Cancel cancelBeforeStart) {
     Snagwire::MemoryMark("mp: session create");
-    StartArgs request{.region = lobby.RegionKey, .players = ClampPlayerCount(lobby.RoomCapacity)};
-    request.properties = LobbyProperties(lobby, std::min(ClampPlayerCount(lobby.MaxPlayers), request.players));
-    if (useExactSessionName && !FusionUtility::IsDebugMode()) request.name = lobby.SessionName;
-    KrbMultiplayer::EnterMatch({request.properties.at("SessionName").Text(), true, lobby.RegionKey,
-                                request.properties.at("JoinCode").Text(), lobby.GamemodeKey});
+    StartArgs request{.region = lobby.regionKey, .players = ClampPlayerCount(lobby.roomCapacity)};
+    request.properties = LobbyProperties(lobby, std::min(ClampPlayerCount(lobby.maxPlayers), request.players));
+    if (useExactSessionName && !FusionUtility::IsDebugMode()) request.name = lobby.sessionName;
+    KrbMultiplayer::EnterMatch({request.properties.at("SessionName").Text(), true, lobby.regionKey,
+                                request.properties.at("JoinCode").Text(), lobby.gamemodeKey});
 
     const auto result = co_await StartGameTracked(std::move(request), true, cancelBeforeStart);
     if (result && !result->ok)
-        Log::Warning(fmt::format("[MP] Failed to create lobby in: {0} : {1}", lobby.RegionKey, int(result->reason)));
+        Log::Warning(fmt::format("[MP] Failed to create lobby in: {0} : {1}", lobby.regionKey, int(result->reason)));
     if (result ? !result->ok : cancelBeforeStart.Requested()) KrbMultiplayer::LeaveMatch();
     if (!result || !result->ok || (networkRunner->IsMaster() && !SpawnSessionObjects())) co_return;
-    CaptureReconnectTarget(lobby.RegionKey);
-    s_sessionKind = useExactSessionName ? SessionKind::Joined : SessionKind::HostedLobby;
-    s_hostedLobbyArgs = useExactSessionName ? std::nullopt : std::optional(lobby);
+    CaptureReconnectTarget(lobby.regionKey);
+    sessionKind = useExactSessionName ? SessionKind::Joined : SessionKind::HostedLobby;
+    hostedLobbyArgs_ = useExactSessionName ? std::nullopt : std::optional(lobby);
 }
 
 Task<> FusionLauncher::RecreateStoredLobby() {
-    if (s_hostedLobbyArgs && networkRunner) co_await CreateSession(*s_hostedLobbyArgs);
+    if (hostedLobbyArgs_ && networkRunner) co_await CreateSession(*hostedLobbyArgs_);
 }
 
 Task<bool> FusionLauncher::JoinSession(std::string sessionName, std::string regionKey, JoinOptions options,
                                        Cancel cancelBeforeStart) {
     Snagwire::MemoryMark("mp: session join");
-    m_quietGameNotFound = options.quietGameNotFound;
+    quietGameNotFound_ = options.quietGameNotFound;
     StartArgs request{.name = std::move(sessionName), .region = regionKey, .mayCreate = false};
     const auto result = co_await StartGameTracked(std::move(request), options.reclaimMemory, cancelBeforeStart);
-    m_quietGameNotFound = false;
+    quietGameNotFound_ = false;
     if (!result) co_return false;
     if (result->ok) {
-        if (!options.preserveSessionKind) s_sessionKind = SessionKind::Joined, s_hostedLobbyArgs.reset();
+        if (!options.preserveSessionKind) sessionKind = SessionKind::Joined, hostedLobbyArgs_.reset();
         CaptureReconnectTarget(regionKey);
         co_return false;
     }
-    m_lastJoinFailure = result->reason;
+    lastJoinFailure_ = result->reason;
     Log::Warning(fmt::format("[MP] Failed to join lobby in: {0} : {1}", regionKey, int(result->reason)));
     KrbMultiplayer::LeaveMatch();
     if (!options.quietGameNotFound || result->reason != EndReason::NotFound) co_return false;
     co_await NextFrame(Life());
-    if (m_intentionalLeave) co_return false;
+    if (intentionalLeave_) co_return false;
     if (!networkRunner) SetupNetworkRunner();
     co_return true;
 }
@@ -177,8 +177,8 @@ Task<> FusionLauncher::RandomSession(std::string multiplayerGamemodeKey, std::st
         co_return Log::Warning(
             fmt::format("[MP] Failed to start matchmaking in: {0} : {1}", regionKey, int(result->reason)));
     CaptureReconnectTarget(regionKey);
-    s_sessionKind = SessionKind::Matchmaking;
-    s_hostedLobbyArgs.reset();
+    sessionKind = SessionKind::Matchmaking;
+    hostedLobbyArgs_.reset();
     if (!networkRunner->IsMaster()) co_return;
     networkRunner->SetProperties(OwnerProperties());
     if (SpawnSessionObjects()) co_return;
@@ -186,4 +186,4 @@ Task<> FusionLauncher::RandomSession(std::string multiplayerGamemodeKey, std::st
     SetConnectionStatus(FusionConnectionStatus::Failed);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

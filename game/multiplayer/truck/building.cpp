@@ -19,7 +19,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr double SpawnPayloadRequestIntervalSeconds = 2, PendingSpawnPayloadTtlSeconds = 60;
@@ -47,9 +47,9 @@ void StashPendingSpawnPayload(NetworkId truck, PlayerRef from, Bytes payload) {
 // To the others, rather sound and plain than unseen.
 Bytes EncodeToFit(TruckSpawnPayload payload) {
     if (Bytes whole = SerializeSpawnPayload(payload); whole.size() <= kLargestPayload) return whole;
-    payload.Damage.clear();
+    payload.damage.clear();
     if (Bytes sound = SerializeSpawnPayload(payload); sound.size() <= kLargestPayload) return sound;
-    payload.RewardData.clear();
+    payload.rewardData.clear();
     return SerializeSpawnPayload(payload);
 }
 
@@ -57,46 +57,45 @@ Bytes EncodeToFit(TruckSpawnPayload payload) {
 
 // ---- Where it is spawned
 
-void NetworkTruck::PrepareSpawn(const NetworkEntity& owner, const game::TruckAsset& truck, int revision) {
-    m_spawnTruckAsset = &truck;
-    truckOID = truck.OID;
-    DriverPlayerRef = OwnerPlayerRef = owner.InputAuth();
-    DriverEntityId = OwnerEntityId = owner.EntityId;
-    TruckRevision = revision;
+void NetworkTruck::PrepareSpawn(const NetworkEntity& owner, const TruckAsset& truck, int revision) {
+    spawnTruckAsset_ = &truck;
+    truckOID = truck.oid;
+    driverPlayerRef = ownerPlayerRef = owner.InputAuth();
+    driverEntityId = ownerEntityId = owner.entityId;
+    truckRevision = revision;
 }
 
 void NetworkTruck::BeginBuilding() {
-    if (!listening) listening = FusionLauncher::OnDataSetReceivedAction.Add(&OnReliableDataSetReceived);
-    if (m_spawnTruckAsset) {
-        TruckSpawnPayload payload = BuildAssetPayload(*m_spawnTruckAsset);
-        payload.Revision = TruckRevision;
-        if (const auto saved = game::Database::GetTruckDamage(truckOID)) payload.Damage = BuildDamageHits(saved->hits);
+    if (!listening) listening = FusionLauncher::onDataSetReceivedAction.Add(&OnReliableDataSetReceived);
+    if (spawnTruckAsset_) {
+        TruckSpawnPayload payload = BuildAssetPayload(*spawnTruckAsset_);
+        payload.revision = truckRevision;
+        if (const auto saved = Database::GetTruckDamage(truckOID)) payload.damage = BuildDamageHits(saved->hits);
         ApplyTruckSnapshot(payload, EncodeToFit(payload));
         return BroadcastSpawnPayload();
     }
     for (Renderer* renderer : GetAll<Renderer>(Where::Below, Inactive::Include))
-        if (renderer->Enabled()) renderer->SetEnabled(false), m_preSpawnedHiddenRenderers.push_back(renderer);
+        if (renderer->Enabled()) renderer->SetEnabled(false), preSpawnedHiddenRenderers_.push_back(renderer);
     if (auto early = s_pendingSpawnPayloadsByNetworkId.extract(Network()->Id()))
         OfferPayload(early.mapped().from, std::move(early.mapped().payload));
 }
 
 void NetworkTruck::BroadcastSpawnPayload() const {
-    FusionUtility::BroadcastReliablePayload(*this, m_appliedSpawnRevision, m_cachedSpawnPayload,
-                                            ReliableDataType::TruckSpawn);
+    FusionUtility::BroadcastReliablePayload(*this, appliedSpawnRevision_, cachedSpawnPayload_, ReliableDataType::TruckSpawn);
 }
 
 // ---- Elsewhere
 
 void NetworkTruck::OnReliableDataSetReceived(const ReliableDataSet& set) {
     const NetworkSession* const runner = FusionUtility::Runner();
-    if (set.DataType != ReliableDataType::TruckSpawn || !runner) return;
+    if (set.dataType != ReliableDataType::TruckSpawn || !runner) return;
     auto wrapped = TryUnwrapReliablePayload(set.GetAllContentBytes());
     if (!wrapped)
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][OnReliableDataSetReceived] TruckSpawn payload too small: {0} bytes", set.total));
     const NetworkObject* const object = runner->Find(wrapped->sender);
-    if (!object) StashPendingSpawnPayload(wrapped->sender, set.Source, std::move(wrapped->bytes));
-    else if (auto* const truck = object->Get<NetworkTruck>()) truck->OfferPayload(set.Source, std::move(wrapped->bytes));
+    if (!object) StashPendingSpawnPayload(wrapped->sender, set.source, std::move(wrapped->bytes));
+    else if (auto* const truck = object->Get<NetworkTruck>()) truck->OfferPayload(set.source, std::move(wrapped->bytes));
 }
 
 void NetworkTruck::ForgetPayloads() {
@@ -108,68 +107,66 @@ void NetworkTruck::ForgetPayloads() {
 // Only from those who would be asked for it: else anybody could dress another's truck.
 void NetworkTruck::OfferPayload(PlayerRef from, Bytes payload) {
     if (IsTruckBuilt() || (from != Network()->StateAuthority() && from != ElectPayloadResponder(LocalPlayer()))) return;
-    m_pendingSpawnPayload = std::move(payload);
+    pendingSpawnPayload_ = std::move(payload);
 }
 
 // One truck a frame, so that joining a full session does not stall the game.
 void NetworkTruck::DrainPendingSpawnPayload() {
-    if (m_pendingSpawnPayload.empty() || s_lastApplyFrame == Time::Frame() ||
-        VYRGames::RuntimeEditorSceneManager::IsLoading())
-        return;
-    Bytes encoded = std::exchange(m_pendingSpawnPayload, {});
+    if (pendingSpawnPayload_.empty() || s_lastApplyFrame == Time::Frame() || RuntimeEditorSceneManager::IsLoading()) return;
+    Bytes encoded = std::exchange(pendingSpawnPayload_, {});
     const TruckSpawnPayload payload = DeserializeSpawnPayload(encoded);
     ApplyTruckSnapshot(payload, std::move(encoded));
 }
 
 void NetworkTruck::ApplyTruckSnapshot(const TruckSpawnPayload& payload, Bytes encoded) {
-    if (payload.Revision != TruckRevision)
+    if (payload.revision != truckRevision)
         return Log::Warning(fmt::format("[MP][NetworkTruck][ApplyTruckSnapshot] Ignored payload revision {0}; expected {1}",
-                                        payload.Revision, TruckRevision.Get()));
+                                        payload.revision, truckRevision.Get()));
     s_lastApplyFrame = Time::Frame();
-    builtFrom = CreateTruckAsset(payload);
-    game::Generator::FitBody(*CarController, builtFrom);  // first: it throws for a body that this game lacks
-    m_cachedSpawnPayload = std::move(encoded);
-    m_appliedSpawnRevision = payload.Revision;
-    carControllerInit = true;
-    truckOID = payload.TruckOID;
-    TruckName = payload.DisplayName;
-    GetObject().SetName(fmt::format("NetworkTruck {0}: {1}", OwnerPlayerRef.Get(), TruckName));
-    for (const Ref<Renderer>& hidden : std::exchange(m_preSpawnedHiddenRenderers, {}))
+    builtFrom_ = CreateTruckAsset(payload);
+    Generator::FitBody(*carController, builtFrom_);  // first: it throws for a body that this game lacks
+    cachedSpawnPayload_ = std::move(encoded);
+    appliedSpawnRevision_ = payload.revision;
+    carControllerInit_ = true;
+    truckOID = payload.truckOID;
+    truckName = payload.displayName;
+    GetObject().SetName(fmt::format("NetworkTruck {0}: {1}", ownerPlayerRef.Get(), truckName));
+    for (const Ref<Renderer>& hidden : std::exchange(preSpawnedHiddenRenderers_, {}))
         if (hidden) hidden->SetEnabled(true);
-    Dress(*CarController, payload);
+    Dress(*carController, payload);
     SetupDamage(payload);
 
-    game::Snagwire::MemoryMark(fmt::format("mp: truck built {} {}", payload.Chassis, IsMine() ? "local" : "remote"));
-    OnTruckSpawnedAction.Raise(*this);
-    if (Network()) OnTruckInitializedAction.Raise(OwnerPlayerRef);
+    Snagwire::MemoryMark(fmt::format("mp: truck built {} {}", payload.chassis, IsMine() ? "local" : "remote"));
+    onTruckSpawnedAction.Raise(*this);
+    if (Network()) onTruckInitializedAction.Raise(ownerPlayerRef);
 }
 
 std::optional<TruckSpawnPayload> NetworkTruck::TryGetCachedSpawnPayload() const {
-    if (m_cachedSpawnPayload.empty()) return {};
-    return DeserializeSpawnPayload(m_cachedSpawnPayload);
+    if (cachedSpawnPayload_.empty()) return {};
+    return DeserializeSpawnPayload(cachedSpawnPayload_);
 }
 
 // ---- For latecomers
 
 void NetworkTruck::RequestSpawnPayload() {
     const PlayerRef authority = Network()->StateAuthority();
-    if (IsTruckBuilt() || !m_pendingSpawnPayload.empty() || !authority || Time::Unscaled() < m_nextSpawnPayloadRequestTime)
+    if (IsTruckBuilt() || !pendingSpawnPayload_.empty() || !authority || Time::Unscaled() < nextSpawnPayloadRequestTime_)
         return;
-    m_nextSpawnPayloadRequestTime = Time::Unscaled() + SpawnPayloadRequestIntervalSeconds;
-    RPC_RequestSpawnPayload.Send(authority);
-    RPC_RequestSpawnPayloadFromPeers(TruckRevision);
+    nextSpawnPayloadRequestTime_ = Time::Unscaled() + SpawnPayloadRequestIntervalSeconds;
+    rpcRequestSpawnPayload_.Send(authority);
+    rpcRequestSpawnPayloadFromPeers_(truckRevision);
 }
 
 void NetworkTruck::AnswerAsAuthority(Sender requester) {
     if (!IsTruckBuilt())
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][RPC_RequestSpawnPayload] No cached payload yet on {0}", LocalPlayer()));
-    FusionUtility::SendReliablePayloadTo(*this, requester.player, m_appliedSpawnRevision, m_cachedSpawnPayload,
+    FusionUtility::SendReliablePayloadTo(*this, requester.player, appliedSpawnRevision_, cachedSpawnPayload_,
                                          ReliableDataType::TruckSpawn);
 }
 
 void NetworkTruck::AnswerAsPeer(Sender requester, int revision) {
-    if (!IsMine() && IsTruckBuilt() && revision == m_appliedSpawnRevision &&
+    if (!IsMine() && IsTruckBuilt() && revision == appliedSpawnRevision_ &&
         ElectPayloadResponder(requester.player) == LocalPlayer())
         AnswerAsAuthority(requester);
 }
@@ -178,8 +175,8 @@ void NetworkTruck::AnswerAsPeer(Sender requester, int revision) {
 PlayerRef NetworkTruck::ElectPayloadResponder(PlayerRef requester) const {
     PlayerRef elected;
     for (const PlayerRef player : Network()->Session().Players())
-        if (player != requester && (!elected || player == OwnerPlayerRef.Get())) elected = player;
+        if (player != requester && (!elected || player == ownerPlayerRef.Get())) elected = player;
     return elected;
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -16,7 +16,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr int kPieceBits = 20;
@@ -42,17 +42,17 @@ List<DamageTarget*> NetworkTruck::DamageTargets() const { return GetAll<DamageTa
 
 void NetworkTruck::SetupDamage(const TruckSpawnPayload& payload) {
     // Its owner has the whole record, and must: he will save it again.
-    auto damage = m_spawnTruckAsset ? Database::GetTruckDamage(truckOID) : std::nullopt;
-    if (!damage) std::ranges::transform(payload.Damage, std::back_inserter(damage.emplace().hits), &TruckHit::ToHit);
+    auto damage = spawnTruckAsset_ ? Database::GetTruckDamage(truckOID) : std::nullopt;
+    if (!damage) std::ranges::transform(payload.damage, std::back_inserter(damage.emplace().hits), &TruckHit::ToHit);
     if (!damage->hits.empty() || !damage->meshState.empty()) DamageTarget::ReplayDamage(*damage, DamageTargets());
-    waitingFailures.insert(waitingFailures.begin(), payload.Failures.begin(), payload.Failures.end());
+    waitingFailures_.insert(waitingFailures_.begin(), payload.failures.begin(), payload.failures.end());
     SyncDamageAuthority();
 }
 
 void NetworkTruck::SaveDamage() const {
-    if (!IsTruckBuilt() || Network()->InputAuthority() != LocalPlayer() || !m_spawnTruckAsset || !Database::Opened()) return;
+    if (!IsTruckBuilt() || Network()->InputAuthority() != LocalPlayer() || !spawnTruckAsset_ || !Database::Opened()) return;
     // Its body is gone when it ends with its scene: an empty record would repair it.
-    if (const auto targets = DamageTargets(); CarController->truckBody && !targets.empty())
+    if (const auto targets = DamageTargets(); carController->truckBody && !targets.empty())
         Database::SaveTruckDamage(truckOID, DamageTarget::GetDamageInfo(truckOID, targets));
 }
 
@@ -64,59 +64,59 @@ std::vector<TruckHit> NetworkTruck::CurrentDamageHits() const {
 
 void NetworkTruck::SyncDamageAuthority() {
     SkipLiveDamage();
-    damageHooks.clear();
-    DamageController& controller = *CarController->damageController;
+    damageHooks_.clear();
+    DamageController& controller = *carController->damageController;
     controller.SetEnabled(IsMine());
     for (DamageTarget* target : DamageTargets()) target->suppressStructuralDamage = !IsMine();
-    controller.OnFailure = [self = Ref(this)](TruckFailureId id, int param) {
-        if (self && self->IsMine()) self->RPC_TruckFailure(uint8_t(id), param);
+    controller.onFailure = [self = Ref(this)](TruckFailureId id, int param) {
+        if (self && self->IsMine()) self->rpcTruckFailure_(uint8_t(id), param);
         return self && self->Network();  // elsewhere it is dropped: only the authority's count
     };
     if (!IsMine()) return;
 
     for (DamageTarget* target : DamageTargets()) {
-        damageHooks.push_back(target->OnHitRecorded.Add(
-            [this](const GameEntities::Hit& hit) { Append(net_liveHits, net_liveHitTotal, TruckHit::From(hit)); }));
-        damageHooks.push_back(target->OnPieceBroke.Add([this](int part, int piece) {
-            Append(net_liveBreaks, net_liveBreakTotal, uint32_t(part) << kPieceBits | (uint32_t(piece) & kPieceMask));
+        damageHooks_.push_back(target->onHitRecorded.Add(
+            [this](const GameEntities::Hit& hit) { Append(netLiveHits, netLiveHitTotal, TruckHit::From(hit)); }));
+        damageHooks_.push_back(target->onPieceBroke.Add([this](int part, int piece) {
+            Append(netLiveBreaks, netLiveBreakTotal, uint32_t(part) << kPieceBits | (uint32_t(piece) & kPieceMask));
         }));
     }
-    damageHooks.push_back(controller.OnTruckWheelRemovedAction.Add([this](uint8_t corner) { RPC_RemoveWheel(corner); }));
+    damageHooks_.push_back(controller.onTruckWheelRemovedAction.Add([this](uint8_t corner) { rpcRemoveWheel_(corner); }));
     if (auto* const tarp = Get<Tarp>(Where::Below, Inactive::Include))
-        damageHooks.push_back(tarp->OnDropped.Add([this] { RPC_DropTarp(); }));
+        damageHooks_.push_back(tarp->onDropped.Add([this] { rpcDropTarp_(); }));
 }
 
 void NetworkTruck::UpdateCachedFailures() {
     auto payload = IsMine() ? TryGetCachedSpawnPayload() : std::nullopt;
     if (!payload) return;
-    payload->Failures.clear();
-    for (const TruckFailure& failure : CarController->damageController->GetLatchedFailures())
-        payload->Failures.push_back({failure.id, failure.param});
-    m_cachedSpawnPayload = SerializeSpawnPayload(*payload);
+    payload->failures.clear();
+    for (const TruckFailure& failure : carController->damageController->GetLatchedFailures())
+        payload->failures.push_back({failure.id, failure.param});
+    cachedSpawnPayload_ = SerializeSpawnPayload(*payload);
 }
 
 // ---- Elsewhere
 
 void NetworkTruck::SkipLiveDamage() {
-    m_liveHitsConsumed = net_liveHitTotal;
-    m_liveBreaksConsumed = net_liveBreakTotal;
-    m_liveEpochSeen = net_damageEpoch;
+    liveHitsConsumed_ = netLiveHitTotal;
+    liveBreaksConsumed_ = netLiveBreakTotal;
+    liveEpochSeen_ = netDamageEpoch;
 }
 
 void NetworkTruck::ConsumeLiveDamage() {
     if (!IsNetworkStateReady() || !IsTruckBuilt()) return;
-    if (CarController->isInit && !waitingFailures.empty())
-        for (const auto [id, param] : std::exchange(waitingFailures, {})) Fail(uint8_t(id), param);
+    if (carController->isInit && !waitingFailures_.empty())
+        for (const auto [id, param] : std::exchange(waitingFailures_, {})) Fail(uint8_t(id), param);
     if (IsMine()) return;
-    if (m_liveEpochSeen != net_damageEpoch) return SkipLiveDamage();
-    if (m_liveHitsConsumed == net_liveHitTotal && m_liveBreaksConsumed == net_liveBreakTotal) return;
+    if (liveEpochSeen_ != netDamageEpoch) return SkipLiveDamage();
+    if (liveHitsConsumed_ == netLiveHitTotal && liveBreaksConsumed_ == netLiveBreakTotal) return;
 
     const List<DamageTarget*> targets = DamageTargets();
-    Consume(net_liveHits, net_liveHitTotal, m_liveHitsConsumed, [&](const TruckHit& hit) {
+    Consume(netLiveHits, netLiveHitTotal, liveHitsConsumed_, [&](const TruckHit& hit) {
         for (DamageTarget* target : targets)
             if (target->InstanceID() == hit.childId) target->DeformMesh(hit.ToHit());
     });
-    Consume(net_liveBreaks, net_liveBreakTotal, m_liveBreaksConsumed, [&](uint32_t broken) {
+    Consume(netLiveBreaks, netLiveBreakTotal, liveBreaksConsumed_, [&](uint32_t broken) {
         for (DamageTarget* target : targets)
             if (target->InstanceID() == int(broken >> kPieceBits)) target->BreakPieceRemote(int(broken & kPieceMask));
     });
@@ -125,24 +125,24 @@ void NetworkTruck::ConsumeLiveDamage() {
 // ---- On every peer
 
 void NetworkTruck::Fail(uint8_t id, int param) {
-    if (!CarController->isInit) {
-        if (waitingFailures.size() < kMostWaitingFailures) waitingFailures.push_back({id, param});
+    if (!carController->isInit) {
+        if (waitingFailures_.size() < kMostWaitingFailures) waitingFailures_.push_back({id, param});
         return;
     }
-    CarController->damageController->ApplyFailure(TruckFailureId(id), param);
+    carController->damageController->ApplyFailure(TruckFailureId(id), param);
     UpdateCachedFailures();
 }
 
 void NetworkTruck::RemoveWheel(uint8_t corner) {
-    if (!CarController->isInit) return Fail(uint8_t(TruckFailureId::Wheel), TruckFailureParam::Pack(corner, 1));
-    if (CarController->damageController->RemoveWheel(corner, false) && std::ranges::count(wheelsToDestroy, corner) == 0)
-        wheelsToDestroy.push_back(corner);
+    if (!carController->isInit) return Fail(uint8_t(TruckFailureId::Wheel), TruckFailureParam::Pack(corner, 1));
+    if (carController->damageController->RemoveWheel(corner, false) && std::ranges::count(wheelsToDestroy_, corner) == 0)
+        wheelsToDestroy_.push_back(corner);
     UpdateCachedFailures();
 }
 
 void NetworkTruck::DeleteDestroyedWheels() {
-    for (const int corner : std::exchange(wheelsToDestroy, {}))
-        if (const Wheel* wheel = CarController->damageController->wheels[corner].Get();
+    for (const int corner : std::exchange(wheelsToDestroy_, {}))
+        if (const Wheel* wheel = carController->damageController->wheels[corner].Get();
             wheel && wheel->broken && wheel->model)
             for (const Transform* part : wheel->model->GetTransform().Children()) Destroy(&part->GetObject());
 }
@@ -155,24 +155,24 @@ void NetworkTruck::DropTarp() {
 
 void NetworkTruck::SetUpRepair() {
     constexpr int kCostOfAHundredth = 40;
-    DamageController& controller = *CarController->damageController;
+    DamageController& controller = *carController->damageController;
     for (DamageTarget* target : GetAll<DamageTarget>(Where::Below)) controller.Add(*target);
     const auto saved = Database::GetTruckDamage(truckOID);
-    CanRepair = saved && !saved->hits.empty();
-    RepairCost = CanRepair ? int(std::lrint(controller.Total() * 100)) * kCostOfAHundredth : 0;
+    canRepair = saved && !saved->hits.empty();
+    repairCost = canRepair ? int(std::lrint(controller.Total() * 100)) * kCostOfAHundredth : 0;
 }
 
 void NetworkTruck::Repair(bool failuresOnly) {
-    waitingFailures.clear();
-    if (failuresOnly) CarController->damageController->ResetFailures();
+    waitingFailures_.clear();
+    if (failuresOnly) carController->damageController->ResetFailures();
     else DamageTarget::Repair(nullptr, DamageTargets());
     if (!IsMine()) return;
     if (auto payload = TryGetCachedSpawnPayload(); payload && !failuresOnly) {  // or latecomers would see the old dents
-        payload->Damage.clear();
-        m_cachedSpawnPayload = SerializeSpawnPayload(*payload);
+        payload->damage.clear();
+        cachedSpawnPayload_ = SerializeSpawnPayload(*payload);
     }
     UpdateCachedFailures();
-    ++net_damageEpoch;
+    ++netDamageEpoch;
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -11,21 +11,21 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 static float Pedal(float value) { return std::clamp(value, -1.f, 1.f); }
 
 // ---- Who drives
 
 void NetworkTruck::RequestDriver(const NetworkEntity* driver) {
-    RPC_RequestSetDriver(driver ? driver->EntityId : NetworkId(), driver ? driver->InputAuth() : PlayerRef());
+    rpcRequestSetDriver_(driver ? driver->entityId : NetworkId(), driver ? driver->InputAuth() : PlayerRef());
 }
 
 void NetworkTruck::SetDriver(NetworkId entity, PlayerRef driver) {
     const NetworkEntity* const named = NetworkEntity::GetEntity(entity);
     if (!IsMine() || (driver && (!named || named->InputAuth() != driver))) return;
-    DriverEntityId = entity;
-    DriverPlayerRef = driver;
+    driverEntityId = entity;
+    driverPlayerRef = driver;
     RefreshLocalDriverReference();
     if (!driver) ResetControlOnTurnEnd();
 }
@@ -33,16 +33,16 @@ void NetworkTruck::SetDriver(NetworkId entity, PlayerRef driver) {
 void NetworkTruck::RefreshLocalDriverReference() {
     UpdateRemoteProxy();
     if (!IsDrivenByLocalPlayer()) {
-        if (Local == this) Local = nullptr;
-        return fireAction.reset();
+        if (local == this) local = nullptr;
+        return fireAction_.reset();
     }
-    Local = this;
+    local = this;
     // The button itself plays it on this peer.
-    if (!fireAction) fireAction = game::InputiPhone::OnFireActionEvent.Add([this](bool on) { RPC_TruckAction(on); });
+    if (!fireAction_) fireAction_ = InputiPhone::onFireActionEvent.Add([this](bool on) { rpcTruckAction_(on); });
 }
 
 void NetworkTruck::PlayAction(Sender sender, bool on) {
-    if (sender.player == DriverPlayerRef.Get() && CarController->truckBody) CarController->truckBody->FireAction(on);
+    if (sender.player == driverPlayerRef.Get() && carController->truckBody) carController->truckBody->FireAction(on);
 }
 
 // ---- Input
@@ -50,14 +50,14 @@ void NetworkTruck::PlayAction(Sender sender, bool on) {
 void NetworkTruck::SyncCarControllerVariables() {
     if (!(IsMine() ? updateNetworkCarController : syncToNetworkedCarController || IsDrivenByLocalPlayer())) return;
     if (!IsDrivenByLocalPlayer()) return ApplyNetworkedInputToController();
-    const game::Pedals& given = CarController->pedals;
+    const Pedals& given = carController->pedals;
     const DriverInput input{given.throttle,     given.steering, given.handbrake,
-                            given.rearSteering, given.braking,  given.ClutchDisengaged};
-    IsMine() ? PublishInput(input) : RPC_SubmitDriverInput(input);
+                            given.rearSteering, given.braking,  given.clutchDisengaged};
+    IsMine() ? PublishInput(input) : rpcSubmitDriverInput_(input);
 }
 
 void NetworkTruck::TakeDriverInput(Sender sender, DriverInput input) {
-    if (!IsMine() || sender.player != DriverPlayerRef.Get()) return;
+    if (!IsMine() || sender.player != driverPlayerRef.Get()) return;
     const auto within = [](float value, float least) { return value >= least && value <= 1; };
     if (!within(input.throttle, -1) || !within(input.steering, -1) || !within(input.rearSteering, -1) ||
         !within(input.handbrake, 0) || !within(input.braking, 0))
@@ -78,13 +78,13 @@ void NetworkTruck::PublishInput(const DriverInput& input) {
 
 // The authority is a stranger too: a throttle of 20 would be obeyed.
 void NetworkTruck::ApplyNetworkedInputToController() {
-    game::InputBase& input = *CarController->inputController;
+    InputBase& input = *carController->inputController;
     input.throttle = Pedal(throttle);
     input.steering = Pedal(steering);
     input.handbrake = Clamp01(handbrake);
     input.rearSteering = Pedal(rearSteering);
     input.braking = Clamp01(braking);
-    input.ClutchDisengaged = clutchDisengaged;
+    input.clutchDisengaged = clutchDisengaged;
 }
 
 void NetworkTruck::ResetControlOnTurnEnd() {
@@ -99,4 +99,4 @@ void NetworkTruck::DriveAsBot(float newThrottle, float newSteering, bool brake) 
                   .clutchDisengaged = clutchDisengaged});
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 // Metres, seconds, and metres a second.
@@ -29,70 +29,69 @@ float ExtrapolationConfidence(float age) { return 1 - Share(age, m_extrapolation
 // ---- Crashes
 
 float Follower::CollisionWindowDuration(float closingSpeed, float roundTrip) {
-    const float hard = Share(closingSpeed, m_hitClassificationVelocityThreshold, m_collisionWindowSpeedRef);
+    const float hard = Share(closingSpeed, hitClassificationVelocityThreshold, m_collisionWindowSpeedRef);
     return std::clamp(roundTrip * m_collisionWindowRttFactor * Lerp(1.f, m_collisionWindowSpeedBoost, hard),
                       m_collisionWindowMin, m_collisionWindowMax);
 }
 
 // Trucks that stay in touch would never be corrected again. So contact lengthens a window for a while only, and then it rests.
 void Follower::StartCollisionWindow(double now, float duration) {
-    if (now >= m_collisionWindowEnd + kWindowRest) m_firstContact = now;
-    const double end = std::min(now + duration, m_firstContact + m_collisionWindowMax);
-    if (end > m_collisionWindowEnd) m_collisionWindowStart = now, m_collisionWindowEnd = end;
+    if (now >= collisionWindowEnd_ + kWindowRest) firstContact_ = now;
+    const double end = std::min(now + duration, firstContact_ + m_collisionWindowMax);
+    if (end > collisionWindowEnd_) collisionWindowStart_ = now, collisionWindowEnd_ = end;
 }
 
 float Follower::CorrectionStrength(double now) const {
-    if (now >= m_collisionWindowEnd) return 1;
-    const float x = Clamp01(float((now - m_collisionWindowStart) / (m_collisionWindowEnd - m_collisionWindowStart)));
+    if (now >= collisionWindowEnd_) return 1;
+    const float x = Clamp01(float((now - collisionWindowStart_) / (collisionWindowEnd_ - collisionWindowStart_)));
     return x * x * (3 - 2 * x);
 }
 
 // ---- Where it should be
 
 void Follower::CaptureSnapshotIfChanged(const Motion& told, double now) {
-    const bool same = m_currSample && Distance(told.position, m_currSample->position) < 1e-5f &&
-                      Dot(told.rotation, m_currSample->rotation) > 0.999999f;
-    if (!same) m_currSample = PositionSample{told, now};
+    const bool same = currSample_ && Distance(told.position, currSample_->position) < 1e-5f &&
+                      Dot(told.rotation, currSample_->rotation) > 0.999999f;
+    if (!same) currSample_ = PositionSample{told, now};
 }
 
 float Follower::Lead(const Step& step) const {
-    const auto age = float(step.now - m_currSample->receivedTime);
-    const float lead = step.localDriver
-                           ? std::min(age, m_extrapolationCapSeconds)
-                           : std::min(age + m_oneWayLatencyEma, m_maxLeadSeconds) * ExtrapolationConfidence(age);
+    const auto age = float(step.now - currSample_->receivedTime);
+    const float lead = step.localDriver ? std::min(age, m_extrapolationCapSeconds)
+                                        : std::min(age + oneWayLatencyEma_, m_maxLeadSeconds) * ExtrapolationConfidence(age);
     return lead * CorrectionStrength(step.now);
 }
 
 Vec3 Follower::ComputeTargetPosition(const Step& step) const {
-    const Vec3 offset = m_currSample->velocity * Lead(step);
-    return m_currSample->position +
+    const Vec3 offset = currSample_->velocity * Lead(step);
+    return currSample_->position +
            offset * (m_maxExtrapolationDistance / std::max(Length(offset), m_maxExtrapolationDistance));
 }
 
 Quat Follower::ComputeTargetRotation(const Step& step) const {
     constexpr float kDegrees = 57.29578f;
-    const Vec3 spin = m_currSample->angularVelocity;
-    if (Length(spin) < 0.0001f) return m_currSample->rotation;
-    return Quat::AngleAxis(Length(spin) * kDegrees * Lead(step), Normalise(spin)) * m_currSample->rotation;
+    const Vec3 spin = currSample_->angularVelocity;
+    if (Length(spin) < 0.0001f) return currSample_->rotation;
+    return Quat::AngleAxis(Length(spin) * kDegrees * Lead(step), Normalise(spin)) * currSample_->rotation;
 }
 
 // ---- Getting there
 
 bool Follower::IsTooFar(const Motion& own, const Motion& told, const Step& step) const {
     if (step.localDriver || CorrectionStrength(step.now) < 1) return false;
-    const float latency = m_oneWayLatencyEma > 0.001f ? m_oneWayLatencyEma : step.roundTrip / 2;
+    const float latency = oneWayLatencyEma_ > 0.001f ? oneWayLatencyEma_ : step.roundTrip / 2;
     const float allowance = std::min(Length(own.velocity) * latency, m_maxTeleportLatencySlack);
     return Distance(own.position, told.position) > teleportIfDistanceGreaterThan + allowance;
 }
 
 void Follower::FollowPose(Motion& own, const Motion& told, const Step& step) {
     const bool catchingUp = IsTooFar(own, told, step);
-    m_overSnapSince = catchingUp ? std::optional(m_overSnapSince.value_or(step.now)) : std::nullopt;
-    if (catchingUp && step.now - *m_overSnapSince > m_teleportSustainSeconds) {
+    overSnapSince_ = catchingUp ? std::optional(overSnapSince_.value_or(step.now)) : std::nullopt;
+    if (catchingUp && step.now - *overSnapSince_ > m_teleportSustainSeconds) {
         own.position = told.position, own.rotation = told.rotation;
         return ResetSnapshotBuffer();
     }
-    m_oneWayLatencyEma = Lerp(m_oneWayLatencyEma, step.roundTrip / 2, m_rttEmaAlpha);
+    oneWayLatencyEma_ = Lerp(oneWayLatencyEma_, step.roundTrip / 2, m_rttEmaAlpha);
     CaptureSnapshotIfChanged(told, step.now);
 
     const float strength = CorrectionStrength(step.now);
@@ -119,4 +118,4 @@ void Follower::FollowVelocity(Motion& own, const Motion& told, const Step& step)
     own.angularVelocity = Lerp(own.angularVelocity, told.angularVelocity, share);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

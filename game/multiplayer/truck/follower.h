@@ -4,7 +4,7 @@
 
 #include "engine/core/maths.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 // Every peer simulates every truck, with its driver's input. This pulls such a copy towards where the authority says the
 // truck is by now. Plain arithmetic: it knows neither bodies nor clocks.
@@ -25,10 +25,10 @@ public:
     // Both change `own`, once for each physics step.
     void FollowVelocity(Motion& own, const Motion& told, const Step&) const;
     void FollowPose(Motion& own, const Motion& told, const Step&);
-    void ResetSnapshotBuffer() { m_currSample.reset(), m_overSnapSince.reset(); }  // after a jump
+    void ResetSnapshotBuffer() { currSample_.reset(), overSnapSince_.reset(); }  // after a jump
 
     // After a crash the authority has not heard of it yet: for a while, what happens here counts more.
-    static constexpr float m_hitClassificationVelocityThreshold = 3;  // m/s; slower is a touch
+    static constexpr float hitClassificationVelocityThreshold = 3;  // m/s; slower is a touch
     static float CollisionWindowDuration(float closingSpeed, float roundTrip);
     void StartCollisionWindow(double now, float duration);
     float CorrectionStrength(double now) const;  // 0 at a crash, and 1 again at the end of its window
@@ -44,10 +44,10 @@ private:
     engine::Vec3 ComputeTargetPosition(const Step&) const;
     engine::Quat ComputeTargetRotation(const Step&) const;
 
-    std::optional<PositionSample> m_currSample;
-    std::optional<double> m_overSnapSince;
-    double m_collisionWindowStart = 0, m_collisionWindowEnd = 0, m_firstContact = 0;
-    float m_oneWayLatencyEma = 0;
+    std::optional<PositionSample> currSample_;
+    std::optional<double> overSnapSince_;
+    double collisionWindowStart_ = 0, collisionWindowEnd_ = 0, firstContact_ = 0;
+    float oneWayLatencyEma_ = 0;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -16,26 +16,26 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 // A match sets up the trucks that humans drive on this peer. All others begin by themselves.
 void NetworkTruck::EnsureRemoteSimulation() {
-    const PlayerRef driver = DriverPlayerRef;
-    if (!IsTruckBuilt() || CarController->isInit || driver == LocalPlayer() || (IsMine() && driver)) return;
+    const PlayerRef driver = driverPlayerRef;
+    if (!IsTruckBuilt() || carController->isInit || driver == LocalPlayer() || (IsMine() && driver)) return;
     const FusionSessionInfo* const session = FusionSessionInfo::Current();
-    if (!session || session->Stage() != MultiplayerStage::InMatch || !game::Level::Current) return;
-    CarController->Initialise(true);
-    CarController->UpdateSuspension();
-    if (CarController->engine) CarController->engine->Deinitialise();
-    CarController->trickController->AllowNewTricks = false;
+    if (!session || session->Stage() != MultiplayerStage::InMatch || !Level::current) return;
+    carController->Initialise(true);
+    carController->UpdateSuspension();
+    if (carController->engine) carController->engine->Deinitialise();
+    carController->trickController->allowNewTricks = false;
 }
 
 void NetworkTruck::PublishMotion() {
-    m_lastSeenTeleportTick = TeleportTick;  // or it would jump when the authority moves on
+    lastSeenTeleportTick_ = teleportTick;  // or it would jump when the authority moves on
     if (updateNetworkTransform) SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
-    if (!updateNetworkRigidbody || !rigidBody || rigidBody->Kinematic()) return;
-    networkVelocity = rigidBody->Velocity();
-    networkAngularVelocity = rigidBody->Spin();
+    if (!updateNetworkRigidbody || !rigidBody_ || rigidBody_->Kinematic()) return;
+    networkVelocity = rigidBody_->Velocity();
+    networkAngularVelocity = rigidBody_->Spin();
 }
 
 // No peer can drive faster than this; a stranger could say so, and fire his truck at the others.
@@ -46,22 +46,22 @@ void NetworkTruck::FollowMotion() {
     const Follower::Motion told{networkPosition, Normalise(networkRotation.Get()), AtMost(networkVelocity, kFastest),
                                 AtMost(networkAngularVelocity, kFastestSpin)};
     Transform& root = GetTransform();
-    if (std::exchange(m_lastSeenTeleportTick, TeleportTick) != TeleportTick) {
-        CarController->HoldForPlacement();
-        CarController->MoveTo(told.position, told.rotation);
-        CarController->ReleaseFromPlacement();
-        return follower.ResetSnapshotBuffer();
+    if (std::exchange(lastSeenTeleportTick_, teleportTick) != teleportTick) {
+        carController->HoldForPlacement();
+        carController->MoveTo(told.position, told.rotation);
+        carController->ReleaseFromPlacement();
+        return follower_.ResetSnapshotBuffer();
     }
-    if (!rigidBody) return;
-    const Follower::Step step{Time::Unscaled(), Time::Delta(), RoundTrip(), DriverPlayerRef.Get() == LocalPlayer()};
-    Follower::Motion own{root.Position(), root.Rotation(), rigidBody->Velocity(), rigidBody->Spin()};
-    if (syncToNetworkedRigidbody && !rigidBody->Kinematic()) {
-        follower.FollowVelocity(own, told, step);
-        rigidBody->SetVelocity(own.velocity);
-        rigidBody->SetSpin(own.angularVelocity);
+    if (!rigidBody_) return;
+    const Follower::Step step{Time::Unscaled(), Time::Delta(), RoundTrip(), driverPlayerRef.Get() == LocalPlayer()};
+    Follower::Motion own{root.Position(), root.Rotation(), rigidBody_->Velocity(), rigidBody_->Spin()};
+    if (syncToNetworkedRigidbody && !rigidBody_->Kinematic()) {
+        follower_.FollowVelocity(own, told, step);
+        rigidBody_->SetVelocity(own.velocity);
+        rigidBody_->SetSpin(own.angularVelocity);
     }
     if (!syncToNetworkedTransform) return;
-    follower.FollowPose(own, told, step);
+    follower_.FollowPose(own, told, step);
     root.SetPose(own.position, own.rotation);  // the axles come along, with their springs as they are
 }
 
@@ -72,16 +72,16 @@ float NetworkTruck::RoundTrip() const {
 }
 
 void NetworkTruck::RegisterTruckContact(const Collision& contact, bool isFirst) {
-    if (!m_spawned || !rigidBody || rigidBody->Kinematic() || !contact.otherBody || contact.points.empty()) return;
+    if (!spawned_ || !rigidBody_ || rigidBody_->Kinematic() || !contact.otherBody || contact.points.empty()) return;
     const double now = Time::Unscaled();
-    if (!isFirst && follower.CorrectionStrength(now) >= 1) return;
+    if (!isFirst && follower_.CorrectionStrength(now) >= 1) return;
     NetworkTruck* const other = contact.otherBody->Get<NetworkTruck>(Where::Above);
-    if (!other || other == this || !other->rigidBody) return;
-    const float closing = std::abs(Dot(contact.points[0].normal, rigidBody->Velocity() - other->rigidBody->Velocity()));
-    if (isFirst && closing < Follower::m_hitClassificationVelocityThreshold) return;
+    if (!other || other == this || !other->rigidBody_) return;
+    const float closing = std::abs(Dot(contact.points[0].normal, rigidBody_->Velocity() - other->rigidBody_->Velocity()));
+    if (isFirst && closing < Follower::hitClassificationVelocityThreshold) return;
     const float duration = Follower::CollisionWindowDuration(closing, RoundTrip());
-    follower.StartCollisionWindow(now, duration);
-    other->follower.StartCollisionWindow(now, duration);
+    follower_.StartCollisionWindow(now, duration);
+    other->follower_.StartCollisionWindow(now, duration);
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

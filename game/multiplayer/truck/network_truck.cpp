@@ -10,50 +10,50 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
-game::CarController* NetworkTruck::LocalCarController() { return Local ? Local->CarController.Get() : nullptr; }
+game::CarController* NetworkTruck::LocalCarController() { return local ? local->carController.Get() : nullptr; }
 
 void NetworkTruck::ResetState() {
-    Local = nullptr;
-    OnTruckSpawnedAction.RemoveAll(), OnTruckDespawningAction.RemoveAll();
-    OnTruckInitializedAction.RemoveAll(), OnTruckDespawnedAction.RemoveAll();
-    OnStateAuthorityChangedAction.RemoveAll();
+    local = nullptr;
+    onTruckSpawnedAction.RemoveAll(), onTruckDespawningAction.RemoveAll();
+    onTruckInitializedAction.RemoveAll(), onTruckDespawnedAction.RemoveAll();
+    onStateAuthorityChangedAction.RemoveAll();
     ForgetPayloads();
 }
 
 PlayerRef NetworkTruck::LocalPlayer() const { return Network()->Session().Local(); }
 
 bool NetworkTruck::IsDrivenByLocalPlayer() const {
-    const NetworkEntity* const driver = NetworkEntity::GetEntity(DriverEntityId);
-    return DriverPlayerRef.Get() == LocalPlayer() && driver && driver->IsMine();
+    const NetworkEntity* const driver = NetworkEntity::GetEntity(driverEntityId);
+    return driverPlayerRef.Get() == LocalPlayer() && driver && driver->IsMine();
 }
 
 // Also a bot's, and one that was left behind: neither may move the player's camera or sound like his own.
 void NetworkTruck::UpdateRemoteProxy() {
-    CarController->IsRemoteProxy = !(m_spawnTruckAsset && IsOwnedByLocalPlayer()) && !IsDrivenByLocalPlayer();
+    carController->isRemoteProxy = !(spawnTruckAsset_ && IsOwnedByLocalPlayer()) && !IsDrivenByLocalPlayer();
 }
 
 void NetworkTruck::OnSpawned() {
-    CarController = Get<game::CarController>();
-    rigidBody = Get<Body>();
+    carController = Get<game::CarController>();
+    rigidBody_ = Get<Body>();
     // It has no joints until it is initialised, and would fall apart.
     for (Body* body : GetAll<Body>(Where::Below)) body->SetKinematic(true);
 
-    if (IsMine() && !OwnerPlayerRef.Get()) OwnerPlayerRef = Network()->InputAuthority();
-    if (IsMine() && !DriverPlayerRef.Get()) DriverPlayerRef = OwnerPlayerRef, DriverEntityId = OwnerEntityId;
-    const NetworkEntity* const owner = NetworkEntity::GetEntity(OwnerEntityId);
+    if (IsMine() && !ownerPlayerRef.Get()) ownerPlayerRef = Network()->InputAuthority();
+    if (IsMine() && !driverPlayerRef.Get()) driverPlayerRef = ownerPlayerRef, driverEntityId = ownerEntityId;
+    const NetworkEntity* const owner = NetworkEntity::GetEntity(ownerEntityId);
     if (!IsMine() && Network()->InputAuthority() == LocalPlayer() && owner && owner->IsMine()) Network()->RequestAuthority();
     // A latecomer is told where it was spawned, which may be long ago.
-    if (!IsMine()) CarController->MoveTo(networkPosition, Normalise(networkRotation.Get()));
-    m_lastSeenTeleportTick = TeleportTick;
-    m_spawned = true;
+    if (!IsMine()) carController->MoveTo(networkPosition, Normalise(networkRotation.Get()));
+    lastSeenTeleportTick_ = teleportTick;
+    spawned_ = true;
     RefreshLocalDriverReference();
     BeginBuilding();
 }
 
 void NetworkTruck::OnPhysics() {
-    if (!m_spawned) return;
+    if (!spawned_) return;
     RefreshLocalDriverReference();
     EnsureRemoteSimulation();
     SyncCarControllerVariables();
@@ -63,30 +63,30 @@ void NetworkTruck::OnPhysics() {
 }
 
 void NetworkTruck::OnAuthorityChanged() {
-    follower.ResetSnapshotBuffer();
+    follower_.ResetSnapshotBuffer();
     if (IsTruckBuilt()) SyncDamageAuthority();
     const FusionSessionInfo* const session = FusionSessionInfo::Current();
     if (!session) return;
     if (IsMine() && !IsOwnedByLocalPlayer() && !session->IsInGame() && session->despawnTrucksOnOwnerChanged)
         return Network()->Session().Despawn(*Network());
     if (IsMine()) BroadcastSpawnPayload();
-    OnStateAuthorityChangedAction.Raise();
+    onStateAuthorityChangedAction.Raise();
 }
 
 void NetworkTruck::OnDespawned(bool stillConnected) {
-    OnTruckDespawningAction.Raise(*this);
-    m_spawned = false;
+    onTruckDespawningAction.Raise(*this);
+    spawned_ = false;
     CancelCalls();
-    fireAction.reset();
-    if (Local == this) Local = nullptr;
-    damageHooks.clear();
+    fireAction_.reset();
+    if (local == this) local = nullptr;
+    damageHooks_.clear();
     SaveDamage();
-    CarController->DeInitialise();
-    NetworkEntity* const owner = NetworkEntity::GetEntity(OwnerEntityId);
-    if (owner && owner->IsMine() && owner->TruckObject.Get() == Network()->Id()) owner->TruckObject = NetworkId();
-    if (stillConnected) OnTruckDespawnedAction.Raise(OwnerPlayerRef);
+    carController->DeInitialise();
+    NetworkEntity* const owner = NetworkEntity::GetEntity(ownerEntityId);
+    if (owner && owner->IsMine() && owner->truckObject.Get() == Network()->Id()) owner->truckObject = NetworkId();
+    if (stillConnected) onTruckDespawnedAction.Raise(ownerPlayerRef);
 }
 
 void NetworkTruck::Describe(Type<NetworkTruck>& t) { t.Name("MultiplayerFusion.NetworkTruck").Base<NetworkBehaviour>(); }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

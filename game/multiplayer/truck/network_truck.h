@@ -19,9 +19,6 @@ class Renderer;
 namespace game {
 class CarController;
 class DamageTarget;
-}  // namespace game
-
-namespace MultiplayerFusion {
 
 class NetworkEntity;
 struct ReliableDataSet;
@@ -43,51 +40,51 @@ class NetworkTruck final : public engine::NetworkBehaviour {
     using Self = NetworkTruck;
 
 public:
-    static inline Ref<NetworkTruck> Local;  // the one that the player drives
+    static inline Ref<NetworkTruck> local;  // the one that the player drives
     static game::CarController* LocalCarController();
-    static inline constinit engine::Event<NetworkTruck&> OnTruckSpawnedAction,
-        OnTruckDespawningAction;                                                                        // spawned: and built
-    static inline constinit engine::Event<PlayerRef> OnTruckInitializedAction, OnTruckDespawnedAction;  // its owner
-    static inline constinit engine::Event<> OnStateAuthorityChangedAction;
+    static inline constinit engine::Event<NetworkTruck&> onTruckSpawnedAction,
+        onTruckDespawningAction;                                                                        // spawned: and built
+    static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;  // its owner
+    static inline constinit engine::Event<> onStateAuthorityChangedAction;
     static void ResetState();  // when a session ends. It drops all who listen to these
 
     // ---- What its authority tells the others ----
-    Net<PlayerRef> OwnerPlayerRef{this};  // nobody, for a bot's
-    Net<NetworkId> OwnerEntityId{this};
-    Net<PlayerRef> DriverPlayerRef{this};
-    Net<NetworkId> DriverEntityId{this};
-    Net<int> TruckRevision{this};  // of its payload
+    Net<PlayerRef> ownerPlayerRef{this};  // nobody, for a bot's
+    Net<NetworkId> ownerEntityId{this};
+    Net<PlayerRef> driverPlayerRef{this};
+    Net<NetworkId> driverEntityId{this};
+    Net<int> truckRevision{this};  // of its payload
     Net<float> throttle{this}, steering{this}, handbrake{this}, rearSteering{this}, braking{this};
     Net<bool> clutchDisengaged{this};
     Net<Vec3> networkVelocity{this}, networkAngularVelocity{this}, networkPosition{this};
     Net<Quat> networkRotation{this};
-    Net<bool> Net_InitialPositionSet{this};             // by a match, once the truck is at its start
-    Net<int> TeleportTick{this};                        // counts placements: the others jump, instead of gliding there
-    engine::NetArray<TruckHit, 64> net_liveHits{this};  // rings: number n is at n modulo their size
-    Net<uint32_t> net_liveHitTotal{this}, net_damageEpoch{this};  // the epoch counts repairs
-    engine::NetArray<uint32_t, 16> net_liveBreaks{this};          // pieces that fell: part << 20 | number
-    Net<uint32_t> net_liveBreakTotal{this};
-    Net<int> changed_TotalScore{this, &Self::OnScoreChanged};
+    Net<bool> netInitialPositionSet{this};             // by a match, once the truck is at its start
+    Net<int> teleportTick{this};                       // counts placements: the others jump, instead of gliding there
+    engine::NetArray<TruckHit, 64> netLiveHits{this};  // rings: number n is at n modulo their size
+    Net<uint32_t> netLiveHitTotal{this}, netDamageEpoch{this};  // the epoch counts repairs
+    engine::NetArray<uint32_t, 16> netLiveBreaks{this};         // pieces that fell: part << 20 | number
+    Net<uint32_t> netLiveBreakTotal{this};
+    Net<int> changedTotalScore{this, &Self::OnScoreChanged};
     Net<float> longestJump{this}, highestJump{this};
     Net<uint8_t> bestMultiplier{this};
     Net<int> bestComboScore{this};
     Net<uint8_t> currentMultiplier{this};
 
     // ---- On this peer ----
-    Ref<game::CarController> CarController;  // from the spawn on
+    Ref<game::CarController> carController;  // from the spawn on
     int truckOID = 0;
-    std::string TruckName;
+    std::string truckName;
     bool updateNetworkCarController = true, updateNetworkRigidbody = true,
          updateNetworkTransform = true;  // as the authority
     bool syncToNetworkedCarController = true, syncToNetworkedRigidbody = true, syncToNetworkedTransform = true;  // else
 
-    bool IsNetworkStateReady() const { return m_spawned && Network(); }
-    bool IsTruckBuilt() const { return carControllerInit; }
-    bool IsOwnedByLocalPlayer() const { return OwnerPlayerRef.Get() == LocalPlayer(); }
+    bool IsNetworkStateReady() const { return spawned_ && Network(); }
+    bool IsTruckBuilt() const { return carControllerInit_; }
+    bool IsOwnedByLocalPlayer() const { return ownerPlayerRef.Get() == LocalPlayer(); }
     bool IsDrivenByLocalPlayer() const;
 
     // ---- Building ----
-    void PrepareSpawn(const NetworkEntity& owner, const game::TruckAsset&, int revision);
+    void PrepareSpawn(const NetworkEntity& owner, const TruckAsset&, int revision);
     std::optional<TruckSpawnPayload> TryGetCachedSpawnPayload() const;
 
     // ---- Driving ----
@@ -109,10 +106,10 @@ public:
     void Respawn();
 
     // ---- Damage. It happens on the authority, and the others repeat it ----
-    int RepairCost = 0;
-    bool CanRepair = false;
+    int repairCost = 0;
+    bool canRepair = false;
     void SetUpRepair();  // works out these two
-    Remote<> RPC_RepairTruck{this, From::Authority, To::All, &Self::RepairAll};
+    Remote<> rpcRepairTruck{this, From::Authority, To::All, &Self::RepairAll};
     void Repair(bool failuresOnly);  // on this peer
     void DeleteDestroyedWheels();
     std::vector<TruckHit> CurrentDamageHits() const;
@@ -125,8 +122,8 @@ public:
         int bestComboScore = 0;
         uint8_t currentMultiplier = 0;
     };
-    engine::Event<PlayerRef> OnScoreUpdatedAction;  // its driver
-    int TotalScore() const { return changed_TotalScore; }
+    engine::Event<PlayerRef> onScoreUpdatedAction;  // its driver
+    int TotalScore() const { return changedTotalScore; }
     void ToggleSetTrickStats(bool on);  // the driver's peer then tells them twice a second
     void SetNetworkedTrickStats();
     void SetTrickStats(const TrickStats&);
@@ -135,8 +132,8 @@ public:
 
     void RPC_RequestTruckSwitch();  // its owner gets the truck that he has chosen since, in its place
 
-    Remote<bool> RPC_SetKinematic{this, From::Anyone, To::All, &Self::SetKinematic};
-    Remote<bool> RPC_SyncToNetworkedVariables{this, From::Anyone, To::Others, &Self::SyncToNetworkedVariables};
+    Remote<bool> rpcSetKinematic{this, From::Anyone, To::All, &Self::SetKinematic};
+    Remote<bool> rpcSyncToNetworkedVariables{this, From::Anyone, To::Others, &Self::SyncToNetworkedVariables};
 
     void OnSpawned() override;
     void OnPhysics() override;
@@ -154,19 +151,19 @@ private:
         bool clutchDisengaged = false;
     };
 
-    Remote<NetworkId, PlayerRef> RPC_RequestSetDriver{this, From::Anyone, To::Authority, &Self::SetDriver};
-    Remote<> RPC_RequestSpawnPayload{this, From::Anyone, To::One, &Self::AnswerAsAuthority};
-    Remote<int> RPC_RequestSpawnPayloadFromPeers{this, From::Anyone, To::Others, &Self::AnswerAsPeer};
-    Remote<DriverInput> RPC_SubmitDriverInput{this, From::Anyone, To::Authority, &Self::TakeDriverInput};
-    Remote<bool> RPC_TruckAction{this, From::Anyone, To::Others, &Self::PlayAction};
-    Remote<> RPC_RequestTruckSwitchInternal{this, From::Anyone, To::Authority, &Self::GiveWay};
-    Remote<TrickStats> RPC_SubmitTrickStats{this, From::Anyone, To::Authority, &Self::TakeTrickStats};
-    Remote<Vec3, Quat, bool, bool> RPC_MoveViaController{this, From::Anyone, To::Authority, &Self::PerformMoveViaController};
-    Remote<Vec3, Quat, bool> RPC_SetTransformDirect{this, From::Anyone, To::Authority, &Self::PerformSetTransformDirect};
+    Remote<NetworkId, PlayerRef> rpcRequestSetDriver_{this, From::Anyone, To::Authority, &Self::SetDriver};
+    Remote<> rpcRequestSpawnPayload_{this, From::Anyone, To::One, &Self::AnswerAsAuthority};
+    Remote<int> rpcRequestSpawnPayloadFromPeers_{this, From::Anyone, To::Others, &Self::AnswerAsPeer};
+    Remote<DriverInput> rpcSubmitDriverInput_{this, From::Anyone, To::Authority, &Self::TakeDriverInput};
+    Remote<bool> rpcTruckAction_{this, From::Anyone, To::Others, &Self::PlayAction};
+    Remote<> rpcRequestTruckSwitchInternal_{this, From::Anyone, To::Authority, &Self::GiveWay};
+    Remote<TrickStats> rpcSubmitTrickStats_{this, From::Anyone, To::Authority, &Self::TakeTrickStats};
+    Remote<Vec3, Quat, bool, bool> rpcMoveViaController_{this, From::Anyone, To::Authority, &Self::PerformMoveViaController};
+    Remote<Vec3, Quat, bool> rpcSetTransformDirect_{this, From::Anyone, To::Authority, &Self::PerformSetTransformDirect};
 
-    Remote<> RPC_DropTarp{this, From::Authority, To::Others, &Self::DropTarp};
-    Remote<uint8_t> RPC_RemoveWheel{this, From::Authority, To::All, &Self::RemoveWheel};
-    Remote<uint8_t, int> RPC_TruckFailure{this, From::Authority, To::All, &Self::Fail};
+    Remote<> rpcDropTarp_{this, From::Authority, To::Others, &Self::DropTarp};
+    Remote<uint8_t> rpcRemoveWheel_{this, From::Authority, To::All, &Self::RemoveWheel};
+    Remote<uint8_t, int> rpcTruckFailure_{this, From::Authority, To::All, &Self::Fail};
 
     PlayerRef LocalPlayer() const;
     void UpdateRemoteProxy();
@@ -206,7 +203,7 @@ private:
     void PerformTransformOperation(bool kinematicAfterMove, const auto& place);
 
     // damage.cpp
-    engine::List<game::DamageTarget*> DamageTargets() const;
+    engine::List<DamageTarget*> DamageTargets() const;
     void SetupDamage(const TruckSpawnPayload&);
     void SyncDamageAuthority();
     void SkipLiveDamage();
@@ -219,28 +216,28 @@ private:
     void SaveDamage() const;
 
     // scores.cpp
-    void OnScoreChanged() { OnScoreUpdatedAction.Raise(DriverPlayerRef); }
+    void OnScoreChanged() { onScoreUpdatedAction.Raise(driverPlayerRef); }
     void TakeTrickStats(Sender, TrickStats);
     void GiveWay(Sender);
 
-    Ref<engine::Body> rigidBody;
-    bool m_spawned = false, carControllerInit = false;
-    std::optional<engine::Subscription> fireAction;  // while the player drives it
+    Ref<engine::Body> rigidBody_;
+    bool spawned_ = false, carControllerInit_ = false;
+    std::optional<engine::Subscription> fireAction_;  // while the player drives it
 
-    const game::TruckAsset* m_spawnTruckAsset = nullptr;  // only on the peer that spawns it
-    game::TruckAsset builtFrom;                           // the controller points to it
-    engine::Bytes m_cachedSpawnPayload, m_pendingSpawnPayload;
-    int m_appliedSpawnRevision = 0;
-    double m_nextSpawnPayloadRequestTime = 0;
-    std::vector<Ref<engine::Renderer>> m_preSpawnedHiddenRenderers;
+    const TruckAsset* spawnTruckAsset_ = nullptr;  // only on the peer that spawns it
+    TruckAsset builtFrom_;                         // the controller points to it
+    engine::Bytes cachedSpawnPayload_, pendingSpawnPayload_;
+    int appliedSpawnRevision_ = 0;
+    double nextSpawnPayloadRequestTime_ = 0;
+    std::vector<Ref<engine::Renderer>> preSpawnedHiddenRenderers_;
 
-    std::vector<engine::Subscription> damageHooks;            // on the authority
-    std::vector<TruckSpawnPayload::Failure> waitingFailures;  // until there is a rig to break
-    std::vector<int> wheelsToDestroy;                         // corners
-    uint32_t m_liveHitsConsumed = 0, m_liveBreaksConsumed = 0, m_liveEpochSeen = 0;
+    std::vector<engine::Subscription> damageHooks_;            // on the authority
+    std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // until there is a rig to break
+    std::vector<int> wheelsToDestroy_;                         // corners
+    uint32_t liveHitsConsumed_ = 0, liveBreaksConsumed_ = 0, liveEpochSeen_ = 0;
 
-    Follower follower;
-    int m_lastSeenTeleportTick = -1;
+    Follower follower_;
+    int lastSeenTeleportTick_ = -1;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 void NetworkTruck::SeedNetworkPose(Vec3 position, Quat rotation) {
     networkPosition = position;
@@ -18,12 +18,12 @@ void NetworkTruck::SeedNetworkPose(Vec3 position, Quat rotation) {
 
 // Numbers arrive as thousandths, so they are finite; a rotation may be of any length.
 void NetworkTruck::MoveViaController(Vec3 position, Quat rotation, bool kinematicAfterMove, bool seatOnGround) {
-    if (Network()) RPC_MoveViaController(position, rotation, kinematicAfterMove, seatOnGround);
+    if (Network()) rpcMoveViaController_(position, rotation, kinematicAfterMove, seatOnGround);
 }
 
 void NetworkTruck::SetTransformDirect(Vec3 position, Quat rotation, bool kinematicAfterMove) {
     if (!Network()) return;
-    RPC_SetTransformDirect(position, rotation, kinematicAfterMove);
+    rpcSetTransformDirect_(position, rotation, kinematicAfterMove);
     if (kinematicAfterMove) SetKinematic(true);
 }
 
@@ -31,20 +31,20 @@ void NetworkTruck::PerformTransformOperation(bool kinematicAfterMove, const auto
     if (!IsMine() || !GetObject().ActiveInHierarchy())
         return Log::Warning("[MP][NetworkTruck][PerformTransformOperation] Skipping - invalid network state for " + Name());
     SyncToNetworkedVariables(false);
-    CarController->HoldForPlacement();
+    carController->HoldForPlacement();
     place();
-    CarController->ReleaseFromPlacement();
+    carController->ReleaseFromPlacement();
     SetKinematic(kinematicAfterMove);
     ClearForces();
     SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
     networkVelocity = networkAngularVelocity = Vec3();
-    TeleportTick = int(unsigned(TeleportTick.Get()) + 1);
+    teleportTick = int(unsigned(teleportTick.Get()) + 1);
 }
 
 void NetworkTruck::PerformMoveViaController(Vec3 position, Quat rotation, bool kinematicAfterMove, bool seatOnGround) {
     PerformTransformOperation(kinematicAfterMove, [&] {
-        if (seatOnGround) CarController->MoveToGround(position, Normalise(rotation));
-        else CarController->MoveTo(position, Normalise(rotation));
+        if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
+        else carController->MoveTo(position, Normalise(rotation));
     });
 }
 
@@ -54,29 +54,29 @@ void NetworkTruck::PerformSetTransformDirect(Vec3 position, Quat rotation, bool 
 
 void NetworkTruck::SyncToNetworkedVariables(bool sync) {
     if (!Network()) return Log::Warning("[MP][NetworkTruck][SyncToNetworkedVariables] Invalid network state for " + Name());
-    if (DriverPlayerRef.Get() == LocalPlayer()) return;
+    if (driverPlayerRef.Get() == LocalPlayer()) return;
     syncToNetworkedCarController = syncToNetworkedRigidbody = syncToNetworkedTransform = sync;
     SetKinematic(false);
 }
 
 void NetworkTruck::SyncTruck(bool sync) {
-    if (DriverPlayerRef.Get() == LocalPlayer()) return;
+    if (driverPlayerRef.Get() == LocalPlayer()) return;
     SyncToNetworkedVariables(sync);
     SetKinematic(!sync);
-    if (!CarController->isInit) return;
-    for (const auto& wheel : CarController->allWheels)
+    if (!carController->isInit) return;
+    for (const auto& wheel : carController->allWheels)
         if (wheel) wheel->SetEnabled(sync);
 }
 
 // Until it is initialised it has no joints, and must be held.
 void NetworkTruck::SetKinematic(bool kinematic) {
-    if (rigidBody) rigidBody->SetKinematic(kinematic || !CarController->isInit);
+    if (rigidBody_) rigidBody_->SetKinematic(kinematic || !carController->isInit);
 }
 
 void NetworkTruck::ClearForces() {
-    if (rigidBody && !rigidBody->Kinematic()) rigidBody->SetVelocity({}), rigidBody->SetSpin({});
+    if (rigidBody_ && !rigidBody_->Kinematic()) rigidBody_->SetVelocity({}), rigidBody_->SetSpin({});
 }
 
-void NetworkTruck::Respawn() { CarController->Respawn(true); }
+void NetworkTruck::Respawn() { carController->Respawn(true); }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

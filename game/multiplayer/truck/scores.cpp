@@ -12,24 +12,24 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 void NetworkTruck::ToggleSetTrickStats(bool on) {
-    if (DriverPlayerRef.Get() != LocalPlayer()) return;
+    if (driverPlayerRef.Get() != LocalPlayer()) return;
     CancelCalls(&NetworkTruck::SetNetworkedTrickStats);
     if (on) Call(&NetworkTruck::SetNetworkedTrickStats, 0, 0.5);
 }
 
 void NetworkTruck::SetNetworkedTrickStats() {
-    const game::TrickMachine* const tricks = CarController->trickController.get();
+    const TrickMachine* const tricks = carController->trickController.get();
     if (!tricks) return;
-    SetTrickStats({tricks->Total + tricks->Score * tricks->Multiplier, tricks->LongestJump, tricks->HighestJump,
-                   tricks->BestMultiplier, tricks->BestComboScore, uint8_t(std::clamp(tricks->Multiplier, 0, 255))});
+    SetTrickStats({tricks->total + tricks->score * tricks->multiplier, tricks->longestJump, tricks->highestJump,
+                   tricks->bestMultiplier, tricks->bestComboScore, uint8_t(std::clamp(tricks->multiplier, 0, 255))});
 }
 
 void NetworkTruck::SetTrickStats(const TrickStats& stats) {
-    if (!IsMine()) return RPC_SubmitTrickStats(stats);
-    changed_TotalScore = stats.total;
+    if (!IsMine()) return rpcSubmitTrickStats_(stats);
+    changedTotalScore = stats.total;
     longestJump = stats.longestJump;
     highestJump = stats.highestJump;
     bestMultiplier = stats.bestMultiplier;
@@ -38,7 +38,7 @@ void NetworkTruck::SetTrickStats(const TrickStats& stats) {
 }
 
 void NetworkTruck::TakeTrickStats(Sender sender, TrickStats stats) {
-    if (IsMine() && sender.player == DriverPlayerRef.Get()) SetTrickStats(stats);
+    if (IsMine() && sender.player == driverPlayerRef.Get()) SetTrickStats(stats);
 }
 
 void NetworkTruck::ClearNetworkedMultiplier() {
@@ -46,7 +46,7 @@ void NetworkTruck::ClearNetworkedMultiplier() {
 }
 
 void NetworkTruck::OnRespawn() {
-    if (CarController->trickController) changed_TotalScore = CarController->trickController->Total;
+    if (carController->trickController) changedTotalScore = carController->trickController->total;
 }
 
 // ---- Another truck
@@ -56,21 +56,21 @@ void NetworkTruck::RPC_RequestTruckSwitch() {
     if (!IsOwnedByLocalPlayer())
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local player {} cannot switch truck owned by {}",
-                        LocalPlayer(), OwnerPlayerRef.Get()));
-    NetworkPlayer* const player = NetworkPlayer::Local.Get();
+                        LocalPlayer(), ownerPlayerRef.Get()));
+    NetworkPlayer* const player = NetworkPlayer::local.Get();
     if (!player)
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local NetworkPlayer missing for {}", LocalPlayer()));
     SaveDamage();  // the new one is built before this one goes, and may be the same truck
     player->ReplaceTruck(GetTransform().Position(), GetTransform().Rotation());
-    if (Network() && player->Truck() != this) RPC_RequestTruckSwitchInternal();
+    if (Network() && player->Truck() != this) rpcRequestTruckSwitchInternal_();
 }
 
 void NetworkTruck::GiveWay(Sender requester) {
-    if (requester.player == OwnerPlayerRef.Get()) return Network()->Session().Despawn(*Network());
+    if (requester.player == ownerPlayerRef.Get()) return Network()->Session().Despawn(*Network());
     Log::Warning(
         fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitchInternal] Ignored switch request from {}; owner is {}",
-                    requester.player, OwnerPlayerRef.Get()));
+                    requester.player, ownerPlayerRef.Get()));
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -29,7 +29,7 @@ int CodeOf(const Response<Data>& answer) {
 }
 
 Task<Response<Data>> Send(SharedCall call) {
-    const CancelSource limited({call->token}, call->options.ShouldRetryTransient ? call->transfer.timeout : 0);
+    const CancelSource limited({call->token}, call->options.shouldRetryTransient ? call->transfer.timeout : 0);
     try {
         co_return co_await HandleCancellation(
             CallCloudFuncInternal(call->name, call->parameters, limited.Token(), call->options, call->transfer));
@@ -41,7 +41,7 @@ Task<Response<Data>> Send(SharedCall call) {
 // Once more if the session has expired and the player logs in again.
 Task<Response<Data>> Attempt(SharedCall call) {
     Response<Data> answer = co_await Send(call);
-    if (CodeOf(answer) != Parse::Code::InvalidSessionToken || call->options.ShouldDisableRetry) co_return answer;
+    if (CodeOf(answer) != Parse::Code::InvalidSessionToken || call->options.shouldDisableRetry) co_return answer;
     Log::Warning("[PARSE] Invalid session or bad request. Force logging out. FuncName: " + call->name);
     if (co_await PromptLoginForInvalidSession()) answer = co_await Send(call);
     co_return answer;
@@ -49,7 +49,7 @@ Task<Response<Data>> Attempt(SharedCall call) {
 
 bool IsWorthAnotherTry(const CloudCall& call, int code) {
     const bool passes = code == Parse::Code::ConnectionFailed || code == Parse::Code::Timeout;
-    return passes && call.options.ShouldRetryTransient && !call.token.Requested() && IsInitialized();
+    return passes && call.options.shouldRetryTransient && !call.token.Requested() && IsInitialized();
 }
 
 }  // namespace
@@ -57,8 +57,8 @@ bool IsWorthAnotherTry(const CloudCall& call, int code) {
 Task<Data> CallCloudFuncInternal(std::string name, Map parameters, Cancel token, CloudFuncOptions options,
                                  CloudTransfer transfer) {
     return Parse::Client::Call(std::move(name), std::move(parameters),
-                               {.cacheSeconds = options.ShouldUseLocalCache ? kCacheSeconds : 0,
-                                .resends = options.ShouldSendOnce ? 0 : 2,
+                               {.cacheSeconds = options.shouldUseLocalCache ? kCacheSeconds : 0,
+                                .resends = options.shouldSendOnce ? 0 : 2,
                                 .limit = transfer.timeout,
                                 .sent = std::move(transfer.uploadProgress),
                                 .received = std::move(transfer.downloadProgress)},

@@ -11,9 +11,9 @@
 namespace game::FacebookUtil {
 
 struct AccessToken {
-    std::string UserId;
-    std::string TokenString;  // a secret: never log it
-    engine::DateTime ExpirationTime;
+    std::string userId;
+    std::string tokenString;  // a secret: never log it
+    engine::DateTime expirationTime;
 };
 
 inline void Login(std::function<void()> onSuccess) { engine::Log::Info("[FACEBOOK] Login cancelled: not on this platform"); }

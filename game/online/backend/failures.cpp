@@ -50,7 +50,7 @@ Verdict Classify(int code, bool expectScriptErrors) {
 
 Verdict Classify(const std::exception_ptr& exception, CloudFuncOptions options) {
     if (const BackendFault* fault = FindParseException(exception))
-        return Classify(fault->Code(), options.ShouldExpectScriptErrors);
+        return Classify(fault->Code(), options.shouldExpectScriptErrors);
     if (ExceptionAs<Cancelled>(exception)) return {.expected = true, .plain = true};
     const auto* download = ExceptionAs<WebRequestError>(exception);
     return {.expected = download && download->end == WebEnd::NoAnswer, .plain = false};
@@ -100,8 +100,8 @@ std::string WhyFailed(const Response<>& answer) {
 Response<> ProcessCloudOperationFailure(std::string_view name, const std::exception_ptr& exception, CloudFuncOptions options,
                                         bool callerCancelled) {
     const Verdict verdict = Classify(exception, options);
-    const bool shows = callerCancelled ? Has(options.ErrorOptions, ErrorDisplayOptions::Canceled)
-                                       : ShouldDisplay(options.ErrorOptions, exception);
+    const bool shows = callerCancelled ? Has(options.errorOptions, ErrorDisplayOptions::Canceled)
+                                       : ShouldDisplay(options.errorOptions, exception);
     if (shows && verdict.plain) DialogUtil::ShowErrorDialog(exception);
     else if (shows) DialogUtil::ShowReportableError(exception, fmt::format("Parse operation {}", name));
 

@@ -18,8 +18,8 @@ using namespace engine;
 namespace game {
 
 bool IFileReader::Next(FileEntry& entry) {
-    const bool isMore = m_index < m_entries.size();
-    entry = isMore ? std::move(m_entries[m_index++]) : FileEntry();
+    const bool isMore = index_ < entries_.size();
+    entry = isMore ? std::move(entries_[index_++]) : FileEntry();
     return isMore;
 }
 
@@ -120,7 +120,7 @@ bool IsValidCachedFile(Span file) {
 Task<Response<IFileReader>> ReadFile(Parse::File file, bool suppressException, Cancel token, CloudFuncOptions options) {
     try {
         if (file == Parse::File()) throw NullArgument("file");
-        const bool usesCache = options.ShouldUseLocalCache && !file.name.empty();
+        const bool usesCache = options.shouldUseLocalCache && !file.name.empty();
         if (usesCache)
             if (std::optional<Entries> cached = co_await ReadCached(file)) co_return IFileReader(*std::move(cached));
 

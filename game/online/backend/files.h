@@ -25,12 +25,12 @@ class IFileReader {
 public:
     static constexpr const char* kUncompressed = "$uncompressed_buffer";
 
-    explicit IFileReader(std::vector<FileEntry> entries = {}) : m_entries(std::move(entries)) {}
+    explicit IFileReader(std::vector<FileEntry> entries = {}) : entries_(std::move(entries)) {}
     bool Next(FileEntry& entry);  // false: that was all
 
 private:
-    std::vector<FileEntry> m_entries;
-    std::size_t m_index = 0;
+    std::vector<FileEntry> entries_;
+    std::size_t index_ = 0;
 };
 
 namespace ParseUtil {

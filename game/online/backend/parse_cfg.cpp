@@ -43,11 +43,11 @@ const StartupHook hook{Startup::Earliest, &TakeOverridesFromEnvironment};
 }  // namespace
 
 ParseConfigurationParams ParseCfg::GetConfigurationParams() {
-    if (DevelopmentConfigurationAvailable()) return Setting(&ParseCfg::m_developmentConfiguration);
-    return Overridden(Setting(&ParseCfg::m_productionConfiguration));
+    if (DevelopmentConfigurationAvailable()) return Setting(&ParseCfg::developmentConfiguration);
+    return Overridden(Setting(&ParseCfg::productionConfiguration));
 }
 bool ParseCfg::IsUsingProductionConfiguration() {
-    return GetConfigurationParams().id == Setting(&ParseCfg::m_productionConfiguration).id;
+    return GetConfigurationParams().id == Setting(&ParseCfg::productionConfiguration).id;
 }
 
 void ParseCfg::SetRuntimeOverrideID(std::optional<std::string> id) {
@@ -63,13 +63,13 @@ void ParseCfg::SetRuntimeOverrideUrl(std::optional<std::string> url) {
     _runtimeProductionUrl = std::move(url);
 }
 
-ParseCfg::ConfigurationOption ParseCfg::ForcedConfiguration() { return Setting(&ParseCfg::m_forcedConfiguration); }
+ParseCfg::ConfigurationOption ParseCfg::ForcedConfiguration() { return Setting(&ParseCfg::forcedConfiguration); }
 std::vector<Ref<BeforeParseInitializeProcess>> ParseCfg::BeforeInitProcesses() {
-    return Setting(&ParseCfg::m_beforeInitProcesses);
+    return Setting(&ParseCfg::beforeInitProcesses);
 }
-AssetKey ParseCfg::UserInterface::LoginMenuAsset() { return Setting(&ParseCfg::m_loginMenuAsset); }
+AssetKey ParseCfg::UserInterface::LoginMenuAsset() { return Setting(&ParseCfg::loginMenuAsset); }
 
-std::string ParseCfg::BuildBranch() { return Version::Application().Branch; }
+std::string ParseCfg::BuildBranch() { return Version::Application().branch; }
 bool ParseCfg::BuildBranchIsMain() {
     std::string branch = BuildBranch();
     branch.erase(0, branch.find_first_not_of('/'));
@@ -77,12 +77,12 @@ bool ParseCfg::BuildBranchIsMain() {
 }
 
 ParseConfigurationParams ParseCfg::GetUnitTestConfigurationParams() {
-    return Overridden(Setting(&ParseCfg::m_unitTestConfiguration));
+    return Overridden(Setting(&ParseCfg::unitTestConfiguration));
 }
-std::string ParseCfg::UnitTestUsername() { return Setting(&ParseCfg::m_unitTestUsername); }
-std::string ParseCfg::UnitTestPassword() { return Setting(&ParseCfg::m_unitTestPassword); }
+std::string ParseCfg::UnitTestUsername() { return Setting(&ParseCfg::unitTestUsername); }
+std::string ParseCfg::UnitTestPassword() { return Setting(&ParseCfg::unitTestPassword); }
 Path ParseCfg::LocalCachePath() {
-    const std::string folder = Setting(&ParseCfg::m_localCachePath);
+    const std::string folder = Setting(&ParseCfg::localCachePath);
     return folder.empty() ? Application::Info().cache : Application::Info().cache / folder;
 }
 bool ParseCfg::DevelopmentConfigurationAvailable() { return ForcedConfiguration() == ConfigurationOption::ForceDevelopment; }
@@ -110,15 +110,15 @@ void Describe(Type<ParseCfg::ConfigurationOption>& t) {
 
 void ParseCfg::Describe(Type<ParseCfg>& t) {
     t.Name("ParseCfg").Base<Config>();
-    t.Field("m_localCachePath", &ParseCfg::m_localCachePath);
-    t.Field("m_productionConfiguration", &ParseCfg::m_productionConfiguration);
-    t.Field("m_developmentConfiguration", &ParseCfg::m_developmentConfiguration);
-    t.Field("m_forcedConfiguration", &ParseCfg::m_forcedConfiguration);
-    t.Field("m_unitTestConfiguration", &ParseCfg::m_unitTestConfiguration);
-    t.Field("m_unitTestUsername", &ParseCfg::m_unitTestUsername);
-    t.Field("m_unitTestPassword", &ParseCfg::m_unitTestPassword);
-    t.Field("m_beforeInitProcesses", &ParseCfg::m_beforeInitProcesses);
-    t.Field("m_loginMenuAsset", &ParseCfg::m_loginMenuAsset);
+    t.Field("m_localCachePath", &ParseCfg::localCachePath);
+    t.Field("m_productionConfiguration", &ParseCfg::productionConfiguration);
+    t.Field("m_developmentConfiguration", &ParseCfg::developmentConfiguration);
+    t.Field("m_forcedConfiguration", &ParseCfg::forcedConfiguration);
+    t.Field("m_unitTestConfiguration", &ParseCfg::unitTestConfiguration);
+    t.Field("m_unitTestUsername", &ParseCfg::unitTestUsername);
+    t.Field("m_unitTestPassword", &ParseCfg::unitTestPassword);
+    t.Field("m_beforeInitProcesses", &ParseCfg::beforeInitProcesses);
+    t.Field("m_loginMenuAsset", &ParseCfg::loginMenuAsset);
 }
 
 }  // namespace game

@@ -34,13 +34,13 @@ public:
     enum class ConfigurationOption { Default, ForceDevelopment, ForceProduction };
     static constexpr ConfigurationOption DefaultParseConfiguration = ConfigurationOption::Default;
 
-    std::string m_localCachePath;
-    ParseConfigurationParams m_productionConfiguration, m_developmentConfiguration;
-    ConfigurationOption m_forcedConfiguration = DefaultParseConfiguration;
-    ParseConfigurationParams m_unitTestConfiguration;
-    std::string m_unitTestUsername, m_unitTestPassword;
-    std::vector<engine::Ref<BeforeParseInitializeProcess>> m_beforeInitProcesses;
-    std::string m_loginMenuAsset;
+    std::string localCachePath;
+    ParseConfigurationParams productionConfiguration, developmentConfiguration;
+    ConfigurationOption forcedConfiguration = DefaultParseConfiguration;
+    ParseConfigurationParams unitTestConfiguration;
+    std::string unitTestUsername, unitTestPassword;
+    std::vector<engine::Ref<BeforeParseInitializeProcess>> beforeInitProcesses;
+    std::string loginMenuAsset;
 
     // Production with the overrides, in every build, unless development is forced.
     static ParseConfigurationParams GetConfigurationParams();

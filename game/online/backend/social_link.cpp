@@ -76,7 +76,7 @@ void LinkUserWithFacebook(Callback onLinkSuccesss) {
 Task<> LinkFacebookAccount(FacebookUtil::AccessToken access, Callback onLinkSuccesss) {
     Log::Info("[PARSE_FB] FB Login success, linking to parse account");
     const Parse::Map parameters{
-        {"id", access.UserId}, {"accessToken", access.TokenString}, {"expirationDate", access.ExpirationTime}};
+        {"id", access.userId}, {"accessToken", access.tokenString}, {"expirationDate", access.expirationTime}};
     UserAnswer holder;  // of the link, if that is somebody else
     for (int attempt = 0; attempt < kAttempts && !holder.Success(); attempt++)
         holder = co_await CallBehindSpinner("LinkUserWithFacebook_v2", parameters, {});

@@ -4,9 +4,9 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 void IComment::Describe(Type<IComment>& t) { t.Name("VYRGames.CommunityContent.IComment").Interface().Base<IOwnedByUser>(); }
 void ICommentsSource::Describe(Type<ICommentsSource>& t) { t.Name("VYRGames.CommunityContent.ICommentsSource").Interface(); }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "game/online/community/content.h"
 
 // What players write about content. Held by std::shared_ptr, and described like content is: see content.h.
-namespace VYRGames::CommunityContent {
+namespace game {
 
 class IComment : public IOwnedByUser {
 public:
@@ -50,4 +50,4 @@ public:
     virtual engine::Task<Response<>> Submit(bool displayErrorToUser, engine::Cancel) = 0;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 void IOwnedByUser::Describe(Type<IOwnedByUser>& t) { t.Name("VYRGames.CommunityContent.IOwnedByUser").Interface(); }
 void ICommunityContent::Describe(Type<ICommunityContent>& t) {
@@ -20,4 +20,4 @@ void IPreviewImageSource::Describe(Type<IPreviewImageSource>& t) {
     t.Name("VYRGames.CommunityContent.IPreviewImageSource").Interface();
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

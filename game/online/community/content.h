@@ -10,12 +10,11 @@
 #include "game/framework/assets/resource_handle.h"
 #include "game/framework/core/response.h"
 #include "game/online/backend/request/conversion.h"
-#include "game/online/community/names.h"
 
 // What browsers and displays know of a level, a pack of props, a livery. Content is held by std::shared_ptr. Bindings find
 // an interface through the registry, so a class names in its Describe each one that it adds:
 //     t.Name("PublishedLevel").Base<CommunityLevelBase>().Base<IPreviewImageSource>();
-namespace VYRGames::CommunityContent {
+namespace game {
 
 class IOwnedByUser {
 public:
@@ -35,7 +34,7 @@ public:
 
     template <class T> T GetMetadata(std::string_view key, T otherwise = {}) const {
         const engine::Parse::Data value = FindMetadata(key);
-        return value ? game::Conversion::ConvertTo<T>(value).value_or(otherwise) : otherwise;
+        return value ? Conversion::ConvertTo<T>(value).value_or(otherwise) : otherwise;
     }
 
     static void Describe(engine::Type<ICommunityContent>&);
@@ -70,7 +69,7 @@ public:
 
 class IPreviewImageSource {
 public:
-    using Image = VYRFramework::ResourceHandle<engine::Texture>;
+    using Image = ResourceHandle<engine::Texture>;
 
     virtual ~IPreviewImageSource() = default;
     virtual engine::Task<Response<Image>> GetImageAsync(engine::Cancel) = 0;
@@ -78,4 +77,4 @@ public:
     static void Describe(engine::Type<IPreviewImageSource>&);
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 std::string CommunityContentBase::OwnerUserID() const {
     const auto owner = ContentOwner();
@@ -45,4 +45,4 @@ void CommunityLevelBase::Describe(Type<CommunityLevelBase>& t) {
     t.Name("VYRGames.CommunityContent.CommunityLevelBase").Base<CommunityContentBase>();
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

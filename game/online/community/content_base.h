@@ -4,7 +4,7 @@
 #include "game/online/backend/parse_user.h"
 #include "game/online/community/content.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // Content that is a record of the backend. Its metadata are its fields, "objectId", "createdAt" and "updatedAt".
 class CommunityContentBase : public engine::Parse::Record, public ICommunityContent {
@@ -58,4 +58,4 @@ protected:
     std::string Func_Delete() const override { return "DeleteLevel"; }
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -2,7 +2,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 Value LegacyGameContent::TryGetModule(const TypeRecord& type) const {
     const auto found = modules_.find(&type);
@@ -19,7 +19,7 @@ Task<Response<>> LegacyGameContent::SetHidden(bool, Cancel) {
 }
 
 Task<Response<IPreviewImageSource::Image>> PreviewImageSourceImpl::GetImageAsync(Cancel) {
-    co_return Image::FromManagedResource(Texture.Get());
+    co_return Image::FromManagedResource(texture.Get());
 }
 
 void LegacyGameContent::Describe(Type<LegacyGameContent>& t) {
@@ -33,4 +33,4 @@ void PreviewImageSourceImpl::Describe(Type<PreviewImageSourceImpl>& t) {
     t.Name("VYRGames.CommunityContent.PreviewImageSourceImpl").Base<IPreviewImageSource>();
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/framework/ui/binding/data_binding.h"
 #include "game/online/community/content.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // What is built into the game, so that it can stand in one list with what players made. Modules give it more to show:
 //     level->BindModule<ILockedForClient>(std::make_shared<LockedForClientImpl>(true));
@@ -15,11 +15,11 @@ class LegacyGameContent final : public std::enable_shared_from_this<LegacyGameCo
                                 public IModuleBindings {
 public:
     explicit LegacyGameContent(engine::Value state = {}, std::string title = {}, std::string ownerUsername = {})
-        : State(std::move(state)), title(std::move(title)), ownerUsername(std::move(ownerUsername)) {}
+        : state(std::move(state)), title(std::move(title)), ownerUsername(std::move(ownerUsername)) {}
 
-    const engine::Value State;  // what it stands for: a level's entry in the catalogue
+    const engine::Value state;  // what it stands for: a level's entry in the catalogue
     std::string title, ownerUsername;
-    engine::Parse::Map Metadata;
+    engine::Parse::Map metadata;
 
     template <class T> void BindModule(const std::shared_ptr<T>& module) {
         modules_[&engine::RecordOf<T>()] = engine::ValueOf(module);
@@ -43,7 +43,7 @@ public:
     static void Describe(engine::Type<LegacyGameContent>&);
 
 private:
-    engine::Parse::Data FindMetadata(std::string_view key) const override { return Metadata[key]; }
+    engine::Parse::Data FindMetadata(std::string_view key) const override { return metadata[key]; }
 
     std::map<const engine::TypeRecord*, engine::Value> modules_;
 };
@@ -61,12 +61,12 @@ public:
 class PreviewImageSourceImpl final : public std::enable_shared_from_this<PreviewImageSourceImpl>,
                                      public IPreviewImageSource {
 public:
-    explicit PreviewImageSourceImpl(engine::Texture* texture = nullptr) : Texture(texture) {}
+    explicit PreviewImageSourceImpl(engine::Texture* texture = nullptr) : texture(texture) {}
 
-    engine::Ref<engine::Texture> Texture;  // somebody else's
+    engine::Ref<engine::Texture> texture;  // somebody else's
     engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
 
     static void Describe(engine::Type<PreviewImageSourceImpl>&);
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent::ContentLikesUtil {
+namespace game::ContentLikesUtil {
 namespace {
 
 std::string NormalizeColumnKey(const std::string& key) {
@@ -54,4 +54,4 @@ Response<bool> GetLiked(const std::string& columnKey, const std::string& objectI
     return ContainsFavorite((*ParseAccountAPI::User())[NormalizeColumnKey(columnKey)].List(), objectId);
 }
 
-}  // namespace VYRGames::CommunityContent::ContentLikesUtil
+}  // namespace game::ContentLikesUtil

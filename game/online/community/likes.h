@@ -3,11 +3,10 @@
 #include <string>
 
 #include "game/framework/core/response.h"
-#include "game/online/community/names.h"
 
 // A player's favourites: lists of ids in his own record, by column: "favoriteLevels", "favoriteAuthors",
 // "favoriteLevelGroups".
-namespace VYRGames::CommunityContent::ContentLikesUtil {
+namespace game::ContentLikesUtil {
 
 engine::Task<Response<>> SetLiked(std::string columnKey, std::string objectId, bool value, bool displayErrorToUser,
                                   engine::Cancel = {});
@@ -15,4 +14,4 @@ engine::Task<Response<>> SetLiked(std::string columnKey, std::string objectId, b
 // Asks no server. Fails without a validated session.
 Response<bool> GetLiked(const std::string& columnKey, const std::string& objectId);
 
-}  // namespace VYRGames::CommunityContent::ContentLikesUtil
+}  // namespace game::ContentLikesUtil

@@ -11,16 +11,16 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 PageToken PageToken::End() {
     PageToken end;
-    end.m_end = true;
+    end.end_ = true;
     return end;
 }
 
 std::string PageToken::ToString() const {
-    return fmt::format("<PageToken:{}>", m_end ? "End" : token().empty() ? "Start" : token());
+    return fmt::format("<PageToken:{}>", end_ ? "End" : token().empty() ? "Start" : token());
 }
 
 std::string QueryTypeName(const std::type_info& type) {
@@ -67,4 +67,4 @@ Response<> PastEndFailure(ErrorDisplayOptions options, std::string_view query, i
 }
 
 }  // namespace LocalPaging
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

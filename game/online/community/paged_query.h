@@ -9,27 +9,26 @@
 
 #include "game/framework/core/error_display.h"
 #include "game/framework/core/response.h"
-#include "game/online/community/names.h"
 
 // Lists that are read a page at a time.
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // Where a list goes on. Only the query that gave it understands its text.
 class PageToken {
 public:
     PageToken() = default;  // the start
-    explicit PageToken(std::string text) : m_token(std::move(text)) {}
+    explicit PageToken(std::string text) : token_(std::move(text)) {}
     static PageToken Start() { return {}; }
     static PageToken End();
 
-    std::string token() const { return m_token.value_or(""); }
-    bool IsEnd() const { return m_end; }
-    bool IsStart() const { return !m_end && !m_token; }
+    std::string token() const { return token_.value_or(""); }
+    bool IsEnd() const { return end_; }
+    bool IsStart() const { return !end_ && !token_; }
     std::string ToString() const;
 
 private:
-    bool m_end = false;
-    std::optional<std::string> m_token;
+    bool end_ = false;
+    std::optional<std::string> token_;
 };
 
 template <class T> struct PagedResult {
@@ -92,4 +91,4 @@ protected:
     virtual engine::Task<std::vector<T>> Query(int offset, int count, engine::Cancel) = 0;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

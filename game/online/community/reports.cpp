@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent::ContentReportsUtil {
+namespace game::ContentReportsUtil {
 
 Task<Response<>> SubmitReport(const Parse::Record& content, const Reasons& reasons, bool displayErrorToUser) {
     return SubmitReport(Parse::RecordMaker::ClassOf(content), content.Id(), reasons, displayErrorToUser);
@@ -20,4 +20,4 @@ Task<Response<>> SubmitReport(const std::string& className, const std::string& o
                                     CloudFuncOptions::PopupIf(displayErrorToUser));
 }
 
-}  // namespace VYRGames::CommunityContent::ContentReportsUtil
+}  // namespace game::ContentReportsUtil

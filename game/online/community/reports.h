@@ -4,10 +4,9 @@
 
 #include "engine/net/parse/record.h"
 #include "game/framework/core/response.h"
-#include "game/online/community/names.h"
 
 // Tells the moderators of a record.
-namespace VYRGames::CommunityContent::ContentReportsUtil {
+namespace game::ContentReportsUtil {
 
 using Reasons = engine::List<std::string>;
 
@@ -15,4 +14,4 @@ engine::Task<Response<>> SubmitReport(const engine::Parse::Record&, const Reason
 engine::Task<Response<>> SubmitReport(const std::string& className, const std::string& objectId, const Reasons&,
                                       bool displayErrorToUser);
 
-}  // namespace VYRGames::CommunityContent::ContentReportsUtil
+}  // namespace game::ContentReportsUtil

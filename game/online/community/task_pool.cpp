@@ -2,34 +2,34 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 Promise<> TaskPool::Enqueue(Job job, bool prioritize) {
     const Promise<> waiter;
-    if (workingTasks < taskMaxCount) Work({std::move(job), waiter}).Forget();
-    else (prioritize ? priorityQueue : queue).push_back({std::move(job), waiter});
+    if (workingTasks_ < taskMaxCount_) Work({std::move(job), waiter}).Forget();
+    else (prioritize ? priorityQueue_ : queue_).push_back({std::move(job), waiter});
     return waiter;
 }
 
 // Holds one place until nothing waits for one.
 Task<> TaskPool::Work(InternalTaskHolder job) {
-    workingTasks++;
+    workingTasks_++;
     for (;;) {
         std::exception_ptr failure;
         try {
-            co_await job.Task();
+            co_await job.task();
         } catch (...) {
             failure = std::current_exception();
         }
-        if (failure) job.Waiter.TryFail(failure);
-        else job.Waiter.TrySet();
+        if (failure) job.waiter.TryFail(failure);
+        else job.waiter.TrySet();
 
-        auto& waiting = priorityQueue.empty() ? queue : priorityQueue;
+        auto& waiting = priorityQueue_.empty() ? queue_ : priorityQueue_;
         if (waiting.empty()) break;
         job = std::move(waiting.front());
         waiting.pop_front();
     }
-    if (--workingTasks == 0) Completed.Raise();
+    if (--workingTasks_ == 0) completed.Raise();
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -6,9 +6,8 @@
 
 #include "engine/core/event.h"
 #include "engine/core/task.h"
-#include "game/online/community/names.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // Runs only so many jobs at a time; of those that wait, the prioritised ones go first. Held by std::shared_ptr. Main thread
 // only, like all tasks.
@@ -16,23 +15,23 @@ class TaskPool final : public std::enable_shared_from_this<TaskPool> {
 public:
     using Job = std::function<engine::Task<>()>;
 
-    explicit TaskPool(int taskMaxCount) : taskMaxCount(taskMaxCount) {}
+    explicit TaskPool(int taskMaxCount) : taskMaxCount_(taskMaxCount) {}
 
-    engine::Event<> Completed;  // nothing runs or waits any more
+    engine::Event<> completed;  // nothing runs or waits any more
 
     // The job is called when its turn has come. The promise ends as it does, also with its failure.
     engine::Promise<> Enqueue(Job, bool prioritize = false);
 
 private:
     struct InternalTaskHolder {
-        Job Task;
-        engine::Promise<> Waiter;
+        Job task;
+        engine::Promise<> waiter;
     };
     engine::Task<> Work(InternalTaskHolder first);
 
-    const int taskMaxCount;
-    int workingTasks = 0;
-    std::deque<InternalTaskHolder> queue, priorityQueue;
+    const int taskMaxCount_;
+    int workingTasks_ = 0;
+    std::deque<InternalTaskHolder> queue_, priorityQueue_;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

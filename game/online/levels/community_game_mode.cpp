@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 const StartupHook hook{Startup::Earliest, [] { Parse::Register<CommunityGameMode>("CommunityGameMode"); }};
@@ -52,7 +52,7 @@ Task<Response<CommunityGameMode::Page>> CommunityGameMode::SearchAsync(std::stri
     if (!answer.Success()) co_return answer.Typeless();
     Page page{{}, answer.Value()["next_page"].Text()};
     for (const Parse::Data& entry : answer.Value()["modes"].List())
-        if (const auto mode = entry.As<CommunityGameMode>()) page.Modes.push_back(mode);
+        if (const auto mode = entry.As<CommunityGameMode>()) page.modes.push_back(mode);
     co_return page;
 }
 
@@ -113,4 +113,4 @@ Task<Response<>> CommunityGameMode::ReportAsync(std::string objectId, Cancel tok
                       token);
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -4,9 +4,8 @@
 
 #include "game/framework/core/response.h"
 #include "game/online/backend/parse_user.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A game mode or a mod that a player wrote and uploaded. Only the server writes the record.
 class CommunityGameMode final : public engine::Parse::Record {
@@ -17,12 +16,12 @@ public:
 
     enum class Sort { Recent, Popular };
     struct PropertyEntry {  // a setting that the script offers to makers of levels
-        std::string Key, Label, Type;
-        bool Required = false;
+        std::string key, label, type;
+        bool required = false;
     };
     struct Page {
-        std::vector<std::shared_ptr<CommunityGameMode>> Modes;
-        std::string NextPageToken;  // empty on the last
+        std::vector<std::shared_ptr<CommunityGameMode>> modes;
+        std::string nextPageToken;  // empty on the last
     };
     struct Upload {
         std::string objectId;  // empty: a new one
@@ -62,4 +61,4 @@ public:
     static engine::Task<Response<>> ReportAsync(std::string objectId, engine::Cancel = {});
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kScreenshotQuality = 50;
@@ -34,13 +34,13 @@ void CommunityLevelProp::SetCameraTransform(Vec3 cameraPosition, Quat cameraRota
     Set("CameraFOV", fov);
 }
 
-void CommunityLevelProp::SetScreenshot(const Texture& picture) { ScreenshotLocal = CaptureScreenshot(picture); }
+void CommunityLevelProp::SetScreenshot(const Texture& picture) { screenshotLocal = CaptureScreenshot(picture); }
 
 Task<Response<CommunityLevelProp::Held>> CommunityLevelProp::Save(CloudFuncOptions options, Cancel token) const {
-    if (DataBytes.empty()) throw ArgumentError("A pack of props needs its data", "m_data");
+    if (dataBytes.empty()) throw ArgumentError("A pack of props needs its data", "m_data");
     Parse::Map parameters{{"name", Name()}};
-    parameters.Set("screenshotBytes", ScreenshotLocal ? WriteJpeg(*ScreenshotLocal, kScreenshotQuality) : Parse::Data());
-    parameters.Set("dataBytes", DataBytes);
+    parameters.Set("screenshotBytes", screenshotLocal ? WriteJpeg(*screenshotLocal, kScreenshotQuality) : Parse::Data());
+    parameters.Set("dataBytes", dataBytes);
     if (CameraOffset() && CameraRotation()) {
         parameters.Set("cameraOffset", (*this)["CameraOffset"]);
         parameters.Set("cameraRotation", (*this)["CameraRotation"]);
@@ -80,9 +80,9 @@ Task<Response<PagedResult<Content>>> PropQuery::Q(PageToken cursor, int size, Ca
     if (token.Requested()) co_return Cancelled();
     if (cursor.IsEnd()) co_return InvalidOperation("Page cursor is at end.");
     Parse::Map parameters{
-        {"returnCount", size}, {"pgToken", cursor.IsStart() ? Parse::Data() : cursor.token()}, {"search", SearchFilter}};
+        {"returnCount", size}, {"pgToken", cursor.IsStart() ? Parse::Data() : cursor.token()}, {"search", searchFilter}};
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("GetOwnedCommunityLevelProps", parameters, {},
-                                                                      {.ErrorOptions = options});
+                                                                      {.errorOptions = options});
     if (!answer.Success()) co_return answer.Typeless();
     if (token.Requested()) co_return LocalPaging::CancelledFailure(options);
     const auto packs = answer.Value()["props"].To<List<CommunityLevelProp::Held>>();
@@ -90,4 +90,4 @@ Task<Response<PagedResult<Content>>> PropQuery::Q(PageToken cursor, int size, Ca
     co_return PagedResult<Content>{{packs->begin(), packs->end()}, NextPageOf(answer.Value())};
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,9 +6,8 @@
 #include "game/online/backend/parse_user.h"
 #include "game/online/community/content.h"
 #include "game/online/community/paged_query.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A pack of objects that a player exported from one level, to import it into others. Only its owner sees it.
 class CommunityLevelProp final : public engine::Parse::Record,
@@ -19,8 +18,8 @@ public:
     using Held = std::shared_ptr<CommunityLevelProp>;
 
     // For Save.
-    engine::Bytes DataBytes;
-    std::optional<engine::Image> ScreenshotLocal;
+    engine::Bytes dataBytes;
+    std::optional<engine::Image> screenshotLocal;
 
     const std::string& Name() const { return (*this)["Name"].Text(); }
     std::shared_ptr<ParseUser> Owner() const { return (*this)["Owner"].As<ParseUser>(); }
@@ -57,10 +56,10 @@ private:
 // The packs of who is signed in.
 class PropQuery final : public IPagedQuery<Content> {
 public:
-    std::string SearchFilter;
+    std::string searchFilter;
 
     engine::Task<Response<PagedResult<Content>>> Q(PageToken cursor, int size, engine::Cancel = {},
                                                    ErrorDisplayOptions = ErrorDisplayOptions::None) override;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore::ParseFileImageSourceUtil {
+namespace game::ParseFileImageSourceUtil {
 
 static constexpr ImageLimits kPreview{.side = 1280};  // ours are 1066 wide; a browser shows dozens of them
 
@@ -29,4 +29,4 @@ Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::Fi
     co_return handle;
 }
 
-}  // namespace KRB::OnlineLevelStore::ParseFileImageSourceUtil
+}  // namespace game::ParseFileImageSourceUtil

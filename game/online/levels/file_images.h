@@ -2,12 +2,11 @@
 
 #include "game/online/backend/cloud_func_options.h"
 #include "game/online/community/content.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore::ParseFileImageSourceUtil {
+namespace game::ParseFileImageSourceUtil {
 
 // A preview that lies on the backend. The texture goes with the last copy of its handle. A failure shows no dialog.
 engine::Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<engine::Parse::File>, CloudFuncOptions,
                                                                  engine::Cancel);
 
-}  // namespace KRB::OnlineLevelStore::ParseFileImageSourceUtil
+}  // namespace game::ParseFileImageSourceUtil

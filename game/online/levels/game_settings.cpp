@@ -9,12 +9,12 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static const StartupHook hook{Startup::Earliest, [] { Parse::Register<GameSettings>("GameSettings"); }};
 
 Task<> GameSettings::Initialize(Cancel token) {
-    if (Loaded) co_return;
+    if (loaded) co_return;
     try {
         All settings;
         for (const auto& setting : co_await Parse::Query().Find<GameSettings>(token)) {
@@ -22,10 +22,10 @@ Task<> GameSettings::Initialize(Cancel token) {
             std::ranges::transform(key, key.begin(), [](unsigned char letter) { return char(std::tolower(letter)); });
             if (!key.empty()) settings[key] = setting->Value();
         }
-        Loaded = std::move(settings);
+        loaded = std::move(settings);
     } catch (const std::exception& failure) {
         Log::Warning(std::string("[GameSettings] Failed to load settings from Parse: ") + failure.what());
     }
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -3,9 +3,8 @@
 #include <map>
 
 #include "engine/net/parse/record.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A setting that whoever runs the backend keeps there.
 class GameSettings final : public engine::Parse::Record {
@@ -17,7 +16,7 @@ public:
 
     static engine::Task<> Initialize(
         engine::Cancel = {});  // loads all, once; a failure is a warning, and may be tried again
-    static inline std::optional<All> Loaded;
+    static inline std::optional<All> loaded;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "game/online/levels/level_query.h"
 
 // The lists of levels that the game offers.
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Everybody's levels.
 
@@ -28,14 +28,14 @@ struct FeaturedChallengesLevelQuery final : LevelQuery {
 
 struct AllLevelsQuery final : LevelQuery {
     enum class SortType { Default, ByCreated, ByUpdated };
-    const SortType Sort;
+    const SortType sort;
 
     AllLevelsQuery(bool showUnpublished, SortType sort)
         : LevelQuery({.sort = kSortOptions[int(sort)],
                       .published = Showing(showUnpublished),
                       .cached = false,
                       .ignoresPeriod = true}),
-          Sort(sort) {}
+          sort(sort) {}
 
 private:
     static constexpr SortOption kSortOptions[] = {SortOption::Ranked, SortOption::PublishedTime, SortOption::UpdateTime};
@@ -58,7 +58,7 @@ struct MostPlayedLevelQuery final : LevelQuery {
 
 struct RisingLevelQuery final : LevelQuery {
     RisingLevelQuery() : LevelQuery({.sort = SortOption::CreationTime, .source = Source::Rising}) {
-        Period = TimePeriod::ThreeMonths;
+        period = TimePeriod::ThreeMonths;
     }
 };
 
@@ -137,4 +137,4 @@ struct SubmittedTemplatesLevelQuery final : LevelQuery {
               {.sort = SortOption::UpdateTime, .templates = TemplateSetting::SUBMITTED_FOR_FEATURING, .cached = false}) {}
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kListedEditorVersion = 8;  // lists also show levels that are too new to be loaded
@@ -42,7 +42,7 @@ Task<Response<PagedResult<Content>>> LevelQuery::Q(PageToken cursor, int size, C
     if (token.Requested()) co_return Cancelled();
     if (cursor.IsEnd()) co_return InvalidOperation("Page cursor is at end.");
     PagedResult<Content> page{.data = {}, .next = PageToken::End()};
-    if (GameModeFilter == NONE) co_return page;
+    if (gameModeFilter == NONE) co_return page;
 
     const auto alive = shared_from_this();
     const auto answer = co_await Query(cursor.token(), size, token, options);
@@ -52,8 +52,8 @@ Task<Response<PagedResult<Content>>> LevelQuery::Q(PageToken cursor, int size, C
     if (!levels) co_return Error("Invalid response from server");
 
     for (const auto& level : *levels) {
-        level->UseForTemplateOrPlay = UseForTemplateOrPlay;
-        level->WantsToUseUnpublishedData = WantsToUseUnpublishedData;
+        level->useForTemplateOrPlay = useForTemplateOrPlay;
+        level->wantsToUseUnpublishedData = wantsToUseUnpublishedData;
         if (IncludeLevel(*level)) page.data.push_back(level);
     }
     page.next = NextPageOf(answer.Value());
@@ -62,49 +62,49 @@ Task<Response<PagedResult<Content>>> LevelQuery::Q(PageToken cursor, int size, C
 
 Task<Response<Parse::Map>> LevelQuery::Query(std::string pageToken, int count, Cancel token,
                                              ErrorDisplayOptions options) const {
-    const auto& source = kSources[int(m_list.source)];
+    const auto& source = kSources[int(list_.source)];
     const Parse::Map all = AllParameters(std::move(pageToken), count);
     Parse::Map parameters;
     for (const char* key : source.parameters) parameters.Set(key, all[key]);
     return ParseUtil::CallCloudFunc<Parse::Map>(source.function, std::move(parameters), token,
-                                                {.ErrorOptions = options, .ShouldUseLocalCache = m_list.cached},
+                                                {.errorOptions = options, .shouldUseLocalCache = list_.cached},
                                                 {.timeout = kSlowCallSeconds});
 }
 
 Parse::Map LevelQuery::AllParameters(std::string pageToken, int count) const {
     return {{"returnCount", count},
             {"pgToken", std::move(pageToken)},
-            {"sortColumnName", kSortColumns[int(m_list.sort)]},
+            {"sortColumnName", kSortColumns[int(list_.sort)]},
             {"minTime", GetMinTime()},
-            {"search", SearchFilter},
-            {"filterOwner", m_list.own},
-            {"publishedOnly", int(m_list.published)},
-            {"hiddenOnly", int(m_list.hidden)},
-            {"filterTemplate", int(m_list.templates)},
+            {"search", searchFilter},
+            {"filterOwner", list_.own},
+            {"publishedOnly", int(list_.published)},
+            {"hiddenOnly", int(list_.hidden)},
+            {"filterTemplate", int(list_.templates)},
             {"gameModes", GetGameModeFilters()},
-            {"internalFilters", m_list.internalFilters},
+            {"internalFilters", list_.internalFilters},
             {"levelEditorVersion", kListedEditorVersion},
-            {"communityScriptId", CommunityScriptId},
-            {"scriptFilter", kScriptFilters[(Scripts | m_list.requiredScripts) & (CustomMode | Mods)]},
-            {"minRating", m_list.minRating}};
+            {"communityScriptId", communityScriptId},
+            {"scriptFilter", kScriptFilters[(scripts | list_.requiredScripts) & (CustomMode | Mods)]},
+            {"minRating", list_.minRating}};
 }
 
 DateTime LevelQuery::GetMinTime() const {
-    if (m_list.ignoresPeriod || Period == TimePeriod::AllTime) return DateTime::FromUnix(0);
-    return DateTime::Now().After(-kPeriods[int(Period)].days * 24.0 * 60 * 60);
+    if (list_.ignoresPeriod || period == TimePeriod::AllTime) return DateTime::FromUnix(0);
+    return DateTime::Now().After(-kPeriods[int(period)].days * 24.0 * 60 * 60);
 }
 
 List<std::string> LevelQuery::GetGameModeFilters() const {
     List<std::string> modes;
     for (std::size_t bit = 0; bit < std::size(kGameModes); bit++)
-        if (GameModeFilter & (1 << bit)) modes.push_back(kGameModes[bit]);
+        if (gameModeFilter & (1 << bit)) modes.push_back(kGameModes[bit]);
     return modes;
 }
 
 std::string LevelQuery::ToString() const {
     return fmt::format("KRB.OnlineLevelStore.{} {{searchFilter={} | timeFilter={} | publishedFilter={} }}", TypeName(),
-                       SearchFilter, kPeriods[m_list.ignoresPeriod ? 0 : int(Period)].name,
-                       kPublishedFilters[int(m_list.published) + 1]);
+                       searchFilter, kPeriods[list_.ignoresPeriod ? 0 : int(period)].name,
+                       kPublishedFilters[int(list_.published) + 1]);
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

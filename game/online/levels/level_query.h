@@ -3,7 +3,7 @@
 #include "game/online/community/paged_query.h"
 #include "game/online/levels/published_level.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A list of the community's levels. level_lists.h has those that the game offers. A page may hold fewer levels than were
 // asked for, even none: only its cursor tells the end.
@@ -28,12 +28,12 @@ public:
     enum ScriptFilter { Any = 0, CustomMode = 1, Mods = 2 };
 
     // What the player chooses.
-    std::string SearchFilter, CommunityScriptId;
-    TimePeriod Period = TimePeriod::AllTime;
-    int GameModeFilter = ALL;  // flags of GameMode
-    int Scripts = Any;         // flags of ScriptFilter
+    std::string searchFilter, communityScriptId;
+    TimePeriod period = TimePeriod::AllTime;
+    int gameModeFilter = ALL;  // flags of GameMode
+    int scripts = Any;         // flags of ScriptFilter
     // Copied onto each level.
-    bool UseForTemplateOrPlay = false, WantsToUseUnpublishedData = false;
+    bool useForTemplateOrPlay = false, wantsToUseUnpublishedData = false;
 
     engine::Task<Response<PagedResult<Content>>> Q(PageToken cursor, int size, engine::Cancel = {},
                                                    ErrorDisplayOptions = ErrorDisplayOptions::None) override;
@@ -57,7 +57,7 @@ protected:
         float minRating = 0;
     };
 
-    explicit LevelQuery(Definition list) : m_list(std::move(list)) {}
+    explicit LevelQuery(Definition list) : list_(std::move(list)) {}
     static PublishedFilter Showing(bool unpublished) {
         return unpublished ? PublishedFilter::NONE : PublishedFilter::PUBLISHED;
     }
@@ -70,7 +70,7 @@ private:
     engine::DateTime GetMinTime() const;
     engine::List<std::string> GetGameModeFilters() const;
 
-    Definition m_list;
+    Definition list_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

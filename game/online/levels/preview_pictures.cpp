@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static Image Cut(const Texture& source, int width, int height, Vec2 scale, Vec2 offset) {
     const Temporary target({.width = width, .height = height});
@@ -27,4 +27,4 @@ Image CaptureScreenshot(const Texture& source) {
     return Cut(source, kScreenshotWidth, kScreenshotHeight, {tall / wanted, 1}, {(wanted - tall) / 2, 0});
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

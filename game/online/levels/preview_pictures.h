@@ -7,11 +7,11 @@ class Texture;
 }
 
 // The pictures that go to the store with a level or a pack of props, cut out of a picture of any size. Main thread.
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 inline constexpr int kThumbnailSide = 512, kScreenshotWidth = 1066, kScreenshotHeight = 600;
 
 engine::Image CaptureThumbnail(const engine::Texture&);
 engine::Image CaptureScreenshot(const engine::Texture&);
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr double kOwnerTimeoutSeconds = 15;
@@ -62,7 +62,7 @@ Task<std::shared_ptr<PublishedLevel>> PublishedLevel::GetByName(std::string name
 std::shared_ptr<PublishedLevel> PublishedLevel::CreateFromTemplate(const std::shared_ptr<PublishedLevel>& base) {
     auto level = std::make_shared<PublishedLevel>();
     level->Set("BaseLevel", base);
-    level->Set("BaseRevision", base->ActiveRevision);
+    level->Set("BaseRevision", base->activeRevision);
     level->Set("BaseLevelCredits", base->Name());
     return level;
 }
@@ -76,9 +76,9 @@ std::shared_ptr<PublishedLevel> PublishedLevel::Clone() const {
         copy->Set(field, (*this)[field]);
     for (const std::string picture : {"Thumbnail", "Screenshot"})
         copy->Set(picture, (*this)[picture] ? (*this)[picture] : (*this)[picture + "Published"]);
-    copy->m_revisionHistory = m_revisionHistory;
-    copy->m_revisionsAskedFor = m_revisionsAskedFor;
-    copy->ActiveRevision = ActiveRevision;
+    copy->revisionHistory_ = revisionHistory_;
+    copy->revisionsAskedFor_ = revisionsAskedFor_;
+    copy->activeRevision = activeRevision;
     return copy;
 }
 
@@ -91,9 +91,9 @@ std::optional<DateTime> PublishedLevel::LeaderboardSeasonAnchorUtc() const {
 }
 
 void PublishedLevel::ApplySavedSeason(const RolloverSettings& season) {
-    SetAsServer("SeasonalLeaderboard", season.Seasonal);
-    SetAsServer("LeaderboardRollover", WireTextOf(season.Cadence));
-    SetAsServer("LeaderboardPeriodStart", season.PeriodStartUtc);
+    SetAsServer("SeasonalLeaderboard", season.seasonal);
+    SetAsServer("LeaderboardRollover", WireTextOf(season.cadence));
+    SetAsServer("LeaderboardPeriodStart", season.periodStartUtc);
 }
 
 Task<Response<>> PublishedLevel::FetchOwnerAsync() {
@@ -116,16 +116,16 @@ std::vector<PublishedLevel::ScriptCredit> PublishedLevel::ScriptCredits() const 
 }
 
 Task<Response<Revision::List>> PublishedLevel::GetRevisions(int count, CloudFuncOptions options) {
-    if (m_revisionHistory) {
-        const bool isWhole = int(m_revisionHistory->size()) < m_revisionsAskedFor;
-        if (isWhole || count <= m_revisionsAskedFor) co_return *m_revisionHistory;
+    if (revisionHistory_) {
+        const bool isWhole = int(revisionHistory_->size()) < revisionsAskedFor_;
+        if (isWhole || count <= revisionsAskedFor_) co_return *revisionHistory_;
     }
     const auto alive = shared_from_this();
     const auto answer = co_await Revision::GetAllByLevel(Id(), false, count, options);
     if (!answer.Success()) co_return answer;
-    m_revisionHistory = OldestFirst(answer.Value());
-    m_revisionsAskedFor = count;
-    co_return *m_revisionHistory;
+    revisionHistory_ = OldestFirst(answer.Value());
+    revisionsAskedFor_ = count;
+    co_return *revisionHistory_;
 }
 
 Task<Response<Revision::List>> PublishedLevel::GetPublishedRevisions(int count) {
@@ -143,7 +143,7 @@ Task<Response<std::shared_ptr<Revision>>> PublishedLevel::GetLatestPublishedRevi
 }
 
 Task<std::shared_ptr<Revision>> PublishedLevel::ChooseRevision(bool publishedOnly) {
-    const bool isEditing = !publishedOnly && IsOwnedByUser() && !UseForTemplateOrPlay;
+    const bool isEditing = !publishedOnly && IsOwnedByUser() && !useForTemplateOrPlay;
     auto asking = isEditing ? GetLatestRevision() : GetLatestPublishedRevision();
     auto revision = (co_await std::move(asking)).Value();
     if (!revision && ParseAccountAPI::UserHasAdminPrivileges()) revision = (co_await GetLatestRevision()).Value();
@@ -152,9 +152,9 @@ Task<std::shared_ptr<Revision>> PublishedLevel::ChooseRevision(bool publishedOnl
 
 Task<Response<LevelData>> PublishedLevel::FetchLevelDataFromServerOrCache(bool publishedOnly) {
     const auto alive = shared_from_this();
-    if (!ActiveRevision) ActiveRevision = co_await ChooseRevision(publishedOnly);
-    if (!ActiveRevision) Log::Warning("No revisions found.");
-    co_return co_await FetchLevelDataFromRevision(ActiveRevision);
+    if (!activeRevision) activeRevision = co_await ChooseRevision(publishedOnly);
+    if (!activeRevision) Log::Warning("No revisions found.");
+    co_return co_await FetchLevelDataFromRevision(activeRevision);
 }
 
 Task<Response<LevelData>> PublishedLevel::FetchLevelDataFromRevision(std::string revisionId) {
@@ -167,13 +167,13 @@ Task<Response<LevelData>> PublishedLevel::FetchLevelDataFromRevision(std::string
 }
 
 Task<Response<LevelData>> PublishedLevel::FetchLevelDataFromRevision(std::shared_ptr<Revision> revision) {
-    ActiveRevision = revision;
+    activeRevision = revision;
     if (!revision) co_return Response<LevelData>::Failure();
     co_return co_await revision->ReadData();
 }
 
 Bytes PublishedLevel::GetLocalLevelData() {
-    ActiveRevision = nullptr;
+    activeRevision = nullptr;
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(Id())).ReadBytes().value_or(Bytes());
 }
 
@@ -240,7 +240,7 @@ std::shared_ptr<IPreviewImageSource> PublishedLevel::GetImageSource(bool thumbna
 }
 
 Task<Response<IPreviewImageSource::Image>> PublishedLevel::GetImageAsync(Cancel token) {
-    return LoadPreview(*this, false, WantsToUseUnpublishedData, token);
+    return LoadPreview(*this, false, wantsToUseUnpublishedData, token);
 }
 
 void PublishedLevel::Describe(Type<PublishedLevel>& t) {
@@ -251,4 +251,4 @@ void PublishedLevel::Describe(Type<PublishedLevel>& t) {
         .Base<IPreviewImageSource>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,11 +6,8 @@
 #include "game/online/levels/boards/seasons.h"
 #include "game/online/levels/revision.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 struct SceneEditData;
-}
-
-namespace KRB::OnlineLevelStore {
 
 // A level of the community. What is played lies in the files of its revisions. Held by std::shared_ptr; a level that is
 // fetched again is another object, which knows nothing of this one's history.
@@ -20,20 +17,20 @@ class PublishedLevel final : public CommunityLevelBase,
                              public IPreviewImageSource {
 public:
     struct ScriptCredit {
-        std::string Id, Kind, Name, OwnerName;
+        std::string id, kind, name, ownerName;
 
-        bool IsMod() const { return Kind == "mod"; }
+        bool IsMod() const { return kind == "mod"; }
     };
 
-    bool UseForTemplateOrPlay = false;         // even its owner gets the published revision
-    bool WantsToUseUnpublishedData = false;    // for previews and lists of revisions
-    std::shared_ptr<Revision> ActiveRevision;  // whose data was last fetched or saved
+    bool useForTemplateOrPlay = false;         // even its owner gets the published revision
+    bool wantsToUseUnpublishedData = false;    // for previews and lists of revisions
+    std::shared_ptr<Revision> activeRevision;  // whose data was last fetched or saved
 
     // For the next save.
-    std::optional<engine::Image> ThumbnailLocal, ScreenshotLocal;
-    std::string RevisionText;
-    std::vector<engine::Parse::Data> ScriptFiles;  // of the community's modes and mods that it uses
-    bool PublishPending = false;                   // the last save waits for a review
+    std::optional<engine::Image> thumbnailLocal, screenshotLocal;
+    std::string revisionText;
+    std::vector<engine::Parse::Data> scriptFiles;  // of the community's modes and mods that it uses
+    bool publishPending = false;                   // the last save waits for a review
 
     static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
     static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);  // null: none, or it failed
@@ -61,7 +58,7 @@ public:
     void SetThumbnail(const engine::Texture&);
     void SetScreenshot(const engine::Texture&);
     void ReleaseTextures();
-    engine::Task<engine::Parse::Map> GenerateLevelSaveParameters(VYRGames::RuntimeEditor::SceneEditData, bool publish,
+    engine::Task<engine::Parse::Map> GenerateLevelSaveParameters(SceneEditData, bool publish,
                                                                  std::function<void(std::string_view)> progress = {});
     engine::Task<Response<>> Save(engine::Parse::Map parameters, std::function<void(float)> uploadProgress = {},
                                   engine::Cancel = {});
@@ -105,8 +102,8 @@ private:
     template <class T> engine::Task<Response<T>> Moderate(const char* function, const char* key, bool value,
                                                           const char* field, CloudFuncOptions, engine::Cancel);
 
-    std::optional<Revision::List> m_revisionHistory;
-    int m_revisionsAskedFor = 0;
+    std::optional<Revision::List> revisionHistory_;
+    int revisionsAskedFor_ = 0;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

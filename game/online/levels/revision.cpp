@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static const StartupHook hook{Startup::Earliest, [] { Parse::Register<Revision>("Revision"); }};
 
@@ -39,4 +39,4 @@ Task<Response<std::shared_ptr<Revision>>> Revision::GetLastPublishedByLevel(std:
         "GetLastPublishedLevelRevision", {{"level", levelId}, {"levelEditorVersion", kLevelEditorVersion}}, {}, options);
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

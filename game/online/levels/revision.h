@@ -2,9 +2,8 @@
 
 #include "engine/net/parse/record.h"
 #include "game/online/backend/files.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 inline constexpr int kLevelEditorVersion = 7;  // the newest format of level data that this game reads
 
@@ -36,4 +35,4 @@ public:
                                                                                      CloudFuncOptions = {});
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

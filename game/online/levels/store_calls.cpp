@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static constexpr int64_t kTicksPerMs = DateTime::kTicksPerSecond / 1000;
 
@@ -31,4 +31,4 @@ std::optional<DateTime> UtcFromMs(const Parse::Data& data) {
 
 int64_t MsOf(DateTime moment) { return (moment.Utc().ticks - DateTime::FromUnix(0).ticks) / kTicksPerMs; }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -2,10 +2,9 @@
 
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/community/paged_query.h"
-#include "game/online/levels/names.h"
 
 // What the store's calls and the readers of their answers share.
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 inline constexpr double kSlowCallSeconds = 30;
 
@@ -28,4 +27,4 @@ PageToken NextPageOf(const engine::Parse::Map& answer);
 std::optional<engine::DateTime> UtcFromMs(const engine::Parse::Data&);  // since 1970; nothing for what is no such number
 int64_t MsOf(engine::DateTime);
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

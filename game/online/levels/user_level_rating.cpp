@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static const StartupHook hook{Startup::Earliest, [] { Parse::Register<UserLevelRating>("Rating"); }};
 
@@ -46,4 +46,4 @@ Task<Response<Parse::Map>> UserLevelRating::GetAndCountByLevel(std::string level
 
 void UserLevelRating::Describe(Type<UserLevelRating>& t) { t.Name("KRB.OnlineLevelStore.UserLevelRating").Base<IComment>(); }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -2,9 +2,8 @@
 
 #include "game/online/backend/parse_user.h"
 #include "game/online/community/comments.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The stars and words that one player gave one level. They are its comments.
 class UserLevelRating final : public engine::Parse::Record, public IReview {
@@ -37,4 +36,4 @@ public:
     static void Describe(engine::Type<UserLevelRating>&);
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -29,10 +29,10 @@ public:
 private:
     TyreLattice::HubState Hub(std::size_t wheel) const;
 
-    std::array<TyreLattice, 2> wheels;
-    engine::Ref<engine::Body> axle;
-    std::optional<double> stepBefore;
-    std::string readout;
+    std::array<TyreLattice, 2> wheels_;
+    engine::Ref<engine::Body> axle_;
+    std::optional<double> stepBefore_;
+    std::string readout_;
 };
 
 }  // namespace game

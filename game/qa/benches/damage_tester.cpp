@@ -44,7 +44,7 @@ constexpr float orbitSpeed = 0.3f;  // degrees a pixel
 struct KeyboardInput final : InputBase {
     KeyboardInput() { isBase = blocked = false; }
     void Press(CarController& truck, Pedals& ofTruck) override {
-        RawThrottle = throttle = Input::Named("throttle").Value();
+        rawThrottle = throttle = Input::Named("throttle").Value();
         steering = Input::Named("steering").Value();
         braking = Input::Held(Key::LeftShift);
         InputBase::Press(truck, ofTruck);
@@ -73,7 +73,7 @@ void DamageTester::OnStart() {
 }
 
 Task<> DamageTester::LoadTruck() try {
-    if (Generator::Trucks::PlayerTruck) co_return SetupTruck(*Generator::Trucks::PlayerTruck);
+    if (Generator::Trucks::playerTruck) co_return SetupTruck(*Generator::Trucks::playerTruck);
     for (const DamageController* there : Find::All<DamageController>())
         if (there->Car() && there->GetObject().ActiveInHierarchy()) co_return SetupTruck(*there->Car());
     const TruckAsset* const asset = co_await FindBenchTruck(truckId);
@@ -84,7 +84,7 @@ Task<> DamageTester::LoadTruck() try {
 }
 
 void DamageTester::SetupTruck(CarController& truck) {
-    _truck = &truck;
+    truck_ = &truck;
     const bool frozen = freezeTruck;
     if (!truck.isInit) truck.Initialise(true);
     if (truck.damageController) truck.damageController->failureProneness = 4;
@@ -93,32 +93,32 @@ void DamageTester::SetupTruck(CarController& truck) {
 }
 
 void DamageTester::ResetTruck() {
-    if (_truck) _truck->GetObject().SetActive(false);
-    Generator::Trucks::Remove(std::exchange(_truck, nullptr).Get(), false);
+    if (truck_) truck_->GetObject().SetActive(false);
+    Generator::Trucks::Remove(std::exchange(truck_, nullptr).Get(), false);
     StartRoutine(LoadTruck());
 }
 
 void DamageTester::SetFrozen(bool frozen) {
     freezeTruck = frozen;
-    if (!_truck) return;
-    for (Body* body : _truck->GetAll<Body>(Where::Below, Inactive::Include)) {
+    if (!truck_) return;
+    for (Body* body : truck_->GetAll<Body>(Where::Below, Inactive::Include)) {
         body->SetKinematic(false);
         body->SetFrozen(frozen ? Freeze::All : Freeze::None);
     }
 }
 
 void DamageTester::SetDriving(bool on) {
-    if (!_truck) return;
-    _driving = on;
-    Switch<Drivetrain, TruckEngine, AerodynamicResistance>(*_truck, on);
+    if (!truck_) return;
+    driving_ = on;
+    Switch<Drivetrain, TruckEngine, AerodynamicResistance>(*truck_, on);
     SetFrozen(!on);
-    if (on) _truck->AddController(std::make_shared<KeyboardInput>());
-    else _truck->AddController(std::make_shared<InputNone>());
+    if (on) truck_->AddController(std::make_shared<KeyboardInput>());
+    else truck_->AddController(std::make_shared<InputNone>());
 }
 
 void DamageTester::Repair() {
-    if (!_truck) return;
-    for (DamageTarget* target : _truck->GetAll<DamageTarget>(Where::Below, Inactive::Include)) target->RestoreTarget();
+    if (!truck_) return;
+    for (DamageTarget* target : truck_->GetAll<DamageTarget>(Where::Below, Inactive::Include)) target->RestoreTarget();
 }
 
 // ---- Keys and mouse
@@ -128,7 +128,7 @@ void DamageTester::OnUpdate() {
         if (Input::Pressed(Key(int(Key::Digit1) + i))) ApplyPreset(i);
     if (Input::Pressed(Key::R)) Repair();
     if (Input::Pressed(Key::T)) SetFrozen(!freezeTruck);
-    if (Input::Pressed(Key::G)) SetDriving(!_driving);
+    if (Input::Pressed(Key::G)) SetDriving(!driving_);
     const bool overControls = Input::MousePosition().x < kControls.Max().x;
     if ((Input::Pressed(Key::MouseLeft) && !overControls) || Input::Pressed(Key::Space)) ApplyClick();
     if (Input::Pressed(Key::MouseRight)) Fire(true);
@@ -136,37 +136,37 @@ void DamageTester::OnUpdate() {
 
 void DamageTester::OnLateUpdate() {
     if (Input::Held(Key::MouseMiddle)) {
-        _orbitYaw += Input::MouseDelta().x * orbitSpeed;
-        _orbitPitch = std::clamp(_orbitPitch - Input::MouseDelta().y * orbitSpeed, -80.f, 85.f);
+        orbitYaw_ += Input::MouseDelta().x * orbitSpeed;
+        orbitPitch_ = std::clamp(orbitPitch_ - Input::MouseDelta().y * orbitSpeed, -80.f, 85.f);
     }
-    _orbitDist = std::clamp(_orbitDist - Input::Scroll().y, 2.f, 25.f);
-    const Vec3 pivot = _truck ? _truck->GetTransform().Position() + Vec3{0, 0.5f, 0} : Vec3();
-    const Quat turn = Quat::Euler({_orbitPitch, _orbitYaw, 0});
-    if (Camera* camera = Camera::Main()) camera->GetTransform().SetPose(pivot + turn * Vec3{0, 0, -_orbitDist}, turn);
+    orbitDist_ = std::clamp(orbitDist_ - Input::Scroll().y, 2.f, 25.f);
+    const Vec3 pivot = truck_ ? truck_->GetTransform().Position() + Vec3{0, 0.5f, 0} : Vec3();
+    const Quat turn = Quat::Euler({orbitPitch_, orbitYaw_, 0});
+    if (Camera* camera = Camera::Main()) camera->GetTransform().SetPose(pivot + turn * Vec3{0, 0, -orbitDist_}, turn);
 }
 
 void DamageTester::ApplyPreset(int index) {
-    _preset = index;
+    preset_ = index;
     impactSpeed = Presets[index].speed;
     projectileMass = Presets[index].mass;
     projectileScale = Presets[index].scale;
 }
 
 void DamageTester::ApplyClick() {
-    if (_action == ClickAction::Projectile) return Fire(false);
+    if (action_ == ClickAction::Projectile) return Fire(false);
     const Camera* const camera = Camera::Main();
-    const auto hit = camera && _truck ? Physics::Raycast(camera->RayAt(Input::MousePosition()), 200, {~0u}) : std::nullopt;
+    const auto hit = camera && truck_ ? Physics::Raycast(camera->RayAt(Input::MousePosition()), 200, {~0u}) : std::nullopt;
     if (!hit) return;
-    const List<DamageTarget*> targets = _truck->GetAll<DamageTarget>(Where::Below);
+    const List<DamageTarget*> targets = truck_->GetAll<DamageTarget>(Where::Below);
     const auto nearest = std::ranges::min_element(
         targets, {}, [&](const DamageTarget* target) { return Distance(target->GetTransform().Position(), hit->point); });
     if (nearest == targets.end()) return;
 
     const Vec3 inwards = -hit->normal, right = camera->GetTransform().Right();
-    if (_action == ClickAction::Scrape)
-        return (*nearest)->ScrapeAt(hit->point, Normalise(right - inwards * Dot(right, inwards)), inwards, _scrapeSpeed, {});
-    const bool smash = _action == ClickAction::Smash;
-    const float power = smash ? 2 : _dentPower;
+    if (action_ == ClickAction::Scrape)
+        return (*nearest)->ScrapeAt(hit->point, Normalise(right - inwards * Dot(right, inwards)), inwards, scrapeSpeed_, {});
+    const bool smash = action_ == ClickAction::Smash;
+    const float power = smash ? 2 : dentPower_;
     for (int i = 0; i < (smash ? 12 : 1); i++)
         (*nearest)->Collide(hit->point, hit->normal, (*nearest)->GetTransform().DirectionToLocal(inwards), power,
                             inwards * (10 * power), false, hit->collider);
@@ -191,7 +191,7 @@ void DamageTester::Fire(bool glancing) {
 void DamageTester::OnGui() {
     gui::Area(kControls, &gui::Skin(gui::Part::Box));
     gui::Label("<b>DAMAGE TESTER</b>");
-    gui::Label(_truck ? _truck->Name() : "<color=red>No truck — no player profile? set truckId</color>");
+    gui::Label(truck_ ? truck_->Name() : "<color=red>No truck — no player profile? set truckId</color>");
     DrawActions();
     DrawWheelsAndFailures();
     DrawSoftContacts();
@@ -200,7 +200,7 @@ void DamageTester::OnGui() {
     if (gui::Button(freezeTruck ? "Freeze ON" : "Freeze OFF")) SetFrozen(!freezeTruck);
     if (gui::Button("Reset")) ResetTruck();
     gui::End();
-    if (gui::Button(_driving ? "STOP driving (G)" : "DRIVE (G)")) SetDriving(!_driving);
+    if (gui::Button(driving_ ? "STOP driving (G)" : "DRIVE (G)")) SetDriving(!driving_);
     gui::Label("<size=10>LMB = action · RMB = glancing shot · Space = fire · MMB-drag = orbit · scroll = zoom</size>");
     gui::Label("<size=10>G = drive (WASD / arrows, LeftShift = brake) · T = freeze · R = repair</size>");
     gui::End();
@@ -208,11 +208,11 @@ void DamageTester::OnGui() {
 
 void DamageTester::DrawActions() {
     gui::Label("<b>Left-click action</b>");
-    _action = ClickAction(gui::Grid(int(_action), kActionNames, 2));
-    Tune(_dentPower, fmt::format("Dent power   {:.2f}", _dentPower), 0.05f, 1.5f);
-    Tune(_scrapeSpeed, fmt::format("Scrape speed   {:.0f}", _scrapeSpeed), 1, 20);
+    action_ = ClickAction(gui::Grid(int(action_), kActionNames, 2));
+    Tune(dentPower_, fmt::format("Dent power   {:.2f}", dentPower_), 0.05f, 1.5f);
+    Tune(scrapeSpeed_, fmt::format("Scrape speed   {:.0f}", scrapeSpeed_), 1, 20);
     gui::Label(
-        fmt::format("<b>Projectile</b>  [{}]  spd {:.0f}  mass {:.0f}", Presets[_preset].name, impactSpeed, projectileMass));
+        fmt::format("<b>Projectile</b>  [{}]  spd {:.0f}  mass {:.0f}", Presets[preset_].name, impactSpeed, projectileMass));
     gui::Row();
     for (int i = 0; i < 3; i++)
         if (gui::Button(Presets[i].button)) ApplyPreset(i);
@@ -220,18 +220,18 @@ void DamageTester::DrawActions() {
 }
 
 void DamageTester::DrawWheelsAndFailures() {
-    DamageController* const damage = _truck ? _truck->damageController.Get() : nullptr;
+    DamageController* const damage = truck_ ? truck_->damageController.Get() : nullptr;
     const auto fails = [&](std::string_view label, TruckFailureId id, int point, int stage) {
         if (gui::Button(label) && damage) damage->RaiseFailure(id, TruckFailureParam::Pack(point, stage), true);
     };
-    const int corner = _wheelIndex;
+    const int corner = wheelIndex_;
     gui::Label(damage ? fmt::format("<b>Wheels</b>   wheel {}  {:.0f}/{}", corner, damage->wheelDamage[std::size_t(corner)],
                                     DamageController::maxWheelDamage)
                       : "<b>Wheels</b>   (no wheels)");
     gui::Row();
     fails("Loosen (wobble)", TruckFailureId::Wheel, corner, 0);
     if (gui::Button("Knock off") && damage) damage->RemoveWheel(corner, true);
-    if (gui::Button("Next ▸")) _wheelIndex = (corner + 1) % 4;
+    if (gui::Button("Next ▸")) wheelIndex_ = (corner + 1) % 4;
     gui::End();
 
     gui::Label(fmt::format("<b>Failures</b>   corner {} (from Wheels ▸)", corner));
@@ -245,10 +245,10 @@ void DamageTester::DrawWheelsAndFailures() {
 void DamageTester::DrawSoftContacts() {
     using P = DamagePiece;
     gui::Label("<b>Soft piece contacts</b>  (stops debris flinging / jolting)");
-    P::SoftPieceContacts = gui::Toggle(P::SoftPieceContacts, " Enabled");
-    Tune(P::SoftContactDeformSpeed, fmt::format("Dent-grade speed  {:.1f}", P::SoftContactDeformSpeed), 0.5f, 10);
-    Tune(P::SoftContactMaxImpulse, fmt::format("Max impulse  {:.2f}", P::SoftContactMaxImpulse), 0, 5);
-    Tune(P::SoftContactRestSpeed, fmt::format("Rest speed  {:.2f}", P::SoftContactRestSpeed), 0, 1);
+    P::softPieceContacts = gui::Toggle(P::softPieceContacts, " Enabled");
+    Tune(P::softContactDeformSpeed, fmt::format("Dent-grade speed  {:.1f}", P::softContactDeformSpeed), 0.5f, 10);
+    Tune(P::softContactMaxImpulse, fmt::format("Max impulse  {:.2f}", P::softContactMaxImpulse), 0, 5);
+    Tune(P::softContactRestSpeed, fmt::format("Rest speed  {:.2f}", P::softContactRestSpeed), 0, 1);
 }
 
 void DamageTester::Describe(Type<DamageTester>& t) {

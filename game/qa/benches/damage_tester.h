@@ -41,12 +41,12 @@ private:
     void DrawWheelsAndFailures();
     void DrawSoftContacts();
 
-    engine::Ref<CarController> _truck;
-    ClickAction _action = ClickAction::Projectile;
-    int _preset = 1, _wheelIndex = 0;
-    float _dentPower = 0.4f, _scrapeSpeed = 8;
-    float _orbitYaw = 0, _orbitPitch = 15, _orbitDist = 7;
-    bool _driving = false;
+    engine::Ref<CarController> truck_;
+    ClickAction action_ = ClickAction::Projectile;
+    int preset_ = 1, wheelIndex_ = 0;
+    float dentPower_ = 0.4f, scrapeSpeed_ = 8;
+    float orbitYaw_ = 0, orbitPitch_ = 15, orbitDist_ = 7;
+    bool driving_ = false;
 };
 
 }  // namespace game

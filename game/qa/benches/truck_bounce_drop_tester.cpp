@@ -89,7 +89,7 @@ void WheelRunStats::Sample(float elapsed) {
 
 float TruckBounceDropTester::Peak(float WheelRunStats::* figure) const {
     float peak = 0;
-    for (const WheelRunStats& wheel : Wheels) peak = std::max(peak, wheel.*figure);
+    for (const WheelRunStats& wheel : wheels) peak = std::max(peak, wheel.*figure);
     return peak;
 }
 
@@ -112,43 +112,43 @@ Task<> TruckBounceDropTester::LoadTruck() try {
 
 void TruckBounceDropTester::SetupTruck(CarController& truck) {
     truck.SetName("Bounce Test Truck");
-    Generator::Trucks::PlayerTruck = &truck;
-    _input = std::make_shared<InputBase>();
-    _input->isBase = _input->blocked = false;
-    truck.AddController(_input);
+    Generator::Trucks::playerTruck = &truck;
+    input_ = std::make_shared<InputBase>();
+    input_->isBase = input_->blocked = false;
+    truck.AddController(input_);
     truck.Initialise(true);
     if (!truck.isInit) return Fail("Truck initialise failed: CarController did not finish initialising.");
-    for (Wheel* wheel : truck.GetAll<Wheel>(Where::Below, Inactive::Include)) Wheels.push_back({wheel});
-    if (Wheels.empty()) return Fail("Truck initialise failed: no wheels were created.");
+    for (Wheel* wheel : truck.GetAll<Wheel>(Where::Below, Inactive::Include)) wheels.push_back({wheel});
+    if (wheels.empty()) return Fail("Truck initialise failed: no wheels were created.");
     for (Body* body : truck.GetAll<Body>(Where::Below, Inactive::Include))
-        if (!body->Kinematic()) _bodies.emplace_back(body, body->Frozen());
-    if (_bodies.empty()) return Fail("Truck initialise failed: the physics rig has no releasable rigidbodies.");
-    _truck = &truck;
+        if (!body->Kinematic()) bodies_.emplace_back(body, body->Frozen());
+    if (bodies_.empty()) return Fail("Truck initialise failed: the physics rig has no releasable rigidbodies.");
+    truck_ = &truck;
     PrepareSelectedTest();
 }
 
 void TruckBounceDropTester::Fail(std::string message) {
     Log::Warning("[TruckBounceDropTester] " + message);
-    ErrorMessage = std::move(message);
-    State = TestState::Error;
+    errorMessage = std::move(message);
+    state = TestState::Error;
 }
 
 void TruckBounceDropTester::Hold(const HeldInput& held) {
-    _input->throttle = _input->RawThrottle = held.forward;
-    _input->braking = std::max(held.reverse, held.brake);
-    _input->steering = held.steering;
+    input_->throttle = input_->rawThrottle = held.forward;
+    input_->braking = std::max(held.reverse, held.brake);
+    input_->steering = held.steering;
 }
 
 void TruckBounceDropTester::MoveTruckToStart(bool freeze) {
-    _truck->MoveTo({0, dropHeight, 0}, Quat::Euler({SelectedTest().pitch, 0, SelectedTest().roll}));
-    for (const auto& [body, before] : _bodies) {
+    truck_->MoveTo({0, dropHeight, 0}, Quat::Euler({SelectedTest().pitch, 0, SelectedTest().roll}));
+    for (const auto& [body, before] : bodies_) {
         if (!body) continue;
         body->SetVelocity({});
         body->SetSpin({});
         body->SetFrozen(freeze ? Freeze::All : before);
         body->Wake();
     }
-    for (const WheelRunStats& stats : Wheels)
+    for (const WheelRunStats& stats : wheels)
         if (stats.wheel) stats.wheel->Reset();
     FollowTruck(1);
 }
@@ -157,57 +157,57 @@ void TruckBounceDropTester::MoveTruckToStart(bool freeze) {
 
 void TruckBounceDropTester::SelectTest(int index) {
     FinishRun("repositioned");  // under the name of the test that ran
-    _selectedIndex = std::clamp(index, 0, int(Tests().size()) - 1);
+    selectedIndex_ = std::clamp(index, 0, int(Tests().size()) - 1);
     PrepareSelectedTest();
 }
 
 void TruckBounceDropTester::SelectRelative(int delta) {
     const auto count = int(Tests().size());
-    SelectTest((_selectedIndex + delta + count) % count);
+    SelectTest((selectedIndex_ + delta + count) % count);
 }
 
 void TruckBounceDropTester::PrepareSelectedTest() {
-    if (!_truck) return;
+    if (!truck_) return;
     FinishRun("repositioned");
     MoveTruckToStart(true);
-    State = TestState::Ready;
+    state = TestState::Ready;
 }
 
 void TruckBounceDropTester::RunSelectedTest() {
-    if (!_truck) return;
+    if (!truck_) return;
     FinishRun("restarted");
     MoveTruckToStart(false);
-    for (WheelRunStats& stats : Wheels) stats = {stats.wheel};
-    Elapsed = PeakChassisUpVelocity = 0;
-    _minChassisY = kInfinity;
-    LastReportPath = "recording…";
-    LastSummaryPath = "pending…";
+    for (WheelRunStats& stats : wheels) stats = {stats.wheel};
+    elapsed = peakChassisUpVelocity = 0;
+    minChassisY_ = kInfinity;
+    lastReportPath = "recording…";
+    lastSummaryPath = "pending…";
     Hold(SelectedTest().input);
-    WheelTelemetry::Begin(_truck.Get(), SelectedTest().id);
-    _runStart = Time::Now();
-    State = TestState::Running;
+    WheelTelemetry::Begin(truck_.Get(), SelectedTest().id);
+    runStart_ = Time::Now();
+    state = TestState::Running;
 }
 
 void TruckBounceDropTester::OnPhysics() {
-    if (State != TestState::Running || !_truck) return;
-    Elapsed = std::max(0.f, float(Time::Now() - _runStart));
-    for (WheelRunStats& stats : Wheels) stats.Sample(Elapsed);
-    if (std::ranges::any_of(Wheels, [](const WheelRunStats& stats) { return !std::isnan(stats.firstContact); })) {
-        const float height = _truck->GetTransform().Position().y;
-        _reboundPeakY = height < _minChassisY ? height : std::max(_reboundPeakY, height);  // since the deepest dip
-        _minChassisY = std::min(_minChassisY, height);
-        PeakChassisUpVelocity = std::max(PeakChassisUpVelocity, _truck->chassis->Velocity().y);
+    if (state != TestState::Running || !truck_) return;
+    elapsed = std::max(0.f, float(Time::Now() - runStart_));
+    for (WheelRunStats& stats : wheels) stats.Sample(elapsed);
+    if (std::ranges::any_of(wheels, [](const WheelRunStats& stats) { return !std::isnan(stats.firstContact); })) {
+        const float height = truck_->GetTransform().Position().y;
+        reboundPeakY_ = height < minChassisY_ ? height : std::max(reboundPeakY_, height);  // since the deepest dip
+        minChassisY_ = std::min(minChassisY_, height);
+        peakChassisUpVelocity = std::max(peakChassisUpVelocity, truck_->chassis->Velocity().y);
     }
-    if (Elapsed >= kDuration) FinishRun("complete");
+    if (elapsed >= kDuration) FinishRun("complete");
 }
 
 void TruckBounceDropTester::FinishRun(std::string_view outcome) {
-    if (State != TestState::Running) return;
+    if (state != TestState::Running) return;
     WheelTelemetry::End();
     Hold({});
-    LastReportPath = WheelTelemetry::DetailReportPath().string();
-    LastSummaryPath = WriteSummary(outcome);
-    State = TestState::Complete;
+    lastReportPath = WheelTelemetry::DetailReportPath().string();
+    lastSummaryPath = WriteSummary(outcome);
+    state = TestState::Complete;
 }
 
 // Wheels measure no forces of bounce, spring, damper and rim, and no overrun: those columns hold 0.
@@ -216,14 +216,14 @@ std::string TruckBounceDropTester::WriteSummary(std::string_view outcome) const 
         "scenario,outcome,wheel,firstContact,impactSpeed,peakNormalForce,peakBounceForce,peakSpringForce,peakDamperForce,"
         "peakRimForce,maxDeflection,maxOverrun,peakRayHits,minAxleGap,axleOverlapFrames,takeoffSpeed,velocityReturnRatio,"
         "energyReturnRatio,recontacts,chassisReboundHeight,peakChassisUpVelocity\n";
-    for (const WheelRunStats& w : Wheels) {
+    for (const WheelRunStats& w : wheels) {
         if (!w.wheel) continue;
         text += fmt::format(R"("{}","{}","{}")", SelectedTest().id, outcome, NameOf(w.wheel->wheelPos));
         for (const float figure : {w.firstContact, w.impactSpeed, w.peakNormalForce, 0.f, 0.f, 0.f, 0.f, w.maxDeflection,
                                    0.f, w.peakRayHits, w.minAxleGap, float(w.axleOverlapFrames), w.takeoffSpeed,
                                    w.velocityReturnRatio, w.velocityReturnRatio * w.velocityReturnRatio, float(w.recontacts),
-                                   ChassisReboundHeight(), PeakChassisUpVelocity})
-            text += ',' + (std::isfinite(figure) ? VYRFramework::FormatNumber(figure, "0.####") : "");
+                                   ChassisReboundHeight(), peakChassisUpVelocity})
+            text += ',' + (std::isfinite(figure) ? FormatNumber(figure, "0.####") : "");
         text += '\n';
     }
     Path base = WheelTelemetry::DetailReportPath();
@@ -243,14 +243,14 @@ void TruckBounceDropTester::OnUpdate() {
 }
 
 void TruckBounceDropTester::OnLateUpdate() {
-    if (_truck && cameraFollowSpeed > 0)
+    if (truck_ && cameraFollowSpeed > 0)
         FollowTruck(1 - std::exp(-Lerp(0.25f, 6, cameraFollowSpeed) * Time::UnscaledDelta()));
 }
 
 void TruckBounceDropTester::FollowTruck(float share) {
-    _cameraLookPoint = Lerp(_cameraLookPoint, _truck->chassis->WorldCentreOfMass() + Vec3::Up() * cameraLookHeight, share);
+    cameraLookPoint_ = Lerp(cameraLookPoint_, truck_->chassis->WorldCentreOfMass() + Vec3::Up() * cameraLookHeight, share);
     if (Camera* camera = Camera::Main())
-        camera->GetTransform().SetPose(_cameraLookPoint + cameraOffset, Quat::Look(-cameraOffset));
+        camera->GetTransform().SetPose(cameraLookPoint_ + cameraOffset, Quat::Look(-cameraOffset));
 }
 
 void TruckBounceDropTester::Describe(Type<TruckBounceDropTester>& t) {

@@ -54,14 +54,14 @@ public:
     float cameraLookHeight = 0.75f;
 
     // ---- To read
-    TestState State = TestState::Loading;
-    std::string ErrorMessage, LastReportPath = "—", LastSummaryPath = "—";
-    std::vector<WheelRunStats> Wheels;
-    float Elapsed = 0, PeakChassisUpVelocity = 0;
-    const TestDefinition& SelectedTest() const { return Tests()[std::size_t(_selectedIndex)]; }
-    bool HasTruck() const { return bool(_truck); }
+    TestState state = TestState::Loading;
+    std::string errorMessage, lastReportPath = "—", lastSummaryPath = "—";
+    std::vector<WheelRunStats> wheels;
+    float elapsed = 0, peakChassisUpVelocity = 0;
+    const TestDefinition& SelectedTest() const { return Tests()[std::size_t(selectedIndex_)]; }
+    bool HasTruck() const { return bool(truck_); }
     float Peak(float WheelRunStats::*) const;  // of all wheels
-    float ChassisReboundHeight() const { return std::max(0.f, _reboundPeakY - _minChassisY); }
+    float ChassisReboundHeight() const { return std::max(0.f, reboundPeakY_ - minChassisY_); }
 
     void SelectTest(int index);
     void SelectRelative(int delta);
@@ -87,13 +87,13 @@ private:
     std::string WriteSummary(std::string_view outcome) const;
     void FollowTruck(float share);
 
-    engine::Ref<CarController> _truck;
-    std::shared_ptr<InputBase> _input;
-    std::vector<std::pair<engine::Ref<engine::Body>, engine::Freeze>> _bodies;  // and what they could not do before
-    int _selectedIndex = 0;
-    double _runStart = 0;
-    float _minChassisY = engine::kInfinity, _reboundPeakY = 0;
-    Vec3 _cameraLookPoint;
+    engine::Ref<CarController> truck_;
+    std::shared_ptr<InputBase> input_;
+    std::vector<std::pair<engine::Ref<engine::Body>, engine::Freeze>> bodies_;  // and what they could not do before
+    int selectedIndex_ = 0;
+    double runStart_ = 0;
+    float minChassisY_ = engine::kInfinity, reboundPeakY_ = 0;
+    Vec3 cameraLookPoint_;
 };
 
 }  // namespace game

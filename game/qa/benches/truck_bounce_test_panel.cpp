@@ -59,51 +59,52 @@ void TruckBounceTestPanel::ConfigureDocument(doc::Document& document) {
 
 bool TruckBounceTestPanel::WireUI(doc::Element& root) {
     const auto choice = root.Find<doc::Dropdown>("test-dropdown");
-    if (!tester || !choice) return false;
+    if (!tester_ || !choice) return false;
     std::vector<std::string> names;
     for (const Tester::TestDefinition& test : Tester::Tests()) names.emplace_back(test.name);
     choice->SetChoices(std::move(names));
-    WireValueChanged<std::string>(choice, [this, list = choice.get()](auto&) { tester->SelectTest(list->Index()); });
+    WireValueChanged<std::string>(choice, [this, list = choice.get()](auto&) { tester_->SelectTest(list->Index()); });
     WireValueChanged<float>(root.Find("camera-follow-slider"),
-                            [this](doc::Changed<float>& change) { tester->cameraFollowSpeed = Clamp01(change.now); });
-    WireClick(root.Find<doc::Button>("previous-btn"), [this] { tester->SelectRelative(-1); });
-    WireClick(root.Find<doc::Button>("next-btn"), [this] { tester->SelectRelative(1); });
-    WireClick(root.Find<doc::Button>("position-btn"), [this] { tester->PrepareSelectedTest(); });
-    WireClick(root.Find<doc::Button>("run-btn"), [this] { tester->RunSelectedTest(); });
-    WireClick(root.Find<doc::Button>("stop-btn"), [this] { tester->StopRun(); });
+                            [this](doc::Changed<float>& change) { tester_->cameraFollowSpeed = Clamp01(change.now); });
+    WireClick(root.Find<doc::Button>("previous-btn"), [this] { tester_->SelectRelative(-1); });
+    WireClick(root.Find<doc::Button>("next-btn"), [this] { tester_->SelectRelative(1); });
+    WireClick(root.Find<doc::Button>("position-btn"), [this] { tester_->PrepareSelectedTest(); });
+    WireClick(root.Find<doc::Button>("run-btn"), [this] { tester_->RunSelectedTest(); });
+    WireClick(root.Find<doc::Button>("stop-btn"), [this] { tester_->StopRun(); });
     return true;
 }
 
 void TruckBounceTestPanel::OnUpdate() {
-    if (Time::Unscaled() < _nextRefresh) return;
-    _nextRefresh = Time::Unscaled() + 0.08;
+    if (Time::Unscaled() < nextRefresh_) return;
+    nextRefresh_ = Time::Unscaled() + 0.08;
     RefreshAll();
 }
 
 void TruckBounceTestPanel::RefreshAll() {
-    if (!IsWired() || !tester) return;
+    if (!IsWired() || !tester_) return;
     doc::Element& panel = *Root();
     ShowTest(panel);
     ShowRun(panel);
     for (std::size_t i = 0; i < 4; i++)
-        ShowWheel(*panel.Find(fmt::format("wheel-{}", i)), i < tester->Wheels.size() ? &tester->Wheels[i] : nullptr);
+        ShowWheel(*panel.Find(fmt::format("wheel-{}", i)), i < tester_->wheels.size() ? &tester_->wheels[i] : nullptr);
 
-    const bool running = tester->State == State::Running;
+    const bool running = tester_->state == State::Running;
     for (const char* control : {"previous-btn", "next-btn", "test-dropdown", "position-btn"})
-        panel.Find(control)->Enable(tester->HasTruck() && !running);
-    panel.Find("run-btn")->Enable(tester->HasTruck());
+        panel.Find(control)->Enable(tester_->HasTruck() && !running);
+    panel.Find("run-btn")->Enable(tester_->HasTruck());
     panel.Find("stop-btn")->Enable(running);
-    Show(panel, "run-btn", running ? "RESTART TEST" : tester->State == State::Complete ? "RETEST" : "RUN TEST");
-    panel.Find<doc::Field<float>>("camera-follow-slider")->SetQuietly(tester->cameraFollowSpeed);
-    Show(panel, "camera-follow-value", fmt::format("{:.2f}", tester->cameraFollowSpeed));
+    Show(panel, "run-btn", running ? "RESTART TEST" : tester_->state == State::Complete ? "RETEST" : "RUN TEST");
+    panel.Find<doc::Field<float>>("camera-follow-slider")->SetQuietly(tester_->cameraFollowSpeed);
+    Show(panel, "camera-follow-value", fmt::format("{:.2f}", tester_->cameraFollowSpeed));
 }
 
 void TruckBounceTestPanel::ShowTest(doc::Element& panel) const {
-    const Tester::TestDefinition& test = tester->SelectedTest();
+    const Tester::TestDefinition& test = tester_->SelectedTest();
     const auto [forward, reverse, brake, steering] = test.input;
     panel.Find<doc::Dropdown>("test-dropdown")->SetQuietly(std::string(test.name));
     Show(panel, "test-description", std::string(test.description));
-    Show(panel, "pose-value", fmt::format("{:.1f} m  •  pitch {}°  •  roll {}°", tester->dropHeight, test.pitch, test.roll));
+    Show(panel, "pose-value",
+         fmt::format("{:.1f} m  •  pitch {}°  •  roll {}°", tester_->dropHeight, test.pitch, test.roll));
     Show(panel, "input-value",
          test.input == Tester::HeldInput() ? "Coasting — no controls held"
                                            : fmt::format("forward {}  reverse {}  brake {}  steer {}{}", forward, reverse,
@@ -119,22 +120,22 @@ void TruckBounceTestPanel::ShowRun(doc::Element& panel) const {
                                                                {"RUNNING", "row running"},
                                                                {"COMPLETE", "row complete"},
                                                                {"ERROR", "row error"}};
-    const auto [state, classes] = kStates[int(tester->State)];
+    const auto [state, classes] = kStates[int(tester_->state)];
     Show(panel, "status-label", state);
     panel.Find("status-pill")->SetClasses(classes);
-    panel.Find("error-box")->Class("hidden", tester->State != State::Error);
-    Show(panel, "error-label", tester->ErrorMessage);
-    Show(panel, "timer-value", fmt::format("{:.2f} / {:.2f} s", tester->Elapsed, Tester::kDuration));
-    panel.Find<doc::ProgressBar>("run-progress")->SetQuietly(100 * Clamp01(tester->Elapsed / Tester::kDuration));
+    panel.Find("error-box")->Class("hidden", tester_->state != State::Error);
+    Show(panel, "error-label", tester_->errorMessage);
+    Show(panel, "timer-value", fmt::format("{:.2f} / {:.2f} s", tester_->elapsed, Tester::kDuration));
+    panel.Find<doc::ProgressBar>("run-progress")->SetQuietly(100 * Clamp01(tester_->elapsed / Tester::kDuration));
 
-    Show(panel, "metric-force", Force(tester->Peak(&WheelRunStats::peakNormalForce)));
+    Show(panel, "metric-force", Force(tester_->Peak(&WheelRunStats::peakNormalForce)));
     Show(panel, "metric-bounce", Force(0));
-    Show(panel, "metric-deflection", fmt::format("{:.1f} cm", 100 * tester->Peak(&WheelRunStats::maxDeflection)));
+    Show(panel, "metric-deflection", fmt::format("{:.1f} cm", 100 * tester_->Peak(&WheelRunStats::maxDeflection)));
     Show(panel, "metric-overrun", "0.00 cm");
-    Show(panel, "metric-return", fmt::format("{:.2f}x", tester->Peak(&WheelRunStats::velocityReturnRatio)));
-    Show(panel, "metric-rebound", fmt::format("{:.2f} m", tester->ChassisReboundHeight()));
-    Show(panel, "report-path", tester->LastReportPath);
-    Show(panel, "summary-path", tester->LastSummaryPath);
+    Show(panel, "metric-return", fmt::format("{:.2f}x", tester_->Peak(&WheelRunStats::velocityReturnRatio)));
+    Show(panel, "metric-rebound", fmt::format("{:.2f} m", tester_->ChassisReboundHeight()));
+    Show(panel, "report-path", tester_->lastReportPath);
+    Show(panel, "summary-path", tester_->lastSummaryPath);
 }
 
 void TruckBounceTestPanel::Describe(Type<TruckBounceTestPanel>& t) { t.Name("TruckBounceTestPanel").Base<UXMLController>(); }

@@ -9,7 +9,7 @@ class TruckBounceDropTester;
 // The controls and figures of the drop tester.
 class TruckBounceTestPanel final : public UXMLController {
 public:
-    void Bind(TruckBounceDropTester& bench) { tester = &bench; }
+    void Bind(TruckBounceDropTester& bench) { tester_ = &bench; }
     void RefreshAll();
 
     void OnUpdate() override;
@@ -26,8 +26,8 @@ private:
     void ShowTest(doc::Element& panel) const;
     void ShowRun(doc::Element& panel) const;
 
-    engine::Ref<TruckBounceDropTester> tester;
-    double _nextRefresh = 0;
+    engine::Ref<TruckBounceDropTester> tester_;
+    double nextRefresh_ = 0;
 };
 
 }  // namespace game

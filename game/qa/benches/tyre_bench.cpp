@@ -26,7 +26,7 @@ std::vector<Vec3> TyreBench::Nodes(const TyreLattice& tyre) {
 }
 
 void TyreBench::AddWire(const std::string& name, Colour colour) {
-    const Wire& wire = wires.emplace_back(&Mesh::Create(name), &Material::Create(*Assets::Load<Shader>("Unlit/Texture")));
+    const Wire& wire = wires_.emplace_back(&Mesh::Create(name), &Material::Create(*Assets::Load<Shader>("Unlit/Texture")));
     wire.material->Set(Property("_Color"), colour);
     SceneObject& object = SceneObject::Create(name, &GetTransform());
     object.Add<MeshFilter>().SetSharedMesh(wire.mesh.Get());
@@ -51,12 +51,12 @@ void TyreBench::DrawWire(std::size_t wire, std::span<const Vec3> nodes, const Ty
         if (i >= ring) lines.indices.insert(lines.indices.end(), {i - ring, i});
     }
     lines.parts = {{0, int(lines.indices.size()), MeshData::Shape::Lines}};
-    wires[wire].mesh->Edit(Channels::All) = std::move(lines);
-    wires[wire].mesh->RecalculateBox();
+    wires_[wire].mesh->Edit(Channels::All) = std::move(lines);
+    wires_[wire].mesh->RecalculateBox();
 }
 
 void TyreBench::OnDestroy() {
-    for (const Wire& wire : wires) {
+    for (const Wire& wire : wires_) {
         Destroy(wire.mesh.Get());
         Destroy(wire.material.Get());
     }

@@ -44,7 +44,7 @@ private:
         engine::Ref<engine::Mesh> mesh;
         engine::Ref<engine::Material> material;
     };
-    std::vector<Wire> wires;
+    std::vector<Wire> wires_;
 };
 
 }  // namespace game

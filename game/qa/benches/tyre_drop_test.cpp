@@ -33,9 +33,9 @@ static float Lowest(std::span<const Vec3> nodes) { return std::ranges::min(nodes
 void TyreDropTest::OnStart() {
     constexpr auto kCount = float(std::size(Cases));
     for (const auto& [name, file, euler] : Cases) {
-        const auto i = float(runs.size());
-        runs.push_back(Simulate((i - (kCount - 1) / 2) * caseSpacing, Quat::Euler(euler)));
-        metrics += fmt::format("{}: {}\n", name, Metrics(runs.back()));
+        const auto i = float(runs_.size());
+        runs_.push_back(Simulate((i - (kCount - 1) / 2) * caseSpacing, Quat::Euler(euler)));
+        metrics_ += fmt::format("{}: {}\n", name, Metrics(runs_.back()));
         AddWire(fmt::format("Tyre {}", name), Colour::FromHsv(i / kCount * 0.75f, 0.65f, 1));
     }
     WriteTables();
@@ -96,31 +96,31 @@ std::string TyreDropTest::Metrics(const Run& run) const {
 
 void TyreDropTest::WriteTables() try {
     const Path folder = Application::Info().persistent / "TyreDrop";
-    for (std::size_t i = 0; i < runs.size(); i++) {
+    for (std::size_t i = 0; i < runs_.size(); i++) {
         std::string text = "t,hubX,hubY,hubZ,hubVy,lowestTyreY\n";
-        for (std::size_t k = 0; k < runs[i].size(); k++) {
-            const auto& [hub, nodes, lowest] = runs[i][k];
+        for (std::size_t k = 0; k < runs_[i].size(); k++) {
+            const auto& [hub, nodes, lowest] = runs_[i][k];
             text += fmt::format("{:.3f},{:.3f},{:.3f},{:.3f},{:.3f},{:.3f}\n", double(k) * LogDt,
-                                hub.position.x - runs[i][0].hub.position.x, hub.position.y, hub.position.z,
+                                hub.position.x - runs_[i][0].hub.position.x, hub.position.y, hub.position.z,
                                 hub.linearVelocity.y, lowest);
         }
         Files::Replace(folder / fmt::format("tyre-drop-{}.csv", Cases[i].file), std::as_bytes(std::span(text)));
     }
-    csvDir = folder.string();
-    Log::Info("[TyreDropTest] " + csvDir + '\n' + metrics);
+    csvDir_ = folder.string();
+    Log::Info("[TyreDropTest] " + csvDir_ + '\n' + metrics_);
 } catch (const std::filesystem::filesystem_error& error) {
-    csvDir = std::string("write failed: ") + error.what();
+    csvDir_ = std::string("write failed: ") + error.what();
 }
 
 void TyreDropTest::OnUpdate() {
-    playClock += Time::Delta();
-    playhead = std::size_t(playClock / LogDt) % runs[0].size();
-    for (std::size_t i = 0; i < runs.size(); i++) DrawWire(i, runs[i][playhead].nodes, runs[i][playhead].hub);
+    playClock_ += Time::Delta();
+    playhead_ = std::size_t(playClock_ / LogDt) % runs_[0].size();
+    for (std::size_t i = 0; i < runs_.size(); i++) DrawWire(i, runs_[i][playhead_].nodes, runs_[i][playhead_].hub);
 }
 
 void TyreDropTest::OnGui() {
     ui::gui::Label({12, 70, 900, 320},
-                   fmt::format("TyreLattice drop bench   t={:.2f}s\n{}\n{}", double(playhead) * LogDt, metrics, csvDir));
+                   fmt::format("TyreLattice drop bench   t={:.2f}s\n{}\n{}", double(playhead_) * LogDt, metrics_, csvDir_));
 }
 
 void TyreDropTest::Describe(Type<TyreDropTest>& t) {

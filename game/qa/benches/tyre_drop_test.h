@@ -31,10 +31,10 @@ private:
     std::string Metrics(const Run&) const;
     void WriteTables();
 
-    std::vector<Run> runs;
-    std::string metrics, csvDir = "—";
-    double playClock = 0;
-    std::size_t playhead = 0;
+    std::vector<Run> runs_;
+    std::string metrics_, csvDir_ = "—";
+    double playClock_ = 0;
+    std::size_t playhead_ = 0;
 };
 
 }  // namespace game

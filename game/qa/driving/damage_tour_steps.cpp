@@ -145,7 +145,7 @@ Task<> FitTarp(std::vector<std::string>) {
     tarp.GetTransform().SetPosition(shell.GetTransform().PointToWorld({0, 0.93f, -1.8f}));
     tarp.Add<MeshFilter>().SetSharedMesh(&Mesh::Create("Tarp", std::move(sheet)));
     tarp.Add<MeshRenderer>().SetSharedMaterial(Assets::Load<Material>("Damage/tarp"));
-    tarp.Add<Tarp>().m_attachTarget = &shell;
+    tarp.Add<Tarp>().attachTarget = &shell;
     co_return;
 }
 

@@ -83,7 +83,7 @@ void Race() {
     UIDrag& hud = Create<UIDrag>("ui_drag");
     hud.Reset();
     hud.ShowGadget();
-    hud.DragAi->SetActive(true);
+    hud.dragAi->SetActive(true);
     hud.dragSplits->bestTime->SetText("06.482");
     hud.dragLights->Show(0);
     hud.dragLights->Drag(2);
@@ -143,7 +143,7 @@ void Bracket() {
 void Fill(UIChampionshipLadder& ladder) {
     std::vector<GameEntities::ChampionshipEntrant> entrants;
     for (int place = 0; place < kEntrants; place++) {
-        entrants.emplace_back(1, Entrant(place).OID).points = 112 - 9 * place;
+        entrants.emplace_back(1, Entrant(place).oid).points = 112 - 9 * place;
         entrants.back().isPlayer = place == kPlayer;
     }
     ladder.UpdateLadder(entrants, kEntrants);
@@ -177,7 +177,7 @@ void Rumble() {
     auto& zone = SceneObject::Create("zone").Add<RumbleZoneData>();
     CarController* const player = &PlayerTruck();
     CarController* const other = &Generator::Trucks::Create("ai", Entrant(0), {0, -100, 0}, {}, {.isUIPreview = true});
-    zone.m_trucksInZone.Enter(*player, *player->Get<Collider>(Where::Below));
+    zone.trucksInZone.Enter(*player, *player->Get<Collider>(Where::Below));
     board.Initialise(std::array{other, player}, &zone);
     board.UpdateScores({{player, 412}, {other, 388}});
     board.timer->StartTimer(90, false);

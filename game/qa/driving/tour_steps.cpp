@@ -55,7 +55,7 @@ constexpr Reading kReadings[] = {
     {"north", [](const CarController& truck) { return truck.GetTransform().Position().z; }},   // metres
     {"tilt", [](const CarController& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
     {"spin", [](const CarController& truck) { return truck.absAngularVelocityY; }},            // rad/s
-    {"wheels", [](const CarController& truck) { return float(truck.trickController->OnGroundWheels); }},  // on the ground
+    {"wheels", [](const CarController& truck) { return float(truck.trickController->onGroundWheels); }},  // on the ground
     {"dust", [](const CarController& truck) { return truck.allWheels[2]->dustIntensity; }},  // of a rear wheel, 0 to 1
     {"wet", [](const CarController& truck) { return truck.allWheels[2]->GroundWetness(); }},
 };
@@ -89,7 +89,7 @@ Task<> ExpectFlight(std::vector<std::string> words) {
     constexpr float kGravity = 9.81f, kTolerance = 0.25f;
     const auto rising = [] { return PlayerTruck().chassis->Velocity().y; };
     const double latest = Time::Now() + kPatience;
-    while (PlayerTruck().trickController->OnGroundWheels > 0 || rising() < 1) {
+    while (PlayerTruck().trickController->onGroundWheels > 0 || rising() < 1) {
         if (Time::Now() > latest) throw Error("The truck does not fly");
         co_await NextFrame();
     }
@@ -155,7 +155,7 @@ Task<> Report(std::vector<std::string>) {
     const CarController& truck = PlayerTruck();
     const Vec3 at = truck.GetTransform().Position();
     Log::Info(fmt::format("truck at {:.1f} {:.2f} {:.1f}, {:.0f} km/h, tilt {:.1f}, {} wheels down, gear {}, {:.0f} rpm",
-                          at.x, at.y, at.z, truck.veloKmh, Tilt(truck), truck.trickController->OnGroundWheels,
+                          at.x, at.y, at.z, truck.veloKmh, Tilt(truck), truck.trickController->onGroundWheels,
                           truck.drivetrain->gear, truck.drivetrain->rpm));
     co_return;
 }

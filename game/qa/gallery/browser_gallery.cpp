@@ -42,7 +42,7 @@ class BrowserGallery final : public Behaviour {
 public:
     void OnStart() override {
         auto& browser = *Get<CommunityContentBrowser>();
-        picking_ = browser.m_onContentSelected.Add(
+        picking_ = browser.onContentSelected.Add(
             [](const Content& level) { DialogUtil::ShowInfoDialog(LanguageKey::Raw("Picked " + level->Title())); });
         browser.SetQuery(std::make_shared<Samples>());
     }

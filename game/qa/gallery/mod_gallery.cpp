@@ -9,9 +9,6 @@
 namespace game {
 
 using namespace engine;
-using namespace VYRGames::Scripting::Engine::Modding;
-namespace Scripting = VYRGames::Scripting;
-namespace Ui = Scripting::Ui;
 
 // Stands in scenes/gallery/mod, and runs the mod that lies in the folder beside it.
 class ModGallery final : public Behaviour, IModHost {
@@ -19,12 +16,12 @@ public:
     void OnStart() override {
         const IModClock& clock = EngineModClock::Instance();
         surface_.emplace(*Assets::Load<ui::doc::PanelSettings>("UI/mods/PanelSettings"));
-        EngineScripting::Options() = {.Features = EngineScriptFeature::UiToolkit,
-                                      .ScriptUi = &ui_.emplace(*surface_, clock)};
-        hud_.emplace(*surface_, clock, Ui::ScriptHudSources{.Standings = &Standings, .ShowsErrors = [] { return true; }});
+        EngineScripting::Options() = {.features = EngineScriptFeature::UiToolkit,
+                                      .scriptUi = &ui_.emplace(*surface_, clock)};
+        hud_.emplace(*surface_, clock, ScriptHudSources{.standings = &Standings, .showsErrors = [] { return true; }});
         StartMod();
         hud_->Text("round", "ROUND 2 OF 3", "top", "title");
-        hud_->Model.Bar("boost", 0.7f, "BOOST", "bottom");
+        hud_->model.Bar("boost", 0.7f, "BOOST", "bottom");
         hud_->Scoreboard(true);
     }
 
@@ -43,7 +40,7 @@ public:
     static void Describe(Type<ModGallery>& t) { t.Name("ModGallery").Base<Behaviour>(); }
 
 private:
-    static std::vector<Ui::ScriptHudSources::Standing> Standings() {
+    static std::vector<ScriptHudSources::Standing> Standings() {
         return {{"Gravelmaw", "12"}, {"Iron Tusk", "9"}, {"Hog Wild", "4"}};
     }
     static std::string Read(const std::string& file) {
@@ -51,15 +48,15 @@ private:
     }
 
     void StartMod() {
-        Scripting::ScriptCompileOptions options = EngineScriptConventions::DefaultCompileOptions();
-        options.Policy = EngineScriptPolicy::Build(EngineScriptFeature::UiToolkit);
+        ScriptCompileOptions options = EngineScriptConventions::DefaultCompileOptions();
+        options.policy = EngineScriptPolicy::Build(EngineScriptFeature::UiToolkit);
         EngineScriptPolicy::AddUsings(options, EngineScriptFeature::UiToolkit);
         runtime_ = &ModRuntime::Create(GetObject(), *this, {options, EngineScriptValues::PropertyTypes()});
 
-        IModEntry mod{.Id = "dash", .Path = "Level/Mods/Dash.cs"};
-        mod.Source = Read("Dash.cs");
+        IModEntry mod{.id = "dash", .path = "Level/Mods/Dash.cs"};
+        mod.source = Read("Dash.cs");
         for (const char* file : {"hud.uxml", "hud.uss", "assets/badge.svg", "assets/paints.svg"})
-            mod.Files[file] = Read(file);
+            mod.files[file] = Read(file);
         runtime_->StartSession(nullptr, {&mod}, {});
         runtime_->Broadcast("OnModeStart");
     }
@@ -69,9 +66,9 @@ private:
     Task<Ref<SceneObject>> LoadPrefabAsync(std::string, Ref<Transform>, std::string) override { co_return nullptr; }
     void ShowProblem(const ModProblem& problem) override { hud_->ShowError(problem.Text()); }
 
-    std::optional<Ui::UiToolkitSurface> surface_;
-    std::optional<Ui::ScriptUi> ui_;
-    std::optional<Ui::UiToolkitScriptHud> hud_;
+    std::optional<UiToolkitSurface> surface_;
+    std::optional<ScriptUi> ui_;
+    std::optional<UiToolkitScriptHud> hud_;
     Ref<ModRuntime> runtime_;
 };
 

@@ -36,25 +36,25 @@ public:
 
 class GalleryOptions final : public GalleryPage {
 public:
-    void OnStart() override { locked->Disable(LanguageKey("gallery_sign_in_to_play_online"), localizer); }
+    void OnStart() override { locked_->Disable(LanguageKey("gallery_sign_in_to_play_online"), localizer_); }
 
     static void Describe(Type<GalleryOptions>& t) {
         t.Name("GalleryOptions").Base<GalleryPage>();
-        t.Field("locked", &GalleryOptions::locked);
+        t.Field("locked", &GalleryOptions::locked_);
     }
 
 private:
-    Ref<OptionsMenuRowComponent> locked;
-    Localizer localizer;
+    Ref<OptionsMenuRowComponent> locked_;
+    Localizer localizer_;
 };
 
 class GalleryButtons final : public GalleryPage, SwipeInputZone::IListener {
 public:
-    void OnStart() override { zone->RegisterListener(this); }
+    void OnStart() override { zone_->RegisterListener(this); }
 
     static void Describe(Type<GalleryButtons>& t) {
         t.Name("GalleryButtons").Base<GalleryPage>();
-        t.Field("zone", &GalleryButtons::zone);
+        t.Field("zone", &GalleryButtons::zone_);
         t.Method("Count", &GalleryButtons::Count);
         t.Method("Steer", &GalleryButtons::Steer);
         t.Method("ShowNews", &GalleryButtons::ShowNews);
@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    void Count() { Say(fmt::format("Clicks: {}", ++clicks)); }
+    void Count() { Say(fmt::format("Clicks: {}", ++clicks_)); }
     void Steer(Vec2 axis) const {
         if (axis.x != 0) Say(axis.x < 0 ? "Steered left" : "Steered right");
     }
@@ -83,8 +83,8 @@ private:
         Say("Painted");
     }
 
-    Ref<SwipeInputZone> zone;
-    int clicks = 0;
+    Ref<SwipeInputZone> zone_;
+    int clicks_ = 0;
 };
 
 class GalleryGrid final : public VirtualizedGridScroll<canvas::RectTransform> {
@@ -95,97 +95,97 @@ public:
 class GalleryLists final : public GalleryPage {
 public:
     void OnStart() override {
-        trucks->OnItemFocus.Add(this, &GalleryLists::OnFocus);
-        dots->OnBubbleClicked.Add(this, &GalleryLists::OnDot);
-        grid->Configure(*scroll, *Assets::Load<canvas::RectTransform>("UI/parts/canvas/Card"));
-        grid->SetData(1000, [](canvas::RectTransform& card, int item) {
+        trucks_->onItemFocus.Add(this, &GalleryLists::OnFocus);
+        dots_->onBubbleClicked.Add(this, &GalleryLists::OnDot);
+        grid_->Configure(*scroll_, *Assets::Load<canvas::RectTransform>("UI/parts/canvas/Card"));
+        grid_->SetData(1000, [](canvas::RectTransform& card, int item) {
             card.Get<canvas::Label>(Where::Below)->text = fmt::format("LEVEL {}", item + 1);
         });
     }
 
     static void Describe(Type<GalleryLists>& t) {
         t.Name("GalleryLists").Base<GalleryPage>();
-        t.Field("trucks", &GalleryLists::trucks);
-        t.Field("dots", &GalleryLists::dots);
-        t.Field("scroll", &GalleryLists::scroll);
-        t.Field("grid", &GalleryLists::grid);
+        t.Field("trucks", &GalleryLists::trucks_);
+        t.Field("dots", &GalleryLists::dots_);
+        t.Field("scroll", &GalleryLists::scroll_);
+        t.Field("grid", &GalleryLists::grid_);
     }
 
 private:
     void OnFocus(canvas::RectTransform* item, int index, int) {
-        dots->SetSelected(index);
+        dots_->SetSelected(index);
         Say("At " + item->Get<canvas::Label>(Where::Below)->text);
     }
-    void OnDot(int index) { trucks->MoveTo(index, false); }
+    void OnDot(int index) { trucks_->MoveTo(index, false); }
 
-    Ref<ScrollRectSnap> trucks;
-    Ref<BubbleSelect> dots;
-    Ref<canvas::ScrollView> scroll;
-    Ref<GalleryGrid> grid;
+    Ref<ScrollRectSnap> trucks_;
+    Ref<BubbleSelect> dots_;
+    Ref<canvas::ScrollView> scroll_;
+    Ref<GalleryGrid> grid_;
 };
 
 class GalleryColour final : public GalleryPage {
 public:
     void OnStart() override {
-        picker->SetAllowAlphaChannel(true);
-        picker->SetColor(sample->colour = *Colour::FromHex("e4601a"));
-        picker->OnColorChanged.Add(this, &GalleryColour::OnPicked);
+        picker_->SetAllowAlphaChannel(true);
+        picker_->SetColor(sample_->colour = *Colour::FromHex("e4601a"));
+        picker_->onColorChanged.Add(this, &GalleryColour::OnPicked);
     }
 
     static void Describe(Type<GalleryColour>& t) {
         t.Name("GalleryColour").Base<GalleryPage>();
-        t.Field("picker", &GalleryColour::picker);
-        t.Field("sample", &GalleryColour::sample);
+        t.Field("picker", &GalleryColour::picker_);
+        t.Field("sample", &GalleryColour::sample_);
     }
 
 private:
     void OnPicked(ColorPickerGroup&, Colour colour) {
-        sample->colour = colour;
+        sample_->colour = colour;
         Say("Paint " + colour.Hex(true));
     }
 
-    Ref<ColorPickerGroup> picker;
-    Ref<canvas::Image> sample;
+    Ref<ColorPickerGroup> picker_;
+    Ref<canvas::Image> sample_;
 };
 
 class GalleryNumbers final : public GalleryPage {
 public:
     void OnStart() override {
-        slider->changed.Add(this, &GalleryNumbers::Show);
-        Show(slider->Value());
+        slider_->changed.Add(this, &GalleryNumbers::Show);
+        Show(slider_->Value());
     }
 
     static void Describe(Type<GalleryNumbers>& t) {
         t.Name("GalleryNumbers").Base<GalleryPage>();
-        t.Field("slider", &GalleryNumbers::slider);
-        t.Field("score", &GalleryNumbers::score);
-        t.Field("timer", &GalleryNumbers::timer);
-        t.Field("bar", &GalleryNumbers::bar);
-        t.Field("ring", &GalleryNumbers::ring);
-        t.Field("segments", &GalleryNumbers::segments);
+        t.Field("slider", &GalleryNumbers::slider_);
+        t.Field("score", &GalleryNumbers::score_);
+        t.Field("timer", &GalleryNumbers::timer_);
+        t.Field("bar", &GalleryNumbers::bar_);
+        t.Field("ring", &GalleryNumbers::ring_);
+        t.Field("segments", &GalleryNumbers::segments_);
     }
 
 private:
     void Show(float share) {
-        score->SetScore(share * share * 2'345'678);
-        timer->SetSeconds(share * 208.64f);
-        bar->SetProgress(share);
-        ring->SetProgress(share);
-        segments->SetCurrentSegments(RoundToInt(double(share) * segments->MaxSegments()));
+        score_->SetScore(share * share * 2'345'678);
+        timer_->SetSeconds(share * 208.64f);
+        bar_->SetProgress(share);
+        ring_->SetProgress(share);
+        segments_->SetCurrentSegments(RoundToInt(double(share) * segments_->MaxSegments()));
         Say(fmt::format("{:.0f} percent", share * 100));
     }
 
-    Ref<canvas::Slider> slider;
-    Ref<UVScoreDisplay> score;
-    Ref<UVTimer> timer;
-    Ref<ProgressBar> bar, ring;
-    Ref<SegmentedBar> segments;
+    Ref<canvas::Slider> slider_;
+    Ref<UVScoreDisplay> score_;
+    Ref<UVTimer> timer_;
+    Ref<ProgressBar> bar_, ring_;
+    Ref<SegmentedBar> segments_;
 };
 
 class GalleryKeys final : public GalleryPage {
 public:
     void OnStart() override {
-        OnScreenKeyboardUI& keys = *keyboard;
+        OnScreenKeyboardUI& keys = *keyboard_;
         OnScreenKeyboardTextField& field = *keys.previewField;
         const auto on = [](const Ref<canvas::Button>& button, auto call) { button->clicked.Add(call).Forget(); };
         for (const auto& key : keys.keys)
@@ -198,8 +198,9 @@ public:
             field.Move(field.edit.Caret());
         });
         on(keys.capsLock, [&keys] { keys.SetCaps(!keys.CapsEnabled()); });
-        on(keys.symbols,
-           [this] { keyboard->SetKeyboardMode((symbols = !symbols) ? KeyboardMode::Symbol : KeyboardMode::Alphanumeric); });
+        on(keys.symbols, [this] {
+            keyboard_->SetKeyboardMode((symbols_ = !symbols_) ? KeyboardMode::Symbol : KeyboardMode::Alphanumeric);
+        });
         on(keys.left, [&field] { field.MoveLeft(); });
         on(keys.right, [&field] { field.MoveRight(); });
         on(keys.enter, [this, &field] {
@@ -210,12 +211,12 @@ public:
 
     static void Describe(Type<GalleryKeys>& t) {
         t.Name("GalleryKeys").Base<GalleryPage>();
-        t.Field("keyboard", &GalleryKeys::keyboard);
+        t.Field("keyboard", &GalleryKeys::keyboard_);
     }
 
 private:
-    Ref<OnScreenKeyboardUI> keyboard;
-    bool symbols = false;
+    Ref<OnScreenKeyboardUI> keyboard_;
+    bool symbols_ = false;
 };
 
 }  // namespace game

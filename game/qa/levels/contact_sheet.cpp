@@ -10,21 +10,21 @@ static constexpr int kPageWidth = 1920,
 static constexpr std::size_t kPixel = 4;  // bytes
 
 ContactSheet::ContactSheet(int pictures, float aspect)
-    : columns(int(std::ceil(std::sqrt(float(pictures) * 0.75f)))),
-      pictureWidth(std::max(kLeastWidth, kPageWidth / std::max(columns, 2))),
-      pictureHeight(int(float(pictureWidth) / aspect)) {
-    page.width = columns * pictureWidth;
-    page.height = (pictures + columns - 1) / columns * pictureHeight;
-    page.bytes.resize(std::size_t(page.width) * page.height * kPixel);
+    : columns_(int(std::ceil(std::sqrt(float(pictures) * 0.75f)))),
+      pictureWidth_(std::max(kLeastWidth, kPageWidth / std::max(columns_, 2))),
+      pictureHeight_(int(float(pictureWidth_) / aspect)) {
+    page_.width = columns_ * pictureWidth_;
+    page_.height = (pictures + columns_ - 1) / columns_ * pictureHeight_;
+    page_.bytes.resize(std::size_t(page_.width) * page_.height * kPixel);
 }
 
 void ContactSheet::Add(const engine::Image& picture) {
-    const int left = added % columns * pictureWidth, bottom = page.height - (added / columns + 1) * pictureHeight;
-    added++;
-    for (int row = 0; row < std::min(picture.height, pictureHeight); row++)
+    const int left = added_ % columns_ * pictureWidth_, bottom = page_.height - (added_ / columns_ + 1) * pictureHeight_;
+    added_++;
+    for (int row = 0; row < std::min(picture.height, pictureHeight_); row++)
         std::copy_n(&picture.bytes[std::size_t(row) * picture.width * kPixel],
-                    std::min(picture.width, pictureWidth) * kPixel,
-                    &page.bytes[(std::size_t(bottom + row) * page.width + left) * kPixel]);
+                    std::min(picture.width, pictureWidth_) * kPixel,
+                    &page_.bytes[(std::size_t(bottom + row) * page_.width + left) * kPixel]);
 }
 
 }  // namespace game

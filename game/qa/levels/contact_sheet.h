@@ -9,13 +9,13 @@ class ContactSheet {
 public:
     ContactSheet(int pictures, float aspect);
 
-    int PictureHeight() const { return pictureHeight; }  // the more there are, the smaller
+    int PictureHeight() const { return pictureHeight_; }  // the more there are, the smaller
     void Add(const engine::Image&);
-    const engine::Image& Page() const { return page; }
+    const engine::Image& Page() const { return page_; }
 
 private:
-    int columns, pictureWidth, pictureHeight, added = 0;
-    engine::Image page;
+    int columns_, pictureWidth_, pictureHeight_, added_ = 0;
+    engine::Image page_;
 };
 
 }  // namespace game

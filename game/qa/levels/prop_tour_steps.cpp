@@ -30,8 +30,8 @@ Task<> PutProp(std::vector<std::string> words) {
 // inspect prop Ramps/kicker: puts it in the middle, in place of what is selected, and selects it
 Task<> InspectProp(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say a prop");
-    Destroy(VYRGames::RuntimeEditor::Selection::FirstSelected());
-    VYRGames::RuntimeEditor::Selection::SelectObject(&Put(words[0], {0, 0, -30}, 0));
+    Destroy(Selection::FirstSelected());
+    Selection::SelectObject(&Put(words[0], {0, 0, -30}, 0));
     co_await RealSeconds(0.4);
 }
 

@@ -28,8 +28,8 @@ Task<> LeaveSeconds(std::vector<std::string> words) {
 
 Task<> BankPoints(std::vector<std::string> words) {
     TrickMachine& tricks = *PlayerTruck().trickController;
-    tricks.Total = Number(words);
-    tricks.StuckTricks++;
+    tricks.total = Number(words);
+    tricks.stuckTricks++;
     if (UITrick* display = UITrick::Instance()) display->ForceUpdate();
     co_return;
 }

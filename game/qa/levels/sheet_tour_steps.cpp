@@ -48,7 +48,7 @@ public:
         SceneObject& object = SceneObject::Create("Photographer");
         object.KeepAcrossLoads();
         Photographer& photographer = object.Add<Photographer>();
-        photographer.subjects = subjects;
+        photographer.subjects_ = subjects;
         Camera& camera = object.Add<Camera>();
         camera.SetMask(Layers::Instance().gameCameras);
         camera.SetNear(0.1f);
@@ -60,7 +60,7 @@ public:
         Camera& camera = *Get<Camera>();
         GetTransform().SetPose(from, Quat::Look(at - from));
         camera.SetFieldOfView(fieldOfView);
-        ContactSheet& sheet = sheets.try_emplace(view, subjects, camera.Aspect()).first->second;
+        ContactSheet& sheet = sheets_.try_emplace(view, subjects_, camera.Aspect()).first->second;
         camera.SetEnabled(true);
         sheet.Add(co_await Graphics::Capture(sheet.PictureHeight()));
         camera.SetEnabled(false);  // loading takes many frames
@@ -73,7 +73,7 @@ public:
     }
 
     void Finish(const Path& folder, std::string_view subject) {
-        for (const auto& [view, sheet] : sheets)
+        for (const auto& [view, sheet] : sheets_)
             Files::Replace(folder / fmt::format("{}_{}.png", subject, view), WritePng(sheet.Page()));
         Destroy(&GetObject());
     }
@@ -86,8 +86,8 @@ public:
     static void Describe(Type<Photographer>& t) { t.Name("SheetPhotographer").Base<Behaviour>(); }
 
 private:
-    int subjects = 0;
-    std::map<std::string, ContactSheet> sheets;
+    int subjects_ = 0;
+    std::map<std::string, ContactSheet> sheets_;
 };
 
 // The words after the folder are parts of names. Without any, all are meant.
@@ -128,7 +128,7 @@ Task<> Arenas(Words words) {
         Level& level = *Find::First<Level>();
         level.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));
         const Transform& start = *level.freestyleStartPosition;
-        CarController& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.OID)], start.Position(), start.Rotation());
+        CarController& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.oid)], start.Position(), start.Rotation());
         photographer.caption = arena.prefab;
         const Vec3 half = level.WorldBounds().half;
         co_await photographer.Take("above", Vec3{-1.2f * half.x, 0.3f * half.x + 16, -0.8f * half.z},
@@ -143,13 +143,12 @@ Task<> Arenas(Words words) {
 
 // sheet props FOLDER NAME...: those of the editor's catalogue, in the scene that is loaded
 Task<> Props(Words words) {
-    auto entries = Assets::Load<VYRGames::RuntimeEditor::Props::SpawnableAssetCollection>("Props/Catalog")->m_list;
-    std::erase_if(entries, [&](const auto& entry) { return !IsAskedFor(entry->m_asset.TemplatePath(), words); });
+    auto entries = Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list;
+    std::erase_if(entries, [&](const auto& entry) { return !IsAskedFor(entry->asset.TemplatePath(), words); });
     Photographer& photographer = Photographer::Create(int(entries.size()));
     for (const auto& entry : entries) {
-        SceneObject& prop = Assets::Instantiate(entry->m_asset.TemplatePath());
-        if (const auto* pivot = prop.Get<VYRGames::RuntimeEditor::ICustomPivot>())
-            prop.GetTransform().SetPosition(-pivot->GetWorldOffset());
+        SceneObject& prop = Assets::Instantiate(entry->asset.TemplatePath());
+        if (const auto* pivot = prop.Get<ICustomPivot>()) prop.GetTransform().SetPosition(-pivot->GetWorldOffset());
         Bounds box{{}, Vec3::One() * 0.5f};
         for (MeshRenderer* renderer : prop.GetAll<MeshRenderer>(Where::Below)) {
             renderer->SetEnabled(true);  // as in the editor

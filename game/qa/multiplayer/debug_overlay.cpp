@@ -8,14 +8,14 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 // How the line is doing. The back-quote key shows it.
 class MultiplayerDebugOverlay final : public Behaviour {
 public:
-    void OnUpdate() override { m_visible ^= Input::Pressed(Key::Backquote); }
+    void OnUpdate() override { visible_ ^= Input::Pressed(Key::Backquote); }
     void OnGui() override {
-        if (m_visible) ui::gui::Label(Rect{10, 10, 380, 220}, Text());
+        if (visible_) ui::gui::Label(Rect{10, 10, 380, 220}, Text());
     }
 
     static void Describe(Type<MultiplayerDebugOverlay>&);
@@ -26,17 +26,17 @@ private:
         const SessionInfo* const info = runner ? runner->Info() : nullptr;
         return fmt::format(
             "─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}",
-            NameOf(FusionLauncher::ConnectionStatus),
+            NameOf(FusionLauncher::connectionStatus),
             info ? fmt::format("{0} ({1}/{2})", info->name, info->players, info->mostPlayers) : "—",
             info ? fmt::format("{0} ms", int(runner->RoundTrip() * 1000)) : "—",
-            FusionLauncher::ReliableDataReassemblyEvictionsThisSession);
+            FusionLauncher::reliableDataReassemblyEvictionsThisSession);
     }
 
-    bool m_visible = false;
+    bool visible_ = false;
 };
 
 void MultiplayerDebugOverlay::Describe(Type<MultiplayerDebugOverlay>& t) {
     t.Name("MultiplayerFusion.MultiplayerDebugOverlay").Base<Behaviour>();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -6,18 +6,18 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 
 Task<NetworkPlayer*> EnterOpenSession(std::string name) {
-    FusionLauncher& launcher = *FusionUtility::Open().FusionLauncher;
+    FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
     if (!launcher.networkRunner) launcher.SetupNetworkRunner();
-    const FusionLauncher::LobbyCreateArgs lobby{.SessionName = name, .Visibility = "PRIVATE", .GamemodeKey = "freeroam"};
+    const FusionLauncher::LobbyCreateArgs lobby{.sessionName = name, .visibility = "PRIVATE", .gamemodeKey = "freeroam"};
     const bool isNew = co_await launcher.JoinSession(name, "", {.reclaimMemory = false, .quietGameNotFound = true});
     if (isNew) co_await launcher.CreateSession(lobby, true);
-    if (FusionLauncher::ConnectionStatus != FusionConnectionStatus::Connected) throw Error("The session cannot be entered");
+    if (FusionLauncher::connectionStatus != FusionConnectionStatus::Connected) throw Error("The session cannot be entered");
     while (!FusionSessionInfo::Current()) co_await NextFrame();
     FusionSessionInfo::Current()->MarkMatchPlaying();
-    co_return &FusionUtility::Instance->SpawnNetworkPlayer();
+    co_return &FusionUtility::instance->SpawnNetworkPlayer();
 }
 
-}  // namespace MultiplayerFusion
+}  // namespace game

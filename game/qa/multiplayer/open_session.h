@@ -4,7 +4,7 @@
 
 #include "engine/core/task.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 class NetworkPlayer;
 
@@ -12,4 +12,4 @@ class NetworkPlayer;
 // the player is spawned in it. Throws when that fails.
 engine::Task<NetworkPlayer*> EnterOpenSession(std::string name);
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -27,7 +27,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 using Words = std::vector<std::string>;
@@ -46,17 +46,17 @@ void KeepToTheClock() {
 Task<> GoOnline(Words words) {
     if (words.size() != 5) throw ArgumentError("Say an arena, a session, a truck, and two distances");
     const Scene arena = co_await Scenes::Load(words[0], LoadMode::Add);
-    Level::Current = Level::In(arena);
-    Transform& start = *Level::Current->freestyleStartPosition;
+    Level::current = Level::In(arena);
+    Transform& start = *Level::current->freestyleStartPosition;
     start.SetPosition(start.Position() + Heading(start) * Vec3{std::stof(words[3]), 0, std::stof(words[4])});
     KeepToTheClock();
 
     NetworkPlayer& player = *co_await EnterOpenSession(words[1]);
     player.SpawnTruck(start, std::stoi(words[2]));
-    CarController& truck = *NetworkTruck::Local->CarController;
+    CarController& truck = *NetworkTruck::local->carController;
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
     SetUpPlayerTruck(truck, start.Position(), Heading(start), TvCameras(), nullptr);
-    HandOverToPlayer(truck, nullptr)->AllowInput = true;
+    HandOverToPlayer(truck, nullptr)->allowInput = true;
 }
 
 // expect other 20 60: waits until another player's truck goes so many km/h
@@ -65,7 +65,7 @@ Task<> ExpectOther(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most km/h");
     for (const double latest = Time::Unscaled() + kPatience; Time::Unscaled() < latest; co_await NextFrame())
         for (const NetworkTruck* other : NetworkEntity::GetTrucks()) {
-            const CarController& truck = *other->CarController;
+            const CarController& truck = *other->carController;
             if (other->IsMine() || !truck.isInit || truck.veloKmh < std::stof(words[0]) ||
                 truck.veloKmh > std::stof(words[1]))
                 continue;
@@ -104,7 +104,7 @@ public:
             const Vec3 place = truck->GetTransform().Position();
             if (truck->IsMine())
                 seat->Show({reinterpret_cast<const std::byte*>(&place), reinterpret_cast<const std::byte*>(&place + 1)});
-            else if (truck->CarController->isInit) copies_[truck->OwnerPlayerRef.Get().number] = place;
+            else if (truck->carController->isInit) copies_[truck->ownerPlayerRef.Get().number] = place;
         }
     }
 
@@ -138,7 +138,7 @@ Task<> Ram(Words words) {
     ClumsyDriver driver;
     for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end;
          co_await GameSeconds(ClumsyDriver::kLook)) {
-        const Vec3 here = NetworkTruck::Local->GetTransform().Position();
+        const Vec3 here = NetworkTruck::local->GetTransform().Position();
         std::optional<Vec3> nearest;
         for (const NetworkTruck* other : NetworkEntity::GetTrucks()) {
             const Vec3 there = other->GetTransform().Position();
@@ -153,4 +153,4 @@ const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOthe
     players{"expect players", &ExpectPlayers};
 
 }  // namespace
-}  // namespace MultiplayerFusion
+}  // namespace game

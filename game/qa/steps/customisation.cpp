@@ -17,7 +17,7 @@ namespace {
 using Words = std::vector<std::string>;
 
 TruckReward& PartNamed(const Words& words) {
-    const CarController* const truck = Generator::Trucks::PlayerTruck.Get();
+    const CarController* const truck = Generator::Trucks::playerTruck.Get();
     if (!truck || words.size() % 2 == 0) throw ArgumentError("Say a part of the player's truck, then members and values");
     for (TruckReward* part : truck->GetAll<TruckReward>(Where::Below, Inactive::Include))
         if (RecordOf(*part).Name() == words[0]) return *part;

@@ -7,13 +7,12 @@
 #include "engine/core/tour.h"
 #include "engine/scene/transform.h"
 #include "game/editor/entities/runtime_entity.h"
-#include "game/editor/level_names.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 using Words = std::vector<std::string>;
@@ -52,4 +51,4 @@ const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 
 }  // namespace
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -2,17 +2,17 @@
 #include "engine/core/tour.h"
 
 // What tours may say: language ar
-namespace VYRFramework {
+namespace game {
 
 using namespace engine;
 
 static Task<> Speak(std::vector<std::string> words) {
     const LanguageInfo* language = words.size() == 1 ? Language::FindSupportedLanguage(words[0]) : nullptr;
     if (!language) throw ArgumentError("Say the code of a language that the game knows: en, ar");
-    Language::SetLanguage(language->Language);
+    Language::SetLanguage(language->language);
     co_return;
 }
 
 static const TourStep speak{"language", &Speak};
 
-}  // namespace VYRFramework
+}  // namespace game

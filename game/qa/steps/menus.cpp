@@ -47,13 +47,13 @@ const Entrance kEntrances[] = {
 };
 
 Task<> Started() {
-    return Until([] { return GameModeMachine::Instance() && GameModeMachine::Loaded && !GameModeMachine::Loading; });
+    return Until([] { return GameModeMachine::Instance() && GameModeMachine::loaded && !GameModeMachine::loading; });
 }
 
 void WinEvents(int count) {
     ChampionshipResults run = Database::FindUnfinishedChampionship(1).value();
     std::vector<int> positions;
-    for (const ChampionshipEntrant& entrant : Database::FindChampionshipEntrants(run.OID))
+    for (const ChampionshipEntrant& entrant : Database::FindChampionshipEntrants(run.oid))
         positions.insert(entrant.isPlayer ? positions.begin() : positions.end(), entrant.truck);
     while (count-- > 0) Database::AddChampionshipResults(run, positions);
 }
@@ -61,7 +61,7 @@ void WinEvents(int count) {
 void OwnTrucks(int count) {
     int missing = count - int(Database::UnlockedTrucks().size());
     for (const TruckAsset* truck : Database::Trucks())
-        if (!Database::IsTruckUnlocked(truck->OID) && missing-- > 0) Database::SetUnlockedTruck(truck->OID);
+        if (!Database::IsTruckUnlocked(truck->oid) && missing-- > 0) Database::SetUnlockedTruck(truck->oid);
 }
 
 Task<> Own(Words words) {

@@ -25,11 +25,11 @@ constexpr float kLeastSeen = 0.9f;
 // Nothing: this shot is not about a truck.
 std::optional<bool> SeesItsTruck(const ReplayPlayer& player, const ReplayCamera& director) {
     const ReplayCameraRegion* shot = player.Edit().CameraRegionAt(player.CurrentTime());
-    if (!shot || !directing::JudgedOnFraming(shot->Shot)) return {};
+    if (!shot || !directing::JudgedOnFraming(shot->shot)) return {};
     const Transform& eye = director.Camera()->GetTransform();
-    const auto framing = MeasureFraming(director.Set(), shot->Truck, player.CurrentTime(),
+    const auto framing = MeasureFraming(director.Set(), shot->truck, player.CurrentTime(),
                                         {eye.Position(), eye.Rotation(), director.Camera()->FieldOfView()});
-    return framing.InView >= 0.9f && framing.Occluded <= 1;
+    return framing.inView >= 0.9f && framing.occluded <= 1;
 }
 
 // watch broadcast FILE PICTURES: plays the open replay at twice its speed, and leaves a sheet of so many pictures. Fails if it loses its truck
@@ -38,15 +38,15 @@ Task<> Watch(std::vector<std::string> words) {
     const Ref<ReplayCamera> director = Find::First<ReplayCamera>();
     if (words.size() != 2 || !player || !director)
         throw ArgumentError("Open a replay, and say a file and a number of pictures");
-    for (const ReplayCameraRegion& shot : player->Edit().CameraRegions)
+    for (const ReplayCameraRegion& shot : player->Edit().cameraRegions)
         Log::Info(
-            fmt::format("{:5.1f} to {:5.1f}: {} of truck {}", shot.Start, shot.End, Value(shot.Shot).Text(), shot.Truck));
+            fmt::format("{:5.1f} to {:5.1f}: {} of truck {}", shot.start, shot.end, Value(shot.shot).Text(), shot.truck));
 
     const int pictures = std::stoi(words[1]);
     ContactSheet sheet(pictures, director->Camera()->Aspect());
     int taken = 0, frames = 0, seen = 0;
-    player->SetTime(player->StartTime()), player->Playing = true, player->Speed = 2;
-    while (player->Playing) {
+    player->SetTime(player->StartTime()), player->playing = true, player->speed = 2;
+    while (player->playing) {
         if (taken < pictures && player->Since(player->StartTime()) >= player->Length() * (taken + 0.5f) / pictures)
             sheet.Add(co_await Graphics::Capture(sheet.PictureHeight())), taken++;
         else co_await NextFrame();

@@ -42,7 +42,7 @@ Task<> SeedScores(Words words) {
     const LevelPtr level = co_await Seeded();
     for (std::size_t at = 1; at < words.size(); at += 2) {
         co_await TourStep::Find("join")->run({words[at]});
-        const int truck = Database::Trucks().at(at)->OID, horsepower = 900 + 25 * int(at);
+        const int truck = Database::Trucks().at(at)->oid, horsepower = 900 + 25 * int(at);
         (co_await Leaderboards::PostCommunityLevelScore(level, std::stoi(words[at + 1]), horsepower, truck, words[0]))
             .Throw();
         co_await ParseAccountAPI::LogoutAsync(false);

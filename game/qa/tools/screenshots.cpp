@@ -21,7 +21,7 @@ namespace game {
 
 static Task<> CaptureTo(Path file, int height = 0) { Files::Replace(file, WritePng(co_await Graphics::Capture(height))); }
 
-void Screenshot::OnAwake() { currentShot = Preferences::Int("currentShot"); }
+void Screenshot::OnAwake() { currentShot_ = Preferences::Int("currentShot"); }
 
 void Screenshot::OnGui() {
     if (ui::gui::Button("Save Screenshot")) Shoot();
@@ -34,8 +34,8 @@ void Screenshot::Shoot() {
     const Level* const level = Find::First<Level>();
     if (!camera || !level) return;
     for (const auto& [name, size] : kSizes)
-        TakeShot(*camera, size, fmt::format("{}{}---{}.png", name, level->Name(), currentShot));
-    currentShot++;
+        TakeShot(*camera, size, fmt::format("{}{}---{}.png", name, level->Name(), currentShot_));
+    currentShot_++;
 }
 
 void Screenshot::TakeShot(Camera& camera, Size size, const Path& file) {
@@ -58,12 +58,12 @@ void ScreenshotApproval::OnLateUpdate() {
 
 void Screenshots::OnStart() {
     Time::SetCaptureRate(frameRate);
-    realFolder = folder;
-    for (int count = 1; std::filesystem::exists(realFolder); count++) realFolder = folder + std::to_string(count);
-    std::filesystem::create_directories(realFolder);
+    realFolder_ = folder;
+    for (int count = 1; std::filesystem::exists(realFolder_); count++) realFolder_ = folder + std::to_string(count);
+    std::filesystem::create_directories(realFolder_);
 }
 
-void Screenshots::OnUpdate() { CaptureTo(fmt::format("{}/{:04} shot.png", realFolder, Time::Frame())).Forget(); }
+void Screenshots::OnUpdate() { CaptureTo(fmt::format("{}/{:04} shot.png", realFolder_, Time::Frame())).Forget(); }
 
 void Screenshot::Describe(Type<Screenshot>& t) { t.Name("Screenshot").Base<Behaviour>(); }
 

@@ -23,7 +23,7 @@ public:
     static void Describe(engine::Type<Screenshot>&);
 
 private:
-    int currentShot = 0;
+    int currentShot_ = 0;
 };
 
 // Takes the screen at twice its size whenever `take` is set. The numbers go on from start to start.
@@ -46,7 +46,7 @@ public:
     static void Describe(engine::Type<Screenshots>&);
 
 private:
-    std::string realFolder;
+    std::string realFolder_;
 };
 
 }  // namespace game

@@ -25,21 +25,21 @@ void TestTruckLoad::OnStart() { Database::Open(); }
 void TestTruckLoad::OnUpdate() {
     constexpr int kTrucks = 16;
     if (Input::Released(Key::Space)) {
-        sel = sel % kTrucks + 1;
+        sel_ = sel_ % kTrucks + 1;
         Generator::Trucks::ClearAll();
-        if (const TruckAsset* truck = Database::Truck(sel)) Generator::Trucks::Create("truck", *truck, {1, 1, 1}, {});
+        if (const TruckAsset* truck = Database::Truck(sel_)) Generator::Trucks::Create("truck", *truck, {1, 1, 1}, {});
     }
     if (Input::Released(Key::U)) Generator::UI::CreateImmediate("ui_button_drive", "ui_button_drive", "ui_button_drive");
 }
 
 void TestMaterials::Show(std::size_t index) {
     if (materials.empty()) return;
-    value = index % materials.size();
-    Get<Renderer>()->SetSharedMaterial(materials[value].Get());
+    value_ = index % materials.size();
+    Get<Renderer>()->SetSharedMaterial(materials[value_].Get());
 }
 
 void TestMaterials::OnUpdate() {
-    if (Input::Pressed(Key::MouseLeft)) Show(value + 1);
+    if (Input::Pressed(Key::MouseLeft)) Show(value_ + 1);
 }
 
 void TestMaterials::OnGui() {

@@ -20,7 +20,7 @@ public:
     static void Describe(engine::Type<TestTruckLoad>&);
 
 private:
-    int sel = 0;
+    int sel_ = 0;
 };
 
 // A click shows the next material.
@@ -38,7 +38,7 @@ public:
 private:
     void Show(std::size_t index);
 
-    std::size_t value = 0;
+    std::size_t value_ = 0;
 };
 
 // Makes an upright plane fill what an orthographic camera sees.

@@ -14,10 +14,10 @@ namespace game::directing {
 namespace {
 
 void ClearDirected(ReplayEdit& edit) {
-    edit.CameraRegions.clear(), edit.CameraKeys.clear(), edit.Speeds.clear(), edit.Crowd.clear();
-    const auto clear = [](auto&... lists) { (std::erase_if(lists, [](const auto& item) { return item.Auto; }), ...); };
-    clear(edit.Transitions, edit.Effects, edit.Overlays, edit.Sounds, edit.CrowdSounds, edit.Repeats);
-    edit.Teaser = {};
+    edit.cameraRegions.clear(), edit.cameraKeys.clear(), edit.speeds.clear(), edit.crowd.clear();
+    const auto clear = [](auto&... lists) { (std::erase_if(lists, [](const auto& item) { return item.automatic; }), ...); };
+    clear(edit.transitions, edit.effects, edit.overlays, edit.sounds, edit.crowdSounds, edit.repeats);
+    edit.teaser = {};
 }
 
 void TrimDeadEnds(Direction& d) {
@@ -25,17 +25,17 @@ void TrimDeadEnds(Direction& d) {
     if (!Untrimmed(d.edit)) return;
     const float first = std::max(d.start, d.LaunchTime() - kPreRoll);
     float last = d.end;
-    if (d.Meta().Placement < 1 && !d.found.empty())
+    if (d.Meta().placement < 1 && !d.found.empty())
         last = std::min(d.end, std::max(d.start, std::ranges::max(d.found, {}, &Moment::End).End()) + kTailHold);
     if (last - first < kMinAutoLength) return;
-    if (first - d.start >= kMinTrimGain) d.edit.TrimStart = d.start = first;
-    if (d.end - last >= kMinTrimGain) d.edit.TrimEnd = d.end = last;
+    if (first - d.start >= kMinTrimGain) d.edit.trimStart = d.start = first;
+    if (d.end - last >= kMinTrimGain) d.edit.trimEnd = d.end = last;
 }
 
 void ChooseMoments(Direction& d) {
     d.found = FindMoments(d.set.footage, d.set.focusTruck, d.start, d.end);
     TrimDeadEnds(d);
-    std::erase_if(d.found, [&](const Moment& m) { return !d.Holds(m.Time); });
+    std::erase_if(d.found, [&](const Moment& m) { return !d.Holds(m.time); });
     d.set.arena.PlaceRamps(d.set.footage, d.found);
     d.picked = PickMoments(d.found);
     d.climax = Climax(d.picked, MusicBars(d.edit, d.start, d.end));
@@ -45,7 +45,7 @@ void ChooseMoments(Direction& d) {
 void DirectRun(Direction d) {
     ChooseMoments(d);
     LayShots(d);
-    CutBeforeTrucksLeave(d.set, d.edit.CameraRegions);
+    CutBeforeTrucksLeave(d.set, d.edit.cameraRegions);
     AddRepeats(d);
     AddSlowMotion(d);
     AddEffects(d);
@@ -60,21 +60,21 @@ void DirectRun(Direction d) {
 }
 
 void DirectRounds(FilmSet& show, VoiceMemory& voices, ReplayEdit& edit, float start, float end) {
-    const std::vector<ReplayRound>& rounds = show.footage.Recording().Rounds;
+    const std::vector<ReplayRound>& rounds = show.footage.Recording().rounds;
     const bool untrimmed = Untrimmed(edit);
     std::vector<Station> ramps;
     for (int i = 0; i < std::ssize(rounds); i++) {
         const ReplayRound& round = rounds[i];
-        const float from = std::max(start - round.Offset, 0.f), to = std::min(end - round.Offset, round.Source->Duration());
+        const float from = std::max(start - round.offset, 0.f), to = std::min(end - round.offset, round.source->Duration());
         if (from >= to) continue;
-        ReplayEdit part = RoundEdit(edit, round.Offset);
-        if (i > 0) part.TrimEnd = to;
-        FilmSet set = show.ForRound(*round.Source);
+        ReplayEdit part = RoundEdit(edit, round.offset);
+        if (i > 0) part.trimEnd = to;
+        FilmSet set = show.ForRound(*round.source);
         DirectRun({.set = set, .voices = voices, .edit = part, .start = from, .end = to, .laterRound = i > 0});
         ramps.insert(ramps.end(), set.arena.ramps.begin(), set.arena.ramps.end());
-        if (untrimmed && i == 0 && part.TrimStart > 0) edit.TrimStart = part.TrimStart + round.Offset;
-        Splice(edit, std::move(part), round, i == 0, i + 1 == std::ssize(rounds), show.footage.Meta().SeriesName);
-        if (i > 0) AddRoundBreak(edit, round, i, from + round.Offset, start);
+        if (untrimmed && i == 0 && part.trimStart > 0) edit.trimStart = part.trimStart + round.offset;
+        Splice(edit, std::move(part), round, i == 0, i + 1 == std::ssize(rounds), show.footage.Meta().seriesName);
+        if (i > 0) AddRoundBreak(edit, round, i, from + round.offset, start);
     }
     show.arena.ramps = std::move(ramps);
     ShareBottomBand(edit);
@@ -87,14 +87,14 @@ void Direct(FilmSet& set, VoiceMemory& voices, ReplayEdit& edit, float start, fl
     start = std::clamp(start, 0.f, duration), end = std::clamp(end, start, duration);
     voices.usedLines.clear(), voices.heard.clear();
     ClearDirected(edit);
-    edit.Replaying.reset();
+    edit.replaying.reset();
     if (!(start < end)) return;
-    if (set.footage.Recording().Rounds.empty())
+    if (set.footage.Recording().rounds.empty())
         DirectRun({.set = set, .voices = voices, .edit = edit, .start = start, .end = end});
     else DirectRounds(set, voices, edit, start, end);
     // Last of all: music runs in playback time, which the held start line and the instant replays have moved.
-    if (edit.BeatSync)
-        SnapCutsToBeats(edit.CameraRegions, ReplayMusicCatalog::BeatsInRecordingTime(edit, start, end),
+    if (edit.beatSync)
+        SnapCutsToBeats(edit.cameraRegions, ReplayMusicCatalog::BeatsInRecordingTime(edit, start, end),
                         MusicBars(edit, start, end));
 }
 

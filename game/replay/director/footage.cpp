@@ -15,7 +15,7 @@ constexpr float kTravelWeight = 0.05f;
 }  // namespace
 
 float Footage::TimeOfTick(int tick) const {
-    const std::vector<float>& times = recording_->TickTimes;
+    const std::vector<float>& times = recording_->tickTimes;
     return times.empty() ? 0 : times[std::clamp(tick, 0, int(times.size()) - 1)];
 }
 
@@ -24,17 +24,17 @@ std::optional<float> Footage::FinishAt(int truck) const {
     const float finish = recording_->FinishTimeOf(truck);
     if (finish <= 0) return {};
     bool countdown = false;
-    for (const float t : recording_->TickTimes)
+    for (const float t : recording_->tickTimes)
         if (recording_->ClockAt(t, countdown) >= finish - 0.001f && !countdown) return t;
     return finish;
 }
 
 std::optional<Pose> Footage::TruckPose(float t, int truck) const {
     if (!recording_->HasTruck(truck)) return {};
-    const int root = recording_->Trucks[truck].RootTrack;
-    if (root < 0 || root >= std::ssize(recording_->Tracks)) return {};
+    const int root = recording_->trucks[truck].rootTrack;
+    if (root < 0 || root >= std::ssize(recording_->tracks)) return {};
     Pose pose;
-    if (!recording_->Tracks[root].Sample(*recording_, t, pose.position, pose.rotation)) return {};
+    if (!recording_->tracks[root].Sample(*recording_, t, pose.position, pose.rotation)) return {};
     return pose;
 }
 
@@ -56,8 +56,8 @@ Vec3 Footage::Heading(int truck, float t) const {
 uint8_t Footage::WheelsDown(int truck, float t) const {
     int sample = 0;
     float fraction = 0;
-    if (!recording_->HasTruck(truck) || !recording_->Trucks[truck].Index(*recording_, t, sample, fraction)) return 0;
-    return std::popcount(recording_->Trucks[truck].Grounded[sample] & 0xFu);
+    if (!recording_->HasTruck(truck) || !recording_->trucks[truck].Index(*recording_, t, sample, fraction)) return 0;
+    return std::popcount(recording_->trucks[truck].grounded[sample] & 0xFu);
 }
 
 Vec3 Footage::Focus(int truck, float t) const { return Position(truck, t) + kUp * kLookHeight; }

@@ -28,8 +28,8 @@ public:
     explicit Footage(const ReplayRecording& recording) : recording_(&recording) {}
 
     const ReplayRecording& Recording() const { return *recording_; }
-    const ReplayMeta& Meta() const { return recording_->Meta; }
-    int TruckCount() const { return int(recording_->Trucks.size()); }
+    const ReplayMeta& Meta() const { return recording_->meta; }
+    int TruckCount() const { return int(recording_->trucks.size()); }
     float TimeOfTick(int tick) const;                // past the end: of the last one
     std::optional<float> FinishAt(int truck) const;  // when it crosses the line
 
@@ -50,6 +50,6 @@ private:
     const ReplayRecording* recording_;
 };
 
-inline bool Airborne(const ReplayTruck& truck, int sample) { return (truck.Grounded[sample] & 0xF) == 0; }
+inline bool Airborne(const ReplayTruck& truck, int sample) { return (truck.grounded[sample] & 0xF) == 0; }
 
 }  // namespace game::directing

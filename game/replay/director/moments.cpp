@@ -31,63 +31,63 @@ constexpr Window WindowOf(MomentKind kind) {
 
 bool Fits(std::span<const Moment> picked, const Moment& m) {
     return std::ranges::none_of(picked, [&](const Moment& other) {
-        return m.Time - m.Lead() < other.Tail() && m.Tail() > other.Time - other.Lead();
+        return m.time - m.Lead() < other.Tail() && m.Tail() > other.time - other.Lead();
     });
 }
 
 float EnergyAt(std::span<const Bar> bars, float t) {
-    const auto next = std::ranges::upper_bound(bars, t, {}, &Bar::Time);
-    return next == bars.begin() ? 0 : next[-1].Energy;
+    const auto next = std::ranges::upper_bound(bars, t, {}, &Bar::time);
+    return next == bars.begin() ? 0 : next[-1].energy;
 }
 
 }  // namespace
 
 int Moment::AirSize() const {
-    if (Height >= kHugeAirHeight || Duration >= kHugeAirTime) return 3;
-    return Height >= kBigAirHeight || Duration >= kBigAirTime ? 2 : 1;
+    if (height >= kHugeAirHeight || duration >= kHugeAirTime) return 3;
+    return height >= kBigAirHeight || duration >= kBigAirTime ? 2 : 1;
 }
 
-float Moment::Lead() const { return WindowOf(Kind).lead; }
+float Moment::Lead() const { return WindowOf(kind).lead; }
 
 float Moment::Tail() const {
-    const Window window = WindowOf(Kind);
-    return (window.lasts ? End() : Time) + window.hold;
+    const Window window = WindowOf(kind);
+    return (window.lasts ? End() : time) + window.hold;
 }
 
 bool Moment::RepeatWorthy() const {
     using enum MomentKind;
-    switch (Kind) {
+    switch (kind) {
         case Wreck: return true;
-        case Jump: return Flips > 0 || AirSize() >= 2 || this->Trick.contains("save");
-        case MomentKind::Trick: return this->Trick.contains("save");
+        case Jump: return flips > 0 || AirSize() >= 2 || this->trick.contains("save");
+        case MomentKind::Trick: return this->trick.contains("save");
         case Impact:
-        case Collision: return Score >= kSlowImpactScore;
+        case Collision: return score >= kSlowImpactScore;
         default: return false;
     }
 }
 
 std::vector<Moment> PickMoments(std::vector<Moment> found) {
-    StableSort(found, std::greater(), &Moment::Score);
+    StableSort(found, std::greater(), &Moment::score);
     std::vector<Moment> picked, rest;
     std::set<int> served;
     for (const Moment& m : found) {
-        const bool isFirst = !served.contains(m.Truck) && Fits(picked, m);
-        if (isFirst) served.insert(m.Truck);
+        const bool isFirst = !served.contains(m.truck) && Fits(picked, m);
+        if (isFirst) served.insert(m.truck);
         (isFirst ? picked : rest).push_back(m);
     }
     for (const Moment& m : rest)
         if (Fits(picked, m)) picked.push_back(m);
-    StableSort(picked, {}, &Moment::Time);
+    StableSort(picked, {}, &Moment::time);
     return picked;
 }
 
 const Moment* Climax(std::span<const Moment> moments, std::span<const Bar> bars) {
     float top = 0, best = 0;
-    for (const Moment& m : moments) top = std::max(top, m.Score);
+    for (const Moment& m : moments) top = std::max(top, m.score);
     const Moment* climax = nullptr;
     for (const Moment& m : moments) {
-        const float weighted = m.Score * (1 + kClimaxMusicBias * EnergyAt(bars, m.Time));
-        if (m.Score >= kClimaxShortlist * top && weighted > best) best = weighted, climax = &m;
+        const float weighted = m.score * (1 + kClimaxMusicBias * EnergyAt(bars, m.time));
+        if (m.score >= kClimaxShortlist * top && weighted > best) best = weighted, climax = &m;
     }
     return climax;
 }

@@ -12,19 +12,19 @@ namespace game::directing {
 enum class MomentKind { Jump, Impact, Wreck, Speed, Collision, Battle, Overtake, NearMiss, Trick };
 
 struct Moment {
-    MomentKind Kind = MomentKind::Jump;
-    float Time = 0, Duration = 0;
-    float Score = 0;
-    float ApexTime = 0, ApexY = 0;  // from here to Pitched: of jumps
-    float Height = 0;               // above the take-off
-    int Flips = 0;
-    float Pitched = 0;  // degrees about the truck's own sideways axis; backwards is negative
-    std::string Trick = {};
-    int Truck = 0, Other = -1;
+    MomentKind kind = MomentKind::Jump;
+    float time = 0, duration = 0;
+    float score = 0;
+    float apexTime = 0, apexY = 0;  // from here to Pitched: of jumps
+    float height = 0;               // above the take-off
+    int flips = 0;
+    float pitched = 0;  // degrees about the truck's own sideways axis; backwards is negative
+    std::string trick = {};
+    int truck = 0, other = -1;
 
-    float End() const { return Time + Duration; }
-    bool IsJump() const { return Kind == MomentKind::Jump; }
-    bool IsHit() const { return Kind == MomentKind::Impact || Kind == MomentKind::Wreck || Kind == MomentKind::Collision; }
+    float End() const { return time + duration; }
+    bool IsJump() const { return kind == MomentKind::Jump; }
+    bool IsHit() const { return kind == MomentKind::Impact || kind == MomentKind::Wreck || kind == MomentKind::Collision; }
     int AirSize() const;  // 1; 2: big; 3: huge
 
     // It is on screen from Lead seconds before its time, until the time Tail.
@@ -46,8 +46,8 @@ std::vector<Moment> PickMoments(std::vector<Moment> found);
 
 // A bar of the music.
 struct Bar {
-    float Time;    // of the recording
-    float Energy;  // 1: the song's loudest
+    float time;    // of the recording
+    float energy;  // 1: the song's loudest
 };
 
 // Of the best moments the one on the loudest music; nullptr: none has a score.

@@ -32,15 +32,15 @@ ReplayCamera::~ReplayCamera() = default;
 
 ReplayCamera& ReplayCamera::Attach(ReplayPlayer& player) {
     auto& director = player.GetObject().Add<ReplayCamera>();
-    director._player = &player;
-    director._borrowed = std::make_unique<BorrowedCamera>();
-    director._free = director._borrowed->Now();
-    director._set.emplace(player.Recording(), Lens{.originalFov = director._free.fov}, director._free.position);
-    director._onCameraTruck = director.FocusTruck = director._set->focusTruck;
-    if (player.Edit().CameraRegions.empty() && !player.Edit().CameraKeys.empty())
-        director.Mode = ReplayCameraMode::Keyframed;
-    director._compositor = &director.Camera()->GetObject().Add<ReplayCompositor>();
-    director._compositor->Bind(player, director);
+    director.player_ = &player;
+    director.borrowed_ = std::make_unique<BorrowedCamera>();
+    director.free_ = director.borrowed_->Now();
+    director.set_.emplace(player.Recording(), Lens{.originalFov = director.free_.fov}, director.free_.position);
+    director.onCameraTruck_ = director.focusTruck = director.set_->focusTruck;
+    if (player.Edit().cameraRegions.empty() && !player.Edit().cameraKeys.empty())
+        director.mode = ReplayCameraMode::Keyframed;
+    director.compositor_ = &director.Camera()->GetObject().Add<ReplayCompositor>();
+    director.compositor_->Bind(player, director);
     return director;
 }
 
@@ -50,163 +50,163 @@ void ReplayCamera::Release() {
 }
 
 void ReplayCamera::OnDestroy() {
-    DestroyNow(_compositor.Get());
-    _borrowed.reset();
+    DestroyNow(compositor_.Get());
+    borrowed_.reset();
 }
 
-Camera* ReplayCamera::Camera() const { return _borrowed ? _borrowed->Get() : nullptr; }
-ReplayCompositor* ReplayCamera::Compositor() const { return _compositor.Get(); }
+Camera* ReplayCamera::Camera() const { return borrowed_ ? borrowed_->Get() : nullptr; }
+ReplayCompositor* ReplayCamera::Compositor() const { return compositor_.Get(); }
 
 void ReplayCamera::Direct(ReplayEdit& edit, float start, float end) {
     MeasureLens();
-    _set->lens.aspect = RatioOf(edit.Aspect);  // whatever window it is directed in
-    _set->focusTruck = FocusTruck;
-    _voices.recent = RecentVoices;
-    _repeatAngles.Clear();
-    _main.Cut();
-    directing::Direct(*_set, _voices, edit, start, end);
+    set_->lens.aspect = RatioOf(edit.aspect);  // whatever window it is directed in
+    set_->focusTruck = focusTruck;
+    voices_.recent = recentVoices;
+    repeatAngles_.Clear();
+    main_.Cut();
+    directing::Direct(*set_, voices_, edit, start, end);
 }
 
 void ReplayCamera::MeasureLens() {
-    if (Camera()) _set->lens.aspect = Camera()->Aspect(), _set->lens.near = Camera()->Near();
+    if (Camera()) set_->lens.aspect = Camera()->Aspect(), set_->lens.near = Camera()->Near();
 }
 
 // ---- Filming
 
 void ReplayCamera::OnLateUpdate() {
-    if (!_player || !Camera()) return;
-    const float t = _player->CurrentTime();
-    if (_pose && (Mode != ReplayCameraMode::Keyframed || t != _pose->time)) EndPose();
+    if (!player_ || !Camera()) return;
+    const float t = player_->CurrentTime();
+    if (pose_ && (mode != ReplayCameraMode::Keyframed || t != pose_->time)) EndPose();
     FitViewport();
     MeasureLens();
 
     const ReplayCameraRegion* region =
-        Mode == ReplayCameraMode::Cinematic
-            ? _player->Edit().CameraRegionAt(std::min(t, _player->EndTime() - kTransitionEpsilon))
+        mode == ReplayCameraMode::Cinematic
+            ? player_->Edit().CameraRegionAt(std::min(t, player_->EndTime() - kTransitionEpsilon))
             : nullptr;
-    _onCameraTruck = region ? region->Truck : FocusTruck;
-    const View view = _pose ? ShootPosed() : ShootAt(_main, t, region);
+    onCameraTruck_ = region ? region->truck : focusTruck;
+    const View view = pose_ ? ShootPosed() : ShootAt(main_, t, region);
     ShootOutgoing(t, view);
-    _borrowed->Show(view);
+    borrowed_->Show(view);
 
-    if (_compositor) _compositor->FocusDistance = Distance(view.position, _set->footage.Focus(_onCameraTruck, t));
-    if (_player->Recording().HasTruck(_onCameraTruck))
-        if (const CarController* truck = _player->Recording().Trucks[_onCameraTruck].Live.Get())
-            _borrowed->Shade(truck->GetTransform());
+    if (compositor_) compositor_->focusDistance = Distance(view.position, set_->footage.Focus(onCameraTruck_, t));
+    if (player_->Recording().HasTruck(onCameraTruck_))
+        if (const CarController* truck = player_->Recording().trucks[onCameraTruck_].live.Get())
+            borrowed_->Shade(truck->GetTransform());
 }
 
 View ReplayCamera::ShootAt(OperatorState& camera, float t, const ReplayCameraRegion* region) {
     View view = Shoot(camera, t, region);
-    ApplyLensEffects(_set->footage, _player->Edit(), t, region ? region->Truck : FocusTruck, view);
+    ApplyLensEffects(set_->footage, player_->Edit(), t, region ? region->truck : focusTruck, view);
     return view;
 }
 
 View ReplayCamera::Shoot(OperatorState& camera, float t, const ReplayCameraRegion* region) {
-    const ReplayEdit& edit = _player->Edit();
-    Assignment job{region ? region->Mode : Mode, region ? region->Truck : FocusTruck};
+    const ReplayEdit& edit = player_->Edit();
+    Assignment job{region ? region->mode : mode, region ? region->truck : focusTruck};
     if (job.mode == ReplayCameraMode::Orbit) {
-        const Vec3 focus = _set->footage.SmoothedFocus(job.truck, t);
-        const Quat turn = Quat::Euler({_orbitPitch, _orbitYaw, 0});
-        View view{focus - turn * Vec3::Forward() * _orbitDistance, turn, _set->lens.originalFov};
-        camera.Cut(), camera.KeepInSight(*_set, t, focus, view);
+        const Vec3 focus = set_->footage.SmoothedFocus(job.truck, t);
+        const Quat turn = Quat::Euler({orbitPitch_, orbitYaw_, 0});
+        View view{focus - turn * Vec3::Forward() * orbitDistance_, turn, set_->lens.originalFov};
+        camera.Cut(), camera.KeepInSight(*set_, t, focus, view);
         return view;
     }
     if (job.mode == ReplayCameraMode::Free)
-        return camera.Cut(), View{_free.position, _free.rotation, _set->lens.originalFov};
+        return camera.Cut(), View{free_.position, free_.rotation, set_->lens.originalFov};
     if (job.mode == ReplayCameraMode::Keyframed)
-        if (const auto keyed = Keyframed(_set->footage, edit.CameraKeys, t)) return camera.Cut(), *keyed;
+        if (const auto keyed = Keyframed(set_->footage, edit.cameraKeys, t)) return camera.Cut(), *keyed;
 
-    if (region && region->Shot != ReplayShot::None) job.directed = region;
-    if (job.directed && edit.Replaying && StationShot(region->Shot) && region->Anchor == Vec3{}) {
-        const int number = int(std::ranges::find(edit.Repeats, *edit.Replaying) - edit.Repeats.begin());
-        job.directed = &_repeatAngles.RepeatAngle(*_set, edit, number, *region);
+    if (region && region->shot != ReplayShot::None) job.directed = region;
+    if (job.directed && edit.replaying && StationShot(region->shot) && region->anchor == Vec3{}) {
+        const int number = int(std::ranges::find(edit.repeats, *edit.replaying) - edit.repeats.begin());
+        job.directed = &repeatAngles_.RepeatAngle(*set_, edit, number, *region);
     }
-    View view = camera.Operate(*_set, t, job);
-    if (!job.directed || job.directed->Shot != ReplayShot::Crowd) camera.KeepTruckInView(*_set, t, job.truck, view);
+    View view = camera.Operate(*set_, t, job);
+    if (!job.directed || job.directed->shot != ReplayShot::Crowd) camera.KeepTruckInView(*set_, t, job.truck, view);
     return view;
 }
 
 View ReplayCamera::ShootPosed() {
-    std::vector<ReplayCameraKey>& keys = _player->Edit().CameraKeys;
-    if (_pose->key >= 0 && _pose->key < std::ssize(keys))
-        keys[_pose->key] = {keys[_pose->key].Time, _free.position, _free.rotation, _free.fov};
-    return _free;
+    std::vector<ReplayCameraKey>& keys = player_->Edit().cameraKeys;
+    if (pose_->key >= 0 && pose_->key < std::ssize(keys))
+        keys[pose_->key] = {keys[pose_->key].time, free_.position, free_.rotation, free_.fov};
+    return free_;
 }
 
 // During a transition the shot before it runs on, with a camera operator of its own.
 void ReplayCamera::ShootOutgoing(float t, View view) {
-    const ReplayEdit& edit = _player->Edit();
+    const ReplayEdit& edit = player_->Edit();
     float progress = 0;
     const ReplayTransition* transition = edit.TransitionAt(t, progress);
     const auto now = transition ? std::optional(*transition) : std::nullopt;
-    if (std::exchange(_outgoingTransition, now) != now) _outgoing = {};
-    if (!transition || !_compositor || transition->Time <= _player->StartTime() + kTransitionEpsilon) return;
-    const float before = transition->Time - kTransitionEpsilon;
-    if (Mode == ReplayCameraMode::Keyframed) view = Keyframed(_set->footage, edit.CameraKeys, before).value_or(view);
-    if (Mode == ReplayCameraMode::Cinematic) view = ShootAt(_outgoing, t, edit.CameraRegionAt(before));
-    _borrowed->Draw(view, _compositor->Outgoing(), _compositor.Get());
+    if (std::exchange(outgoingTransition_, now) != now) outgoing_ = {};
+    if (!transition || !compositor_ || transition->time <= player_->StartTime() + kTransitionEpsilon) return;
+    const float before = transition->time - kTransitionEpsilon;
+    if (mode == ReplayCameraMode::Keyframed) view = Keyframed(set_->footage, edit.cameraKeys, before).value_or(view);
+    if (mode == ReplayCameraMode::Cinematic) view = ShootAt(outgoing_, t, edit.CameraRegionAt(before));
+    borrowed_->Draw(view, compositor_->Outgoing(), compositor_.Get());
 }
 
 void ReplayCamera::FitViewport() {
     const Vec2 screen{float(Screen::Width()), float(Screen::Height())};
-    if (Camera()->Target() || screen.x <= 0 || screen.y <= 0 || PreviewRect.width <= 0 || PreviewRect.height <= 0)
-        return _borrowed->SetViewport(BorrowedCamera::kFullViewport);
-    const float ratio = RatioOf(_player->Edit().Aspect), width = std::min(PreviewRect.width, PreviewRect.height * ratio);
-    const Vec2 size{width, width / ratio}, corner = PreviewRect.Centre() - size / 2;
-    _borrowed->SetViewport({corner.x / screen.x, corner.y / screen.y, size.x / screen.x, size.y / screen.y});
+    if (Camera()->Target() || screen.x <= 0 || screen.y <= 0 || previewRect.width <= 0 || previewRect.height <= 0)
+        return borrowed_->SetViewport(BorrowedCamera::kFullViewport);
+    const float ratio = RatioOf(player_->Edit().aspect), width = std::min(previewRect.width, previewRect.height * ratio);
+    const Vec2 size{width, width / ratio}, corner = previewRect.Centre() - size / 2;
+    borrowed_->SetViewport({corner.x / screen.x, corner.y / screen.y, size.x / screen.x, size.y / screen.y});
 }
 
 void ReplayCamera::RenderInset(int truck, std::string_view view, RenderTexture& target) {
-    if (!_player || !Camera()) return;
-    const float t = _player->CurrentTime();
-    if (const auto pose = InsetPose(*_set, t, truck < 0 ? _set->footage.Partner(_onCameraTruck, t) : truck, view))
-        _borrowed->Draw(*pose, target, _compositor.Get());
+    if (!player_ || !Camera()) return;
+    const float t = player_->CurrentTime();
+    if (const auto pose = InsetPose(*set_, t, truck < 0 ? set_->footage.Partner(onCameraTruck_, t) : truck, view))
+        borrowed_->Draw(*pose, target, compositor_.Get());
 }
 
 // ---- By hand
 
 void ReplayCamera::Look(float dx, float dy) {
-    if (Mode == ReplayCameraMode::Orbit) {
-        _orbitYaw += 0.3f * dx;
-        _orbitPitch = std::clamp(_orbitPitch - 0.3f * dy, kOrbitLowestPitch, kSteepestPitch);
+    if (mode == ReplayCameraMode::Orbit) {
+        orbitYaw_ += 0.3f * dx;
+        orbitPitch_ = std::clamp(orbitPitch_ - 0.3f * dy, kOrbitLowestPitch, kSteepestPitch);
     } else if (FreeLook()) {
-        const auto [yaw, pitch] = AimAngles(_free.rotation * Vec3::Forward());
-        _free.rotation = Quat::Euler({std::clamp(pitch - 0.2f * dy, -kSteepestPitch, kSteepestPitch), yaw + 0.2f * dx, 0});
+        const auto [yaw, pitch] = AimAngles(free_.rotation * Vec3::Forward());
+        free_.rotation = Quat::Euler({std::clamp(pitch - 0.2f * dy, -kSteepestPitch, kSteepestPitch), yaw + 0.2f * dx, 0});
     }
 }
 
 void ReplayCamera::Zoom(float delta) {
-    if (Mode == ReplayCameraMode::Orbit)
-        _orbitDistance = std::clamp((1 - 0.01f * delta) * _orbitDistance, kOrbitMinDistance, kOrbitMaxDistance);
-    else if (FreeLook()) _free.position += _free.rotation * Vec3::Forward() * (delta * kFreeMoveSpeed * 4);
+    if (mode == ReplayCameraMode::Orbit)
+        orbitDistance_ = std::clamp((1 - 0.01f * delta) * orbitDistance_, kOrbitMinDistance, kOrbitMaxDistance);
+    else if (FreeLook()) free_.position += free_.rotation * Vec3::Forward() * (delta * kFreeMoveSpeed * 4);
 }
 
 void ReplayCamera::Pan(float dx, float dy) {
-    if (FreeLook()) _free.position += _free.rotation * Vec3{-dx, -dy, 0} * kFreeMoveSpeed;
+    if (FreeLook()) free_.position += free_.rotation * Vec3{-dx, -dy, 0} * kFreeMoveSpeed;
 }
 
 void ReplayCamera::EnterFree() {
-    _free = _borrowed->Now();
-    Mode = ReplayCameraMode::Free;
+    free_ = borrowed_->Now();
+    mode = ReplayCameraMode::Free;
 }
 
 void ReplayCamera::EnterOrbit() {
-    const Vec3 way = _set->footage.SmoothedFocus(FocusTruck, _player->CurrentTime()) - _borrowed->Now().position;
+    const Vec3 way = set_->footage.SmoothedFocus(focusTruck, player_->CurrentTime()) - borrowed_->Now().position;
     const auto [yaw, pitch] = AimAngles(way);
-    _orbitYaw = yaw, _orbitPitch = std::max(pitch, kOrbitLowestPitch);
-    _orbitDistance = std::clamp(Length(way), kOrbitMinDistance, kOrbitMaxDistance);
-    Mode = ReplayCameraMode::Orbit;
+    orbitYaw_ = yaw, orbitPitch_ = std::max(pitch, kOrbitLowestPitch);
+    orbitDistance_ = std::clamp(Length(way), kOrbitMinDistance, kOrbitMaxDistance);
+    mode = ReplayCameraMode::Orbit;
 }
 
 void ReplayCamera::BeginPose(int key) {
-    if (_pose) return;
-    _pose = {_player->CurrentTime(), key};
-    _free = _borrowed->Now();
+    if (pose_) return;
+    pose_ = {player_->CurrentTime(), key};
+    free_ = borrowed_->Now();
 }
 
 ReplayCameraKey ReplayCamera::CaptureKey(float time, bool lookAtTruck) const {
-    const View now = _borrowed->Now();
-    return {time, now.position, now.rotation, now.fov, lookAtTruck ? FocusTruck : -1};
+    const View now = borrowed_->Now();
+    return {time, now.position, now.rotation, now.fov, lookAtTruck ? focusTruck : -1};
 }
 
 void ReplayCamera::Describe(Type<ReplayCamera>& t) { t.Name("ReplayCamera").Base<Behaviour>(); }

@@ -33,19 +33,19 @@ public:
     static ReplayCamera& Attach(ReplayPlayer&);
     void Release();  // gives the camera back, and goes
 
-    ReplayCameraMode Mode = ReplayCameraMode::Cinematic;  // only this mode follows the edit's shots
-    int FocusTruck = 0;                                   // whom it follows where no shot says otherwise
-    engine::Rect PreviewRect;  // pixels from the lower left, into which the edit's aspect is fitted; empty: the whole screen
+    ReplayCameraMode mode = ReplayCameraMode::Cinematic;  // only this mode follows the edit's shots
+    int focusTruck = 0;                                   // whom it follows where no shot says otherwise
+    engine::Rect previewRect;  // pixels from the lower left, into which the edit's aspect is fitted; empty: the whole screen
 
     engine::Camera* Camera() const;        // nullptr after the release
     ReplayCompositor* Compositor() const;  // the same
-    int OnCameraTruck() const { return _onCameraTruck; }
-    const directing::FilmSet& Set() const { return *_set; }
+    int OnCameraTruck() const { return onCameraTruck_; }
+    const directing::FilmSet& Set() const { return *set_; }
 
     // ---- The automatic edit: see director.h
     void Direct(ReplayEdit&, float start, float end);
-    std::set<std::string> RecentVoices;  // to be avoided
-    const std::set<std::string>& HeardVoices() const { return _voices.heard; }
+    std::set<std::string> recentVoices;  // to be avoided
+    const std::set<std::string>& HeardVoices() const { return voices_.heard; }
 
     // ---- By hand. Amounts are pixels of a drag
     void Look(float dx, float dy);
@@ -53,12 +53,12 @@ public:
     void Pan(float dx, float dy);
     void EnterFree();   // from where the camera is
     void EnterOrbit();  // the same
-    bool FreeLook() const { return Mode == ReplayCameraMode::Free || Posing(); }
+    bool FreeLook() const { return mode == ReplayCameraMode::Free || Posing(); }
 
     // Flying freely among camera keys, until time moves on or the mode changes. The edit's key of that number follows.
     void BeginPose(int key = -1);
-    void EndPose() { _pose.reset(); }
-    bool Posing() const { return _pose.has_value(); }
+    void EndPose() { pose_.reset(); }
+    bool Posing() const { return pose_.has_value(); }
     ReplayCameraKey CaptureKey(float time, bool lookAtTruck) const;
 
     // A picture for in the picture; see InsetPose. A negative truck is the rival of the one on camera.
@@ -83,20 +83,20 @@ private:
     void FitViewport();
     void MeasureLens();
 
-    engine::Ref<ReplayPlayer> _player;
-    std::unique_ptr<BorrowedCamera> _borrowed;
-    engine::Ref<ReplayCompositor> _compositor;
-    std::optional<directing::FilmSet> _set;
-    directing::VoiceMemory _voices;
-    directing::RepeatAngles _repeatAngles;
+    engine::Ref<ReplayPlayer> player_;
+    std::unique_ptr<BorrowedCamera> borrowed_;
+    engine::Ref<ReplayCompositor> compositor_;
+    std::optional<directing::FilmSet> set_;
+    directing::VoiceMemory voices_;
+    directing::RepeatAngles repeatAngles_;
 
-    directing::OperatorState _main, _outgoing;
-    std::optional<ReplayTransition> _outgoingTransition;
-    int _onCameraTruck = 0;
+    directing::OperatorState main_, outgoing_;
+    std::optional<ReplayTransition> outgoingTransition_;
+    int onCameraTruck_ = 0;
 
-    float _orbitYaw = 0, _orbitPitch = 18, _orbitDistance = 12;
-    directing::View _free;
-    std::optional<HandPose> _pose;
+    float orbitYaw_ = 0, orbitPitch_ = 18, orbitDistance_ = 12;
+    directing::View free_;
+    std::optional<HandPose> pose_;
 };
 
 }  // namespace game

@@ -11,8 +11,8 @@
 namespace game {
 
 struct ReplaySpeedRegion {
-    float Start = 0, End = 0, Speed = 1;
-    float Ramp = 0;  // seconds over which the speed eases in, and out
+    float start = 0, end = 0, speed = 1;
+    float ramp = 0;  // seconds over which the speed eases in, and out
 
     float SpeedAt(float time) const;
     bool operator==(const ReplaySpeedRegion&) const = default;
@@ -20,75 +20,75 @@ struct ReplaySpeedRegion {
 };
 
 struct ReplayCameraRegion {
-    float Start = 0, End = 0;
-    ReplayCameraMode Mode = ReplayCameraMode::Chase;
-    int Truck = 0;
-    ReplayShot Shot = ReplayShot::None;
-    engine::Vec3 Anchor = {};  // where the rig stands
-    float Side = 1;            // of the action, +1 or -1
-    float Frame = 0;           // height of the view, metres
+    float start = 0, end = 0;
+    ReplayCameraMode mode = ReplayCameraMode::Chase;
+    int truck = 0;
+    ReplayShot shot = ReplayShot::None;
+    engine::Vec3 anchor = {};  // where the rig stands
+    float side = 1;            // of the action, +1 or -1
+    float frame = 0;           // height of the view, metres
 
     bool operator==(const ReplayCameraRegion&) const = default;
     static void Describe(engine::Type<ReplayCameraRegion>&);
 };
 
 struct ReplayCameraKey {
-    float Time = 0;
-    engine::Vec3 Position = {};
-    engine::Quat Rotation = {};
-    float Fov = 0;
-    int LookAtTruck = -1;
+    float time = 0;
+    engine::Vec3 position = {};
+    engine::Quat rotation = {};
+    float fov = 0;
+    int lookAtTruck = -1;
 
     bool operator==(const ReplayCameraKey&) const = default;
     static void Describe(engine::Type<ReplayCameraKey>&);
 };
 
 struct ReplayTransition {
-    float Time = 0;  // of the cut
-    ReplayTransitionType Type = ReplayTransitionType::Cut;
-    float Duration = 0.5f;  // seconds of playback
-    bool Auto = false;
-    engine::Vec2 Centre = {0.5f, 0.5f};
-    bool Reverse = false;
+    float time = 0;  // of the cut
+    ReplayTransitionType type = ReplayTransitionType::Cut;
+    float duration = 0.5f;  // seconds of playback
+    bool automatic = false;
+    engine::Vec2 centre = {0.5f, 0.5f};
+    bool reverse = false;
 
     bool operator==(const ReplayTransition&) const = default;
     static void Describe(engine::Type<ReplayTransition>&);
 };
 
 struct ReplayEffectRegion {
-    float Start = 0, End = 0;
-    ReplayEffectType Type = ReplayEffectType::Shake;
-    float Intensity = 1;
-    bool Auto = false;
+    float start = 0, end = 0;
+    ReplayEffectType type = ReplayEffectType::Shake;
+    float intensity = 1;
+    bool automatic = false;
 
     bool operator==(const ReplayEffectRegion&) const = default;
     static void Describe(engine::Type<ReplayEffectRegion>&);
 };
 
 struct ReplayLook {
-    std::string Preset = {};
-    float Intensity = 1;
-    float Exposure = 0, Contrast = 0, Saturation = 0, Temperature = 0, Tint = 0, Vignette = 0, Grain = 0;
+    std::string preset = {};
+    float intensity = 1;
+    float exposure = 0, contrast = 0, saturation = 0, temperature = 0, tint = 0, vignette = 0, grain = 0;
 
     bool operator==(const ReplayLook&) const = default;
     static void Describe(engine::Type<ReplayLook>&);
 };
 
 struct ReplayOverlay {
-    float Start = 0, End = 0;
-    ReplayOverlayKind Kind = ReplayOverlayKind::Text;
-    std::string Template = {}, Text = {}, Subtext = {}, Media = {}, Stat = {};
-    std::string Logo = {}, Theme = {}, Style = {}, LogoShape = {}, LogoFit = {};
-    float LogoScale = 0;
-    std::string LogoBacking = {};
-    int Truck = -1;
-    engine::Vec2 Position = {0.5f, 0.5f};
-    float Scale = 1, Rotation = 0;
-    engine::Colour Color = engine::Colour::White();
-    ReplayOverlayAnim In = ReplayOverlayAnim::Pop, Out = ReplayOverlayAnim::Fade;
-    ReplayOverlayLoop Loop = ReplayOverlayLoop::None;
-    int Layer = 0;  // higher ones are drawn later
-    bool Auto = false;
+    float start = 0, end = 0;
+    ReplayOverlayKind kind = ReplayOverlayKind::Text;
+    std::string templateName = {}, text = {}, subtext = {}, media = {}, stat = {};
+    std::string logo = {}, theme = {}, style = {}, logoShape = {}, logoFit = {};
+    float logoScale = 0;
+    std::string logoBacking = {};
+    int truck = -1;
+    engine::Vec2 position = {0.5f, 0.5f};
+    float scale = 1, rotation = 0;
+    engine::Colour color = engine::Colour::White();
+    ReplayOverlayAnim in = ReplayOverlayAnim::Pop, out = ReplayOverlayAnim::Fade;
+    ReplayOverlayLoop loop = ReplayOverlayLoop::None;
+    int layer = 0;  // higher ones are drawn later
+    bool automatic = false;
 
     bool operator==(const ReplayOverlay&) const = default;
     static void Describe(engine::Type<ReplayOverlay>&);
@@ -96,15 +96,15 @@ struct ReplayOverlay {
 
 // A song of the catalogue, or imported music.
 struct ReplayAudio {
-    float Start = 0, End = 0;
-    std::string Song = {}, Media = {};
-    float Volume = 0.8f;
-    float Offset = 0;  // seconds into the song
-    float FadeIn = 0.3f, FadeOut = 1;
-    bool FitToLength = true;
-    bool Duck = true;  // lowered under voices
-    int Lane = 0;
-    bool Auto = false;
+    float start = 0, end = 0;
+    std::string song = {}, media = {};
+    float volume = 0.8f;
+    float offset = 0;  // seconds into the song
+    float fadeIn = 0.3f, fadeOut = 1;
+    bool fitToLength = true;
+    bool duck = true;  // lowered under voices
+    int lane = 0;
+    bool automatic = false;
 
     bool operator==(const ReplayAudio&) const = default;
     static void Describe(engine::Type<ReplayAudio>&);
@@ -112,11 +112,11 @@ struct ReplayAudio {
 
 // A sound effect or a spoken line.
 struct ReplaySound {
-    float Time = 0;
-    std::string Sound = {};
-    float Volume = 1, Pitch = 1;
-    int Lane = 0;
-    bool Auto = false;
+    float time = 0;
+    std::string sound = {};
+    float volume = 1, pitch = 1;
+    int lane = 0;
+    bool automatic = false;
 
     bool operator==(const ReplaySound&) const = default;
     static void Describe(engine::Type<ReplaySound>&);
@@ -125,7 +125,7 @@ struct ReplaySound {
 // Who comments: the personas of the play-by-play voice and of the colour voice.
 struct ReplayBooth {
     static constexpr const char* None = "none";
-    std::string Pbp = {}, Color = {};
+    std::string pbp = {}, color = {};
 
     bool operator==(const ReplayBooth&) const = default;
     static void Describe(engine::Type<ReplayBooth>&);
@@ -133,10 +133,10 @@ struct ReplayBooth {
 
 // A clip that plays before the start.
 struct ReplayTeaser {
-    float Start = 0, End = 0, Speed = 0.5f;
-    bool Enabled = true;
+    float start = 0, end = 0, speed = 0.5f;
+    bool enabled = true;
 
-    bool Plays() const { return Enabled && End - Start > 0.1f && Speed > 0; }
+    bool Plays() const { return enabled && end - start > 0.1f && speed > 0; }
     bool operator==(const ReplayTeaser&) const = default;
     static void Describe(engine::Type<ReplayTeaser>&);
 };
@@ -145,30 +145,30 @@ struct ReplayTeaser {
 struct ReplayRepeat {
     static constexpr float DefaultSpeed = 0.4f;
 
-    float From = 0, To = 0;
-    float At = -1;  // negative: at To
-    float Speed = DefaultSpeed;
-    float SlowFrom = -1;                 // negative: at From
-    ReplayShot Shot = ReplayShot::None;  // None keeps the camera
-    int Truck = -1;
-    ReplayTransitionType In = ReplayTransitionType::StingerLogo, Out = ReplayTransitionType::StingerLogo;
-    float TransitionDuration = 0.8f;
-    bool Enabled = true, Auto = false;
+    float from = 0, to = 0;
+    float at = -1;  // negative: at To
+    float speed = DefaultSpeed;
+    float slowFrom = -1;                 // negative: at From
+    ReplayShot shot = ReplayShot::None;  // None keeps the camera
+    int truck = -1;
+    ReplayTransitionType in = ReplayTransitionType::StingerLogo, out = ReplayTransitionType::StingerLogo;
+    float transitionDuration = 0.8f;
+    bool enabled = true, automatic = false;
 
-    float InsertAt() const { return At >= 0 ? At : To; }
-    bool Plays() const { return Enabled && To - From > 0.1f && Speed > 0; }
+    float InsertAt() const { return at >= 0 ? at : to; }
+    bool Plays() const { return enabled && to - from > 0.1f && speed > 0; }
     float SlowStart() const;
-    float Duration() const { return Plays() ? Elapsed(To) : 0; }  // seconds of playback
+    float Duration() const { return Plays() ? Elapsed(to) : 0; }  // seconds of playback
     float Elapsed(float time) const;                              // the same, from From to that time
     float TimeAt(float elapsed) const;                            // the reverse
-    float SpeedAt(float time) const { return time < SlowStart() ? 1 : Speed; }
+    float SpeedAt(float time) const { return time < SlowStart() ? 1 : speed; }
 
     bool operator==(const ReplayRepeat&) const = default;
     static void Describe(engine::Type<ReplayRepeat>&);
 };
 
 struct ReplayCrowdKey {
-    float Time = 0, Level = 0;
+    float time = 0, level = 0;
 
     bool operator==(const ReplayCrowdKey&) const = default;
     static void Describe(engine::Type<ReplayCrowdKey>&);
@@ -176,9 +176,9 @@ struct ReplayCrowdKey {
 
 // The look of the broadcast graphics.
 struct ReplayBranding {
-    std::string Theme = {}, Style = {}, Logo = {}, LogoShape = {}, LogoFit = {};
-    float LogoScale = 1;
-    std::string LogoBacking = {}, SeriesName = {}, Ticker = {}, Handle = {};
+    std::string theme = {}, style = {}, logo = {}, logoShape = {}, logoFit = {};
+    float logoScale = 1;
+    std::string logoBacking = {}, seriesName = {}, ticker = {}, handle = {};
 
     bool Equals(const ReplayBranding&) const;  // forgives rounding in the scale
     bool IsDefault() const { return Equals({}); }
@@ -187,8 +187,8 @@ struct ReplayBranding {
 };
 
 struct ReplayExportLayers {
-    bool Overlays = true, Captions = true, Voice = true, Music = true, Effects = true, Game = true, Crowd = true;
-    bool Separate = false;  // a file for each layer, in place of one video
+    bool overlays = true, captions = true, voice = true, music = true, effects = true, game = true, crowd = true;
+    bool separate = false;  // a file for each layer, in place of one video
 
     bool operator==(const ReplayExportLayers&) const = default;
     static void Describe(engine::Type<ReplayExportLayers>&);

@@ -8,44 +8,44 @@ using namespace engine;
 namespace game {
 
 float ReplaySpeedRegion::SpeedAt(float time) const {
-    if (Ramp <= 0) return Speed;
-    const float into = Clamp01(std::min(time - Start, End - time) / Ramp);
-    return 1 + (Speed - 1) * into * into * (3 - 2 * into);
+    if (ramp <= 0) return speed;
+    const float into = Clamp01(std::min(time - start, end - time) / ramp);
+    return 1 + (speed - 1) * into * into * (3 - 2 * into);
 }
 
-float ReplayRepeat::SlowStart() const { return SlowFrom >= 0 ? std::max(From, std::min(SlowFrom, To)) : From; }
+float ReplayRepeat::SlowStart() const { return slowFrom >= 0 ? std::max(from, std::min(slowFrom, to)) : from; }
 
 float ReplayRepeat::Elapsed(float time) const {
-    if (time < From) return 0;
+    if (time < from) return 0;
     const float slow = SlowStart();
-    return std::min(slow, time) - From + std::max(0.f, time - slow) / Speed;
+    return std::min(slow, time) - from + std::max(0.f, time - slow) / speed;
 }
 
 float ReplayRepeat::TimeAt(float elapsed) const {
     const float slow = SlowStart();
-    return elapsed <= slow - From ? From + elapsed : slow + (elapsed - (slow - From)) * Speed;
+    return elapsed <= slow - from ? from + elapsed : slow + (elapsed - (slow - from)) * speed;
 }
 
 bool ReplayBranding::Equals(const ReplayBranding& other) const {
     const auto texts = [](const ReplayBranding& b) {
-        return std::tie(b.Theme, b.Style, b.Logo, b.LogoShape, b.LogoFit, b.LogoBacking, b.SeriesName, b.Ticker, b.Handle);
+        return std::tie(b.theme, b.style, b.logo, b.logoShape, b.logoFit, b.logoBacking, b.seriesName, b.ticker, b.handle);
     };
-    return texts(*this) == texts(other) && Near(LogoScale, other.LogoScale);
+    return texts(*this) == texts(other) && Near(logoScale, other.logoScale);
 }
 
 float ReplayEdit::SpeedAt(float time) const {
-    for (const ReplaySpeedRegion& region : Speeds)
-        if (region.Start <= time && time < region.End) return region.SpeedAt(time);
+    for (const ReplaySpeedRegion& region : speeds)
+        if (region.start <= time && time < region.end) return region.SpeedAt(time);
     return 1;
 }
 
 float ReplayEdit::SpeedTime(float from, float to) const {
     constexpr int kRampSteps = 24;
     float seconds = std::max(0.f, to - from);
-    for (const ReplaySpeedRegion& region : Speeds) {
-        const float begin = std::max(region.Start, from), overlap = std::min(region.End, to) - begin;
+    for (const ReplaySpeedRegion& region : speeds) {
+        const float begin = std::max(region.start, from), overlap = std::min(region.end, to) - begin;
         if (overlap <= 0) continue;
-        const int steps = region.Ramp > 0 ? kRampSteps : 1;
+        const int steps = region.ramp > 0 ? kRampSteps : 1;
         const float step = overlap / steps;
         for (int i = 0; i < steps; i++) seconds += step / region.SpeedAt(begin + (i + 0.5f) * step) - step;
     }
@@ -54,7 +54,7 @@ float ReplayEdit::SpeedTime(float from, float to) const {
 
 float ReplayEdit::RepeatTime(float from, float to, bool countEnd) const {
     float seconds = 0;
-    for (const ReplayRepeat& repeat : Repeats) {
+    for (const ReplayRepeat& repeat : repeats) {
         const float at = repeat.InsertAt();
         if (at >= from && (at < to || (countEnd && at == to))) seconds += repeat.Duration();
     }
@@ -63,7 +63,7 @@ float ReplayEdit::RepeatTime(float from, float to, bool countEnd) const {
 
 ReplayEdit::Span ReplayEdit::MomentSpan(float start, float end, float time) const {
     Span span{start, end};
-    for (const ReplayRepeat& repeat : Repeats) {
+    for (const ReplayRepeat& repeat : repeats) {
         if (!repeat.Plays()) continue;
         const float at = repeat.InsertAt();
         if (time >= at) span.from = std::max(span.from, at);
@@ -73,60 +73,60 @@ ReplayEdit::Span ReplayEdit::MomentSpan(float start, float end, float time) cons
 }
 
 const ReplayCameraRegion* ReplayEdit::RegionAt(float time) const {
-    for (const ReplayCameraRegion& region : CameraRegions)
-        if (region.Start <= time && time < region.End) return &region;
+    for (const ReplayCameraRegion& region : cameraRegions)
+        if (region.start <= time && time < region.end) return &region;
     return nullptr;
 }
 
 const ReplayCameraRegion* ReplayEdit::CameraRegionAt(float time) const {
-    if (!Replaying || Replaying->Shot == ReplayShot::None) return RegionAt(time);
-    const ReplayCameraRegion* original = RegionAt(Replaying->From);
-    _repeatRegion.Mode = ReplayCameraMode::Cinematic;
-    _repeatRegion.Shot = Replaying->Shot;
-    _repeatRegion.Start = Replaying->From;
-    _repeatRegion.End = Replaying->To;
-    _repeatRegion.Truck = Replaying->Truck >= 0 ? Replaying->Truck : original ? original->Truck : 0;
-    return &_repeatRegion;
+    if (!replaying || replaying->shot == ReplayShot::None) return RegionAt(time);
+    const ReplayCameraRegion* original = RegionAt(replaying->from);
+    repeatRegion_.mode = ReplayCameraMode::Cinematic;
+    repeatRegion_.shot = replaying->shot;
+    repeatRegion_.start = replaying->from;
+    repeatRegion_.end = replaying->to;
+    repeatRegion_.truck = replaying->truck >= 0 ? replaying->truck : original ? original->truck : 0;
+    return &repeatRegion_;
 }
 
 const ReplayTransition* ReplayEdit::TransitionAt(float time, float& progress) const {
     progress = 0;
-    if (Replaying) return nullptr;
-    for (const ReplayTransition& transition : Transitions) {
-        if (transition.Type == ReplayTransitionType::Cut || transition.Time > time) continue;
-        const float elapsed = PlaybackTime(transition.Time, time);
-        if (elapsed >= transition.Duration) continue;
-        progress = elapsed / std::max(transition.Duration, 0.01f);
+    if (replaying) return nullptr;
+    for (const ReplayTransition& transition : transitions) {
+        if (transition.type == ReplayTransitionType::Cut || transition.time > time) continue;
+        const float elapsed = PlaybackTime(transition.time, time);
+        if (elapsed >= transition.duration) continue;
+        progress = elapsed / std::max(transition.duration, 0.01f);
         return &transition;
     }
     return nullptr;
 }
 
 float ReplayEdit::CrowdLevelAt(float time) const {
-    if (Crowd.empty()) return 0;
-    if (time <= Crowd.front().Time) return Crowd.front().Level;
-    for (std::size_t i = 1; i < Crowd.size(); i++) {
-        const ReplayCrowdKey &before = Crowd[i - 1], &after = Crowd[i];
-        if (after.Time < time) continue;
-        return Lerp(before.Level, after.Level,
-                    after.Time == before.Time ? 0 : (time - before.Time) / (after.Time - before.Time));
+    if (crowd.empty()) return 0;
+    if (time <= crowd.front().time) return crowd.front().level;
+    for (std::size_t i = 1; i < crowd.size(); i++) {
+        const ReplayCrowdKey &before = crowd[i - 1], &after = crowd[i];
+        if (after.time < time) continue;
+        return Lerp(before.level, after.level,
+                    after.time == before.time ? 0 : (time - before.time) / (after.time - before.time));
     }
-    return Crowd.back().Level;
+    return crowd.back().level;
 }
 
 void ReplayEdit::Sanitise() {
     constexpr float kSlowest = 0.01f, kFastest = 100;
-    for (ReplaySpeedRegion& region : Speeds) region.Speed = std::clamp(region.Speed, kSlowest, kFastest);
-    for (ReplayRepeat& repeat : Repeats) repeat.Speed = std::clamp(repeat.Speed, kSlowest, kFastest);
-    Teaser.Speed = std::clamp(Teaser.Speed, kSlowest, kFastest);
+    for (ReplaySpeedRegion& region : speeds) region.speed = std::clamp(region.speed, kSlowest, kFastest);
+    for (ReplayRepeat& repeat : repeats) repeat.speed = std::clamp(repeat.speed, kSlowest, kFastest);
+    teaser.speed = std::clamp(teaser.speed, kSlowest, kFastest);
 }
 
 bool ReplayEdit::operator==(const ReplayEdit& other) const {
     const auto stored = [](const ReplayEdit& e) {
-        return std::tie(e.TrimStart, e.TrimEnd, e.Speeds, e.CameraRegions, e.CameraKeys, e.Transitions, e.Effects,
-                        e.Overlays, e.Look, e.Audio, e.Sounds, e.Commentary, e.CommentaryOn, e.CommentaryVolume, e.Crowd,
-                        e.CrowdSounds, e.CrowdOn, e.CrowdVolume, e.GameVolume, e.BeatSync, e.Aspect, e.ShowOverlay,
-                        e.Branding, e.Teaser, e.Export, e.Repeats);
+        return std::tie(e.trimStart, e.trimEnd, e.speeds, e.cameraRegions, e.cameraKeys, e.transitions, e.effects,
+                        e.overlays, e.look, e.audio, e.sounds, e.commentary, e.commentaryOn, e.commentaryVolume, e.crowd,
+                        e.crowdSounds, e.crowdOn, e.crowdVolume, e.gameVolume, e.beatSync, e.aspect, e.showOverlay,
+                        e.branding, e.teaser, e.exporting, e.repeats);
     };
     return stored(*this) == stored(other);
 }

@@ -10,34 +10,34 @@ namespace game {
 // How a recording is to be shown. A plain value: copy it to keep it, compare it to see a change.
 // "Time" is that of the recording; "playback" is what a viewer sits through, with slow motion and instant replays.
 struct ReplayEdit {
-    float TrimStart = 0;
-    float TrimEnd = -1;  // negative: at the end
-    std::vector<ReplaySpeedRegion> Speeds;
-    std::vector<ReplayCameraRegion> CameraRegions;
-    std::vector<ReplayCameraKey> CameraKeys;
-    std::vector<ReplayTransition> Transitions;
-    std::vector<ReplayEffectRegion> Effects;
-    std::vector<ReplayOverlay> Overlays;
-    ReplayLook Look;
-    std::vector<ReplayAudio> Audio;
-    std::vector<ReplaySound> Sounds;
-    ReplayBooth Commentary;
-    bool CommentaryOn = true;
-    float CommentaryVolume = 1;
-    std::vector<ReplayCrowdKey> Crowd;
-    std::vector<ReplaySound> CrowdSounds;
-    bool CrowdOn = true;
-    float CrowdVolume = 0.6f, GameVolume = 1;
-    bool BeatSync = true;  // cuts follow the music
-    ReplayAspect Aspect = ReplayAspect::Landscape;
-    bool ShowOverlay = true;
-    ReplayBranding Branding;
-    ReplayTeaser Teaser;
-    ReplayExportLayers Export;
-    std::vector<ReplayRepeat> Repeats;
+    float trimStart = 0;
+    float trimEnd = -1;  // negative: at the end
+    std::vector<ReplaySpeedRegion> speeds;
+    std::vector<ReplayCameraRegion> cameraRegions;
+    std::vector<ReplayCameraKey> cameraKeys;
+    std::vector<ReplayTransition> transitions;
+    std::vector<ReplayEffectRegion> effects;
+    std::vector<ReplayOverlay> overlays;
+    ReplayLook look;
+    std::vector<ReplayAudio> audio;
+    std::vector<ReplaySound> sounds;
+    ReplayBooth commentary;
+    bool commentaryOn = true;
+    float commentaryVolume = 1;
+    std::vector<ReplayCrowdKey> crowd;
+    std::vector<ReplaySound> crowdSounds;
+    bool crowdOn = true;
+    float crowdVolume = 0.6f, gameVolume = 1;
+    bool beatSync = true;  // cuts follow the music
+    ReplayAspect aspect = ReplayAspect::Landscape;
+    bool showOverlay = true;
+    ReplayBranding branding;
+    ReplayTeaser teaser;
+    ReplayExportLayers exporting;
+    std::vector<ReplayRepeat> repeats;
 
     // The instant replay that plays now; the player sets it. Neither stored nor compared.
-    std::optional<ReplayRepeat> Replaying;
+    std::optional<ReplayRepeat> replaying;
 
     // ---- From time to playback. Spans give seconds of playback
     float SpeedAt(float time) const;              // of overlapping regions the first counts here,
@@ -55,8 +55,8 @@ struct ReplayEdit {
     const ReplayTransition* TransitionAt(float time, float& progress) const;
     float CrowdLevelAt(float time) const;
 
-    float CommentaryGain() const { return CommentaryOn ? engine::Clamp01(CommentaryVolume) : 0; }
-    float CrowdGain() const { return CrowdOn ? engine::Clamp01(CrowdVolume) : 0; }
+    float CommentaryGain() const { return commentaryOn ? engine::Clamp01(commentaryVolume) : 0; }
+    float CrowdGain() const { return crowdOn ? engine::Clamp01(crowdVolume) : 0; }
 
     void Sanitise();  // after reading: at a speed of 0 playback would stand for ever
 
@@ -64,7 +64,7 @@ struct ReplayEdit {
     static void Describe(engine::Type<ReplayEdit>&);
 
 private:
-    mutable ReplayCameraRegion _repeatRegion;
+    mutable ReplayCameraRegion repeatRegion_;
 };
 
 }  // namespace game

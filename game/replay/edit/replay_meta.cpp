@@ -11,7 +11,7 @@ namespace game {
 ReplayMeta ReadMeta(std::string_view json) {
     if (json.empty() || json == "null") return {};
     ReplayMeta meta = engine::FromJson<ReplayMeta>(json);
-    meta.Edit.Sanitise();
+    meta.edit.Sanitise();
     return meta;
 }
 

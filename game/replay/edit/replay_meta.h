@@ -10,18 +10,18 @@ namespace game {
 
 // A row of a league, a championship or a match.
 struct ReplayStanding {
-    std::string Name = {}, Truck = {};
-    int Points = 0;
-    bool IsPlayer = false;
+    std::string name = {}, truck = {};
+    int points = 0;
+    bool isPlayer = false;
 
     bool operator==(const ReplayStanding&) const = default;
     static void Describe(engine::Type<ReplayStanding>&);
 };
 
 struct ReplayHighlight {
-    std::string Type = {};  // "air", "flip", "speed", "hit", "crush" or "wreck"
-    float Time = 0, Duration = 0, Score = 0;
-    int Truck = 0;  // -1: something of the level was crushed
+    std::string type = {};  // "air", "flip", "speed", "hit", "crush" or "wreck"
+    float time = 0, duration = 0, score = 0;
+    int truck = 0;  // -1: something of the level was crushed
 
     bool operator==(const ReplayHighlight&) const = default;
     static void Describe(engine::Type<ReplayHighlight>&);
@@ -29,30 +29,30 @@ struct ReplayHighlight {
 
 // Who drove what, where, and how it went. JSON at the head of each replay file. What is not known is empty or 0.
 struct ReplayMeta {
-    std::string Id;          // 32 hex digits; that of its event for a show
-    std::string CreatedUtc;  // ISO 8601
-    std::string AppVersion;
-    float Duration = 0;
-    std::string GameMode;
-    std::string LevelKind;  // "builtin" or "community"
-    std::string LevelKey;   // the name of its scene, or the id of the published level
-    std::string LevelName, LevelAuthor, PublishedLevelId, RevisionId;
-    int LevelVersion = 0;
-    std::string PlayerName;
-    bool Online = false;
-    float HighlightScore = 0;  // of the three best together
-    int Score = 0, BestCombo = 0;
-    float HighestJump = 0, BiggestDamage = 0;
-    int Placement = 0, Racers = 0;
-    float FinishTime = 0;
-    bool Dnf = false;
-    std::string LeagueLogoUrl, SeriesName;
-    std::string EventId;  // of an event with several rounds
-    int Round = 0;        // 0 is the qualifying
-    std::string RoundName;
-    std::vector<ReplayStanding> Standings;
-    std::vector<ReplayHighlight> Highlights;  // by time
-    ReplayEdit Edit;
+    std::string id;          // 32 hex digits; that of its event for a show
+    std::string createdUtc;  // ISO 8601
+    std::string appVersion;
+    float duration = 0;
+    std::string gameMode;
+    std::string levelKind;  // "builtin" or "community"
+    std::string levelKey;   // the name of its scene, or the id of the published level
+    std::string levelName, levelAuthor, publishedLevelId, revisionId;
+    int levelVersion = 0;
+    std::string playerName;
+    bool online = false;
+    float highlightScore = 0;  // of the three best together
+    int score = 0, bestCombo = 0;
+    float highestJump = 0, biggestDamage = 0;
+    int placement = 0, racers = 0;
+    float finishTime = 0;
+    bool dnf = false;
+    std::string leagueLogoUrl, seriesName;
+    std::string eventId;  // of an event with several rounds
+    int round = 0;        // 0 is the qualifying
+    std::string roundName;
+    std::vector<ReplayStanding> standings;
+    std::vector<ReplayHighlight> highlights;  // by time
+    ReplayEdit edit;
 
     bool operator==(const ReplayMeta&) const = default;
     static void Describe(engine::Type<ReplayMeta>&);

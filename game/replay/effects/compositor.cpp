@@ -15,12 +15,12 @@ namespace {
 
 using Effect = ReplayEffectType;
 
-constexpr ReplayTransition kTeaserHandOff{.Type = ReplayTransitionType::Flash, .Duration = 0.5f};
+constexpr ReplayTransition kTeaserHandOff{.type = ReplayTransitionType::Flash, .duration = 0.5f};
 
 // A stinger hides a plain cut in its middle. The chevrons are the overlay layer's.
-bool IsStinger(const ReplayTransition& transition) { return transition.Type >= ReplayTransitionType::StingerSwoosh; }
+bool IsStinger(const ReplayTransition& transition) { return transition.type >= ReplayTransitionType::StingerSwoosh; }
 bool ShaderStinger(const ReplayTransition& transition) {
-    return IsStinger(transition) && transition.Type < ReplayTransitionType::StingerChevrons;
+    return IsStinger(transition) && transition.type < ReplayTransitionType::StingerChevrons;
 }
 
 void Keep(const Texture& picture, OwnedTexture& in) {
@@ -30,93 +30,93 @@ void Keep(const Texture& picture, OwnedTexture& in) {
 }  // namespace
 
 void ReplayCompositor::Bind(ReplayPlayer& player, ReplayCamera& director) {
-    _camera = GetObject().Get<Camera>(), _player = &player;
-    _hadDepth = _camera->Depth();
-    _passes.emplace();
-    _overlayLayer = &ReplayOverlayLayer::Attach(player, director, *this);
-    _beforeRender = Loop::Add(Stage::BeforeRender, 0, [this] { Prepare(); });
+    camera_ = GetObject().Get<Camera>(), player_ = &player;
+    hadDepth_ = camera_->Depth();
+    passes_.emplace();
+    overlayLayer_ = &ReplayOverlayLayer::Attach(player, director, *this);
+    beforeRender_ = Loop::Add(Stage::BeforeRender, 0, [this] { Prepare(); });
     Prepare();
 }
 
 void ReplayCompositor::OnDestroy() {
-    _beforeRender = {};
-    if (_camera) _camera->SetDepth(_hadDepth);
-    DestroyNow(_overlayLayer.Get());
-    _passes.reset();
-    _outgoing.Release(), _held.Release(), _tail.Release();
+    beforeRender_ = {};
+    if (camera_) camera_->SetDepth(hadDepth_);
+    DestroyNow(overlayLayer_.Get());
+    passes_.reset();
+    outgoing_.Release(), held_.Release(), tail_.Release();
 }
 
-ReplayOverlayLayer* ReplayCompositor::OverlayLayer() const { return _overlayLayer.Get(); }
+ReplayOverlayLayer* ReplayCompositor::OverlayLayer() const { return overlayLayer_.Get(); }
 
 RenderTexture& ReplayCompositor::Outgoing() {
-    _outgoingFrame = Time::Frame();
-    const RectInt part = _camera->PixelPart();
-    return _outgoing.As({.width = part.width, .height = part.height, .depthBits = 24});
+    outgoingFrame_ = Time::Frame();
+    const RectInt part = camera_->PixelPart();
+    return outgoing_.As({.width = part.width, .height = part.height, .depthBits = 24});
 }
 
 // ---- Before the picture
 
 void ReplayCompositor::Prepare() {
-    if (!_player || !_camera) return SetEnabled(false);
-    _playback = _player->Since(_player->StartTime());
+    if (!player_ || !camera_) return SetEnabled(false);
+    playback_ = player_->Since(player_->StartTime());
     ChooseTransition();
-    _keepTail = !_fromTail && (_player->InTeaser() || _player->NearRepeat());
-    if (!_keepTail && !_fromTail) _tail.Release();
+    keepTail_ = !fromTail_ && (player_->InTeaser() || player_->NearRepeat());
+    if (!keepTail_ && !fromTail_) tail_.Release();
 
-    _shownOverlay = CompositeOverlay && !_player->InTeaser() ? Overlay : nullptr;
-    _effects = EvaluateEffects(*_player);
-    _grade = EvaluateLook(_player->Edit().Look);
-    if (!_effects.hold) _held.Release(), _heldRegion.reset();
-    _camera->SetDepth(_hadDepth || _effects[Effect::DepthOfField] > 0 || _effects[Effect::MotionBlur] > 0);
-    SetEnabled(_transition || _effects.any || _grade != Grade{} || _shownOverlay || _keepTail);
+    shownOverlay_ = compositeOverlay && !player_->InTeaser() ? overlay : nullptr;
+    effects_ = EvaluateEffects(*player_);
+    grade_ = EvaluateLook(player_->Edit().look);
+    if (!effects_.hold) held_.Release(), heldRegion_.reset();
+    camera_->SetDepth(hadDepth_ || effects_[Effect::DepthOfField] > 0 || effects_[Effect::MotionBlur] > 0);
+    SetEnabled(transition_ || effects_.any || grade_ != Grade{} || shownOverlay_ || keepTail_);
 }
 
 void ReplayCompositor::ChooseTransition() {
-    const bool handsOff = _player->AfterTeaser() && _playback < kTeaserHandOff.Duration;
-    _progress = _playback / kTeaserHandOff.Duration;
-    const ReplayTransition* transition = handsOff ? &kTeaserHandOff : _player->Seam(_progress);
-    _fromTail = transition;
-    if (!transition) transition = _player->Edit().TransitionAt(_player->CurrentTime(), _progress);
-    _transition = transition ? std::optional(*transition) : std::nullopt;
+    const bool handsOff = player_->AfterTeaser() && playback_ < kTeaserHandOff.duration;
+    progress_ = playback_ / kTeaserHandOff.duration;
+    const ReplayTransition* transition = handsOff ? &kTeaserHandOff : player_->Seam(progress_);
+    fromTail_ = transition;
+    if (!transition) transition = player_->Edit().TransitionAt(player_->CurrentTime(), progress_);
+    transition_ = transition ? std::optional(*transition) : std::nullopt;
 }
 
 // ---- The picture
 
 void ReplayCompositor::OnImage(const RenderTexture& from, RenderTexture& to) {
-    if (!_passes) return Graphics::Copy(from, &to);
-    _passes->highQuality = HighQuality.value_or(_camera->Target() != nullptr);
-    if (_keepTail) Keep(from, _tail);
+    if (!passes_) return Graphics::Copy(from, &to);
+    passes_->highQuality = highQuality.value_or(camera_->Target() != nullptr);
+    if (keepTail_) Keep(from, tail_);
 
     const Texture* frame = &Transitioned(Held(from));
-    if (const float shatter = _effects[Effect::Shatter]; shatter > 0 && _held.Get())
-        frame = &_passes->Transition(*_held.Get(), *frame, {.Type = ReplayTransitionType::Shatter}, _effects.shatterProgress,
+    if (const float shatter = effects_[Effect::Shatter]; shatter > 0 && held_.Get())
+        frame = &passes_->Transition(*held_.Get(), *frame, {.type = ReplayTransitionType::Shatter}, effects_.shatterProgress,
                                      0.4f + 0.6f * shatter);
-    frame = &_passes->ApplyLens(*frame, _effects, *_camera, FocusDistance);
+    frame = &passes_->ApplyLens(*frame, effects_, *camera_, focusDistance);
 
-    const bool stings = _transition && ShaderStinger(*_transition);
-    RenderTexture& composed = stings ? _passes->Temporary(from) : to;
-    _passes->Composite(*frame, composed, _effects, _grade, _playback, _shownOverlay.Get());
+    const bool stings = transition_ && ShaderStinger(*transition_);
+    RenderTexture& composed = stings ? passes_->Temporary(from) : to;
+    passes_->Composite(*frame, composed, effects_, grade_, playback_, shownOverlay_.Get());
     if (stings)
-        _passes->DrawStinger(composed, to, *_transition, _progress, _overlayLayer ? _overlayLayer->StingerLogo() : nullptr);
-    _passes->EndFrame(*_camera);
+        passes_->DrawStinger(composed, to, *transition_, progress_, overlayLayer_ ? overlayLayer_->StingerLogo() : nullptr);
+    passes_->EndFrame(*camera_);
 }
 
 const Texture& ReplayCompositor::Held(const Texture& live) {
-    if (!_effects.hold) return live;
-    const Texture* held = _held.Get();
-    if (std::exchange(_heldRegion, _effects.hold) != _effects.hold || !held || held->Width() != live.Width() ||
+    if (!effects_.hold) return live;
+    const Texture* held = held_.Get();
+    if (std::exchange(heldRegion_, effects_.hold) != effects_.hold || !held || held->Width() != live.Width() ||
         held->Height() != live.Height())
-        Keep(live, _held);
-    return _effects[Effect::Freeze] > 0 ? *_held.Get() : live;
+        Keep(live, held_);
+    return effects_[Effect::Freeze] > 0 ? *held_.Get() : live;
 }
 
 const Texture& ReplayCompositor::Transitioned(const Texture& incoming) {
-    if (!_transition) return incoming;
-    const Texture* before = _fromTail ? _tail.Get() : _outgoingFrame == Time::Frame() ? _outgoing.Get() : nullptr;
-    if (!IsStinger(*_transition))
-        return _passes->Transition(before ? *before : Texture::Black(), incoming, *_transition, _progress);
-    if (_progress >= 0.5f) return incoming;
-    RenderTexture& copy = _passes->Temporary(incoming);
+    if (!transition_) return incoming;
+    const Texture* before = fromTail_ ? tail_.Get() : outgoingFrame_ == Time::Frame() ? outgoing_.Get() : nullptr;
+    if (!IsStinger(*transition_))
+        return passes_->Transition(before ? *before : Texture::Black(), incoming, *transition_, progress_);
+    if (progress_ >= 0.5f) return incoming;
+    RenderTexture& copy = passes_->Temporary(incoming);
     Graphics::Copy(before ? *before : Texture::Black(), &copy);
     return copy;
 }

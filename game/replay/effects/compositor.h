@@ -19,10 +19,10 @@ class ReplayCompositor final : public engine::Behaviour {
 public:
     void Bind(ReplayPlayer&, ReplayCamera&);  // once. Adds the overlay layer
 
-    engine::Ref<engine::Texture> Overlay;  // the graphics of this frame, multiplied by their opacity; null: none shows
-    bool CompositeOverlay = true;
-    float FocusDistance = 10;         // metres
-    std::optional<bool> HighQuality;  // unless it is set: while the camera draws into a texture
+    engine::Ref<engine::Texture> overlay;  // the graphics of this frame, multiplied by their opacity; null: none shows
+    bool compositeOverlay = true;
+    float focusDistance = 10;         // metres
+    std::optional<bool> highQuality;  // unless it is set: while the camera draws into a texture
 
     ReplayOverlayLayer* OverlayLayer() const;
 
@@ -39,26 +39,26 @@ private:
     const engine::Texture& Held(const engine::Texture& live);
     const engine::Texture& Transitioned(const engine::Texture&);
 
-    engine::Ref<engine::Camera> _camera;
-    engine::Ref<ReplayPlayer> _player;
-    engine::Ref<ReplayOverlayLayer> _overlayLayer;
-    engine::Subscription _beforeRender;
-    bool _hadDepth = false;
-    std::optional<ReplayPasses> _passes;
+    engine::Ref<engine::Camera> camera_;
+    engine::Ref<ReplayPlayer> player_;
+    engine::Ref<ReplayOverlayLayer> overlayLayer_;
+    engine::Subscription beforeRender_;
+    bool hadDepth_ = false;
+    std::optional<ReplayPasses> passes_;
 
-    OwnedTexture _outgoing{"ReplayOutgoing"};
-    int64_t _outgoingFrame = -1;
-    OwnedTexture _held{"ReplayHeld"};  // the first picture of a freeze or shatter
-    std::optional<ReplayEffectRegion> _heldRegion;
-    OwnedTexture _tail{"ReplayTail"};  // the last picture before time jumps: into or out of an instant replay or a teaser
-    bool _keepTail = false, _fromTail = false;
+    OwnedTexture outgoing_{"ReplayOutgoing"};
+    int64_t outgoingFrame_ = -1;
+    OwnedTexture held_{"ReplayHeld"};  // the first picture of a freeze or shatter
+    std::optional<ReplayEffectRegion> heldRegion_;
+    OwnedTexture tail_{"ReplayTail"};  // the last picture before time jumps: into or out of an instant replay or a teaser
+    bool keepTail_ = false, fromTail_ = false;
 
     // This frame
-    std::optional<ReplayTransition> _transition;
-    float _progress = 0, _playback = 0;
-    EffectStrengths _effects;
-    Grade _grade;
-    engine::Ref<engine::Texture> _shownOverlay;
+    std::optional<ReplayTransition> transition_;
+    float progress_ = 0, playback_ = 0;
+    EffectStrengths effects_;
+    Grade grade_;
+    engine::Ref<engine::Texture> shownOverlay_;
 };
 
 }  // namespace game

@@ -26,23 +26,23 @@ constexpr Grade kLooks[std::size(LookPresets)] = {
 // clang-format on
 
 Grade Lerp(Grade a, const Grade& b, float k) {
-    for (const auto field : {&Grade::Exposure, &Grade::Contrast, &Grade::Saturation, &Grade::Gamma, &Grade::Temperature,
-                             &Grade::Tint, &Grade::Bleach, &Grade::Fade, &Grade::Comic, &Grade::Vignette, &Grade::Grain})
+    for (const auto field : {&Grade::exposure, &Grade::contrast, &Grade::saturation, &Grade::gamma, &Grade::temperature,
+                             &Grade::tint, &Grade::bleach, &Grade::fade, &Grade::comic, &Grade::vignette, &Grade::grain})
         a.*field = engine::Lerp(a.*field, b.*field, k);
-    for (const auto field : {&Grade::Shadows, &Grade::Highlights}) a.*field = engine::Lerp(a.*field, b.*field, k);
+    for (const auto field : {&Grade::shadows, &Grade::highlights}) a.*field = engine::Lerp(a.*field, b.*field, k);
     return a;
 }
 
 }  // namespace
 
-bool Grade::ColourNeutral() const { return *this == Grade{.Vignette = Vignette, .Grain = Grain}; }
+bool Grade::ColourNeutral() const { return *this == Grade{.vignette = vignette, .grain = grain}; }
 
 Grade EvaluateLook(const ReplayLook& look) {
-    const auto preset = std::ranges::find(LookPresets, look.Preset);
-    Grade grade = preset == std::end(LookPresets) ? Grade{} : Lerp({}, kLooks[preset - LookPresets], look.Intensity);
-    grade.Exposure += look.Exposure, grade.Temperature += look.Temperature, grade.Tint += look.Tint;
-    grade.Contrast *= 1 + look.Contrast, grade.Saturation *= 1 + look.Saturation;
-    grade.Vignette = std::max(grade.Vignette, look.Vignette), grade.Grain = std::max(grade.Grain, look.Grain);
+    const auto preset = std::ranges::find(LookPresets, look.preset);
+    Grade grade = preset == std::end(LookPresets) ? Grade{} : Lerp({}, kLooks[preset - LookPresets], look.intensity);
+    grade.exposure += look.exposure, grade.temperature += look.temperature, grade.tint += look.tint;
+    grade.contrast *= 1 + look.contrast, grade.saturation *= 1 + look.saturation;
+    grade.vignette = std::max(grade.vignette, look.vignette), grade.grain = std::max(grade.grain, look.grain);
     return grade;
 }
 

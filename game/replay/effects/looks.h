@@ -13,10 +13,10 @@ inline constexpr std::string_view LookPresets[] = {"",     "cinematic", "teal_or
 
 // What is done to the colours of a replay.
 struct Grade {
-    float Exposure = 0;  // stops
-    float Contrast = 1, Saturation = 1, Gamma = 1;
-    float Temperature = 0, Tint = 0, Bleach = 0, Fade = 0, Comic = 0, Vignette = 0, Grain = 0;
-    engine::Colour Shadows = {}, Highlights = {};  // tints; the alpha is their strength
+    float exposure = 0;  // stops
+    float contrast = 1, saturation = 1, gamma = 1;
+    float temperature = 0, tint = 0, bleach = 0, fade = 0, comic = 0, vignette = 0, grain = 0;
+    engine::Colour shadows = {}, highlights = {};  // tints; the alpha is their strength
 
     bool ColourNeutral() const;  // vignette and grain do not count
     bool operator==(const Grade&) const = default;

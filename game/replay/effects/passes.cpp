@@ -41,9 +41,9 @@ void SetTexture(Material& material, Property property, const Texture* texture) {
 // Gives the pass that draws it.
 int SetProgress(Material& material, const ReplayTransition& transition, float progress) {
     static const Property kProgress{"_Progress"}, kCentre{"_Centre"}, kReverse{"_Reverse"}, kDuration{"_Duration"};
-    material.Set(kProgress, progress), material.Set(kDuration, transition.Duration);
-    material.Set(kCentre, Vec4{transition.Centre.x, transition.Centre.y}), material.Set(kReverse, float(transition.Reverse));
-    return int(transition.Type) - 1;
+    material.Set(kProgress, progress), material.Set(kDuration, transition.duration);
+    material.Set(kCentre, Vec4{transition.centre.x, transition.centre.y}), material.Set(kReverse, float(transition.reverse));
+    return int(transition.type) - 1;
 }
 
 Mat4 ViewProjection(const Camera& camera) { return camera.Projection() * camera.View(); }

@@ -29,10 +29,10 @@ float Wobble(float x, float seed) { return (Noise(x, seed) - 0.5f) * 2; }
 bool CameraSide(Effect type) { return type == Effect::DutchTilt || type == Effect::DollyZoom || type == Effect::FovPunch; }
 
 float Evaluate(EffectStrengths& now, const ReplayEffectRegion& region, float since, float until) {
-    switch (region.Type) {
+    switch (region.type) {
         case Effect::ZoomPunch: return Pulse(since, 0.05f, 6);
         case Effect::Flash: return FlashPulse(since);
-        case Effect::ScreenCrack: now.crackStart = region.Start; return SmoothStep(until / kEffectEase);
+        case Effect::ScreenCrack: now.crackStart = region.start; return SmoothStep(until / kEffectEase);
         case Effect::Shatter:
             now.shatterProgress = Clamp01(since / std::max(since + until, kMinShatterSeconds));
             if (!now.hold) now.hold = region;
@@ -59,12 +59,12 @@ Vec4 SplitTone(Colour tint) {
 void SetGradeUniforms(Material& post, const Grade& grade) {
     static const Property kColorMul{"_ColorMul"}, kGradeA{"_GradeA"}, kGradeB{"_GradeB"}, kShadows{"_Shadows"},
         kHighlights{"_Highlights"};
-    const float light = std::exp2(grade.Exposure), warm = grade.Temperature, magenta = 1 + 0.05f * grade.Tint;
-    post.Set(kColorMul, Vec4{light * (1 + 0.2f * warm) * magenta, light * (1 - 0.12f * grade.Tint),
+    const float light = std::exp2(grade.exposure), warm = grade.temperature, magenta = 1 + 0.05f * grade.tint;
+    post.Set(kColorMul, Vec4{light * (1 + 0.2f * warm) * magenta, light * (1 - 0.12f * grade.tint),
                              light * (1 - 0.25f * warm) * magenta, 1});
-    post.Set(kGradeA, Vec4{grade.Contrast, grade.Saturation, grade.Gamma, grade.Bleach});
-    post.Set(kGradeB, Vec4{grade.Fade});
-    post.Set(kShadows, SplitTone(grade.Shadows)), post.Set(kHighlights, SplitTone(grade.Highlights));
+    post.Set(kGradeA, Vec4{grade.contrast, grade.saturation, grade.gamma, grade.bleach});
+    post.Set(kGradeB, Vec4{grade.fade});
+    post.Set(kShadows, SplitTone(grade.shadows)), post.Set(kHighlights, SplitTone(grade.highlights));
 }
 
 }  // namespace
@@ -72,12 +72,12 @@ void SetGradeUniforms(Material& post, const Grade& grade) {
 EffectStrengths EvaluateEffects(const ReplayPlayer& player) {
     EffectStrengths now;
     const float t = player.CurrentTime();
-    for (const ReplayEffectRegion& region : player.Edit().Effects) {
-        if (t < region.Start || t >= region.End || region.Intensity <= 0 || CameraSide(region.Type) ||
-            region.Type > Effect::Freeze)
+    for (const ReplayEffectRegion& region : player.Edit().effects) {
+        if (t < region.start || t >= region.end || region.intensity <= 0 || CameraSide(region.type) ||
+            region.type > Effect::Freeze)
             continue;
-        const float value = Evaluate(now, region, player.Heard(region.Start), -player.Heard(region.End));
-        now.strengths[int(region.Type)] = std::max(now[region.Type], value * Clamp01(region.Intensity));
+        const float value = Evaluate(now, region, player.Heard(region.start), -player.Heard(region.end));
+        now.strengths[int(region.type)] = std::max(now[region.type], value * Clamp01(region.intensity));
         now.any = true;
     }
     return now;
@@ -97,13 +97,13 @@ void SetPostUniforms(Material& post, const EffectStrengths& fx, const Grade& gra
     post.Set(kE,
              Vec4{std::max(fx[Flash], freeze * FlashPulse(fx.freezeSince)),
                   std::max(0.f, 1 - aspect / kCinemaAspect) / 2 * fx[Letterbox],
-                  std::max({fx[Vignette], grade.Vignette, freeze * kFreezeVignette}), std::max(fx[FilmGrain], grade.Grain)});
+                  std::max({fx[Vignette], grade.vignette, freeze * kFreezeVignette}), std::max(fx[FilmGrain], grade.grain)});
     post.Set(kF, Vec4{fx[Bloom], fx[LensDirt], fx[LensFlare], fx[ScreenCrack]});
     post.Set(kCrack,
              Vec4{0.5f + 0.35f * (Hash(crack) - 0.5f), 0.5f + 0.3f * (Hash(crack + 1) - 0.5f), 100 * Hash(crack + 2)});
     post.Set(kClock, Vec4{playback, std::floor(playback * kGrainFps)});
     post.Set(kQuality, Vec4{highQuality ? 16.f : 8.f});
-    post.Set(kFlags, Vec4{float(!grade.ColourNeutral()), float(overlay), grade.Comic});
+    post.Set(kFlags, Vec4{float(!grade.ColourNeutral()), float(overlay), grade.comic});
     if (!grade.ColourNeutral()) SetGradeUniforms(post, grade);
     post.SetKeyword("EFFECTS", fx.any);
     post.SetKeyword("FINISH", fx.any || grade != Grade{});

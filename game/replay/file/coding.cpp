@@ -36,8 +36,8 @@ void Writer::Predicted(std::span<const int> values) {
 }
 
 Span Reader::Take(std::size_t bytes) {
-    if (bytes > left.size()) throw InvalidData("The replay ends too soon.");
-    return std::exchange(left, left.subspan(bytes)).first(bytes);
+    if (bytes > left_.size()) throw InvalidData("The replay ends too soon.");
+    return std::exchange(left_, left_.subspan(bytes)).first(bytes);
 }
 
 uint64_t Reader::VarU() {
@@ -52,7 +52,7 @@ uint64_t Reader::VarU() {
 
 std::size_t Reader::Count(std::size_t leastBytesEach) {
     const uint64_t count = VarU();
-    if (count > left.size() / leastBytesEach) throw InvalidData("The replay ends too soon.");
+    if (count > left_.size() / leastBytesEach) throw InvalidData("The replay ends too soon.");
     return count;
 }
 

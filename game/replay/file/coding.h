@@ -44,7 +44,7 @@ public:
 // Throws InvalidData where the data ends too soon. Sums wrap around rather than overflow.
 class Reader {
 public:
-    explicit Reader(engine::Span data) : left(data) {}
+    explicit Reader(engine::Span data) : left_(data) {}
 
     template <class T> T Raw() {
         T value;
@@ -69,7 +69,7 @@ public:
     }
 
 private:
-    engine::Span left;
+    engine::Span left_;
 };
 
 }  // namespace game::ReplayFile

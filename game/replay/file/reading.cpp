@@ -26,33 +26,33 @@ constexpr std::size_t kMostTicks = 100'000, kMostTrucks = 256, kMostThings = 200
 void ReadChannel(Reader& in, ReplayChannel& channel) {
     int tick = 0, value = 0;
     for (std::size_t keys = in.Count(2); keys > 0; keys--) {
-        channel.Ticks.push_back(tick = in.Add(tick, in.Var()));
-        channel.Values.push_back(value = in.Add(value, in.Zig()));
+        channel.ticks.push_back(tick = in.Add(tick, in.Var()));
+        channel.values.push_back(value = in.Add(value, in.Zig()));
     }
 }
 
 void ReadTruck(Reader& in, int version, ReplayTruck& truck) {
-    truck.Name = in.Text();
-    truck.IsPlayer = in.Bool();
-    if (version >= Format::PlayerNameVersion) truck.PlayerName = in.Text();
-    truck.Payload = in.Blob();
-    truck.FirstTick = in.Var();
-    truck.RootTrack = in.Zig();
+    truck.name = in.Text();
+    truck.isPlayer = in.Bool();
+    if (version >= Format::PlayerNameVersion) truck.playerName = in.Text();
+    truck.payload = in.Blob();
+    truck.firstTick = in.Var();
+    truck.rootTrack = in.Zig();
     const std::size_t samples = in.Count(13);
-    in.DeltaInts(truck.Rpm, samples, std::identity());
-    in.DeltaInts(truck.Speed, samples, Unscaled(kSpeedScale));
-    in.DeltaInts(truck.Throttle, samples, std::identity());
-    in.DeltaInts(truck.Brake, samples, std::identity());
-    for (std::byte bits : in.Take(samples)) truck.Grounded.push_back(uint8_t(bits));
+    in.DeltaInts(truck.rpm, samples, std::identity());
+    in.DeltaInts(truck.speed, samples, Unscaled(kSpeedScale));
+    in.DeltaInts(truck.throttle, samples, std::identity());
+    in.DeltaInts(truck.brake, samples, std::identity());
+    for (std::byte bits : in.Take(samples)) truck.grounded.push_back(uint8_t(bits));
     for (int wheel = 0; wheel < ReplayTruck::WheelCount; wheel++) {
-        in.DeltaInts(truck.WheelSpin[wheel], samples, Unscaled(kSpinScale));
-        in.DeltaInts(truck.WheelSteer[wheel], samples, Unscaled(kSteerScale));
-        if (version >= Format::CompactFormatVersion) in.DeltaInts(truck.WheelDust[wheel], samples, std::identity());
-        else truck.WheelDust[wheel].resize(samples);
+        in.DeltaInts(truck.wheelSpin[wheel], samples, Unscaled(kSpinScale));
+        in.DeltaInts(truck.wheelSteer[wheel], samples, Unscaled(kSteerScale));
+        if (version >= Format::CompactFormatVersion) in.DeltaInts(truck.wheelDust[wheel], samples, std::identity());
+        else truck.wheelDust[wheel].resize(samples);
     }
     if (version < Format::LiveStateVersion) return;
     for (auto channel : ReplayTruck::kChannels) ReadChannel(in, truck.*channel);
-    truck.FinishTime = in.Raw<float>();
+    truck.finishTime = in.Raw<float>();
 }
 
 Quat Unit(Quat q) {
@@ -73,66 +73,66 @@ Quat UnpackSmallestThree(int largest, std::array<int, 3> others) {
 
 void ReadTrackSamples(Reader& in, ReplayTrack& track) {
     const std::size_t count = in.Count(8);
-    track.Ticks = in.Ticks(count);
+    track.ticks = in.Ticks(count);
     const std::vector<int> x = in.Predicted(count), y = in.Predicted(count), z = in.Predicted(count);
     const Span largest = in.Take(count);
     const std::vector<int> a = in.Predicted(count), b = in.Predicted(count), c = in.Predicted(count);
     for (std::size_t i = 0; i < count; i++) {
-        track.Positions.push_back(Vec3{float(x[i]), float(y[i]), float(z[i])} / Format::PositionScale);
-        track.Rotations.push_back(UnpackSmallestThree(int(largest[i]), {a[i], b[i], c[i]}));
+        track.positions.push_back(Vec3{float(x[i]), float(y[i]), float(z[i])} / Format::PositionScale);
+        track.rotations.push_back(UnpackSmallestThree(int(largest[i]), {a[i], b[i], c[i]}));
     }
 }
 
 void ReadLegacyTrackSamples(Reader& in, ReplayTrack& track) {
     constexpr float kRotationScale = 32767;
     const std::size_t count = in.Count(8);
-    track.Ticks = in.Ticks(count);
+    track.ticks = in.Ticks(count);
     const auto next = [&](int& sum, float scale) { return float(sum = in.Add(sum, in.Zig())) / scale; };
-    for (int x = 0, y = 0, z = 0; track.Positions.size() < count;)
-        track.Positions.push_back(
+    for (int x = 0, y = 0, z = 0; track.positions.size() < count;)
+        track.positions.push_back(
             {next(x, Format::PositionScale), next(y, Format::PositionScale), next(z, Format::PositionScale)});
-    for (int x = 0, y = 0, z = 0, w = 0; track.Rotations.size() < count;)
-        track.Rotations.push_back(
+    for (int x = 0, y = 0, z = 0, w = 0; track.rotations.size() < count;)
+        track.rotations.push_back(
             Unit({next(x, kRotationScale), next(y, kRotationScale), next(z, kRotationScale), next(w, kRotationScale)}));
 }
 
 void ReadTrack(Reader& in, int version, ReplayTrack& track) {
-    track.Path = in.Text();
-    track.Truck = in.Zig();
-    track.Reference = in.Zig();
+    track.path = in.Text();
+    track.truck = in.Zig();
+    track.reference = in.Zig();
     if (version < Format::CompactFormatVersion) return ReadLegacyTrackSamples(in, track);
-    track.PieceRef = in.Zig();
-    track.PieceSeq = in.Zig();
+    track.pieceRef = in.Zig();
+    track.pieceSeq = in.Zig();
     ReadTrackSamples(in, track);
 }
 
 std::shared_ptr<ReplayKeyframe> ReadKeyframe(Reader& in) {
     const auto keyframe = std::make_shared<ReplayKeyframe>();
     for (std::size_t refs = in.Count(3); refs > 0; refs--) {
-        keyframe->Refs.push_back(in.Var());
-        keyframe->NextSeq.push_back(in.Var());
-        for (int& seq : keyframe->HangingSeqs.emplace_back(in.Count())) seq = in.Var();
+        keyframe->refs.push_back(in.Var());
+        keyframe->nextSeq.push_back(in.Var());
+        for (int& seq : keyframe->hangingSeqs.emplace_back(in.Count())) seq = in.Var();
     }
-    keyframe->MeshState = in.Blob().value_or(Bytes());
-    keyframe->Scrape = in.Blob().value_or(Bytes());
+    keyframe->meshState = in.Blob().value_or(Bytes());
+    keyframe->scrape = in.Blob().value_or(Bytes());
     return keyframe;
 }
 
 void ReadEventPayload(Reader& in, ReplayEvent& event) {
     using enum ReplayEventType;
-    switch (event.Type) {
+    switch (event.type) {
         case Hit:
-            event.Hit = {in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<float>(), in.Zig()};
+            event.hit = {in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<Vec3>(), in.Raw<float>(), in.Zig()};
             break;
         case PieceBreak:
         case WheelRemoved:
-        case PropClock: event.A = in.Zig(); break;
+        case PropClock: event.a = in.Zig(); break;
         case Failure:
-        case Combo: event.A = in.Zig(), event.B = in.Zig(); break;
-        case Keyframe: event.Keyframe = ReadKeyframe(in); break;
-        case Scrape: event.Blob = in.Blob().value_or(Bytes()); break;
-        case GlassBreak: event.Point = in.Raw<Vec3>(); break;
-        case Trick: event.Text = in.Text(); break;
+        case Combo: event.a = in.Zig(), event.b = in.Zig(); break;
+        case Keyframe: event.keyframe = ReadKeyframe(in); break;
+        case Scrape: event.blob = in.Blob().value_or(Bytes()); break;
+        case GlassBreak: event.point = in.Raw<Vec3>(); break;
+        case Trick: event.text = in.Text(); break;
         default: break;
     }
 }
@@ -140,37 +140,37 @@ void ReadEventPayload(Reader& in, ReplayEvent& event) {
 void ReadClock(Reader& in, ReplayRecording& recording) {
     int tick = 0, millis = 0;
     for (std::size_t keys = in.Count(3); keys > 0; keys--) {
-        recording.ClockTicks.push_back(tick = in.Add(tick, in.Var()));
-        recording.ClockMillis.push_back(millis = in.Add(millis, in.Zig()));
-        recording.ClockModes.push_back(in.Raw<uint8_t>());
+        recording.clockTicks.push_back(tick = in.Add(tick, in.Var()));
+        recording.clockMillis.push_back(millis = in.Add(millis, in.Zig()));
+        recording.clockModes.push_back(in.Raw<uint8_t>());
     }
 }
 
 void ReadManifest(Reader& in, ReplayLevelManifest& manifest) {
-    manifest.Fingerprint = in.Raw<uint64_t>();
-    for (ReplayLevelObject& object : Resized(manifest.Objects, in, kMostThings))
+    manifest.fingerprint = in.Raw<uint64_t>();
+    for (ReplayLevelObject& object : Resized(manifest.objects, in, kMostThings))
         object = {in.Raw<uint32_t>(), in.Bool(), {in.Zig(), in.Zig(), in.Zig()}};
 }
 
 }  // namespace
 
 void ReadBody(Reader& in, int version, ReplayRecording& recording) {
-    recording.Meta = ReadMeta(in.Text());
-    for (double microseconds = 0; float& time : Resized(recording.TickTimes, in, kMostTicks))
+    recording.meta = ReadMeta(in.Text());
+    for (double microseconds = 0; float& time : Resized(recording.tickTimes, in, kMostTicks))
         time = float((microseconds += double(in.ZigLong())) * 1e-6);
-    for (ReplayTruck& truck : Resized(recording.Trucks, in, kMostTrucks)) ReadTruck(in, version, truck);
-    for (ReplayDamageRef& ref : Resized(recording.DamageRefs, in, kMostThings)) ref = {in.Zig(), in.Zig(), in.Text()};
+    for (ReplayTruck& truck : Resized(recording.trucks, in, kMostTrucks)) ReadTruck(in, version, truck);
+    for (ReplayDamageRef& ref : Resized(recording.damageRefs, in, kMostThings)) ref = {in.Zig(), in.Zig(), in.Text()};
     if (version >= Format::CompactFormatVersion)
-        for (ReplayProp& prop : Resized(recording.Props, in, kMostThings)) prop.Path = in.Text();
-    for (ReplayTrack& track : Resized(recording.Tracks, in, kMostThings)) ReadTrack(in, version, track);
-    for (int tick = 0; ReplayEvent & event : Resized(recording.Events, in, kMostEvents)) {
-        event.Tick = tick = in.Add(tick, in.Var());
-        event.Type = in.Raw<ReplayEventType>();
-        event.Target = in.Zig();
+        for (ReplayProp& prop : Resized(recording.props, in, kMostThings)) prop.path = in.Text();
+    for (ReplayTrack& track : Resized(recording.tracks, in, kMostThings)) ReadTrack(in, version, track);
+    for (int tick = 0; ReplayEvent & event : Resized(recording.events, in, kMostEvents)) {
+        event.tick = tick = in.Add(tick, in.Var());
+        event.type = in.Raw<ReplayEventType>();
+        event.target = in.Zig();
         ReadEventPayload(in, event);
     }
     if (version >= Format::LiveStateVersion) ReadClock(in, recording);
-    if (version >= Format::LevelManifestVersion && in.Bool()) ReadManifest(in, recording.Level.emplace());
+    if (version >= Format::LevelManifestVersion && in.Bool()) ReadManifest(in, recording.level.emplace());
 }
 
 }  // namespace game::ReplayFile

@@ -60,23 +60,23 @@ Shared ReadRounds(Span file, std::size_t& room) {
         }
     }
     const Shared show = ReplayRecording::Compile(rounds);
-    show->Meta = std::move(meta);
+    show->meta = std::move(meta);
     return show;
 }
 
 void WriteRounds(Writer& out, const ReplayRecording& show) {
-    out.Text(ToJson(show.Meta));
-    out.Var(show.Rounds.size());
-    for (const ReplayRound& round : show.Rounds) out.Blob(round.Source->ToBytes());
+    out.Text(ToJson(show.meta));
+    out.Var(show.rounds.size());
+    for (const ReplayRound& round : show.rounds) out.Blob(round.source->ToBytes());
 }
 
 }  // namespace
 
 Bytes ReplayRecording::ToBytes() const {
     Writer body, file;
-    Rounds.empty() ? WriteBody(body, *this) : WriteRounds(body, *this);
+    rounds.empty() ? WriteBody(body, *this) : WriteRounds(body, *this);
     file.Append(AsBytes(Magic));
-    file.Raw(int32_t(Rounds.empty() ? LevelManifestVersion : RoundsVersion));
+    file.Raw(int32_t(rounds.empty() ? LevelManifestVersion : RoundsVersion));
     file.Append(Deflate(body.bytes, Packing::Smallest));
     return std::move(file.bytes);
 }

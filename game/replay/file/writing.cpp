@@ -21,34 +21,34 @@ void WriteTicks(Writer& out, std::span<const float> times) {
 }
 
 void WriteChannel(Writer& out, const ReplayChannel& channel) {
-    out.Var(channel.Ticks.size());
-    for (std::size_t i = 0; i < channel.Ticks.size(); i++) {
-        out.Var(channel.Ticks[i] - (i ? channel.Ticks[i - 1] : 0));
-        out.Zig(int64_t(channel.Values[i]) - (i ? channel.Values[i - 1] : 0));
+    out.Var(channel.ticks.size());
+    for (std::size_t i = 0; i < channel.ticks.size(); i++) {
+        out.Var(channel.ticks[i] - (i ? channel.ticks[i - 1] : 0));
+        out.Zig(int64_t(channel.values[i]) - (i ? channel.values[i - 1] : 0));
     }
 }
 
 void WriteTruck(Writer& out, const ReplayTruck& truck) {
-    out.Text(truck.Name);
-    out.Raw(truck.IsPlayer);
-    out.Text(truck.PlayerName);
-    truck.Payload ? out.Blob(*truck.Payload) : out.NoBlob();
-    out.Var(truck.FirstTick);
-    out.Zig(truck.RootTrack);
-    const std::size_t samples = truck.Rpm.size();
+    out.Text(truck.name);
+    out.Raw(truck.isPlayer);
+    out.Text(truck.playerName);
+    truck.payload ? out.Blob(*truck.payload) : out.NoBlob();
+    out.Var(truck.firstTick);
+    out.Zig(truck.rootTrack);
+    const std::size_t samples = truck.rpm.size();
     out.Var(samples);
-    out.DeltaInts(truck.Rpm, samples, std::identity());
-    out.DeltaInts(truck.Speed, samples, Scaled(kSpeedScale));
-    out.DeltaInts(truck.Throttle, samples, std::identity());
-    out.DeltaInts(truck.Brake, samples, std::identity());
-    for (std::size_t i = 0; i < samples; i++) out.Raw(truck.Grounded.at(i));
+    out.DeltaInts(truck.rpm, samples, std::identity());
+    out.DeltaInts(truck.speed, samples, Scaled(kSpeedScale));
+    out.DeltaInts(truck.throttle, samples, std::identity());
+    out.DeltaInts(truck.brake, samples, std::identity());
+    for (std::size_t i = 0; i < samples; i++) out.Raw(truck.grounded.at(i));
     for (int wheel = 0; wheel < ReplayTruck::WheelCount; wheel++) {
-        out.DeltaInts(truck.WheelSpin[wheel], samples, Scaled(kSpinScale));
-        out.DeltaInts(truck.WheelSteer[wheel], samples, Scaled(kSteerScale));
-        out.DeltaInts(truck.WheelDust[wheel], samples, std::identity());
+        out.DeltaInts(truck.wheelSpin[wheel], samples, Scaled(kSpinScale));
+        out.DeltaInts(truck.wheelSteer[wheel], samples, Scaled(kSteerScale));
+        out.DeltaInts(truck.wheelDust[wheel], samples, std::identity());
     }
     for (auto channel : ReplayTruck::kChannels) WriteChannel(out, truck.*channel);
-    out.Raw(truck.FinishTime);
+    out.Raw(truck.finishTime);
 }
 
 // The largest part of a rotation follows from the other three, once it is made positive.
@@ -63,96 +63,96 @@ uint8_t PackSmallestThree(Quat rotation, std::array<std::vector<int>, 3>& others
 }
 
 void WriteTrack(Writer& out, const ReplayTrack& track) {
-    out.Text(track.Path);
-    for (int number : {track.Truck, track.Reference, track.PieceRef, track.PieceSeq}) out.Zig(number);
-    out.Var(track.Ticks.size());
-    out.Ticks(track.Ticks);
+    out.Text(track.path);
+    for (int number : {track.truck, track.reference, track.pieceRef, track.pieceSeq}) out.Zig(number);
+    out.Var(track.ticks.size());
+    out.Ticks(track.ticks);
     for (float Vec3::* axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
         std::vector<int> millimetres;
-        for (const Vec3& position : track.Positions)
+        for (const Vec3& position : track.positions)
             millimetres.push_back(RoundToInt(position.*axis * ReplayRecording::PositionScale));
         out.Predicted(millimetres);
     }
     std::array<std::vector<int>, 3> others;
-    for (Quat rotation : track.Rotations) out.Raw(PackSmallestThree(rotation, others));
+    for (Quat rotation : track.rotations) out.Raw(PackSmallestThree(rotation, others));
     for (const std::vector<int>& values : others) out.Predicted(values);
 }
 
 void WriteKeyframe(Writer& out, const ReplayKeyframe& keyframe) {
-    out.Var(keyframe.Refs.size());
-    for (std::size_t i = 0; i < keyframe.Refs.size(); i++) {
-        out.Var(keyframe.Refs[i]);
-        out.Var(keyframe.NextSeq.at(i));
-        out.Var(keyframe.HangingSeqs.at(i).size());
-        for (int seq : keyframe.HangingSeqs[i]) out.Var(seq);
+    out.Var(keyframe.refs.size());
+    for (std::size_t i = 0; i < keyframe.refs.size(); i++) {
+        out.Var(keyframe.refs[i]);
+        out.Var(keyframe.nextSeq.at(i));
+        out.Var(keyframe.hangingSeqs.at(i).size());
+        for (int seq : keyframe.hangingSeqs[i]) out.Var(seq);
     }
-    out.Blob(keyframe.MeshState);
-    keyframe.Scrape.empty() ? out.NoBlob() : out.Blob(keyframe.Scrape);
+    out.Blob(keyframe.meshState);
+    keyframe.scrape.empty() ? out.NoBlob() : out.Blob(keyframe.scrape);
 }
 
 void WriteEventPayload(Writer& out, const ReplayEvent& event) {
     using enum ReplayEventType;
-    switch (event.Type) {
+    switch (event.type) {
         case Hit:
-            for (Vec3 vector : {event.Hit.position, event.Hit.direction, event.Hit.normal, event.Hit.velocity})
+            for (Vec3 vector : {event.hit.position, event.hit.direction, event.hit.normal, event.hit.velocity})
                 out.Raw(vector);
-            out.Raw(event.Hit.power);
-            return out.Zig(event.Hit.childId);
+            out.Raw(event.hit.power);
+            return out.Zig(event.hit.childId);
         case PieceBreak:
         case WheelRemoved:
-        case PropClock: return out.Zig(event.A);
+        case PropClock: return out.Zig(event.a);
         case Failure:
-        case Combo: return out.Zig(event.A), out.Zig(event.B);
-        case Keyframe: return WriteKeyframe(out, *event.Keyframe);
-        case Scrape: return out.Blob(event.Blob);
-        case GlassBreak: return out.Raw(event.Point);
-        case Trick: return out.Text(event.Text);
+        case Combo: return out.Zig(event.a), out.Zig(event.b);
+        case Keyframe: return WriteKeyframe(out, *event.keyframe);
+        case Scrape: return out.Blob(event.blob);
+        case GlassBreak: return out.Raw(event.point);
+        case Trick: return out.Text(event.text);
         default: return;
     }
 }
 
 void WriteClock(Writer& out, const ReplayRecording& recording) {
-    out.Var(recording.ClockTicks.size());
-    for (std::size_t i = 0; i < recording.ClockTicks.size(); i++) {
-        out.Var(recording.ClockTicks[i] - (i ? recording.ClockTicks[i - 1] : 0));
-        out.Zig(int64_t(recording.ClockMillis[i]) - (i ? recording.ClockMillis[i - 1] : 0));
-        out.Raw(recording.ClockModes[i]);
+    out.Var(recording.clockTicks.size());
+    for (std::size_t i = 0; i < recording.clockTicks.size(); i++) {
+        out.Var(recording.clockTicks[i] - (i ? recording.clockTicks[i - 1] : 0));
+        out.Zig(int64_t(recording.clockMillis[i]) - (i ? recording.clockMillis[i - 1] : 0));
+        out.Raw(recording.clockModes[i]);
     }
 }
 
 void WriteManifest(Writer& out, const ReplayLevelManifest& manifest) {
-    out.Raw(manifest.Fingerprint);
-    out.Var(manifest.Objects.size());
-    for (const ReplayLevelObject& object : manifest.Objects) {
-        out.Raw(object.Key);
-        out.Raw(object.Movable);
-        for (int cell : object.Cell) out.Zig(cell);
+    out.Raw(manifest.fingerprint);
+    out.Var(manifest.objects.size());
+    for (const ReplayLevelObject& object : manifest.objects) {
+        out.Raw(object.key);
+        out.Raw(object.movable);
+        for (int cell : object.cell) out.Zig(cell);
     }
 }
 
 }  // namespace
 
 void WriteBody(Writer& out, const ReplayRecording& recording) {
-    out.Text(ToJson(recording.Meta));
-    WriteTicks(out, recording.TickTimes);
-    out.Var(recording.Trucks.size());
-    for (const ReplayTruck& truck : recording.Trucks) WriteTruck(out, truck);
-    out.Var(recording.DamageRefs.size());
-    for (const ReplayDamageRef& ref : recording.DamageRefs) out.Zig(ref.Truck), out.Zig(ref.ChildId), out.Text(ref.Path);
-    out.Var(recording.Props.size());
-    for (const ReplayProp& prop : recording.Props) out.Text(prop.Path);
-    out.Var(recording.Tracks.size());
-    for (const ReplayTrack& track : recording.Tracks) WriteTrack(out, track);
-    out.Var(recording.Events.size());
-    for (int before = 0; const ReplayEvent& event : recording.Events) {
-        out.Var(event.Tick - std::exchange(before, event.Tick));
-        out.Raw(event.Type);
-        out.Zig(event.Target);
+    out.Text(ToJson(recording.meta));
+    WriteTicks(out, recording.tickTimes);
+    out.Var(recording.trucks.size());
+    for (const ReplayTruck& truck : recording.trucks) WriteTruck(out, truck);
+    out.Var(recording.damageRefs.size());
+    for (const ReplayDamageRef& ref : recording.damageRefs) out.Zig(ref.truck), out.Zig(ref.childId), out.Text(ref.path);
+    out.Var(recording.props.size());
+    for (const ReplayProp& prop : recording.props) out.Text(prop.path);
+    out.Var(recording.tracks.size());
+    for (const ReplayTrack& track : recording.tracks) WriteTrack(out, track);
+    out.Var(recording.events.size());
+    for (int before = 0; const ReplayEvent& event : recording.events) {
+        out.Var(event.tick - std::exchange(before, event.tick));
+        out.Raw(event.type);
+        out.Zig(event.target);
         WriteEventPayload(out, event);
     }
     WriteClock(out, recording);
-    out.Raw(recording.Level.has_value());
-    if (recording.Level) WriteManifest(out, *recording.Level);
+    out.Raw(recording.level.has_value());
+    if (recording.level) WriteManifest(out, *recording.level);
 }
 
 }  // namespace game::ReplayFile

@@ -16,10 +16,10 @@ std::string GhostModeOptions::BoardMode(std::string tag) {
     return tag;
 }
 
-void GhostModeOptions::OnAwake() { m_ghost = ReplayGhost::Wanted(); }
+void GhostModeOptions::OnAwake() { ghost = ReplayGhost::Wanted(); }
 
-void GhostModeOptions::Show(const KRB::OnlineLevelStore::PublishedLevel& level, const std::string& gamemodeTag) {
-    m_search = FindRival(level.ContentObjectID(), BoardMode(gamemodeTag));
+void GhostModeOptions::Show(const PublishedLevel& level, const std::string& gamemodeTag) {
+    search_ = FindRival(level.ContentObjectID(), BoardMode(gamemodeTag));
 }
 
 Task<> GhostModeOptions::FindRival(std::string level, std::string mode) {
@@ -30,27 +30,27 @@ Task<> GhostModeOptions::FindRival(std::string level, std::string mode) {
     Render(bool(rival), Language::GetTranslation(
                             !found.Success() ? LanguageKey("ghost_unavailable", "Ghost unavailable")
                             : !rival         ? LanguageKey("ghost_none", "Ghost: no top replay yet")
-                                     : LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(rival->Name, rival->Score)));
+                                     : LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(rival->name, rival->score)));
 }
 
 void GhostModeOptions::Render(bool available, std::string rival) {
-    m_available = available, m_rival = std::move(rival);
+    this->available = available, this->rival = std::move(rival);
     SetEnabled(false), SetEnabled(true);  // for new rows
 }
 
 void GhostModeOptions::ApplyPropertyChanges() {
-    if (m_available && ChangeReason() == ApplyChangeReason::Inspector) ReplayGhost::SetWanted(m_ghost);
+    if (available && ChangeReason() == ApplyChangeReason::Inspector) ReplayGhost::SetWanted(ghost);
 }
 
 void GhostModeOptions::CreateControlsUI(SceneObject& parent) {
-    if (m_available) ToggleProperty(*this, "ghost_mode", "m_ghost", parent);
-    StringLabelProperty(*this, m_rival, "m_rival", parent);
+    if (available) ToggleProperty(*this, "ghost_mode", "m_ghost", parent);
+    StringLabelProperty(*this, rival, "m_rival", parent);
 }
 
 void GhostModeOptions::Describe(Type<GhostModeOptions>& t) {
     t.Name("GhostModeOptions").Base<ModeOptions>();
-    t.Field("m_ghost", &GhostModeOptions::m_ghost);
-    t.Field("m_rival", &GhostModeOptions::m_rival);
+    t.Field("m_ghost", &GhostModeOptions::ghost);
+    t.Field("m_rival", &GhostModeOptions::rival);
 }
 
 }  // namespace game

@@ -2,21 +2,18 @@
 
 #include "game/levels/objects/course/mode_options.h"
 
-namespace KRB::OnlineLevelStore {
-class PublishedLevel;
-}
-
 namespace game {
+class PublishedLevel;
 
 // Says whose run would drive beside the player, and lets him ask for it if there is one.
 class GhostModeOptions final : public ModeOptions {
 public:
-    bool m_ghost = false, m_available = false;
-    std::string m_rival;
+    bool ghost = false, available = false;
+    std::string rival;
 
     static std::string BoardMode(std::string gamemodeTag);  // as leaderboards call it
 
-    void Show(const KRB::OnlineLevelStore::PublishedLevel&, const std::string& gamemodeTag);
+    void Show(const PublishedLevel&, const std::string& gamemodeTag);
     void Render(bool available, std::string rival);
 
     void ApplyPropertyChanges() override;
@@ -27,7 +24,7 @@ public:
 private:
     engine::Task<> FindRival(std::string level, std::string mode);
 
-    engine::Task<> m_search;  // a newer one ends it
+    engine::Task<> search_;  // a newer one ends it
 };
 
 }  // namespace game

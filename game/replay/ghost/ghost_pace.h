@@ -26,9 +26,9 @@ public:
 private:
     int GhostScore(float time) const;
 
-    ReplayRecording::Shared _recording;
-    int _truck = -1;
-    std::vector<float> _progress;  // never falls, and ends with 1
+    ReplayRecording::Shared recording_;
+    int truck_ = -1;
+    std::vector<float> progress_;  // never falls, and ends with 1
 };
 
 }  // namespace game

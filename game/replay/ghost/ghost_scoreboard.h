@@ -18,22 +18,22 @@ public:
         float pace = 1;            // the share of their scores that others had by now
     };
 
-    explicit GhostScoreboard(engine::ui::doc::Element& scoreboard) : _root(scoreboard) {}
+    explicit GhostScoreboard(engine::ui::doc::Element& scoreboard) : root_(scoreboard) {}
 
-    void Hide() const { _root.Class("hidden"); }
-    void Restart() { _lastAbove = _shownRival = -1, _passedUntil = 0; }
+    void Hide() const { root_.Class("hidden"); }
+    void Restart() { lastAbove_ = shownRival_ = -1, passedUntil_ = 0; }
     std::string Show(const Rivals::Ladder&, const Standing&);  // gives the name of one who was passed just now
-    int ShownRival() const { return _shownRival; }             // of the ladder; -1: none yet
+    int ShownRival() const { return shownRival_; }             // of the ladder; -1: none yet
 
 private:
     void ShowRival(const Rivals::Ladder&, int index, bool below, const Standing&);
     void Write(const char* label, const std::string&) const;
 
-    engine::ui::doc::Element& _root;
-    int _lastAbove = -1, _shownRival = -1, _shownRivalScore = -1, _shownRank = -1;
-    std::optional<int> _shownYou;
-    bool _shownBelow = false;
-    double _passedUntil = 0;
+    engine::ui::doc::Element& root_;
+    int lastAbove_ = -1, shownRival_ = -1, shownRivalScore_ = -1, shownRank_ = -1;
+    std::optional<int> shownYou_;
+    bool shownBelow_ = false;
+    double passedUntil_ = 0;
 };
 
 }  // namespace game

@@ -29,31 +29,31 @@ template <class... T> static void SwitchOffAll(const CarController& car) {
 }
 
 GhostTruck::GhostTruck(ReplayRecording::Shared recording, int truck, Transform& parent)
-    : _recording(std::move(recording)),
-      _truck(truck),
-      _car(&BuildTruck(*_recording, truck, true)),
-      _wheels(CornerWheels(*_car)) {
-    _car->GetTransform().SetParent(&parent, Keep::World);
+    : recording_(std::move(recording)),
+      truck_(truck),
+      car_(&BuildTruck(*recording_, truck, true)),
+      wheels_(CornerWheels(*car_)) {
+    car_->GetTransform().SetParent(&parent, Keep::World);
     MakeGhost();
-    for (ReplayTrack& track : _recording->Tracks)
-        track.Live =
-            track.Truck == truck && track.PieceRef < 0 ? ResolveRelative(_car->GetTransform(), track.Path) : nullptr;
+    for (ReplayTrack& track : recording_->tracks)
+        track.live =
+            track.truck == truck && track.pieceRef < 0 ? ResolveRelative(car_->GetTransform(), track.path) : nullptr;
 }
 
 GhostTruck::~GhostTruck() {
-    if (_car) Destroy(&_car->GetObject());
-    for (const Ref<Material>& material : _materials) Destroy(material.Get());
+    if (car_) Destroy(&car_->GetObject());
+    for (const Ref<Material>& material : materials_) Destroy(material.Get());
 }
 
-CarController* GhostTruck::Car() const { return _car.Get(); }
+CarController* GhostTruck::Car() const { return car_.Get(); }
 
 void GhostTruck::MakeGhost() {
-    _car->ReplayDriven = true;
-    SwitchOffAll<Drivetrain, DamageController, Collider, DamageTarget, Wheel, AudioSource>(*_car);
-    for (Body* body : _car->GetAll<Body>(Where::Below, Inactive::Include))
+    car_->replayDriven = true;
+    SwitchOffAll<Drivetrain, DamageController, Collider, DamageTarget, Wheel, AudioSource>(*car_);
+    for (Body* body : car_->GetAll<Body>(Where::Below, Inactive::Include))
         body->SetKinematic(true), body->SetDetectsCollisions(false), body->SetInterpolated(false);
     const Material& ghostly = *Assets::Load<Material>("Shaders/Replay/ReplayGhost");
-    for (Renderer* renderer : _car->GetAll<Renderer>(Where::Below, Inactive::Include))
+    for (Renderer* renderer : car_->GetAll<Renderer>(Where::Below, Inactive::Include))
         if (renderer->Enabled() && (dynamic_cast<MeshRenderer*>(renderer) || dynamic_cast<SkinnedMeshRenderer*>(renderer)))
             Veil(*renderer, ghostly);
 }
@@ -66,30 +66,30 @@ void GhostTruck::Veil(Renderer& renderer, const Material& ghostly) {
         Texture* const albedo = own ? own->Get<Texture*>(MainTex) : nullptr;
         if (Texture* picture = albedo || !own ? albedo : own->Get<Texture*>(MainTex1)) veil.Set(MainTex, picture);
         veils.push_back(&veil);
-        _materials.push_back(&veil);
+        materials_.push_back(&veil);
     }
     renderer.SetSharedMaterials(veils);
     renderer.SetCastShadows(Shadows::Off);
     renderer.SetReceiveShadows(false);
-    _renderers.push_back(&renderer);
+    renderers_.push_back(&renderer);
 }
 
 void GhostTruck::Show(bool shown) {
-    if (std::exchange(_shown, shown) == shown) return;
-    for (const Ref<Renderer>& renderer : _renderers)
+    if (std::exchange(shown_, shown) == shown) return;
+    for (const Ref<Renderer>& renderer : renderers_)
         if (renderer) renderer->SetEnabled(shown);
 }
 
 void GhostTruck::Pose(float time) const {
-    if (!_car || !_shown) return;
-    for (const ReplayTrack& track : _recording->Tracks) PoseTrack(*_recording, track, time);
-    const ReplayTruck& data = _recording->Trucks[_truck];
+    if (!car_ || !shown_) return;
+    for (const ReplayTrack& track : recording_->tracks) PoseTrack(*recording_, track, time);
+    const ReplayTruck& data = recording_->trucks[truck_];
     int sample;
     float fraction;
-    if (!data.Index(*_recording, time, sample, fraction)) return;
+    if (!data.Index(*recording_, time, sample, fraction)) return;
     for (int corner = 0; corner < ReplayTruck::WheelCount; corner++)
-        if (_wheels[corner]) PoseWheel(data, corner, *_wheels[corner], sample, fraction);
-    _car->UpdateSuspension();
+        if (wheels_[corner]) PoseWheel(data, corner, *wheels_[corner], sample, fraction);
+    car_->UpdateSuspension();
 }
 
 }  // namespace game

@@ -25,13 +25,13 @@ private:
     void MakeGhost();
     void Veil(engine::Renderer&, const engine::Material& ghostly);
 
-    const ReplayRecording::Shared _recording;
-    const int _truck;
-    engine::Ref<CarController> _car;
-    std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> _wheels;
-    std::vector<engine::Ref<engine::Renderer>> _renderers;
-    std::vector<engine::Ref<engine::Material>> _materials;
-    bool _shown = true;
+    const ReplayRecording::Shared recording_;
+    const int truck_;
+    engine::Ref<CarController> car_;
+    std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> wheels_;
+    std::vector<engine::Ref<engine::Renderer>> renderers_;
+    std::vector<engine::Ref<engine::Material>> materials_;
+    bool shown_ = true;
 };
 
 }  // namespace game

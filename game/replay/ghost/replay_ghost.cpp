@@ -47,74 +47,74 @@ void ReplayGhost::BeginRun(std::string mode, const Level* level, CarController* 
     const bool wanted = league ? LeagueWanted() : Wanted();
     // A level that lies only on this machine has no id, and no leaderboard.
     if (!level || level->Id().empty() || !player || (!wanted && !Laddered(mode))) return Stop();
-    if (!_instance) {
+    if (!instance_) {
         SceneObject& object = SceneObject::Create("ReplayGhost");
         object.KeepAcrossLoads();
-        _instance = &object.Add<ReplayGhost>();
+        instance_ = &object.Add<ReplayGhost>();
     }
-    _instance->_player = player;
-    _instance->Run({std::move(league), level->Id(), std::move(mode)},
-                   level->ActiveRevision ? level->ActiveRevision->Id() : "", wanted);
+    instance_->player_ = player;
+    instance_->Run({std::move(league), level->Id(), std::move(mode)},
+                   level->activeRevision ? level->activeRevision->Id() : "", wanted);
 }
 
 void ReplayGhost::Run(Rivals::Course course, std::string revision, bool wanted) {
-    _start = Time::Now(), _clock = {}, _running = true, _wanted = wanted;
-    if (_scoreboard) _scoreboard->Restart();
-    const bool same = std::exchange(_course, course) == course;
-    if (!same) _board = nullptr;
-    _loadingLadder.Stop();
-    if (!_board && Laddered(_course.mode)) _loadingLadder = LoadLadderAsync();
-    if (same && _recording && (_ghost || !wanted)) return;
-    _loading.Stop();
-    _ghost.reset(), _recording.reset(), _pace = {};
-    _loading = LoadAsync(std::move(revision));
+    start_ = Time::Now(), clock_ = {}, running_ = true, wanted_ = wanted;
+    if (scoreboard_) scoreboard_->Restart();
+    const bool same = std::exchange(course_, course) == course;
+    if (!same) board_ = nullptr;
+    loadingLadder_.Stop();
+    if (!board_ && Laddered(course_.mode)) loadingLadder_ = LoadLadderAsync();
+    if (same && recording_ && (ghost_ || !wanted)) return;
+    loading_.Stop();
+    ghost_.reset(), recording_.reset(), pace_ = {};
+    loading_ = LoadAsync(std::move(revision));
 }
 
 void ReplayGhost::SetClock(std::function<float()> seconds) {
-    if (_instance) _instance->_clock = std::move(seconds);
+    if (instance_) instance_->clock_ = std::move(seconds);
 }
 
 void ReplayGhost::Hold() {
-    if (_instance) _instance->_start.reset(), _instance->_running = true;
+    if (instance_) instance_->start_.reset(), instance_->running_ = true;
 }
 
 void ReplayGhost::Finish() {
-    if (_instance) _instance->_running = false;
+    if (instance_) instance_->running_ = false;
 }
 
 void ReplayGhost::Stop() {
-    if (const Ref<ReplayGhost> ghost = std::exchange(_instance, {})) Destroy(&ghost->GetObject());
+    if (const Ref<ReplayGhost> ghost = std::exchange(instance_, {})) Destroy(&ghost->GetObject());
 }
 
-CarController* ReplayGhost::Truck() { return _instance && _instance->_ghost ? _instance->_ghost->Car() : nullptr; }
+CarController* ReplayGhost::Truck() { return instance_ && instance_->ghost_ ? instance_->ghost_->Car() : nullptr; }
 
 // ---- Loading
 
 Task<> ReplayGhost::LoadLadderAsync() {
-    const auto ladder = co_await Rivals::FindLadderAsync(_course);
+    const auto ladder = co_await Rivals::FindLadderAsync(course_);
     if (!ladder.Success()) co_return;
-    _board = ladder.Value();
-    if (_scoreboard) _scoreboard->Restart();
+    board_ = ladder.Value();
+    if (scoreboard_) scoreboard_->Restart();
 }
 
 Task<> ReplayGhost::LoadAsync(std::string revision) {
     const auto say = [this](KeyText key, double seconds = StatusSeconds) {
-        if (_wanted) ShowStatus(Language::GetTranslation(LanguageKey(key, "")), seconds);
+        if (wanted_) ShowStatus(Language::GetTranslation(LanguageKey(key, "")), seconds);
     };
     const auto fail = [&](const char* what, const std::exception_ptr& why) {
-        Log::Warning(what + _course.level + ": " + MessageOf(why));
+        Log::Warning(what + course_.level + ": " + MessageOf(why));
         say("ghost_unavailable");
     };
     say("ghost_loading", kInfinity);
-    const auto found = co_await Rivals::FindRivalAsync(_course);
+    const auto found = co_await Rivals::FindRivalAsync(course_);
     if (!found.Success()) co_return say("ghost_unavailable");
-    if (!found.Value() || found.Value()->ReplayUrl.empty()) co_return say("ghost_none");
+    if (!found.Value() || found.Value()->replayUrl.empty()) co_return say("ghost_none");
     const auto replay = co_await found.Value()->Download();
     if (!replay.Success()) co_return fail("[Ghost] Replay download failed for level ", replay.Exception());
-    if (revision.empty() || replay.Value()->Meta.RevisionId != revision) co_return say("ghost_old_level");
+    if (revision.empty() || replay.Value()->meta.revisionId != revision) co_return say("ghost_old_level");
     try {
         Spawn(replay.Value());
-        if (_wanted) _statusUntil = 0;
+        if (wanted_) statusUntil_ = 0;
     } catch (const std::exception&) {
         fail("[Ghost] Couldn't build the ghost truck for level ", std::current_exception());
     }
@@ -123,66 +123,66 @@ Task<> ReplayGhost::LoadAsync(std::string revision) {
 void ReplayGhost::Spawn(const ReplayRecording::Shared& recording) {
     const int truck = recording->PlayerTruck();
     if (truck < 0) throw Error("The replay has no player truck.");
-    if (_wanted) _ghost.emplace(recording, truck, GetTransform());
-    const InputBase* const driver = _player && _course.mode == DragMode ? _player->inputController.get() : nullptr;
-    _pace = GhostPace(recording, truck, driver ? driver->dragRacingLine.Get() : nullptr);
-    _recording = recording;
+    if (wanted_) ghost_.emplace(recording, truck, GetTransform());
+    const InputBase* const driver = player_ && course_.mode == DragMode ? player_->inputController.get() : nullptr;
+    pace_ = GhostPace(recording, truck, driver ? driver->dragRacingLine.Get() : nullptr);
+    recording_ = recording;
 }
 
 // ---- Each frame
 
 float ReplayGhost::Elapsed() const {
-    if (!_start) return 0;
-    const float seconds = _clock ? _clock() : float(Time::Now() - *_start);
+    if (!start_) return 0;
+    const float seconds = clock_ ? clock_() : float(Time::Now() - *start_);
     return std::isnan(seconds) ? 0 : seconds;
 }
 
 // In a drag race the truck takes as long as the rival who is shown.
 float ReplayGhost::GhostTimeScale() const {
-    if (!_board || !_scoreboard || _scoreboard->ShownRival() < 0 || _pace.Finish() <= 0) return 1;
-    const float seconds = _board->ScoreAt(_scoreboard->ShownRival()) / 1000.f;
-    return seconds > 0 ? _pace.Finish() / seconds : 1;
+    if (!board_ || !scoreboard_ || scoreboard_->ShownRival() < 0 || pace_.Finish() <= 0) return 1;
+    const float seconds = board_->ScoreAt(scoreboard_->ShownRival()) / 1000.f;
+    return seconds > 0 ? pace_.Finish() / seconds : 1;
 }
 
 void ReplayGhost::OnLateUpdate() {
-    const bool visible = _running && !ReplaySession::IsWatching();
+    const bool visible = running_ && !ReplaySession::IsWatching();
     const float elapsed = Elapsed();
-    const float time = _recording ? std::clamp(elapsed * GhostTimeScale(), 0.f, _recording->Duration()) : 0;
-    if (_ghost) _ghost->Show(visible && _wanted), _ghost->Pose(time);
+    const float time = recording_ ? std::clamp(elapsed * GhostTimeScale(), 0.f, recording_->Duration()) : 0;
+    if (ghost_) ghost_->Show(visible && wanted_), ghost_->Pose(time);
     if (!IsWired()) return;
     UpdateScoreboard(visible, elapsed, time);
-    _status->Class("hidden", !visible || _statusUntil <= Time::Unscaled());
-    if (_status->Get() != _statusText) _status->Set(_statusText);
+    status_->Class("hidden", !visible || statusUntil_ <= Time::Unscaled());
+    if (status_->Get() != statusText_) status_->Set(statusText_);
 }
 
 GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghostTime) const {
-    if (_course.mode == DragMode) {
-        const InputBase* const driver = _player ? _player->inputController.get() : nullptr;
+    if (course_.mode == DragMode) {
+        const InputBase* const driver = player_ ? player_->inputController.get() : nullptr;
         if (!driver) return {-kInfinity, {}};
-        return {_pace.DragKey(elapsed, driver->trackPercentage, driver->dragRacingLine && driver->dragRacingLine->Finished),
+        return {pace_.DragKey(elapsed, driver->trackPercentage, driver->dragRacingLine && driver->dragRacingLine->finished),
                 {}};
     }
-    const int score = _player && _player->trickController ? _player->trickController->Total : 0;
+    const int score = player_ && player_->trickController ? player_->trickController->total : 0;
     const Ref<UITimerCountDown> timer = UITimerCountDown::Instance();
     const float pace =
-        _pace.ScoreShare(ghostTime).value_or(timer && timer->TargetTime() > 0 ? Clamp01(elapsed / timer->TargetTime()) : 1);
+        pace_.ScoreShare(ghostTime).value_or(timer && timer->TargetTime() > 0 ? Clamp01(elapsed / timer->TargetTime()) : 1);
     return {score < 1 ? 0 : pace > 0 ? float(score) / pace : kInfinity, score, pace};
 }
 
 void ReplayGhost::UpdateScoreboard(bool visible, float elapsed, float ghostTime) {
-    if (!visible || !_board || TakenScreen::byPhoto || (!_start && _course.mode == DragMode)) return _scoreboard->Hide();
-    const std::string passed = _scoreboard->Show(_board, PlayerStanding(elapsed, ghostTime));
-    if (!passed.empty() && Time::Unscaled() >= _statusUntil)
+    if (!visible || !board_ || TakenScreen::byPhoto || (!start_ && course_.mode == DragMode)) return scoreboard_->Hide();
+    const std::string passed = scoreboard_->Show(board_, PlayerStanding(elapsed, ghostTime));
+    if (!passed.empty() && Time::Unscaled() >= statusUntil_)
         ShowStatus(Language::GetTranslation(LanguageKey("ghost_passed", "Passed {0}!").With(passed)), PassedSeconds);
 }
 
 void ReplayGhost::ShowStatus(std::string text, double seconds) {
-    _statusText = std::move(text), _statusUntil = Time::Unscaled() + seconds;
+    statusText_ = std::move(text), statusUntil_ = Time::Unscaled() + seconds;
 }
 
 // ---- Its life
 
-void ReplayGhost::OnAwake() { GameModeMachine::OnLoading.Add(this, &ReplayGhost::OnModeChanging); }
+void ReplayGhost::OnAwake() { GameModeMachine::onLoading.Add(this, &ReplayGhost::OnModeChanging); }
 
 doc::PanelSettings* ReplayGhost::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(0); }
 void ReplayGhost::ConfigureDocument(doc::Document& document) {
@@ -190,16 +190,16 @@ void ReplayGhost::ConfigureDocument(doc::Document& document) {
 }
 
 bool ReplayGhost::WireUI(doc::Element& root) {
-    if (!(_status = root.Find<doc::Label>("status"))) return false;
+    if (!(status_ = root.Find<doc::Label>("status"))) return false;
     LocalizeTree(root);
     for (const auto& label : root.FindAll<doc::Label>()) label->SetMarkup(false);  // they show the names of strangers
-    _scoreboard.emplace(*root.Find("scoreboard"));
+    scoreboard_.emplace(*root.Find("scoreboard"));
     return true;
 }
 
 void ReplayGhost::OnDestroy() {
-    _loading.Stop(), _loadingLadder.Stop();
-    _ghost.reset();
+    loading_.Stop(), loadingLadder_.Stop();
+    ghost_.reset();
     UXMLController::OnDestroy();
 }
 

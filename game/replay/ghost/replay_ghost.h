@@ -8,17 +8,14 @@
 #include "game/replay/ghost/ghost_scoreboard.h"
 #include "game/replay/ghost/ghost_truck.h"
 
-namespace KRB::OnlineLevelStore {
-class PublishedLevel;
-}
-
 namespace game {
+class PublishedLevel;
 
 // On a level of the community, another player's best run drives beside the player's. In freestyle and drag races a scoreboard
 // shows where he stands, also if he does not want the truck. There is at most one, and it goes with the game mode.
 class ReplayGhost final : public UXMLController {
 public:
-    using Level = KRB::OnlineLevelStore::PublishedLevel;
+    using Level = PublishedLevel;
     static constexpr std::string_view ScoredMode = "Freestyle", DragMode = "Drag";
     static constexpr double StatusSeconds = 4, PassedSeconds = 2;
 
@@ -58,23 +55,23 @@ private:
     GhostScoreboard::Standing PlayerStanding(float elapsed, float ghostTime) const;
     void UpdateScoreboard(bool visible, float elapsed, float ghostTime);
 
-    static inline engine::Ref<ReplayGhost> _instance;
-    Rivals::Course _course;
-    engine::Ref<CarController> _player;
-    bool _wanted = false, _running = false;
-    std::optional<double> _start;  // none: it is held
-    std::function<float()> _clock;
+    static inline engine::Ref<ReplayGhost> instance_;
+    Rivals::Course course_;
+    engine::Ref<CarController> player_;
+    bool wanted_ = false, running_ = false;
+    std::optional<double> start_;  // none: it is held
+    std::function<float()> clock_;
 
-    ReplayRecording::Shared _recording;
-    std::optional<GhostTruck> _ghost;
-    GhostPace _pace;
-    Rivals::Ladder _board;
-    engine::Task<> _loading, _loadingLadder;
+    ReplayRecording::Shared recording_;
+    std::optional<GhostTruck> ghost_;
+    GhostPace pace_;
+    Rivals::Ladder board_;
+    engine::Task<> loading_, loadingLadder_;
 
-    std::optional<GhostScoreboard> _scoreboard;  // once it is wired
-    doc::Ptr<doc::Label> _status;
-    std::string _statusText;
-    double _statusUntil = 0;
+    std::optional<GhostScoreboard> scoreboard_;  // once it is wired
+    doc::Ptr<doc::Label> status_;
+    std::string statusText_;
+    double statusUntil_ = 0;
 };
 
 }  // namespace game

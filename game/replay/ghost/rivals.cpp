@@ -9,7 +9,7 @@
 #include "game/replay/library/replay_library.h"
 
 using namespace engine;
-using namespace KRB::OnlineLevelStore;
+using namespace game;
 
 namespace game::Rivals {
 namespace {
@@ -25,20 +25,20 @@ template <class T> Task<> Keep(Task<Response<T>> work, Promise<Response<T>> prom
 template <class T> class Lookups {
 public:
     Promise<Response<T>> Find(const Course& course, Task<Response<T>> (*fetch)(Course)) {
-        const auto known = _all.find(course);
-        if (known != _all.end() && Time::Real() - known->second.began < RivalLifetime) return known->second.answer;
-        const auto answer = (_all[course] = {Time::Real(), {}}).answer;
+        const auto known = all_.find(course);
+        if (known != all_.end() && Time::Real() - known->second.began < RivalLifetime) return known->second.answer;
+        const auto answer = (all_[course] = {Time::Real(), {}}).answer;
         Keep<T>(fetch(course), answer, [this, course] { Forget(course); }).Forget();
         return answer;
     }
-    void Forget(const Course& course) { _all.erase(course); }
+    void Forget(const Course& course) { all_.erase(course); }
 
 private:
     struct Lookup {
         double began;
         Promise<Response<T>> answer;
     };
-    std::map<Course, Lookup> _all;
+    std::map<Course, Lookup> all_;
 };
 
 Lookups<std::shared_ptr<Rival>> s_rivals;
@@ -49,7 +49,7 @@ Task<Found> FetchLeaderAsync(Course course) {
     const auto leader =
         co_await LevelGroupLeaderboards::GetLevelGroupLeader(*course.league, course.level, course.mode, patience.Token());
     co_return leader.Cast([](const auto& row) {
-        return row ? std::make_shared<Rival>(row->DisplayName, row->DisplayScore(), row->ReplayUrl, row->LevelScore)
+        return row ? std::make_shared<Rival>(row->displayName, row->DisplayScore(), row->replayUrl, row->levelScore)
                    : nullptr;
     });
 }
@@ -71,14 +71,14 @@ Task<Response<Ladder>> FetchLadderAsync(Course course) {
 
 Task<> PrefetchReplay(Course course) {
     const Found found = co_await FindRivalAsync(course);
-    if (found.Success() && found.Value() && !found.Value()->ReplayUrl.empty()) found.Value()->Download();
+    if (found.Success() && found.Value() && !found.Value()->replayUrl.empty()) found.Value()->Download();
 }
 
 }  // namespace
 
 Promise<Response<ReplayRecording::Shared>> Rival::Download() {
-    if (!_download) Keep(ReplayLibrary::DownloadAsync(ReplayUrl, Name), _download.emplace()).Forget();
-    return *_download;
+    if (!download_) Keep(ReplayLibrary::DownloadAsync(replayUrl, name), download_.emplace()).Forget();
+    return *download_;
 }
 
 Promise<Found> FindRivalAsync(const Course& course) {

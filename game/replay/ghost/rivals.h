@@ -24,17 +24,17 @@ struct Course {
 class Rival {
 public:
     Rival(std::string name, std::string score, std::string replayUrl, int levelScore)
-        : Name(std::move(name)), Score(std::move(score)), ReplayUrl(std::move(replayUrl)), LevelScore(levelScore) {}
+        : name(std::move(name)), score(std::move(score)), replayUrl(std::move(replayUrl)), levelScore(levelScore) {}
 
-    const std::string Name, Score, ReplayUrl;
-    const int LevelScore;
+    const std::string name, score, replayUrl;
+    const int levelScore;
     engine::Promise<Response<ReplayRecording::Shared>> Download();  // only the first call does
 
 private:
-    std::optional<engine::Promise<Response<ReplayRecording::Shared>>> _download;
+    std::optional<engine::Promise<Response<ReplayRecording::Shared>>> download_;
 };
 
-using Ladder = std::shared_ptr<const KRB::OnlineLevelStore::ScoreDistribution>;
+using Ladder = std::shared_ptr<const ScoreDistribution>;
 
 // The leader of a league; elsewhere the best other player who has left a replay. Null: there is none.
 engine::Promise<Response<std::shared_ptr<Rival>>> FindRivalAsync(const Course&);

@@ -93,9 +93,9 @@ std::string DisplayName(const StoredReplay& row) {
 }
 
 std::string DisplayName(const ReplayRecording& recording) {
-    const ReplayMeta& meta = recording.Meta;
-    const auto row = Find(meta.Id);
-    return row ? DisplayName(*row) : DefaultName(meta.GameMode, meta.LevelName, meta.Online);
+    const ReplayMeta& meta = recording.meta;
+    const auto row = Find(meta.id);
+    return row ? DisplayName(*row) : DefaultName(meta.gameMode, meta.levelName, meta.online);
 }
 
 std::string FormatDuration(float seconds) {
@@ -112,28 +112,28 @@ bool IsSafeId(std::string_view id) {
 }
 
 static std::string FileName(const ReplayRecording& recording, std::string_view ending) {
-    if (!IsSafeId(recording.Meta.Id)) throw ArgumentError("The replay's id is no name for a file.");
-    return recording.Meta.Id + std::string(ending);
+    if (!IsSafeId(recording.meta.id)) throw ArgumentError("The replay's id is no name for a file.");
+    return recording.meta.id + std::string(ending);
 }
 
 static void Fill(StoredReplay& row, const ReplayRecording& recording) {
-    const ReplayMeta& meta = recording.Meta;
-    row.levelName = meta.LevelName, row.gameMode = meta.GameMode, row.createdUtc = meta.CreatedUtc;
-    row.duration = meta.Duration, row.highlightScore = meta.HighlightScore;
-    row.score = meta.Score, row.bestCombo = meta.BestCombo;
-    row.highestJump = meta.HighestJump, row.biggestDamage = meta.BiggestDamage;
-    row.placement = meta.Placement, row.racers = meta.Racers, row.finishTime = meta.FinishTime, row.dnf = meta.Dnf;
-    row.truckName = recording.PlayerTruck() >= 0 ? recording.Trucks[recording.PlayerTruck()].Name : "";
-    row.multiplayer = meta.Online;
+    const ReplayMeta& meta = recording.meta;
+    row.levelName = meta.levelName, row.gameMode = meta.gameMode, row.createdUtc = meta.createdUtc;
+    row.duration = meta.duration, row.highlightScore = meta.highlightScore;
+    row.score = meta.score, row.bestCombo = meta.bestCombo;
+    row.highestJump = meta.highestJump, row.biggestDamage = meta.biggestDamage;
+    row.placement = meta.placement, row.racers = meta.racers, row.finishTime = meta.finishTime, row.dnf = meta.dnf;
+    row.truckName = recording.PlayerTruck() >= 0 ? recording.trucks[recording.PlayerTruck()].name : "";
+    row.multiplayer = meta.online;
     row.editHash = EditHash(recording);
 }
 
 Response<StoredReplay> WriteLocal(const ReplayRecording& recording, std::optional<bool> saved) try {
-    StoredReplay row = Find(recording.Meta.Id).value_or(StoredReplay());
+    StoredReplay row = Find(recording.meta.id).value_or(StoredReplay());
     row.file = FileName(recording, ".krbr");
     Files::Replace(PathOf(row), recording.ToBytes());
     row.userId = UserId();
-    row.replayId = recording.Meta.Id;
+    row.replayId = recording.meta.id;
     row.saved = saved.value_or(row.saved);
     Fill(row, recording);
     Database::StoreStoredReplay(row);
@@ -156,7 +156,7 @@ Response<StoredReplay> Store(const Shared& given, Span thumbnail, std::optional<
 }
 
 Response<> SaveEdits(const ReplayRecording& recording) {
-    return Contains(recording.Meta.Id) ? WriteLocal(recording).Typeless() : Response<>::Successful();
+    return Contains(recording.meta.id) ? WriteLocal(recording).Typeless() : Response<>::Successful();
 }
 
 Response<Shared> Load(const StoredReplay& row) try {
@@ -172,8 +172,8 @@ Task<Response<Shared>> DownloadAsync(std::string replayUrl, std::string ownerNam
     if (reply.end != WebEnd::Ok) co_return Error("The replay cannot be fetched: " + reply.error);
     const Response<Shared> read = ReplayRecording::FromBytes(reply.body);
     if (!read.Success()) co_return read;
-    read.Value()->Downloaded = true;
-    if (!ownerName.empty()) read.Value()->Meta.PlayerName = std::move(ownerName);
+    read.Value()->downloaded = true;
+    if (!ownerName.empty()) read.Value()->meta.playerName = std::move(ownerName);
     co_return read;
 }
 
@@ -207,12 +207,12 @@ Response<> PruneRecent(std::string_view userId) {
 }
 
 bool IsEventRound(const ReplayRecording& recording) {
-    return recording.Rounds.empty() && !recording.TickTimes.empty() && !recording.Meta.EventId.empty() &&
-           !Contains(recording.Meta.Id);
+    return recording.rounds.empty() && !recording.tickTimes.empty() && !recording.meta.eventId.empty() &&
+           !Contains(recording.meta.id);
 }
 
 Response<Shared> EventShow(const Shared& round) {
-    const auto row = Find(round->Meta.EventId);
+    const auto row = Find(round->meta.eventId);
     if (!row || !IsAvailable(*row)) return ReplayRecording::WithRound(nullptr, round);
     return Load(*row).Cast([&](const Shared& show) { return ReplayRecording::WithRound(show.get(), round); });
 }
@@ -223,7 +223,7 @@ std::vector<ReplayBranding> RecentBrandings(std::size_t most) {
         if (found.size() == most) break;
         const auto meta = ReplayRecording::MetaFromBytes(Files::Read(PathOf(row)).value_or(Bytes()));
         if (!meta.Success()) continue;
-        const ReplayBranding& branding = meta.Value().Edit.Branding;
+        const ReplayBranding& branding = meta.Value().edit.branding;
         const auto isSame = [&](const ReplayBranding& other) { return other.Equals(branding); };
         if (!branding.IsDefault() && std::ranges::none_of(found, isSame)) found.push_back(branding);
     }
@@ -231,8 +231,8 @@ std::vector<ReplayBranding> RecentBrandings(std::size_t most) {
 }
 
 std::string EditHash(const ReplayRecording& recording) {
-    const std::string rounds = recording.Rounds.empty() ? "" : fmt::format("#{}", recording.Rounds.size());
-    return Sha256(AsBytes(ToJson(recording.Meta.Edit) + rounds)).substr(0, 32);
+    const std::string rounds = recording.rounds.empty() ? "" : fmt::format("#{}", recording.rounds.size());
+    return Sha256(AsBytes(ToJson(recording.meta.edit) + rounds)).substr(0, 32);
 }
 
 Texture* DecodeThumbnail(Span bytes) {

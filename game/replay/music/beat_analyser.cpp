@@ -142,11 +142,11 @@ struct BeatSounds {
         for (std::size_t i = 0; i < grid.size(); i++) {
             const int from = RoundToInt(grid[i]),
                       to = i + 1 < grid.size() ? RoundToInt(grid[i + 1]) : from + RoundToInt(period);
-            chroma.push_back(Mean(frames.Chroma, from, to));
-            levels.push_back(Mean(frames.Levels, from, to));
+            chroma.push_back(Mean(frames.chroma, from, to));
+            levels.push_back(Mean(frames.levels, from, to));
             double& loudest = kick.emplace_back();
             for (int t = std::max(from - 2, 0); t <= std::min(from + 2, frames.Frames() - 1); t++)
-                loudest = std::max<double>(loudest, frames.Kick[t]);
+                loudest = std::max<double>(loudest, frames.kick[t]);
         }
     }
 };
@@ -183,13 +183,13 @@ void WriteBarFeatures(Song& song, const BeatSounds& beats) {
     for (const Levels& beat : beats.levels)
         for (int k = 0; k < 4; k++) loudest[k] = std::max(loudest[k], beat[k]);
     for (int half = 0; half < 2 * song.Bars(); half++) {
-        const int from = song.Downbeats[0] + 2 * half;
+        const int from = song.downbeats[0] + 2 * half;
         const Chroma chroma = Mean(beats.chroma, from, from + 2);
         const Levels levels = Mean(beats.levels, from, from + 2);
         for (const float pitch : chroma)
-            song.BarFeatures.push_back(RoundToInt(100 * pitch / std::max(std::ranges::max(chroma), 1e-9f)));
+            song.barFeatures.push_back(RoundToInt(100 * pitch / std::max(std::ranges::max(chroma), 1e-9f)));
         for (int k = 0; k < 4; k++)
-            song.BarFeatures.push_back(RoundToInt(100 * engine::Clamp01((levels[k] - loudest[k] + 40) / 40)));
+            song.barFeatures.push_back(RoundToInt(100 * engine::Clamp01((levels[k] - loudest[k] + 40) / 40)));
     }
 }
 
@@ -206,7 +206,7 @@ void FindIntroAndOutro(Song& song, Curve rms, std::span<const double> grid) {
     if (bars < 1) return;
     std::vector<double> loudness;
     for (int bar = 0; bar < bars; bar++)
-        loudness.push_back(MeanDb(rms, RoundToInt(grid[song.Downbeats[bar]]), RoundToInt(grid[song.Downbeats[bar + 1]])));
+        loudness.push_back(MeanDb(rms, RoundToInt(grid[song.downbeats[bar]]), RoundToInt(grid[song.downbeats[bar + 1]])));
     std::vector<double> sorted = loudness;
     std::ranges::sort(sorted);
     const double median = sorted[bars / 2];
@@ -214,24 +214,24 @@ void FindIntroAndOutro(Song& song, Curve rms, std::span<const double> grid) {
     while (loudness[firstLoud] < median - 3) firstLoud++;
     while (loudUntil > 1 && loudness[loudUntil - 1] < median - 6) loudUntil--;
     const int intro = std::min(std::max((firstLoud + 3) / 4 * 4, 4), bars / 4);
-    song.IntroEnd = song.BarStart(intro);
-    song.OutroStart = song.BarStart(std::min(std::max(loudUntil - 2, intro + 1), bars));
+    song.introEnd = song.BarStart(intro);
+    song.outroStart = song.BarStart(std::min(std::max(loudUntil - 2, intro + 1), bars));
 }
 
 Song SongOn(const Analysis& frames, std::vector<double> grid, double period, float duration,
             std::optional<int> firstDownbeat) {
-    const float end = EndTime(frames.Rms, duration);
+    const float end = EndTime(frames.rms, duration);
     while (!grid.empty() && FrameTime(grid.back()) >= end) grid.pop_back();
 
     Song song;
-    song.Bpm = Rounded(60 * kFrameRate / period, 100);
-    song.Duration = Rounded(duration, 1000), song.End = Rounded(end, 1000);
-    for (const double beat : grid) song.Beats.push_back(Rounded(FrameTime(beat), 1000));
+    song.bpm = Rounded(60 * kFrameRate / period, 100);
+    song.duration = Rounded(duration, 1000), song.end = Rounded(end, 1000);
+    for (const double beat : grid) song.beats.push_back(Rounded(FrameTime(beat), 1000));
     const BeatSounds beats(frames, grid, period);
     for (int beat = firstDownbeat.value_or(DownbeatPhase(beats)); beat < std::ssize(grid); beat += 4)
-        song.Downbeats.push_back(beat);
+        song.downbeats.push_back(beat);
     WriteBarFeatures(song, beats);
-    FindIntroAndOutro(song, frames.Rms, grid);
+    FindIntroAndOutro(song, frames.rms, grid);
     return song;
 }
 
@@ -239,8 +239,8 @@ Song SongOn(const Analysis& frames, std::vector<double> grid, double period, flo
 
 Song Analyse(std::span<const float> samples, float duration) {
     const Analysis frames = Spectral(samples);
-    double period = Tempo(frames.Onset);
-    const std::vector<float> local = Smooth(frames.Onset, period);
+    double period = Tempo(frames.onset);
+    const std::vector<float> local = Smooth(frames.onset, period);
     const std::vector<double> grid = FitGrid(local, TrackBeats(local, period), period);
     return SongOn(frames, grid, period, duration, {});
 }

@@ -14,31 +14,31 @@ namespace game::ReplayMusicCatalog {
 struct Song {
     static constexpr int kFeatures = 32;  // of a bar: for each half, 12 pitch classes and the levels of 4 bands; 0 to 100
 
-    std::string Address, Title;
-    float Bpm = 0, Duration = 0;
-    float End = 0;  // of what can be heard
-    float IntroEnd = 0, OutroStart = 0;
-    std::vector<float> Beats;
-    std::vector<int> Downbeats;  // which beats begin a bar; the last one closes the last bar
-    std::vector<int> BarFeatures;
+    std::string address, title;
+    float bpm = 0, duration = 0;
+    float end = 0;  // of what can be heard
+    float introEnd = 0, outroStart = 0;
+    std::vector<float> beats;
+    std::vector<int> downbeats;  // which beats begin a bar; the last one closes the last bar
+    std::vector<int> barFeatures;
 
-    int Bars() const { return std::max(int(Downbeats.size()) - 1, 0); }
-    float BarStart(int bar) const { return Beats[Downbeats[bar]]; }
+    int Bars() const { return std::max(int(downbeats.size()) - 1, 0); }
+    float BarStart(int bar) const { return beats[downbeats[bar]]; }
     std::span<const int> Features(int bar) const;  // none: it has no such bar
     float BarEnergy(int bar) const;                // 0 to 1
     static void Describe(engine::Type<Song>&);
 };
 
 struct Bank {
-    std::vector<Song> Songs;
+    std::vector<Song> songs;
 
     static void Describe(engine::Type<Bank>&);
 };
 
 struct Segment {
-    float SourceStart, SourceEnd;
+    float sourceStart, sourceEnd;
 
-    float Length() const { return SourceEnd - SourceStart; }
+    float Length() const { return sourceEnd - sourceStart; }
 };
 
 std::span<const Song> Songs();

@@ -15,7 +15,7 @@ constexpr float kMostBars = 4096;  // an edit may be a stranger's
 // The first one that begins at that time or later; one too many, if there is none.
 int BarAt(const Song& song, float time) {
     int bar = 0;
-    while (bar < std::ssize(song.Downbeats) && song.BarStart(bar) < time - 0.001f) bar++;
+    while (bar < std::ssize(song.downbeats) && song.BarStart(bar) < time - 0.001f) bar++;
     return bar;
 }
 
@@ -73,7 +73,7 @@ std::vector<int> FindPath(const Song& song, int first, int intro, int outro, int
 void TrimTo(std::vector<Segment>& plan, float target) {
     float excess = Length(plan) - target;
     for (; !plan.empty() && excess >= plan.back().Length(); plan.pop_back()) excess -= plan.back().Length();
-    if (!plan.empty() && excess > 0) plan.back().SourceEnd -= excess;
+    if (!plan.empty() && excess > 0) plan.back().sourceEnd -= excess;
 }
 
 }  // namespace
@@ -85,21 +85,21 @@ float Length(std::span<const Segment> plan) {
 }
 
 std::vector<Segment> Straight(const Song& song, float target, float offset) {
-    const float from = std::clamp(offset, 0.f, song.End), to = std::min(song.End, from + target);
+    const float from = std::clamp(offset, 0.f, song.end), to = std::min(song.end, from + target);
     return from < to ? std::vector<Segment>{{from, to}} : std::vector<Segment>{};
 }
 
 std::vector<Segment> Plan(const Song& song, const ReplayAudio& clip, float target) {
-    return clip.FitToLength ? Plan(song, target, clip.Offset) : Straight(song, target, clip.Offset);
+    return clip.fitToLength ? Plan(song, target, clip.offset) : Straight(song, target, clip.offset);
 }
 
 std::vector<Segment> Plan(const Song& song, float target, float offset) {
-    float cursor = std::clamp(offset, 0.f, song.End);
-    const int bars = song.Bars(), intro = BarAt(song, song.IntroEnd), outro = BarAt(song, song.OutroStart),
+    float cursor = std::clamp(offset, 0.f, song.end);
+    const int bars = song.Bars(), intro = BarAt(song, song.introEnd), outro = BarAt(song, song.outroStart),
               first = BarAt(song, cursor);
     if (bars < 2 || outro > bars || first >= outro || intro >= outro) return Straight(song, target, offset);
 
-    const float body = target - 60 / song.Bpm - (song.BarStart(first) - cursor) - (song.End - song.OutroStart);
+    const float body = target - 60 / song.bpm - (song.BarStart(first) - cursor) - (song.end - song.outroStart);
     const float count = std::ceil(body / ((song.BarStart(bars) - song.BarStart(0)) / float(bars)));
     std::vector<int> path =
         count >= 1 ? FindPath(song, first, intro, outro, int(std::min(count, kMostBars))) : std::vector<int>{};
@@ -110,7 +110,7 @@ std::vector<Segment> Plan(const Song& song, float target, float offset) {
     for (std::size_t i = 1; i < path.size(); i++)
         if (path[i] != path[i - 1] + 1)
             plan.push_back({std::exchange(cursor, song.BarStart(path[i])), song.BarStart(path[i - 1] + 1)});
-    plan.push_back({cursor, song.End});
+    plan.push_back({cursor, song.end});
     TrimTo(plan, target);
     return plan;
 }

@@ -39,100 +39,100 @@ template <class Lane, class Item> bool Match(Lane& lane, const std::vector<Item>
 
 ReplayMusicPlayer& ReplayMusicPlayer::Attach(ReplayPlayer& player) {
     auto& music = player.GetObject().Add<ReplayMusicPlayer>();
-    music._player = &player, music._listenerVolume = Audio::Volume();
-    music._clips.emplace(music.Life());
+    music.player_ = &player, music.listenerVolume_ = Audio::Volume();
+    music.clips_.emplace(music.Life());
     return music;
 }
 
 void ReplayMusicPlayer::OnDestroy() {
-    _music = {}, _sfx = {}, _crowdSfx = {};
-    _beds.clear(), _clips.reset();
+    music_ = {}, sfx_ = {}, crowdSfx_ = {};
+    beds_.clear(), clips_.reset();
     HoldJukebox(false);
-    Audio::SetVolume(_listenerVolume);
+    Audio::SetVolume(listenerVolume_);
 }
 
 bool ReplayMusicPlayer::IsReady() const {
     const auto settled = [](const auto& lane) {
         return std::ranges::all_of(lane.voices, [](const auto& voice) { return !voice || voice->Clip().Settled(); });
     };
-    return settled(_music) && settled(_sfx) && settled(_crowdSfx) &&
-           std::ranges::all_of(_beds, &LoadedSound::Settled, &SfxVoice::Clip);
+    return settled(music_) && settled(sfx_) && settled(crowdSfx_) &&
+           std::ranges::all_of(beds_, &LoadedSound::Settled, &SfxVoice::Clip);
 }
 
-bool ReplayMusicPlayer::Audible() const { return _player->Playing && !_player->InTeaser(); }
-float ReplayMusicPlayer::Pitch() const { return std::max(_player->Speed, 0.01f); }
+bool ReplayMusicPlayer::Audible() const { return player_->playing && !player_->InTeaser(); }
+float ReplayMusicPlayer::Pitch() const { return std::max(player_->speed, 0.01f); }
 
 void ReplayMusicPlayer::OnLateUpdate() {
-    if (!_player) return;
+    if (!player_) return;
     Sync();
-    const ReplayEdit& edit = _player->Edit();
+    const ReplayEdit& edit = player_->Edit();
     const float speaking = VoiceEnvelope(), crowdGain = edit.CrowdGain() * Dipped(kCrowdDuckDb * speaking);
-    Audio::SetVolume(_listenerVolume * Clamp01(edit.GameVolume) * Dipped(kGameDuckDb * speaking));
-    HoldJukebox(std::ranges::any_of(_music.voices, &std::optional<MusicVoice>::has_value));
+    Audio::SetVolume(listenerVolume_ * Clamp01(edit.gameVolume) * Dipped(kGameDuckDb * speaking));
+    HoldJukebox(std::ranges::any_of(music_.voices, &std::optional<MusicVoice>::has_value));
     PlaySfx(crowdGain);
     PlayCrowd(crowdGain);
     PlayMusic(speaking);
 }
 
 void ReplayMusicPlayer::Sync() {
-    const ReplayEdit& edit = _player->Edit();
-    const auto sameSong = [](const ReplayAudio& a, const ReplayAudio& b) { return a.Song == b.Song && a.Media == b.Media; };
-    Match(_music, edit.Audio, sameSong, [&](const ReplayAudio& music) -> std::optional<MusicVoice> {
+    const ReplayEdit& edit = player_->Edit();
+    const auto sameSong = [](const ReplayAudio& a, const ReplayAudio& b) { return a.song == b.song && a.media == b.media; };
+    Match(music_, edit.audio, sameSong, [&](const ReplayAudio& music) -> std::optional<MusicVoice> {
         const auto* song = ReplayMusicCatalog::Analysis(music);
-        if (auto clip = song ? _clips->MusicOf(music) : nullptr) return MusicVoice(GetObject(), *song, std::move(clip));
+        if (auto clip = song ? clips_->MusicOf(music) : nullptr) return MusicVoice(GetObject(), *song, std::move(clip));
         return {};
     });
 
-    const auto sameSound = [](const ReplaySound& a, const ReplaySound& b) { return a.Sound == b.Sound; };
+    const auto sameSound = [](const ReplaySound& a, const ReplaySound& b) { return a.sound == b.sound; };
     const auto voiceFor = [&](const ReplaySound& sound) -> std::optional<SfxVoice> {
-        if (auto clip = _clips->SfxClipFor(sound.Sound)) return SfxVoice(GetObject(), std::move(clip));
+        if (auto clip = clips_->SfxClipFor(sound.sound)) return SfxVoice(GetObject(), std::move(clip));
         return {};
     };
-    Match(_crowdSfx, edit.CrowdSounds, sameSound, voiceFor);
-    if (!Match(_sfx, edit.Sounds, sameSound, voiceFor)) return;
-    _isSpoken.clear();
-    for (const ReplaySound& sound : edit.Sounds) _isSpoken.push_back(IsVoiceSound(sound.Sound));
+    Match(crowdSfx_, edit.crowdSounds, sameSound, voiceFor);
+    if (!Match(sfx_, edit.sounds, sameSound, voiceFor)) return;
+    isSpoken_.clear();
+    for (const ReplaySound& sound : edit.sounds) isSpoken_.push_back(IsVoiceSound(sound.sound));
 }
 
 // Effects belong to their moment, and sound again when it is repeated. Voices and the crowd go on through an instant replay.
 void ReplayMusicPlayer::PlaySfx(float crowdGain) {
     const auto play = [&](std::optional<SfxVoice>& voice, const ReplaySound& sound, float since, float gain) {
-        const float own = std::clamp(sound.Pitch, 0.5f, 2.f);
+        const float own = std::clamp(sound.pitch, 0.5f, 2.f);
         if (voice)
-            Audible() && gain > 0 ? voice->Follow(own * since, own * Pitch(), Clamp01(sound.Volume) * gain) : voice->Stop();
+            Audible() && gain > 0 ? voice->Follow(own * since, own * Pitch(), Clamp01(sound.volume) * gain) : voice->Stop();
     };
-    for (std::size_t i = 0; i < _sfx.items.size(); i++) {
-        const ReplaySound& sound = _sfx.items[i];
-        if (_isSpoken[i]) play(_sfx.voices[i], sound, _player->Since(sound.Time), _player->Edit().CommentaryGain());
-        else play(_sfx.voices[i], sound, _player->Heard(sound.Time), 1);
+    for (std::size_t i = 0; i < sfx_.items.size(); i++) {
+        const ReplaySound& sound = sfx_.items[i];
+        if (isSpoken_[i]) play(sfx_.voices[i], sound, player_->Since(sound.time), player_->Edit().CommentaryGain());
+        else play(sfx_.voices[i], sound, player_->Heard(sound.time), 1);
     }
-    for (std::size_t i = 0; i < _crowdSfx.items.size(); i++)
-        play(_crowdSfx.voices[i], _crowdSfx.items[i], _player->Since(_crowdSfx.items[i].Time), crowdGain);
+    for (std::size_t i = 0; i < crowdSfx_.items.size(); i++)
+        play(crowdSfx_.voices[i], crowdSfx_.items[i], player_->Since(crowdSfx_.items[i].time), crowdGain);
 }
 
 void ReplayMusicPlayer::PlayCrowd(float gain) {
-    const bool wanted = gain > 0 && !_player->Edit().Crowd.empty();
-    if (wanted && _beds.empty())
-        for (const char* address : kCrowdBeds) _beds.emplace_back(GetObject(), _clips->Asset(address), true);
+    const bool wanted = gain > 0 && !player_->Edit().crowd.empty();
+    if (wanted && beds_.empty())
+        for (const char* address : kCrowdBeds) beds_.emplace_back(GetObject(), clips_->Asset(address), true);
     if (!wanted || !Audible()) {
-        for (SfxVoice& bed : _beds) bed.Stop();
+        for (SfxVoice& bed : beds_) bed.Stop();
         return;
     }
-    const float elapsed = _player->Since(_player->StartTime()),
-                level = Clamp01(_player->Edit().CrowdLevelAt(_player->Timeline()));
-    _beds[0].Follow(elapsed, Pitch(), Lerp(kCrowdCalmFull, kCrowdCalmUnder, level) * gain);
-    _beds[1].Follow(elapsed + kCrowdRoarPhase, Pitch(), level * level * gain);
+    const float elapsed = player_->Since(player_->StartTime()),
+                level = Clamp01(player_->Edit().CrowdLevelAt(player_->Timeline()));
+    beds_[0].Follow(elapsed, Pitch(), Lerp(kCrowdCalmFull, kCrowdCalmUnder, level) * gain);
+    beds_[1].Follow(elapsed + kCrowdRoarPhase, Pitch(), level * level * gain);
 }
 
 void ReplayMusicPlayer::PlayMusic(float speaking) {
-    const float now = _player->Timeline(), duck = Dipped(std::max(HitDuck(), kCommentatorDuckDb * speaking));
-    for (std::size_t i = 0; i < _music.items.size(); i++) {
-        if (!_music.voices[i]) continue;
-        const ReplayAudio& music = _music.items[i];
-        MusicVoice& voice = *_music.voices[i];
-        voice.RefreshPlan(music, _player->Edit().PlaybackTime(music.Start, music.End));
-        if (Audible() && now >= music.Start && now < music.End)
-            voice.Follow(music, _player->Since(music.Start), Pitch(), music.Duck ? duck : 1);
+    const float now = player_->Timeline(), duck = Dipped(std::max(HitDuck(), kCommentatorDuckDb * speaking));
+    for (std::size_t i = 0; i < music_.items.size(); i++) {
+        if (!music_.voices[i]) continue;
+        const ReplayAudio& music = music_.items[i];
+        MusicVoice& voice = *music_.voices[i];
+        voice.RefreshPlan(music, player_->Edit().PlaybackTime(music.start, music.end));
+        if (Audible() && now >= music.start && now < music.end)
+            voice.Follow(music, player_->Since(music.start), Pitch(), music.duck ? duck : 1);
         else voice.Stop();
     }
 }
@@ -140,38 +140,38 @@ void ReplayMusicPlayer::PlayMusic(float speaking) {
 // 1 while somebody speaks.
 float ReplayMusicPlayer::VoiceEnvelope() const {
     float envelope = 0;
-    for (std::size_t i = 0; i < _sfx.items.size() && _player->Edit().CommentaryGain() > 0; i++)
-        if (_isSpoken[i] && _sfx.voices[i] && _sfx.voices[i]->Clip().Audio)
+    for (std::size_t i = 0; i < sfx_.items.size() && player_->Edit().CommentaryGain() > 0; i++)
+        if (isSpoken_[i] && sfx_.voices[i] && sfx_.voices[i]->Clip().audio)
             envelope =
-                std::max(envelope, DuckEnvelope(_player->Since(_sfx.items[i].Time), _sfx.voices[i]->Clip().Audio->Length()));
+                std::max(envelope, DuckEnvelope(player_->Since(sfx_.items[i].time), sfx_.voices[i]->Clip().audio->Length()));
     return envelope;
 }
 
 // Decibels by which the music makes room for a crash.
 float ReplayMusicPlayer::HitDuck() const {
     constexpr float kMinPower = 0.7f, kMaxPower = 3, kMinDb = 3, kMaxDb = 6, kHold = 0.1f, kLookBack = 2, kLookAhead = 0.25f;
-    const ReplayRecording& recording = _player->Recording();
-    if (_player->Edit().GameVolume <= 0 || recording.TickTimes.empty()) return 0;
-    const float now = _player->CurrentTime();
+    const ReplayRecording& recording = player_->Recording();
+    if (player_->Edit().gameVolume <= 0 || recording.tickTimes.empty()) return 0;
+    const float now = player_->CurrentTime();
     float decibels = 0;
     for (const ReplayEvent& event :
-         std::span(recording.Events).subspan(recording.FirstEventAtOrAfter(recording.TickAt(now - kLookBack)))) {
-        const float time = recording.TickTimes[std::min<std::size_t>(event.Tick, recording.TickTimes.size() - 1)];
+         std::span(recording.events).subspan(recording.FirstEventAtOrAfter(recording.TickAt(now - kLookBack)))) {
+        const float time = recording.tickTimes[std::min<std::size_t>(event.tick, recording.tickTimes.size() - 1)];
         if (time > now + kLookAhead) break;
-        if (event.Type != ReplayEventType::Hit || event.Hit.power < kMinPower || time < _player->StartTime() ||
-            time > _player->EndTime())
+        if (event.type != ReplayEventType::Hit || event.hit.power < kMinPower || time < player_->StartTime() ||
+            time > player_->EndTime())
             continue;
-        const float depth = Lerp(kMinDb, kMaxDb, (event.Hit.power - kMinPower) / (kMaxPower - kMinPower));
-        decibels = std::max(decibels, depth * DuckEnvelope(_player->Heard(time), kHold));
+        const float depth = Lerp(kMinDb, kMaxDb, (event.hit.power - kMinPower) / (kMaxPower - kMinPower));
+        decibels = std::max(decibels, depth * DuckEnvelope(player_->Heard(time), kHold));
     }
     return decibels;
 }
 
 void ReplayMusicPlayer::HoldJukebox(bool hold) {
-    if (hold == _pausedJukebox) return;
+    if (hold == pausedJukebox_) return;
     const bool toggles = Jukebox::Instance() && Jukebox::Instance()->ActiveAndEnabled() && Jukebox::IsPlaying() == hold;
     if (toggles) Jukebox::Pause();
-    _pausedJukebox = hold && toggles;
+    pausedJukebox_ = hold && toggles;
 }
 
 void ReplayMusicPlayer::Describe(Type<ReplayMusicPlayer>& t) { t.Name("ReplayMusicPlayer").Base<Behaviour>(); }

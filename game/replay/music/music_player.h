@@ -43,14 +43,14 @@ private:
     bool Audible() const;
     float Pitch() const;
 
-    engine::Ref<ReplayPlayer> _player;
-    float _listenerVolume = 1;
-    bool _pausedJukebox = false;
-    std::optional<SoundClips> _clips;
-    Lane<ReplayAudio, MusicVoice> _music;
-    Lane<ReplaySound, SfxVoice> _sfx, _crowdSfx;
-    std::vector<bool> _isSpoken;  // for each of _sfx
-    std::vector<SfxVoice> _beds;  // calm, and roaring
+    engine::Ref<ReplayPlayer> player_;
+    float listenerVolume_ = 1;
+    bool pausedJukebox_ = false;
+    std::optional<SoundClips> clips_;
+    Lane<ReplayAudio, MusicVoice> music_;
+    Lane<ReplaySound, SfxVoice> sfx_, crowdSfx_;
+    std::vector<bool> isSpoken_;  // for each of sfx_
+    std::vector<SfxVoice> beds_;  // calm, and roaring
 };
 
 }  // namespace game

@@ -10,15 +10,15 @@ using namespace engine;
 namespace game::ReplaySfxCatalog {
 
 struct Bank {
-    std::vector<Sound> Sounds;
+    std::vector<Sound> sounds;
 
-    static void Describe(Type<Bank>& t) { t.Name("ReplaySfxCatalog.Bank"), t.Field("Sounds", &Bank::Sounds); }
+    static void Describe(Type<Bank>& t) { t.Name("ReplaySfxCatalog.Bank"), t.Field("Sounds", &Bank::sounds); }
 };
 
-std::span<const Sound> Sounds() { return Catalogue<Bank>("Replay/ReplaySfx").Sounds; }
+std::span<const Sound> Sounds() { return Catalogue<Bank>("Replay/ReplaySfx").sounds; }
 
 const Sound* Find(std::string_view id) {
-    const auto found = std::ranges::find(Sounds(), id, &Sound::Id);
+    const auto found = std::ranges::find(Sounds(), id, &Sound::id);
     return id.empty() || found == Sounds().end() ? nullptr : &*found;
 }
 
@@ -28,12 +28,12 @@ std::string CategoryKey(std::string_view category) {
     return key;
 }
 
-bool Sound::HasTag(std::string_view tag) const { return std::ranges::count(Tags, tag); }
+bool Sound::HasTag(std::string_view tag) const { return std::ranges::count(tags, tag); }
 
 void Sound::Describe(Type<Sound>& t) {
     t.Name("ReplaySfxCatalog.Sound");
-    t.Field("Id", &Sound::Id), t.Field("Category", &Sound::Category), t.Field("NameKey", &Sound::NameKey);
-    t.Field("Address", &Sound::Address), t.Field("Length", &Sound::Length), t.Field("Tags", &Sound::Tags);
+    t.Field("Id", &Sound::id), t.Field("Category", &Sound::category), t.Field("NameKey", &Sound::nameKey);
+    t.Field("Address", &Sound::address), t.Field("Length", &Sound::length), t.Field("Tags", &Sound::tags);
 }
 
 }  // namespace game::ReplaySfxCatalog

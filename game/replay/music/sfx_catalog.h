@@ -13,12 +13,12 @@ template <class T> class Type;
 namespace game::ReplaySfxCatalog {
 
 struct Sound {
-    std::string Id, Category, NameKey, Address;
-    float Length = 0;               // seconds
-    std::vector<std::string> Tags;  // the moments for which the director may take it
+    std::string id, category, nameKey, address;
+    float length = 0;               // seconds
+    std::vector<std::string> tags;  // the moments for which the director may take it
 
     bool HasTag(std::string_view) const;
-    bool IsVoice() const { return Category == "Commentator"; }
+    bool IsVoice() const { return category == "Commentator"; }
     static void Describe(engine::Type<Sound>&);
 };
 

@@ -15,8 +15,8 @@ namespace {
 using Loading = Task<Response<Ref<AudioClip>>>;
 
 struct SoundSource {
-    SoundClips::SoundResolver Resolve;
-    std::function<bool(std::string_view)> IsVoice;
+    SoundClips::SoundResolver resolve;
+    std::function<bool(std::string_view)> isVoice;
 };
 
 std::map<std::string, SoundSource>& SoundSources() {
@@ -45,15 +45,15 @@ Loading LoadFileAsync(Path path) {
 // Whatever goes wrong, the clip settles: somebody may be waiting for that.
 Task<> Fill(SoundClips::Clip clip, std::function<Loading()> load) {
     try {
-        clip->Audio = (co_await load()).Value();
+        clip->audio = (co_await load()).Value();
     } catch (const std::exception&) {
     }
-    clip->Failed = !clip->Audio;
+    clip->failed = !clip->audio;
 }
 
 SoundClips::Clip Start(bool owned, std::function<Loading()> load) {
     const auto clip = std::make_shared<LoadedSound>();
-    clip->OwnsAudio = owned;
+    clip->ownsAudio = owned;
     Fill(clip, std::move(load)).Forget();
     return clip;
 }
@@ -61,7 +61,7 @@ SoundClips::Clip Start(bool owned, std::function<Loading()> load) {
 }  // namespace
 
 LoadedSound::~LoadedSound() {
-    if (OwnsAudio) Destroy(Audio.Get());
+    if (ownsAudio) Destroy(audio.Get());
 }
 
 void SoundClips::RegisterSoundSource(std::string prefix, SoundResolver resolve,
@@ -72,7 +72,7 @@ void SoundClips::RegisterSoundSource(std::string prefix, SoundResolver resolve,
 bool SoundClips::IsVoiceSound(std::string_view id) {
     if (const auto* sound = ReplaySfxCatalog::Find(id)) return sound->IsVoice();
     const SoundSource* source = SourceFor(id);
-    return source && source->IsVoice(id);
+    return source && source->isVoice(id);
 }
 
 SoundClips::Clip SoundClips::Asset(std::string address) {
@@ -83,14 +83,14 @@ SoundClips::Clip SoundClips::SfxClipFor(const std::string& id) {
     Clip& clip = known_[id];
     if (clip) return clip;
     if (const SoundSource* source = SourceFor(id))
-        clip = Start(true, [resolve = source->Resolve, id, end = end_] { return resolve(id, end); });
-    else if (const auto* sound = ReplaySfxCatalog::Find(id); sound && !sound->Address.empty()) clip = Asset(sound->Address);
+        clip = Start(true, [resolve = source->resolve, id, end = end_] { return resolve(id, end); });
+    else if (const auto* sound = ReplaySfxCatalog::Find(id); sound && !sound->address.empty()) clip = Asset(sound->address);
     return clip;
 }
 
 SoundClips::Clip SoundClips::MusicOf(const ReplayAudio& music) {
-    if (music.Media.empty()) return Asset(music.Song);
-    const auto path = ImportedMedia::MediaPath(music.Media);
+    if (music.media.empty()) return Asset(music.song);
+    const auto path = ImportedMedia::MediaPath(music.media);
     return path ? Start(true, [file = *path] { return LoadFileAsync(file); }) : nullptr;
 }
 

@@ -13,14 +13,14 @@ namespace game {
 
 // A sound on its way into memory. It stays there while somebody holds this.
 struct LoadedSound {
-    engine::Ref<engine::AudioClip> Audio;  // null until it is there
-    bool Failed = false, OwnsAudio = false;
+    engine::Ref<engine::AudioClip> audio;  // null until it is there
+    bool failed = false, ownsAudio = false;
 
     LoadedSound() = default;
     LoadedSound(const LoadedSound&) = delete;
     ~LoadedSound();
 
-    bool Settled() const { return Failed || !Audio.IsNull(); }
+    bool Settled() const { return failed || !audio.IsNull(); }
 };
 
 // Finds sounds by their ids: in the catalogue of effects, or with whoever has registered the id's beginning.

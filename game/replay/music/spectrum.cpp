@@ -65,31 +65,31 @@ Bands AddFrame(Analysis& analysis, std::span<const float> samples, const Tables&
     Frame re, im{};
     double squares = 0;
     for (int n = 0; n < kFrameSize; n++) squares += double(samples[n]) * samples[n], re[n] = samples[n] * tables.window[n];
-    analysis.Rms.push_back(float(std::sqrt(squares / kFrameSize)));
+    analysis.rms.push_back(float(std::sqrt(squares / kFrameSize)));
     Fft(re, im, tables);
 
     std::array<double, kBands> bands{};
     std::array<double, 4> levels{};
-    Chroma& chroma = analysis.Chroma.emplace_back();
+    Chroma& chroma = analysis.chroma.emplace_back();
     for (int bin = 0; bin < kBins; bin++) {
         const double power = re[bin] * re[bin] + im[bin] * im[bin];
         if (tables.band[bin] >= 0) bands[tables.band[bin]] += power;
         if (tables.level[bin] >= 0) levels[tables.level[bin]] += power;
         if (tables.pitch[bin] >= 0) chroma[tables.pitch[bin]] += float(std::sqrt(power));
     }
-    analysis.Levels.push_back(Decibels(levels));
+    analysis.levels.push_back(Decibels(levels));
     return Decibels(bands);
 }
 
 void FindOnsets(Analysis& analysis, std::span<const Bands> frames, int kickBands) {
     float floor = -1000;
     for (const Bands& bands : frames) floor = std::max(floor, std::ranges::max(bands) - kFloorBelowPeak);
-    analysis.Onset.resize(frames.size()), analysis.Kick.resize(frames.size());
+    analysis.onset.resize(frames.size()), analysis.kick.resize(frames.size());
     for (std::size_t t = 1; t < frames.size(); t++)
         for (int band = 0; band < kBands; band++) {
             const float rise = std::max(std::max(frames[t][band], floor) - std::max(frames[t - 1][band], floor), 0.f);
-            analysis.Onset[t] += rise / kBands;
-            if (band < kickBands) analysis.Kick[t] += rise;
+            analysis.onset[t] += rise / kBands;
+            if (band < kickBands) analysis.kick[t] += rise;
         }
 }
 
@@ -115,7 +115,7 @@ Analysis Spectral(std::span<const float> samples) {
     for (std::size_t at = 0; at + kFrameSize <= samples.size(); at += kHop)
         frames.push_back(AddFrame(analysis, samples.subspan(at), tables));
     FindOnsets(analysis, frames, tables.kickBands);
-    Detrend(analysis.Onset);
+    Detrend(analysis.onset);
     return analysis;
 }
 

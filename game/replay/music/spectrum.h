@@ -14,13 +14,13 @@ using Levels = std::array<float, 4>;   // decibels, from the bass up
 
 // A piece of music, frame by frame.
 struct Analysis {
-    std::vector<float> Onset;  // how much begins here
-    std::vector<float> Kick;   // the same, in the bass alone
-    std::vector<float> Rms;
-    std::vector<ReplayBeatAnalyser::Chroma> Chroma;
-    std::vector<ReplayBeatAnalyser::Levels> Levels;
+    std::vector<float> onset;  // how much begins here
+    std::vector<float> kick;   // the same, in the bass alone
+    std::vector<float> rms;
+    std::vector<ReplayBeatAnalyser::Chroma> chroma;
+    std::vector<ReplayBeatAnalyser::Levels> levels;
 
-    int Frames() const { return int(Rms.size()); }
+    int Frames() const { return int(rms.size()); }
 };
 
 Analysis Spectral(std::span<const float> samples);

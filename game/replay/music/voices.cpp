@@ -23,7 +23,7 @@ float FadeGain(const ReplayAudio& music, float t, float length) {
     const auto ramp = [&](float seconds, float fade) {
         return fade > 0 ? Clamp01(seconds / std::min(fade, length / 2)) : 1;
     };
-    return ramp(t, music.FadeIn) * ramp(length - t, music.FadeOut);
+    return ramp(t, music.fadeIn) * ramp(length - t, music.fadeOut);
 }
 
 }  // namespace
@@ -42,7 +42,7 @@ void Speaker::Cue(AudioClip& clip, float seconds, float pitch, double atClock) {
 // ---- Effects and loops
 
 void SfxVoice::Follow(float seconds, float pitch, float volume) {
-    AudioClip* audio = clip_->Audio.Get();
+    AudioClip* audio = clip_->audio.Get();
     if (!audio || audio->Length() <= 0 || seconds < 0 || (!speaker_->loop && seconds >= audio->Length())) return Stop();
     if (startedAt_ && (!Near(speaker_->pitch, pitch) || Drifted(seconds))) Stop();
     speaker_->volume = volume;
@@ -54,7 +54,7 @@ void SfxVoice::Follow(float seconds, float pitch, float volume) {
 
 bool SfxVoice::Drifted(float seconds) const {
     if (Audio::Clock() <= *startedAt_ + kStartLead || !speaker_->IsPlaying()) return false;
-    const float length = clip_->Audio->Length(), off = speaker_->Time() - seconds;
+    const float length = clip_->audio->Length(), off = speaker_->Time() - seconds;
     return std::abs(speaker_->loop ? Wrapped(off + length / 2, length) - length / 2 : off) > kSeekLimit;
 }
 
@@ -65,54 +65,54 @@ void SfxVoice::Stop() {
 // ---- Music
 
 void MusicVoice::RefreshPlan(const ReplayAudio& music, float target) {
-    if (planned_ && std::abs(target - planned_->target) < 0.001f && planned_->offset == music.Offset &&
-        planned_->fit == music.FitToLength)
+    if (planned_ && std::abs(target - planned_->target) < 0.001f && planned_->offset == music.offset &&
+        planned_->fit == music.fitToLength)
         return;
     Stop();
-    planned_ = {target, music.Offset, music.FitToLength};
+    planned_ = {target, music.offset, music.fitToLength};
     plan_ = ReplayMusicCatalog::Plan(*song_, music, target);
 }
 
 void MusicVoice::Follow(const ReplayAudio& music, float seconds, float pitch, float gain) {
     const float length = ReplayMusicCatalog::Length(plan_);
-    if (!clip_->Audio || seconds >= length) return Stop();
+    if (!clip_->audio || seconds >= length) return Stop();
     if (run_) Advance();
     if (run_ && (!Near(run_->pitch, pitch) || Drifted(seconds))) Stop();
     if (!run_) Begin(seconds, pitch);
     for (const Speaker& speaker : speakers_)
-        speaker->volume = Clamp01(music.Volume) * gain * FadeGain(music, seconds, length);
+        speaker->volume = Clamp01(music.volume) * gain * FadeGain(music, seconds, length);
 }
 
 void MusicVoice::Begin(float seconds, float pitch) {
     float into = seconds + Lead() * pitch;
     for (int segment = 0; segment < std::ssize(plan_); into -= plan_[segment++].Length())
         if (into < plan_[segment].Length()) {
-            run_ = {segment, Audio::Clock() + Lead(), plan_[segment].SourceStart + into, pitch};
-            speakers_[0].Cue(*clip_->Audio, run_->source, pitch, run_->clock);
+            run_ = {segment, Audio::Clock() + Lead(), plan_[segment].sourceStart + into, pitch};
+            speakers_[0].Cue(*clip_->audio, run_->source, pitch, run_->clock);
             return Advance();
         }
 }
 
 void MusicVoice::Advance() {
     Run& run = *run_;
-    const double join = run.clock + (plan_[run.segment].SourceEnd - run.source) / run.pitch;
+    const double join = run.clock + (plan_[run.segment].sourceEnd - run.source) / run.pitch;
     const auto* next = run.segment + 1 < std::ssize(plan_) ? &plan_[run.segment + 1] : nullptr;
     if (!run.queued && join - Audio::Clock() < kScheduleAhead) {
         speakers_[run.active]->EndAt(join + kPostRoll / run.pitch);
-        if (const float early = next ? std::min(kPreRoll, next->SourceStart) : 0; next)
-            speakers_[1 - run.active].Cue(*clip_->Audio, next->SourceStart - early, run.pitch, join - early / run.pitch);
+        if (const float early = next ? std::min(kPreRoll, next->sourceStart) : 0; next)
+            speakers_[1 - run.active].Cue(*clip_->audio, next->sourceStart - early, run.pitch, join - early / run.pitch);
         run.queued = true;
     }
-    if (next && Audio::Clock() >= join) run = {run.segment + 1, join, next->SourceStart, run.pitch, 1 - run.active};
+    if (next && Audio::Clock() >= join) run = {run.segment + 1, join, next->sourceStart, run.pitch, 1 - run.active};
 }
 
 // A small drift must last: one slow frame is no reason for a jump that can be heard.
 bool MusicVoice::Drifted(float seconds) {
     const Speaker& speaker = speakers_[run_->active];
     if (Audio::Clock() <= run_->clock + kStartLead) return false;
-    const float source = speaker->IsPlaying() ? speaker->Time() : plan_[run_->segment].SourceEnd;
+    const float source = speaker->IsPlaying() ? speaker->Time() : plan_[run_->segment].sourceEnd;
     const float heard =
-        ReplayMusicCatalog::Length(std::span(plan_).first(run_->segment)) + source - plan_[run_->segment].SourceStart;
+        ReplayMusicCatalog::Length(std::span(plan_).first(run_->segment)) + source - plan_[run_->segment].sourceStart;
     const float drift = std::abs(heard - seconds);
     run_->driftFrames = drift > kDriftLimit ? run_->driftFrames + 1 : 0;
     return drift > kSeekLimit || run_->driftFrames >= kDriftFrames;

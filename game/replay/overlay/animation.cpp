@@ -33,41 +33,41 @@ float OutBounce(float t) {
 // Slams down from so many times its size.
 void Stamp(float p, Pose& pose, float from) {
     const float falling = p / 0.55f;
-    pose.Scale *= falling < 1 ? Lerp(from, 0.9f, falling * falling) : Lerp(0.9f, 1, OutBack((p - 0.55f) / 0.45f));
-    pose.Rotation -= std::max(1 - falling, 0.f) * 10;
-    pose.Alpha *= Clamp01(4 * p);
+    pose.scale *= falling < 1 ? Lerp(from, 0.9f, falling * falling) : Lerp(0.9f, 1, OutBack((p - 0.55f) / 0.45f));
+    pose.rotation -= std::max(1 - falling, 0.f) * 10;
+    pose.alpha *= Clamp01(4 * p);
 }
 
 void Glitch(float torn, Pose& pose, int seed, float age) {
-    pose.Offset += Vec2{Jolt(seed, age, 30) * 90, Jolt(seed + 1, age, 30) * 24} * torn;
-    pose.Scale.x *= 1 + Jolt(seed + 2, age, 30) * 0.3f * torn;
-    if (Jolt(seed + 3, age, 30) + 0.5f <= 0.6f * torn) pose.Alpha *= 0.2f;
-    pose.Glitch = std::max(pose.Glitch, torn);
+    pose.offset += Vec2{Jolt(seed, age, 30) * 90, Jolt(seed + 1, age, 30) * 24} * torn;
+    pose.scale.x *= 1 + Jolt(seed + 2, age, 30) * 0.3f * torn;
+    if (Jolt(seed + 3, age, 30) + 0.5f <= 0.6f * torn) pose.alpha *= 0.2f;
+    pose.glitch = std::max(pose.glitch, torn);
 }
 
 void Drop(float p, Pose& pose) {
     const float falling = std::min(p / 0.65f, 1.f), landed = Clamp01((p - 0.65f) / 0.35f),
                 squash = (1 - landed) * std::sin(kPi * landed);
-    pose.Offset.y -= (1 - falling * falling) * 0.6f * ReferenceHeight;
-    pose.Scale = pose.Scale * Vec2{1 + 0.2f * squash, 1 - 0.3f * squash};
-    pose.Alpha *= Clamp01(4 * p);
+    pose.offset.y -= (1 - falling * falling) * 0.6f * ReferenceHeight;
+    pose.scale = pose.scale * Vec2{1 + 0.2f * squash, 1 - 0.3f * squash};
+    pose.alpha *= Clamp01(4 * p);
 }
 
 void Whole(Anim anim, float p, Pose& pose, float frameWidth, int seed, float age) {
     if (p >= 1) return;
     const float e = OutCubic(p), away = 1 - e;
-    const auto fade = [&](float haste) { pose.Alpha *= Clamp01(haste * p); };
+    const auto fade = [&](float haste) { pose.alpha *= Clamp01(haste * p); };
     switch (anim) {
         case Anim::Fade: return fade(1);
-        case Anim::Pop: pose.Scale *= OutBack(p); return fade(4);
-        case Anim::SlideLeft: pose.Offset.x += away * 0.6f * frameWidth; return fade(3);
-        case Anim::SlideRight: pose.Offset.x -= away * 0.6f * frameWidth; return fade(3);
-        case Anim::SlideUp: pose.Offset.y += away * ReferenceHeight / 2; return fade(3);
-        case Anim::SlideDown: pose.Offset.y -= away * ReferenceHeight / 2; return fade(3);
-        case Anim::ZoomIn: pose.Scale *= Lerp(0.2f, 1, e); return fade(1);
-        case Anim::ZoomOut: pose.Scale *= Lerp(2.6f, 1, e); return fade(1);
-        case Anim::Bounce: pose.Offset.y -= (1 - OutBounce(p)) * 0.45f * ReferenceHeight; return fade(5);
-        case Anim::Spin: pose.Rotation -= away * 360, pose.Scale *= e; return fade(3);
+        case Anim::Pop: pose.scale *= OutBack(p); return fade(4);
+        case Anim::SlideLeft: pose.offset.x += away * 0.6f * frameWidth; return fade(3);
+        case Anim::SlideRight: pose.offset.x -= away * 0.6f * frameWidth; return fade(3);
+        case Anim::SlideUp: pose.offset.y += away * ReferenceHeight / 2; return fade(3);
+        case Anim::SlideDown: pose.offset.y -= away * ReferenceHeight / 2; return fade(3);
+        case Anim::ZoomIn: pose.scale *= Lerp(0.2f, 1, e); return fade(1);
+        case Anim::ZoomOut: pose.scale *= Lerp(2.6f, 1, e); return fade(1);
+        case Anim::Bounce: pose.offset.y -= (1 - OutBounce(p)) * 0.45f * ReferenceHeight; return fade(5);
+        case Anim::Spin: pose.rotation -= away * 360, pose.scale *= e; return fade(3);
         case Anim::Stamp: return Stamp(p, pose, 2.6f);
         case Anim::Glitch: return Glitch(1 - p, pose, seed, age);
         case Anim::Drop: return Drop(p, pose);
@@ -77,12 +77,12 @@ void Whole(Anim anim, float p, Pose& pose, float frameWidth, int seed, float age
 
 void WholeLoop(Loop loop, float amount, float t, Pose& pose, int seed) {
     switch (loop) {
-        case Loop::Pulse: pose.Scale *= 1 + 0.06f * amount * std::sin(2.4f * kPi * t); break;
-        case Loop::Shake: pose.Offset += Vec2{Jolt(seed, t, 30), Jolt(seed + 1, t, 30)} * (14 * amount); break;
-        case Loop::Float: pose.Offset.y += std::sin(kPi * t) * 12 * amount; break;
-        case Loop::Wiggle: pose.Rotation += std::sin(6 * kPi * t) * 4 * amount; break;
-        case Loop::Swing: pose.Rotation += std::sin(1.2f * kPi * t) * 9 * amount; break;
-        case Loop::Flicker: pose.Alpha *= Jolt(seed, t, 12) + 0.5f <= 0.2f ? 1 - 0.7f * amount : 1; break;
+        case Loop::Pulse: pose.scale *= 1 + 0.06f * amount * std::sin(2.4f * kPi * t); break;
+        case Loop::Shake: pose.offset += Vec2{Jolt(seed, t, 30), Jolt(seed + 1, t, 30)} * (14 * amount); break;
+        case Loop::Float: pose.offset.y += std::sin(kPi * t) * 12 * amount; break;
+        case Loop::Wiggle: pose.rotation += std::sin(6 * kPi * t) * 4 * amount; break;
+        case Loop::Swing: pose.rotation += std::sin(1.2f * kPi * t) * 9 * amount; break;
+        case Loop::Flicker: pose.alpha *= Jolt(seed, t, 12) + 0.5f <= 0.2f ? 1 - 0.7f * amount : 1; break;
         default: break;
     }
 }
@@ -90,15 +90,15 @@ void WholeLoop(Loop loop, float amount, float t, Pose& pose, int seed) {
 void Letter(Anim anim, float p, Pose& pose, int index, int seed) {
     if (p >= 1) return;
     const float e = OutCubic(p), away = 1 - e;
-    const auto fade = [&](float haste) { pose.Alpha *= Clamp01(haste * p); };
+    const auto fade = [&](float haste) { pose.alpha *= Clamp01(haste * p); };
     const auto thrown = [&](int which) { return (Hash(seed, 3 * index + which) - 0.5f) * away; };
     switch (anim) {
-        case Anim::Typewriter: pose.Scale *= Lerp(1.4f, 1, e), pose.Alpha *= p > 0; return;
+        case Anim::Typewriter: pose.scale *= Lerp(1.4f, 1, e), pose.alpha *= p > 0; return;
         case Anim::LetterPop: return Whole(Anim::Pop, p, pose, 0, seed, 0);
-        case Anim::LetterWave: pose.Offset.y += away * 70 - std::sin(kPi * p) * 30; return fade(3);
-        case Anim::LetterDrop: pose.Offset.y -= (1 - OutBounce(p)) * 320; return fade(4);
+        case Anim::LetterWave: pose.offset.y += away * 70 - std::sin(kPi * p) * 30; return fade(3);
+        case Anim::LetterDrop: pose.offset.y -= (1 - OutBounce(p)) * 320; return fade(4);
         case Anim::LetterScatter:
-            pose.Offset += {thrown(0) * 700, thrown(1) * 460}, pose.Rotation += thrown(2) * 540;
+            pose.offset += {thrown(0) * 700, thrown(1) * 460}, pose.rotation += thrown(2) * 540;
             return fade(2);
         case Anim::LetterSpin: return Whole(Anim::Spin, p, pose, 0, seed, 0);
         case Anim::LetterSlam: return Stamp(p, pose, 3.2f);
@@ -108,9 +108,9 @@ void Letter(Anim anim, float p, Pose& pose, int index, int seed) {
 
 void LetterLoop(Loop loop, float amount, float t, Pose& pose, int index, int seed) {
     const auto jolt = [&](int which) { return Jolt(seed + 5 * index + which, t, 20) * amount; };
-    if (loop == Loop::Wave) pose.Offset.y += std::sin(6 * t - 0.55f * index) * 14 * amount;
-    if (loop == Loop::Jitter) pose.Offset += Vec2{jolt(0), jolt(1)} * 8, pose.Rotation += jolt(2) * 10;
-    if (loop == Loop::Bounce) pose.Offset.y -= std::abs(std::sin(5 * t - 0.35f * index)) * 20 * amount;
+    if (loop == Loop::Wave) pose.offset.y += std::sin(6 * t - 0.55f * index) * 14 * amount;
+    if (loop == Loop::Jitter) pose.offset += Vec2{jolt(0), jolt(1)} * 8, pose.rotation += jolt(2) * 10;
+    if (loop == Loop::Bounce) pose.offset.y -= std::abs(std::sin(5 * t - 0.35f * index)) * 20 * amount;
 }
 
 }  // namespace
@@ -125,8 +125,8 @@ float Hash(int seed, int n) {
 bool IsLetterAnim(Anim anim) { return anim == Anim::Typewriter || anim >= Anim::LetterPop; }
 
 bool UsesLetters(const ReplayOverlay& o) {
-    return IsLetterAnim(o.In) || IsLetterAnim(o.Out) || o.Loop == Loop::Wave || o.Loop == Loop::Jitter ||
-           o.Loop == Loop::Bounce;
+    return IsLetterAnim(o.in) || IsLetterAnim(o.out) || o.loop == Loop::Wave || o.loop == Loop::Jitter ||
+           o.loop == Loop::Bounce;
 }
 
 Phases::Phases(const ReplayOverlay& o, int letters, float age, float left)
@@ -136,35 +136,35 @@ Phases::Phases(const ReplayOverlay& o, int letters, float age, float left)
                    ? 1
                    : Clamp01(seconds / (IsLetterAnim(anim) ? LetterTime(anim) + float(letters - 1) * stagger : whole));
     };
-    in = progress(o.In, age, o.In == Anim::Wipe ? kWipeInDuration : kInDuration);
-    out = progress(o.Out, left, o.Out == Anim::Wipe ? kWipeOutDuration : kOutDuration);
+    in = progress(o.in, age, o.in == Anim::Wipe ? kWipeInDuration : kInDuration);
+    out = progress(o.out, left, o.out == Anim::Wipe ? kWipeOutDuration : kOutDuration);
 }
 
 Pose WholePose(const ReplayOverlay& o, const Phases& now, float frameWidth, int seed) {
     Pose pose;
-    Whole(o.In, now.in, pose, frameWidth, seed, now.age);
-    Whole(o.Out, now.out, pose, frameWidth, seed, now.age);
-    WholeLoop(o.Loop, now.Settled(), now.age, pose, seed);
+    Whole(o.in, now.in, pose, frameWidth, seed, now.age);
+    Whole(o.out, now.out, pose, frameWidth, seed, now.age);
+    WholeLoop(o.loop, now.Settled(), now.age, pose, seed);
     return pose;
 }
 
 // The last to come is the first to go.
 Pose LetterPose(const ReplayOverlay& o, const Phases& now, int letter, int letters, int seed) {
     Pose pose;
-    Letter(o.In, Clamp01((now.age - now.stagger * letter) / LetterTime(o.In)), pose, letter, seed);
-    Letter(o.Out, Clamp01((now.left - now.stagger * (letters - 1 - letter)) / LetterTime(o.Out)), pose, letter, seed);
-    LetterLoop(o.Loop, now.Settled(), now.age, pose, letter, seed);
+    Letter(o.in, Clamp01((now.age - now.stagger * letter) / LetterTime(o.in)), pose, letter, seed);
+    Letter(o.out, Clamp01((now.left - now.stagger * (letters - 1 - letter)) / LetterTime(o.out)), pose, letter, seed);
+    LetterLoop(o.loop, now.Settled(), now.age, pose, letter, seed);
     return pose;
 }
 
 WipeState WipeOf(const ReplayOverlay& o, const Phases& now) {
     WipeState wipe;
-    if (o.In == Anim::Wipe) {
+    if (o.in == Anim::Wipe) {
         wipe.reveal = wipe.shardFrom = InOutCubic(Clamp01((now.age - kShardTime) / (kWipeInDuration - kShardTime)));
         const float stub = kShardStub * OutCubic(Clamp01(now.age / kShardGrow));
         wipe.shardTo = Lerp(stub, 1, OutCubic(Clamp01((now.age - kShardGrow) / (kShardTime - kShardGrow))));
     }
-    if (o.Out == Anim::Wipe) wipe.reveal = std::min(wipe.reveal, OutCubic(now.out));
+    if (o.out == Anim::Wipe) wipe.reveal = std::min(wipe.reveal, OutCubic(now.out));
     return wipe;
 }
 

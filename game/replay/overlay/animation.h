@@ -12,9 +12,9 @@ using directing::OutBack;
 using directing::OutCubic;
 
 struct Pose {
-    engine::Vec2 Offset, Scale = engine::Vec2::One();  // y is down
-    float Rotation = 0, Alpha = 1;
-    float Glitch = 0;  // strength of the torn shadow
+    engine::Vec2 offset, scale = engine::Vec2::One();  // y is down
+    float rotation = 0, alpha = 1;
+    float glitch = 0;  // strength of the torn shadow
 };
 
 float Hash(int seed, int n);  // 0 up to 1

@@ -30,8 +30,8 @@ std::string InSmallLetters(std::string_view word) {
 }
 
 void Apply(Element& element, const Pose& pose) {
-    Move(element, pose.Offset);
-    element.Inline().Scale(pose.Scale).Rotate(pose.Rotation).Opacity(Clamp01(pose.Alpha));
+    Move(element, pose.offset);
+    element.Inline().Scale(pose.scale).Rotate(pose.rotation).Opacity(Clamp01(pose.alpha));
 }
 
 void SlideIn(Element& block, float progress, float from) {

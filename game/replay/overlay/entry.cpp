@@ -24,12 +24,12 @@ struct Life {
 std::optional<Life> Showing(const ReplayPlayer& player, const ReplayOverlay& o) {
     const ReplayEdit& edit = player.Edit();
     const float time = player.Timeline();
-    if (time < o.Start || time >= o.End) return {};
+    if (time < o.start || time >= o.end) return {};
     Life life{};
-    if (o.Template == CommentaryTemplate) {
-        life.age = player.Since(o.Start), life.left = edit.SpeedTime(o.Start, o.End) - life.age;
+    if (o.templateName == CommentaryTemplate) {
+        life.age = player.Since(o.start), life.left = edit.SpeedTime(o.start, o.end) - life.age;
     } else if (!player.Repeat()) {
-        const auto [from, to] = edit.MomentSpan(o.Start, o.End, time);
+        const auto [from, to] = edit.MomentSpan(o.start, o.end, time);
         life = {edit.SpeedTime(from, time), edit.SpeedTime(time, to)};
     }
     return life.left > 0 ? std::optional(life) : std::nullopt;
@@ -64,68 +64,68 @@ Colour Rainbow(float hue, float saturation) { return Colour::FromHsv(hue - std::
 
 // Unset: that of the sheet.
 doc::Given<Colour> OwnColour(const ReplayOverlay& o, float hue, float saturation) {
-    if (o.Loop == ReplayOverlayLoop::Rainbow) return Rainbow(hue, saturation);
-    if (Near(o.Color, Colour::White()) || o.Template == CommentaryTemplate) return doc::Unset;
-    return o.Color;
+    if (o.loop == ReplayOverlayLoop::Rainbow) return Rainbow(hue, saturation);
+    if (Near(o.color, Colour::White()) || o.templateName == CommentaryTemplate) return doc::Unset;
+    return o.color;
 }
 
 }  // namespace
 
 Entry::Entry(Element& parent, const ReplayEdit& edit, int index)
-    : Index(index),
-      Root(CloneInto(parent, "ReplayOverlayItem")),
+    : index(index),
+      root(CloneInto(parent, "ReplayOverlayItem")),
       seed_(index * 7919 + 13),
-      body_(Part(Root, "body")),
-      clip_(Part(Root, "clip")),
-      card_(Part(Root, {}, "overlay__card")),
-      shard_(Part(Root, "shard")) {
-    const ReplayOverlay& o = edit.Overlays[index];
-    Root.Class("overlay--" + std::string(kKindClasses[std::size_t(o.Kind) < std::size(kKindClasses) ? int(o.Kind) : 0]));
-    if (IsOneOf(Templates, o.Template)) Root.Class("overlay--" + o.Template);
-    ApplyLook(Root, edit.Branding, o);
-    if (o.Template != CommentaryTemplate) return;
-    Root.Class(o.Subtext == edit.Commentary.Color ? "overlay--speaker-color" : "overlay--speaker-pbp");
-    TintPersonaChip(Root, o.Color);
+      body_(Part(root, "body")),
+      clip_(Part(root, "clip")),
+      card_(Part(root, {}, "overlay__card")),
+      shard_(Part(root, "shard")) {
+    const ReplayOverlay& o = edit.overlays[index];
+    root.Class("overlay--" + std::string(kKindClasses[std::size_t(o.kind) < std::size(kKindClasses) ? int(o.kind) : 0]));
+    if (IsOneOf(Templates, o.templateName)) root.Class("overlay--" + o.templateName);
+    ApplyLook(root, edit.branding, o);
+    if (o.templateName != CommentaryTemplate) return;
+    root.Class(o.subtext == edit.commentary.color ? "overlay--speaker-color" : "overlay--speaker-pbp");
+    TintPersonaChip(root, o.color);
 }
 
-Entry::~Entry() { Root.Remove(); }
+Entry::~Entry() { root.Remove(); }
 
 // ---- What it holds
 
 void Entry::ShowText(const ReplayOverlay& o, const std::string& caption, const std::string& text, Counter counter) {
-    Root.Class("has-caption", !caption.empty());
-    LabelIn(Root, "caption").Set(caption);
+    root.Class("has-caption", !caption.empty());
+    LabelIn(root, "caption").Set(caption);
     if (UsesLetters(o)) return Split(text);
-    Labels.emplace_back(&LabelIn(Root, "label"))->Set(text);
+    labels.emplace_back(&LabelIn(root, "label"))->Set(text);
     counter_ = std::move(counter);
 }
 
 void Entry::Split(std::string_view text) {
-    Root.Class("is-split"), split_ = true;
-    Element& letters = Part(Root, "letters");
+    root.Class("is-split"), split_ = true;
+    Element& letters = Part(root, "letters");
     while (!text.empty()) {
         const std::string_view letter = FirstTextElement(text);
         text.remove_prefix(letter.size());
         auto& label = dynamic_cast<Label&>(CloneInto(letters, "ReplayOverlayLetter"));
         if (letter.ends_with('\n')) label.Class("overlay__break");
-        else Labels.emplace_back(&label)->Set(letter == " " ? "\u00A0" : letter);
+        else labels.emplace_back(&label)->Set(letter == " " ? "\u00A0" : letter);
     }
 }
 
 void Entry::ShowPicture(Texture& picture) {
-    image_ = &Part(Root, "image");
+    image_ = &Part(root, "image");
     image_->Inline().BackgroundImage(doc::Picture(&picture));
 }
 
 void Entry::ShowSticker(const StickerFrames& sheet) {
-    sticker_ = sheet, image_ = &Part(Root, "image");
+    sticker_ = sheet, image_ = &Part(root, "image");
     image_->Paint([this](ui::Painter& painter) { PaintSticker(painter); });
 }
 
-void Entry::ShowLogo() { image_ = &Part(Root, {}, "ov-logo__image"); }
+void Entry::ShowLogo() { image_ = &Part(root, {}, "ov-logo__image"); }
 
 Element& Entry::CloneWidget(std::string_view document) {
-    Root.Class("is-widget");
+    root.Class("is-widget");
     card_.Clear();  // its parts have names that widgets use too
     return CloneInto(card_, document);
 }
@@ -133,22 +133,22 @@ Element& Entry::CloneWidget(std::string_view document) {
 // ---- Each frame
 
 bool Entry::Evaluate(const ReplayPlayer& player, float frameWidth) {
-    const ReplayOverlay& o = player.Edit().Overlays[Index];
+    const ReplayOverlay& o = player.Edit().overlays[index];
     const auto life = Showing(player, o);
-    if (!Show(Root, life && (!Live || Live(player.CurrentTime(), life->age)))) return false;
+    if (!Show(root, life && (!live || live(player.CurrentTime(), life->age)))) return false;
 
-    const int letters = split_ ? int(Labels.size()) : 0;
+    const int letters = split_ ? int(labels.size()) : 0;
     const Phases now(o, letters, life->age, life->left);
     Pose pose = WholePose(o, now, frameWidth, seed_);
-    if (!Wipe(Root, clip_, card_, &shard_, WipeOf(o, now))) pose.Alpha = 0;
-    const float scale = std::max(o.Scale, 0.01f);
-    pose.Offset += Place(o, scale, frameWidth), pose.Scale *= scale, pose.Rotation += o.Rotation;
+    if (!Wipe(root, clip_, card_, &shard_, WipeOf(o, now))) pose.alpha = 0;
+    const float scale = std::max(o.scale, 0.01f);
+    pose.offset += Place(o, scale, frameWidth), pose.scale *= scale, pose.rotation += o.rotation;
     Apply(body_, pose);
-    for (int k = 0; k < letters; k++) Apply(*Labels[k], LetterPose(o, now, k, letters, seed_));
+    for (int k = 0; k < letters; k++) Apply(*labels[k], LetterPose(o, now, k, letters, seed_));
 
-    if (counter_) Tick(now.age - (o.In == ReplayOverlayAnim::Wipe ? kShardTime : 0));
-    if (sticker_.Texture) AdvanceSticker(o, now.age);
-    else Tint(o, now), Shade(o, now, pose.Glitch);
+    if (counter_) Tick(now.age - (o.in == ReplayOverlayAnim::Wipe ? kShardTime : 0));
+    if (sticker_.texture) AdvanceSticker(o, now.age);
+    else Tint(o, now), Shade(o, now, pose.glitch);
     return true;
 }
 
@@ -156,7 +156,7 @@ bool Entry::Evaluate(const ReplayPlayer& player, float frameWidth) {
 Vec2 Entry::Place(const ReplayOverlay& o, float scale, float frameWidth) const {
     const Vec2 frame{frameWidth, ReferenceHeight}, size{body_.Layout().width, body_.Layout().height};
     const Vec2 room = frame * (0.5f - kTitleSafe) - size * (scale / 2);
-    Vec2 place = (o.Position - Vec2{0.5f, 0.5f}) * frame;
+    Vec2 place = (o.position - Vec2{0.5f, 0.5f}) * frame;
     if (size.x > 0) place.x = room.x > 0 ? std::clamp(place.x, -room.x, room.x) : 0;
     if (size.y > 0 && room.y > 0) place.y = std::clamp(place.y, -room.y, room.y);
     return place;
@@ -164,7 +164,7 @@ Vec2 Entry::Place(const ReplayOverlay& o, float scale, float frameWidth) const {
 
 // The label has the width of the final number from the start, so that the card does not grow.
 void Entry::Tick(float elapsed) {
-    Label& label = *Labels.front();
+    Label& label = *labels.front();
     if (!sized_ && label.Layout().width > 0) {
         label.Set(counter_(1));
         label.Inline().MinWidth(label.Measured().x + label.Layout().width - label.ContentRect().width);
@@ -175,7 +175,7 @@ void Entry::Tick(float elapsed) {
 
 void Entry::Tint(const ReplayOverlay& o, const Phases& now) {
     if (image_) image_->Inline().BackgroundTint(OwnColour(o, now.age / 2, 0.75f));
-    for (int k = 0; Label * label : Labels) label->Inline().TextColour(OwnColour(o, now.age / 2 + 0.07f * k++, 0.85f));
+    for (int k = 0; Label * label : labels) label->Inline().TextColour(OwnColour(o, now.age / 2 + 0.07f * k++, 0.85f));
 }
 
 void Entry::Shade(const ReplayOverlay& o, const Phases& now, float glitch) {
@@ -183,32 +183,32 @@ void Entry::Shade(const ReplayOverlay& o, const Phases& now, float glitch) {
     if (glitch > 0) {
         const float side = Hash(seed_, TruncateToInt(30 * now.age)) > 0.5f ? 1 : -1;
         shadow = ui::Shadow{{side * 10 * glitch, 0}, 0, {1, 0.1f, 0.45f, 0.9f}};
-    } else if (o.Loop == ReplayOverlayLoop::Glow && !Labels.empty()) {
+    } else if (o.loop == ReplayOverlayLoop::Glow && !labels.empty()) {
         const float throb = 0.5f + 0.5f * std::sin(3 * std::numbers::pi_v<float> * now.age);
-        const Colour colour = Labels.front()->Resolved().TextColour().WithAlpha((0.55f + 0.45f * throb) * now.Settled());
+        const Colour colour = labels.front()->Resolved().TextColour().WithAlpha((0.55f + 0.45f * throb) * now.Settled());
         shadow = ui::Shadow{{}, 8 + 26 * throb * now.Settled(), colour};
     }
-    for (Label* label : Labels) label->Inline().TextShadow(shadow);
+    for (Label* label : labels) label->Inline().TextShadow(shadow);
 }
 
 // ---- Stickers
 
 void Entry::AdvanceSticker(const ReplayOverlay& o, float age) {
-    const int frame = std::max(TruncateToInt(sticker_.Fps * age), 0) % sticker_.Frames;
-    const Colour tint = o.Loop == ReplayOverlayLoop::Rainbow ? Rainbow(age / 2, 0.75f) : o.Color;
+    const int frame = std::max(TruncateToInt(sticker_.fps * age), 0) % sticker_.frames;
+    const Colour tint = o.loop == ReplayOverlayLoop::Rainbow ? Rainbow(age / 2, 0.75f) : o.color;
     if (frame == frame_ && tint == stickerTint_) return;
     frame_ = frame, stickerTint_ = tint;
     image_->Repaint();
 }
 
 void Entry::PaintSticker(ui::Painter& painter) const {
-    const Texture* sheet = sticker_.Texture.Get();
+    const Texture* sheet = sticker_.texture.Get();
     if (!sheet || frame_ < 0) return;
-    const Vec2 cell{float(sheet->Width() / sticker_.Cols), float(sheet->Height() / sticker_.Rows)};
-    const Vec2 inner = cell - Vec2::One() * float(2 * sticker_.Border);
+    const Vec2 cell{float(sheet->Width() / sticker_.cols), float(sheet->Height() / sticker_.rows)};
+    const Vec2 inner = cell - Vec2::One() * float(2 * sticker_.border);
     const Rect room = image_->ContentRect();
     if (inner.x < 1 || inner.y < 1 || !(room.width > 0 && room.height > 0)) return;
-    const Vec2 middle = cell * Vec2{float(frame_ % sticker_.Cols) + 0.5f, float(frame_ / sticker_.Cols) + 0.5f};
+    const Vec2 middle = cell * Vec2{float(frame_ % sticker_.cols) + 0.5f, float(frame_ / sticker_.cols) + 0.5f};
     const float fit = std::min(room.width / inner.x, room.height / inner.y);
     const ui::MeshWriter mesh = painter.Mesh(4, 6, sheet);
     for (int k = 0; const Vec2 corner : {Vec2{-1, 1}, Vec2{-1, -1}, Vec2{1, -1}, Vec2{1, 1}}) {

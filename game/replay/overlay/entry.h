@@ -26,11 +26,11 @@ public:
     void ShowLogo();
     Element& CloneWidget(std::string_view document);
 
-    const int Index;  // among the edit's overlays
-    Element& Root;
-    std::vector<Label*> Labels;  // that take its colour and glow
+    const int index;  // among the edit's overlays
+    Element& root;
+    std::vector<Label*> labels;  // that take its colour and glow
     // Of a widget: brings it up to date, and says whether it shows. Gets the recording's time, and seconds since it came.
-    std::function<bool(float t, float age)> Live;
+    std::function<bool(float t, float age)> live;
 
     bool Evaluate(const ReplayPlayer&, float frameWidth);  // true: it can be seen
 

@@ -54,7 +54,7 @@ bool Fixtures::EvaluateReplayBug(const ReplayPlayer& player) {
     if (!Show(bug_, repeat ? repeat->Plays() : player.Seam(progress) != nullptr)) return false;
     float reveal = directing::Cube(1 - Clamp01(progress / kReplayBugOut));
     if (repeat) {
-        const float cue = repeat->In == ReplayTransitionType::Cut ? 0 : repeat->TransitionDuration * kReplayBugCue;
+        const float cue = repeat->in == ReplayTransitionType::Cut ? 0 : repeat->transitionDuration * kReplayBugCue;
         reveal = InOutCubic(Clamp01((player.RepeatElapsed() - cue) / kReplayBugWipe));
     }
     bug_.Inline().Opacity(Wipe(bug_, bugClip_, bugCard_, nullptr, {reveal}) ? 1.f : 0.f);
@@ -66,10 +66,10 @@ bool Fixtures::EvaluateStinger(const ReplayPlayer& player, float frameWidth) {
     float progress = 0;
     const ReplayTransition* transition = player.Seam(progress);
     if (!transition) transition = player.Edit().TransitionAt(player.CurrentTime(), progress);
-    if (!Show(stinger_, transition && transition->Type == ReplayTransitionType::StingerChevrons)) return false;
-    stinger_.Class(kReverse, transition->Reverse);
+    if (!Show(stinger_, transition && transition->type == ReplayTransitionType::StingerChevrons)) return false;
+    stinger_.Class(kReverse, transition->reverse);
     const float even = 2 * progress - 1, lingering = 0.25f * even + 0.75f * directing::Cube(even);
-    Move(chevrons_, {(frameWidth + kBandWidth) / 2 * (transition->Reverse ? lingering : -lingering), 0});
+    Move(chevrons_, {(frameWidth + kBandWidth) / 2 * (transition->reverse ? lingering : -lingering), 0});
     return true;
 }
 

@@ -53,16 +53,16 @@ void PaintHexagonLogo(ui::Painter& painter, const Element& image) {
 }  // namespace
 
 void ApplyLook(Element& element, const ReplayBranding& branding, const ReplayOverlay& own) {
-    SetChoice(element, "theme-", Themes, own.Theme, branding.Theme);
-    SetChoice(element, "style-", Styles, own.Style, branding.Style);
-    SetChoice(element, "logo-shape-", LogoShapes, own.LogoShape, branding.LogoShape);
-    SetChoice(element, "logo-fit-", LogoFits, own.LogoFit, branding.LogoFit);
-    SetChoice(element, "logo-back-", LogoBackings, own.LogoBacking, branding.LogoBacking);
+    SetChoice(element, "theme-", Themes, own.theme, branding.theme);
+    SetChoice(element, "style-", Styles, own.style, branding.style);
+    SetChoice(element, "logo-shape-", LogoShapes, own.logoShape, branding.logoShape);
+    SetChoice(element, "logo-fit-", LogoFits, own.logoFit, branding.logoFit);
+    SetChoice(element, "logo-back-", LogoBackings, own.logoBacking, branding.logoBacking);
 }
 
 float LogoScale(const ReplayBranding& branding, const ReplayOverlay& own) {
-    return std::clamp(own.LogoScale > 0        ? own.LogoScale
-                      : branding.LogoScale > 0 ? branding.LogoScale
+    return std::clamp(own.logoScale > 0        ? own.logoScale
+                      : branding.logoScale > 0 ? branding.logoScale
                                                : 1,
                       MinLogoScale, MaxLogoScale);
 }

@@ -28,10 +28,10 @@ using Kind = ReplayOverlayKind;
 // Whether an entry that was built for one serves the other.
 bool BuiltAlike(const ReplayOverlay& a, const ReplayOverlay& b) {
     const auto built = [](const ReplayOverlay& o) {
-        return std::tie(o.Kind, o.Template, o.Text, o.Subtext, o.Media, o.Stat, o.Logo, o.Theme, o.Style, o.LogoShape,
-                        o.LogoFit, o.LogoScale, o.LogoBacking, o.Truck, o.In, o.Out, o.Loop, o.Layer, o.Auto);
+        return std::tie(o.kind, o.templateName, o.text, o.subtext, o.media, o.stat, o.logo, o.theme, o.style, o.logoShape,
+                        o.logoFit, o.logoScale, o.logoBacking, o.truck, o.in, o.out, o.loop, o.layer, o.automatic);
     };
-    return built(a) == built(b) && (a.Template != CommentaryTemplate || a.Color == b.Color);
+    return built(a) == built(b) && (a.templateName != CommentaryTemplate || a.color == b.color);
 }
 
 // A document that is drawn into a texture as large as the camera's picture.
@@ -78,7 +78,7 @@ class ReplayOverlayLayer::Canvas {
 public:
     Canvas(SceneObject& owner, ReplayPlayer& player, ReplayCamera& director)
         : broadcast_(player, director),
-          pictures_(!ReplayLibrary::Contains(player.Recording().Meta.Id), player.Recording().Meta.LeagueLogoUrl),
+          pictures_(!ReplayLibrary::Contains(player.Recording().meta.id), player.Recording().meta.leagueLogoUrl),
           surface_(owner),
           root_(Part(CloneInto(surface_.tree, "ReplayOverlay"), "overlay-root")),
           fixtures_(surface_.tree) {}
@@ -109,23 +109,23 @@ private:
     };
 
     bool IsBuiltFor(const ReplayEdit& edit) const {
-        return built_ && built_->pictures == pictures_.Version() && built_->commentaryOn == edit.CommentaryOn &&
-               built_->branding == edit.Branding && std::ranges::equal(built_->overlays, edit.Overlays, BuiltAlike);
+        return built_ && built_->pictures == pictures_.Version() && built_->commentaryOn == edit.commentaryOn &&
+               built_->branding == edit.branding && std::ranges::equal(built_->overlays, edit.overlays, BuiltAlike);
     }
 
     void Rebuild(const ReplayEdit& edit) {
         entries_.clear();
-        built_ = {edit.Overlays, edit.Branding, edit.CommentaryOn, pictures_.Version()};
-        logo = pictures_.LogoFor(edit.Branding.Logo);
-        fixtures_.Brand(edit.Branding, logo.Get());
+        built_ = {edit.overlays, edit.branding, edit.commentaryOn, pictures_.Version()};
+        logo = pictures_.LogoFor(edit.branding.logo);
+        fixtures_.Brand(edit.branding, logo.Get());
 
-        std::vector<int> order(edit.Overlays.size());
+        std::vector<int> order(edit.overlays.size());
         std::iota(order.begin(), order.end(), 0);
-        StableSort(order, {}, [&](int index) { return edit.Overlays[index].Layer; });
-        std::set<std::string> used{edit.Branding.Logo};
+        StableSort(order, {}, [&](int index) { return edit.overlays[index].layer; });
+        std::set<std::string> used{edit.branding.logo};
         for (const int index : order) {
-            const ReplayOverlay& overlay = edit.Overlays[index];
-            used.insert({overlay.Logo, overlay.Media});
+            const ReplayOverlay& overlay = edit.overlays[index];
+            used.insert({overlay.logo, overlay.media});
             auto entry = std::make_unique<Entry>(root_, edit, index);
             if (Fill(*entry, overlay, edit)) entries_.push_back(std::move(entry));
         }
@@ -135,42 +135,42 @@ private:
     // False: there is nothing to show.
     bool Fill(Entry& entry, const ReplayOverlay& overlay, const ReplayEdit& edit) {
         const auto brand = [&] {
-            Texture* own = pictures_.LogoFor(overlay.Logo.empty() ? edit.Branding.Logo : overlay.Logo);
-            SetLogo(entry.Root, own, LogoScale(edit.Branding, overlay));
+            Texture* own = pictures_.LogoFor(overlay.logo.empty() ? edit.branding.logo : overlay.logo);
+            SetLogo(entry.root, own, LogoScale(edit.branding, overlay));
             return own != nullptr;
         };
-        switch (overlay.Kind) {
-            case Kind::Image: return FillPicture(entry, overlay.Media);
+        switch (overlay.kind) {
+            case Kind::Image: return FillPicture(entry, overlay.media);
             case Kind::Stat: return FillStat(entry, overlay);
             case Kind::Logo: entry.ShowLogo(); return brand();
             case Kind::Live: BuildLive(broadcast_, entry, overlay), brand(); return true;
             case Kind::Board: BuildBoard(broadcast_, entry, overlay), brand(); return true;
             case Kind::Camera: BuildInset(broadcast_, entry, overlay); return true;
-            default: return FillText(entry, overlay, edit.CommentaryOn);
+            default: return FillText(entry, overlay, edit.commentaryOn);
         }
     }
 
     // The director's own captions are for subtitles.
     static bool FillText(Entry& entry, const ReplayOverlay& overlay, bool commentaryOn) {
-        const bool spoken = overlay.Template == CommentaryTemplate;
-        if (overlay.Text.empty() || (spoken && (overlay.Auto || !commentaryOn))) return false;
-        const auto* persona = spoken ? ReplayCommentary::FindPersona(overlay.Subtext) : nullptr;
-        entry.ShowText(overlay, persona ? persona->Name : "", overlay.Text, TypedCounter(overlay));
+        const bool spoken = overlay.templateName == CommentaryTemplate;
+        if (overlay.text.empty() || (spoken && (overlay.automatic || !commentaryOn))) return false;
+        const auto* persona = spoken ? ReplayCommentary::FindPersona(overlay.subtext) : nullptr;
+        entry.ShowText(overlay, persona ? persona->name : "", overlay.text, TypedCounter(overlay));
         return true;
     }
 
     bool FillStat(Entry& entry, const ReplayOverlay& overlay) const {
-        const ReplayMeta& meta = broadcast_.Recording().Meta;
-        const auto [label, value] = StatParts(meta, overlay.Stat);
-        if (IsOneOf(CaptionedTemplates, overlay.Template))
-            entry.ShowText(overlay, label, value, StatCounter(meta, overlay.Stat));
-        else entry.ShowText(overlay, "", StatText(meta, overlay.Stat));
+        const ReplayMeta& meta = broadcast_.Recording().meta;
+        const auto [label, value] = StatParts(meta, overlay.stat);
+        if (IsOneOf(CaptionedTemplates, overlay.templateName))
+            entry.ShowText(overlay, label, value, StatCounter(meta, overlay.stat));
+        else entry.ShowText(overlay, "", StatText(meta, overlay.stat));
         return !value.empty();
     }
 
     bool FillPicture(Entry& entry, const std::string& media) {
         const StickerFrames* sheet = media.empty() ? nullptr : pictures_.Media(media);
-        if (sheet) IsSticker(media) ? entry.ShowSticker(*sheet) : entry.ShowPicture(*sheet->Texture);
+        if (sheet) IsSticker(media) ? entry.ShowSticker(*sheet) : entry.ShowPicture(*sheet->texture);
         return sheet;
     }
 
@@ -188,19 +188,19 @@ ReplayOverlayLayer::~ReplayOverlayLayer() = default;
 
 ReplayOverlayLayer& ReplayOverlayLayer::Attach(ReplayPlayer& player, ReplayCamera& director, ReplayCompositor& compositor) {
     auto& layer = compositor.GetObject().Add<ReplayOverlayLayer>();
-    layer._player = &player, layer._compositor = &compositor;
-    layer._canvas = std::make_unique<Canvas>(layer.GetObject(), player, director);
+    layer.player_ = &player, layer.compositor_ = &compositor;
+    layer.canvas_ = std::make_unique<Canvas>(layer.GetObject(), player, director);
     return layer;
 }
 
-bool ReplayOverlayLayer::IsReady() const { return !_player || !_canvas || _canvas->IsReady(_player->Edit()); }
-Texture* ReplayOverlayLayer::StingerLogo() const { return _canvas ? _canvas->logo.Get() : nullptr; }
+bool ReplayOverlayLayer::IsReady() const { return !player_ || !canvas_ || canvas_->IsReady(player_->Edit()); }
+Texture* ReplayOverlayLayer::StingerLogo() const { return canvas_ ? canvas_->logo.Get() : nullptr; }
 
 void ReplayOverlayLayer::OnLateUpdate() {
-    if (_compositor) _compositor->Overlay = _player ? _canvas->Draw(*_player, *GetObject().Get<Camera>()) : nullptr;
+    if (compositor_) compositor_->overlay = player_ ? canvas_->Draw(*player_, *GetObject().Get<Camera>()) : nullptr;
 }
 
-void ReplayOverlayLayer::OnDestroy() { _canvas.reset(); }
+void ReplayOverlayLayer::OnDestroy() { canvas_.reset(); }
 
 void ReplayOverlayLayer::Describe(Type<ReplayOverlayLayer>& t) { t.Name("ReplayOverlayLayer").Base<Behaviour>(); }
 

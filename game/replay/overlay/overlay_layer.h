@@ -34,9 +34,9 @@ public:
 
 private:
     class Canvas;
-    std::unique_ptr<Canvas> _canvas;
-    engine::Ref<ReplayPlayer> _player;
-    engine::Ref<ReplayCompositor> _compositor;
+    std::unique_ptr<Canvas> canvas_;
+    engine::Ref<ReplayPlayer> player_;
+    engine::Ref<ReplayCompositor> compositor_;
 };
 
 }  // namespace game

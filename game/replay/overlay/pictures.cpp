@@ -61,14 +61,14 @@ Pictures::Pictures(bool guest, const std::string& leagueLogoUrl) : guest_(guest)
 Pictures::~Pictures() { end_.Request(); }
 
 Pictures::Store::~Store() {
-    for (const auto& [id, sheet] : sheets) Destroy(sheet.Texture.Get());
+    for (const auto& [id, sheet] : sheets) Destroy(sheet.texture.Get());
 }
 
 Texture* Pictures::LogoFor(const std::string& logo) {
     if (IsOneOf(BuiltInLogos, logo)) return BuiltInLogo(logo);
     if (logo == "none") return nullptr;
     const bool isOwn = IsMediaLogo(logo) && !guest_;
-    if (const StickerFrames* sheet = isOwn ? Media(logo) : Loaded(kLeagueLogo)) return sheet->Texture.Get();
+    if (const StickerFrames* sheet = isOwn ? Media(logo) : Loaded(kLeagueLogo)) return sheet->texture.Get();
     return isOwn || logo == kLeagueLogo ? nullptr : BuiltInLogo(BuiltInLogos[0]);
 }
 
@@ -85,13 +85,13 @@ const StickerFrames* Pictures::Media(const std::string& id) {
 
 const StickerFrames* Pictures::Loaded(const std::string& id) const {
     const auto found = store_->sheets.find(id);
-    return found != store_->sheets.end() && found->second.Texture ? &found->second : nullptr;
+    return found != store_->sheets.end() && found->second.texture ? &found->second : nullptr;
 }
 
 void Pictures::KeepOnly(const std::set<std::string>& ids) {
     std::erase_if(store_->sheets, [&](const auto& entry) {
-        const bool unused = entry.second.Texture && entry.first != kLeagueLogo && !ids.contains(entry.first);
-        if (unused) Destroy(entry.second.Texture.Get());
+        const bool unused = entry.second.texture && entry.first != kLeagueLogo && !ids.contains(entry.first);
+        if (unused) Destroy(entry.second.texture.Get());
         return unused;
     });
 }
@@ -107,8 +107,8 @@ Task<> Pictures::Receive(std::shared_ptr<Store> store, std::string id, Load load
         sheet = (co_await load()).Value();
     } catch (const std::exception&) {  // like any other failure: the overlay shows nothing
     }
-    if (sheet.Texture) sheet.Texture->SetWrapping(Wrap::Clamp);
-    for (int* count : {&sheet.Frames, &sheet.Cols, &sheet.Rows}) *count = std::max(*count, 1);
+    if (sheet.texture) sheet.texture->SetWrapping(Wrap::Clamp);
+    for (int* count : {&sheet.frames, &sheet.cols, &sheet.rows}) *count = std::max(*count, 1);
     store->sheets[id] = sheet;
     store->loading--, store->version++;
 }

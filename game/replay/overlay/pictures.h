@@ -13,10 +13,10 @@ namespace game::overlays {
 
 // The frames of an animated picture in one texture, row by row from the upper left.
 struct StickerFrames {
-    engine::Ref<engine::Texture> Texture;
-    int Frames = 1, Cols = 1, Rows = 1;
-    float Fps = 0;
-    int Border = 0;  // pixels inside each cell
+    engine::Ref<engine::Texture> texture;
+    int frames = 1, cols = 1, rows = 1;
+    float fps = 0;
+    int border = 0;  // pixels inside each cell
 };
 
 // Gives a sheet that is then the layer's.

@@ -19,8 +19,8 @@ Counter CountingTo(int64_t number) {
 }
 
 std::string PlaceText(const ReplayMeta& meta) {
-    const std::string place = InCapitals(ToLocalizedOrdinal(meta.Placement));
-    return meta.Racers >= 2 ? fmt::format("{} / {}", place, meta.Racers) : place;
+    const std::string place = InCapitals(ToLocalizedOrdinal(meta.placement));
+    return meta.racers >= 2 ? fmt::format("{} / {}", place, meta.racers) : place;
 }
 
 }  // namespace
@@ -34,20 +34,20 @@ std::string ClockText(float seconds) {
 
 std::string TenthsText(int tenths) { return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10); }
 
-std::string VenueName(const ReplayMeta& meta) { return meta.LevelKind == "builtin" ? meta.SeriesName : meta.LevelName; }
+std::string VenueName(const ReplayMeta& meta) { return meta.levelKind == "builtin" ? meta.seriesName : meta.levelName; }
 
 Stat StatParts(const ReplayMeta& meta, std::string_view stat) {
     if (stat == "HighestJump")
         return {Loc("replay_overlay_big_air", "BIG AIR"),
                 Language::GetTranslation(
-                    LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(meta.HighestJump, "0.0")))};
-    if (stat == "FinishTime" && meta.FinishTime > 0) return {Loc("replay_overlay_time", "TIME"), ClockText(meta.FinishTime)};
+                    LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(meta.highestJump, "0.0")))};
+    if (stat == "FinishTime" && meta.finishTime > 0) return {Loc("replay_overlay_time", "TIME"), ClockText(meta.finishTime)};
     if (stat == "LevelName") return {Loc("replay_overlay_level", "ARENA"), VenueName(meta)};
-    if (stat == "Score") return {Loc("replay_overlay_score", "SCORE"), Grouped(meta.Score)};
-    if (stat == "Placement" && meta.Placement >= 1) return {Loc("replay_overlay_place", "PLACE"), PlaceText(meta)};
-    if (stat == "PlayerName") return {Loc("replay_overlay_driver", "DRIVER"), meta.PlayerName};
-    if (stat == "BestCombo") return {Loc("replay_overlay_combo", "BEST COMBO"), "x" + Grouped(meta.BestCombo)};
-    if (stat == "BiggestDamage") return {Loc("replay_overlay_damage", "DAMAGE"), Grouped(RoundToInt(meta.BiggestDamage))};
+    if (stat == "Score") return {Loc("replay_overlay_score", "SCORE"), Grouped(meta.score)};
+    if (stat == "Placement" && meta.placement >= 1) return {Loc("replay_overlay_place", "PLACE"), PlaceText(meta)};
+    if (stat == "PlayerName") return {Loc("replay_overlay_driver", "DRIVER"), meta.playerName};
+    if (stat == "BestCombo") return {Loc("replay_overlay_combo", "BEST COMBO"), "x" + Grouped(meta.bestCombo)};
+    if (stat == "BiggestDamage") return {Loc("replay_overlay_damage", "DAMAGE"), Grouped(RoundToInt(meta.biggestDamage))};
     return {};
 }
 
@@ -57,18 +57,18 @@ std::string StatText(const ReplayMeta& meta, std::string_view stat) {
 }
 
 Counter StatCounter(const ReplayMeta& meta, std::string_view stat) {
-    if (stat == "Score") return CountingTo(meta.Score);
-    if (stat == "BiggestDamage") return CountingTo(RoundToInt(meta.BiggestDamage));
-    if (stat == "BestCombo" && meta.BestCombo >= 2)
-        return [combo = double(meta.BestCombo)](float p) { return "x" + Grouped(std::max(1, RoundToInt(p * combo))); };
-    if (stat == "FinishTime" && meta.FinishTime > 0)
-        return [time = meta.FinishTime](float p) { return ClockText(p * time); };
+    if (stat == "Score") return CountingTo(meta.score);
+    if (stat == "BiggestDamage") return CountingTo(RoundToInt(meta.biggestDamage));
+    if (stat == "BestCombo" && meta.bestCombo >= 2)
+        return [combo = double(meta.bestCombo)](float p) { return "x" + Grouped(std::max(1, RoundToInt(p * combo))); };
+    if (stat == "FinishTime" && meta.finishTime > 0)
+        return [time = meta.finishTime](float p) { return ClockText(p * time); };
     return {};
 }
 
 Counter TypedCounter(const ReplayOverlay& overlay) {
-    if (overlay.Template != "score") return {};
-    std::string digits = overlay.Text;
+    if (overlay.templateName != "score") return {};
+    std::string digits = overlay.text;
     const std::string& separator = Language::FormattingCulture().groupSeparator;
     for (std::size_t at; !separator.empty() && (at = digits.find(separator)) != digits.npos;)
         digits.erase(at, separator.size());

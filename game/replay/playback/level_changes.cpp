@@ -18,11 +18,11 @@ using namespace engine;
 namespace game {
 
 LevelChanges::LevelChanges(const ReplayRecording& recording) {
-    if (recording.LiveLevel) return;
-    if (!recording.Level) {
+    if (recording.liveLevel) return;
+    if (!recording.level) {
         FindUnrecordedLevelObjects();
-    } else if (const auto current = ReplayLevelManifest::Capture(); current.Fingerprint != recording.Level->Fingerprint) {
-        _removed = ReplayLevelManifest::Diff(*recording.Level, current, _levelAdded);
+    } else if (const auto current = ReplayLevelManifest::Capture(); current.fingerprint != recording.level->fingerprint) {
+        removed_ = ReplayLevelManifest::Diff(*recording.level, current, levelAdded_);
     }
     KeepWhatIsDriven(recording);
     ShowAdded(false);
@@ -31,8 +31,8 @@ LevelChanges::LevelChanges(const ReplayRecording& recording) {
 // Old files say nothing of their level: all that could have been hit is suspect.
 void LevelChanges::FindUnrecordedLevelObjects() {
     const auto add = [this](SceneObject& object) {
-        if (!object.Get<CarController>(Where::Above) && !std::ranges::count(_levelAdded, Ref(&object)))
-            _levelAdded.push_back(&object);
+        if (!object.Get<CarController>(Where::Above) && !std::ranges::count(levelAdded_, Ref(&object)))
+            levelAdded_.push_back(&object);
     };
     for (const DamageTarget* target : Find::All<DamageTarget>()) {
         const auto* prop = target->Get<DamageTargetData>(Where::Above);
@@ -48,24 +48,24 @@ void LevelChanges::KeepWhatIsDriven(const ReplayRecording& recording) {
         while (place && driven.insert(&place->GetObject()).second) place = place->Parent();
     };
     // What was switched off during the run has tracks too, in which it never moves.
-    for (const ReplayTrack& track : recording.Tracks)
-        if (track.Truck < 0 && (!recording.Level || track.Ticks.size() > 1)) mark(track.Live.Get());
-    for (const ReplayProp& prop : recording.Props) mark(prop.Live.Get());
+    for (const ReplayTrack& track : recording.tracks)
+        if (track.truck < 0 && (!recording.level || track.ticks.size() > 1)) mark(track.live.Get());
+    for (const ReplayProp& prop : recording.props) mark(prop.live.Get());
 
     // Meshes that were switched off during the run have references too. Only events tell them from those that were there.
-    std::vector<bool> touched(recording.DamageRefs.size(), !recording.Level);
-    for (const ReplayEvent& event : recording.Events)
-        if (IsDamageEvent(event.Type)) touched[event.Target] = true;
+    std::vector<bool> touched(recording.damageRefs.size(), !recording.level);
+    for (const ReplayEvent& event : recording.events)
+        if (IsDamageEvent(event.type)) touched[event.target] = true;
     for (std::size_t i = 0; i < touched.size(); i++)
-        if (const ReplayDamageRef& ref = recording.DamageRefs[i]; touched[i] && ref.Truck < 0 && ref.Live)
-            mark(&ref.Live->GetTransform());
+        if (const ReplayDamageRef& ref = recording.damageRefs[i]; touched[i] && ref.truck < 0 && ref.live)
+            mark(&ref.live->GetTransform());
 
-    std::erase_if(_levelAdded, [&](const Ref<SceneObject>& object) { return driven.contains(object.Get()); });
+    std::erase_if(levelAdded_, [&](const Ref<SceneObject>& object) { return driven.contains(object.Get()); });
 }
 
 void LevelChanges::ShowAdded(bool shown) {
-    _shown = shown;
-    for (const Ref<SceneObject>& object : _levelAdded)
+    shown_ = shown;
+    for (const Ref<SceneObject>& object : levelAdded_)
         if (object) object->SetActive(shown);
 }
 

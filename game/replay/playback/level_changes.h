@@ -12,18 +12,18 @@ class LevelChanges {
 public:
     explicit LevelChanges(const ReplayRecording& bound);
 
-    int Added() const { return int(_levelAdded.size()); }
-    int Removed() const { return _removed; }
-    bool AddedShown() const { return _shown; }
+    int Added() const { return int(levelAdded_.size()); }
+    int Removed() const { return removed_; }
+    bool AddedShown() const { return shown_; }
     void ShowAdded(bool);
 
 private:
     void FindUnrecordedLevelObjects();
     void KeepWhatIsDriven(const ReplayRecording&);
 
-    std::vector<engine::Ref<engine::SceneObject>> _levelAdded;
-    int _removed = 0;
-    bool _shown = false;
+    std::vector<engine::Ref<engine::SceneObject>> levelAdded_;
+    int removed_ = 0;
+    bool shown_ = false;
 };
 
 }  // namespace game

@@ -18,34 +18,34 @@ ReplayPlayer::~ReplayPlayer() = default;
 
 ReplayPlayer& ReplayPlayer::Begin(ReplayRecording::Shared recording, const RootSet& rootsAtStart) {
     auto& player = SceneObject::Create("ReplayPlayer").Add<ReplayPlayer>();
-    player._recording = std::move(recording);
-    player._levelChanges = std::make_unique<LevelChanges>(*player._recording);
-    player._stage = std::make_unique<ReplayStage>(*player._recording, rootsAtStart);
+    player.recording_ = std::move(recording);
+    player.levelChanges_ = std::make_unique<LevelChanges>(*player.recording_);
+    player.stage_ = std::make_unique<ReplayStage>(*player.recording_, rootsAtStart);
     player.Seek(player.StartTime());
     return player;
 }
 
 void ReplayPlayer::End() {
-    if (!_stage) return;
-    std::exchange(_stage, nullptr)->Release();
+    if (!stage_) return;
+    std::exchange(stage_, nullptr)->Release();
     ShowLevelAdded(true);
     OnDestroy();
     Destroy(&GetObject());
 }
 
 void ReplayPlayer::OnDestroy() {
-    if (_recording) LeaveRepeat();
-    _timescale.Cancel();
+    if (recording_) LeaveRepeat();
+    timescale_.Cancel();
     PauseAudio(false);
 }
 
 // ---- Time
 
-float ReplayPlayer::StartTime() const { return std::clamp(Edit().TrimStart, 0.f, _recording->Duration()); }
+float ReplayPlayer::StartTime() const { return std::clamp(Edit().trimStart, 0.f, recording_->Duration()); }
 
 float ReplayPlayer::EndTime() const {
-    const float duration = _recording->Duration();
-    return Edit().TrimEnd >= 0 ? std::clamp(Edit().TrimEnd, StartTime(), duration) : duration;
+    const float duration = recording_->Duration();
+    return Edit().trimEnd >= 0 ? std::clamp(Edit().trimEnd, StartTime(), duration) : duration;
 }
 
 float ReplayPlayer::Length() const {
@@ -55,149 +55,149 @@ float ReplayPlayer::Length() const {
 float ReplayPlayer::Since(float time) const {
     const float now = Timeline();
     const float between = time <= now ? Edit().PlaybackTime(time, now) : -Edit().PlaybackTime(now, time);
-    return between + (_passed ? _passed->seconds : 0) + RepeatElapsed();
+    return between + (passed_ ? passed_->seconds : 0) + RepeatElapsed();
 }
 
 float ReplayPlayer::Heard(float time) const {
-    if (_repeat) return RepeatElapsed() - _repeat->Elapsed(time) + std::max(0.f, _repeat->From - time);
-    return time <= _time ? Edit().SpeedTime(time, _time) : -Edit().SpeedTime(_time, time);
+    if (repeat_) return RepeatElapsed() - repeat_->Elapsed(time) + std::max(0.f, repeat_->from - time);
+    return time <= time_ ? Edit().SpeedTime(time, time_) : -Edit().SpeedTime(time_, time);
 }
 
 void ReplayPlayer::SetTime(float time) {
     time = std::clamp(time, StartTime(), EndTime());
-    _inTeaser = _afterTeaser = false;
+    inTeaser_ = afterTeaser_ = false;
     LeaveRepeat();
-    _atTop = time <= StartTime();
+    atTop_ = time <= StartTime();
     MoveTo(time);
 }
 
-void ReplayPlayer::MoveTo(float time) { time<_time || time> _time + SeekThreshold ? Seek(time) : Advance(time); }
+void ReplayPlayer::MoveTo(float time) { time<time_ || time> time_ + SeekThreshold ? Seek(time) : Advance(time); }
 
 void ReplayPlayer::Seek(float time) {
-    _time = time;
-    if (_stage) _stage->Seek(time);
+    time_ = time;
+    if (stage_) stage_->Seek(time);
 }
 
 void ReplayPlayer::Advance(float time) {
-    if (_recording->RoundAt(time) != _recording->RoundAt(_time)) return Seek(time);
-    _time = time;
-    if (_stage) _stage->Advance(time);
+    if (recording_->RoundAt(time) != recording_->RoundAt(time_)) return Seek(time);
+    time_ = time;
+    if (stage_) stage_->Advance(time);
 }
 
 // ---- Each frame
 
 void ReplayPlayer::OnUpdate() {
-    if (!_stage) return;
-    if (Playing && _atTop && Edit().Teaser.Plays()) BeginTeaser();
-    Edit().Replaying = _repeat;
-    if (const float rate = Rate(); !Near(rate, _timescaleValue)) {
-        _timescale = Timescale::Set(rate);
-        _timescaleValue = rate;
+    if (!stage_) return;
+    if (playing && atTop_ && Edit().teaser.Plays()) BeginTeaser();
+    Edit().replaying = repeat_;
+    if (const float rate = Rate(); !Near(rate, timescaleValue_)) {
+        timescale_ = Timescale::Set(rate);
+        timescaleValue_ = rate;
     }
-    PauseAudio(!Playing);
-    if (AutoAdvance && Playing) Step(_time + Time::Delta());
+    PauseAudio(!playing);
+    if (autoAdvance && playing) Step(time_ + Time::Delta());
 }
 
 float ReplayPlayer::Rate() const {
-    if (!Playing) return 0;
-    return Speed * (_inTeaser ? Edit().Teaser.Speed : _repeat ? _repeat->SpeedAt(_time) : Edit().SpeedAt(_time));
+    if (!playing) return 0;
+    return speed * (inTeaser_ ? Edit().teaser.speed : repeat_ ? repeat_->SpeedAt(time_) : Edit().SpeedAt(time_));
 }
 
 void ReplayPlayer::Step(float to) {
-    const float duration = _recording->Duration();
-    if (_inTeaser) return to >= std::min(Edit().Teaser.End, duration) ? EndTeaser() : Advance(to);
-    if (_repeat) return to >= std::min(_repeat->To, duration) ? EndRepeat() : Advance(to);
+    const float duration = recording_->Duration();
+    if (inTeaser_) return to >= std::min(Edit().teaser.end, duration) ? EndTeaser() : Advance(to);
+    if (repeat_) return to >= std::min(repeat_->to, duration) ? EndRepeat() : Advance(to);
 
-    _atTop = false;
+    atTop_ = false;
     if (const int due = DueRepeat(to); due >= 0) {
-        const ReplayRepeat& repeat = Edit().Repeats[due];
-        if (_passed && _passed->at != repeat.InsertAt()) _passed.reset();
-        return BeginRepeat(repeat, due, std::clamp(repeat.From, 0.f, duration));
+        const ReplayRepeat& repeat = Edit().repeats[due];
+        if (passed_ && passed_->at != repeat.InsertAt()) passed_.reset();
+        return BeginRepeat(repeat, due, std::clamp(repeat.from, 0.f, duration));
     }
-    if (to >= EndTime()) to = EndTime(), Playing = false;
-    to < _time ? Seek(to) : Advance(to);  // the end may have been trimmed meanwhile
-    if (_passed && _time > _passed->at) _passed.reset();
+    if (to >= EndTime()) to = EndTime(), playing = false;
+    to < time_ ? Seek(to) : Advance(to);  // the end may have been trimmed meanwhile
+    if (passed_ && time_ > passed_->at) passed_.reset();
 }
 
 void ReplayPlayer::PauseAudio(bool pause) {
-    if (std::exchange(_audioPaused, pause) != pause) Audio::SetPaused(pause);
+    if (std::exchange(audioPaused_, pause) != pause) Audio::SetPaused(pause);
 }
 
 // ---- The teaser
 
 void ReplayPlayer::BeginTeaser() {
-    _atTop = _afterTeaser = false;
-    _inTeaser = true;
-    Seek(std::clamp(Edit().Teaser.Start, 0.f, _recording->Duration()));
+    atTop_ = afterTeaser_ = false;
+    inTeaser_ = true;
+    Seek(std::clamp(Edit().teaser.start, 0.f, recording_->Duration()));
 }
 
 void ReplayPlayer::EndTeaser() {
-    _inTeaser = false;
-    _afterTeaser = true;
+    inTeaser_ = false;
+    afterTeaser_ = true;
     Seek(StartTime());
 }
 
 // ---- Instant replays
 
 int ReplayPlayer::DueRepeat(float until) const {
-    const std::vector<ReplayRepeat>& repeats = Edit().Repeats;
-    const float from = std::max(StartTime(), _time), to = std::min(until, EndTime());
+    const std::vector<ReplayRepeat>& repeats = Edit().repeats;
+    const float from = std::max(StartTime(), time_), to = std::min(until, EndTime());
     int due = -1;
     for (int i = 0; i < int(repeats.size()); i++) {
         const float at = repeats[i].InsertAt();
         if (!repeats[i].Plays() || at < from || at > to) continue;
-        if (_passed && at == _passed->at && i <= _passed->index) continue;
+        if (passed_ && at == passed_->at && i <= passed_->index) continue;
         if (due < 0 || at < repeats[due].InsertAt()) due = i;
     }
     return due;
 }
 
 void ReplayPlayer::BeginRepeat(const ReplayRepeat& repeat, int index, float from) {
-    Edit().Replaying = _repeat = repeat;
-    _repeatIndex = index;
-    _lastRepeat.reset();
+    Edit().replaying = repeat_ = repeat;
+    repeatIndex_ = index;
+    lastRepeat_.reset();
     Seek(from);
 }
 
 void ReplayPlayer::EndRepeat() {
-    _passed = Passed{_repeat->InsertAt(), _repeatIndex, (_passed ? _passed->seconds : 0) + _repeat->Duration()};
-    _lastRepeat = std::exchange(_repeat, {});
-    Edit().Replaying.reset();
-    MoveTo(std::clamp(_passed->at, StartTime(), EndTime()));
+    passed_ = Passed{repeat_->InsertAt(), repeatIndex_, (passed_ ? passed_->seconds : 0) + repeat_->Duration()};
+    lastRepeat_ = std::exchange(repeat_, {});
+    Edit().replaying.reset();
+    MoveTo(std::clamp(passed_->at, StartTime(), EndTime()));
 }
 
 void ReplayPlayer::LeaveRepeat() {
-    _repeat = _lastRepeat = Edit().Replaying = std::nullopt;
-    _passed.reset();
+    repeat_ = lastRepeat_ = Edit().replaying = std::nullopt;
+    passed_.reset();
 }
 
 void ReplayPlayer::PlayRepeat(const ReplayRepeat& wanted, float elapsed) {
     const ReplayRepeat repeat = wanted;  // it may be the one that is about to be left
-    _inTeaser = _afterTeaser = _atTop = false;
+    inTeaser_ = afterTeaser_ = atTop_ = false;
     LeaveRepeat();
-    const int index = int(std::ranges::find(Edit().Repeats, repeat) - Edit().Repeats.begin());
-    BeginRepeat(repeat, index, std::max(repeat.From, std::min(repeat.TimeAt(elapsed), repeat.To)));
+    const int index = int(std::ranges::find(Edit().repeats, repeat) - Edit().repeats.begin());
+    BeginRepeat(repeat, index, std::max(repeat.from, std::min(repeat.TimeAt(elapsed), repeat.to)));
 }
 
 const ReplayTransition* ReplayPlayer::Seam(float& progress) const {
     progress = 0;
-    const std::optional<ReplayRepeat>& repeat = _repeat ? _repeat : _lastRepeat;
+    const std::optional<ReplayRepeat>& repeat = repeat_ ? repeat_ : lastRepeat_;
     if (!repeat) return nullptr;
-    _seam.Type = _repeat ? repeat->In : repeat->Out;
-    _seam.Time = _repeat ? repeat->From : repeat->InsertAt();
-    _seam.Duration = std::max(repeat->TransitionDuration, 0.01f);
-    const float elapsed = _repeat ? RepeatElapsed() : Edit().SpeedTime(_seam.Time, _time);
-    if (_seam.Type == ReplayTransitionType::Cut || elapsed >= _seam.Duration) return nullptr;
-    progress = elapsed / _seam.Duration;
-    return &_seam;
+    seam_.type = repeat_ ? repeat->in : repeat->out;
+    seam_.time = repeat_ ? repeat->from : repeat->InsertAt();
+    seam_.duration = std::max(repeat->transitionDuration, 0.01f);
+    const float elapsed = repeat_ ? RepeatElapsed() : Edit().SpeedTime(seam_.time, time_);
+    if (seam_.type == ReplayTransitionType::Cut || elapsed >= seam_.duration) return nullptr;
+    progress = elapsed / seam_.duration;
+    return &seam_;
 }
 
 // ---- The level
 
-int ReplayPlayer::LevelAdded() const { return _levelChanges->Added(); }
-int ReplayPlayer::LevelRemoved() const { return _levelChanges->Removed(); }
-bool ReplayPlayer::LevelAddedShown() const { return _levelChanges->AddedShown(); }
-void ReplayPlayer::ShowLevelAdded(bool shown) { _levelChanges->ShowAdded(shown); }
+int ReplayPlayer::LevelAdded() const { return levelChanges_->Added(); }
+int ReplayPlayer::LevelRemoved() const { return levelChanges_->Removed(); }
+bool ReplayPlayer::LevelAddedShown() const { return levelChanges_->AddedShown(); }
+void ReplayPlayer::ShowLevelAdded(bool shown) { levelChanges_->ShowAdded(shown); }
 
 void ReplayPlayer::Describe(Type<ReplayPlayer>& t) { t.Name("ReplayPlayer").Base<Behaviour>(); }
 

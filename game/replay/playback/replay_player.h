@@ -27,17 +27,17 @@ public:
     static ReplayPlayer& Begin(ReplayRecording::Shared, const RootSet& rootsAtStart);
     void End();  // gives the scene back, as the recording leaves it, and goes
 
-    bool Playing = true;  // clears itself at the end
-    float Speed = 1;      // on top of what the edit says
-    bool AutoAdvance = true;
+    bool playing = true;  // clears itself at the end
+    float speed = 1;      // on top of what the edit says
+    bool autoAdvance = true;
 
-    ReplayRecording& Recording() const { return *_recording; }
-    const ReplayRecording::Shared& SharedRecording() const { return _recording; }
-    ReplayEdit& Edit() const { return _recording->Meta.Edit; }
+    ReplayRecording& Recording() const { return *recording_; }
+    const ReplayRecording::Shared& SharedRecording() const { return recording_; }
+    ReplayEdit& Edit() const { return recording_->meta.edit; }
 
     // ---- Time of the recording
-    float CurrentTime() const { return _time; }
-    float Timeline() const { return _repeat ? _repeat->InsertAt() : _time; }  // stands still during an instant replay
+    float CurrentTime() const { return time_; }
+    float Timeline() const { return repeat_ ? repeat_->InsertAt() : time_; }  // stands still during an instant replay
     float StartTime() const;
     float EndTime() const;
     void SetTime(float);  // within those two. Leaves the teaser, and an instant replay
@@ -48,11 +48,11 @@ public:
     float Heard(float time) const;  // without them, but inside the one that plays
 
     // ---- The teaser, and instant replays
-    bool InTeaser() const { return _inTeaser; }
-    bool AfterTeaser() const { return _afterTeaser; }
-    const ReplayRepeat* Repeat() const { return _repeat ? &*_repeat : nullptr; }  // a copy of the one that plays
-    float RepeatElapsed() const { return _repeat ? _repeat->Elapsed(_time) : 0; }
-    bool NearRepeat() const { return _repeat || DueRepeat(_time + RepeatLookAhead) >= 0; }
+    bool InTeaser() const { return inTeaser_; }
+    bool AfterTeaser() const { return afterTeaser_; }
+    const ReplayRepeat* Repeat() const { return repeat_ ? &*repeat_ : nullptr; }  // a copy of the one that plays
+    float RepeatElapsed() const { return repeat_ ? repeat_->Elapsed(time_) : 0; }
+    bool NearRepeat() const { return repeat_ || DueRepeat(time_ + RepeatLookAhead) >= 0; }
     const ReplayTransition* Seam(float& progress) const;  // into or out of one. Good until the next call
     void PlayRepeat(const ReplayRepeat&, float elapsed);
 
@@ -92,20 +92,20 @@ private:
     void EndRepeat();
     void LeaveRepeat();
 
-    ReplayRecording::Shared _recording;
-    std::unique_ptr<ReplayStage> _stage;  // until the end
-    std::unique_ptr<LevelChanges> _levelChanges;
-    float _time = 0;
-    bool _atTop = true;  // the teaser is still to come
-    bool _inTeaser = false, _afterTeaser = false, _audioPaused = false;
+    ReplayRecording::Shared recording_;
+    std::unique_ptr<ReplayStage> stage_;  // until the end
+    std::unique_ptr<LevelChanges> levelChanges_;
+    float time_ = 0;
+    bool atTop_ = true;  // the teaser is still to come
+    bool inTeaser_ = false, afterTeaser_ = false, audioPaused_ = false;
 
-    std::optional<ReplayRepeat> _repeat, _lastRepeat;
-    int _repeatIndex = -1;
-    std::optional<Passed> _passed;
-    mutable ReplayTransition _seam;
+    std::optional<ReplayRepeat> repeat_, lastRepeat_;
+    int repeatIndex_ = -1;
+    std::optional<Passed> passed_;
+    mutable ReplayTransition seam_;
 
-    Timescale::TimescaleSource _timescale;
-    float _timescaleValue = -1;
+    Timescale::TimescaleSource timescale_;
+    float timescaleValue_ = -1;
 };
 
 }  // namespace game

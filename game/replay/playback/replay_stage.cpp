@@ -20,97 +20,97 @@ using namespace engine;
 namespace game {
 
 ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart)
-    : _recording(recording), _props(recording) {
+    : recording_(recording), props_(recording) {
     BuildGroups();
     for (int i = 0; recording.HasTruck(i); i++)
-        if (recording.Trucks[i].Live) TakeTruck(i);
-    for (ReplayTrack& track : recording.Tracks) TakeTrack(track);
-    for (int i = 0; i < int(recording.DamageRefs.size()); i++) TakeTarget(i);
+        if (recording.trucks[i].live) TakeTruck(i);
+    for (ReplayTrack& track : recording.tracks) TakeTrack(track);
+    for (int i = 0; i < int(recording.damageRefs.size()); i++) TakeTarget(i);
     HoldTracked();
     for (Collider* collider : Find::All<Collider>()) {
         if (!collider->Trigger() || !collider->Enabled()) continue;
         collider->SetEnabled(false);
-        _disabledTriggers.push_back(collider);
+        disabledTriggers_.push_back(collider);
     }
     // First the repair: it takes back what failures have strewn about, and that must not be hidden.
-    for (const Group& group : _groups)
+    for (const Group& group : groups_)
         if (group.truck >= 0) Repair(group);
     HideDebris(rootsAtStart);
-    _rootsAtBegin = LoadedRootSet();
+    rootsAtBegin_ = LoadedRootSet();
 }
 
 void ReplayStage::BuildGroups() {
-    for (int truck = 0; _recording.HasTruck(truck); truck++) {
-        _groupOfTruck.push_back(int(_groups.size()));
-        _groups.push_back({.truck = truck, .stale = true});
+    for (int truck = 0; recording_.HasTruck(truck); truck++) {
+        groupOfTruck_.push_back(int(groups_.size()));
+        groups_.push_back({.truck = truck, .stale = true});
     }
-    for (const ReplayDamageRef& ref : _recording.DamageRefs) {
-        if (ref.Truck < 0) _groups.push_back({.truck = -1});
-        const int group = ref.Truck < 0 ? int(_groups.size()) - 1 : _groupOfTruck[ref.Truck];
-        _groups[group].refs.push_back(int(_groupOfRef.size()));
-        _groupOfRef.push_back(group);
+    for (const ReplayDamageRef& ref : recording_.damageRefs) {
+        if (ref.truck < 0) groups_.push_back({.truck = -1});
+        const int group = ref.truck < 0 ? int(groups_.size()) - 1 : groupOfTruck_[ref.truck];
+        groups_[group].refs.push_back(int(groupOfRef_.size()));
+        groupOfRef_.push_back(group);
     }
-    for (const ReplayEvent& event : _recording.Events)
+    for (const ReplayEvent& event : recording_.events)
         if (Group* group = GroupOf(event)) group->stale = true;
 }
 
 void ReplayStage::TakeTruck(int index) {
-    const CarController& car = *_recording.Trucks[index].Live;
-    _trucks.emplace_back(_recording, index);
-    _protectedRoots.insert(&car.GetTransform().Root().GetObject());
+    const CarController& car = *recording_.trucks[index].live;
+    trucks_.emplace_back(recording_, index);
+    protectedRoots_.insert(&car.GetTransform().Root().GetObject());
     for (DamageTarget* target : car.GetAll<DamageTarget>(Where::Below, Inactive::Include)) Suppress(*target);
     for (Body* body : car.GetAll<Body>(Where::Below, Inactive::Include)) Hold(*body);
 }
 
 void ReplayStage::TakeTrack(ReplayTrack& track) {
-    if (track.PieceRef >= 0) {
-        track.Live = nullptr;  // until playback tears it off again
-        _pieceTracks[{track.PieceRef, track.PieceSeq}] = &track;
+    if (track.pieceRef >= 0) {
+        track.live = nullptr;  // until playback tears it off again
+        pieceTracks_[{track.pieceRef, track.pieceSeq}] = &track;
     }
-    if (!track.Live) return;
-    _protectedRoots.insert(&track.Live->Root().GetObject());
-    _protectedRoots.insert(&track.Live->GetObject());  // a wheel becomes a root when it comes off
-    if (track.Truck >= 0) return;
-    SwitchOff(track.Live->Get<Animator>());
-    SwitchOff(track.Live->Get<Animation>());
+    if (!track.live) return;
+    protectedRoots_.insert(&track.live->Root().GetObject());
+    protectedRoots_.insert(&track.live->GetObject());  // a wheel becomes a root when it comes off
+    if (track.truck >= 0) return;
+    SwitchOff(track.live->Get<Animator>());
+    SwitchOff(track.live->Get<Animation>());
 }
 
 void ReplayStage::TakeTarget(int ref) {
-    DamageTarget* const target = _recording.DamageRefs[ref].Live.Get();
+    DamageTarget* const target = recording_.damageRefs[ref].live.Get();
     if (!target) return;
     Suppress(*target);
-    _pieceHandlers.push_back(target->OnPieceDetached.Add([this, ref](int seq, SceneObject& piece) {
-        if (const auto track = _pieceTracks.find({ref, seq}); track != _pieceTracks.end())
-            track->second->Live = &piece.GetTransform();
+    pieceHandlers_.push_back(target->onPieceDetached.Add([this, ref](int seq, SceneObject& piece) {
+        if (const auto track = pieceTracks_.find({ref, seq}); track != pieceTracks_.end())
+            track->second->live = &piece.GetTransform();
     }));
 }
 
 void ReplayStage::Suppress(DamageTarget& target) {
-    if (!_suppressed.contains(&target)) _suppressed[&target] = {target.suppressStructuralDamage, target.hits};
+    if (!suppressed_.contains(&target)) suppressed_[&target] = {target.suppressStructuralDamage, target.hits};
     target.suppressStructuralDamage = true;
 }
 
 void ReplayStage::Hold(Body& body) {
-    _bodies.try_emplace(&body, BodyState{body.Kinematic(), body.Interpolated()});
+    bodies_.try_emplace(&body, BodyState{body.Kinematic(), body.Interpolated()});
     if (!body.Kinematic()) body.SetKinematic(true);
     if (body.Interpolated()) body.SetInterpolated(false);
 }
 
 void ReplayStage::HoldTracked() {
-    for (const ReplayTrack& track : _recording.Tracks)
-        if (Body* body = track.Live ? track.Live->Get<Body>() : nullptr) Hold(*body);
+    for (const ReplayTrack& track : recording_.tracks)
+        if (Body* body = track.live ? track.live->Get<Body>() : nullptr) Hold(*body);
 }
 
 void ReplayStage::SwitchOff(Behaviour* behaviour) {
     if (!behaviour || !behaviour->Enabled()) return;
     behaviour->SetEnabled(false);
-    _disabledBehaviours.push_back(behaviour);
+    disabledBehaviours_.push_back(behaviour);
 }
 
 // ---- What lies about
 
 bool ReplayStage::IsDebrisRoot(const SceneObject& root) const {
-    return root.ActiveSelf() && !_protectedRoots.contains(const_cast<SceneObject*>(&root)) &&
+    return root.ActiveSelf() && !protectedRoots_.contains(const_cast<SceneObject*>(&root)) &&
            (root.Get<Body>(Where::Below) || root.Get<Wreckage>()) && !root.Get<Camera>(Where::Below, Inactive::Include) &&
            !root.Get<CarController>(Where::Below, Inactive::Include);
 }
@@ -119,47 +119,47 @@ void ReplayStage::HideDebris(const RootSet& rootsAtStart) {
     for (SceneObject* root : LoadedRoots()) {
         if (rootsAtStart.contains(root) || !IsDebrisRoot(*root)) continue;
         root->SetActive(false);
-        _hiddenDebris.push_back(root);
+        hiddenDebris_.push_back(root);
     }
 }
 
 // Torn pieces that no track moves; with allKinds also what failures have left, which only a repaired truck can spare.
 void ReplayStage::DestroyPlaybackDebris(bool allKinds) const {
     for (SceneObject* root : LoadedRoots()) {
-        if (_rootsAtBegin.contains(root) || !IsDebrisRoot(*root) || !(allKinds || root->Get<DamagePiece>())) continue;
-        const auto movesIt = [&](const auto& piece) { return piece.second->Live.Get() == &root->GetTransform(); };
-        if (std::ranges::none_of(_pieceTracks, movesIt)) Destroy(root);
+        if (rootsAtBegin_.contains(root) || !IsDebrisRoot(*root) || !(allKinds || root->Get<DamagePiece>())) continue;
+        const auto movesIt = [&](const auto& piece) { return piece.second->live.Get() == &root->GetTransform(); };
+        if (std::ranges::none_of(pieceTracks_, movesIt)) Destroy(root);
     }
 }
 
 // ---- The end
 
 void ReplayStage::Release() {
-    for (Group& group : _groups) group.stale |= group.truck >= 0;  // exactly as the last keyframe has them
-    Seek(_recording.Duration());
-    _pieceHandlers.clear();
-    for (const auto& [piece, track] : _pieceTracks) track->Live = nullptr;
+    for (Group& group : groups_) group.stale |= group.truck >= 0;  // exactly as the last keyframe has them
+    Seek(recording_.Duration());
+    pieceHandlers_.clear();
+    for (const auto& [piece, track] : pieceTracks_) track->live = nullptr;
     DestroyPlaybackDebris(false);
 
-    _props.Release();
-    for (TakenTruck& truck : _trucks) truck.Release();
-    for (const auto& [body, before] : _bodies) {
+    props_.Release();
+    for (TakenTruck& truck : trucks_) truck.Release();
+    for (const auto& [body, before] : bodies_) {
         if (!body) continue;
         body->SetKinematic(before.kinematic);
         body->SetInterpolated(before.interpolated);
         if (!before.kinematic) body->SetVelocity({}), body->SetSpin({});
     }
-    for (auto& [target, before] : _suppressed) {
+    for (auto& [target, before] : suppressed_) {
         if (!target) continue;
         target->suppressStructuralDamage = before.suppressed;
-        target->ReplayClock = -1;
+        target->replayClock = -1;
         target->hits = std::move(before.hits);  // keyframes hold none, and the save store wants them
     }
-    for (const Ref<Behaviour>& behaviour : _disabledBehaviours)
+    for (const Ref<Behaviour>& behaviour : disabledBehaviours_)
         if (behaviour) behaviour->SetEnabled(true);
-    for (const Ref<Collider>& trigger : _disabledTriggers)
+    for (const Ref<Collider>& trigger : disabledTriggers_)
         if (trigger) trigger->SetEnabled(true);
-    for (const Ref<SceneObject>& debris : _hiddenDebris)
+    for (const Ref<SceneObject>& debris : hiddenDebris_)
         if (debris) debris->SetActive(true);
 }
 

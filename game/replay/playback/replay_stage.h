@@ -72,22 +72,22 @@ private:
     void AfterTruckEvents();
     void ApplyPoses(float time);
 
-    ReplayRecording& _recording;
-    TakenProps _props;
-    std::vector<TakenTruck> _trucks;
-    std::vector<Group> _groups;
-    std::vector<int> _groupOfRef, _groupOfTruck;
-    std::map<std::pair<int, int>, ReplayTrack*> _pieceTracks;  // by damage reference and number
-    std::vector<engine::Subscription> _pieceHandlers;
-    int _appliedEvent = -1;
+    ReplayRecording& recording_;
+    TakenProps props_;
+    std::vector<TakenTruck> trucks_;
+    std::vector<Group> groups_;
+    std::vector<int> groupOfRef_, groupOfTruck_;
+    std::map<std::pair<int, int>, ReplayTrack*> pieceTracks_;  // by damage reference and number
+    std::vector<engine::Subscription> pieceHandlers_;
+    int appliedEvent_ = -1;
 
     // To be put back.
-    std::unordered_map<Ref<engine::Body>, BodyState> _bodies;
-    std::unordered_map<Ref<DamageTarget>, TargetState> _suppressed;
-    std::vector<Ref<engine::Behaviour>> _disabledBehaviours;
-    std::vector<Ref<engine::Collider>> _disabledTriggers;
-    std::vector<Ref<engine::SceneObject>> _hiddenDebris;
-    RootSet _rootsAtBegin, _protectedRoots;
+    std::unordered_map<Ref<engine::Body>, BodyState> bodies_;
+    std::unordered_map<Ref<DamageTarget>, TargetState> suppressed_;
+    std::vector<Ref<engine::Behaviour>> disabledBehaviours_;
+    std::vector<Ref<engine::Collider>> disabledTriggers_;
+    std::vector<Ref<engine::SceneObject>> hiddenDebris_;
+    RootSet rootsAtBegin_, protectedRoots_;
 };
 
 }  // namespace game

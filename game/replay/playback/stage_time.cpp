@@ -14,11 +14,11 @@ namespace game {
 
 using enum ReplayEventType;
 
-int ReplayStage::LastEventAt(float time) const { return _recording.FirstEventAtOrAfter(_recording.TickAt(time) + 1) - 1; }
+int ReplayStage::LastEventAt(float time) const { return recording_.FirstEventAtOrAfter(recording_.TickAt(time) + 1) - 1; }
 
 ReplayStage::Group* ReplayStage::GroupOf(const ReplayEvent& event) {
-    if (IsDamageEvent(event.Type)) return &_groups[_groupOfRef[event.Target]];
-    return IsMachineryEvent(event.Type) && _recording.HasTruck(event.Target) ? &_groups[_groupOfTruck[event.Target]]
+    if (IsDamageEvent(event.type)) return &groups_[groupOfRef_[event.target]];
+    return IsMachineryEvent(event.type) && recording_.HasTruck(event.target) ? &groups_[groupOfTruck_[event.target]]
                                                                              : nullptr;
 }
 
@@ -26,99 +26,99 @@ ReplayStage::Group* ReplayStage::GroupOf(const ReplayEvent& event) {
 
 // Scrubbing seeks in every frame, so only that is built anew to which something happened between here and there.
 void ReplayStage::MarkStale(int lastEvent) {
-    const auto [from, to] = std::minmax(lastEvent, _appliedEvent);
+    const auto [from, to] = std::minmax(lastEvent, appliedEvent_);
     for (int i = from + 1; i <= to; i++)
-        if (Group* group = GroupOf(_recording.Events[i])) group->stale = true;
+        if (Group* group = GroupOf(recording_.events[i])) group->stale = true;
     // Trucks go together: of what lies about, nobody can tell whose it is.
-    if (std::ranges::any_of(_groupOfTruck, [&](int group) { return _groups[group].stale; }))
-        for (int group : _groupOfTruck) _groups[group].stale = true;
+    if (std::ranges::any_of(groupOfTruck_, [&](int group) { return groups_[group].stale; }))
+        for (int group : groupOfTruck_) groups_[group].stale = true;
 }
 
 void ReplayStage::Seek(float time) {
     const int last = LastEventAt(time);
-    const std::span events = std::span(_recording.Events).first(last + 1);
+    const std::span events = std::span(recording_.events).first(last + 1);
     MarkStale(last);
 
-    std::vector<int> lastReset(_recording.Trucks.size(), -1);
-    for (Group& group : _groups) group.keyframe = -1;
+    std::vector<int> lastReset(recording_.trucks.size(), -1);
+    for (Group& group : groups_) group.keyframe = -1;
     for (int i = 0; i <= last; i++) {
-        if (events[i].Type == Keyframe) GroupOf(events[i])->keyframe = i;
-        if (events[i].Type == FailuresReset && GroupOf(events[i])) lastReset[events[i].Target] = i;
+        if (events[i].type == Keyframe) GroupOf(events[i])->keyframe = i;
+        if (events[i].type == FailuresReset && GroupOf(events[i])) lastReset[events[i].target] = i;
     }
 
-    for (const Group& group : _groups)
+    for (const Group& group : groups_)
         if (group.stale) Repair(group);
-    DestroyPlaybackDebris(!_groupOfTruck.empty() && _groups[_groupOfTruck[0]].stale);
+    DestroyPlaybackDebris(!groupOfTruck_.empty() && groups_[groupOfTruck_[0]].stale);
     ApplyPoses(time);  // what breaks off now does so where it belongs
-    _props.Seek(events);
-    for (const Group& group : _groups)
-        if (group.stale && group.keyframe >= 0) ApplyKeyframe(*events[group.keyframe].Keyframe);
+    props_.Seek(events);
+    for (const Group& group : groups_)
+        if (group.stale && group.keyframe >= 0) ApplyKeyframe(*events[group.keyframe].keyframe);
 
     for (int i = 0; i <= last; i++) {
         const Group* const group = GroupOf(events[i]);
         if (!group || !group->stale) continue;
-        if (i > (IsDamageEvent(events[i].Type) ? group->keyframe : lastReset[events[i].Target])) Apply(events[i], true);
+        if (i > (IsDamageEvent(events[i].type) ? group->keyframe : lastReset[events[i].target])) Apply(events[i], true);
     }
-    for (Group& group : _groups) group.stale = false;
-    _appliedEvent = last;
+    for (Group& group : groups_) group.stale = false;
+    appliedEvent_ = last;
     AfterTruckEvents();
     ApplyPoses(time);
 }
 
 std::vector<DamageTarget*> ReplayStage::LiveTargets(std::span<const int> refs) const {
     std::vector<DamageTarget*> targets;
-    for (int ref : refs) targets.push_back(_recording.DamageRefs[ref].Live.Get());
+    for (int ref : refs) targets.push_back(recording_.damageRefs[ref].live.Get());
     return targets;
 }
 
 void ReplayStage::Repair(const Group& group) {
     DamageTarget::Repair(nullptr, LiveTargets(group.refs));
-    for (const auto& [piece, track] : _pieceTracks)
-        if (std::ranges::count(group.refs, piece.first)) track->Live = nullptr;
+    for (const auto& [piece, track] : pieceTracks_)
+        if (std::ranges::count(group.refs, piece.first)) track->live = nullptr;
 }
 
 void ReplayStage::ApplyKeyframe(const ReplayKeyframe& keyframe) const {
-    const std::vector<DamageTarget*> targets = LiveTargets(keyframe.Refs);
-    if (keyframe.MeshState.empty() || std::ranges::none_of(targets, std::identity())) return;
+    const std::vector<DamageTarget*> targets = LiveTargets(keyframe.refs);
+    if (keyframe.meshState.empty() || std::ranges::none_of(targets, std::identity())) return;
     GameEntities::DamageInfo damage;
-    damage.meshState = keyframe.MeshState;
-    damage.scrapeStamps = keyframe.Scrape;
+    damage.meshState = keyframe.meshState;
+    damage.scrapeStamps = keyframe.scrape;
     if (!DamageTarget::TryApplyMeshState(damage, targets))
         return Log::Warning("[Replay] Damage keyframe did not apply to " + (targets[0] ? targets[0]->Name() : ""));
     for (std::size_t i = 0; i < targets.size(); i++)
-        if (targets[i]) targets[i]->SeedReplayPanelSeqs({keyframe.HangingSeqs[i], keyframe.NextSeq[i]});
+        if (targets[i]) targets[i]->SeedReplayPanelSeqs({keyframe.hangingSeqs[i], keyframe.nextSeq[i]});
 }
 
 // ---- Going on
 
 void ReplayStage::Advance(float time) {
     bool machinery = false;
-    for (const int last = LastEventAt(time); _appliedEvent < last;) {
-        const ReplayEvent& event = _recording.Events[++_appliedEvent];
+    for (const int last = LastEventAt(time); appliedEvent_ < last;) {
+        const ReplayEvent& event = recording_.events[++appliedEvent_];
         Apply(event, false);
-        machinery |= IsMachineryEvent(event.Type);
+        machinery |= IsMachineryEvent(event.type);
     }
     if (machinery) AfterTruckEvents();
     ApplyPoses(time);
 }
 
 void ReplayStage::Apply(const ReplayEvent& event, bool seeking) {
-    if (IsDamageEvent(event.Type)) return ApplyDamage(event, seeking);
-    if (IsPropEvent(event.Type)) return _props.Apply(event);
-    for (const TakenTruck& truck : _trucks)
-        if (truck.Index() == event.Target) truck.Apply(event);
+    if (IsDamageEvent(event.type)) return ApplyDamage(event, seeking);
+    if (IsPropEvent(event.type)) return props_.Apply(event);
+    for (const TakenTruck& truck : trucks_)
+        if (truck.Index() == event.target) truck.Apply(event);
 }
 
 void ReplayStage::ApplyDamage(const ReplayEvent& event, bool seeking) const {
-    DamageTarget* const target = _recording.DamageRefs[event.Target].Live.Get();
+    DamageTarget* const target = recording_.damageRefs[event.target].live.Get();
     if (!target) return;
-    switch (event.Type) {
+    switch (event.type) {
         case ReplayEventType::Hit:
-            target->ReplayClock = _recording.TickTimes[event.Tick];
-            target->DeformMesh(event.Hit, {.bypassAnimation = seeking});
+            target->replayClock = recording_.tickTimes[event.tick];
+            target->DeformMesh(event.hit, {.bypassAnimation = seeking});
             break;
-        case PieceBreak: target->BreakPieceRemote(event.A); break;
-        case Scrape: target->LoadScrapeSaveData(event.Blob); break;
+        case PieceBreak: target->BreakPieceRemote(event.a); break;
+        case Scrape: target->LoadScrapeSaveData(event.blob); break;
         case Restore: target->RestoreTarget(); break;
         default: break;  // keyframes are for seeking
     }
@@ -126,15 +126,15 @@ void ReplayStage::ApplyDamage(const ReplayEvent& event, bool seeking) const {
 
 void ReplayStage::AfterTruckEvents() {
     HoldTracked();
-    for (const TakenTruck& truck : _trucks) truck.RestWheels();
+    for (const TakenTruck& truck : trucks_) truck.RestWheels();
 }
 
 void ReplayStage::ApplyPoses(float time) {
-    for (const auto& [piece, track] : _pieceTracks)
-        if (Body* body = track->Live ? track->Live->Get<Body>() : nullptr) Hold(*body);
-    for (const ReplayTrack& track : _recording.Tracks) PoseTrack(_recording, track, time);
-    _props.Pose(time);
-    for (TakenTruck& truck : _trucks) truck.Show(time);
+    for (const auto& [piece, track] : pieceTracks_)
+        if (Body* body = track->live ? track->live->Get<Body>() : nullptr) Hold(*body);
+    for (const ReplayTrack& track : recording_.tracks) PoseTrack(recording_, track, time);
+    props_.Pose(time);
+    for (TakenTruck& truck : trucks_) truck.Show(time);
 }
 
 }  // namespace game

@@ -9,11 +9,10 @@ using namespace engine;
 namespace game {
 
 using enum ReplayEventType;
-using VYRGames::RuntimeEditor::FireworkData;
 
 TakenProps::TakenProps(const ReplayRecording& recording) {
-    for (const ReplayProp& recorded : recording.Props) {
-        Prop& prop = _props.emplace_back(recorded.Live);
+    for (const ReplayProp& recorded : recording.props) {
+        Prop& prop = props_.emplace_back(recorded.live);
         if (!prop.place) continue;
         prop.flipper = prop.place->Get<ObstacleFlipperController>();
         prop.glass = prop.place->Get<GlassFractureOnCollision>();
@@ -21,37 +20,37 @@ TakenProps::TakenProps(const ReplayRecording& recording) {
         if (prop.glass) prop.glass->OnRestore();
     }
     // Only now: one object may be two props.
-    for (const Prop& prop : _props)
+    for (const Prop& prop : props_)
         if (prop.flipper) prop.flipper->SetEnabled(false);
 }
 
 void TakenProps::Release() {
-    for (const Prop& prop : _props)
+    for (const Prop& prop : props_)
         if (prop.flipper && prop.flipperRan) prop.flipper->SetEnabled(true);
 }
 
 // A pane that is broken here and there stays so, or scrubbing would make it burst in every frame.
 void TakenProps::Seek(std::span<const ReplayEvent> soFar) {
-    std::vector<bool> broken(_props.size());
-    for (Prop& prop : _props) prop.clockOffset.reset();
+    std::vector<bool> broken(props_.size());
+    for (Prop& prop : props_) prop.clockOffset.reset();
     for (const ReplayEvent& event : soFar) {
-        if (event.Type == GlassBreak) broken[event.Target] = true;
-        if (event.Type == GlassBreak || event.Type == PropClock) Apply(event);
+        if (event.type == GlassBreak) broken[event.target] = true;
+        if (event.type == GlassBreak || event.type == PropClock) Apply(event);
     }
-    for (std::size_t i = 0; i < _props.size(); i++)
-        if (Prop& prop = _props[i]; !broken[i] && std::exchange(prop.broken, false) && prop.glass) prop.glass->OnRestore();
+    for (std::size_t i = 0; i < props_.size(); i++)
+        if (Prop& prop = props_[i]; !broken[i] && std::exchange(prop.broken, false) && prop.glass) prop.glass->OnRestore();
 }
 
 void TakenProps::Apply(const ReplayEvent& event) {
-    Prop& prop = _props[event.Target];
-    if (event.Type == PropClock) prop.clockOffset = event.A / 1000.f;
-    if (event.Type == GlassBreak && prop.glass && !std::exchange(prop.broken, true)) prop.glass->Shatter(event.Point);
-    if (event.Type == Firework && prop.place)
+    Prop& prop = props_[event.target];
+    if (event.type == PropClock) prop.clockOffset = event.a / 1000.f;
+    if (event.type == GlassBreak && prop.glass && !std::exchange(prop.broken, true)) prop.glass->Shatter(event.point);
+    if (event.type == Firework && prop.place)
         if (auto* firework = prop.place->Get<FireworkData>()) firework->Fire();
 }
 
 void TakenProps::Pose(float time) const {
-    for (const Prop& prop : _props)
+    for (const Prop& prop : props_)
         if (prop.flipper && prop.clockOffset) prop.flipper->PoseAt(*prop.clockOffset + time);
 }
 

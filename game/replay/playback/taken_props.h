@@ -29,7 +29,7 @@ private:
         std::optional<float> clockOffset = {};
     };
 
-    std::vector<Prop> _props;
+    std::vector<Prop> props_;
 };
 
 }  // namespace game

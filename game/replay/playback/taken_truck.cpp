@@ -20,62 +20,62 @@ static bool SwitchOff(Behaviour* behaviour) {
 }
 
 TakenTruck::TakenTruck(const ReplayRecording& recording, int index)
-    : _recording(recording),
-      _data(recording.Trucks[index]),
-      _index(index),
-      _car(_data.Live),
-      _corners(CornerWheels(*_car)),
-      _input(std::make_shared<InputNone>()) {
-    CarController& car = *_car;
-    _previousInput = std::exchange(car.inputController, _input);
-    _previousMarks = std::exchange(car.MarksSuppressed, true);
-    car.ReplayDriven = true;
+    : recording_(recording),
+      data_(recording.trucks[index]),
+      index_(index),
+      car_(data_.live),
+      corners_(CornerWheels(*car_)),
+      input_(std::make_shared<InputNone>()) {
+    CarController& car = *car_;
+    previousInput_ = std::exchange(car.inputController, input_);
+    previousMarks_ = std::exchange(car.marksSuppressed, true);
+    car.replayDriven = true;
     car.pedals = {};
-    _drivetrainEnabled = SwitchOff(car.drivetrain.Get());
-    _damageEnabled = SwitchOff(car.damageController.Get());
+    drivetrainEnabled_ = SwitchOff(car.drivetrain.Get());
+    damageEnabled_ = SwitchOff(car.damageController.Get());
     if (DamageController* damage = car.damageController.Get()) {
-        damage->SuppressFailureHud = true;
-        _wheelDamage = damage->wheelDamage;
+        damage->suppressFailureHud = true;
+        wheelDamage_ = damage->wheelDamage;
     }
-    _tricksEnabled = car.trickController && car.trickController->IsEnabled();
-    if (_tricksEnabled) car.trickController->Disable();
+    tricksEnabled_ = car.trickController && car.trickController->IsEnabled();
+    if (tricksEnabled_) car.trickController->Disable();
     for (const Ref<Wheel>& wheel : car.allWheels)
-        if (wheel && (wheel->Enabled() || wheel->broken)) _enabledWheels.push_back(wheel);
+        if (wheel && (wheel->Enabled() || wheel->broken)) enabledWheels_.push_back(wheel);
 }
 
 void TakenTruck::Release() {
-    if (!_car) return;
-    CarController& car = *_car;
+    if (!car_) return;
+    CarController& car = *car_;
     SetHidden(false);
-    car.ReplayDriven = false;
+    car.replayDriven = false;
     car.pedals = {};
-    car.MarksSuppressed = _previousMarks;
-    if (car.inputController == _input) car.inputController = _previousInput;
-    if (_drivetrainEnabled && car.drivetrain) car.drivetrain->SetEnabled(true);
+    car.marksSuppressed = previousMarks_;
+    if (car.inputController == input_) car.inputController = previousInput_;
+    if (drivetrainEnabled_ && car.drivetrain) car.drivetrain->SetEnabled(true);
     if (DamageController* damage = car.damageController.Get()) {
-        damage->SetEnabled(_damageEnabled);
-        damage->SuppressFailureHud = false;
-        damage->wheelDamage = _wheelDamage;  // watching is no repair
+        damage->SetEnabled(damageEnabled_);
+        damage->suppressFailureHud = false;
+        damage->wheelDamage = wheelDamage_;  // watching is no repair
     }
-    if (_tricksEnabled && car.trickController) car.trickController->Enable();
-    for (const Ref<Wheel>& wheel : _enabledWheels)
+    if (tricksEnabled_ && car.trickController) car.trickController->Enable();
+    for (const Ref<Wheel>& wheel : enabledWheels_)
         if (wheel && !wheel->broken) wheel->SetEnabled(true);
 }
 
 void TakenTruck::Apply(const ReplayEvent& event) const {
-    if (!_car) return;
-    if (event.Type == ReplayEventType::TarpDrop)
-        if (auto* tarp = _car->Get<Tarp>(Where::Below, Inactive::Include)) tarp->ForceDrop();
-    DamageController* const damage = _car->damageController.Get();
-    if (!damage || !_car->isInit) return;  // one that is only looked at has no machinery to fail
-    if (event.Type == ReplayEventType::Failure) damage->ApplyFailure(TruckFailureId(uint8_t(event.A)), event.B);
-    if (event.Type == ReplayEventType::WheelRemoved) damage->RemoveWheel(event.A, false);
-    if (event.Type == ReplayEventType::FailuresReset) damage->ResetFailures();
+    if (!car_) return;
+    if (event.type == ReplayEventType::TarpDrop)
+        if (auto* tarp = car_->Get<Tarp>(Where::Below, Inactive::Include)) tarp->ForceDrop();
+    DamageController* const damage = car_->damageController.Get();
+    if (!damage || !car_->isInit) return;  // one that is only looked at has no machinery to fail
+    if (event.type == ReplayEventType::Failure) damage->ApplyFailure(TruckFailureId(uint8_t(event.a)), event.b);
+    if (event.type == ReplayEventType::WheelRemoved) damage->RemoveWheel(event.a, false);
+    if (event.type == ReplayEventType::FailuresReset) damage->ResetFailures();
 }
 
 void TakenTruck::RestWheels() const {
-    if (!_car) return;
-    for (const Ref<Wheel>& wheel : _car->allWheels) {
+    if (!car_) return;
+    for (const Ref<Wheel>& wheel : car_->allWheels) {
         if (!wheel) continue;
         wheel->SetEnabled(false);
         wheel->hasContact = wheel->onGroundDown = false;
@@ -83,38 +83,38 @@ void TakenTruck::RestWheels() const {
 }
 
 void TakenTruck::Show(float time) {
-    if (!_car) return;
-    SetHidden(!_recording.InRound(_index, time));
+    if (!car_) return;
+    SetHidden(!recording_.InRound(index_, time));
     int sample;
     float fraction;
-    if (_hidden || !_data.Index(_recording, time, sample, fraction)) return;
+    if (hidden_ || !data_.Index(recording_, time, sample, fraction)) return;
 
-    const int next = std::min(sample + 1, _data.SampleCount() - 1);
-    if (Drivetrain* drivetrain = _car->drivetrain.Get()) {
-        drivetrain->rpm = Lerp(_data.Rpm[sample], _data.Rpm[next], fraction);
-        drivetrain->velo = Lerp(_data.Speed[sample], _data.Speed[next], fraction);
+    const int next = std::min(sample + 1, data_.SampleCount() - 1);
+    if (Drivetrain* drivetrain = car_->drivetrain.Get()) {
+        drivetrain->rpm = Lerp(data_.rpm[sample], data_.rpm[next], fraction);
+        drivetrain->velo = Lerp(data_.speed[sample], data_.speed[next], fraction);
     }
-    _car->pedals.throttle = _data.Throttle[sample] / 255.f;
-    _car->pedals.braking = _data.Brake[sample] / 255.f;
+    car_->pedals.throttle = data_.throttle[sample] / 255.f;
+    car_->pedals.braking = data_.brake[sample] / 255.f;
     for (int corner = 0; corner < ReplayTruck::WheelCount; corner++) {
-        Wheel* const wheel = _corners[corner].Get();
+        Wheel* const wheel = corners_[corner].Get();
         if (!wheel) continue;
-        PoseWheel(_data, corner, *wheel, sample, fraction);
-        if (_car->isInit) wheel->ReplayDust(_data.WheelDust[corner][sample] / 255.f, _data.Speed[sample]);
+        PoseWheel(data_, corner, *wheel, sample, fraction);
+        if (car_->isInit) wheel->ReplayDust(data_.wheelDust[corner][sample] / 255.f, data_.speed[sample]);
     }
-    _car->UpdateSuspension();
+    car_->UpdateSuspension();
 }
 
 void TakenTruck::SetHidden(bool hidden) {
-    if (std::exchange(_hidden, hidden) == hidden) return;
+    if (std::exchange(hidden_, hidden) == hidden) return;
     if (hidden) {
-        _car->pedals.throttle = 0;
-        for (Renderer* renderer : _car->GetAll<Renderer>(Where::Below, Inactive::Include))
-            if (renderer->Enabled()) _hiddenRenderers.push_back(renderer);
+        car_->pedals.throttle = 0;
+        for (Renderer* renderer : car_->GetAll<Renderer>(Where::Below, Inactive::Include))
+            if (renderer->Enabled()) hiddenRenderers_.push_back(renderer);
     }
-    for (const Ref<Renderer>& renderer : _hiddenRenderers)
+    for (const Ref<Renderer>& renderer : hiddenRenderers_)
         if (renderer) renderer->SetEnabled(!hidden);
-    if (!hidden) _hiddenRenderers.clear();
+    if (!hidden) hiddenRenderers_.clear();
 }
 
 }  // namespace game

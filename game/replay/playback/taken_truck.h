@@ -21,7 +21,7 @@ public:
     TakenTruck(const ReplayRecording&, int index);  // which has a live truck
     void Release();
 
-    int Index() const { return _index; }
+    int Index() const { return index_; }
     void Apply(const ReplayEvent&) const;  // of a truck
     void RestWheels() const;               // again: a repair sets them going
     void Show(float time);                 // revs, pedals, wheels and dust; it is hidden outside its rounds
@@ -29,21 +29,21 @@ public:
 private:
     void SetHidden(bool);
 
-    const ReplayRecording& _recording;
-    const ReplayTruck& _data;
-    int _index;
-    engine::Ref<CarController> _car;
-    std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> _corners;
-    std::shared_ptr<InputBase> _input;
+    const ReplayRecording& recording_;
+    const ReplayTruck& data_;
+    int index_;
+    engine::Ref<CarController> car_;
+    std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> corners_;
+    std::shared_ptr<InputBase> input_;
 
     // As it was before.
-    std::shared_ptr<InputBase> _previousInput;
-    bool _previousMarks = false, _drivetrainEnabled = false, _damageEnabled = false, _tricksEnabled = false;
-    std::vector<engine::Ref<Wheel>> _enabledWheels;
-    std::array<float, 4> _wheelDamage{};
+    std::shared_ptr<InputBase> previousInput_;
+    bool previousMarks_ = false, drivetrainEnabled_ = false, damageEnabled_ = false, tricksEnabled_ = false;
+    std::vector<engine::Ref<Wheel>> enabledWheels_;
+    std::array<float, 4> wheelDamage_{};
 
-    bool _hidden = false;
-    std::vector<engine::Ref<engine::Renderer>> _hiddenRenderers;
+    bool hidden_ = false;
+    std::vector<engine::Ref<engine::Renderer>> hiddenRenderers_;
 };
 
 }  // namespace game

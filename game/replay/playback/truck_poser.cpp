@@ -16,12 +16,12 @@ std::array<Ref<Wheel>, ReplayTruck::WheelCount> CornerWheels(const CarController
 }
 
 void PoseTrack(const ReplayRecording& recording, const ReplayTrack& track, float time) {
-    Transform* const place = track.Live.Get();
+    Transform* const place = track.live.Get();
     Vec3 position;
     Quat rotation;
     if (!place || !track.Sample(recording, time, position, rotation)) return;
-    if (track.Reference >= 0) {
-        const Transform* const frame = recording.Tracks[track.Reference].Live.Get();
+    if (track.reference >= 0) {
+        const Transform* const frame = recording.tracks[track.reference].live.Get();
         if (!frame) return;
         position = frame->Position() + frame->Rotation() * position;
         rotation = frame->Rotation() * rotation;
@@ -34,7 +34,7 @@ void PoseWheel(const ReplayTruck& data, int corner, Wheel& wheel, int sample, fl
     constexpr float kDegreesPerSpin = 36;
     if (!wheel.model) return;
     const int next = std::min(sample + 1, data.SampleCount() - 1);
-    const std::vector<float>&spin = data.WheelSpin[corner], &steer = data.WheelSteer[corner];
+    const std::vector<float>&spin = data.wheelSpin[corner], &steer = data.wheelSteer[corner];
     wheel.rotation = Lerp(spin[sample], spin[next], fraction);
     const float turned = steer[sample] + fraction * DeltaAngle(steer[sample], steer[next]);
     wheel.model->GetTransform().SetLocalRotation(Quat::Euler({wheel.rotation * kDegreesPerSpin, turned, 0}));

@@ -19,56 +19,55 @@ using namespace engine;
 namespace game {
 
 using What = ReplayEventType;
-using VYRGames::RuntimeEditor::FireworkData;
 
 static int StampsOf(const DamageTarget& target) { return target.ScrapePaint() ? target.ScrapePaint()->RecordedTotal() : 0; }
 
 ReplayEvent& ReplayRecorder::AddEvent(What type, int target, int a, int b) {
-    return Recording->Events.emplace_back(ReplayEvent{std::max(_tick, 0), type, target, a, b});
+    return recording->events.emplace_back(ReplayEvent{std::max(tick_, 0), type, target, a, b});
 }
 
 void ReplayRecorder::Unsubscribe() {
-    _handlers.clear();
-    for (TruckSource& truck : _trucks) truck.TrickHandlers.clear();
+    handlers_.clear();
+    for (TruckSource& truck : trucks_) truck.trickHandlers.clear();
 }
 
 // ---- Trucks
 
 void ReplayRecorder::ListenToTruck(int truck) {
-    const CarController& car = *_trucks[truck].Car;
+    const CarController& car = *trucks_[truck].car;
     if (DamageController* damage = car.damageController.Get()) {
-        _handlers.push_back(damage->OnFailureApplied.Add(
+        handlers_.push_back(damage->onFailureApplied.Add(
             [this, truck](TruckFailureId id, int param) { AddEvent(What::Failure, truck, int(id), param); }));
-        _handlers.push_back(
-            damage->OnWheelDetached.Add([this, truck](int corner) { AddEvent(What::WheelRemoved, truck, corner); }));
-        _handlers.push_back(damage->OnRepaired.Add([this, truck] { AddEvent(What::FailuresReset, truck); }));
+        handlers_.push_back(
+            damage->onWheelDetached.Add([this, truck](int corner) { AddEvent(What::WheelRemoved, truck, corner); }));
+        handlers_.push_back(damage->onRepaired.Add([this, truck] { AddEvent(What::FailuresReset, truck); }));
     }
     if (auto* tarp = car.Get<Tarp>(Where::Below, Inactive::Include))
-        _handlers.push_back(tarp->OnDropped.Add([this, truck] { AddEvent(What::TarpDrop, truck); }));
+        handlers_.push_back(tarp->onDropped.Add([this, truck] { AddEvent(What::TarpDrop, truck); }));
 }
 
 void ReplayRecorder::ListenToTricks(int truck, TrickMachine* tricks) {
-    std::vector<Subscription>& handlers = _trucks[truck].TrickHandlers;
+    std::vector<Subscription>& handlers = trucks_[truck].trickHandlers;
     handlers.clear();
-    _trucks[truck].Tricks = tricks;
+    trucks_[truck].tricks = tricks;
     if (!tricks) return;
     handlers.push_back(
-        tricks->OnChangedPhase.Add([this, truck](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
-            if (to == TrickPhase::Activated && !trick.Name.empty()) AddEvent(What::Trick, truck).Text = TrickId(trick.Name);
+        tricks->onChangedPhase.Add([this, truck](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+            if (to == TrickPhase::Activated && !trick.name.empty()) AddEvent(What::Trick, truck).text = TrickId(trick.name);
         }));
     const auto combo = [this, truck](int step, int worth = 0) { AddEvent(What::Combo, truck, step, worth); };
     handlers.push_back(
-        tricks->OnStuck.Add([combo](int multiplier, int score) { combo(ReplayComboStep::Cashed, multiplier * score); }));
-    handlers.push_back(tricks->OnCancel.Add([this, truck, combo] {
-        const std::vector<int>& values = Recording->Trucks[truck].Combo.Values;
+        tricks->onStuck.Add([combo](int multiplier, int score) { combo(ReplayComboStep::Cashed, multiplier * score); }));
+    handlers.push_back(tricks->onCancel.Add([this, truck, combo] {
+        const std::vector<int>& values = recording->trucks[truck].combo.values;
         combo(ReplayComboStep::Dropped, values.empty() ? 0 : values.back());
     }));
-    handlers.push_back(tricks->Overtime.Add([combo] { combo(ReplayComboStep::OvertimeBegan); }));
-    handlers.push_back(tricks->EndOvertime.Add([combo] { combo(ReplayComboStep::OvertimeEnded); }));
+    handlers.push_back(tricks->overtime.Add([combo] { combo(ReplayComboStep::OvertimeBegan); }));
+    handlers.push_back(tricks->endOvertime.Add([combo] { combo(ReplayComboStep::OvertimeEnded); }));
 }
 
 std::string ReplayRecorder::TrickId(std::string_view name) {
-    std::string id(VYRFramework::Trim(name));
+    std::string id(game::Trim(name));
     for (char& letter : id)
         letter = letter == ' ' ? '_' : letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
     return id;
@@ -77,69 +76,69 @@ std::string ReplayRecorder::TrickId(std::string_view name) {
 // ---- Props
 
 int ReplayRecorder::AddProp(const Component& prop) {
-    Recording->Props.push_back({ScenePath(prop.GetTransform()), &prop.GetTransform()});
-    return int(Recording->Props.size()) - 1;
+    recording->props.push_back({ScenePath(prop.GetTransform()), &prop.GetTransform()});
+    return int(recording->props.size()) - 1;
 }
 
 void ReplayRecorder::AddProps(SceneObject& root) {
     for (auto* flipper : root.GetAll<ObstacleFlipperController>(Where::Below, Inactive::Include))
-        _flippers.push_back({AddProp(*flipper), flipper});
+        flippers_.push_back({AddProp(*flipper), flipper});
     for (auto* glass : root.GetAll<GlassFractureOnCollision>(Where::Below, Inactive::Include))
-        _handlers.push_back(glass->Shattered.Add(
-            [this, prop = AddProp(*glass)](Vec3 point) { AddEvent(What::GlassBreak, prop).Point = point; }));
+        handlers_.push_back(glass->shattered.Add(
+            [this, prop = AddProp(*glass)](Vec3 point) { AddEvent(What::GlassBreak, prop).point = point; }));
     for (auto* firework : root.GetAll<FireworkData>(Where::Below, Inactive::Include))
-        _handlers.push_back(firework->Fired.Add([this, prop = AddProp(*firework)] { AddEvent(What::Firework, prop); }));
+        handlers_.push_back(firework->fired.Add([this, prop = AddProp(*firework)] { AddEvent(What::Firework, prop); }));
 }
 
 void ReplayRecorder::SampleClock(FlipperSource& source, float now) {
-    if (!source.Flipper) return;
-    const float offset = source.Flipper->Clock() - now;
-    if (source.ClockOffset && std::abs(offset - *source.ClockOffset) < ClockKeys::ClockTolerance) return;
-    source.ClockOffset = offset;
-    AddEvent(What::PropClock, source.Prop, RoundToInt(offset * 1000));
+    if (!source.flipper) return;
+    const float offset = source.flipper->Clock() - now;
+    if (source.clockOffset && std::abs(offset - *source.clockOffset) < ClockKeys::ClockTolerance) return;
+    source.clockOffset = offset;
+    AddEvent(What::PropClock, source.prop, RoundToInt(offset * 1000));
 }
 
 // ---- Meshes that dent
 
 void ReplayRecorder::AddTarget(DamageTarget& target, int truck, std::string path) {
-    const int ref = int(_targets.size());
-    Recording->DamageRefs.push_back({truck, target.InstanceID(), std::move(path), &target});
-    _targets.push_back({int(_groups.size()) - 1, StampsOf(target)});
-    _groups.back().Members.push_back(ref);
+    const int ref = int(targets_.size());
+    recording->damageRefs.push_back({truck, target.InstanceID(), std::move(path), &target});
+    targets_.push_back({int(groups_.size()) - 1, StampsOf(target)});
+    groups_.back().members.push_back(ref);
 
-    _handlers.push_back(target.OnHitRecorded.Add([this, ref](const GameEntities::Hit& hit) {
-        AddEvent(What::Hit, ref).Hit = hit;
+    handlers_.push_back(target.onHitRecorded.Add([this, ref](const GameEntities::Hit& hit) {
+        AddEvent(What::Hit, ref).hit = hit;
         MarkDamaged(ref);
     }));
-    _handlers.push_back(target.OnPieceDetached.Add([this, ref](int seq, SceneObject& piece) {
+    handlers_.push_back(target.onPieceDetached.Add([this, ref](int seq, SceneObject& piece) {
         AddEvent(What::PieceBreak, ref, seq);
         MarkDamaged(ref);
-        ReplayTrack& track = Recording->Tracks[AddTrack(piece.GetTransform(), "", -1, -1)];
-        track.PieceRef = ref, track.PieceSeq = seq;
+        ReplayTrack& track = recording->tracks[AddTrack(piece.GetTransform(), "", -1, -1)];
+        track.pieceRef = ref, track.pieceSeq = seq;
     }));
-    _handlers.push_back(target.OnRestored.Add([this, ref, &target] {
+    handlers_.push_back(target.onRestored.Add([this, ref, &target] {
         AddEvent(What::Restore, ref);
-        _targets[ref].ScrapeTotal = StampsOf(target);
+        targets_[ref].scrapeTotal = StampsOf(target);
         MarkDamaged(ref);
     }));
 }
 
 void ReplayRecorder::MarkDamaged(int ref) {
-    _groups[_targets[ref].Group].Dirty = true;
-    if (const int truck = Recording->DamageRefs[ref].Truck; truck >= 0) _trucks[truck].DamageDirty = true;
+    groups_[targets_[ref].group].dirty = true;
+    if (const int truck = recording->damageRefs[ref].truck; truck >= 0) trucks_[truck].damageDirty = true;
 }
 
 // Playback begins with a repair. What was broken before the start must be broken again after that.
 void ReplayRecorder::RecordEarlierDamage() {
-    for (Group& group : _groups) {
-        const bool needed = std::ranges::any_of(group.Members, [&](int ref) {
-            const ReplayDamageRef& member = Recording->DamageRefs[ref];
-            return member.Truck >= 0 || member.Live->HasHits() || _targets[ref].ScrapeTotal > 0;
+    for (Group& group : groups_) {
+        const bool needed = std::ranges::any_of(group.members, [&](int ref) {
+            const ReplayDamageRef& member = recording->damageRefs[ref];
+            return member.truck >= 0 || member.live->HasHits() || targets_[ref].scrapeTotal > 0;
         });
         if (needed) CaptureKeyframe(group);
     }
-    for (int truck = 0; truck < int(_trucks.size()); truck++) {
-        const CarController& car = *_trucks[truck].Car;
+    for (int truck = 0; truck < int(trucks_.size()); truck++) {
+        const CarController& car = *trucks_[truck].car;
         if (car.damageController)
             for (const TruckFailure& failure : car.damageController->GetLatchedFailures())
                 AddEvent(What::Failure, truck, int(failure.id), failure.param);
@@ -149,42 +148,42 @@ void ReplayRecorder::RecordEarlierDamage() {
 }
 
 void ReplayRecorder::SampleScrapes() {
-    for (int ref = 0; ref < int(_targets.size()); ref++) {
-        const DamageTarget* const target = Recording->DamageRefs[ref].Live.Get();
+    for (int ref = 0; ref < int(targets_.size()); ref++) {
+        const DamageTarget* const target = recording->damageRefs[ref].live.Get();
         if (!target || !target->ScrapePaint()) continue;
-        const int total = StampsOf(*target), fresh = total - std::exchange(_targets[ref].ScrapeTotal, total);
+        const int total = StampsOf(*target), fresh = total - std::exchange(targets_[ref].scrapeTotal, total);
         if (fresh <= 0) continue;
         if (Bytes stamps = target->ScrapePaint()->SerializeRecentStamps(fresh); !stamps.empty())
-            AddEvent(What::Scrape, ref).Blob = std::move(stamps);
+            AddEvent(What::Scrape, ref).blob = std::move(stamps);
     }
 }
 
 bool ReplayRecorder::GroupSettled(const Group& group) const {
-    return std::ranges::all_of(group.Members, [&](int ref) {
-        const DamageTarget* const target = Recording->DamageRefs[ref].Live.Get();
+    return std::ranges::all_of(group.members, [&](int ref) {
+        const DamageTarget* const target = recording->damageRefs[ref].live.Get();
         return !target || target->DeformSettled();
     });
 }
 
 void ReplayRecorder::CaptureKeyframe(Group& group) {
     SampleScrapes();  // or stamps that the keyframe holds would come once more after it
-    group.Dirty = false;
-    group.LastKeyframe = Elapsed();
+    group.dirty = false;
+    group.lastKeyframe = Elapsed();
     const auto keyframe = std::make_shared<ReplayKeyframe>();
     std::vector<DamageTarget*> targets;
-    for (int ref : group.Members) {
-        DamageTarget* const target = Recording->DamageRefs[ref].Live.Get();
+    for (int ref : group.members) {
+        DamageTarget* const target = recording->damageRefs[ref].live.Get();
         if (!target) continue;
         targets.push_back(target);
         DamageTarget::PanelSeqs seqs = target->HangingPanelSeqs();
-        keyframe->Refs.push_back(ref);
-        keyframe->NextSeq.push_back(seqs.next);
-        keyframe->HangingSeqs.push_back(std::move(seqs.panels));
-        if (keyframe->Scrape.empty()) keyframe->Scrape = target->GetScrapeSaveData();
+        keyframe->refs.push_back(ref);
+        keyframe->nextSeq.push_back(seqs.next);
+        keyframe->hangingSeqs.push_back(std::move(seqs.panels));
+        if (keyframe->scrape.empty()) keyframe->scrape = target->GetScrapeSaveData();
     }
     if (targets.empty()) return;
-    keyframe->MeshState = DamageTarget::SerializeMeshState(targets);
-    AddEvent(What::Keyframe, keyframe->Refs.front()).Keyframe = keyframe;
+    keyframe->meshState = DamageTarget::SerializeMeshState(targets);
+    AddEvent(What::Keyframe, keyframe->refs.front()).keyframe = keyframe;
 }
 
 }  // namespace game

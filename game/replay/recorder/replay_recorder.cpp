@@ -33,54 +33,54 @@ static double StepTime() {
 
 ReplayRecorder::ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta meta,
                                bool timed)
-    : _timed(timed), _startTime(StepTime()) {
-    Recording->Meta = std::move(meta);
-    Recording->TickTimes.reserve(kRoomTicks);
-    Recording->Events.reserve(kRoomEvents);
+    : timed_(timed), startTime_(StepTime()) {
+    recording->meta = std::move(meta);
+    recording->tickTimes.reserve(kRoomTicks);
+    recording->events.reserve(kRoomEvents);
     RootSet truckRoots;
     for (CarController* car : cars) {
-        if (!car || !car->isInit || car->IsUIPreview) continue;
+        if (!car || !car->isInit || car->isUIPreview) continue;
         truckRoots.insert(&car->GetTransform().Root().GetObject());
         AddTruck(*car, car == player);
     }
-    for (const Ref<Transform>& part : _sampled) truckRoots.insert(&part->Root().GetObject());  // wheels that are off
-    _racers.reserve(_trucks.size());
+    for (const Ref<Transform>& part : sampled_) truckRoots.insert(&part->Root().GetObject());  // wheels that are off
+    racers_.reserve(trucks_.size());
     AddLevel(truckRoots);
-    Recording->Level = ReplayLevelManifest::Capture();
-    Recording->LiveLevel = true;
-    RootsAtStart = LoadedRootSet();
+    recording->level = ReplayLevelManifest::Capture();
+    recording->liveLevel = true;
+    rootsAtStart = LoadedRootSet();
     Sample();
     RecordEarlierDamage();
 }
 
 void ReplayRecorder::AddTruck(CarController& car, bool isPlayer) {
-    const int index = int(_trucks.size());
+    const int index = int(trucks_.size());
     Transform& root = car.GetTransform();
-    ReplayTruck& data = Recording->Trucks.emplace_back();
-    data.Name = TruckName(car);
-    data.IsPlayer = isPlayer;
-    data.PlayerName = isPlayer ? Recording->Meta.PlayerName : data.Name;
-    data.Payload = BuildPayload(car);
-    data.Live = &car;
+    ReplayTruck& data = recording->trucks.emplace_back();
+    data.name = TruckName(car);
+    data.isPlayer = isPlayer;
+    data.playerName = isPlayer ? recording->meta.playerName : data.name;
+    data.payload = BuildPayload(car);
+    data.live = &car;
     ReplayTruck::ForEachList([](auto& list) { list.reserve(kRoomTicks); }, data);
     for (auto channel : ReplayTruck::kChannels)
-        (data.*channel).Ticks.reserve(kRoomTicks), (data.*channel).Values.reserve(kRoomTicks);
+        (data.*channel).ticks.reserve(kRoomTicks), (data.*channel).values.reserve(kRoomTicks);
 
-    data.RootTrack = AddTrack(root, "", index, -1);
+    data.rootTrack = AddTrack(root, "", index, -1);
     for (const Body* body : car.GetAll<Body>(Where::Below, Inactive::Include))
         if (Transform& part = body->GetTransform(); &part != &root)
-            AddTrack(part, RelativePath(&root, part), index, data.RootTrack);
+            AddTrack(part, RelativePath(&root, part), index, data.rootTrack);
     for (const Ref<Wheel>& wheel : car.allWheels) {
         if (!wheel || TrackOf(&wheel->GetTransform()) >= 0) continue;
         const Transform* above = wheel->GetTransform().Parent();
         while (above && TrackOf(above) < 0) above = above->Parent();
         AddTrack(wheel->GetTransform(), RelativePath(&root, wheel->GetTransform()), index,
-                 above ? TrackOf(above) : data.RootTrack);
+                 above ? TrackOf(above) : data.rootTrack);
     }
 
-    _trucks.push_back({&car, CornerWheels(car), car.respawnTime});
+    trucks_.push_back({&car, CornerWheels(car), car.respawnTime});
     ListenToTruck(index);
-    _groups.emplace_back();
+    groups_.emplace_back();
     for (DamageTarget* target : car.GetAll<DamageTarget>(Where::Below, Inactive::Include))
         AddTarget(*target, index, RelativePath(&root, target->GetTransform()));
 }
@@ -104,7 +104,7 @@ void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
         }
         for (DamageTarget* target : root->GetAll<DamageTarget>(Where::Below, Inactive::Include)) {
             if (!isLevel(*target)) continue;
-            _groups.emplace_back();
+            groups_.emplace_back();
             AddTarget(*target, -1, ScenePath(target->GetTransform()));
         }
         AddProps(*root);
@@ -112,29 +112,29 @@ void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
 }
 
 int ReplayRecorder::AddTrack(Transform& thing, std::string path, int truck, int reference) {
-    ReplayTrack& track = Recording->Tracks.emplace_back();
-    track.Path = std::move(path);
-    track.Truck = truck;
-    track.Reference = reference;
-    track.Live = &thing;
+    ReplayTrack& track = recording->tracks.emplace_back();
+    track.path = std::move(path);
+    track.truck = truck;
+    track.reference = reference;
+    track.live = &thing;
     const std::size_t room = truck >= 0 ? kRoomTicks : 64;  // most of a level stays where it is
-    track.Ticks.reserve(room), track.Positions.reserve(room), track.Rotations.reserve(room);
-    _sampled.push_back(&thing);
-    return int(_sampled.size()) - 1;
+    track.ticks.reserve(room), track.positions.reserve(room), track.rotations.reserve(room);
+    sampled_.push_back(&thing);
+    return int(sampled_.size()) - 1;
 }
 
 int ReplayRecorder::TrackOf(const Transform* thing) const {
-    const auto found = std::ranges::find(_sampled, thing, &Ref<Transform>::Get);
-    return found == _sampled.end() ? -1 : int(found - _sampled.begin());
+    const auto found = std::ranges::find(sampled_, thing, &Ref<Transform>::Get);
+    return found == sampled_.end() ? -1 : int(found - sampled_.begin());
 }
 
 std::string ReplayRecorder::TruckName(const CarController& car) {
-    return car.TruckInfo ? car.TruckInfo->displayName : car.Name();
+    return car.truckInfo ? car.truckInfo->displayName : car.Name();
 }
 
 std::optional<Bytes> ReplayRecorder::BuildPayload(const CarController& car) try {
-    if (!car.TruckInfo) return {};
-    return MultiplayerFusion::SerializeSpawnPayload(MultiplayerFusion::BuildAssetPayload(*car.TruckInfo));
+    if (!car.truckInfo) return {};
+    return SerializeSpawnPayload(BuildAssetPayload(*car.truckInfo));
 } catch (const std::exception&) {
     Log::Exception(std::current_exception());
     return {};
@@ -142,111 +142,111 @@ std::optional<Bytes> ReplayRecorder::BuildPayload(const CarController& car) try 
 
 // ---- Ticks
 
-float ReplayRecorder::Elapsed() const { return float(StepTime() - _startTime); }
+float ReplayRecorder::Elapsed() const { return float(StepTime() - startTime_); }
 
 void ReplayRecorder::Sample() {
-    const double exact = StepTime() - _startTime;
-    if (_finished || (_tick >= 0 && exact < _nextSample - SampleTolerance)) return;
+    const double exact = StepTime() - startTime_;
+    if (finished_ || (tick_ >= 0 && exact < nextSample_ - SampleTolerance)) return;
     const auto now = float(exact);
-    _tick++;
-    _nextSample = std::max(_nextSample, exact) + SampleInterval;
-    Recording->TickTimes.push_back(now);
+    tick_++;
+    nextSample_ = std::max(nextSample_, exact) + SampleInterval;
+    recording->tickTimes.push_back(now);
 
-    for (int truck = 0; truck < int(_trucks.size()); truck++)
-        if (_trucks[truck].Clone.IsDestroyed()) EndRetarget(truck);
+    for (int truck = 0; truck < int(trucks_.size()); truck++)
+        if (trucks_[truck].clone.IsDestroyed()) EndRetarget(truck);
     SampleTracks();
-    for (int truck = 0; truck < int(_trucks.size()); truck++)
-        if (_trucks[truck].Car) SampleTruck(truck, now);
+    for (int truck = 0; truck < int(trucks_.size()); truck++)
+        if (trucks_[truck].car) SampleTruck(truck, now);
     SamplePositions();
-    if (_clock) _clockKeys.Record(*Recording, _clock());
-    for (FlipperSource& flipper : _flippers) SampleClock(flipper, now);
-    if (now - _lastScrapeSample >= ScrapeInterval) _lastScrapeSample = now, SampleScrapes();
+    if (clock_) clockKeys_.Record(*recording, clock_());
+    for (FlipperSource& flipper : flippers_) SampleClock(flipper, now);
+    if (now - lastScrapeSample_ >= ScrapeInterval) lastScrapeSample_ = now, SampleScrapes();
     // One a tick at most: a row of cars that was crushed together would stall a frame.
-    const auto due = std::ranges::find_if(_groups, [&](const Group& group) {
-        return group.Dirty && now - group.LastKeyframe >= KeyframeInterval && GroupSettled(group);
+    const auto due = std::ranges::find_if(groups_, [&](const Group& group) {
+        return group.dirty && now - group.lastKeyframe >= KeyframeInterval && GroupSettled(group);
     });
-    if (due != _groups.end()) CaptureKeyframe(*due);
-    if (now - Recording->TickTimes.front() > MaxDuration + TrimSlack) Trim(now - MaxDuration);
+    if (due != groups_.end()) CaptureKeyframe(*due);
+    if (now - recording->tickTimes.front() > MaxDuration + TrimSlack) Trim(now - MaxDuration);
 }
 
 void ReplayRecorder::SampleTracks() {
-    for (std::size_t i = 0; i < _sampled.size(); i++) {
-        const Transform* const thing = _sampled[i].Get();
+    for (std::size_t i = 0; i < sampled_.size(); i++) {
+        const Transform* const thing = sampled_[i].Get();
         if (!thing) continue;
-        ReplayTrack& track = Recording->Tracks[i];
+        ReplayTrack& track = recording->tracks[i];
         Vec3 position = thing->Position();
         Quat rotation = thing->Rotation();
-        if (const Transform* frame = track.Reference >= 0 ? _sampled[track.Reference].Get() : nullptr) {
+        if (const Transform* frame = track.reference >= 0 ? sampled_[track.reference].Get() : nullptr) {
             const Quat back = Inverse(frame->Rotation());
             position = back * (position - frame->Position());
             rotation = back * rotation;
         }
-        track.Record(_tick, position, rotation);
+        track.Record(tick_, position, rotation);
     }
 }
 
-void ReplayRecorder::Trim(float before) { _tick -= TrimTo(*Recording, before); }
+void ReplayRecorder::Trim(float before) { tick_ -= TrimTo(*recording, before); }
 
 // ---- What the mode says
 
 void ReplayRecorder::SetClock(std::function<float()> seconds, bool countdown) {
-    _clock = std::move(seconds);
-    _clockKeys = {countdown};
+    clock_ = std::move(seconds);
+    clockKeys_ = {countdown};
 }
 
 void ReplayRecorder::SetFinishTime(const CarController& car, float seconds) {
-    for (ReplayTruck& truck : Recording->Trucks)
-        if (truck.Live.Get() == &car && seconds > 0) truck.FinishTime = seconds;
+    for (ReplayTruck& truck : recording->trucks)
+        if (truck.live.Get() == &car && seconds > 0) truck.finishTime = seconds;
 }
 
 void ReplayRecorder::RetargetTruck(const CarController& car, CarController* copy) {
-    const auto source = std::ranges::find(_trucks, &car, [](const TruckSource& truck) { return truck.Car.Get(); });
-    if (_finished || !copy || source == _trucks.end()) return;
-    source->Clone = copy;
-    for (std::size_t i = 0; i < _sampled.size(); i++) {
-        const ReplayTrack& track = Recording->Tracks[i];
-        if (track.Truck != source - _trucks.begin()) continue;
-        if (Transform* same = ResolveRelative(copy->GetTransform(), track.Path)) _sampled[i] = same;
+    const auto source = std::ranges::find(trucks_, &car, [](const TruckSource& truck) { return truck.car.Get(); });
+    if (finished_ || !copy || source == trucks_.end()) return;
+    source->clone = copy;
+    for (std::size_t i = 0; i < sampled_.size(); i++) {
+        const ReplayTrack& track = recording->tracks[i];
+        if (track.truck != source - trucks_.begin()) continue;
+        if (Transform* same = ResolveRelative(copy->GetTransform(), track.path)) sampled_[i] = same;
     }
 }
 
 void ReplayRecorder::EndRetarget(int truck) {
-    _trucks[truck].Clone = nullptr;
-    for (std::size_t i = 0; i < _sampled.size(); i++)
-        if (Recording->Tracks[i].Truck == truck) _sampled[i] = Recording->Tracks[i].Live;
+    trucks_[truck].clone = nullptr;
+    for (std::size_t i = 0; i < sampled_.size(); i++)
+        if (recording->tracks[i].truck == truck) sampled_[i] = recording->tracks[i].live;
 }
 
 // ---- The end
 
 ReplayRecording::Shared ReplayRecorder::Finish() {
-    if (_finished) return Recording;
-    for (int truck = 0; truck < int(_trucks.size()); truck++)
-        if (_trucks[truck].Car && _trucks[truck].DamageDirty) SampleDamage(truck, Elapsed());
+    if (finished_) return recording;
+    for (int truck = 0; truck < int(trucks_.size()); truck++)
+        if (trucks_[truck].car && trucks_[truck].damageDirty) SampleDamage(truck, Elapsed());
     SampleScrapes();
-    for (Group& group : _groups)
-        if (group.Dirty) CaptureKeyframe(group);
-    Trim(Recording->Duration() - MaxDuration);
-    const float first = Recording->TickTimes.front();
-    for (float& time : Recording->TickTimes) time -= first;
-    for (ReplayEvent& event : Recording->Events)
-        if (event.Type == ReplayEventType::PropClock) event.A += RoundToInt(first * 1000);
+    for (Group& group : groups_)
+        if (group.dirty) CaptureKeyframe(group);
+    Trim(recording->Duration() - MaxDuration);
+    const float first = recording->tickTimes.front();
+    for (float& time : recording->tickTimes) time -= first;
+    for (ReplayEvent& event : recording->events)
+        if (event.type == ReplayEventType::PropClock) event.a += RoundToInt(first * 1000);
     Abort();
 
-    ReplayMeta& meta = Recording->Meta;
-    meta.Duration = Recording->Duration();
-    const int player = Recording->PlayerTruck();
-    const CarController* const car = player >= 0 ? _trucks[player].Car.Get() : nullptr;
+    ReplayMeta& meta = recording->meta;
+    meta.duration = recording->Duration();
+    const int player = recording->PlayerTruck();
+    const CarController* const car = player >= 0 ? trucks_[player].car.Get() : nullptr;
     if (const TrickMachine* tricks = car ? car->trickController.get() : nullptr) {
-        if (!_timed) meta.Score = tricks->Total, meta.BestCombo = tricks->BestComboScore;
-        meta.HighestJump = tricks->HighestJump;
-        meta.BiggestDamage = tricks->BiggestDamage;
+        if (!timed_) meta.score = tricks->total, meta.bestCombo = tricks->bestComboScore;
+        meta.highestJump = tricks->highestJump;
+        meta.biggestDamage = tricks->biggestDamage;
     }
-    ReplayHighlights::Compute(*Recording);
-    return Recording;
+    ReplayHighlights::Compute(*recording);
+    return recording;
 }
 
 void ReplayRecorder::Abort() {
-    _finished = true;
+    finished_ = true;
     Unsubscribe();
 }
 

@@ -30,9 +30,9 @@ public:
     ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta, bool timed);
     ReplayRecorder(const ReplayRecorder&) = delete;
 
-    const ReplayRecording::Shared Recording = std::make_shared<ReplayRecording>();
-    RootSet RootsAtStart;
-    bool Finished() const { return _finished; }
+    const ReplayRecording::Shared recording = std::make_shared<ReplayRecording>();
+    RootSet rootsAtStart;
+    bool Finished() const { return finished_; }
     float Elapsed() const;
 
     void Sample();  // in each physics step
@@ -41,8 +41,8 @@ public:
 
     // What the mode knows better.
     void SetClock(std::function<float()> seconds, bool countdown);  // not a number: there is none just now
-    void SetScore(std::function<int(CarController&)> score) { _score = std::move(score); }
-    void SetPosition(std::function<int(CarController&)> position) { _position = std::move(position); }
+    void SetScore(std::function<int(CarController&)> score) { score_ = std::move(score); }
+    void SetPosition(std::function<int(CarController&)> position) { position_ = std::move(position); }
     void SetFinishTime(const CarController&, float seconds);
     void RetargetTruck(const CarController&, CarController* copy);  // its poses are the copy's, while that lives
 
@@ -56,28 +56,28 @@ private:
 
     // Sources have the same places in their lists as their records in the recording.
     struct TruckSource {
-        Ref<CarController> Car;
-        std::array<Ref<Wheel>, ReplayTruck::WheelCount> Wheels;
-        double LastRespawn;
-        const TrickMachine* Tricks = nullptr;  // only to be compared: it may be gone
-        std::vector<engine::Subscription> TrickHandlers = {};
-        Ref<CarController> Clone = {};
-        bool DamageDirty = true, WasFinished = false;
-        float LastDamageSample = -engine::kInfinity;
-        int FinishOrder = 0;  // 1 came first; 0 has not
+        Ref<CarController> car;
+        std::array<Ref<Wheel>, ReplayTruck::WheelCount> wheels;
+        double lastRespawn;
+        const TrickMachine* tricks = nullptr;  // only to be compared: it may be gone
+        std::vector<engine::Subscription> trickHandlers = {};
+        Ref<CarController> clone = {};
+        bool damageDirty = true, wasFinished = false;
+        float lastDamageSample = -engine::kInfinity;
+        int finishOrder = 0;  // 1 came first; 0 has not
     };
     struct FlipperSource {
-        int Prop;
-        Ref<ObstacleFlipperController> Flipper;
-        std::optional<float> ClockOffset = {};
+        int prop;
+        Ref<ObstacleFlipperController> flipper;
+        std::optional<float> clockOffset = {};
     };
     struct TargetSource {
-        int Group, ScrapeTotal;
+        int group, scrapeTotal;
     };
     struct Group {  // the meshes of a truck, or one of the level
-        std::vector<int> Members;
-        bool Dirty = false;
-        float LastKeyframe = -engine::kInfinity;
+        std::vector<int> members;
+        bool dirty = false;
+        float lastKeyframe = -engine::kInfinity;
     };
 
     // replay_recorder.cpp
@@ -111,24 +111,24 @@ private:
     void SampleClock(FlipperSource&, float now);
     void Unsubscribe();
 
-    const bool _timed;
-    const double _startTime;
-    bool _finished = false;
-    int _tick = -1, _finishCount = 0;
-    double _nextSample = 0;
-    float _lastScrapeSample = 0;
+    const bool timed_;
+    const double startTime_;
+    bool finished_ = false;
+    int tick_ = -1, finishCount_ = 0;
+    double nextSample_ = 0;
+    float lastScrapeSample_ = 0;
 
-    std::vector<TruckSource> _trucks;
-    std::vector<Ref<engine::Transform>> _sampled;  // for each track: its own thing, or that of a copy
-    std::vector<TargetSource> _targets;
-    std::vector<Group> _groups;
-    std::vector<FlipperSource> _flippers;
-    std::vector<engine::Subscription> _handlers;
-    std::vector<int> _racers;
+    std::vector<TruckSource> trucks_;
+    std::vector<Ref<engine::Transform>> sampled_;  // for each track: its own thing, or that of a copy
+    std::vector<TargetSource> targets_;
+    std::vector<Group> groups_;
+    std::vector<FlipperSource> flippers_;
+    std::vector<engine::Subscription> handlers_;
+    std::vector<int> racers_;
 
-    std::function<float()> _clock;
-    ClockKeys _clockKeys;
-    std::function<int(CarController&)> _score, _position;
+    std::function<float()> clock_;
+    ClockKeys clockKeys_;
+    std::function<int(CarController&)> score_, position_;
 };
 
 }  // namespace game

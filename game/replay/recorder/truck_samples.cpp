@@ -27,73 +27,73 @@ int ReplayRecorder::DamageOf(const CarController& car) {
 }
 
 void ReplayRecorder::SampleTruck(int truck, float now) {
-    TruckSource& source = _trucks[truck];
-    ReplayTruck& data = Recording->Trucks[truck];
-    const CarController& car = *source.Car;
+    TruckSource& source = trucks_[truck];
+    ReplayTruck& data = recording->trucks[truck];
+    const CarController& car = *source.car;
     const Drivetrain* const drivetrain = car.drivetrain.Get();
-    data.Rpm.push_back(drivetrain ? uint16_t(std::clamp(RoundToInt(drivetrain->rpm), 0, 65535)) : 0);
-    data.Speed.push_back(drivetrain ? drivetrain->velo : 0);
-    data.Throttle.push_back(Byte(car.pedals.throttle));
-    data.Brake.push_back(Byte(car.pedals.braking));
+    data.rpm.push_back(drivetrain ? uint16_t(std::clamp(RoundToInt(drivetrain->rpm), 0, 65535)) : 0);
+    data.speed.push_back(drivetrain ? drivetrain->velo : 0);
+    data.throttle.push_back(Byte(car.pedals.throttle));
+    data.brake.push_back(Byte(car.pedals.braking));
     uint8_t grounded = 0;
     for (int corner = 0; corner < ReplayTruck::WheelCount; corner++) {
-        const Wheel* const wheel = source.Wheels[corner].Get();
-        data.WheelSpin[corner].push_back(wheel ? wheel->rotation : 0);
-        data.WheelSteer[corner].push_back(wheel ? SteerAngle(*wheel) : 0);
-        data.WheelDust[corner].push_back(wheel ? Byte(wheel->dustIntensity) : 0);
+        const Wheel* const wheel = source.wheels[corner].Get();
+        data.wheelSpin[corner].push_back(wheel ? wheel->rotation : 0);
+        data.wheelSteer[corner].push_back(wheel ? SteerAngle(*wheel) : 0);
+        data.wheelDust[corner].push_back(wheel ? Byte(wheel->dustIntensity) : 0);
         if (wheel) grounded |= (wheel->broken ? 0x10 : wheel->onGroundDown) << corner;
     }
-    data.Grounded.push_back(grounded);
+    data.grounded.push_back(grounded);
 
     SampleScore(truck);
-    if (std::exchange(source.LastRespawn, car.respawnTime) != car.respawnTime) AddEvent(ReplayEventType::Respawn, truck);
-    if (source.DamageDirty && now - source.LastDamageSample >= DamageInterval) SampleDamage(truck, now);
+    if (std::exchange(source.lastRespawn, car.respawnTime) != car.respawnTime) AddEvent(ReplayEventType::Respawn, truck);
+    if (source.damageDirty && now - source.lastDamageSample >= DamageInterval) SampleDamage(truck, now);
     SampleFinish(truck);
 }
 
 void ReplayRecorder::SampleScore(int truck) {
-    CarController& car = *_trucks[truck].Car;
+    CarController& car = *trucks_[truck].car;
     TrickMachine* const tricks = car.trickController.get();
-    if (tricks != _trucks[truck].Tricks) ListenToTricks(truck, tricks);
-    ReplayTruck& data = Recording->Trucks[truck];
-    data.Score.Record(_tick, _score ? _score(car) : tricks ? tricks->Total : 0);
-    data.Combo.Record(_tick, tricks ? tricks->Score * tricks->Multiplier : 0);
+    if (tricks != trucks_[truck].tricks) ListenToTricks(truck, tricks);
+    ReplayTruck& data = recording->trucks[truck];
+    data.score.Record(tick_, score_ ? score_(car) : tricks ? tricks->total : 0);
+    data.combo.Record(tick_, tricks ? tricks->score * tricks->multiplier : 0);
 }
 
 void ReplayRecorder::SampleDamage(int truck, float now) {
-    TruckSource& source = _trucks[truck];
-    source.DamageDirty = false;
-    source.LastDamageSample = now;
-    Recording->Trucks[truck].Damage.Record(_tick, DamageOf(*source.Car));
+    TruckSource& source = trucks_[truck];
+    source.damageDirty = false;
+    source.lastDamageSample = now;
+    recording->trucks[truck].damage.Record(tick_, DamageOf(*source.car));
 }
 
 void ReplayRecorder::SampleFinish(int truck) {
-    TruckSource& source = _trucks[truck];
-    const RacingLine* const line = source.Car->inputController->dragRacingLine.Get();
-    const bool finished = line && line->Finished;
-    if (std::exchange(source.WasFinished, finished) || !finished || _tick == 0) return;
-    source.FinishOrder = ++_finishCount;
-    float& seconds = Recording->Trucks[truck].FinishTime;
+    TruckSource& source = trucks_[truck];
+    const RacingLine* const line = source.car->inputController->dragRacingLine.Get();
+    const bool finished = line && line->finished;
+    if (std::exchange(source.wasFinished, finished) || !finished || tick_ == 0) return;
+    source.finishOrder = ++finishCount_;
+    float& seconds = recording->trucks[truck].finishTime;
     if (seconds > 0) return;
     for (int split : line->splits) seconds += line->nodes[split].checkpointSplitSpan;
 }
 
 void ReplayRecorder::SamplePositions() {
-    _racers.clear();
-    for (int truck = 0; truck < int(_trucks.size()); truck++) {
-        CarController* const car = _trucks[truck].Car.Get();
+    racers_.clear();
+    for (int truck = 0; truck < int(trucks_.size()); truck++) {
+        CarController* const car = trucks_[truck].car.Get();
         if (!car) continue;
-        if (const int position = _position ? _position(*car) : 0; position > 0)
-            Recording->Trucks[truck].Position.Record(_tick, position);
-        if (!_position && _timed && car->inputController->dragRacingLine) _racers.push_back(truck);
+        if (const int position = position_ ? position_(*car) : 0; position > 0)
+            recording->trucks[truck].position.Record(tick_, position);
+        if (!position_ && timed_ && car->inputController->dragRacingLine) racers_.push_back(truck);
     }
-    if (_racers.size() < 2) return;
-    std::ranges::sort(_racers, {}, [&](int truck) {
-        const TruckSource& racer = _trucks[truck];
-        return std::tuple(racer.FinishOrder ? racer.FinishOrder : INT32_MAX, -racer.Car->inputController->trackPercentage,
+    if (racers_.size() < 2) return;
+    std::ranges::sort(racers_, {}, [&](int truck) {
+        const TruckSource& racer = trucks_[truck];
+        return std::tuple(racer.finishOrder ? racer.finishOrder : INT32_MAX, -racer.car->inputController->trackPercentage,
                           truck);
     });
-    for (int position = 0; int truck : _racers) Recording->Trucks[truck].Position.Record(_tick, ++position);
+    for (int position = 0; int truck : racers_) recording->trucks[truck].position.Record(tick_, ++position);
 }
 
 }  // namespace game

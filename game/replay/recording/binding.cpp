@@ -10,21 +10,21 @@ using namespace engine;
 namespace game {
 
 int ReplayRecording::Bind(std::span<CarController* const> trucks) {
-    for (std::size_t i = 0; i < Trucks.size(); i++) Trucks[i].Live = i < trucks.size() ? trucks[i] : nullptr;
+    for (std::size_t i = 0; i < this->trucks.size(); i++) this->trucks[i].live = i < trucks.size() ? trucks[i] : nullptr;
     int missing = 0;
-    for (ReplayTrack& track : Tracks)
-        if (track.PieceRef < 0) missing += !(track.Live = Resolve(track.Truck, track.Path));
-    for (ReplayProp& prop : Props) missing += !(prop.Live = ResolveScene(prop.Path));
-    for (ReplayDamageRef& ref : DamageRefs) {
-        const Transform* const place = Resolve(ref.Truck, ref.Path);
-        missing += !(ref.Live = place ? place->Get<DamageTarget>() : nullptr);
+    for (ReplayTrack& track : tracks)
+        if (track.pieceRef < 0) missing += !(track.live = Resolve(track.truck, track.path));
+    for (ReplayProp& prop : props) missing += !(prop.live = ResolveScene(prop.path));
+    for (ReplayDamageRef& ref : damageRefs) {
+        const Transform* const place = Resolve(ref.truck, ref.path);
+        missing += !(ref.live = place ? place->Get<DamageTarget>() : nullptr);
     }
     return missing;
 }
 
 Transform* ReplayRecording::Resolve(int truck, std::string_view path) const {
     if (truck < 0) return ResolveScene(path);
-    return HasTruck(truck) && Trucks[truck].Live ? ResolveRelative(Trucks[truck].Live->GetTransform(), path) : nullptr;
+    return HasTruck(truck) && trucks[truck].live ? ResolveRelative(trucks[truck].live->GetTransform(), path) : nullptr;
 }
 
 }  // namespace game

@@ -31,19 +31,19 @@ void Land(const Flight& flight, float time, int truck, std::vector<ReplayHighlig
 }  // namespace
 
 void FindAirAndFlips(const ReplayRecording& recording, int truck, std::vector<ReplayHighlight>& found) {
-    const ReplayTruck& data = recording.Trucks[truck];
-    if (data.RootTrack < 0) return;
+    const ReplayTruck& data = recording.trucks[truck];
+    if (data.rootTrack < 0) return;
     std::optional<Flight> flight;
     for (int sample = 0; sample < data.SampleCount(); sample++) {
-        const float time = recording.TickTimes[data.FirstTick + sample];
-        if (data.Grounded[sample] & kAnyWheel) {
+        const float time = recording.tickTimes[data.firstTick + sample];
+        if (data.grounded[sample] & kAnyWheel) {
             if (flight) Land(*flight, time, truck, found);
             flight.reset();
             continue;
         }
         Vec3 position;
         Quat rotation;
-        recording.Tracks[data.RootTrack].Sample(recording, time, position, rotation);
+        recording.tracks[data.rootTrack].Sample(recording, time, position, rotation);
         if (!flight) flight = Flight{time, position.y, position.y, rotation};
         flight->turned += Angle(std::exchange(flight->rotation, rotation), rotation);
         flight->peak = std::max(flight->peak, position.y);
@@ -51,21 +51,21 @@ void FindAirAndFlips(const ReplayRecording& recording, int truck, std::vector<Re
 }
 
 void FindTopSpeed(const ReplayRecording& recording, int truck, std::vector<ReplayHighlight>& found) {
-    const ReplayTruck& data = recording.Trucks[truck];
-    const auto top = std::ranges::max_element(data.Speed);
-    if (top == data.Speed.end() || *top <= kLeastTopSpeed) return;
-    found.push_back({"speed", recording.TickTimes[data.FirstTick + (top - data.Speed.begin())], 1, *top / 2, truck});
+    const ReplayTruck& data = recording.trucks[truck];
+    const auto top = std::ranges::max_element(data.speed);
+    if (top == data.speed.end() || *top <= kLeastTopSpeed) return;
+    found.push_back({"speed", recording.tickTimes[data.firstTick + (top - data.speed.begin())], 1, *top / 2, truck});
 }
 
 void FindEvents(const ReplayRecording& recording, std::vector<ReplayHighlight>& found) {
-    for (const ReplayEvent& event : recording.Events) {
-        if (event.Tick == 0) continue;  // how things were before
-        const float time = recording.TickTimes[std::min(event.Tick, int(recording.TickTimes.size()) - 1)];
-        if (event.Type == ReplayEventType::Failure) found.push_back({"wreck", time, 1.5f, 15, event.Target});
-        if (event.Type == ReplayEventType::WheelRemoved) found.push_back({"wreck", time, 1.5f, 35, event.Target});
-        if (event.Type == ReplayEventType::Hit && event.Hit.power >= kLeastPower) {
-            const int truck = recording.DamageRefs[event.Target].Truck;
-            found.push_back({truck < 0 ? "crush" : "hit", time, 1, event.Hit.power * 20, truck});
+    for (const ReplayEvent& event : recording.events) {
+        if (event.tick == 0) continue;  // how things were before
+        const float time = recording.tickTimes[std::min(event.tick, int(recording.tickTimes.size()) - 1)];
+        if (event.type == ReplayEventType::Failure) found.push_back({"wreck", time, 1.5f, 15, event.target});
+        if (event.type == ReplayEventType::WheelRemoved) found.push_back({"wreck", time, 1.5f, 35, event.target});
+        if (event.type == ReplayEventType::Hit && event.hit.power >= kLeastPower) {
+            const int truck = recording.damageRefs[event.target].truck;
+            found.push_back({truck < 0 ? "crush" : "hit", time, 1, event.hit.power * 20, truck});
         }
     }
 }
@@ -73,10 +73,10 @@ void FindEvents(const ReplayRecording& recording, std::vector<ReplayHighlight>& 
 void Merge(std::vector<ReplayHighlight>& byTime) {
     for (int i = int(byTime.size()) - 1; i > 0; i--) {
         ReplayHighlight &earlier = byTime[i - 1], &later = byTime[i];
-        if (earlier.Type != later.Type || earlier.Truck != later.Truck) continue;
-        if (later.Time - (earlier.Time + earlier.Duration) > kMergeGap) continue;
-        earlier.Duration = std::max(earlier.Duration, later.Time + later.Duration - earlier.Time);
-        earlier.Score = std::max(earlier.Score, later.Score);
+        if (earlier.type != later.type || earlier.truck != later.truck) continue;
+        if (later.time - (earlier.time + earlier.duration) > kMergeGap) continue;
+        earlier.duration = std::max(earlier.duration, later.time + later.duration - earlier.time);
+        earlier.score = std::max(earlier.score, later.score);
         byTime.erase(byTime.begin() + i);
     }
 }
@@ -84,18 +84,18 @@ void Merge(std::vector<ReplayHighlight>& byTime) {
 void Compute(ReplayRecording& recording) {
     std::vector<ReplayHighlight> found;
     for (int truck = 0; recording.HasTruck(truck); truck++) {
-        if (!recording.Trucks[truck].IsPlayer) continue;
+        if (!recording.trucks[truck].isPlayer) continue;
         FindAirAndFlips(recording, truck, found);
         FindTopSpeed(recording, truck, found);
     }
     FindEvents(recording, found);
-    std::ranges::sort(found, {}, &ReplayHighlight::Time);
+    std::ranges::sort(found, {}, &ReplayHighlight::time);
     Merge(found);
 
-    recording.Meta.Highlights = found;
-    std::ranges::sort(found, std::greater(), &ReplayHighlight::Score);
-    recording.Meta.HighlightScore = 0;
-    for (const ReplayHighlight& best : found | std::views::take(3)) recording.Meta.HighlightScore += best.Score;
+    recording.meta.highlights = found;
+    std::ranges::sort(found, std::greater(), &ReplayHighlight::score);
+    recording.meta.highlightScore = 0;
+    for (const ReplayHighlight& best : found | std::views::take(3)) recording.meta.highlightScore += best.score;
 }
 
 }  // namespace game::ReplayHighlights

@@ -22,7 +22,7 @@
 #include "game/replay/recording/object_paths.h"
 
 using namespace engine;
-using VYRGames::RuntimeEditor::RuntimeEditableEntity;
+using game::RuntimeEditableEntity;
 
 namespace game {
 namespace {
@@ -65,10 +65,10 @@ bool TakeNearest(std::vector<const ReplayLevelObject*>& candidates, const Replay
     for (auto candidate = candidates.begin(); candidate != candidates.end(); ++candidate) {
         double square = 0, most = 0;
         for (int axis = 0; axis < 3; axis++) {
-            const double apart = std::abs(double((*candidate)->Cell[axis]) - wanted.Cell[axis]);
+            const double apart = std::abs(double((*candidate)->cell[axis]) - wanted.cell[axis]);
             square += apart * apart, most = std::max(most, apart);
         }
-        if (!wanted.Movable && most > ReplayLevelManifest::FixedSlack) continue;
+        if (!wanted.movable && most > ReplayLevelManifest::FixedSlack) continue;
         if (nearest == candidates.end() || square < least) nearest = candidate, least = square;
     }
     if (nearest == candidates.end()) return false;
@@ -89,7 +89,7 @@ ReplayLevelManifest ReplayLevelManifest::From(std::span<SceneObject* const> unit
     ReplayLevelManifest manifest;
     for (SceneObject* unit : units) {
         const Vec3 at = unit->GetTransform().Position() / CellSize;
-        manifest.Objects.push_back({Hash(Identity(*unit)),
+        manifest.objects.push_back({Hash(Identity(*unit)),
                                     unit->Get<Body>(Where::Above) != nullptr,
                                     {RoundToInt(at.x), RoundToInt(at.y), RoundToInt(at.z)},
                                     unit});
@@ -99,25 +99,25 @@ ReplayLevelManifest ReplayLevelManifest::From(std::span<SceneObject* const> unit
 }
 
 void ReplayLevelManifest::Seal() {
-    std::ranges::sort(Objects, {}, [](const ReplayLevelObject& o) {
-        return std::tuple(o.Key, o.Cell[0], o.Cell[2], o.Cell[1], o.Movable);
+    std::ranges::sort(objects, {}, [](const ReplayLevelObject& o) {
+        return std::tuple(o.key, o.cell[0], o.cell[2], o.cell[1], o.movable);
     });
-    Fingerprint = 0xCBF29CE484222325;
-    for (const ReplayLevelObject& object : Objects) {
-        Fingerprint = Mix(Mix(Fingerprint, object.Key), object.Movable);
-        if (!object.Movable)
-            for (int cell : object.Cell) Fingerprint = Mix(Fingerprint, uint32_t(cell));
+    fingerprint = 0xCBF29CE484222325;
+    for (const ReplayLevelObject& object : objects) {
+        fingerprint = Mix(Mix(fingerprint, object.key), object.movable);
+        if (!object.movable)
+            for (int cell : object.cell) fingerprint = Mix(fingerprint, uint32_t(cell));
     }
 }
 
 int ReplayLevelManifest::Diff(const ReplayLevelManifest& recorded, const ReplayLevelManifest& current,
                               std::vector<Ref<SceneObject>>& added) {
     std::map<uint32_t, std::vector<const ReplayLevelObject*>> byKey;
-    for (const ReplayLevelObject& object : current.Objects) byKey[object.Key].push_back(&object);
+    for (const ReplayLevelObject& object : current.objects) byKey[object.key].push_back(&object);
     int missing = 0;
-    for (const ReplayLevelObject& object : recorded.Objects) missing += !TakeNearest(byKey[object.Key], object);
+    for (const ReplayLevelObject& object : recorded.objects) missing += !TakeNearest(byKey[object.key], object);
     for (const auto& [key, left] : byKey)
-        for (const ReplayLevelObject* object : left) added.push_back(object->Live);
+        for (const ReplayLevelObject* object : left) added.push_back(object->live);
     return missing;
 }
 
@@ -126,7 +126,7 @@ std::string ReplayLevelManifest::Identity(const SceneObject& unit) {
         const std::string& id = entity->PredefinedObjectId();
         return id.empty() ? "asset:" + entity->AssetData().ToString() : "id:" + id;
     }
-    return unit.InScene().Name() + ":" + VYRFramework::GetHierarchyPath(unit.GetTransform()).substr(1);
+    return unit.InScene().Name() + ":" + GetHierarchyPath(unit.GetTransform()).substr(1);
 }
 
 // FNV-1a, over the text's units in UTF-16.

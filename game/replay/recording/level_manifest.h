@@ -17,10 +17,10 @@ namespace game {
 
 // One unit of a level: a placed entity, a thing with a body, or a piece of scenery.
 struct ReplayLevelObject {
-    uint32_t Key = 0;  // the hash of its identity
-    bool Movable = false;
-    std::array<int, 3> Cell{};
-    engine::Ref<engine::SceneObject> Live = {};
+    uint32_t key = 0;  // the hash of its identity
+    bool movable = false;
+    std::array<int, 3> cell{};
+    engine::Ref<engine::SceneObject> live = {};
 };
 
 // What stood in a level, and where. A replay does not hold its level; by this it tells whether that has changed since.
@@ -28,8 +28,8 @@ struct ReplayLevelManifest {
     static constexpr float CellSize = 0.1f;  // metres
     static constexpr int FixedSlack = 1;     // cells by which a fixed thing may be off, and still be the same
 
-    std::vector<ReplayLevelObject> Objects;
-    uint64_t Fingerprint = 0;  // where movable things lie does not count
+    std::vector<ReplayLevelObject> objects;
+    uint64_t fingerprint = 0;  // where movable things lie does not count
 
     static ReplayLevelManifest Capture();  // of all that is solid or seen in the loaded level
     static ReplayLevelManifest From(std::span<engine::SceneObject* const> units);

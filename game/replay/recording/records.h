@@ -26,27 +26,27 @@ struct ReplayRecording;
 
 // A whole number that changes now and then.
 struct ReplayChannel {
-    std::vector<int> Ticks, Values;
+    std::vector<int> ticks, values;
 
     void Record(int tick, int value);                  // keeps changes only
     int At(const ReplayRecording&, float time) const;  // 0 before the first key
 
 private:
-    mutable int _cursor = 0;
+    mutable int cursor_ = 0;
 };
 
 // Where one thing was, over time.
 struct ReplayTrack {
     static constexpr float PositionEpsilon = 0.001f, AngleEpsilon = 0.05f;  // less is no move
 
-    std::string Path;                  // see object_paths.h. Empty for a truck's root, and for torn pieces
-    int Truck = -1;                    // that it is a part of
-    int Reference = -1;                // the track in whose frame the poses are; -1: the world
-    int PieceRef = -1, PieceSeq = -1;  // of a torn piece: the damage reference that it came from, and its number there
-    std::vector<int> Ticks;
-    std::vector<engine::Vec3> Positions;
-    std::vector<engine::Quat> Rotations;
-    engine::Ref<engine::Transform> Live;
+    std::string path;                  // see object_paths.h. Empty for a truck's root, and for torn pieces
+    int truck = -1;                    // that it is a part of
+    int reference = -1;                // the track in whose frame the poses are; -1: the world
+    int pieceRef = -1, pieceSeq = -1;  // of a torn piece: the damage reference that it came from, and its number there
+    std::vector<int> ticks;
+    std::vector<engine::Vec3> positions;
+    std::vector<engine::Quat> rotations;
+    engine::Ref<engine::Transform> live;
 
     void Record(int tick, engine::Vec3 position, engine::Quat rotation);  // keeps moves only
     void Append(int tick, engine::Vec3 position, engine::Quat rotation);
@@ -59,61 +59,61 @@ struct ReplayTruck {
     static constexpr int WheelCount = 4, DamageScale = 1000;
     template <class T> using PerWheel = std::array<std::vector<T>, WheelCount>;
 
-    std::string Name;
-    bool IsPlayer = false;
-    std::string PlayerName;                // of its driver; may be empty
-    std::optional<engine::Bytes> Payload;  // from which it is built again
-    int FirstTick = 0, RootTrack = -1;
-    float FinishTime = 0;  // 0: it did not finish
+    std::string name;
+    bool isPlayer = false;
+    std::string playerName;                // of its driver; may be empty
+    std::optional<engine::Bytes> payload;  // from which it is built again
+    int firstTick = 0, rootTrack = -1;
+    float finishTime = 0;  // 0: it did not finish
 
-    ReplayChannel Score, Combo;
-    ReplayChannel Position;  // in the race: 1 leads, 0 is none
-    ReplayChannel Damage;    // up to DamageScale
+    ReplayChannel score, combo;
+    ReplayChannel position;  // in the race: 1 leads, 0 is none
+    ReplayChannel damage;    // up to DamageScale
 
     // One sample a tick, from FirstTick on. All are equally long. Bytes run from 0 to 255.
-    std::vector<uint16_t> Rpm;
-    std::vector<float> Speed;  // m/s
-    std::vector<uint8_t> Throttle, Brake;
-    std::vector<uint8_t> Grounded;  // bit w: wheel w is on the ground; bit 4 + w: it is broken
-    PerWheel<float> WheelSpin;      // as Wheel::rotation
-    PerWheel<float> WheelSteer;     // degrees
-    PerWheel<uint8_t> WheelDust;
+    std::vector<uint16_t> rpm;
+    std::vector<float> speed;  // m/s
+    std::vector<uint8_t> throttle, brake;
+    std::vector<uint8_t> grounded;  // bit w: wheel w is on the ground; bit 4 + w: it is broken
+    PerWheel<float> wheelSpin;      // as Wheel::rotation
+    PerWheel<float> wheelSteer;     // degrees
+    PerWheel<uint8_t> wheelDust;
 
-    engine::Ref<CarController> Live;
+    engine::Ref<CarController> live;
 
-    int SampleCount() const { return int(Rpm.size()); }
+    int SampleCount() const { return int(rpm.size()); }
     bool Index(const ReplayRecording&, float time, int& sample, float& fraction) const;  // false: there are no samples
 
     // Calls `each` with one list of samples after the other, of one truck or of several side by side.
     template <class F, class... Trucks> static void ForEachList(F each, Trucks&... trucks) {
-        each(trucks.Rpm...), each(trucks.Speed...), each(trucks.Throttle...), each(trucks.Brake...),
-            each(trucks.Grounded...);
+        each(trucks.rpm...), each(trucks.speed...), each(trucks.throttle...), each(trucks.brake...),
+            each(trucks.grounded...);
         for (int w = 0; w < WheelCount; w++)
-            each(trucks.WheelSpin[w]...), each(trucks.WheelSteer[w]...), each(trucks.WheelDust[w]...);
+            each(trucks.wheelSpin[w]...), each(trucks.wheelSteer[w]...), each(trucks.wheelDust[w]...);
     }
-    static constexpr std::array kChannels{&ReplayTruck::Score, &ReplayTruck::Combo, &ReplayTruck::Position,
-                                          &ReplayTruck::Damage};
+    static constexpr std::array kChannels{&ReplayTruck::score, &ReplayTruck::combo, &ReplayTruck::position,
+                                          &ReplayTruck::damage};
 };
 
 // A mesh that dents.
 struct ReplayDamageRef {
-    int Truck = -1, ChildId = 0;
-    std::string Path = {};
-    engine::Ref<DamageTarget> Live = {};
+    int truck = -1, childId = 0;
+    std::string path = {};
+    engine::Ref<DamageTarget> live = {};
 };
 
 // A thing of the level with events of its own: a flipper, a pane, a firework.
 struct ReplayProp {
-    std::string Path = {};
-    engine::Ref<engine::Transform> Live = {};
+    std::string path = {};
+    engine::Ref<engine::Transform> live = {};
 };
 
 // All the damage of one truck, or of one thing of the level. Seeking starts from these.
 struct ReplayKeyframe {
-    std::vector<int> Refs;
-    engine::Bytes MeshState, Scrape;
-    std::vector<int> NextSeq;                   // for each reference: the number of its next torn piece,
-    std::vector<std::vector<int>> HangingSeqs;  // and those of the panels that hang on
+    std::vector<int> refs;
+    engine::Bytes meshState, scrape;
+    std::vector<int> nextSeq;                   // for each reference: the number of its next torn piece,
+    std::vector<std::vector<int>> hangingSeqs;  // and those of the panels that hang on
 };
 
 enum class ReplayEventType : uint8_t {
@@ -150,22 +150,22 @@ constexpr bool IsPropEvent(ReplayEventType type) {
 }
 
 struct ReplayEvent {
-    int Tick = 0;
-    ReplayEventType Type = ReplayEventType::Hit;
-    int Target = 0, A = 0, B = 0;
-    GameEntities::Hit Hit = {};
-    engine::Vec3 Point = {};
-    engine::Bytes Blob = {};
-    std::string Text = {};
-    std::shared_ptr<const ReplayKeyframe> Keyframe = {};
+    int tick = 0;
+    ReplayEventType type = ReplayEventType::Hit;
+    int target = 0, a = 0, b = 0;
+    GameEntities::Hit hit = {};
+    engine::Vec3 point = {};
+    engine::Bytes blob = {};
+    std::string text = {};
+    std::shared_ptr<const ReplayKeyframe> keyframe = {};
 };
 
 // One round of a show.
 struct ReplayRound {
-    std::shared_ptr<ReplayRecording> Source;
-    int FirstTick = 0;
-    float Offset = 0;         // when it begins in the show
-    std::vector<int> Trucks;  // the show's number for each truck of the source
+    std::shared_ptr<ReplayRecording> source;
+    int firstTick = 0;
+    float offset = 0;         // when it begins in the show
+    std::vector<int> trucks;  // the show's number for each truck of the source
 
     float End() const;
 };

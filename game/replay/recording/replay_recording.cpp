@@ -8,11 +8,11 @@ namespace game {
 
 int ReplayRecording::TickAt(float time, float& fraction) const {
     fraction = 0;
-    if (TickTimes.empty() || !(time > TickTimes.front())) return 0;
-    if (time >= TickTimes.back()) return int(TickTimes.size()) - 1;
-    const auto later = std::ranges::upper_bound(TickTimes, time);
+    if (tickTimes.empty() || !(time > tickTimes.front())) return 0;
+    if (time >= tickTimes.back()) return int(tickTimes.size()) - 1;
+    const auto later = std::ranges::upper_bound(tickTimes, time);
     fraction = (time - later[-1]) / (*later - later[-1]);
-    return int(later - TickTimes.begin()) - 1;
+    return int(later - tickTimes.begin()) - 1;
 }
 
 int ReplayRecording::TickAt(float time) const {
@@ -23,7 +23,7 @@ int ReplayRecording::TickAt(float time) const {
 int ReplayRecording::KeyAt(std::span<const int> keyTicks, float time, int& cursor) const {
     const int count = int(keyTicks.size());
     if (count == 0) return -1;
-    const auto timeOf = [&](int tick) { return TickTimes[tick]; };
+    const auto timeOf = [&](int tick) { return tickTimes[tick]; };
     const auto inForce = [&](int key) {
         return key < count && time >= timeOf(keyTicks[key]) && (key + 1 == count || time < timeOf(keyTicks[key + 1]));
     };
@@ -35,32 +35,32 @@ int ReplayRecording::KeyAt(std::span<const int> keyTicks, float time, int& curso
 }
 
 int ReplayRecording::FirstEventAtOrAfter(int tick) const {
-    return int(std::ranges::lower_bound(Events, tick, {}, &ReplayEvent::Tick) - Events.begin());
+    return int(std::ranges::lower_bound(events, tick, {}, &ReplayEvent::tick) - events.begin());
 }
 
 const ReplayRound* ReplayRecording::RoundAt(float time) const {
     const ReplayRound* found = nullptr;
-    for (const ReplayRound& round : Rounds)
-        if (!found || round.Offset <= time) found = &round;
+    for (const ReplayRound& round : rounds)
+        if (!found || round.offset <= time) found = &round;
     return found;
 }
 
 float ReplayRecording::ClockAt(float time, bool& countdown) const {
     countdown = false;
-    if (ClockTicks.empty()) return NAN;
-    const int key = std::max(0, KeyAt(ClockTicks, time, _clockCursor));
-    countdown = ClockModes[key] & ClockCountdownFlag;
+    if (clockTicks.empty()) return NAN;
+    const int key = std::max(0, KeyAt(clockTicks, time, clockCursor_));
+    countdown = clockModes[key] & ClockCountdownFlag;
     const float seconds =
-        ClockMillis[key] / 1000.f + std::max(0.f, time - TickTimes[ClockTicks[key]]) * ClockRate(ClockModes[key]);
+        clockMillis[key] / 1000.f + std::max(0.f, time - tickTimes[clockTicks[key]]) * ClockRate(clockModes[key]);
     return countdown ? std::max(0.f, seconds) : seconds;
 }
 
 void ReplayRecording::AddClockKey(int tick, float seconds, int rate, bool countdown) {
-    if (!ClockTicks.empty() && ClockTicks.back() >= tick)
-        ClockTicks.pop_back(), ClockMillis.pop_back(), ClockModes.pop_back();
-    ClockTicks.push_back(tick);
-    ClockMillis.push_back(RoundToInt(seconds * 1000));
-    ClockModes.push_back(ClockMode(rate, countdown));
+    if (!clockTicks.empty() && clockTicks.back() >= tick)
+        clockTicks.pop_back(), clockMillis.pop_back(), clockModes.pop_back();
+    clockTicks.push_back(tick);
+    clockMillis.push_back(RoundToInt(seconds * 1000));
+    clockModes.push_back(ClockMode(rate, countdown));
 }
 
 uint8_t ReplayRecording::ClockMode(int rate, bool countdown) {
@@ -68,28 +68,28 @@ uint8_t ReplayRecording::ClockMode(int rate, bool countdown) {
 }
 
 int ReplayRecording::PlayerTruck() const {
-    const auto found = std::ranges::find_if(Trucks, &ReplayTruck::IsPlayer);
-    return found == Trucks.end() ? -1 : int(found - Trucks.begin());
+    const auto found = std::ranges::find_if(trucks, &ReplayTruck::isPlayer);
+    return found == trucks.end() ? -1 : int(found - trucks.begin());
 }
 
 bool ReplayRecording::InRound(int truck, float time) const {
     const ReplayRound* round = RoundAt(time);
-    return !round || std::ranges::count(round->Trucks, truck) > 0;
+    return !round || std::ranges::count(round->trucks, truck) > 0;
 }
 
 int ReplayRecording::ChannelAt(ReplayChannel ReplayTruck::* channel, int truck, float time) const {
-    return HasTruck(truck) ? (Trucks[truck].*channel).At(*this, time) : 0;
+    return HasTruck(truck) ? (trucks[truck].*channel).At(*this, time) : 0;
 }
 
 float ReplayRecording::DamageAt(int truck, float time) const {
-    return float(ChannelAt(&ReplayTruck::Damage, truck, time)) / ReplayTruck::DamageScale;
+    return float(ChannelAt(&ReplayTruck::damage, truck, time)) / ReplayTruck::DamageScale;
 }
 
 float ReplayRecording::SpeedAt(int truck, float time) const {
     int sample;
     float fraction;
-    if (!HasTruck(truck) || !Trucks[truck].Index(*this, time, sample, fraction)) return 0;
-    const std::vector<float>& speeds = Trucks[truck].Speed;
+    if (!HasTruck(truck) || !trucks[truck].Index(*this, time, sample, fraction)) return 0;
+    const std::vector<float>& speeds = trucks[truck].speed;
     return Lerp(speeds[sample], speeds[std::min(sample + 1, int(speeds.size()) - 1)], fraction);
 }
 

@@ -25,24 +25,24 @@ struct ReplayRecording {
     static constexpr int ClockRateMask = 3, ClockCountdownFlag = 4;
     static constexpr float RoundGap = 0.05f;
 
-    ReplayMeta Meta;
-    std::string CloudId;  // of a shared copy
-    bool Downloaded = false;
-    std::vector<float> TickTimes;  // some 0.04 s apart
-    std::vector<ReplayTruck> Trucks;
-    std::vector<ReplayDamageRef> DamageRefs;
-    std::vector<ReplayProp> Props;
-    std::vector<ReplayTrack> Tracks;
-    std::vector<ReplayEvent> Events;  // by tick
+    ReplayMeta meta;
+    std::string cloudId;  // of a shared copy
+    bool downloaded = false;
+    std::vector<float> tickTimes;  // some 0.04 s apart
+    std::vector<ReplayTruck> trucks;
+    std::vector<ReplayDamageRef> damageRefs;
+    std::vector<ReplayProp> props;
+    std::vector<ReplayTrack> tracks;
+    std::vector<ReplayEvent> events;  // by tick
     // The clock of the game mode: from this tick on it showed that much, and ran as the mode says.
-    std::vector<int> ClockTicks, ClockMillis;
-    std::vector<uint8_t> ClockModes;
-    std::vector<ReplayRound> Rounds;  // of a show
-    std::optional<ReplayLevelManifest> Level;
-    bool LiveLevel = false;  // it was made on the level that is loaded now
+    std::vector<int> clockTicks, clockMillis;
+    std::vector<uint8_t> clockModes;
+    std::vector<ReplayRound> rounds;  // of a show
+    std::optional<ReplayLevelManifest> level;
+    bool liveLevel = false;  // it was made on the level that is loaded now
 
     // ---- Time
-    float Duration() const { return TickTimes.empty() ? 0 : TickTimes.back(); }
+    float Duration() const { return tickTimes.empty() ? 0 : tickTimes.back(); }
     int TickAt(float time, float& fraction) const;  // the last one that is not later, and how far it is to the next
     int TickAt(float time) const;
     int KeyAt(std::span<const int> keyTicks, float time, int& cursor) const;  // the key in force; -1: before the first
@@ -56,15 +56,15 @@ struct ReplayRecording {
     static uint8_t ClockMode(int rate, bool countdown);
 
     // ---- Trucks
-    bool HasTruck(int truck) const { return truck >= 0 && truck < int(Trucks.size()); }
+    bool HasTruck(int truck) const { return truck >= 0 && truck < int(trucks.size()); }
     int PlayerTruck() const;  // the first; -1: none is his
     bool InRound(int truck, float time) const;
-    int ScoreAt(int truck, float time) const { return ChannelAt(&ReplayTruck::Score, truck, time); }
-    int ComboAt(int truck, float time) const { return ChannelAt(&ReplayTruck::Combo, truck, time); }
-    int PositionAt(int truck, float time) const { return ChannelAt(&ReplayTruck::Position, truck, time); }
+    int ScoreAt(int truck, float time) const { return ChannelAt(&ReplayTruck::score, truck, time); }
+    int ComboAt(int truck, float time) const { return ChannelAt(&ReplayTruck::combo, truck, time); }
+    int PositionAt(int truck, float time) const { return ChannelAt(&ReplayTruck::position, truck, time); }
     float DamageAt(int truck, float time) const;  // 0 to 1
     float SpeedAt(int truck, float time) const;   // m/s
-    float FinishTimeOf(int truck) const { return HasTruck(truck) ? Trucks[truck].FinishTime : 0; }
+    float FinishTimeOf(int truck) const { return HasTruck(truck) ? trucks[truck].finishTime : 0; }
 
     // ---- The scene
     int Bind(std::span<CarController* const> trucks);  // in the order of Trucks. Gives how many records found nothing
@@ -82,7 +82,7 @@ struct ReplayRecording {
 private:
     int ChannelAt(ReplayChannel ReplayTruck::*, int truck, float time) const;
 
-    mutable int _clockCursor = 0;
+    mutable int clockCursor_ = 0;
 };
 
 }  // namespace game

@@ -23,21 +23,21 @@ template <class Key, class T> int Index(std::map<Key, int>& known, Key key, std:
 int Mapped(const std::vector<int>& numbers, int number) { return number < 0 ? -1 : numbers.at(number); }
 
 void AppendTrack(ReplayTrack& to, const ReplayTrack& from, int tickBase) {
-    if (!to.Ticks.empty() && !from.Ticks.empty() && to.Ticks.back() < tickBase + from.Ticks.front() - 1)
-        to.Append(tickBase + from.Ticks.front() - 1, to.Positions.back(), to.Rotations.back());
-    for (std::size_t i = 0; i < from.Ticks.size(); i++)
-        to.Append(from.Ticks[i] + tickBase, from.Positions[i], from.Rotations[i]);
+    if (!to.ticks.empty() && !from.ticks.empty() && to.ticks.back() < tickBase + from.ticks.front() - 1)
+        to.Append(tickBase + from.ticks.front() - 1, to.positions.back(), to.rotations.back());
+    for (std::size_t i = 0; i < from.ticks.size(); i++)
+        to.Append(from.ticks[i] + tickBase, from.positions[i], from.rotations[i]);
 }
 
 // Between its rounds a truck stands on its wheels, as it was left.
 void AppendSamples(ReplayTruck& to, const ReplayTruck& from, int tickBase) {
-    const int start = tickBase + from.FirstTick;
-    if (to.Rpm.empty()) to.FirstTick = start;
-    while (to.FirstTick + to.SampleCount() < start) {
+    const int start = tickBase + from.firstTick;
+    if (to.rpm.empty()) to.firstTick = start;
+    while (to.firstTick + to.SampleCount() < start) {
         ReplayTruck::ForEachList([](auto& list) { list.push_back(list.back()); }, to);
-        to.Speed.back() = to.Throttle.back() = to.Brake.back() = 0;
-        to.Grounded.back() = 0xF;
-        for (auto& dust : to.WheelDust) dust.back() = 0;
+        to.speed.back() = to.throttle.back() = to.brake.back() = 0;
+        to.grounded.back() = 0xF;
+        for (auto& dust : to.wheelDust) dust.back() = 0;
     }
     ReplayTruck::ForEachList([](auto& list, const auto& more) { list.insert(list.end(), more.begin(), more.end()); }, to,
                              from);
@@ -45,30 +45,30 @@ void AppendSamples(ReplayTruck& to, const ReplayTruck& from, int tickBase) {
 
 void AppendChannel(ReplayChannel& to, const ReplayChannel& from, int tickBase) {
     to.Record(tickBase, 0);
-    for (std::size_t i = 0; i < from.Ticks.size(); i++) to.Record(tickBase + from.Ticks[i], from.Values[i]);
+    for (std::size_t i = 0; i < from.ticks.size(); i++) to.Record(tickBase + from.ticks[i], from.values[i]);
 }
 
 ReplayMeta ShowMeta(const ReplayRecording& show) {
-    const ReplayMeta& first = show.Rounds.front().Source->Meta;
-    ReplayMeta meta = show.Rounds.back().Source->Meta;
-    meta.Id = first.EventId.empty() ? NewReplayId() : first.EventId;
-    meta.CreatedUtc = first.CreatedUtc;
-    meta.Duration = show.Duration();
-    meta.Round = meta.Score = 0;
-    meta.RoundName.clear();
-    meta.SeriesName = first.SeriesName == first.RoundName ? "" : first.SeriesName;
-    meta.Edit = {};
-    meta.Highlights.clear();
-    for (const ReplayRound& round : show.Rounds) {
-        const ReplayMeta& own = round.Source->Meta;
-        meta.Score = int(std::clamp<int64_t>(int64_t(meta.Score) + own.Score, INT32_MIN, INT32_MAX));
-        meta.BestCombo = std::max(meta.BestCombo, own.BestCombo);
-        for (auto best : {&ReplayMeta::HighestJump, &ReplayMeta::BiggestDamage, &ReplayMeta::HighlightScore})
+    const ReplayMeta& first = show.rounds.front().source->meta;
+    ReplayMeta meta = show.rounds.back().source->meta;
+    meta.id = first.eventId.empty() ? NewReplayId() : first.eventId;
+    meta.createdUtc = first.createdUtc;
+    meta.duration = show.Duration();
+    meta.round = meta.score = 0;
+    meta.roundName.clear();
+    meta.seriesName = first.seriesName == first.roundName ? "" : first.seriesName;
+    meta.edit = {};
+    meta.highlights.clear();
+    for (const ReplayRound& round : show.rounds) {
+        const ReplayMeta& own = round.source->meta;
+        meta.score = int(std::clamp<int64_t>(int64_t(meta.score) + own.score, INT32_MIN, INT32_MAX));
+        meta.bestCombo = std::max(meta.bestCombo, own.bestCombo);
+        for (auto best : {&ReplayMeta::highestJump, &ReplayMeta::biggestDamage, &ReplayMeta::highlightScore})
             meta.*best = std::max(meta.*best, own.*best);
-        for (ReplayHighlight highlight : own.Highlights) {
-            highlight.Time += round.Offset;
-            if (round.Source->HasTruck(highlight.Truck)) highlight.Truck = round.Trucks[highlight.Truck];
-            meta.Highlights.push_back(highlight);
+        for (ReplayHighlight highlight : own.highlights) {
+            highlight.time += round.offset;
+            if (round.source->HasTruck(highlight.truck)) highlight.truck = round.trucks[highlight.truck];
+            meta.highlights.push_back(highlight);
         }
     }
     return meta;
@@ -76,112 +76,114 @@ ReplayMeta ShowMeta(const ReplayRecording& show) {
 
 class ShowCompiler {
 public:
-    explicit ShowCompiler(ReplayRecording& show) : show(show) {}
+    explicit ShowCompiler(ReplayRecording& show) : show_(show) {}
 
     void Add(const ReplayRecording::Shared& source) {
         const ReplayRecording& from = *source;
-        round = {
-            source, int(show.TickTimes.size()), show.Rounds.empty() ? 0 : show.Duration() + ReplayRecording::RoundGap, {}};
-        for (float time : from.TickTimes) show.TickTimes.push_back(time + round.Offset);
-        for (const ReplayTruck& truck : from.Trucks) round.Trucks.push_back(ShowTruck(truck));
+        round_ = {source,
+                  int(show_.tickTimes.size()),
+                  show_.rounds.empty() ? 0 : show_.Duration() + ReplayRecording::RoundGap,
+                  {}};
+        for (float time : from.tickTimes) show_.tickTimes.push_back(time + round_.offset);
+        for (const ReplayTruck& truck : from.trucks) round_.trucks.push_back(ShowTruck(truck));
         MapRefsAndProps(from);
         AddTracks(from);
         AddSamples(from);
-        if (round.FirstTick > 0) MendEarlierRounds();
-        for (const ReplayEvent& event : from.Events) AddEvent(event);
-        for (int tick : from.ClockTicks) show.ClockTicks.push_back(tick + round.FirstTick);
-        show.ClockMillis.insert(show.ClockMillis.end(), from.ClockMillis.begin(), from.ClockMillis.end());
-        show.ClockModes.insert(show.ClockModes.end(), from.ClockModes.begin(), from.ClockModes.end());
-        if (from.Level) show.Level = from.Level;
-        show.LiveLevel |= from.LiveLevel;
-        show.Rounds.push_back(round);
+        if (round_.firstTick > 0) MendEarlierRounds();
+        for (const ReplayEvent& event : from.events) AddEvent(event);
+        for (int tick : from.clockTicks) show_.clockTicks.push_back(tick + round_.firstTick);
+        show_.clockMillis.insert(show_.clockMillis.end(), from.clockMillis.begin(), from.clockMillis.end());
+        show_.clockModes.insert(show_.clockModes.end(), from.clockModes.begin(), from.clockModes.end());
+        if (from.level) show_.level = from.level;
+        show_.liveLevel |= from.liveLevel;
+        show_.rounds.push_back(round_);
     }
 
 private:
     using TruckKey = std::tuple<bool, std::string, std::string, Bytes>;
 
     int ShowTruck(const ReplayTruck& truck) {
-        const TruckKey key = truck.IsPlayer ? TruckKey{true, "", "", {}}
-                                            : TruckKey{false, truck.Name, truck.PlayerName, truck.Payload.value_or(Bytes())};
-        if (const auto known = knownTrucks.find(key);
-            known != knownTrucks.end() && !std::ranges::count(round.Trucks, known->second))
+        const TruckKey key = truck.isPlayer ? TruckKey{true, "", "", {}}
+                                            : TruckKey{false, truck.name, truck.playerName, truck.payload.value_or(Bytes())};
+        if (const auto known = knownTrucks_.find(key);
+            known != knownTrucks_.end() && !std::ranges::count(round_.trucks, known->second))
             return known->second;
-        ReplayTruck& added = show.Trucks.emplace_back();
-        added.Name = truck.Name, added.IsPlayer = truck.IsPlayer, added.PlayerName = truck.PlayerName;
-        added.Payload = truck.Payload;
-        return knownTrucks[key] = int(show.Trucks.size()) - 1;
+        ReplayTruck& added = show_.trucks.emplace_back();
+        added.name = truck.name, added.isPlayer = truck.isPlayer, added.playerName = truck.playerName;
+        added.payload = truck.payload;
+        return knownTrucks_[key] = int(show_.trucks.size()) - 1;
     }
 
     void MapRefsAndProps(const ReplayRecording& from) {
-        refs.clear(), props.clear();
-        for (const ReplayDamageRef& ref : from.DamageRefs) {
-            const int truck = Mapped(round.Trucks, ref.Truck);
-            refs.push_back(
-                Index(knownRefs, {truck, ref.ChildId, ref.Path}, show.DamageRefs, {truck, ref.ChildId, ref.Path}));
+        refs_.clear(), props_.clear();
+        for (const ReplayDamageRef& ref : from.damageRefs) {
+            const int truck = Mapped(round_.trucks, ref.truck);
+            refs_.push_back(
+                Index(knownRefs_, {truck, ref.childId, ref.path}, show_.damageRefs, {truck, ref.childId, ref.path}));
         }
-        for (const ReplayProp& prop : from.Props) props.push_back(Index(knownProps, prop.Path, show.Props, {prop.Path}));
+        for (const ReplayProp& prop : from.props) props_.push_back(Index(knownProps_, prop.path, show_.props, {prop.path}));
     }
 
     void AddTracks(const ReplayRecording& from) {
-        tracks.clear();
-        for (const ReplayTrack& track : from.Tracks) {
+        tracks_.clear();
+        for (const ReplayTrack& track : from.tracks) {
             ReplayTrack fresh;
-            fresh.Path = track.Path, fresh.Truck = Mapped(round.Trucks, track.Truck);
-            fresh.PieceRef = Mapped(refs, track.PieceRef), fresh.PieceSeq = track.PieceSeq;
-            int number = int(show.Tracks.size());
-            if (track.PieceRef >= 0) show.Tracks.push_back(fresh);
-            else number = Index(knownTracks, {fresh.Truck, fresh.Path}, show.Tracks, fresh);
-            ReplayTrack& to = show.Tracks[number];
+            fresh.path = track.path, fresh.truck = Mapped(round_.trucks, track.truck);
+            fresh.pieceRef = Mapped(refs_, track.pieceRef), fresh.pieceSeq = track.pieceSeq;
+            int number = int(show_.tracks.size());
+            if (track.pieceRef >= 0) show_.tracks.push_back(fresh);
+            else number = Index(knownTracks_, {fresh.truck, fresh.path}, show_.tracks, fresh);
+            ReplayTrack& to = show_.tracks[number];
             // Two of one round may share a path; their samples must not run backwards.
-            if (to.Ticks.empty() || to.Ticks.back() < round.FirstTick) AppendTrack(to, track, round.FirstTick);
-            tracks.push_back(number);
+            if (to.ticks.empty() || to.ticks.back() < round_.firstTick) AppendTrack(to, track, round_.firstTick);
+            tracks_.push_back(number);
         }
-        for (std::size_t i = 0; i < tracks.size(); i++)
-            if (from.Tracks[i].Reference >= 0) show.Tracks[tracks[i]].Reference = tracks.at(from.Tracks[i].Reference);
+        for (std::size_t i = 0; i < tracks_.size(); i++)
+            if (from.tracks[i].reference >= 0) show_.tracks[tracks_[i]].reference = tracks_.at(from.tracks[i].reference);
     }
 
     void AddSamples(const ReplayRecording& from) {
-        for (std::size_t i = 0; i < from.Trucks.size(); i++) {
-            const ReplayTruck& truck = from.Trucks[i];
-            ReplayTruck& to = show.Trucks[round.Trucks[i]];
-            AppendSamples(to, truck, round.FirstTick);
-            for (auto channel : ReplayTruck::kChannels) AppendChannel(to.*channel, truck.*channel, round.FirstTick);
-            if (truck.RootTrack >= 0) to.RootTrack = tracks.at(truck.RootTrack);
-            if (truck.FinishTime > 0) to.FinishTime = truck.FinishTime;
+        for (std::size_t i = 0; i < from.trucks.size(); i++) {
+            const ReplayTruck& truck = from.trucks[i];
+            ReplayTruck& to = show_.trucks[round_.trucks[i]];
+            AppendSamples(to, truck, round_.firstTick);
+            for (auto channel : ReplayTruck::kChannels) AppendChannel(to.*channel, truck.*channel, round_.firstTick);
+            if (truck.rootTrack >= 0) to.rootTrack = tracks_.at(truck.rootTrack);
+            if (truck.finishTime > 0) to.finishTime = truck.finishTime;
         }
-        for (int truck = 0; show.HasTruck(truck); truck++)
-            if (!std::ranges::count(round.Trucks, truck)) show.Trucks[truck].Position.Record(round.FirstTick, 0);
+        for (int truck = 0; show_.HasTruck(truck); truck++)
+            if (!std::ranges::count(round_.trucks, truck)) show_.trucks[truck].position.Record(round_.firstTick, 0);
     }
 
     void MendEarlierRounds() {
-        for (int truck : round.Trucks) show.Events.push_back({round.FirstTick, FailuresReset, truck});
-        for (int ref : damaged) show.Events.push_back({round.FirstTick, Restore, ref});
+        for (int truck : round_.trucks) show_.events.push_back({round_.firstTick, FailuresReset, truck});
+        for (int ref : damaged_) show_.events.push_back({round_.firstTick, Restore, ref});
     }
 
     void AddEvent(ReplayEvent event) {
-        event.Tick += round.FirstTick;
-        if (IsDamageEvent(event.Type)) damaged.insert(event.Target = refs.at(event.Target));
-        else if (IsPropEvent(event.Type)) event.Target = props.at(event.Target);
-        else if (round.Source->HasTruck(event.Target)) event.Target = round.Trucks[event.Target];
+        event.tick += round_.firstTick;
+        if (IsDamageEvent(event.type)) damaged_.insert(event.target = refs_.at(event.target));
+        else if (IsPropEvent(event.type)) event.target = props_.at(event.target);
+        else if (round_.source->HasTruck(event.target)) event.target = round_.trucks[event.target];
         else return;
-        if (event.Keyframe) {
-            const auto mapped = std::make_shared<ReplayKeyframe>(*event.Keyframe);
-            for (int& ref : mapped->Refs) ref = refs.at(ref);
-            event.Keyframe = mapped;
+        if (event.keyframe) {
+            const auto mapped = std::make_shared<ReplayKeyframe>(*event.keyframe);
+            for (int& ref : mapped->refs) ref = refs_.at(ref);
+            event.keyframe = mapped;
         }
-        show.Events.push_back(std::move(event));
+        show_.events.push_back(std::move(event));
     }
 
-    ReplayRecording& show;
-    std::map<TruckKey, int> knownTrucks;
-    std::map<std::tuple<int, int, std::string>, int> knownRefs;
-    std::map<std::string, int> knownProps;
-    std::map<std::pair<int, std::string>, int> knownTracks;
-    std::set<int> damaged;
+    ReplayRecording& show_;
+    std::map<TruckKey, int> knownTrucks_;
+    std::map<std::tuple<int, int, std::string>, int> knownRefs_;
+    std::map<std::string, int> knownProps_;
+    std::map<std::pair<int, std::string>, int> knownTracks_;
+    std::set<int> damaged_;
 
     // The round that is being added, and the show's numbers for its records.
-    ReplayRound round;
-    std::vector<int> refs, props, tracks;
+    ReplayRound round_;
+    std::vector<int> refs_, props_, tracks_;
 };
 
 }  // namespace
@@ -190,20 +192,20 @@ ReplayRecording::Shared ReplayRecording::Compile(std::span<const Shared> rounds)
     const auto show = std::make_shared<ReplayRecording>();
     ShowCompiler compiler(*show);
     for (const Shared& round : rounds)
-        if (!round->TickTimes.empty()) compiler.Add(round);
-    if (!show->Rounds.empty()) show->Meta = ShowMeta(*show);
+        if (!round->tickTimes.empty()) compiler.Add(round);
+    if (!show->rounds.empty()) show->meta = ShowMeta(*show);
     return show;
 }
 
 ReplayRecording::Shared ReplayRecording::WithRound(const ReplayRecording* show, Shared round) {
     std::vector<Shared> rounds;
     if (show)
-        for (const ReplayRound& old : show->Rounds) rounds.push_back(old.Source);
-    const bool replaces = std::erase_if(rounds, [&](const Shared& old) { return old->Meta.Id == round->Meta.Id; }) > 0;
+        for (const ReplayRound& old : show->rounds) rounds.push_back(old.source);
+    const bool replaces = std::erase_if(rounds, [&](const Shared& old) { return old->meta.id == round->meta.id; }) > 0;
     rounds.push_back(std::move(round));
-    std::ranges::sort(rounds, {}, [](const Shared& one) { return one->Meta.Round; });
+    std::ranges::sort(rounds, {}, [](const Shared& one) { return one->meta.round; });
     const Shared compiled = Compile(rounds);
-    if (replaces) compiled->Meta.Edit = show->Meta.Edit;
+    if (replaces) compiled->meta.edit = show->meta.edit;
     return compiled;
 }
 

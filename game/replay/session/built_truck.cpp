@@ -8,7 +8,7 @@
 #include "game/shell/generator.h"
 
 using namespace engine;
-using namespace MultiplayerFusion;
+using namespace game;
 
 namespace game {
 
@@ -22,17 +22,17 @@ public:
 void OwnTruckAsset::Describe(Type<OwnTruckAsset>& t) { t.Name("OwnTruckAsset").Base<Component>(); }
 
 CarController& BuildTruck(const ReplayRecording& recording, int index, bool preview) {
-    const ReplayTruck& recorded = recording.Trucks[index];
+    const ReplayTruck& recorded = recording.trucks[index];
     Vec3 position;
     Quat rotation;
-    if (!recorded.Payload || recorded.RootTrack < 0 ||
-        !recording.Tracks[recorded.RootTrack].Sample(recording, 0, position, rotation))
-        throw Error("Replay truck '" + recorded.Name + "' has no build data.");
+    if (!recorded.payload || recorded.rootTrack < 0 ||
+        !recording.tracks[recorded.rootTrack].Sample(recording, 0, position, rotation))
+        throw Error("Replay truck '" + recorded.name + "' has no build data.");
 
-    const TruckSpawnPayload payload = DeserializeSpawnPayload(*recorded.Payload);
+    const TruckSpawnPayload payload = DeserializeSpawnPayload(*recorded.payload);
     auto asset = std::make_unique<TruckAsset>(CreateTruckAsset(payload));
     CarController& truck =
-        Generator::Trucks::Create(recorded.Name, *asset, position, rotation,
+        Generator::Trucks::Create(recorded.name, *asset, position, rotation,
                                   {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
     truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);
     Dress(truck, payload);

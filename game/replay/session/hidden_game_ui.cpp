@@ -33,7 +33,7 @@ HiddenGameUi::HiddenGameUi(const SceneObject& keptUi, const SceneObject& keptCam
     const auto hide = [&](Behaviour& behaviour) {
         if (!behaviour.Enabled() || isKept(behaviour)) return;
         behaviour.SetEnabled(false);
-        _hiddenBehaviours.push_back(&behaviour);
+        hiddenBehaviours_.push_back(&behaviour);
     };
     sprite::Kit::Lock(LegacyInputLock);
     for (Camera* camera : Camera::All())
@@ -42,7 +42,7 @@ HiddenGameUi::HiddenGameUi(const SceneObject& keptUi, const SceneObject& keptCam
     for (const doc::Document* document : doc::Document::All()) {
         const auto root = document->Root();
         if (!root || isKept(*document)) continue;
-        _hiddenDocuments.push_back({root, root->Inline().Display()});
+        hiddenDocuments_.push_back({root, root->Inline().Display()});
         root->Inline().Display(doc::Display::None);
     }
     TellMotors(&Pausable::OnUnpause);
@@ -51,9 +51,9 @@ HiddenGameUi::HiddenGameUi(const SceneObject& keptUi, const SceneObject& keptCam
 HiddenGameUi::~HiddenGameUi() {
     TellMotors(&Pausable::OnPause);
     sprite::Kit::Unlock(LegacyInputLock);
-    for (const Ref<Behaviour>& behaviour : _hiddenBehaviours)
+    for (const Ref<Behaviour>& behaviour : hiddenBehaviours_)
         if (behaviour) behaviour->SetEnabled(true);
-    for (const auto& [root, display] : _hiddenDocuments) root->Inline().Display(display);
+    for (const auto& [root, display] : hiddenDocuments_) root->Inline().Display(display);
 }
 
 }  // namespace game

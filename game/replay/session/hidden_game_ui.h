@@ -22,8 +22,8 @@ private:
         engine::ui::doc::Given<engine::ui::doc::Display> display;
     };
 
-    std::vector<engine::Ref<engine::Behaviour>> _hiddenBehaviours;
-    std::vector<HiddenDocument> _hiddenDocuments;
+    std::vector<engine::Ref<engine::Behaviour>> hiddenBehaviours_;
+    std::vector<HiddenDocument> hiddenDocuments_;
 };
 
 }  // namespace game

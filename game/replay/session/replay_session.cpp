@@ -13,7 +13,6 @@
 #include "game/data/store/trucks.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/editor/names.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
@@ -41,24 +40,24 @@ constexpr const char* FeatureKey = "replays";
 
 std::string AuthorOf(const PublishedLevel& level) {
     if (const auto owner = level.Owner(); owner && !owner->Name().empty()) return owner->Name();
-    return level.ActiveRevision ? level.ActiveRevision->GetAuthorName() : "";
+    return level.activeRevision ? level.activeRevision->GetAuthorName() : "";
 }
 
 ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const LevelAsset* builtin) {
     ReplayMeta meta;
-    meta.Id = NewReplayId();
-    meta.CreatedUtc = DateTime::Now().Text();
-    meta.AppVersion = Application::Info().version;
-    meta.GameMode = std::move(gameMode);
-    if (const auto user = ParseAccountAPI::User()) meta.PlayerName = user->Name();
+    meta.id = NewReplayId();
+    meta.createdUtc = DateTime::Now().Text();
+    meta.appVersion = Application::Info().version;
+    meta.gameMode = std::move(gameMode);
+    if (const auto user = ParseAccountAPI::User()) meta.playerName = user->Name();
     if (community) {
-        meta.LevelKind = "community", meta.LevelName = community->Name();
-        meta.LevelKey = meta.PublishedLevelId = LocalLevels::IdOf(*community);
-        if (community->ActiveRevision) meta.RevisionId = community->ActiveRevision->Id();
-        meta.LevelVersion = (*community)["Version"].Int();
-        meta.LevelAuthor = AuthorOf(*community);
+        meta.levelKind = "community", meta.levelName = community->Name();
+        meta.levelKey = meta.publishedLevelId = LocalLevels::IdOf(*community);
+        if (community->activeRevision) meta.revisionId = community->activeRevision->Id();
+        meta.levelVersion = (*community)["Version"].Int();
+        meta.levelAuthor = AuthorOf(*community);
     } else if (builtin) {
-        meta.LevelKind = "builtin", meta.LevelKey = builtin->prefab, meta.LevelName = builtin->levelName;
+        meta.levelKind = "builtin", meta.levelKey = builtin->prefab, meta.levelName = builtin->levelName;
     }
     return meta;
 }
@@ -88,62 +87,62 @@ ReplaySession::ReplaySession() = default;
 ReplaySession::~ReplaySession() = default;
 
 ReplaySession& ReplaySession::Instance() {
-    if (_instance) return *_instance;
+    if (instance_) return *instance_;
     SceneObject& object = SceneObject::Create("ReplaySession");
     object.KeepAcrossLoads();
-    return *(_instance = &object.Add<ReplaySession>());
+    return *(instance_ = &object.Add<ReplaySession>());
 }
 
-void ReplaySession::OnAwake() { GameModeMachine::OnLoading.Add(this, &ReplaySession::OnModeChanging); }
+void ReplaySession::OnAwake() { GameModeMachine::onLoading.Add(this, &ReplaySession::OnModeChanging); }
 
 void ReplaySession::OnPhysics() {
-    if (!_player) _recorder.reset();
-    if (_recorder) _recorder->Sample();
+    if (!player_) recorder_.reset();
+    if (recorder_) recorder_->Sample();
 }
 
 void ReplaySession::OnDestroy() {
-    _recorder.reset();
-    _hiddenUi.reset();
+    recorder_.reset();
+    hiddenUi_.reset();
 }
 
 // On, unless the backend says no: the game must be whole without one.
 bool ReplaySession::Enabled() { return GameConfig::IsFeatureEnabled(FeatureKey, true); }
 
 void ReplaySession::Discard() {
-    if (!_instance) return;
-    ReplaySession& session = *_instance;
+    if (!instance_) return;
+    ReplaySession& session = *instance_;
     session.StopPlayback();
-    session._recorder.reset();
-    session._last.reset();
-    session._lastThumbnail.clear();
-    session._lastRoots.clear();
-    session._offered = false;
+    session.recorder_.reset();
+    session.last_.reset();
+    session.lastThumbnail_.clear();
+    session.lastRoots_.clear();
+    session.offered_ = false;
     ReplayViewer::Dismiss();
 }
 
 // ---- Recording
 
 void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& level) {
-    CarController* const player = Generator::Trucks::PlayerTruck.Get();
+    CarController* const player = Generator::Trucks::playerTruck.Get();
     ReplayGhost::BeginRun(gameMode, level.get(), player);
     if (!Enabled() || !player || (!level && RuntimeSceneEditor::IsRunning())) return;
     ReplaySession& session = Instance();
     Discard();
     std::vector<CarController*> trucks;
     for (const Ref<CarController>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
-    session._player = player;
-    session._recorder =
-        std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), level.get(), LevelAsset::Current), timed);
+    session.player_ = player;
+    session.recorder_ =
+        std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), level.get(), LevelAsset::current), timed);
     if (const Ref<UITimerCountDown> timer = UITimerCountDown::Instance(); timer && !timer->Stopped())
         SetClock([timer] { return timer ? HudSeconds(*timer) : NAN; }, true);
 }
 
 float ReplaySession::HudSeconds(const UITimerCountDown& timer) {
     const bool runs = !timer.Stopped() && !timer.Paused();
-    return std::max(0.f, runs ? float(timer.StartedTime - Time::Now() + timer.TargetTime()) : timer.CurrentTimeFloat());
+    return std::max(0.f, runs ? float(timer.startedTime - Time::Now() + timer.TargetTime()) : timer.CurrentTimeFloat());
 }
 
-ReplayRecorder* ReplaySession::Recorder() { return _instance ? _instance->_recorder.get() : nullptr; }
+ReplayRecorder* ReplaySession::Recorder() { return instance_ ? instance_->recorder_.get() : nullptr; }
 bool ReplaySession::IsRecording() { return Recorder(); }
 
 void ReplaySession::SetClock(std::function<float()> seconds, bool countdown) {
@@ -168,15 +167,15 @@ void ReplaySession::RetargetTruck(const CarController& truck, CarController* cop
 
 void ReplaySession::SetStandings(std::string seriesName, std::vector<ReplayStanding> standings) {
     if (!Recorder()) return;
-    ReplayMeta& meta = Recorder()->Recording->Meta;
-    if (!seriesName.empty()) meta.SeriesName = std::move(seriesName);
-    meta.Standings = std::move(standings);
+    ReplayMeta& meta = Recorder()->recording->meta;
+    if (!seriesName.empty()) meta.seriesName = std::move(seriesName);
+    meta.standings = std::move(standings);
 }
 
 void ReplaySession::SetRound(std::string eventId, int round, std::string roundName) {
     if (!Recorder()) return;
-    ReplayMeta& meta = Recorder()->Recording->Meta;
-    meta.EventId = std::move(eventId), meta.Round = round, meta.RoundName = std::move(roundName);
+    ReplayMeta& meta = Recorder()->recording->meta;
+    meta.eventId = std::move(eventId), meta.round = round, meta.roundName = std::move(roundName);
 }
 
 std::string ReplaySession::RoundName(int round) {
@@ -187,7 +186,7 @@ std::string ReplaySession::RoundName(int round) {
 
 // ---- Results, which may come late
 
-ReplaySession::Shared ReplaySession::Changeable() { return Recorder() ? Recorder()->Recording : LastRecording(); }
+ReplaySession::Shared ReplaySession::Changeable() { return Recorder() ? Recorder()->recording : LastRecording(); }
 
 void ReplaySession::Restore(const Shared& changed) {
     if (changed == LastRecording() && ReplayLibrary::Contains(StoredId(*changed))) Keep(changed, {});
@@ -196,25 +195,25 @@ void ReplaySession::Restore(const Shared& changed) {
 void ReplaySession::SetResult(int placement, int racers, float finishTime, bool dnf) {
     const Shared recording = Changeable();
     if (!recording) return;
-    ReplayMeta& meta = recording->Meta;
-    meta.Placement = placement, meta.Racers = racers, meta.FinishTime = finishTime, meta.Dnf = dnf;
+    ReplayMeta& meta = recording->meta;
+    meta.placement = placement, meta.racers = racers, meta.finishTime = finishTime, meta.dnf = dnf;
     if (const int player = recording->PlayerTruck(); player >= 0 && finishTime > 0 && !dnf)
-        recording->Trucks[player].FinishTime = finishTime;
+        recording->trucks[player].finishTime = finishTime;
     Restore(recording);
 }
 
 void ReplaySession::SetChampionship(const GameEntities::ChampionshipResults* results) {
     const Shared recording = Changeable();
     if (!recording || !results) return;
-    ReplayMeta& meta = recording->Meta;
+    ReplayMeta& meta = recording->meta;
     if (const auto* championship = Database::Championship(results->championship))
-        meta.SeriesName = championship->championshipName;
-    const auto entrants = Database::FindChampionshipEntrants(results->OID);
+        meta.seriesName = championship->championshipName;
+    const auto entrants = Database::FindChampionshipEntrants(results->oid);
     if (entrants.empty()) return;
-    meta.Standings.clear();
+    meta.standings.clear();
     for (const auto& entrant : entrants) {
         const std::string truck = TruckName(entrant.truck);
-        meta.Standings.push_back({entrant.isPlayer && !meta.PlayerName.empty() ? meta.PlayerName : truck, truck,
+        meta.standings.push_back({entrant.isPlayer && !meta.playerName.empty() ? meta.playerName : truck, truck,
                                   entrant.points, entrant.isPlayer});
     }
     Restore(recording);
@@ -224,33 +223,33 @@ void ReplaySession::SetChampionship(const GameEntities::ChampionshipResults* res
 
 bool ReplaySession::FinishRun() {
     ReplayGhost::Finish();
-    if (!_instance || _instance->_offered) return false;
-    ReplaySession& session = *_instance;
-    if (const std::unique_ptr<ReplayRecorder> recorder = std::move(session._recorder)) {
-        session._last = recorder->Finish();
-        session._lastRoots = std::move(recorder->RootsAtStart);
-        session._lastThumbnail = CaptureThumbnail();
+    if (!instance_ || instance_->offered_) return false;
+    ReplaySession& session = *instance_;
+    if (const std::unique_ptr<ReplayRecorder> recorder = std::move(session.recorder_)) {
+        session.last_ = recorder->Finish();
+        session.lastRoots_ = std::move(recorder->rootsAtStart);
+        session.lastThumbnail_ = CaptureThumbnail();
     }
     if (!CanWatch()) return false;
-    Keep(session._last, session._lastThumbnail);
-    return session._offered = true;
+    Keep(session.last_, session.lastThumbnail_);
+    return session.offered_ = true;
 }
 
 void ReplaySession::EndRun() {
     if (FinishRun()) ReplayViewer::Offer();
 }
 
-ReplaySession::Shared ReplaySession::LastRecording() { return _instance ? _instance->_last : nullptr; }
-Span ReplaySession::LastThumbnail() { return _instance ? Span(_instance->_lastThumbnail) : Span(); }
+ReplaySession::Shared ReplaySession::LastRecording() { return instance_ ? instance_->last_ : nullptr; }
+Span ReplaySession::LastThumbnail() { return instance_ ? Span(instance_->lastThumbnail_) : Span(); }
 
 std::string ReplaySession::StoredId(const ReplayRecording& recording) {
-    return ReplayLibrary::IsEventRound(recording) ? recording.Meta.EventId : recording.Meta.Id;
+    return ReplayLibrary::IsEventRound(recording) ? recording.meta.eventId : recording.meta.id;
 }
 
 void ReplaySession::Keep(const Shared& recording, Span thumbnail) {
     const auto stored = ReplayLibrary::Store(recording, thumbnail);
     if (!stored.Success())
-        Log::Warning("[Replay] Couldn't store replay " + recording->Meta.Id + ": " + MessageOf(stored.Exception()));
+        Log::Warning("[Replay] Couldn't store replay " + recording->meta.id + ": " + MessageOf(stored.Exception()));
     Snagwire::Goal("Replay: a finished run is kept in My Replays", "A run's replay is stored when it ends", "Finish a run")
         .Category("Replay")
         .IsTrue(stored.Success(), "the finished run's replay could not be stored on the device");

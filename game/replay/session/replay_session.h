@@ -11,15 +11,12 @@
 #include "game/replay/recording/object_paths.h"
 #include "game/replay/recording/replay_recording.h"
 
-namespace GameEntities {
+namespace game::GameEntities {
 struct ChampionshipResults;
 }
 
-namespace KRB::OnlineLevelStore {
-class PublishedLevel;
-}
-
 namespace game {
+class PublishedLevel;
 
 class HiddenGameUi;
 class ReplayCamera;
@@ -42,8 +39,7 @@ public:
 
     // ---- Recording
     // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
-    static void BeginRun(std::string gameMode, bool timed,
-                         const std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>& = {});
+    static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<PublishedLevel>& = {});
     static bool IsRecording();
     static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
     static void EndRun();     // the same, and offers to watch it
@@ -101,18 +97,18 @@ private:
     void StopPlayback();
     void DestroyBuiltTrucks();
 
-    static inline engine::Ref<ReplaySession> _instance;
-    std::unique_ptr<ReplayRecorder> _recorder;
-    engine::Ref<CarController> _player;
-    Shared _last;
-    engine::Bytes _lastThumbnail;
-    RootSet _lastRoots;
-    bool _offered = false;
+    static inline engine::Ref<ReplaySession> instance_;
+    std::unique_ptr<ReplayRecorder> recorder_;
+    engine::Ref<CarController> player_;
+    Shared last_;
+    engine::Bytes lastThumbnail_;
+    RootSet lastRoots_;
+    bool offered_ = false;
 
-    engine::Ref<ReplayPlayer> _playback;
-    engine::Ref<ReplayCamera> _camera;
-    std::vector<engine::Ref<CarController>> _builtTrucks;  // for the other rounds of a show
-    std::unique_ptr<HiddenGameUi> _hiddenUi;
+    engine::Ref<ReplayPlayer> playback_;
+    engine::Ref<ReplayCamera> camera_;
+    std::vector<engine::Ref<CarController>> builtTrucks_;  // for the other rounds of a show
+    std::unique_ptr<HiddenGameUi> hiddenUi_;
 };
 
 }  // namespace game

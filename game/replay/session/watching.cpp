@@ -26,41 +26,41 @@ static bool CannotLoad(const std::exception_ptr& why, const std::string& where) 
 
 // A wheel that has come off is not where its path says. The round still knows it.
 static void BindLikeRound(ReplayRecording& show, const ReplayRound& round) {
-    for (ReplayTrack& lost : show.Tracks) {
-        if (lost.Truck < 0) continue;
-        for (const ReplayTrack& known : round.Source->Tracks)
-            if (known.Truck >= 0 && round.Trucks[known.Truck] == lost.Truck && known.Path == lost.Path && known.Live)
-                lost.Live = known.Live;
+    for (ReplayTrack& lost : show.tracks) {
+        if (lost.truck < 0) continue;
+        for (const ReplayTrack& known : round.source->tracks)
+            if (known.truck >= 0 && round.trucks[known.truck] == lost.truck && known.path == lost.path && known.live)
+                lost.live = known.live;
     }
 }
 
-ReplayPlayer* ReplaySession::Playback() { return _instance ? _instance->_playback.Get() : nullptr; }
-ReplayCamera* ReplaySession::Camera() { return _instance ? _instance->_camera.Get() : nullptr; }
+ReplayPlayer* ReplaySession::Playback() { return instance_ ? instance_->playback_.Get() : nullptr; }
+ReplayCamera* ReplaySession::Camera() { return instance_ ? instance_->camera_.Get() : nullptr; }
 
 bool ReplaySession::CanWatch() {
     const Shared last = LastRecording();
     return last && !IsRecording() && !IsWatching() &&
-           std::ranges::any_of(last->Trucks, [](const ReplayTruck& truck) { return truck.IsPlayer && truck.Live; });
+           std::ranges::any_of(last->trucks, [](const ReplayTruck& truck) { return truck.isPlayer && truck.live; });
 }
 
 bool ReplaySession::Open(Shared recording) {
     ReplaySession& session = Instance();
     Discard();
-    session._last = std::move(recording);
-    session._lastRoots = LoadedRootSet();
-    session._offered = true;
+    session.last_ = std::move(recording);
+    session.lastRoots_ = LoadedRootSet();
+    session.offered_ = true;
     if (CanWatch()) ReplayViewer::Play();
     return CanWatch();
 }
 
 bool ReplaySession::Watch(SceneObject& keptUi) {
     if (!CanWatch()) return false;
-    ReplaySession& session = *_instance;
-    const std::string& event = session._last->Meta.EventId;
-    if (!ReplayLibrary::IsEventRound(*session._last) || !ReplayLibrary::Contains(event))
-        return session.BeginPlayback(session._last, keptUi), true;
+    ReplaySession& session = *instance_;
+    const std::string& event = session.last_->meta.eventId;
+    if (!ReplayLibrary::IsEventRound(*session.last_) || !ReplayLibrary::Contains(event))
+        return session.BeginPlayback(session.last_, keptUi), true;
 
-    const Response<Shared> show = ReplayLibrary::EventShow(session._last);
+    const Response<Shared> show = ReplayLibrary::EventShow(session.last_);
     if (!show.Success()) return CannotLoad(show.Exception(), "ReplayLibrary.EventShow " + event);
     try {
         session.WatchShow(show.Value(), keptUi);
@@ -73,44 +73,44 @@ bool ReplaySession::Watch(SceneObject& keptUi) {
 
 // The trucks of the last round are there. Those of the others are built for as long as it plays.
 void ReplaySession::WatchShow(const Shared& show, SceneObject& keptUi) {
-    const auto round = std::ranges::find(show->Rounds, _last, &ReplayRound::Source);
-    if (round == show->Rounds.end()) throw InvalidOperation("The round is not in its show.");
-    std::vector<CarController*> trucks(show->Trucks.size());
-    for (std::size_t i = 0; i < round->Trucks.size(); i++) trucks[round->Trucks[i]] = _last->Trucks[i].Live.Get();
+    const auto round = std::ranges::find(show->rounds, last_, &ReplayRound::source);
+    if (round == show->rounds.end()) throw InvalidOperation("The round is not in its show.");
+    std::vector<CarController*> trucks(show->trucks.size());
+    for (std::size_t i = 0; i < round->trucks.size(); i++) trucks[round->trucks[i]] = last_->trucks[i].live.Get();
     for (int i = 0; i < int(trucks.size()); i++)
-        if (!trucks[i]) _builtTrucks.push_back(trucks[i] = &BuildTruck(*show, i, true));
+        if (!trucks[i]) builtTrucks_.push_back(trucks[i] = &BuildTruck(*show, i, true));
     show->Bind(trucks);
     BindLikeRound(*show, *round);
     BeginPlayback(show, keptUi);
 }
 
 void ReplaySession::BeginPlayback(Shared recording, SceneObject& keptUi) {
-    ReplayCommentary::Seat(recording->Meta.Edit);
-    _playback = &ReplayPlayer::Begin(std::move(recording), _lastRoots);
-    ReplayMusicPlayer::Attach(*_playback);
-    _camera = &ReplayCamera::Attach(*_playback);
-    _hiddenUi = std::make_unique<HiddenGameUi>(keptUi, _camera->Camera()->GetObject());
+    ReplayCommentary::Seat(recording->meta.edit);
+    playback_ = &ReplayPlayer::Begin(std::move(recording), lastRoots_);
+    ReplayMusicPlayer::Attach(*playback_);
+    camera_ = &ReplayCamera::Attach(*playback_);
+    hiddenUi_ = std::make_unique<HiddenGameUi>(keptUi, camera_->Camera()->GetObject());
 }
 
 void ReplaySession::StopWatching() {
-    if (_instance) _instance->StopPlayback();
+    if (instance_) instance_->StopPlayback();
 }
 
 void ReplaySession::StopPlayback() {
-    if (const Ref<ReplayCamera> camera = std::exchange(_camera, {})) camera->Release();
-    if (const Ref<ReplayPlayer> player = std::exchange(_playback, {})) {
+    if (const Ref<ReplayCamera> camera = std::exchange(camera_, {})) camera->Release();
+    if (const Ref<ReplayPlayer> player = std::exchange(playback_, {})) {
         const Shared recording = player->SharedRecording();
         player->End();
-        if (const auto row = ReplayLibrary::Find(recording->Meta.Id);
+        if (const auto row = ReplayLibrary::Find(recording->meta.id);
             row && row->editHash != ReplayLibrary::EditHash(*recording))
             Keep(recording, {});
     }
     DestroyBuiltTrucks();
-    _hiddenUi.reset();
+    hiddenUi_.reset();
 }
 
 void ReplaySession::DestroyBuiltTrucks() {
-    for (const Ref<CarController>& truck : std::exchange(_builtTrucks, {}))
+    for (const Ref<CarController>& truck : std::exchange(builtTrucks_, {}))
         if (truck) Destroy(&truck->GetTransform().Root().GetObject());
 }
 

@@ -13,7 +13,7 @@ void Desk::BeginWatching() {
     history = {};
     dragBefore = poseBefore = std::nullopt;
     scrubTarget = cutTime = std::nullopt;
-    _resumeAfterScrub.reset();
+    resumeAfterScrub_.reset();
     Select({});
     CancelMarks();
 }
@@ -35,7 +35,7 @@ ReplayCamera& Desk::Camera() { return *ReplaySession::Camera(); }
 
 bool Desk::LeaveTeaser() {
     if (!Player().InTeaser()) return false;
-    Player().Playing = false;
+    Player().playing = false;
     Player().SetTime(Player().StartTime());
     return true;
 }
@@ -49,16 +49,16 @@ float Desk::SoundStart() { return std::max(Playback().start, std::min(Playhead()
 
 void Desk::Preview(float time) {
     constexpr float PreviewLead = 0.6f;
-    Player().Playing = true;
+    Player().playing = true;
     scrubTarget = time - PreviewLead;
 }
 
 void Desk::BeginScrub() {
-    if (!Scrubbing()) _resumeAfterScrub = std::exchange(Player().Playing, false);
+    if (!Scrubbing()) resumeAfterScrub_ = std::exchange(Player().playing, false);
 }
 
 void Desk::EndScrub() {
-    if (const auto resume = std::exchange(_resumeAfterScrub, {}); resume && Watching()) Player().Playing = *resume;
+    if (const auto resume = std::exchange(resumeAfterScrub_, {}); resume && Watching()) Player().playing = *resume;
 }
 
 // ---- Editing
@@ -81,7 +81,7 @@ void Desk::Change(const std::function<void(ReplayEdit&)>& change) {
 void Desk::SaveEdits() const {
     const ReplayRecording& recording = Player().Recording();
     if (const Response<> saved = ReplayLibrary::SaveEdits(recording); !saved.Success())
-        Log::Warning("[Replay] Couldn't save edits of " + recording.Meta.Id + ": " + MessageOf(saved.Exception()));
+        Log::Warning("[Replay] Couldn't save edits of " + recording.meta.id + ": " + MessageOf(saved.Exception()));
 }
 
 }  // namespace game::ReplayEditing

@@ -66,8 +66,8 @@ public:
     void Preview(float time);  // plays from shortly before
     void BeginScrub();         // pauses, until the end
     void EndScrub();
-    bool Scrubbing() const { return _resumeAfterScrub.has_value(); }
-    bool MeansToPlay() const { return _resumeAfterScrub.value_or(Player().Playing); }
+    bool Scrubbing() const { return resumeAfterScrub_.has_value(); }
+    bool MeansToPlay() const { return resumeAfterScrub_.value_or(Player().playing); }
 
     // ---- Editing
     EditItem selected;
@@ -91,7 +91,7 @@ private:
         return *found;
     }
 
-    std::optional<bool> _resumeAfterScrub;
+    std::optional<bool> resumeAfterScrub_;
 };
 
 }  // namespace game::ReplayEditing

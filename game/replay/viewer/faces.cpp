@@ -12,22 +12,22 @@ namespace game::ReplayEditing {
 static const doc::Word kHidden = "hidden", kIdle = "is-idle";
 
 Faces::Faces(Desk& desk)
-    : _desk(desk),
-      _chrome(desk.Get("chrome")),
-      _zoomHud(desk.Get("zoom-hud")),
-      _stage(desk.Get("stage")),
-      _camMenu(desk.Get("cam-menu")) {
+    : desk_(desk),
+      chrome_(desk.Get("chrome")),
+      zoomHud_(desk.Get("zoom-hud")),
+      stage_(desk.Get("stage")),
+      camMenu_(desk.Get("cam-menu")) {
     desk.OnClick("edit-btn", [this] { ToggleEditing(); });
     desk.OnClick("fullscreen-btn", [this] { SetZoomed(true); });
     desk.OnClick("zoom-exit-btn", [this] { SetZoomed(false); });
-    desk.OnClick("hide-btn", [this] { _chrome.Class(kHidden); });
+    desk.OnClick("hide-btn", [this] { chrome_.Class(kHidden); });
 
     // What has faded does not act: the first press only brings it back.
     const auto onIdleDown = [this](doc::ElementEvent& event) {
-        if (_desk.root.Has(kIdle)) event.Stop();
+        if (desk_.root.Has(kIdle)) event.Stop();
         Wake();
     };
-    for (doc::Element* controls : {&_chrome, &_zoomHud}) {
+    for (doc::Element* controls : {&chrome_, &zoomHud_}) {
         desk.On<doc::PointerDown>(*controls, onIdleDown, doc::Phase::Down);
         desk.On<doc::Submit>(*controls, onIdleDown, doc::Phase::Down);
         desk.On<doc::Step>(*controls, onIdleDown, doc::Phase::Down);
@@ -43,34 +43,34 @@ Faces::Faces(Desk& desk)
 }
 
 void Faces::BeginWatching() {
-    _zoomed = false;
-    _rectTo = {};
-    _desk.root.Class("is-zoomed", false);
-    _desk.root.Class("is-editing", false);
-    _chrome.Class(kHidden, false);
+    zoomed_ = false;
+    rectTo_ = {};
+    desk_.root.Class("is-zoomed", false);
+    desk_.root.Class("is-editing", false);
+    chrome_.Class(kHidden, false);
     Wake();
 }
 
 void Faces::ToggleEditing() {
     SetZoomed(false);
-    _desk.root.Class("is-editing", !_desk.Editing());
+    desk_.root.Class("is-editing", !desk_.Editing());
     Wake();
-    Changed.Raise();
+    changed.Raise();
 }
 
 void Faces::SetZoomed(bool zoomed) {
-    if (zoomed == _zoomed || !_desk.Editing()) return;
-    _zoomed = zoomed;
-    _animateRect = true;
-    _camMenu.Class(kHidden);
-    _desk.root.Class("is-zoomed", zoomed);
-    _desk.Get(zoomed ? "zoom-play-btn" : "play-btn").Focus();
+    if (zoomed == zoomed_ || !desk_.Editing()) return;
+    zoomed_ = zoomed;
+    animateRect_ = true;
+    camMenu_.Class(kHidden);
+    desk_.root.Class("is-zoomed", zoomed);
+    desk_.Get(zoomed ? "zoom-play-btn" : "play-btn").Focus();
     Wake();
-    Changed.Raise();
+    changed.Raise();
 }
 
 void Faces::Update() {
-    if (_zoomed || !_desk.Editing()) UpdateIdle();
+    if (zoomed_ || !desk_.Editing()) UpdateIdle();
     UpdatePreviewRect();
     UpdateSafeArea();
 }
@@ -78,50 +78,50 @@ void Faces::Update() {
 // ---- Fading
 
 void Faces::Wake() {
-    _idle = 0;
-    _desk.root.Class(kIdle, false);
+    idle_ = 0;
+    desk_.root.Class(kIdle, false);
 }
 
 void Faces::UpdateIdle() {
-    if (!Desk::Player().Playing || !_camMenu.Has(kHidden)) return Wake();
-    if ((_idle += Time::UnscaledDelta()) >= IdleHide) _desk.root.Class(kIdle);
+    if (!Desk::Player().playing || !camMenu_.Has(kHidden)) return Wake();
+    if ((idle_ += Time::UnscaledDelta()) >= IdleHide) desk_.root.Class(kIdle);
 }
 
 void Faces::ToggleControls() {
-    if (_chrome.Has(kHidden)) return _chrome.Class(kHidden, false), Wake();
-    if (_desk.Editing() && !_zoomed) return;
-    _desk.root.Has(kIdle) || !Desk::Player().Playing ? Wake() : _desk.root.Class(kIdle);
+    if (chrome_.Has(kHidden)) return chrome_.Class(kHidden, false), Wake();
+    if (desk_.Editing() && !zoomed_) return;
+    desk_.root.Has(kIdle) || !Desk::Player().playing ? Wake() : desk_.root.Class(kIdle);
 }
 
 // ---- Where the picture is
 
 Rect Faces::PreviewTarget() const {
-    const Rect stage = _stage.World();
-    const doc::Panel* const panel = _stage.OnPanel();
-    if (_zoomed || !_desk.Editing() || _chrome.Has(kHidden) || !panel || !(stage.width > 0 && stage.height > 0))
+    const Rect stage = stage_.World();
+    const doc::Panel* const panel = stage_.OnPanel();
+    if (zoomed_ || !desk_.Editing() || chrome_.Has(kHidden) || !panel || !(stage.width > 0 && stage.height > 0))
         return {0, 0, float(Screen::Width()), float(Screen::Height())};
     const Vec2 corner = panel->ToScreen({stage.x, stage.y + stage.height});
     return {corner.x, corner.y, stage.width * panel->PixelsPerUnit(), stage.height * panel->PixelsPerUnit()};
 }
 
 void Faces::UpdatePreviewRect() {
-    if (const Rect target = PreviewTarget(); target != _rectTo) {
-        _rectFrom = _rect, _rectTo = target;
-        _rectBlend = std::exchange(_animateRect, false) ? 0 : 1;
+    if (const Rect target = PreviewTarget(); target != rectTo_) {
+        rectFrom_ = rect_, rectTo_ = target;
+        rectBlend_ = std::exchange(animateRect_, false) ? 0 : 1;
     }
-    _rectBlend = std::min(1.f, _rectBlend + Time::UnscaledDelta() / ZoomTransition);
-    const float share = _rectBlend * _rectBlend * (3 - 2 * _rectBlend);
+    rectBlend_ = std::min(1.f, rectBlend_ + Time::UnscaledDelta() / ZoomTransition);
+    const float share = rectBlend_ * rectBlend_ * (3 - 2 * rectBlend_);
     for (float Rect::* side : {&Rect::x, &Rect::y, &Rect::width, &Rect::height})
-        _rect.*side = Lerp(_rectFrom.*side, _rectTo.*side, share);
-    Desk::Camera().PreviewRect = _rect;
+        rect_.*side = Lerp(rectFrom_.*side, rectTo_.*side, share);
+    Desk::Camera().previewRect = rect_;
 }
 
 void Faces::UpdateSafeArea() {
-    const doc::Panel* const panel = _chrome.OnPanel();
+    const doc::Panel* const panel = chrome_.OnPanel();
     const Rect safe = Screen::SafeArea();
-    if (!panel || std::exchange(_shownSafe, safe) == safe) return;
+    if (!panel || std::exchange(shownSafe_, safe) == safe) return;
     const float units = 1 / panel->PixelsPerUnit();
-    for (doc::Element* controls : {&_chrome, &_zoomHud})
+    for (doc::Element* controls : {&chrome_, &zoomHud_})
         controls->Inline()
             .PaddingLeft(safe.x * units)
             .PaddingBottom(safe.y * units)

@@ -19,9 +19,9 @@ public:
     void Update();  // in each frame. Tells the camera where to draw
 
     void ToggleEditing();
-    bool Zoomed() const { return _zoomed; }
+    bool Zoomed() const { return zoomed_; }
     void SetZoomed(bool);     // only while editing
-    engine::Event<> Changed;  // by one of those two
+    engine::Event<> changed;  // by one of those two
 
     void Wake();
     void ToggleControls();  // as a tap on the picture does
@@ -32,12 +32,12 @@ private:
     void UpdatePreviewRect();
     void UpdateSafeArea();
 
-    Desk& _desk;
-    doc::Element &_chrome, &_zoomHud, &_stage, &_camMenu;
-    bool _zoomed = false, _animateRect = false;
-    float _idle = 0, _rectBlend = 1;
-    engine::Rect _rectFrom, _rectTo, _rect;  // pixels from the lower left
-    engine::Rect _shownSafe;
+    Desk& desk_;
+    doc::Element &chrome_, &zoomHud_, &stage_, &camMenu_;
+    bool zoomed_ = false, animateRect_ = false;
+    float idle_ = 0, rectBlend_ = 1;
+    engine::Rect rectFrom_, rectTo_, rect_;  // pixels from the lower left
+    engine::Rect shownSafe_;
 };
 
 }  // namespace game::ReplayEditing

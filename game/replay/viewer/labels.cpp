@@ -52,28 +52,28 @@ std::string ShotName(ReplayShot shot) {
 }
 
 std::string RegionLabel(const ReplayCameraRegion& region) {
-    return region.Shot == ReplayShot::None ? ModeLabel(region.Mode) : ShotName(region.Shot);
+    return region.shot == ReplayShot::None ? ModeLabel(region.mode) : ShotName(region.shot);
 }
 
 std::string OverlayLabel(const ReplayOverlay& overlay, const ReplayMeta& meta) {
-    switch (overlay.Kind) {
-        case ReplayOverlayKind::Text: return overlay.Text.empty() ? Loc("replay_add_text") : EscapeRichText(overlay.Text);
-        case ReplayOverlayKind::Stat: return overlays::StatText(meta, overlay.Stat);
-        case ReplayOverlayKind::Live: return Loc("replay_live_" + Snake(overlay.Stat));
-        case ReplayOverlayKind::Board: return Loc("replay_board_" + Snake(overlay.Stat));
-        case ReplayOverlayKind::Camera: return Loc("replay_view_" + overlay.Template);
-        default: return NameOf("replay_add_", overlay.Kind);
+    switch (overlay.kind) {
+        case ReplayOverlayKind::Text: return overlay.text.empty() ? Loc("replay_add_text") : EscapeRichText(overlay.text);
+        case ReplayOverlayKind::Stat: return overlays::StatText(meta, overlay.stat);
+        case ReplayOverlayKind::Live: return Loc("replay_live_" + Snake(overlay.stat));
+        case ReplayOverlayKind::Board: return Loc("replay_board_" + Snake(overlay.stat));
+        case ReplayOverlayKind::Camera: return Loc("replay_view_" + overlay.templateName);
+        default: return NameOf("replay_add_", overlay.kind);
     }
 }
 
 std::string AudioName(const ReplayAudio& clip) {
-    const auto* const song = ReplayMusicCatalog::Find(clip.Song);
-    return song && !song->Title.empty() ? song->Title : Loc("replay_add_music");
+    const auto* const song = ReplayMusicCatalog::Find(clip.song);
+    return song && !song->title.empty() ? song->title : Loc("replay_add_music");
 }
 
 std::string SoundName(std::string_view sound) {
     const auto* const known = ReplaySfxCatalog::Find(sound);
-    return Loc(known ? known->NameKey : "replay_add_sound");
+    return Loc(known ? known->nameKey : "replay_add_sound");
 }
 
 }  // namespace game::ReplayEditing

@@ -12,7 +12,7 @@ public:
     LookPad(Desk&, Faces&, OverlayGizmo&);
     LookPad(const LookPad&) = delete;
 
-    void Reset() { _pointers.TakeAll(), _gizmo.Reset(); }
+    void Reset() { pointers_.TakeAll(), gizmo_.Reset(); }
 
 private:
     void OnPadDown(const doc::PointerDown&);
@@ -23,14 +23,14 @@ private:
     ReplayCamera& PrepareFree();
     void Pose();
 
-    Desk& _desk;
-    Faces& _faces;
-    OverlayGizmo& _gizmo;
-    doc::Element& _pad;
-    Pointers _pointers;
-    engine::Vec2 _tapStart, _lastTapPos;
-    double _tapStartTime = 0, _lastTap = -10;
-    bool _tapMoved = false;
+    Desk& desk_;
+    Faces& faces_;
+    OverlayGizmo& gizmo_;
+    doc::Element& pad_;
+    Pointers pointers_;
+    engine::Vec2 tapStart_, lastTapPos_;
+    double tapStartTime_ = 0, lastTap_ = -10;
+    bool tapMoved_ = false;
 };
 
 }  // namespace game::ReplayEditing

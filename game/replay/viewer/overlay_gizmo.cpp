@@ -25,127 +25,127 @@ float Heading(Vec2 v) { return std::atan2(v.y, v.x) / kRadians; }
 
 // Sizes and turns it as one arrow has become another.
 void Stretch(ReplayOverlay& overlay, float scale, float rotation, Vec2 from, Vec2 to) {
-    if (Length(from) > 1) overlay.Scale = std::clamp(scale * Length(to) / Length(from), MinOverlayScale, MaxOverlayScale);
+    if (Length(from) > 1) overlay.scale = std::clamp(scale * Length(to) / Length(from), MinOverlayScale, MaxOverlayScale);
     const float turned = DeltaAngle(0, rotation + Heading(to) - Heading(from));
-    overlay.Rotation = std::abs(turned) < RotationSnap ? 0 : turned;
+    overlay.rotation = std::abs(turned) < RotationSnap ? 0 : turned;
 }
 
-bool ShowsNow(const ReplayOverlay& overlay) { return Range{overlay.Start, overlay.End}.Holds(Desk::Playhead()); }
+bool ShowsNow(const ReplayOverlay& overlay) { return Range{overlay.start, overlay.end}.Holds(Desk::Playhead()); }
 
 }  // namespace
 
 OverlayGizmo::OverlayGizmo(Desk& desk, Sheet& sheet)
-    : _desk(desk), _sheet(sheet), _frame(desk.Get("overlay-frame")), _gizmo(desk.Get("gizmo")) {}
+    : desk_(desk), sheet_(sheet), frame_(desk.Get("overlay-frame")), gizmo_(desk.Get("gizmo")) {}
 
 // ---- Where things are
 
 std::optional<Rect> OverlayGizmo::FrameRect() const {
     const RectInt pixels = Desk::Camera().Camera()->PixelPart();
-    const doc::Panel* const panel = _frame.OnPanel();
-    if (!panel || !_desk.Editing() || pixels.width <= 0 || pixels.height <= 0) return {};
+    const doc::Panel* const panel = frame_.OnPanel();
+    if (!panel || !desk_.Editing() || pixels.width <= 0 || pixels.height <= 0) return {};
     const Vec2 corner = panel->FromScreen({float(pixels.x), float(pixels.y + pixels.height)});
     return Rect{corner.x, corner.y, pixels.width / panel->PixelsPerUnit(), pixels.height / panel->PixelsPerUnit()};
 }
 
 Vec2 OverlayGizmo::OverlayCentre(const ReplayOverlay& overlay) const {
-    return Vec2{_frameRect.x, _frameRect.y} + overlay.Position * Vec2{_frameRect.width, _frameRect.height};
+    return Vec2{frameRect_.x, frameRect_.y} + overlay.position * Vec2{frameRect_.width, frameRect_.height};
 }
 
 Vec2 OverlayGizmo::BaseHalf(const ReplayOverlay& overlay) const {
-    if (overlay.Kind == ReplayOverlayKind::Board) return Vec2{_frameRect.width, _frameRect.height} / 2;
-    return Vec2::One() * (_frameRect.height * GizmoRadius / OverlayReferenceHeight);
+    if (overlay.kind == ReplayOverlayKind::Board) return Vec2{frameRect_.width, frameRect_.height} / 2;
+    return Vec2::One() * (frameRect_.height * GizmoRadius / OverlayReferenceHeight);
 }
 
 bool OverlayGizmo::OverlayContains(const ReplayOverlay& overlay, Vec2 point, float margin) const {
-    const Vec2 local = RotateBy(point - OverlayCentre(overlay), -overlay.Rotation), half = GizmoHalf(overlay);
+    const Vec2 local = RotateBy(point - OverlayCentre(overlay), -overlay.rotation), half = GizmoHalf(overlay);
     return std::abs(local.x) <= half.x + margin && std::abs(local.y) <= half.y + margin;
 }
 
 void OverlayGizmo::UpdateOverlayFrame() {
     static const doc::Word kOff = "is-off";
-    const auto* const overlay = _desk.Selected<ReplayOverlay>();
+    const auto* const overlay = desk_.Selected<ReplayOverlay>();
     const std::optional<Rect> frame = overlay ? FrameRect() : std::nullopt;
     if (!frame) return;
-    _frameRect = *frame;
-    _frame.Inline().Left(frame->x).Top(frame->y).Width(frame->width).Height(frame->height);
-    const Vec2 size = 2 * GizmoHalf(*overlay), at = 100 * overlay->Position;
-    _gizmo.Inline().Left(doc::Percent(at.x)).Top(doc::Percent(at.y)).Width(size.x).Height(size.y).Rotate(overlay->Rotation);
-    _gizmo.Class(kOff, !ShowsNow(*overlay));
+    frameRect_ = *frame;
+    frame_.Inline().Left(frame->x).Top(frame->y).Width(frame->width).Height(frame->height);
+    const Vec2 size = 2 * GizmoHalf(*overlay), at = 100 * overlay->position;
+    gizmo_.Inline().Left(doc::Percent(at.x)).Top(doc::Percent(at.y)).Width(size.x).Height(size.y).Rotate(overlay->rotation);
+    gizmo_.Class(kOff, !ShowsNow(*overlay));
 }
 
 // ---- Grabbing
 
 bool OverlayGizmo::TakePress(const doc::PointerDown& press) {
     if (Dragging()) {
-        if (_pointers.Count() == 1) _pointers.Add(press.pointer, press.at), GrabOverlay(OverlayDrag::Pinch);
+        if (pointers_.Count() == 1) pointers_.Add(press.pointer, press.at), GrabOverlay(OverlayDrag::Pinch);
         return true;
     }
     const std::optional<Rect> frame = FrameRect();
     if (!frame) return false;
-    _frameRect = *frame;
+    frameRect_ = *frame;
     return BeginOverlayDrag(press) || (SelectOverlayAt(press.at) && BeginOverlayDrag(press));
 }
 
 bool OverlayGizmo::SelectOverlayAt(Vec2 point) {
     const ReplayOverlay* top = nullptr;
-    for (const ReplayOverlay& overlay : Desk::Edit().Overlays)
-        if (ShowsNow(overlay) && OverlayContains(overlay, point, 0) && (!top || overlay.Layer >= top->Layer)) top = &overlay;
+    for (const ReplayOverlay& overlay : Desk::Edit().overlays)
+        if (ShowsNow(overlay) && OverlayContains(overlay, point, 0) && (!top || overlay.layer >= top->layer)) top = &overlay;
     if (!top) return false;
-    _desk.Select(EditItem::Of(Desk::Edit(), top));
-    _sheet.Inspect();
+    desk_.Select(EditItem::Of(Desk::Edit(), top));
+    sheet_.Inspect();
     return true;
 }
 
 bool OverlayGizmo::BeginOverlayDrag(const doc::PointerDown& press) {
-    const auto* const overlay = _desk.Selected<ReplayOverlay>();
+    const auto* const overlay = desk_.Selected<ReplayOverlay>();
     if (!overlay) return false;
     // On a small picture the handle's reach would cover all of it.
-    const Vec2 handle = OverlayCentre(*overlay) + RotateBy(GizmoHalf(*overlay), overlay->Rotation);
+    const Vec2 handle = OverlayCentre(*overlay) + RotateBy(GizmoHalf(*overlay), overlay->rotation);
     const bool onHandle = Distance(press.at, handle) <= std::min(HandleGrab, Length(GizmoHalf(*overlay)) / 2);
     if (!onHandle && !OverlayContains(*overlay, press.at, OverlayGrab)) return false;
-    Desk::Player().Playing = false;
-    _sheet.CommitSheetEdit();
-    _overlayBefore = Desk::Edit();
-    _pointers.Add(press.pointer, press.at);
+    Desk::Player().playing = false;
+    sheet_.CommitSheetEdit();
+    overlayBefore_ = Desk::Edit();
+    pointers_.Add(press.pointer, press.at);
     GrabOverlay(onHandle ? OverlayDrag::Handle : OverlayDrag::Move);
     return true;
 }
 
 void OverlayGizmo::GrabOverlay(OverlayDrag drag) {
-    _overlayDrag = drag;
-    _grabPointer = _pointers.Last();
-    _grabAcross = _pointers.Across();
-    if (const auto* overlay = _desk.Selected<ReplayOverlay>())
-        _grabPosition = overlay->Position, _grabScale = overlay->Scale, _grabRotation = overlay->Rotation;
+    overlayDrag_ = drag;
+    grabPointer_ = pointers_.Last();
+    grabAcross_ = pointers_.Across();
+    if (const auto* overlay = desk_.Selected<ReplayOverlay>())
+        grabPosition_ = overlay->position, grabScale_ = overlay->scale, grabRotation_ = overlay->rotation;
 }
 
 void OverlayGizmo::DragOverlay(const doc::PointerMove& move) {
-    Vec2* const known = _pointers.Find(move.pointer);
-    auto* const overlay = _desk.Selected<ReplayOverlay>();
+    Vec2* const known = pointers_.Find(move.pointer);
+    auto* const overlay = desk_.Selected<ReplayOverlay>();
     if (!known || !overlay || *known == move.at) return;
     *known = move.at;
-    if (_overlayDrag == OverlayDrag::Pinch)
-        return Stretch(*overlay, _grabScale, _grabRotation, _grabAcross, _pointers.Across());
-    if (_overlayDrag == OverlayDrag::Handle)
+    if (overlayDrag_ == OverlayDrag::Pinch)
+        return Stretch(*overlay, grabScale_, grabRotation_, grabAcross_, pointers_.Across());
+    if (overlayDrag_ == OverlayDrag::Handle)
         return Stretch(*overlay, 1, 0, BaseHalf(*overlay), move.at - OverlayCentre(*overlay));
-    const Vec2 place = _grabPosition + (move.at - _grabPointer) * Vec2{1 / _frameRect.width, 1 / _frameRect.height};
-    overlay->Position = {SnapAxis(Clamp01(place.x), "x"), SnapAxis(Clamp01(place.y), "y")};
+    const Vec2 place = grabPosition_ + (move.at - grabPointer_) * Vec2{1 / frameRect_.width, 1 / frameRect_.height};
+    overlay->position = {SnapAxis(Clamp01(place.x), "x"), SnapAxis(Clamp01(place.y), "y")};
 }
 
 float OverlayGizmo::SnapAxis(float value, const char* axis) const {
     for (const auto& [line, name] : SnapLines) {
         const bool near = std::abs(value - line) < SnapDistance;
-        _frame.Class(fmt::format("snap-{}-{}", axis, name), near);
+        frame_.Class(fmt::format("snap-{}-{}", axis, name), near);
         if (near) value = line;
     }
     return value;
 }
 
 void OverlayGizmo::EndOverlayPointer(int pointer) {
-    if (!_pointers.Remove(pointer)) return;
+    if (!pointers_.Remove(pointer)) return;
     if (Dragging()) return GrabOverlay(OverlayDrag::Move);
     for (const char* axis : {"x", "y"}) SnapAxis(0, axis);  // no line is shown any more
-    _desk.CommitUndo(_overlayBefore);
+    desk_.CommitUndo(overlayBefore_);
 }
 
 }  // namespace game::ReplayEditing

@@ -18,10 +18,10 @@ public:
     void UpdateOverlayFrame();  // in each frame
 
     bool TakePress(const doc::PointerDown&);  // false: there is nothing to grab
-    bool Dragging() const { return _pointers.Count() > 0; }
+    bool Dragging() const { return pointers_.Count() > 0; }
     void DragOverlay(const doc::PointerMove&);
     void EndOverlayPointer(int pointer);
-    void Reset() { _pointers.TakeAll(), _overlayBefore.reset(); }
+    void Reset() { pointers_.TakeAll(), overlayBefore_.reset(); }
 
 private:
     enum class OverlayDrag { Move, Handle, Pinch };
@@ -29,23 +29,23 @@ private:
     std::optional<engine::Rect> FrameRect() const;  // the picture, in the panel
     engine::Vec2 OverlayCentre(const ReplayOverlay&) const;
     engine::Vec2 BaseHalf(const ReplayOverlay&) const;
-    engine::Vec2 GizmoHalf(const ReplayOverlay& overlay) const { return BaseHalf(overlay) * std::max(overlay.Scale, 0.05f); }
+    engine::Vec2 GizmoHalf(const ReplayOverlay& overlay) const { return BaseHalf(overlay) * std::max(overlay.scale, 0.05f); }
     bool OverlayContains(const ReplayOverlay&, engine::Vec2 point, float margin) const;
     bool BeginOverlayDrag(const doc::PointerDown&);
     bool SelectOverlayAt(engine::Vec2);
     void GrabOverlay(OverlayDrag);
     float SnapAxis(float value, const char* axis) const;
 
-    Desk& _desk;
-    Sheet& _sheet;
-    doc::Element &_frame, &_gizmo;
-    engine::Rect _frameRect;
-    Pointers _pointers;
-    std::optional<ReplayEdit> _overlayBefore;
+    Desk& desk_;
+    Sheet& sheet_;
+    doc::Element &frame_, &gizmo_;
+    engine::Rect frameRect_;
+    Pointers pointers_;
+    std::optional<ReplayEdit> overlayBefore_;
 
-    OverlayDrag _overlayDrag = OverlayDrag::Move;
-    engine::Vec2 _grabPointer, _grabAcross, _grabPosition;
-    float _grabScale = 1, _grabRotation = 0;
+    OverlayDrag overlayDrag_ = OverlayDrag::Move;
+    engine::Vec2 grabPointer_, grabAcross_, grabPosition_;
+    float grabScale_ = 1, grabRotation_ = 0;
 };
 
 }  // namespace game::ReplayEditing

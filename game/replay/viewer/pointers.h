@@ -15,27 +15,27 @@ public:
         engine::Vec2 at;
     };
 
-    std::size_t Count() const { return _down.size(); }
+    std::size_t Count() const { return down_.size(); }
     engine::Vec2* Find(int id) {  // nullptr: it went down elsewhere
-        const auto found = std::ranges::find(_down, id, &Pointer::id);
-        return found == _down.end() ? nullptr : &found->at;
+        const auto found = std::ranges::find(down_, id, &Pointer::id);
+        return found == down_.end() ? nullptr : &found->at;
     }
-    void Add(int id, engine::Vec2 at) { Remove(id), _down.push_back({id, at}); }
+    void Add(int id, engine::Vec2 at) { Remove(id), down_.push_back({id, at}); }
     bool Remove(int id) {
-        return std::erase_if(_down, [&](const Pointer& pointer) { return pointer.id == id; });
+        return std::erase_if(down_, [&](const Pointer& pointer) { return pointer.id == id; });
     }
-    std::vector<Pointer> TakeAll() { return std::exchange(_down, {}); }
+    std::vector<Pointer> TakeAll() { return std::exchange(down_, {}); }
 
-    engine::Vec2 Last() const { return _down.back().at; }
-    engine::Vec2 Across() const { return Count() < 2 ? engine::Vec2() : _down[1].at - _down[0].at; }  // of the first two
+    engine::Vec2 Last() const { return down_.back().at; }
+    engine::Vec2 Across() const { return Count() < 2 ? engine::Vec2() : down_[1].at - down_[0].at; }  // of the first two
     engine::Vec2 Centroid() const {
         engine::Vec2 sum;
-        for (const Pointer& pointer : _down) sum += pointer.at;
+        for (const Pointer& pointer : down_) sum += pointer.at;
         return sum / float(Count());
     }
 
 private:
-    std::vector<Pointer> _down;
+    std::vector<Pointer> down_;
 };
 
 }  // namespace game::ReplayEditing

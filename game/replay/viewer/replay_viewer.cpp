@@ -68,7 +68,7 @@ struct ReplayViewer::Parts {
     ScrubBar scrubber{desk, "scrubber", ScrubBar::Kind::Whole}, zoomBar{desk, "zoom-bar", ScrubBar::Kind::Zoomed};
     OverlayGizmo gizmo{desk, sheet};
     LookPad lookPad{desk, faces, gizmo};
-    Subscription facesChanged = faces.Changed.Add([this] { Settle(); });
+    Subscription facesChanged = faces.changed.Add([this] { Settle(); });
 };
 
 ReplayViewer::ReplayViewer() = default;
@@ -78,7 +78,7 @@ void ReplayViewer::Offer() { Spawn<ReplayViewer>(); }
 
 void ReplayViewer::Play() {
     ReplayViewer& viewer = Spawn<ReplayViewer>();
-    viewer._autoWatch = true;
+    viewer.autoWatch_ = true;
     if (viewer.IsWired()) viewer.BeginWatching();
 }
 
@@ -105,7 +105,7 @@ void ReplayViewer::OnWired() {
     UXMLDialog::OnWired();
     Hide();
     RefreshOffer();
-    if (_autoWatch) BeginWatching();
+    if (autoWatch_) BeginWatching();
 }
 
 void ReplayViewer::OnUnwire() {
@@ -119,22 +119,22 @@ void ReplayViewer::RefreshOffer() const { FindElement("watch-btn")->Class("hidde
 // ---- Watching
 
 void ReplayViewer::BeginWatching() {
-    if (!ReplaySession::Watch(GetObject())) return _autoWatch ? Close() : void();
-    if (!_parts) _parts = std::make_unique<Parts>(*DialogRoot(), Life());  // not before: most offers are not taken
+    if (!ReplaySession::Watch(GetObject())) return autoWatch_ ? Close() : void();
+    if (!parts_) parts_ = std::make_unique<Parts>(*DialogRoot(), Life());  // not before: most offers are not taken
     ui::sprite::Kit::Unlock(OfferInputLock);
     RefreshOffer();
-    _parts->BeginWatching();
+    parts_->BeginWatching();
     Show();
     FindElement("play-btn")->Focus();
     if (!IsBlank(Desk::Edit())) return;
     const bool guest = DialogRoot()->Has("is-guest") && !ParseAccountAPI::UserHasAdminPrivileges();
-    _parts->toolbar.OfferAutoEdit(guest || Desk::Player().Recording().Rounds.size() > 1);
+    parts_->toolbar.OfferAutoEdit(guest || Desk::Player().Recording().rounds.size() > 1);
 }
 
 void ReplayViewer::StopWatching() {
-    if (_parts) _parts->Settle();
+    if (parts_) parts_->Settle();
     ReplaySession::StopWatching();
-    if (_autoWatch) return Close();
+    if (autoWatch_) return Close();
     Hide();
     RefreshOffer();
 }
@@ -142,16 +142,16 @@ void ReplayViewer::StopWatching() {
 // After all updates, and before the camera and the graphics, or a scrub would show a frame late.
 void ReplayViewer::OnLateUpdate() {
     if (!IsWired() || IsClosing()) return;
-    if (_parts && Desk::Watching()) return _parts->Update();
+    if (parts_ && Desk::Watching()) return parts_->Update();
     if (State() != VisualState::Hidden) StopWatching();
     if (!ReplaySession::CanWatch()) Close();
 }
 
 bool ReplayViewer::OnBackRequested() {
-    if (!_parts || !Desk::Watching()) StopWatching();
-    else if (_parts->toolbar.Prompting()) _parts->toolbar.AnswerAutoPrompt(false);
-    else if (_parts->faces.Zoomed()) _parts->faces.SetZoomed(false);
-    else if (_parts->sheet.IsOpen()) _parts->sheet.CloseSheet();
+    if (!parts_ || !Desk::Watching()) StopWatching();
+    else if (parts_->toolbar.Prompting()) parts_->toolbar.AnswerAutoPrompt(false);
+    else if (parts_->faces.Zoomed()) parts_->faces.SetZoomed(false);
+    else if (parts_->sheet.IsOpen()) parts_->sheet.CloseSheet();
     else StopWatching();
     return true;
 }

@@ -35,8 +35,8 @@ private:
     void StopWatching();
     void RefreshOffer() const;
 
-    std::unique_ptr<Parts> _parts;
-    bool _autoWatch = false;
+    std::unique_ptr<Parts> parts_;
+    bool autoWatch_ = false;
 };
 
 }  // namespace game

@@ -18,7 +18,7 @@ public:
 
     // A blank edit: one's own is asked about, that of a show or a stranger is directed at once.
     void OfferAutoEdit(bool guest);
-    bool Prompting() const { return _desk.root.Has("is-prompting"); }
+    bool Prompting() const { return desk_.root.Has("is-prompting"); }
     void AnswerAutoPrompt(bool automatic);
 
     static void Direct(ReplayPlayer&, ReplayCamera&);  // with a song, which is always the same for one recording
@@ -41,10 +41,10 @@ private:
     void ResetEdit();
     void AutoEdit();
 
-    Desk& _desk;
-    Sheet& _sheet;
-    const engine::Cancel _life;
-    doc::Element &_undo, &_redo, &_slowmo, &_fast, &_shot, &_repeat, &_duplicate, &_coldOpen;
+    Desk& desk_;
+    Sheet& sheet_;
+    const engine::Cancel life_;
+    doc::Element &undo_, &redo_, &slowmo_, &fast_, &shot_, &repeat_, &duplicate_, &coldOpen_;
 };
 
 }  // namespace game::ReplayEditing

@@ -23,15 +23,15 @@ private:
     void ShowCameraButton(ReplayCameraMode) const;
     void ShowTruck(int truck) const;
 
-    Desk& _desk;
-    doc::Element &_playButton, &_zoomPlay, &_commentaryButton;
-    doc::Label &_timeLabel, &_zoomTime;
-    std::vector<doc::Button*> _roundChips;
-    int _speedIndex = 0;
+    Desk& desk_;
+    doc::Element &playButton_, &zoomPlay_, &commentaryButton_;
+    doc::Label &timeLabel_, &zoomTime_;
+    std::vector<doc::Button*> roundChips_;
+    int speedIndex_ = 0;
 
     struct Shown {
         int tenths = -1, totalTenths = -1, round = -1, mode = -1, truck = -2, aspect = -1;
-    } _shown;
+    } shown_;
 };
 
 }  // namespace game::ReplayEditing

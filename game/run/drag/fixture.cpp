@@ -27,46 +27,46 @@ std::vector<Fixture::Entrant> Fixture::CreateEntrants(std::vector<TruckAsset*>& 
         opponents.pop_back();
     }
     std::vector<Entrant> entrants;
-    for (const TruckAsset* truck : opponents) entrants.push_back({truck->OID, false});
-    entrants.push_back({player.OID, true});
+    for (const TruckAsset* truck : opponents) entrants.push_back({truck->oid, false});
+    entrants.push_back({player.oid, true});
     return entrants;
 }
 
 Fixture::Fixture(std::vector<Entrant> entrants, int level, int championship, bool qualifiersEnabled)
-    : results(championship, level), roundType(qualifiersEnabled ? Qualify : SemiFinal1) {
+    : results(championship, level), roundType_(qualifiersEnabled ? Qualify : SemiFinal1) {
     for (int n = int(entrants.size()); n >= 2; n--)
         std::swap(entrants[std::size_t(Random::Shared().Range(0, n))], entrants[std::size_t(n - 1)]);
-    roundEntrants.assign(entrants.begin(), entrants.end());
+    roundEntrants_.assign(entrants.begin(), entrants.end());
 }
 
 // ---- Pair by pair
 
 std::optional<Fixture::Pair> Fixture::GetPair() {
-    if (roundType == Finished || roundEntrants.size() < 2) return std::nullopt;
-    Pair pair{roundEntrants[0], roundEntrants[1]};
-    roundEntrants.erase(roundEntrants.begin(), roundEntrants.begin() + 2);
+    if (roundType_ == Finished || roundEntrants_.size() < 2) return std::nullopt;
+    Pair pair{roundEntrants_[0], roundEntrants_[1]};
+    roundEntrants_.erase(roundEntrants_.begin(), roundEntrants_.begin() + 2);
     if (pair.two.humanControlled && !pair.one.humanControlled) std::swap(pair.one, pair.two);
     return pair;
 }
 
 Fixture::FixtureEvent Fixture::SetPair(const Run& one, const Run& two) {
-    if (!dragResults.empty() && dragResults[0].roundType != roundType) dragResults.clear();
+    if (!dragResults.empty() && dragResults[0].roundType != roundType_) dragResults.clear();
     const bool oneLeads = Total(one.splits) < Total(two.splits);
     Record(one, two, oneLeads);
     Record(two, one, !oneLeads);
     Log::Info(fmt::format("dragResultOne: {}\tdragResultTwo: {} (All results {})", Total(one.splits), Total(two.splits),
-                          recorded += 2));
-    if (!roundEntrants.empty()) return FixtureEvent::NextPair;
+                          recorded_ += 2));
+    if (!roundEntrants_.empty()) return FixtureEvent::NextPair;
 
     RoundPositions();
     SetEntrants();
-    roundType = FixtureRoundType(std::to_underlying(roundType) + 1);
-    return roundType == Finished ? FixtureEvent::Finished : FixtureEvent::NextRound;
+    roundType_ = FixtureRoundType(std::to_underlying(roundType_) + 1);
+    return roundType_ == Finished ? FixtureEvent::Finished : FixtureEvent::NextRound;
 }
 
 void Fixture::Record(const Run& run, const Run& other, bool leads) {
     DragRound round(results);
-    round.roundType = roundType;
+    round.roundType = roundType_;
     DragResult& result = dragResults.emplace_back(round);
     result.splits.assign(run.splits.begin(), run.splits.end());
     result.truck = run.entrant.truck;
@@ -77,12 +77,12 @@ void Fixture::Record(const Run& run, const Run& other, bool leads) {
     result.leadTime = Total(other.splits) - Total(run.splits);
     result.reactionTime = run.reactionTime;
 
-    if (result.score > _biggestScore) biggestScore = result.truck, _biggestScore = result.score;
-    if (result.Total() < _fastestDrag) fastestDrag = result.truck, _fastestDrag = result.Total();
-    if (result.leadTime > _longestLead) longestLead = result.truck, _longestLead = result.leadTime;
+    if (result.score > biggestScore_) biggestScore = result.truck, biggestScore_ = result.score;
+    if (result.Total() < fastestDrag_) fastestDrag = result.truck, fastestDrag_ = result.Total();
+    if (result.leadTime > longestLead_) longestLead = result.truck, longestLead_ = result.leadTime;
 
     if (!run.finished) return;
-    finishedRuns.push_back(result);
+    finishedRuns_.push_back(result);
     if (!result.isPlayer || result.Total() >= kSlowestBest || results.level == 0) return;
     if (isDragRace) return Database::SetDragScore(result);
     Log::Info(fmt::format("Player score (dragResult{}): {}", dragResults.size() % 2 ? "One" : "Two", result.Total()));
@@ -96,19 +96,19 @@ void Fixture::RoundPositions() {
     std::vector<DragResult*> ranked;
     for (DragResult& result : dragResults) ranked.push_back(&result);
     std::ranges::sort(ranked, {}, [this](const DragResult* result) {
-        return std::tuple(roundType != Qualify && !result->leader, result->Total(), result);
+        return std::tuple(roundType_ != Qualify && !result->leader, result->Total(), result);
     });
-    const std::size_t goOn = roundType == Qualify ? std::size(kSeeding) : roundType == Final ? 0 : ranked.size() / 2;
+    const std::size_t goOn = roundType_ == Qualify ? std::size(kSeeding) : roundType_ == Final ? 0 : ranked.size() / 2;
     for (std::size_t i = 0; i < ranked.size(); i++) {
         ranked[i]->position = int(i) + 1;
         if (i >= goOn) results.positions.at(i) = ranked[i]->truck;
     }
-    if (roundType == Qualify) std::ranges::sort(dragResults, {}, &DragResult::position);
+    if (roundType_ == Qualify) std::ranges::sort(dragResults, {}, &DragResult::position);
 }
 
 void Fixture::SetEntrants() {
-    const auto enqueue = [this](const DragResult& result) { roundEntrants.push_back({result.truck, result.isPlayer}); };
-    if (roundType == Qualify) {
+    const auto enqueue = [this](const DragResult& result) { roundEntrants_.push_back({result.truck, result.isPlayer}); };
+    if (roundType_ == Qualify) {
         for (const std::size_t place : kSeeding) enqueue(dragResults.at(place));
     } else {
         for (const DragResult& result : dragResults)
@@ -118,7 +118,7 @@ void Fixture::SetEntrants() {
 
 // ---- Questions
 
-bool Fixture::NextRoundContains(int truck) const { return std::ranges::count(roundEntrants, truck, &Entrant::truck) > 0; }
+bool Fixture::NextRoundContains(int truck) const { return std::ranges::count(roundEntrants_, truck, &Entrant::truck) > 0; }
 
 int Fixture::FindOverallPosition(int truck) const {
     return std::min(int(std::ranges::find(results.positions, truck) - results.positions.begin()) + 1, kEntrants);
@@ -126,7 +126,7 @@ int Fixture::FindOverallPosition(int truck) const {
 
 const Fixture::DragResult* Fixture::FindBestResult(int truck) const {
     const DragResult* best = nullptr;
-    for (const DragResult& result : finishedRuns)
+    for (const DragResult& result : finishedRuns_)
         if (result.truck == truck && (!best || result.Total() < best->Total())) best = &result;
     return best;
 }

@@ -55,8 +55,8 @@ public:
     FixtureEvent SetPair(const Run& one,
                          const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
 
-    FixtureRoundType Round() const { return roundType; }
-    const std::deque<Entrant>& RoundEntrants() const { return roundEntrants; }  // still to race; in the end the winner
+    FixtureRoundType Round() const { return roundType_; }
+    const std::deque<Entrant>& RoundEntrants() const { return roundEntrants_; }  // still to race; in the end the winner
     bool NextRoundContains(int truck) const;
     int FindOverallPosition(int truck) const;           // from 1; 12 while it is not decided
     const DragResult* FindBestResult(int truck) const;  // of its finished runs; nullptr: there is none
@@ -71,11 +71,11 @@ private:
     void RoundPositions();
     void SetEntrants();
 
-    FixtureRoundType roundType;
-    std::deque<Entrant> roundEntrants;
-    std::vector<DragResult> finishedRuns;
-    float _fastestDrag = std::numeric_limits<float>::max(), _longestLead = 0;
-    int _biggestScore = 0, recorded = 0;
+    FixtureRoundType roundType_;
+    std::deque<Entrant> roundEntrants_;
+    std::vector<DragResult> finishedRuns_;
+    float fastestDrag_ = std::numeric_limits<float>::max(), longestLead_ = 0;
+    int biggestScore_ = 0, recorded_ = 0;
 };
 
 }  // namespace game

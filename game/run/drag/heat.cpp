@@ -74,7 +74,7 @@ Heat::Heat(Setting given, Fixture::Pair pair)
       competitorReaction_(Random::Shared().Range(0.05f, 0.25f)) {}
 
 Heat::~Heat() {
-    KRBRacingLine::CheckpointBehaviour::DestroyAll();
+    CheckpointBehaviour::DestroyAll();
     for (const auto& truck : run_.Opponents())
         if (truck) truck->inputController->DeInitialise(*truck);
     if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->DeinitialiseArrow();
@@ -135,7 +135,7 @@ void Heat::OnGo(Run& run) {
     display_->dragLights->Hide(3);
 
     const auto referee = [this](RacingLine& line, CarController& truck, void (Heat::*reached)(const TrackNode&)) {
-        KRBRacingLine::CheckpointSetup(
+        CheckpointSetup(
             line, truck, [this, &line, reached](int node) { (this->*reached)(line.nodes[std::size_t(node)]); },
             float(green_));
     };
@@ -176,7 +176,7 @@ void Heat::ManualFixedUpdate() {
 
 void Heat::OnRun(Run& run) {
     if (resultAt_ && Time::Reached(*resultAt_)) return run.Finish();
-    if (resultAt_ || setting_.competitor.line->Finished || !Time::Reached(nextLead_)) return;
+    if (resultAt_ || setting_.competitor.line->finished || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
     run.Truck().ManualSlowUpdate();
     UIDragSplits& panel = *display_->dragSplits;
@@ -218,7 +218,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
     WatchCompetitor();
-    resultAt_ = Time::Now() + (setting_.competitor.line->Finished ? kRollOut : kWaitForOpponent);
+    resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
 }
 
 void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
@@ -247,7 +247,7 @@ void Heat::WatchCompetitor() {
 // ---- The result
 
 static HeatFacts::Lane Read(const RacingLine& line, float reactionTime) {
-    HeatFacts::Lane lane{.finished = line.Finished, .reactionTime = reactionTime};
+    HeatFacts::Lane lane{.finished = line.finished, .reactionTime = reactionTime};
     for (std::size_t i = 0; i < std::min(line.splits.size(), lane.splits.size()); i++)
         lane.splits[i] = line.nodes[std::size_t(line.splits[i])].checkpointSplitSpan;
     return lane;
@@ -262,7 +262,7 @@ HeatFacts::Lane Heat::PlayersLane() const {
 void Heat::OnOver(Run&, End how) {
     RacingLine& other = *setting_.competitor.line;
     forfeit_ = how == End::GivenUp;
-    competitorCounts_ = forfeit_ || other.Finished;
+    competitorCounts_ = forfeit_ || other.finished;
     const std::vector<float> estimates = other.CalculateSplitTimes();
     playerReaction_ = start_ ? start_->Reaction() : 0;
     result_.emplace(HeatFacts{PlayersLane(), Read(other, competitorReaction_), forfeit_,
@@ -282,7 +282,7 @@ void Heat::OnOver(Run&, End how) {
 void Heat::SetPair(Fixture& fixture) const {
     const auto run = [this](Fixture::Entrant entrant, const CarController& truck, HeatFacts::Lane lane) {
         if (!lane.finished) lane.splits.fill(float(setting_.level.allowedTime / 3));
-        return Fixture::Run{entrant, lane.splits, truck.trickController->Total, lane.reactionTime, lane.finished};
+        return Fixture::Run{entrant, lane.splits, truck.trickController->total, lane.reactionTime, lane.finished};
     };
     HeatFacts::Lane one = PlayersLane(), two = Read(*setting_.competitor.line, competitorReaction_);
     one.finished &= !forfeit_;

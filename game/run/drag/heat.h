@@ -8,10 +8,10 @@
 #include "game/run/drag_start.h"
 #include "game/run/run.h"
 
-namespace KRBRacingLine {
+namespace game {
 class RacingLine;
 struct TrackNode;
-}  // namespace KRBRacingLine
+}  // namespace game
 
 namespace engine {
 class Body;
@@ -26,7 +26,7 @@ class Heat final : public IRunMode {
 public:
     struct Lane {
         RunPlace::Pose start;
-        engine::Ref<KRBRacingLine::RacingLine> line;
+        engine::Ref<RacingLine> line;
         float length = 0;  // metres
     };
     struct Setting {
@@ -69,7 +69,7 @@ public:
     void OnRespawned(Run&) override;
 
 private:
-    using TrackNode = KRBRacingLine::TrackNode;
+    using TrackNode = game::TrackNode;
 
     void WatchForProps();
     HeatFacts::Lane PlayersLane() const;

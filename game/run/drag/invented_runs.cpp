@@ -16,7 +16,7 @@ static float SplitTime(float least, float previousDifficulty, float difficulty) 
 }
 
 Splits InventSplits(const LevelAsset& level, const TruckAsset& truck) {
-    const float memory = DragDifficulty::Get(level.OID);
+    const float memory = DragDifficulty::Get(level.oid);
     Splits splits = level.minSplit;
     for (float& split : splits) split = SplitTime(split, truck.prevDifficulty * memory, truck.difficulty * memory);
     return splits;

@@ -21,7 +21,7 @@ static Task<> Announce(std::string text) {
 }
 
 Knockout::Knockout(Host& host, Fixture given, const LevelAsset& level, const TruckAsset& player)
-    : fixture(std::move(given)), host_(host), level_(level), player_(player.OID) {}
+    : fixture(std::move(given)), host_(host), level_(level), player_(player.oid) {}
 
 Task<> Knockout::Play(bool look) {
     using enum FixtureRoundType;

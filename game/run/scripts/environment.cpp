@@ -7,11 +7,9 @@
 #include "game/run/scripts/world.h"
 #include "game/scripting/scene/engine_scripting.h"
 
-namespace KRB::Scripting::ScriptEnvironment {
+namespace game::ScriptEnvironment {
 namespace {
 
-using namespace VYRGames::Scripting;
-using namespace SceneModding;
 using engine::RecordOf;
 
 constexpr EngineScriptFeature EngineFeatures = EngineScriptFeature::All;
@@ -38,21 +36,21 @@ void AddNotes(std::map<std::string, std::string>& notes) {
 
 ScriptApiPolicy BuildScriptPolicy() {
     ScriptApiPolicy policy = EngineScriptPolicy::Build(EngineFeatures);
-    policy.AllowedNamespaces.push_back("KRB.Scripting");
+    policy.allowedNamespaces.push_back("KRB.Scripting");
     for (const char* name : {"ScriptGravityScale", "ScriptEntry", "ScriptDriveInput"})
-        policy.DeniedTypes.push_back(std::string("KRB.Scripting.") + name);
-    AddNotes(policy.Notes);
+        policy.deniedTypes.push_back(std::string("KRB.Scripting.") + name);
+    AddNotes(policy.notes);
     return policy;
 }
 
 ScriptExecutionLimits BuildScriptLimits() {
-    ScriptExecutionLimits limits{.WallClockBudgetMs = 16,
-                                 .MaxAllocationElements = 1'000'000,
-                                 .MaxTotalAllocationElements = 16'000'000,
-                                 .TrustedHostTypes = EngineScripting::TrustedTypes(EngineFeatures),
-                                 .ObjectSandbox = &EngineScripting::Sandbox(),
-                                 .Callbacks = &ModSessionCallbacks::Instance()};
-    limits.TrustedHostTypes.insert({&RecordOf<Match>(), &RecordOf<Trucks>(), &RecordOf<Zone>(), &RecordOf<World>(),
+    ScriptExecutionLimits limits{.wallClockBudgetMs = 16,
+                                 .maxAllocationElements = 1'000'000,
+                                 .maxTotalAllocationElements = 16'000'000,
+                                 .trustedHostTypes = EngineScripting::TrustedTypes(EngineFeatures),
+                                 .objectSandbox = &EngineScripting::Sandbox(),
+                                 .callbacks = &ModSessionCallbacks::Instance()};
+    limits.trustedHostTypes.insert({&RecordOf<Match>(), &RecordOf<Trucks>(), &RecordOf<Zone>(), &RecordOf<World>(),
                                     &RecordOf<Tricks>(), &RecordOf<Calc>(), &RecordOf<TruckInput>()});
     return limits;
 }
@@ -60,14 +58,14 @@ ScriptExecutionLimits BuildScriptLimits() {
 ScriptCompileOptions BuildCompileOptions() {
     ScriptCompileOptions options = EngineScriptConventions::DefaultCompileOptions({"KRB.Scripting", "System.Collections"});
     EngineScriptPolicy::AddUsings(options, EngineFeatures);
-    options.Policy = BuildScriptPolicy();
-    options.Limits = BuildScriptLimits();
+    options.policy = BuildScriptPolicy();
+    options.limits = BuildScriptLimits();
     return options;
 }
 
 }  // namespace
 
-const Modding::ModScriptLoader& Loader() {
+const ModScriptLoader& Loader() {
     static const auto* const loader =
         new ModScriptLoader{BuildCompileOptions(), EngineScriptValues::PropertyTypes(), kPreamble};
     return *loader;
@@ -79,4 +77,4 @@ const ScriptEntryContext& EntryContext() {
     return context;
 }
 
-}  // namespace KRB::Scripting::ScriptEnvironment
+}  // namespace game::ScriptEnvironment

@@ -3,9 +3,9 @@
 #include "game/scripting/host/script_entry.h"
 
 // What the scripts of a level may use, and how much. Both are built once, at the first call.
-namespace KRB::Scripting::ScriptEnvironment {
+namespace game::ScriptEnvironment {
 
-const Modding::ModScriptLoader& Loader();
+const ModScriptLoader& Loader();
 const ScriptEntryContext& EntryContext();
 
-}  // namespace KRB::Scripting::ScriptEnvironment
+}  // namespace game::ScriptEnvironment

@@ -15,18 +15,16 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
-
-using namespace VYRGames::RuntimeEditor;
+namespace game {
 
 // Entities that nobody sees in the editor hold the level's settings and its runners: a script could switch its own off.
 static bool IsOpenToScripts(const RuntimeEditableEntity* entity) { return entity && entity->CanBeShownInHierarchy(); }
 
-static std::string Translated(const Modding::ModProblem& problem) {
-    if (problem.Kind.empty()) return problem.Text();
-    const std::string key = "script_limit_" + problem.Kind;
-    const LanguageKey phrase{std::string_view(key), std::string_view(problem.Phrase)};
-    return (problem.Path.empty() ? "" : problem.Path + ": ") + Language::GetTranslation(phrase.WithAll(problem.Args));
+static std::string Translated(const ModProblem& problem) {
+    if (problem.kind.empty()) return problem.Text();
+    const std::string key = "script_limit_" + problem.kind;
+    const LanguageKey phrase{std::string_view(key), std::string_view(problem.phrase)};
+    return (problem.path.empty() ? "" : problem.path + ": ") + Language::GetTranslation(phrase.WithAll(problem.args));
 }
 
 static Task<Ref<SceneObject>> LoadProp(std::optional<AssetProxy> prop, Ref<Transform> parent, std::string name) {
@@ -35,7 +33,7 @@ static Task<Ref<SceneObject>> LoadProp(std::optional<AssetProxy> prop, Ref<Trans
 }
 
 static ui::doc::Ptr<ui::doc::Element> DriveHud() {
-    const auto* const controls = game::UIButtonDrive::Instance();
+    const auto* const controls = UIButtonDrive::Instance();
     return controls ? controls->Hud().Root() : nullptr;
 }
 
@@ -49,10 +47,10 @@ static bool IsDriveControl(const ui::doc::Element& element) {
 HostServices::HostServices() {
     constexpr int kPads = 8;
     for (const Key button : {Key::PadStart, Key::PadBack})
-        for (int pad = 0; pad <= kPads; pad++) PauseKeys.insert(OnPad(pad, button));
+        for (int pad = 0; pad <= kPads; pad++) pauseKeys_.insert(OnPad(pad, button));
 }
 
-std::optional<std::string> HostServices::Problem(const Modding::IModEntry& entry) {
+std::optional<std::string> HostServices::Problem(const IModEntry& entry) {
     return static_cast<const ScriptEntry&>(entry).RunProblem(ScriptEnvironment::EntryContext());
 }
 
@@ -62,8 +60,8 @@ Task<Ref<SceneObject>> HostServices::LoadPrefabAsync(std::string key, Ref<Transf
     return LoadProp(PropKeys::ProxyOf(key), parent, std::move(name));
 }
 
-void HostServices::ShowProblem(const Modding::ModProblem& problem) {
-    if (Match::Host) Match::Host->Hud().ShowError(Translated(problem));
+void HostServices::ShowProblem(const ModProblem& problem) {
+    if (Match::host) Match::host->Hud().ShowError(Translated(problem));
 }
 
 bool HostServices::IsLevelObject(const Transform& transform) const {
@@ -77,7 +75,7 @@ std::vector<SceneObject*> HostServices::LevelObjects() const {
     return objects;
 }
 
-bool HostServices::IsHandle(const SceneObject& object) const { return object.Get<game::CarController>(); }
+bool HostServices::IsHandle(const SceneObject& object) const { return object.Get<CarController>(); }
 
 std::vector<std::string> HostServices::KeysNamed(const std::string& path, bool folder) const {
     return PropKeys::KeysNamed(path, folder);
@@ -106,4 +104,4 @@ std::span<const Rect> HostServices::Reserved() const {
     return reserved_;
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

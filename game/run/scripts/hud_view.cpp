@@ -11,11 +11,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-using KRB::Scripting::IScriptParticipants;
-using KRB::Scripting::Truck;
-using KRB::Scripting::Modding::HudPhrase;
-using VYRGames::Scripting::Ui::ScriptHudSources;
-
 LanguageKey KeyOf(HudPhrase phrase) {
     switch (phrase) {
         case HudPhrase::RoundOf: return {"custom_mode_round_x_of_y", "Round {0} of {1}"};
@@ -51,10 +46,10 @@ ui::doc::PanelSettings& CreateScriptPanel(int sortingOrder) {
     return panel;
 }
 
-ScriptHudView::ScriptHudView(const IScriptParticipants& match, KRB::Scripting::Modding::HudLimits limits)
+ScriptHudView::ScriptHudView(const IScriptParticipants& match, HudLimits limits)
     : panel_(&CreateScriptPanel(SortingOrder)),
       surface_(*panel_),
-      Hud(surface_, KRB::Scripting::SceneModding::EngineModClock::Instance(),
+      hud(surface_, EngineModClock::Instance(),
           {std::bind_front(&Standings, std::cref(match)), std::bind_front(&Translate, std::cref(match)),
            &RuntimeEditorPlayMode::IsPlayModeActive},
           limits) {}
@@ -64,7 +59,7 @@ ScriptHudView::~ScriptHudView() { Destroy(panel_.Get()); }
 void ScriptHudView::Tick() {
     surface_.Tick();
     surface_.SetPaused(GameModeMachine::IsPaused());
-    Hud.Tick();
+    hud.Tick();
 }
 
 }  // namespace game

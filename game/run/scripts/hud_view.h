@@ -9,17 +9,17 @@ namespace game {
 // only in a test drive.
 class ScriptHudView {
     engine::Ref<engine::ui::doc::PanelSettings> panel_;
-    VYRGames::Scripting::Ui::UiToolkitSurface surface_;
+    UiToolkitSurface surface_;
 
 public:
     static constexpr int SortingOrder = 140;
 
-    explicit ScriptHudView(const KRB::Scripting::IScriptParticipants&, KRB::Scripting::Modding::HudLimits = {});
+    explicit ScriptHudView(const IScriptParticipants&, HudLimits = {});
     ~ScriptHudView();
 
     void Tick();  // each frame
 
-    VYRGames::Scripting::Ui::UiToolkitScriptHud Hud;
+    UiToolkitScriptHud hud;
 };
 
 // For what scripts show. Whoever asks destroys it.

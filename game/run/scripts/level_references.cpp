@@ -11,25 +11,23 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
+namespace game {
 namespace {
-
-using namespace VYRGames::RuntimeEditor;
 
 void RegisterRestorable() {
     RestorableComponentRegistry::Register(ScriptEntityId::DataGuidConst, RecordOf<ScriptEntityId>());
 }
 const StartupHook hook{Startup::BeforeFirstScene, &RegisterRestorable};
 
-Props::SpawnableAssets OfferedProps() {
-    Props::SpawnableAssets props = Assets::Load<Props::SpawnableAssetCollection>("Props/Catalog")->m_list;
-    std::erase_if(props, [](const auto& prop) { return !prop || prop->m_disabled || prop->m_asset.IsEmpty(); });
+SpawnableAssets OfferedProps() {
+    SpawnableAssets props = Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list;
+    std::erase_if(props, [](const auto& prop) { return !prop || prop->disabled || prop->asset.IsEmpty(); });
     return props;
 }
 
 std::string KeyOf(const AssetProxy& asset) {
-    return asset.AssetSourceType() == AssetSource::Addressable ? "a:" + asset.m_assetReference->guid
-                                                               : "r:" + asset.m_assetResourcePath;
+    return asset.AssetSourceType() == AssetSource::Addressable ? "a:" + asset.assetReference->guid
+                                                               : "r:" + asset.assetResourcePath;
 }
 
 bool Same(std::string_view a, std::string_view b) {
@@ -47,20 +45,20 @@ SceneObject* ScriptEntityId::Resolve(std::string_view reference) {
         return nullptr;
     }
     for (const auto* marked : Find::All<ScriptEntityId>(Inactive::Include))
-        if (marked->m_id == id) return &marked->GetObject();
+        if (marked->id == id) return &marked->GetObject();
     return nullptr;
 }
 
 void ScriptEntityId::Describe(Type<ScriptEntityId>& t) {
     t.Name("KRB.RuntimeEditor.ScriptEntityId").Base<BaseInspectableData>();
-    t.Field("m_id", &ScriptEntityId::m_id).With(Saveable{"id"});
+    t.Field("m_id", &ScriptEntityId::id).With(Saveable{"id"});
 }
 
 std::vector<std::string> PropKeys::KeysNamed(std::string_view name, bool folder) {
     const std::string inFolder = std::string(name.substr(0, name.find_last_not_of('/') + 1)) + "/";
     std::vector<std::string> keys;
     for (const auto& prop : OfferedProps()) {
-        const std::string key = KeyOf(prop->m_asset), path = key.starts_with("r:") ? key.substr(2) : "";
+        const std::string key = KeyOf(prop->asset), path = key.starts_with("r:") ? key.substr(2) : "";
         const bool byPath =
             !path.empty() && (Same(path, name) || (folder && Same(path.substr(0, inFolder.size()), inFolder)));
         if (byPath || Same(key, name) || Same(prop->DisplayName(), name)) keys.push_back(key);
@@ -70,8 +68,8 @@ std::vector<std::string> PropKeys::KeysNamed(std::string_view name, bool folder)
 
 std::optional<AssetProxy> PropKeys::ProxyOf(std::string_view key) {
     for (const auto& prop : OfferedProps())
-        if (KeyOf(prop->m_asset) == key) return prop->m_asset;
+        if (KeyOf(prop->asset) == key) return prop->asset;
     return std::nullopt;
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

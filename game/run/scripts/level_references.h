@@ -4,9 +4,9 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 
 // How the settings of scripts name objects of the level, and props of the catalogue.
-namespace KRB::Scripting {
+namespace game {
 
-class ScriptEntityId final : public VYRGames::RuntimeEditor::Inspector::BaseInspectableData {
+class ScriptEntityId final : public BaseInspectableData {
 public:
     static constexpr const char* DataGuidConst = "scene_script_entity_id";
 
@@ -15,14 +15,14 @@ public:
     std::string DataGuid() const override { return DataGuidConst; }
     static void Describe(engine::Type<ScriptEntityId>&);
 
-    std::string m_id;
+    std::string id;
 };
 
 // A key is "a:" and a GUID, or "r:" and a path.
 namespace PropKeys {
 
-std::vector<std::string> KeysNamed(std::string_view name, bool folder);            // by key, path or name, in any case
-std::optional<VYRGames::RuntimeEditor::AssetProxy> ProxyOf(std::string_view key);  // none: scripts are not offered it
+std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // by key, path or name, in any case
+std::optional<AssetProxy> ProxyOf(std::string_view key);                 // none: scripts are not offered it
 
 }  // namespace PropKeys
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -10,29 +10,29 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
+namespace game {
 
 LocalMatchHost::LocalMatchHost()
     : world_([](const SceneObject& object) { return Trucks::Car(&object) != nullptr; }), hud_(*this) {
-    Match::Host = this;
+    Match::host = this;
 }
 
 LocalMatchHost::~LocalMatchHost() {
-    for (const auto& truck : trucks) Trucks::LocalSetGravityScale(truck.Get(), 1);
-    if (Match::Host == this) Match::Host = nullptr;
+    for (const auto& truck : trucks_) Trucks::LocalSetGravityScale(truck.Get(), 1);
+    if (Match::host == this) Match::host = nullptr;
 }
 
 TruckList LocalMatchHost::All() const {
     TruckList all;
-    for (const auto& truck : trucks)
+    for (const auto& truck : trucks_)
         if (truck) all.push_back(truck.Get());
     return all;
 }
 
 std::string LocalMatchHost::Name(Truck truck) const {
-    const game::CarController* const car = Trucks::Car(truck);
+    const CarController* const car = Trucks::Car(truck);
     if (!car) return "";
-    return car->TruckInfo ? car->TruckInfo->displayName : std::string(car->Name());
+    return car->truckInfo ? car->truckInfo->displayName : std::string(car->Name());
 }
 
 void LocalMatchHost::WatchForWrecks() {
@@ -42,14 +42,14 @@ void LocalMatchHost::WatchForWrecks() {
 }
 
 void BuiltInModeHost::Tick() {
-    std::erase_if(trucks, [](const auto& truck) { return !truck; });
-    for (const auto& car : game::Generator::Trucks::Spawned()) {
-        if (!car || std::ranges::count(trucks, Ref(&car->GetObject()))) continue;
-        trucks.emplace_back(&car->GetObject());
+    std::erase_if(trucks_, [](const auto& truck) { return !truck; });
+    for (const auto& car : Generator::Trucks::Spawned()) {
+        if (!car || std::ranges::count(trucks_, Ref(&car->GetObject()))) continue;
+        trucks_.emplace_back(&car->GetObject());
         ModSystem::RaiseTruckSpawned(&car->GetObject());
     }
     WatchForWrecks();
     TickHud();
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

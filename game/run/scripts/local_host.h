@@ -4,7 +4,7 @@
 #include "game/run/scripts/trucks.h"
 #include "game/scripting/scene/world_host.h"
 
-namespace KRB::Scripting {
+namespace game {
 
 // What the hosts of a single player share: trucks, world and HUD are all on this machine. It is Match::Host while it lives.
 class LocalMatchHost : public IScriptedMatchHost {
@@ -25,7 +25,7 @@ public:
     void SetInput(Truck truck, DriveAxis axis, std::optional<float> value) override {
         TruckInput::LocalSet(truck, axis, value);
     }
-    VYRGames::Scripting::Ui::UiToolkitScriptHud& Hud() override { return hud_.Hud; }
+    UiToolkitScriptHud& Hud() override { return hud_.hud; }
     void TickHud() { hud_.Tick(); }
 
     engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override {
@@ -38,12 +38,12 @@ public:
 protected:
     void WatchForWrecks();  // tells the scripts once of each, and again after a repair
 
-    std::vector<engine::Ref<engine::SceneObject>> trucks;
+    std::vector<engine::Ref<engine::SceneObject>> trucks_;
 
 private:
     std::set<engine::Ref<engine::SceneObject>> wrecked_;
-    SceneModding::LocalScriptWorldHost world_;
-    game::ScriptHudView hud_;
+    LocalScriptWorldHost world_;
+    ScriptHudView hud_;
 };
 
 // For mods beside a built-in mode: they see its trucks, and have no say in its rules.
@@ -52,4 +52,4 @@ public:
     void Tick();
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -10,10 +10,7 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
-
-using Modding::HudPhrase;
-using Modding::ModSession;
+namespace game {
 
 static void Tell(const std::string& method, const ScriptArguments& arguments) {
     if (const auto session = ModSession::Active()) session->Call(method, arguments);
@@ -21,26 +18,26 @@ static void Tell(const std::string& method, const ScriptArguments& arguments) {
 
 void ScriptMatch::Play(int rounds, float roundTime) {
     if (IsLooping()) return;
-    Host.SetRoundCount(std::max(1, rounds));
-    Host.SetRoundTime(std::max(1.f, roundTime));
+    host.SetRoundCount(std::max(1, rounds));
+    host.SetRoundTime(std::max(1.f, roundTime));
     StartRound();
 }
 
 void ScriptMatch::StartRound() {
-    Host.NextRound();
-    Host.Hud().Scoreboard(true);
-    Host.Hud().PhraseText("round", HudPhrase::RoundOf, Host.Round(), Host.RoundCount(), "top", "title");
-    Tell("OnRoundStart", {Value(Host.Round())});
-    Host.Countdown(RoundCountdownSeconds);
+    host.NextRound();
+    host.Hud().Scoreboard(true);
+    host.Hud().PhraseText("round", HudPhrase::RoundOf, host.Round(), host.RoundCount(), "top", "title");
+    Tell("OnRoundStart", {Value(host.Round())});
+    host.Countdown(RoundCountdownSeconds);
 }
 
 void ScriptMatch::LoopGo() {
-    if (IsLooping()) Host.StartTimer(Host.RoundTime());
+    if (IsLooping()) host.StartTimer(host.RoundTime());
 }
 
 void ScriptMatch::LoopTick() {
-    if (IsLooping() && Host.Running())
-        Host.Hud().Text("timer", Modding::ScriptCalc::FormatTime(std::ceil(Host.TimeLeft())), "top-right", "label");
+    if (IsLooping() && host.Running())
+        host.Hud().Text("timer", ScriptCalc::FormatTime(std::ceil(host.TimeLeft())), "top-right", "label");
 }
 
 void ScriptMatch::LoopTimerEnded() {
@@ -50,41 +47,41 @@ void ScriptMatch::LoopTimerEnded() {
 }
 
 void ScriptMatch::WinRound(Truck winner, int points) {
-    if (!Host.Running()) return;
-    Host.EndRound();
-    Host.Hud().Remove("timer");
-    if (winner) Host.AddPoints(winner, points);
-    Host.Hud().PhraseBanner(winner ? HudPhrase::WinsRound : HudPhrase::Draw, winner, Host.Round(), RoundResultSeconds);
+    if (!host.Running()) return;
+    host.EndRound();
+    host.Hud().Remove("timer");
+    if (winner) host.AddPoints(winner, points);
+    host.Hud().PhraseBanner(winner ? HudPhrase::WinsRound : HudPhrase::Draw, winner, host.Round(), RoundResultSeconds);
     Tell("OnRoundEnd", {Value(winner)});
-    if (IsLooping()) Host.AdvanceLoopAfter(RoundResultSeconds);
+    if (IsLooping()) host.AdvanceLoopAfter(RoundResultSeconds);
 }
 
 void ScriptMatch::AdvanceLoop() {
     if (!IsLooping()) return;
-    if (Host.Round() < Host.RoundCount()) StartRound();
-    else Host.End(LeaderOf(Host.All()));
+    if (host.Round() < host.RoundCount()) StartRound();
+    else host.End(LeaderOf(host.All()));
 }
 
 void ScriptMatch::KnockOut(Truck truck, int pointsToAttacker) {
-    if (!truck || !Host.Running() || Host.IsEliminated(truck)) return;
-    if (const Truck attacker = Host.LastHitBy(truck); attacker && !Host.IsEliminated(attacker)) {
-        Host.AddPoints(attacker, pointsToAttacker);
-        Host.Hud().PhraseBanner(HudPhrase::KnockedOut, attacker, truck, KnockOutBannerSeconds);
+    if (!truck || !host.Running() || host.IsEliminated(truck)) return;
+    if (const Truck attacker = host.LastHitBy(truck); attacker && !host.IsEliminated(attacker)) {
+        host.AddPoints(attacker, pointsToAttacker);
+        host.Hud().PhraseBanner(HudPhrase::KnockedOut, attacker, truck, KnockOutBannerSeconds);
     } else {
-        Host.Hud().PhraseBanner(HudPhrase::IsOut, truck, {}, KnockOutBannerSeconds);
+        host.Hud().PhraseBanner(HudPhrase::IsOut, truck, {}, KnockOutBannerSeconds);
     }
-    Host.Eliminate(truck);
+    host.Eliminate(truck);
 }
 
 TruckList ScriptMatch::Alive() const {
     TruckList alive;
-    for (const Truck truck : Host.All())
-        if (!Host.IsEliminated(truck)) alive.push_back(truck);
+    for (const Truck truck : host.All())
+        if (!host.IsEliminated(truck)) alive.push_back(truck);
     return alive;
 }
 
 Truck ScriptMatch::LeaderOf(const TruckList& trucks) const {
-    return trucks.empty() ? nullptr : *std::ranges::max_element(trucks, {}, [&](Truck truck) { return Host.Points(truck); });
+    return trucks.empty() ? nullptr : *std::ranges::max_element(trucks, {}, [&](Truck truck) { return host.Points(truck); });
 }
 
 // ---- What scripts see
@@ -95,7 +92,7 @@ using Text = const std::string&;
 using Rounds = IScriptMatchHost;
 
 template <auto member, class... A> void InLoop(A... arguments) {
-    if (Match::Host) (ScriptMatch(*Match::Host).*member)(arguments...);
+    if (Match::host) (ScriptMatch(*Match::host).*member)(arguments...);
 }
 
 template <auto member, class... A> void InSession(A... arguments) {
@@ -103,32 +100,32 @@ template <auto member, class... A> void InSession(A... arguments) {
 }
 
 template <auto member, class... A> void OnHud(A... arguments) {
-    if (Match::Host) (Match::Host->Hud().Model.*member)(arguments...);
+    if (Match::host) (Match::host->Hud().model.*member)(arguments...);
 }
 
-TruckList Alive() { return Match::Host ? ScriptMatch(*Match::Host).Alive() : TruckList(); }
+TruckList Alive() { return Match::host ? ScriptMatch(*Match::host).Alive() : TruckList(); }
 
 Truck LastAlive() {
     const TruckList alive = Alive();
     return alive.size() == 1 ? alive[0] : nullptr;
 }
 
-Truck Leader() { return Match::Host ? ScriptMatch(*Match::Host).LeaderOf(Match::Host->All()) : nullptr; }
+Truck Leader() { return Match::host ? ScriptMatch(*Match::host).LeaderOf(Match::host->All()) : nullptr; }
 
 void Eliminate(Truck truck) {
-    if (Match::Host && Match::Host->Running()) Match::Host->Eliminate(truck);
+    if (Match::host && Match::host->Running()) Match::host->Eliminate(truck);
 }
 
 void Banner(Text text, float seconds) {
     constexpr int kOwnScreen = 0;
     const auto session = ModSession::Active();
-    if (Match::Host && session && session->AllowBanner(kOwnScreen)) Match::Host->Hud().Model.Banner(text, seconds);
+    if (Match::host && session && session->AllowBanner(kOwnScreen)) Match::host->Hud().model.Banner(text, seconds);
 }
 
 }  // namespace
 
 void Match::Describe(Type<Match>& t) {
-    t.Name("KRB.Scripting.Match").With(VYRGames::Scripting::GivesLists{});
+    t.Name("KRB.Scripting.Match").With(GivesLists{});
     t.Method("Play", &InLoop<&ScriptMatch::Play, int, float>).Takes({"rounds", "roundTime"});
     t.Method("WinRound", &InLoop<&ScriptMatch::WinRound, Truck, int>).Takes({"winner", "points"});
     t.Method("KnockOut", &InLoop<&ScriptMatch::KnockOut, Truck, int>).Takes({"truck", "pointsToAttacker"});
@@ -158,7 +155,7 @@ void Match::Describe(Type<Match>& t) {
 }
 
 void Hud::Describe(Type<Hud>& t) {
-    using Model = Modding::ScriptHudModel;
+    using Model = ScriptHudModel;
     t.Name("KRB.Scripting.Hud");
     t.Method("Text", &OnHud<&Model::Text, Text, Text, Text, Text>)
         .Takes({"id", "text", {"anchor", "top-left"}, {"style", "label"}});
@@ -171,4 +168,4 @@ void Hud::Describe(Type<Hud>& t) {
     t.Method("Clear", &OnHud<&Model::Clear>);
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

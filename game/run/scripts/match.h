@@ -2,7 +2,7 @@
 
 #include "game/run/scripts/match_host.h"
 
-namespace KRB::Scripting {
+namespace game {
 
 // The round loop: titles, countdowns, the timer, a result when it runs out, and the end after the last round. All its state
 // lies in the host.
@@ -11,7 +11,7 @@ public:
     static constexpr int RoundCountdownSeconds = 3;
     static constexpr float RoundResultSeconds = 3, KnockOutBannerSeconds = 2;
 
-    explicit ScriptMatch(IScriptedMatchHost& host) : Host(host) {}
+    explicit ScriptMatch(IScriptedMatchHost& host) : host(host) {}
 
     void Play(int rounds, float roundTime);   // only the first of a match counts
     void WinRound(Truck winner, int points);  // null: a draw
@@ -25,28 +25,28 @@ public:
     void LoopTimerEnded();
     void AdvanceLoop();
 
-    IScriptedMatchHost& Host;
+    IScriptedMatchHost& host;
 
 private:
-    bool IsLooping() const { return Host.RoundTime() > 0; }
+    bool IsLooping() const { return host.RoundTime() > 0; }
     void StartRound();
 };
 
 // What scripts call is in the registry only: see the Describe of each. Without a host it does nothing, and gives nothing.
 struct Match {
-    static inline IScriptedMatchHost* Host = nullptr;
+    static inline IScriptedMatchHost* host = nullptr;
 
     static void Describe(engine::Type<Match>&);
 };
 
 // A member of the host as a plain function, for the registry.
 template <auto member, class... A> auto OnHost(A... arguments) {
-    using Result = decltype((Match::Host->*member)(arguments...));
-    return Match::Host ? (Match::Host->*member)(arguments...) : Result();
+    using Result = decltype((Match::host->*member)(arguments...));
+    return Match::host ? (Match::host->*member)(arguments...) : Result();
 }
 
 struct Hud {
     static void Describe(engine::Type<Hud>&);
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -5,15 +5,8 @@
 #include "game/scripting/host/hud_model.h"
 #include "game/scripting/scene/options.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 class UiToolkitScriptHud;
-}
-
-namespace KRB::Scripting {
-
-namespace Modding = VYRGames::Scripting::Modding;
-namespace SceneModding = VYRGames::Scripting::Engine::Modding;
-using VYRGames::Scripting::ScriptArguments;
 
 // Scripts know a truck by its root object. Wherever one is asked for, it may be null, or no truck at all.
 using Truck = engine::SceneObject*;
@@ -60,7 +53,7 @@ public:
 };
 
 // Holds all the state of a match. Changes of trucks go through it, since another machine may be the one that simulates them.
-class IScriptedMatchHost : public IScriptMatchHost, public IScriptParticipants, public SceneModding::IScriptWorldHost {
+class IScriptedMatchHost : public IScriptMatchHost, public IScriptParticipants, public IScriptWorldHost {
 public:
     virtual float Health(Truck) const = 0;
     virtual bool IsWrecked(Truck) const = 0;
@@ -69,7 +62,7 @@ public:
     virtual void Teleport(Truck, engine::Vec3) = 0;
     virtual void SetGravityScale(Truck, float) = 0;
     virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: back to its driver
-    virtual VYRGames::Scripting::Ui::UiToolkitScriptHud& Hud() = 0;
+    virtual UiToolkitScriptHud& Hud() = 0;
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -10,95 +10,93 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
-
-using namespace SceneModding;
+namespace game {
 
 static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive controls
 
 ModSystem& ModSystem::Instance() {
-    if (_instance) return *_instance;
+    if (instance_) return *instance_;
     SceneObject& object = SceneObject::Create("~ModSystem");
     object.KeepAcrossLoads();
-    return *(_instance = &object.Add<ModSystem>());
+    return *(instance_ = &object.Add<ModSystem>());
 }
 
 void ModSystem::OnAwake() {
     static HostServices services;
-    Mods = &ModRuntime::Create(GetObject(), services, ScriptEnvironment::Loader());
-    _uiPanel = &game::CreateScriptPanel(UiSortingOrder);
-    _uiSurface.emplace(*_uiPanel, &services, &GetTransform());
-    _scriptUi.emplace(*_uiSurface, EngineModClock::Instance());
-    _scriptUi->InputAllowed = [] { return !game::GameModeMachine::IsPaused(); };
-    EngineScripting::Options() = {.Features = EngineScriptFeature::All,
-                                  .Level = &services,
-                                  .World = []() -> IScriptWorldHost* { return Match::Host; },
-                                  .Assets = &services,
-                                  .ReservedInput = &services,
-                                  .ScriptUi = &*_scriptUi};
+    mods = &ModRuntime::Create(GetObject(), services, ScriptEnvironment::Loader());
+    uiPanel_ = &CreateScriptPanel(UiSortingOrder);
+    uiSurface_.emplace(*uiPanel_, &services, &GetTransform());
+    scriptUi_.emplace(*uiSurface_, EngineModClock::Instance());
+    scriptUi_->inputAllowed = [] { return !GameModeMachine::IsPaused(); };
+    EngineScripting::Options() = {.features = EngineScriptFeature::All,
+                                  .level = &services,
+                                  .world = []() -> IScriptWorldHost* { return Match::host; },
+                                  .assets = &services,
+                                  .reservedInput = &services,
+                                  .scriptUi = &*scriptUi_};
 }
 
 void ModSystem::OnDestroy() {
     End();
     EngineScripting::Options() = {};
-    Destroy(_uiPanel.Get());
+    Destroy(uiPanel_.Get());
 }
 
 void ModSystem::StartLevelMode(const IModEntry& mode, const Entries& mods, bool multiplayer) {
     End();
-    Mods->StartSession(&mode, mods, {.Multiplayer = multiplayer});
+    this->mods->StartSession(&mode, mods, {.multiplayer = multiplayer});
 }
 
 void ModSystem::StartBuiltInMods(Behaviour& runner, const Entries& mods) {
     EndModeSession();
     if (mods.empty()) return;
     ModSystem& self = Instance();
-    self._builtInRunner = &runner;
-    self._builtIn = std::make_unique<BuiltInModeHost>();
-    self.Mods->StartSession(nullptr, mods, {.Timers = false});
+    self.builtInRunner_ = &runner;
+    self.builtIn_ = std::make_unique<BuiltInModeHost>();
+    self.mods->StartSession(nullptr, mods, {.timers = false});
 }
 
 void ModSystem::EndModeSession() {
-    if (_instance) _instance->End();
+    if (instance_) instance_->End();
 }
 
 void ModSystem::End() {
-    if (Mods) Mods->EndSession();
-    _scriptUi->Clear();
+    if (mods) mods->EndSession();
+    scriptUi_->Clear();
     TruckInput::ResetAll();
-    _builtIn.reset();
-    _builtInRunner = nullptr;
-    _builtInStarted = false;
+    builtIn_.reset();
+    builtInRunner_ = nullptr;
+    builtInStarted_ = false;
 }
 
 void ModSystem::OnUpdate() {
-    if (!Mods->Session()) return;
-    _scriptUi->Tick();
-    _uiSurface->SetPaused(game::GameModeMachine::IsPaused());
-    if (_builtIn) UpdateBuiltInMods();
+    if (!mods->Session()) return;
+    scriptUi_->Tick();
+    uiSurface_->SetPaused(GameModeMachine::IsPaused());
+    if (builtIn_) UpdateBuiltInMods();
 }
 
 void ModSystem::UpdateBuiltInMods() {
-    if (!_builtInRunner) return End();
+    if (!builtInRunner_) return End();
     if (!PropertiesReady()) return;
-    _builtIn->Tick();
-    if (!std::exchange(_builtInStarted, true)) RaiseModeStart();
+    builtIn_->Tick();
+    if (!std::exchange(builtInStarted_, true)) RaiseModeStart();
     UpdateLevel(Time::Delta());
 }
 
 void ModSystem::RunTimers() {
-    if (const auto session = Mods->Session()) session->RunTimers();
+    if (const auto session = mods->Session()) session->RunTimers();
 }
 
 void ModSystem::UpdateLevel(float dt) {
-    Mods->Tick(dt, [this] { return _builtIn || (Match::Host && Match::Host->Running()); });
+    mods->Tick(dt, [this] { return builtIn_ || (Match::host && Match::host->Running()); });
 }
 
 void ModSystem::Broadcast(const std::string& eventName, const ScriptArguments& arguments) {
-    if (_instance && _instance->Mods) _instance->Mods->Broadcast(eventName, arguments);
+    if (instance_ && instance_->mods) instance_->mods->Broadcast(eventName, arguments);
 }
 
 // Not in the namespace that is open to scripts.
 void ModSystem::Describe(Type<ModSystem>& t) { t.Name("ModSystem").Base<Behaviour>(); }
 
-}  // namespace KRB::Scripting
+}  // namespace game

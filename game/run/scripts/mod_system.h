@@ -4,24 +4,24 @@
 #include "game/scripting/host/ui/script_ui.h"
 #include "game/scripting/scene/mod_runtime.h"
 
-namespace KRB::Scripting {
+namespace game {
 
 // Runs the scripts of the level that is played: a scripted mode with its mods, or mods beside a built-in mode. There is one
 // session at most; starting one ends the last.
 class ModSystem final : public engine::Behaviour {
 public:
-    using Entries = std::vector<const Modding::IModEntry*>;
+    using Entries = std::vector<const IModEntry*>;
 
     static ModSystem& Instance();
-    static ModSystem* InstanceOrNull() { return _instance.Get(); }
+    static ModSystem* InstanceOrNull() { return instance_.Get(); }
 
     // The runner is the host, and goes on with PropertiesReady, RaiseModeStart, and each frame RunTimers and UpdateLevel.
-    void StartLevelMode(const Modding::IModEntry& mode, const Entries& mods, bool multiplayer);
+    void StartLevelMode(const IModEntry& mode, const Entries& mods, bool multiplayer);
     // These go on by themselves, for as long as the runner is there. Without mods there is no session.
     static void StartBuiltInMods(engine::Behaviour& runner, const Entries& mods);
     static void EndModeSession();
 
-    bool PropertiesReady() const { return Mods->PropertiesReady(); }
+    bool PropertiesReady() const { return mods->PropertiesReady(); }
     void RunTimers();
     void UpdateLevel(float dt);
 
@@ -54,7 +54,7 @@ public:
 
     static void Describe(engine::Type<ModSystem>&);
 
-    engine::Ref<SceneModding::ModRuntime> Mods;
+    engine::Ref<ModRuntime> mods;
 
 private:
     static void Raise(const char* eventName, const auto&... arguments) {
@@ -63,13 +63,13 @@ private:
     void End();
     void UpdateBuiltInMods();
 
-    static inline engine::Ref<ModSystem> _instance;
-    engine::Ref<engine::ui::doc::PanelSettings> _uiPanel;
-    std::optional<VYRGames::Scripting::Ui::UiToolkitSurface> _uiSurface;
-    std::optional<VYRGames::Scripting::Ui::ScriptUi> _scriptUi;
-    engine::Ref<engine::Behaviour> _builtInRunner;
-    std::unique_ptr<BuiltInModeHost> _builtIn;
-    bool _builtInStarted = false;
+    static inline engine::Ref<ModSystem> instance_;
+    engine::Ref<engine::ui::doc::PanelSettings> uiPanel_;
+    std::optional<UiToolkitSurface> uiSurface_;
+    std::optional<ScriptUi> scriptUi_;
+    engine::Ref<engine::Behaviour> builtInRunner_;
+    std::unique_ptr<BuiltInModeHost> builtIn_;
+    bool builtInStarted_ = false;
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -19,11 +19,9 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
+namespace game {
 namespace {
 
-using game::CarController;
-using game::TrickMachine;
 using HostApi = IScriptedMatchHost;
 
 constexpr float kMostGravityScale = 5, kMostBoost = 500;  // m/s
@@ -33,19 +31,19 @@ Body* ChassisOf(Truck truck) {
     return car ? car->chassis.Get() : nullptr;
 }
 
-game::DamageController* DamageOf(Truck truck) {
+DamageController* DamageOf(Truck truck) {
     const CarController* const car = Trucks::Car(truck);
     return car ? car->damageController.Get() : nullptr;
 }
 
 Vec3 Forward(Truck truck) { return ChassisOf(truck) ? ChassisOf(truck)->GetTransform().Forward() : Vec3(); }
-float Health(Truck truck) { return Match::Host ? Match::Host->Health(truck) : Trucks::LocalHealth(truck); }
-bool IsWrecked(Truck truck) { return Match::Host ? Match::Host->IsWrecked(truck) : Trucks::LocalIsWrecked(truck); }
+float Health(Truck truck) { return Match::host ? Match::host->Health(truck) : Trucks::LocalHealth(truck); }
+bool IsWrecked(Truck truck) { return Match::host ? Match::host->IsWrecked(truck) : Trucks::LocalIsWrecked(truck); }
 bool Exists(Truck truck) { return truck && !truck->IsDestroyed(); }
 
 // It costs a millisecond or more, whether there is damage or not.
 void Repair(Truck truck) {
-    if (const auto session = Modding::ModSession::Active(); Trucks::Car(truck) && session && session->AllowRepair())
+    if (const auto session = ModSession::Active(); Trucks::Car(truck) && session && session->AllowRepair())
         OnHost<&HostApi::Repair, Truck>(truck);
 }
 
@@ -86,7 +84,7 @@ CarController* Trucks::Car(const SceneObject* object) {
 }
 
 Truck Trucks::Player() {
-    const auto& car = game::Generator::Trucks::PlayerTruck;
+    const auto& car = Generator::Trucks::playerTruck;
     return car ? &car->GetObject() : nullptr;
 }
 
@@ -102,7 +100,7 @@ bool Trucks::LocalIsWrecked(Truck truck) { return DamageOf(truck) && LocalHealth
 
 void Trucks::LocalRepair(Truck truck) {
     if (const CarController* car = Car(truck))
-        game::DamageTarget::Repair(nullptr, car->GetAll<game::DamageTarget>(Where::Below, Inactive::Include));
+        DamageTarget::Repair(nullptr, car->GetAll<DamageTarget>(Where::Below, Inactive::Include));
 }
 
 void Trucks::LocalBoost(Truck truck, float metresPerSecond) {
@@ -112,8 +110,8 @@ void Trucks::LocalBoost(Truck truck, float metresPerSecond) {
 }
 
 void Trucks::LocalTeleport(Truck truck, Vec3 position) {
-    if (ChassisOf(truck) && VYRGames::Scripting::Engine::ScriptApi::IsFinite(position))
-        Car(truck)->Respawn(position, game::Heading(ChassisOf(truck)->GetTransform()), false);
+    if (ChassisOf(truck) && IsFinite(position))
+        Car(truck)->Respawn(position, Heading(ChassisOf(truck)->GetTransform()), false);
 }
 
 void Trucks::LocalSetGravityScale(Truck truck, float scale) {
@@ -121,11 +119,11 @@ void Trucks::LocalSetGravityScale(Truck truck, float scale) {
     if (!car || !std::isfinite(scale)) return;
     ScriptGravityScale* const present = car->Get<ScriptGravityScale>();
     if (std::abs(1 - scale) < 1e-6f) return DestroyNow(present);
-    (present ? *present : car->GetObject().Add<ScriptGravityScale>()).Scale = std::clamp(scale, 0.f, kMostGravityScale);
+    (present ? *present : car->GetObject().Add<ScriptGravityScale>()).scale = std::clamp(scale, 0.f, kMostGravityScale);
 }
 
 void Trucks::Describe(Type<Trucks>& t) {
-    t.Name("KRB.Scripting.Trucks").With(VYRGames::Scripting::GivesLists{});
+    t.Name("KRB.Scripting.Trucks").With(GivesLists{});
     t.Property("All", &OnHost<&IScriptParticipants::All>);
     t.Property("Player", &Player);
     t.Method("IsPlayer", &IsPlayer);
@@ -167,17 +165,17 @@ template <auto method> void Do(Truck truck) {
 void Award(Truck truck, int points) {
     constexpr int64_t kMost = 10'000'000;  // so that a combo times its multiplier still fits
     if (TrickMachine* machine = TricksOf(truck))
-        machine->Score = int(std::clamp(int64_t(machine->Score) + points, -kMost, kMost));
+        machine->score = int(std::clamp(int64_t(machine->score) + points, -kMost, kMost));
 }
 
 }  // namespace
 
 void Tricks::Describe(Type<Tricks>& t) {
     t.Name("KRB.Scripting.Tricks");
-    t.Method("Score", &Read<&TrickMachine::Total>);
-    t.Method("ComboScore", &Read<&TrickMachine::Score>);
-    t.Method("Multiplier", &Read<&TrickMachine::Multiplier>);
-    t.Method("IsOvertime", &Read<&TrickMachine::IsOvertime>);
+    t.Method("Score", &Read<&TrickMachine::total>);
+    t.Method("ComboScore", &Read<&TrickMachine::score>);
+    t.Method("Multiplier", &Read<&TrickMachine::multiplier>);
+    t.Method("IsOvertime", &Read<&TrickMachine::isOvertime>);
     t.Method("Award", &Award).Takes({"truck", "points"});
     t.Method("Bank", &Do<&TrickMachine::StickTrick>);
     t.Method("Cancel", &Do<&TrickMachine::CancelTrick>);
@@ -193,20 +191,20 @@ void Describe(Type<DriveAxis>& t) {
 }
 
 void TruckInput::LocalSet(Truck truck, DriveAxis axis, std::optional<float> value) {
-    using Held = game::ScriptDriveInput;
+    using Held = ScriptDriveInput;
     constexpr std::array kAxes{&Held::throttle, &Held::brake, &Held::steer, &Held::rearSteer};
     CarController* const car = Trucks::Car(truck);
     if (car && std::size_t(axis) < kAxes.size() && std::isfinite(value.value_or(0)))
-        car->ScriptInput.*kAxes[std::size_t(axis)] = value;
+        car->scriptInput.*kAxes[std::size_t(axis)] = value;
 }
 
 void TruckInput::ResetAll() {
-    for (const auto& car : game::Generator::Trucks::Spawned())
-        if (car) car->ScriptInput = {};
+    for (const auto& car : Generator::Trucks::Spawned())
+        if (car) car->scriptInput = {};
 }
 
 static void Hold(Truck truck, DriveAxis axis, std::optional<float> value) {
-    if (Match::Host) Match::Host->SetInput(truck, axis, value);
+    if (Match::host) Match::host->SetInput(truck, axis, value);
 }
 
 void TruckInput::Describe(Type<TruckInput>& t) {
@@ -218,12 +216,12 @@ void TruckInput::Describe(Type<TruckInput>& t) {
 
 void ScriptGravityScale::OnEnable() {
     const auto bodies = GetAll<Body>(Where::Below);
-    _bodies.assign(bodies.begin(), bodies.end());
+    bodies_.assign(bodies.begin(), bodies.end());
 }
 
 void ScriptGravityScale::OnPhysics() {
-    const Vec3 extra = Physics::Gravity() * (Scale - 1);
-    for (const auto& body : _bodies)
+    const Vec3 extra = Physics::Gravity() * (scale - 1);
+    for (const auto& body : bodies_)
         if (body && body->UsesGravity()) body->AddForce(extra, Push::Acceleration);
 }
 
@@ -231,4 +229,4 @@ void ScriptGravityScale::Describe(Type<ScriptGravityScale>& t) {
     t.Name("KRB.Scripting.ScriptGravityScale").Base<Behaviour>();
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

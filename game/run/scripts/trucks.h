@@ -8,16 +8,13 @@ class Body;
 }
 namespace game {
 class CarController;
-}
-
-namespace KRB::Scripting {
 
 // What scripts call is in the registry only. The Local ones are for hosts, on the machine that simulates the truck; they
 // ignore numbers that are not finite.
 struct Trucks {
     static constexpr float WreckedDamage = 0.35f;
 
-    static game::CarController* Car(const engine::SceneObject*);  // at or above it
+    static CarController* Car(const engine::SceneObject*);  // at or above it
     static Truck Player();
     static bool IsPlayer(Truck);
     static engine::Vec3 Position(Truck);
@@ -46,7 +43,7 @@ struct TruckInput {
 
 class ScriptGravityScale final : public engine::Behaviour {
 public:
-    float Scale = 1;
+    float scale = 1;
 
     void OnEnable() override;
     void OnPhysics() override;
@@ -54,7 +51,7 @@ public:
     static void Describe(engine::Type<ScriptGravityScale>&);
 
 private:
-    std::vector<engine::Ref<engine::Body>> _bodies;
+    std::vector<engine::Ref<engine::Body>> bodies_;
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

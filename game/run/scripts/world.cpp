@@ -12,16 +12,15 @@
 
 using namespace engine;
 
-namespace KRB::Scripting {
+namespace game {
 namespace {
 
-using namespace SceneModding;
 using Objects = List<SceneObject*>;
 using Text = const std::string&;
 
 Objects FindAll(Text prefix) {
     Objects found;
-    if (const IScriptLevelObjects* level = EngineScripting::Options().Level; level && !prefix.empty())
+    if (const IScriptLevelObjects* level = EngineScripting::Options().level; level && !prefix.empty())
         for (SceneObject* object : level->LevelObjects())
             if (object->Name().starts_with(prefix)) found.push_back(object);
     return found;
@@ -35,7 +34,7 @@ SceneObject* FindOne(Text name) {
 
 // The sandbox lets any object through to these types, trucks too.
 bool IsTheirs(const SceneObject* object) {
-    return object && !object->IsDestroyed() && EngineScripting::Sandbox().OwnerOf(object->GetTransform()).Root;
+    return object && !object->IsDestroyed() && EngineScripting::Sandbox().OwnerOf(object->GetTransform()).root;
 }
 
 SceneObject* SpawnTurned(SceneObject* original, Vec3 position, Quat rotation) {
@@ -47,7 +46,7 @@ SceneObject* Spawn(SceneObject* original, Vec3 position) {
 }
 
 template <bool visible> void SetVisible(SceneObject* object) {
-    if (Match::Host && IsTheirs(object)) Match::Host->SetVisible(object, visible);
+    if (Match::host && IsTheirs(object)) Match::host->SetVisible(object, visible);
 }
 
 bool Contains(SceneObject* zone, SceneObject* object) {
@@ -68,10 +67,10 @@ template <auto function, class... A> auto OfZone(SceneObject* zone, A... argumen
 }  // namespace
 
 void World::Describe(Type<World>& t) {
-    t.Name("KRB.Scripting.World").With(VYRGames::Scripting::GivesLists{});
+    t.Name("KRB.Scripting.World").With(GivesLists{});
     t.Property("IsPlaying", +[] { return ModSession::Active() != nullptr; });
     t.Property("Gravity", +[] { return -Physics::Gravity().y; }, &OnHost<&IScriptWorldHost::SetGravity, float>);
-    t.Method("Log", +[](Value value) { Modding::WriteToLog("[Script] ", value, &Log::Info); });
+    t.Method("Log", +[](Value value) { WriteToLog("[Script] ", value, &Log::Info); });
     t.Method("Find", &FindOne).Takes({"name"});
     t.Method("FindAll", &FindAll).Takes({"namePrefix"});
     t.Method("Spawn", &Spawn).Takes({"template", "position"});
@@ -83,7 +82,7 @@ void World::Describe(Type<World>& t) {
 
 void Zone::Describe(Type<Zone>& t) {
     using Z = ScriptZones;
-    t.Name("KRB.Scripting.Zone").With(VYRGames::Scripting::GivesLists{});
+    t.Name("KRB.Scripting.Zone").With(GivesLists{});
     t.Method("Contains", &Contains);
     t.Method("ContainsPoint", &OfZone<&Z::ContainsPoint, Vec3>);
     t.Method("Bounds", &OfZone<&Z::Bounds>);
@@ -101,7 +100,7 @@ void Zone::Describe(Type<Zone>& t) {
 
 void Calc::Describe(Type<Calc>& t) {
     using Several = std::vector<Ref<SceneObject>>;
-    t.Name("KRB.Scripting.Calc").With(VYRGames::Scripting::GivesLists{});
+    t.Name("KRB.Scripting.Calc").With(GivesLists{});
     t.Method("FormatTime", &ScriptCalc::FormatTime);
     t.Method("FormatTimePrecise", &ScriptCalc::FormatTimePrecise);
     t.Method("Remap", &ScriptCalc::Remap).Takes({"value", "inMin", "inMax", "outMin", "outMax"});
@@ -115,4 +114,4 @@ void Calc::Describe(Type<Calc>& t) {
     t.Method("Offset", &EngineScriptCalc::Offset);
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

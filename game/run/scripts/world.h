@@ -3,7 +3,7 @@
 #include "engine/scene/scene_object.h"
 
 // The level as scripts see it. Their members are in the registry only: see the Describe of each.
-namespace KRB::Scripting {
+namespace game {
 
 struct World {
     static void Describe(engine::Type<World>&);
@@ -17,4 +17,4 @@ struct Calc {
     static void Describe(engine::Type<Calc>&);
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -12,7 +12,7 @@ namespace game {
 float RewardProgression::CalculateSliderValue(float progress, float most) const {
     Vec2 from, to{most, 1};  // progress, and place
     for (const RewardPreview& reward : rewards) {
-        const Vec2 point{float(reward.threshold), reward.GlowThreshold};
+        const Vec2 point{float(reward.threshold), reward.glowThreshold};
         if (point.x > progress) {
             to = point;
             break;
@@ -32,8 +32,8 @@ void RewardProgression::UpdateRewardProgressionBar(doc::Element& bar, float valu
     add(add(bar, "rewards__track"), "rewards__fill").Inline().Width(doc::Percent(100 * value));
     for (const RewardPreview& reward : rewards) {
         doc::Element& tile = add(bar, "reward");
-        tile.Inline().Left(doc::Percent(100 * reward.GlowThreshold));
-        tile.Class("is-unlocked", value >= reward.GlowThreshold);
+        tile.Inline().Left(doc::Percent(100 * reward.glowThreshold));
+        tile.Class("is-unlocked", value >= reward.glowThreshold);
         add(tile, "reward__icon reward__icon--" + std::string(reward.icon));
         const std::string title = InCapitals(Language::GetTranslation(LanguageKey::FromData(reward.rewardKey)));
         tile.AddNew<doc::Label>(title)->SetClasses("reward__title");

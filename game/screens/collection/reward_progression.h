@@ -13,7 +13,7 @@ namespace game {
 struct RewardPreview {
     int threshold;  // the progress that earns it
     std::string_view rewardKey, icon;
-    float GlowThreshold;  // its place on the bar, from 0 to 1
+    float glowThreshold;  // its place on the bar, from 0 to 1
 };
 
 // A bar that fills towards a row of rewards, which need not stand as far apart as their thresholds.

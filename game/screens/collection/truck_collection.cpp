@@ -41,9 +41,9 @@ static constexpr RewardPreview kRewards[] = {
 TruckCollection& TruckCollection::Create(Options options) {
     TruckCollection& page = Spawn<TruckCollection>();
     const int stored = std::clamp(Preferences::Int(kSortPreference, 0), 0, int(std::size(kSortNames)) - 1);
-    page._sort = options.initialSort.value_or(TruckSort(stored));
-    page._options = std::move(options);
-    page._seenBefore = Version(Database::profile->latestTruckSeenVersion);
+    page.sort_ = options.initialSort.value_or(TruckSort(stored));
+    page.options_ = std::move(options);
+    page.seenBefore_ = Version(Database::profile->latestTruckSeenVersion);
     return page;
 }
 
@@ -61,10 +61,10 @@ void TruckCollection::MarkAllTrucksSeen() {
 doc::PanelSettings* TruckCollection::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
 bool TruckCollection::WireUI(doc::Element& root) {
-    truckPreviewScroll = root.Find<doc::ScrollView>("trucks");
-    if (!truckPreviewScroll) return false;
+    truckPreviewScroll_ = root.Find<doc::ScrollView>("trucks");
+    if (!truckPreviewScroll_) return false;
     LocalizeTree(root);
-    DragScrollManipulator().AddTo(*truckPreviewScroll);
+    DragScrollManipulator().AddTo(*truckPreviewScroll_);
     WireClick(root.Find<doc::Button>("collection-back"), [this] { SoundManager::Play("TAP"), Close(); });
     WireClick(root.Find<doc::Button>("rewardPopupButton"), [this] { OpenRewardInfoPopup(); });
     WireSearchAndSort(root);
@@ -75,9 +75,9 @@ void TruckCollection::WireSearchAndSort(doc::Element& root) {
     const auto search = root.Find<doc::TextField>("searchInput");
     search->placeholder = GarageText("Search");
     WireValueChanged<std::string>(search, [this](doc::Changed<std::string>& typed) {
-        _searchText = Trim(typed.now);
+        searchText_ = Trim(typed.now);
         SortTruckPreviewList();
-        truckPreviewScroll->ScrollTo({});
+        truckPreviewScroll_->ScrollTo({});
     });
 
     const auto dropdown = root.Find<doc::Dropdown>("truckSortDropdown");
@@ -85,10 +85,10 @@ void TruckCollection::WireSearchAndSort(doc::Element& root) {
     for (const std::string_view name : kSortNames) names.push_back(GarageText(name));
     dropdown->SetChoices(std::move(names));
     WireValueChanged<std::string>(dropdown, [this, &choices = *dropdown](doc::Changed<std::string>&) {
-        _sort = TruckSort(choices.Index());
-        Preferences::Set(kSortPreference, int(_sort));
+        sort_ = TruckSort(choices.Index());
+        Preferences::Set(kSortPreference, int(sort_));
         SortTruckPreviewList();
-        truckPreviewScroll->ScrollTo({});
+        truckPreviewScroll_->ScrollTo({});
     });
 }
 
@@ -96,50 +96,50 @@ void TruckCollection::OnWired() {
     UXMLDialog::OnWired();
     KrbAnalytics::EnterSubArea(kSubArea);
     doc::Element& root = *Root();
-    if (!_options.title.empty()) WriteText(root, "collectionTitle", GarageText(_options.title));
-    ShowElement(root, "rewardsBar", _options.showRewardProgression);
-    root.Find<doc::Dropdown>("truckSortDropdown")->SetQuietly(GarageText(kSortNames[int(_sort)]));
+    if (!options_.title.empty()) WriteText(root, "collectionTitle", GarageText(options_.title));
+    ShowElement(root, "rewardsBar", options_.showRewardProgression);
+    root.Find<doc::Dropdown>("truckSortDropdown")->SetQuietly(GarageText(kSortNames[int(sort_)]));
     Database::ApplyFavoritesToTrucks();
     SortTruckPreviewList();
     UpdateRewardProgression();
-    if (!_shown.empty()) _shown.front()->Focus();
+    if (!shown_.empty()) shown_.front()->Focus();
 }
 
 void TruckCollection::OnUnwire() {
     KrbAnalytics::ExitSubArea(kSubArea);
     MarkAllTrucksSeen();
     Database::Save();
-    _shown.clear();
-    _items.clear();
+    shown_.clear();
+    items_.clear();
     UXMLDialog::OnUnwire();
-    if (IsClosing() && _options.onClose) _options.onClose();  // not when it ends with the program
+    if (IsClosing() && options_.onClose) options_.onClose();  // not when it ends with the program
 }
 
 // ---- The grid
 
 void TruckCollection::SortTruckPreviewList() {
     Database::TruckAssets trucks = Database::GetTrucks();
-    if (_options.filter) std::erase_if(trucks, [this](const TruckAsset* truck) { return !_options.filter(*truck); });
+    if (options_.filter) std::erase_if(trucks, [this](const TruckAsset* truck) { return !options_.filter(*truck); });
     const Database::TruckAssets owned = Database::UnlockedTrucks();
 
-    for (const Item& item : _shown) item->Remove();
-    _shown.clear();
-    for (TruckAsset* truck : SortTrucks(std::move(trucks), _sort, _searchText)) {
-        Item& item = _items[truck->OID];
+    for (const Item& item : shown_) item->Remove();
+    shown_.clear();
+    for (TruckAsset* truck : SortTrucks(std::move(trucks), sort_, searchText_)) {
+        Item& item = items_[truck->oid];
         if (!item) item = BindItem(*truck, std::ranges::count(owned, truck) > 0);
-        item->SetNewBadge(_sort == TruckSort::Newest && truck->IsNew(_seenBefore));
-        truckPreviewScroll->Add(_shown.emplace_back(item));
+        item->SetNewBadge(sort_ == TruckSort::Newest && truck->IsNew(seenBefore_));
+        truckPreviewScroll_->Add(shown_.emplace_back(item));
     }
-    ShowElement(*Root(), "no-trucks", _shown.empty());
+    ShowElement(*Root(), "no-trucks", shown_.empty());
 }
 
 TruckCollection::Item TruckCollection::BindItem(const TruckAsset& truck, bool owned) {
     const auto item = std::make_shared<TruckListPreviewItem>(truck, owned);
-    WireClick(item, [this, oid = truck.OID] { OpenTruck(oid); });
+    WireClick(item, [this, oid = truck.oid] { OpenTruck(oid); });
     item->onTruckFavorite = [this, &marked = *item] {
         SortTruckPreviewList();
         marked.Focus();
-        marked.After(30, [this, &marked] { truckPreviewScroll->Reveal(marked); });  // once it has its new place
+        marked.After(30, [this, &marked] { truckPreviewScroll_->Reveal(marked); });  // once it has its new place
     };
     return item;
 }
@@ -148,16 +148,16 @@ void TruckCollection::OpenTruck(int oid) {
     const TruckAsset* const truck = Database::Truck(oid);
     if (!truck) return;
     SoundManager::Play("TAP");
-    if (_options.onTruckSelected && Database::IsTruckUnlocked(oid)) return _options.onTruckSelected(*truck), Close();
+    if (options_.onTruckSelected && Database::IsTruckUnlocked(oid)) return options_.onTruckSelected(*truck), Close();
 
     const Ref<TruckCollection> page = this;
-    UITruckInfo::Create(*truck, {.OnUnlock =
+    UITruckInfo::Create(*truck, {.onUnlock =
                                      [page, oid] {
                                          if (!page) return;
-                                         page->_items.at(oid)->SetLockStatus(true);
+                                         page->items_.at(oid)->SetLockStatus(true);
                                          page->UpdateRewardProgression();
                                      },
-                                 .OnSelect =
+                                 .onSelect =
                                      [page] {
                                          if (page) page->Close();
                                      }});
@@ -166,8 +166,8 @@ void TruckCollection::OpenTruck(int oid) {
 void TruckCollection::OnUpdate() {
     if (TopModal() == this) {
         ShowKeyHints(*DialogRoot());
-        const auto focused = std::ranges::find_if(_shown, &doc::Element::Focused);
-        if (focused != _shown.end() && (Input::Pressed(Key::F) || Input::Pressed(Key::PadY)))
+        const auto focused = std::ranges::find_if(shown_, &doc::Element::Focused);
+        if (focused != shown_.end() && (Input::Pressed(Key::F) || Input::Pressed(Key::PadY)))
             Item(*focused)->SetAsFavoriteTruck();
     }
     UXMLDialog::OnUpdate();
@@ -175,11 +175,11 @@ void TruckCollection::OnUpdate() {
 
 void TruckCollection::OnLateUpdate() {
     if (!IsWired() || TopModal() != this) return;
-    const Rect window = truckPreviewScroll->Viewport().World();
+    const Rect window = truckPreviewScroll_->Viewport().World();
     for (const float margin : {0.f, TruckListPreviewItem::LoadMarginFraction})  // first those that are seen
-        for (const Item& item : _shown)
+        for (const Item& item : shown_)
             if (item->IsVisible(window, margin)) item->LoadSprite();
-    for (const Item& item : _shown)
+    for (const Item& item : shown_)
         if (!item->IsVisible(window, TruckListPreviewItem::UnloadMarginFraction)) item->UnloadSprite();
 }
 

@@ -55,13 +55,13 @@ private:
     void UpdateRewardProgression();
     void OpenRewardInfoPopup();
 
-    Options _options;
-    TruckSort _sort = TruckSort::Name;
-    std::string _searchText;
-    Version _seenBefore;         // what was new when it opened stays marked while it is open
-    std::map<int, Item> _items;  // by truck; made once, so that their pictures outlive a search
-    std::vector<Item> _shown;
-    doc::Ptr<doc::ScrollView> truckPreviewScroll;
+    Options options_;
+    TruckSort sort_ = TruckSort::Name;
+    std::string searchText_;
+    Version seenBefore_;         // what was new when it opened stays marked while it is open
+    std::map<int, Item> items_;  // by truck; made once, so that their pictures outlive a search
+    std::vector<Item> shown_;
+    doc::Ptr<doc::ScrollView> truckPreviewScroll_;
 };
 
 }  // namespace game

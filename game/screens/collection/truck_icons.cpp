@@ -24,12 +24,12 @@ namespace {
 
 std::map<std::string, std::weak_ptr<TruckIcon>> _sprites;
 
-std::string KeyPrefix(const TruckAsset& truck) { return fmt::format("truck_icon_{}_", truck.OID); }
+std::string KeyPrefix(const TruckAsset& truck) { return fmt::format("truck_icon_{}_", truck.oid); }
 
 // Another one whenever the truck may look different.
 std::string KeyOf(const TruckAsset& truck) {
     std::string looks = Version::Application().Full() + truck.body;
-    if (const auto saved = Database::GetTruckReward(truck.OID))
+    if (const auto saved = Database::GetTruckReward(truck.oid))
         looks.append(reinterpret_cast<const char*>(saved->data.data()), saved->data.size());
     return fmt::format("{}{:x}", KeyPrefix(truck), std::hash<std::string>()(looks));
 }
@@ -53,7 +53,7 @@ void KeepOnDisk(const TruckAsset& truck, const CacheEntry& entry, const Image& p
         FileCache::DropByKeyPrefix(KeyPrefix(truck));
         entry.WriteBytes(WritePng(picture));
     } catch (const std::exception& error) {
-        Log::Warning(fmt::format("[TruckIcons] The icon of truck {} is not kept: {}", truck.OID, error.what()));
+        Log::Warning(fmt::format("[TruckIcons] The icon of truck {} is not kept: {}", truck.oid, error.what()));
     }
 }
 
@@ -72,7 +72,7 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cance
         co_await TruckStudio::Prepare(truck);
         co_await NextFrame(cancel);
         if (auto icon = InMemory(key)) co_return icon;                // somebody else was faster
-        const TruckAsset* const listed = Database::Truck(truck.OID);  // trucks keep a pointer to their entry
+        const TruckAsset* const listed = Database::Truck(truck.oid);  // trucks keep a pointer to their entry
         if (!listed) co_return nullptr;
         picture = Photograph(*listed);
         Generator::Trucks::ReleaseUnusedTruckAssets();

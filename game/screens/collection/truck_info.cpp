@@ -27,15 +27,15 @@ namespace game {
 
 UITruckInfo& UITruckInfo::Create(const TruckAsset& truck, Options options) {
     UITruckInfo& panel = Spawn<UITruckInfo>();
-    panel.truckInfo = &truck;
-    panel._options = std::move(options);
+    panel.truckInfo_ = &truck;
+    panel.options_ = std::move(options);
     Log::Info("[TRUCKINFO] Created Truck Info Panel");
     return panel;
 }
 
 UITruckInfo& UITruckInfo::CreatePreview(const TruckAsset& truck, Preview preview) {
     UITruckInfo& panel = Create(truck, {});
-    panel._preview = std::move(preview);
+    panel.preview_ = std::move(preview);
     return panel;
 }
 
@@ -44,8 +44,8 @@ UITruckInfo& UITruckInfo::CreatePreview(const TruckAsset& truck, Preview preview
 doc::PanelSettings* UITruckInfo::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
 bool UITruckInfo::WireUI(doc::Element& root) {
-    truckRawImage = root.Find<doc::Image>("truckRawImage");
-    if (!truckRawImage || !truckInfo) return false;
+    truckRawImage_ = root.Find<doc::Image>("truckRawImage");
+    if (!truckRawImage_ || !truckInfo_) return false;
     LocalizeTree(root);
     const std::pair<const char*, std::function<void()>> buttons[] = {
         {"closeButton", [this] { Close(); }},
@@ -53,37 +53,37 @@ bool UITruckInfo::WireUI(doc::Element& root) {
         {"selectTruckButton", [this] { SelectTruck(); }},
         {"buyTruckButton",
          [this] {
-             UITruckPurchase::CreatePrompt(*truckInfo, [panel = Ref(this)] {
+             UITruckPurchase::CreatePrompt(*truckInfo_, [panel = Ref(this)] {
                  if (panel) panel->BuySuccess();
              });
          }},
     };
     for (const auto& [name, action] : buttons)
         WireClick(root.Find<doc::Button>(name), [action] { SoundManager::Play("TAP"), action(); });
-    WireTurning(truckRawImage);
+    WireTurning(truckRawImage_);
     return true;
 }
 
 void UITruckInfo::OnWired() {
     UXMLDialog::OnWired();
     doc::Element& root = *Root();
-    const auto [place, count] = _options.xOfYLabel;
+    const auto [place, count] = options_.xOfYLabel;
     const bool oneOfSeveral = place != 0 || count != 0;
     ShowElement(root, "closeButton", !oneOfSeveral);
     ShowElement(root, "xOfYCloseButton", oneOfSeveral);
     WriteText(root, "xOfYCloseButton", fmt::format("{0} {1}/{2}", GarageText("NEXT"), place, count));
     root.Find<doc::Label>("truckName")->SetMarkup(false);
-    if (_preview) ShowPreviewStats();
+    if (preview_) ShowPreviewStats();
     else SetTruckStats();
     StartRoutine(RenderTruckTexture());
 }
 
 void UITruckInfo::OnUnwire() {
     Log::Info("[TRUCKINFO] Closed Truck Info Panel");
-    _studio.reset();
-    Destroy(_render.Get());
+    studio_.reset();
+    Destroy(render_.Get());
     UXMLDialog::OnUnwire();
-    if (IsClosing() && _options.OnClose) _options.OnClose();
+    if (IsClosing() && options_.onClose) options_.onClose();
 }
 
 // ---- Figures
@@ -100,12 +100,12 @@ void UITruckInfo::ShowPower(int now, int most) {
 void UITruckInfo::SetTruckStats() {
     constexpr int kMostCollected = 25;
     doc::Element& root = *Root();
-    const TruckAsset& truck = *truckInfo;
-    const bool unlocked = !truck.isTemplate && Database::IsTruckUnlocked(truck.OID);
+    const TruckAsset& truck = *truckInfo_;
+    const bool unlocked = !truck.isTemplate && Database::IsTruckUnlocked(truck.oid);
     const int power = Database::FindTruckHorsePower(truck), most = Database::FindTruckMaxHorsePower(&truck);
     const int collected = unlocked ? std::min(int(Database::FindUnlockedUpgrades(truck).size()), kMostCollected) : 0;
 
-    WriteText(root, "truckName", Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName));
+    WriteText(root, "truckName", Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName));
     ShowElement(root, "newLogo", truck.IsNew(Version(Database::profile->latestTruckSeenVersion)));
     ShowPower(power, most);
     WriteText(root, "upgradesUnlockedText", SoManyOf("Parts Collected", collected, int(Database::Upgrades().size())));
@@ -119,10 +119,10 @@ void UITruckInfo::SetTruckStats() {
 
 void UITruckInfo::ShowPreviewStats() {
     doc::Element& root = *Root();
-    WriteText(root, "truckName", _preview->displayName);
-    ShowPower(_preview->horsepower, _preview->maxHorsepower);
+    WriteText(root, "truckName", preview_->displayName);
+    ShowPower(preview_->horsepower, preview_->maxHorsepower);
     root.Find<doc::Label>("upgradesUnlockedText")->SetMarkup(false);
-    WriteText(root, "upgradesUnlockedText", _preview->username);
+    WriteText(root, "upgradesUnlockedText", preview_->username);
     for (const char* name :
          {"newLogo", "fullPowerText", "priceLabel", "cashInventory", "buyTruckButton", "selectTruckButton"})
         ShowElement(root, name, false);
@@ -132,19 +132,19 @@ void UITruckInfo::ShowPreviewStats() {
 // ---- Choosing and buying
 
 void UITruckInfo::SelectTruck() {
-    if (!std::exchange(_selected, true)) HandOver(OnTruckSelected);
+    if (!std::exchange(selected_, true)) HandOver(onTruckSelected);
 }
 
 void UITruckInfo::BuySuccess() {
     SetTruckStats();
-    if (_options.OnUnlock) _options.OnUnlock();
-    HandOver(OnTruckBought);
+    if (options_.onUnlock) options_.onUnlock();
+    HandOver(onTruckBought);
 }
 
 void UITruckInfo::HandOver(const Handler& handler) {
-    if (_options.OnSelect) _options.OnSelect();
+    if (options_.onSelect) options_.onSelect();
     if (!handler) return Close();
-    Handler{handler}(*truckInfo, [panel = Ref(this)] {  // a copy: it may set another
+    Handler{handler}(*truckInfo_, [panel = Ref(this)] {  // a copy: it may set another
         if (panel) panel->Close();
     });
 }
@@ -152,9 +152,9 @@ void UITruckInfo::HandOver(const Handler& handler) {
 // ---- The truck
 
 Task<> UITruckInfo::RenderTruckTexture() {
-    co_await TruckStudio::Prepare(*truckInfo);
-    _studio = std::make_unique<TruckStudio>(*truckInfo, _preview.has_value());
-    if (_preview) _studio->Truck()->ApplyRewardBlob(_preview->rewardBlobBase64);
+    co_await TruckStudio::Prepare(*truckInfo_);
+    studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_.has_value());
+    if (preview_) studio_->Truck()->ApplyRewardBlob(preview_->rewardBlobBase64);
 }
 
 void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {
@@ -167,9 +167,9 @@ void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {
     WireCallback<doc::PointerMove>(stage, [this, last, &held = *stage](doc::PointerMove& move) {
         if (!held.Holds(move.pointer)) return;
         const Vec2 way = (move.at - std::exchange(*last, move.at)) * kDegreesPerUnit;
-        _view.yaw += way.x;
-        _view.pitch = std::clamp(_view.pitch + way.y, -10.f, 80.f);
-        _turnsByItself = false;
+        view_.yaw += way.x;
+        view_.pitch = std::clamp(view_.pitch + way.y, -10.f, 80.f);
+        turnsByItself_ = false;
     });
     WireCallback<doc::PointerUp>(stage, [&held = *stage](doc::PointerUp& lift) { held.Release(lift.pointer); });
 }
@@ -177,27 +177,27 @@ void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {
 // As many pixels as it has on the screen, up to a limit.
 void UITruckInfo::SizeRenderToSlot() {
     constexpr float kMostPixels = 1280, kLeastPixels = 64;
-    const Rect slot = truckRawImage->World(), screen = DialogRoot()->World();
+    const Rect slot = truckRawImage_->World(), screen = DialogRoot()->World();
     if (!(slot.width >= 1 && slot.height >= 1 && screen.height >= 1)) return;
     const float scale = std::min(float(Screen::Height()) / screen.height, kMostPixels / std::max(slot.width, slot.height));
     const auto pixels = [&](float units) { return int(std::max(std::round(units * scale), kLeastPixels)); };
     const TargetLook look{pixels(slot.width), pixels(slot.height), Format::Colour, 24};
-    if (_render && _render->Look() == look) return;
-    Destroy(_render.Get());
-    _render = &RenderTexture::Create("TruckInfoRender", look);
-    truckRawImage->Set(static_cast<Texture*>(_render.Get()), doc::Image::Fit::Stretch);
+    if (render_ && render_->Look() == look) return;
+    Destroy(render_.Get());
+    render_ = &RenderTexture::Create("TruckInfoRender", look);
+    truckRawImage_->Set(static_cast<Texture*>(render_.Get()), doc::Image::Fit::Stretch);
 }
 
 void UITruckInfo::OnLateUpdate() {
     constexpr float kOwnTurn = 14, kKeyTurn = 120;  // degrees a second
-    if (!_studio || !IsWired()) return;
+    if (!studio_ || !IsWired()) return;
     const auto held = [](Key one, Key other) { return float(Input::Held(one) || Input::Held(other)); };
     const float asked = held(Key::E, Key::PadRightShoulder) - held(Key::Q, Key::PadLeftShoulder);
-    if (asked != 0) _turnsByItself = false;
-    _view.yaw += (_turnsByItself ? kOwnTurn : asked * kKeyTurn) * Time::UnscaledDelta();
-    _view.zoom = std::clamp(_view.zoom + 0.1f * Input::Scroll().y, 0.7f, 2.f);
+    if (asked != 0) turnsByItself_ = false;
+    view_.yaw += (turnsByItself_ ? kOwnTurn : asked * kKeyTurn) * Time::UnscaledDelta();
+    view_.zoom = std::clamp(view_.zoom + 0.1f * Input::Scroll().y, 0.7f, 2.f);
     SizeRenderToSlot();
-    if (_render) _studio->Draw(*_render, _view);
+    if (render_) studio_->Draw(*render_, view_);
 }
 
 void UITruckInfo::Describe(Type<UITruckInfo>& t) { t.Name("UITruckInfo").Base<UXMLDialog>(); }

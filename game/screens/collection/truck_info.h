@@ -14,9 +14,9 @@ namespace game {
 class UITruckInfo final : public UXMLDialog {
 public:
     struct Options {
-        std::function<void()> OnUnlock = {};  // it was bought
-        std::function<void()> OnClose = {};
-        std::function<void()> OnSelect = {};  // it was chosen, or bought
+        std::function<void()> onUnlock = {};  // it was bought
+        std::function<void()> onClose = {};
+        std::function<void()> onSelect = {};  // it was chosen, or bought
         std::pair<int, int> xOfYLabel = {};   // one of several: "NEXT 1/3" in place of the way back
     };
     static UITruckInfo& Create(const TruckAsset&, Options);
@@ -31,7 +31,7 @@ public:
 
     // What the present mode does with a truck that was chosen, or bought. It closes the panel when it wants to.
     using Handler = std::function<void(const TruckAsset&, const std::function<void()>& close)>;
-    static inline Handler OnTruckSelected, OnTruckBought;
+    static inline Handler onTruckSelected, onTruckBought;
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<UITruckInfo>&);
@@ -55,16 +55,16 @@ private:
     engine::Task<> RenderTruckTexture();
     void SizeRenderToSlot();
 
-    const TruckAsset* truckInfo = nullptr;
-    Options _options;
-    std::optional<Preview> _preview;
-    bool _selected = false;
+    const TruckAsset* truckInfo_ = nullptr;
+    Options options_;
+    std::optional<Preview> preview_;
+    bool selected_ = false;
 
-    std::unique_ptr<TruckStudio> _studio;
-    TruckStudio::View _view;
-    bool _turnsByItself = true;
-    doc::Ptr<doc::Image> truckRawImage;
-    engine::Ref<engine::RenderTexture> _render;
+    std::unique_ptr<TruckStudio> studio_;
+    TruckStudio::View view_;
+    bool turnsByItself_ = true;
+    doc::Ptr<doc::Image> truckRawImage_;
+    engine::Ref<engine::RenderTexture> render_;
 };
 
 }  // namespace game

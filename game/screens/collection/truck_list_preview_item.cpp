@@ -27,7 +27,7 @@ struct LoadThrottler {
 
 }  // namespace
 
-TruckListPreviewItem::TruckListPreviewItem(const TruckAsset& truck, bool owned) : truckOID(truck.OID) {
+TruckListPreviewItem::TruckListPreviewItem(const TruckAsset& truck, bool owned) : truckOID(truck.oid) {
     const auto label = [this](std::string_view classes, std::string_view text) {
         const auto made = AddNew<doc::Label>(text);
         made->SetClasses(classes);
@@ -36,9 +36,9 @@ TruckListPreviewItem::TruckListPreviewItem(const TruckAsset& truck, bool owned) 
     SetClasses("truckcell");
     SetLockStatus(owned);
     Class("is-favorite", truck.isFavorite);
-    truckImage = AddNew<doc::Image>();
-    truckImage->SetClasses("truckcell__picture");
-    label("truckcell__title", InCapitals(Database::GetTruckNameOverride(truck.OID).value_or(truck.displayName)));
+    truckImage_ = AddNew<doc::Image>();
+    truckImage_->SetClasses("truckcell__picture");
+    label("truckcell__title", InCapitals(Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName)));
     label("truckcell__price", truck.isInApp ? "" : CashText(truck.cost));
     label("truckcell__new", GarageText("NEW"));
 
@@ -48,7 +48,7 @@ TruckListPreviewItem::TruckListPreviewItem(const TruckAsset& truck, bool owned) 
     star->Tap([this] { SetAsFavoriteTruck(); });
 }
 
-TruckListPreviewItem::~TruckListPreviewItem() { _cancellationTokenSource.Request(); }
+TruckListPreviewItem::~TruckListPreviewItem() { cancellationTokenSource_.Request(); }
 
 void TruckListPreviewItem::SetAsFavoriteTruck() {
     SoundManager::Play("TAP");
@@ -66,9 +66,9 @@ bool TruckListPreviewItem::IsVisible(const Rect& window, float marginFraction) c
 }
 
 void TruckListPreviewItem::LoadSprite() {
-    if (_spriteAsked || LoadThrottler::taken >= LoadThrottler::kPlaces) return;
-    _spriteAsked = true;
-    LoadSpriteAsync(weak_from_this(), truckOID, _cancellationTokenSource.Token()).Forget();
+    if (spriteAsked_ || LoadThrottler::taken >= LoadThrottler::kPlaces) return;
+    spriteAsked_ = true;
+    LoadSpriteAsync(weak_from_this(), truckOID, cancellationTokenSource_.Token()).Forget();
 }
 
 Task<> TruckListPreviewItem::LoadSpriteAsync(std::weak_ptr<Element> item, int truckOID, Cancel cancel) {
@@ -80,15 +80,15 @@ Task<> TruckListPreviewItem::LoadSpriteAsync(std::weak_ptr<Element> item, int tr
 }
 
 void TruckListPreviewItem::AdoptIcon(std::shared_ptr<TruckIcon> next) {
-    icon = std::move(next);
-    truckImage->Set(icon ? doc::Picture(icon->texture) : doc::Picture());
-    Class("has-picture", icon != nullptr);
+    icon_ = std::move(next);
+    truckImage_->Set(icon_ ? doc::Picture(icon_->texture) : doc::Picture());
+    Class("has-picture", icon_ != nullptr);
 }
 
 void TruckListPreviewItem::UnloadSprite() {
-    if (!icon) return;
+    if (!icon_) return;
     AdoptIcon(nullptr);
-    _spriteAsked = false;
+    spriteAsked_ = false;
 }
 
 }  // namespace game

@@ -35,10 +35,10 @@ private:
     static engine::Task<> LoadSpriteAsync(std::weak_ptr<Element> item, int truckOID, engine::Cancel);
     void AdoptIcon(std::shared_ptr<TruckIcon>);
 
-    std::shared_ptr<engine::ui::doc::Image> truckImage;
-    std::shared_ptr<TruckIcon> icon;
-    bool _spriteAsked = false;
-    engine::CancelSource _cancellationTokenSource;
+    std::shared_ptr<engine::ui::doc::Image> truckImage_;
+    std::shared_ptr<TruckIcon> icon_;
+    bool spriteAsked_ = false;
+    engine::CancelSource cancellationTokenSource_;
 };
 
 }  // namespace game

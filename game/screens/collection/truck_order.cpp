@@ -13,7 +13,7 @@ using Database::TruckAssets;
 
 bool MatchesSearch(const TruckAsset& truck, std::string_view search) {
     const auto holds = [wanted = InCapitals(search)](std::string_view name) { return InCapitals(name).contains(wanted); };
-    return holds(truck.displayName) || (truck.isLivery && holds(Database::GetTruckNameOverride(truck.OID).value_or("")));
+    return holds(truck.displayName) || (truck.isLivery && holds(Database::GetTruckNameOverride(truck.oid).value_or("")));
 }
 
 // Those with equal keys keep their order.
@@ -38,17 +38,17 @@ TruckAssets SortTrucks(TruckAssets trucks, TruckSort sort, std::string_view sear
         case TruckSort::Name: return By(trucks, byName);
         case TruckSort::Newest:
             return By(trucks, [&, recent = Database::NewTrucks()](Truck truck) {
-                return std::tuple(!truck.isFavorite, outside(recent, truck), -truck.OID);
+                return std::tuple(!truck.isFavorite, outside(recent, truck), -truck.oid);
             });
         case TruckSort::Cost:
             return By(trucks, [seen = Version(Database::profile->latestTruckSeenVersion)](Truck truck) {
-                return std::tuple(!truck.isFavorite, -truck.cost, truck.IsNew(seen), -truck.OID);
+                return std::tuple(!truck.isFavorite, -truck.cost, truck.IsNew(seen), -truck.oid);
             });
         case TruckSort::Owned:
             return By(trucks, [&, owned = Database::UnlockedTrucks()](Truck truck) {
                 return std::pair(outside(owned, truck), byName(truck));
             });
-        case TruckSort::Liveries: return By(trucks, [](Truck truck) { return std::pair(!truck.isFavorite, -truck.OID); });
+        case TruckSort::Liveries: return By(trucks, [](Truck truck) { return std::pair(!truck.isFavorite, -truck.oid); });
     }
     return trucks;
 }

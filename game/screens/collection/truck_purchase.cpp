@@ -24,9 +24,9 @@ void CreatePrompt(const TruckAsset& truck, std::function<void()> OnPurchaseSucce
 }
 
 bool PurchaseCashTruck(const TruckAsset& truck) {
-    if (Database::IsTruckUnlocked(truck.OID) || !CanPay(truck)) return false;
-    Database::SetUnlockedTruck(truck.OID);  // first: spending saves, and must not be saved alone
-    Database::SpendCash(truck.cost, std::to_string(truck.OID), "truck", truck.displayName);
+    if (Database::IsTruckUnlocked(truck.oid) || !CanPay(truck)) return false;
+    Database::SetUnlockedTruck(truck.oid);  // first: spending saves, and must not be saved alone
+    Database::SpendCash(truck.cost, std::to_string(truck.oid), "truck", truck.displayName);
     return true;
 }
 

@@ -34,58 +34,58 @@ Task<> TruckStudio::Prepare(TruckAsset asset) {
 }
 
 TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
-    : truck(&Generator::Trucks::Create(
-          "truck_list_selection_" + std::to_string(asset.OID), asset, NextPlace(), {},
+    : truck_(&Generator::Trucks::Create(
+          "truck_list_selection_" + std::to_string(asset.oid), asset, NextPlace(), {},
           {.id = asset.index, .isUIPreview = true, .trackForCleanup = false, .customised = !stock})) {
-    truck->truckUpgrades->Initialise();
-    truck->UpdateSuspension();
-    for (const Transform* part : truck->GetAll<Transform>(Where::Below, Inactive::Include))
+    truck_->truckUpgrades->Initialise();
+    truck_->UpdateSuspension();
+    for (const Transform* part : truck_->GetAll<Transform>(Where::Below, Inactive::Include))
         part->GetObject().SetLayer(kLayer);
-    for (const Wheel* wheel : truck->GetAll<Wheel>(Where::Below))
+    for (const Wheel* wheel : truck_->GetAll<Wheel>(Where::Below))
         if (const SceneObject* tyre = wheel->TyreMeshObject())
             MaterialPropertyBlockPool::Get(tyre->Get<Renderer>())->Set(Property("_Dusty"), 0.05f);
 
-    camera = &SceneObject::Create("TruckStudio").Add<Camera>();
-    camera->SetEnabled(false);
-    camera->SetMask(1u << kLayer);
-    camera->SetClearing(ClearWith::Colour);
-    camera->SetBackground({0.1f, 0.08f, 0.07f, 0});
-    camera->SetFieldOfView(kFieldOfView);
-    camera->SetNear(1);
-    camera->SetFar(60);
+    camera_ = &SceneObject::Create("TruckStudio").Add<Camera>();
+    camera_->SetEnabled(false);
+    camera_->SetMask(1u << kLayer);
+    camera_->SetClearing(ClearWith::Colour);
+    camera_->SetBackground({0.1f, 0.08f, 0.07f, 0});
+    camera_->SetFieldOfView(kFieldOfView);
+    camera_->SetNear(1);
+    camera_->SetFar(60);
 
-    light = &SceneObject::Create("Light", &camera->GetTransform()).Add<Light>();
-    light->SetEnabled(false);
-    light->kind = LightKind::Sun;
-    light->tint = {1, 0.96f, 0.88f};
-    light->intensity = 1.7f;  // more than the sun of any menu: the strongest one counts
-    light->GetTransform().SetLocalEulerAngles({38, 30, 0});
+    light_ = &SceneObject::Create("Light", &camera_->GetTransform()).Add<Light>();
+    light_->SetEnabled(false);
+    light_->kind = LightKind::Sun;
+    light_->tint = {1, 0.96f, 0.88f};
+    light_->intensity = 1.7f;  // more than the sun of any menu: the strongest one counts
+    light_->GetTransform().SetLocalEulerAngles({38, 30, 0});
 }
 
 TruckStudio::~TruckStudio() {
-    if (truck) truck->GetObject().SetActive(false);
-    Generator::Trucks::Remove(truck.Get(), false);
-    if (camera) Destroy(&camera->GetObject());
+    if (truck_) truck_->GetObject().SetActive(false);
+    Generator::Trucks::Remove(truck_.Get(), false);
+    if (camera_) Destroy(&camera_->GetObject());
 }
 
-CarController* TruckStudio::Truck() const { return truck.Get(); }
+CarController* TruckStudio::Truck() const { return truck_.Get(); }
 
 void TruckStudio::Draw(RenderTexture& picture, const View& view) const {
-    const auto bounds = truck && camera ? SolidBounds(truck->GetObject()) : std::nullopt;
+    const auto bounds = truck_ && camera_ ? SolidBounds(truck_->GetObject()) : std::nullopt;
     if (!bounds) return;
     const float aspect = float(picture.Width()) / float(picture.Height());
     const float reach = Length(Vec2{bounds->half.x, bounds->half.z});
     const float halfHeight = std::max(bounds->half.y + 0.2f * reach, reach / aspect);
     const float distance = halfHeight / std::tan(kFieldOfView / 2 * kRadians) / view.zoom;
     const Quat turn = Quat::Euler({view.pitch, view.yaw, 0});
-    camera->GetTransform().SetPose(bounds->centre - Vec3::Up() * 0.15f + turn * Vec3{0, 0, -distance}, turn);
-    camera->SetTarget(&picture);
+    camera_->GetTransform().SetPose(bounds->centre - Vec3::Up() * 0.15f + turn * Vec3{0, 0, -distance}, turn);
+    camera_->SetTarget(&picture);
 
     const Ambient shade = std::exchange(Lighting::Sky(), {{0.74f, 0.77f, 0.85f}, {0.62f, 0.6f, 0.6f}, {0.4f, 0.34f, 0.3f}});
     const Fog fog = std::exchange(Lighting::Haze(), {.colour = Colour::White()});
-    light->SetEnabled(true);
-    camera->Draw();
-    light->SetEnabled(false);
+    light_->SetEnabled(true);
+    camera_->Draw();
+    light_->SetEnabled(false);
     Lighting::Sky() = shade;
     Lighting::Haze() = fog;
 }

@@ -34,9 +34,9 @@ public:
     void Draw(engine::RenderTexture&, const View&) const;  // around the truck the picture is clear
 
 private:
-    engine::Ref<CarController> truck;
-    engine::Ref<engine::Camera> camera;
-    engine::Ref<engine::Light> light;
+    engine::Ref<CarController> truck_;
+    engine::Ref<engine::Camera> camera_;
+    engine::Ref<engine::Light> light_;
 };
 
 }  // namespace game

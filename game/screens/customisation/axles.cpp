@@ -16,29 +16,28 @@ namespace game {
 using namespace InspectorControlFactory;
 
 void Reward_Axle::OnDataLoaded() {
-    if (!std::exchange(m_zonedColorsInitialized, true)) m_color1 = m_color2 = m_color3 = m_color4 = DefaultAxleColor;
+    if (!std::exchange(zonedColorsInitialized, true)) color1 = color2 = color3 = color4 = DefaultAxleColor;
     CollectionTruckReward::OnDataLoaded();
 }
 
 void Reward_Axle::ApplyPropertyChanges() {
-    for (Colour* colour : {&m_color1, &m_color2, &m_color3, &m_color4}) {
+    for (Colour* colour : {&color1, &color2, &color3, &color4}) {
         const auto limit = [](float channel) { return std::clamp(channel, 10 / 255.f, 250 / 255.f); };
         *colour = {limit(colour->r), limit(colour->g), limit(colour->b), 1};
     }
     if (auto* suspension = Get<Reward_CustomSuspension>(Where::Below, Inactive::Include))
-        suspension->SetAxleGeometry({m_frontAxleWidth, m_frontAxlePosition}, {m_backAxleWidth, m_backAxlePosition});
+        suspension->SetAxleGeometry({frontAxleWidth, frontAxlePosition}, {backAxleWidth, backAxlePosition});
 
     for (const AxleSteeringRig* rig : GetAll<AxleSteeringRig>(Where::Below, Inactive::Include))
         for (const auto& pieces : {rig->housingParts, rig->widthParts})
             for (const Ref<Transform>& piece : pieces)
-                StyleAllBelow(piece.Get(), {{"_AxleColor1", m_color1},
-                                            {"_AxleColor2", m_color2},
-                                            {"_AxleColor3", m_color3},
-                                            {"_AxleColor4", m_color4}});
+                StyleAllBelow(
+                    piece.Get(),
+                    {{"_AxleColor1", color1}, {"_AxleColor2", color2}, {"_AxleColor3", color3}, {"_AxleColor4", color4}});
 }
 
 void Reward_Axle::ResetGeometry() {
-    m_frontAxleWidth = m_backAxleWidth = m_frontAxlePosition = m_backAxlePosition = 0;
+    frontAxleWidth = backAxleWidth = frontAxlePosition = backAxlePosition = 0;
     DirtyInspector();
     ApplyPropertyChanges();
 }
@@ -64,15 +63,15 @@ void Reward_Axle::Describe(Type<Reward_Axle>& t) {
     t.Name("Reward_Axle").Base<CollectionTruckReward>();
     constexpr SliderRange kSteps{-5, 5};
     constexpr FormerlySaveableAs kOnce{"reward_customSuspension"};
-    t.Field("m_color1", &T::m_color1).With(Saveable{"axleColor1"});
-    t.Field("m_color2", &T::m_color2).With(Saveable{"axleColor2"});
-    t.Field("m_color3", &T::m_color3).With(Saveable{"axleColor3"});
-    t.Field("m_color4", &T::m_color4).With(Saveable{"axleColor4"});
-    t.Field("m_zonedColorsInitialized", &T::m_zonedColorsInitialized).With(Saveable{"axleColorsZoned"});
-    t.Field("m_frontAxleWidth", &T::m_frontAxleWidth).With(Saveable{"frontAxleWidth"}, kSteps, kOnce);
-    t.Field("m_backAxleWidth", &T::m_backAxleWidth).With(Saveable{"backAxleWidth"}, kSteps, kOnce);
-    t.Field("m_frontAxlePosition", &T::m_frontAxlePosition).With(Saveable{"frontAxlePosition"}, kSteps, kOnce);
-    t.Field("m_backAxlePosition", &T::m_backAxlePosition).With(Saveable{"backAxlePosition"}, kSteps, kOnce);
+    t.Field("m_color1", &T::color1).With(Saveable{"axleColor1"});
+    t.Field("m_color2", &T::color2).With(Saveable{"axleColor2"});
+    t.Field("m_color3", &T::color3).With(Saveable{"axleColor3"});
+    t.Field("m_color4", &T::color4).With(Saveable{"axleColor4"});
+    t.Field("m_zonedColorsInitialized", &T::zonedColorsInitialized).With(Saveable{"axleColorsZoned"});
+    t.Field("m_frontAxleWidth", &T::frontAxleWidth).With(Saveable{"frontAxleWidth"}, kSteps, kOnce);
+    t.Field("m_backAxleWidth", &T::backAxleWidth).With(Saveable{"backAxleWidth"}, kSteps, kOnce);
+    t.Field("m_frontAxlePosition", &T::frontAxlePosition).With(Saveable{"frontAxlePosition"}, kSteps, kOnce);
+    t.Field("m_backAxlePosition", &T::backAxlePosition).With(Saveable{"backAxlePosition"}, kSteps, kOnce);
 }
 
 }  // namespace game

@@ -9,10 +9,10 @@ class Reward_Axle final : public CollectionTruckReward {
 public:
     static constexpr engine::Colour DefaultAxleColor{0.05f, 0.05f, 0.05f, 1};
 
-    engine::Colour m_color1 = DefaultAxleColor, m_color2 = DefaultAxleColor;
-    engine::Colour m_color3 = DefaultAxleColor, m_color4 = DefaultAxleColor;
-    bool m_zonedColorsInitialized = true;  // saved data that says no is from before there were four
-    int m_frontAxleWidth = 0, m_backAxleWidth = 0, m_frontAxlePosition = 0, m_backAxlePosition = 0;  // steps
+    engine::Colour color1 = DefaultAxleColor, color2 = DefaultAxleColor;
+    engine::Colour color3 = DefaultAxleColor, color4 = DefaultAxleColor;
+    bool zonedColorsInitialized = true;  // saved data that says no is from before there were four
+    int frontAxleWidth = 0, backAxleWidth = 0, frontAxlePosition = 0, backAxlePosition = 0;  // steps
 
     std::string DataGuid() const override { return "reward_axle"; }
     std::string DisplayName() const override { return "Axle Colors"; }

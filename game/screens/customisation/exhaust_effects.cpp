@@ -23,13 +23,13 @@ static LanguageKey PreviewLabel() { return {"preview_label", "PREVIEW"}; }
 void Reward_ExhaustFlames::OnAwake() {
     TruckEngine* const own = Get<TruckEngine>(Where::Above);
     if (!own) return;
-    own->OnEngineRev.Add(this, &Reward_ExhaustFlames::TriggerFlamesParticles);
-    own->OnGearShift.Add(this, &Reward_ExhaustFlames::TriggerFlamesParticles);
+    own->onEngineRev.Add(this, &Reward_ExhaustFlames::TriggerFlamesParticles);
+    own->onGearShift.Add(this, &Reward_ExhaustFlames::TriggerFlamesParticles);
 }
 
 void Reward_ExhaustFlames::ApplyPropertyChanges() {
     for (const ExhaustFlame* flame : GetAll<ExhaustFlame>(Where::Below))
-        flame->SetFlameColors(m_baseFlameColor, m_outerFlameColor);
+        flame->SetFlameColors(baseFlameColor, outerFlameColor);
     if (ChangeReason() != ApplyChangeReason::DataLoaded) TriggerFlamesParticles();
 }
 
@@ -38,8 +38,8 @@ void Reward_ExhaustFlames::TriggerFlamesParticles() {
 }
 
 void Reward_ExhaustFlames::PreviewFlames() {
-    previewRoutine.Stop();
-    previewRoutine = StartRoutine(Preview());
+    previewRoutine_.Stop();
+    previewRoutine_ = StartRoutine(Preview());
 }
 
 Task<> Reward_ExhaustFlames::Preview() {
@@ -70,15 +70,15 @@ void Reward_ExhaustFlames::CreateRows(RowParent rows) {
 void Reward_ExhaustFlames::Describe(Type<Reward_ExhaustFlames>& t) {
     using T = Reward_ExhaustFlames;
     t.Name("Reward_ExhaustFlames").Base<SocialTruckReward>().With(InspectableGroupingAttribute{"exhaust_effects"});
-    t.Field("m_outerFlameColor", &T::m_outerFlameColor).With(Saveable{"exhaustOuterFlameColor"});
-    t.Field("m_baseFlameColor", &T::m_baseFlameColor).With(Saveable{"exhaustBaseFlameColor"});
+    t.Field("m_outerFlameColor", &T::outerFlameColor).With(Saveable{"exhaustOuterFlameColor"});
+    t.Field("m_baseFlameColor", &T::baseFlameColor).With(Saveable{"exhaustBaseFlameColor"});
     t.Method("PreviewFlames", &T::PreviewFlames);
 }
 
 // ---- Smoke
 
 void Reward_ExhaustSmoke::ApplyPropertyChanges() {
-    for (ExhaustSmoke* smoke : GetAll<ExhaustSmoke>(Where::Below)) smoke->SetSmokeColor(m_smokeColor);
+    for (ExhaustSmoke* smoke : GetAll<ExhaustSmoke>(Where::Below)) smoke->SetSmokeColor(smokeColor);
 }
 
 void Reward_ExhaustSmoke::TriggerSmokeParticles() {
@@ -86,8 +86,8 @@ void Reward_ExhaustSmoke::TriggerSmokeParticles() {
 }
 
 void Reward_ExhaustSmoke::PreviewSmoke() {
-    previewRoutine.Stop();
-    previewRoutine = StartRoutine(Preview());
+    previewRoutine_.Stop();
+    previewRoutine_ = StartRoutine(Preview());
 }
 
 Task<> Reward_ExhaustSmoke::Preview() {
@@ -118,7 +118,7 @@ void Reward_ExhaustSmoke::CreateRows(RowParent rows) {
 void Reward_ExhaustSmoke::Describe(Type<Reward_ExhaustSmoke>& t) {
     using T = Reward_ExhaustSmoke;
     t.Name("Reward_ExhaustSmoke").Base<TruckReward>().With(InspectableGroupingAttribute{"exhaust_effects"});
-    t.Field("m_smokeColor", &T::m_smokeColor).With(Saveable{"exhaustSmokeColor"});
+    t.Field("m_smokeColor", &T::smokeColor).With(Saveable{"exhaustSmokeColor"});
     t.Method("PreviewSmoke", &T::PreviewSmoke);
 }
 

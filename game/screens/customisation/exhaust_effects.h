@@ -8,15 +8,15 @@ namespace game {
 // The colours of the flames out of the pipes. They burst when the engine revs up or shifts.
 class Reward_ExhaustFlames final : public SocialTruckReward {
 public:
-    engine::Colour m_outerFlameColor = engine::Colour32(142, 91, 64, 219);
-    engine::Colour m_baseFlameColor = engine::Colour32(136, 142, 255, 214);
+    engine::Colour outerFlameColor = engine::Colour32(142, 91, 64, 219);
+    engine::Colour baseFlameColor = engine::Colour32(136, 142, 255, 214);
 
     std::string DataGuid() const override { return "reward_exhaustFlames"; }
     std::string DisplayName() const override { return "Exhaust Flames"; }
     int SocialPointsToUnlock() const override { return 5; }
     void ApplyPropertyChanges() override;
     void FocusCamera() override;
-    void OnDefaultCameraMode() override { previewRoutine.Stop(), TruckReward::OnDefaultCameraMode(); }
+    void OnDefaultCameraMode() override { previewRoutine_.Stop(), TruckReward::OnDefaultCameraMode(); }
 
     void TriggerFlamesParticles();
     void PreviewFlames();
@@ -29,18 +29,18 @@ private:
     void FocusCameraExhaust(bool close);
     engine::Task<> Preview();
 
-    engine::Routine previewRoutine;
+    engine::Routine previewRoutine_;
 };
 
 class Reward_ExhaustSmoke final : public TruckReward {
 public:
-    engine::Colour m_smokeColor{0.05f, 0.05f, 0.05f, 1};
+    engine::Colour smokeColor{0.05f, 0.05f, 0.05f, 1};
 
     std::string DataGuid() const override { return "reward_exhaustSmoke"; }
     std::string DisplayName() const override { return "Exhaust Smoke"; }
     void ApplyPropertyChanges() override;
     void FocusCamera() override;
-    void OnDefaultCameraMode() override { previewRoutine.Stop(), TruckReward::OnDefaultCameraMode(); }
+    void OnDefaultCameraMode() override { previewRoutine_.Stop(), TruckReward::OnDefaultCameraMode(); }
 
     void TriggerSmokeParticles();
     void PreviewSmoke();
@@ -52,7 +52,7 @@ private:
     void FocusCameraExhaust(bool close);
     engine::Task<> Preview();
 
-    engine::Routine previewRoutine;
+    engine::Routine previewRoutine_;
 };
 
 }  // namespace game

@@ -24,15 +24,15 @@ namespace game {
 static constexpr float kHeight = 1.3f;  // metres
 
 void FlagPole::OnAwake() {
-    restParent = GetTransform().Parent();
-    restLocalPos = GetTransform().LocalPosition();
-    restLocalRot = GetTransform().LocalRotation();
+    restParent_ = GetTransform().Parent();
+    restLocalPos_ = GetTransform().LocalPosition();
+    restLocalRot_ = GetTransform().LocalRotation();
     PinCloth();
 }
 
 void FlagPole::OnUpdate() {
     Blow();
-    if (joint && !truckBody) Reset();  // the truck has stopped being one that drives
+    if (joint_ && !truckBody_) Reset();  // the truck has stopped being one that drives
 }
 
 // ---- The cloth
@@ -48,20 +48,20 @@ void FlagPole::PinCloth() const {
 
 // A breeze from ahead, or a truck that stands would show nothing of its flags. The faster it goes, the wilder they beat.
 void FlagPole::Blow() const {
-    const float speed = truckBody ? std::min(Length(truckBody->Velocity()), 20.f) : 0;
-    const float time = float(std::fmod(Time::Now(), 1000)) + restLocalPos.x;
+    const float speed = truckBody_ ? std::min(Length(truckBody_->Velocity()), 20.f) : 0;
+    const float time = float(std::fmod(Time::Now(), 1000)) + restLocalPos_.x;
     const float flutter = std::sin(time * 7) + 0.6f * std::sin(time * 17.3f);
     const Vec3 wind{flutter * (3.5f + 1.5f * speed), 0, -14};
-    cloth->Get<Cloth>()->settings.push = m_torn ? Vec3() : GetTransform().Rotation() * wind;
+    cloth->Get<Cloth>()->settings.push = torn_ ? Vec3() : GetTransform().Rotation() * wind;
 }
 
 // ---- Holding on
 
 void FlagPole::Reset() {
-    if (m_torn || !restParent) return;
+    if (torn_ || !restParent_) return;
     RemoveFlagJoint();
     ReleaseFlagAnchor();
-    GetTransform().SetLocalPose(restLocalPos, restLocalRot);
+    GetTransform().SetLocalPose(restLocalPos_, restLocalRot_);
     CancelCalls();
     Call(&FlagPole::Fix, 1);  // by then a new truck has its bodies, and stands where it shall
 }
@@ -69,16 +69,16 @@ void FlagPole::Reset() {
 void FlagPole::Fix() {
     const CarController* const truck = Get<CarController>(Where::Above);
     if (!truck || !truck->chassis || !ActiveAndEnabled()) return;
-    truckBody = truck->chassis;
-    if (!truckBody->Kinematic()) ConfigureFlagJoint();
+    truckBody_ = truck->chassis;
+    if (!truckBody_->Kinematic()) ConfigureFlagJoint();
     if (!truck->damageController) return;
-    repaired = truck->damageController->OnRepaired.Add([this] { OnFlagDamageRepaired(); });
+    repaired_ = truck->damageController->onRepaired.Add([this] { OnFlagDamageRepaired(); });
     const auto anchored =
-        truck->damageController->TryRegisterAnchor(GetTransform().Position(), 4, m_flagAnchorReleaseDistance);
+        truck->damageController->TryRegisterAnchor(GetTransform().Position(), 4, flagAnchorReleaseDistance);
     if (!anchored) return;
-    target = anchored->target;
-    handle = anchored->anchor;
-    deformed = target->OnDeformed.Add([this] { OnBodyDeformed(); });
+    target_ = anchored->target;
+    handle_ = anchored->anchor;
+    deformed_ = target_->onDeformed.Add([this] { OnBodyDeformed(); });
 }
 
 void FlagPole::ConfigureFlagJoint() {
@@ -87,61 +87,61 @@ void FlagPole::ConfigureFlagJoint() {
     pole.SetCentreOfMass({0, kHeight / 2, 0});
     pole.SetInertia({0.02f, 0.02f, 0.02f});
     pole.SetInterpolated(true);
-    pole.SetVelocity(truckBody->VelocityAt(GetTransform().Position()));
+    pole.SetVelocity(truckBody_->VelocityAt(GetTransform().Position()));
 
-    joint = &GetObject().Add<HingeJoint>();
-    joint->SetAbout(Joint::X, {.drive = {200, 5}});
-    joint->SetConnectedMassScale(0);  // it never pulls at the truck
-    joint->SetConnected(truckBody.Get());
-    joint->SetAutoAnchor(false);
-    restConnectedAnchor = truckBody->GetTransform().PointToLocal(GetTransform().Position());
-    joint->SetConnectedAnchor(restConnectedAnchor);
+    joint_ = &GetObject().Add<HingeJoint>();
+    joint_->SetAbout(Joint::X, {.drive = {200, 5}});
+    joint_->SetConnectedMassScale(0);  // it never pulls at the truck
+    joint_->SetConnected(truckBody_.Get());
+    joint_->SetAutoAnchor(false);
+    restConnectedAnchor_ = truckBody_->GetTransform().PointToLocal(GetTransform().Position());
+    joint_->SetConnectedAnchor(restConnectedAnchor_);
 }
 
 void FlagPole::RemoveFlagJoint() {
-    DestroyNow(joint.Get());
+    DestroyNow(joint_.Get());
     DestroyNow(Get<Collider>());
     DestroyNow(Get<Body>());
 }
 
 void FlagPole::ReleaseFlagAnchor() {
-    deformed.End();
-    if (const Ref<DamageTarget> held = std::exchange(target, {})) held->ReleaseAnchor(handle);
+    deformed_.End();
+    if (const Ref<DamageTarget> held = std::exchange(target_, {})) held->ReleaseAnchor(handle_);
 }
 
 // ---- Dents
 
 void FlagPole::OnBodyDeformed() {
-    const std::optional<AnchorPose> pose = target->TryGetAnchor(handle);
+    const std::optional<AnchorPose> pose = target_->TryGetAnchor(handle_);
     if (!pose || !ActiveAndEnabled()) return;
     if (pose->released) return TearOffFlag();
-    const Vec3 drift = target->GetTransform().Rotation() * pose->localDrift;
-    if (joint) joint->SetConnectedAnchor(restConnectedAnchor + truckBody->GetTransform().DirectionToLocal(drift));
-    else GetTransform().SetLocalPosition(restLocalPos + restParent->DirectionToLocal(drift));
+    const Vec3 drift = target_->GetTransform().Rotation() * pose->localDrift;
+    if (joint_) joint_->SetConnectedAnchor(restConnectedAnchor_ + truckBody_->GetTransform().DirectionToLocal(drift));
+    else GetTransform().SetLocalPosition(restLocalPos_ + restParent_->DirectionToLocal(drift));
 }
 
 // One that cannot fall vanishes.
 void FlagPole::TearOffFlag() {
-    m_torn = true;
+    torn_ = true;
     ReleaseFlagAnchor();
     CarController* const truck = Get<CarController>(Where::Above);
-    if (!joint || !truckBody || !truck) return GetObject().SetActive(false);
-    Destroy(std::exchange(joint, {}).Get());
+    if (!joint_ || !truckBody_ || !truck) return GetObject().SetActive(false);
+    Destroy(std::exchange(joint_, {}).Get());
     if (std::ranges::count(truck->ownedObjects, Ref(&GetObject())) == 0) truck->ownedObjects.push_back(&GetObject());
     GetTransform().SetParent(nullptr, Keep::World);
     GetObject().SetLayer(engine::Layers::Index("Debris"));
     auto& stick = GetObject().Add<BoxCollider>();
     stick.SetCentre({0, kHeight / 2, 0});
     stick.SetSize({0.08f, kHeight, 0.08f});
-    Get<Body>()->SetVelocity(truckBody->VelocityAt(GetTransform().Position()) + Vec3{0, 0.5f, 0});
+    Get<Body>()->SetVelocity(truckBody_->VelocityAt(GetTransform().Position()) + Vec3{0, 0.5f, 0});
 }
 
 void FlagPole::OnFlagDamageRepaired() {
-    if (!restParent) return;
-    if (std::exchange(m_torn, false)) {
-        GetTransform().SetParent(restParent.Get(), Keep::Local);
+    if (!restParent_) return;
+    if (std::exchange(torn_, false)) {
+        GetTransform().SetParent(restParent_.Get(), Keep::Local);
         GetTransform().SetLocalScale(Vec3::One());
-        GetObject().SetLayer(restParent->GetObject().Layer());
+        GetObject().SetLayer(restParent_->GetObject().Layer());
         GetObject().SetActive(true);
     }
     Reset();
@@ -151,7 +151,7 @@ void FlagPole::OnFlagDamageRepaired() {
 void FlagPole::Describe(Type<FlagPole>& t) {
     t.Name("FlagPole").Base<Behaviour>();
     t.Field("cloth", &FlagPole::cloth);
-    t.Field("m_flagAnchorReleaseDistance", &FlagPole::m_flagAnchorReleaseDistance);
+    t.Field("m_flagAnchorReleaseDistance", &FlagPole::flagAnchorReleaseDistance);
 }
 
 }  // namespace game

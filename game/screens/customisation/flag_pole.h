@@ -20,9 +20,9 @@ class DamageTarget;
 class FlagPole final : public engine::Behaviour {
 public:
     engine::Ref<engine::SkinnedMeshRenderer> cloth;  // which its Cloth moves; the pole holds the edge at z = 0
-    float m_flagAnchorReleaseDistance = 0.15f;       // metres that the metal may move before it lets go
+    float flagAnchorReleaseDistance = 0.15f;         // metres that the metal may move before it lets go
 
-    bool Torn() const { return m_torn; }
+    bool Torn() const { return torn_; }
     void Reset();  // one that is torn off stays so
 
     void OnAwake() override;
@@ -42,18 +42,18 @@ private:
     void TearOffFlag();
     void OnFlagDamageRepaired();
 
-    engine::Ref<engine::Transform> restParent;
-    engine::Vec3 restLocalPos;
-    engine::Quat restLocalRot;
+    engine::Ref<engine::Transform> restParent_;
+    engine::Vec3 restLocalPos_;
+    engine::Quat restLocalRot_;
 
-    engine::Ref<engine::Body> truckBody;
-    engine::Ref<engine::Joint> joint;
-    engine::Vec3 restConnectedAnchor;
+    engine::Ref<engine::Body> truckBody_;
+    engine::Ref<engine::Joint> joint_;
+    engine::Vec3 restConnectedAnchor_;
 
-    engine::Ref<DamageTarget> target;
-    BodyAnchor handle;
-    engine::Subscription deformed, repaired;
-    bool m_torn = false;
+    engine::Ref<DamageTarget> target_;
+    BodyAnchor handle_;
+    engine::Subscription deformed_, repaired_;
+    bool torn_ = false;
 };
 
 }  // namespace game

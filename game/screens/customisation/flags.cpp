@@ -19,57 +19,44 @@ using namespace InspectorControlFactory;
 static constexpr FlagPosition kPositions[] = {FlagPosition::Center, FlagPosition::Right, FlagPosition::Left};
 
 const Texture* RewardFlagPresetData::LoadFlagTexture(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<Texture>(m_textureReference, owner, handleKey);
+    return LoadOptionAsset<Texture>(textureReference, owner, handleKey);
 }
 
 bool Reward_Flag::IsUnlocked() const {
     const CarController* const truck = Truck();
-    return (truck && truck->TruckInfo && truck->TruckInfo->isLivery) || CollectionTruckReward::IsUnlocked();
+    return (truck && truck->truckInfo && truck->truckInfo->isLivery) || CollectionTruckReward::IsUnlocked();
 }
 
 // ---- On the truck
 
 Reward_Flag::Slot Reward_Flag::SlotAt(FlagPosition position) const {
     if (position == FlagPosition::Right)
-        return {"Right",
-                m_flagRight.Get(),
-                m_flagEnabledRight,
-                m_flagTextureKeyRight,
-                m_maskTextureKeyRight,
-                m_backgroundColorRight,
-                m_colorRight};
+        return {
+            "Right",   flagRight_.Get(), flagEnabledRight, flagTextureKeyRight, maskTextureKeyRight, backgroundColorRight,
+            colorRight};
     if (position == FlagPosition::Left)
-        return {"Left",
-                m_flagLeft.Get(),
-                m_flagEnabledLeft,
-                m_flagTextureKeyLeft,
-                m_maskTextureKeyLeft,
-                m_backgroundColorLeft,
-                m_colorLeft};
-    return {"Center",
-            m_flagCenter.Get(),
-            m_flagEnabledCenter,
-            m_flagTextureKeyCenter,
-            m_maskTextureKeyCenter,
-            m_backgroundColorCenter,
-            m_colorCenter};
+        return {"Left",   flagLeft_.Get(), flagEnabledLeft, flagTextureKeyLeft, maskTextureKeyLeft, backgroundColorLeft,
+                colorLeft};
+    return {
+        "Center",   flagCenter_.Get(), flagEnabledCenter, flagTextureKeyCenter, maskTextureKeyCenter, backgroundColorCenter,
+        colorCenter};
 }
 
 void Reward_Flag::ApplyPropertyChanges() {
-    if (!m_flagTextures || !m_flagMasks) return;
+    if (!flagTextures_ || !flagMasks_) return;
     for (const FlagPosition position : kPositions) Show(SlotAt(position));
 }
 
 void Reward_Flag::Show(const Slot& slot) {
     if (!slot.pole) return;
-    const auto* const picture = m_flagTextures->TryFind(slot.textureKey);
+    const auto* const picture = flagTextures_->TryFind(slot.textureKey);
     slot.pole->GetObject().SetActive(slot.enabled && picture);
     if (!slot.enabled || !picture) return;
-    const float height = picture->Data.yRatio;
+    const float height = picture->data.yRatio;
     Style(slot.pole->cloth.Get(),
-          {{"_MainTex", picture->Data.LoadFlagTexture(*this, "main_" + slot.name)},
-           {"_MaskTex", (*m_flagMasks)[slot.maskKey].Data.LoadFlagTexture(*this, "mask_" + slot.name)},
-           {"_Flip", float(picture->Data.flip)},
+          {{"_MainTex", picture->data.LoadFlagTexture(*this, "main_" + slot.name)},
+           {"_MaskTex", (*flagMasks_)[slot.maskKey].data.LoadFlagTexture(*this, "mask_" + slot.name)},
+           {"_Flip", float(picture->data.flip)},
            {"_MainTex_ST", Vec4{1, height, 0, (1 - height) / 2}},
            {"_BackgroundColor", slot.background},
            {"_Color", slot.colour}});
@@ -111,8 +98,8 @@ void Reward_Flag::CreateRows(RowParent rows) {
         const auto watch = [this, position](bool shown) { shown ? LookAtFlag(position) : ShowTruck({0, 10, 5.5f, 0.1f}); };
         ToggleProperty(*this, name + " Flag", "m_flagEnabled" + name, rows,
                        {.onValueChange = [this, position] { LookAtFlag(position); }});
-        PresetProperty(*this, "Texture", "m_flagTextureKey" + name, m_flagTextures.Get(), rows, {.onShowHidePopup = watch});
-        PresetProperty(*this, "Mask", "m_maskTextureKey" + name, m_flagMasks.Get(), rows, {.onShowHidePopup = watch});
+        PresetProperty(*this, "Texture", "m_flagTextureKey" + name, flagTextures_.Get(), rows, {.onShowHidePopup = watch});
+        PresetProperty(*this, "Mask", "m_maskTextureKey" + name, flagMasks_.Get(), rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Background Color", "m_backgroundColor" + name, rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Color", "m_color" + name, rows, {.onShowHidePopup = watch});
     }
@@ -121,33 +108,33 @@ void Reward_Flag::CreateRows(RowParent rows) {
 void Reward_Flag::Describe(Type<Reward_Flag>& t) {
     using T = Reward_Flag;
     t.Name("Reward_Flag").Base<CollectionTruckReward>().With(InspectableGroupingAttribute{"flags"});
-    t.Field("m_flagCenter", &T::m_flagCenter);
-    t.Field("m_flagRight", &T::m_flagRight);
-    t.Field("m_flagLeft", &T::m_flagLeft);
-    t.Field("m_flagTextures", &T::m_flagTextures);
-    t.Field("m_flagMasks", &T::m_flagMasks);
-    t.Field("m_flagEnabledCenter", &T::m_flagEnabledCenter).With(Saveable{"flagEnabledCenter"});
-    t.Field("m_flagTextureKeyCenter", &T::m_flagTextureKeyCenter).With(Saveable{"mainTextureKeyCenter"});
-    t.Field("m_maskTextureKeyCenter", &T::m_maskTextureKeyCenter).With(Saveable{"maskTextureKeyCenter"});
-    t.Field("m_backgroundColorCenter", &T::m_backgroundColorCenter).With(Saveable{"backgroundColorCenter"});
-    t.Field("m_colorCenter", &T::m_colorCenter).With(Saveable{"colorCenter"});
-    t.Field("m_flagEnabledRight", &T::m_flagEnabledRight).With(Saveable{"flagEnabledRight"});
-    t.Field("m_flagTextureKeyRight", &T::m_flagTextureKeyRight).With(Saveable{"mainTextureKeyRight"});
-    t.Field("m_maskTextureKeyRight", &T::m_maskTextureKeyRight).With(Saveable{"maskTextureKeyRight"});
-    t.Field("m_backgroundColorRight", &T::m_backgroundColorRight).With(Saveable{"backgroundColorRight"});
-    t.Field("m_colorRight", &T::m_colorRight).With(Saveable{"colorRight"});
-    t.Field("m_flagEnabledLeft", &T::m_flagEnabledLeft).With(Saveable{"flagEnabledLeft"});
-    t.Field("m_flagTextureKeyLeft", &T::m_flagTextureKeyLeft).With(Saveable{"mainTextureKeyLeft"});
-    t.Field("m_maskTextureKeyLeft", &T::m_maskTextureKeyLeft).With(Saveable{"maskTextureKeyLeft"});
-    t.Field("m_backgroundColorLeft", &T::m_backgroundColorLeft).With(Saveable{"backgroundColorLeft"});
-    t.Field("m_colorLeft", &T::m_colorLeft).With(Saveable{"colorLeft"});
+    t.Field("m_flagCenter", &T::flagCenter_);
+    t.Field("m_flagRight", &T::flagRight_);
+    t.Field("m_flagLeft", &T::flagLeft_);
+    t.Field("m_flagTextures", &T::flagTextures_);
+    t.Field("m_flagMasks", &T::flagMasks_);
+    t.Field("m_flagEnabledCenter", &T::flagEnabledCenter).With(Saveable{"flagEnabledCenter"});
+    t.Field("m_flagTextureKeyCenter", &T::flagTextureKeyCenter).With(Saveable{"mainTextureKeyCenter"});
+    t.Field("m_maskTextureKeyCenter", &T::maskTextureKeyCenter).With(Saveable{"maskTextureKeyCenter"});
+    t.Field("m_backgroundColorCenter", &T::backgroundColorCenter).With(Saveable{"backgroundColorCenter"});
+    t.Field("m_colorCenter", &T::colorCenter).With(Saveable{"colorCenter"});
+    t.Field("m_flagEnabledRight", &T::flagEnabledRight).With(Saveable{"flagEnabledRight"});
+    t.Field("m_flagTextureKeyRight", &T::flagTextureKeyRight).With(Saveable{"mainTextureKeyRight"});
+    t.Field("m_maskTextureKeyRight", &T::maskTextureKeyRight).With(Saveable{"maskTextureKeyRight"});
+    t.Field("m_backgroundColorRight", &T::backgroundColorRight).With(Saveable{"backgroundColorRight"});
+    t.Field("m_colorRight", &T::colorRight).With(Saveable{"colorRight"});
+    t.Field("m_flagEnabledLeft", &T::flagEnabledLeft).With(Saveable{"flagEnabledLeft"});
+    t.Field("m_flagTextureKeyLeft", &T::flagTextureKeyLeft).With(Saveable{"mainTextureKeyLeft"});
+    t.Field("m_maskTextureKeyLeft", &T::maskTextureKeyLeft).With(Saveable{"maskTextureKeyLeft"});
+    t.Field("m_backgroundColorLeft", &T::backgroundColorLeft).With(Saveable{"backgroundColorLeft"});
+    t.Field("m_colorLeft", &T::colorLeft).With(Saveable{"colorLeft"});
 }
 
 void RewardFlagPresetData::Describe(Type<RewardFlagPresetData>& t) {
     t.Name("RewardFlagPresetData");
     t.Field("flip", &RewardFlagPresetData::flip);
     t.Field("yRatio", &RewardFlagPresetData::yRatio);
-    t.Field("m_textureReference", &RewardFlagPresetData::m_textureReference);
+    t.Field("m_textureReference", &RewardFlagPresetData::textureReference);
 }
 
 void RewardFlagPresetOption::Describe(Type<RewardFlagPresetOption>& t) { DescribeOptions(t.Name("RewardFlagPresetOption")); }

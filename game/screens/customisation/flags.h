@@ -16,7 +16,7 @@ namespace game {
 struct RewardFlagPresetData {
     bool flip = false;
     float yRatio = 1;  // the share of its height that the cloth shows, around its middle
-    std::string m_textureReference;
+    std::string textureReference;
 
     const engine::Texture* LoadFlagTexture(ResourceOwner&, std::string_view handleKey) const;  // nullptr: it names none
     bool operator==(const RewardFlagPresetData&) const = default;
@@ -37,12 +37,12 @@ class Reward_Flag final : public CollectionTruckReward {
 public:
     using Colour = engine::Colour;
 
-    bool m_flagEnabledCenter = false, m_flagEnabledRight = false, m_flagEnabledLeft = false;
-    std::string m_flagTextureKeyCenter = "None", m_flagTextureKeyRight = "None", m_flagTextureKeyLeft = "None";
-    std::string m_maskTextureKeyCenter = "None", m_maskTextureKeyRight = "None", m_maskTextureKeyLeft = "None";
-    Colour m_backgroundColorCenter = Colour::White(), m_backgroundColorRight = Colour::Black(),
-           m_backgroundColorLeft = Colour::Black();
-    Colour m_colorCenter = Colour::White(), m_colorRight = Colour::White(), m_colorLeft = Colour::White();
+    bool flagEnabledCenter = false, flagEnabledRight = false, flagEnabledLeft = false;
+    std::string flagTextureKeyCenter = "None", flagTextureKeyRight = "None", flagTextureKeyLeft = "None";
+    std::string maskTextureKeyCenter = "None", maskTextureKeyRight = "None", maskTextureKeyLeft = "None";
+    Colour backgroundColorCenter = Colour::White(), backgroundColorRight = Colour::Black(),
+           backgroundColorLeft = Colour::Black();
+    Colour colorCenter = Colour::White(), colorRight = Colour::White(), colorLeft = Colour::White();
 
     std::string DataGuid() const override { return "reward_flag"; }
     std::string DisplayName() const override { return "Flags"; }
@@ -75,8 +75,8 @@ private:
     void CreateRows(RowParent) override;
     void LookAtFlag(FlagPosition);
 
-    engine::Ref<FlagPole> m_flagCenter, m_flagRight, m_flagLeft;
-    engine::Ref<RewardFlagPresetOption> m_flagTextures, m_flagMasks;
+    engine::Ref<FlagPole> flagCenter_, flagRight_, flagLeft_;
+    engine::Ref<RewardFlagPresetOption> flagTextures_, flagMasks_;
 };
 
 }  // namespace game

@@ -14,39 +14,39 @@ using namespace engine;
 namespace game {
 
 bool FlexLifts::Spawn(const CarController& truck) {
-    if (!m_lifts.empty()) return true;
+    if (!lifts_.empty()) return true;
     if (!truck.wheels) return false;
-    m_liftBuriedY = kInfinity;
+    liftBuriedY_ = kInfinity;
     for (const Ref<Wheel>& wheel : {truck.wheels->frontLeftWheel, truck.wheels->rearRightWheel}) {
         if (!wheel || wheel->broken) continue;
-        m_liftBuriedY = std::min(m_liftBuriedY, wheel->GetTransform().Position().y - wheel->radius - LiftHeight);
+        liftBuriedY_ = std::min(liftBuriedY_, wheel->GetTransform().Position().y - wheel->radius - LiftHeight);
         Body& lift = Assets::Instantiate<Body>("Customisation/SuspensionTestLift");
         lift.GetTransform().Find("Plate")->SetLocalScale({wheel->radius, 0.06f, wheel->radius});
-        m_lifts.push_back({&lift, wheel});
+        lifts_.push_back({&lift, wheel});
     }
     FollowWheels();
-    return !m_lifts.empty();
+    return !lifts_.empty();
 }
 
 void FlexLifts::FollowWheels() const {
-    for (const auto& [body, wheel] : m_lifts) {
+    for (const auto& [body, wheel] : lifts_) {
         if (!body || !wheel) continue;
         const Vec3 hub = wheel->GetTransform().Position();
-        body->GetTransform().SetPosition({hub.x, m_liftBuriedY + m_liftRise, hub.z});
+        body->GetTransform().SetPosition({hub.x, liftBuriedY_ + liftRise_, hub.z});
     }
 }
 
 bool FlexLifts::Move(bool up, float seconds) {
-    m_liftRise = MoveTowards(m_liftRise, up ? LiftHeight : 0, LiftHeight / LiftRiseSeconds * seconds);
+    liftRise_ = MoveTowards(liftRise_, up ? LiftHeight : 0, LiftHeight / LiftRiseSeconds * seconds);
     FollowWheels();
-    if (!up && m_liftRise == 0) Remove();
-    return !m_lifts.empty();
+    if (!up && liftRise_ == 0) Remove();
+    return !lifts_.empty();
 }
 
 void FlexLifts::Remove() {
-    for (const Lift& lift : std::exchange(m_lifts, {}))
+    for (const Lift& lift : std::exchange(lifts_, {}))
         if (lift.body) Destroy(&lift.body->GetObject());
-    m_liftRise = 0;
+    liftRise_ = 0;
 }
 
 }  // namespace game

@@ -33,8 +33,8 @@ private:
     };
     void FollowWheels() const;
 
-    std::vector<Lift> m_lifts;
-    float m_liftBuriedY = 0, m_liftRise = 0;
+    std::vector<Lift> lifts_;
+    float liftBuriedY_ = 0, liftRise_ = 0;
 };
 
 }  // namespace game

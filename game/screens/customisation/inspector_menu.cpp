@@ -29,16 +29,16 @@ namespace game {
 using Self = Reward_InspectorMenu;
 
 void Self::OnStart() {
-    m_flagsToggle->Set(Preferences::Int(REWARD_MENU_VISBILITY, 1) == 1);
-    scrolled = m_scrollRect->changed.Add([this](Vec2) { AutoRewardToggle(); });
+    flagsToggle->Set(Preferences::Int(REWARD_MENU_VISBILITY, 1) == 1);
+    scrolled_ = scrollRect->changed.Add([this](Vec2) { AutoRewardToggle(); });
     InitializeRewardMenu();
 }
 
 void Self::SaveToggleState(bool state) { Preferences::Set(REWARD_MENU_VISBILITY, int(state)); }
 
 SceneObject* Self::GetTargetTruck() const {
-    if (_targetTruck) return _targetTruck.Get();
-    return Generator::Trucks::PlayerTruck ? &Generator::Trucks::PlayerTruck->GetObject() : nullptr;
+    if (targetTruck_) return targetTruck_.Get();
+    return Generator::Trucks::playerTruck ? &Generator::Trucks::playerTruck->GetObject() : nullptr;
 }
 
 // ---- Building
@@ -48,33 +48,33 @@ void Self::Refresh() {
 }
 
 void Self::InitializeForTruck(SceneObject& truck) {
-    _targetTruck = &truck;
+    targetTruck_ = &truck;
     InitializeRewardMenu();
 }
 
 void Self::InitializeRewardMenu() {
-    for (Transform* row : m_content->GetTransform().Children()) Destroy(&row->GetObject());
-    activeRewardMenus.clear();
-    m_header->GetObject().SetActive(false);
-    building = BuildSections();  // in place of one that still waits
+    for (Transform* row : content->GetTransform().Children()) Destroy(&row->GetObject());
+    activeRewardMenus_.clear();
+    header->GetObject().SetActive(false);
+    building_ = BuildSections();  // in place of one that still waits
 }
 
 void Self::AddHeader(std::string_view title, canvas::Toggle& toggle) {
-    HeaderContentUI& header = Instantiate(*m_header, &m_content->GetTransform());
+    HeaderContentUI& header = Instantiate(*this->header, &content->GetTransform());
     header.InitializeHeader({title, title});
     const Ref<canvas::RectTransform> place = header.Get<canvas::RectTransform>();
     toggle.GetObject().SetActive(true);
-    activeRewardMenus.emplace_back(&toggle, place, toggle.changed.Add([this, place](bool on) {
-        if (on) snapping = ScrollSnapTo(place);
+    activeRewardMenus_.emplace_back(&toggle, place, toggle.changed.Add([this, place](bool on) {
+        if (on) snapping_ = ScrollSnapTo(place);
     }));
 }
 
 template <class T> void Self::CreateRewardMenu(SceneObject& truck, canvas::Toggle& toggle) {
     TruckReward* const part = truck.Get<T>(Where::Below);
     if (!part) return;
-    truckReward = part;
+    truckReward_ = part;
     AddHeader(part->DisplayName(), toggle);
-    part->CreateControlsUI(m_content->GetObject());
+    part->CreateControlsUI(content->GetObject());
 }
 
 template <class A, class B>
@@ -82,71 +82,71 @@ void Self::CreateGroupedRewardMenu(SceneObject& truck, std::string_view title, c
     TruckReward* const parts[] = {truck.Get<A>(Where::Below), truck.Get<B>(Where::Below)};
     if (parts[0] || parts[1]) AddHeader(title, toggle);
     for (TruckReward* part : parts)
-        if (part) part->CreateControlsUI(m_content->GetObject());
+        if (part) part->CreateControlsUI(content->GetObject());
 }
 
 Task<> Self::BuildSections() {
     co_await NextFrame(Life());
     if (!GetTargetTruck()) co_return;
     SceneObject& truck = *GetTargetTruck();
-    CreateRewardMenu<Reward_Flag>(truck, *m_flagsToggle);
-    CreateRewardMenu<Reward_Window>(truck, *m_windowToggle);
-    CreateRewardMenu<Reward_NeonLights>(truck, *m_neonLightsToggle);
-    CreateGroupedRewardMenu<Reward_Chassis, Reward_Axle>(truck, "Chassis Colors", *m_customChassisToggle);
-    CreateRewardMenu<Reward_Tyres>(truck, *m_customTiresToggle);
-    CreateRewardMenu<Reward_Tarp>(truck, *m_tarpToggle);
-    CreateGroupedRewardMenu<Reward_ExhaustFlames, Reward_ExhaustSmoke>(truck, "Exhaust Effects", *m_exhaustFlamesToggle);
-    CreateRewardMenu<Reward_CustomSuspension>(truck, *m_customSuspensionToggle);
-    CreateRewardMenu<Reward_PartUpgradeColors>(truck, *m_partsColorToggle);
-    CreateRewardMenu<Reward_PatrolLight>(truck, *m_patrolLightsToggle);
+    CreateRewardMenu<Reward_Flag>(truck, *flagsToggle);
+    CreateRewardMenu<Reward_Window>(truck, *windowToggle);
+    CreateRewardMenu<Reward_NeonLights>(truck, *neonLightsToggle);
+    CreateGroupedRewardMenu<Reward_Chassis, Reward_Axle>(truck, "Chassis Colors", *customChassisToggle);
+    CreateRewardMenu<Reward_Tyres>(truck, *customTiresToggle);
+    CreateRewardMenu<Reward_Tarp>(truck, *tarpToggle);
+    CreateGroupedRewardMenu<Reward_ExhaustFlames, Reward_ExhaustSmoke>(truck, "Exhaust Effects", *exhaustFlamesToggle);
+    CreateRewardMenu<Reward_CustomSuspension>(truck, *customSuspensionToggle);
+    CreateRewardMenu<Reward_PartUpgradeColors>(truck, *partsColorToggle);
+    CreateRewardMenu<Reward_PatrolLight>(truck, *patrolLightsToggle);
 }
 
 // ---- Scrolling
 
-bool Self::IsDragged() const { return m_scrollRectDragState->isDragging || m_scrollBarDragState->isDragging; }
+bool Self::IsDragged() const { return scrollRectDragState->isDragging || scrollBarDragState->isDragging; }
 
 float Self::ScrollFocusPosition(const canvas::RectTransform& header) const {
     constexpr float kViewHeight = 1020;  // as in the template
-    const float limit = std::max(m_content->Local().height - kViewHeight, 0.f);
+    const float limit = std::max(content->Local().height - kViewHeight, 0.f);
     return std::min(limit, std::abs(header.GetTransform().LocalPosition().y + header.Local().height / 2));
 }
 
 Task<> Self::ScrollSnapTo(Ref<canvas::RectTransform> header) {
     co_await NextFrame(Life());
     if (IsDragged() || !header) co_return;
-    if (truckReward) truckReward->OnDefaultCameraMode();
-    canvas::RebuildLayout(*m_content);
-    m_content->SetAnchored({m_content->Anchored().x, ScrollFocusPosition(*header)});
-    m_scrollRect->StopMoving();
+    if (truckReward_) truckReward_->OnDefaultCameraMode();
+    canvas::RebuildLayout(*content);
+    content->SetAnchored({content->Anchored().x, ScrollFocusPosition(*header)});
+    scrollRect->StopMoving();
 }
 
 // The group of the toggles switches the former one off.
 void Self::AutoRewardToggle() {
     if (!IsDragged()) return;
-    const float y = m_content->Anchored().y;
+    const float y = content->Anchored().y;
     const ActiveRewardMenu* reached = nullptr;
-    for (const ActiveRewardMenu& section : activeRewardMenus)
+    for (const ActiveRewardMenu& section : activeRewardMenus_)
         if (y > ScrollFocusPosition(*section.header)) reached = &section;
     if (reached && !reached->toggle->On()) reached->toggle->Set(true);
 }
 
 void Self::Describe(Type<Self>& t) {
     t.Name("Reward_InspectorMenu").Base<Behaviour>();
-    t.Field("m_flagsToggle", &Self::m_flagsToggle);
-    t.Field("m_windowToggle", &Self::m_windowToggle);
-    t.Field("m_neonLightsToggle", &Self::m_neonLightsToggle);
-    t.Field("m_customChassisToggle", &Self::m_customChassisToggle);
-    t.Field("m_customTiresToggle", &Self::m_customTiresToggle);
-    t.Field("m_tarpToggle", &Self::m_tarpToggle);
-    t.Field("m_exhaustFlamesToggle", &Self::m_exhaustFlamesToggle);
-    t.Field("m_customSuspensionToggle", &Self::m_customSuspensionToggle);
-    t.Field("m_partsColorToggle", &Self::m_partsColorToggle);
-    t.Field("m_patrolLightsToggle", &Self::m_patrolLightsToggle);
-    t.Field("m_content", &Self::m_content);
-    t.Field("m_header", &Self::m_header);
-    t.Field("m_scrollRect", &Self::m_scrollRect);
-    t.Field("m_scrollRectDragState", &Self::m_scrollRectDragState);
-    t.Field("m_scrollBarDragState", &Self::m_scrollBarDragState);
+    t.Field("m_flagsToggle", &Self::flagsToggle);
+    t.Field("m_windowToggle", &Self::windowToggle);
+    t.Field("m_neonLightsToggle", &Self::neonLightsToggle);
+    t.Field("m_customChassisToggle", &Self::customChassisToggle);
+    t.Field("m_customTiresToggle", &Self::customTiresToggle);
+    t.Field("m_tarpToggle", &Self::tarpToggle);
+    t.Field("m_exhaustFlamesToggle", &Self::exhaustFlamesToggle);
+    t.Field("m_customSuspensionToggle", &Self::customSuspensionToggle);
+    t.Field("m_partsColorToggle", &Self::partsColorToggle);
+    t.Field("m_patrolLightsToggle", &Self::patrolLightsToggle);
+    t.Field("m_content", &Self::content);
+    t.Field("m_header", &Self::header);
+    t.Field("m_scrollRect", &Self::scrollRect);
+    t.Field("m_scrollRectDragState", &Self::scrollRectDragState);
+    t.Field("m_scrollBarDragState", &Self::scrollBarDragState);
     t.Method("SaveToggleState", &Self::SaveToggleState);
 }
 

@@ -20,13 +20,12 @@ class Reward_InspectorMenu final : public engine::Behaviour {
 public:
     static constexpr std::string_view REWARD_MENU_VISBILITY = "reward_menu_visibility";
 
-    engine::Ref<canvas::Toggle> m_flagsToggle, m_windowToggle, m_neonLightsToggle, m_customChassisToggle,
-        m_customTiresToggle, m_tarpToggle, m_exhaustFlamesToggle, m_customSuspensionToggle, m_partsColorToggle,
-        m_patrolLightsToggle;
-    engine::Ref<canvas::RectTransform> m_content;
-    engine::Ref<HeaderContentUI> m_header;  // copied for each section
-    engine::Ref<canvas::ScrollView> m_scrollRect;
-    engine::Ref<UIDragState> m_scrollRectDragState, m_scrollBarDragState;
+    engine::Ref<canvas::Toggle> flagsToggle, windowToggle, neonLightsToggle, customChassisToggle, customTiresToggle,
+        tarpToggle, exhaustFlamesToggle, customSuspensionToggle, partsColorToggle, patrolLightsToggle;
+    engine::Ref<canvas::RectTransform> content;
+    engine::Ref<HeaderContentUI> header;  // copied for each section
+    engine::Ref<canvas::ScrollView> scrollRect;
+    engine::Ref<UIDragState> scrollRectDragState, scrollBarDragState;
 
     // These empty the list at once, and fill it in the next frame.
     void InitializeRewardMenu();
@@ -57,11 +56,11 @@ private:
     float ScrollFocusPosition(const canvas::RectTransform& header) const;
     void AutoRewardToggle();
 
-    engine::Ref<engine::SceneObject> _targetTruck;
-    engine::Ref<TruckReward> truckReward;  // any of them can turn the camera back
-    std::vector<ActiveRewardMenu> activeRewardMenus;
-    engine::Task<> building, snapping;
-    engine::Subscription scrolled;
+    engine::Ref<engine::SceneObject> targetTruck_;
+    engine::Ref<TruckReward> truckReward_;  // any of them can turn the camera back
+    std::vector<ActiveRewardMenu> activeRewardMenus_;
+    engine::Task<> building_, snapping_;
+    engine::Subscription scrolled_;
 };
 
 }  // namespace game

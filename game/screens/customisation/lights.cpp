@@ -28,33 +28,33 @@ void Underglow::OnLateUpdate() {
     const Transform& lamp = GetTransform();
     const auto ground = Physics::Raycast({lamp.Position(), -lamp.Up()}, kReach,
                                          {.layers = Layers::Instance().ground, .except = &lamp.Root().GetObject()});
-    pool->SetEnabled(ground.has_value());
+    pool_->SetEnabled(ground.has_value());
     if (!ground) return;
-    pool->GetTransform().SetPose(ground->point + ground->normal * kAbove,
-                                 Quat::FromTo(lamp.Up(), ground->normal) * lamp.Rotation());
-    MaterialPropertyBlockPool::Get(pool.Get())->Set(_Strength, strength * (1 - ground->distance / kReach));
+    pool_->GetTransform().SetPose(ground->point + ground->normal * kAbove,
+                                  Quat::FromTo(lamp.Up(), ground->normal) * lamp.Rotation());
+    MaterialPropertyBlockPool::Get(pool_.Get())->Set(_Strength, strength * (1 - ground->distance / kReach));
 }
 
 void Underglow::Describe(Type<Underglow>& t) {
     t.Name("Underglow").Base<Behaviour>();
-    t.Field("pool", &Underglow::pool);
+    t.Field("pool", &Underglow::pool_);
 }
 
 void Reward_NeonLights::ApplyPropertyChanges() {
-    if (!neonLights) return;
-    const auto strength = float(m_neonlightsIntensity);
-    neonLights->GetObject().SetActive(m_neonLightsEnabled);
-    neonLights->tint = m_neonlightsColor * (strength / 25);
-    neonLights->intensity = std::min(strength, 10.f);
-    if (auto* glow = neonLights->Get<Underglow>()) glow->strength = 0.18f * std::sqrt(strength);
+    if (!neonLights_) return;
+    const auto strength = float(neonlightsIntensity);
+    neonLights_->GetObject().SetActive(neonLightsEnabled);
+    neonLights_->tint = neonlightsColor * (strength / 25);
+    neonLights_->intensity = std::min(strength, 10.f);
+    if (auto* glow = neonLights_->Get<Underglow>()) glow->strength = 0.18f * std::sqrt(strength);
 
-    const Colour& hue = m_neonlightsColor;  // the tubes themselves are as bright as they get
-    StyleAllBelow(&neonLights->GetTransform(), {{"_TintColor", hue * (1 / std::max({hue.r, hue.g, hue.b, 0.2f}))}});
+    const Colour& hue = neonlightsColor;  // the tubes themselves are as bright as they get
+    StyleAllBelow(&neonLights_->GetTransform(), {{"_TintColor", hue * (1 / std::max({hue.r, hue.g, hue.b, 0.2f}))}});
 }
 
 void Reward_NeonLights::CreateRows(RowParent rows) {
     const auto switchOn = [this] {
-        m_neonLightsEnabled = true;
+        neonLightsEnabled = true;
         DirtyInspectorForMember("m_neonLightsEnabled");
     };
     ToggleProperty(*this, "Neon Light Enabled", "m_neonLightsEnabled", rows);
@@ -65,23 +65,23 @@ void Reward_NeonLights::CreateRows(RowParent rows) {
 void Reward_NeonLights::Describe(Type<Reward_NeonLights>& t) {
     using T = Reward_NeonLights;
     t.Name("Reward_NeonLights").Base<CollectionTruckReward>().With(InspectableGroupingAttribute{"neon_light"});
-    t.Field("neonLights", &T::neonLights);
-    t.Field("m_neonLightsEnabled", &T::m_neonLightsEnabled).With(Saveable{"neonlightsToggleKey"});
-    t.Field("m_neonlightsColor", &T::m_neonlightsColor)
+    t.Field("neonLights", &T::neonLights_);
+    t.Field("m_neonLightsEnabled", &T::neonLightsEnabled).With(Saveable{"neonlightsToggleKey"});
+    t.Field("m_neonlightsColor", &T::neonlightsColor)
         .With(Saveable{"neonlightsColorKey"}, ColorControlOptionsAttribute{{0.5f, 0, 0, 1}});
-    t.Field("m_neonlightsIntensity", &T::m_neonlightsIntensity).With(Saveable{"neonLightIntensity"}, SliderRange{1, 150});
+    t.Field("m_neonlightsIntensity", &T::neonlightsIntensity).With(Saveable{"neonLightIntensity"}, SliderRange{1, 150});
 }
 
 // ---- Patrol bar
 
 void Reward_PatrolLight::OnAwake() {
-    if (!truckBody) return;
-    m_bodyHasLamps = truckBody->onPatrolLightActionEnabled;
-    truckBody->onPatrolLightAction.Add(this, &Reward_PatrolLight::OnPatrolLights);
+    if (!truckBody_) return;
+    bodyHasLamps_ = truckBody_->onPatrolLightActionEnabled;
+    truckBody_->onPatrolLightAction.Add(this, &Reward_PatrolLight::OnPatrolLights);
 }
 
 void Reward_PatrolLight::OnPatrolLights(bool on) {
-    if (patrolLight) patrolLight->Switch(on);
+    if (patrolLight_) patrolLight_->Switch(on);
 }
 
 static void Glow(Renderer* glow, Colour colour) {
@@ -90,12 +90,12 @@ static void Glow(Renderer* glow, Colour colour) {
 }
 
 void Reward_PatrolLight::ApplyPropertyChanges() {
-    if (patrolLight) patrolLight->GetObject().SetActive(m_patrolLightEnabled);
-    if (truckBody) truckBody->onPatrolLightActionEnabled = m_patrolLightEnabled || m_bodyHasLamps;
-    Style(leftLight.Get(), {{"_TintColor", m_leftLightColor}});
-    Style(rightLight.Get(), {{"_TintColor", m_rightLightColor}});
-    Glow(rightTint.Get(), m_leftLightColor);
-    Glow(leftTint.Get(), m_rightLightColor);
+    if (patrolLight_) patrolLight_->GetObject().SetActive(patrolLightEnabled);
+    if (truckBody_) truckBody_->onPatrolLightActionEnabled = patrolLightEnabled || bodyHasLamps_;
+    Style(leftLight_.Get(), {{"_TintColor", leftLightColor}});
+    Style(rightLight_.Get(), {{"_TintColor", rightLightColor}});
+    Glow(rightTint_.Get(), leftLightColor);
+    Glow(leftTint_.Get(), rightLightColor);
 }
 
 void Reward_PatrolLight::CreateRows(RowParent rows) {
@@ -109,16 +109,16 @@ void Reward_PatrolLight::CreateRows(RowParent rows) {
 void Reward_PatrolLight::Describe(Type<Reward_PatrolLight>& t) {
     using T = Reward_PatrolLight;
     t.Name("Reward_PatrolLight").Base<SocialTruckReward>();
-    t.Field("truckBody", &T::truckBody);
-    t.Field("patrolLight", &T::patrolLight);
-    t.Field("leftLight", &T::leftLight);
-    t.Field("rightLight", &T::rightLight);
-    t.Field("leftTint", &T::leftTint);
-    t.Field("rightTint", &T::rightTint);
-    t.Field("m_patrolLightEnabled", &T::m_patrolLightEnabled).With(Saveable{"patrolLightToggleKey"});
-    t.Field("m_leftLightColor", &T::m_leftLightColor)
+    t.Field("truckBody", &T::truckBody_);
+    t.Field("patrolLight", &T::patrolLight_);
+    t.Field("leftLight", &T::leftLight_);
+    t.Field("rightLight", &T::rightLight_);
+    t.Field("leftTint", &T::leftTint_);
+    t.Field("rightTint", &T::rightTint_);
+    t.Field("m_patrolLightEnabled", &T::patrolLightEnabled).With(Saveable{"patrolLightToggleKey"});
+    t.Field("m_leftLightColor", &T::leftLightColor)
         .With(Saveable{"LeftPatrolLightColorKey"}, ColorControlOptionsAttribute{{0, 0.06892544f, 0.6132076f, 1}});
-    t.Field("m_rightLightColor", &T::m_rightLightColor)
+    t.Field("m_rightLightColor", &T::rightLightColor)
         .With(Saveable{"RightPatrolLightColorKey"}, ColorControlOptionsAttribute{{1, 0, 0, 1}});
 }
 

@@ -21,15 +21,15 @@ public:
     static void Describe(engine::Type<Underglow>&);
 
 private:
-    engine::Ref<engine::Renderer> pool;
+    engine::Ref<engine::Renderer> pool_;
 };
 
 // Light under the truck.
 class Reward_NeonLights final : public CollectionTruckReward {
 public:
-    bool m_neonLightsEnabled = false;
-    engine::Colour m_neonlightsColor{0.5f, 0, 0, 1};
-    int m_neonlightsIntensity = 25;  // above 10 only the colour gets brighter; at 25 it is as chosen
+    bool neonLightsEnabled = false;
+    engine::Colour neonlightsColor{0.5f, 0, 0, 1};
+    int neonlightsIntensity = 25;  // above 10 only the colour gets brighter; at 25 it is as chosen
 
     std::string DataGuid() const override { return "reward_neonlights"; }
     std::string DisplayName() const override { return "Neon Lights"; }
@@ -42,14 +42,14 @@ public:
 private:
     void CreateRows(RowParent) override;
 
-    engine::Ref<engine::Light> neonLights;  // its tubes lie below it
+    engine::Ref<engine::Light> neonLights_;  // its tubes lie below it
 };
 
 // A bar of lamps on the roof, which the driver can set going.
 class Reward_PatrolLight final : public SocialTruckReward {
 public:
-    bool m_patrolLightEnabled = false;
-    engine::Colour m_leftLightColor{0, 0, 1, 1}, m_rightLightColor{1, 0, 0, 1};
+    bool patrolLightEnabled = false;
+    engine::Colour leftLightColor{0, 0, 1, 1}, rightLightColor{1, 0, 0, 1};
 
     std::string DataGuid() const override { return "reward_PatrolLight"; }
     std::string DisplayName() const override { return "Patrol Lights"; }
@@ -66,10 +66,10 @@ private:
     void CreateRows(RowParent) override;
     void OnPatrolLights(bool on);
 
-    engine::Ref<TruckBody> truckBody;
-    engine::Ref<Gadget> patrolLight;
-    engine::Ref<engine::Renderer> leftLight, rightLight, leftTint, rightTint;  // the lamps, and their glows
-    bool m_bodyHasLamps = false;                                               // of its own, as a police car has
+    engine::Ref<TruckBody> truckBody_;
+    engine::Ref<Gadget> patrolLight_;
+    engine::Ref<engine::Renderer> leftLight_, rightLight_, leftTint_, rightTint_;  // the lamps, and their glows
+    bool bodyHasLamps_ = false;                                                    // of its own, as a police car has
 };
 
 }  // namespace game

@@ -21,26 +21,26 @@ using namespace InspectorControlFactory;
 
 void Reward_Chassis::ApplyPropertyChanges() {
     PlaceBody();
-    m_cageColor = LimitColor(m_cageColor);
-    m_linkRodColor = LimitColor(m_linkRodColor);
-    for (const Ref<Transform>& target : targets)
-        StyleAllBelow(target.Get(), {{"_CageColor", m_cageColor},
-                                     {"_LinkRodColor", m_linkRodColor},
-                                     {"_Glossiness", m_glossiness},
-                                     {"_Specular", m_specular}});
+    cageColor = LimitColor(cageColor);
+    linkRodColor = LimitColor(linkRodColor);
+    for (const Ref<Transform>& target : targets_)
+        StyleAllBelow(target.Get(), {{"_CageColor", cageColor},
+                                     {"_LinkRodColor", linkRodColor},
+                                     {"_Glossiness", glossiness},
+                                     {"_Specular", specular}});
 }
 
 void Reward_Chassis::PlaceBody() {
     const CarController* const truck = Truck();
-    if (!truck || !truck->truckBody || !truck->TruckInfo) return;
-    const TruckAsset& stock = *truck->TruckInfo;
+    if (!truck || !truck->truckBody || !truck->truckInfo) return;
+    const TruckAsset& stock = *truck->truckInfo;
     Transform& body = truck->truckBody->GetTransform();
-    if (!m_bodyBaseScale) m_bodyBaseScale = body.LocalScale();
+    if (!bodyBaseScale_) bodyBaseScale_ = body.LocalScale();
     if (auto* flags = body.Get<Reward_Flag>(Where::Below)) flags->Reset();  // their joints would hold them where they were
-    body.SetLocalPose({stock.bodyPositionX, stock.bodyPositionY + m_bodyOffsetY, stock.bodyPositionZ + m_bodyOffsetZ},
-                      Quat::Euler({stock.bodyRotationX + m_bodyPitch, stock.bodyRotationY + (m_bodyFlipped ? 180 : 0),
-                                   stock.bodyRotationZ}));
-    body.SetLocalScale(*m_bodyBaseScale * Vec3{1 - m_bodyNarrow, 1, 1});
+    body.SetLocalPose(
+        {stock.bodyPositionX, stock.bodyPositionY + bodyOffsetY, stock.bodyPositionZ + bodyOffsetZ},
+        Quat::Euler({stock.bodyRotationX + bodyPitch, stock.bodyRotationY + (bodyFlipped ? 180 : 0), stock.bodyRotationZ}));
+    body.SetLocalScale(*bodyBaseScale_ * Vec3{1 - bodyNarrow, 1, 1});
 }
 
 void Reward_Chassis::CreateRows(RowParent rows) {
@@ -58,16 +58,16 @@ void Reward_Chassis::CreateRows(RowParent rows) {
 void Reward_Chassis::Describe(Type<Reward_Chassis>& t) {
     using T = Reward_Chassis;
     t.Name("Reward_Chassis").Base<CollectionTruckReward>().With(InspectableGroupingAttribute{"chassis_style"});
-    t.Field("targets", &T::targets);
-    t.Field("m_cageColor", &T::m_cageColor).With(Saveable{"cageColor"});
-    t.Field("m_linkRodColor", &T::m_linkRodColor).With(Saveable{"linkRodColor"});
-    t.Field("m_glossiness", &T::m_glossiness).With(Saveable{"glossiness"}, SliderRange{0.01f, 1});
-    t.Field("m_specular", &T::m_specular).With(Saveable{"metallic"}, SliderRange{0.01f, 1});
-    t.Field("m_bodyOffsetY", &T::m_bodyOffsetY).With(Saveable{"bodyOffsetY"}, SliderRange{-0.3f, 0.3f});
-    t.Field("m_bodyOffsetZ", &T::m_bodyOffsetZ).With(Saveable{"bodyOffsetZ"}, SliderRange{-0.3f, 0.3f});
-    t.Field("m_bodyFlipped", &T::m_bodyFlipped).With(Saveable{"bodyFlip"});
-    t.Field("m_bodyPitch", &T::m_bodyPitch).With(Saveable{"bodyPitch"}, SliderRange{-8, 8});
-    t.Field("m_bodyNarrow", &T::m_bodyNarrow).With(Saveable{"bodyNarrow"}, SliderRange{0, 0.2f});
+    t.Field("targets", &T::targets_);
+    t.Field("m_cageColor", &T::cageColor).With(Saveable{"cageColor"});
+    t.Field("m_linkRodColor", &T::linkRodColor).With(Saveable{"linkRodColor"});
+    t.Field("m_glossiness", &T::glossiness).With(Saveable{"glossiness"}, SliderRange{0.01f, 1});
+    t.Field("m_specular", &T::specular).With(Saveable{"metallic"}, SliderRange{0.01f, 1});
+    t.Field("m_bodyOffsetY", &T::bodyOffsetY).With(Saveable{"bodyOffsetY"}, SliderRange{-0.3f, 0.3f});
+    t.Field("m_bodyOffsetZ", &T::bodyOffsetZ).With(Saveable{"bodyOffsetZ"}, SliderRange{-0.3f, 0.3f});
+    t.Field("m_bodyFlipped", &T::bodyFlipped).With(Saveable{"bodyFlip"});
+    t.Field("m_bodyPitch", &T::bodyPitch).With(Saveable{"bodyPitch"}, SliderRange{-8, 8});
+    t.Field("m_bodyNarrow", &T::bodyNarrow).With(Saveable{"bodyNarrow"}, SliderRange{0, 0.2f});
 }
 
 // ---- Body
@@ -80,8 +80,8 @@ void Reward_BodyPaint::ApplyPropertyChanges() {
         MeshRenderer* const panel = target->Get<MeshRenderer>();
         const Material* const authored = panel && !target->brittle ? panel->SharedMaterial() : nullptr;  // not glass or trim
         if (!authored || !authored->Has(_Smoothness)) continue;
-        Style(panel, {{"_Smoothness", m_gloss * authored->Get(_Smoothness, 1.f)},
-                      {"_Specular", m_shine * authored->Get(_Specular, 1.f)}});
+        Style(panel, {{"_Smoothness", gloss * authored->Get(_Smoothness, 1.f)},
+                      {"_Specular", shine * authored->Get(_Specular, 1.f)}});
     }
 }
 
@@ -93,8 +93,8 @@ void Reward_BodyPaint::CreateRows(RowParent rows) {
 void Reward_BodyPaint::Describe(Type<Reward_BodyPaint>& t) {
     using T = Reward_BodyPaint;
     t.Name("Reward_BodyPaint").Base<TruckReward>().With(InspectableGroupingAttribute{"body_paint"});
-    t.Field("m_gloss", &T::m_gloss).With(Saveable{"gloss"}, SliderRange{0, 2});
-    t.Field("m_shine", &T::m_shine).With(Saveable{"shine"}, SliderRange{0, 2});
+    t.Field("m_gloss", &T::gloss).With(Saveable{"gloss"}, SliderRange{0, 2});
+    t.Field("m_shine", &T::shine).With(Saveable{"shine"}, SliderRange{0, 2});
 }
 
 }  // namespace game

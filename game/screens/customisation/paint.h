@@ -10,12 +10,12 @@ namespace game {
 // The colours of cage and rods, and how the body sits on them.
 class Reward_Chassis final : public CollectionTruckReward {
 public:
-    engine::Colour m_cageColor = engine::Colour::White(), m_linkRodColor = engine::Colour::White();
-    float m_glossiness = 0.5f, m_specular = 0.5f;
-    float m_bodyOffsetY = 0, m_bodyOffsetZ = 0;  // metres
-    float m_bodyPitch = 0;                       // degrees
-    float m_bodyNarrow = 0;                      // share of its width
-    bool m_bodyFlipped = false;
+    engine::Colour cageColor = engine::Colour::White(), linkRodColor = engine::Colour::White();
+    float glossiness = 0.5f, specular = 0.5f;
+    float bodyOffsetY = 0, bodyOffsetZ = 0;  // metres
+    float bodyPitch = 0;                     // degrees
+    float bodyNarrow = 0;                    // share of its width
+    bool bodyFlipped = false;
 
     std::string DataGuid() const override { return "reward_chassis"; }
     std::string DisplayName() const override { return "Chassis Colors"; }
@@ -29,14 +29,14 @@ private:
     void CreateRows(RowParent) override;
     void PlaceBody();
 
-    std::vector<engine::Ref<engine::Transform>> targets;  // all that is drawn below them takes the colours
-    std::optional<engine::Vec3> m_bodyBaseScale;
+    std::vector<engine::Ref<engine::Transform>> targets_;  // all that is drawn below them takes the colours
+    std::optional<engine::Vec3> bodyBaseScale_;
 };
 
 // The finish of the body's paint, as multiples of what its material says.
 class Reward_BodyPaint final : public TruckReward {
 public:
-    float m_gloss = 1, m_shine = 1;
+    float gloss = 1, shine = 1;
 
     std::string DataGuid() const override { return "reward_body_paint"; }
     std::string DisplayName() const override { return "Body Paint"; }

@@ -28,23 +28,23 @@ struct Slot {
     Part::Levels Part::* levels;
 };
 constexpr Slot kSlots[] = {
-    {Engine, "Engine Color 1", "engineColor1", "_Color1", &Part::m_engineColors1},
-    {Engine, "Engine Color 2", "engineColor2", "_Color2", &Part::m_engineColors2},
-    {Engine, "Engine Color 3", "engineColor3", "_Color3", &Part::m_engineColors3},
-    {Engine, "Engine Color 4", "engineColor4", "_Color4", &Part::m_engineColors4},
-    {Intake, "Intake Color 1", "intakeColor1", "_Color1", &Part::m_intakeColors1},
-    {Intake, "Intake Color 2", "intakeColor2", "_Color2", &Part::m_intakeColors2},
-    {Intake, "Intake Color 3", "intakeColor3", "_Color3", &Part::m_intakeColors3},
-    {Intake, "Intake Color 4", "intakeColor4", "_Color4", &Part::m_intakeColors4},
-    {Transmission, "Transmission Color 1", "transmissionColor1", "_Color1", &Part::m_transmissionColors1},
-    {Transmission, "Transmission Color 2", "transmissionColor2", "_Color3", &Part::m_transmissionColors2},
-    {Suspension, "Suspension Color 1", "suspensionColor1", "_Color1", &Part::m_suspensionColors1},
-    {Suspension, "Suspension Color 2", "suspensionColor2", "_Color2", &Part::m_suspensionColors2},
-    {Suspension, "Suspension Color 3", "suspensionColor3", "_Color3", &Part::m_suspensionColors3},
-    {Suspension, "Suspension Color 4", "suspensionColor4", "_Color4", &Part::m_suspensionColors4},
-    {Suspension, "Suspension Color 5", "suspensionColor5", "_LinkRodColor", &Part::m_suspensionColors5},
-    {Exhaust, "Exhaust Color 1", "exhaustColor1", "_Color1", &Part::m_exhaustColors1},
-    {Exhaust, "Exhaust Color 2", "exhaustColor2", "_Color4", &Part::m_exhaustColors2},
+    {Engine, "Engine Color 1", "engineColor1", "_Color1", &Part::engineColors1},
+    {Engine, "Engine Color 2", "engineColor2", "_Color2", &Part::engineColors2},
+    {Engine, "Engine Color 3", "engineColor3", "_Color3", &Part::engineColors3},
+    {Engine, "Engine Color 4", "engineColor4", "_Color4", &Part::engineColors4},
+    {Intake, "Intake Color 1", "intakeColor1", "_Color1", &Part::intakeColors1},
+    {Intake, "Intake Color 2", "intakeColor2", "_Color2", &Part::intakeColors2},
+    {Intake, "Intake Color 3", "intakeColor3", "_Color3", &Part::intakeColors3},
+    {Intake, "Intake Color 4", "intakeColor4", "_Color4", &Part::intakeColors4},
+    {Transmission, "Transmission Color 1", "transmissionColor1", "_Color1", &Part::transmissionColors1},
+    {Transmission, "Transmission Color 2", "transmissionColor2", "_Color3", &Part::transmissionColors2},
+    {Suspension, "Suspension Color 1", "suspensionColor1", "_Color1", &Part::suspensionColors1},
+    {Suspension, "Suspension Color 2", "suspensionColor2", "_Color2", &Part::suspensionColors2},
+    {Suspension, "Suspension Color 3", "suspensionColor3", "_Color3", &Part::suspensionColors3},
+    {Suspension, "Suspension Color 4", "suspensionColor4", "_Color4", &Part::suspensionColors4},
+    {Suspension, "Suspension Color 5", "suspensionColor5", "_LinkRodColor", &Part::suspensionColors5},
+    {Exhaust, "Exhaust Color 1", "exhaustColor1", "_Color1", &Part::exhaustColors1},
+    {Exhaust, "Exhaust Color 2", "exhaustColor2", "_Color4", &Part::exhaustColors2},
 };
 
 // What a slot's colour is described as: "m_engineColor3_2" for the second tier. Without "m_" that is its save key.
@@ -71,42 +71,42 @@ template <std::size_t number> void DescribeColour(Type<Part>& t) {
 void Part::OnAwake() {
     for (const Slot& slot : kSlots) {
         (this->*slot.levels).resize(kLevels, Colour::White());
-        defaultColors.push_back(this->*slot.levels);
+        defaultColors_.push_back(this->*slot.levels);
     }
     for (const char* name : {"Engine", "Intake", "Transmission", "Exhaust"})
         if (Transform* mount = GetTransform().Find(name))
-            m_engineMounts.push_back({mount, mount->LocalPosition(), mount->LocalRotation()});
-    TruckUpgrades::OnUpgradeChanged.Add(this, &Part::UpdatePartUpgrade);
+            engineMounts_.push_back({mount, mount->LocalPosition(), mount->LocalRotation()});
+    TruckUpgrades::onUpgradeChanged.Add(this, &Part::UpdatePartUpgrade);
 }
 
 // ---- On the truck
 
 void Part::UpdatePartUpgrade(int type, int index, SceneObject& upgradeObject) {
-    if (type >= std::ssize(m_fitted) || !upgradeObject.GetTransform().IsUnder(GetTransform())) return;
+    if (type >= std::ssize(fitted_) || !upgradeObject.GetTransform().IsUnder(GetTransform())) return;
     const int level = UpgradeType(type) == Exhaust ? index % kLevels : std::min(index, kLevels - 1);
-    m_fitted[std::size_t(type)] = {&upgradeObject.GetTransform(), level};
+    fitted_[std::size_t(type)] = {&upgradeObject.GetTransform(), level};
     ApplyPropertyChanges();
 }
 
 void Part::ApplyPropertyChanges() {
     ApplyEnginePlacement();
     for (const Slot& slot : kSlots) {
-        const Fitted& fitted = m_fitted[std::size_t(slot.type)];
+        const Fitted& fitted = fitted_[std::size_t(slot.type)];
         if (!fitted.object) continue;
         const Colour colour = (this->*slot.levels)[std::size_t(fitted.level)].WithAlpha(1);
-        if (slot.levels != &Part::m_suspensionColors5) StyleAllBelow(fitted.object.Get(), {{slot.property, colour}});
+        if (slot.levels != &Part::suspensionColors5) StyleAllBelow(fitted.object.Get(), {{slot.property, colour}});
         else
-            for (const Ref<Transform>& pins : suspensionPins) StyleAllBelow(pins.Get(), {{slot.property, colour}});
+            for (const Ref<Transform>& pins : suspensionPins_) StyleAllBelow(pins.Get(), {{slot.property, colour}});
     }
 }
 
 // The four move as one, and turn around their common middle.
 void Part::ApplyEnginePlacement() const {
     Vec3 pivot;
-    for (const Mount& mount : m_engineMounts) pivot += mount.position / float(m_engineMounts.size());
-    const Quat turn = Quat::Euler({0, m_engineFlipped ? 180.f : 0, 0});
-    const Vec3 offset{0, m_engineOffsetY, m_engineOffsetZ};
-    for (const Mount& mount : m_engineMounts)
+    for (const Mount& mount : engineMounts_) pivot += mount.position / float(engineMounts_.size());
+    const Quat turn = Quat::Euler({0, engineFlipped ? 180.f : 0, 0});
+    const Vec3 offset{0, engineOffsetY, engineOffsetZ};
+    for (const Mount& mount : engineMounts_)
         if (mount.place) mount.place->SetLocalPose(pivot + turn * (mount.position - pivot) + offset, turn * mount.rotation);
 }
 
@@ -117,7 +117,7 @@ void Part::OnChangeCameraType(UpgradeType type, bool close) {
     static constexpr View kViews[] = {
         {-25, 15, 2.75f, 0.1f}, {-25, 13, 2.5f, 0.1f}, {-25, 13, 2, 0.1f}, {-35, 13, 2, 0.1f}, {22, 20, 3, 0.1f}};
     View view = kViews[int(type)];
-    Transform* target = m_fitted[std::size_t(type)].object.Get();
+    Transform* target = fitted_[std::size_t(type)].object.Get();
     if (target && type == Suspension) target = target->Children().front();
     if (close && target) return ChangeCameraMode(*target, view);
     view.distance = 4.8f;
@@ -127,8 +127,8 @@ void Part::OnChangeCameraType(UpgradeType type, bool close) {
 void Part::OnCustomColorEnabled(bool mixing) {
     TruckBody* const body = Truck() ? Truck()->truckBody.Get() : nullptr;
     if (!body) return;
-    if (mixing) m_bodyWasHidden = body->IsFadedOut();
-    body->FadeBody(mixing || m_bodyWasHidden);
+    if (mixing) bodyWasHidden_ = body->IsFadedOut();
+    body->FadeBody(mixing || bodyWasHidden_);
 }
 
 void Part::CreateRows(RowParent rows) {
@@ -140,7 +140,7 @@ void Part::CreateRows(RowParent rows) {
 }
 
 void Part::CreateColorRows(UpgradeType type, RowParent rows) {
-    const int level = m_fitted[std::size_t(type)].level;
+    const int level = fitted_[std::size_t(type)].level;
     const auto watch = [this, type](bool shown) {
         OnChangeCameraType(type, shown);
         OnCustomColorEnabled(shown);
@@ -148,34 +148,34 @@ void Part::CreateColorRows(UpgradeType type, RowParent rows) {
     for (std::size_t i = 0; i < std::size(kSlots); i++)
         if (kSlots[i].type == type)
             ColorProperty(*this, kSlots[i].label, MemberName(kSlots[i], level).data(), rows,
-                          {.defaultColor = defaultColors[i][std::size_t(level)], .onShowHidePopup = watch});
+                          {.defaultColor = defaultColors_[i][std::size_t(level)], .onShowHidePopup = watch});
 }
 
 void Reward_PartUpgradeColors::Describe(Type<Reward_PartUpgradeColors>& t) {
     using T = Reward_PartUpgradeColors;
     t.Name("Reward_PartUpgradeColors").Base<SocialTruckReward>();
-    t.Field("suspensionPins", &T::suspensionPins);
-    t.Field("m_engineColors1", &T::m_engineColors1);
-    t.Field("m_engineColors2", &T::m_engineColors2);
-    t.Field("m_engineColors3", &T::m_engineColors3);
-    t.Field("m_engineColors4", &T::m_engineColors4);
-    t.Field("m_intakeColors1", &T::m_intakeColors1);
-    t.Field("m_intakeColors2", &T::m_intakeColors2);
-    t.Field("m_intakeColors3", &T::m_intakeColors3);
-    t.Field("m_intakeColors4", &T::m_intakeColors4);
-    t.Field("m_transmissionColors1", &T::m_transmissionColors1);
-    t.Field("m_transmissionColors2", &T::m_transmissionColors2);
-    t.Field("m_suspensionColors1", &T::m_suspensionColors1);
-    t.Field("m_suspensionColors2", &T::m_suspensionColors2);
-    t.Field("m_suspensionColors3", &T::m_suspensionColors3);
-    t.Field("m_suspensionColors4", &T::m_suspensionColors4);
-    t.Field("m_suspensionColors5", &T::m_suspensionColors5);
-    t.Field("m_exhaustColors1", &T::m_exhaustColors1);
-    t.Field("m_exhaustColors2", &T::m_exhaustColors2);
-    t.Field("m_engineOffsetZ", &T::m_engineOffsetZ)
+    t.Field("suspensionPins", &T::suspensionPins_);
+    t.Field("m_engineColors1", &T::engineColors1);
+    t.Field("m_engineColors2", &T::engineColors2);
+    t.Field("m_engineColors3", &T::engineColors3);
+    t.Field("m_engineColors4", &T::engineColors4);
+    t.Field("m_intakeColors1", &T::intakeColors1);
+    t.Field("m_intakeColors2", &T::intakeColors2);
+    t.Field("m_intakeColors3", &T::intakeColors3);
+    t.Field("m_intakeColors4", &T::intakeColors4);
+    t.Field("m_transmissionColors1", &T::transmissionColors1);
+    t.Field("m_transmissionColors2", &T::transmissionColors2);
+    t.Field("m_suspensionColors1", &T::suspensionColors1);
+    t.Field("m_suspensionColors2", &T::suspensionColors2);
+    t.Field("m_suspensionColors3", &T::suspensionColors3);
+    t.Field("m_suspensionColors4", &T::suspensionColors4);
+    t.Field("m_suspensionColors5", &T::suspensionColors5);
+    t.Field("m_exhaustColors1", &T::exhaustColors1);
+    t.Field("m_exhaustColors2", &T::exhaustColors2);
+    t.Field("m_engineOffsetZ", &T::engineOffsetZ)
         .With(Saveable{"engineOffsetZ"}, SliderRange{-2, 1.2f});  // within the frame
-    t.Field("m_engineOffsetY", &T::m_engineOffsetY).With(Saveable{"engineOffsetY"}, SliderRange{-0.3f, 0.8f});
-    t.Field("m_engineFlipped", &T::m_engineFlipped).With(Saveable{"engineFlip"});
+    t.Field("m_engineOffsetY", &T::engineOffsetY).With(Saveable{"engineOffsetY"}, SliderRange{-0.3f, 0.8f});
+    t.Field("m_engineFlipped", &T::engineFlipped).With(Saveable{"engineFlip"});
     [&]<std::size_t... number>(std::index_sequence<number...>) {
         (DescribeColour<number>(t), ...);
     }(std::make_index_sequence<std::size(kSlots) * kLevels>());

@@ -17,13 +17,13 @@ public:
 
     static constexpr int kLevels = 5;
 
-    Levels m_engineColors1, m_engineColors2, m_engineColors3, m_engineColors4;
-    Levels m_intakeColors1, m_intakeColors2, m_intakeColors3, m_intakeColors4;
-    Levels m_transmissionColors1, m_transmissionColors2;
-    Levels m_suspensionColors1, m_suspensionColors2, m_suspensionColors3, m_suspensionColors4, m_suspensionColors5;
-    Levels m_exhaustColors1, m_exhaustColors2;
-    float m_engineOffsetZ = 0, m_engineOffsetY = 0;  // metres
-    bool m_engineFlipped = false;
+    Levels engineColors1, engineColors2, engineColors3, engineColors4;
+    Levels intakeColors1, intakeColors2, intakeColors3, intakeColors4;
+    Levels transmissionColors1, transmissionColors2;
+    Levels suspensionColors1, suspensionColors2, suspensionColors3, suspensionColors4, suspensionColors5;
+    Levels exhaustColors1, exhaustColors2;
+    float engineOffsetZ = 0, engineOffsetY = 0;  // metres
+    bool engineFlipped = false;
 
     std::string DataGuid() const override { return "reward_PartUpgradeColors"; }
     std::string DisplayName() const override { return "Part Colors"; }
@@ -53,12 +53,12 @@ private:
     void OnChangeCameraType(UpgradeType, bool close);
     void OnCustomColorEnabled(bool mixing);
 
-    std::vector<engine::Ref<engine::Transform>> suspensionPins;  // the bolts below them take the fifth colour of the shocks
+    std::vector<engine::Ref<engine::Transform>> suspensionPins_;  // the bolts below them take the fifth colour of the shocks
 
-    std::array<Fitted, 5> m_fitted;     // by type, from engine to suspension
-    std::vector<Mount> m_engineMounts;  // as they were built
-    std::vector<Levels> defaultColors;  // by slot
-    bool m_bodyWasHidden = false;       // before a colour was opened
+    std::array<Fitted, 5> fitted_;       // by type, from engine to suspension
+    std::vector<Mount> engineMounts_;    // as they were built
+    std::vector<Levels> defaultColors_;  // by slot
+    bool bodyWasHidden_ = false;         // before a colour was opened
 };
 
 }  // namespace game

@@ -26,28 +26,28 @@ void StyleAllBelow(const Transform* root, Styles styles) {
     for (MeshRenderer* renderer : root->GetAll<MeshRenderer>(Where::Below, Inactive::Include)) Style(renderer, styles);
 }
 
-TextTexture::~TextTexture() { Destroy(tex.Get()); }
+TextTexture::~TextTexture() { Destroy(tex_.Get()); }
 
 const Texture* TextTexture::SetText(std::string_view text, float share) {
     constexpr int kMostLetters = 200;  // more could not be read, and a saved text may be of any length
     text = ui::FirstUnits(text, kMostLetters);
     if (text.empty() || share <= 0) return nullptr;
-    if (tex && text == m_drawnText && share == m_drawnTextScale) return tex.Get();
-    if (!tex) tex = &RenderTexture::Create("TruckText", {size.width, size.height});
-    m_drawnText = text;
-    m_drawnTextScale = share;
+    if (tex_ && text == drawnText_ && share == drawnTextScale_) return tex_.Get();
+    if (!tex_) tex_ = &RenderTexture::Create("TruckText", {size_.width, size_.height});
+    drawnText_ = text;
+    drawnTextScale_ = share;
     Draw();
-    return tex.Get();
+    return tex_.Get();
 }
 
 void TextTexture::Draw() const {
     constexpr float kCapitals = 0.72f;  // of a line's height: the rest of it is empty
     const ui::TextBlock letters(
-        m_drawnText, {.font = Assets::Load<ui::Font>("Fonts/Standard"), .size = 64, .markup = false, .wrap = false});
-    const Vec2 room{float(size.width), float(size.height)}, taken = letters.Size();
+        drawnText_, {.font = Assets::Load<ui::Font>("Fonts/Standard"), .size = 64, .markup = false, .wrap = false});
+    const Vec2 room{float(size_.width), float(size_.height)}, taken = letters.Size();
     ui::Batch batch;
     if (taken.x > 0 && taken.y > 0) {
-        const float scale = m_drawnTextScale * std::min(room.x / taken.x, room.y / (taken.y * kCapitals));
+        const float scale = drawnTextScale_ * std::min(room.x / taken.x, room.y / (taken.y * kCapitals));
         batch.Push(Mat4::Pose({room.x / 2, room.y / 2, 0}, {}, {scale, -scale, 1}));
         letters.Draw(batch, taken * -0.5f);
         batch.Pop();
@@ -55,7 +55,7 @@ void TextTexture::Draw() const {
     Commands commands;
     commands.Clear(Colour{1, 1, 1, 0});
     batch.Send(commands);
-    const DrawInto into(tex.Get());
+    const DrawInto into(tex_.Get());
     commands.Run();
 }
 

@@ -21,7 +21,7 @@ void StyleAllBelow(const engine::Transform*, Styles);
 // A line that the player has typed, white on a clear picture.
 class TextTexture {
 public:
-    explicit TextTexture(engine::Size size) : size(size) {}
+    explicit TextTexture(engine::Size size) : size_(size) {}
     TextTexture(const TextTexture&) = delete;
     ~TextTexture();
 
@@ -31,10 +31,10 @@ public:
 private:
     void Draw() const;
 
-    engine::Size size;
-    engine::Ref<engine::RenderTexture> tex;
-    std::string m_drawnText;
-    float m_drawnTextScale = 0;
+    engine::Size size_;
+    engine::Ref<engine::RenderTexture> tex_;
+    std::string drawnText_;
+    float drawnTextScale_ = 0;
 };
 
 }  // namespace game

@@ -30,33 +30,33 @@ static float Lerp3(float least, float usual, float most, int step) {
 }
 
 void Part::OnAwake() {
-    car = Truck();
-    if (!car) return;
-    m_baseCom = car->centerOfMassOffset;
-    car->OnSuspensionBuilt.Add(this, &Part::OnSuspensionBuilt);
-    car->OnShocksFitted.Add(this, &Part::ApplySavedDampingAndStiffness);
+    car_ = Truck();
+    if (!car_) return;
+    baseCom_ = car_->centerOfMassOffset;
+    car_->onSuspensionBuilt.Add(this, &Part::OnSuspensionBuilt);
+    car_->onShocksFitted.Add(this, &Part::ApplySavedDampingAndStiffness);
 }
 
 void Part::OnDisable() {
     SocialTruckReward::OnDisable();
-    Destroy(m_comMarker.Get());
-    m_lifts.Remove();
-    m_flexTestActive = false;
+    Destroy(comMarker_.Get());
+    lifts_.Remove();
+    flexTestActive_ = false;
 }
 
 void Part::ApplyPropertyChanges() {
-    if (!car) return;
+    if (!car_) return;
     TuneJoints();
-    if (car->IsUIPreview) ApplySavedPose();  // never on one that will get joints: those rest where they are made
-    else if (car->isInit) CaptureSettledPose();
+    if (car_->isUIPreview) ApplySavedPose();  // never on one that will get joints: those rest where they are made
+    else if (car_->isInit) CaptureSettledPose();
     ApplyCentreOfMass();
-    car->UpdateSuspension();
+    car_->UpdateSuspension();
 }
 
 // ---- Joints
 
 void Part::OnSuspensionBuilt() {
-    for (auto [axle, joint] : {std::pair(&m_front, car->cFront.Get()), std::pair(&m_back, car->cBack.Get())}) {
+    for (auto [axle, joint] : {std::pair(&front_, car_->cFront.Get()), std::pair(&back_, car_->cBack.Get())}) {
         axle->joint = joint;
         axle->travel = joint->Along(Joint::Y).drive;
         axle->roll = joint->About(Joint::X).drive;
@@ -67,8 +67,8 @@ void Part::OnSuspensionBuilt() {
 
 // Other shocks bring their own spring and damper.
 void Part::ApplySavedDampingAndStiffness() {
-    if (m_front.joint != car->cFront.Get()) return;  // new joints, of which it will hear in a moment
-    for (Axle* axle : {&m_front, &m_back}) {
+    if (front_.joint != car_->cFront.Get()) return;  // new joints, of which it will hear in a moment
+    for (Axle* axle : {&front_, &back_}) {
         if (!axle->joint) continue;
         const Drive fitted = axle->joint->Along(Joint::Y).drive;
         axle->travel.spring = fitted.spring;
@@ -78,8 +78,8 @@ void Part::ApplySavedDampingAndStiffness() {
 }
 
 void Part::TuneJoints() {
-    car->frontAxleShift = Tune(m_front, {m_frontSuspensionHeight, m_frontDamping, m_frontStiffness, m_frontAxleFlex}, 1);
-    car->backAxleShift = Tune(m_back, {m_backSuspensionHeight, m_backDamping, m_backStiffness, m_backAxleFlex}, -1);
+    car_->frontAxleShift = Tune(front_, {frontSuspensionHeight, frontDamping, frontStiffness, frontAxleFlex}, 1);
+    car_->backAxleShift = Tune(back_, {backSuspensionHeight, backDamping, backStiffness, backAxleFlex}, -1);
 }
 
 Vec3 Part::Tune(const Axle& axle, Tuning steps, float outwards) {
@@ -106,14 +106,14 @@ Vec3 Part::Tune(const Axle& axle, Tuning steps, float outwards) {
 // ---- Width and weight
 
 void Part::SetAxleGeometry(AxleGeometry front, AxleGeometry back) {
-    m_front.geometry = front;
-    m_back.geometry = back;
+    front_.geometry = front;
+    back_.geometry = back;
     ApplyAxleWidth();
     ApplyPropertyChanges();
 }
 
 void Part::ApplyAxleWidth() {
-    if (!car || (m_front.widthOnTruck == m_front.geometry.width && m_back.widthOnTruck == m_back.geometry.width)) return;
+    if (!car_ || (front_.widthOnTruck == front_.geometry.width && back_.widthOnTruck == back_.geometry.width)) return;
     const auto widen = [](Axle& axle, const Component& body) {
         axle.widthOnTruck = axle.geometry.width;
         const float multiplier = 1 + 0.04f * float(axle.geometry.width);
@@ -121,22 +121,22 @@ void Part::ApplyAxleWidth() {
         for (AxleSteeringRig* rig : body.GetAll<AxleSteeringRig>(Where::Below, Inactive::Include)) rig->SetWidth(multiplier);
         return multiplier;
     };
-    car->SetAxleTrack(widen(m_front, *car->truckRigidbodyFront), widen(m_back, *car->truckRigidbodyBack));
+    car_->SetAxleTrack(widen(front_, *car_->truckRigidbodyFront), widen(back_, *car_->truckRigidbodyBack));
 }
 
 void Part::ApplyCentreOfMass() {
     constexpr float ComShiftPerStep = 0.1f;  // metres
-    car->centerOfMassOffset = m_baseCom + Vec3{0, float(m_comHeight), float(-m_comFwd)} * ComShiftPerStep;
-    for (Body* body : {car->chassis.Get(), car->front.Get(), car->back.Get()})
-        if (body) body->SetCentreOfMass(car->centerOfMassOffset);
-    if (m_comMarker) m_comMarker->GetTransform().SetLocalPosition(car->centerOfMassOffset);
+    car_->centerOfMassOffset = baseCom_ + Vec3{0, float(comHeight), float(-comFwd)} * ComShiftPerStep;
+    for (Body* body : {car_->chassis.Get(), car_->front.Get(), car_->back.Get()})
+        if (body) body->SetCentreOfMass(car_->centerOfMassOffset);
+    if (comMarker_) comMarker_->GetTransform().SetLocalPosition(car_->centerOfMassOffset);
 }
 
 void Part::ShowComMarker(bool shown) {
-    if (shown && !m_comMarker) m_comMarker = &Assets::Instantiate("Customisation/ComMarker", &GetTransform());
-    if (!m_comMarker || !car) return;
+    if (shown && !comMarker_) comMarker_ = &Assets::Instantiate("Customisation/ComMarker", &GetTransform());
+    if (!comMarker_ || !car_) return;
     ApplyCentreOfMass();
-    m_comMarker->SetActive(shown);
+    comMarker_->SetActive(shown);
 }
 
 // ---- The pose at rest
@@ -150,28 +150,28 @@ static bool IsUsable(Vec3 position, Quat rotation) {
 
 void Part::OnDataLoaded() {
     const auto text = [](Vec3 p) { return fmt::format("({:.2f}, {:.2f}, {:.2f})", p.x, p.y, p.z); };
-    const bool usable = IsUsable(m_frontTransformPosition, m_frontTransformRotation) &&
-                        IsUsable(m_backTransformPosition, m_backTransformRotation);
-    if (m_hasTransformSaved && !usable) {
+    const bool usable =
+        IsUsable(frontTransformPosition, frontTransformRotation) && IsUsable(backTransformPosition, backTransformRotation);
+    if (hasTransformSaved && !usable) {
         Log::Warning(fmt::format("[SUSPENSION] {0}: discarding saved pose out of range (front {1}, back {2}).",
-                                 GetObject().Name(), text(m_frontTransformPosition), text(m_backTransformPosition)));
-        m_hasTransformSaved = false;
+                                 GetObject().Name(), text(frontTransformPosition), text(backTransformPosition)));
+        hasTransformSaved = false;
     }
     SocialTruckReward::OnDataLoaded();
 }
 
 bool Part::ApplySavedPose() {
-    if (!m_hasTransformSaved || !car) return false;
-    car->truckRigidbodyFront->GetTransform().SetLocalPose(m_frontTransformPosition, m_frontTransformRotation);
-    car->truckRigidbodyBack->GetTransform().SetLocalPose(m_backTransformPosition, m_backTransformRotation);
+    if (!hasTransformSaved || !car_) return false;
+    car_->truckRigidbodyFront->GetTransform().SetLocalPose(frontTransformPosition, frontTransformRotation);
+    car_->truckRigidbodyBack->GetTransform().SetLocalPose(backTransformPosition, backTransformRotation);
     const Vec3 angles = GetTransform().EulerAngles();
-    GetTransform().SetEulerAngles({m_chassisXRotation, angles.y, angles.z});
+    GetTransform().SetEulerAngles({chassisXRotation, angles.y, angles.z});
     return true;
 }
 
 void Part::CaptureSettledPose() {
-    m_settleCapture.Stop();
-    if (ActiveAndEnabled()) m_settleCapture = StartRoutine(Settle());
+    settleCapture_.Stop();
+    if (ActiveAndEnabled()) settleCapture_ = StartRoutine(Settle());
     else SavePose();
 }
 
@@ -188,39 +188,39 @@ Task<> Part::Settle() {
 }
 
 void Part::FlushPendingPoseCapture() {
-    if (!m_settleCapture.Running()) return;
-    m_settleCapture.Stop();
+    if (!settleCapture_.Running()) return;
+    settleCapture_.Stop();
     SavePose();
 }
 
 void Part::SavePose() {
-    if (!car || !car->front || !car->back || m_liftMove.Running()) return;  // on the lifts it is not at rest
-    const Transform &front = car->front->GetTransform(), &back = car->back->GetTransform();
+    if (!car_ || !car_->front || !car_->back || liftMove_.Running()) return;  // on the lifts it is not at rest
+    const Transform &front = car_->front->GetTransform(), &back = car_->back->GetTransform();
     if (!IsUsable(front.LocalPosition(), front.LocalRotation()) || !IsUsable(back.LocalPosition(), back.LocalRotation()))
         return;
-    m_chassisXRotation = GetTransform().EulerAngles().x;
-    m_frontTransformPosition = front.LocalPosition(), m_frontTransformRotation = front.LocalRotation();
-    m_backTransformPosition = back.LocalPosition(), m_backTransformRotation = back.LocalRotation();
-    m_hasTransformSaved = true;
+    chassisXRotation = GetTransform().EulerAngles().x;
+    frontTransformPosition = front.LocalPosition(), frontTransformRotation = front.LocalRotation();
+    backTransformPosition = back.LocalPosition(), backTransformRotation = back.LocalRotation();
+    hasTransformSaved = true;
 }
 
 // ---- In the garage
 
 void Part::ToggleSuspensionFlexTest() {
-    m_flexTestActive = !m_flexTestActive && car && m_lifts.Spawn(*car);
-    m_liftMove.Stop();
-    m_liftMove = StartRoutine(MoveLifts());
+    flexTestActive_ = !flexTestActive_ && car_ && lifts_.Spawn(*car_);
+    liftMove_.Stop();
+    liftMove_ = StartRoutine(MoveLifts());
 }
 
 // Also at the top, where they stay under wheels that the player may move.
 Task<> Part::MoveLifts() {
-    while (m_lifts.Move(m_flexTestActive, float(Time::FixedStep()))) co_await NextPhysicsStep();
+    while (lifts_.Move(flexTestActive_, float(Time::FixedStep()))) co_await NextPhysicsStep();
 }
 
 void Part::ResetSuspensionSettings() {
-    m_frontSuspensionHeight = m_backSuspensionHeight = m_frontDamping = m_backDamping = 0;
-    m_frontStiffness = m_backStiffness = m_frontAxleFlex = m_backAxleFlex = m_comHeight = m_comFwd = 0;
-    m_hasTransformSaved = false;
+    frontSuspensionHeight = backSuspensionHeight = frontDamping = backDamping = 0;
+    frontStiffness = backStiffness = frontAxleFlex = backAxleFlex = comHeight = comFwd = 0;
+    hasTransformSaved = false;
     if (auto* axles = Get<Reward_Axle>(Where::Below, Inactive::Include)) axles->ResetGeometry();
     DirtyInspector();
     ApplyPropertyChanges();
@@ -245,22 +245,22 @@ void Reward_CustomSuspension::Describe(Type<Reward_CustomSuspension>& t) {
     using T = Reward_CustomSuspension;
     t.Name("Reward_CustomSuspension").Base<SocialTruckReward>();
     constexpr SliderRange kSteps{-5, 5}, kDamping{0, 15};
-    t.Field("m_frontSuspensionHeight", &T::m_frontSuspensionHeight).With(Saveable{"frontSuspensionHeight"}, kSteps);
-    t.Field("m_backSuspensionHeight", &T::m_backSuspensionHeight).With(Saveable{"backSuspensionHeight"}, kSteps);
-    t.Field("m_frontDamping", &T::m_frontDamping).With(Saveable{"frontDamping"}, kDamping);
-    t.Field("m_backDamping", &T::m_backDamping).With(Saveable{"backDamping"}, kDamping);
-    t.Field("m_frontStiffness", &T::m_frontStiffness).With(Saveable{"frontStiffness"}, kSteps);
-    t.Field("m_backStiffness", &T::m_backStiffness).With(Saveable{"backStiffness"}, kSteps);
-    t.Field("m_frontAxleFlex", &T::m_frontAxleFlex).With(Saveable{"frontAxleFlex"}, kSteps);
-    t.Field("m_backAxleFlex", &T::m_backAxleFlex).With(Saveable{"backAxleFlex"}, kSteps);
-    t.Field("m_comHeight", &T::m_comHeight).With(Saveable{"comHeight"}, kSteps);
-    t.Field("m_comFwd", &T::m_comFwd).With(Saveable{"comFwd"}, kSteps);
-    t.Field("m_hasTransformSaved", &T::m_hasTransformSaved).With(Saveable{"hasTranformSaved"});
-    t.Field("m_chassisXRotation", &T::m_chassisXRotation).With(Saveable{"chassisXRotation"}, SliderRange{0, 360});
-    t.Field("m_frontTransformPosition", &T::m_frontTransformPosition).With(Saveable{"frontTransformPosition"});
-    t.Field("m_frontTransformRotation", &T::m_frontTransformRotation).With(Saveable{"frontTransformRotation"});
-    t.Field("m_backTransformPosition", &T::m_backTransformPosition).With(Saveable{"backTransformPosition"});
-    t.Field("m_backTransformRotation", &T::m_backTransformRotation).With(Saveable{"backTransformRotation"});
+    t.Field("m_frontSuspensionHeight", &T::frontSuspensionHeight).With(Saveable{"frontSuspensionHeight"}, kSteps);
+    t.Field("m_backSuspensionHeight", &T::backSuspensionHeight).With(Saveable{"backSuspensionHeight"}, kSteps);
+    t.Field("m_frontDamping", &T::frontDamping).With(Saveable{"frontDamping"}, kDamping);
+    t.Field("m_backDamping", &T::backDamping).With(Saveable{"backDamping"}, kDamping);
+    t.Field("m_frontStiffness", &T::frontStiffness).With(Saveable{"frontStiffness"}, kSteps);
+    t.Field("m_backStiffness", &T::backStiffness).With(Saveable{"backStiffness"}, kSteps);
+    t.Field("m_frontAxleFlex", &T::frontAxleFlex).With(Saveable{"frontAxleFlex"}, kSteps);
+    t.Field("m_backAxleFlex", &T::backAxleFlex).With(Saveable{"backAxleFlex"}, kSteps);
+    t.Field("m_comHeight", &T::comHeight).With(Saveable{"comHeight"}, kSteps);
+    t.Field("m_comFwd", &T::comFwd).With(Saveable{"comFwd"}, kSteps);
+    t.Field("m_hasTransformSaved", &T::hasTransformSaved).With(Saveable{"hasTranformSaved"});
+    t.Field("m_chassisXRotation", &T::chassisXRotation).With(Saveable{"chassisXRotation"}, SliderRange{0, 360});
+    t.Field("m_frontTransformPosition", &T::frontTransformPosition).With(Saveable{"frontTransformPosition"});
+    t.Field("m_frontTransformRotation", &T::frontTransformRotation).With(Saveable{"frontTransformRotation"});
+    t.Field("m_backTransformPosition", &T::backTransformPosition).With(Saveable{"backTransformPosition"});
+    t.Field("m_backTransformRotation", &T::backTransformRotation).With(Saveable{"backTransformRotation"});
     t.Method("ResetSuspensionSettings", &T::ResetSuspensionSettings);
 }
 

@@ -13,17 +13,17 @@ namespace game {
 // leaves the truck as its parts make it. It lies beside the car controller.
 class Reward_CustomSuspension final : public SocialTruckReward {
 public:
-    int m_frontSuspensionHeight = 0, m_backSuspensionHeight = 0;
-    int m_frontDamping = 0, m_backDamping = 0;
-    int m_frontStiffness = 0, m_backStiffness = 0;
-    int m_frontAxleFlex = 0, m_backAxleFlex = 0;
-    int m_comHeight = 0, m_comFwd = 0;
+    int frontSuspensionHeight = 0, backSuspensionHeight = 0;
+    int frontDamping = 0, backDamping = 0;
+    int frontStiffness = 0, backStiffness = 0;
+    int frontAxleFlex = 0, backAxleFlex = 0;
+    int comHeight = 0, comFwd = 0;
 
     // How it stood when it had come to rest, for where it is shown without physics.
-    bool m_hasTransformSaved = false;
-    float m_chassisXRotation = 0;
-    engine::Vec3 m_frontTransformPosition, m_backTransformPosition;
-    engine::Quat m_frontTransformRotation, m_backTransformRotation;
+    bool hasTransformSaved = false;
+    float chassisXRotation = 0;
+    engine::Vec3 frontTransformPosition, backTransformPosition;
+    engine::Quat frontTransformRotation, backTransformRotation;
 
     std::string DataGuid() const override { return "reward_customSuspension"; }
     std::string DisplayName() const override { return "Custom Suspension"; }
@@ -42,7 +42,7 @@ public:
     void FlushPendingPoseCapture();  // or now
 
     void ToggleSuspensionFlexTest();
-    bool FlexTestActive() const { return m_flexTestActive; }
+    bool FlexTestActive() const { return flexTestActive_; }
 
     void OnAwake() override;
     void OnDisable() override;
@@ -74,13 +74,13 @@ private:
     void SavePose();
     engine::Task<> MoveLifts();
 
-    engine::Ref<CarController> car;
-    Axle m_front, m_back;
-    engine::Vec3 m_baseCom;
-    engine::Ref<engine::SceneObject> m_comMarker;
-    engine::Routine m_settleCapture, m_liftMove;
-    FlexLifts m_lifts;
-    bool m_flexTestActive = false;
+    engine::Ref<CarController> car_;
+    Axle front_, back_;
+    engine::Vec3 baseCom_;
+    engine::Ref<engine::SceneObject> comMarker_;
+    engine::Routine settleCapture_, liftMove_;
+    FlexLifts lifts_;
+    bool flexTestActive_ = false;
 };
 
 }  // namespace game

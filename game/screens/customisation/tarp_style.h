@@ -14,16 +14,16 @@ class Reward_Tarp final : public CollectionTruckReward {
 public:
     using Colour = engine::Colour;
 
-    bool m_tarpEnabled = false;
-    std::string m_tarpType = "Logo";  // or "Text"
-    std::string m_tarpTextureKey = "None", m_tarpText;
-    Colour m_logoColor{1, 1, 1, 0.5f};
-    float m_logoScale = 10;
-    int m_logoRotation = 0;  // degrees
-    engine::Vec2 m_logoPosition{0, -0.2f};
-    Colour m_topColor{0, 0, 0, 1}, m_edgeColor{0, 0, 0, 0};
-    Colour m_topSpecular{0.2f, 0.2f, 0.2f, 1}, m_edgeSpecular{0.2f, 0.2f, 0.2f, 1};
-    float m_topSmoothness = 0.5f, m_edgeSmoothness = 0.5f;
+    bool tarpEnabled = false;
+    std::string tarpType = "Logo";  // or "Text"
+    std::string tarpTextureKey = "None", tarpText;
+    Colour logoColor{1, 1, 1, 0.5f};
+    float logoScale = 10;
+    int logoRotation = 0;  // degrees
+    engine::Vec2 logoPosition{0, -0.2f};
+    Colour topColor{0, 0, 0, 1}, edgeColor{0, 0, 0, 0};
+    Colour topSpecular{0.2f, 0.2f, 0.2f, 1}, edgeSpecular{0.2f, 0.2f, 0.2f, 1};
+    float topSmoothness = 0.5f, edgeSmoothness = 0.5f;
 
     std::string DataGuid() const override { return "tarp_text"; }
     std::string DisplayName() const override { return "Custom Tarps"; }
@@ -39,14 +39,14 @@ private:
     std::string FeatureKey() const override { return "Tarps"; }
     void CreateRows(RowParent) override;
     void FocusTarp();  // and switches it on: who styles it wants to see it
-    bool IsLogoType() const { return m_tarpType == "Logo"; }
+    bool IsLogoType() const { return tarpType == "Logo"; }
     const engine::Texture* Decoration();
 
-    engine::Ref<Tarp> tarp;  // on an object of its own, which costs nothing while it is off
-    engine::Ref<TexturePropertyOptions> m_tarpTextures;
+    engine::Ref<Tarp> tarp_;  // on an object of its own, which costs nothing while it is off
+    engine::Ref<TexturePropertyOptions> tarpTextures_;
 
-    VYRGames::ObservableBool m_logoModeActive, m_textModeActive;
-    TextTexture m_text{{512, 512}};
+    ObservableBool logoModeActive_, textModeActive_;
+    TextTexture text_{{512, 512}};
 };
 
 }  // namespace game

@@ -83,7 +83,7 @@ void TruckReward::MarkedRow(Name label, Name member, RowParent parent, RangeOpti
 // ---- The camera
 
 void TruckReward::ChangeCameraMode(Transform& target, const View& view) {
-    updateCameraMode.Stop();
+    updateCameraMode_.Stop();
     auto* const orbit = dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera());
     if (!orbit) return;
     const CarController* const whole = target.Get<CarController>();  // its origin lies between the axles
@@ -96,7 +96,7 @@ void TruckReward::ChangeCameraMode(Transform& target, const View& view) {
 // Distances are meant for a usual truck on a screen without panels. Those on wide axles or with flags need more.
 void TruckReward::ShowTruck(View view) {
     constexpr float kUsualReach = 3.2f;  // metres, from its middle to a corner
-    const CarController* const truck = Generator::Trucks::PlayerTruck.Get();
+    const CarController* const truck = Generator::Trucks::playerTruck.Get();
     if (!truck) return;
     if (const auto bounds = SolidBounds(truck->GetObject()))
         view.distance *= std::max(Length(bounds->half) / kUsualReach, 1.f);
@@ -108,12 +108,12 @@ void TruckReward::OnDefaultCameraMode() { ShowTruck({0, 4, 5.1f}); }
 void TruckReward::ChangeCamera(Transform& target, View view, int restoreCameraDelay) {
     view.blockRotation = true;
     ChangeCameraMode(target, view);
-    if (restoreCameraDelay > 0 && ActiveAndEnabled()) updateCameraMode = StartRoutine(UpdateCameraMode(restoreCameraDelay));
+    if (restoreCameraDelay > 0 && ActiveAndEnabled()) updateCameraMode_ = StartRoutine(UpdateCameraMode(restoreCameraDelay));
 }
 
 Task<> TruckReward::UpdateCameraMode(int restoreCameraDelay) {
     co_await GameSeconds(restoreCameraDelay);
-    updateCameraMode = {};  // or showing the truck would end this routine halfway
+    updateCameraMode_ = {};  // or showing the truck would end this routine halfway
     ShowTruck({0, 10, 5.1f});
 }
 

@@ -64,7 +64,7 @@ protected:
 private:
     engine::Task<> UpdateCameraMode(int restoreCameraDelay);
 
-    engine::Routine updateCameraMode;
+    engine::Routine updateCameraMode_;
 };
 
 // Unlocked by owning trucks.

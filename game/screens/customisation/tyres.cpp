@@ -29,62 +29,62 @@ bool Reward_Tyres::IsUnlocked() const {
 // ---- On the truck
 
 void Reward_Tyres::ApplyPropertyChanges() {
-    m_logoModeActive.SetValue(IsLogoSidewall());
-    m_textModeActive.SetValue(!IsLogoSidewall());
+    logoModeActive_.SetValue(IsLogoSidewall());
+    textModeActive_.SetValue(!IsLogoSidewall());
     ApplyTyreSize();
-    for (Colour* rim : {&m_beadColor, &m_innerRimColor, &m_outerRimColor, &m_rearRimColor}) *rim = LimitColor(*rim);
+    for (Colour* rim : {&beadColor, &innerRimColor, &outerRimColor, &rearRimColor}) *rim = LimitColor(*rim);
     const Texture* const sidewall =
-        IsLogoSidewall() ? Load(m_tyreTextures, m_tyreTextureKey, "logo") : m_text.SetText(m_tyreText, m_tyreTextScale);
-    for (const Ref<MeshRenderer>& target : targets)
+        IsLogoSidewall() ? Load(tyreTextures_, tyreTextureKey, "logo") : text_.SetText(tyreText, tyreTextScale);
+    for (const Ref<MeshRenderer>& target : targets_)
         if (target) ApplyToRenderer(*target, sidewall);
 }
 
 void Reward_Tyres::ApplyTyreSize() {
-    const std::pair size(m_tyreWidth, m_tyreHeight);
-    if (std::exchange(m_sizeOnWheels, size) == size) return;
-    for (const Ref<MeshRenderer>& target : targets)
+    const std::pair size(tyreWidth, tyreHeight);
+    if (std::exchange(sizeOnWheels_, size) == size) return;
+    for (const Ref<MeshRenderer>& target : targets_)
         if (Wheel* wheel = target ? target->Get<Wheel>(Where::Above, Inactive::Include) : nullptr)
-            wheel->SetTyreSize(TyreSizeMul(m_tyreWidth), TyreSizeMul(m_tyreHeight));
+            wheel->SetTyreSize(TyreSizeMul(tyreWidth), TyreSizeMul(tyreHeight));
 }
 
 const Texture* Reward_Tyres::Load(const Ref<TexturePropertyOptions>& options, std::string_view key,
                                   std::string_view handle) {
-    return options ? (*options)[key].Data.LoadTextureOption(*this, handle) : nullptr;
+    return options ? (*options)[key].data.LoadTextureOption(*this, handle) : nullptr;
 }
 
 // A logo that is made larger grows away from the tread, where it would be lost.
 float Reward_Tyres::SidewallYOffset() const {
-    if (!IsLogoSidewall()) return -kSidewallDetailRise - m_tyreTextHeight;
-    const float larger = std::max(m_tyreLogoScale - 1, 0.f);
-    return (larger + larger * larger) * LogoUpscaleRise - kSidewallDetailRise - m_tyreLogoHeight;
+    if (!IsLogoSidewall()) return -kSidewallDetailRise - tyreTextHeight;
+    const float larger = std::max(tyreLogoScale - 1, 0.f);
+    return (larger + larger * larger) * LogoUpscaleRise - kSidewallDetailRise - tyreLogoHeight;
 }
 
 void Reward_Tyres::ApplyToRenderer(MeshRenderer& wheel, const Texture* sidewall) {
     const Mesh* const mesh = wheel.Get<MeshFilter>()->SharedMesh();
     if (mesh) Style(&wheel, {{"_TyreRadius", mesh->Data().box.half.x}});
     Style(&wheel,
-          {{"_DetailTex", Load(m_rimTextures, m_rimTextureKey, "rim")},
-           {"_Bead", m_beadColor},
-           {"_Inner", m_innerRimColor},
-           {"_Outer", m_outerRimColor},
-           {"_Rear", m_rearRimColor},
-           {"_Glossiness", m_rimSmoothness},
-           {"_Specular", m_rimSpecular}},
+          {{"_DetailTex", Load(rimTextures_, rimTextureKey, "rim")},
+           {"_Bead", beadColor},
+           {"_Inner", innerRimColor},
+           {"_Outer", outerRimColor},
+           {"_Rear", rearRimColor},
+           {"_Glossiness", rimSmoothness},
+           {"_Specular", rimSpecular}},
           kRimSlot);
 
     const bool logo = IsLogoSidewall();
-    const Texture* const tread = Load(m_treadTextures, m_treadTextureKey, "tread");
-    const Texture* const cuts = m_cutTiresEnabled ? m_cutTyreNormal.Get() : nullptr;
+    const Texture* const tread = Load(treadTextures_, treadTextureKey, "tread");
+    const Texture* const cuts = cutTiresEnabled ? cutTyreNormal_.Get() : nullptr;
     Style(&wheel,
-          {{"_Color", m_tyreTint},
-           {"_Glossiness", m_tyreSmoothness},
+          {{"_Color", tyreTint},
+           {"_Glossiness", tyreSmoothness},
            {"_Styled", float(tread || cuts || sidewall)},
            {"_MainTex", tread},
            {"_BumpMap", cuts},
            {"_TextTex", sidewall},
-           {"_TextColor", logo ? m_tyreLogoColor : m_tyreTextColor},
-           {"_MirrorText", float(logo ? m_mirrorLogo : m_mirrorText)},
-           {"_TextScale", logo ? m_tyreLogoScale : 1.f},
+           {"_TextColor", logo ? tyreLogoColor : tyreTextColor},
+           {"_MirrorText", float(logo ? mirrorLogo : mirrorText)},
+           {"_TextScale", logo ? tyreLogoScale : 1.f},
            {"_TextOffsetY", SidewallYOffset()}},
           kTyreSlot);
 }
@@ -111,8 +111,8 @@ void Reward_Tyres::CreateRows(RowParent rows) {
     MarkedRow("Tire Width", "m_tyreWidth", rows, slid);
     MarkedRow("Tire Height", "m_tyreHeight", rows, slid);
     if (ParseAccountAPI::HasAlphaAccess())
-        PresetProperty(*this, "Tyre Texture", "m_treadTextureKey", m_treadTextures.Get(), rows, picked);
-    PresetProperty(*this, "Rim Detail", "m_rimTextureKey", m_rimTextures.Get(), rows, picked);
+        PresetProperty(*this, "Tyre Texture", "m_treadTextureKey", treadTextures_.Get(), rows, picked);
+    PresetProperty(*this, "Rim Detail", "m_rimTextureKey", rimTextures_.Get(), rows, picked);
     ColorProperty(*this, "Rear Rim Color", "m_rearRimColor", rows, mixed);
     ColorProperty(*this, "Inner Rim Color", "m_innerRimColor", rows, mixed);
     ColorProperty(*this, "Outer Rim Color", "m_outerRimColor", rows, mixed);
@@ -123,7 +123,7 @@ void Reward_Tyres::CreateRows(RowParent rows) {
     NumberRow("Tyre Smoothness", "m_tyreSmoothness", rows, slid);
 
     DropdownProperty(*this, "Tyre Detail Type", "m_sidewallType", {"Text", "Logo"}, rows);
-    PresetProperty(*this, "Tyre Logo", "m_tyreTextureKey", m_tyreTextures.Get(), rows, picked);
+    PresetProperty(*this, "Tyre Logo", "m_tyreTextureKey", tyreTextures_.Get(), rows, picked);
     NumberRow("Tyre Logo Size", "m_tyreLogoScale", rows, slid);
     NumberRow("Tyre Logo Height", "m_tyreLogoHeight", rows, slid);
     StringProperty(*this, "Tyre Text", "m_tyreText", rows, {.onInputFieldSelectionChange = camera});
@@ -140,39 +140,39 @@ void Reward_Tyres::Describe(Type<Reward_Tyres>& t) {
     t.Name("Reward_Tyres").Base<CollectionTruckReward>().With(InspectableGroupingAttribute{"tyre_style"});
     constexpr InspectableConditionalAttribute kForText{"m_textModeActive"}, kForLogo{"m_logoModeActive"};
     constexpr ColorControlOptionsAttribute kSeeThrough{kUnset, true};
-    t.Field("targets", &T::targets);
-    t.Field("m_tyreTextures", &T::m_tyreTextures);
-    t.Field("m_rimTextures", &T::m_rimTextures);
-    t.Field("m_treadTextures", &T::m_treadTextures);
-    t.Field("m_cutTyreNormal", &T::m_cutTyreNormal);
-    t.Field("m_cutTiresEnabled", &T::m_cutTiresEnabled)
+    t.Field("targets", &T::targets_);
+    t.Field("m_tyreTextures", &T::tyreTextures_);
+    t.Field("m_rimTextures", &T::rimTextures_);
+    t.Field("m_treadTextures", &T::treadTextures_);
+    t.Field("m_cutTyreNormal", &T::cutTyreNormal_);
+    t.Field("m_cutTiresEnabled", &T::cutTiresEnabled)
         .With(Saveable{"cutTiresToggleKey"}, FormerlySaveableAs{"reward_cutTires"});
-    t.Field("m_tyreWidth", &T::m_tyreWidth).With(Saveable{"tyreWidthStep"}, SliderRange{-7, 5});
-    t.Field("m_tyreHeight", &T::m_tyreHeight).With(Saveable{"tyreHeightStep"}, SliderRange{-7, 5});
-    t.Field("m_sidewallType", &T::m_sidewallType).With(Saveable{"sidewallType"});
-    t.Field("m_rimTextureKey", &T::m_rimTextureKey).With(Saveable{"rimTexture"});
-    t.Field("m_treadTextureKey", &T::m_treadTextureKey).With(Saveable{"tyreTread"});
-    t.Field("m_tyreTextureKey", &T::m_tyreTextureKey).With(Saveable{"tyreTexture"}, kForLogo);
-    t.Field("m_tyreText", &T::m_tyreText).With(Saveable{"tyreText"}, kForText);
-    t.Field("m_tyreTextColor", &T::m_tyreTextColor).With(Saveable{"tyreTextColor"}, kForText, kSeeThrough);
-    t.Field("m_tyreLogoColor", &T::m_tyreLogoColor)
+    t.Field("m_tyreWidth", &T::tyreWidth).With(Saveable{"tyreWidthStep"}, SliderRange{-7, 5});
+    t.Field("m_tyreHeight", &T::tyreHeight).With(Saveable{"tyreHeightStep"}, SliderRange{-7, 5});
+    t.Field("m_sidewallType", &T::sidewallType).With(Saveable{"sidewallType"});
+    t.Field("m_rimTextureKey", &T::rimTextureKey).With(Saveable{"rimTexture"});
+    t.Field("m_treadTextureKey", &T::treadTextureKey).With(Saveable{"tyreTread"});
+    t.Field("m_tyreTextureKey", &T::tyreTextureKey).With(Saveable{"tyreTexture"}, kForLogo);
+    t.Field("m_tyreText", &T::tyreText).With(Saveable{"tyreText"}, kForText);
+    t.Field("m_tyreTextColor", &T::tyreTextColor).With(Saveable{"tyreTextColor"}, kForText, kSeeThrough);
+    t.Field("m_tyreLogoColor", &T::tyreLogoColor)
         .With(Saveable{"tyreLogoColor"}, kForLogo, kSeeThrough, FormerlySaveableAs{"tyre_text", "tyreTextColor"});
-    t.Field("m_tyreTextScale", &T::m_tyreTextScale).With(Saveable{"tyreTextScale"}, kForText, SliderRange{0, 1});
-    t.Field("m_tyreTextHeight", &T::m_tyreTextHeight).With(Saveable{"tyreTextHeight"}, kForText, SliderRange{-0.5f, 0.5f});
-    t.Field("m_tyreLogoScale", &T::m_tyreLogoScale).With(Saveable{"tyreLogoScale"}, kForLogo, SliderRange{0.25f, 2});
-    t.Field("m_tyreLogoHeight", &T::m_tyreLogoHeight).With(Saveable{"tyreLogoHeight"}, kForLogo, SliderRange{-0.5f, 0.5f});
-    t.Field("m_outerRimColor", &T::m_outerRimColor).With(Saveable{"outerRim"});
-    t.Field("m_innerRimColor", &T::m_innerRimColor).With(Saveable{"innerRim"});
-    t.Field("m_beadColor", &T::m_beadColor).With(Saveable{"bead"}, ColorControlOptionsAttribute{kUnset});
-    t.Field("m_rearRimColor", &T::m_rearRimColor).With(Saveable{"rearRimC"});
-    t.Field("m_rimSmoothness", &T::m_rimSmoothness).With(Saveable{"rimSmoothness"}, SliderRange{0, 1});
-    t.Field("m_rimSpecular", &T::m_rimSpecular).With(Saveable{"rimSpecular"});
-    t.Field("m_tyreTint", &T::m_tyreTint).With(Saveable{"tyreTint"});
-    t.Field("m_tyreSmoothness", &T::m_tyreSmoothness).With(Saveable{"tyreSmoothness"}, SliderRange{0, 1});
-    t.Field("m_mirrorText", &T::m_mirrorText).With(Saveable{"mirrorText"}, kForText);
-    t.Field("m_mirrorLogo", &T::m_mirrorLogo).With(Saveable{"mirrorLogo"}, kForLogo);
-    t.Field("m_logoModeActive", &T::m_logoModeActive).Passing();
-    t.Field("m_textModeActive", &T::m_textModeActive).Passing();
+    t.Field("m_tyreTextScale", &T::tyreTextScale).With(Saveable{"tyreTextScale"}, kForText, SliderRange{0, 1});
+    t.Field("m_tyreTextHeight", &T::tyreTextHeight).With(Saveable{"tyreTextHeight"}, kForText, SliderRange{-0.5f, 0.5f});
+    t.Field("m_tyreLogoScale", &T::tyreLogoScale).With(Saveable{"tyreLogoScale"}, kForLogo, SliderRange{0.25f, 2});
+    t.Field("m_tyreLogoHeight", &T::tyreLogoHeight).With(Saveable{"tyreLogoHeight"}, kForLogo, SliderRange{-0.5f, 0.5f});
+    t.Field("m_outerRimColor", &T::outerRimColor).With(Saveable{"outerRim"});
+    t.Field("m_innerRimColor", &T::innerRimColor).With(Saveable{"innerRim"});
+    t.Field("m_beadColor", &T::beadColor).With(Saveable{"bead"}, ColorControlOptionsAttribute{kUnset});
+    t.Field("m_rearRimColor", &T::rearRimColor).With(Saveable{"rearRimC"});
+    t.Field("m_rimSmoothness", &T::rimSmoothness).With(Saveable{"rimSmoothness"}, SliderRange{0, 1});
+    t.Field("m_rimSpecular", &T::rimSpecular).With(Saveable{"rimSpecular"});
+    t.Field("m_tyreTint", &T::tyreTint).With(Saveable{"tyreTint"});
+    t.Field("m_tyreSmoothness", &T::tyreSmoothness).With(Saveable{"tyreSmoothness"}, SliderRange{0, 1});
+    t.Field("m_mirrorText", &T::mirrorText).With(Saveable{"mirrorText"}, kForText);
+    t.Field("m_mirrorLogo", &T::mirrorLogo).With(Saveable{"mirrorLogo"}, kForLogo);
+    t.Field("m_logoModeActive", &T::logoModeActive_).Passing();
+    t.Field("m_textModeActive", &T::textModeActive_).Passing();
 }
 
 }  // namespace game

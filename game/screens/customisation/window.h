@@ -8,7 +8,7 @@ namespace game {
 // A logo on the rear window, and on the largest pane of each side. It lies on the object of the body's glass.
 class Reward_Window final : public TruckReward {
 public:
-    std::string m_textureKey = "Default";
+    std::string textureKey = "Default";
 
     std::string DataGuid() const override { return "reward_window"; }
     std::string DisplayName() const override { return "Window"; }
@@ -20,8 +20,8 @@ public:
 private:
     void CreateRows(RowParent) override;
 
-    engine::Ref<TexturePropertyOptions> m_textures;
-    engine::Vec3 m_sideLogo, m_rearLogo;  // z, y and size, in the mesh; size 0: there is no such pane
+    engine::Ref<TexturePropertyOptions> textures_;
+    engine::Vec3 sideLogo_, rearLogo_;  // z, y and size, in the mesh; size 0: there is no such pane
 };
 
 }  // namespace game

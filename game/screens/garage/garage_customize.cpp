@@ -41,44 +41,44 @@ Area AreaOf(const TruckReward& reward) {
     return found == std::end(RewardIcons) ? Area{"", "fallback"} : *found;
 }
 
-bool IsLivery(const CarController* truck) { return truck && truck->TruckInfo && truck->TruckInfo->isLivery; }
+bool IsLivery(const CarController* truck) { return truck && truck->truckInfo && truck->truckInfo->isLivery; }
 
 }  // namespace
 
 // ---- Tiles
 
 void GarageScreenController::BuildRewardTabs() {
-    _categoryTabs->Clear();
-    _partsList->Clear();
-    _partsList->Class("icongrid");
+    categoryTabs_->Clear();
+    partsList_->Clear();
+    partsList_->Class("icongrid");
     Named("stats-list").Clear();
-    _rewards.clear();
+    rewards_.clear();
     if (!Truck()) return;
     for (const bool unlocked : {true, false})
         for (TruckReward* reward : Truck()->GetAll<TruckReward>(Where::Below, Inactive::Include))
-            if (reward->IsUnlocked() == unlocked) _rewards.push_back(reward);
+            if (reward->IsUnlocked() == unlocked) rewards_.push_back(reward);
 
     if (IsLivery(Truck()))
         AddTile(GarageText("PAINT"), "paint", [this] {
             SoundManager::Play("TAP");
-            _garage.openPaintDesigner();
+            garage_.openPaintDesigner();
         });
-    for (std::size_t i = 0; i < _rewards.size(); i++) {
-        const TruckReward& reward = *_rewards[i];
+    for (std::size_t i = 0; i < rewards_.size(); i++) {
+        const TruckReward& reward = *rewards_[i];
         doc::Element& tile = AddTile(GarageText(reward.DisplayName()), AreaOf(reward).icon, [this, i] {
             SoundManager::Play("TAP");
             SelectReward(i);
         });
         if (!reward.IsUnlocked()) tile.Class("is-locked"), AddElement(tile, "icontile__lock");
-        if (i == _rewardIndex) tile.Focus();
+        if (i == rewardIndex_) tile.Focus();
     }
 }
 
 // Two to a row.
 doc::Element& GarageScreenController::AddTile(std::string_view caption, std::string_view icon, std::function<void()> click) {
-    const auto rows = _partsList->Children();
+    const auto rows = partsList_->Children();
     doc::Element& row =
-        !rows.empty() && rows.back()->Children().size() < 2 ? *rows.back() : AddElement(*_partsList, "icongrid__row");
+        !rows.empty() && rows.back()->Children().size() < 2 ? *rows.back() : AddElement(*partsList_, "icongrid__row");
     const auto tile = row.AddNew<doc::Button>();
     tile->SetClasses("icontile");
     AddElement(*tile, "icontile__icon icontile__icon--" + std::string(icon));
@@ -90,36 +90,36 @@ doc::Element& GarageScreenController::AddTile(std::string_view caption, std::str
 // ---- One area
 
 void GarageScreenController::SelectReward(std::size_t index) {
-    _openReward = _rewards.at(index);
-    if (!_openReward) return;
-    _rewardIndex = index;
-    _view.StopSnapBack();
-    _openReward->FocusCamera();
-    _screen->Class("customize-detail");
-    SetText("stats-title", GarageText(_openReward->DisplayName()));
-    _partsList->Class("icongrid", false);
+    openReward_ = rewards_.at(index);
+    if (!openReward_) return;
+    rewardIndex_ = index;
+    view_.StopSnapBack();
+    openReward_->FocusCamera();
+    screen_->Class("customize-detail");
+    SetText("stats-title", GarageText(openReward_->DisplayName()));
+    partsList_->Class("icongrid", false);
     BuildRewardRows();
-    dynamic_cast<doc::ScrollView&>(*_partsList).ScrollTo({});
-    ShowFlexTest(dynamic_cast<Reward_CustomSuspension*>(_openReward.Get()));
+    dynamic_cast<doc::ScrollView&>(*partsList_).ScrollTo({});
+    ShowFlexTest(dynamic_cast<Reward_CustomSuspension*>(openReward_.Get()));
 
-    const Vision vision = AreaOf(*_openReward).vision;
-    _screen->Class("reward-vision", vision != Vision::None);
-    _visionBodyHidden = vision >= Vision::NoBody;
-    _visionChassisHidden = vision == Vision::NoBodyNoChassis;
+    const Vision vision = AreaOf(*openReward_).vision;
+    screen_->Class("reward-vision", vision != Vision::None);
+    visionBodyHidden_ = vision >= Vision::NoBody;
+    visionChassisHidden_ = vision == Vision::NoBodyNoChassis;
     ApplyVision();
 }
 
 // The focus stays on the row that had it, unless it is on the buttons beside them.
 void GarageScreenController::BuildRewardRows() {
     const auto controls = [this] {
-        auto all = _partsList->Content().FindAll();
+        auto all = partsList_->Content().FindAll();
         std::erase_if(all, [](const auto& element) { return !element->focusable || element->Has("icontile"); });
         return all;
     };
     const auto before = controls();
     const auto place = std::size_t(std::ranges::find_if(before, &doc::Element::Focused) - before.begin());
-    _partsList->Clear();
-    _openReward->CreateControlsUI(_partsList->Content());
+    partsList_->Clear();
+    openReward_->CreateControlsUI(partsList_->Content());
     if (const auto now = controls(); now.empty()) Named("back-button").Focus();
     else if (before.empty()) now.front()->Focus();
     else if (place < std::min(before.size(), now.size())) now[place]->Focus();
@@ -127,20 +127,20 @@ void GarageScreenController::BuildRewardRows() {
 
 void GarageScreenController::CloseRewardDetail() {
     InspectorControlFactory::CloseOpenPopup();
-    _screen->Class("customize-detail", false);
-    _screen->Class("reward-vision", false);
+    screen_->Class("customize-detail", false);
+    screen_->Class("reward-vision", false);
     StopFlexTest();
-    _visionBodyHidden = _visionChassisHidden = false;
+    visionBodyHidden_ = visionChassisHidden_ = false;
     ApplyVision();
-    std::exchange(_openReward, {})->OnDefaultCameraMode();
+    std::exchange(openReward_, {})->OnDefaultCameraMode();
     BuildRewardTabs();
 }
 
 void GarageScreenController::ApplyVision() {
-    Named("bodyvision-button").Class("is-on", _visionBodyHidden);
-    Named("chassisvision-button").Class("is-on", _visionChassisHidden);
-    _view.SetBodyFade(_visionBodyHidden);
-    if (_visionChassisHidden) _view.Ghost(true);
+    Named("bodyvision-button").Class("is-on", visionBodyHidden_);
+    Named("chassisvision-button").Class("is-on", visionChassisHidden_);
+    view_.SetBodyFade(visionBodyHidden_);
+    if (visionChassisHidden_) view_.Ghost(true);
 }
 
 void GarageScreenController::ToggleVision(bool& flag) {
@@ -153,7 +153,7 @@ void GarageScreenController::ToggleVision(bool& flag) {
 void GarageScreenController::HistoryClicked(bool undo) {
     InspectorControlFactory::CloseOpenPopup();
     const bool changed = undo ? InspectorControlFactory::UndoEdit() : InspectorControlFactory::RedoEdit();
-    if (changed && _openReward) BuildRewardRows();
+    if (changed && openReward_) BuildRewardRows();
 }
 
 void GarageScreenController::RefreshHistoryButtons() {
@@ -163,33 +163,33 @@ void GarageScreenController::RefreshHistoryButtons() {
 
 // Left and right belong to the sliders, so the buttons beside the rows have keys of their own.
 void GarageScreenController::TakeCustomizeKeys() {
-    ShowKeyHints(*_screen);
+    ShowKeyHints(*screen_);
     if (ui::EventSystem::IsEditingText()) return;
     const auto pressed = [](Key key, Key pad) { return Input::Pressed(key) || Input::Pressed(pad); };
     if (pressed(Key::Z, Key::PadLeftShoulder)) HistoryClicked(true);
     if (pressed(Key::Y, Key::PadRightShoulder)) HistoryClicked(false);
-    if (!_screen->Has("reward-vision")) return;
-    if (pressed(Key::V, Key::PadY)) ToggleVision(_visionBodyHidden);
-    if (pressed(Key::F, Key::PadX)) _flexReward ? ToggleFlexTest() : ToggleVision(_visionChassisHidden);
+    if (!screen_->Has("reward-vision")) return;
+    if (pressed(Key::V, Key::PadY)) ToggleVision(visionBodyHidden_);
+    if (pressed(Key::F, Key::PadX)) flexReward_ ? ToggleFlexTest() : ToggleVision(visionChassisHidden_);
 }
 
 // ---- Rocking the truck
 
 void GarageScreenController::ShowFlexTest(Reward_CustomSuspension* part) {
-    _flexReward = part;
-    _screen->Class("reward-flextest", part != nullptr);
+    flexReward_ = part;
+    screen_->Class("reward-flextest", part != nullptr);
     Named("flextest-button").Class("is-on", part && part->FlexTestActive());
 }
 
 void GarageScreenController::StopFlexTest() {
-    if (_flexReward && _flexReward->FlexTestActive()) _flexReward->ToggleSuspensionFlexTest();
+    if (flexReward_ && flexReward_->FlexTestActive()) flexReward_->ToggleSuspensionFlexTest();
     ShowFlexTest(nullptr);
 }
 
 void GarageScreenController::ToggleFlexTest() {
-    if (!_flexReward) return;
-    _flexReward->ToggleSuspensionFlexTest();
-    ShowFlexTest(_flexReward.Get());
+    if (!flexReward_) return;
+    flexReward_->ToggleSuspensionFlexTest();
+    ShowFlexTest(flexReward_.Get());
 }
 
 }  // namespace game

@@ -26,21 +26,21 @@ namespace game {
 
 GarageScreenController& GarageScreenController::Open(Garage garage) {
     auto& screen = Spawn<GarageScreenController>();
-    screen._garage = std::move(garage);
+    screen.garage_ = std::move(garage);
     return screen;
 }
 
-CarController* GarageScreenController::Truck() { return Generator::Trucks::PlayerTruck.Get(); }
+CarController* GarageScreenController::Truck() { return Generator::Trucks::playerTruck.Get(); }
 
 // ---- The document
 
 bool GarageScreenController::WireUI(doc::Element& root) {
-    _screen = root.Find("garage-screen");
-    if (!_screen) return false;
-    _partsList = root.Find("parts-list");
-    _categoryTabs = root.Find("category-tabs");
-    _leftPanel = root.Find("left-panel");
-    _bottomBar = root.Find("bottom-bar");
+    screen_ = root.Find("garage-screen");
+    if (!screen_) return false;
+    partsList_ = root.Find("parts-list");
+    categoryTabs_ = root.Find("category-tabs");
+    leftPanel_ = root.Find("left-panel");
+    bottomBar_ = root.Find("bottom-bar");
     LocalizeTree(root);
     if (const auto list = root.Find<doc::ScrollView>("parts-list")) DragScrollManipulator().AddTo(*list);
 
@@ -56,8 +56,8 @@ bool GarageScreenController::WireUI(doc::Element& root) {
         {"undo-button", [this] { HistoryClicked(true); }},
         {"redo-button", [this] { HistoryClicked(false); }},
         {"flextest-button", [this] { ToggleFlexTest(); }},
-        {"bodyvision-button", [this] { ToggleVision(_visionBodyHidden); }},
-        {"chassisvision-button", [this] { ToggleVision(_visionChassisHidden); }},
+        {"bodyvision-button", [this] { ToggleVision(visionBodyHidden_); }},
+        {"chassisvision-button", [this] { ToggleVision(visionChassisHidden_); }},
     };
     for (const auto& [name, action] : tapped)
         WireClick(root.Find<doc::Button>(name), [action] { SoundManager::Play("TAP"), action(); });
@@ -67,22 +67,22 @@ bool GarageScreenController::WireUI(doc::Element& root) {
 void GarageScreenController::OnWired() {
     UXMLDialog::OnWired();
     InspectorControlFactory::ClearEditHistory();
-    _historyChanged = InspectorControlFactory::EditHistoryChanged.Add([this] { RefreshHistoryButtons(); });
+    historyChanged_ = InspectorControlFactory::EditHistoryChanged.Add([this] { RefreshHistoryButtons(); });
     RefreshHistoryButtons();
-    _view.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
+    view_.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
     SetMode(Mode::Garage);
 }
 
 void GarageScreenController::OnUnwire() {
-    _view.SetBodyFade(false);
-    _view.DisableOffsetFraming();
-    _historyChanged.End();
+    view_.SetBodyFade(false);
+    view_.DisableOffsetFraming();
+    historyChanged_.End();
     InspectorControlFactory::ClearEditHistory();
     UXMLDialog::OnUnwire();
 }
 
 doc::Element& GarageScreenController::Named(std::string_view name) const {
-    if (const auto element = _screen->Find(name)) return *element;
+    if (const auto element = screen_->Find(name)) return *element;
     throw InvalidOperation(fmt::format("The garage's document has no \"{}\"", name));
 }
 
@@ -120,24 +120,24 @@ void GarageScreenController::AddStat(doc::Element& list, const StatRow& stat) {
 // ---- Each frame
 
 void GarageScreenController::OnUpdate() {
-    if (_mode == Mode::Upgrade && TopModal() == this) StepCategoryByKeys();
-    if (_mode == Mode::Customize && TopModal() == this) TakeCustomizeKeys();
+    if (mode_ == Mode::Upgrade && TopModal() == this) StepCategoryByKeys();
+    if (mode_ == Mode::Customize && TopModal() == this) TakeCustomizeKeys();
     UXMLDialog::OnUpdate();
 }
 
 void GarageScreenController::OnLateUpdate() {
-    if (IsWired()) _view.Update(FreeSpaceCenter(), Time::UnscaledDelta());
+    if (IsWired()) view_.Update(FreeSpaceCenter(), Time::UnscaledDelta());
 }
 
 Vec2 GarageScreenController::FreeSpaceCenter() const {
-    const Rect screen = _screen->World();
+    const Rect screen = screen_->World();
     if (!(screen.width > 0 && screen.height > 0)) return {0.5f, 0.5f};
     const auto stands = [](const doc::Element& panel) {
         return panel.Resolved().Display() != doc::Display::None && std::isfinite(panel.World().x);
     };
-    const Vec2 least{stands(*_leftPanel) ? _leftPanel->World().Max().x : screen.x,
-                     stands(*_categoryTabs) ? _categoryTabs->World().Max().y : screen.y};
-    const Vec2 most{screen.Max().x, stands(*_bottomBar) ? _bottomBar->World().y : screen.Max().y};
+    const Vec2 least{stands(*leftPanel_) ? leftPanel_->World().Max().x : screen.x,
+                     stands(*categoryTabs_) ? categoryTabs_->World().Max().y : screen.y};
+    const Vec2 most{screen.Max().x, stands(*bottomBar_) ? bottomBar_->World().y : screen.Max().y};
     const Vec2 middle = (least + most) * 0.5f - screen.Min();
     return {std::clamp(middle.x / screen.width, 0.3f, 0.7f), std::clamp(middle.y / screen.height, 0.3f, 0.7f)};
 }
@@ -145,23 +145,23 @@ Vec2 GarageScreenController::FreeSpaceCenter() const {
 // ---- Modes
 
 void GarageScreenController::SetMode(Mode mode) {
-    const Mode before = std::exchange(_mode, mode);
-    if (_openReward) CloseRewardDetail();
+    const Mode before = std::exchange(mode_, mode);
+    if (openReward_) CloseRewardDetail();
     StopFlexTest();
     if (mode != Mode::Upgrade) {
         if (before == Mode::Upgrade) RestoreMount();
-        _view.SetBodyFade(mode == Mode::Garage && _bodyHidden);  // first, so that the camera sees how high the truck is
-        if (before != Mode::Garage) _view.RestoreTruckCamera();
+        view_.SetBodyFade(mode == Mode::Garage && bodyHidden_);  // first, so that the camera sees how high the truck is
+        if (before != Mode::Garage) view_.RestoreTruckCamera();
     }
 
-    _screen->Class("mode-garage", mode == Mode::Garage);
-    _screen->Class("mode-upgrade", mode == Mode::Upgrade);
-    _screen->Class("mode-customize", mode == Mode::Customize);
+    screen_->Class("mode-garage", mode == Mode::Garage);
+    screen_->Class("mode-upgrade", mode == Mode::Upgrade);
+    screen_->Class("mode-customize", mode == Mode::Customize);
     Named("mode-upgrade").Class("is-selected", mode == Mode::Upgrade);
     Named("mode-customize").Class("is-selected", mode == Mode::Customize);
     for (const char* name : {"action-button", "action-divider"}) Named(name).Class("hidden", mode != Mode::Upgrade);
-    _partsList->Class("icongrid", mode == Mode::Customize);
-    _partsList->Class("partslist--stack", mode == Mode::Upgrade);
+    partsList_->Class("icongrid", mode == Mode::Customize);
+    partsList_->Class("partslist--stack", mode == Mode::Upgrade);
     RefreshPower();
     RefreshCash();
 
@@ -169,7 +169,7 @@ void GarageScreenController::SetMode(Mode mode) {
         BuildCategoryTabs();
     } else if (mode == Mode::Customize) {
         BuildRewardTabs();
-        if (!_rewards.empty()) _rewards.front()->OnDefaultCameraMode();
+        if (!rewards_.empty()) rewards_.front()->OnDefaultCameraMode();
     } else {
         Named(before == Mode::Customize ? "mode-customize" : "mode-upgrade").Focus();
     }
@@ -178,10 +178,10 @@ void GarageScreenController::SetMode(Mode mode) {
 void GarageScreenController::Back() {
     SoundManager::Play("TAP");
     if (InspectorControlFactory::CloseOpenPopup()) return;
-    if (_bottomBar->Has("repair-open")) return CloseRepairChoices();
-    if (_openReward) return CloseRewardDetail();
-    if (_mode != Mode::Garage) return SetMode(Mode::Garage);
-    const auto leave = _garage.leave;
+    if (bottomBar_->Has("repair-open")) return CloseRepairChoices();
+    if (openReward_) return CloseRewardDetail();
+    if (mode_ != Mode::Garage) return SetMode(Mode::Garage);
+    const auto leave = garage_.leave;
     Close();
     leave();
 }
@@ -190,12 +190,12 @@ void GarageScreenController::Back() {
 
 void GarageScreenController::RefreshPower() {
     const CarController* const truck = Truck();
-    if (!truck || !truck->TruckInfo) return;
-    const int now = Database::FindTruckHorsePower(*truck->TruckInfo),
-              most = Database::FindTruckMaxHorsePower(truck->TruckInfo);
+    if (!truck || !truck->truckInfo) return;
+    const int now = Database::FindTruckHorsePower(*truck->truckInfo),
+              most = Database::FindTruckMaxHorsePower(truck->truckInfo);
     SetText("power-value", FormatNumber(now, "N0") + " / " + FormatNumber(most, "N0"));
     SetBar(Named("power-clip"), Named("power-grad"), most < 1 ? 0 : float(now) / float(most));
-    SetText("truck-name", truck->TruckInfo->displayName);
+    SetText("truck-name", truck->truckInfo->displayName);
     RefreshCondition();
 
     doc::Element& stats = Named("garage-stats");
@@ -208,9 +208,9 @@ void GarageScreenController::RefreshPower() {
 void GarageScreenController::RefreshCash() { SetText("cash-display", "$" + FormatNumber(Database::profile->cash(), "N0")); }
 
 void GarageScreenController::ToggleBody() {
-    _bodyHidden = !_bodyHidden;
-    Named("bodytoggle-button").Class("is-on", _bodyHidden);
-    _view.SetBodyFade(_bodyHidden);
+    bodyHidden_ = !bodyHidden_;
+    Named("bodytoggle-button").Class("is-on", bodyHidden_);
+    view_.SetBodyFade(bodyHidden_);
 }
 
 // ---- Repair
@@ -220,28 +220,28 @@ void GarageScreenController::RefreshCondition() {
     const bool needsRepair = damage && damage->NeedsRepair();
     SetText("condition-value", FormatNumber(Condition(damage ? damage->Total() : 0), "0") + "%");
     Named("condition-value").Class("is-damaged", needsRepair);
-    Named("repair-button").Class("hidden", !needsRepair || _mode != Mode::Garage);
+    Named("repair-button").Class("hidden", !needsRepair || mode_ != Mode::Garage);
     CloseRepairChoices();
 }
 
 void GarageScreenController::OpenRepairChoices() {
     SetText("repair-cash-label", GarageText("FREE"));
-    _bottomBar->Class("repair-open");
+    bottomBar_->Class("repair-open");
     Named("repair-choices").Class("hidden", false);
     Named("repair-cash-button").Focus();
 }
 
 void GarageScreenController::CloseRepairChoices() {
-    if (!_bottomBar->Has("repair-open")) return;
-    _bottomBar->Class("repair-open", false);
+    if (!bottomBar_->Has("repair-open")) return;
+    bottomBar_->Class("repair-open", false);
     Named("repair-choices").Class("hidden");
     Named(Named("repair-button").Has("hidden") ? "mode-upgrade" : "repair-button").Focus();
 }
 
 void GarageScreenController::DoRepair() {
     CarController* const truck = Truck();
-    if (!truck || !truck->TruckInfo) return;
-    const int oid = truck->TruckInfo->OID;
+    if (!truck || !truck->truckInfo) return;
+    const int oid = truck->truckInfo->oid;
     const auto targets = truck->GetAll<DamageTarget>(Where::Below);
     auto record = Database::GetTruckDamage(oid);
     if (!record) record = DamageTarget::GetDamageInfo(oid, targets);

@@ -93,24 +93,24 @@ private:
     void StopFlexTest();
     void ToggleFlexTest();
 
-    Garage _garage;
-    Ptr<doc::Element> _screen, _partsList, _categoryTabs, _leftPanel, _bottomBar;
-    GarageView _view;
-    Mode _mode = Mode::Garage;
-    bool _bodyHidden = false;
+    Garage garage_;
+    Ptr<doc::Element> screen_, partsList_, categoryTabs_, leftPanel_, bottomBar_;
+    GarageView view_;
+    Mode mode_ = Mode::Garage;
+    bool bodyHidden_ = false;
 
-    UpgradeType _category = UpgradeType::Engine;
-    Database::UpgradeAssets _tiers;
-    std::vector<Ptr<doc::Button>> _rows;        // as _tiers
-    std::size_t _selected = 0;                  // in both
-    int _attachedIndex = 0, _mountedIndex = 0;  // the tier that is the truck's; the one that is tried on
+    UpgradeType category_ = UpgradeType::Engine;
+    Database::UpgradeAssets tiers_;
+    std::vector<Ptr<doc::Button>> rows_;        // as tiers_
+    std::size_t selected_ = 0;                  // in both
+    int attachedIndex_ = 0, mountedIndex_ = 0;  // the tier that is the truck's; the one that is tried on
 
-    std::vector<engine::Ref<TruckReward>> _rewards;
-    engine::Ref<TruckReward> _openReward;
-    std::size_t _rewardIndex = 0;  // of the one that was open last
-    engine::Subscription _historyChanged;
-    engine::Ref<Reward_CustomSuspension> _flexReward;
-    bool _visionBodyHidden = false, _visionChassisHidden = false;
+    std::vector<engine::Ref<TruckReward>> rewards_;
+    engine::Ref<TruckReward> openReward_;
+    std::size_t rewardIndex_ = 0;  // of the one that was open last
+    engine::Subscription historyChanged_;
+    engine::Ref<Reward_CustomSuspension> flexReward_;
+    bool visionBodyHidden_ = false, visionChassisHidden_ = false;
 };
 
 }  // namespace game

@@ -49,14 +49,14 @@ Texture* PartIcon(const UpgradeAsset& tier) {
 // ---- Kinds
 
 void GarageScreenController::BuildCategoryTabs() {
-    _categoryTabs->Clear();
+    categoryTabs_->Clear();
     for (const auto& [type, label] : Categories) {
-        const auto tab = _categoryTabs->AddNew<doc::Button>(GarageText(label));
+        const auto tab = categoryTabs_->AddNew<doc::Button>(GarageText(label));
         tab->Class("cattab");
         tab->data = type;
         WireClick(tab, [this, type] { SoundManager::Play("TAP"), SelectCategory(type); });
     }
-    SelectCategory(_category);
+    SelectCategory(category_);
 }
 
 void GarageScreenController::StepCategoryByKeys() {
@@ -64,7 +64,7 @@ void GarageScreenController::StepCategoryByKeys() {
     for (const auto& [key, step] : kCategoryKeys) {
         if (!Input::Pressed(key)) continue;
         Input::Consume(key);
-        const auto now = std::ranges::find(Categories, _category, &Category::type) - Categories;
+        const auto now = std::ranges::find(Categories, category_, &Category::type) - Categories;
         SoundManager::Play("TAP");
         SelectCategory(Categories[(now + step + count) % count].type);
     }
@@ -72,18 +72,18 @@ void GarageScreenController::StepCategoryByKeys() {
 
 void GarageScreenController::SelectCategory(UpgradeType type) {
     CarController* const truck = Truck();
-    if (!truck || !truck->TruckInfo) return;
+    if (!truck || !truck->truckInfo) return;
     RestoreMount();
-    _category = type;
+    category_ = type;
     if (type != UpgradeType::Suspension) StopFlexTest();
-    else if (!_flexReward) ShowFlexTest(truck->Get<Reward_CustomSuspension>(Where::Below, Inactive::Include));
-    for (const auto& tab : _categoryTabs->Children())
+    else if (!flexReward_) ShowFlexTest(truck->Get<Reward_CustomSuspension>(Where::Below, Inactive::Include));
+    for (const auto& tab : categoryTabs_->Children())
         tab->Class("is-selected", std::any_cast<UpgradeType>(tab->data) == type);
 
-    _tiers = Database::Upgrades(int(type));
-    _mountedIndex = _attachedIndex = Database::FindAttachedUpgrade(int(type), *truck->TruckInfo).index;
-    const auto attached = std::ranges::find(_tiers, _attachedIndex, &UpgradeAsset::index);
-    _selected = attached == _tiers.end() ? 0 : std::size_t(attached - _tiers.begin());
+    tiers_ = Database::Upgrades(int(type));
+    mountedIndex_ = attachedIndex_ = Database::FindAttachedUpgrade(int(type), *truck->truckInfo).index;
+    const auto attached = std::ranges::find(tiers_, attachedIndex_, &UpgradeAsset::index);
+    selected_ = attached == tiers_.end() ? 0 : std::size_t(attached - tiers_.begin());
     BuildPartsList();
     ShowSelected();
 }
@@ -91,21 +91,21 @@ void GarageScreenController::SelectCategory(UpgradeType type) {
 // ---- The list
 
 void GarageScreenController::BuildPartsList() {
-    _partsList->Clear();
-    _rows.clear();
-    const UpgradeAsset* const fitted = Database::Upgrade(int(_category), _attachedIndex);
-    for (std::size_t place = 0; place < _tiers.size(); place++) {
-        _rows.push_back(MakePartRow(place, fitted));
-        _partsList->Content().Insert(0, _rows.back());  // the best on top
+    partsList_->Clear();
+    rows_.clear();
+    const UpgradeAsset* const fitted = Database::Upgrade(int(category_), attachedIndex_);
+    for (std::size_t place = 0; place < tiers_.size(); place++) {
+        rows_.push_back(MakePartRow(place, fitted));
+        partsList_->Content().Insert(0, rows_.back());  // the best on top
     }
-    if (_rows.empty()) return;
-    doc::Element* const row = _rows[_selected].get();
+    if (rows_.empty()) return;
+    doc::Element* const row = rows_[selected_].get();
     row->Focus();
-    if (auto* list = dynamic_cast<doc::ScrollView*>(_partsList.get())) row->After(1, [list, row] { list->Reveal(*row); });
+    if (auto* list = dynamic_cast<doc::ScrollView*>(partsList_.get())) row->After(1, [list, row] { list->Reveal(*row); });
 }
 
 doc::Ptr<doc::Button> GarageScreenController::MakePartRow(std::size_t place, const UpgradeAsset* fitted) {
-    const UpgradeAsset& tier = *_tiers[place];
+    const UpgradeAsset& tier = *tiers_[place];
     const bool equipped = &tier == fitted;
     const auto row = std::make_shared<doc::Button>();
     row->SetClasses("partrow");
@@ -124,28 +124,28 @@ doc::Ptr<doc::Button> GarageScreenController::MakePartRow(std::size_t place, con
     row->On<doc::FocusIn>([this, place](doc::FocusIn&) {
         if (!Input::Held(Key::MouseLeft) && Input::Touches().empty()) Select(place);
     });
-    row->On<doc::Submit>([this](doc::Submit&) { _screen->After(0, [this] { BuySelected(); }); });
+    row->On<doc::Submit>([this](doc::Submit&) { screen_->After(0, [this] { BuySelected(); }); });
     return row;
 }
 
 void GarageScreenController::Select(std::size_t place) {
-    if (std::exchange(_selected, place) == place) return;
+    if (std::exchange(selected_, place) == place) return;
     SoundManager::Play("TAP");
     ShowSelected();
 }
 
 void GarageScreenController::ShowSelected() {
-    if (_tiers.empty()) return;
-    const UpgradeAsset& tier = *_tiers[_selected];
-    for (const auto& row : _rows) row->Class("is-selected", row == _rows[_selected]);
+    if (tiers_.empty()) return;
+    const UpgradeAsset& tier = *tiers_[selected_];
+    for (const auto& row : rows_) row->Class("is-selected", row == rows_[selected_]);
     doc::Element& stats = Named("stats-list").Content();
     stats.Clear();
-    for (const StatRow& stat : BuildStats(tier, _tiers)) AddStat(stats, stat);
+    for (const StatRow& stat : BuildStats(tier, tiers_)) AddStat(stats, stat);
 
     Mount(tier);
-    _view.FocusPart(_category, Truck()->truckUpgrades->TryGetMount(_category));
+    view_.FocusPart(category_, Truck()->truckUpgrades->TryGetMount(category_));
 
-    const bool equipped = tier.index == _attachedIndex;
+    const bool equipped = tier.index == attachedIndex_;
     Named("action-button").Enable(!equipped);
     SetText("action-label", GarageText(equipped ? "EQUIPPED" : "EQUIP"));
 }
@@ -153,29 +153,29 @@ void GarageScreenController::ShowSelected() {
 // ---- On the truck
 
 void GarageScreenController::Mount(const UpgradeAsset& tier) {
-    if (std::exchange(_mountedIndex, tier.index) != tier.index) Truck()->truckUpgrades->ChangeUpgrade(tier);
+    if (std::exchange(mountedIndex_, tier.index) != tier.index) Truck()->truckUpgrades->ChangeUpgrade(tier);
 }
 
 void GarageScreenController::RestoreMount() {
-    if (const UpgradeAsset* attached = Database::Upgrade(int(_category), _attachedIndex); attached && Truck())
+    if (const UpgradeAsset* attached = Database::Upgrade(int(category_), attachedIndex_); attached && Truck())
         Mount(*attached);
 }
 
 void GarageScreenController::RebuildForCategory() const {
-    if (Truck()->RebuildForPart(_category)) _garage.seatTruck(*Truck());
+    if (Truck()->RebuildForPart(category_)) garage_.seatTruck(*Truck());
 }
 
 void GarageScreenController::BuySelected() {
-    if (_mode != Mode::Upgrade || _tiers.empty() || !Truck()) return;
-    const UpgradeAsset& tier = *_tiers[_selected];
-    if (std::exchange(_attachedIndex, tier.index) == tier.index) return;
-    Database::SetAttachedUpgrade(Truck()->TruckInfo->OID, tier.type, tier.index);
+    if (mode_ != Mode::Upgrade || tiers_.empty() || !Truck()) return;
+    const UpgradeAsset& tier = *tiers_[selected_];
+    if (std::exchange(attachedIndex_, tier.index) == tier.index) return;
+    Database::SetAttachedUpgrade(Truck()->truckInfo->oid, tier.type, tier.index);
     RebuildForCategory();
     Database::Save();
     SoundManager::Play("UPGRADE");
-    const TruckUpgrade* const mount = Truck()->truckUpgrades->TryGetMount(_category);
+    const TruckUpgrade* const mount = Truck()->truckUpgrades->TryGetMount(category_);
     PlayInstallSpark(mount ? mount->loadedObject.Get() : nullptr);
-    SelectCategory(_category);
+    SelectCategory(category_);
     RefreshPower();
     RefreshCash();
 }

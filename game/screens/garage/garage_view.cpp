@@ -36,7 +36,7 @@ struct PartView {
     const SceneObject* framed = nullptr;
 };
 
-CarController* Truck() { return Generator::Trucks::PlayerTruck.Get(); }
+CarController* Truck() { return Generator::Trucks::playerTruck.Get(); }
 CameraRotate* Orbit() { return dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera()); }
 
 std::vector<MeshRenderer*> SolidMeshes(const SceneObject& root) {
@@ -127,13 +127,13 @@ void GarageView::FocusPart(UpgradeType type, const TruckUpgrade* mount) {
     const float distance = bounds ? FitDistance(*bounds, view, orbit->defaultFov) : view.distance;
     orbit->ChangeTargetMode(true, target, view.yaw, view.pitch, distance, false);
     orbit->selectedCamera->SetNear(kNear);
-    _focus = {view.yaw, view.pitch};
-    _snapBack = true;
-    _lastDragTime = Time::Unscaled();
+    focus_ = {view.yaw, view.pitch};
+    snapBack_ = true;
+    lastDragTime_ = Time::Unscaled();
 }
 
 void GarageView::RestoreTruckCamera() {
-    _snapBack = false;
+    snapBack_ = false;
     CameraRotate* const orbit = Orbit();
     if (!orbit || !Truck()) return;
     orbit->lookAtHeight = TruckViewLookAtHeight(*Truck());
@@ -143,20 +143,20 @@ void GarageView::RestoreTruckCamera() {
 }
 
 void GarageView::EnableOffsetFraming() {
-    if (const CameraRotate* orbit = Orbit()) _framedCamera = orbit->selectedCamera;
+    if (const CameraRotate* orbit = Orbit()) framedCamera_ = orbit->selectedCamera;
 }
 
 void GarageView::DisableOffsetFraming() {
-    if (const Ref<Camera> camera = std::exchange(_framedCamera, {})) camera->SetLensShift({});
+    if (const Ref<Camera> camera = std::exchange(framedCamera_, {})) camera->SetLensShift({});
 }
 
 void GarageView::Update(Vec2 freeSpaceCenter, float seconds) {
     TurnByKeys(seconds);
     SnapBackTick(seconds);
-    if (!_framedCamera) return;
+    if (!framedCamera_) return;
     const Vec2 wanted{2 * freeSpaceCenter.x - 1, 1 - 2 * freeSpaceCenter.y};
-    _framingShift += (wanted - _framingShift) * Clamp01(1 - std::exp(-FramingEaseSpeed * seconds));
-    _framedCamera->SetLensShift(_framingShift * -0.5f);
+    framingShift_ += (wanted - framingShift_) * Clamp01(1 - std::exp(-FramingEaseSpeed * seconds));
+    framedCamera_->SetLensShift(framingShift_ * -0.5f);
 }
 
 // Arrows and the left stick belong to the buttons, so this takes what steers the rear wheels.
@@ -166,17 +166,17 @@ void GarageView::TurnByKeys(float seconds) {
     const float way = ui::EventSystem::IsEditingText() ? 0 : Input::Named("rearSteeringAndroid").Raw();
     if (!orbit || way == 0) return;
     orbit->x -= way * kTurn * seconds;
-    _lastDragTime = Time::Unscaled();
+    lastDragTime_ = Time::Unscaled();
 }
 
 void GarageView::SnapBackTick(float seconds) {
     CameraRotate* const orbit = Orbit();
-    if (!_snapBack || !orbit) return;
-    if (Input::Held(Key::MouseLeft) || !Input::Touches().empty()) _lastDragTime = Time::Unscaled();
-    if (Time::Unscaled() - _lastDragTime < SnapBackDelay) return;
+    if (!snapBack_ || !orbit) return;
+    if (Input::Held(Key::MouseLeft) || !Input::Touches().empty()) lastDragTime_ = Time::Unscaled();
+    if (Time::Unscaled() - lastDragTime_ < SnapBackDelay) return;
     const float share = Clamp01(SnapBackSpeed * seconds);
-    orbit->x += DeltaAngle(orbit->x, _focus.x) * share;
-    orbit->y += DeltaAngle(orbit->y, _focus.y) * share;
+    orbit->x += DeltaAngle(orbit->x, focus_.x) * share;
+    orbit->y += DeltaAngle(orbit->y, focus_.y) * share;
 }
 
 // ---- What it sees through
@@ -189,14 +189,14 @@ void GarageView::SetBodyFade(bool faded, bool ghostChassis, bool ghostWheels) {
     if (!truck->truckBody) return;
     truck->truckBody->FadeBody(faded);
     if (!faded) {
-        for (const Ref<Renderer>& renderer : std::exchange(_hiddenBodyRenderers, {}))
+        for (const Ref<Renderer>& renderer : std::exchange(hiddenBodyRenderers_, {}))
             if (renderer) renderer->SetEnabled(true);
         return;
     }
     for (Renderer* renderer : truck->truckBody->GetAll<Renderer>(Where::Below)) {
         if (!renderer->Enabled() || renderer->Get<DamageTarget>()) continue;  // the fade sees to the bodywork
         renderer->SetEnabled(false);
-        _hiddenBodyRenderers.push_back(renderer);
+        hiddenBodyRenderers_.push_back(renderer);
     }
 }
 

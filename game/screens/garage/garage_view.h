@@ -31,7 +31,7 @@ public:
 
     void FocusPart(UpgradeType, const TruckUpgrade* mount);
     void RestoreTruckCamera();
-    void StopSnapBack() { _snapBack = false; }
+    void StopSnapBack() { snapBack_ = false; }
 
     void SetBodyFade(bool faded, bool ghostChassis = false, bool ghostWheels = false);
     void Ghost(bool wheels);  // the chassis, until the next SetBodyFade
@@ -47,12 +47,12 @@ private:
     void TurnByKeys(float seconds);
     void SnapBackTick(float seconds);
 
-    engine::Vec2 _focus;  // yaw and pitch that the camera returns to
-    bool _snapBack = false;
-    double _lastDragTime = 0;
-    engine::Ref<engine::Camera> _framedCamera;
-    engine::Vec2 _framingShift;  // in halves of the picture
-    std::vector<engine::Ref<engine::Renderer>> _hiddenBodyRenderers;
+    engine::Vec2 focus_;  // yaw and pitch that the camera returns to
+    bool snapBack_ = false;
+    double lastDragTime_ = 0;
+    engine::Ref<engine::Camera> framedCamera_;
+    engine::Vec2 framingShift_;  // in halves of the picture
+    std::vector<engine::Ref<engine::Renderer>> hiddenBodyRenderers_;
 };
 
 }  // namespace game

@@ -19,19 +19,19 @@ static constexpr double kFlicker = 0.1;              // seconds
 
 Task<> UIGarageAnimation::Work() {
     while (true) {
-        co_await Tilt(man, kBent, 0.8f);
+        co_await Tilt(man_, kBent, 0.8f);
         co_await Welding();
-        co_await Tilt(man, 0, 0.8f);
-        co_await Tilt(helmet, kHelmetUp, 0.4f);
-        co_await GameSeconds(dice.Range(1.f, 3.f));
-        co_await Tilt(helmet, 0, 0.7f);
+        co_await Tilt(man_, 0, 0.8f);
+        co_await Tilt(helmet_, kHelmetUp, 0.4f);
+        co_await GameSeconds(dice_.Range(1.f, 3.f));
+        co_await Tilt(helmet_, 0, 0.7f);
     }
 }
 
 // Each pause is as long as the burst before it.
 Task<> UIGarageAnimation::Welding() {
-    const double end = Time::Now() + dice.Range(6, 13);
-    for (float weldFor = dice.Range(0.5f, 5.f); Time::Now() < end; weldFor = dice.Range(0.3f, 2.f)) {
+    const double end = Time::Now() + dice_.Range(6, 13);
+    for (float weldFor = dice_.Range(0.5f, 5.f); Time::Now() < end; weldFor = dice_.Range(0.3f, 2.f)) {
         bool weldBlue = true;
         for (const double over = std::min(Time::Now() + weldFor, end); Time::Now() < over; weldBlue = !weldBlue) {
             ShowArc(true, weldBlue);
@@ -52,22 +52,22 @@ Task<> UIGarageAnimation::Tilt(Ref<Transform> joint, float toDegrees, float seco
 }
 
 void UIGarageAnimation::ShowArc(bool welding, bool weldBlue) const {
-    light->intensity = !welding ? 0.5f : weldBlue ? 2 : 4;
-    flare->SetActive(welding);
-    flare->GetTransform().SetLocalScale(Vec3::One() * (weldBlue ? 0.7f : 0.4f));
-    if (spark) spark->Settings().emits = weldBlue;
-    if (welding && !weldingSource->IsPlaying()) weldingSource->Play();
-    if (!welding) weldingSource->Stop();
+    light_->intensity = !welding ? 0.5f : weldBlue ? 2 : 4;
+    flare_->SetActive(welding);
+    flare_->GetTransform().SetLocalScale(Vec3::One() * (weldBlue ? 0.7f : 0.4f));
+    if (spark_) spark_->Settings().emits = weldBlue;
+    if (welding && !weldingSource_->IsPlaying()) weldingSource_->Play();
+    if (!welding) weldingSource_->Stop();
 }
 
 void UIGarageAnimation::Describe(Type<UIGarageAnimation>& t) {
     t.Name("UIGarageAnimation").Base<Behaviour>();
-    t.Field("man", &UIGarageAnimation::man);
-    t.Field("helmet", &UIGarageAnimation::helmet);
-    t.Field("spark", &UIGarageAnimation::spark);
-    t.Field("flare", &UIGarageAnimation::flare);
-    t.Field("light", &UIGarageAnimation::light);
-    t.Field("weldingSource", &UIGarageAnimation::weldingSource);
+    t.Field("man", &UIGarageAnimation::man_);
+    t.Field("helmet", &UIGarageAnimation::helmet_);
+    t.Field("spark", &UIGarageAnimation::spark_);
+    t.Field("flare", &UIGarageAnimation::flare_);
+    t.Field("light", &UIGarageAnimation::light_);
+    t.Field("weldingSource", &UIGarageAnimation::weldingSource_);
 }
 
 }  // namespace game

@@ -24,12 +24,12 @@ private:
     engine::Task<> Tilt(engine::Ref<engine::Transform> joint, float toDegrees, float seconds);
     void ShowArc(bool welding, bool weldBlue) const;
 
-    engine::Ref<engine::Transform> man, helmet;  // what bends at the hips; what folds up
-    engine::Ref<engine::ParticleSystem> spark;
-    engine::Ref<engine::SceneObject> flare;
-    engine::Ref<engine::Light> light;
-    engine::Ref<engine::AudioSource> weldingSource;
-    engine::Random dice{7};  // his own, so that he changes nobody else's luck
+    engine::Ref<engine::Transform> man_, helmet_;  // what bends at the hips; what folds up
+    engine::Ref<engine::ParticleSystem> spark_;
+    engine::Ref<engine::SceneObject> flare_;
+    engine::Ref<engine::Light> light_;
+    engine::Ref<engine::AudioSource> weldingSource_;
+    engine::Random dice_{7};  // his own, so that he changes nobody else's luck
 };
 
 }  // namespace game

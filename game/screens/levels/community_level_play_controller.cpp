@@ -16,10 +16,9 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
-using KRB::RuntimeEditor::GameModeData;
 using Language::GetTranslation;
 
 // Those of a level's game modes that can be played, in the order in which they are offered.
@@ -38,15 +37,15 @@ void CommunityLevelPlayController::InitializeGamemodeMenu(HeldLevel level, std::
         return DialogUtil::ShowInfoDialog(none.With(EscapeRichText(level->Name())), std::move(onMenuClosed));
     }
     auto& panel = Spawn<CommunityLevelPlayController>();
-    panel.selectedCommunityLevel = std::move(level);
-    panel.onMenuClose = std::move(onMenuClosed);
+    panel.selectedCommunityLevel_ = std::move(level);
+    panel.onMenuClose_ = std::move(onMenuClosed);
 }
 
 void CommunityLevelPlayController::Fill() {
-    WriteRaw("title", selectedCommunityLevel->Name());
-    picture_.Show(Part<doc::Image>("picture"), selectedCommunityLevel->GetImageSource(false, false));
+    WriteRaw("title", selectedCommunityLevel_->Name());
+    picture_.Show(Part<doc::Image>("picture"), selectedCommunityLevel_->GetImageSource(false, false));
     TrackUnwire([this] { fetching_.Stop(), findingGhost_.Stop(), picture_.Clear(); });
-    const auto tags = OfferedModes(*selectedCommunityLevel);
+    const auto tags = OfferedModes(*selectedCommunityLevel_);
     for (const std::string& tag : tags) {
         const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameOf(tag)));
         button->SetName(tag);
@@ -55,7 +54,7 @@ void CommunityLevelPlayController::Fill() {
     }
     WireValueChanged<bool>(FindElement("ghost"), [](doc::Changed<bool>& change) { ReplayGhost::SetWanted(change.now); });
     OnClick("show-board",
-            [this] { StepAsideFor(LevelLeaderboardManager::Open(selectedCommunityLevel, selectedGamemodeTag)); });
+            [this] { StepAsideFor(LevelLeaderboardManager::Open(selectedCommunityLevel_, selectedGamemodeTag_)); });
     OnClick("leave-level", [this] { OnBackRequested(); });
     OnClick("play-level", [this] { PlayCommunityLevel(); });
     IntializeGamemodeDetails(tags.front());
@@ -63,13 +62,13 @@ void CommunityLevelPlayController::Fill() {
 }
 
 bool CommunityLevelPlayController::OnBackRequested() {
-    if (onMenuClose) onMenuClose();
+    if (onMenuClose_) onMenuClose_();
     Close();
     return true;
 }
 
 void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& tag) {
-    selectedGamemodeTag = tag;
+    selectedGamemodeTag_ = tag;
     for (const auto& button : Part("tabs").Children()) button->Class("chosen", button->Name() == tag);
     const bool timed = Leaderboards::IsTimeBased(GhostModeOptions::BoardMode(tag));
     Write("details",
@@ -83,22 +82,22 @@ void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& t
 Task<> CommunityLevelPlayController::FindGhost(std::string tag) {
     ShowPart("ghost", false);
     const Rivals::Course course{
-        .league = {}, .level = selectedCommunityLevel->Id(), .mode = GhostModeOptions::BoardMode(tag)};
+        .league = {}, .level = selectedCommunityLevel_->Id(), .mode = GhostModeOptions::BoardMode(tag)};
     const auto rival = (co_await Rivals::FindRivalAsync(course)).Value();
     if (IsGone() || !rival) co_return;
     auto& toggle = Part<doc::Toggle>("ghost");
     toggle.SetCaption(
-        GetTranslation(LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(EscapeRichText(rival->Name), rival->Score)));
+        GetTranslation(LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(EscapeRichText(rival->name), rival->score)));
     toggle.SetQuietly(ReplayGhost::Wanted());
     ShowPart("ghost", true);
 }
 
 Task<> CommunityLevelPlayController::FetchStats(std::string tag) {
-    Leaderboards::Held& entry = gamemodeLeaderboardsData[tag];
+    Leaderboards::Held& entry = gamemodeLeaderboardsData_[tag];
     UpdateStatsText(entry);
     if (entry) co_return;
     entry =
-        co_await Leaderboards::GetLevelUserLeaderboardData(selectedCommunityLevel->Id(), GhostModeOptions::BoardMode(tag));
+        co_await Leaderboards::GetLevelUserLeaderboardData(selectedCommunityLevel_->Id(), GhostModeOptions::BoardMode(tag));
     if (!IsGone()) UpdateStatsText(entry);
 }
 
@@ -110,8 +109,8 @@ void CommunityLevelPlayController::UpdateStatsText(const Leaderboards::Held& ent
 }
 
 void CommunityLevelPlayController::PlayCommunityLevel() {
-    const auto level = selectedCommunityLevel;
-    const std::string mode = selectedGamemodeTag;
+    const auto level = selectedCommunityLevel_;
+    const std::string mode = selectedGamemodeTag_;
     Close();
     GoTo::PlayersLevel(level, mode);
 }
@@ -120,4 +119,4 @@ void CommunityLevelPlayController::Describe(Type<CommunityLevelPlayController>& 
     t.Name("KRB.OnlineLevelStore.CommunityLevelPlayController").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/screens/levels/level_views.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The last step before a level of the store is played: in which game mode, and how the player stands in it.
 class CommunityLevelPlayController final : public StoreDialog {
@@ -13,8 +13,8 @@ public:
     static void InitializeGamemodeMenu(HeldLevel, std::function<void()> onMenuClosed);  // called unless he plays
 
     // A level whose mode could not be played after all. The main menu offers its modes again, and says why.
-    static inline HeldLevel PendingGamemodeSelect;
-    static inline std::string PendingGamemodeMessage;
+    static inline HeldLevel pendingGamemodeSelect;
+    static inline std::string pendingGamemodeMessage;
 
     static void Describe(engine::Type<CommunityLevelPlayController>&);
 
@@ -27,12 +27,12 @@ private:
     engine::Task<> FindGhost(std::string tag);
     void PlayCommunityLevel();
 
-    HeldLevel selectedCommunityLevel;
-    std::string selectedGamemodeTag;
-    std::function<void()> onMenuClose;
-    std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData;
+    HeldLevel selectedCommunityLevel_;
+    std::string selectedGamemodeTag_;
+    std::function<void()> onMenuClose_;
+    std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData_;
     ShownPicture picture_;
     engine::Task<> fetching_, findingGhost_;  // for the chosen mode only: a late answer cannot show under another
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kPageSize = 20;
@@ -35,7 +35,7 @@ void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
 std::shared_ptr<IPreviewImageSource> PictureOf(const Content& content) {
     if (content->ContentObjectID().empty()) return nullptr;
     const auto level = std::dynamic_pointer_cast<PublishedLevel>(content);
-    return level ? level->GetImageSource(true, level->WantsToUseUnpublishedData)
+    return level ? level->GetImageSource(true, level->wantsToUseUnpublishedData)
                  : std::dynamic_pointer_cast<IPreviewImageSource>(content);
 }
 
@@ -116,4 +116,4 @@ void ContentGrid::AddNewCard(std::function<void()> onTapped) {
     AddLabel(button, Language::GetTranslation({"lvl_new_title", "New Level"}), "name");
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

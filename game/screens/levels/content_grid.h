@@ -6,7 +6,7 @@
 #include "game/online/community/paged_query.h"
 #include "game/screens/levels/level_views.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The levels or packs of props of a query as cards. It reads on as the player scrolls, and holds only the pictures that are nearly in view.
 class ContentGrid {
@@ -45,4 +45,4 @@ private:
     engine::Task<> reading_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 using BrowseMode = LevelBrowserController::BrowseMode;
@@ -45,7 +45,7 @@ std::vector<std::string> ChoicesOf(LevelTab::Filter filter) {
 
 // In the order of the bits of LevelQuery::GameMode.
 std::vector<LanguageKey> GameModeOptions() {
-    const auto nameOf = &KRB::RuntimeEditor::GameModeData::NameOf;
+    const auto nameOf = &GameModeData::NameOf;
     return {nameOf("FREEROAM"),
             nameOf("FREESTYLE"),
             nameOf("DRAGRACE"),
@@ -72,16 +72,16 @@ LevelBrowserController& LevelBrowserController::CreateTemplatesMenu(Selected cho
 LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected chosen) {
     ParseUtil::InitializeParse().Forget();
     auto& browser = Spawn<LevelBrowserController>();
-    browser.m_browseMode = mode;
-    browser.m_selectionCallback = std::move(chosen);
+    browser.browseMode_ = mode;
+    browser.selectionCallback_ = std::move(chosen);
     return browser;
 }
 
 void LevelBrowserController::Fill() {
-    Write("title", TitleOf(m_browseMode));
-    m_browser.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
-                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
-    TrackUnwire([this] { m_browser.reset(), typingPause_.Stop(); });
+    Write("title", TitleOf(browseMode_));
+    browser_.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
+                     [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
+    TrackUnwire([this] { browser_.reset(), typingPause_.Stop(); });
     OnClick("close-browser", [this] { Close(); });
     AddTabs();
     AddFilters();
@@ -91,19 +91,19 @@ void LevelBrowserController::Fill() {
 
 void LevelBrowserController::OnUpdate() {
     StoreDialog::OnUpdate();
-    if (IsGone() || !m_browser || State() != VisualState::Shown) return;
-    m_browser->Update();
+    if (IsGone() || !browser_ || State() != VisualState::Shown) return;
+    browser_->Update();
 }
 
 bool LevelBrowserController::OnBackRequested() {
-    m_gameModeDropdown->IsOpen() ? m_gameModeDropdown->SetOpen(false) : Close();
+    gameModeDropdown_->IsOpen() ? gameModeDropdown_->SetOpen(false) : Close();
     return true;
 }
 
 // ---- Tabs and filters
 
 const LevelTabGroup& LevelBrowserController::Tabs() const {
-    return m_browseMode == LEVELEDITOR ? EditorTabs() : m_browseMode == TEMPLATE ? TemplateTabs() : PlayTabs();
+    return browseMode_ == LEVELEDITOR ? EditorTabs() : browseMode_ == TEMPLATE ? TemplateTabs() : PlayTabs();
 }
 
 void LevelBrowserController::AddTabs() {
@@ -117,7 +117,7 @@ void LevelBrowserController::AddTabs() {
 }
 
 void LevelBrowserController::AddFilters() {
-    Filters& filters = LastFilters(m_browseMode);
+    Filters& filters = LastFilters(browseMode_);
     Part<doc::TextField>("search").SetQuietly(filters.search);
     WireValueChanged<std::string>(FindElement("search"), [this, &filters](doc::Changed<std::string>& change) {
         filters.search = change.now;
@@ -127,12 +127,12 @@ void LevelBrowserController::AddFilters() {
     WireValueChanged<std::string>(FindElement("filter"), [this](doc::Changed<std::string>&) {
         SetFilterDropdownValue(Part<doc::Dropdown>("filter").Index());
     });
-    m_gameModeDropdown =
+    gameModeDropdown_ =
         Part("mode-filter").AddNew<MultiselectDropdown>(GameModeOptions(), filters.gameModes, [this, &filters](int modes) {
             filters.gameModes = modes;
             ResetQuery();
         });
-    m_gameModeDropdown->Class("hidden", m_browseMode == TEMPLATE);
+    gameModeDropdown_->Class("hidden", browseMode_ == TEMPLATE);
 }
 
 Task<> LevelBrowserController::ChooseTab(int position) {
@@ -145,53 +145,53 @@ Task<> LevelBrowserController::ChooseTab(int position) {
 
 void LevelBrowserController::OpenTab(int position) {
     tab_ = position;
-    m_sortType = AllLevelsQuery::SortType::Default;
-    m_gameModeDropdown->SetOpen(false);
+    sortType_ = AllLevelsQuery::SortType::Default;
+    gameModeDropdown_->SetOpen(false);
     for (const auto& button : Part("tabs").Children()) button->Class("chosen", button->Index() == position);
     ShowPart("filters", Tab().filter != LevelTab::Filter::None);
     auto& dropdown = Part<doc::Dropdown>("filter");
     dropdown.SetChoices(ChoicesOf(Tab().filter));
-    dropdown.SetQuietly(dropdown.Choices()[Tab().filter == LevelTab::Filter::Sort ? 0 : std::size_t(m_timePeriod)]);
+    dropdown.SetQuietly(dropdown.Choices()[Tab().filter == LevelTab::Filter::Sort ? 0 : std::size_t(timePeriod_)]);
     ResetQuery();
 }
 
 void LevelBrowserController::SetFilterDropdownValue(int index) {
     if (index < 0) return;
-    if (Tab().filter == LevelTab::Filter::Sort) m_sortType = AllLevelsQuery::SortType(index);
-    else m_timePeriod = LevelQuery::TimePeriod(index);
+    if (Tab().filter == LevelTab::Filter::Sort) sortType_ = AllLevelsQuery::SortType(index);
+    else timePeriod_ = LevelQuery::TimePeriod(index);
     ResetQuery();
 }
 
 void LevelBrowserController::ResetQuery() {
-    const LevelTab::Query query = Tab().make(m_sortType);
+    const LevelTab::Query query = Tab().make(sortType_);
     if (auto* const levels = dynamic_cast<LevelQuery*>(query.get())) {
-        levels->SearchFilter = Trim(LastFilters(m_browseMode).search);
-        levels->GameModeFilter = LastFilters(m_browseMode).gameModes;
-        levels->Period = m_timePeriod;
-        levels->WantsToUseUnpublishedData = m_browseMode == LEVELEDITOR;
-        levels->UseForTemplateOrPlay = m_browseMode == TEMPLATE;
+        levels->searchFilter = Trim(LastFilters(browseMode_).search);
+        levels->gameModeFilter = LastFilters(browseMode_).gameModes;
+        levels->period = timePeriod_;
+        levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR;
+        levels->useForTemplateOrPlay = browseMode_ == TEMPLATE;
     }
-    m_browser->SetQuery(query);
-    if (m_browseMode == LEVELEDITOR) m_browser->AddNewCard([this] { StepAsideFor(CreateTemplatesMenu(ThenSelect())); });
+    browser_->SetQuery(query);
+    if (browseMode_ == LEVELEDITOR) browser_->AddNewCard([this] { StepAsideFor(CreateTemplatesMenu(ThenSelect())); });
 }
 
 // ---- Choosing
 
 LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
-    return [self = Ref(this), chosen = m_selectionCallback](HeldLevel level) {
+    return [self = Ref(this), chosen = selectionCallback_](HeldLevel level) {
         if (self) self->Close();
         chosen(std::move(level));
     };
 }
 
 void LevelBrowserController::OnPreviewContent(HeldLevel level) {
-    m_gameModeDropdown->SetOpen(false);
+    gameModeDropdown_->SetOpen(false);
     if (level->Id().empty()) return ThenSelect()(std::move(level));  // of this machine: there is no more to tell
-    const LanguageKey action = m_browseMode == COMMUNITYPLAY ? LanguageKey("PLAY", "PLAY")
-                               : m_browseMode == TEMPLATE    ? LanguageKey("lvl_use_template", "USE")
-                                                             : LanguageKey("lvl_edit", "EDIT");
+    const LanguageKey action = browseMode_ == COMMUNITYPLAY ? LanguageKey("PLAY", "PLAY")
+                               : browseMode_ == TEMPLATE    ? LanguageKey("lvl_use_template", "USE")
+                                                            : LanguageKey("lvl_edit", "EDIT");
     auto& details = LevelDetailsDisplay::Create(std::move(level), action, ThenSelect());
-    details.OnChanged = [self = Ref(this)] {
+    details.onChanged = [self = Ref(this)] {
         if (self) self->stale_ = true;
     };
     StepAsideFor(details);
@@ -205,4 +205,4 @@ void LevelBrowserController::Describe(Type<LevelBrowserController>& t) {
     t.Name("KRB.OnlineLevelStore.LevelBrowserController").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

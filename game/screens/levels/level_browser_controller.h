@@ -3,7 +3,7 @@
 #include "game/screens/levels/content_grid.h"
 #include "game/screens/levels/level_tabs.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 class MultiselectDropdown;
 
@@ -41,16 +41,16 @@ private:
     void OnPreviewContent(HeldLevel);
     Selected ThenSelect();
 
-    BrowseMode m_browseMode = BrowseMode::COMMUNITYPLAY;
-    Selected m_selectionCallback;
-    LevelQuery::TimePeriod m_timePeriod = LevelQuery::TimePeriod::AllTime;
-    AllLevelsQuery::SortType m_sortType = AllLevelsQuery::SortType::Default;
+    BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
+    Selected selectionCallback_;
+    LevelQuery::TimePeriod timePeriod_ = LevelQuery::TimePeriod::AllTime;
+    AllLevelsQuery::SortType sortType_ = AllLevelsQuery::SortType::Default;
     int tab_ = 0;
-    std::optional<ContentGrid> m_browser;
+    std::optional<ContentGrid> browser_;
 
-    doc::Ptr<MultiselectDropdown> m_gameModeDropdown;
+    doc::Ptr<MultiselectDropdown> gameModeDropdown_;
     doc::Timer typingPause_;
     bool stale_ = false;  // a level was changed in its preview
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

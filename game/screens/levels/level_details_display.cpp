@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kReviewsAPage = 20;
@@ -57,7 +57,7 @@ void LevelDetailsDisplay::Fill() {
     OnClick("tab-history", [this] { listing_ = GetUpdateHistory(); });
     TrackUnwire([this] { listing_.Stop(), picture_.Clear(); });
 
-    picture_.Show(Part<doc::Image>("picture"), level_->GetImageSource(false, level_->WantsToUseUnpublishedData));
+    picture_.Show(Part<doc::Image>("picture"), level_->GetImageSource(false, level_->wantsToUseUnpublishedData));
     Write("open-level", openCaption_);
     ShowLevel();
     listing_ = ListReviews(0);
@@ -119,7 +119,7 @@ Task<> LevelDetailsDisplay::ListReviews(int page) {
 Task<> LevelDetailsDisplay::GetUpdateHistory() {
     BeginList("tab-history");
     ShowPart("more-reviews", false);
-    auto asking = level_->WantsToUseUnpublishedData ? level_->GetRevisions(kRevisionsShown)
+    auto asking = level_->wantsToUseUnpublishedData ? level_->GetRevisions(kRevisionsShown)
                                                     : level_->GetPublishedRevisions(kRevisionsShown);
     const auto history = co_await std::move(asking);
     if (IsGone()) co_return;
@@ -136,7 +136,7 @@ Task<> LevelDetailsDisplay::Apply(Change change) {
     busy_ = false;
     if (result.Success()) {
         ParseUtil::ClearLocalCache();
-        if (OnChanged) OnChanged();
+        if (onChanged) onChanged();
     }
     if (level_->HasBeenDeletedByUser()) Close();
     else if (!IsGone()) ShowLevel();
@@ -176,4 +176,4 @@ void LevelDetailsDisplay::Describe(Type<LevelDetailsDisplay>& t) {
     t.Name("KRB.OnlineLevelStore.LevelDetailsDisplay").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

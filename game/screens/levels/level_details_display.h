@@ -2,7 +2,7 @@
 
 #include "game/screens/levels/level_views.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // All about one level, before it is opened: picture, words, reviews and history. Players rate it and keep it as a favourite
 // here; its owner hides or deletes it; administrators feature it.
@@ -10,7 +10,7 @@ class LevelDetailsDisplay final : public StoreDialog {
 public:
     static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, std::function<void(HeldLevel)> onOpen);
 
-    std::function<void()> OnChanged;  // lists that hold the level are out of date
+    std::function<void()> onChanged;  // lists that hold the level are out of date
 
     static void Describe(engine::Type<LevelDetailsDisplay>&);
 
@@ -43,4 +43,4 @@ private:
     bool busy_ = false;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

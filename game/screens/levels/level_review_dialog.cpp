@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static Task<Response<UserLevelRating::Held>> FetchOwnReview(std::string levelId) {
     const ScopedSpinner spinner({"parse_popup_userinfo", "Checking user info..."});
@@ -25,7 +25,7 @@ Task<bool> LevelReviewDialog::OpenReviewSubmission(HeldLevel level) {
     const auto own = co_await FetchOwnReview(level->Id());
     if (!own.Success()) co_return false;
     auto& dialog = Spawn<LevelReviewDialog>();
-    dialog.m_levelID = level->Id();
+    dialog.levelID_ = level->Id();
     if (const auto& review = own.Value()) dialog.rating_ = review->Rating(), dialog.text_ = review->Text();
     co_return co_await dialog.WaitForResult<bool>();
 }
@@ -53,7 +53,7 @@ void LevelReviewDialog::ShowStars(int stars) {
 
 Task<> LevelReviewDialog::Submit() {
     Part("send-review").Enable(false);
-    const auto saved = co_await UserLevelRating::SaveReview(m_levelID, rating_, Part<doc::TextField>("review").Value(),
+    const auto saved = co_await UserLevelRating::SaveReview(levelID_, rating_, Part<doc::TextField>("review").Value(),
                                                             CloudFuncOptions::ErrorPopup, Life());
     if (IsGone()) co_return;
     Part("send-review").Enable(true);
@@ -64,4 +64,4 @@ void LevelReviewDialog::Describe(Type<LevelReviewDialog>& t) {
     t.Name("KRB.OnlineLevelStore.LevelReviewDialog").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include "game/screens/levels/store_dialog.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A player gives a level stars and words, or changes those that he gave.
 class LevelReviewDialog final : public StoreDialog {
@@ -17,8 +17,8 @@ private:
     void ShowStars(int);
     engine::Task<> Submit();
 
-    std::string m_levelID, text_;
+    std::string levelID_, text_;
     int rating_ = 0;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -9,10 +9,9 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
-namespace LocalLevels = KRB::RuntimeEditor::LocalLevels;
 using Sort = AllLevelsQuery::SortType;
 using enum LevelTab::For;
 using Filter = LevelTab::Filter;
@@ -91,4 +90,4 @@ const LevelTabGroup& TemplateTabs() {
     return group;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "game/online/levels/level_lists.h"
 
 // Which lists the browser offers. A tab is remembered by its position: add new ones at the end.
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 struct LevelTab {
     enum class For { Everybody, SignedIn, Administrators };
@@ -32,4 +32,4 @@ const LevelTabGroup& PlayTabs();
 const LevelTabGroup& EditorTabs();
 const LevelTabGroup& TemplateTabs();
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 using Language::GetTranslation;
 
@@ -76,7 +76,7 @@ std::string PlaysText(const PublishedLevel& level) {
 std::string ModesText(const PublishedLevel& level) {
     std::string names;
     for (const auto& [tag, players] : level.GameModeData())
-        names += (names.empty() ? "" : "  ·  ") + GetTranslation(KRB::RuntimeEditor::GameModeData::NameOf(tag));
+        names += (names.empty() ? "" : "  ·  ") + GetTranslation(GameModeData::NameOf(tag));
     return names;
 }
 
@@ -104,4 +104,4 @@ void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std
     }
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

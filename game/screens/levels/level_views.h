@@ -4,7 +4,7 @@
 #include "game/screens/levels/store_dialog.h"
 
 // The small pieces that the store's screens are made of. Their looks are in UI/store/Store.uss.
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 inline constexpr int kMostStars = 5, kRevisionsShown = 25;
 
@@ -37,4 +37,4 @@ std::string ModesText(const PublishedLevel&);
 void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std::string_view activeId,
                       const std::function<void(std::string id)>& onSelected = {});
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -2,18 +2,17 @@
 
 #include "engine/ui/doc/fields.h"
 #include "game/framework/localization/language.h"
-#include "game/online/levels/names.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 MultiselectDropdown::MultiselectDropdown(const std::vector<LanguageKey>& options, int value,
                                          std::function<void(int)> onValueChanged)
-    : m_label(std::make_shared<doc::Button>()), list_(std::make_shared<doc::Element>()), m_value(value) {
-    AddPart(m_label);
+    : label_(std::make_shared<doc::Button>()), list_(std::make_shared<doc::Element>()), value_(value) {
+    AddPart(label_);
     AddPart(list_);
-    m_label->SetName("modes");
-    m_label->Class("multiselect");
-    m_label->clicked.Add([this] { SetOpen(!IsOpen()); }).Forget();
+    label_->SetName("modes");
+    label_->Class("multiselect");
+    label_->clicked.Add([this] { SetOpen(!IsOpen()); }).Forget();
     list_->SetClasses("panel multiselect-list hidden");
     for (const LanguageKey& option : options) {
         const int bit = 1 << names_.size();
@@ -21,9 +20,9 @@ MultiselectDropdown::MultiselectDropdown(const std::vector<LanguageKey>& options
         toggle->SetCaption(names_.emplace_back(Language::GetTranslation(option)));
         toggle->SetQuietly(value & bit);
         toggle->On<doc::Changed<bool>>([this, bit, onValueChanged](doc::Changed<bool>& change) {
-            m_value = change.now ? m_value | bit : m_value & ~bit;
+            value_ = change.now ? value_ | bit : value_ & ~bit;
             UpdateDisplayLabels();
-            onValueChanged(m_value);
+            onValueChanged(value_);
         });
     }
     UpdateDisplayLabels();
@@ -32,16 +31,16 @@ MultiselectDropdown::MultiselectDropdown(const std::vector<LanguageKey>& options
 void MultiselectDropdown::SetOpen(bool open) {
     if (open == IsOpen()) return;
     list_->Class("hidden", !open);
-    m_label->Focus();
+    label_->Focus();
 }
 
 void MultiselectDropdown::UpdateDisplayLabels() {
-    if (m_value == 0) return m_label->Set(Language::GetTranslation({"nothing", "Nothing"}));
-    if (m_value == (1 << names_.size()) - 1) return m_label->Set(Language::GetTranslation({"all_modes", "All Modes"}));
+    if (value_ == 0) return label_->Set(Language::GetTranslation({"nothing", "Nothing"}));
+    if (value_ == (1 << names_.size()) - 1) return label_->Set(Language::GetTranslation({"all_modes", "All Modes"}));
     std::string chosen;
     for (std::size_t i = 0; i < names_.size(); i++)
-        if (m_value >> i & 1) chosen += (chosen.empty() ? "" : ",") + names_[i];
-    m_label->Set(chosen);
+        if (value_ >> i & 1) chosen += (chosen.empty() ? "" : ",") + names_[i];
+    label_->Set(chosen);
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

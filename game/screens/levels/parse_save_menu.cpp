@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 using enum RolloverCadence;
@@ -27,32 +27,32 @@ ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSa
                                      std::function<void(std::string)> onRevert) {
     ScreenshotUI::Abandon();
     auto& menu = Spawn<ParseSaveMenu>();
-    menu.m_draftLevel = std::move(level);
+    menu.draftLevel_ = std::move(level);
     menu.onSaved_ = std::move(onSaved);
     menu.onRevert_ = std::move(onRevert);
     return menu;
 }
 
 void ParseSaveMenu::Fill() {
-    Part<doc::TextField>("level-name").SetQuietly(m_draftLevel->Name());
-    Part<doc::TextField>("level-description").SetQuietly(m_draftLevel->Description());
-    WriteRaw("modes", ModesText(*m_draftLevel));
-    ShowPart("no-modes", ModesText(*m_draftLevel).empty());
+    Part<doc::TextField>("level-name").SetQuietly(draftLevel_->Name());
+    Part<doc::TextField>("level-description").SetQuietly(draftLevel_->Description());
+    WriteRaw("modes", ModesText(*draftLevel_));
+    ShowPart("no-modes", ModesText(*draftLevel_).empty());
     ShowPart("skip-review", ParseAccountAPI::UserHasAdminPrivileges());
-    ShowPart("revert", !m_draftLevel->Id().empty());
+    ShowPart("revert", !draftLevel_->Id().empty());
     FillTemplateChoice();
     FillSeasonChoice();
     LoadAndShowScreenshot();
     TrackUnwire([this] { picture_.Clear(); });
-    if (!m_draftLevel->Id().empty()) StartRoutine(LoadAndShowRevisionHistory());
+    if (!draftLevel_->Id().empty()) StartRoutine(LoadAndShowRevisionHistory());
 
     OnClick("cancel-save", [this] { Close(); });
     OnClick("save-draft", [this] { SaveOrPublish(false); });
     OnClick("publish", [this] { SaveOrPublish(true); });
     OnClick("new-picture",
-            [this] { ScreenshotUI::Open(*this, [level = m_draftLevel] { ScreenshotUI::TakeScreenshot(*level); }); });
+            [this] { ScreenshotUI::Open(*this, [level = draftLevel_] { ScreenshotUI::TakeScreenshot(*level); }); });
     OnClick("revert", [this] { ManageRevisions(); });
-    Part(m_draftLevel->Name().empty() ? "level-name" : "revision-note").Focus();
+    Part(draftLevel_->Name().empty() ? "level-name" : "revision-note").Focus();
 }
 
 void ParseSaveMenu::OnShow() { LoadAndShowScreenshot(); }
@@ -61,17 +61,17 @@ const std::string& ParseSaveMenu::Typed(std::string_view field) const { return P
 
 void ParseSaveMenu::LoadAndShowScreenshot() {
     auto& image = Part<doc::Image>("picture");
-    if (m_draftLevel->ScreenshotLocal) picture_.Show(image, *m_draftLevel->ScreenshotLocal);
-    else picture_.Show(image, m_draftLevel->GetImageSource(false, true));
+    if (draftLevel_->screenshotLocal) picture_.Show(image, *draftLevel_->screenshotLocal);
+    else picture_.Show(image, draftLevel_->GetImageSource(false, true));
 }
 
 // ---- Revisions
 
 Task<> ParseSaveMenu::LoadAndShowRevisionHistory() {
-    const Revision::List history = (co_await m_draftLevel->GetRevisions(kRevisionsShown)).Value();
+    const Revision::List history = (co_await draftLevel_->GetRevisions(kRevisionsShown)).Value();
     if (IsGone()) co_return;
     hasRevisions_ = !history.empty();
-    AddRevisionItems(Part("entries"), history, m_draftLevel->ActiveRevision ? m_draftLevel->ActiveRevision->Id() : "");
+    AddRevisionItems(Part("entries"), history, draftLevel_->activeRevision ? draftLevel_->activeRevision->Id() : "");
     ShowPart("list-note", !hasRevisions_);
 }
 
@@ -81,7 +81,7 @@ void ParseSaveMenu::ManageRevisions() {
         if (self) self->Close();
         onRevert(std::move(id));
     };
-    StepAsideFor(RevisionsDialog::Create(m_draftLevel, {"Revert", "Revert"}, true, true, revert));
+    StepAsideFor(RevisionsDialog::Create(draftLevel_, {"Revert", "Revert"}, true, true, revert));
 }
 
 // ---- As a template
@@ -90,7 +90,7 @@ void ParseSaveMenu::FillTemplateChoice() {
     auto& choice = Part<doc::Dropdown>("template");
     choice.SetChoices({GetTranslation({"No", "No"}), GetTranslation({"lvl_template_own", "For me"}),
                        GetTranslation({"lvl_template_featured", "Offer it to everybody"})});
-    choice.SetQuietly(choice.Choices()[std::size_t(std::clamp(m_draftLevel->TemplateSetting(), 0, 2))]);
+    choice.SetQuietly(choice.Choices()[std::size_t(std::clamp(draftLevel_->TemplateSetting(), 0, 2))]);
     WireValueChanged<std::string>(FindElement("template"), [this](auto&) { UpdateButtons(); });
 }
 
@@ -98,24 +98,24 @@ void ParseSaveMenu::FillTemplateChoice() {
 int ParseSaveMenu::ChosenTemplateSetting() const {
     const int chosen = Part<doc::Dropdown>("template").Index();
     const bool offered = chosen == int(LevelQuery::TemplateSetting::SUBMITTED_FOR_FEATURING);
-    return offered ? std::max(chosen, m_draftLevel->TemplateSetting()) : chosen;
+    return offered ? std::max(chosen, draftLevel_->TemplateSetting()) : chosen;
 }
 
 // Only publishing makes a level a template.
 void ParseSaveMenu::UpdateButtons() {
     const int chosen = ChosenTemplateSetting();
     Part("publish").Enable(!saving_);
-    Part("save-draft").Enable(!saving_ && (chosen == 0 || chosen == m_draftLevel->TemplateSetting()));
+    Part("save-draft").Enable(!saving_ && (chosen == 0 || chosen == draftLevel_->TemplateSetting()));
 }
 
 // ---- The seasons of its leaderboard
 
 void ParseSaveMenu::FillSeasonChoice() {
-    m_season = RolloverSettings::FromLevel(*m_draftLevel);
-    m_seasonWasClassic = !m_draftLevel->Id().empty() && !m_season.Seasonal;
+    season_ = RolloverSettings::FromLevel(*draftLevel_);
+    seasonWasClassic_ = !draftLevel_->Id().empty() && !season_.seasonal;
     seasonChoices_ = {Monthly, Quarterly, Yearly, Unlimited};
-    if (m_seasonWasClassic) seasonChoices_.insert(seasonChoices_.begin(), std::nullopt);
-    if (ParseAccountAPI::UserHasAdminPrivileges() || m_season.Cadence == Hourly) seasonChoices_.push_back(Hourly);
+    if (seasonWasClassic_) seasonChoices_.insert(seasonChoices_.begin(), std::nullopt);
+    if (ParseAccountAPI::UserHasAdminPrivileges() || season_.cadence == Hourly) seasonChoices_.push_back(Hourly);
     std::vector<std::string> names;
     for (const auto& cadence : seasonChoices_) names.push_back(GetTranslation(NameOf(cadence)));
     Part<doc::Dropdown>("season").SetChoices(std::move(names));
@@ -124,7 +124,7 @@ void ParseSaveMenu::FillSeasonChoice() {
 }
 
 void ParseSaveMenu::ShowStoredSeason() {
-    const auto stored = m_seasonWasClassic ? std::nullopt : std::optional(m_season.Cadence);
+    const auto stored = seasonWasClassic_ ? std::nullopt : std::optional(season_.cadence);
     Part<doc::Dropdown>("season").SetQuietly(GetTranslation(NameOf(stored)));
 }
 
@@ -137,7 +137,7 @@ void ParseSaveMenu::OnLeaderboardSeasonToggled() {
     if (!cadence) return;
     const auto takeBack = [self = Ref(this)] { self ? self->ShowStoredSeason() : void(); };
     const LanguageKey cancel("menu_cancel", "Cancel");
-    if (m_seasonWasClassic) {
+    if (seasonWasClassic_) {
         const LanguageKey question(
             "lb_rollover_switch_confirm",
             "Switch {0} to a seasonal leaderboard? This can't be undone. Current scores stay viewable "
@@ -145,7 +145,7 @@ void ParseSaveMenu::OnLeaderboardSeasonToggled() {
         DialogUtil::ShowConfirmationDialog(
             question.With(EscapeRichText(Typed("level-name"))), [] {}, {"lb_rollover_switch", "SWITCH TO SEASONAL"}, cancel,
             takeBack);
-    } else if (m_season.EndsSeasonNow(*cadence)) {
+    } else if (season_.EndsSeasonNow(*cadence)) {
         DialogUtil::ShowConfirmationDialog(
             {"lb_rollover_cadence_ends_season_confirm", "Changing this will end the current season now. Continue?"}, [] {},
             {}, cancel, takeBack);
@@ -154,4 +154,4 @@ void ParseSaveMenu::OnLeaderboardSeasonToggled() {
 
 void ParseSaveMenu::Describe(Type<ParseSaveMenu>& t) { t.Name("KRB.OnlineLevelStore.ParseSaveMenu").Base<StoreDialog>(); }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

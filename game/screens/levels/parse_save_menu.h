@@ -2,7 +2,7 @@
 
 #include "game/screens/levels/level_views.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Names and describes the level that is being edited, and saves it to the store or publishes it there.
 // Source files: parse_save_menu.cpp (the form), parse_save_upload.cpp (what its two buttons do).
@@ -34,13 +34,13 @@ private:
     engine::Task<bool> Upload(bool toPublish);
     engine::Task<> ApplyLeaderboardSeasons();
 
-    HeldLevel m_draftLevel;
+    HeldLevel draftLevel_;
     std::function<void()> onSaved_;
     std::function<void(std::string)> onRevert_;
-    RolloverSettings m_season;
-    bool m_seasonWasClassic = false, hasRevisions_ = false, saving_ = false;
+    RolloverSettings season_;
+    bool seasonWasClassic_ = false, hasRevisions_ = false, saving_ = false;
     std::vector<std::optional<RolloverCadence>> seasonChoices_;  // as in the dropdown; nothing: of all time
     ShownPicture picture_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

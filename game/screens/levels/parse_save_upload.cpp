@@ -17,12 +17,10 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 using FirebaseAnalyticsUtility::LogCurrentScreen;
-using VYRGames::RuntimeEditor::SavedEntityCollection;
-using VYRGames::RuntimeEditor::SceneEditData;
 
 constexpr int kShortestNote = 5;
 constexpr float kTooSimilar = 0.95f;
@@ -37,7 +35,7 @@ Task<float> SimilarityTo(std::shared_ptr<Revision> base, SceneEditData level) {
         IFileReader reader = (co_await base->ReadData()).Value().reader;
         FileEntry first;
         if (!reader.Next(first)) co_return 0;
-        co_return level.CalculateSimilarityTo(co_await KRB::RuntimeEditor::DeserializeLevel(std::move(first.stream)));
+        co_return level.CalculateSimilarityTo(co_await DeserializeLevel(std::move(first.stream)));
     } catch (const std::exception& error) {
         Log::Warning(std::string("[LEVELEDITOR] Failed to calculate similarity: ") + error.what());
         co_return 0;
@@ -46,7 +44,7 @@ Task<float> SimilarityTo(std::shared_ptr<Revision> base, SceneEditData level) {
 
 LanguageKey SavedMessage(const PublishedLevel& level, bool published, float similarity) {
     const std::string name = EscapeRichText(level.Name());
-    if (published && level.PublishPending)
+    if (published && level.publishPending)
         return LanguageKey("lvl_saved_publish_pending",
                            "\"{0}\" saved.\n\n<color=yellow>Publish pending:</color> the level check is temporarily "
                            "unavailable. Your level will be published automatically once it has been checked.")
@@ -70,7 +68,7 @@ void ParseSaveMenu::SaveOrPublish(bool publish) {
     const auto save = [self = Ref(this), publish] {
         if (self) self->StartRoutine(self->Save(publish));
     };
-    if (!m_draftLevel->Owner() || m_draftLevel->IsOwnedByUser()) return save();
+    if (!draftLevel_->Owner() || draftLevel_->IsOwnedByUser()) return save();
     DialogUtil::ShowConfirmationDialog(
         {"lvl_modifying_other_owner", "<color=red>WARNING:</color> You are modifying a level that is owned by another user"},
         save, {"lvl_continue_saving", "Continue Saving"});
@@ -79,13 +77,13 @@ void ParseSaveMenu::SaveOrPublish(bool publish) {
 Task<> ParseSaveMenu::Save(bool toPublish) {
     if (std::exchange(saving_, true)) co_return;
     UpdateButtons();
-    m_draftLevel->SetName(std::string(Trim(Typed("level-name"))));
-    m_draftLevel->SetDescription(Typed("level-description"));
-    m_draftLevel->RevisionText = Trim(Typed("revision-note"));
+    draftLevel_->SetName(std::string(Trim(Typed("level-name"))));
+    draftLevel_->SetDescription(Typed("level-description"));
+    draftLevel_->revisionText = Trim(Typed("revision-note"));
     if (toPublish) {
         const int setting = ChosenTemplateSetting();
-        m_draftLevel->Set("TemplateSetting", setting);
-        m_draftLevel->Set("IsTemplate", setting != 0);
+        draftLevel_->Set("TemplateSetting", setting);
+        draftLevel_->Set("IsTemplate", setting != 0);
     }
     bool saved = false;
     try {
@@ -98,13 +96,13 @@ Task<> ParseSaveMenu::Save(bool toPublish) {
     if (IsGone()) co_return;
     UpdateButtons();
     if (!saved) co_return;
-    m_draftLevel->ReleaseTextures();
+    draftLevel_->ReleaseTextures();
     onSaved_();
     Close();
 }
 
 Task<bool> ParseSaveMenu::Upload(bool toPublish) {
-    const HeldLevel level = m_draftLevel;
+    const HeldLevel level = draftLevel_;
     const bool skipReview = Part<doc::Toggle>("skip-review").Value();
     const auto spinner = std::make_shared<ScopedSpinner>(LanguageKey("lvl_gathering_changes", "Gathering changes"));
     const auto tell = [shown = std::weak_ptr(spinner)](const LanguageKey& message) {
@@ -112,7 +110,7 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
     };
     LogCurrentScreen("saving_level");
     SceneEditData data{SavedEntityCollection::CreateDataFromSceneObjects()};
-    const int objectCount = data.m_sceneEntityData.EntityCount();
+    const int objectCount = data.sceneEntityData.EntityCount();
     float similarity = 0;
     if (const auto base = (*level)["BaseRevision"].As<Revision>()) {
         tell({"lvl_checking_originality", "Checking originality..."});
@@ -144,14 +142,14 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
 
 Task<> ParseSaveMenu::ApplyLeaderboardSeasons() {
     const auto cadence = IsGone() ? std::nullopt : SelectedSeasonCadence();
-    if (!cadence || (m_season.Seasonal && m_season.Cadence == *cadence)) co_return;
-    const List<std::string> ids{m_draftLevel->Id()};
+    if (!cadence || (season_.seasonal && season_.cadence == *cadence)) co_return;
+    const List<std::string> ids{draftLevel_->Id()};
     const auto answer = co_await Leaderboards::SetLevelLeaderboardSeasons(ids, *cadence);
     if (!answer.Success())
         DialogUtil::ShowReportableError(
             {"lb_rollover_save_failed", "Couldn't update the leaderboard settings. Please try again later."},
-            answer.Typeless(), fmt::format("SetLevelLeaderboardSeasons {} -> {}", m_draftLevel->Id(), WireTextOf(*cadence)));
-    else if (!answer.Value().empty()) m_draftLevel->ApplySavedSeason(answer.Value().front());
+            answer.Typeless(), fmt::format("SetLevelLeaderboardSeasons {} -> {}", draftLevel_->Id(), WireTextOf(*cadence)));
+    else if (!answer.Value().empty()) draftLevel_->ApplySavedSeason(answer.Value().front());
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,16 +6,16 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 RevisionsDialog& RevisionsDialog::Create(HeldLevel level, LanguageKey applyCaption, bool showConfirmDialog,
                                          bool forceNoActiveRevision, std::function<void(std::string)> onRevisionChanged) {
     auto& dialog = Spawn<RevisionsDialog>();
     dialog.level_ = std::move(level);
     dialog.caption_ = std::move(applyCaption);
-    dialog.m_showConfirmDialog = showConfirmDialog;
-    dialog.m_forceNoActiveRevision = forceNoActiveRevision;
-    dialog.OnRevisionChanged = std::move(onRevisionChanged);
+    dialog.showConfirmDialog_ = showConfirmDialog;
+    dialog.forceNoActiveRevision_ = forceNoActiveRevision;
+    dialog.onRevisionChanged_ = std::move(onRevisionChanged);
     return dialog;
 }
 
@@ -30,24 +30,24 @@ void RevisionsDialog::Fill() {
 Task<> RevisionsDialog::Setup() {
     const Revision::List history = (co_await level_->GetRevisions(kRevisionsShown)).Value();
     if (IsGone() || history.empty()) co_return;
-    if (level_->ActiveRevision) m_activeId = level_->ActiveRevision->Id();
-    else if (!m_forceNoActiveRevision) m_activeId = history.back()->Id();
-    AddRevisionItems(Part("entries"), history, m_activeId, [this](std::string id) {
-        m_selectedId = std::move(id);
-        Part("apply-revision").Enable(m_selectedId != m_activeId);
+    if (level_->activeRevision) activeId_ = level_->activeRevision->Id();
+    else if (!forceNoActiveRevision_) activeId_ = history.back()->Id();
+    AddRevisionItems(Part("entries"), history, activeId_, [this](std::string id) {
+        selectedId_ = std::move(id);
+        Part("apply-revision").Enable(selectedId_ != activeId_);
     });
 }
 
 void RevisionsDialog::OnApplyChangesButtonPressed() {
-    if (m_selectedId.empty()) return DialogUtil::ShowInfoDialog(LanguageKey::Raw("No revision selected"));
-    if (!m_showConfirmDialog) return ApplyChanges();
+    if (selectedId_.empty()) return DialogUtil::ShowInfoDialog(LanguageKey::Raw("No revision selected"));
+    if (!showConfirmDialog_) return ApplyChanges();
     DialogUtil::ShowConfirmationDialog(
         LanguageKey::Raw("All unsaved changes will be lost"), [self = Ref(this)] { self ? self->ApplyChanges() : void(); },
         LanguageKey::Raw("Apply Changes"));
 }
 
 void RevisionsDialog::ApplyChanges() {
-    OnRevisionChanged(m_selectedId);
+    onRevisionChanged_(selectedId_);
     Close();
 }
 
@@ -55,4 +55,4 @@ void RevisionsDialog::Describe(Type<RevisionsDialog>& t) {
     t.Name("KRB.OnlineLevelStore.RevisionsDialog").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

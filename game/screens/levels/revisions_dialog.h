@@ -2,7 +2,7 @@
 
 #include "game/screens/levels/store_dialog.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The player chooses one of a level's revisions.
 class RevisionsDialog final : public StoreDialog {
@@ -21,9 +21,9 @@ private:
 
     HeldLevel level_;
     LanguageKey caption_;
-    std::string m_activeId, m_selectedId;
-    bool m_showConfirmDialog = false, m_forceNoActiveRevision = false;
-    std::function<void(std::string)> OnRevisionChanged;
+    std::string activeId_, selectedId_;
+    bool showConfirmDialog_ = false, forceNoActiveRevision_ = false;
+    std::function<void(std::string)> onRevisionChanged_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -14,9 +14,9 @@
 #include "game/online/levels/preview_pictures.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kOversampling = 2, ISOLATION_LAYER = 31;
@@ -27,7 +27,7 @@ constexpr Vec3 kCorner{-0.6337243f, 0.4436070f, -0.6337243f};
 std::vector<Renderer*> EditorsOwnRenderers() {
     std::vector<Renderer*> all;
     for (const auto* marker : Find::All<EditorOnlyRenderer>()) all.push_back(marker->Get<Renderer>());
-    for (const auto* grid : Find::All<SceneEditorGrid>()) all.push_back(grid->m_renderer.Get());
+    for (const auto* grid : Find::All<SceneEditorGrid>()) all.push_back(grid->renderer.Get());
     for (const auto* excluded : Find::All<ScreenshotExclude>())
         for (Renderer* renderer : excluded->GetObject().GetAll<Renderer>(Where::Below)) all.push_back(renderer);
     std::erase_if(all, [](const Renderer* renderer) { return !renderer || !renderer->Enabled(); });
@@ -84,7 +84,7 @@ void ScreenshotUI::TakeScreenshot(PublishedLevel& level) {
 
 void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<SceneObject>> objects,
                                   bool useActiveCamera) {
-    const auto box = KRB::RuntimeEditor::SceneEditorCameras::TryGetCombinedBounds(objects);
+    const auto box = SceneEditorCameras::TryGetCombinedBounds(objects);
     if (!box) return;
     Shot shot;
     const Transform& place = shot.camera.GetTransform();
@@ -107,7 +107,7 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
 void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm) {
     auto& bar = Spawn<ScreenshotUI>();
     bar.menu_ = &menu;
-    bar.OnConfirm = std::move(onConfirm);
+    bar.onConfirm_ = std::move(onConfirm);
     menu.StepAsideFor(bar);
 }
 
@@ -119,7 +119,7 @@ void ScreenshotUI::Abandon() {
 }
 
 void ScreenshotUI::Fill() {
-    OnClick("take-picture", [this] { OnConfirm(), Close(); });
+    OnClick("take-picture", [this] { onConfirm_(), Close(); });
     OnClick("cancel-picture", [this] { Close(); });
 }
 
@@ -130,4 +130,4 @@ void ScreenshotUI::OnUpdate() {
 
 void ScreenshotUI::Describe(Type<ScreenshotUI>& t) { t.Name("KRB.OnlineLevelStore.ScreenshotUI").Base<StoreDialog>(); }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/online/levels/community_level_prop.h"
 #include "game/screens/levels/store_dialog.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Pictures of what is being edited, without the editor's grid and markers. As a dialog it is a bar that waits while the player
 // looks for a good view; the editor works meanwhile.
@@ -27,7 +27,7 @@ private:
     bool IsModal() const override { return false; }
 
     engine::Ref<StoreDialog> menu_;
-    std::function<void()> OnConfirm;
+    std::function<void()> onConfirm_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

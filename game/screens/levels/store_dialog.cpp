@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static std::shared_ptr<GameModeBase> CurrentMode() {
     const GameModeMachine* const machine = GameModeMachine::Instance();
@@ -53,7 +53,6 @@ void ShowUploadFailure(const Response<>& result, const LanguageKey& aborted, con
 }
 
 Task<bool> Confirm(LanguageKey question, Cancel token) {
-    using namespace UserInterface::Dialogs;
     co_return co_await ConfirmDialogBuilder::Create(question).BuildAwaitResult(nullptr, token) ==
         ConfirmDialogResult::Confirmed;
 }
@@ -114,4 +113,4 @@ void StoreDialog::ShowPart(std::string_view name, bool shown) const { ShowElemen
 
 void StoreDialog::Describe(Type<StoreDialog>& t) { t.Name("KRB.OnlineLevelStore.StoreDialog").Base<UXMLDialog>(); }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,9 +6,6 @@
 
 namespace game {
 class GameModeBase;
-}
-
-namespace KRB::OnlineLevelStore {
 
 using HeldLevel = std::shared_ptr<PublishedLevel>;
 
@@ -57,4 +54,4 @@ private:
     std::weak_ptr<doc::Element> focusBeforeNext_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -17,12 +17,12 @@ void BackButtonManager::OnUpdate() {
 void BackButtonManager::Describe(Type<BackButtonManager>& t) { t.Name("BackButtonManager").Base<Behaviour>(); }
 
 void OnCancelPressed::OnUpdate() {
-    if (PlayerActions::Cancel.WasPressed()) m_onCancelPressed.Raise();
+    if (PlayerActions::cancel.WasPressed()) onCancelPressed.Raise();
 }
 
 void OnCancelPressed::Describe(Type<OnCancelPressed>& t) {
     t.Name("OnCancelPressed").Base<Behaviour>();
-    t.Field("m_onCancelPressed", &OnCancelPressed::m_onCancelPressed);
+    t.Field("m_onCancelPressed", &OnCancelPressed::onCancelPressed);
 }
 
 }  // namespace game

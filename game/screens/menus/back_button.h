@@ -34,7 +34,7 @@ public:
 // Lets a template say what the cancel action does.
 class OnCancelPressed final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_onCancelPressed;
+    engine::WiredEvent<> onCancelPressed;
 
     void OnUpdate() override;
     static void Describe(engine::Type<OnCancelPressed>&);

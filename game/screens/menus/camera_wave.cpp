@@ -10,31 +10,31 @@ using namespace engine;
 namespace game {
 
 void CameraWave::OnAwake() {
-    seed = Random::Shared().Range(0.f, 1.f);
-    PositionStrength = GetTransform().LocalPosition();
-    RotationStrength = GetTransform().LocalRotation().Angles();
+    seed_ = Random::Shared().Range(0.f, 1.f);
+    positionStrength = GetTransform().LocalPosition();
+    rotationStrength = GetTransform().LocalRotation().Angles();
 }
 
 void CameraWave::Configure(Vec3 anchorPos, Vec3 anchorEuler, float position, float rotation) {
-    PositionStrength = anchorPos;
-    RotationStrength = anchorEuler;
+    positionStrength = anchorPos;
+    rotationStrength = anchorEuler;
     positionAmplitude = position;
     rotationAmplitude = rotation;
-    Active = true;
+    active = true;
     Apply();
 }
 
 void CameraWave::Apply() {
     const auto drift = [this](float row, float frequency) {
-        const auto along = [&](float axis) { return Noise(seed + row + axis, float(Time::Now()) * frequency) - 0.75f; };
+        const auto along = [&](float axis) { return Noise(seed_ + row + axis, float(Time::Now()) * frequency) - 0.75f; };
         return Vec3{along(0), along(1), along(2)};
     };
-    GetTransform().SetPosition(PositionStrength + drift(0, PositionFrequency) * positionAmplitude);
-    GetTransform().SetLocalRotation(Quat::Euler(RotationStrength + drift(3, RotationFrequency) * rotationAmplitude));
+    GetTransform().SetPosition(positionStrength + drift(0, positionFrequency) * positionAmplitude);
+    GetTransform().SetLocalRotation(Quat::Euler(rotationStrength + drift(3, rotationFrequency) * rotationAmplitude));
 }
 
 void CameraWave::OnLateUpdate() {
-    if (Active) Apply();
+    if (active) Apply();
 }
 
 void CameraWave::Describe(Type<CameraWave>& t) { t.Name("CameraWave").Base<Behaviour>(); }

@@ -15,20 +15,20 @@ namespace game {
 // ---- TMP_BackgroundText
 
 void TMP_BackgroundText::SetBackgroundVisible(bool visible) {
-    backgroundVisible = visible;
+    backgroundVisible_ = visible;
     if (backgroundImage) backgroundImage->SetEnabled(visible);
 }
 
 void TMP_BackgroundText::OnEnable() {
     Label::OnEnable();
-    resized = Rectangle().resized.Add([this] { ResizeBackground(); });
+    resized_ = Rectangle().resized.Add([this] { ResizeBackground(); });
     ResizeBackground();
-    SetBackgroundVisible(backgroundVisible);
+    SetBackgroundVisible(backgroundVisible_);
 }
 
 void TMP_BackgroundText::OnDisable() {
     Label::OnDisable();
-    resized.End();
+    resized_.End();
     if (backgroundImage) backgroundImage->SetEnabled(false);
 }
 
@@ -47,7 +47,7 @@ void TMP_BackgroundText::Describe(Type<TMP_BackgroundText>& t) {
     t.Field("backgroundImage", &T::backgroundImage);
     t.Field("horizontalPadding", &T::horizontalPadding);
     t.Field("verticalPadding", &T::verticalPadding);
-    t.Field("backgroundVisible", &T::backgroundVisible);
+    t.Field("backgroundVisible", &T::backgroundVisible_);
     t.Field("square", &T::square);
 }
 
@@ -91,15 +91,15 @@ static int Utf16Length(std::string_view utf8) {
 }
 
 void TextLimiter::OnAwake() {
-    targetText = GetObject().Get<canvas::Label>();
-    fullSize = targetText->style.size;
+    targetText_ = GetObject().Get<canvas::Label>();
+    fullSize_ = targetText_->style.size;
 }
 
 void TextLimiter::OnUpdate() {
-    if (!targetText || targetText->text == lastText) return;
-    lastText = targetText->text;
-    const int length = Utf16Length(lastText);
-    targetText->style.size = length > characterLimit ? fullSize * float(characterLimit) / float(length) : fullSize;
+    if (!targetText_ || targetText_->text == lastText_) return;
+    lastText_ = targetText_->text;
+    const int length = Utf16Length(lastText_);
+    targetText_->style.size = length > characterLimit ? fullSize_ * float(characterLimit) / float(length) : fullSize_;
 }
 
 void TextLimiter::Describe(Type<TextLimiter>& t) {
@@ -110,18 +110,18 @@ void TextLimiter::Describe(Type<TextLimiter>& t) {
 // ---- ButtonOnOff
 
 void ButtonOnOff::SetButtonState(bool on) {
-    isOn = on;
+    isOn_ = on;
     if (auto* image = GetObject().Get<canvas::Image>()) image->sprite = on ? onSprite : offSprite;
 }
 
 void ButtonOnOff::OnPointerClick(canvas::PointerEvent& event) {
-    SetButtonState(!isOn);
+    SetButtonState(!isOn_);
     Button::OnPointerClick(event);
 }
 
 void ButtonOnOff::Describe(Type<ButtonOnOff>& t) {
     t.Name("ButtonOnOff").Base<Button>();
-    t.Field("isOn", &ButtonOnOff::isOn);
+    t.Field("isOn", &ButtonOnOff::isOn_);
     t.Field("onSprite", &ButtonOnOff::onSprite);
     t.Field("offSprite", &ButtonOnOff::offSprite);
 }

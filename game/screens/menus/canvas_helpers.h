@@ -21,7 +21,7 @@ public:
     float horizontalPadding = 0, verticalPadding = 0;
     bool square = false;
 
-    bool BackgroundVisible() const { return backgroundVisible; }
+    bool BackgroundVisible() const { return backgroundVisible_; }
     void SetBackgroundVisible(bool);
 
     void OnEnable() override;
@@ -31,8 +31,8 @@ public:
 private:
     void ResizeBackground();
 
-    bool backgroundVisible = true;
-    engine::Subscription resized;
+    bool backgroundVisible_ = true;
+    engine::Subscription resized_;
 };
 
 // Stays as large as another rectangle.
@@ -65,9 +65,9 @@ public:
     static void Describe(engine::Type<TextLimiter>&);
 
 private:
-    engine::Ref<canvas::Label> targetText;
-    std::string lastText;
-    float fullSize = 0;
+    engine::Ref<canvas::Label> targetText_;
+    std::string lastText_;
+    float fullSize_ = 0;
 };
 
 // A button that shows on its object's image whether it is on. Whoever hears the click sees the new state.
@@ -75,14 +75,14 @@ class ButtonOnOff final : public canvas::Button {
 public:
     engine::Ref<engine::Sprite> onSprite, offSprite;
 
-    bool On() const { return isOn; }
+    bool On() const { return isOn_; }
     void SetButtonState(bool on);
 
     void OnPointerClick(canvas::PointerEvent&) override;
     static void Describe(engine::Type<ButtonOnOff>&);
 
 private:
-    bool isOn = false;
+    bool isOn_ = false;
 };
 
 }  // namespace game

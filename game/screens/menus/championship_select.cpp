@@ -31,8 +31,8 @@ static std::string NameOf(int position) {
 ChampionshipSelectMenu& ChampionshipSelectMenu::Open(int championship, std::function<void(int)> onStart,
                                                      std::function<void()> onBack) {
     auto& menu = Spawn<ChampionshipSelectMenu>();
-    menu._onStart = std::move(onStart);
-    menu._onBack = std::move(onBack);
+    menu.onStart_ = std::move(onStart);
+    menu.onBack_ = std::move(onBack);
     menu.Select(std::clamp(championship, 1, kCount) - 1);
     return menu;
 }
@@ -44,8 +44,8 @@ bool ChampionshipSelectMenu::WireUI(doc::Element& root) {
     if (!dialog) return false;
     LocalizeTree(root);
     for (int position = 0; position < kCount; position++) AddRow(*root.Find("rail"), position);
-    WireClick(root.Find<doc::Button>("back-btn"), [this] { _onBack(); });
-    WireClick(root.Find<doc::Button>("start-btn"), [this] { _onStart(_selected + 1); });
+    WireClick(root.Find<doc::Button>("back-btn"), [this] { onBack_(); });
+    WireClick(root.Find<doc::Button>("start-btn"), [this] { onStart_(selected_ + 1); });
     dialog->Class("hidden", false);
     return true;
 }
@@ -66,13 +66,13 @@ void ChampionshipSelectMenu::AddRow(doc::Element& rail, int position) {
 
 void ChampionshipSelectMenu::OnWired() {
     UXMLDialog::OnWired();
-    Select(_selected);
+    Select(selected_);
 }
 
 void ChampionshipSelectMenu::OnUpdate() {
     if (!IsWired() || IsClosing()) return;
     ShowKeyHints(*Root());
-    const MenuKeys::Step step = keys.Read();
+    const MenuKeys::Step step = keys_.Read();
     if (!ScreenIsFree()) return;
     FindElement("start-btn")->Focus();
     if (step == MenuKeys::Step()) return;
@@ -82,8 +82,8 @@ void ChampionshipSelectMenu::OnUpdate() {
 
 // ---- One championship
 
-void ChampionshipSelectMenu::Next() { Select((_selected + 1) % kCount); }
-void ChampionshipSelectMenu::Previous() { Select((_selected + kCount - 1) % kCount); }
+void ChampionshipSelectMenu::Next() { Select((selected_ + 1) % kCount); }
+void ChampionshipSelectMenu::Previous() { Select((selected_ + kCount - 1) % kCount); }
 
 static void ShowEvents(doc::Element& hero, const std::vector<EventInfo>& events, const std::vector<int>& trophies) {
     const auto drag = hero.Find("drag-events"), others = hero.Find("freestyle-events");
@@ -99,7 +99,7 @@ static void ShowEvents(doc::Element& hero, const std::vector<EventInfo>& events,
 }
 
 void ChampionshipSelectMenu::Select(int position) {
-    _selected = position;
+    selected_ = position;
     if (!IsWired()) return;
     doc::Element& hero = *FindElement("hero");
     for (int other = 0; other < kCount; other++) {

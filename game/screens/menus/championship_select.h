@@ -30,10 +30,10 @@ private:
     void AddRow(doc::Element& rail, int position);
     void Select(int position);  // from 0
 
-    std::function<void(int)> _onStart;
-    std::function<void()> _onBack;
-    int _selected = 0;
-    MenuKeys keys;
+    std::function<void(int)> onStart_;
+    std::function<void()> onBack_;
+    int selected_ = 0;
+    MenuKeys keys_;
 };
 
 }  // namespace game

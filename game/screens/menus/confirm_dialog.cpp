@@ -31,15 +31,15 @@ template <class T> static T& Shared(const Ref<T>& instance, std::string_view pat
 
 // ---- The question
 
-UIConfirm& UIConfirm::Instance() { return Shared(instance, "UI/ui_confirm"); }
+UIConfirm& UIConfirm::Instance() { return Shared(instance_, "UI/ui_confirm"); }
 
 void UIConfirm::OnAwake() {
     Menu::OnAwake();
-    instance = this;
+    instance_ = this;
 }
 void UIConfirm::OnDestroy() {
     Menu::OnDestroy();
-    Dismiss(popup);
+    Dismiss(popup_);
 }
 
 void UIConfirm::SetEventDelegate(std::function<void()> call) {
@@ -50,15 +50,15 @@ void UIConfirm::SetEventDelegate(std::function<void(bool)> call) {
 }
 void UIConfirm::SetMultiEventDelegate(std::function<void(int)> call) { Listen(std::move(call)); }
 void UIConfirm::Listen(Callback call) {
-    confirmed = std::move(call);
-    image = nullptr;
+    confirmed_ = std::move(call);
+    image_ = nullptr;
 }
-void UIConfirm::SetImage(Vec2, Texture* texture) { image = texture; }
+void UIConfirm::SetImage(Vec2, Texture* texture) { image_ = texture; }
 
 void UIConfirm::OnVisibility() {
-    Dismiss(popup);
+    Dismiss(popup_);
     if (!Visibility()) return;
-    Popup shown{.title = AsShown(titleText), .message = AsShown(bodyText), .picture = image};
+    Popup shown{.title = AsShown(titleText), .message = AsShown(bodyText), .picture = image_};
     const auto answer = [self = Ref(this)](Answer given) {
         return [self, given] {
             if (self) self->Select(given);
@@ -68,29 +68,29 @@ void UIConfirm::OnVisibility() {
          {std::pair(cancelText, Cancelled), std::pair(okText, Ok), std::pair(okOnlyText, OkOnly)})
         if (!text.empty()) shown.buttons.push_back({AsShown(text), answer(given), given != Cancelled});
     shown.back = answer(Cancelled);
-    popup = &PopupDialog::Show(std::move(shown));
+    popup_ = &PopupDialog::Show(std::move(shown));
 }
 
 // It closes first, so that whoever hears the answer may ask the next question.
 void UIConfirm::Select(Answer answer) {
-    Destroy(image.Get());
+    Destroy(image_.Get());
     Close();
-    if (std::holds_alternative<std::function<void(int)>>(confirmed)) RaiseMultiEvent(answer);
+    if (std::holds_alternative<std::function<void(int)>>(confirmed_)) RaiseMultiEvent(answer);
     else RaiseEvent(answer != Cancelled);
 }
 
 void UIConfirm::Close() {
-    image = nullptr;
+    image_ = nullptr;
     SetVisibility(false);
 }
 
 void UIConfirm::RaiseEvent(bool yes) {
-    const Callback listener = confirmed;  // it may set another one
+    const Callback listener = confirmed_;  // it may set another one
     if (const auto* plain = std::get_if<std::function<void()>>(&listener); plain && *plain) (*plain)();
     if (const auto* choice = std::get_if<std::function<void(bool)>>(&listener)) (*choice)(yes);
 }
 void UIConfirm::RaiseMultiEvent(int answer) {
-    const Callback listener = confirmed;
+    const Callback listener = confirmed_;
     if (const auto* multi = std::get_if<std::function<void(int)>>(&listener); multi && *multi) (*multi)(answer);
 }
 
@@ -107,17 +107,17 @@ Task<> UIConfirm::Announce(int number, std::function<void()> then) {
         Log::Warning(fmt::format("Unable to find level for int {}", number));
         co_return then();
     }
-    while (levelUnlockedRendering || Visibility()) co_await NextFrame(Life());
+    while (levelUnlockedRendering_ || Visibility()) co_await NextFrame(Life());
 
     Ref<RenderTexture> picture;
-    levelUnlockedRendering = true;
+    levelUnlockedRendering_ = true;
     try {
         picture = co_await LevelRenderTexture::Create(level->prefab);
     } catch (const Error&) {
         Log::Exception(std::current_exception());  // the news counts without its picture too
     }
     if (IsDestroyed()) co_return Destroy(picture.Get());
-    levelUnlockedRendering = false;
+    levelUnlockedRendering_ = false;
 
     const std::string title = fmt::format("Level {} {}!", number, Language::GetRawTranslation("Unlocked"));
     Generator::UI::Confirm(std::move(then), title, picture.Get(), {1, float(Screen::Height()) / float(Screen::Width())},
@@ -128,20 +128,20 @@ void UIConfirm::Describe(Type<UIConfirm>& t) { t.Name("UIConfirm").Base<Menu>();
 
 // ---- The notice
 
-UIConfirmInfo& UIConfirmInfo::Instance() { return Shared(instance, "UI/ui_confirm_info"); }
+UIConfirmInfo& UIConfirmInfo::Instance() { return Shared(instance_, "UI/ui_confirm_info"); }
 
 void UIConfirmInfo::OnAwake() {
     Menu::OnAwake();
-    instance = this;
+    instance_ = this;
 }
 void UIConfirmInfo::OnDestroy() {
     Menu::OnDestroy();
-    Dismiss(popup);
+    Dismiss(popup_);
 }
 
 void UIConfirmInfo::OnVisibility() {
-    Dismiss(popup);
-    if (Visibility()) popup = &PopupDialog::Show({.title = AsShown(bodyText), .message = AsShown(tipText)});
+    Dismiss(popup_);
+    if (Visibility()) popup_ = &PopupDialog::Show({.title = AsShown(bodyText), .message = AsShown(tipText)});
 }
 
 void UIConfirmInfo::Describe(Type<UIConfirmInfo>& t) { t.Name("UIConfirmInfo").Base<Menu>(); }

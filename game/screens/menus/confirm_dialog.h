@@ -54,12 +54,12 @@ private:
     void Select(Answer);
     engine::Task<> Announce(int level, std::function<void()> then);
 
-    static inline engine::Ref<UIConfirm> instance;
+    static inline engine::Ref<UIConfirm> instance_;
 
-    Callback confirmed;
-    engine::Ref<engine::Texture> image;
-    engine::Ref<PopupDialog> popup;
-    bool levelUnlockedRendering = false;
+    Callback confirmed_;
+    engine::Ref<engine::Texture> image_;
+    engine::Ref<PopupDialog> popup_;
+    bool levelUnlockedRendering_ = false;
 };
 
 // A short notice without buttons. Generator::UI::Info fills and shows it.
@@ -76,9 +76,9 @@ public:
 private:
     void OnVisibility() override;
 
-    static inline engine::Ref<UIConfirmInfo> instance;
+    static inline engine::Ref<UIConfirmInfo> instance_;
 
-    engine::Ref<PopupDialog> popup;
+    engine::Ref<PopupDialog> popup_;
 };
 
 }  // namespace game

@@ -25,33 +25,33 @@ void FadePulse::Setup(Colour from, Colour to, float smallScale, float largeScale
 }
 
 void FadePulse::OnEnable() {
-    fadeIn = false;
-    fadeOut = true;
+    fadeIn_ = false;
+    fadeOut_ = true;
 }
 
 void FadePulse::OnUpdate() {
-    if (std::exchange(fadeIn, false)) StartHalf(true);
-    else if (std::exchange(fadeOut, false)) StartHalf(false);
+    if (std::exchange(fadeIn_, false)) StartHalf(true);
+    else if (std::exchange(fadeOut_, false)) StartHalf(false);
 }
 
 void FadePulse::StartHalf(bool bright) {
-    if (!root) root = GetObject().Get<ui::sprite::Part>(Where::Below);
-    if (!root) return;
+    if (!root_) root_ = GetObject().Get<ui::sprite::Part>(Where::Below);
+    if (!root_) return;
     const ui::TweenOptions to{.seconds = durationTo, .ease = ui::Ease::Linear, .delay = delayTo};
     const ui::TweenOptions from{.seconds = durationFrom, .ease = ui::Ease::Linear, .delay = delayFrom};
     ui::Animate(
-        *this, bright ? fromColor : root->GetColour(), bright ? toColor : fromColor, bright ? to : from,
+        *this, bright ? fromColor : root_->GetColour(), bright ? toColor : fromColor, bright ? to : from,
         [this](Colour colour) {
-            if (root) root->SetColour(colour);
+            if (root_) root_->SetColour(colour);
         },
-        [this, bright] { (bright ? fadeOut : fadeIn) = true; });
+        [this, bright] { (bright ? fadeOut_ : fadeIn_) = true; });
     ui::ScaleTo(GetTransform(), Vec3::One() * (bright ? toScale : fromScale), to);
 }
 
 void FadePulse::OnDisable() {
-    fadeIn = fadeOut = false;
+    fadeIn_ = fadeOut_ = false;
     ui::StopTweens(*this);
-    if (root) root->SetColour(fromColor);
+    if (root_) root_->SetColour(fromColor);
     GetTransform().SetLocalScale(Vec3::One() * fromScale);
 }
 
@@ -71,10 +71,10 @@ void FadePulse::Describe(Type<FadePulse>& t) {
 
 void FadeInOut::FadeInThenOut() {
     const auto setAlpha = [this](float alpha) { SetAlpha(alpha); };
-    fade.Stop();
-    fade = ui::Animate(*this, 0.f, 1.f, {.seconds = fadeInDuration, .ease = ui::Ease::Linear}, setAlpha, [this, setAlpha] {
-        fade = ui::Animate(*this, 1.f, 0.f,
-                           {.seconds = fadeOutDuration, .ease = ui::Ease::Linear, .delay = delayBetweenFades}, setAlpha);
+    fade_.Stop();
+    fade_ = ui::Animate(*this, 0.f, 1.f, {.seconds = fadeInDuration, .ease = ui::Ease::Linear}, setAlpha, [this, setAlpha] {
+        fade_ = ui::Animate(*this, 1.f, 0.f,
+                            {.seconds = fadeOutDuration, .ease = ui::Ease::Linear, .delay = delayBetweenFades}, setAlpha);
     });
 }
 

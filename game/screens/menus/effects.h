@@ -33,8 +33,8 @@ public:
 private:
     void StartHalf(bool bright);
 
-    engine::Ref<engine::ui::sprite::Part> root;
-    bool fadeIn = false, fadeOut = false;  // the half that begins in the next frame
+    engine::Ref<engine::ui::sprite::Part> root_;
+    bool fadeIn_ = false, fadeOut_ = false;  // the half that begins in the next frame
 };
 
 // A label that is invisible until it is asked to show itself for a moment.
@@ -50,7 +50,7 @@ public:
     static void Describe(engine::Type<FadeInOut>&);
 
 private:
-    engine::ui::Tween fade;
+    engine::ui::Tween fade_;
 };
 
 // Springs between two sizes, one a second, for as long as it lives.

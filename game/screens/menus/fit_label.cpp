@@ -22,7 +22,7 @@ void FitLabel::Set(std::string_view text) {
 }
 
 void FitLabel::Refit() {
-    pending = true;
+    pending_ = true;
     Inline().FontSize(Unset);
     After(1, [this] { Fit(); });
 }
@@ -34,19 +34,19 @@ static float PanelWidth(const Element& element) {
 }
 
 void FitLabel::Fit() {
-    const float widthBefore = std::exchange(panelWidth, PanelWidth(*this));
-    if (widthBefore >= 0 && widthBefore != panelWidth && !pending) return Refit();
+    const float widthBefore = std::exchange(panelWidth_, PanelWidth(*this));
+    if (widthBefore >= 0 && widthBefore != panelWidth_ && !pending_) return Refit();
 
     const float room = ContentRect().width;
-    if (!pending || !(room > 0) || Get().empty()) return;
-    pending = false;
+    if (!pending_ || !(room > 0) || Get().empty()) return;
+    pending_ = false;
     const float needed = Measured().x;
-    if (needed > room + 0.5f) Inline().FontSize(Resolved().FontSize() * std::max(MinScale, room / needed));
+    if (needed > room + 0.5f) Inline().FontSize(Resolved().FontSize() * std::max(minScale, room / needed));
 }
 
 void FitLabel::Describe(Type<FitLabel>& t) {
     t.Name("FitLabel").Base<Label>();
-    t.Field("MinScale", &FitLabel::MinScale).With(Attribute{"min-scale"});
+    t.Field("MinScale", &FitLabel::minScale).With(Attribute{"min-scale"});
 }
 
 }  // namespace game

@@ -9,7 +9,7 @@ class FitLabel final : public engine::ui::doc::Label {
 public:
     FitLabel();
 
-    float MinScale = 0.55f;  // of the size that the sheets give it
+    float minScale = 0.55f;  // of the size that the sheets give it
 
     void Set(std::string_view) override;
     void Refit();  // from the sheets' size again
@@ -19,8 +19,8 @@ public:
 private:
     void Fit();
 
-    bool pending = true;
-    float panelWidth = -1;
+    bool pending_ = true;
+    float panelWidth_ = -1;
 };
 
 }  // namespace game

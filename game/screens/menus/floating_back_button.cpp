@@ -16,8 +16,8 @@ FloatingBackButton& FloatingBackButton::Show(std::string label, std::function<vo
     object.KeepAcrossLoads();
     object.Add<doc::Document>();
     auto& button = object.Add<FloatingBackButton>();
-    button._label = label.empty() ? "← BACK" : std::move(label);
-    button._onBack = std::move(onBack);
+    button.label_ = label.empty() ? "← BACK" : std::move(label);
+    button.onBack_ = std::move(onBack);
     return button;
 }
 
@@ -29,15 +29,15 @@ bool FloatingBackButton::WireUI(doc::Element& root) {
     const auto button = root.Find<doc::Button>("back-btn");
     const auto label = root.Find<doc::Label>("label");
     if (!button || !label) return false;
-    label->Set(_label);
+    label->Set(label_);
     WireClick(button, [this] { Consume(); });
     return true;
 }
 
 void FloatingBackButton::Consume() {
-    if (std::exchange(_consumed, true)) return;
+    if (std::exchange(consumed_, true)) return;
     Destroy(&GetObject());  // at the end of the frame, also if the action throws
-    if (_onBack) _onBack();
+    if (onBack_) onBack_();
 }
 
 void FloatingBackButton::Describe(Type<FloatingBackButton>& t) { t.Name("FloatingBackButton").Base<UXMLController>(); }

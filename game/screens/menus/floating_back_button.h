@@ -19,9 +19,9 @@ private:
     bool WireUI(doc::Element& root) override;
     void Consume();
 
-    std::string _label;
-    std::function<void()> _onBack;
-    bool _consumed = false;
+    std::string label_;
+    std::function<void()> onBack_;
+    bool consumed_ = false;
 };
 
 }  // namespace game

@@ -69,20 +69,20 @@ Task<> SingleEventLevelController::Change(std::shared_ptr<Stage> stage) {
 }
 
 void SingleEventLevelController::LoadSingleEventLevel(std::string levelID, bool unlocked) {
-    if (!stage) stage = std::make_shared<Stage>(levelCamera);
-    stage->wanted = std::move(levelID);
-    stage->unlocked = unlocked;
-    if (!stage->changing) Change(stage).Forget();
+    if (!stage_) stage_ = std::make_shared<Stage>(levelCamera);
+    stage_->wanted = std::move(levelID);
+    stage_->unlocked = unlocked;
+    if (!stage_->changing) Change(stage_).Forget();
 }
 
-bool SingleEventLevelController::Loading() const { return stage && stage->shown != stage->wanted; }
+bool SingleEventLevelController::Loading() const { return stage_ && stage_->shown != stage_->wanted; }
 
 void SingleEventLevelController::Cleanup() {
-    if (!stage) return;
+    if (!stage_) return;
     if (levelCamera) levelCamera->GetObject().SetActive(false);
-    stage->shown.clear();
-    stage->wanted.clear();
-    Strike(std::exchange(stage->scene, {})).Forget();
+    stage_->shown.clear();
+    stage_->wanted.clear();
+    Strike(std::exchange(stage_->scene, {})).Forget();
 }
 
 Task<> SingleEventLevelController::AllGone() {

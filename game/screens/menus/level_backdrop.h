@@ -28,7 +28,7 @@ private:
 
     static engine::Task<> Change(std::shared_ptr<Stage>);
 
-    std::shared_ptr<Stage> stage;  // outlives this while an arena is on its way
+    std::shared_ptr<Stage> stage_;  // outlives this while an arena is on its way
 };
 
 }  // namespace game

@@ -30,17 +30,17 @@ static constexpr int kSortingOrder = 110;
 LevelSelect& LevelSelect::Create(lint& selectedLevel, const TruckAsset& truck,
                                  std::function<void(std::string_view)> onButton) {
     auto& menu = Assets::Instantiate<LevelSelect>("UI/SinglePlayerLevelSelectMenu");
-    menu.m_selectedLevel = &selectedLevel;
-    menu.m_truck = &truck;
+    menu.selectedLevel_ = &selectedLevel;
+    menu.truck_ = &truck;
     menu.onButton_ = onButton;
-    menu.closeHandler = menu.OnClose.Add([onButton] { onButton("event_back"); });
+    menu.closeHandler_ = menu.onClose.Add([onButton] { onButton("event_back"); });
     menu.Refresh();
     return menu;
 }
 
 void LevelSelect::EventBack() {
-    m_singleEventLevelController->Cleanup();
-    OnClose.Raise();
+    singleEventLevelController_->Cleanup();
+    onClose.Raise();
     Destroy(&GetObject());
 }
 
@@ -49,7 +49,7 @@ void LevelSelect::EventBack() {
 doc::PanelSettings* LevelSelect::CreatePanelSettings() { return &FrontEndPanel(kSortingOrder); }
 
 bool LevelSelect::WireUI(doc::Element& root) {
-    if (!root.Find("level-select") || !m_selectedLevel) return false;
+    if (!root.Find("level-select") || !selectedLevel_) return false;
     WireButtons(root);
     WireToggles(root);
     FocusFollowsMouse(root);
@@ -96,9 +96,9 @@ void LevelSelect::OnWired() {
 void LevelSelect::OnUpdate() {
     if (!IsWired()) return;
     doc::Element& root = *Root();
-    root.Class("loading", m_singleEventLevelController->Loading());
+    root.Class("loading", singleEventLevelController_->Loading());
     ShowKeyHints(root);
-    const MenuKeys::Step step = keys.Read();
+    const MenuKeys::Step step = keys_.Read();
     if (!ScreenIsFree()) return;
     if (const int turn = step.right + Swipe()) {
         SoundManager::Play("TAP");
@@ -108,24 +108,24 @@ void LevelSelect::OnUpdate() {
 
 // ---- From level to level
 
-const LevelAsset& LevelSelect::Selected() const { return DatabaseAssets::LevelByIndex(m_selectedLevel->Value()); }
+const LevelAsset& LevelSelect::Selected() const { return DatabaseAssets::LevelByIndex(selectedLevel_->Value()); }
 
-void LevelSelect::GotoNextLevel() { LoadLevel(DatabaseAssets::LevelByIndex(m_selectedLevel->Next())); }
-void LevelSelect::GotoPreviousLevel() { LoadLevel(DatabaseAssets::LevelByIndex(m_selectedLevel->Previous())); }
+void LevelSelect::GotoNextLevel() { LoadLevel(DatabaseAssets::LevelByIndex(selectedLevel_->Next())); }
+void LevelSelect::GotoPreviousLevel() { LoadLevel(DatabaseAssets::LevelByIndex(selectedLevel_->Previous())); }
 void LevelSelect::Refresh() { LoadLevel(Selected()); }
 
 void LevelSelect::LoadLevel(const LevelAsset& level) {
     if (IsWired()) ShowLevel(level);
-    m_singleEventLevelController->LoadSingleEventLevel(level.prefab, Database::IsLevelUnlocked(level));
-    LevelAsset::Current = &level;
-    Database::profile->level = level.OID;
+    singleEventLevelController_->LoadSingleEventLevel(level.prefab, Database::IsLevelUnlocked(level));
+    LevelAsset::current = &level;
+    Database::profile->level = level.oid;
     Database::SaveProfile();
 }
 
 void LevelSelect::ShowLevel(const LevelAsset& level) {
     doc::Element& root = *Root();
-    const auto score = Database::GetFreestyleScore(level.OID);
-    const auto drag = Database::FindBestDragResult(level.OID);
+    const auto score = Database::GetFreestyleScore(level.oid);
+    const auto drag = Database::FindBestDragResult(level.oid);
     const ChampionshipInfo* const series = Database::Championship(level.championship);
     WriteText(root, "levelName", level.levelName);
     WriteText(root, "series", series ? series->championshipName : "");
@@ -158,14 +158,14 @@ void LevelSelect::ShowCareer() {
 }
 
 void LevelSelect::LoadTruckStats() {
-    WriteText(*Root(), "truckName", m_truck->displayName);
-    WriteText(*Root(), "horsepower", std::to_string(Database::FindTruckHorsePower(*m_truck)));
+    WriteText(*Root(), "truckName", truck_->displayName);
+    WriteText(*Root(), "horsepower", std::to_string(Database::FindTruckHorsePower(*truck_)));
     WriteText(*Root(), "cash", CashText(Database::profile->cash()));
 }
 
 void LevelSelect::Describe(Type<LevelSelect>& t) {
     t.Name("SinglePlayerLevelSelectMenu").Base<UXMLController>();
-    t.Field("m_singleEventLevelController", &LevelSelect::m_singleEventLevelController);
+    t.Field("m_singleEventLevelController", &LevelSelect::singleEventLevelController_);
 }
 
 }  // namespace game

@@ -22,7 +22,7 @@ public:
     static SinglePlayerLevelSelectMenu& Create(lint& selectedLevel, const TruckAsset&,
                                                std::function<void(std::string_view)> onButton);
 
-    engine::Event<> OnClose;
+    engine::Event<> onClose;
 
     void GotoNextLevel();
     void GotoPreviousLevel();
@@ -45,12 +45,12 @@ private:
     void ShowCareer();
     void LoadTruckStats();
 
-    engine::Ref<SingleEventLevelController> m_singleEventLevelController;
-    lint* m_selectedLevel = nullptr;
-    const TruckAsset* m_truck = nullptr;
+    engine::Ref<SingleEventLevelController> singleEventLevelController_;
+    lint* selectedLevel_ = nullptr;
+    const TruckAsset* truck_ = nullptr;
     std::function<void(std::string_view)> onButton_;
-    MenuKeys keys;
-    engine::Subscription closeHandler;
+    MenuKeys keys_;
+    engine::Subscription closeHandler_;
 };
 
 }  // namespace game

@@ -28,9 +28,9 @@ bool MainMenu::WireUI(doc::Element& root) {
     if (!root.Find("main-menu")) return false;
     for (const auto& button : root.FindAll<doc::Button>()) WireClick(button, [this, name = button->Name()] { Send(name); });
     FocusFollowsMouse(root);
-    stepsAside =
+    stepsAside_ =
         DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool aside) { OnWantsDisableLegacyUIChanged(aside); });
-    languageChanged = Language::OnLanguageChanged.Add([this](LanguageId) {
+    languageChanged_ = Language::OnLanguageChanged.Add([this](LanguageId) {
         if (IsWired()) RelocalizeTree(*Root());
     });
     root.Class("aside", DisableLegacyUI::WantsDisableLegacyUI());
@@ -43,17 +43,17 @@ void MainMenu::OnWantsDisableLegacyUIChanged(bool disableLegacyUI) {
 }
 
 void MainMenu::Send(std::string_view command) const {
-    if (MenuButton && ScreenIsFree()) MenuButton(command);
+    if (menuButton && ScreenIsFree()) menuButton(command);
 }
 
 // ---- What it shows
 
 void MainMenu::ShowPage(Page next) {
-    page = next;
+    page_ = next;
     doc::Element& root = *Root();
-    ShowElement(root, "mainMenuCanvas", page == Page::Showroom);
-    ShowElement(root, "playMenuCanvas", page == Page::Play);
-    ShowElement(root, "orbitCanvas", page == Page::Orbit);
+    ShowElement(root, "mainMenuCanvas", page_ == Page::Showroom);
+    ShowElement(root, "playMenuCanvas", page_ == Page::Play);
+    ShowElement(root, "orbitCanvas", page_ == Page::Orbit);
     if (ScreenIsFree()) StepFocus(root, 0);
 }
 
@@ -85,7 +85,7 @@ void MainMenu::ShowFirstPurchase() {
 
 void MainMenu::ShowCash() {
     const int cash = Database::profile ? Database::profile->cash() : 0;
-    if (std::exchange(shownCash, cash) != cash) WriteText(*Root(), "cash", CashText(cash));
+    if (std::exchange(shownCash_, cash) != cash) WriteText(*Root(), "cash", CashText(cash));
 }
 
 // ---- Keys
@@ -95,11 +95,11 @@ void MainMenu::OnUpdate() {
     ShowCash();
     doc::Element& root = *Root();
     ShowKeyHints(root);
-    const MenuKeys::Step step = keys.Read();
-    if (page == Page::None || !ScreenIsFree()) return;
+    const MenuKeys::Step step = keys_.Read();
+    if (page_ == Page::None || !ScreenIsFree()) return;
 
-    const int turn = page == Page::Showroom ? step.right + Swipe() : 0;
-    const int places = page == Page::Showroom ? step.down : step.down + step.right;
+    const int turn = page_ == Page::Showroom ? step.right + Swipe() : 0;
+    const int places = page_ == Page::Showroom ? step.down : step.down + step.right;
     if (turn) Send(turn > 0 ? "btnNext" : "btnPrev");
     else if (places || !root.OnPanel()->Focused()) StepFocus(root, places);
 }

@@ -27,7 +27,7 @@ public:
 
     static MainMenu* Instance();  // nullptr: there is none
 
-    std::function<void(std::string_view command)> MenuButton;
+    std::function<void(std::string_view command)> menuButton;
 
     void ShowPage(Page);
     void ShowPlayMenu(bool shown) { ShowPage(shown ? Page::Play : Page::Showroom); }
@@ -47,10 +47,10 @@ private:
     void Send(std::string_view command) const;
     void ShowCash();
 
-    Page page = Page::None;
-    MenuKeys keys;
-    int shownCash = -1;
-    engine::Subscription stepsAside, languageChanged;
+    Page page_ = Page::None;
+    MenuKeys keys_;
+    int shownCash_ = -1;
+    engine::Subscription stepsAside_, languageChanged_;
 };
 
 }  // namespace game

@@ -15,10 +15,10 @@ namespace game {
 
 // ---- By themselves
 
-void RotateObject::OnStart() { _initialRotation = GetTransform().Rotation(); }
+void RotateObject::OnStart() { initialRotation_ = GetTransform().Rotation(); }
 void RotateObject::OnUpdate() { Turn(Time::Delta()); }
 void RotateObject::PreviewUpdate() { Turn(Time::UnscaledDelta()); }
-void RotateObject::PreviewReset() { GetTransform().SetRotation(_initialRotation); }
+void RotateObject::PreviewReset() { GetTransform().SetRotation(initialRotation_); }
 
 void RotateObject::Turn(float seconds) const {
     const Quat step = Quat::Euler(direction * (speed * seconds)), now = GetTransform().Rotation();
@@ -43,32 +43,32 @@ void ModelSpin::FollowFinger() {
     const auto fingers = Input::Touches();
     if (fingers.size() != 1) return;
     const Touch& finger = fingers[0];
-    touchSpinActive = true;
-    if (finger.phase == TouchPhase::Moved) staticTouchCount = 0, rotationSpeed = finger.delta * rotationRate;
-    if (finger.phase == TouchPhase::Stationary) touchSpinActive = ++staticTouchCount <= 1;
-    if (finger.phase == TouchPhase::Ended) touchSpinActive = std::exchange(staticTouchCount, 0) == 0;
+    touchSpinActive_ = true;
+    if (finger.phase == TouchPhase::Moved) staticTouchCount_ = 0, rotationSpeed_ = finger.delta * rotationRate;
+    if (finger.phase == TouchPhase::Stationary) touchSpinActive_ = ++staticTouchCount_ <= 1;
+    if (finger.phase == TouchPhase::Ended) touchSpinActive_ = std::exchange(staticTouchCount_, 0) == 0;
 }
 
 void ModelSpin::OnUpdate() {
     FollowFinger();
-    if (!touchSpinActive) return;
-    GetTransform().SetRotation(Quat::Euler({rotationSpeed.y, rotationSpeed.x, 0}) * GetTransform().Rotation());
-    rotationSpeed *= rotationDampening;
-    touchSpinActive = std::max(rotationSpeed.x * rotationSpeed.x, rotationSpeed.y * rotationSpeed.y) >= 0.05f;
+    if (!touchSpinActive_) return;
+    GetTransform().SetRotation(Quat::Euler({rotationSpeed_.y, rotationSpeed_.x, 0}) * GetTransform().Rotation());
+    rotationSpeed_ *= rotationDampening;
+    touchSpinActive_ = std::max(rotationSpeed_.x * rotationSpeed_.x, rotationSpeed_.y * rotationSpeed_.y) >= 0.05f;
 }
 
-void ItemSwiper::OnStart() { panelLocation = GetTransform().LocalPosition(); }
+void ItemSwiper::OnStart() { panelLocation_ = GetTransform().LocalPosition(); }
 
 void ItemSwiper::OnDrag(ui::canvas::PointerEvent& drag) {
-    GetTransform().SetLocalPosition(panelLocation + Vec3{drag.position.x - drag.pressPosition.x, 0, 0});
+    GetTransform().SetLocalPosition(panelLocation_ + Vec3{drag.position.x - drag.pressPosition.x, 0, 0});
 }
 
 void ItemSwiper::OnEndDrag(ui::canvas::PointerEvent&) {
     const float now = GetTransform().LocalPosition().x;
     const auto nearest =
         std::ranges::min_element(items, {}, [now](const auto& item) { return std::abs(now + item->LocalPosition().x); });
-    if (nearest != items.end()) panelLocation.x = -(*nearest)->LocalPosition().x;
-    ui::MoveTo(GetTransform(), panelLocation, {.seconds = 0.3f});
+    if (nearest != items.end()) panelLocation_.x = -(*nearest)->LocalPosition().x;
+    ui::MoveTo(GetTransform(), panelLocation_, {.seconds = 0.3f});
 }
 
 void RotateObject::Describe(Type<RotateObject>& t) {

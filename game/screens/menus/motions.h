@@ -26,7 +26,7 @@ public:
 private:
     void Turn(float seconds) const;
 
-    engine::Quat _initialRotation;
+    engine::Quat initialRotation_;
 };
 
 // A turntable.
@@ -57,9 +57,9 @@ public:
 private:
     void FollowFinger();
 
-    engine::Vec2 rotationSpeed;  // degrees a frame
-    int staticTouchCount = 0;
-    bool touchSpinActive = false;
+    engine::Vec2 rotationSpeed_;  // degrees a frame
+    int staticTouchCount_ = 0;
+    bool touchSpinActive_ = false;
 };
 
 // A row of pages on a canvas, which is dragged sideways and comes to rest on the nearest.
@@ -75,7 +75,7 @@ public:
     static void Describe(engine::Type<ItemSwiper>&);
 
 private:
-    engine::Vec3 panelLocation;  // where it rests
+    engine::Vec3 panelLocation_;  // where it rests
 };
 
 }  // namespace game

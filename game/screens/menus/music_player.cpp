@@ -40,9 +40,9 @@ float Slider(const Rect& place, float value, float highest) {
 }  // namespace
 
 void MusicPlayer::OnStart() {
-    songChanged = Jukebox::AddHandler([this](Jukebox& jukebox, const JukeBoxArgs& song) {
-        title = jukebox.CurrentSong();
-        length = song.length;
+    songChanged_ = Jukebox::AddHandler([this](Jukebox& jukebox, const JukeBoxArgs& song) {
+        title_ = jukebox.CurrentSong();
+        length_ = song.length;
     });
 }
 
@@ -65,10 +65,10 @@ void MusicPlayer::OnGui() {
 }
 
 void MusicPlayer::DrawSong(Jukebox& jukebox) {
-    const float time = std::min(jukebox.Time(), length);
-    gui::Label(InPanel(5, 20, 390, 60), title);
-    gui::Label(InPanel(5, 100, 390, 20), fmt::format("{:.0f}/{:.0f} seconds", time, length));
-    if (const float sought = Slider(InPanel(5, 150, 390, 20), time, length); sought != time) jukebox.SetTime(sought);
+    const float time = std::min(jukebox.Time(), length_);
+    gui::Label(InPanel(5, 20, 390, 60), title_);
+    gui::Label(InPanel(5, 100, 390, 20), fmt::format("{:.0f}/{:.0f} seconds", time, length_));
+    if (const float sought = Slider(InPanel(5, 150, 390, 20), time, length_); sought != time) jukebox.SetTime(sought);
 }
 
 void MusicPlayer::DrawButtons(Jukebox& jukebox) {
@@ -87,18 +87,18 @@ void MusicPlayer::Describe(Type<MusicPlayer>& t) {
 }
 
 void SongDisplay::OnStart() {
-    songChanged = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) {
-        title = song.Text();
-        showTitle = true;
+    songChanged_ = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) {
+        title_ = song.Text();
+        showTitle_ = true;
         CancelCalls();
         Call(&SongDisplay::Hide, secondsForTitle);
     });
 }
 
 void SongDisplay::OnGui() {
-    if (!showTitle) return;
-    const float width = 8 * float(title.size());
-    gui::Label({(ScreenSize().x - width) / 2, ScreenSize().y - 60, width, 60}, title, &gui::Skin(gui::Part::Box));
+    if (!showTitle_) return;
+    const float width = 8 * float(title_.size());
+    gui::Label({(ScreenSize().x - width) / 2, ScreenSize().y - 60, width, 60}, title_, &gui::Skin(gui::Part::Box));
 }
 
 void SongDisplay::Describe(Type<SongDisplay>& t) {

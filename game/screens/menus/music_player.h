@@ -23,9 +23,9 @@ private:
     void DrawSong(Jukebox&);
     void DrawButtons(Jukebox&);
 
-    engine::Subscription songChanged;
-    std::string title;
-    float length = 0;
+    engine::Subscription songChanged_;
+    std::string title_;
+    float length_ = 0;
 };
 
 // Names each song when it begins.
@@ -38,11 +38,11 @@ public:
     static void Describe(engine::Type<SongDisplay>&);
 
 private:
-    void Hide() { showTitle = false; }
+    void Hide() { showTitle_ = false; }
 
-    engine::Subscription songChanged;
-    std::string title;
-    bool showTitle = false;
+    engine::Subscription songChanged_;
+    std::string title_;
+    bool showTitle_ = false;
 };
 
 }  // namespace game

@@ -20,8 +20,8 @@ void PlacementPillRow::SetOptions(std::span<const Option> options) {
     Clear();
     Class("hidden", options.empty());
     if (options.empty()) {
-        _selectedKey.clear();
-        Changed.Raise(std::string());
+        selectedKey_.clear();
+        changed.Raise(std::string());
         return;
     }
     for (const auto& [key, label] : options) {
@@ -34,12 +34,12 @@ void PlacementPillRow::SetOptions(std::span<const Option> options) {
 }
 
 void PlacementPillRow::SelectKey(std::string key) {
-    const bool isAnother = std::exchange(_selectedKey, key) != key;
+    const bool isAnother = std::exchange(selectedKey_, key) != key;
     for (const auto& chip : Children()) {
         const auto* own = std::any_cast<std::string>(&chip->data);
         chip->Class(ChipActiveClass, own && *own == key);
     }
-    if (isAnother) Changed.Raise(key);
+    if (isAnother) changed.Raise(key);
 }
 
 void PlacementPillRow::Describe(Type<PlacementPillRow>& t) { t.Name("PlacementPillRow").Base<Element>(); }
@@ -49,8 +49,8 @@ void PlacementPillRow::Describe(Type<PlacementPillRow>& t) { t.Name("PlacementPi
 ResponsivePillContainer::ResponsivePillContainer() {
     Class("pill-container-vertical");
     On<GeometryChanged>([this](GeometryChanged& e) {
-        if (!(e.now.width > 1 && ReferenceWidth > 1)) return;
-        ApplyChipScale(*this, "pill-chip", std::max(MinScale, std::min(e.now.width / ReferenceWidth, 1.f)), Magnification);
+        if (!(e.now.width > 1 && referenceWidth > 1)) return;
+        ApplyChipScale(*this, "pill-chip", std::max(minScale, std::min(e.now.width / referenceWidth, 1.f)), magnification);
     });
 }
 
@@ -68,9 +68,9 @@ void ResponsivePillContainer::ApplyChipScale(Element& scope, std::string_view ch
 void ResponsivePillContainer::Describe(Type<ResponsivePillContainer>& t) {
     using T = ResponsivePillContainer;
     t.Name("ResponsivePillContainer").Base<Element>();
-    t.Field("ReferenceWidth", &T::ReferenceWidth).With(Attribute{"reference-width"});
-    t.Field("MinScale", &T::MinScale).With(Attribute{"min-scale"});
-    t.Field("Magnification", &T::Magnification).With(Attribute{"magnification"});
+    t.Field("ReferenceWidth", &T::referenceWidth).With(Attribute{"reference-width"});
+    t.Field("MinScale", &T::minScale).With(Attribute{"min-scale"});
+    t.Field("Magnification", &T::magnification).With(Attribute{"magnification"});
 }
 
 }  // namespace game

@@ -20,15 +20,15 @@ public:
     PlacementPillRow();
 
     void SetOptions(std::span<const Option>);  // chooses the first
-    const std::string& SelectedKey() const { return _selectedKey; }
-    engine::Event<std::string> Changed;  // also, with the empty key, each time that it gets no options
+    const std::string& SelectedKey() const { return selectedKey_; }
+    engine::Event<std::string> changed;  // also, with the empty key, each time that it gets no options
 
     static void Describe(engine::Type<PlacementPillRow>&);
 
 private:
     void SelectKey(std::string key);
 
-    std::string _selectedKey;
+    std::string selectedKey_;
 };
 
 // Shrinks what has the class "pill-chip" in it when it is narrower than it was designed for.
@@ -36,7 +36,7 @@ class ResponsivePillContainer final : public engine::ui::doc::Element {
 public:
     ResponsivePillContainer();
 
-    float ReferenceWidth = 720, MinScale = 0.55f, Magnification = 1;
+    float referenceWidth = 720, minScale = 0.55f, magnification = 1;
 
     static void ApplyChipScale(Element& scope, std::string_view chipClass, float scale, float magnification);
 

@@ -24,22 +24,22 @@ void AnimateUV::OnStart() {
 
 void AnimateUV::Play(int animation) {
     if (!target || animation < 0 || animation >= std::ssize(animations)) return;
-    current = animations[std::size_t(animation)];
-    current.frameTime.resize(current.frame.size());
-    if (!current.frame.empty()) Show(0);
+    current_ = animations[std::size_t(animation)];
+    current_.frameTime.resize(current_.frame.size());
+    if (!current_.frame.empty()) Show(0);
 }
 
 void AnimateUV::OnUpdate() {
-    if (!target || current.frame.empty() || Time::Now() - lastChange < current.frameTime[currentFrame]) return;
-    Show((currentFrame + 1) % current.frame.size());
+    if (!target || current_.frame.empty() || Time::Now() - lastChange_ < current_.frameTime[currentFrame_]) return;
+    Show((currentFrame_ + 1) % current_.frame.size());
 }
 
 void AnimateUV::Show(std::size_t frame) {
     static const Property _MainTex_ST{"_MainTex_ST"};
     const Vec4 place = target->Get(_MainTex_ST, Vec4{1, 1, 0, 0});
-    target->Set(_MainTex_ST, Vec4{place.x, place.y, 0, current.frame[frame]});
-    currentFrame = frame;
-    lastChange = Time::Now();
+    target->Set(_MainTex_ST, Vec4{place.x, place.y, 0, current_.frame[frame]});
+    currentFrame_ = frame;
+    lastChange_ = Time::Now();
 }
 
 void RepalcementShader::OnAwake() {
@@ -54,29 +54,29 @@ void AudioStartLoopEnd::OnAwake() {
         source.SetClip(clip);
         return &source;
     };
-    audioSourceStart = sourceOf(start);
-    audioSourceLoop = sourceOf(loop);
-    audioSourceEnd = sourceOf(end);
-    audioSourceLoop->loop = true;
+    audioSourceStart_ = sourceOf(start);
+    audioSourceLoop_ = sourceOf(loop);
+    audioSourceEnd_ = sourceOf(end);
+    audioSourceLoop_->loop = true;
 }
 
 void AudioStartLoopEnd::Play() {
-    if (audioSourceLoop->IsPlaying()) return;
-    audioSourceEnd->Stop();
-    if (!audioSourceStart->IsPlaying()) audioSourceStart->Play();
+    if (audioSourceLoop_->IsPlaying()) return;
+    audioSourceEnd_->Stop();
+    if (!audioSourceStart_->IsPlaying()) audioSourceStart_->Play();
 }
 
 void AudioStartLoopEnd::OnUpdate() {
     constexpr float kHandOver = 0.95f;  // of the beginning
-    if (!audioSourceStart->IsPlaying() || audioSourceLoop->IsPlaying()) return;
-    if (audioSourceStart->Time() >= kHandOver * start->Length()) audioSourceLoop->Play();
+    if (!audioSourceStart_->IsPlaying() || audioSourceLoop_->IsPlaying()) return;
+    if (audioSourceStart_->Time() >= kHandOver * start->Length()) audioSourceLoop_->Play();
 }
 
 void AudioStartLoopEnd::Stop() {
-    if (audioSourceEnd->IsPlaying() || !(audioSourceStart->IsPlaying() || audioSourceLoop->IsPlaying())) return;
-    audioSourceEnd->Play();
-    audioSourceStart->Stop();
-    audioSourceLoop->Stop();
+    if (audioSourceEnd_->IsPlaying() || !(audioSourceStart_->IsPlaying() || audioSourceLoop_->IsPlaying())) return;
+    audioSourceEnd_->Play();
+    audioSourceStart_->Stop();
+    audioSourceLoop_->Stop();
 }
 
 // ---- Clips

@@ -36,9 +36,9 @@ public:
 private:
     void Show(std::size_t frame);
 
-    AnimateUVAnimation current;
-    std::size_t currentFrame = 0;
-    double lastChange = 0;
+    AnimateUVAnimation current_;
+    std::size_t currentFrame_ = 0;
+    double lastChange_ = 0;
 };
 
 // A sound that begins, goes on for as long as it is wanted, and ends.
@@ -54,7 +54,7 @@ public:
     static void Describe(engine::Type<AudioStartLoopEnd>&);
 
 private:
-    engine::Ref<engine::AudioSource> audioSourceStart, audioSourceLoop, audioSourceEnd;
+    engine::Ref<engine::AudioSource> audioSourceStart_, audioSourceLoop_, audioSourceEnd_;
 };
 
 // These two put copies of one object out of step: with an Animation, and with an Animator.

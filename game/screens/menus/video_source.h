@@ -17,12 +17,12 @@ public:
     using Image = engine::ui::canvas::RawImage;
     using Requires = engine::TypeList<Image, engine::VideoPlayer, Fitter>;
 
-    Fitter::Fit _aspectMode = Fitter::Fit::InParent;
-    bool _autoAspectRatio = true;
-    bool _chromaKey = false;  // what is near the key colour is not shown
-    engine::Ref<engine::Shader> _chromaKeyShader;
-    engine::Colour _keyColor{0, 1, 0, 1};
-    float _threshold = 0.3f, _smoothness = 0.1f;
+    Fitter::Fit aspectMode = Fitter::Fit::InParent;
+    bool autoAspectRatio = true;
+    bool chromaKey = false;  // what is near the key colour is not shown
+    engine::Ref<engine::Shader> chromaKeyShader;
+    engine::Colour keyColor{0, 1, 0, 1};
+    float threshold = 0.3f, smoothness = 0.1f;
 
     void PlayVideo();
     void StopVideo();
@@ -39,10 +39,10 @@ private:
     void Present(engine::Size);
     void ReleaseVideo();
 
-    engine::Ref<engine::RenderTexture> _texture;
-    engine::Ref<engine::Material> _material;
-    engine::Subscription _prepared;
-    bool _isPreparing = false;
+    engine::Ref<engine::RenderTexture> texture_;
+    engine::Ref<engine::Material> material_;
+    engine::Subscription prepared_;
+    bool isPreparing_ = false;
 };
 
 }  // namespace game

@@ -98,7 +98,7 @@ bool ShowNewTrucks(const Showroom& showroom) {
 
 bool ShowWhatsNew() {
     constexpr const char* kPages = "UI/ui_popup_truck_designer";  // a release without news has none
-    const int revision = Version::Application().Revision;
+    const int revision = Version::Application().revision;
     if (Preferences::Int("CHANGESET", -1) == revision || !Assets::Load<SceneObject>(kPages)) return false;
     Log::Info("[POPUP_TIMING] Showing What's New popup");
     const auto token = std::make_shared<TokenBucket::Token>(DisableLegacyUI::DisableUI());
@@ -112,7 +112,7 @@ bool ShowWhatsNew() {
 void MarkTrucksAnnounced() {
     int latest = 0;
     for (const TruckAsset* truck : Database::GetTrucks())
-        if (!truck->isLivery) latest = std::max(latest, truck->OID);
+        if (!truck->isLivery) latest = std::max(latest, truck->oid);
     Preferences::Set("LATEST_TRUCK_SHOWN", latest);
     Preferences::Save();
 }

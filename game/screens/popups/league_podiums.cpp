@@ -18,7 +18,7 @@
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
-using KRB::OnlineLevelStore::LevelGroup;
+using game::LevelGroup;
 
 namespace game::GamePopups {
 namespace {
@@ -103,7 +103,7 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
     Preferences::Save();
     for (const Parse::Data& entry : found["rewards"].List())
         if (const auto league = entry["levelGroup"].As<LevelGroup>(); league && found["cards"][league->Id()])
-            league->Card = LevelGroup::CardFrom(found["cards"][league->Id()]);
+            league->card = LevelGroup::CardFrom(found["cards"][league->Id()]);
     result.TrySet(found["rewards"].GetKind() == Parse::Data::Kind::List ? Rewards(found["rewards"].List()) : Rewards());
 }
 
@@ -138,8 +138,8 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
         }
         const auto league = entry["levelGroup"].As<LevelGroup>();
         if (!league || !entry["rank"]) continue;
-        if (entry["rotationEnd"]) league->CompletedRotationEndUtc = DateTime::FromUnix(entry["rotationEnd"].Number() / 1000);
-        league->CompletedRotationDays = entry["rotationDays"].Int();
+        if (entry["rotationEnd"]) league->completedRotationEndUtc = DateTime::FromUnix(entry["rotationEnd"].Number() / 1000);
+        league->completedRotationDays = entry["rotationDays"].Int();
         const auto dialog = LevelGroupCompletedDialog::Open(league, entry["rank"].Int(), entry["rotationStart"].Long());
         if (dialog) allClaimed &= co_await *dialog, shown = true;
         else allClaimed = false;
@@ -172,7 +172,7 @@ const StartupHook registering{Startup::BeforeFirstScene, &RegisterLoginPodiumChe
 }  // namespace
 
 void RecordLeagueRun(const LevelGroup& league) {
-    const auto reset = LevelGroup::NextResetAfter(false, league.RotationPeriodDays, league.RotationAnchor);
+    const auto reset = LevelGroup::NextResetAfter(false, league.rotationPeriodDays, league.rotationAnchor);
     if (!reset || UserId().empty()) return;
     const Ms sameDay = ToMs(*reset) / kDay * kDay + PodiumCheckTimeUtc;
     AddPodiumCheck(UserId(), sameDay < ToMs(*reset) ? sameDay + kDay : sameDay);

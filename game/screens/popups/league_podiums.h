@@ -2,14 +2,14 @@
 
 #include "engine/core/task.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 class LevelGroup;
 }
 
 // The podiums that the player has reached in leagues. All of it is for whoever is signed in, and does nothing for nobody.
 namespace game::GamePopups {
 
-void RecordLeagueRun(const KRB::OnlineLevelStore::LevelGroup&);  // its result is asked for after the league's next reset
+void RecordLeagueRun(const LevelGroup&);  // its result is asked for after the league's next reset
 bool HasUnendedLeagueRun();
 
 void PrefetchCompletedLeaguePodiums();

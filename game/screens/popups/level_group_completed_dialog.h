@@ -11,8 +11,7 @@
 namespace game::LevelGroupCompletedDialog {
 
 // None: it did not open. Else whether the prize was claimed.
-inline std::optional<engine::Promise<bool>> Open(std::shared_ptr<KRB::OnlineLevelStore::LevelGroup>, int rank,
-                                                 int64_t rotationStartMs) {
+inline std::optional<engine::Promise<bool>> Open(std::shared_ptr<LevelGroup>, int rank, int64_t rotationStartMs) {
     return std::nullopt;
 }
 

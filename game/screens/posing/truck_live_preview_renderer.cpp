@@ -25,13 +25,13 @@ static TruckPosePreview::Pose Framing() {
 TruckLivePreviewRenderer& TruckLivePreviewRenderer::Begin(Transform& truck, int width, int height) {
     SceneObject& object = SceneObject::Create("[TruckLivePreviewRenderer]");
     auto& renderer = object.Add<TruckLivePreviewRenderer>();
-    renderer._truck = &truck;
-    renderer._anchorRotation =
+    renderer.truck_ = &truck;
+    renderer.anchorRotation_ =
         TruckPosePreview::Instance() ? TruckPosePreview::Instance()->OriginalRotation() : truck.Rotation();
-    renderer.Target = &RenderTexture::Create("TruckLivePreview", {width, height, Format::Colour, 24});
+    renderer.target = &RenderTexture::Create("TruckLivePreview", {width, height, Format::Colour, 24});
 
     auto& camera = object.Add<Camera>();
-    camera.SetTarget(renderer.Target.Get());
+    camera.SetTarget(renderer.target.Get());
     camera.SetClearing(ClearWith::Colour);
     camera.SetBackground({0.5f, 0.5f, 0.5f, 0});
     camera.SetMask(1u << TruckPosePreview::kLayer);
@@ -40,44 +40,44 @@ TruckLivePreviewRenderer& TruckLivePreviewRenderer::Begin(Transform& truck, int 
     return renderer;
 }
 
-void TruckLivePreviewRenderer::OnDestroy() { Destroy(Target.Get()); }
+void TruckLivePreviewRenderer::OnDestroy() { Destroy(target.Get()); }
 
 void TruckLivePreviewRenderer::AdjustOrbit(float yaw, float pitch) {
-    _orbitEasing.Stop();
-    _orbit = {std::clamp(_orbit.x + yaw, -OrbitMaxDeg, OrbitMaxDeg),
-              std::clamp(_orbit.y + pitch, -OrbitMaxDeg, OrbitMaxDeg)};
+    orbitEasing_.Stop();
+    orbit_ = {std::clamp(orbit_.x + yaw, -OrbitMaxDeg, OrbitMaxDeg),
+              std::clamp(orbit_.y + pitch, -OrbitMaxDeg, OrbitMaxDeg)};
 }
 
 void TruckLivePreviewRenderer::ResetOrbit() {
     ClearOrbitPivot();
-    _orbitEasing.Stop();
-    _orbitEasing = StartRoutine(EaseBack());
+    orbitEasing_.Stop();
+    orbitEasing_ = StartRoutine(EaseBack());
 }
 
 Task<> TruckLivePreviewRenderer::EaseBack() {
-    const Vec2 from = _orbit;
+    const Vec2 from = orbit_;
     for (float t = 0; t < 1;) {
         co_await NextFrame();
         t = Clamp01(t + Time::UnscaledDelta() / OrbitLerpSeconds);
-        _orbit = from * (1 - t * t * (3 - 2 * t));
+        orbit_ = from * (1 - t * t * (3 - 2 * t));
     }
 }
 
 void TruckLivePreviewRenderer::SetOrbitPivot(Vec3 point) {
-    _pivot = {point, Distance(GetTransform().Position(), point) / Framing().distanceMul};
+    pivot_ = {point, Distance(GetTransform().Position(), point) / Framing().distanceMul};
 }
 
 void TruckLivePreviewRenderer::OnLateUpdate() {
-    const auto bounds = _truck ? SolidBounds(_truck->GetObject()) : std::nullopt;
+    const auto bounds = truck_ ? SolidBounds(truck_->GetObject()) : std::nullopt;
     if (!bounds) return;
-    if (!_frameRadius) _frameRadius = Length(bounds->half);
+    if (!frameRadius_) frameRadius_ = Length(bounds->half);
 
     Camera& camera = *Get<Camera>();
     const TruckPosePreview::Pose framing = Framing();
-    const Quat turn = _anchorRotation * Quat::Euler({_orbit.y, _orbit.x, 0}) * Quat::Look({-1, 0, 0});
-    const float fit = *_frameRadius / (std::tan(framing.fov / 2 * kRadians) * std::min(camera.Aspect(), 1.f));
+    const Quat turn = anchorRotation_ * Quat::Euler({orbit_.y, orbit_.x, 0}) * Quat::Look({-1, 0, 0});
+    const float fit = *frameRadius_ / (std::tan(framing.fov / 2 * kRadians) * std::min(camera.Aspect(), 1.f));
     const Pivot aim =
-        _pivot.value_or(Pivot{bounds->centre + turn * Vec3{PivotBias.x, PivotBias.y, 0} * *_frameRadius, 1.1f * fit});
+        pivot_.value_or(Pivot{bounds->centre + turn * Vec3{pivotBias.x, pivotBias.y, 0} * *frameRadius_, 1.1f * fit});
     const float distance = aim.distance * framing.distanceMul;
     GetTransform().SetPose(aim.point - turn * Vec3::Forward() * distance, turn);
     camera.SetFieldOfView(framing.fov);

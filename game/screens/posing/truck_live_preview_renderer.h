@@ -14,14 +14,14 @@ public:
 
     static TruckLivePreviewRenderer& Begin(engine::Transform& truck, int width, int height);
 
-    engine::Ref<engine::RenderTexture> Target;
-    engine::Vec2 PivotBias;  // moves the picture's middle right and up, in radii of the truck
+    engine::Ref<engine::RenderTexture> target;
+    engine::Vec2 pivotBias;  // moves the picture's middle right and up, in radii of the truck
 
-    engine::Vec2 Orbit() const { return _orbit; }  // yaw and pitch, degrees
+    engine::Vec2 Orbit() const { return orbit_; }  // yaw and pitch, degrees
     void AdjustOrbit(float yaw, float pitch);
     void ResetOrbit();                       // eases back, and forgets the pivot
     void SetOrbitPivot(engine::Vec3 point);  // to look at from now on, from as far as now
-    void ClearOrbitPivot() { _pivot.reset(); }
+    void ClearOrbitPivot() { pivot_.reset(); }
 
     void OnLateUpdate() override;
     void OnDestroy() override;
@@ -36,12 +36,12 @@ private:
     };
     engine::Task<void> EaseBack();
 
-    engine::Ref<engine::Transform> _truck;
-    engine::Quat _anchorRotation;
-    std::optional<float> _frameRadius;  // measured once, so that the picture does not pump
-    std::optional<Pivot> _pivot;
-    engine::Vec2 _orbit;
-    engine::Routine _orbitEasing;
+    engine::Ref<engine::Transform> truck_;
+    engine::Quat anchorRotation_;
+    std::optional<float> frameRadius_;  // measured once, so that the picture does not pump
+    std::optional<Pivot> pivot_;
+    engine::Vec2 orbit_;
+    engine::Routine orbitEasing_;
 };
 
 }  // namespace game

@@ -39,53 +39,53 @@ void TruckPosePreview::End() {
 }
 
 void TruckPosePreview::Take(Transform& truck) {
-    _original = {&truck, truck.Position(), truck.Rotation()};
+    original_ = {&truck, truck.Position(), truck.Rotation()};
     if (const auto* suspension = truck.Get<TruckSuspension>(Where::Below, Inactive::Include)) {
         const Ref<Transform> corners[] = {suspension->flSuspension, suspension->frSuspension, suspension->rlSuspension,
                                           suspension->rrSuspension};
-        std::ranges::transform(corners, _shocks.begin(), [](const Ref<Transform>& shock) {
+        std::ranges::transform(corners, shocks_.begin(), [](const Ref<Transform>& shock) {
             return Place{shock, shock ? shock->LocalPosition() : Vec3(), {}};
         });
     }
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
-        _originalLayers.emplace_back(&part->GetObject(), part->GetObject().Layer());
+        originalLayers_.emplace_back(&part->GetObject(), part->GetObject().Layer());
         part->GetObject().SetLayer(kLayer);
     }
     if (const SceneObject* floor = Find::ByName("GarageFloor"))
         for (Collider* collider : floor->GetAll<Collider>(Where::Below))
-            if (collider->Enabled()) collider->SetEnabled(false), _disabledFloorColliders.push_back(collider);
+            if (collider->Enabled()) collider->SetEnabled(false), disabledFloorColliders_.push_back(collider);
 
-    _carController = truck.Get<CarController>(Where::Below, Inactive::Include);
-    if (!_carController) return;
-    _carController->SetPosePreviewPhysicsActive(true);
-    for (const Body* axle : {_carController->front.Get(), _carController->back.Get()})
+    carController_ = truck.Get<CarController>(Where::Below, Inactive::Include);
+    if (!carController_) return;
+    carController_->SetPosePreviewPhysicsActive(true);
+    for (const Body* axle : {carController_->front.Get(), carController_->back.Get()})
         if (axle)
-            _axles.push_back({&axle->GetTransform(), axle->GetTransform().Position(), axle->GetTransform().Rotation()});
+            axles_.push_back({&axle->GetTransform(), axle->GetTransform().Position(), axle->GetTransform().Rotation()});
 }
 
 void TruckPosePreview::Restore() {
     Apply({}, true);
-    for (const auto& [object, layer] : _originalLayers)
+    for (const auto& [object, layer] : originalLayers_)
         if (object) object->SetLayer(layer);
-    for (const Ref<Collider>& collider : _disabledFloorColliders)
+    for (const Ref<Collider>& collider : disabledFloorColliders_)
         if (collider) collider->SetEnabled(true);
-    if (_carController) _carController->SetPosePreviewPhysicsActive(false);
+    if (carController_) carController_->SetPosePreviewPhysicsActive(false);
 }
 
 // ---- Posing
 
 void TruckPosePreview::Apply(const Pose& pose, bool alignChassis) const {
-    if (!_original.transform) return;
-    const Quat turn = _original.rotation * Quat::Euler(pose.euler) * Inverse(_original.rotation);
-    const Vec3 origin = _original.position + _original.rotation * pose.offset;
+    if (!original_.transform) return;
+    const Quat turn = original_.rotation * Quat::Euler(pose.euler) * Inverse(original_.rotation);
+    const Vec3 origin = original_.position + original_.rotation * pose.offset;
     const auto move = [&](const Place& part) {
         if (part.transform)
-            part.transform->SetPose(origin + turn * (part.position - _original.position), turn * part.rotation);
+            part.transform->SetPose(origin + turn * (part.position - original_.position), turn * part.rotation);
     };
-    if (alignChassis || _axles.empty()) move(_original);
-    std::ranges::for_each(_axles, move);
-    for (std::size_t i = 0; i < _shocks.size(); i++)
-        if (_shocks[i].transform) _shocks[i].transform->SetLocalPosition(_shocks[i].position + Vec3::Up() * pose.wheels[i]);
+    if (alignChassis || axles_.empty()) move(original_);
+    std::ranges::for_each(axles_, move);
+    for (std::size_t i = 0; i < shocks_.size(); i++)
+        if (shocks_[i].transform) shocks_[i].transform->SetLocalPosition(shocks_[i].position + Vec3::Up() * pose.wheels[i]);
     Physics::Sync();
 }
 
@@ -93,22 +93,22 @@ void TruckPosePreview::Apply(const Pose& pose, bool alignChassis) const {
 void TruckPosePreview::Change(Pose next) {
     next.distanceMul = std::clamp(next.distanceMul, MinDistanceMul, MaxDistanceMul);
     next.fov = std::clamp(next.fov, MinFov, MaxFov);
-    const bool jumps = Distance(next.euler, _current.euler) > 5 || Distance(next.offset, _current.offset) > 0.1f;
-    _current = next;
-    Apply(_current, jumps);
-    OnStateChanged.Raise();
+    const bool jumps = Distance(next.euler, current_.euler) > 5 || Distance(next.offset, current_.offset) > 0.1f;
+    current_ = next;
+    Apply(current_, jumps);
+    onStateChanged.Raise();
 }
 
 template <class T> static Pose With(Pose pose, T Pose::* member, T value) { return pose.*member = value, pose; }
 
-void TruckPosePreview::SetEuler(Vec3 euler) { Change(With(_current, &Pose::euler, euler)); }
-void TruckPosePreview::SetPositionOffset(Vec3 offset) { Change(With(_current, &Pose::offset, offset)); }
-void TruckPosePreview::SetDistanceMul(float multiplier) { Change(With(_current, &Pose::distanceMul, multiplier)); }
-void TruckPosePreview::SetFov(float fov) { Change(With(_current, &Pose::fov, fov)); }
+void TruckPosePreview::SetEuler(Vec3 euler) { Change(With(current_, &Pose::euler, euler)); }
+void TruckPosePreview::SetPositionOffset(Vec3 offset) { Change(With(current_, &Pose::offset, offset)); }
+void TruckPosePreview::SetDistanceMul(float multiplier) { Change(With(current_, &Pose::distanceMul, multiplier)); }
+void TruckPosePreview::SetFov(float fov) { Change(With(current_, &Pose::fov, fov)); }
 
 void TruckPosePreview::SetWheelOffset(int index, float offset) {
-    if (index < 0 || index >= std::ssize(_current.wheels)) return;
-    Pose next = _current;
+    if (index < 0 || index >= std::ssize(current_.wheels)) return;
+    Pose next = current_;
     next.wheels[std::size_t(index)] = offset;
     Change(next);
 }
@@ -116,23 +116,23 @@ void TruckPosePreview::SetWheelOffset(int index, float offset) {
 static constexpr float MinPoseLerpSeconds = 0.05f, MaxPoseLerpSeconds = 1.5f, PoseDegreesPerSecond = 90;
 
 void TruckPosePreview::SetFov(float fov, float seconds) {
-    _easing = {_current, With(_current, &Pose::fov, fov), Time::Unscaled(), std::max(seconds, MinPoseLerpSeconds)};
+    easing_ = {current_, With(current_, &Pose::fov, fov), Time::Unscaled(), std::max(seconds, MinPoseLerpSeconds)};
 }
 
 void TruckPosePreview::SetPose(Vec3 euler, float seconds, float fov) {
     const float needed =
-        std::min(Distance(euler, _current.euler) / PoseDegreesPerSecond, seconds > 0 ? seconds : MaxPoseLerpSeconds);
-    _easing = {_current, {.euler = euler, .offset = {}, .fov = fov}, Time::Unscaled(), std::max(needed, MinPoseLerpSeconds)};
+        std::min(Distance(euler, current_.euler) / PoseDegreesPerSecond, seconds > 0 ? seconds : MaxPoseLerpSeconds);
+    easing_ = {current_, {.euler = euler, .offset = {}, .fov = fov}, Time::Unscaled(), std::max(needed, MinPoseLerpSeconds)};
 }
 
 void TruckPosePreview::OnLateUpdate() {
-    if (!_easing) return Apply(_current, false);
-    const auto [from, to, start, seconds] = *_easing;
+    if (!easing_) return Apply(current_, false);
+    const auto [from, to, start, seconds] = *easing_;
     const float t = Clamp01(float(Time::Unscaled() - start) / seconds);
     Pose now{Lerp(from.euler, to.euler, t), Lerp(from.offset, to.offset, t), Lerp(from.distanceMul, to.distanceMul, t),
              Lerp(from.fov, to.fov, t)};
     std::ranges::transform(from.wheels, to.wheels, now.wheels.begin(), [t](float a, float b) { return Lerp(a, b, t); });
-    if (t >= 1) _easing.reset();
+    if (t >= 1) easing_.reset();
     Change(now);
 }
 
@@ -166,9 +166,9 @@ void TruckPosePreview::ReadFingers(Pose& pose) {
 }
 
 void TruckPosePreview::OnUpdate() {
-    Pose next = _current;
-    if (GestureInputEnabled) ReadMouse(next), ReadFingers(next);
-    if (next.euler != _current.euler || next.offset != _current.offset || next.distanceMul != _current.distanceMul)
+    Pose next = current_;
+    if (gestureInputEnabled) ReadMouse(next), ReadFingers(next);
+    if (next.euler != current_.euler || next.offset != current_.offset || next.distanceMul != current_.distanceMul)
         Change(next);
 }
 

@@ -31,11 +31,11 @@ public:
     static TruckPosePreview& Begin(engine::Transform& truck);
     static void End();
 
-    engine::Event<> OnStateChanged;
-    bool GestureInputEnabled = false;  // mouse and fingers pose it
+    engine::Event<> onStateChanged;
+    bool gestureInputEnabled = false;  // mouse and fingers pose it
 
-    const Pose& Current() const { return _current; }
-    engine::Quat OriginalRotation() const { return _original.rotation; }
+    const Pose& Current() const { return current_; }
+    engine::Quat OriginalRotation() const { return original_.rotation; }
 
     void SetEuler(Vec3);
     void SetPositionOffset(Vec3);
@@ -71,15 +71,15 @@ private:
     void ReadMouse(Pose&) const;
     static void ReadFingers(Pose&);
 
-    Place _original;
-    std::vector<Place> _axles;     // in the world; none: the truck is posed as one piece
-    std::array<Place, 4> _shocks;  // in their parents
-    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> _originalLayers;
-    std::vector<engine::Ref<engine::Collider>> _disabledFloorColliders;
-    engine::Ref<CarController> _carController;
+    Place original_;
+    std::vector<Place> axles_;     // in the world; none: the truck is posed as one piece
+    std::array<Place, 4> shocks_;  // in their parents
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> originalLayers_;
+    std::vector<engine::Ref<engine::Collider>> disabledFloorColliders_;
+    engine::Ref<CarController> carController_;
 
-    Pose _current;
-    std::optional<Easing> _easing;
+    Pose current_;
+    std::optional<Easing> easing_;
 };
 
 }  // namespace game

@@ -30,13 +30,13 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
     GameModeMachine::Pause(true, false);
 
     PostRunScreen& screen = Spawn<PostRunScreen>();
-    _instance = &screen;
+    instance_ = &screen;
     TakenScreen::byPhoto = true;
-    screen._onDone = std::move(onDone);
-    screen._rotate = &orbit;
-    if (const CameraBase* current = Cameras::CurrentCamera()) screen._previousCamera = current->displayName;
-    screen._hideDriveHud = DisableLegacyUI::DisableUI();
-    screen._photoMenus.assign(photoMenus.begin(), photoMenus.end());
+    screen.onDone_ = std::move(onDone);
+    screen.rotate_ = &orbit;
+    if (const CameraBase* current = Cameras::CurrentCamera()) screen.previousCamera_ = current->displayName;
+    screen.hideDriveHud_ = DisableLegacyUI::DisableUI();
+    screen.photoMenus_.assign(photoMenus.begin(), photoMenus.end());
     screen.ShowPhotoMenus(false);
 
     orbit.lookAtOffset = {0, -1, 0};  // the truck stands above the buttons
@@ -45,7 +45,7 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
 }
 
 void PostRunScreen::Dismiss() {
-    if (_instance) _instance->Close();
+    if (instance_) instance_->Close();
 }
 
 bool PostRunScreen::WireUI(doc::Element& root) {
@@ -63,7 +63,7 @@ bool PostRunScreen::WireUI(doc::Element& root) {
 
 void PostRunScreen::ShowReplay(doc::Element& root) {
     const ReplayRecording& run = *ReplaySession::LastRecording();
-    root.Find<doc::Label>("replay-level")->Set(run.Meta.LevelName);
+    root.Find<doc::Label>("replay-level")->Set(run.meta.levelName);
     root.Find<doc::Label>("replay-duration")->Set(ReplayLibrary::FormatDuration(run.Duration()));
     if (Texture* thumbnail = ReplayLibrary::DecodeThumbnail(ReplaySession::LastThumbnail())) {
         TrackDispose(*thumbnail);
@@ -77,8 +77,8 @@ void PostRunScreen::OnWired() {
 }
 
 void PostRunScreen::OnUnwire() {
-    _hideDriveHud.Dispose();
-    if (_instance == this) _instance = {}, TakenScreen::byPhoto = false;
+    hideDriveHud_.Dispose();
+    if (instance_ == this) instance_ = {}, TakenScreen::byPhoto = false;
     UXMLDialog::OnUnwire();
 }
 
@@ -101,7 +101,7 @@ void OfferPhotos(Run& run, std::function<void(bool)> showDisplays) {
 }
 
 void PostRunScreen::ShowPhotoMenus(bool shown) const {
-    for (const Ref<Menu>& menu : _photoMenus)
+    for (const Ref<Menu>& menu : photoMenus_)
         if (menu) menu->SetVisibility(shown);
 }
 
@@ -132,16 +132,16 @@ void PostRunScreen::Done() {
     if (IsClosing()) return;
     SoundManager::Play("TAP");
     Close();
-    _hideDriveHud.Dispose();
+    hideDriveHud_.Dispose();
     ShowPhotoMenus(true);
-    if (_onDone) _onDone();
-    if (_rotate) {
-        _rotate->lookAtOffset = {};
-        _rotate->Reset();
+    if (onDone_) onDone_();
+    if (rotate_) {
+        rotate_->lookAtOffset = {};
+        rotate_->Reset();
     }
     GameModeMachine::Pause(false);
     Menu::ToggleOn();
-    Cameras::EnableCamera(_previousCamera);
+    Cameras::EnableCamera(previousCamera_);
 }
 
 void PostRunScreen::Describe(Type<PostRunScreen>& t) { t.Name("PostRunScreen").Base<UXMLDialog>(); }

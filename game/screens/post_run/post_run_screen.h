@@ -24,7 +24,7 @@ public:
     // `photoMenus` are seen in the photo. `onDone` runs when the player goes on; after it, the game is as it was.
     static void Open(std::function<void()> onDone, CameraRotate&, const std::vector<Menu*>& photoMenus);
     static void Dismiss();  // only closes it: the game stays paused
-    static bool IsShowing() { return bool(_instance); }
+    static bool IsShowing() { return bool(instance_); }
 
     void Done();
 
@@ -44,13 +44,13 @@ private:
     void ShowPhotoMenus(bool) const;
     engine::Task<> SharePhotoAsync();
 
-    static inline engine::Ref<PostRunScreen> _instance;
+    static inline engine::Ref<PostRunScreen> instance_;
 
-    std::function<void()> _onDone;
-    engine::Ref<CameraRotate> _rotate;
-    std::string _previousCamera;
-    TokenBucket::Token _hideDriveHud;
-    std::vector<engine::Ref<Menu>> _photoMenus;
+    std::function<void()> onDone_;
+    engine::Ref<CameraRotate> rotate_;
+    std::string previousCamera_;
+    TokenBucket::Token hideDriveHud_;
+    std::vector<engine::Ref<Menu>> photoMenus_;
 };
 
 }  // namespace game

@@ -13,7 +13,7 @@ namespace game {
 // The player's replays, over the main menu: the recent ones, and those he has saved. He watches, renames, saves and deletes.
 class ReplayLibraryDialog final : public UXMLDialog {
 public:
-    static inline bool ReopenOnMenu = false;  // a replay from here has been watched
+    static inline bool reopenOnMenu = false;  // a replay from here has been watched
 
     static void Open();
     static void Create();  // when the main menu opens: comes back, if it is to
@@ -34,7 +34,7 @@ private:
     doc::Ptr<doc::Element> MakeRow();
     void BindRow(doc::Element& row, int index);
     engine::Texture* Thumbnail(const StoredReplay&);
-    StoredReplay ReplayOf(const doc::Element& row) const { return _replays.at(_bound.at(&row)); }
+    StoredReplay ReplayOf(const doc::Element& row) const { return replays_.at(bound_.at(&row)); }
 
     void WatchStored(const StoredReplay&);
     void ToggleSaved(doc::Element& row);
@@ -44,12 +44,12 @@ private:
     void CommitRename(doc::Element& row);
     void CancelRename();
 
-    static inline bool _showSaved = false;
-    doc::Ptr<doc::ListView> _list;
-    std::vector<StoredReplay> _replays;
-    std::map<const doc::Element*, int> _bound;  // rows are used again as the list scrolls
-    std::map<std::string, engine::Ref<engine::Texture>> _thumbnails;
-    doc::Element *_armedRow = nullptr, *_renamingRow = nullptr;
+    static inline bool showSaved_ = false;
+    doc::Ptr<doc::ListView> list_;
+    std::vector<StoredReplay> replays_;
+    std::map<const doc::Element*, int> bound_;  // rows are used again as the list scrolls
+    std::map<std::string, engine::Ref<engine::Texture>> thumbnails_;
+    doc::Element *armedRow_ = nullptr, *renamingRow_ = nullptr;
 };
 
 }  // namespace game

@@ -11,25 +11,25 @@ using namespace engine;
 
 namespace game {
 
-void AutoSaveUI::OnStart() { toggled = m_toggleButton->changed.Add(&CloudSaveController::EnableAutoSave); }
+void AutoSaveUI::OnStart() { toggled_ = toggleButton->changed.Add(&CloudSaveController::EnableAutoSave); }
 
 void AutoSaveUI::OnEnable() {
     RefreshToggleState();
-    refreshing = RefreshTimestampDisplayAsync();
+    refreshing_ = RefreshTimestampDisplayAsync();
 }
 
-void AutoSaveUI::RefreshToggleState() { m_toggleButton->Set(CloudSaveController::IsAutoSaveEnabled()); }
+void AutoSaveUI::RefreshToggleState() { toggleButton->Set(CloudSaveController::IsAutoSaveEnabled()); }
 
 void AutoSaveUI::SaveData() {
     CloudSaveController::Save();
-    refreshing = RefreshTimestampDisplayAsync(2);  // it does not tell when it is done
+    refreshing_ = RefreshTimestampDisplayAsync(2);  // it does not tell when it is done
 }
 
 void AutoSaveUI::LoadData() { CloudSaveController::LoadData(); }
 
 void AutoSaveUI::Show(std::string date, std::string time) {
-    m_updateSaveDateStamp.Raise(date);
-    m_updateSaveTimeStamp.Raise(time);
+    updateSaveDateStamp.Raise(date);
+    updateSaveTimeStamp.Raise(time);
 }
 
 Task<> AutoSaveUI::RefreshTimestampDisplayAsync(double after) {
@@ -53,9 +53,9 @@ Task<> AutoSaveUI::RefreshTimestampDisplayAsync(double after) {
 
 void AutoSaveUI::Describe(Type<AutoSaveUI>& t) {
     t.Name("AutoSaveUI").Base<Behaviour>();
-    t.Field("m_updateSaveDateStamp", &AutoSaveUI::m_updateSaveDateStamp);
-    t.Field("m_updateSaveTimeStamp", &AutoSaveUI::m_updateSaveTimeStamp);
-    t.Field("m_toggleButton", &AutoSaveUI::m_toggleButton);
+    t.Field("m_updateSaveDateStamp", &AutoSaveUI::updateSaveDateStamp);
+    t.Field("m_updateSaveTimeStamp", &AutoSaveUI::updateSaveTimeStamp);
+    t.Field("m_toggleButton", &AutoSaveUI::toggleButton);
     t.Method("SaveData", &AutoSaveUI::SaveData);
     t.Method("LoadData", &AutoSaveUI::LoadData);
 }

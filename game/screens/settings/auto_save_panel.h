@@ -12,8 +12,8 @@ namespace game {
 // Saving with the games service: a switch, two buttons for a template to wire, and when it was done last.
 class AutoSaveUI final : public engine::Behaviour {
 public:
-    engine::WiredEvent<std::string> m_updateSaveDateStamp, m_updateSaveTimeStamp;
-    engine::Ref<engine::ui::canvas::Toggle> m_toggleButton;
+    engine::WiredEvent<std::string> updateSaveDateStamp, updateSaveTimeStamp;
+    engine::Ref<engine::ui::canvas::Toggle> toggleButton;
 
     void SaveData();
     void LoadData();
@@ -27,8 +27,8 @@ private:
     engine::Task<> RefreshTimestampDisplayAsync(double after = 0);
     void Show(std::string date, std::string time = {});
 
-    engine::Task<> refreshing;
-    engine::Subscription toggled;
+    engine::Task<> refreshing_;
+    engine::Subscription toggled_;
 };
 
 }  // namespace game

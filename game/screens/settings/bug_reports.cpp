@@ -24,9 +24,8 @@
 
 using namespace engine;
 using game::FirebaseAnalyticsUtility::LogCurrentScreen;
-namespace Database = game::Database;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr int kCompression = 5, kJpegQuality = 50;
@@ -70,7 +69,7 @@ Task<> PackAndShare() {
 
 Task<> Bug::ProvideFeedback() {
     if (std::exchange(providing, true)) co_return;
-    const auto spinner = game::DialogUtil::ShowSpinner(LanguageKey::Raw("Gathering data..."));
+    const auto spinner = DialogUtil::ShowSpinner(LanguageKey::Raw("Gathering data..."));
     LogCurrentScreen("providing_feedback");
     const bool wasOpen = Database::Opened();
     try {
@@ -79,7 +78,7 @@ Task<> Bug::ProvideFeedback() {
         co_await PackAndShare();
         LogCurrentScreen("providing_feedback_success");
     } catch (...) {
-        game::DialogUtil::ShowReportableError(std::current_exception(), "ProvideFeedback diagnostic zip/share failed");
+        DialogUtil::ShowReportableError(std::current_exception(), "ProvideFeedback diagnostic zip/share failed");
         Log::Exception(std::current_exception());
         LogCurrentScreen("providing_feedback_fail");
     }
@@ -99,8 +98,8 @@ BugReportAttachment::BugReportAttachment(std::string name, Bytes content)
 }
 
 std::string AnticipatedErrorInfo::ToString() const {
-    return fmt::format(R"([AnticipatedErrorInfo: severity={} | regex="{}" | display message="{}"])",
-                       Value(m_severity).Text(), m_regex, m_displayMessage);
+    return fmt::format(R"([AnticipatedErrorInfo: severity={} | regex="{}" | display message="{}"])", Value(severity).Text(),
+                       regex, displayMessage);
 }
 
 void Describe(Type<SeverityLevel>& t) {
@@ -110,9 +109,9 @@ void Describe(Type<SeverityLevel>& t) {
 
 void AnticipatedErrorInfo::Describe(Type<AnticipatedErrorInfo>& t) {
     t.Name("VYRFramework.AnticipatedErrorInfo");
-    t.Field("m_regex", &AnticipatedErrorInfo::m_regex);
-    t.Field("m_displayMessage", &AnticipatedErrorInfo::m_displayMessage);
-    t.Field("m_severity", &AnticipatedErrorInfo::m_severity);
+    t.Field("m_regex", &AnticipatedErrorInfo::regex);
+    t.Field("m_displayMessage", &AnticipatedErrorInfo::displayMessage);
+    t.Field("m_severity", &AnticipatedErrorInfo::severity);
 }
 
 void AnticipatedErrorsConfig::Describe(Type<AnticipatedErrorsConfig>& t) {
@@ -126,4 +125,4 @@ void BugHelpButtonUI::Describe(Type<BugHelpButtonUI>& t) {
     t.Field("stopRecordButton", &BugHelpButtonUI::stopRecordButton);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

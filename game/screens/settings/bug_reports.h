@@ -10,7 +10,7 @@
 #include "game/framework/ui/user_interface.h"
 
 // What a player can send us when something went wrong.
-namespace VYRFramework {
+namespace game {
 
 namespace Bug {
 
@@ -35,8 +35,8 @@ void Describe(engine::Type<SeverityLevel>&);
 
 // An error that is known, and what to say in its place.
 struct AnticipatedErrorInfo {
-    std::string m_regex, m_displayMessage;
-    SeverityLevel m_severity = SeverityLevel::Default;
+    std::string regex, displayMessage;
+    SeverityLevel severity = SeverityLevel::Default;
 
     std::string ToString() const;
     static void Describe(engine::Type<AnticipatedErrorInfo>&);
@@ -56,4 +56,4 @@ public:
     static void Describe(engine::Type<BugHelpButtonUI>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -23,13 +23,13 @@ static bool HasTermsOfService() { return !Config::Get<PrivacyConfig>().termsOfSe
 
 UIInfo& UIInfo::Create() {
     auto& menu = Spawn<UIInfo>();
-    menu.risen = 0;
+    menu.risen_ = 0;
     return menu;
 }
 
 bool UIInfo::WireUI(doc::Element& root) {
-    credits = root.Find("credits");
-    if (!credits) return false;
+    credits_ = root.Find("credits");
+    if (!credits_) return false;
     LocalizeTree(root);
     WriteText(root, "version", "v." + Version::Application().Full());
     ShowElement(root, "privacy", HasPrivacyPolicy());
@@ -59,15 +59,15 @@ void UIInfo::OnUpdate() {
     if (!IsWired()) return;
     Roll();
     doc::Element& root = *Root();
-    const MenuKeys::Step step = keys.Read();
+    const MenuKeys::Step step = keys_.Read();
     if (TopModal() != this || TakeBackKey()) return;
     if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);
 }
 
 void UIInfo::Roll() {
-    risen += scrollSpeed * Time::UnscaledDelta();
-    if (risen > kGoneAfter * credits->Layout().height) risen = kOffScreenPosition;
-    credits->Inline().Translate(doc::Shift{0.f, -risen});
+    risen_ += scrollSpeed * Time::UnscaledDelta();
+    if (risen_ > kGoneAfter * credits_->Layout().height) risen_ = kOffScreenPosition;
+    credits_->Inline().Translate(doc::Shift{0.f, -risen_});
 }
 
 void UIInfo::Describe(Type<UIInfo>& t) { t.Name("UIInfo").Base<UXMLDialog>(); }

@@ -25,9 +25,9 @@ private:
 
     void Roll();
 
-    doc::Ptr<doc::Element> credits;
-    float risen = 0;  // above the place that the sheet gives the credits
-    MenuKeys keys;
+    doc::Ptr<doc::Element> credits_;
+    float risen_ = 0;  // above the place that the sheet gives the credits
+    MenuKeys keys_;
 };
 
 // The tab of the options that leads there.

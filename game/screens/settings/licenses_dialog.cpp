@@ -34,7 +34,7 @@ bool ThirdPartyLicensesDialog::WireUI(doc::Element& root) {
     if (!dialog || !text) return false;
     LocalizeTree(root);
     text->SetMarkup(false);  // mail addresses stand in angle brackets
-    pages = ReadPages();
+    pages_ = ReadPages();
     Turn(0);
     WireClick(root.Find<doc::Button>("tpl-previous"), [this] { Turn(-1); });
     WireClick(root.Find<doc::Button>("tpl-next"), [this] { Turn(1); });
@@ -44,13 +44,13 @@ bool ThirdPartyLicensesDialog::WireUI(doc::Element& root) {
 }
 
 void ThirdPartyLicensesDialog::Turn(int direction) {
-    if (pages.empty()) return;
-    page = (page + pages.size() + std::size_t(direction)) % pages.size();
-    const std::string_view text = pages[page];
+    if (pages_.empty()) return;
+    page_ = (page_ + pages_.size() + std::size_t(direction)) % pages_.size();
+    const std::string_view text = pages_[page_];
     const std::string_view heading = text.substr(0, text.find('\n'));
     doc::Element& root = *Root();
     WriteText(root, "tpl-name", heading);
-    WriteText(root, "tpl-page", fmt::format("{} / {}", page + 1, pages.size()));
+    WriteText(root, "tpl-page", fmt::format("{} / {}", page_ + 1, pages_.size()));
     WriteText(root, "tpl-text", text.substr(std::min(heading.size() + 1, text.size())));
     root.Find<doc::ScrollView>()->ScrollTo({});
 }
@@ -59,7 +59,7 @@ void ThirdPartyLicensesDialog::OnUpdate() {
     if (!IsWired()) return;
     doc::Element& root = *Root();
     ShowKeyHints(root);
-    const MenuKeys::Step step = keys.Read();
+    const MenuKeys::Step step = keys_.Read();
     if (TopModal() != this || TakeBackKey()) return;
     if (!root.OnPanel()->Focused()) root.Find("tpl-close")->Focus();
     if (step.right) Turn(step.right);

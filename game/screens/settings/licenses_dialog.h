@@ -26,9 +26,9 @@ private:
 
     void Turn(int direction);  // round and round
 
-    std::vector<std::string> pages;
-    std::size_t page = 0;
-    MenuKeys keys;
+    std::vector<std::string> pages_;
+    std::size_t page_ = 0;
+    MenuKeys keys_;
 };
 
 }  // namespace game

@@ -30,16 +30,16 @@ template <class T, class... A> static T* AddTo(doc::Element& parent, std::string
     return element.get();
 }
 
-OptionList::OptionList(doc::Ptr<doc::Element> emptied) : panel(std::move(emptied)) { panel->Clear(); }
+OptionList::OptionList(doc::Ptr<doc::Element> emptied) : panel_(std::move(emptied)) { panel_->Clear(); }
 
 // ---- Rows
 
 OptionList::Row& OptionList::AddRow(std::string_view caption) {
-    auto* element = AddTo<doc::Element>(*panel, "option row");
+    auto* element = AddTo<doc::Element>(*panel_, "option row");
     element->SetName(caption);
     element->focusable = true;
     AddTo<doc::Label>(*element, "display grow", Localize(caption));
-    return rows.emplace_back(element->shared_from_this());
+    return rows_.emplace_back(element->shared_from_this());
 }
 
 void OptionList::AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int> get, Set<int> set) {
@@ -109,12 +109,12 @@ void OptionList::AddButton(std::string_view text, std::function<void()> call, Ge
 }
 
 void OptionList::AddLine(std::initializer_list<std::string_view> cells, bool heading) {
-    auto* const line = AddTo<doc::Element>(*panel, heading ? "line row head" : "line row");
+    auto* const line = AddTo<doc::Element>(*panel_, heading ? "line row head" : "line row");
     for (const std::string_view cell : cells) AddTo<doc::Label>(*line, heading ? "caption cell" : "cell", Localize(cell));
-    rows.emplace_back(line->shared_from_this());
+    rows_.emplace_back(line->shared_from_this());
 }
 
-void OptionList::ShowLastWhile(Get<bool> condition) { rows.back().shown = std::move(condition); }
+void OptionList::ShowLastWhile(Get<bool> condition) { rows_.back().shown = std::move(condition); }
 
 // ---- Changes
 
@@ -125,12 +125,12 @@ void OptionList::Change(const std::function<void()>& change) {
 }
 
 void OptionList::Step(int direction) {
-    for (const Row& row : rows)
+    for (const Row& row : rows_)
         if (row.element->Focused() && row.step) return row.step(direction);
 }
 
 void OptionList::Refresh() {
-    for (const Row& row : rows) {
+    for (const Row& row : rows_) {
         if (row.show) row.show();
         if (!row.shown) continue;
         row.element->Class("hidden", !row.shown());

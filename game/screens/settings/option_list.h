@@ -46,8 +46,8 @@ private:
     void AddStepper(std::string_view caption, Get<std::string> text, std::function<bool(int)> canStep, Set<int> step);
     void Change(const std::function<void()>&);
 
-    doc::Ptr<doc::Element> panel;
-    std::vector<Row> rows;
+    doc::Ptr<doc::Element> panel_;
+    std::vector<Row> rows_;
 };
 
 // What fills a list. It lives while its tab is chosen.

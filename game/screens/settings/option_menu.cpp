@@ -45,9 +45,9 @@ void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
     bool created = false;
     auto& menu = Spawn<UIOptionMenu>(&created);
     if (created) KrbAnalytics::EnterSubArea(kArea);
-    menu.onHide = std::move(onHide);
-    menu.active = active;
-    menu.disableLegacyUiToken = DisableLegacyUI::DisableUI();
+    menu.onHide_ = std::move(onHide);
+    menu.active_ = active;
+    menu.disableLegacyUiToken_ = DisableLegacyUI::DisableUI();
 }
 
 void UIOptionMenu::SetActiveMainContainer(bool shown) {
@@ -56,15 +56,15 @@ void UIOptionMenu::SetActiveMainContainer(bool shown) {
 
 bool UIOptionMenu::WireUI(doc::Element& root) {
     if (!root.Find("tabs")) return false;
-    offered.clear();
+    offered_.clear();
     for (const Tab& each : kTabs) {
-        ShowElement(root, each.button, active & each.group);
-        if (!(active & each.group)) continue;
-        WireClickable(root.Find(each.button), [this, index = offered.size()] {
+        ShowElement(root, each.button, active_ & each.group);
+        if (!(active_ & each.group)) continue;
+        WireClickable(root.Find(each.button), [this, index = offered_.size()] {
             SoundManager::Play("TAP");
             Choose(index);
         });
-        offered.push_back(&each);
+        offered_.push_back(&each);
     }
     WireClick(root.Find<doc::Button>("options_back"), [this] {
         SoundManager::Play("TAP");
@@ -76,40 +76,40 @@ bool UIOptionMenu::WireUI(doc::Element& root) {
 
 void UIOptionMenu::OnWired() {
     UXMLDialog::OnWired();
-    if (!offered.empty()) Choose(0);
+    if (!offered_.empty()) Choose(0);
 }
 
 void UIOptionMenu::OnUnwire() {
     UXMLDialog::OnUnwire();
     KrbAnalytics::ExitSubArea(kArea);
-    tab.reset();
+    tab_.reset();
     Preferences::Save();
-    disableLegacyUiToken.Dispose();
-    if (const auto then = std::exchange(onHide, nullptr)) then();
+    disableLegacyUiToken_.Dispose();
+    if (const auto then = std::exchange(onHide_, nullptr)) then();
 }
 
 // ---- Tabs
 
 void UIOptionMenu::Choose(std::size_t index) {
-    if (tab && index == chosen) return;
-    chosen = index;
-    tab.reset();  // before the next one reads what this one stores
-    tab = offered[chosen]->make();
-    for (const Tab* each : offered) Root()->Find(each->button)->Class("is-selected", each == offered[chosen]);
+    if (tab_ && index == chosen_) return;
+    chosen_ = index;
+    tab_.reset();  // before the next one reads what this one stores
+    tab_ = offered_[chosen_]->make();
+    for (const Tab* each : offered_) Root()->Find(each->button)->Class("is-selected", each == offered_[chosen_]);
     FillList();
     Root()->Find("tabs")->Focus();
 }
 
 void UIOptionMenu::StepTab(int direction) {
-    if (offered.empty()) return;
+    if (offered_.empty()) return;
     SoundManager::Play("TAP");
-    Choose((chosen + offered.size() + std::size_t(direction)) % offered.size());
+    Choose((chosen_ + offered_.size() + std::size_t(direction)) % offered_.size());
 }
 
 void UIOptionMenu::FillList() {
-    shownLanguage = VYRFramework::Language::CurrentLanguage();
-    tab->Fill(list.emplace(Root()->Find("list")));
-    list->Refresh();
+    shownLanguage_ = Language::CurrentLanguage();
+    tab_->Fill(list_.emplace(Root()->Find("list")));
+    list_->Refresh();
 }
 
 // ---- Keys
@@ -120,18 +120,18 @@ static int TabKeys() {
 }
 
 void UIOptionMenu::OnUpdate() {
-    if (!IsWired() || !tab) return;
+    if (!IsWired() || !tab_) return;
     doc::Element& root = *Root();
     ShowKeyHints(root);
-    const MenuKeys::Step step = keys.Read();
+    const MenuKeys::Step step = keys_.Read();
     if (TopModal() != this) return;
-    if (shownLanguage != VYRFramework::Language::CurrentLanguage()) {
+    if (shownLanguage_ != Language::CurrentLanguage()) {
         RelocalizeTree(root);
         FillList();
     }
     if (TakeBackKey()) return;
     if (const int turn = root.Find("tabs")->Focused() && step.right ? step.right : TabKeys()) StepTab(turn);
-    else if (step.right) list->Step(step.right);
+    else if (step.right) list_->Step(step.right);
     else if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);
 }
 

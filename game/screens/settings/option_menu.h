@@ -55,16 +55,16 @@ private:
     void StepTab(int direction);
     void FillList();
 
-    ActiveOptions active = All;
-    std::function<void()> onHide;
-    TokenBucket::Token disableLegacyUiToken;
+    ActiveOptions active_ = All;
+    std::function<void()> onHide_;
+    TokenBucket::Token disableLegacyUiToken_;
 
-    std::vector<const Tab*> offered;
-    std::size_t chosen = 0;
-    std::optional<OptionList> list;
-    std::unique_ptr<UIOptionTab> tab;
-    LanguageId shownLanguage{};
-    MenuKeys keys;
+    std::vector<const Tab*> offered_;
+    std::size_t chosen_ = 0;
+    std::optional<OptionList> list_;
+    std::unique_ptr<UIOptionTab> tab_;
+    LanguageId shownLanguage_{};
+    MenuKeys keys_;
 };
 
 }  // namespace game

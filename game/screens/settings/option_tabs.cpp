@@ -30,7 +30,7 @@ static constexpr const char* WHEEL_MODE_KEY = "WHEEL_MODE_KEY";
 
 void UIOptionsGameplay::ToggleWheelPhysics(bool alternative) {
     Preferences::Set(WHEEL_MODE_KEY, int(alternative));
-    Wheel::OnWheelPhysicsToggle.Raise(alternative);
+    Wheel::onWheelPhysicsToggle.Raise(alternative);
 }
 
 void UIOptionsGameplay::Fill(OptionList& list) {
@@ -83,19 +83,19 @@ void UIOptionControls::OnSelectControlType(Type type) {
     SetSystemProperty(Setting::ThrottleMode, int(scheme.throttle));
 }
 
-UIOptionControls::UIOptionControls() : sensitivityValue(UIControls::Retrieve().sensitivity) {}
+UIOptionControls::UIOptionControls() : sensitivityValue_(UIControls::Retrieve().sensitivity) {}
 
 UIOptionControls::~UIOptionControls() {
-    SetSystemProperty(Setting::SteeringSensitivty, sensitivityValue);
+    SetSystemProperty(Setting::SteeringSensitivty, sensitivityValue_);
     const UIControls stored = UIControls::Retrieve();
-    if (InputiPhone::Instance) InputiPhone::Instance->SetSteeringMode(stored.steeringMode, stored.throttleMode);
+    if (InputiPhone::instance) InputiPhone::instance->SetSteeringMode(stored.steeringMode, stored.throttleMode);
 }
 
 void UIOptionControls::Fill(OptionList& list) {
     std::vector<std::string> labels;
     for (const Scheme& scheme : kSchemes) labels.emplace_back(scheme.label);
     list.AddSlider(
-        "STEERING SENSITIVITY", [this] { return sensitivityValue; }, [this](float value) { sensitivityValue = value; });
+        "STEERING SENSITIVITY", [this] { return sensitivityValue_; }, [this](float value) { sensitivityValue_ = value; });
     list.AddToggle("INVERT REAR STEERING", &InputiPhone::InvertRearSteer, &InputiPhone::SetInvertRearSteer);
     list.AddSwitcher(
         "ON-SCREEN CONTROLS", labels, [] { return int(GetCurrentControlType()); },
@@ -112,10 +112,10 @@ void UIOptionControls::Fill(OptionList& list) {
 void UIOptionSound::Fill(OptionList& list) {
     list.AddSlider("SOUND", &SoundManager::SoundVolume, &SoundManager::SetSoundVolume);
     list.AddSlider("MUSIC", &SoundManager::MusicVolume, &SoundManager::SetMusicVolume);
-    list.AddButton("SKIP TRACK", &Jukebox::NextTrack, [this] { return OptionList::Localize(currentTrackText); });
-    songChanged = Jukebox::AddHandler([this, &list](Jukebox&, const JukeBoxArgs& song) {
-        currentTrackText = song.title;
-        for (char& letter : currentTrackText) letter = char(std::toupper(static_cast<unsigned char>(letter)));
+    list.AddButton("SKIP TRACK", &Jukebox::NextTrack, [this] { return OptionList::Localize(currentTrackText_); });
+    songChanged_ = Jukebox::AddHandler([this, &list](Jukebox&, const JukeBoxArgs& song) {
+        currentTrackText_ = song.title;
+        for (char& letter : currentTrackText_) letter = char(std::toupper(static_cast<unsigned char>(letter)));
         list.Refresh();
     });
 }
@@ -128,51 +128,52 @@ void UIOptionGraphics::AddLevel(OptionList& list, std::string_view caption, Leve
         caption, std::move(names), [&entry] { return int(entry); },
         [this, &entry](int level) {
             entry = Level(level);
-            Quality::Apply(entries.detail, entries.shadow, entries.texture, -1);
+            Quality::Apply(entries_.detail, entries_.shadow, entries_.texture, -1);
         });
 }
 
 void UIOptionGraphics::Fill(OptionList& list) {
     list.AddToggle("FULL SCREEN", &Screen::IsFullScreen, &Screen::SetFullScreen);
-    AddLevel(list, "DETAIL", entries.detail, {"Low", "Medium", "High", "Best"});
-    AddLevel(list, "SHADOWS", entries.shadow, {"Off", "Low", "Medium", "High"});
-    AddLevel(list, "TEXTURES", entries.texture, {"Quarter", "Half", "Full"});
-    AddLevel(list, "CUSTOM RESOLUTION", entries.resolutionEnabled, {"OFF", "ON"});
+    AddLevel(list, "DETAIL", entries_.detail, {"Low", "Medium", "High", "Best"});
+    AddLevel(list, "SHADOWS", entries_.shadow, {"Off", "Low", "Medium", "High"});
+    AddLevel(list, "TEXTURES", entries_.texture, {"Quarter", "Half", "Full"});
+    AddLevel(list, "CUSTOM RESOLUTION", entries_.resolutionEnabled, {"OFF", "ON"});
     list.AddSlider(
-        "RESOLUTION", [this] { return entries.resolutionValue; }, [this](float value) { entries.resolutionValue = value; });
-    list.ShowLastWhile([this] { return entries.resolutionEnabled; });
+        "RESOLUTION", [this] { return entries_.resolutionValue; },
+        [this](float value) { entries_.resolutionValue = value; });
+    list.ShowLastWhile([this] { return entries_.resolutionEnabled; });
     list.AddButton(
         "APPLY", [this] { OnApplyClick(); },
-        [this] { return entries == Entries() ? "" : OptionList::Localize("NOT SAVED YET"); });
+        [this] { return entries_ == Entries() ? "" : OptionList::Localize("NOT SAVED YET"); });
     list.AddButton("CANCEL", [this] { Cancel(); });
 }
 
 void UIOptionGraphics::OnApplyClick() {
-    Quality::SetDetail(entries.detail);
-    Quality::SetShadow(entries.shadow);
-    Quality::SetTexture(entries.texture);
-    Quality::SetResolutionEnabled(entries.resolutionEnabled);
-    Quality::SetResolutionValue(entries.resolutionEnabled ? entries.resolutionValue : 1);
-    entries = {};
+    Quality::SetDetail(entries_.detail);
+    Quality::SetShadow(entries_.shadow);
+    Quality::SetTexture(entries_.texture);
+    Quality::SetResolutionEnabled(entries_.resolutionEnabled);
+    Quality::SetResolutionValue(entries_.resolutionEnabled ? entries_.resolutionValue : 1);
+    entries_ = {};
     Quality::Apply();
 }
 
 void UIOptionGraphics::Cancel() {
-    if (std::exchange(entries, {}) != entries) Quality::Apply();
+    if (std::exchange(entries_, {}) != entries_) Quality::Apply();
 }
 
 // ---- Language
 
 void UIOptionLanguage::ChangeLanguage(std::string_view isoCode) {
     const LanguageInfo* const language = Language::FindSupportedLanguage(isoCode);
-    Language::SetLanguage(language ? language->Language : LanguageId::English);
+    Language::SetLanguage(language ? language->language : LanguageId::English);
 }
 
 void UIOptionLanguage::Fill(OptionList& list) {
-    for (const LanguageId id : Config::Get<LanguageConfig>().m_supportedLanguages)
+    for (const LanguageId id : Config::Get<LanguageConfig>().supportedLanguages)
         if (const LanguageInfo* const language = Language::FindSupportedLanguage(id))
             list.AddButton(
-                NameOf(id), [language] { ChangeLanguage(language->IsoCode); },
+                NameOf(id), [language] { ChangeLanguage(language->isoCode); },
                 [id] { return id == Language::CurrentLanguage() ? OptionList::Localize("SELECTED") : ""; });
 }
 
@@ -181,7 +182,7 @@ void UIOptionLanguage::Fill(OptionList& list) {
 void UIOptionDebug::Fill(OptionList& list) {
     const Version& version = Version::Application();
     list.AddLine({"Version", version.Full()});
-    if (!version.Branch.empty()) list.AddLine({"Branch", version.Branch});
+    if (!version.branch.empty()) list.AddLine({"Branch", version.branch});
     list.AddLine({"Installation", EngineID::ShortID()});
 }
 

@@ -32,7 +32,7 @@ public:
     void Fill(OptionList&) override;
 
 private:
-    float sensitivityValue;
+    float sensitivityValue_;
 };
 
 class UIOptionSound final : public UIOptionTab {
@@ -40,8 +40,8 @@ public:
     void Fill(OptionList&) override;
 
 private:
-    std::string currentTrackText;
-    engine::Subscription songChanged;
+    std::string currentTrackText_;
+    engine::Subscription songChanged_;
 };
 
 // Changes are seen at once, but for the resolution. Only Apply keeps them: who leaves the tab has what he had.
@@ -66,7 +66,7 @@ private:
 
     template <class Level> void AddLevel(OptionList&, std::string_view caption, Level&, std::vector<std::string> names);
 
-    Entries entries;
+    Entries entries_;
 };
 
 class UIOptionLanguage final : public UIOptionTab {

@@ -76,13 +76,13 @@ static void Tell(std::string_view header, std::string_view message) {
 }
 
 void UIOptionParental::Fill(OptionList& list) {
-    gate->list = &list;
+    gate_->list = &list;
     list.AddButton("MODIFY PARENTAL CONTROLS", [this] { OnModifyParentalControls(); });
-    list.ShowLastWhile([this] { return !gate->open; });
+    list.ShowLastWhile([this] { return !gate_->open; });
     list.AddButton("RESET PASSWORD", [this] { OnResetPassword(); });
-    list.ShowLastWhile([this] { return !gate->open && Preferences::Has(PARENT_PASSWORD_KEY); });
+    list.ShowLastWhile([this] { return !gate_->open && Preferences::Has(PARENT_PASSWORD_KEY); });
     list.AddToggle("ONLINE CHAT", &OnlineChatEnabled, &OnOnlineChatToggle);
-    list.ShowLastWhile([this] { return gate->open; });
+    list.ShowLastWhile([this] { return gate_->open; });
 }
 
 void UIOptionParental::Gate::Set(const std::weak_ptr<Gate>& known, bool open) {
@@ -94,14 +94,14 @@ void UIOptionParental::Gate::Set(const std::weak_ptr<Gate>& known, bool open) {
 
 void UIOptionParental::OnModifyParentalControls() const {
     if (!OnCheckPassword()) return CreateParentPassword();
-    AskFor("Enter Parent Password", "Enter", [known = std::weak_ptr(gate)](const std::string& entry) {
+    AskFor("Enter Parent Password", "Enter", [known = std::weak_ptr(gate_)](const std::string& entry) {
         if (OnValidatePassword(entry)) Gate::Set(known, true);
         else Tell("Failed!", "Incorrect password.");
     });
 }
 
 void UIOptionParental::CreateParentPassword() const {
-    AskFor("Create Parent Password", "Create", [known = std::weak_ptr(gate)](const std::string& first) {
+    AskFor("Create Parent Password", "Create", [known = std::weak_ptr(gate_)](const std::string& first) {
         AskFor("Confirm Parent Password", "Confirm", [known, first](const std::string& second) {
             if (first != second) return Tell("Failed!", "Password mismatch.");
             SetParentPassword(first);
@@ -112,7 +112,7 @@ void UIOptionParental::CreateParentPassword() const {
 }
 
 void UIOptionParental::OnResetPassword() const {
-    AskFor("Enter Reset Code", "Enter", [known = std::weak_ptr(gate)](const std::string& entry) {
+    AskFor("Enter Reset Code", "Enter", [known = std::weak_ptr(gate_)](const std::string& entry) {
         if (entry != ResetCode()) return Tell("Failed!", "Incorrect code.");
         Preferences::Delete(PARENT_PASSWORD_KEY);
         Gate::Set(known, false);

@@ -40,7 +40,7 @@ private:
     void CreateParentPassword() const;
     void OnResetPassword() const;
 
-    std::shared_ptr<Gate> gate = std::make_shared<Gate>();
+    std::shared_ptr<Gate> gate_ = std::make_shared<Gate>();
 };
 
 }  // namespace game

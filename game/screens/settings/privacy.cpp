@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr const char* kAccepted = "privacy_accepted";
 
@@ -43,16 +43,16 @@ void PrivacyConfig::Describe(Type<PrivacyConfig>& t) {
 void TermsConfirmationMenuUI::OnStart() {
     GetObject().KeepAcrossLoads();
     const Version& version = Version::Application();
-    debugId->text = fmt::format("{} {} {}", version.Full(), version.Branch, EngineID::ShortID());
+    debugId->text = fmt::format("{} {} {}", version.Full(), version.branch, EngineID::ShortID());
 
     const auto& pages = Config::Get<PrivacyConfig>();
     const bool asks = Preferences::Int(kAccepted) != 1 && !(pages.privacyUrl.empty() && pages.termsOfServiceUrl.empty());
     if (!asks) return void(StartRoutine(StartGame()));
     bubble->SetActive(true);
     loading->SetActive(false);
-    buttons.push_back(accept->clicked.Add([this] { OnClick(); }));
-    buttons.push_back(privacyPolicyButton->clicked.Add(&Privacy::OpenPrivacyPolicyUrl));
-    buttons.push_back(termsOfServiceButton->clicked.Add(&Privacy::OpenTermsOfServiceUrl));
+    buttons_.push_back(accept->clicked.Add([this] { OnClick(); }));
+    buttons_.push_back(privacyPolicyButton->clicked.Add(&Privacy::OpenPrivacyPolicyUrl));
+    buttons_.push_back(termsOfServiceButton->clicked.Add(&Privacy::OpenTermsOfServiceUrl));
 }
 
 void TermsConfirmationMenuUI::OnClick() {
@@ -64,8 +64,8 @@ void TermsConfirmationMenuUI::OnClick() {
 Task<> TermsConfirmationMenuUI::StartGame() {
     bubble->SetActive(false);
     loading->SetActive(true);
-    m_onClick.Raise();
-    co_await Until([] { return game::GameModeMachine::Instance() && !game::GameModeMachine::Loading; });
+    onClick.Raise();
+    co_await Until([] { return GameModeMachine::Instance() && !GameModeMachine::loading; });
     Destroy();
 }
 
@@ -78,7 +78,7 @@ void TermsConfirmationMenuUI::Describe(Type<TermsConfirmationMenuUI>& t) {
     t.Field("termsOfServiceButton", &T::termsOfServiceButton);
     t.Field("bubble", &T::bubble);
     t.Field("loading", &T::loading);
-    t.Field("m_onClick", &T::m_onClick);
+    t.Field("m_onClick", &T::onClick);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

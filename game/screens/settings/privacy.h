@@ -6,7 +6,7 @@
 #include "game/framework/core/config.h"
 #include "game/framework/ui/user_interface.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Where the privacy policy and the terms of service stand. While both are empty there is nothing to accept.
 class PrivacyConfig final : public Config {
@@ -30,7 +30,7 @@ public:
     engine::Ref<canvas::Label> debugId;
     engine::Ref<canvas::Button> accept, privacyPolicyButton, termsOfServiceButton;
     engine::Ref<engine::SceneObject> bubble, loading;  // the question; what follows it
-    engine::WiredEvent<> m_onClick;                    // the game may go on
+    engine::WiredEvent<> onClick;                      // the game may go on
 
     void OnClick();
 
@@ -40,7 +40,7 @@ public:
 private:
     engine::Task<void> StartGame();
 
-    std::vector<engine::Subscription> buttons;
+    std::vector<engine::Subscription> buttons_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -66,12 +66,12 @@ class Settings final : public engine::Behaviour {
 public:
     static Settings& Instance();  // made when the scene has none
 
-    SettingsGame Game;
-    SettingsTruck Trucks;
-    SettingsTrack Track;
-    SettingsAssets Assets;
-    SettingsCamera Cameras;
-    SettingsUI UI;
+    SettingsGame game;
+    SettingsTruck trucks;
+    SettingsTrack track;
+    SettingsAssets assets;
+    SettingsCamera cameras;
+    SettingsUI ui;
     bool useKeyboard = true;
 
     static void InitializeQualitySettings();  // those that are stored; at the first start these:

@@ -22,7 +22,7 @@ bool AdminPanel::WireUI(doc::Element& root) {
 }
 
 void AdminPanel::OnUnwire() {
-    _cts.Request();
+    cts_.Request();
     UXMLDialog::OnUnwire();
 }
 
@@ -49,14 +49,14 @@ Task<> AdminPanel::OnGo() {
     if (target.empty()) co_return SetBusy(false, "Enter a username or email.");
     SetBusy(true, "Starting impersonation…");
     const std::string reason = Root()->Find<doc::TextField>("ap-reason")->Value();
-    const auto answer = co_await ParseAccountAPI::BeginImpersonationAsync(target, reason, _cts.Token());
+    const auto answer = co_await ParseAccountAPI::BeginImpersonationAsync(target, reason, cts_.Token());
     if (answer.Success()) RefreshView();
     else SetBusy(false, WhyNot(answer.Exception(), "Impersonation failed."));
 }
 
 Task<> AdminPanel::OnStop() {
     SetBusy(true, "Restoring your account…");
-    const auto answer = co_await ParseAccountAPI::EndImpersonationAsync(_cts.Token());
+    const auto answer = co_await ParseAccountAPI::EndImpersonationAsync(cts_.Token());
     if (answer.Success()) Close();
     else SetBusy(false, WhyNot(answer.Exception(), "Your account could not be restored."));
 }

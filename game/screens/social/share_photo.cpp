@@ -15,8 +15,8 @@ namespace game {
 
 Task<bool> SharePhoto::ShareScreenAsync() {
     const Image screen = co_await Graphics::Capture();
-    const Path file = Application::Info().cache /
-                      ("Screenshot_" + VYRFramework::FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".jpg");
+    const Path file =
+        Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".jpg");
     Files::Replace(file, WriteJpeg(screen, 85));
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // the desktop has its copy

@@ -40,25 +40,25 @@ void ParseUserDetailsHelper::OnDisable() {
 void ParseUserDetailsHelper::RefreshUserDetailsForCurrentUser() { RefreshUserDetails(ParseAccountAPI::User().get()); }
 
 void ParseUserDetailsHelper::RefreshUserDetails(const ParseUser* user) {
-    m_updateUsername.Raise(user ? user->Name() : "");
+    updateUsername.Raise(user ? user->Name() : "");
     FitUsernameWidth();
     WireAdminRow();
 }
 
 void ParseUserDetailsHelper::FitUsernameWidth() {
-    if (!m_username) return;
-    canvas::RectTransform& area = m_username->Rectangle();
-    if (m_usernameMaxWidth <= 0) m_usernameMaxWidth = area.Local().width;
-    area.SetSize(0, m_usernameMaxWidth);
-    area.SetSize(0, std::min(m_username->Block().Size().x + kUsernameFitPadding, m_usernameMaxWidth));
+    if (!username) return;
+    canvas::RectTransform& area = username->Rectangle();
+    if (usernameMaxWidth <= 0) usernameMaxWidth = area.Local().width;
+    area.SetSize(0, usernameMaxWidth);
+    area.SetSize(0, std::min(username->Block().Size().x + kUsernameFitPadding, usernameMaxWidth));
 }
 
 // One who acts as a player must find the way back.
 void ParseUserDetailsHelper::WireAdminRow() {
-    if (!m_adminRow) return;
+    if (!adminRow) return;
     const bool shows = ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating();
-    m_adminRow->SetActive(shows);
-    auto* button = m_adminRow->Get<canvas::Button>(Where::Below, Inactive::Include);
+    adminRow->SetActive(shows);
+    auto* button = adminRow->Get<canvas::Button>(Where::Below, Inactive::Include);
     if (!shows || !button) return;
     button->clicked.Remove(this, &ParseUserDetailsHelper::OnClickAdmin);
     button->clicked.Add(this, &ParseUserDetailsHelper::OnClickAdmin);
@@ -86,25 +86,25 @@ void ParseUserDetailsHelper::ApplyUsername(std::string name) { ChangeUsernameBeh
 
 Task<> ParseUserManagementHelper::Refresh() {
     ParseUtil::InitializeParse().Forget();
-    m_onValidating.Raise();
+    onValidating.Raise();
     co_await NextFrame(Life());
     const bool isSignedIn = co_await ParseAccountAPI::ValidateUserSessionAsync(UserValidationOptions::DisplaySpinner);
-    if (!IsDestroyed()) (isSignedIn ? m_onUserSignedIn : m_onNoAccountSignedIn).Raise();
+    if (!IsDestroyed()) (isSignedIn ? onUserSignedIn : onNoAccountSignedIn).Raise();
 }
 
 Task<> ParseUserManagementHelper::SignOutAsync() {
     const Response<> result = co_await ParseAccountAPI::LogoutAsync(false);
     if (IsDestroyed()) co_return;
     RefreshUserLoginState();
-    if (result.Success()) m_onUserWasLoggedOut.Raise();
+    if (result.Success()) onUserWasLoggedOut.Raise();
 }
 
 void ParseUserDetailsHelper::Describe(Type<ParseUserDetailsHelper>& t) {
     t.Name("ParseUserDetailsHelper").Base<Behaviour>();
-    t.Field("m_updateUsername", &ParseUserDetailsHelper::m_updateUsername);
-    t.Field("m_adminRow", &ParseUserDetailsHelper::m_adminRow);
-    t.Field("m_username", &ParseUserDetailsHelper::m_username);
-    t.Field("m_usernameMaxWidth", &ParseUserDetailsHelper::m_usernameMaxWidth);
+    t.Field("m_updateUsername", &ParseUserDetailsHelper::updateUsername);
+    t.Field("m_adminRow", &ParseUserDetailsHelper::adminRow);
+    t.Field("m_username", &ParseUserDetailsHelper::username);
+    t.Field("m_usernameMaxWidth", &ParseUserDetailsHelper::usernameMaxWidth);
     t.Method("RefreshUserDetailsForCurrentUser", &ParseUserDetailsHelper::RefreshUserDetailsForCurrentUser);
     t.Method("EditUsername", &ParseUserDetailsHelper::EditUsername);
     t.Method("OnClickAdmin", &ParseUserDetailsHelper::OnClickAdmin);
@@ -112,10 +112,10 @@ void ParseUserDetailsHelper::Describe(Type<ParseUserDetailsHelper>& t) {
 
 void ParseUserManagementHelper::Describe(Type<ParseUserManagementHelper>& t) {
     t.Name("ParseUserManagementHelper").Base<Behaviour>();
-    t.Field("m_onValidating", &ParseUserManagementHelper::m_onValidating);
-    t.Field("m_onUserSignedIn", &ParseUserManagementHelper::m_onUserSignedIn);
-    t.Field("m_onNoAccountSignedIn", &ParseUserManagementHelper::m_onNoAccountSignedIn);
-    t.Field("m_onUserWasLoggedOut", &ParseUserManagementHelper::m_onUserWasLoggedOut);
+    t.Field("m_onValidating", &ParseUserManagementHelper::onValidating);
+    t.Field("m_onUserSignedIn", &ParseUserManagementHelper::onUserSignedIn);
+    t.Field("m_onNoAccountSignedIn", &ParseUserManagementHelper::onNoAccountSignedIn);
+    t.Field("m_onUserWasLoggedOut", &ParseUserManagementHelper::onUserWasLoggedOut);
     t.Method("RefreshUserLoginState", &ParseUserManagementHelper::RefreshUserLoginState);
     t.Method("SignOut", &ParseUserManagementHelper::SignOut);
 }

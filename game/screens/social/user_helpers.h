@@ -12,10 +12,10 @@ namespace game {
 // The name, and the row of an administrator. It follows logins and logouts; the first refresh is up to its screen.
 class ParseUserDetailsHelper final : public engine::Behaviour {
 public:
-    engine::WiredEvent<std::string> m_updateUsername;
-    engine::Ref<engine::SceneObject> m_adminRow;
-    engine::Ref<canvas::Label> m_username;  // made as wide as the name, so that a button can follow it
-    float m_usernameMaxWidth = 0;           // 0: as wide as the label is at first
+    engine::WiredEvent<std::string> updateUsername;
+    engine::Ref<engine::SceneObject> adminRow;
+    engine::Ref<canvas::Label> username;  // made as wide as the name, so that a button can follow it
+    float usernameMaxWidth = 0;           // 0: as wide as the label is at first
 
     void RefreshUserDetails(const ParseUser*);
     void RefreshUserDetailsForCurrentUser();
@@ -36,7 +36,7 @@ private:
 // Finds out whether somebody is signed in, when it starts and when it is asked to.
 class ParseUserManagementHelper final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_onValidating, m_onUserSignedIn, m_onNoAccountSignedIn, m_onUserWasLoggedOut;
+    engine::WiredEvent<> onValidating, onUserSignedIn, onNoAccountSignedIn, onUserWasLoggedOut;
 
     void RefreshUserLoginState() { Refresh().Forget(); }
     void SignOut() { SignOutAsync().Forget(); }

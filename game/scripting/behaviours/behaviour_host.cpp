@@ -5,7 +5,7 @@
 #include <fstream>
 #include <sstream>
 
-namespace VYRGames::Scripting {
+namespace game {
 
 ScriptBehaviourHost ScriptBehaviourHost::FromFile(const engine::Path& path, ScriptCompileOptions options, ScriptLog log) {
     const auto read = [path] { return (std::ostringstream() << std::ifstream(path, std::ios::binary).rdbuf()).str(); };
@@ -16,7 +16,7 @@ ScriptBehaviourHost ScriptBehaviourHost::FromReader(Reader read, std::string lab
                                                     ScriptLog log, std::string classlessFields, Configure configure) {
     if (!read) throw engine::NullArgument("read");
     ScriptBehaviourHost host;
-    host.Path = std::move(label);
+    host.path = std::move(label);
     host.read_ = std::move(read);
     host.options_ = std::move(options);
     host.log_ = std::move(log);
@@ -34,32 +34,32 @@ bool ScriptBehaviourHost::Reload() {
     const std::optional<ScriptBehaviour> fresh = ScriptBehaviour::TryLoad(script);
     if (!fresh) {
         const std::vector<ScriptDiagnostic>& said = script.Diagnostics();
-        Report("error", said.empty() ? Path + ": the script has no methods to run"
-                                     : fmt::format("{}({}): {}", Path, said[0].Location.Line, said[0].Message));
+        Report("error", said.empty() ? path + ": the script has no methods to run"
+                                     : fmt::format("{}({}): {}", path, said[0].location.line, said[0].message));
         return false;
     }
 
     const bool replaces = Loaded();
     Unload();
-    Behaviour = fresh;
+    behaviour = fresh;
     if (configure_) Guarded(": configure", "", [&] { configure_(*fresh); });
     Guarded("", " (in Start)", [&] { fresh->Start(); });
-    Report("info", (replaces ? "Script reloaded: " : "Script loaded: ") + Path);
+    Report("info", (replaces ? "Script reloaded: " : "Script loaded: ") + path);
     return true;
 }
 
 void ScriptBehaviourHost::Unload() {
-    if (const std::optional<ScriptBehaviour> old = std::exchange(Behaviour, std::nullopt))
+    if (const std::optional<ScriptBehaviour> old = std::exchange(behaviour, std::nullopt))
         Guarded("", " (in Destroy)", [&] { old->Destroy(); });
 }
 
 // On a copy: what the script does may unload it.
 void ScriptBehaviourHost::Update(float dt) const {
-    if (Behaviour) ScriptBehaviour(*Behaviour).Update(dt);
+    if (behaviour) ScriptBehaviour(*behaviour).Update(dt);
 }
 
 engine::Value ScriptBehaviourHost::Send(std::string_view method, const ScriptArguments& arguments) const {
-    return Behaviour ? ScriptBehaviour(*Behaviour).Send(method, arguments) : engine::Value();
+    return behaviour ? ScriptBehaviour(*behaviour).Send(method, arguments) : engine::Value();
 }
 
 void ScriptBehaviourHost::Report(std::string_view level, const std::string& message) const {
@@ -71,8 +71,8 @@ void ScriptBehaviourHost::Guarded(std::string_view afterPath, std::string_view a
     try {
         call();
     } catch (...) {
-        Report("error", DescribeFailure(std::current_exception(), Path + std::string(afterPath)).append(afterMessage));
+        Report("error", DescribeFailure(std::current_exception(), path + std::string(afterPath)).append(afterMessage));
     }
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

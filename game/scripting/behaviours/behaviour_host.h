@@ -4,7 +4,7 @@
 #include "game/scripting/behaviours/script_behaviour.h"
 #include "game/scripting/embedding/compiler.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 using ScriptLog = std::function<void(std::string_view level, const std::string& message)>;  // "info" or "error"
 
@@ -28,10 +28,10 @@ public:
     void Tick(float dt) { ReloadIfChanged(), Update(dt); }
     void Update(float dt) const;
     engine::Value Send(std::string_view method, const ScriptArguments& = {}) const;
-    bool Loaded() const { return Behaviour.has_value(); }
+    bool Loaded() const { return behaviour.has_value(); }
 
-    std::string Path;
-    std::optional<ScriptBehaviour> Behaviour;
+    std::string path;
+    std::optional<ScriptBehaviour> behaviour;
 
 private:
     ScriptBehaviourHost() = default;
@@ -45,4 +45,4 @@ private:
     Configure configure_;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

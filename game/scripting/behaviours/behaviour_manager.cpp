@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <nlohmann/json.hpp>
 
-namespace VYRGames::Scripting {
+namespace game {
 namespace {
 
 using Json = nlohmann::ordered_json;
@@ -23,7 +23,7 @@ void ScriptBehaviourManager::Register(std::shared_ptr<const IScriptedObject> obj
     const std::string id = object ? object->Id() : "";
     if (id.empty()) return;
     Unregister(id);
-    const std::string path = PathOf ? PathOf(id) : "";
+    const std::string path = pathOf ? pathOf(id) : "";
     const auto configure = [context = object->Context()](const ScriptBehaviour& behaviour) {
         for (const auto& [field, value] : context) behaviour.With(field, value);
     };
@@ -73,8 +73,8 @@ template <class F> void ScriptBehaviourManager::ForEach(const std::string& place
                 entry->suppressed++;
                 continue;
             }
-            entry->quietUntil = Clock::now() + std::chrono::milliseconds(int64_t(RuntimeErrorSeconds * 1000));
-            std::string text = fmt::format("{} (in {})", DescribeFailure(std::current_exception(), entry->host.Path), place);
+            entry->quietUntil = Clock::now() + std::chrono::milliseconds(int64_t(runtimeErrorSeconds * 1000));
+            std::string text = fmt::format("{} (in {})", DescribeFailure(std::current_exception(), entry->host.path), place);
             if (const int more = std::exchange(entry->suppressed, 0))
                 text += fmt::format(" ({} more errors since the last one)", more);
             if (log_) log_("error", text);
@@ -85,10 +85,10 @@ template <class F> void ScriptBehaviourManager::ForEach(const std::string& place
 std::string ScriptBehaviourManager::GetObjectCatalogJson() const {
     Json all = Json::array();
     for (const ScriptObjectInfo& object : objects_.EnumerateObjects())
-        all.push_back({{"id", object.Id},
-                       {"name", object.Name},
-                       {"category", object.Category.empty() ? "Objects" : object.Category},
-                       {"hasScript", object.HasScript}});
+        all.push_back({{"id", object.id},
+                       {"name", object.name},
+                       {"category", object.category.empty() ? "Objects" : object.category},
+                       {"hasScript", object.hasScript}});
     return TextOf(all);
 }
 
@@ -102,4 +102,4 @@ std::string ScriptBehaviourManager::AttachFromIde(const std::string& id) const {
     return TextOf({{"ok", false}, {"error", failure}});
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -4,7 +4,7 @@
 
 #include "game/scripting/behaviours/behaviour_host.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 class IScriptedObject {
 public:
@@ -16,8 +16,8 @@ public:
 };
 
 struct ScriptObjectInfo {
-    std::string Id, Name, Category;
-    bool HasScript = false;
+    std::string id, name, category;
+    bool hasScript = false;
 };
 
 class IScriptObjectHost {
@@ -46,8 +46,8 @@ public:
     std::string GetObjectCatalogJson() const;
     std::string AttachFromIde(const std::string& objectId) const;
 
-    float RuntimeErrorSeconds = 5;                          // between two logged errors of one script
-    std::function<std::string(const std::string&)> PathOf;  // what messages call an object; else its id
+    float runtimeErrorSeconds = 5;                          // between two logged errors of one script
+    std::function<std::string(const std::string&)> pathOf;  // what messages call an object; else its id
 
 private:
     struct Entry {
@@ -69,4 +69,4 @@ private:
         std::make_shared<Entries>();  // replaced, never changed: scripts register others
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/framework/util/trim.h"
 #include "game/scripting/lexing/lexer.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 namespace {
 
 std::string ChooseClass(const std::vector<std::string>& declared) {
@@ -22,20 +22,20 @@ std::string ChooseClass(const std::vector<std::string>& declared) {
 }
 
 bool DeclaresClass(const std::string& source) {
-    using namespace Lexing;
+    using namespace scripting;
     const std::u16string text = ToUtf16(source);
     const std::vector<Token> tokens = Lexer(text).Lex();
     return std::ranges::adjacent_find(tokens, [](const Token& first, const Token& second) {
-               return first.Kind == TokenKind::ClassKeyword && second.Kind == TokenKind::Identifier;
+               return first.kind == TokenKind::ClassKeyword && second.kind == TokenKind::Identifier;
            }) != tokens.end();
 }
 
 }  // namespace
 
 ScriptBehaviour::ScriptBehaviour(ScriptInstance instance)
-    : Instance(std::move(instance)),
-      updateWithTime_(Instance.FindMethod("Update", 1)),
-      update_(Instance.FindMethod("Update", 0)) {}
+    : instance(std::move(instance)),
+      updateWithTime_(this->instance.FindMethod("Update", 1)),
+      update_(this->instance.FindMethod("Update", 0)) {}
 
 ScriptBehaviour ScriptBehaviour::Of(const CompiledScript& script, std::string_view typeName,
                                     const ScriptArguments& arguments) {
@@ -61,13 +61,13 @@ std::string ScriptBehaviour::WrapClassless(const std::string& source, std::strin
 }
 
 void ScriptBehaviour::Update(float dt) const {
-    if (updateWithTime_) Instance.Call(*updateWithTime_, {dt});
-    else if (update_) Instance.Call(*update_);
+    if (updateWithTime_) instance.Call(*updateWithTime_, {dt});
+    else if (update_) instance.Call(*update_);
 }
 
 engine::Value BindingPath::Resolve(const ScriptInstance& instance, std::string_view path) {
-    path = VYRFramework::Trim(path);
-    return path.ends_with("()") ? instance.Call(VYRFramework::Trim(path.substr(0, path.size() - 2))) : instance.Get(path);
+    path = Trim(path);
+    return path.ends_with("()") ? instance.Call(Trim(path.substr(0, path.size() - 2))) : instance.Get(path);
 }
 
 std::string BindingPath::Format(const ScriptInstance& instance, std::string_view text) {
@@ -86,9 +86,9 @@ std::string BindingPath::Format(const ScriptInstance& instance, std::string_view
 bool BindingPath::HasTokens(std::string_view text) { return text.find('}', text.find('{')) != text.npos; }
 
 std::optional<std::string> BindingPath::SoleToken(std::string_view text) {
-    text = VYRFramework::Trim(text);
+    text = Trim(text);
     if (text.rfind('{') != 0 || text.find('}') != text.size() - 1) return {};
-    return std::string(VYRFramework::Trim(text.substr(1, text.size() - 2)));
+    return std::string(Trim(text.substr(1, text.size() - 2)));
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

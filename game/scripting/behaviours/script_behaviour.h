@@ -2,7 +2,7 @@
 
 #include "game/scripting/embedding/compiled_script.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 // An object of a script, run like a component. Each event is passed on if its class has a method for it.
 class ScriptBehaviour {
@@ -16,19 +16,19 @@ public:
     // A source that declares no class is the body of one. `fields` are put first in it.
     static std::string WrapClassless(const std::string& source, std::string_view fields = {});
 
-    void Start() const { Instance.Call("Start"); }
+    void Start() const { instance.Call("Start"); }
     void Update(float dt) const;  // Update(dt), or else Update()
-    void Destroy() const { Instance.Call("Destroy"); }
+    void Destroy() const { instance.Call("Destroy"); }
 
-    bool Has(std::string_view method, std::size_t argumentCount) const { return Instance.Has(method, argumentCount); }
+    bool Has(std::string_view method, std::size_t argumentCount) const { return instance.Has(method, argumentCount); }
     engine::Value Send(std::string_view method, const ScriptArguments& arguments = {}) const {
-        return Instance.Call(method, arguments);
+        return instance.Call(method, arguments);
     }
     const ScriptBehaviour& With(std::string_view field, const engine::Value& value) const {
-        return Instance.Set(field, value), *this;
+        return instance.Set(field, value), *this;
     }
 
-    ScriptInstance Instance;
+    ScriptInstance instance;
 
 private:
     std::optional<ScriptMethodRef> updateWithTime_, update_;
@@ -42,4 +42,4 @@ struct BindingPath {
     static std::optional<std::string> SoleToken(std::string_view text);  // the path, if the text is nothing but one token
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -5,22 +5,22 @@
 #include "game/scripting/binding/receiver.h"
 #include "game/scripting/binding/state_splitter.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
 bool IsAsyncMethod(const MethodDeclaration& method) {
-    return engine::Has(method.Modifiers, Modifiers::Async) || AwaitFinder(method.Body) || AwaitFinder(method.ExpressionBody);
+    return engine::Has(method.modifiers, Modifiers::Async) || AwaitFinder(method.body) || AwaitFinder(method.expressionBody);
 }
 
 bool CanBeAsync(const TypeRef* returned) {
     if (auto* named = returned->As<NamedTypeRef>())
-        return (named->Parts.back() == "Task" || named->Parts.back() == "ValueTask") && named->TypeArguments.size() <= 1;
+        return (named->parts.back() == "Task" || named->parts.back() == "ValueTask") && named->typeArguments.size() <= 1;
     return returned->ToString() == "void";
 }
 
 template <class P> NameSet NamesOf(const std::vector<P>& parameters) {
     NameSet names;
-    for (const P& parameter : parameters) names.insert(parameter.Name);
+    for (const P& parameter : parameters) names.insert(parameter.name);
     return names;
 }
 
@@ -48,24 +48,24 @@ struct ClassLowering {
     NameSet memberNames = CollectMemberNames(owner);
 
     const MethodDeclaration* LowerMethod(MethodDeclaration method) {
-        const Builder make{arena, method.Location};
-        const bool isStatic = engine::Has(method.Modifiers, Modifiers::Static), isAsync = IsAsyncMethod(method);
+        const Builder make{arena, method.location};
+        const bool isStatic = engine::Has(method.modifiers, Modifiers::Static), isAsync = IsAsyncMethod(method);
         const Expression* self = isStatic ? nullptr : make.Make<ThisExpression>();
         // The lambdas of an async method move with it, to where this is the state machine.
         LowerAsyncLambdasInMethod(method, self && isAsync ? make.Name("__this0") : self);
         if (!isAsync) return arena.Keep(std::move(method));
 
-        if (!CanBeAsync(method.ReturnType))
+        if (!CanBeAsync(method.returnType))
             diagnostics.push_back({DiagnosticSeverity::Error, "VYR0123", "async method return type must be Task or Task<T>",
-                                   method.ReturnType->Location});
-        AsyncBody code{make, method.Name, BodyOf(make, method.Body, method.ExpressionBody), self};
-        for (const Parameter& parameter : method.Parameters)
-            code.parameters.push_back({parameter.Name, parameter.Type, parameter.Location});
+                                   method.returnType->location});
+        AsyncBody code{make, method.name, BodyOf(make, method.body, method.expressionBody), self};
+        for (const Parameter& parameter : method.parameters)
+            code.parameters.push_back({parameter.name, parameter.type, parameter.location});
         code.debug = debug;
-        method.Body = MoveIntoMachine(code);
-        method.ExpressionBody = nullptr;
-        method.Modifiers = method.Modifiers & engine::operator~(Modifiers::Async);
-        method.IsLoweredStub = true;
+        method.body = MoveIntoMachine(code);
+        method.expressionBody = nullptr;
+        method.modifiers = method.modifiers & engine::operator~(Modifiers::Async);
+        method.isLoweredStub = true;
         return arena.Keep(std::move(method));
     }
 
@@ -73,44 +73,44 @@ struct ClassLowering {
         const auto lower = [&]<class T>(const T*& code) {
             if (!code) return;
             code = static_cast<const T*>(
-                RewriteInScope(arena, code, NamesOf(method.Parameters), [&](const SyntaxNode* node, const NameSet& locals) {
+                RewriteInScope(arena, code, NamesOf(method.parameters), [&](const SyntaxNode* node, const NameSet& locals) {
                     auto* lambda = node->As<LambdaExpression>();
-                    return lambda && (AwaitFinder(lambda->BlockBody) || AwaitFinder(lambda->ExpressionBody))
+                    return lambda && (AwaitFinder(lambda->blockBody) || AwaitFinder(lambda->expressionBody))
                                ? LowerAsyncLambda(*lambda, locals, receiver)
                                : nullptr;
                 }));
         };
-        lower(method.Body);
-        lower(method.ExpressionBody);
+        lower(method.body);
+        lower(method.expressionBody);
     }
 
     const LambdaExpression* LowerAsyncLambda(const LambdaExpression& lambda, const NameSet& outerNames,
                                              const Expression* receiver) {
-        const Builder make{arena, lambda.Location};
-        AsyncBody code{make, "Lambda", BodyOf(make, lambda.BlockBody, lambda.ExpressionBody), receiver, lambda.Parameters};
+        const Builder make{arena, lambda.location};
+        AsyncBody code{make, "Lambda", BodyOf(make, lambda.blockBody, lambda.expressionBody), receiver, lambda.parameters};
         NameSet seen;
         code.body = RewriteInScope(
-                        arena, code.body, NamesOf(lambda.Parameters),
+                        arena, code.body, NamesOf(lambda.parameters),
                         [&](const SyntaxNode* node, const NameSet& locals) -> const SyntaxNode* {
                             auto* identifier = node->As<IdentifierExpression>();
-                            if (!identifier || locals.contains(identifier->Name) || !outerNames.contains(identifier->Name))
+                            if (!identifier || locals.contains(identifier->name) || !outerNames.contains(identifier->name))
                                 return nullptr;
-                            if (seen.insert(identifier->Name).second) code.captured.push_back(identifier->Name);
-                            return arena.Make<IdentifierExpression>(node->Location, "__cap_" + identifier->Name);
+                            if (seen.insert(identifier->name).second) code.captured.push_back(identifier->name);
+                            return arena.Make<IdentifierExpression>(node->location, "__cap_" + identifier->name);
                         })
                         ->As<BlockStatement>();
-        return make.Make<LambdaExpression>(lambda.Parameters, nullptr, MoveIntoMachine(code));
+        return make.Make<LambdaExpression>(lambda.parameters, nullptr, MoveIntoMachine(code));
     }
 
     // Generates the class, and gives the body of the stub.
     const BlockStatement* MoveIntoMachine(const AsyncBody& code) {
         const BlockStatement* body = code.body;
         if (code.receiver)
-            body = ImplicitThisQualifier(arena, ThisRewriter(arena, body, "__this0", owner.Name), memberNames,
+            body = ImplicitThisQualifier(arena, ThisRewriter(arena, body, "__this0", owner.name), memberNames,
                                          NamesOf(code.parameters), "__this0")
                        ->As<BlockStatement>();
-        if (code.debug) body = DebugInstrumenter::InstrumentBody(arena, body, code.name, owner.Name);
-        const std::string name = "__SM_" + owner.Name + "_" + code.name + "_" + std::to_string(generated.size());
+        if (code.debug) body = DebugInstrumenter::InstrumentBody(arena, body, code.name, owner.name);
+        const std::string name = "__SM_" + owner.name + "_" + code.name + "_" + std::to_string(generated.size());
         generated.push_back(BuildStateMachineClass(code, name, body));
         return BuildStubBody(code, name);
     }
@@ -120,18 +120,18 @@ struct ClassLowering {
         body = NormaliseAsyncBody(context, body);
         const BlockStatement* moveNext = SplitIntoStates(context, body, code.make.at);
 
-        StateMachine machine(code.make, name, owner.Name);
+        StateMachine machine(code.make, name, owner.name);
         for (const char* field : {"__state", "__pc"}) machine.AddField(field, machine.Predefined("int"));
         for (const char* field : {"__builder", "__handlers", "__pendingEx", "__pendingRet"})
             machine.AddField(field, nullptr);
         machine.AddField("__hasPendingRet", machine.Predefined("bool"));
         if (code.receiver) machine.AddField("__this0", nullptr);
-        for (const LambdaParameter& parameter : code.parameters) machine.AddField(parameter.Name, parameter.Type);
+        for (const LambdaParameter& parameter : code.parameters) machine.AddField(parameter.name, parameter.type);
         machine.AddLocals(body);
         AnyStatement(body, [&](const Statement* statement) {
             if (auto* attempt = statement->As<TryStatement>())
-                for (const CatchClause& clause : attempt->Catches)
-                    machine.AddField(*clause.VariableName, clause.ExceptionType);
+                for (const CatchClause& clause : attempt->catches)
+                    machine.AddField(*clause.variableName, clause.exceptionType);
             return false;
         });
         for (const std::string& field : context.extraFields) machine.AddField(field, nullptr);
@@ -155,7 +155,7 @@ struct ClassLowering {
         set("__hasPendingRet", make.Boolean(false));
         set("__builder", BuilderCall(make, "CreateBuilder"));
         if (code.receiver) set("__this0", code.receiver);
-        for (const LambdaParameter& parameter : code.parameters) set(parameter.Name, make.Name(parameter.Name));
+        for (const LambdaParameter& parameter : code.parameters) set(parameter.name, make.Name(parameter.name));
         for (const std::string& variable : code.captured) set("__cap_" + variable, make.Name(variable));
         stub.push_back(make.Return(BuilderCall(make, "Start", {make.Name("__sm")})));
         return make.Block(std::move(stub));
@@ -168,20 +168,20 @@ const CompilationUnit* AsyncLowering::Lower(SyntaxArena& arena, const Compilatio
                                             std::vector<ScriptDiagnostic>& diagnostics, bool debug) {
     Nodes<SyntaxNode> generated;
     CompilationUnit lowered = *unit;
-    for (const SyntaxNode*& item : lowered.Members) {
+    for (const SyntaxNode*& item : lowered.members) {
         auto* owner = item->As<ClassDeclaration>();
         if (!owner) continue;
         ClassLowering lowering{arena, diagnostics, generated, debug, *owner};
         ClassDeclaration* type = arena.Keep(*owner);
-        for (const MemberDeclaration*& member : type->Members)
+        for (const MemberDeclaration*& member : type->members)
             if (auto* method = member->As<MethodDeclaration>()) member = lowering.LowerMethod(*method);
         item = type;
     }
     if (generated.empty()) return unit;
-    lowered.Members.insert(lowered.Members.end(), generated.begin(), generated.end());
-    lowered.Usings.push_back(
-        arena.Make<UsingDirective>(unit->Location, std::vector<std::string>{"VYRGames", "Scripting", "VirtualMachine"}));
+    lowered.members.insert(lowered.members.end(), generated.begin(), generated.end());
+    lowered.usings.push_back(
+        arena.Make<UsingDirective>(unit->location, std::vector<std::string>{"VYRGames", "Scripting", "VirtualMachine"}));
     return arena.Keep(std::move(lowered));
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -2,7 +2,7 @@
 
 #include "game/scripting/binding/using_lowering.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
 using Prelude = Nodes<Statement>;
@@ -30,51 +30,51 @@ const Statement* WhileWithTail(AsyncLoweringContext& context, const Builder& mak
 }
 
 const Statement* LoopDesugarer(AsyncLoweringContext& context, const Statement* statement) {
-    const Builder make{context.arena, statement->Location};
+    const Builder make{context.arena, statement->location};
     const auto desugar = [&](const Statement* child) { return LoopDesugarer(context, child); };
     if (auto* loop = statement->As<DoWhileStatement>())
-        return WhileWithTail(context, make, make.Boolean(true), desugar(loop->Body), {BreakUnless(make, loop->Condition)});
+        return WhileWithTail(context, make, make.Boolean(true), desugar(loop->body), {BreakUnless(make, loop->condition)});
     if (auto* loop = statement->As<ForStatement>()) {
         Nodes<Statement> updates;
-        for (const Expression* update : loop->Updates) updates.push_back(make.Do(update));
-        const Statement* rounds = WhileWithTail(context, make, loop->Condition ? loop->Condition : make.Boolean(true),
-                                                desugar(loop->Body), std::move(updates));
-        return loop->Initializer ? make.Block({loop->Initializer, rounds}) : rounds;
+        for (const Expression* update : loop->updates) updates.push_back(make.Do(update));
+        const Statement* rounds = WhileWithTail(context, make, loop->condition ? loop->condition : make.Boolean(true),
+                                                desugar(loop->body), std::move(updates));
+        return loop->initializer ? make.Block({loop->initializer, rounds}) : rounds;
     }
     if (auto* loop = statement->As<ForeachStatement>()) {
         const std::string name = "__e" + std::to_string(context.enumeratorCounter++);
         const Statement* element =
-            make.Declare(loop->ElementType, loop->VariableName, make.Member(make.Name(name), "Current"));
+            make.Declare(loop->elementType, loop->variableName, make.Member(make.Name(name), "Current"));
         return make.Block(
-            {make.Declare(nullptr, name, make.Call(loop->Source, "GetEnumerator")),
-             make.Make<WhileStatement>(make.Call(make.Name(name), "MoveNext"), make.Block({element, desugar(loop->Body)}))});
+            {make.Declare(nullptr, name, make.Call(loop->source, "GetEnumerator")),
+             make.Make<WhileStatement>(make.Call(make.Name(name), "MoveNext"), make.Block({element, desugar(loop->body)}))});
     }
     return RewriteStatements(context.arena, statement, desugar);
 }
 
 // A catch body will run outside its try, where a bare throw means nothing.
 const Statement* RethrowRewriter(AsyncLoweringContext& context, const Statement* statement, const std::string& caught) {
-    const Builder make{context.arena, statement->Location};
-    if (auto* again = statement->As<ThrowStatement>(); again && !again->Value && !caught.empty())
+    const Builder make{context.arena, statement->location};
+    if (auto* again = statement->As<ThrowStatement>(); again && !again->value && !caught.empty())
         return make.Make<ThrowStatement>(make.Name(caught));
     if (!statement->As<TryStatement>())
         return RewriteStatements(context.arena, statement,
                                  [&](const Statement* child) { return RethrowRewriter(context, child, caught); });
 
     TryStatement* attempt = context.arena.Keep(*statement->As<TryStatement>());
-    attempt->Body = make.AsBlock(RethrowRewriter(context, attempt->Body, caught));
-    for (CatchClause& clause : attempt->Catches) {
-        if (!clause.VariableName) clause.VariableName = context.NewCatchVariable();
-        clause.Body = make.AsBlock(RethrowRewriter(context, clause.Body, *clause.VariableName));
+    attempt->body = make.AsBlock(RethrowRewriter(context, attempt->body, caught));
+    for (CatchClause& clause : attempt->catches) {
+        if (!clause.variableName) clause.variableName = context.NewCatchVariable();
+        clause.body = make.AsBlock(RethrowRewriter(context, clause.body, *clause.variableName));
     }
-    if (attempt->Finally) attempt->Finally = make.AsBlock(RethrowRewriter(context, attempt->Finally, caught));
+    if (attempt->finally) attempt->finally = make.AsBlock(RethrowRewriter(context, attempt->finally, caught));
     return attempt;
 }
 
 // Perhaps a type or a namespace, which no variable can hold.
 bool IsDottedName(const Expression* value) {
     auto* access = value->As<MemberAccessExpression>();
-    return access ? IsDottedName(access->Target) : value->As<IdentifierExpression>() != nullptr;
+    return access ? IsDottedName(access->target) : value->As<IdentifierExpression>() != nullptr;
 }
 
 // Moves awaits out of expressions, into a prelude of statements. What stands left of an await is computed before it.
@@ -88,16 +88,16 @@ struct AwaitSpiller {
         if (statement->As<CheckedStatement>()) return Refuse(statement, "a checked block");
         if (statement->As<UsingStatement>()) return Refuse(statement, "a using with several resources");
 
-        const Builder make{context.arena, statement->Location};
+        const Builder make{context.arena, statement->location};
         Prelude out;
         if (auto* declaration = statement->As<LocalVariableDeclaration>()) {
-            for (const VariableDeclarator& local : declaration->Declarators)
-                out.push_back(make.Declare(declaration->DeclaredType, local.Name, SpillBelowAwait(local.Initializer, out)));
+            for (const VariableDeclarator& local : declaration->declarators)
+                out.push_back(make.Declare(declaration->declaredType, local.name, SpillBelowAwait(local.initializer, out)));
         } else if (auto* effect = statement->As<ExpressionStatement>()) {
-            out.push_back(make.Do(SpillBelowAwait(effect->Expression, out)));
-        } else if (auto* loop = statement->As<WhileStatement>(); loop && AwaitFinder(loop->Condition)) {
-            out.push_back(BreakUnless(make, Store(Spill(loop->Condition, out), out)));
-            out.push_back(Rewrite(loop->Body));
+            out.push_back(make.Do(SpillBelowAwait(effect->expression, out)));
+        } else if (auto* loop = statement->As<WhileStatement>(); loop && AwaitFinder(loop->condition)) {
+            out.push_back(BreakUnless(make, Store(Spill(loop->condition, out), out)));
+            out.push_back(Rewrite(loop->body));
             return make.Make<WhileStatement>(make.Boolean(true), make.Block(std::move(out)));
         } else {
             out.push_back(static_cast<const Statement*>(
@@ -117,20 +117,20 @@ struct AwaitSpiller {
         if (!AwaitFinder(value)) return value;
         if (value->As<AwaitExpression>()) return Store(SpillOperands(value, out), out);
         if (value->As<SwitchExpression>()) return Refuse(value, "a switch expression");
-        if (auto* test = value->As<IsExpression>(); test && AwaitFinder(test->Pattern)) return Refuse(value, "a pattern");
+        if (auto* test = value->As<IsExpression>(); test && AwaitFinder(test->pattern)) return Refuse(value, "a pattern");
         if (auto* assignment = value->As<AssignmentExpression>()) return SpillAssignment(*assignment, out);
         if (auto* choice = value->As<ConditionalExpression>();
-            choice && (AwaitFinder(choice->WhenTrue) || AwaitFinder(choice->WhenFalse)))
-            return Branch(Spill(choice->Condition, out), choice->WhenTrue, choice->WhenFalse, out);
-        if (auto* binary = value->As<BinaryExpression>(); binary && AwaitFinder(binary->Right)) {
-            const Builder make{context.arena, value->Location};
-            if (binary->Operator == BinaryOperator::LogicalAnd)
-                return Branch(Spill(binary->Left, out), binary->Right, make.Boolean(false), out);
-            if (binary->Operator == BinaryOperator::LogicalOr)
-                return Branch(Spill(binary->Left, out), make.Boolean(true), binary->Right, out);
-            if (binary->Operator == BinaryOperator::NullCoalescing) {
-                const Expression* left = Store(Spill(binary->Left, out), out);
-                return Branch(make.Make<BinaryExpression>(BinaryOperator::NotEqual, left, make.Null()), left, binary->Right,
+            choice && (AwaitFinder(choice->whenTrue) || AwaitFinder(choice->whenFalse)))
+            return Branch(Spill(choice->condition, out), choice->whenTrue, choice->whenFalse, out);
+        if (auto* binary = value->As<BinaryExpression>(); binary && AwaitFinder(binary->right)) {
+            const Builder make{context.arena, value->location};
+            if (binary->op == BinaryOperator::LogicalAnd)
+                return Branch(Spill(binary->left, out), binary->right, make.Boolean(false), out);
+            if (binary->op == BinaryOperator::LogicalOr)
+                return Branch(Spill(binary->left, out), make.Boolean(true), binary->right, out);
+            if (binary->op == BinaryOperator::NullCoalescing) {
+                const Expression* left = Store(Spill(binary->left, out), out);
+                return Branch(make.Make<BinaryExpression>(BinaryOperator::NotEqual, left, make.Null()), left, binary->right,
                               out);
             }
         }
@@ -150,7 +150,7 @@ struct AwaitSpiller {
                 const Expression* spilled = Spill(static_cast<const Expression*>(child), out);
                 if (awaitsToCome == 0) return spilled;
                 auto* call = value->As<InvocationExpression>();
-                return call && child == call->Target && spilled->As<MemberAccessExpression>() ? HoldParts(spilled, out)
+                return call && child == call->target && spilled->As<MemberAccessExpression>() ? HoldParts(spilled, out)
                                                                                               : Hold(spilled, out);
             }));
     }
@@ -159,19 +159,19 @@ struct AwaitSpiller {
         using enum BinaryOperator;
         constexpr BinaryOperator compound[] = {Add,       Subtract,   Multiply,  Divide,     Modulo,        BitwiseAnd,
                                                BitwiseOr, BitwiseXor, LeftShift, RightShift, NullCoalescing};
-        if (!AwaitFinder(assignment.Value)) return SpillOperands(&assignment, out);
-        const Builder make{context.arena, assignment.Location};
-        const Expression* target = HoldParts(Spill(assignment.Target, out), out);
-        const Expression* value = assignment.Value;
-        if (assignment.Operator != AssignmentOperator::Assign)
-            value = make.Make<BinaryExpression>(compound[int(assignment.Operator) - 1], target, value);
+        if (!AwaitFinder(assignment.value)) return SpillOperands(&assignment, out);
+        const Builder make{context.arena, assignment.location};
+        const Expression* target = HoldParts(Spill(assignment.target, out), out);
+        const Expression* value = assignment.value;
+        if (assignment.op != AssignmentOperator::Assign)
+            value = make.Make<BinaryExpression>(compound[int(assignment.op) - 1], target, value);
         return make.Make<AssignmentExpression>(AssignmentOperator::Assign, target, Spill(value, out));
     }
 
     // Only the awaits of the branch that is taken run.
     const Expression* Branch(const Expression* condition, const Expression* whenTrue, const Expression* whenFalse,
                              Prelude& out) {
-        const Builder make{context.arena, condition->Location};
+        const Builder make{context.arena, condition->location};
         const std::string result = context.NewTemp();
         Prelude yes, no;
         yes.push_back(make.Assign(make.Name(result), Spill(whenTrue, yes)));
@@ -190,22 +190,22 @@ struct AwaitSpiller {
 
     const Expression* Hold(const Expression* value, Prelude& out) {
         if (auto* reference = value->As<RefArgumentExpression>())
-            return context.arena.Make<RefArgumentExpression>(value->Location, reference->IsOut,
-                                                             HoldParts(reference->Inner, out));
+            return context.arena.Make<RefArgumentExpression>(value->location, reference->isOut,
+                                                             HoldParts(reference->inner, out));
         const bool simple = value->As<IdentifierExpression>() || value->As<LiteralExpression>() ||
                             value->As<ThisExpression>() || value->As<BaseExpression>() || value->As<LambdaExpression>();
         return simple ? value : Store(value, out);
     }
 
     const Expression* Store(const Expression* value, Prelude& out) {
-        const Builder make{context.arena, value->Location};
+        const Builder make{context.arena, value->location};
         const std::string name = context.NewTemp();
         out.push_back(make.Declare(nullptr, name, value));
         return make.Name(name);
     }
 
     template <class T> const T* Refuse(const T* node, const std::string& construct) {
-        context.ReportError("VYR0121", "await is not supported inside " + construct, node->Location);
+        context.ReportError("VYR0121", "await is not supported inside " + construct, node->location);
         return node;
     }
 };
@@ -228,4 +228,4 @@ const Statement* NormaliseAsyncBody(AsyncLoweringContext& context, const Stateme
     return AwaitSpiller{context}.Rewrite(RethrowRewriter(context, body, ""));
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

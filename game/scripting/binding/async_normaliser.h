@@ -2,7 +2,7 @@
 
 #include "game/scripting/binding/builder.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // What the steps that lower one async method share.
 struct AsyncLoweringContext {
@@ -29,4 +29,4 @@ bool AwaitFinder(const SyntaxNode* node);  // takes null; does not enter lambdas
 // An await that cannot be moved out (of a switch, say) is reported as VYR0121.
 const Statement* NormaliseAsyncBody(AsyncLoweringContext& context, const Statement* body);
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

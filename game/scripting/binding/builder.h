@@ -5,9 +5,7 @@
 #include "game/scripting/syntax/rewrite.h"
 #include "game/scripting/syntax/types.h"
 
-namespace VYRGames::Scripting::Binding {
-
-using namespace Syntax;
+namespace game::scripting {
 
 // Shorthand for the code that passes generate, all of it at one place in the script.
 struct Builder {
@@ -51,4 +49,4 @@ struct Builder {
     }
 };
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -4,7 +4,7 @@
 #include "game/scripting/binding/machine.h"
 #include "game/scripting/binding/receiver.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
 bool ContainsYield(const Statement* body) {
@@ -25,17 +25,17 @@ const Statement* YieldListRewriter(SyntaxArena& arena, const Statement* statemen
     auto* yield = statement->As<YieldStatement>();
     if (!yield)
         return RewriteStatements(arena, statement, [&](const Statement* child) { return YieldListRewriter(arena, child); });
-    const Builder make{arena, yield->Location};
+    const Builder make{arena, yield->location};
     const Expression* list = make.Name("__yieldList");
-    return yield->IsBreak ? make.Return(list) : make.Do(make.Call(list, "Add", {yield->Value}));
+    return yield->isBreak ? make.Return(list) : make.Do(make.Call(list, "Add", {yield->value}));
 }
 
 const BlockStatement* LowerToList(SyntaxArena& arena, const MethodDeclaration& method) {
-    const Builder make{arena, method.Location};
+    const Builder make{arena, method.location};
     const TypeRef* type = make.Make<NamedTypeRef>(std::vector<std::string>{"System", "Collections", "Generic", "List"},
                                                   Nodes<TypeRef>{make.Make<PredefinedTypeRef>("object")});
     return make.Block({make.Declare(type, "__yieldList", make.Make<NewExpression>(type)),
-                       YieldListRewriter(arena, method.Body), make.Return(make.Name("__yieldList"))});
+                       YieldListRewriter(arena, method.body), make.Return(make.Name("__yieldList"))});
 }
 
 // x++ as the whole of an expression becomes x = x + 1; not where its value is used, which would then be one too high.
@@ -44,18 +44,18 @@ const SyntaxNode* IncrementRewriter(SyntaxArena& arena, const SyntaxNode* node, 
     if (node->IsStatement() && !IsOpaque(node)) {
         return RewriteChildren(arena, node, [&](const SyntaxNode* child) {
             auto* loop = node->As<ForStatement>();
-            return IncrementRewriter(arena, child, loop ? child == loop->Condition : !node->As<ExpressionStatement>());
+            return IncrementRewriter(arena, child, loop ? child == loop->condition : !node->As<ExpressionStatement>());
         });
     }
     auto* step = node->As<UnaryExpression>();
-    if (!step || step->Operator < PreIncrement || (step->Operator >= PostIncrement && valueUsed) ||
-        !step->Operand->As<IdentifierExpression>())
+    if (!step || step->op < PreIncrement || (step->op >= PostIncrement && valueUsed) ||
+        !step->operand->As<IdentifierExpression>())
         return node;
-    const Builder make{arena, step->Location};
-    const bool up = step->Operator == PreIncrement || step->Operator == PostIncrement;
+    const Builder make{arena, step->location};
+    const bool up = step->op == PreIncrement || step->op == PostIncrement;
     return make.Make<AssignmentExpression>(
-        AssignmentOperator::Assign, step->Operand,
-        make.Make<BinaryExpression>(up ? BinaryOperator::Add : BinaryOperator::Subtract, step->Operand, make.Integer(1)));
+        AssignmentOperator::Assign, step->operand,
+        make.Make<BinaryExpression>(up ? BinaryOperator::Add : BinaryOperator::Subtract, step->operand, make.Integer(1)));
 }
 
 // Locals have become fields: their declarations only assign.
@@ -66,12 +66,12 @@ const Statement* LocalDeclarationRewriter(SyntaxArena& arena, const Statement* s
         return RewriteStatements(arena, statement,
                                  [&](const Statement* child) { return LocalDeclarationRewriter(arena, child); });
     Nodes<Statement> assignments;
-    for (const VariableDeclarator& local : declaration->Declarators) {
-        const Builder make{arena, local.Location};
-        if (local.Initializer) assignments.push_back(make.Assign(make.Name(local.Name), local.Initializer));
+    for (const VariableDeclarator& local : declaration->declarators) {
+        const Builder make{arena, local.location};
+        if (local.initializer) assignments.push_back(make.Assign(make.Name(local.name), local.initializer));
     }
     return assignments.size() == 1 ? assignments.front()
-                                   : arena.Make<BlockStatement>(statement->Location, std::move(assignments));
+                                   : arena.Make<BlockStatement>(statement->location, std::move(assignments));
 }
 
 const Statement* YieldStateRewriter(SyntaxArena& arena, const Statement* statement, int& yields) {
@@ -80,11 +80,11 @@ const Statement* YieldStateRewriter(SyntaxArena& arena, const Statement* stateme
     if (!yield)
         return RewriteStatements(arena, statement,
                                  [&](const Statement* child) { return YieldStateRewriter(arena, child, yields); });
-    const Builder make{arena, yield->Location};
-    if (yield->IsBreak)
+    const Builder make{arena, yield->location};
+    if (yield->isBreak)
         return make.Block({make.Assign(make.Name("__pc"), make.Integer(-1)), make.Return(make.Boolean(false))});
     ++yields;
-    return make.Block({make.Assign(make.Name("__current"), yield->Value),
+    return make.Block({make.Assign(make.Name("__current"), yield->value),
                        make.Assign(make.Name("__pc"), make.Integer(yields)), make.Return(make.Boolean(true)),
                        make.Label("__y" + std::to_string(yields))});
 }
@@ -97,7 +97,7 @@ const BlockStatement* MoveNextBody(const Builder& make, const Statement* flat) {
         body.push_back(
             make.Make<IfStatement>(make.Make<BinaryExpression>(BinaryOperator::Equal, make.Name("__pc"), make.Integer(k)),
                                    make.Goto("__y" + std::to_string(k))));
-    body.insert(body.end(), states->Statements.begin(), states->Statements.end());
+    body.insert(body.end(), states->statements.begin(), states->statements.end());
     body.push_back(make.Make<LabeledStatement>("__yend", make.Assign(make.Name("__pc"), make.Integer(-1))));
     body.push_back(make.Return(make.Boolean(false)));
     return make.Block(std::move(body));
@@ -112,25 +112,25 @@ struct UnitLowering {
     const ClassDeclaration* LowerIteratorsInClass(const ClassDeclaration* type) {
         memberNames = CollectMemberNames(*type);
         ClassDeclaration* lowered = arena.Keep(*type);
-        for (const MemberDeclaration*& member : lowered->Members)
+        for (const MemberDeclaration*& member : lowered->members)
             if (auto* method = member->As<MethodDeclaration>()) member = LowerIteratorMethod(method, type);
         return lowered;
     }
 
     const MethodDeclaration* LowerIteratorMethod(const MethodDeclaration* method, const ClassDeclaration* owner) {
-        if (!method->Body || !ContainsYield(method->Body)) return method;
+        if (!method->body || !ContainsYield(method->body)) return method;
         MethodDeclaration* stub = arena.Keep(*method);
-        stub->Body = HasYieldInTryOrUsing(method->Body) ? LowerToList(arena, *method) : LowerToStateMachine(*method, owner);
-        stub->IsLoweredStub = changed = true;
+        stub->body = HasYieldInTryOrUsing(method->body) ? LowerToList(arena, *method) : LowerToStateMachine(*method, owner);
+        stub->isLoweredStub = changed = true;
         return stub;
     }
 
     // Gives the body of the stub.
     const BlockStatement* LowerToStateMachine(const MethodDeclaration& method, const ClassDeclaration* owner) {
-        const Builder make{arena, method.Location};
+        const Builder make{arena, method.location};
         const std::string name =
-            "__SM_Iter_" + (owner ? owner->Name + "_" + method.Name + "_" : "") + std::to_string(generated.size());
-        StateMachine machine(make, name, owner ? owner->Name : "");
+            "__SM_Iter_" + (owner ? owner->name + "_" + method.name + "_" : "") + std::to_string(generated.size());
+        StateMachine machine(make, name, owner ? owner->name : "");
         machine.AddField("__pc", machine.Predefined("int"));
         machine.AddField("__current", nullptr);
         Nodes<Statement> stub{
@@ -140,16 +140,16 @@ struct UnitLowering {
             stub.push_back(make.Assign(make.Member(make.Name("__sm"), field), value));
         };
 
-        const SyntaxNode* body = method.Body;
-        if (owner && !engine::Has(method.Modifiers, Modifiers::Static)) {
+        const SyntaxNode* body = method.body;
+        if (owner && !engine::Has(method.modifiers, Modifiers::Static)) {
             NameSet parameters;
-            for (const Parameter& parameter : method.Parameters) parameters.insert(parameter.Name);
-            body = ImplicitThisQualifier(arena, ThisRewriter(arena, body, "__this0", owner->Name), memberNames,
+            for (const Parameter& parameter : method.parameters) parameters.insert(parameter.name);
+            body = ImplicitThisQualifier(arena, ThisRewriter(arena, body, "__this0", owner->name), memberNames,
                                          std::move(parameters), "__this0");
             handOver("__this0", nullptr, make.Make<ThisExpression>());
         }
-        for (const Parameter& parameter : method.Parameters)
-            handOver(parameter.Name, parameter.Type, make.Name(parameter.Name));
+        for (const Parameter& parameter : method.parameters)
+            handOver(parameter.name, parameter.type, make.Name(parameter.name));
         stub.push_back(make.Return(make.Call(make.Name("ScriptIteratorFactory"), "Create", {make.Name("__sm")})));
 
         const Statement* flat = LoopFlattener(arena).Flatten(IncrementRewriter(arena, body)->As<BlockStatement>());
@@ -166,15 +166,15 @@ struct UnitLowering {
 const CompilationUnit* IteratorLowering::Lower(SyntaxArena& arena, const CompilationUnit* unit) {
     UnitLowering lowering{arena};
     CompilationUnit lowered = *unit;
-    for (const SyntaxNode*& member : lowered.Members) {
+    for (const SyntaxNode*& member : lowered.members) {
         if (auto* type = member->As<ClassDeclaration>()) member = lowering.LowerIteratorsInClass(type);
         else if (auto* method = member->As<MethodDeclaration>()) member = lowering.LowerIteratorMethod(method, nullptr);
     }
     if (!lowering.changed) return unit;
-    lowered.Members.insert(lowered.Members.end(), lowering.generated.begin(), lowering.generated.end());
-    lowered.Usings.push_back(
-        arena.Make<UsingDirective>(unit->Location, std::vector<std::string>{"VYRGames", "Scripting", "VirtualMachine"}));
+    lowered.members.insert(lowered.members.end(), lowering.generated.begin(), lowering.generated.end());
+    lowered.usings.push_back(
+        arena.Make<UsingDirective>(unit->location, std::vector<std::string>{"VYRGames", "Scripting", "VirtualMachine"}));
     return arena.Keep(std::move(lowered));
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -2,15 +2,15 @@
 
 #include "game/scripting/syntax/statements.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // Turns the loops of one iterator into labels and gotos, and melts nested blocks into their parents, so that a jump can
 // resume anywhere. Loops within a switch or a try stay loops.
 class LoopFlattener {
 public:
-    explicit LoopFlattener(Syntax::SyntaxArena& arena) : arena(arena) {}
+    explicit LoopFlattener(SyntaxArena& arena) : arena_(arena) {}
 
-    const Syntax::Statement* Flatten(const Syntax::Statement* statement);
+    const Statement* Flatten(const Statement* statement);
 
 private:
     struct Loop {
@@ -19,15 +19,15 @@ private:
         bool continued = false;
     };
 
-    void Append(Syntax::Nodes<Syntax::Statement>& list, const Syntax::Statement* statement);
-    void AppendLoop(Syntax::Nodes<Syntax::Statement>& list, const SourceLocation& at, const Syntax::Expression* condition,
-                    const Syntax::Statement* body, const Syntax::Nodes<Syntax::Statement>& tail = {});
-    const Syntax::Statement* Retarget(const Syntax::Statement* statement, bool inSwitch);
-    std::string NewName(std::string prefix) { return prefix + std::to_string(counter++); }
+    void Append(Nodes<Statement>& list, const Statement* statement);
+    void AppendLoop(Nodes<Statement>& list, const SourceLocation& at, const Expression* condition, const Statement* body,
+                    const Nodes<Statement>& tail = {});
+    const Statement* Retarget(const Statement* statement, bool inSwitch);
+    std::string NewName(std::string prefix) { return prefix + std::to_string(counter_++); }
 
-    Syntax::SyntaxArena& arena;
-    std::vector<Loop> loops;
-    int counter = 0;
+    SyntaxArena& arena_;
+    std::vector<Loop> loops_;
+    int counter_ = 0;
 };
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

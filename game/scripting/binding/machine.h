@@ -4,53 +4,53 @@
 
 #include "game/scripting/binding/builder.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // The class that an iterator or an async method moves into, member by member.
 class StateMachine {
 public:
     StateMachine(const Builder& make, std::string name, std::string owner)
-        : make(make), type(make.Make<ClassDeclaration>(std::move(name))) {
-        type->Modifiers = Modifiers::Public;
-        type->IsStateMachine = true;
-        type->MovedFrom = std::move(owner);
+        : make_(make), type_(make.Make<ClassDeclaration>(std::move(name))) {
+        type_->modifiers = Modifiers::Public;
+        type_->isStateMachine = true;
+        type_->movedFrom = std::move(owner);
     }
 
     // Locals of one name share a field. If their types differ it is an object, since a store converts to the field's type.
     void AddField(const std::string& name, const TypeRef* declared) {
         if (!declared) declared = Predefined("object");
-        FieldDeclaration*& field = fields[name];
+        FieldDeclaration*& field = fields_[name];
         if (!field)
-            field = Add(make.Make<FieldDeclaration>(declared, std::vector<VariableDeclarator>{{name, nullptr, make.at}}));
-        else if (field->DeclaredType->ToString() != declared->ToString()) field->DeclaredType = Predefined("object");
+            field = Add(make_.Make<FieldDeclaration>(declared, std::vector<VariableDeclarator>{{name, nullptr, make_.at}}));
+        else if (field->declaredType->ToString() != declared->ToString()) field->declaredType = Predefined("object");
     }
 
     void AddLocals(const Statement* body) {
         AnyStatement(body, [&](const Statement* statement) {
-            if (auto* loop = statement->As<ForeachStatement>()) AddField(loop->VariableName, loop->ElementType);
+            if (auto* loop = statement->As<ForeachStatement>()) AddField(loop->variableName, loop->elementType);
             if (auto* declaration = statement->As<LocalVariableDeclaration>())
-                for (const VariableDeclarator& local : declaration->Declarators)
-                    AddField(local.Name, declaration->DeclaredType);
+                for (const VariableDeclarator& local : declaration->declarators)
+                    AddField(local.name, declaration->declaredType);
             return false;
         });
     }
 
     void AddMethod(const char* returns, const char* name, const BlockStatement* body) {
-        Add(make.Make<MethodDeclaration>(Predefined(returns), name))->Body = body;
+        Add(make_.Make<MethodDeclaration>(Predefined(returns), name))->body = body;
     }
-    const TypeRef* Predefined(const char* keyword) const { return make.Make<PredefinedTypeRef>(keyword); }
-    const ClassDeclaration* Type() const { return type; }
+    const TypeRef* Predefined(const char* keyword) const { return make_.Make<PredefinedTypeRef>(keyword); }
+    const ClassDeclaration* Type() const { return type_; }
 
 private:
     template <class Member> Member* Add(Member* member) {
-        member->Modifiers = Modifiers::Public;
-        type->Members.push_back(member);
+        member->modifiers = Modifiers::Public;
+        type_->members.push_back(member);
         return member;
     }
 
-    Builder make;
-    ClassDeclaration* type;
-    std::map<std::string, FieldDeclaration*> fields;
+    Builder make_;
+    ClassDeclaration* type_;
+    std::map<std::string, FieldDeclaration*> fields_;
 };
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -4,7 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // One answer for each host member or type, by its address: none of them is ever unloaded. For any thread.
 template <class V> class MemberCache {
@@ -34,4 +34,4 @@ private:
     std::unordered_map<const void*, V> values_;
 };
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -9,9 +9,7 @@
 
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting::Binding {
-
-using namespace VirtualMachine;
+namespace game::scripting {
 
 namespace {
 
@@ -21,13 +19,13 @@ Look LookFor(bool isStatic) { return isStatic ? HostMemberCache::PublicStatic : 
 
 std::string ParametersOf(const HostMember& member) {
     Lines parameters;
-    for (const HostParameter& each : member.Parameters) {
-        const bool marked = each.IsByRef && member.Kind != MemberKind::Constructor;
+    for (const HostParameter& each : member.parameters) {
+        const bool marked = each.isByRef && member.kind != MemberKind::Constructor;
         parameters.push_back(fmt::format("{}{} {}",
                                          !marked      ? ""
-                                         : each.IsOut ? "out "
+                                         : each.isOut ? "out "
                                                       : "ref ",
-                                         each.Type->DisplayName(), each.Name));
+                                         each.type->DisplayName(), each.name));
     }
     return fmt::format("({})", fmt::join(parameters, ", "));
 }
@@ -35,10 +33,10 @@ std::string ParametersOf(const HostMember& member) {
 Lines Signatures(const HostType& type, const std::string& name, bool isStatic) {
     Lines signatures;
     for (const HostMember* method : HostMemberCache::GetMethods(type, name, LookFor(isStatic))) {
-        std::string text = type.ShortName + "." + name;
-        if (method->IsGenericDefinition()) text += fmt::format("<{}>", fmt::join(method->GenericNames, ","));
+        std::string text = type.shortName + "." + name;
+        if (method->IsGenericDefinition()) text += fmt::format("<{}>", fmt::join(method->genericNames, ","));
         text += ParametersOf(*method);
-        if (method->Type->Kind != TypeKind::Void) text += " : " + method->Type->DisplayName();
+        if (method->type->kind != TypeKind::Void) text += " : " + method->type->DisplayName();
         if (!std::ranges::count(signatures, text)) signatures.push_back(std::move(text));
     }
     return signatures;
@@ -59,19 +57,19 @@ std::string StaticnessNote(const HostType& type, const std::string& name, bool i
     const char* const note =
         isStatic ? "\n  Note: '{0}' is an instance method on {1} — call it on a value of that type, not on the type itself."
                  : "\n  Note: '{0}' is a static method on {1} — call it as {1}.{0}(...), not on an instance.";
-    return fmt::format(fmt::runtime(note), name, type.ShortName) +
+    return fmt::format(fmt::runtime(note), name, type.shortName) +
            Listed("    ", isStatic ? "Instance overloads:" : "Static overloads:", others);
 }
 
 std::string InheritanceNote(const HostType& type, const std::string& name, bool isStatic, bool isMethod) {
     for (const HostType* above : type.Ancestors()) {
-        const bool isInterface = above->Kind == TypeKind::Interface;
+        const bool isInterface = above->kind == TypeKind::Interface;
         for (const HostMember& member : above->Members())
-            if (above->Kind != TypeKind::Object && member.Name == name && member.IsPublic &&
-                (isInterface ? !member.IsStatic
-                             : member.IsStatic == isStatic && (member.Kind == MemberKind::Method) == isMethod))
+            if (above->kind != TypeKind::Object && member.name == name && member.isPublic &&
+                (isInterface ? !member.isStatic
+                             : member.isStatic == isStatic && (member.kind == MemberKind::Method) == isMethod))
                 return fmt::format("\n  Note: '{}' is defined on the {} {}.", name, isInterface ? "interface" : "base type",
-                                   above->Name);
+                                   above->name);
     }
     return {};
 }
@@ -88,8 +86,8 @@ std::string Suggestions(const HostType& type, const std::string& name, bool isSt
     types.push_back(&type);
     for (const HostType* each : types)
         for (const HostMember& member : each->Members())
-            if (member.Kind <= MemberKind::Method && member.Name != name && member.IsSeen(LookFor(isStatic), type))
-                near.emplace(BoundedEditDistance(Lowered(name), Lowered(member.Name), kTooFar), member.Name);
+            if (member.kind <= MemberKind::Method && member.name != name && member.IsSeen(LookFor(isStatic), type))
+                near.emplace(BoundedEditDistance(Lowered(name), Lowered(member.name), kTooFar), member.name);
     Lines names;
     for (const auto& [distance, other] : near)
         if (distance < kTooFar && names.size() < kMostSuggested) names.push_back("'" + other + "'");
@@ -98,7 +96,7 @@ std::string Suggestions(const HostType& type, const std::string& name, bool isSt
 
 std::string NoMethod(const HostType& type, const std::string& name, std::size_t count, bool isStatic) {
     const Lines overloads = Signatures(type, name, isStatic);
-    return fmt::format("No {}method '{}' on {} with {} argument(s).", isStatic ? "static " : "", name, type.Name, count) +
+    return fmt::format("No {}method '{}' on {} with {} argument(s).", isStatic ? "static " : "", name, type.name, count) +
            (overloads.empty() ? "" : Listed("  ", "Available overloads:", overloads)) +
            StaticnessNote(type, name, isStatic) + (overloads.empty() ? InheritanceNote(type, name, isStatic, true) : "") +
            Suggestions(type, name, isStatic);
@@ -115,15 +113,15 @@ std::string MemberDiagnostics::NoInstanceMethod(const HostType& type, const std:
 }
 
 std::string MemberDiagnostics::NoStaticMember(const HostType& type, const std::string& name) {
-    return fmt::format("No static field or property '{}' on {}.", name, type.Name) +
+    return fmt::format("No static field or property '{}' on {}.", name, type.name) +
            InheritanceNote(type, name, true, false) + Suggestions(type, name, true);
 }
 
 std::string MemberDiagnostics::NoConstructor(const HostType& type, std::size_t count) {
     Lines entries;
     for (const HostMember* constructor : type.Constructors())
-        if (constructor->IsPublic) entries.push_back("new " + type.ShortName + ParametersOf(*constructor));
-    return fmt::format("No constructor on {} taking {} argument(s).", type.Name, count) +
+        if (constructor->isPublic) entries.push_back("new " + type.shortName + ParametersOf(*constructor));
+    return fmt::format("No constructor on {} taking {} argument(s).", type.name, count) +
            (entries.empty() ? "\n  This type has no public constructors. Use a static factory method or a different type."
                             : Listed("  ", "Available constructors:", entries));
 }
@@ -143,4 +141,4 @@ std::size_t BoundedEditDistance(std::string_view a, std::string_view b, std::siz
     return std::min(row.back(), bound);
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

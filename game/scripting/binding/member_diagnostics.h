@@ -2,11 +2,11 @@
 
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // What to tell an author who names a member that a host type lacks: what it has instead, and what he may have meant.
 struct MemberDiagnostics {
-    using HostType = VirtualMachine::HostType;
+    using HostType = scripting::HostType;
 
     static std::string NoStaticMethod(const HostType&, const std::string& name, std::size_t argumentCount);
     static std::string NoInstanceMethod(const HostType&, const std::string& name, std::size_t argumentCount);
@@ -17,4 +17,4 @@ struct MemberDiagnostics {
 // Insertions, deletions and substitutions; `bound` if there are at least so many.
 std::size_t BoundedEditDistance(std::string_view a, std::string_view b, std::size_t bound);
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -2,7 +2,7 @@
 
 #include "game/scripting/binding/builder.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
 struct ScopeWalk {
@@ -15,13 +15,13 @@ struct ScopeWalk {
         if (const SyntaxNode* replaced = rewrite(node, shadowed)) return replaced;
         const size_t outer = declared.size();
         if (auto* declaration = node->As<LocalVariableDeclaration>())
-            for (const VariableDeclarator& local : declaration->Declarators) Declare(local.Name);
+            for (const VariableDeclarator& local : declaration->declarators) Declare(local.name);
         const SyntaxNode* result =
             RewriteChildren(arena, node, [&](const SyntaxNode* child) { return WalkChild(node, child); });
 
-        if (auto* test = node->As<IsExpression>()) Declare(test->PatternName);
-        if (auto* pattern = node->As<TypePattern>()) Declare(pattern->Name);
-        if (auto* pattern = node->As<VarPattern>()) Declare(pattern->Name);
+        if (auto* test = node->As<IsExpression>()) Declare(test->patternName);
+        if (auto* pattern = node->As<TypePattern>()) Declare(pattern->name);
+        if (auto* pattern = node->As<VarPattern>()) Declare(pattern->name);
         if (node->As<BlockStatement>() || node->As<ForStatement>() || node->As<UsingStatement>() ||
             node->As<SwitchStatement>() || node->As<SwitchExpression>())
             CloseScope(outer);
@@ -31,10 +31,10 @@ struct ScopeWalk {
     // The variable of a foreach or a catch is seen in its body only.
     const SyntaxNode* WalkChild(const SyntaxNode* parent, const SyntaxNode* child) {
         const size_t outer = declared.size();
-        if (auto* loop = parent->As<ForeachStatement>(); loop && child == loop->Body) Declare(loop->VariableName);
+        if (auto* loop = parent->As<ForeachStatement>(); loop && child == loop->body) Declare(loop->variableName);
         if (auto* attempt = parent->As<TryStatement>())
-            for (const CatchClause& clause : attempt->Catches)
-                if (child == clause.Body) Declare(clause.VariableName);
+            for (const CatchClause& clause : attempt->catches)
+                if (child == clause.body) Declare(clause.variableName);
         const bool opened = declared.size() > outer;
         const SyntaxNode* result = Walk(child);
         if (opened) CloseScope(outer);
@@ -54,18 +54,18 @@ struct ScopeWalk {
 
 NameSet CollectMemberNames(const ClassDeclaration& type) {
     NameSet names;
-    for (const MemberDeclaration* member : type.Members) {
+    for (const MemberDeclaration* member : type.members) {
         if (auto* field = member->As<FieldDeclaration>())
-            for (const VariableDeclarator& declarator : field->Declarators) names.insert(declarator.Name);
-        if (auto* property = member->As<PropertyDeclaration>()) names.insert(property->Name);
-        if (auto* method = member->As<MethodDeclaration>()) names.insert(method->Name);
+            for (const VariableDeclarator& declarator : field->declarators) names.insert(declarator.name);
+        if (auto* property = member->As<PropertyDeclaration>()) names.insert(property->name);
+        if (auto* method = member->As<MethodDeclaration>()) names.insert(method->name);
     }
     return names;
 }
 
 const SyntaxNode* ThisRewriter(SyntaxArena& arena, const SyntaxNode* node, const std::string& receiver,
                                const std::string& owner) {
-    const Builder make{arena, node->Location};
+    const Builder make{arena, node->location};
     if (node->As<ThisExpression>()) return make.Name(receiver);
     if (node->As<BaseExpression>()) return make.Make<BaseExpression>(make.Name(receiver), owner);
     return RewriteChildren(arena, node,
@@ -77,10 +77,10 @@ const SyntaxNode* ImplicitThisQualifier(SyntaxArena& arena, const SyntaxNode* no
     return RewriteInScope(arena, node, std::move(shadowed),
                           [&](const SyntaxNode* inner, const NameSet& locals) -> const SyntaxNode* {
                               auto* identifier = inner->As<IdentifierExpression>();
-                              if (!identifier || !members.contains(identifier->Name) || locals.contains(identifier->Name))
+                              if (!identifier || !members.contains(identifier->name) || locals.contains(identifier->name))
                                   return nullptr;
-                              const Builder make{arena, inner->Location};
-                              return make.Member(make.Name(receiver), identifier->Name);
+                              const Builder make{arena, inner->location};
+                              return make.Member(make.Name(receiver), identifier->name);
                           });
 }
 
@@ -88,4 +88,4 @@ const SyntaxNode* RewriteInScope(SyntaxArena& arena, const SyntaxNode* node, Nam
     return ScopeWalk{arena, std::move(locals), rewrite}.Walk(node);
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

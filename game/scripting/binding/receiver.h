@@ -5,26 +5,25 @@
 
 #include "game/scripting/syntax/declarations.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // A method body that moves into a generated class must reach its object through a field there, the receiver.
 // Neither rewriter enters lambdas.
 
 using NameSet = std::set<std::string>;
 
-NameSet CollectMemberNames(const Syntax::ClassDeclaration& type);  // of fields, properties and methods
+NameSet CollectMemberNames(const ClassDeclaration& type);  // of fields, properties and methods
 
 // this becomes the receiver. base stays, and is told the receiver and `owner`: a plain call would reach the override again.
-const Syntax::SyntaxNode* ThisRewriter(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node,
-                                       const std::string& receiver, const std::string& owner);
+const SyntaxNode* ThisRewriter(SyntaxArena& arena, const SyntaxNode* node, const std::string& receiver,
+                               const std::string& owner);
 
 // score becomes receiver.score, unless a local or one of `shadowed` hides the member.
-const Syntax::SyntaxNode* ImplicitThisQualifier(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node,
-                                                const NameSet& members, NameSet shadowed, const std::string& receiver);
+const SyntaxNode* ImplicitThisQualifier(SyntaxArena& arena, const SyntaxNode* node, const NameSet& members, NameSet shadowed,
+                                        const std::string& receiver);
 
 // Offers each node, outer ones first, with the locals that are in scope there. Null means: go on into its children.
-using ScopedRewrite = std::function<const Syntax::SyntaxNode*(const Syntax::SyntaxNode*, const NameSet& locals)>;
-const Syntax::SyntaxNode* RewriteInScope(Syntax::SyntaxArena& arena, const Syntax::SyntaxNode* node, NameSet locals,
-                                         const ScopedRewrite& rewrite);
+using ScopedRewrite = std::function<const SyntaxNode*(const SyntaxNode*, const NameSet& locals)>;
+const SyntaxNode* RewriteInScope(SyntaxArena& arena, const SyntaxNode* node, NameSet locals, const ScopedRewrite& rewrite);
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

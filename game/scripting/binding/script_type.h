@@ -8,40 +8,38 @@
 #include "game/scripting/syntax/declarations.h"
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 struct Chunk;
 struct Program;
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting
 
 // The classes that a script declares. Where a type is null it is unknown, or a class of the script: anything goes there.
-namespace VYRGames::Scripting::Binding {
-
-using namespace VirtualMachine;
+namespace game::scripting {
 
 struct ScriptField {
-    std::string Name;
-    const HostType* DeclaredType = nullptr;
-    int Slot = 0;  // among the fields of an object, those of the bases first; if static, among its class's values
-    std::optional<StackSlot> InitialValue{};
-    bool IsStatic = false;
-    std::string OpenTypeParameterName{};  // if that is its type
+    std::string name;
+    const HostType* declaredType = nullptr;
+    int slot = 0;  // among the fields of an object, those of the bases first; if static, among its class's values
+    std::optional<StackSlot> initialValue{};
+    bool isStatic = false;
+    std::string openTypeParameterName{};  // if that is its type
 };
 
 struct ScriptMethodParameter {
-    std::string Name;
-    const HostType* DeclaredType = nullptr;
-    std::optional<StackSlot> DefaultValue{};
-    Syntax::ParameterModifier Modifier = Syntax::ParameterModifier::None;
+    std::string name;
+    const HostType* declaredType = nullptr;
+    std::optional<StackSlot> defaultValue{};
+    ParameterModifier modifier = ParameterModifier::None;
 
-    bool IsByRef() const { return Modifier == Syntax::ParameterModifier::Ref || Modifier == Syntax::ParameterModifier::Out; }
+    bool IsByRef() const { return modifier == ParameterModifier::Ref || modifier == ParameterModifier::Out; }
 };
 
 struct ScriptMethod {
-    std::string Name;
-    std::vector<ScriptMethodParameter> Parameters{};
-    const HostType* ReturnType = nullptr;
-    const Chunk* Body = nullptr;  // null if it is abstract
-    bool IsStatic = false, IsVirtual = false, IsOverride = false, IsAbstract = false;
+    std::string name;
+    std::vector<ScriptMethodParameter> parameters{};
+    const HostType* returnType = nullptr;
+    const Chunk* body = nullptr;  // null if it is abstract
+    bool isStatic = false, isVirtual = false, isOverride = false, isAbstract = false;
 
     bool AcceptsByDefaults(std::size_t argumentCount) const;  // fewer than it has parameters
     bool HasSameParameterTypes(const ScriptMethod&) const;
@@ -54,20 +52,20 @@ public:
 
     ScriptType(std::string name, Program& owner);
 
-    const std::string Name;
-    const uint64_t Id;  // never used again, unlike an address, and unlike that of any HostType
-    Program& Owner;
-    std::map<std::string, ScriptField, std::less<>> Fields;  // its own
-    std::map<std::string, Overloads, std::less<>> Methods;
-    Overloads Constructors;
-    mutable std::vector<StackSlot> StaticFieldValues;
-    const ScriptType* BaseType = nullptr;
-    int InstanceFieldCount = 0;  // with those of the bases
-    bool IsAbstract = false;
-    const ScriptMethod* FieldInitializer = nullptr;
-    std::vector<std::string> TypeParameters;
-    TypeList TypeArguments;
-    const ScriptType* OpenGenericDefinition = nullptr;
+    const std::string name;
+    const uint64_t id;  // never used again, unlike an address, and unlike that of any HostType
+    Program& owner;
+    std::map<std::string, ScriptField, std::less<>> fields;  // its own
+    std::map<std::string, Overloads, std::less<>> methods;
+    Overloads constructors;
+    mutable std::vector<StackSlot> staticFieldValues;
+    const ScriptType* baseType = nullptr;
+    int instanceFieldCount = 0;  // with those of the bases
+    bool isAbstract = false;
+    const ScriptMethod* fieldInitializer = nullptr;
+    std::vector<std::string> typeParameters;
+    TypeList typeArguments;
+    const ScriptType* openGenericDefinition = nullptr;
 
     void AddField(ScriptField);           // each replaces one of its name,
     void AddMethod(const ScriptMethod&);  // or of its name and parameter types
@@ -92,4 +90,4 @@ private:
     mutable std::map<TypeList, std::unique_ptr<ScriptType>> closed_;
 };
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -5,10 +5,10 @@
 #include "game/scripting/binding/builder.h"
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
-bool CountsAsNumber(const HostType& type) { return type.IsNumeric() || type.Kind == TypeKind::Char; }
+bool CountsAsNumber(const HostType& type) { return type.IsNumeric() || type.kind == TypeKind::Char; }
 
 // Null unless all operators of that name on either type give the same.
 const HostType* OperatorResult(BinaryOperator op, const HostType& left, const HostType& right) {
@@ -18,21 +18,21 @@ const HostType* OperatorResult(BinaryOperator op, const HostType& left, const Ho
     for (const HostType* type : {&left, &right})
         for (const HostMember* method :
              HostMemberCache::GetMethods(*type, kNames[int(op)], HostMemberCache::DeclaredStatic)) {
-            if (method->Parameters.size() != 2) continue;
-            if (result && result != method->Type) return nullptr;
-            result = method->Type;
+            if (method->parameters.size() != 2) continue;
+            if (result && result != method->type) return nullptr;
+            result = method->type;
         }
     return result;
 }
 
 const HostType* BinaryResult(BinaryOperator op, const HostType* left, const HostType* right) {
     if (!left || !right) return nullptr;
-    const auto either = [&](TypeKind kind) { return left->Kind == kind || right->Kind == kind; };
-    if (op == BinaryOperator::Add && either(TypeKind::String)) return Builtin().String;
-    if (op >= BinaryOperator::Equal && op <= BinaryOperator::LogicalOr) return Builtin().Bool;
+    const auto either = [&](TypeKind kind) { return left->kind == kind || right->kind == kind; };
+    if (op == BinaryOperator::Add && either(TypeKind::String)) return Builtin().string;
+    if (op >= BinaryOperator::Equal && op <= BinaryOperator::LogicalOr) return Builtin().boolean;
     if (!CountsAsNumber(*left) || !CountsAsNumber(*right)) return OperatorResult(op, *left, *right);
-    if (left->IsFloating() || right->IsFloating()) return Builtin().Double;
-    return either(TypeKind::Int64) || either(TypeKind::UInt64) ? Builtin().Int64 : Builtin().Int32;
+    if (left->IsFloating() || right->IsFloating()) return Builtin().doubleFloat;
+    return either(TypeKind::Int64) || either(TypeKind::UInt64) ? Builtin().int64 : Builtin().int32;
 }
 
 class Analysis {
@@ -41,8 +41,8 @@ public:
 
     void Visit(const SyntaxNode* node) {
         if (node->IsStatement()) VisitStatement(*static_cast<const Statement*>(node));
-        else if (node->Tag >= NodeKind::LiteralExpression && node->Tag <= NodeKind::DebugOpExpression)
-            static_cast<const Expression*>(node)->ResolvedType = TypeOf(*static_cast<const Expression*>(node));
+        else if (node->tag >= NodeKind::LiteralExpression && node->tag <= NodeKind::DebugOpExpression)
+            static_cast<const Expression*>(node)->resolvedType = TypeOf(*static_cast<const Expression*>(node));
     }
 
 private:
@@ -57,11 +57,11 @@ private:
         scopes_.pop_back();
     }
     void Declare(const std::string& name, const HostType* type, const HostType* otherwise) {
-        scopes_.back()[name] = type ? type : otherwise ? otherwise : Builtin().Object;
+        scopes_.back()[name] = type ? type : otherwise ? otherwise : Builtin().object;
     }
 
     void VisitStatement(const Statement& statement) {
-        switch (statement.Tag) {
+        switch (statement.tag) {
             case NodeKind::BlockStatement:
             case NodeKind::ForStatement:
             case NodeKind::UsingStatement: return InScope([&] { VisitChildren(statement); });
@@ -77,44 +77,44 @@ private:
     }
 
     void VisitDeclaration(const LocalVariableDeclaration& declaration) {
-        const HostType* const declared = resolver_.ResolveTypeRef(declaration.DeclaredType);
-        for (const VariableDeclarator& local : declaration.Declarators) {
-            if (local.Initializer) Visit(local.Initializer);
-            Declare(local.Name, declared, local.Initializer ? local.Initializer->ResolvedType : nullptr);
+        const HostType* const declared = resolver_.ResolveTypeRef(declaration.declaredType);
+        for (const VariableDeclarator& local : declaration.declarators) {
+            if (local.initializer) Visit(local.initializer);
+            Declare(local.name, declared, local.initializer ? local.initializer->resolvedType : nullptr);
         }
     }
 
     void VisitForeach(const ForeachStatement& loop) {
-        Visit(loop.Source);
-        const HostType* const source = loop.Source->ResolvedType;
-        Declare(loop.VariableName, resolver_.ResolveTypeRef(loop.ElementType), source ? ElementTypeOf(*source) : nullptr);
-        Visit(loop.Body);
+        Visit(loop.source);
+        const HostType* const source = loop.source->resolvedType;
+        Declare(loop.variableName, resolver_.ResolveTypeRef(loop.elementType), source ? ElementTypeOf(*source) : nullptr);
+        Visit(loop.body);
     }
 
     void VisitTry(const TryStatement& attempt) {
-        Visit(attempt.Body);
-        for (const CatchClause& clause : attempt.Catches)
+        Visit(attempt.body);
+        for (const CatchClause& clause : attempt.catches)
             InScope([&] {
-                if (clause.VariableName)
-                    Declare(*clause.VariableName, resolver_.ResolveTypeRef(clause.ExceptionType), Builtin().Exception);
-                Visit(clause.Body);
+                if (clause.variableName)
+                    Declare(*clause.variableName, resolver_.ResolveTypeRef(clause.exceptionType), Builtin().exception);
+                Visit(clause.body);
             });
-        if (attempt.Finally) Visit(attempt.Finally);
+        if (attempt.finally) Visit(attempt.finally);
     }
 
     void VisitSwitch(const SwitchStatement& choice) {
-        Visit(choice.Switched);
-        for (const SwitchSection& section : choice.Sections) {
-            for (const SwitchLabel& label : section.Labels)
-                if (label.Value) Visit(label.Value);
-            InScope([&] { std::ranges::for_each(section.Statements, [&](const Statement* each) { Visit(each); }); });
+        Visit(choice.switched);
+        for (const SwitchSection& section : choice.sections) {
+            for (const SwitchLabel& label : section.labels)
+                if (label.value) Visit(label.value);
+            InScope([&] { std::ranges::for_each(section.statements, [&](const Statement* each) { Visit(each); }); });
         }
     }
 
     const HostType* TypeOf(const Expression& value) {
-        switch (value.Tag) {
+        switch (value.tag) {
             case NodeKind::LiteralExpression: return TypeOfLiteral(*value.As<LiteralExpression>());
-            case NodeKind::IdentifierExpression: return Lookup(value.As<IdentifierExpression>()->Name);
+            case NodeKind::IdentifierExpression: return Lookup(value.As<IdentifierExpression>()->name);
             case NodeKind::IsExpression:
             case NodeKind::AsExpression:
             case NodeKind::ArrayCreationExpression:
@@ -124,22 +124,22 @@ private:
             case NodeKind::SwitchExpression: return nullptr;
             default: VisitChildren(value);
         }
-        if (auto* inner = value.As<ParenthesizedExpression>()) return inner->Inner->ResolvedType;
+        if (auto* inner = value.As<ParenthesizedExpression>()) return inner->inner->resolvedType;
         if (auto* both = value.As<BinaryExpression>())
-            return BinaryResult(both->Operator, both->Left->ResolvedType, both->Right->ResolvedType);
+            return BinaryResult(both->op, both->left->resolvedType, both->right->resolvedType);
         if (auto* one = value.As<UnaryExpression>())
-            return one->Operator == UnaryOperator::LogicalNot && one->Operand->ResolvedType ? Builtin().Bool
-                                                                                            : one->Operand->ResolvedType;
-        if (auto* assignment = value.As<AssignmentExpression>()) return assignment->Target->ResolvedType;
+            return one->op == UnaryOperator::LogicalNot && one->operand->resolvedType ? Builtin().boolean
+                                                                                      : one->operand->resolvedType;
+        if (auto* assignment = value.As<AssignmentExpression>()) return assignment->target->resolvedType;
         if (auto* choice = value.As<ConditionalExpression>()) return TypeOfChoice(*choice);
-        if (auto* cast = value.As<CastExpression>()) return resolver_.ResolveTypeRef(cast->TargetType);
-        if (auto* creation = value.As<NewExpression>()) return resolver_.ResolveTypeRef(creation->TargetType);
-        return value.As<InterpolatedStringExpression>() ? Builtin().String : nullptr;
+        if (auto* cast = value.As<CastExpression>()) return resolver_.ResolveTypeRef(cast->targetType);
+        if (auto* creation = value.As<NewExpression>()) return resolver_.ResolveTypeRef(creation->targetType);
+        return value.As<InterpolatedStringExpression>() ? Builtin().string : nullptr;
     }
 
     // A variable is converted to the type found here, which must not cut the fraction off `on ? 1 : 0.5`.
     static const HostType* TypeOfChoice(const ConditionalExpression& choice) {
-        const HostType *first = choice.WhenTrue->ResolvedType, *second = choice.WhenFalse->ResolvedType;
+        const HostType *first = choice.whenTrue->resolvedType, *second = choice.whenFalse->resolvedType;
         if (!first || !second)
             return first && !first->IsNumeric() ? first : second && !second->IsNumeric() ? second : nullptr;
         return first->IsIntegral() && second->IsFloating() ? second : first;
@@ -160,14 +160,14 @@ private:
 
 void SemanticAnalyzer::Analyze(const CompilationUnit& unit, TypeResolver& resolver) {
     Analysis analysis(resolver);
-    for (const SyntaxNode* member : unit.Members)
+    for (const SyntaxNode* member : unit.members)
         if (member->IsStatement()) analysis.Visit(member);
 }
 
 const HostType* TypeOfLiteral(const LiteralExpression& literal) {
     const BuiltinTypes& of = Builtin();
-    const HostType* const byKind[] = {of.Int32, of.Double, of.String, of.Char, of.Bool, nullptr};
-    return byKind[int(literal.Kind)];
+    const HostType* const byKind[] = {of.int32, of.doubleFloat, of.string, of.character, of.boolean, nullptr};
+    return byKind[int(literal.kind)];
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -3,14 +3,14 @@
 #include "game/scripting/binding/type_resolver.h"
 #include "game/scripting/syntax/expressions.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // Writes the ResolvedType of those expressions in the top-level statements whose type it can tell. It refuses nothing, and
 // enters neither classes nor lambdas.
 struct SemanticAnalyzer {
-    static void Analyze(const Syntax::CompilationUnit&, TypeResolver&);
+    static void Analyze(const CompilationUnit&, TypeResolver&);
 };
 
-const HostType* TypeOfLiteral(const Syntax::LiteralExpression&);  // an integer counts as an int; null has none
+const HostType* TypeOfLiteral(const LiteralExpression&);  // an integer counts as an int; null has none
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

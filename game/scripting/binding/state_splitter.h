@@ -2,7 +2,7 @@
 
 #include "game/scripting/binding/async_normaliser.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // Cuts a normalised body into numbered states, and gives the body of the MoveNext that runs them. Locals become
 // assignments to fields; tries become records on the handler stack of ScriptAsyncBuilder.
@@ -12,4 +12,4 @@ inline const Expression* BuilderCall(const Builder& make, std::string method, No
     return make.Call(make.Name("ScriptAsyncBuilder"), std::move(method), std::move(arguments));
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -4,7 +4,7 @@
 
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
 constexpr std::size_t kMostParts = 16;      // of any type's name
@@ -22,29 +22,28 @@ std::string Dotted(TypeResolver::Parts parts) {
 
 TypeResolver::TypeResolver(const NameList& imports, std::optional<NameList> assemblies, NameList deniedNamespacePrefixes,
                            const ScriptApiPolicy* policy)
-    : Policy(ApiPolicyMatcher::For(policy)),
+    : policy(ApiPolicyMatcher::For(policy)),
       assemblies_(std::move(assemblies)),
       deniedPrefixes_(std::move(deniedNamespacePrefixes)) {
     for (const std::string& name : imports) AddImport(name);
 }
 
-void TypeResolver::AddUnit(const Syntax::CompilationUnit& unit) {
-    using namespace Syntax;
-    for (const UsingDirective* directive : unit.Usings)
-        if (!directive->IsStatic && !directive->Alias) AddImport(Dotted(directive->Name));
+void TypeResolver::AddUnit(const CompilationUnit& unit) {
+    for (const UsingDirective* directive : unit.usings)
+        if (!directive->isStatic && !directive->alias) AddImport(Dotted(directive->name));
     known_.clear();
-    for (const SyntaxNode* member : unit.Members) {
-        if (auto* type = member->As<ClassDeclaration>()) known_[type->Name] = nullptr;
-        if (auto* type = member->As<StructDeclaration>()) known_[type->Name] = nullptr;
-        if (auto* type = member->As<InterfaceDeclaration>()) known_[type->Name] = nullptr;
-        if (auto* type = member->As<EnumDeclaration>()) known_[type->Name] = nullptr;
+    for (const SyntaxNode* member : unit.members) {
+        if (auto* type = member->As<ClassDeclaration>()) known_[type->name] = nullptr;
+        if (auto* type = member->As<StructDeclaration>()) known_[type->name] = nullptr;
+        if (auto* type = member->As<InterfaceDeclaration>()) known_[type->name] = nullptr;
+        if (auto* type = member->As<EnumDeclaration>()) known_[type->name] = nullptr;
     }
 }
 
 // Only what can lead somewhere, so that thousands of usings do not slow every name down.
 void TypeResolver::AddImport(const std::string& name) {
     const auto isInside = [&](const HostType* type) {
-        return ScriptNamespaceDenylist::IsDenied(type->Namespace, {&name, 1});
+        return ScriptNamespaceDenylist::IsDenied(type->nameSpace, {&name, 1});
     };
     if (!std::ranges::count(imports_, name) && std::ranges::any_of(AllHostTypes(), isInside)) imports_.push_back(name);
 }
@@ -63,7 +62,7 @@ const HostType* TypeResolver::Search(Parts parts, const std::string& dotted) {
     for (const std::string& import : imports_)
         if (const HostType* type = Find(import + "." + dotted)) return type;
     const HostType* const outer = ResolveType(parts.first(parts.size() - 1));
-    return outer ? Find(outer->Name + "+" + parts.back()) : nullptr;
+    return outer ? Find(outer->name + "+" + parts.back()) : nullptr;
 }
 
 const HostType* TypeResolver::Find(std::string_view name) const {
@@ -72,9 +71,9 @@ const HostType* TypeResolver::Find(std::string_view name) const {
 
 bool TypeResolver::IsTypeDenied(const HostType& type) const {
     if (ApiPolicyMatcher::IsRuntimeType(type)) return false;
-    if (!type.IsPublic && type.Module == "VYRGames.Scripting") return true;
-    if (assemblies_ && !std::ranges::count(*assemblies_, type.Module)) return true;
-    return (Policy && !Policy->AllowsType(type)) || ScriptNamespaceDenylist::IsDenied(type.Namespace, deniedPrefixes_);
+    if (!type.isPublic && type.module == "VYRGames.Scripting") return true;
+    if (assemblies_ && !std::ranges::count(*assemblies_, type.module)) return true;
+    return (policy && !policy->AllowsType(type)) || ScriptNamespaceDenylist::IsDenied(type.nameSpace, deniedPrefixes_);
 }
 
 const HostType* TypeResolver::ResolveGenericTypeDefinition(Parts parts, std::size_t arity) {
@@ -84,58 +83,57 @@ const HostType* TypeResolver::ResolveGenericTypeDefinition(Parts parts, std::siz
     return ResolveType(named);
 }
 
-const HostType* TypeResolver::ResolveTypeRef(const Syntax::TypeRef* reference) {
-    using namespace Syntax;
+const HostType* TypeResolver::ResolveTypeRef(const TypeRef* reference) {
     if (!reference) return nullptr;
     const auto resolveAll = [&](const Nodes<TypeRef>& references) {
         TypeList types;
         std::size_t length = 0;
         for (const TypeRef* each : references) {
             types.push_back(ResolveTypeRef(each));
-            if (!types.back() || (length += types.back()->Name.size()) > kLongestName) return TypeList();
+            if (!types.back() || (length += types.back()->name.size()) > kLongestName) return TypeList();
         }
         return types;
     };
-    if (auto* keyword = reference->As<PredefinedTypeRef>()) return KeywordType(keyword->Keyword);
-    if (auto* tuple = reference->As<TupleTypeRef>()) return ValueTupleTypeOf(resolveAll(tuple->Elements));
+    if (auto* keyword = reference->As<PredefinedTypeRef>()) return KeywordType(keyword->keyword);
+    if (auto* tuple = reference->As<TupleTypeRef>()) return ValueTupleTypeOf(resolveAll(tuple->elements));
     if (auto* nullable = reference->As<NullableTypeRef>()) {
-        const HostType* const element = ResolveTypeRef(nullable->ElementType);
+        const HostType* const element = ResolveTypeRef(nullable->elementType);
         return element ? &NullableOf(*element) : nullptr;
     }
     if (auto* array = reference->As<ArrayTypeRef>()) {  // no expression makes one of a higher rank
-        const TypeList element = resolveAll({array->ElementType});
-        return element.empty() || array->Rank > 1 ? nullptr : &ArrayOf(*element[0]);
+        const TypeList element = resolveAll({array->elementType});
+        return element.empty() || array->rank > 1 ? nullptr : &ArrayOf(*element[0]);
     }
     const NamedTypeRef& named = *reference->As<NamedTypeRef>();
-    if (named.TypeArguments.empty()) return ResolveType(named.Parts);
-    const HostType* const definition = ResolveGenericTypeDefinition(named.Parts, named.TypeArguments.size());
-    return definition ? Close(*definition, resolveAll(named.TypeArguments)) : nullptr;
+    if (named.typeArguments.empty()) return ResolveType(named.parts);
+    const HostType* const definition = ResolveGenericTypeDefinition(named.parts, named.typeArguments.size());
+    return definition ? Close(*definition, resolveAll(named.typeArguments)) : nullptr;
 }
 
 const ScriptType* TypeResolver::ResolveScriptType(std::string_view name) const {
-    const auto found = ScriptTypes.find(name);
-    return found == ScriptTypes.end() ? nullptr : found->second;
+    const auto found = scriptTypes.find(name);
+    return found == scriptTypes.end() ? nullptr : found->second;
 }
 
 const NameList& TypeResolver::GetCandidateTypeNames() {
     if (!candidates_.empty()) return candidates_;
-    for (const auto& [name, type] : ScriptTypes) candidates_.push_back(name);
+    for (const auto& [name, type] : scriptTypes) candidates_.push_back(name);
     for (const HostType* type : AllHostTypes())
-        if (type->IsPublic && !type->Outer && !IsTypeDenied(*type)) candidates_.emplace_back(WithoutArity(type->ShortName));
+        if (type->isPublic && !type->outer && !IsTypeDenied(*type)) candidates_.emplace_back(WithoutArity(type->shortName));
     return candidates_;
 }
 
 const std::string* TypeResolver::PolicyNoteOf(Parts parts) const {
-    if (!Policy || !Policy->HasNotes() || parts.empty()) return nullptr;
+    if (!policy || !policy->HasNotes() || parts.empty()) return nullptr;
     const std::string dotted = Dotted(parts);
-    if (const std::string* note = Policy->NoteFor(dotted)) return note;
+    if (const std::string* note = policy->NoteFor(dotted)) return note;
     for (const HostType* type : AllHostTypes()) {
-        const std::string_view name = WithoutArity(type->Name);
-        if (!name.ends_with(dotted) || WithoutArity(type->ShortName) != parts.back()) continue;
+        const std::string_view name = WithoutArity(type->name);
+        if (!name.ends_with(dotted) || WithoutArity(type->shortName) != parts.back()) continue;
         if (name.size() > dotted.size() && !std::string_view(".+").contains(name[name.size() - dotted.size() - 1])) continue;
-        if (const std::string* note = Policy->NoteFor(type->Name)) return note;
+        if (const std::string* note = policy->NoteFor(type->name)) return note;
     }
     return nullptr;
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

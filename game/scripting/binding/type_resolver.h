@@ -4,7 +4,7 @@
 #include "game/scripting/sandbox/policy_matcher.h"
 #include "game/scripting/syntax/types.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // Turns the names that one script writes into types. What it may not see is as if it did not exist.
 // Null: no such type. Nothing is reported here. Hold the ScriptLock.
@@ -17,21 +17,21 @@ public:
                  const ScriptApiPolicy*);
 
     // Takes up its usings that are neither static nor aliases. Its own types hide host types of their names.
-    void AddUnit(const Syntax::CompilationUnit&);
+    void AddUnit(const CompilationUnit&);
 
     const HostType* ResolveType(Parts);
     const HostType* ResolveGenericTypeDefinition(Parts, std::size_t arity);
-    const HostType* ResolveTypeRef(const Syntax::TypeRef*);  // also null for a class of the script, and for null
+    const HostType* ResolveTypeRef(const TypeRef*);  // also null for a class of the script, and for null
     bool IsTypeDenied(const HostType&) const;
 
-    void RegisterScriptType(const ScriptType& type) { ScriptTypes[type.Name] = &type; }
+    void RegisterScriptType(const ScriptType& type) { scriptTypes[type.name] = &type; }
     const ScriptType* ResolveScriptType(std::string_view name) const;
 
     const NameList& GetCandidateTypeNames();       // for "did you mean"
     const std::string* PolicyNoteOf(Parts) const;  // also where the name is the end of a full one
 
-    const ApiPolicyMatcher* const Policy;  // may be null
-    std::map<std::string, const ScriptType*, std::less<>> ScriptTypes;
+    const ApiPolicyMatcher* const policy;  // may be null
+    std::map<std::string, const ScriptType*, std::less<>> scriptTypes;
 
 private:
     void AddImport(const std::string&);
@@ -47,4 +47,4 @@ private:
 
 std::string Dotted(TypeResolver::Parts);
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -4,7 +4,7 @@
 
 #include "game/scripting/binding/builder.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
 
 std::atomic<unsigned> resources;
@@ -14,29 +14,29 @@ const Statement* LowerStatement(SyntaxArena& arena, const Statement* statement) 
     if (!use)
         return RewriteStatements(arena, statement, [&](const Statement* child) { return LowerStatement(arena, child); });
 
-    const Builder make{arena, use->Location};
-    const Statement* resource = use->Resource;
+    const Builder make{arena, use->location};
+    const Statement* resource = use->resource;
     if (auto* unnamed = resource->As<ExpressionStatement>())
-        resource = make.Declare(nullptr, "__res" + std::to_string(++resources), unnamed->Expression);
+        resource = make.Declare(nullptr, "__res" + std::to_string(++resources), unnamed->expression);
     auto* declaration = resource->As<LocalVariableDeclaration>();
-    if (!declaration || declaration->Declarators.size() != 1) return use;
+    if (!declaration || declaration->declarators.size() != 1) return use;
 
-    const Expression* variable = make.Name(declaration->Declarators.front().Name);
+    const Expression* variable = make.Name(declaration->declarators.front().name);
     const Statement* disposal =
         make.Make<IfStatement>(make.Make<BinaryExpression>(BinaryOperator::NotEqual, variable, make.Null()),
                                make.Do(make.Call(variable, "Dispose")));
-    const BlockStatement* body = make.AsBlock(LowerStatement(arena, use->Body));
+    const BlockStatement* body = make.AsBlock(LowerStatement(arena, use->body));
     return make.Block({declaration, make.Make<TryStatement>(body, std::vector<CatchClause>{}, make.Block({disposal}))});
 }
 
 template <class T> T WithBodyLowered(SyntaxArena& arena, T owner) {
-    if (owner.Body) owner.Body = LowerStatement(arena, owner.Body)->template As<BlockStatement>();
+    if (owner.body) owner.body = LowerStatement(arena, owner.body)->template As<BlockStatement>();
     return owner;
 }
 
 const MemberDeclaration* LowerMember(SyntaxArena& arena, const MemberDeclaration* member) {
     const auto withMembersLowered = [&](auto type) -> const MemberDeclaration* {
-        for (const MemberDeclaration*& inner : type.Members) inner = LowerMember(arena, inner);
+        for (const MemberDeclaration*& inner : type.members) inner = LowerMember(arena, inner);
         return arena.Keep(std::move(type));
     };
     if (auto* type = member->As<ClassDeclaration>()) return withMembersLowered(*type);
@@ -45,7 +45,7 @@ const MemberDeclaration* LowerMember(SyntaxArena& arena, const MemberDeclaration
     if (auto* constructor = member->As<ConstructorDeclaration>()) return arena.Keep(WithBodyLowered(arena, *constructor));
     if (auto* property = member->As<PropertyDeclaration>()) {
         PropertyDeclaration* lowered = arena.Keep(*property);
-        for (AccessorDeclaration& accessor : lowered->Accessors) accessor = WithBodyLowered(arena, accessor);
+        for (AccessorDeclaration& accessor : lowered->accessors) accessor = WithBodyLowered(arena, accessor);
         return lowered;
     }
     return member;
@@ -59,11 +59,11 @@ const Statement* UsingLowering::Lower(SyntaxArena& arena, const Statement* state
 
 const CompilationUnit* UsingLowering::Lower(SyntaxArena& arena, const CompilationUnit* unit) {
     CompilationUnit* lowered = arena.Keep(*unit);
-    for (const SyntaxNode*& member : lowered->Members) {
+    for (const SyntaxNode*& member : lowered->members) {
         if (member->IsStatement()) member = LowerStatement(arena, static_cast<const Statement*>(member));
         else member = LowerMember(arena, static_cast<const MemberDeclaration*>(member));
     }
     return lowered;
 }
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

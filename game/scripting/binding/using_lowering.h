@@ -2,13 +2,13 @@
 
 #include "game/scripting/syntax/declarations.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 
 // using (r) body becomes { r; try { body } finally { if (r != null) r.Dispose(); } }.
 // Left for the emitter to refuse: a using with several variables, and one in a lambda, an indexer or an interface.
 struct UsingLowering {
-    static const Syntax::CompilationUnit* Lower(Syntax::SyntaxArena& arena, const Syntax::CompilationUnit* unit);
-    static const Syntax::Statement* Lower(Syntax::SyntaxArena& arena, const Syntax::Statement* statement);
+    static const CompilationUnit* Lower(SyntaxArena& arena, const CompilationUnit* unit);
+    static const Statement* Lower(SyntaxArena& arena, const Statement* statement);
 };
 
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

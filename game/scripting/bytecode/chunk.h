@@ -6,16 +6,12 @@
 #include "game/scripting/bytecode/instruction.h"
 #include "game/scripting/bytecode/op_code.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
-
-using Binding::ScriptField;
-using Binding::ScriptMethod;
-using Binding::ScriptType;
+namespace game::scripting {
 
 // The locals that a statement sees, by ascending slot.
 struct DebugLocalNames {
-    std::vector<std::string> Names;
-    std::vector<int> Slots;
+    std::vector<std::string> names;
+    std::vector<int> slots;
 };
 
 using Constant = std::variant<StackSlot, std::string, const HostType*, TypeList, const HostMember*, const ScriptType*,
@@ -26,47 +22,47 @@ struct InlineCache {
     static constexpr uint64_t kAnyArguments = UINT64_MAX;
 
     struct Entry {
-        uint64_t ReceiverType = 0;               // the Id of a HostType or a ScriptType
-        uint64_t ArgumentTypes = kAnyArguments;  // where they decided between overloads
-        const HostMember* Member = nullptr;
-        bool IsExtension = false;  // a static method that gets the receiver first
-        const ScriptMethod* Method = nullptr;
-        const ScriptField* Field = nullptr;
-        const ScriptMethod* Direct = nullptr;  // Method, if it can run on the arguments where they lie
-        bool Widens = false;                   // and some of its parameters are floats: whole numbers become some
+        uint64_t receiverType = 0;               // the Id of a HostType or a ScriptType
+        uint64_t argumentTypes = kAnyArguments;  // where they decided between overloads
+        const HostMember* member = nullptr;
+        bool isExtension = false;  // a static method that gets the receiver first
+        const ScriptMethod* method = nullptr;
+        const ScriptField* field = nullptr;
+        const ScriptMethod* direct = nullptr;  // Method, if it can run on the arguments where they lie
+        bool widens = false;                   // and some of its parameters are floats: whole numbers become some
     };
 
     const Entry* TryHit(uint64_t receiverType) const {
-        return Newest.ReceiverType == receiverType ? &Newest : Older.ReceiverType == receiverType ? &Older : nullptr;
+        return newest.receiverType == receiverType ? &newest : older.receiverType == receiverType ? &older : nullptr;
     }
     const Entry& Insert(const Entry& entry) {
-        Older = Newest;
-        return Newest = entry;
+        older = newest;
+        return newest = entry;
     }
 
-    Entry Newest, Older;
+    Entry newest, older;
 };
 
 // The code of one body. It has been verified, so the interpreter checks no operand and no depth of the stack.
 struct Chunk {
-    Program* Owner = nullptr;
-    std::vector<uint8_t> Code;
-    std::vector<Instruction> Linked;  // what runs
-    int Length = 0;                   // instructions in Code: what the budgets count
-    std::vector<Constant> Constants;
-    std::vector<int> LineInfo;  // of each byte
-    mutable std::vector<InlineCache> Caches;
-    int LocalCount = 0;
-    int MaxStack = 0;
+    Program* owner = nullptr;
+    std::vector<uint8_t> code;
+    std::vector<Instruction> linked;  // what runs
+    int length = 0;                   // instructions in Code: what the budgets count
+    std::vector<Constant> constants;
+    std::vector<int> lineInfo;  // of each byte
+    mutable std::vector<InlineCache> caches;
+    int localCount = 0;
+    int maxStack = 0;
 
     // Of a lambda.
-    std::vector<int> CaptureSlots;            // the locals that get what it captured
-    int OwnSlot = -1;                         // the local that gets the lambda itself, if it calls itself
-    const ScriptMethod* StandsFor = nullptr;  // if all it does is call this
+    std::vector<int> captureSlots;            // the locals that get what it captured
+    int ownSlot = -1;                         // the local that gets the lambda itself, if it calls itself
+    const ScriptMethod* standsFor = nullptr;  // if all it does is call this
 
     template <class T> const T& ReadConstant(const uint8_t*& code) const {
-        return std::get<T>(Constants[Read<uint16_t>(code)]);
+        return std::get<T>(constants[Read<uint16_t>(code)]);
     }
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -2,7 +2,7 @@
 
 #include "game/scripting/vm/cells.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 uint16_t Index(std::size_t index, const char* what) {
@@ -20,12 +20,12 @@ struct Key {
     void operator()(const void* address) { Append(&address, 1); }
     void operator()(const std::string& name) { bytes += name; }
     void operator()(const TypeList& types) { Append(types.data(), types.size()); }
-    void operator()(const DebugLocalNames& names) { Append(names.Slots.data(), names.Slots.size()); }
+    void operator()(const DebugLocalNames& names) { Append(names.slots.data(), names.slots.size()); }
     void operator()(const StackSlot& value) {
-        Append(&value.Tag, 1);
-        if (const auto* text = value.As<TextCell>()) Append(text->Text.data(), text->Text.size());
-        else if (const auto* type = value.As<TypeCell>()) bytes += '!', Append(&type->Value, 1);  // odd, unlike any text
-        else Append(&value.I64, 1);
+        Append(&value.tag, 1);
+        if (const auto* text = value.As<TextCell>()) Append(text->text.data(), text->text.size());
+        else if (const auto* type = value.As<TypeCell>()) bytes += '!', Append(&type->value, 1);  // odd, unlike any text
+        else Append(&value.i64, 1);
     }
 };
 
@@ -34,16 +34,16 @@ struct Key {
 uint16_t ChunkBuilder::AddConstant(Constant constant) {
     Key key{std::string(1, char(constant.index()))};
     std::visit(key, constant);
-    const auto [entry, isNew] = known_.try_emplace(std::move(key.bytes), Index(chunk_.Constants.size(), "constants"));
-    if (isNew) chunk_.Constants.push_back(std::move(constant));
+    const auto [entry, isNew] = known_.try_emplace(std::move(key.bytes), Index(chunk_.constants.size(), "constants"));
+    if (isNew) chunk_.constants.push_back(std::move(constant));
     return entry->second;
 }
 
-uint16_t ChunkBuilder::ReserveLocal() { return Index(std::size_t(chunk_.LocalCount++), "variables"); }
+uint16_t ChunkBuilder::ReserveLocal() { return Index(std::size_t(chunk_.localCount++), "variables"); }
 
 uint16_t ChunkBuilder::ReserveInlineCache() {
-    chunk_.Caches.emplace_back();
-    return Index(chunk_.Caches.size() - 1, "uses of members");
+    chunk_.caches.emplace_back();
+    return Index(chunk_.caches.size() - 1, "uses of members");
 }
 
 uint8_t ChunkBuilder::Count(std::size_t arguments) {
@@ -51,4 +51,4 @@ uint8_t ChunkBuilder::Count(std::size_t arguments) {
     return uint8_t(arguments);
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -5,7 +5,7 @@
 
 #include "game/scripting/bytecode/chunk.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // More constants, locals, caches or arguments than an operand can count.
 struct ChunkOverflow : std::length_error {
@@ -21,23 +21,23 @@ public:
         (Write(operands), ...);
         return first;
     }
-    void PatchI32(int position, int32_t value) { std::memcpy(&chunk_.Code[std::size_t(position)], &value, sizeof value); }
+    void PatchI32(int position, int32_t value) { std::memcpy(&chunk_.code[std::size_t(position)], &value, sizeof value); }
 
     uint16_t AddConstant(Constant);  // equal ones share an index
     uint16_t ReserveLocal();
     uint16_t ReserveInlineCache();
     static uint8_t Count(std::size_t arguments);
-    int Position() const { return int(chunk_.Code.size()); }
+    int Position() const { return int(chunk_.code.size()); }
 
     Chunk Finish() { return std::move(chunk_); }
 
-    int Line = 0;  // of what is written from now on
+    int line = 0;  // of what is written from now on
 
 private:
     template <class T> void Write(T value) {
         const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
-        chunk_.Code.insert(chunk_.Code.end(), bytes, bytes + sizeof value);
-        chunk_.LineInfo.resize(chunk_.Code.size(), Line);
+        chunk_.code.insert(chunk_.code.end(), bytes, bytes + sizeof value);
+        chunk_.lineInfo.resize(chunk_.code.size(), line);
     }
 
     Chunk chunk_;
@@ -48,4 +48,4 @@ private:
 // instruction is reached. Sets MaxStack. False: the chunk must not run.
 bool Verify(Chunk&);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

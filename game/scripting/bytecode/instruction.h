@@ -4,7 +4,7 @@
 
 // What the machine runs: the code of a chunk with registers in place of a stack. Those of a run are its locals and, after
 // them, the places of the stack, so a value goes from where it is to where it is wanted.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 struct Instruction;
 struct Machine;
@@ -97,4 +97,4 @@ enum class Step : uint8_t {
 };
 Handler HandlerOf(Step);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,7 +6,7 @@
 #include "game/scripting/bytecode/shape.h"
 #include "game/scripting/vm/conversions.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 constexpr Step operator+(Step step, int more) { return Step(int(step) + more); }
@@ -16,8 +16,8 @@ constexpr Step operator+(Step step, int more) { return Step(int(step) + more); }
 class Linker {
 public:
     Linker(Chunk& chunk, std::span<const int> depths)
-        : chunk_(chunk), code_(chunk.Code), depths_(depths), places_(code_.size() + 1) {
-        if (chunk.LocalCount + chunk.MaxStack > UINT16_MAX) throw ChunkOverflow("more than 65535 variables in one body");
+        : chunk_(chunk), code_(chunk.code), depths_(depths), places_(code_.size() + 1) {
+        if (chunk.localCount + chunk.maxStack > UINT16_MAX) throw ChunkOverflow("more than 65535 variables in one body");
     }
 
     void Run() {
@@ -40,8 +40,8 @@ public:
         }
         for (std::size_t i = 0; i < linked_.size(); i++)
             if (targets_[i] >= 0) linked_[i].more.way.to = places_[std::size_t(targets_[i])].linked - int(i);
-        chunk_.Linked = std::move(linked_);
-        chunk_.Length = places_.back().number;
+        chunk_.linked = std::move(linked_);
+        chunk_.length = places_.back().number;
     }
 
 private:
@@ -118,7 +118,7 @@ private:
         targets_.push_back(target == SIZE_MAX ? -1 : int(target));
         result_ = -1;
     }
-    uint16_t Register(std::size_t place) const { return uint16_t(std::size_t(chunk_.LocalCount) + place); }
+    uint16_t Register(std::size_t place) const { return uint16_t(std::size_t(chunk_.localCount) + place); }
 
     // Takes so many values, and leaves the result in their place. `movable`: it may as well go to a local.
     void EmitResult(std::size_t takes, Step step, Instruction instruction, bool movable = true) {
@@ -255,9 +255,9 @@ private:
 
     void PushNumber(ValueTag tag, int64_t bits) { stack_.push_back({Value::Number, 0, tag, bits}); }
     void PushConstant() {
-        const StackSlot& value = std::get<StackSlot>(chunk_.Constants[Index()]);
+        const StackSlot& value = std::get<StackSlot>(chunk_.constants[Index()]);
         if (value.IsObject()) EmitResult(0, Step::LoadCell, {.b = Index()});
-        else PushNumber(value.Tag, value.I64);
+        else PushNumber(value.tag, value.i64);
     }
 
     void StoreToLocal(uint16_t local) {
@@ -311,22 +311,22 @@ private:
 
     // A type without conversions of its own leaves every value as it is.
     void CastTop(uint16_t constant) {
-        const HostType& type = *std::get<const HostType*>(chunk_.Constants[constant]);
-        if (!type.IsPrimitive() && type.Kind != TypeKind::Nullable && type.Kind != TypeKind::Delegate) return;
+        const HostType& type = *std::get<const HostType*>(chunk_.constants[constant]);
+        if (!type.IsPrimitive() && type.kind != TypeKind::Nullable && type.kind != TypeKind::Delegate) return;
         Value& top = stack_.back();
-        if (top.kind == Value::Number && (top.tag == ValueTag::Null || &type == Builtin().OfTag[int(top.tag)])) return;
+        if (top.kind == Value::Number && (top.tag == ValueTag::Null || &type == Builtin().ofTag[int(top.tag)])) return;
         if (top.kind == Value::Number && top.tag >= ValueTag::I32 && top.tag <= ValueTag::F64 && type.IsNumeric()) {
             StackSlot number;
-            number.Tag = top.tag;
-            number.I64 = top.bits;
+            number.tag = top.tag;
+            number.i64 = top.bits;
             ConvertArgument(number, type);
-            top.tag = number.Tag;
-            top.bits = number.I64;
+            top.tag = number.tag;
+            top.bits = number.i64;
             return;
         }
-        const int width = type.Kind == TypeKind::Int32    ? 0
-                          : type.Kind == TypeKind::Int64  ? 1
-                          : type.Kind == TypeKind::Double ? 2
+        const int width = type.kind == TypeKind::Int32    ? 0
+                          : type.kind == TypeKind::Int64  ? 1
+                          : type.kind == TypeKind::Double ? 2
                                                           : -1;
         if (width >= 0 && result_ >= 0 && IsSettled(0) && steps_.back() >= Step::Add && steps_.back() <= Step::RemReal) {
             steps_.back() = Step::CalculateTo + 15 * width + (int(steps_.back()) - int(Step::Add));
@@ -335,9 +335,9 @@ private:
             return;
         }
         const uint16_t b = Find(0);
-        const Step step = type.Kind == TypeKind::Int32    ? Step::CastToInt32
-                          : type.Kind == TypeKind::Int64  ? Step::CastToInt64
-                          : type.Kind == TypeKind::Double ? Step::CastToDouble
+        const Step step = type.kind == TypeKind::Int32    ? Step::CastToInt32
+                          : type.kind == TypeKind::Int64  ? Step::CastToInt64
+                          : type.kind == TypeKind::Double ? Step::CastToDouble
                                                           : Step::CastToOther;
         EmitResult(1, step, {.b = b, .c = constant});
     }
@@ -411,7 +411,7 @@ private:
 
     // What lies in a register of the stack is freed by the result that takes its place.
     void EmitLoad(std::size_t takes, Step step, Instruction instruction) {
-        const bool movable = instruction.b < chunk_.LocalCount;
+        const bool movable = instruction.b < chunk_.localCount;
         EmitResult(takes, step, instruction, movable);
     }
 
@@ -458,4 +458,4 @@ private:
 
 void Link(Chunk& chunk, std::span<const int> depths) { Linker(chunk, depths).Run(); }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

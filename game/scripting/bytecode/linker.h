@@ -4,9 +4,9 @@
 
 #include "game/scripting/bytecode/chunk.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // Fills in `Linked` from code that has been verified. `depths`: of the stack before each instruction, -1 where none leads.
 void Link(Chunk&, std::span<const int> depths);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

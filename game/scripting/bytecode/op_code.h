@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <cstring>
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // An instruction is one of these bytes and its operands, little-endian, without padding. A constant, a local, a cache and
 // a field are 16 bits, a count 8, a target 32: the position of the instruction to go on with. Then what it does to the stack.
@@ -91,4 +91,4 @@ template <class T> T Read(const uint8_t*& code) {
     return value;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

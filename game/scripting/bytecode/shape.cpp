@@ -2,7 +2,7 @@
 
 #include <array>
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 constexpr Shape ShapeOf(OpCode op) {
@@ -80,4 +80,4 @@ const Shape* ShapeOf(std::span<const uint8_t> code) {
     return code.size() > 1 && code[1] < std::size(kDebugShapes) ? &kDebugShapes[code[1]] : nullptr;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

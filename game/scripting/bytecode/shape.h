@@ -5,7 +5,7 @@
 
 #include "game/scripting/bytecode/op_code.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // How an instruction is written, and what it does to the stack. Operands: k a constant, o one or none, l a local,
 // c a cache, t a target, n a count of further values to take, 1 2 4 8 so many plain bytes.
@@ -25,4 +25,4 @@ struct Shape {
 };
 const Shape* ShapeOf(std::span<const uint8_t> code);  // of what it begins with; null: that is no instruction
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -4,12 +4,12 @@
 #include "game/scripting/bytecode/linker.h"
 #include "game/scripting/bytecode/shape.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 class Verifier {
 public:
-    explicit Verifier(Chunk& chunk) : chunk_(chunk), reached_(chunk.Code.size()) {}
+    explicit Verifier(Chunk& chunk) : chunk_(chunk), reached_(chunk.code.size()) {}
 
     bool Run() {
         Reach(0, {0, 0});
@@ -36,10 +36,10 @@ private:
 
     void Step(std::size_t at) {
         Depths depths = reached_[at];
-        const Shape* const known = ShapeOf(std::span(chunk_.Code).subspan(at));
+        const Shape* const known = ShapeOf(std::span(chunk_.code).subspan(at));
         if (!Require(known)) return;
         const Shape shape = *known;
-        const OpCode op = OpCode(chunk_.Code[at++]);
+        const OpCode op = OpCode(chunk_.code[at++]);
 
         int count = 0;
         std::optional<std::size_t> target;
@@ -47,9 +47,9 @@ private:
             const uint64_t value = Take(at, Shape::SizeOf(operand));
             if (operand == 'n') count = int(value);
             if (operand == 't') target = value;
-            if (operand == 'k' || (operand == 'o' && value != kNone)) Require(value < chunk_.Constants.size());
-            if (operand == 'l') Require(value < uint64_t(chunk_.LocalCount));
-            if (operand == 'c') Require(value < chunk_.Caches.size());
+            if (operand == 'k' || (operand == 'o' && value != kNone)) Require(value < chunk_.constants.size());
+            if (operand == 'l') Require(value < uint64_t(chunk_.localCount));
+            if (operand == 'c') Require(value < chunk_.caches.size());
         }
 
         depths.stack -= shape.takes + count;
@@ -63,14 +63,14 @@ private:
 
     uint64_t Take(std::size_t& at, std::size_t size) {
         uint64_t value = 0;
-        if (Require(at + size <= chunk_.Code.size())) std::memcpy(&value, &chunk_.Code[at], size);
+        if (Require(at + size <= chunk_.code.size())) std::memcpy(&value, &chunk_.code[at], size);
         at += size;
         return value;
     }
 
     void Reach(std::size_t at, Depths depths) {
         if (!Require(at < reached_.size())) return;
-        chunk_.MaxStack = std::max(chunk_.MaxStack, depths.stack);
+        chunk_.maxStack = std::max(chunk_.maxStack, depths.stack);
         if (reached_[at].stack >= 0) Require(reached_[at] == depths);
         else reached_[at] = depths, open_.push_back(at);
     }
@@ -92,4 +92,4 @@ bool Verify(Chunk& chunk) {
     return true;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

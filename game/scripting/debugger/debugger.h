@@ -7,14 +7,14 @@
 #include "game/scripting/embedding/script_task.h"
 
 // For scripts that were compiled with DebugHooks.
-namespace VYRGames::Scripting {
+namespace game {
 
 // One running method. It is good during a call of the hook, and while the method waits for the hook's task.
 class ScriptDebugFrame {
 public:
-    std::string MethodName, TypeName;  // the type is empty outside classes
-    int Line = 0, Column = 0;
-    bool CanPause = false;  // only async methods can wait for the debugger
+    std::string methodName, typeName;  // the type is empty outside classes
+    int line = 0, column = 0;
+    bool canPause = false;  // only async methods can wait for the debugger
 
     virtual const ScriptDebugFrame* Parent() const = 0;
     virtual bool IsAsync() const = 0;
@@ -56,11 +56,11 @@ public:
 
 private:
     std::shared_ptr<DebugHookAdapter> before_;
-    std::shared_ptr<VirtualMachine::ScriptValue> frameBefore_;
+    std::shared_ptr<scripting::ScriptValue> frameBefore_;
 };
 
 struct ScriptDebugger {
     static DebugAttachment Attach(IScriptDebugHook& hook) { return DebugAttachment(hook); }
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

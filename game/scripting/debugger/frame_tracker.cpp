@@ -9,20 +9,18 @@
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/tasks.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 struct DebugHookAdapter {
     IScriptDebugHook* hook;  // null once it is detached: async methods may outlast that
     uint64_t id;
 };
 
-namespace VirtualMachine {
+namespace scripting {
 namespace {
 
-using Syntax::DebugOp;
-
 struct FrameCell final : CellOf<CellKind::Frame>, ScriptDebugFrame {
-    FrameCell() : CellOf(*Builtin().Object) {}
+    FrameCell() : CellOf(*Builtin().object) {}
     void Trace(Tracer& visit) override { visit(parent), visit(machine), visit(pending), visit(program); }
 
     const FrameCell* Parent() const override { return parent.As<FrameCell>(); }
@@ -49,9 +47,9 @@ struct FrameCell final : CellOf<CellKind::Frame>, ScriptDebugFrame {
     std::vector<std::pair<std::string_view, const StackSlot*>> Variables() const {
         std::vector<std::pair<std::string_view, const StackSlot*>> all;
         if (auto* object = machine.As<ScriptObject>())
-            for (const auto& [name, field] : object->Class->Fields) all.emplace_back(name, &object->ValueOf(field));
+            for (const auto& [name, field] : object->classOf->fields) all.emplace_back(name, &object->ValueOf(field));
         else if (slots && names)
-            for (std::size_t i = 0; i < names->Names.size(); i++) all.emplace_back(names->Names[i], slots + names->Slots[i]);
+            for (std::size_t i = 0; i < names->names.size(); i++) all.emplace_back(names->names[i], slots + names->slots[i]);
         std::ranges::sort(all, {}, [](const auto& each) { return each.second; });
         return all;
     }
@@ -72,7 +70,7 @@ thread_local StackSlot current;
 thread_local std::shared_ptr<DebugHookAdapter> attached;
 
 [[noreturn]] void ThrowAsShown(const FrameCell& frame, const StackSlot& exception) {
-    if (auto* cell = exception.As<ExceptionCell>()) cell->ShownTo = frame.adapter->id;
+    if (auto* cell = exception.As<ExceptionCell>()) cell->shownTo = frame.adapter->id;
     Throw(exception);
 }
 
@@ -89,20 +87,20 @@ template <class F> StackSlot Ask(const FrameCell& frame, F question) {
 }
 
 void ThrowIfFailed(const FrameCell& frame, const StackSlot& task) {
-    if (const auto* cell = task.As<TaskCell>(); cell && cell->State == TaskCell::Status::Faulted)
-        ThrowAsShown(frame, cell->Outcome);
+    if (const auto* cell = task.As<TaskCell>(); cell && cell->state == TaskCell::Status::Faulted)
+        ThrowAsShown(frame, cell->outcome);
 }
 
 bool Catches(std::string_view filter, const StackSlot& exception) {
     for (const auto part : std::views::split(filter, '|'))
         for (const HostType* type = &TypeOf(exception); type; type = type->Base())
-            if (const std::string_view name(part); name == "*" || name == type->ShortName || name == type->Name) return true;
+            if (const std::string_view name(part); name == "*" || name == type->shortName || name == type->name) return true;
     return false;
 }
 
 bool ShouldReport(const FrameCell& frame, const StackSlot& exception) {
     const auto* const cell = exception.As<ExceptionCell>();
-    if (!cell || cell->IsLimit || cell->ShownTo == frame.adapter->id) return false;
+    if (!cell || cell->isLimit || cell->shownTo == frame.adapter->id) return false;
     for (const FrameCell* each = &frame; each && (each == &frame || each->IsActive()); each = each->Parent())
         if (Catches(each->catchFilter, exception)) return false;
     return true;
@@ -127,9 +125,9 @@ StackSlot Enter(const Chunk& chunk, const uint8_t*& code, const StackSlot* local
 
     const auto frame = Make<FrameCell>();
     frame->adapter = adapter;
-    frame->program = StackSlot(chunk.Owner);
-    frame->MethodName = method;
-    if (type != kNone) frame->TypeName = std::get<std::string>(chunk.Constants[type]);
+    frame->program = StackSlot(chunk.owner);
+    frame->methodName = method;
+    if (type != kNone) frame->typeName = std::get<std::string>(chunk.constants[type]);
     if (parent) frame->parent = StackSlot(parent);
     if (isAsync) frame->machine = locals[0];
     else frame->slots = locals;
@@ -143,17 +141,17 @@ void ReadPlace(const Chunk& chunk, const uint8_t*& code, FrameCell* frame) {
     const uint16_t names = Read<uint16_t>(code);
     const bool canPause = Read<uint8_t>(code);
     if (!frame) return;
-    frame->Line = line;
-    frame->Column = column;
+    frame->line = line;
+    frame->column = column;
     frame->catchFilter = filter;
-    frame->CanPause = canPause;
-    if (names != kNone) frame->names = &std::get<DebugLocalNames>(chunk.Constants[names]);
+    frame->canPause = canPause;
+    if (names != kNone) frame->names = &std::get<DebugLocalNames>(chunk.constants[names]);
 }
 
 StackSlot StopAt(FrameCell& frame) {
     const StackSlot task = Ask(frame, [&](IScriptDebugHook& hook) { return hook.OnStatement(frame); });
     ThrowIfFailed(frame, task);
-    if (task.IsNull() || task.As<TaskCell>()->IsCompleted() || !frame.CanPause) return {};
+    if (task.IsNull() || task.As<TaskCell>()->IsCompleted() || !frame.canPause) return {};
     return frame.pending = task;
 }
 
@@ -164,14 +162,14 @@ StackSlot Fault(FrameCell& frame, const StackSlot& exception) {
     const StackSlot task = Ask(frame, [&](IScriptDebugHook& hook) { return hook.OnFault(frame, CarrierOf(exception)); });
     if (task.IsNull()) frame.action = ScriptFaultAction::Throw;
     else if (task.As<TaskCell>()->IsCompleted()) frame.pending = task;
-    else if (frame.CanPause) return frame.pending = task;
+    else if (frame.canPause) return frame.pending = task;
     return {};
 }
 
 bool Decide(FrameCell& frame, const StackSlot& exception) {
     const StackSlot task = std::exchange(frame.pending, {});
     ThrowIfFailed(frame, task);
-    const ScriptFaultAction action = task.IsNull() ? frame.action : ScriptFaultAction(ToIndex(task.As<TaskCell>()->Outcome));
+    const ScriptFaultAction action = task.IsNull() ? frame.action : ScriptFaultAction(ToIndex(task.As<TaskCell>()->outcome));
     if (action == ScriptFaultAction::Retry || action == ScriptFaultAction::Skip) return action == ScriptFaultAction::Retry;
     if (action == ScriptFaultAction::Defer) Throw(exception);
     ThrowAsShown(frame, exception);
@@ -188,7 +186,7 @@ DebugResult RunDebugOp(const Chunk& chunk, const uint8_t* code, const StackSlot*
     const bool failed = op == DebugOp::Fault || op == DebugOp::Decide || op == DebugOp::Unwind;
     const StackSlot exception = failed ? std::move(*--top) : StackSlot(), held = std::move(*--top);
     FrameCell* frame = held.As<FrameCell>();
-    if (frame && frame->program.Obj != chunk.Owner) frame = nullptr;
+    if (frame && frame->program.obj != chunk.owner) frame = nullptr;
     if (op == DebugOp::Step || op == DebugOp::Fault) ReadPlace(chunk, code, frame);
     if (frame && op == DebugOp::Fault) UnwindTo(*frame);
     if (frame) current = held;
@@ -215,12 +213,12 @@ DebugFrameTracker::Resumed::Resumed(ScriptObject& machine) : before_(current) {
 }
 DebugFrameTracker::Resumed::~Resumed() { current = before_; }
 
-}  // namespace VirtualMachine
+}  // namespace scripting
 
-using namespace VirtualMachine;
+using namespace scripting;
 
 std::string ScriptDebugFrame::ToString() const {
-    return fmt::format("{}{}{} line {}", TypeName, TypeName.empty() ? "" : ".", MethodName, Line);
+    return fmt::format("{}{}{} line {}", typeName, typeName.empty() ? "" : ".", methodName, line);
 }
 
 DebugAttachment::DebugAttachment(IScriptDebugHook& hook) {
@@ -234,7 +232,7 @@ DebugAttachment::~DebugAttachment() {
     const ScriptLock lock;
     attached->hook = nullptr;
     attached = before_;
-    current = frameBefore_->Slot;
+    current = frameBefore_->slot;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

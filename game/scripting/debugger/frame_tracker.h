@@ -2,7 +2,7 @@
 
 #include "game/scripting/vm/program.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // The Debug instruction. After its DebugOp:
 //     Enter     method name, type name or kNone, 1 if local 0 is a state machine    -> frame, or null without a debugger
@@ -11,8 +11,8 @@ namespace VYRGames::Scripting::VirtualMachine {
 //     Decide    frame exception -> true to retry, false to skip; or throws
 //     EndStep, Leave    frame ->                                        Unwind    frame exception -> throws
 struct DebugResult {
-    const uint8_t* Code;
-    StackSlot* Top;
+    const uint8_t* code;
+    StackSlot* top;
 };
 DebugResult RunDebugOp(const Chunk&, const uint8_t* operands, const StackSlot* locals, StackSlot* top);
 
@@ -29,4 +29,4 @@ struct DebugFrameTracker {
     };
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

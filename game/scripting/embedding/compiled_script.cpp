@@ -5,9 +5,9 @@
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
-using namespace VirtualMachine;
+using namespace scripting;
 using engine::Value;
 
 namespace {
@@ -18,27 +18,27 @@ engine::List<StackSlot> SlotsOf(const ScriptArguments& values) {
     return slots;
 }
 
-ScriptObject& ObjectIn(const std::shared_ptr<ScriptValue>& held) { return *held->Slot.As<ScriptObject>(); }
+ScriptObject& ObjectIn(const std::shared_ptr<ScriptValue>& held) { return *held->slot.As<ScriptObject>(); }
 
 Program& ProgramIn(const std::shared_ptr<ScriptValue>& held) {
     if (!held) throw engine::InvalidOperation("This script exposes no type table (it failed to compile).");
-    return *held->Slot.As<Program>();
+    return *held->slot.As<Program>();
 }
 
 // The engine's lists arrive as arrays.
 StackSlot ForField(const Value& given, const ScriptField& field) {
     StackSlot value = FromValue(given);
     const auto* const array = value.As<ListCell>();
-    const HostType* const declared = field.DeclaredType;
-    if (!array || !given.Type()->AsList() || !declared || declared->Definition != FindLibraryType("List`1")) return value;
+    const HostType* const declared = field.declaredType;
+    if (!array || !given.Type()->AsList() || !declared || declared->definition != FindLibraryType("List`1")) return value;
     const auto list = Make<ListCell>(*declared);
-    for (const StackSlot& item : array->Items) list->Items.push_back(Stored(item, list->Element()));
+    for (const StackSlot& item : array->items) list->items.push_back(Stored(item, list->Element()));
     return list;
 }
 
 }  // namespace
 
-const std::string& ScriptInstance::TypeName() const { return ObjectIn(object_).Class->Name; }
+const std::string& ScriptInstance::TypeName() const { return ObjectIn(object_).classOf->name; }
 Value ScriptInstance::Raw() const { return engine::ValueOf(object_); }
 
 Value ScriptInstance::Call(std::string_view name, const ScriptArguments& arguments) const {
@@ -56,12 +56,12 @@ void ScriptInstance::Set(std::string_view name, const Value& value) const {
 }
 
 std::optional<ScriptMethodRef> ScriptInstance::FindMethod(std::string_view name, std::size_t argumentCount) const {
-    const ScriptMethod* const method = ObjectIn(object_).Class->FindMethodRecursive(name, argumentCount);
+    const ScriptMethod* const method = ObjectIn(object_).classOf->FindMethodRecursive(name, argumentCount);
     return method ? std::optional(ScriptMethodRef(object_, *method)) : std::nullopt;
 }
 
 std::optional<ScriptFieldRef> ScriptInstance::FindField(std::string_view name) const {
-    const ScriptField* const field = ObjectIn(object_).Class->FindFieldRecursive(name);
+    const ScriptField* const field = ObjectIn(object_).classOf->FindFieldRecursive(name);
     return field ? std::optional(ScriptFieldRef(object_, *field)) : std::nullopt;
 }
 
@@ -69,7 +69,7 @@ Value ScriptInstance::Call(const ScriptMethodRef& method, const ScriptArguments&
     if (method.owner_ != object_) throw engine::ArgumentError("The method was looked up on another instance.", "method");
     const ScriptLock lock;
     engine::List<StackSlot> slots = SlotsOf(arguments);
-    return ToValue(VM::RunScriptMethod(*method.member_, StackSlot(object_->Slot), slots));
+    return ToValue(VM::RunScriptMethod(*method.member_, StackSlot(object_->slot), slots));
 }
 
 Value ScriptInstance::Get(const ScriptFieldRef& field) const {
@@ -85,21 +85,21 @@ void ScriptInstance::Set(const ScriptFieldRef& field, const Value& value) const 
 }
 
 std::vector<std::string> CompiledScript::DeclaredTypes() const {
-    return program_ ? ProgramIn(program_).DeclaredTypes : std::vector<std::string>();
+    return program_ ? ProgramIn(program_).declaredTypes : std::vector<std::string>();
 }
 
 Value CompiledScript::Evaluate(const ScriptHost& host) const {
     if (!program_) throw engine::InvalidOperation("Script did not compile successfully.");
     const ScriptLock lock;
-    const StackSlot kept = program_->Slot;
-    return ToValue(VM::Execute(*ProgramIn(program_).TopLevel, host));
+    const StackSlot kept = program_->slot;
+    return ToValue(VM::Execute(*ProgramIn(program_).topLevel, host));
 }
 
 // Field initializers and constructors share one budget.
 ScriptInstance CompiledScript::CreateInstance(std::string_view typeName, const ScriptArguments& arguments) const {
     Program& program = ProgramIn(program_);
-    const auto type = program.TypesByName.find(typeName);
-    if (type == program.TypesByName.end())
+    const auto type = program.typesByName.find(typeName);
+    if (type == program.typesByName.end())
         throw engine::ArgumentError("No script class named '" + std::string(typeName) + "' in this script.", "typeName");
     const ScriptLock lock;
     engine::List<StackSlot> slots = SlotsOf(arguments);
@@ -108,12 +108,12 @@ ScriptInstance CompiledScript::CreateInstance(std::string_view typeName, const S
 }
 
 Value CompiledScript::Invoke(std::string_view functionName, const ScriptArguments& arguments) const {
-    const ScriptType* const functions = ProgramIn(program_).TopLevelType;
+    const ScriptType* const functions = ProgramIn(program_).topLevelType;
     if (!functions) throw engine::InvalidOperation("This script declares no top-level functions.");
     const ScriptLock lock;
-    const StackSlot kept = program_->Slot;
+    const StackSlot kept = program_->slot;
     engine::List<StackSlot> slots = SlotsOf(arguments);
     return ToValue(VM::InvokeStatic(*functions, functionName, slots));
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

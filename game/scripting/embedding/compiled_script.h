@@ -11,29 +11,29 @@
 // Values go in and come out as engine::Value. An integer that a script has not declared as anything narrower is 64 bits
 // wide. What the engine has no form for comes as a handle that can only be handed back: see script_task.h for two of them.
 // What a script throws, and does not catch, is thrown on to the caller. Copies of these classes mean the same thing.
-namespace VYRGames::Scripting {
+namespace game {
 
-namespace VirtualMachine {
+namespace scripting {
 class ScriptValue;
 }
-namespace Binding {
+namespace scripting {
 struct ScriptField;
 struct ScriptMethod;
-}  // namespace Binding
+}  // namespace scripting
 
 using ScriptArguments = engine::List<engine::Value>;
 
 // For what is used often: found once, and good for the instance that found it.
 template <class Member> class ScriptMemberRef {
     friend class ScriptInstance;
-    ScriptMemberRef(std::shared_ptr<VirtualMachine::ScriptValue> owner, const Member& member)
+    ScriptMemberRef(std::shared_ptr<scripting::ScriptValue> owner, const Member& member)
         : owner_(std::move(owner)), member_(&member) {}
 
-    std::shared_ptr<VirtualMachine::ScriptValue> owner_;
+    std::shared_ptr<scripting::ScriptValue> owner_;
     const Member* member_;
 };
-using ScriptMethodRef = ScriptMemberRef<Binding::ScriptMethod>;
-using ScriptFieldRef = ScriptMemberRef<Binding::ScriptField>;
+using ScriptMethodRef = ScriptMemberRef<scripting::ScriptMethod>;
+using ScriptFieldRef = ScriptMemberRef<scripting::ScriptField>;
 
 // An object of a script's class. A method or field that it lacks reads as none; calling or setting it does nothing.
 class ScriptInstance {
@@ -56,14 +56,14 @@ public:
 
 private:
     friend class CompiledScript;
-    explicit ScriptInstance(std::shared_ptr<VirtualMachine::ScriptValue> object) : object_(std::move(object)) {}
+    explicit ScriptInstance(std::shared_ptr<scripting::ScriptValue> object) : object_(std::move(object)) {}
 
-    std::shared_ptr<VirtualMachine::ScriptValue> object_;
+    std::shared_ptr<scripting::ScriptValue> object_;
 };
 
 class CompiledScript {
 public:
-    CompiledScript(std::shared_ptr<VirtualMachine::ScriptValue> program, std::vector<ScriptDiagnostic> diagnostics)
+    CompiledScript(std::shared_ptr<scripting::ScriptValue> program, std::vector<ScriptDiagnostic> diagnostics)
         : program_(std::move(program)), diagnostics_(std::move(diagnostics)) {}
 
     bool IsValid() const { return program_ != nullptr; }
@@ -78,8 +78,8 @@ public:
     bool operator==(const CompiledScript& other) const { return program_ == other.program_; }
 
 private:
-    std::shared_ptr<VirtualMachine::ScriptValue> program_;
+    std::shared_ptr<scripting::ScriptValue> program_;
     std::vector<ScriptDiagnostic> diagnostics_;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -18,9 +18,9 @@
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
-using namespace Binding;
+using namespace scripting;
 
 namespace {
 
@@ -54,20 +54,20 @@ public:
         text = engine::Sha256(engine::AsBytes(text));
 
         const auto add = [&](const auto& names) { text += fmt::format("\x1F{}", fmt::join(names, "\x1E")); };
-        text += "src=" + options.SourceName;
-        add(options.DefaultUsings);  // the first that has a name wins
-        add(std::set(options.DeniedNamespacePrefixes.begin(), options.DeniedNamespacePrefixes.end()));
-        add(std::set(options.AssemblyAllowlist.begin(), options.AssemblyAllowlist.end()));
-        add(options.Assemblies.value_or(NameList{"*"}));
-        add(options.GlobalNames);
-        text += fmt::format("\x1F{}\x1F{}", options.Policy ? ApiPolicyMatcher::For(&*options.Policy)->PolicyHash : "",
-                            options.DebugHooks);
-        if (const auto& limits = options.Limits) {
-            text += fmt::format("\x1F{},{},{},{},{},{},{}", limits->MaxInstructions, limits->WallClockBudgetMs,
-                                limits->WallClockCheckInterval, limits->MaxAllocationElements,
-                                limits->MaxTotalAllocationElements, fmt::ptr(limits->ObjectSandbox),
-                                fmt::ptr(limits->Callbacks));
-            for (const engine::TypeRecord* type : limits->TrustedHostTypes) text.append(",").append(type->Name());
+        text += "src=" + options.sourceName;
+        add(options.defaultUsings);  // the first that has a name wins
+        add(std::set(options.deniedNamespacePrefixes.begin(), options.deniedNamespacePrefixes.end()));
+        add(std::set(options.assemblyAllowlist.begin(), options.assemblyAllowlist.end()));
+        add(options.assemblies.value_or(NameList{"*"}));
+        add(options.globalNames);
+        text += fmt::format("\x1F{}\x1F{}", options.policy ? ApiPolicyMatcher::For(&*options.policy)->policyHash : "",
+                            options.debugHooks);
+        if (const auto& limits = options.limits) {
+            text += fmt::format("\x1F{},{},{},{},{},{},{}", limits->maxInstructions, limits->wallClockBudgetMs,
+                                limits->wallClockCheckInterval, limits->maxAllocationElements,
+                                limits->maxTotalAllocationElements, fmt::ptr(limits->objectSandbox),
+                                fmt::ptr(limits->callbacks));
+            for (const engine::TypeRecord* type : limits->trustedHostTypes) text.append(",").append(type->Name());
         }
         return engine::Sha256(engine::AsBytes(text));
     }
@@ -83,53 +83,53 @@ private:
 };
 
 std::optional<NameList> ResolveAssemblies(const ScriptCompileOptions& options) {
-    if (options.AssemblyAllowlist.empty()) return options.Assemblies;
+    if (options.assemblyAllowlist.empty()) return options.assemblies;
     std::set<std::string> modules;
-    if (options.Assemblies) modules.insert(options.Assemblies->begin(), options.Assemblies->end());
+    if (options.assemblies) modules.insert(options.assemblies->begin(), options.assemblies->end());
     else
-        for (const HostType* type : AllHostTypes()) modules.insert(type->Module);
+        for (const HostType* type : AllHostTypes()) modules.insert(type->module);
     NameList allowed;
     for (const std::string& module : modules)
-        for (const std::string& wanted : options.AssemblyAllowlist)
+        for (const std::string& wanted : options.assemblyAllowlist)
             if (strcasecmp(module.c_str(), wanted.c_str()) == 0) allowed.push_back(module);
     return allowed;
 }
 
 TypeResolver ResolverFor(const ScriptCompileOptions& options) {
     NameList imports{"System"};
-    imports.insert(imports.end(), options.DefaultUsings.begin(), options.DefaultUsings.end());
-    return {imports, ResolveAssemblies(options), options.DeniedNamespacePrefixes,
-            options.Policy ? &*options.Policy : nullptr};
+    imports.insert(imports.end(), options.defaultUsings.begin(), options.defaultUsings.end());
+    return {imports, ResolveAssemblies(options), options.deniedNamespacePrefixes,
+            options.policy ? &*options.policy : nullptr};
 }
 
 // Errors do not stop it, so that one compilation reports all that it can.
 CompiledScript CompileAnew(std::string_view source, const ScriptCompileOptions& options) {
     const std::u16string text = ToUtf16(source);
-    Syntax::SyntaxArena arena;
-    Parsing::Parser parser(text, options.SourceName, arena);
-    const Syntax::CompilationUnit* unit = UsingLowering::Lower(arena, parser.ParseCompilationUnit());
+    scripting::SyntaxArena arena;
+    scripting::Parser parser(text, options.sourceName, arena);
+    const scripting::CompilationUnit* unit = UsingLowering::Lower(arena, parser.ParseCompilationUnit());
     std::vector<ScriptDiagnostic> diagnostics = parser.Diagnostics();
     unit = IteratorLowering::Lower(arena, unit);
-    unit = AsyncLowering::Lower(arena, unit, diagnostics, options.DebugHooks);
+    unit = AsyncLowering::Lower(arena, unit, diagnostics, options.debugHooks);
 
     const ScriptLock lock;
     TypeResolver resolver = ResolverFor(options);
     resolver.AddUnit(*unit);
     SemanticAnalyzer::Analyze(*unit, resolver);
-    if (options.DebugHooks) unit = DebugInstrumenter::Rewrite(arena, unit);
+    if (options.debugHooks) unit = DebugInstrumenter::Rewrite(arena, unit);
     Heap::CollectIfGrown();
     const auto program = Make<Program>();
-    program->RunSettings = {resolver.Policy, options.Limits};
-    Emit::Emitter::Emit(*unit, resolver, options.GlobalNames, *program, diagnostics);
-    const bool failed = std::ranges::count(diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
+    program->runSettings = {resolver.policy, options.limits};
+    scripting::Emitter::Emit(*unit, resolver, options.globalNames, *program, diagnostics);
+    const bool failed = std::ranges::count(diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::severity);
     return {failed ? nullptr : std::make_shared<ScriptValue>(program), std::move(diagnostics)};
 }
 
 }  // namespace
 
 CompiledScript ScriptCompiler::TryCompile(std::string_view source, const ScriptCompileOptions& options) {
-    if (options.CacheKey == "-") return CompileAnew(source, options);
-    const std::string key = options.CacheKey ? *options.CacheKey : CompileCache::KeyOf(source, options);
+    if (options.cacheKey == "-") return CompileAnew(source, options);
+    const std::string key = options.cacheKey ? *options.cacheKey : CompileCache::KeyOf(source, options);
     if (std::optional<CompiledScript> known = CompileCache::TryGet(key)) return *known;
     CompiledScript script = CompileAnew(source, options);
     if (script.IsValid()) CompileCache::Add(key, script);
@@ -151,4 +151,4 @@ int ScriptCompiler::Warmup(const ScriptCompileOptions& options) {
 void ScriptCompiler::ClearCache() { CompileCache::Clear(); }
 void ScriptCompiler::ClearReflectionCache() { ApiPolicyMatcher::ResetAll(); }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -7,20 +7,20 @@
 #include "game/scripting/embedding/exceptions.h"
 #include "game/scripting/sandbox/policy.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 // Without a Policy a script reaches every type of the registry: give one for any script that is not our own.
 struct ScriptCompileOptions {
-    NameList DefaultUsings;              // after "System"
-    NameList AssemblyAllowlist;          // modules, in any letter case; empty: all
-    std::optional<NameList> Assemblies;  // the modules to bind to; none: all
-    NameList DeniedNamespacePrefixes = ScriptNamespaceDenylist::DefaultPrefixes();
-    std::optional<ScriptApiPolicy> Policy;
-    std::optional<ScriptExecutionLimits> Limits;
-    std::optional<std::string> CacheKey;  // in place of one made of source and options; "-": never cached
-    bool DebugHooks = false;
-    std::set<std::string> GlobalNames;  // names that, when nothing else has them, read the Globals of the ScriptHost
-    std::string SourceName = "<script>";
+    NameList defaultUsings;              // after "System"
+    NameList assemblyAllowlist;          // modules, in any letter case; empty: all
+    std::optional<NameList> assemblies;  // the modules to bind to; none: all
+    NameList deniedNamespacePrefixes = ScriptNamespaceDenylist::DefaultPrefixes();
+    std::optional<ScriptApiPolicy> policy;
+    std::optional<ScriptExecutionLimits> limits;
+    std::optional<std::string> cacheKey;  // in place of one made of source and options; "-": never cached
+    bool debugHooks = false;
+    std::set<std::string> globalNames;  // names that, when nothing else has them, read the Globals of the ScriptHost
+    std::string sourceName = "<script>";
 };
 
 // For any thread. Source text is UTF-8. The 64 scripts used last are kept, and given again for equal source and options,
@@ -34,4 +34,4 @@ struct ScriptCompiler {
     static void ClearReflectionCache();
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

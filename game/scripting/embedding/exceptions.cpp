@@ -2,7 +2,7 @@
 
 #include <fmt/format.h>
 
-namespace VYRGames::Scripting {
+namespace game {
 namespace {
 
 std::string Summary(const std::vector<ScriptDiagnostic>& diagnostics) {
@@ -27,8 +27,8 @@ Opened Open(const std::exception_ptr& failure) {
         if (auto* ours = dynamic_cast<const engine::Error*>(&error); ours && !ours->Inner().empty())
             opened.inner = ours->Inner().front();
         if (auto* script = dynamic_cast<const ScriptRuntimeException*>(&error)) {
-            opened.isLimit = script->IsLimit;
-            if (script->Location) opened.line = script->Location->Line;
+            opened.isLimit = script->isLimit;
+            if (script->location) opened.line = script->location->line;
         }
     } catch (...) {
     }
@@ -38,11 +38,11 @@ Opened Open(const std::exception_ptr& failure) {
 }  // namespace
 
 ScriptCompileException::ScriptCompileException(std::vector<ScriptDiagnostic> diagnostics)
-    : Error(Summary(diagnostics)), Diagnostics(std::move(diagnostics)) {}
+    : Error(Summary(diagnostics)), diagnostics(std::move(diagnostics)) {}
 
 ScriptRuntimeException ScriptRuntimeException::Limit(std::string message) {
     ScriptRuntimeException failure(std::move(message));
-    failure.IsLimit = true;
+    failure.isLimit = true;
     return failure;
 }
 
@@ -59,4 +59,4 @@ bool IsLimitFailure(const std::exception_ptr& failure) {
     return opened.isLimit;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

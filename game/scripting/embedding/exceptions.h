@@ -7,23 +7,23 @@
 #include "engine/core/error.h"
 #include "game/scripting/diagnostic.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 struct ScriptCompileException : engine::Error {
     explicit ScriptCompileException(std::vector<ScriptDiagnostic>);
 
-    std::vector<ScriptDiagnostic> Diagnostics;
+    std::vector<ScriptDiagnostic> diagnostics;
 };
 
 // A failure of the machine itself: a missing member, a refusal of the sandbox, a budget that ran out.
 struct ScriptRuntimeException : engine::Error {
     explicit ScriptRuntimeException(std::string message, std::optional<SourceLocation> location = {},
                                     std::exception_ptr inner = {})
-        : Error(std::move(message), std::move(inner)), Location(std::move(location)) {}
+        : Error(std::move(message), std::move(inner)), location(std::move(location)) {}
     static ScriptRuntimeException Limit(std::string message);
 
-    std::optional<SourceLocation> Location;
-    bool IsLimit = false;
+    std::optional<SourceLocation> location;
+    bool isLimit = false;
 };
 
 // An exception of the scripts' library, thrown by a script or by the library: TypeName() is "OverflowException", say.
@@ -41,4 +41,4 @@ std::string DescribeFailure(const std::exception_ptr&, const std::string& path);
 // It, or an error inside it, is a budget that ran out.
 bool IsLimitFailure(const std::exception_ptr&);
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include "engine/core/error.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 ScriptHost& ScriptHost::Default() {
     static ScriptHost* const host = new ScriptHost;
@@ -19,4 +19,4 @@ const ScriptHost::Invoker* ScriptHost::TryGetFastPath(const engine::Member& meth
     return found == fastPaths_.end() ? nullptr : &found->second;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -10,7 +10,7 @@
 
 #include "engine/types/member.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 class IScriptObjectSandbox;
 
@@ -25,18 +25,18 @@ public:
 
 // What one entry from the host into a script may use up. Calls within it share the budgets.
 struct ScriptExecutionLimits {
-    int64_t MaxInstructions = 50'000'000;  // work inside the library counts too: sorting, searching, copying
-    double WallClockBudgetMs = 0;          // 0: none
-    int WallClockCheckInterval = 1024;     // instructions
-    int64_t MaxAllocationElements = 0;     // of one array, list or text; 0: any
-    int64_t MaxTotalAllocationElements = 0;
-    double FrameBudgetMs = 8;  // for the host to enforce: all calls of one frame
+    int64_t maxInstructions = 50'000'000;  // work inside the library counts too: sorting, searching, copying
+    double wallClockBudgetMs = 0;          // 0: none
+    int wallClockCheckInterval = 1024;     // instructions
+    int64_t maxAllocationElements = 0;     // of one array, list or text; 0: any
+    int64_t maxTotalAllocationElements = 0;
+    double frameBudgetMs = 8;  // for the host to enforce: all calls of one frame
 
     // Their time is not charged, they may be handed any object, and what they give is not filtered.
-    std::set<const engine::TypeRecord*> TrustedHostTypes{};
+    std::set<const engine::TypeRecord*> trustedHostTypes{};
     // Both must outlive every script that was compiled with them, also those in the compile cache.
-    IScriptObjectSandbox* ObjectSandbox = nullptr;
-    IScriptCallbackHost* Callbacks = nullptr;
+    IScriptObjectSandbox* objectSandbox = nullptr;
+    IScriptCallbackHost* callbacks = nullptr;
 };
 
 // What the embedder offers a run. Set it up before scripts run.
@@ -49,10 +49,10 @@ public:
     void RegisterFastPath(const engine::Member& method, Invoker);  // called in place of the method, after all checks
     const Invoker* TryGetFastPath(const engine::Member& method) const;
 
-    std::map<std::string, engine::Value, std::less<>> Globals;  // what the GlobalNames of the compile options read
+    std::map<std::string, engine::Value, std::less<>> globals;  // what the GlobalNames of the compile options read
 
 private:
     std::map<const engine::Member*, Invoker> fastPaths_;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -1,8 +1,8 @@
 #pragma once
 
-namespace VYRGames::Scripting {
+namespace game {
 
 // For the Describe of a type: the lists that its members give reach scripts as a List<T>, and not as arrays.
 struct GivesLists {};
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -7,20 +7,20 @@
 #include "game/scripting/vm/operators.h"
 #include "game/scripting/vm/tasks.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
-using namespace VirtualMachine;
+using namespace scripting;
 
 ScriptTask::ScriptTask() {
     const ScriptLock lock;
     const auto task = Make<TaskCell>();
-    task->IsOfHost = true;
+    task->isOfHost = true;
     task_ = std::make_shared<ScriptValue>(task);
 }
 
 std::optional<ScriptTask> ScriptTask::From(const engine::Value& value) {
     auto held = engine::SharedOf<ScriptValue>(value);
-    if (!held || !held->Slot.As<TaskCell>()) return {};
+    if (!held || !held->slot.As<TaskCell>()) return {};
     return ScriptTask(std::move(held));
 }
 
@@ -28,28 +28,28 @@ engine::Value ScriptTask::AsValue() const { return engine::ValueOf(task_); }
 
 bool ScriptTask::IsCompleted() const {
     const ScriptLock lock;
-    return task_->Slot.As<TaskCell>()->IsCompleted();
+    return task_->slot.As<TaskCell>()->IsCompleted();
 }
 
 bool ScriptTask::IsFaulted() const {
     const ScriptLock lock;
-    return task_->Slot.As<TaskCell>()->State == TaskCell::Status::Faulted;
+    return task_->slot.As<TaskCell>()->state == TaskCell::Status::Faulted;
 }
 
 engine::Value ScriptTask::Result() const {
     const ScriptLock lock;
-    return ToValue(task_->Slot.As<TaskCell>()->Result());
+    return ToValue(task_->slot.As<TaskCell>()->Result());
 }
 
 void ScriptTask::SetResult(const engine::Value& result) const {
     const ScriptLock lock;
-    if (!task_->Slot.As<TaskCell>()->TryComplete(TaskCell::Status::Done, FromValue(result)))
+    if (!task_->slot.As<TaskCell>()->TryComplete(TaskCell::Status::Done, FromValue(result)))
         throw engine::InvalidOperation("The task has been completed before.");
 }
 
 void ScriptTask::SetException(const std::exception_ptr& failure) const {
     const ScriptLock lock;
-    task_->Slot.As<TaskCell>()->TryComplete(TaskCell::Status::Faulted, ExceptionFrom(failure));
+    task_->slot.As<TaskCell>()->TryComplete(TaskCell::Status::Faulted, ExceptionFrom(failure));
 }
 
 std::optional<ScriptEnumerator> ScriptEnumerator::From(const engine::Value& value) {
@@ -66,13 +66,13 @@ std::optional<ScriptEnumerator> ScriptEnumerator::From(const engine::Value& valu
 bool ScriptEnumerator::MoveNext() const {
     const ScriptLock lock;
     InlineCache once;
-    return ExpectBool(CallInstance(StackSlot(walk_->Slot), "MoveNext", {}, once));
+    return ExpectBool(CallInstance(StackSlot(walk_->slot), "MoveNext", {}, once));
 }
 
 engine::Value ScriptEnumerator::Current() const {
     const ScriptLock lock;
     InlineCache once;
-    return ToValue(LoadMember(walk_->Slot, "Current", once));
+    return ToValue(LoadMember(walk_->slot, "Current", once));
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

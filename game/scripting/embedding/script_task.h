@@ -8,9 +8,9 @@
 #include "engine/types/value.h"
 
 // What waits, on either side. Copies of these mean the same task or enumerator; any thread may use them.
-namespace VYRGames::Scripting {
+namespace game {
 
-namespace VirtualMachine {
+namespace scripting {
 class ScriptValue;
 }
 
@@ -30,9 +30,9 @@ public:
     void SetException(const std::exception_ptr&) const;  // does nothing then
 
 private:
-    explicit ScriptTask(std::shared_ptr<VirtualMachine::ScriptValue> task) : task_(std::move(task)) {}
+    explicit ScriptTask(std::shared_ptr<scripting::ScriptValue> task) : task_(std::move(task)) {}
 
-    std::shared_ptr<VirtualMachine::ScriptValue> task_;
+    std::shared_ptr<scripting::ScriptValue> task_;
 };
 
 // Steps through what an iterator method returns, or through a collection of a script.
@@ -44,14 +44,14 @@ public:
     engine::Value Current() const;
 
 private:
-    explicit ScriptEnumerator(std::shared_ptr<VirtualMachine::ScriptValue> walk) : walk_(std::move(walk)) {}
+    explicit ScriptEnumerator(std::shared_ptr<scripting::ScriptValue> walk) : walk_(std::move(walk)) {}
 
-    std::shared_ptr<VirtualMachine::ScriptValue> walk_;
+    std::shared_ptr<scripting::ScriptValue> walk_;
 };
 
 struct ScriptAsyncBuilder {
     // For scripts that await an iterator: must step through it over the frames to come, and then call `finished`.
-    static inline std::function<void(ScriptEnumerator, std::function<void()> finished)> CoroutinePump;
+    static inline std::function<void(ScriptEnumerator, std::function<void()> finished)> coroutinePump;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
 std::optional<uint16_t> LocalScope::TryGetSlot(const std::string& name) const {
-    for (const LocalScope* scope = this; scope; scope = scope->Parent)
-        if (const auto found = scope->Names.find(name); found != scope->Names.end()) return found->second;
+    for (const LocalScope* scope = this; scope; scope = scope->parent)
+        if (const auto found = scope->names.find(name); found != scope->names.end()) return found->second;
     return {};
 }
 
 BodyEmitter::BodyEmitter(Compilation& unit, const ScriptType* currentType, bool isStatic)
-    : unit_(unit), resolver_(unit.Resolver), currentType_(currentType), isStatic_(isStatic) {}
+    : unit_(unit), resolver_(unit.resolver), currentType_(currentType), isStatic_(isStatic) {}
 
 // ---- Bodies
 
@@ -27,14 +27,14 @@ const Chunk& BodyEmitter::CompileBody(const ScriptMethod& method, const BlockSta
 // Each constructor runs that of its base first, so the whole line runs.
 const Chunk& BodyEmitter::CompileConstructor(const ScriptMethod& method, const ConstructorDeclaration& constructor) {
     DeclareParameters(method);
-    const ConstructorInitializer first = constructor.Initializer.value_or(ConstructorInitializer{});
-    if (const ScriptType* type = first.Kind == ConstructorInitializerKind::This ? currentType_ : currentType_->BaseType) {
-        EmitThis(constructor.Location);
-        const uint8_t count = EmitArguments(first.Arguments);
+    const ConstructorInitializer first = constructor.initializer.value_or(ConstructorInitializer{});
+    if (const ScriptType* type = first.kind == ConstructorInitializerKind::This ? currentType_ : currentType_->baseType) {
+        EmitThis(constructor.location);
+        const uint8_t count = EmitArguments(first.arguments);
         Op(CallScriptBase, Const(type), NameOf(".ctor"), count);
         Op(Pop);
     }
-    EmitBlockBody(constructor.Body);
+    EmitBlockBody(constructor.body);
     return Finish();
 }
 
@@ -48,28 +48,28 @@ const Chunk& BodyEmitter::CompileTopLevel(const Nodes<Statement>& statements) {
 
 void BodyEmitter::DeclareParameters(const ScriptMethod& method) {
     if (!isStatic_) Declare("this");
-    for (const ScriptMethodParameter& parameter : method.Parameters) {
-        const uint16_t slot = Declare(parameter.Name);
-        locals_[slot].declared = parameter.DeclaredType;
+    for (const ScriptMethodParameter& parameter : method.parameters) {
+        const uint16_t slot = Declare(parameter.name);
+        locals_[slot].declared = parameter.declaredType;
     }
 }
 
 void BodyEmitter::EmitBlockBody(const BlockStatement* block) {
-    if (block) EmitStatements(block->Statements);
+    if (block) EmitStatements(block->statements);
     CloseDebugFrame();
     Op(ReturnVoid);
 }
 
 void BodyEmitter::EmitLastStatement(const Statement& statement) {
-    if (auto* labeled = statement.As<LabeledStatement>(); labeled && labeled->Statement->As<ExpressionStatement>()) {
+    if (auto* labeled = statement.As<LabeledStatement>(); labeled && labeled->statement->As<ExpressionStatement>()) {
         DefineLabel(*labeled);
-        EmitLastStatement(*labeled->Statement);
-    } else if (auto* step = statement.As<DebugStepStatement>(); step && step->Inner->As<ExpressionStatement>()) {
+        EmitLastStatement(*labeled->statement);
+    } else if (auto* step = statement.As<DebugStepStatement>(); step && step->inner->As<ExpressionStatement>()) {
         const uint16_t result = NewSlot();
         EmitDebugStep(*step, result);
         CloseDebugFrame(result);
     } else if (auto* last = statement.As<ExpressionStatement>()) {
-        EmitResult(*last->Expression);
+        EmitResult(*last->expression);
         Op(Return);
     } else {
         EmitStatement(statement);
@@ -78,19 +78,19 @@ void BodyEmitter::EmitLastStatement(const Statement& statement) {
 
 void BodyEmitter::EmitResult(const Expression& value) {
     EmitExpression(value);
-    if (value.ResolvedType) Op(Cast, Const(value.ResolvedType));
+    if (value.resolvedType) Op(Cast, Const(value.resolvedType));
 }
 
 Chunk& BodyEmitter::Finish() {
     for (const auto& [name, label] : labels_)
         if (label.position < 0)
             unit_.Report("VYR0170", label.pending.front().at, "goto target '" + name + "' has no matching label");
-    Chunk& chunk = unit_.Output.Chunks.emplace_back(builder_.Finish());
-    chunk.Owner = &unit_.Output;
-    chunk.CaptureSlots = captureSlots_;
-    chunk.OwnSlot = ownSlot_;
-    const bool hasErrors = std::ranges::count(unit_.Diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::Severity);
-    if (!hasErrors && !Verify(chunk)) ReportError(unit_.Place, "The compiler made unsound code of this body");
+    Chunk& chunk = unit_.output.chunks.emplace_back(builder_.Finish());
+    chunk.owner = &unit_.output;
+    chunk.captureSlots = captureSlots_;
+    chunk.ownSlot = ownSlot_;
+    const bool hasErrors = std::ranges::count(unit_.diagnostics, DiagnosticSeverity::Error, &ScriptDiagnostic::severity);
+    if (!hasErrors && !Verify(chunk)) ReportError(unit_.place, "The compiler made unsound code of this body");
     return chunk;
 }
 
@@ -99,14 +99,14 @@ void BodyEmitter::EmitLambda(const LambdaExpression& lambda, const std::string& 
     const auto body = std::make_unique<BodyEmitter>(unit_, currentType_, isStatic_);
     body->parent_ = this;
     body->ownName_ = ownName;
-    for (const LambdaParameter& parameter : lambda.Parameters) body->Declare(parameter.Name);
-    if (lambda.ExpressionBody) body->EmitExpression(*lambda.ExpressionBody), body->Op(Return);
-    else body->EmitStatement(*lambda.BlockBody), body->Op(ReturnVoid);
+    for (const LambdaParameter& parameter : lambda.parameters) body->Declare(parameter.name);
+    if (lambda.expressionBody) body->EmitExpression(*lambda.expressionBody), body->Op(Return);
+    else body->EmitStatement(*lambda.blockBody), body->Op(ReturnVoid);
 
     Chunk& chunk = body->Finish();
-    chunk.StandsFor = standsFor;
+    chunk.standsFor = standsFor;
     for (const int slot : body->capturedOuterSlots_) Op(LoadLocal, uint16_t(slot));
-    Op(MakeLambda, Const(&chunk), Count(lambda.Parameters.size()), Count(chunk.CaptureSlots.size()));
+    Op(MakeLambda, Const(&chunk), Count(lambda.parameters.size()), Count(chunk.captureSlots.size()));
 }
 
 // ---- Small change
@@ -121,9 +121,9 @@ void BodyEmitter::PatchHere(const Jumps& jumps) {
 }
 
 void BodyEmitter::Visit(const SyntaxNode& node) {
-    unit_.Place = node.Location;
+    unit_.place = node.location;
     unit_.Spend(1);
-    builder_.Line = node.Location.Line;
+    builder_.line = node.location.line;
 }
 
 void BodyEmitter::FailValue(const SourceLocation& at, std::string message) {
@@ -147,18 +147,18 @@ uint16_t BodyEmitter::StoreInNewSlot() {
 const Expression* BodyEmitter::StoreInHiddenLocal(const char* prefix, const SourceLocation& at) {
     const uint16_t slot = StoreInNewSlot();
     const std::string name = prefix + std::to_string(slot);
-    scope_->Names[name] = slot;
-    return Builder{unit_.Arena, at}.Name(name);
+    scope_->names[name] = slot;
+    return Builder{unit_.arena, at}.Name(name);
 }
 
 std::optional<uint16_t> BodyEmitter::TryGetLocal(const std::string& name) {
     if (const std::optional<uint16_t> own = scope_->TryGetSlot(name)) return own;
     // The variable has no value yet when the lambda is made.
-    if (!ownName_.empty() && name == ownName_) return root_.Names[name] = uint16_t(ownSlot_ = NewSlot());
+    if (!ownName_.empty() && name == ownName_) return root_.names[name] = uint16_t(ownSlot_ = NewSlot());
     const std::optional<uint16_t> outer = parent_ ? parent_->TryGetLocal(name) : std::nullopt;
     if (!outer) return {};
     capturedOuterSlots_.push_back(*outer);
-    return root_.Names[name] = uint16_t(captureSlots_.emplace_back(NewSlot()));
+    return root_.names[name] = uint16_t(captureSlots_.emplace_back(NewSlot()));
 }
 
 bool BodyEmitter::IsLocal(const std::string& name) const {
@@ -167,10 +167,10 @@ bool BodyEmitter::IsLocal(const std::string& name) const {
 
 void BodyEmitter::CheckCapturedWrite(const IdentifierExpression& local, uint16_t slot) {
     if (slot != ownSlot_ && !std::ranges::count(captureSlots_, slot)) return;
-    unit_.Report("VYR0210", local.Location,
+    unit_.Report("VYR0210", local.location,
                  fmt::format("A lambda cannot change '{0}', a local variable from outside it (the change would be lost). "
                              "Make '{0}' a field, or return the new value from the lambda.",
-                             local.Name));
+                             local.name));
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

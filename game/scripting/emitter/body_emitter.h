@@ -3,11 +3,11 @@
 #include "game/scripting/bytecode/chunk_builder.h"
 #include "game/scripting/emitter/compilation.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 struct LocalScope {
-    const LocalScope* Parent;
-    std::map<std::string, uint16_t> Names{};
+    const LocalScope* parent;
+    std::map<std::string, uint16_t> names{};
 
     std::optional<uint16_t> TryGetSlot(const std::string& name) const;
 };
@@ -88,7 +88,7 @@ private:
         LocalScope *const outer, own;
     };
     uint16_t NewSlot();
-    uint16_t Declare(const std::string& name) { return scope_->Names[name] = NewSlot(); }
+    uint16_t Declare(const std::string& name) { return scope_->names[name] = NewSlot(); }
     uint16_t StoreInNewSlot();
     const Expression* StoreInHiddenLocal(const char* prefix, const SourceLocation&);  // gives its name
     std::optional<uint16_t> TryGetLocal(const std::string& name);                     // captures it if need be
@@ -176,7 +176,7 @@ private:
     bool TryEmitMethodAsLambda(const Expression& method, const std::string& name);
     ClassMember FindClassMember(const std::string& name, bool write) const;
     static ClassMember FindMemberOf(const ScriptType&, const std::string& name, bool write, bool hasInstance);
-    bool IsInStateMachine() const { return unit_.MovedFrom.contains(currentType_); }
+    bool IsInStateMachine() const { return unit_.movedFrom.contains(currentType_); }
     const ScriptType* WrittenIn() const;  // the class in which the author wrote this code
     bool HasInstance() const;             // of that class
     std::string UndefinedNameMessage(const std::string& name);
@@ -255,4 +255,4 @@ const HostMember* ChooseMethod(const MemberList& candidates, const Nodes<Express
                                const TypeList& typeArguments);
 bool NeedsRunTimeOverloadChoice(const MemberList& candidates, const Nodes<Expression>& arguments);
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

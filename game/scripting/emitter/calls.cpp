@@ -5,7 +5,7 @@
 #include "game/scripting/vm/host_member_cache.h"
 
 // A host method is bound here when its type and the choice among its overloads are settled, else by name while it runs.
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
@@ -16,100 +16,100 @@ bool IsByRef(const Expression* argument) { return argument->As<RefArgumentExpres
 }  // namespace
 
 void BodyEmitter::EmitInvocation(const InvocationExpression& call) {
-    if (auto* access = call.Target->As<MemberAccessExpression>()) return EmitMemberCall(call, *access);
-    if (auto* name = call.Target->As<IdentifierExpression>();
-        name && !IsLocal(name->Name) && TryEmitBareCall(call, name->Name))
+    if (auto* access = call.target->As<MemberAccessExpression>()) return EmitMemberCall(call, *access);
+    if (auto* name = call.target->As<IdentifierExpression>();
+        name && !IsLocal(name->name) && TryEmitBareCall(call, name->name))
         return;
-    EmitLink(*call.Target);
-    for (const Expression* argument : call.Arguments) EmitExpression(*argument);
-    Op(CallValue, Count(call.Arguments.size()));
+    EmitLink(*call.target);
+    for (const Expression* argument : call.arguments) EmitExpression(*argument);
+    Op(CallValue, Count(call.arguments.size()));
 }
 
 void BodyEmitter::EmitMemberCall(const InvocationExpression& call, const MemberAccessExpression& access) {
-    const std::string& name = access.MemberName;
-    const std::size_t count = call.Arguments.size();
-    if (auto* base = access.Target->As<BaseExpression>()) return EmitBaseCall(call, *base, name);
-    const NameChain chain = TypeNameChainOf(*access.Target);
+    const std::string& name = access.memberName;
+    const std::size_t count = call.arguments.size();
+    if (auto* base = access.target->As<BaseExpression>()) return EmitBaseCall(call, *base, name);
+    const NameChain chain = TypeNameChainOf(*access.target);
     const auto noStaticMethod = [&](const std::string& type) {
         return fmt::format("No static method '{}' on {} with {} argument(s).", name, type, count);
     };
     if (const ScriptType* own = ScriptTypeNamed(chain)) {
         const auto takes = [&](const ScriptMethod* method) {
-            return method->IsStatic && (method->Parameters.size() == count || method->AcceptsByDefaults(count));
+            return method->isStatic && (method->parameters.size() == count || method->AcceptsByDefaults(count));
         };
-        if (std::ranges::any_of(own->MethodsRecursive(name), takes)) return EmitScriptStaticCall(*own, name, call.Arguments);
-        return FailValue(call.Location, noStaticMethod(own->Name));
+        if (std::ranges::any_of(own->MethodsRecursive(name), takes)) return EmitScriptStaticCall(*own, name, call.arguments);
+        return FailValue(call.location, noStaticMethod(own->name));
     }
 
     const std::optional<TypeList> typeArguments = ResolveTypeArguments(call);
     if (!typeArguments) return;
     if (const HostType* type = resolver_.ResolveType(chain)) {
         const HostType* const serving = TryGetRedirect(type, name).value_or(type);
-        if (serving && TryEmitHostStaticCall(*serving, name, call.Arguments, *typeArguments)) return;
-        return FailValue(call.Location, resolver_.Policy ? noStaticMethod(type->Name) + MemberNoteSuffix(*type, name)
+        if (serving && TryEmitHostStaticCall(*serving, name, call.arguments, *typeArguments)) return;
+        return FailValue(call.location, resolver_.policy ? noStaticMethod(type->name) + MemberNoteSuffix(*type, name)
                                                          : MemberDiagnostics::NoStaticMethod(*type, name, count));
     }
-    if (!ReportUnavailableType(chain, call.Location)) EmitInstanceCall(call, access, *typeArguments);
+    if (!ReportUnavailableType(chain, call.location)) EmitInstanceCall(call, access, *typeArguments);
 }
 
 void BodyEmitter::EmitBaseCall(const InvocationExpression& call, const BaseExpression& base, const std::string& name) {
     const ScriptType* const owner = WrittenIn();
-    if (!owner || !owner->BaseType) return FailValue(call.Location, "'base' is only valid inside a class with a base class");
-    if (base.Receiver) EmitExpression(*base.Receiver);
-    else EmitInstanceOf(*owner, call.Location);
-    const uint8_t count = EmitArguments(call.Arguments);
-    Op(CallScriptBase, Const(owner->BaseType), NameOf(name), count);
-    EmitRefArgumentCopies(call.Arguments);
+    if (!owner || !owner->baseType) return FailValue(call.location, "'base' is only valid inside a class with a base class");
+    if (base.receiver) EmitExpression(*base.receiver);
+    else EmitInstanceOf(*owner, call.location);
+    const uint8_t count = EmitArguments(call.arguments);
+    Op(CallScriptBase, Const(owner->baseType), NameOf(name), count);
+    EmitRefArgumentCopies(call.arguments);
 }
 
 void BodyEmitter::EmitInstanceCall(const InvocationExpression& call, const MemberAccessExpression& access,
                                    const TypeList& typeArguments) {
-    const std::string& name = access.MemberName;
-    const bool redirected = resolver_.Policy && TryGetRedirect(StaticTypeOf(*access.Target), name);
-    if (const HostType* type = redirected ? nullptr : PolicyHidesMembers(*access.Target, name, false))
-        return FailValue(call.Location, fmt::format("No method '{}' on {} with {} argument(s).{}", name, type->Name,
-                                                    call.Arguments.size(), MemberNoteSuffix(*type, name)));
+    const std::string& name = access.memberName;
+    const bool redirected = resolver_.policy && TryGetRedirect(StaticTypeOf(*access.target), name);
+    if (const HostType* type = redirected ? nullptr : PolicyHidesMembers(*access.target, name, false))
+        return FailValue(call.location, fmt::format("No method '{}' on {} with {} argument(s).{}", name, type->name,
+                                                    call.arguments.size(), MemberNoteSuffix(*type, name)));
 
     // Not on numbers, whose width is only settled at run time, nor on objects, which may be of the script's own classes.
-    const HostType* const known = access.Target->ResolvedType;
+    const HostType* const known = access.target->resolvedType;
     const HostMember* bound = nullptr;
-    if (known && !known->IsPrimitive() && known != Builtin().Object && !redirected && typeArguments.empty() &&
-        std::ranges::none_of(call.Arguments, IsByRef)) {
+    if (known && !known->IsPrimitive() && known != Builtin().object && !redirected && typeArguments.empty() &&
+        std::ranges::none_of(call.arguments, IsByRef)) {
         const MemberList candidates = HostMemberCache::GetMethods(*known, name, HostMemberCache::PublicInstance);
-        if (!NeedsRunTimeOverloadChoice(candidates, call.Arguments)) bound = ChooseMethod(candidates, call.Arguments, {});
+        if (!NeedsRunTimeOverloadChoice(candidates, call.arguments)) bound = ChooseMethod(candidates, call.arguments, {});
     }
     EmitReceiver(access);
-    const uint8_t count = EmitArguments(call.Arguments);
+    const uint8_t count = EmitArguments(call.arguments);
     if (bound) Op(CallInstanceStatic, Const(bound), count);
     else if (typeArguments.empty()) Op(CallInstanceDynamic, NameOf(name), NewCache(), count);
     else Op(CallInstanceDynamicGeneric, NameOf(name), Const(typeArguments), NewCache(), count);
-    EmitRefArgumentCopies(call.Arguments);
+    EmitRefArgumentCopies(call.arguments);
 }
 
 // A method of the class, a top-level function, or one that the policy lets scripts call as if they had inherited it.
 bool BodyEmitter::TryEmitBareCall(const InvocationExpression& call, const std::string& name) {
-    if (IsInStateMachine() && currentType_->Fields.contains(name)) return false;
+    if (IsInStateMachine() && currentType_->fields.contains(name)) return false;
     if (const ScriptType* owner = WrittenIn()) {
         const ScriptType::Overloads overloads = owner->MethodsRecursive(name);
         unit_.Spend(overloads.size() / 8);
-        const std::ptrdiff_t statics = std::ranges::count(overloads, true, &ScriptMethod::IsStatic);
+        const std::ptrdiff_t statics = std::ranges::count(overloads, true, &ScriptMethod::isStatic);
         if (HasInstance() && statics < std::ssize(overloads)) {  // the object's own class chooses, among both kinds
-            EmitInstanceOf(*owner, call.Location);
-            const uint8_t count = EmitArguments(call.Arguments);
+            EmitInstanceOf(*owner, call.location);
+            const uint8_t count = EmitArguments(call.arguments);
             Op(CallInstanceDynamic, NameOf(name), NewCache(), count);
-            return EmitRefArgumentCopies(call.Arguments), true;
+            return EmitRefArgumentCopies(call.arguments), true;
         }
-        if (statics) return EmitScriptStaticCall(*owner, name, call.Arguments), true;
+        if (statics) return EmitScriptStaticCall(*owner, name, call.arguments), true;
     }
-    if (const ScriptType* functions = unit_.Output.TopLevelType; functions && functions->Methods.contains(name))
-        return EmitScriptStaticCall(*functions, name, call.Arguments), true;
+    if (const ScriptType* functions = unit_.output.topLevelType; functions && functions->methods.contains(name))
+        return EmitScriptStaticCall(*functions, name, call.arguments), true;
 
-    const bool mayInherit = resolver_.Policy && !FindClassMember(name, false).kind;
-    const HostType* const serving = mayInherit ? resolver_.Policy->InheritedRedirectTarget(name) : nullptr;
+    const bool mayInherit = resolver_.policy && !FindClassMember(name, false).kind;
+    const HostType* const serving = mayInherit ? resolver_.policy->InheritedRedirectTarget(name) : nullptr;
     if (!serving) return false;
     if (const auto types = ResolveTypeArguments(call);
-        types && !TryEmitHostStaticCall(*serving, name, call.Arguments, *types))
-        FailValue(call.Location, fmt::format("No method '{}' with {} argument(s).", name, call.Arguments.size()));
+        types && !TryEmitHostStaticCall(*serving, name, call.arguments, *types))
+        FailValue(call.location, fmt::format("No method '{}' with {} argument(s).", name, call.arguments.size()));
     return true;
 }
 
@@ -128,16 +128,16 @@ bool BodyEmitter::TryEmitHostStaticCall(const HostType& type, const std::string&
     if (typeArguments.empty() && std::ranges::none_of(arguments, IsByRef) &&
         NeedsRunTimeOverloadChoice(candidates, arguments))
         Op(CallStaticDynamic, Const(&type), NameOf(name), NewCache(), count);
-    else Op(method->Kind == MemberKind::Constructor ? NewInstance : CallStatic, Const(method), count);
+    else Op(method->kind == MemberKind::Constructor ? NewInstance : CallStatic, Const(method), count);
     EmitRefArgumentCopies(arguments);
     return true;
 }
 
 std::optional<TypeList> BodyEmitter::ResolveTypeArguments(const InvocationExpression& call) {
     TypeList types;
-    for (const TypeRef* argument : call.TypeArguments) {
+    for (const TypeRef* argument : call.typeArguments) {
         if (types.emplace_back(resolver_.ResolveTypeRef(argument))) continue;
-        FailValue(call.Location,
+        FailValue(call.location,
                   fmt::format("Cannot resolve type argument '{}'{}", argument->ToString(), TypeRefNoteSuffix(*argument)));
         return {};
     }
@@ -147,8 +147,8 @@ std::optional<TypeList> BodyEmitter::ResolveTypeArguments(const InvocationExpres
 uint8_t BodyEmitter::EmitArguments(const Nodes<Expression>& arguments) {
     for (const Expression* argument : arguments) {
         const auto* const reference = argument->As<RefArgumentExpression>();
-        if (reference && reference->IsOut) Op(PushNull);
-        else EmitExpression(reference ? *reference->Inner : *argument);
+        if (reference && reference->isOut) Op(PushNull);
+        else EmitExpression(reference ? *reference->inner : *argument);
     }
     return Count(arguments.size());
 }
@@ -159,24 +159,24 @@ void BodyEmitter::EmitRefArgumentCopies(const Nodes<Expression>& arguments) {
     for (std::size_t i = 0; i < arguments.size(); i++) {
         const auto* const reference = arguments[i]->As<RefArgumentExpression>();
         if (!reference) continue;
-        const auto* const name = reference->Inner->As<IdentifierExpression>();
+        const auto* const name = reference->inner->As<IdentifierExpression>();
         if (!name) {
-            ReportError(reference->Location, "ref/out argument must be a local variable");
-        } else if (const std::optional<uint16_t> slot = TryGetLocal(name->Name)) {
+            ReportError(reference->location, "ref/out argument must be a local variable");
+        } else if (const std::optional<uint16_t> slot = TryGetLocal(name->name)) {
             CheckCapturedWrite(*name, *slot);
             Op(CopyRefArg, Count(i), *slot);
-        } else if (IsInStateMachine() && currentType_->Fields.contains(name->Name)) {
-            Op(CopyRefArg, Count(i), fields.emplace_back(name->Name, NewSlot()).second);
+        } else if (IsInStateMachine() && currentType_->fields.contains(name->name)) {
+            Op(CopyRefArg, Count(i), fields.emplace_back(name->name, NewSlot()).second);
         } else {
-            ReportError(reference->Location, "ref/out argument '" + name->Name + "' is not a local in scope");
+            ReportError(reference->location, "ref/out argument '" + name->name + "' is not a local in scope");
         }
     }
     for (const auto& [name, slot] : fields) {
-        EmitThis(unit_.Place);
+        EmitThis(unit_.place);
         Op(LoadLocal, slot);
         Op(StoreMemberDynamic, NameOf(name), NewCache());
         Op(Pop);
     }
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

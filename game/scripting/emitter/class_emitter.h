@@ -2,21 +2,21 @@
 
 #include "game/scripting/emitter/compilation.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 // Fills in one class: first its fields and signatures, later its bodies.
 class ClassEmitter {
 public:
     ClassEmitter(Compilation& unit, const ClassDeclaration& declaration, ScriptType& type)
-        : Declaration(declaration), Type(type), unit_(unit) {}
+        : declaration(declaration), type(type), unit_(unit) {}
 
     void DeclareMembers();  // after those of Base
     void CompileMembers();
 
-    const ClassDeclaration& Declaration;
-    ScriptType& Type;
-    ClassEmitter* Base = nullptr;
-    bool IsDeclared = false;
+    const ClassDeclaration& declaration;
+    ScriptType& type;
+    ClassEmitter* base = nullptr;
+    bool isDeclared = false;
 
 private:
     struct Body {
@@ -40,4 +40,4 @@ private:
 
 void AddStaticField(ScriptType&, ScriptField);
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

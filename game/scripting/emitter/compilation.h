@@ -5,31 +5,29 @@
 #include "game/scripting/binding/builder.h"
 #include "game/scripting/emitter/emitter.h"
 
-namespace VYRGames::Scripting::Emit {
-
-using namespace Binding;
+namespace game::scripting {
 
 // What all bodies of one unit share.
 struct Compilation {
     struct GiveUp {};  // thrown after the last diagnostic
 
-    TypeResolver& Resolver;
-    const std::set<std::string>& GlobalNames;
-    Program& Output;
-    std::vector<ScriptDiagnostic>& Diagnostics;
-    SyntaxArena Arena{};                                         // for code that is easier to emit as a tree
-    std::map<const ScriptType*, const ScriptType*> MovedFrom{};  // of each state machine: its method's class, or null
-    std::map<std::string, const ScriptType*> AnonymousTypes{};   // by their members' names
-    SourceLocation Place{};                                      // of what is being emitted
-    std::size_t Spent = 0;
+    TypeResolver& resolver;
+    const std::set<std::string>& globalNames;
+    Program& output;
+    std::vector<ScriptDiagnostic>& diagnostics;
+    SyntaxArena arena{};                                         // for code that is easier to emit as a tree
+    std::map<const ScriptType*, const ScriptType*> movedFrom{};  // of each state machine: its method's class, or null
+    std::map<std::string, const ScriptType*> anonymousTypes{};   // by their members' names
+    SourceLocation place{};                                      // of what is being emitted
+    std::size_t spent = 0;
 
     void Report(const char* code, const SourceLocation&, std::string message);
     // Finally blocks are emitted once for each way out, so a short script can ask for any amount of code.
     void Spend(std::size_t nodes);
-    ScriptType& AddType(const std::string& name) { return Output.Types.emplace_back(name, Output); }
+    ScriptType& AddType(const std::string& name) { return output.types.emplace_back(name, output); }
 };
 
 // A literal, perhaps with a sign or in parentheses.
 std::optional<StackSlot> TryEvaluateConstant(const Expression&);
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

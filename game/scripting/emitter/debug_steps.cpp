@@ -3,12 +3,12 @@
 #include "game/scripting/emitter/body_emitter.h"
 
 // What DebugInstrumenter and the async lowering put into a debug build. See debugger/frame_tracker.h.
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
 void BodyEmitter::EmitDebugEnter(const DebugEnterStatement& entry) {
-    EmitEnter(entry.MethodName, entry.TypeName, false);
+    EmitEnter(entry.methodName, entry.typeName, false);
     const uint16_t frame = StoreInNewSlot(), exception = NewSlot();
     debugFrame_ = {frame, exception, BeginTry(exception, nullptr, {})};
 }
@@ -36,14 +36,14 @@ void BodyEmitter::EmitDebugLeave() {
 void BodyEmitter::EmitDebugStep(const DebugStepStatement& step, std::optional<uint16_t> resultSlot) {
     const int32_t start = builder_.Position();
     PushDebugFrame();
-    EmitDebugProbe(DebugOp::Step, step.Location, step.HandledExceptions, AddDebugLocalNames(), false);
+    EmitDebugProbe(DebugOp::Step, step.location, step.handledExceptions, AddDebugLocalNames(), false);
     Op(Pop);
-    if (!step.IsGuarded) return EmitStatement(*step.Inner);
+    if (!step.isGuarded) return EmitStatement(*step.inner);
 
     const uint16_t exception = NewSlot();
     const int handler = BeginTry(exception, nullptr, {});
-    if (resultSlot) EmitResult(*step.Inner->As<ExpressionStatement>()->Expression), Op(StoreLocal, *resultSlot);
-    else EmitStatement(*step.Inner);
+    if (resultSlot) EmitResult(*step.inner->As<ExpressionStatement>()->expression), Op(StoreLocal, *resultSlot);
+    else EmitStatement(*step.inner);
     EndTry();
     const int end = JumpForward();
 
@@ -51,15 +51,15 @@ void BodyEmitter::EmitDebugStep(const DebugStepStatement& step, std::optional<ui
     Op(StoreLocal, exception);
     PushDebugFrame();
     Op(LoadLocal, exception);
-    EmitDebugProbe(DebugOp::Fault, step.Location, step.HandledExceptions, AddDebugLocalNames(), false);
+    EmitDebugProbe(DebugOp::Fault, step.location, step.handledExceptions, AddDebugLocalNames(), false);
     Op(Pop);
     PushDebugFrame();
     Op(LoadLocal, exception);
     Op(Debug, DebugOp::Decide);
     Op(JumpIfTrue, start);
-    if (auto* skipped = step.Inner->As<LocalVariableDeclaration>())
-        for (const VariableDeclarator& local : skipped->Declarators) {
-            const uint16_t slot = *scope_->TryGetSlot(local.Name);
+    if (auto* skipped = step.inner->As<LocalVariableDeclaration>())
+        for (const VariableDeclarator& local : skipped->declarators) {
+            const uint16_t slot = *scope_->TryGetSlot(local.name);
             Op(NewDefault, Const(locals_[slot].declared));
             Op(StoreLocal, slot);
         }
@@ -67,14 +67,14 @@ void BodyEmitter::EmitDebugStep(const DebugStepStatement& step, std::optional<ui
 }
 
 void BodyEmitter::EmitDebugOp(const DebugOpExpression& operation) {
-    for (const Expression* argument : operation.Arguments) EmitExpression(*argument);
-    switch (operation.Op) {
-        case DebugOp::Enter: return EmitEnter(*operation.MethodName, operation.TypeName, true);
+    for (const Expression* argument : operation.arguments) EmitExpression(*argument);
+    switch (operation.op) {
+        case DebugOp::Enter: return EmitEnter(*operation.methodName, operation.typeName, true);
         case DebugOp::Step:
         case DebugOp::Fault:
-            return EmitDebugProbe(operation.Op, operation.Location, operation.HandledExceptions, kNone, true);
-        case DebugOp::Decide: Op(Debug, operation.Op); break;
-        default: Op(Debug, operation.Op), Op(PushNull);
+            return EmitDebugProbe(operation.op, operation.location, operation.handledExceptions, kNone, true);
+        case DebugOp::Decide: Op(Debug, operation.op); break;
+        default: Op(Debug, operation.op), Op(PushNull);
     }
 }
 
@@ -84,26 +84,26 @@ void BodyEmitter::EmitEnter(const std::string& method, const std::optional<std::
 
 void BodyEmitter::EmitDebugProbe(DebugOp op, const SourceLocation& at, const std::string& filter, uint16_t names,
                                  bool canPause) {
-    Op(Debug, op, int32_t(at.Line), uint16_t(std::clamp(at.Column, 0, UINT16_MAX)), NameOf(filter), names,
+    Op(Debug, op, int32_t(at.line), uint16_t(std::clamp(at.column, 0, UINT16_MAX)), NameOf(filter), names,
        uint8_t(canPause));
 }
 
 void BodyEmitter::PushDebugFrame() {
     if (debugFrame_) Op(LoadLocal, debugFrame_->slot);
-    else if (FindClassMember("__dbgF", false).kind) EmitExpression(*Builder{unit_.Arena, unit_.Place}.Name("__dbgF"));
+    else if (FindClassMember("__dbgF", false).kind) EmitExpression(*Builder{unit_.arena, unit_.place}.Name("__dbgF"));
     else Op(PushNull);
 }
 
 uint16_t BodyEmitter::AddDebugLocalNames() {
     if (!debugFrame_) return kNone;
     std::map<uint16_t, std::string> bySlot;
-    for (const LocalScope* scope = scope_; scope; scope = scope->Parent)
-        for (const auto& [name, slot] : scope->Names)
+    for (const LocalScope* scope = scope_; scope; scope = scope->parent)
+        for (const auto& [name, slot] : scope->names)
             if (!name.starts_with("__") && scope_->TryGetSlot(name) == slot) bySlot[slot] = name;
     unit_.Spend(bySlot.size() / 4);
     DebugLocalNames names;
-    for (const auto& [slot, name] : bySlot) names.Names.push_back(name), names.Slots.push_back(slot);
+    for (const auto& [slot, name] : bySlot) names.names.push_back(name), names.slots.push_back(slot);
     return Const(std::move(names));
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

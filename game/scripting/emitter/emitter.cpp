@@ -7,7 +7,7 @@
 #include "game/scripting/emitter/class_emitter.h"
 #include "game/scripting/vm/conversions.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 namespace {
 
 constexpr int kLongestLine = 100;  // of base classes: much walks it by recursion
@@ -30,123 +30,122 @@ public:
         if (functions_) functions_->CompileMembers();
 
         Nodes<Statement> statements;
-        for (const SyntaxNode* member : source_.Members)
+        for (const SyntaxNode* member : source_.members)
             if (member->IsStatement()) statements.push_back(static_cast<const Statement*>(member));
-        unit_.Output.TopLevel = &BodyEmitter(unit_, nullptr, true).CompileTopLevel(statements);
-        unit_.Output.TypesByName = unit_.Resolver.ScriptTypes;
+        unit_.output.topLevel = &BodyEmitter(unit_, nullptr, true).CompileTopLevel(statements);
+        unit_.output.typesByName = unit_.resolver.scriptTypes;
     }
 
 private:
     template <class T> Nodes<T> MembersOfKind() const {
         Nodes<T> found;
-        for (const SyntaxNode* member : source_.Members)
+        for (const SyntaxNode* member : source_.members)
             if (member->As<T>()) found.push_back(member->As<T>());
         return found;
     }
 
     ScriptType& Register(const std::string& name, bool isGenerated = false) {
         ScriptType& type = unit_.AddType(name);
-        if (!isGenerated && !unit_.Resolver.ResolveScriptType(name)) unit_.Output.DeclaredTypes.push_back(name);
-        unit_.Resolver.RegisterScriptType(type);
+        if (!isGenerated && !unit_.resolver.ResolveScriptType(name)) unit_.output.declaredTypes.push_back(name);
+        unit_.resolver.RegisterScriptType(type);
         return type;
     }
 
     // They are the static methods of a class without a name.
     void DeclareFunctions() {
-        auto* const holder = unit_.Arena.Make<ClassDeclaration>(source_.Location, "<TopLevel>");
+        auto* const holder = unit_.arena.Make<ClassDeclaration>(source_.location, "<TopLevel>");
         for (const MethodDeclaration* function : MembersOfKind<MethodDeclaration>()) {
-            MethodDeclaration* const method = unit_.Arena.Keep(*function);
-            method->Modifiers = Modifiers::Static;
-            holder->Members.push_back(method);
+            MethodDeclaration* const method = unit_.arena.Keep(*function);
+            method->modifiers = Modifiers::Static;
+            holder->members.push_back(method);
         }
-        if (holder->Members.empty()) return;
-        functions_.emplace(unit_, *holder, unit_.AddType(holder->Name)).DeclareMembers();
-        unit_.Output.TopLevelType = &functions_->Type;
+        if (holder->members.empty()) return;
+        functions_.emplace(unit_, *holder, unit_.AddType(holder->name)).DeclareMembers();
+        unit_.output.topLevelType = &functions_->type;
     }
 
     void DeclareInterface(const InterfaceDeclaration& declaration) {
-        Register(declaration.Name).IsAbstract = true;
-        interfaces_[declaration.Name] = &declaration;
+        Register(declaration.name).isAbstract = true;
+        interfaces_[declaration.name] = &declaration;
     }
 
     // Its members are static fields of 64 bits, whatever type it names.
     void DeclareEnum(const EnumDeclaration& declaration) {
-        ScriptType& type = Register(declaration.Name);
+        ScriptType& type = Register(declaration.name);
         uint64_t next = 0;
-        for (const EnumMember& member : declaration.Members) {
-            if (member.Value) {
-                StackSlot value = TryEvaluateConstant(*member.Value).value_or(StackSlot());
-                ConvertArgument(value, *Builtin().Int64);
-                if (value.IsInt()) next = uint64_t(value.I64);
+        for (const EnumMember& member : declaration.members) {
+            if (member.value) {
+                StackSlot value = TryEvaluateConstant(*member.value).value_or(StackSlot());
+                ConvertArgument(value, *Builtin().int64);
+                if (value.IsInt()) next = uint64_t(value.i64);
                 else
-                    unit_.Report("VYR0140", member.Location, "enum member '" + member.Name + "' must have a constant value");
+                    unit_.Report("VYR0140", member.location, "enum member '" + member.name + "' must have a constant value");
             }
             AddStaticField(
                 type,
-                {.Name = member.Name, .DeclaredType = Builtin().Int64, .InitialValue = StackSlot::FromI64(int64_t(next++))});
+                {.name = member.name, .declaredType = Builtin().int64, .initialValue = StackSlot::FromI64(int64_t(next++))});
         }
     }
 
     // Objects of a struct are shared like any others.
     const ClassDeclaration& AsClass(const StructDeclaration& type) {
-        auto* const made = unit_.Arena.Make<ClassDeclaration>(type.Location, type.Name, type.TypeParameters,
-                                                              type.ConstraintClauses, type.BaseList, type.Members);
-        made->Modifiers = type.Modifiers;
+        auto* const made = unit_.arena.Make<ClassDeclaration>(type.location, type.name, type.typeParameters,
+                                                              type.constraintClauses, type.baseList, type.members);
+        made->modifiers = type.modifiers;
         return *made;
     }
 
     void DeclareClass(const ClassDeclaration& declaration) {
-        ScriptType& type = Register(declaration.Name, declaration.IsStateMachine);
-        type.IsAbstract = engine::Has(declaration.Modifiers, Modifiers::Abstract);
-        for (const Syntax::TypeParameter& parameter : declaration.TypeParameters)
-            type.TypeParameters.push_back(parameter.Name);
-        classesByName_[type.Name] = &classes_.emplace_back(unit_, declaration, type);
+        ScriptType& type = Register(declaration.name, declaration.isStateMachine);
+        type.isAbstract = engine::Has(declaration.modifiers, Modifiers::Abstract);
+        for (const TypeParameter& parameter : declaration.typeParameters) type.typeParameters.push_back(parameter.name);
+        classesByName_[type.name] = &classes_.emplace_back(unit_, declaration, type);
     }
 
     template <class T> static T Named(const std::map<std::string, T>& known, const TypeRef& reference) {
         const auto* const named = reference.As<NamedTypeRef>();
-        const auto found = named && named->Parts.size() == 1 ? known.find(named->Parts[0]) : known.end();
+        const auto found = named && named->parts.size() == 1 ? known.find(named->parts[0]) : known.end();
         return found == known.end() ? nullptr : found->second;
     }
 
     void LinkBaseClass(ClassEmitter& derived) {
-        if (derived.Declaration.IsStateMachine) {
-            const auto owner = classesByName_.find(derived.Declaration.MovedFrom);
-            unit_.MovedFrom[&derived.Type] = owner == classesByName_.end() ? nullptr : &owner->second->Type;
+        if (derived.declaration.isStateMachine) {
+            const auto owner = classesByName_.find(derived.declaration.movedFrom);
+            unit_.movedFrom[&derived.type] = owner == classesByName_.end() ? nullptr : &owner->second->type;
         }
-        for (const TypeRef* entry : derived.Declaration.BaseList)
-            if (!derived.Base) derived.Base = Named(classesByName_, *entry);
+        for (const TypeRef* entry : derived.declaration.baseList)
+            if (!derived.base) derived.base = Named(classesByName_, *entry);
     }
 
     // After its base, whose fields come first.
     void LayOut(ClassEmitter& type) {
-        if (type.IsDeclared) return;
+        if (type.isDeclared) return;
         int length = 0;
-        for (const ClassEmitter* base = type.Base; base && length <= kLongestLine; base = base->Base) length++;
+        for (const ClassEmitter* base = type.base; base && length <= kLongestLine; base = base->base) length++;
         if (length > kLongestLine) {
             unit_.Report(
-                "VYR0200", type.Declaration.Location,
-                fmt::format("The class '{}' is its own base, or has more than {} bases", type.Type.Name, kLongestLine));
-            type.Base = nullptr;
+                "VYR0200", type.declaration.location,
+                fmt::format("The class '{}' is its own base, or has more than {} bases", type.type.name, kLongestLine));
+            type.base = nullptr;
         }
-        if (type.Base) LayOut(*type.Base);
+        if (type.base) LayOut(*type.base);
         type.DeclareMembers();
     }
 
     void CheckInterfaces(const ClassEmitter& type) {
-        for (const TypeRef* entry : type.Declaration.BaseList)
+        for (const TypeRef* entry : type.declaration.baseList)
             if (const InterfaceDeclaration* contract = Named(interfaces_, *entry))
-                for (const MemberDeclaration* member : contract->Members)
+                for (const MemberDeclaration* member : contract->members)
                     if (auto* method = member->As<MethodDeclaration>()) CheckHas(type, *method);
     }
 
     void CheckHas(const ClassEmitter& type, const MethodDeclaration& wanted) {
         unit_.Spend(1);
-        const auto fits = [&](const ScriptMethod* method) { return method->Parameters.size() == wanted.Parameters.size(); };
-        if (std::ranges::any_of(type.Type.MethodsRecursive(wanted.Name), fits)) return;
-        unit_.Report("VYR0133", type.Declaration.Location,
-                     fmt::format("class '{}' does not implement interface method '{}' with {} argument(s)", type.Type.Name,
-                                 wanted.Name, wanted.Parameters.size()));
+        const auto fits = [&](const ScriptMethod* method) { return method->parameters.size() == wanted.parameters.size(); };
+        if (std::ranges::any_of(type.type.MethodsRecursive(wanted.name), fits)) return;
+        unit_.Report("VYR0133", type.declaration.location,
+                     fmt::format("class '{}' does not implement interface method '{}' with {} argument(s)", type.type.name,
+                                 wanted.name, wanted.parameters.size()));
     }
 
     Compilation& unit_;
@@ -164,7 +163,7 @@ void Emitter::Emit(const CompilationUnit& source, TypeResolver& resolver, const 
     Compilation unit{resolver, globalNames, into, diagnostics};
     const auto tooLarge = [&](const std::exception& why) {
         diagnostics.push_back(
-            {DiagnosticSeverity::Error, "VYR0200", std::string("The script is too large: ") + why.what(), unit.Place});
+            {DiagnosticSeverity::Error, "VYR0200", std::string("The script is too large: ") + why.what(), unit.place});
     };
     try {
         UnitEmitter(unit, source).Run();
@@ -176,4 +175,4 @@ void Emitter::Emit(const CompilationUnit& source, TypeResolver& resolver, const 
     }
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

@@ -3,7 +3,7 @@
 #include "game/scripting/emitter/body_emitter.h"
 
 // Tries, and the ways out of them. Each way out closes the tries that it leaves, and has its own copy of their finally blocks.
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
@@ -28,45 +28,45 @@ private:
 }  // namespace
 
 void BodyEmitter::EmitReturn(const ReturnStatement& exit) {
-    if (exit.Value) EmitExpression(*exit.Value);
-    const bool keeps = exit.Value && !tries_.empty();
+    if (exit.value) EmitExpression(*exit.value);
+    const bool keeps = exit.value && !tries_.empty();
     const uint16_t kept = keeps ? StoreInNewSlot() : 0;
     ExitTryContexts(0);
     EmitDebugLeave();
     if (keeps) Op(LoadLocal, kept);
-    Op(exit.Value ? Return : ReturnVoid);
+    Op(exit.value ? Return : ReturnVoid);
 }
 
 void BodyEmitter::EmitBreakOrContinue(const Statement& exit) {
     const bool isBreak = exit.As<BreakStatement>();
     std::size_t outer = loops_.size();
     while (outer && !isBreak && loops_[outer - 1].isSwitch) outer--;
-    if (!outer) return ReportError(exit.Location, isBreak ? "'break' outside of a loop" : "'continue' outside of a loop");
+    if (!outer) return ReportError(exit.location, isBreak ? "'break' outside of a loop" : "'continue' outside of a loop");
     ExitTryContexts(loops_[outer - 1].tryDepth);
     (isBreak ? loops_[outer - 1].breaks : loops_[outer - 1].continues).push_back(JumpForward());
 }
 
 void BodyEmitter::EmitThrow(const ThrowStatement& exit) {
-    if (exit.Value) EmitExpression(*exit.Value);
-    else if (catchSlots_.empty()) FailValue(exit.Location, "'throw;' is only valid inside a catch block");
+    if (exit.value) EmitExpression(*exit.value);
+    else if (catchSlots_.empty()) FailValue(exit.location, "'throw;' is only valid inside a catch block");
     else Op(LoadLocal, catchSlots_.back());
     Op(Throw);
 }
 
 void BodyEmitter::EmitTry(const TryStatement& attempt) {
-    if (!attempt.Finally) return EmitTryCatch(attempt);
-    Nodes<Statement> region{attempt.Body};
-    for (const CatchClause& clause : attempt.Catches) region.push_back(clause.Body);
+    if (!attempt.finally) return EmitTryCatch(attempt);
+    Nodes<Statement> region{attempt.body};
+    for (const CatchClause& clause : attempt.catches) region.push_back(clause.body);
     const uint16_t exception = NewSlot();
-    const int handler = BeginTry(exception, attempt.Finally, std::move(region));
+    const int handler = BeginTry(exception, attempt.finally, std::move(region));
     EmitTryCatch(attempt);
     EndTry();
-    EmitStatement(*attempt.Finally);
+    EmitStatement(*attempt.finally);
     const int end = JumpForward();
 
     PatchHere(handler);
     Op(StoreLocal, exception);
-    EmitStatement(*attempt.Finally);
+    EmitStatement(*attempt.finally);
     Op(LoadLocal, exception);
     Op(Throw);
     PatchHere(end);
@@ -74,26 +74,26 @@ void BodyEmitter::EmitTry(const TryStatement& attempt) {
 
 // The first clause is opened last, so it is tried first.
 void BodyEmitter::EmitTryCatch(const TryStatement& attempt) {
-    const std::size_t count = attempt.Catches.size();
-    if (!count) return EmitStatement(*attempt.Body);
+    const std::size_t count = attempt.catches.size();
+    if (!count) return EmitStatement(*attempt.body);
     unit_.Spend(count * count);
     const uint16_t exception = NewSlot();
     Jumps handlers(count);
     for (std::size_t i = count; i--;)
         handlers[i] =
-            BeginTry(exception, nullptr, {attempt.Body}, resolver_.ResolveTypeRef(attempt.Catches[i].ExceptionType));
-    EmitStatement(*attempt.Body);
+            BeginTry(exception, nullptr, {attempt.body}, resolver_.ResolveTypeRef(attempt.catches[i].exceptionType));
+    EmitStatement(*attempt.body);
     for (std::size_t i = 0; i < count; i++) EndTry();
     Jumps ends{JumpForward()};
 
-    for (std::size_t i = 0; const CatchClause& clause : attempt.Catches) {
+    for (std::size_t i = 0; const CatchClause& clause : attempt.catches) {
         PatchHere(handlers[i]);
         Op(StoreLocal, exception);
         for (std::size_t later = ++i; later < count; later++) Op(OpCode::EndTry);
         const Scope scope(*this);
-        if (clause.VariableName) scope_->Names[*clause.VariableName] = exception;
+        if (clause.variableName) scope_->names[*clause.variableName] = exception;
         catchSlots_.push_back(exception);
-        EmitStatement(*clause.Body);
+        EmitStatement(*clause.body);
         catchSlots_.pop_back();
         ends.push_back(JumpForward());
     }
@@ -129,8 +129,8 @@ void BodyEmitter::ExitTryContexts(std::size_t depth) {
 }
 
 void BodyEmitter::DefineLabel(const LabeledStatement& labeled) {
-    Label& label = labels_[labeled.Label];
-    if (label.position >= 0) return ReportError(labeled.Location, "Duplicate label '" + labeled.Label + "'");
+    Label& label = labels_[labeled.label];
+    if (label.position >= 0) return ReportError(labeled.location, "Duplicate label '" + labeled.label + "'");
     label.position = builder_.Position();
     label.tryId = TryId(tries_.size());
     for (const Goto& jump : std::exchange(label.pending, {})) JoinLabel(jump, label);
@@ -142,18 +142,18 @@ void BodyEmitter::EmitGoto(const GotoStatement& jump) {
             attempt.labels = std::make_shared<std::set<std::string>>();
             for (const Statement* part : attempt.region)
                 AnyStatement(part, [&](const Statement* each) {
-                    if (auto* labeled = each->As<LabeledStatement>()) attempt.labels->insert(labeled->Label);
+                    if (auto* labeled = each->As<LabeledStatement>()) attempt.labels->insert(labeled->label);
                     return unit_.Spend(1), false;
                 });
         }
-        return attempt.region.empty() || attempt.labels->contains(jump.Label);
+        return attempt.region.empty() || attempt.labels->contains(jump.label);
     };
     std::size_t depth = tries_.size();
     while (depth && !holdsLabel(tries_[depth - 1])) depth--;
     ExitTryContexts(depth);
 
-    const Goto emitted{JumpForward(), TryId(depth), jump.Location};
-    Label& label = labels_[jump.Label];
+    const Goto emitted{JumpForward(), TryId(depth), jump.location};
+    Label& label = labels_[jump.label];
     if (label.position >= 0) JoinLabel(emitted, label);
     else label.pending.push_back(emitted);
 }
@@ -163,4 +163,4 @@ void BodyEmitter::JoinLabel(const Goto& jump, const Label& label) {
     builder_.PatchI32(jump.operand, label.position);
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

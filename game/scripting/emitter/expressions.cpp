@@ -1,6 +1,6 @@
 #include "game/scripting/emitter/body_emitter.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
@@ -26,9 +26,9 @@ void BodyEmitter::EmitLink(const Expression& value) {
     if (value.As<LiteralExpression>()) return EmitConstant(*TryEvaluateConstant(value));
     if (auto* name = value.As<IdentifierExpression>()) return EmitIdentifier(*name);
     if (value.As<ThisExpression>())  // in a state machine's own code it is the machine; lambdas are still the author's
-        return parent_ && IsInStateMachine() && HasInstance() ? EmitInstanceOf(*WrittenIn(), value.Location)
-                                                              : EmitThis(value.Location);
-    if (auto* inner = value.As<ParenthesizedExpression>()) return EmitExpression(*inner->Inner);
+        return parent_ && IsInStateMachine() && HasInstance() ? EmitInstanceOf(*WrittenIn(), value.location)
+                                                              : EmitThis(value.location);
+    if (auto* inner = value.As<ParenthesizedExpression>()) return EmitExpression(*inner->inner);
     if (auto* access = value.As<MemberAccessExpression>()) return EmitMemberAccess(*access);
     if (auto* call = value.As<InvocationExpression>()) return EmitInvocation(*call);
     if (auto* both = value.As<BinaryExpression>()) return EmitBinary(*both);
@@ -41,7 +41,7 @@ void BodyEmitter::EmitLink(const Expression& value) {
     if (auto* creation = value.As<AnonymousObjectCreationExpression>()) return EmitAnonymousObject(*creation);
     if (auto* text = value.As<InterpolatedStringExpression>()) return EmitInterpolatedString(*text);
     if (auto* type = value.As<TypeofExpression>()) return EmitTypeof(*type);
-    if (auto* type = value.As<DefaultExpression>(); type && type->TargetType) return EmitDefault(*type);
+    if (auto* type = value.As<DefaultExpression>(); type && type->targetType) return EmitDefault(*type);
     if (auto* name = value.As<NameofExpression>()) return EmitNameof(*name);
     if (auto* test = value.As<IsExpression>()) return EmitIs(*test);
     if (auto* lambda = value.As<LambdaExpression>()) return EmitLambda(*lambda);
@@ -49,38 +49,38 @@ void BodyEmitter::EmitLink(const Expression& value) {
     if (auto* operation = value.As<DebugOpExpression>()) return EmitDebugOp(*operation);
 
     if (auto* index = value.As<IndexExpression>()) {
-        EmitLink(*index->Target);
-        for (const Expression* argument : index->Arguments) EmitExpression(*argument);
-        Op(IndexGet, NewCache(), Count(index->Arguments.size()));
+        EmitLink(*index->target);
+        for (const Expression* argument : index->arguments) EmitExpression(*argument);
+        Op(IndexGet, NewCache(), Count(index->arguments.size()));
     } else if (auto* tuple = value.As<TupleExpression>()) {
-        TypeList types(Count(tuple->Elements.size()), Builtin().Object);
+        TypeList types(Count(tuple->elements.size()), Builtin().object);
         for (std::size_t i = 0; i < types.size(); i++)  // not for integers: an int may well hold more
-            if (const HostType* known = tuple->Elements[i]->ResolvedType; known && known->Kind == TypeKind::Struct)
+            if (const HostType* known = tuple->elements[i]->resolvedType; known && known->kind == TypeKind::Struct)
                 types[i] = known;
-        EmitTuple(tuple->Elements, *ValueTupleTypeOf(types));
+        EmitTuple(tuple->elements, *ValueTupleTypeOf(types));
     } else if (auto* context = value.As<CheckedExpression>()) {
-        const int before = std::exchange(checked_, checked_ + (context->IsChecked ? 1 : -1));
-        EmitExpression(*context->Operand);
+        const int before = std::exchange(checked_, checked_ + (context->isChecked ? 1 : -1));
+        EmitExpression(*context->operand);
         checked_ = before;
     } else {
-        FailValue(value.Location, std::string("Unsupported expression: ") + KindNameOf(value));
+        FailValue(value.location, std::string("Unsupported expression: ") + KindNameOf(value));
     }
 }
 
 // For what it does: no value is left.
 void BodyEmitter::EmitEffect(const Expression& value) {
     if (auto* assignment = value.As<AssignmentExpression>()) return EmitAssignment(*assignment, false);
-    if (auto* step = value.As<UnaryExpression>(); step && step->Operator >= UnaryOperator::PreIncrement)
+    if (auto* step = value.As<UnaryExpression>(); step && step->op >= UnaryOperator::PreIncrement)
         return EmitIncrement(*step, false);
     EmitExpression(value);
     Op(Pop);
 }
 
 void BodyEmitter::EmitConstant(StackSlot value) {
-    if (const auto* text = value.As<TextCell>()) unit_.Spend(text->Text.size() / 32);
+    if (const auto* text = value.As<TextCell>()) unit_.Spend(text->text.size() / 32);
     if (value.IsNull()) Op(PushNull);
-    else if (value.Tag == ValueTag::Bool) Op(value.I64 ? PushTrue : PushFalse);
-    else if (value.Tag == ValueTag::I64) Op(PushI64, value.I64);
+    else if (value.tag == ValueTag::Bool) Op(value.i64 ? PushTrue : PushFalse);
+    else if (value.tag == ValueTag::I64) Op(PushI64, value.i64);
     else Op(PushConst, Const(std::move(value)));
 }
 
@@ -91,80 +91,80 @@ OpCode BodyEmitter::OpCodeOf(BinaryOperator op) {
 }
 
 void BodyEmitter::EmitBinary(const BinaryExpression& both) {
-    EmitExpression(*both.Left);
-    if (both.Operator == BinaryOperator::LogicalAnd || both.Operator == BinaryOperator::LogicalOr) {
+    EmitExpression(*both.left);
+    if (both.op == BinaryOperator::LogicalAnd || both.op == BinaryOperator::LogicalOr) {
         Op(Dup);
-        const int decided = JumpForward(both.Operator == BinaryOperator::LogicalAnd ? JumpIfFalse : JumpIfTrue);
+        const int decided = JumpForward(both.op == BinaryOperator::LogicalAnd ? JumpIfFalse : JumpIfTrue);
         Op(Pop);
-        EmitExpression(*both.Right);
+        EmitExpression(*both.right);
         return PatchHere(decided);
     }
-    EmitExpression(*both.Right);
-    const OpCode op = OpCodeOf(both.Operator);
-    if (op == Nop) ReportError(both.Location, "Unsupported binary operator NullCoalescing");
+    EmitExpression(*both.right);
+    const OpCode op = OpCodeOf(both.op);
+    if (op == Nop) ReportError(both.location, "Unsupported binary operator NullCoalescing");
     else Op(checked_ > 0 && op <= Mul ? OpCode(int(op) - int(Add) + int(CheckedAdd)) : op);
 }
 
 void BodyEmitter::EmitUnary(const UnaryExpression& one) {
-    if (one.Operator >= UnaryOperator::PreIncrement) return EmitIncrement(one);
-    EmitExpression(*one.Operand);
+    if (one.op >= UnaryOperator::PreIncrement) return EmitIncrement(one);
+    EmitExpression(*one.operand);
     const OpCode byOperator[] = {Pos, checked_ > 0 ? CheckedNeg : Neg, Not, BitNot};
-    Op(byOperator[int(one.Operator)]);
+    Op(byOperator[int(one.op)]);
 }
 
 void BodyEmitter::EmitConditional(const ConditionalExpression& choice) {
-    EmitExpression(*choice.Condition);
+    EmitExpression(*choice.condition);
     const int otherwise = JumpForward(JumpIfFalse);
-    EmitExpression(*choice.WhenTrue);
+    EmitExpression(*choice.whenTrue);
     const int end = JumpForward();
     PatchHere(otherwise);
-    EmitExpression(*choice.WhenFalse);
+    EmitExpression(*choice.whenFalse);
     PatchHere(end);
 }
 
 void BodyEmitter::EmitCastExpression(const CastExpression& cast) {
-    const HostType* const type = resolver_.ResolveTypeRef(cast.TargetType);
-    if (!type) return FailValue(cast.Location, fmt::format("Cannot resolve cast target '{}'", cast.TargetType->ToString()));
-    EmitExpression(*cast.Operand);
+    const HostType* const type = resolver_.ResolveTypeRef(cast.targetType);
+    if (!type) return FailValue(cast.location, fmt::format("Cannot resolve cast target '{}'", cast.targetType->ToString()));
+    EmitExpression(*cast.operand);
     Op(Cast, Const(type));
 }
 
 void BodyEmitter::EmitDefault(const DefaultExpression& value) {
-    if (const HostType* type = resolver_.ResolveTypeRef(value.TargetType)) Op(NewDefault, Const(type));
+    if (const HostType* type = resolver_.ResolveTypeRef(value.targetType)) Op(NewDefault, Const(type));
     else if (IsInStateMachine()) Op(PushNull);  // a debug step resets locals of any type so
-    else FailValue(value.Location, fmt::format("Cannot resolve type '{}'", value.TargetType->ToString()));
+    else FailValue(value.location, fmt::format("Cannot resolve type '{}'", value.targetType->ToString()));
 }
 
 void BodyEmitter::EmitTypeof(const TypeofExpression& value) {
-    if (const HostType* type = resolver_.ResolveTypeRef(value.TargetType)) EmitConstant(Make<TypeCell>(*type));
-    else FailValue(value.Location, "Cannot resolve type in typeof: " + value.TargetType->ToString());
+    if (const HostType* type = resolver_.ResolveTypeRef(value.targetType)) EmitConstant(Make<TypeCell>(*type));
+    else FailValue(value.location, "Cannot resolve type in typeof: " + value.targetType->ToString());
 }
 
 void BodyEmitter::EmitNameof(const NameofExpression& value) {
-    const Expression& named = *value.Operand;
-    if (auto* name = named.As<IdentifierExpression>()) EmitConstant(MakeText(name->Name));
-    else if (auto* access = named.As<MemberAccessExpression>()) EmitConstant(MakeText(access->MemberName));
+    const Expression& named = *value.operand;
+    if (auto* name = named.As<IdentifierExpression>()) EmitConstant(MakeText(name->name));
+    else if (auto* access = named.As<MemberAccessExpression>()) EmitConstant(MakeText(access->memberName));
     else if (named.As<ThisExpression>()) EmitConstant(MakeText("this"));
     else if (named.As<BaseExpression>()) EmitConstant(MakeText("base"));
-    else FailValue(value.Location, "Invalid argument to nameof");
+    else FailValue(value.location, "Invalid argument to nameof");
 }
 
 // Adding a value to a text appends its text form, unless its class declares the operator: hence ToString.
 void BodyEmitter::EmitInterpolatedString(const InterpolatedStringExpression& text) {
-    if (text.Parts.empty()) EmitConstant(MakeText(""));
-    for (const InterpolationPart& part : text.Parts) {
+    if (text.parts.empty()) EmitConstant(MakeText(""));
+    for (const InterpolationPart& part : text.parts) {
         if (part.IsText()) {
-            EmitConstant(MakeText(part.Text));
-        } else if (part.FormatSpec) {
-            EmitConstant(MakeText(u"{0:" + *part.FormatSpec + u"}"));
-            EmitExpression(*part.Expression);
-            Op(CallStatic, Const(Builtin().String->Named("Format").front()), Count(2));
+            EmitConstant(MakeText(part.text));
+        } else if (part.formatSpec) {
+            EmitConstant(MakeText(u"{0:" + *part.formatSpec + u"}"));
+            EmitExpression(*part.expression);
+            Op(CallStatic, Const(Builtin().string->Named("Format").front()), Count(2));
         } else {
-            EmitExpression(*part.Expression);
+            EmitExpression(*part.expression);
             Op(CallStatic, Const(FindLibraryType("Convert")->Named("ToString").front()), Count(1));
         }
-        if (&part != text.Parts.data()) Op(Add);
+        if (&part != text.parts.data()) Op(Add);
     }
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

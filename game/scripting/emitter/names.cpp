@@ -1,7 +1,7 @@
 #include "game/scripting/binding/member_diagnostics.h"
 #include "game/scripting/emitter/body_emitter.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
@@ -12,43 +12,43 @@ constexpr const char* kReceiver = "__this0";  // the field of a state machine
 }  // namespace
 
 void BodyEmitter::EmitIdentifier(const IdentifierExpression& identifier) {
-    const std::string& name = identifier.Name;
+    const std::string& name = identifier.name;
     if (const std::optional<uint16_t> slot = TryGetLocal(name)) Op(LoadLocal, *slot);
     else if (const ClassMember member = FindClassMember(name, false); member.kind)
-        EmitClassMember(member, name, identifier.Location);
-    else if (unit_.GlobalNames.contains(name)) Op(LoadGlobal, NameOf(name));
-    else if (!TryEmitMethodAsLambda(identifier, name)) FailValue(identifier.Location, UndefinedNameMessage(name));
+        EmitClassMember(member, name, identifier.location);
+    else if (unit_.globalNames.contains(name)) Op(LoadGlobal, NameOf(name));
+    else if (!TryEmitMethodAsLambda(identifier, name)) FailValue(identifier.location, UndefinedNameMessage(name));
 }
 
 void BodyEmitter::EmitMemberAccess(const MemberAccessExpression& access) {
-    const std::string& name = access.MemberName;
-    const NameChain chain = TypeNameChainOf(*access.Target);
+    const std::string& name = access.memberName;
+    const NameChain chain = TypeNameChainOf(*access.target);
     if (const ScriptType* own = ScriptTypeNamed(chain)) {
         if (const ClassMember member = FindMemberOf(*own, name, false, false); member.kind)
-            return EmitClassMember(member, name, access.Location);
-        return FailValue(access.Location, fmt::format("No static field or property '{}' on {}.", name, own->Name));
+            return EmitClassMember(member, name, access.location);
+        return FailValue(access.location, fmt::format("No static field or property '{}' on {}.", name, own->name));
     }
     if (const HostType* type = resolver_.ResolveType(chain)) {
         if (const HostMember* member = FindStaticMember(*type, name, false)) Op(LoadStaticMember, Const(member));
-        else FailValue(access.Location, MissingStaticMemberMessage(*type, name));
+        else FailValue(access.location, MissingStaticMemberMessage(*type, name));
         return;
     }
-    if (ReportUnavailableType(chain, access.Location)) return;
-    if (const HostType* type = PolicyHidesMembers(*access.Target, name, false))
-        return FailValue(access.Location,
-                         fmt::format("No field or property '{}' on {}.{}", name, type->Name, MemberNoteSuffix(*type, name)));
+    if (ReportUnavailableType(chain, access.location)) return;
+    if (const HostType* type = PolicyHidesMembers(*access.target, name, false))
+        return FailValue(access.location,
+                         fmt::format("No field or property '{}' on {}.{}", name, type->name, MemberNoteSuffix(*type, name)));
 
     // The lowering made this of a bare name.
-    const auto* const receiver = access.Target->As<IdentifierExpression>();
-    if (receiver && receiver->Name == kReceiver && IsInStateMachine() && TryEmitMethodAsLambda(access, name)) return;
+    const auto* const receiver = access.target->As<IdentifierExpression>();
+    if (receiver && receiver->name == kReceiver && IsInStateMachine() && TryEmitMethodAsLambda(access, name)) return;
     EmitReceiver(access);
     Op(LoadMemberDynamic, NameOf(name), NewCache());
 }
 
 // At a null, ?. leaves the whole chain with it.
 void BodyEmitter::EmitReceiver(const MemberAccessExpression& access) {
-    EmitLink(*access.Target);
-    if (!access.IsNullConditional) return;
+    EmitLink(*access.target);
+    if (!access.isNullConditional) return;
     Op(Dup);
     Op(PushNull);
     Op(Eq);
@@ -67,7 +67,7 @@ void BodyEmitter::EmitInstanceOf(const ScriptType& owner, const SourceLocation& 
 }
 
 void BodyEmitter::EmitClassMember(const ClassMember& member, const std::string& name, const SourceLocation& at) {
-    if (member.kind == ClassMember::StaticField) Op(LoadScriptStaticField, Const(member.type), uint16_t(member.field->Slot));
+    if (member.kind == ClassMember::StaticField) Op(LoadScriptStaticField, Const(member.type), uint16_t(member.field->slot));
     else if (member.kind == ClassMember::StaticProperty)
         Op(CallScriptStatic, Const(member.type), NameOf("get_" + name), NewCache(), Count(0));
     else EmitInstanceOf(*member.type, at), Op(LoadMemberDynamic, NameOf(name), NewCache());
@@ -76,18 +76,18 @@ void BodyEmitter::EmitClassMember(const ClassMember& member, const std::string& 
 // Only a method without overloads has one number of parameters to give the lambda.
 bool BodyEmitter::TryEmitMethodAsLambda(const Expression& method, const std::string& name) {
     const ScriptType* type = WrittenIn();
-    while (type && !type->Methods.contains(name)) type = type->BaseType;
-    if (!type || type->Methods.at(name).size() != 1) return false;
-    const ScriptMethod& meant = *type->Methods.at(name).front();
+    while (type && !type->methods.contains(name)) type = type->baseType;
+    if (!type || type->methods.at(name).size() != 1) return false;
+    const ScriptMethod& meant = *type->methods.at(name).front();
 
-    const Builder make{unit_.Arena, method.Location};
+    const Builder make{unit_.arena, method.location};
     auto* const call = make.Make<InvocationExpression>(&method);
     auto* const lambda = make.Make<LambdaExpression>(std::vector<LambdaParameter>{}, call);
-    for (std::size_t i = 0; i < meant.Parameters.size(); i++) {
-        lambda->Parameters.push_back({fmt::format("<arg{}>", i), nullptr, method.Location});
-        call->Arguments.push_back(make.Name(lambda->Parameters.back().Name));
+    for (std::size_t i = 0; i < meant.parameters.size(); i++) {
+        lambda->parameters.push_back({fmt::format("<arg{}>", i), nullptr, method.location});
+        call->arguments.push_back(make.Name(lambda->parameters.back().name));
     }
-    if (!meant.IsStatic && !HasInstance()) return false;
+    if (!meant.isStatic && !HasInstance()) return false;
     EmitLambda(*lambda, {}, &meant);
     return true;
 }
@@ -95,10 +95,10 @@ bool BodyEmitter::TryEmitMethodAsLambda(const Expression& method, const std::str
 // ---- Members of the script's classes
 
 const ScriptType* BodyEmitter::WrittenIn() const {
-    return IsInStateMachine() ? unit_.MovedFrom.at(currentType_) : currentType_;
+    return IsInStateMachine() ? unit_.movedFrom.at(currentType_) : currentType_;
 }
 bool BodyEmitter::HasInstance() const {
-    return IsInStateMachine() ? WrittenIn() && currentType_->Fields.contains(kReceiver) : !isStatic_;
+    return IsInStateMachine() ? WrittenIn() && currentType_->fields.contains(kReceiver) : !isStatic_;
 }
 
 BodyEmitter::ClassMember BodyEmitter::FindClassMember(const std::string& name, bool write) const {
@@ -110,9 +110,9 @@ BodyEmitter::ClassMember BodyEmitter::FindClassMember(const std::string& name, b
 BodyEmitter::ClassMember BodyEmitter::FindMemberOf(const ScriptType& type, const std::string& name, bool write,
                                                    bool hasInstance) {
     if (const ScriptType* owner = type.FindStaticFieldOwner(name))
-        return {ClassMember::StaticField, owner, &owner->Fields.at(name)};
+        return {ClassMember::StaticField, owner, &owner->fields.at(name)};
     const ScriptMethod* const accessor = type.FindMethodRecursive((write ? "set_" : "get_") + name, write);
-    if (accessor && accessor->IsStatic) return {ClassMember::StaticProperty, &type};
+    if (accessor && accessor->isStatic) return {ClassMember::StaticProperty, &type};
     const ScriptField* const field = type.FindFieldRecursive(name);
     return hasInstance && (field || accessor) ? ClassMember{ClassMember::Instance, &type, field} : ClassMember();
 }
@@ -136,12 +136,12 @@ std::string BodyEmitter::ClosestName(const std::string& name) {
         if (const std::size_t distance = BoundedEditDistance(name, other, bound); distance && distance < bound)
             best = other, bound = distance;
     };
-    for (const LocalScope* scope = scope_; scope; scope = scope->Parent)
-        for (const auto& [other, slot] : scope->Names) offer(other);
+    for (const LocalScope* scope = scope_; scope; scope = scope->parent)
+        for (const auto& [other, slot] : scope->names) offer(other);
     for (const ScriptType* type : {currentType_, WrittenIn()}) {
         if (!type) continue;
-        for (const auto& [other, field] : type->Fields) offer(other);
-        for (const auto& [other, overloads] : type->Methods) offer(other);
+        for (const auto& [other, field] : type->fields) offer(other);
+        for (const auto& [other, overloads] : type->methods) offer(other);
     }
     for (const std::string& other : resolver_.GetCandidateTypeNames()) offer(other);
     return best;
@@ -149,7 +149,7 @@ std::string BodyEmitter::ClosestName(const std::string& name) {
 
 // Only where the policy has a note: any other name fails later, as a value.
 bool BodyEmitter::ReportUnavailableType(const NameChain& chain, const SourceLocation& at) {
-    if (chain.empty() || resolver_.ResolveScriptType(chain[0]) || unit_.GlobalNames.contains(chain[0])) return false;
+    if (chain.empty() || resolver_.ResolveScriptType(chain[0]) || unit_.globalNames.contains(chain[0])) return false;
     for (std::size_t known = 1; known < chain.size(); known++)  // the rest are members of that type
         if (resolver_.ResolveType(std::span(chain).first(known))) return false;
     const std::string note = TypeNoteSuffix(chain);
@@ -158,13 +158,13 @@ bool BodyEmitter::ReportUnavailableType(const NameChain& chain, const SourceLoca
 }
 
 std::string BodyEmitter::MissingStaticMemberMessage(const HostType& type, const std::string& name) const {
-    if (!resolver_.Policy) return MemberDiagnostics::NoStaticMember(type, name);
-    return fmt::format("No static field or property '{}' on {}.{}", name, type.Name, MemberNoteSuffix(type, name));
+    if (!resolver_.policy) return MemberDiagnostics::NoStaticMember(type, name);
+    return fmt::format("No static field or property '{}' on {}.{}", name, type.name, MemberNoteSuffix(type, name));
 }
 
 std::string BodyEmitter::MemberNoteSuffix(const HostType& type, const std::string& name) const {
-    for (const HostType* each = &type; each && resolver_.Policy; each = each->Base())
-        if (const std::string* note = resolver_.Policy->NoteFor(each->Name + "." + name)) return " " + *note;
+    for (const HostType* each = &type; each && resolver_.policy; each = each->Base())
+        if (const std::string* note = resolver_.policy->NoteFor(each->name + "." + name)) return " " + *note;
     return {};
 }
 
@@ -174,7 +174,7 @@ std::string BodyEmitter::TypeNoteSuffix(std::span<const std::string> chain) cons
 }
 
 std::string BodyEmitter::TypeRefNoteSuffix(const TypeRef& type) const {
-    return type.As<NamedTypeRef>() ? TypeNoteSuffix(type.As<NamedTypeRef>()->Parts) : "";
+    return type.As<NamedTypeRef>() ? TypeNoteSuffix(type.As<NamedTypeRef>()->parts) : "";
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

@@ -1,54 +1,54 @@
 #include "game/scripting/emitter/body_emitter.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
 void BodyEmitter::EmitPatternTest(uint16_t subject, const Pattern& pattern, Jumps& failures, Bindings* bindings) {
     Visit(pattern);
     if (auto* any = pattern.As<VarPattern>()) {
-        Bind(subject, any->Name, bindings);
+        Bind(subject, any->name, bindings);
     } else if (auto* constant = pattern.As<ConstantPattern>()) {
-        EmitComparison(subject, Eq, *constant->Constant, failures);
+        EmitComparison(subject, Eq, *constant->constant, failures);
     } else if (auto* relation = pattern.As<RelationalPattern>()) {
-        EmitComparison(subject, OpCodeOf(relation->Operator), *relation->Constant, failures);
+        EmitComparison(subject, OpCodeOf(relation->op), *relation->constant, failures);
     } else if (auto* type = pattern.As<TypePattern>()) {
         EmitTypeTest(subject, *type, failures, bindings);
     } else if (auto* negation = pattern.As<NotPattern>()) {
         Jumps matches;
-        EmitPatternTest(subject, *negation->Inner, matches);
+        EmitPatternTest(subject, *negation->inner, matches);
         failures.push_back(JumpForward());
         PatchHere(matches);
-    } else if (auto* both = pattern.As<BinaryPattern>(); both && both->IsAnd) {
-        EmitPatternTest(subject, *both->Left, failures, bindings);
-        EmitPatternTest(subject, *both->Right, failures, bindings);
+    } else if (auto* both = pattern.As<BinaryPattern>(); both && both->isAnd) {
+        EmitPatternTest(subject, *both->left, failures, bindings);
+        EmitPatternTest(subject, *both->right, failures, bindings);
     } else if (both) {
         Jumps leftFailures;
-        EmitPatternTest(subject, *both->Left, leftFailures);
+        EmitPatternTest(subject, *both->left, leftFailures);
         const int matched = JumpForward();
         PatchHere(leftFailures);
-        EmitPatternTest(subject, *both->Right, failures);
+        EmitPatternTest(subject, *both->right, failures);
         PatchHere(matched);
     }
 }
 
 void BodyEmitter::EmitTypeTest(uint16_t subject, const TypePattern& pattern, Jumps& failures, Bindings* bindings) {
-    if (const HostType* type = resolver_.ResolveTypeRef(pattern.TargetType)) {
+    if (const HostType* type = resolver_.ResolveTypeRef(pattern.targetType)) {
         Op(LoadLocal, subject);
         Op(IsType, Const(type));
         failures.push_back(JumpForward(JumpIfFalse));
-        if (pattern.Name) Bind(subject, *pattern.Name, bindings);
+        if (pattern.name) Bind(subject, *pattern.name, bindings);
         return;
     }
 
     // The parser takes State.Racing for a type.
-    const auto* const named = pattern.TargetType->As<NamedTypeRef>();
-    const NameChain owner = named && !pattern.Name ? NameChain(named->Parts.begin(), named->Parts.end() - 1) : NameChain();
+    const auto* const named = pattern.targetType->As<NamedTypeRef>();
+    const NameChain owner = named && !pattern.name ? NameChain(named->parts.begin(), named->parts.end() - 1) : NameChain();
     if (!ScriptTypeNamed(owner) && !resolver_.ResolveType(owner))
-        return ReportError(pattern.Location, "Cannot resolve type in pattern: " + pattern.TargetType->ToString());
-    const Builder make{unit_.Arena, pattern.Location};
+        return ReportError(pattern.location, "Cannot resolve type in pattern: " + pattern.targetType->ToString());
+    const Builder make{unit_.arena, pattern.location};
     const Expression* constant = nullptr;
-    for (const std::string& part : named->Parts) constant = constant ? make.Member(constant, part) : make.Name(part);
+    for (const std::string& part : named->parts) constant = constant ? make.Member(constant, part) : make.Name(part);
     EmitComparison(subject, Eq, *constant, failures);
 }
 
@@ -63,14 +63,14 @@ void BodyEmitter::Bind(uint16_t subject, const std::string& name, Bindings* bind
     Op(LoadLocal, subject);
     const uint16_t slot = StoreInNewSlot();
     if (bindings) bindings->emplace_back(name, slot);
-    else scope_->Names[name] = slot;
+    else scope_->names[name] = slot;
 }
 
 // What the pattern names stays visible in the rest of the scope.
 void BodyEmitter::EmitIs(const IsExpression& test) {
-    EmitExpression(*test.Operand);
+    EmitExpression(*test.operand);
     const Pattern* const pattern =
-        test.Pattern ? test.Pattern : unit_.Arena.Make<TypePattern>(test.Location, test.TargetType, test.PatternName);
+        test.pattern ? test.pattern : unit_.arena.Make<TypePattern>(test.location, test.targetType, test.patternName);
     Jumps failures;
     EmitPatternTest(StoreInNewSlot(), *pattern, failures);
     Op(PushTrue);
@@ -82,15 +82,15 @@ void BodyEmitter::EmitIs(const IsExpression& test) {
 
 // Null if no arm matches.
 void BodyEmitter::EmitSwitchExpression(const SwitchExpression& choice) {
-    EmitExpression(*choice.Operand);
+    EmitExpression(*choice.operand);
     const uint16_t subject = StoreInNewSlot();
     Jumps ends;
-    for (const SwitchExpressionArm& arm : choice.Arms) {
+    for (const SwitchExpressionArm& arm : choice.arms) {
         const Scope scope(*this);
         Jumps failures;
-        EmitPatternTest(subject, *arm.Pattern, failures);
-        if (arm.Guard) EmitExpression(*arm.Guard), failures.push_back(JumpForward(JumpIfFalse));
-        EmitExpression(*arm.Result);
+        EmitPatternTest(subject, *arm.pattern, failures);
+        if (arm.guard) EmitExpression(*arm.guard), failures.push_back(JumpForward(JumpIfFalse));
+        EmitExpression(*arm.result);
         ends.push_back(JumpForward());
         PatchHere(failures);
     }
@@ -98,4 +98,4 @@ void BodyEmitter::EmitSwitchExpression(const SwitchExpression& choice) {
     PatchHere(ends);
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

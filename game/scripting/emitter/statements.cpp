@@ -1,6 +1,6 @@
 #include "game/scripting/emitter/body_emitter.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 
 using enum OpCode;
 
@@ -10,12 +10,12 @@ void BodyEmitter::EmitStatements(const Nodes<Statement>& statements) {
 
 void BodyEmitter::EmitStatement(const Statement& statement) {
     Visit(statement);
-    if (auto* group = statement.As<StatementGroup>()) return EmitStatements(group->Statements);
-    if (auto* effect = statement.As<ExpressionStatement>()) return EmitEffect(*effect->Expression);
+    if (auto* group = statement.As<StatementGroup>()) return EmitStatements(group->statements);
+    if (auto* effect = statement.As<ExpressionStatement>()) return EmitEffect(*effect->expression);
     if (auto* declaration = statement.As<LocalVariableDeclaration>()) return EmitLocalDeclaration(*declaration);
     if (auto* branch = statement.As<IfStatement>()) return EmitIf(*branch);
-    if (auto* loop = statement.As<WhileStatement>()) return EmitLoop(loop->Condition, *loop->Body, {}, nullptr);
-    if (auto* loop = statement.As<DoWhileStatement>()) return EmitLoop(nullptr, *loop->Body, {}, loop->Condition);
+    if (auto* loop = statement.As<WhileStatement>()) return EmitLoop(loop->condition, *loop->body, {}, nullptr);
+    if (auto* loop = statement.As<DoWhileStatement>()) return EmitLoop(nullptr, *loop->body, {}, loop->condition);
     if (auto* loop = statement.As<ForeachStatement>()) return EmitForeach(*loop);
     if (auto* choice = statement.As<SwitchStatement>()) return EmitSwitch(*choice);
     if (auto* exit = statement.As<ReturnStatement>()) return EmitReturn(*exit);
@@ -23,39 +23,39 @@ void BodyEmitter::EmitStatement(const Statement& statement) {
     if (auto* exit = statement.As<ThrowStatement>()) return EmitThrow(*exit);
     if (auto* attempt = statement.As<TryStatement>()) return EmitTry(*attempt);
     if (auto* jump = statement.As<GotoStatement>()) return EmitGoto(*jump);
-    if (auto* labeled = statement.As<LabeledStatement>()) return DefineLabel(*labeled), EmitStatement(*labeled->Statement);
+    if (auto* labeled = statement.As<LabeledStatement>()) return DefineLabel(*labeled), EmitStatement(*labeled->statement);
     if (auto* step = statement.As<DebugStepStatement>()) return EmitDebugStep(*step);
     if (auto* entry = statement.As<DebugEnterStatement>()) return EmitDebugEnter(*entry);
 
     const Scope scope(*this);
     if (auto* block = statement.As<BlockStatement>()) {
-        EmitStatements(block->Statements);
+        EmitStatements(block->statements);
     } else if (auto* loop = statement.As<ForStatement>()) {
-        if (loop->Initializer) EmitStatement(*loop->Initializer);
-        EmitLoop(loop->Condition, *loop->Body, loop->Updates, nullptr);
+        if (loop->initializer) EmitStatement(*loop->initializer);
+        EmitLoop(loop->condition, *loop->body, loop->updates, nullptr);
     } else if (auto* context = statement.As<CheckedStatement>()) {
-        const int before = std::exchange(checked_, checked_ + (context->IsChecked ? 1 : -1));
-        EmitStatement(*context->Body);
+        const int before = std::exchange(checked_, checked_ + (context->isChecked ? 1 : -1));
+        EmitStatement(*context->body);
         checked_ = before;
     } else {
-        ReportError(statement.Location, std::string("Unsupported statement: ") +
+        ReportError(statement.location, std::string("Unsupported statement: ") +
                                             (statement.As<UsingStatement>() ? "UsingStatement" : "YieldStatement"));
     }
 }
 
 void BodyEmitter::EmitLocalDeclaration(const LocalVariableDeclaration& declaration) {
-    const HostType* const written = resolver_.ResolveTypeRef(declaration.DeclaredType);
-    for (const VariableDeclarator& local : declaration.Declarators) {
-        const Expression* const value = local.Initializer;
-        const HostType* known = written || !value ? written : value->ResolvedType;
-        if (known == Builtin().Object) known = nullptr;
-        const bool infers = !known && !declaration.DeclaredType && value && resolver_.Policy;
+    const HostType* const written = resolver_.ResolveTypeRef(declaration.declaredType);
+    for (const VariableDeclarator& local : declaration.declarators) {
+        const Expression* const value = local.initializer;
+        const HostType* known = written || !value ? written : value->resolvedType;
+        if (known == Builtin().object) known = nullptr;
+        const bool infers = !known && !declaration.declaredType && value && resolver_.policy;
         const HostType* const inferred = infers ? StaticTypeOf(*value) : nullptr;
-        const uint16_t slot = Declare(local.Name);
+        const uint16_t slot = Declare(local.name);
         locals_[slot] = {known, inferred};
         if (!value) continue;
 
-        if (auto* lambda = value->As<LambdaExpression>()) EmitLambda(*lambda, local.Name);
+        if (auto* lambda = value->As<LambdaExpression>()) EmitLambda(*lambda, local.name);
         else EmitExpression(*value);
         if (known) Op(Cast, Const(known));
         Op(StoreLocal, slot);
@@ -63,13 +63,13 @@ void BodyEmitter::EmitLocalDeclaration(const LocalVariableDeclaration& declarati
 }
 
 void BodyEmitter::EmitIf(const IfStatement& branch) {
-    EmitExpression(*branch.Condition);
+    EmitExpression(*branch.condition);
     const int otherwise = JumpForward(JumpIfFalse);
-    EmitStatement(*branch.Then);
-    if (!branch.Else) return PatchHere(otherwise);
+    EmitStatement(*branch.then);
+    if (!branch.otherwise) return PatchHere(otherwise);
     const int end = JumpForward();
     PatchHere(otherwise);
-    EmitStatement(*branch.Else);
+    EmitStatement(*branch.otherwise);
     PatchHere(end);
 }
 
@@ -89,13 +89,13 @@ void BodyEmitter::EmitLoop(const Expression* before, const Statement& body, cons
 
 void BodyEmitter::EmitForeach(const ForeachStatement& each) {
     const Scope scope(*this);
-    const HostType* element = resolver_.ResolveTypeRef(each.ElementType);
-    if (const HostType* source = element || !resolver_.Policy ? nullptr : StaticTypeOf(*each.Source))
+    const HostType* element = resolver_.ResolveTypeRef(each.elementType);
+    if (const HostType* source = element || !resolver_.policy ? nullptr : StaticTypeOf(*each.source))
         element = ElementTypeOf(*source);
-    EmitExpression(*each.Source);
+    EmitExpression(*each.source);
     Op(CallInstanceDynamic, NameOf("GetEnumerator"), NewCache(), Count(0));
-    const uint16_t enumerator = StoreInNewSlot(), variable = Declare(each.VariableName);
-    if (resolver_.Policy) locals_[variable].inferred = element;
+    const uint16_t enumerator = StoreInNewSlot(), variable = Declare(each.variableName);
+    if (resolver_.policy) locals_[variable].inferred = element;
 
     const int32_t top = builder_.Position();
     Op(LoadLocal, enumerator);
@@ -104,7 +104,7 @@ void BodyEmitter::EmitForeach(const ForeachStatement& each) {
     Op(LoadLocal, enumerator);
     Op(LoadMemberDynamic, NameOf("Current"), NewCache());
     Op(StoreLocal, variable);
-    const LoopContext loop = EmitLoopBody(*each.Body);
+    const LoopContext loop = EmitLoopBody(*each.body);
     Op(Jump, top);
     PatchHere(end);
     PatchHere(loop.breaks);
@@ -123,15 +123,15 @@ BodyEmitter::LoopContext BodyEmitter::EmitLoopBody(const Statement& body) {
 // All labels are tested before the default is taken, and no section falls into the next.
 void BodyEmitter::EmitSwitch(const SwitchStatement& choice) {
     const Scope scope(*this);
-    EmitExpression(*choice.Switched);
+    EmitExpression(*choice.switched);
     const uint16_t subject = StoreInNewSlot();
-    const std::size_t count = choice.Sections.size();
+    const std::size_t count = choice.sections.size();
     std::vector<Jumps> entries(count + 1);  // the last is the end
     std::vector<Bindings> bindings(count);
     std::size_t byDefault = count;
     for (std::size_t i = 0; i < count; i++)
-        for (const SwitchLabel& label : choice.Sections[i].Labels)
-            if (label.Pattern || label.Value) EmitSwitchLabel(label, subject, entries[i], bindings[i]);
+        for (const SwitchLabel& label : choice.sections[i].labels)
+            if (label.pattern || label.value) EmitSwitchLabel(label, subject, entries[i], bindings[i]);
             else byDefault = i;
     entries[byDefault].push_back(JumpForward());
 
@@ -139,8 +139,8 @@ void BodyEmitter::EmitSwitch(const SwitchStatement& choice) {
     for (std::size_t i = 0; i < count; i++) {
         PatchHere(entries[i]);
         const Scope section(*this);
-        for (const auto& [name, slot] : bindings[i]) scope_->Names[name] = slot;
-        EmitStatements(choice.Sections[i].Statements);
+        for (const auto& [name, slot] : bindings[i]) scope_->names[name] = slot;
+        EmitStatements(choice.sections[i].statements);
         entries[count].push_back(JumpForward());
     }
     PatchHere(entries[count]);
@@ -151,12 +151,12 @@ void BodyEmitter::EmitSwitch(const SwitchStatement& choice) {
 void BodyEmitter::EmitSwitchLabel(const SwitchLabel& label, uint16_t subject, Jumps& entries, Bindings& ofSection) {
     Jumps failures;
     Bindings bound;
-    if (label.Pattern) EmitPatternTest(subject, *label.Pattern, failures, &bound);
-    else EmitComparison(subject, Eq, *label.Value, failures);
-    if (label.Guard) {
+    if (label.pattern) EmitPatternTest(subject, *label.pattern, failures, &bound);
+    else EmitComparison(subject, Eq, *label.value, failures);
+    if (label.guard) {
         const Scope scope(*this);
-        for (const auto& [name, slot] : bound) scope_->Names[name] = slot;
-        EmitExpression(*label.Guard);
+        for (const auto& [name, slot] : bound) scope_->names[name] = slot;
+        EmitExpression(*label.guard);
         failures.push_back(JumpForward(JumpIfFalse));
     }
     entries.push_back(JumpForward());
@@ -164,4 +164,4 @@ void BodyEmitter::EmitSwitchLabel(const SwitchLabel& label, uint16_t subject, Ju
     PatchHere(failures);
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

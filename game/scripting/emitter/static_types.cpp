@@ -5,7 +5,7 @@
 #include "game/scripting/emitter/body_emitter.h"
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting::Emit {
+namespace game::scripting {
 namespace {
 
 using Cache = HostMemberCache;
@@ -13,26 +13,26 @@ using Cache = HostMemberCache;
 constexpr std::size_t kLongestTypeName = 16;  // in parts
 
 const HostType* UsefulStaticType(const HostType* type) {
-    return !type || type->Kind == TypeKind::Void || type->Kind == TypeKind::Object || type->IsOpen() ? nullptr : type;
+    return !type || type->kind == TypeKind::Void || type->kind == TypeKind::Object || type->IsOpen() ? nullptr : type;
 }
 
 // Null unless they all give the same.
 const HostType* CommonTypeOf(const MemberList& members) {
-    const bool agree = std::ranges::all_of(members, [&](const HostMember* each) { return each->Type == members[0]->Type; });
-    return members.empty() || !agree ? nullptr : UsefulStaticType(members[0]->Type);
+    const bool agree = std::ranges::all_of(members, [&](const HostMember* each) { return each->type == members[0]->type; });
+    return members.empty() || !agree ? nullptr : UsefulStaticType(members[0]->type);
 }
 
 const HostType* ArgumentStaticType(const Expression& argument) {
-    if (argument.ResolvedType) return UsefulStaticType(argument.ResolvedType);
+    if (argument.resolvedType) return UsefulStaticType(argument.resolvedType);
     if (auto* literal = argument.As<LiteralExpression>()) return TypeOfLiteral(*literal);
-    if (auto* inner = argument.As<ParenthesizedExpression>()) return ArgumentStaticType(*inner->Inner);
-    if (auto* reference = argument.As<RefArgumentExpression>()) return ArgumentStaticType(*reference->Inner);
+    if (auto* inner = argument.As<ParenthesizedExpression>()) return ArgumentStaticType(*inner->inner);
+    if (auto* reference = argument.As<RefArgumentExpression>()) return ArgumentStaticType(*reference->inner);
     const auto* const sign = argument.As<UnaryExpression>();
-    return sign && sign->Operator <= UnaryOperator::Negate ? ArgumentStaticType(*sign->Operand) : nullptr;
+    return sign && sign->op <= UnaryOperator::Negate ? ArgumentStaticType(*sign->operand) : nullptr;
 }
 
 int ScoreUnknown(const HostType& wanted) {
-    switch (wanted.Kind) {
+    switch (wanted.kind) {
         case TypeKind::Object: return 12;
         case TypeKind::Int64:
         case TypeKind::Double: return 10;
@@ -46,16 +46,16 @@ int ScoreUnknown(const HostType& wanted) {
 
 int Score(const HostType* given, const HostType& wanted) {
     if (!given) return ScoreUnknown(wanted);
-    if (given->Is(wanted)) return given == &wanted ? 100 : wanted.Kind == TypeKind::Object ? 30 : 40;
+    if (given->Is(wanted)) return given == &wanted ? 100 : wanted.kind == TypeKind::Object ? 30 : 40;
     if (const int score = Cache::NumericConversionScore(*given, wanted); score >= 0)
         return score / 2 + Cache::TruncationPenalty(*given, wanted);
-    return (given->Kind == TypeKind::String) != (wanted.Kind == TypeKind::String) ? -50 : -20;
+    return (given->kind == TypeKind::String) != (wanted.kind == TypeKind::String) ? -50 : -20;
 }
 
 bool Takes(const HostMember& method, const Nodes<Expression>& arguments) {
-    if (method.Parameters.size() != arguments.size() && !method.AcceptsOmittedTail(arguments.size())) return false;
+    if (method.parameters.size() != arguments.size() && !method.AcceptsOmittedTail(arguments.size())) return false;
     for (std::size_t i = 0; i < arguments.size(); i++)
-        if (method.Parameters[i].IsByRef != (arguments[i]->Tag == NodeKind::RefArgumentExpression)) return false;
+        if (method.parameters[i].isByRef != (arguments[i]->tag == NodeKind::RefArgumentExpression)) return false;
     return true;
 }
 
@@ -66,11 +66,11 @@ const HostMember* ChooseMethod(const MemberList& candidates, const Nodes<Express
     const HostMember* best = nullptr;
     int bestScore = INT_MIN;
     for (const HostMember* method : candidates) {
-        if (!Takes(*method, arguments) || method->GenericNames.size() != typeArguments.size()) continue;
+        if (!Takes(*method, arguments) || method->genericNames.size() != typeArguments.size()) continue;
         if (!typeArguments.empty() && !(method = method->Close(typeArguments))) continue;
-        int score = int(arguments.size()) - int(method->Parameters.size());
+        int score = int(arguments.size()) - int(method->parameters.size());
         for (std::size_t i = 0; i < arguments.size(); i++)
-            score += Score(ArgumentStaticType(*arguments[i]), *method->Parameters[i].Type);
+            score += Score(ArgumentStaticType(*arguments[i]), *method->parameters[i].type);
         if (score > bestScore) best = method, bestScore = score;
     }
     return best;
@@ -85,13 +85,13 @@ bool NeedsRunTimeOverloadChoice(const MemberList& candidates, const Nodes<Expres
 BodyEmitter::NameChain BodyEmitter::TypeNameChainOf(const Expression& value) {
     std::vector<const std::string*> members;
     const Expression* first = &value;
-    for (const MemberAccessExpression* access; (access = first->As<MemberAccessExpression>()); first = access->Target) {
-        if (access->IsNullConditional || members.size() == kLongestTypeName) return {};
-        members.push_back(&access->MemberName);
+    for (const MemberAccessExpression* access; (access = first->As<MemberAccessExpression>()); first = access->target) {
+        if (access->isNullConditional || members.size() == kLongestTypeName) return {};
+        members.push_back(&access->memberName);
     }
     const auto* const name = first->As<IdentifierExpression>();
-    if (!name || NameIsValue(name->Name)) return {};
-    NameChain chain{name->Name};
+    if (!name || NameIsValue(name->name)) return {};
+    NameChain chain{name->name};
     for (; !members.empty(); members.pop_back()) chain.push_back(*members.back());
     return chain;
 }
@@ -108,46 +108,46 @@ const ScriptType* BodyEmitter::ScriptTypeNamed(const NameChain& chain) const {
 }
 
 const HostType* BodyEmitter::StaticTypeOf(const Expression& value) {
-    if (const HostType* known = UsefulStaticType(value.ResolvedType)) return known;
-    if (value.As<TypeofExpression>()) return Builtin().Type;
-    if (auto* inner = value.As<ParenthesizedExpression>()) return StaticTypeOf(*inner->Inner);
-    if (auto* cast = value.As<CastExpression>()) return UsefulStaticType(resolver_.ResolveTypeRef(cast->TargetType));
-    if (auto* name = value.As<IdentifierExpression>()) return UsefulStaticType(TypeOfName(name->Name));
+    if (const HostType* known = UsefulStaticType(value.resolvedType)) return known;
+    if (value.As<TypeofExpression>()) return Builtin().type;
+    if (auto* inner = value.As<ParenthesizedExpression>()) return StaticTypeOf(*inner->inner);
+    if (auto* cast = value.As<CastExpression>()) return UsefulStaticType(resolver_.ResolveTypeRef(cast->targetType));
+    if (auto* name = value.As<IdentifierExpression>()) return UsefulStaticType(TypeOfName(name->name));
     if (auto* access = value.As<MemberAccessExpression>()) return TypeOfMember(*access, nullptr);
     if (auto* call = value.As<InvocationExpression>();
-        call && call->TypeArguments.empty() && call->Target->As<MemberAccessExpression>())
-        return TypeOfMember(*call->Target->As<MemberAccessExpression>(), call);
+        call && call->typeArguments.empty() && call->target->As<MemberAccessExpression>())
+        return TypeOfMember(*call->target->As<MemberAccessExpression>(), call);
 
     const auto* const index = value.As<IndexExpression>();
-    const HostType* const indexed = index ? StaticTypeOf(*index->Target) : nullptr;
+    const HostType* const indexed = index ? StaticTypeOf(*index->target) : nullptr;
     if (!indexed) return nullptr;
-    if (indexed->Kind == TypeKind::Array) return UsefulStaticType(indexed->Element());
-    return CommonTypeOf(Cache::GetIndexers(*indexed, index->Arguments.size()));
+    if (indexed->kind == TypeKind::Array) return UsefulStaticType(indexed->Element());
+    return CommonTypeOf(Cache::GetIndexers(*indexed, index->arguments.size()));
 }
 
 const HostType* BodyEmitter::TypeOfName(const std::string& name) const {
     if (const std::optional<uint16_t> slot = scope_->TryGetSlot(name))
         return locals_[*slot].declared ? locals_[*slot].declared : locals_[*slot].inferred;
     const ScriptField* const field = IsLocal(name) ? nullptr : FindClassMember(name, false).field;
-    return field ? field->DeclaredType : nullptr;
+    return field ? field->declaredType : nullptr;
 }
 
 const HostType* BodyEmitter::TypeOfMember(const MemberAccessExpression& access, const InvocationExpression* call) {
-    const std::string& name = access.MemberName;
-    if (access.Target->As<ThisExpression>()) {
+    const std::string& name = access.memberName;
+    if (access.target->As<ThisExpression>()) {
         const ScriptField* const field = WrittenIn() && !call ? WrittenIn()->FindFieldRecursive(name) : nullptr;
-        return field ? UsefulStaticType(field->DeclaredType) : nullptr;
+        return field ? UsefulStaticType(field->declaredType) : nullptr;
     }
-    const HostType* const named = resolver_.ResolveType(TypeNameChainOf(*access.Target));
-    const HostType* const owner = named ? named : StaticTypeOf(*access.Target);
+    const HostType* const named = resolver_.ResolveType(TypeNameChainOf(*access.target));
+    const HostType* const owner = named ? named : StaticTypeOf(*access.target);
     if (!owner || TryGetRedirect(owner, name)) return nullptr;
     const Look look = named ? Cache::PublicStatic : Cache::PublicInstance;
     if (!call) {
         const HostMember* const member = Cache::GetMember(*owner, name, look);
-        return member ? UsefulStaticType(member->Type) : nullptr;
+        return member ? UsefulStaticType(member->type) : nullptr;
     }
     MemberList methods = Cache::GetMethods(*owner, name, look);
-    std::erase_if(methods, [&](const HostMember* method) { return !Takes(*method, call->Arguments); });
+    std::erase_if(methods, [&](const HostMember* method) { return !Takes(*method, call->arguments); });
     return CommonTypeOf(methods);
 }
 
@@ -157,15 +157,15 @@ const HostMember* BodyEmitter::FindStaticMember(const HostType& type, const std:
 }
 
 const HostMember* BodyEmitter::FilterByPolicy(const HostMember* member, bool write) const {
-    return member && resolver_.Policy && !resolver_.Policy->AllowsMember(*member, write) ? nullptr : member;
+    return member && resolver_.policy && !resolver_.policy->AllowsMember(*member, write) ? nullptr : member;
 }
 
 const HostType* BodyEmitter::PolicyHidesMembers(const Expression& receiver, const std::string& name, bool write) {
-    const HostType* const type = resolver_.Policy ? StaticTypeOf(receiver) : nullptr;
+    const HostType* const type = resolver_.policy ? StaticTypeOf(receiver) : nullptr;
     if (!type) return nullptr;
     bool any = false;
     for (const HostMember* member : type->Named(name)) {
-        if (member->Kind > (write ? MemberKind::Property : MemberKind::Method) ||
+        if (member->kind > (write ? MemberKind::Property : MemberKind::Method) ||
             !member->IsSeen(Cache::PublicInstance, *type))
             continue;
         if (FilterByPolicy(member, write)) return nullptr;
@@ -175,7 +175,7 @@ const HostType* BodyEmitter::PolicyHidesMembers(const Expression& receiver, cons
 }
 
 std::optional<const HostType*> BodyEmitter::TryGetRedirect(const HostType* type, const std::string& name) const {
-    return type && resolver_.Policy ? resolver_.Policy->FindRedirect(*type, name, true) : std::nullopt;
+    return type && resolver_.policy ? resolver_.policy->FindRedirect(*type, name, true) : std::nullopt;
 }
 
-}  // namespace VYRGames::Scripting::Emit
+}  // namespace game::scripting

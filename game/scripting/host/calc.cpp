@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 int WholePartOf(float amount) { return amount > 0 ? int(std::min<double>(amount, INT32_MAX)) : 0; }
@@ -43,10 +43,6 @@ std::optional<engine::Colour> ScriptColor::TryParseHtml(std::string_view text) {
     return {};
 }
 
-}  // namespace VYRGames::Scripting::Modding
-
-namespace VYRGames::Scripting::Engine::Modding {
-
 float EngineScriptCalc::FlatDistance(engine::Vec3 a, engine::Vec3 b) { return std::hypot(b.x - a.x, b.z - a.z); }
 
 engine::Vec3 EngineScriptCalc::Direction(engine::Vec3 from, engine::Vec3 to) {
@@ -55,4 +51,4 @@ engine::Vec3 EngineScriptCalc::Direction(engine::Vec3 from, engine::Vec3 to) {
     return length > 0.00001f ? way / length : engine::Vec3();
 }
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "engine/core/colour.h"
 #include "engine/core/random.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 struct ScriptCalc {
     static std::string FormatTime(float seconds);                                           // 1:15
@@ -30,17 +30,11 @@ struct ScriptColor {
     static std::string ToHtmlRGBA(engine::Colour colour) { return colour.Hex(true); }
 };
 
-}  // namespace VYRGames::Scripting::Modding
-
-namespace VYRGames::Scripting::Engine::Modding {
-
 struct EngineScriptCalc {
     static bool Chance(float probability01) { return engine::Random::Shared().Share() < probability01; }
-    template <class T> static T Pick(const std::vector<T>& items) {
-        return Scripting::Modding::ScriptCalc::Pick(items, Below);
-    }
+    template <class T> static T Pick(const std::vector<T>& items) { return ScriptCalc::Pick(items, Below); }
     template <class T> static std::vector<T> Shuffle(std::vector<T> items) {
-        return Scripting::Modding::ScriptCalc::Shuffle(std::move(items), Below);
+        return ScriptCalc::Shuffle(std::move(items), Below);
     }
 
     static engine::Vec3 Flat(engine::Vec3 v) { return {v.x, 0, v.z}; }
@@ -54,4 +48,4 @@ private:
     static int Below(int count) { return engine::Random::Shared().Range(0, count); }
 };
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

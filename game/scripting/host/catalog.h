@@ -2,7 +2,7 @@
 
 #include "game/scripting/host/problem.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 // Where a mod runs: everywhere, in the built-in mode of that tag, or with one scripted mode.
 struct ModScopes {
@@ -19,11 +19,11 @@ struct ModScopes {
 
 // What the runtime needs to know of a script that a level carries.
 struct IModEntry {
-    std::string Id{}, Name{}, Source{}, Path{};
-    bool Enabled = true;
-    std::string Scope{ModScopes::Global};
-    TextMap Values{};  // of its settings, by field
-    TextMap Files{};
+    std::string id{}, name{}, source{}, path{};
+    bool enabled = true;
+    std::string scope{ModScopes::Global};
+    TextMap values{};  // of its settings, by field
+    TextMap files{};
 };
 
 // For lists of any kind of pointer to entries.
@@ -31,13 +31,13 @@ struct ModCatalog {
     // The mode of that id, enabled or not; without an id the first that is enabled.
     template <class P> static P ModeToPlay(const std::vector<P>& modes, const std::optional<std::string>& id, auto canRun) {
         for (const P& mode : modes)
-            if ((id ? mode->Id == *id : mode->Enabled) && canRun(*mode)) return mode;
+            if ((id ? mode->id == *id : mode->enabled) && canRun(*mode)) return mode;
         return nullptr;
     }
     template <class P> static std::vector<P> ModsFor(std::vector<P> mods, std::string_view modeTag,
                                                      const std::optional<std::string>& customModeId) {
         std::erase_if(mods,
-                      [&](const P& mod) { return !mod->Enabled || !ModScopes::RunsIn(mod->Scope, modeTag, customModeId); });
+                      [&](const P& mod) { return !mod->enabled || !ModScopes::RunsIn(mod->scope, modeTag, customModeId); });
         return mods;
     }
     template <class P> static P Find(const std::vector<P>& entries, const std::string& id) {
@@ -47,36 +47,36 @@ struct ModCatalog {
 
 // The scripts of a level, as the editors show them.
 struct ModLevelChoice {
-    std::string Value, Label;
-    bool Enabled = true;
+    std::string value, label;
+    bool enabled = true;
 };
 
 struct ModLevelMissing {
-    std::string Field, Label, Message;
+    std::string field, label, message;
 };
 
 struct ModLevelEntry {
-    std::string Id, Name, Path;
-    std::vector<std::string> Files;
-    bool Enabled = false, Running = false;
-    std::optional<std::string> CompileError, Problem;
-    std::vector<ModLevelMissing> Missing;
-    int AiTrucks = 0;
-    std::string Scope;
-    std::optional<std::string> NotUsedIn;
-    std::optional<std::string> OriginSource, OriginItem;  // "community" and an id, or "templates" and "modes/Name"
-    int OriginVersion = 0;
-    bool Update = false;  // its origin has a newer version
+    std::string id, name, path;
+    std::vector<std::string> files;
+    bool enabled = false, running = false;
+    std::optional<std::string> compileError, problem;
+    std::vector<ModLevelMissing> missing;
+    int aiTrucks = 0;
+    std::string scope;
+    std::optional<std::string> notUsedIn;
+    std::optional<std::string> originSource, originItem;  // "community" and an id, or "templates" and "modes/Name"
+    int originVersion = 0;
+    bool update = false;  // its origin has a newer version
 };
 
 struct ModLevel {
     static constexpr std::string_view AiTrucksField = "aiTrucks",
                                       ScopeField = "scope";  // settings that the level holds itself
 
-    std::string Name;
-    std::vector<ModLevelChoice> BuiltInModes, Scopes;
-    int MaxAiTrucks = 3;
-    std::vector<ModLevelEntry> Modes, Mods;
+    std::string name;
+    std::vector<ModLevelChoice> builtInModes, scopes;
+    int maxAiTrucks = 3;
+    std::vector<ModLevelEntry> modes, mods;
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -2,13 +2,13 @@
 
 #include "game/scripting/syntax/declarations.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 // The fields of the classes of a text that are neither static, read-only nor constant. None if the text does not parse.
 class DeclaredFields {
 public:
     struct Field {
-        const Syntax::VariableDeclarator& declarator;
+        const scripting::VariableDeclarator& declarator;
         std::string typeName;
         bool isPublic;
         std::size_t equalsAt, endAt;  // its initial value in the text, up to a comma or semicolon; equal if it has none
@@ -20,7 +20,7 @@ public:
     std::vector<Field> all;
 
 private:
-    Syntax::SyntaxArena arena_;
+    scripting::SyntaxArena arena_;
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

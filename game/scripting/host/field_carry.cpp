@@ -4,14 +4,14 @@
 #include "game/scripting/host/declared_fields.h"
 #include "game/scripting/vm/conversions.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 std::string WithSingleBlanks(std::string_view text) {
     std::string result;
     char quote = 0;
     bool isEscaped = false;
-    for (const char letter : VYRFramework::Trim(text)) {
+    for (const char letter : Trim(text)) {
         if (quote || !std::isspace(uint8_t(letter))) result += letter;
         else if (!result.ends_with(' ')) result += ' ';
 
@@ -24,7 +24,7 @@ std::string WithSingleBlanks(std::string_view text) {
 }
 
 bool IsPlainData(const engine::Value& value) {
-    return !value.Type() || (value.Type()->GetKind() <= engine::Kind::Struct && !value.As<VirtualMachine::ScriptValue>());
+    return !value.Type() || (value.Type()->GetKind() <= engine::Kind::Struct && !value.As<scripting::ScriptValue>());
 }
 
 }  // namespace
@@ -34,7 +34,7 @@ std::vector<ModPrivateField> ModFieldCarry::PrivateFields(const std::string& sou
     std::vector<ModPrivateField> found;
     for (const DeclaredFields::Field& field : fields.all) {
         const std::string initializer = ToUtf8(fields.text.substr(field.equalsAt, field.endAt - field.equalsAt)).erase(0, 1);
-        if (!field.isPublic) found.push_back({field.declarator.Name, field.typeName, WithSingleBlanks(initializer)});
+        if (!field.isPublic) found.push_back({field.declarator.name, field.typeName, WithSingleBlanks(initializer)});
     }
     return found;
 }
@@ -42,7 +42,7 @@ std::vector<ModPrivateField> ModFieldCarry::PrivateFields(const std::string& sou
 ModFieldCarry ModFieldCarry::Capture(const ScriptBehaviour& behaviour, const std::string& source) {
     ModFieldCarry carry;
     for (const ModPrivateField& field : PrivateFields(source))
-        if (const engine::Value value = behaviour.Instance.Get(field.Name); IsPlainData(value)) carry.values_[field] = value;
+        if (const engine::Value value = behaviour.instance.Get(field.name); IsPlainData(value)) carry.values_[field] = value;
     return carry;
 }
 
@@ -50,8 +50,8 @@ int ModFieldCarry::ApplyTo(const ScriptBehaviour& behaviour, const std::string& 
     int written = 0;
     for (const ModPrivateField& field : PrivateFields(newSource))
         if (const auto kept = values_.find(field); kept != values_.end())
-            behaviour.With(field.Name, kept->second), written++;
+            behaviour.With(field.name, kept->second), written++;
     return written;
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -4,10 +4,10 @@
 
 #include "game/scripting/behaviours/script_behaviour.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 struct ModPrivateField {
-    std::string Name, Type, Initializer;  // as written, with each run of blanks as one
+    std::string name, type, initializer;  // as written, with each run of blanks as one
 
     auto operator<=>(const ModPrivateField&) const = default;
 };
@@ -26,4 +26,4 @@ private:
     std::map<ModPrivateField, engine::Value> values_;
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

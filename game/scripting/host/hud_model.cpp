@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 // Reports the limit if the amount is above it.
@@ -20,23 +20,23 @@ std::string Clip(const std::string& text, int limit, const char* kind, const cha
 }  // namespace
 
 std::string ScriptHudModel::ClipText(const std::string& text) const {
-    return Clip(text, Limits.TextLength, "hud-text", "Hud: texts are cut to {0} characters");
+    return Clip(text, limits.textLength, "hud-text", "Hud: texts are cut to {0} characters");
 }
 
 std::string ScriptHudModel::ClipBanner(const std::string& text) const {
-    return Clip(text, Limits.BannerLength, "hud-banner", "Hud: banners are cut to {0} characters");
+    return Clip(text, limits.bannerLength, "hud-banner", "Hud: banners are cut to {0} characters");
 }
 
 bool ScriptHudModel::HasRoomFor(const HudItem& item) const {
     std::ptrdiff_t own = 1, ofMods = 1;
     for (const auto& [id, other] : items_) own += other.owner == item.owner, ofMods += other.isOfMod;
-    if (item.owner && Exceeds(own, Limits.PerScript, "hud-count",
+    if (item.owner && Exceeds(own, limits.perScript, "hud-count",
                               "Hud: at most {0} texts and bars at once per script (Hud.Remove old ones)"))
         return false;
     if (item.isOfMod &&
-        Exceeds(ofMods, Limits.ModShare, "hud-mods", "Hud: at most {0} texts and bars at once for all mods together"))
+        Exceeds(ofMods, limits.modShare, "hud-mods", "Hud: at most {0} texts and bars at once for all mods together"))
         return false;
-    return !Exceeds(std::ssize(items_) + 1, Limits.Total, "hud-total",
+    return !Exceeds(std::ssize(items_) + 1, limits.total, "hud-total",
                     "Hud: at most {0} texts and bars at once for all scripts together");
 }
 
@@ -45,7 +45,7 @@ ScriptHudModel::HudItem* ScriptHudModel::Acquire(const std::string& id, const st
     if (!Has(id)) {
         const auto session = ModSession::Active();
         const ModScriptPtr script = session ? session->Current() : nullptr;
-        const HudItem made{kind, script ? std::optional(script->EntryId) : std::nullopt, script && !script->IsMode};
+        const HudItem made{kind, script ? std::optional(script->entryId) : std::nullopt, script && !script->isMode};
         if (!HasRoomFor(made)) return nullptr;
         items_.emplace(id, made);
     }
@@ -75,7 +75,7 @@ void ScriptHudModel::Bar(const std::string& id, float value01, const std::string
 void ScriptHudModel::DrawWhenDue(const std::string& id, HudItem& item) {
     item.isDrawPending = clock_.UnscaledTime() < item.nextDraw;
     if (item.isDrawPending) return;
-    item.nextDraw = clock_.UnscaledTime() + Limits.RedrawSeconds;
+    item.nextDraw = clock_.UnscaledTime() + limits.redrawSeconds;
     if (item.kind == HudItemKind::Bar) view_.DrawBar(id, item.value, item.text);
     else view_.DrawText(id, item.text, item.style);
 }
@@ -90,30 +90,30 @@ void ScriptHudModel::Remove(const std::string& id) {
 
 void ScriptHudModel::Banner(const std::string& text, float seconds) {
     view_.ShowBanner(ClipBanner(text));
-    BannerShown = true;
+    bannerShown = true;
     bannerEnd_ = clock_.Time() + seconds;
 }
 
 void ScriptHudModel::Scoreboard(bool show) {
-    ScoreboardShown = show;
+    scoreboardShown = show;
     view_.ShowScoreboard(show);
     nextRefresh_ = kAtOnce;
 }
 
 void ScriptHudModel::Clear() {
     for (const auto& [id, item] : std::exchange(items_, {})) view_.RemoveItem(id);
-    BannerShown = false;
+    bannerShown = false;
     view_.HideBanner();
     Scoreboard(false);
 }
 
 void ScriptHudModel::Tick() {
-    if (BannerShown && clock_.Time() >= bannerEnd_) BannerShown = false, view_.HideBanner();
+    if (bannerShown && clock_.Time() >= bannerEnd_) bannerShown = false, view_.HideBanner();
     for (auto& [id, item] : items_)
         if (item.isDrawPending) DrawWhenDue(id, item);
-    if (!ScoreboardShown || clock_.Time() < nextRefresh_) return;
-    nextRefresh_ = clock_.Time() + Limits.ScoreboardRefreshSeconds;
+    if (!scoreboardShown || clock_.Time() < nextRefresh_) return;
+    nextRefresh_ = clock_.Time() + limits.scoreboardRefreshSeconds;
     view_.RefreshScoreboard();
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -5,16 +5,16 @@
 #include "engine/core/colour.h"
 #include "game/scripting/host/session.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 struct HudLimits {
     static HudLimits SinglePlayer() { return {}; }
-    static HudLimits Multiplayer() { return {.Total = 16, .ModShare = 8, .TextLength = 32, .BannerLength = 64}; }
+    static HudLimits Multiplayer() { return {.total = 16, .modShare = 8, .textLength = 32, .bannerLength = 64}; }
 
-    int PerScript = 16, Total = 48, ModShare = 48;  // texts and bars
-    int TextLength = 120, BannerLength = 120;
-    float RedrawSeconds = 0.1f;              // real time
-    float ScoreboardRefreshSeconds = 0.25f;  // game time
+    int perScript = 16, total = 48, modShare = 48;  // texts and bars
+    int textLength = 120, bannerLength = 120;
+    float redrawSeconds = 0.1f;              // real time
+    float scoreboardRefreshSeconds = 0.25f;  // game time
 };
 
 enum class HudItemKind { Text, Bar };
@@ -59,7 +59,7 @@ public:
     static constexpr std::array<std::string_view, 3> Styles{"title", "label", "small"};
 
     ScriptHudModel(IScriptHudView& view, const IModClock& clock, HudLimits limits = {})
-        : Limits(limits), view_(view), clock_(clock) {}
+        : limits(limits), view_(view), clock_(clock) {}
 
     void Text(const std::string& id, const std::string& text, const std::string& anchor, const std::string& style);
     void Bar(const std::string& id, float value01, const std::string& label, const std::string& anchor);
@@ -76,8 +76,8 @@ public:
     std::string ClipText(const std::string&) const;
     std::string ClipBanner(const std::string&) const;
 
-    const HudLimits Limits;
-    bool BannerShown = false, ScoreboardShown = false;
+    const HudLimits limits;
+    bool bannerShown = false, scoreboardShown = false;
 
 private:
     static constexpr double kAtOnce = -std::numeric_limits<double>::infinity();
@@ -100,4 +100,4 @@ private:
     double bannerEnd_ = 0, nextRefresh_ = kAtOnce;
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 using Errors = std::vector<std::string>;
@@ -12,23 +12,23 @@ using Errors = std::vector<std::string>;
 std::expected<ModScriptLoader::Loaded, Errors> Load(const ModScriptLoader& loader, const std::string& source,
                                                     const std::string& path, bool readProperties) {
     // The brace has its own line, or a comment on the last would swallow it.
-    ScriptPropertyReader::Result read{{}, "class Script{" + loader.Preamble + source + "\n}"};
+    ScriptPropertyReader::Result read{{}, "class Script{" + loader.preamble + source + "\n}"};
     if (readProperties) {
-        auto result = ScriptPropertyReader::TryRead(read.Compilable, path, loader.PropertyTypes);
+        auto result = ScriptPropertyReader::TryRead(read.compilable, path, loader.propertyTypes);
         if (!result) return std::unexpected(Errors{result.error()});
         read = std::move(*result);
     }
-    const CompiledScript script = ScriptCompiler::TryCompile(read.Compilable, loader.CompileOptions);
+    const CompiledScript script = ScriptCompiler::TryCompile(read.compilable, loader.compileOptions);
     if (script.IsValid()) {
         if (auto behaviour = ScriptBehaviour::TryLoad(script))
-            return ModScriptLoader::Loaded{*behaviour, std::move(read.Properties)};
+            return ModScriptLoader::Loaded{*behaviour, std::move(read.properties)};
         return std::unexpected(Errors{path + ": the script could not be started"});
     }
     const int lastLine = 1 + int(std::ranges::count(source, '\n'));
     Errors errors;
     for (const ScriptDiagnostic& each : script.Diagnostics())
-        if (each.Severity == DiagnosticSeverity::Error)
-            errors.push_back(fmt::format("{}({}): {}", path, std::min(each.Location.Line, lastLine), each.Message));
+        if (each.severity == DiagnosticSeverity::Error)
+            errors.push_back(fmt::format("{}({}): {}", path, std::min(each.location.line, lastLine), each.message));
     return std::unexpected(errors);
 }
 
@@ -51,24 +51,24 @@ void ModEntrySchema::Refresh(const ModScriptLoader& loader, const std::string& s
     if (read_ && read_->first == source && read_->second == path) return;
     read_ = {source, path};
     const auto loaded = loader.TryLoad(source, path);
-    properties_ = loaded ? loaded->Properties : ScriptProperties();
-    CompileError = loaded ? std::nullopt : std::optional(loaded.error());
+    properties_ = loaded ? loaded->properties : ScriptProperties();
+    compileError = loaded ? std::nullopt : std::optional(loaded.error());
 }
 
 bool ModEntrySchema::IsFilled(const ScriptPropertyInfo& property, const TextMap& values, const ObjectTest& exists) {
     if (!property.IsFilled(values)) return false;
     const std::string stored = property.ValueOrDefault(values);
-    if (property.Kind == ScriptPropertyKind::Object) return exists(stored);
-    return property.Kind != ScriptPropertyKind::ObjectList ||
+    if (property.kind == ScriptPropertyKind::Object) return exists(stored);
+    return property.kind != ScriptPropertyKind::ObjectList ||
            std::ranges::all_of(ScriptPropertyInfo::ListItems(stored), exists);
 }
 
 std::optional<std::string> ModEntrySchema::Problem(const TextMap& values, const ObjectTest& exists,
                                                    const std::string& missingWord) const {
-    if (CompileError) return CompileError;
+    if (compileError) return compileError;
     std::vector<std::string> labels;
     for (const ScriptPropertyInfo& property : properties_)
-        if (!IsFilled(property, values, exists)) labels.push_back(property.Label);
+        if (!IsFilled(property, values, exists)) labels.push_back(property.label);
     if (labels.empty()) return {};
     return fmt::format("{}: {}", missingWord, fmt::join(labels, ", "));
 }
@@ -76,7 +76,7 @@ std::optional<std::string> ModEntrySchema::Problem(const TextMap& values, const 
 std::optional<std::string> ModEntrySchema::RunProblem(const std::string& path, const TextMap& values,
                                                       const ObjectTest& exists, const std::string& missingWord) const {
     const std::optional<std::string> problem = Problem(values, exists, missingWord);
-    return problem && !CompileError ? path + ": " + *problem : problem;
+    return problem && !compileError ? path + ": " + *problem : problem;
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -3,21 +3,21 @@
 #include "game/scripting/embedding/compiler.h"
 #include "game/scripting/host/properties.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 // Turns the source of an entry, which is the body of a class, into a running instance. A bad script throws nothing.
 struct ModScriptLoader {
     struct Loaded {
-        ScriptBehaviour Behaviour;
-        ScriptProperties Properties;
+        ScriptBehaviour behaviour;
+        ScriptProperties properties;
     };
     std::expected<Loaded, std::string> TryLoad(const std::string& source,
                                                const std::string& path) const;  // or the first error
     std::vector<std::string> Errors(const std::string& source, const std::string& path, bool readProperties) const;
 
-    ScriptCompileOptions CompileOptions;
-    ScriptPropertyTypeMap PropertyTypes;
-    std::string Preamble{};  // stands first in every class. One line, so that errors name the lines of the source
+    ScriptCompileOptions compileOptions;
+    ScriptPropertyTypeMap propertyTypes;
+    std::string preamble{};  // stands first in every class. One line, so that errors name the lines of the source
 };
 
 // The settings of one entry, and why it cannot run.
@@ -35,11 +35,11 @@ public:
     std::optional<std::string> RunProblem(const std::string& path, const TextMap& values, const ObjectTest&,
                                           const std::string& missingWord) const;
 
-    std::optional<std::string> CompileError;
+    std::optional<std::string> compileError;
 
 private:
     ScriptProperties properties_;
     std::optional<std::pair<std::string, std::string>> read_;
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -2,10 +2,10 @@
 
 #include "game/framework/localization/composite_format.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
-std::string ModProblem::Format(const std::string& phrase, const VYRFramework::CultureInfo& culture) const {
-    return Args.empty() ? phrase : VYRFramework::CompositeFormat(phrase, Args, culture);
+std::string ModProblem::Format(const std::string& phrase, const CultureInfo& culture) const {
+    return args.empty() ? phrase : CompositeFormat(phrase, args, culture);
 }
 
 void ModReporter::Report(const ModProblem& problem) {
@@ -16,8 +16,8 @@ void ModReporter::Report(const ModProblem& problem) {
 }
 
 void ModReporter::Limit(const ModScript* script, std::string kind, std::string phrase, ScriptArguments arguments) {
-    if (limitKeys_.insert((script ? script->EntryId : "") + "|" + kind).second)
-        Report({std::move(kind), std::move(phrase), std::move(arguments), script ? script->Path : ""});
+    if (limitKeys_.insert((script ? script->entryId : "") + "|" + kind).second)
+        Report({std::move(kind), std::move(phrase), std::move(arguments), script ? script->path : ""});
 }
 
 void ModReporter::Reset() {
@@ -25,4 +25,4 @@ void ModReporter::Reset() {
     limitKeys_.clear();
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -8,44 +8,43 @@
 #include "game/framework/localization/culture.h"
 #include "game/scripting/behaviours/script_behaviour.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 using TextMap = std::map<std::string, std::string, std::less<>>;
 
 // Something to tell the player. A host translates it by its kind, and formats that phrase in place of the English one.
 struct ModProblem {
-    std::string Kind;  // empty for a plain error
-    std::string Phrase;
-    ScriptArguments Args{};
-    std::string Path{};
+    std::string kind;  // empty for a plain error
+    std::string phrase;
+    ScriptArguments args{};
+    std::string path{};
 
-    std::string Format(const std::string& phrase,
-                       const VYRFramework::CultureInfo& = VYRFramework::CultureInfo::English()) const;
-    std::string Message() const { return Format(Phrase); }
-    std::string Text() const { return Path.empty() ? Message() : Path + ": " + Message(); }
+    std::string Format(const std::string& phrase, const CultureInfo& = CultureInfo::English()) const;
+    std::string Message() const { return Format(phrase); }
+    std::string Text() const { return path.empty() ? Message() : path + ": " + Message(); }
 };
 
 // One loaded script of a session.
 class ModScript {
 public:
-    const std::string EntryId, Path;
-    const ScriptBehaviour Behaviour;
-    const bool IsMode;
-    TextMap Files;
+    const std::string entryId, path;
+    const ScriptBehaviour behaviour;
+    const bool isMode;
+    TextMap files;
 
-    bool Disabled = false, StoppedByLimit = false;
-    std::optional<ModProblem> StopReason;
-    std::string LastError;
+    bool disabled = false, stoppedByLimit = false;
+    std::optional<ModProblem> stopReason;
+    std::string lastError;
 
 private:
     friend class ModSession;
     friend class ModSessionCallbacks;
     ModScript(std::string entryId, std::string path, ScriptBehaviour behaviour, bool isMode, TextMap files)
-        : EntryId(std::move(entryId)),
-          Path(std::move(path)),
-          Behaviour(std::move(behaviour)),
-          IsMode(isMode),
-          Files(std::move(files)) {}
+        : entryId(std::move(entryId)),
+          path(std::move(path)),
+          behaviour(std::move(behaviour)),
+          isMode(isMode),
+          files(std::move(files)) {}
 
     std::deque<double> errorTimes_;
     std::set<std::string, std::less<>> calledMethods_;
@@ -72,4 +71,4 @@ private:
 
 using LimitReporter = std::function<void(std::string kind, std::string phrase, ScriptArguments)>;
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

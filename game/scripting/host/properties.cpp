@@ -6,7 +6,7 @@
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 using enum ScriptPropertyKind;
@@ -27,7 +27,7 @@ std::optional<std::vector<std::string>> ParseList(std::string_view stored) {
 }  // namespace
 
 bool ScriptPropertyInfo::Accepts(std::string_view stored) const {
-    switch (Kind) {
+    switch (kind) {
         case Int: return StoredNumber<int>(stored).has_value();
         case Float: return StoredNumber<float>(stored).has_value();
         case Color: return ScriptColor::TryParseHtml(stored).has_value();
@@ -37,12 +37,12 @@ bool ScriptPropertyInfo::Accepts(std::string_view stored) const {
 }
 
 std::string ScriptPropertyInfo::ValueOrDefault(const TextMap& values) const {
-    const auto stored = values.find(Field);
-    return stored != values.end() && !stored->second.empty() && Accepts(stored->second) ? stored->second : Default;
+    const auto stored = values.find(field);
+    return stored != values.end() && !stored->second.empty() && Accepts(stored->second) ? stored->second : byDefault;
 }
 
 engine::Value ScriptPropertyInfo::ToScalar(const std::string& stored) const {
-    switch (Kind) {
+    switch (kind) {
         case Int: return StoredNumber<int>(stored).value_or(0);
         case Float: return StoredNumber<float>(stored).value_or(0);
         case Bool: return stored == "1";
@@ -88,4 +88,4 @@ std::string ScriptPropertyTypeMap::Describe() const {
     return text;
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

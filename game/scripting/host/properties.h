@@ -6,7 +6,7 @@
 
 // The settings of a script are the public fields of its class. The level keeps their values as texts.
 //     public int laps = 3;  // 1..10 Laps per race
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 enum class ScriptPropertyKind {
     Object,  // of the level
@@ -20,13 +20,13 @@ enum class ScriptPropertyKind {
 };
 
 struct ScriptPropertyInfo {
-    ScriptPropertyKind Kind;
-    std::string Field, Label{}, Default{};
-    float Min = 0, Max = 0;
-    bool Ranged = false;
-    std::string Help{}, TypeName{};
+    ScriptPropertyKind kind;
+    std::string field, label{}, byDefault{};
+    float min = 0, max = 0;
+    bool ranged = false;
+    std::string help{}, typeName{};
 
-    bool Required() const { return Kind == ScriptPropertyKind::Object || Kind == ScriptPropertyKind::Prefab; }
+    bool Required() const { return kind == ScriptPropertyKind::Object || kind == ScriptPropertyKind::Prefab; }
     bool Accepts(std::string_view stored) const;
     std::string ValueOrDefault(const TextMap& values) const;
     bool IsFilled(const TextMap& values) const { return !Required() || !ValueOrDefault(values).empty(); }
@@ -56,8 +56,8 @@ private:
 
 struct ScriptPropertyReader {
     struct Result {
-        ScriptProperties Properties;
-        std::string Compilable;  // without the initial values of colours, which the host always sets
+        ScriptProperties properties;
+        std::string compilable;  // without the initial values of colours, which the host always sets
     };
     // Text that does not parse has no settings: the compiler will say what is wrong with it.
     static std::expected<Result, std::string> TryRead(const std::string& wrappedSource, const std::string& path,
@@ -67,4 +67,4 @@ struct ScriptPropertyReader {
     static std::string Format(int value) { return std::to_string(value); }
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

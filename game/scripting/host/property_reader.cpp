@@ -8,12 +8,11 @@
 #include "game/scripting/host/stored_number.h"
 #include "game/scripting/syntax/expressions.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
-using namespace Syntax;
+using namespace scripting;
 using Kind = ScriptPropertyKind;
-using VYRFramework::Trim;
 
 constexpr std::pair<std::string_view, engine::Colour> kColourConstants[] = {
     {"black", {0, 0, 0}},
@@ -31,16 +30,16 @@ constexpr std::pair<std::string_view, engine::Colour> kColourConstants[] = {
 
 template <class T> const T* LiteralIn(const Expression& expression) {
     const auto* const literal = expression.As<LiteralExpression>();
-    return literal ? std::get_if<T>(&literal->Value) : nullptr;
+    return literal ? std::get_if<T>(&literal->value) : nullptr;
 }
 
 std::optional<double> NumberIn(const Expression& expression, bool onlyWhole = false) {
     if (const auto* inParentheses = expression.As<ParenthesizedExpression>())
-        return NumberIn(*inParentheses->Inner, onlyWhole);
+        return NumberIn(*inParentheses->inner, onlyWhole);
     if (const auto* signed_ = expression.As<UnaryExpression>()) {
-        const std::optional<double> number = NumberIn(*signed_->Operand, onlyWhole);
-        if (number && signed_->Operator == UnaryOperator::Negate) return 0 - *number;
-        return signed_->Operator == UnaryOperator::Plus ? number : std::nullopt;
+        const std::optional<double> number = NumberIn(*signed_->operand, onlyWhole);
+        if (number && signed_->op == UnaryOperator::Negate) return 0 - *number;
+        return signed_->op == UnaryOperator::Plus ? number : std::nullopt;
     }
     if (const auto* whole = LiteralIn<int64_t>(expression)) return double(*whole);
     if (const auto* real = LiteralIn<double>(expression); real && !onlyWhole) return *real;
@@ -50,15 +49,15 @@ std::optional<double> NumberIn(const Expression& expression, bool onlyWhole = fa
 std::optional<engine::Colour> ColourIn(const Expression& expression) {
     const auto isColour = [](const std::string& name) { return name == "Color" || name == "Colour"; };
     if (const auto* access = expression.As<MemberAccessExpression>()) {
-        const auto* const type = access->Target->As<IdentifierExpression>();
+        const auto* const type = access->target->As<IdentifierExpression>();
         for (const auto& [name, colour] : kColourConstants)
-            if (type && isColour(type->Name) && name == access->MemberName) return colour;
+            if (type && isColour(type->name) && name == access->memberName) return colour;
     }
     const auto* const made = expression.As<NewExpression>();
-    if (!made || !isColour(made->TargetType->ToString()) || made->Arguments.size() < 3 || made->Arguments.size() > 4)
+    if (!made || !isColour(made->targetType->ToString()) || made->arguments.size() < 3 || made->arguments.size() > 4)
         return {};
     float channels[] = {0, 0, 0, 1}, *next = channels;
-    for (const Expression* argument : made->Arguments) {
+    for (const Expression* argument : made->arguments) {
         const std::optional<double> number = NumberIn(*argument);
         if (!number) return {};
         *next++ = float(*number);
@@ -124,7 +123,7 @@ void ReadRange(std::string_view comment, ScriptPropertyInfo& property) {
     if (!min || !comment.starts_with("..")) return;
     comment = Trim(comment.substr(2));
     if (const std::optional<float> max = TakeNumber(comment))
-        property.Ranged = true, property.Min = *min, property.Max = *max, property.Help = comment;
+        property.ranged = true, property.min = *min, property.max = *max, property.help = comment;
 }
 
 // maxLapCount: "max Lap Count". AIRivals: "AI Rivals".
@@ -153,25 +152,25 @@ std::expected<ScriptPropertyReader::Result, std::string> ScriptPropertyReader::T
     std::set<std::string> names;
     for (const DeclaredFields::Field& field : fields.all) {
         if (!field.isPublic) continue;
-        const std::string& name = field.declarator.Name;
-        const std::size_t line = field.declarator.Location.Line;
+        const std::string& name = field.declarator.name;
+        const std::size_t line = field.declarator.location.line;
         const auto fail = [&](std::string_view what, std::string_view expected) {
             return std::unexpected(fmt::format("{}({}): {} '{}' must be {}", path, line, what, name, expected));
         };
         const std::optional<Kind> kind = types.TryKindOf(field.typeName, name);
         if (!kind) return fail("public field", types.Describe());
-        const std::optional<std::string> initial = DefaultOf(*kind, field.declarator.Initializer);
+        const std::optional<std::string> initial = DefaultOf(*kind, field.declarator.initializer);
         if (!initial) return fail("the default of", ExpectedDefaultOf(*kind));
 
         const std::string_view comment = line <= comments.size() ? comments[line - 1] : "";
-        ScriptPropertyInfo property{.Kind = *kind,
-                                    .Field = name,
-                                    .Label = LabelOf(name),
-                                    .Default = *initial,
-                                    .Help = std::string(comment),
-                                    .TypeName = field.typeName};
+        ScriptPropertyInfo property{.kind = *kind,
+                                    .field = name,
+                                    .label = LabelOf(name),
+                                    .byDefault = *initial,
+                                    .help = std::string(comment),
+                                    .typeName = field.typeName};
         if (kind == Kind::Int || kind == Kind::Float) ReadRange(comment, property);
-        if (property.Max < property.Min) return fail("the range of", "min..max with min <= max");
+        if (property.max < property.min) return fail("the range of", "min..max with min <= max");
         if (!names.insert(name).second) continue;
         properties.push_back(std::move(property));
         if (kind == Kind::Color)  // the lines stay where they are
@@ -182,4 +181,4 @@ std::expected<ScriptPropertyReader::Result, std::string> ScriptPropertyReader::T
     return Result{std::move(properties), ToUtf8(compilable)};
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -2,31 +2,29 @@
 
 #include "game/framework/localization/language.h"
 
-namespace KRB::Scripting {
+namespace game {
 
-static std::string MissingWord() {
-    return VYRFramework::Language::GetTranslation(VYRFramework::LanguageKey("Missing", "Missing"));
-}
+static std::string MissingWord() { return Language::GetTranslation(LanguageKey("Missing", "Missing")); }
 
-const Modding::ModEntrySchema& ScriptEntry::Schema(const ScriptEntryContext& context) const {
-    schema_.Refresh(context.Loader, Source, Path);
+const ModEntrySchema& ScriptEntry::Schema(const ScriptEntryContext& context) const {
+    schema_.Refresh(context.loader, source, path);
     return schema_;
 }
 
 std::optional<std::string> ScriptEntry::ModeRefId() const {
-    return ModeRef.empty() ? std::nullopt : std::optional(ModeRef.substr(0, ModeRef.find(':')));
+    return modeRef.empty() ? std::nullopt : std::optional(modeRef.substr(0, modeRef.find(':')));
 }
 
 std::optional<std::string> ScriptEntry::Problem(const ScriptEntryContext& context) const {
-    return Schema(context).Problem(Values, context.ObjectExists, MissingWord());
+    return Schema(context).Problem(values, context.objectExists, MissingWord());
 }
 
 std::optional<std::string> ScriptEntry::RunProblem(const ScriptEntryContext& context) const {
-    return Schema(context).RunProblem(Path, Values, context.ObjectExists, MissingWord());
+    return Schema(context).RunProblem(path, values, context.objectExists, MissingWord());
 }
 
-bool ScriptEntry::IsFilled(const Modding::ScriptPropertyInfo& property, const ScriptEntryContext& context) const {
-    return Modding::ModEntrySchema::IsFilled(property, Values, context.ObjectExists);
+bool ScriptEntry::IsFilled(const ScriptPropertyInfo& property, const ScriptEntryContext& context) const {
+    return ModEntrySchema::IsFilled(property, values, context.objectExists);
 }
 
-}  // namespace KRB::Scripting
+}  // namespace game

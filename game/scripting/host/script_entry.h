@@ -3,37 +3,33 @@
 #include "game/scripting/host/catalog.h"
 #include "game/scripting/host/loader.h"
 
-namespace KRB::Scripting {
-
-namespace Modding = VYRGames::Scripting::Modding;
+namespace game {
 
 // What entries are judged by.
 struct ScriptEntryContext {
-    const Modding::ModScriptLoader& Loader;
-    Modding::ModEntrySchema::ObjectTest ObjectExists;
+    const ModScriptLoader& loader;
+    ModEntrySchema::ObjectTest objectExists;
 };
 
 // A game mode or a mod of a level. Its questions compile the source only after that, or the path, has changed.
-class ScriptEntry : public Modding::IModEntry {
+class ScriptEntry : public IModEntry {
 public:
-    int AiTrucks = 0;
-    std::string ModeRef;   // "id:version", of what came from the community
-    std::string Template;  // that it was made from
+    int aiTrucks = 0;
+    std::string modeRef;       // "id:version", of what came from the community
+    std::string templateName;  // that it was made from
 
     std::optional<std::string> ModeRefId() const;
-    const Modding::ScriptProperties& Properties(const ScriptEntryContext& context) const {
-        return Schema(context).Properties();
-    }
-    std::optional<std::string> CompileError(const ScriptEntryContext& context) const { return Schema(context).CompileError; }
+    const ScriptProperties& Properties(const ScriptEntryContext& context) const { return Schema(context).Properties(); }
+    std::optional<std::string> CompileError(const ScriptEntryContext& context) const { return Schema(context).compileError; }
     std::optional<std::string> Problem(const ScriptEntryContext&) const;
     std::optional<std::string> RunProblem(const ScriptEntryContext&) const;  // begins with the path
     bool IsValid(const ScriptEntryContext& context) const { return !Problem(context); }
-    bool IsFilled(const Modding::ScriptPropertyInfo&, const ScriptEntryContext&) const;
+    bool IsFilled(const ScriptPropertyInfo&, const ScriptEntryContext&) const;
 
 private:
-    const Modding::ModEntrySchema& Schema(const ScriptEntryContext&) const;
+    const ModEntrySchema& Schema(const ScriptEntryContext&) const;
 
-    mutable Modding::ModEntrySchema schema_;
+    mutable ModEntrySchema schema_;
 };
 
-}  // namespace KRB::Scripting
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/lambdas.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 using Milliseconds = std::chrono::duration<double, std::milli>;
@@ -23,7 +23,7 @@ constexpr std::chrono::milliseconds kLongestCall{100};  // with all that it asks
 // What scripts have used up since it was made, but for calls of trusted types. While time is stepped no clock moves within
 // a frame: then their instructions stand for it, and equal steps give equal results.
 class Meter {
-    using Budget = VirtualMachine::Budget;
+    using Budget = scripting::Budget;
     using Duration = std::chrono::steady_clock::duration;
 
 public:
@@ -31,14 +31,14 @@ public:
     Duration Spent() const {
         constexpr std::chrono::nanoseconds kInstruction(5);
         const std::chrono::duration<double> passed(engine::Time::Real() - begun_);
-        if (passed.count() == 0) return kInstruction * (Budget::Worked - worked_);
+        if (passed.count() == 0) return kInstruction * (Budget::worked - worked_);
         return std::chrono::duration_cast<Duration>(passed) - (Budget::TrustedTimeTotal() - trusted_);
     }
 
 private:
     double begun_ = engine::Time::Real();
     Duration trusted_ = Budget::TrustedTimeTotal();
-    int64_t worked_ = Budget::Worked;
+    int64_t worked_ = Budget::worked;
 };
 
 bool Elapses(float& sum, float dt, float period) {
@@ -50,8 +50,8 @@ bool Elapses(float& sum, float dt, float period) {
 }  // namespace
 
 ModSession::ModSession(const IModClock& clock, ModReporter& reporter, ModSessionOptions options)
-    : Options(std::move(options)), clock_(clock), reporter_(reporter) {
-    if (const Milliseconds budget(Options.Limits.FrameBudgetMs); budget.count() > 0)
+    : options(std::move(options)), clock_(clock), reporter_(reporter) {
+    if (const Milliseconds budget(this->options.limits.frameBudgetMs); budget.count() > 0)
         budget_ = std::max(Duration(1), std::chrono::duration_cast<Duration>(budget));
 }
 
@@ -90,25 +90,25 @@ void ModSession::Remove(ModScriptPtr script) {
     if (!std::erase(scripts_, script)) return;
     Silence(*script);
     std::erase_if(deferred_, [&](const Deferred& call) { return call.script == script; });
-    sources_.erase(script->EntryId);
+    sources_.erase(script->entryId);
 }
 
 void ModSession::Silence(const ModScript& script) {
     std::erase_if(timers_, [&](const Timer& timer) { return timer.script.get() == &script; });
-    VirtualMachine::HostEventRef::EndSubscriptions(script.token_.get());
+    scripting::HostEventRef::EndSubscriptions(script.token_.get());
 }
 
 bool ModSession::IsRunning(const ModScriptPtr& script) const {
-    return std::ranges::count(scripts_, script) && !script->Disabled;
+    return std::ranges::count(scripts_, script) && !script->disabled;
 }
 
 ModScriptPtr ModSession::Find(std::string_view entryId) const {
-    const auto found = std::ranges::find(scripts_, entryId, &ModScript::EntryId);
+    const auto found = std::ranges::find(scripts_, entryId, &ModScript::entryId);
     return found == scripts_.end() ? nullptr : *found;
 }
 
 bool ModSession::ModeHas(std::string_view method, std::size_t argumentCount) const {
-    return IsRunning(Mode()) && Mode()->Behaviour.Has(method, argumentCount);
+    return IsRunning(Mode()) && Mode()->behaviour.Has(method, argumentCount);
 }
 
 // The first call of a method fills the machine's caches, and is free.
@@ -144,9 +144,9 @@ void ModSession::Charge(const ModScript& script, Duration spent) {
 }
 
 void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure) {
-    script.LastError = DescribeFailure(failure, script.Path);
-    reporter_.Error(script.LastError);
-    if (script.Disabled) return;  // by a call within this one
+    script.lastError = DescribeFailure(failure, script.path);
+    reporter_.Error(script.lastError);
+    if (script.disabled) return;  // by a call within this one
     if (IsLimitFailure(failure))
         return Stop(script,
                     {"script-limit-stopped",
@@ -157,26 +157,26 @@ void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure)
 
 // A call that holds the game up counts as one.
 void ModSession::CountError(ModScript& script) {
-    if (script.Disabled) return;
+    if (script.disabled) return;
     const double now = clock_.UnscaledTime();
     script.errorTimes_.push_back(now);
-    std::erase_if(script.errorTimes_, [&](double time) { return now - time > Options.ErrorWindowSeconds; });
-    if (std::ssize(script.errorTimes_) < Options.ErrorBudget) return;
+    std::erase_if(script.errorTimes_, [&](double time) { return now - time > options.errorWindowSeconds; });
+    if (std::ssize(script.errorTimes_) < options.errorBudget) return;
     Stop(script,
          {"script-stopped",
           "stopped after {0} errors in {1:0} seconds; the other scripts keep running",
-          {Options.ErrorBudget, Options.ErrorWindowSeconds}},
+          {options.errorBudget, options.errorWindowSeconds}},
          false);
 }
 
 void ModSession::Stop(ModScript& script, ModProblem problem, bool byLimit) {
-    problem.Path = script.Path;
-    script.StopReason = problem;
-    script.Disabled = true;
-    script.StoppedByLimit = byLimit;
+    problem.path = script.path;
+    script.stopReason = problem;
+    script.disabled = true;
+    script.stoppedByLimit = byLimit;
     Silence(script);
     reporter_.Report(problem);
-    ScriptStopped.Raise(script);
+    scriptStopped.Raise(script);
 }
 
 void ModSession::ReportLimit(std::string kind, std::string phrase, ScriptArguments arguments) {
@@ -184,17 +184,17 @@ void ModSession::ReportLimit(std::string kind, std::string phrase, ScriptArgumen
 }
 
 void ModSession::Dispatch(ModScriptPtr script, const std::string& method, const ScriptArguments& arguments, bool mayWait) {
-    if (!IsRunning(script) || !script->Behaviour.Has(method, arguments.size())) return;
+    if (!IsRunning(script) || !script->behaviour.Has(method, arguments.size())) return;
     if (!mayWait || current_ || (!IsBudgetUsedUp() && deferred_.empty()))
-        Guarded(script, method, [&] { script->Behaviour.Send(method, arguments); });
-    else if (std::ssize(deferred_) < Options.MaxDeferredCalls) deferred_.push_back({script, method, arguments});
+        Guarded(script, method, [&] { script->behaviour.Send(method, arguments); });
+    else if (std::ssize(deferred_) < options.maxDeferredCalls) deferred_.push_back({script, method, arguments});
     else
         ReportLimit("frame-budget-backlog", "more than {0} calls waited for the frame budget; later ones were dropped",
-                    {Options.MaxDeferredCalls});
+                    {options.maxDeferredCalls});
 }
 
 void ModSession::Call(const std::string& method, const ScriptArguments& arguments) {
-    const bool isLifecycle = Options.LifecycleCalls.contains(method);
+    const bool isLifecycle = options.lifecycleCalls.contains(method);
     if (isLifecycle) FlushDeferred();
     for (std::size_t i = 0; i < scripts_.size(); i++) Dispatch(scripts_[i], method, arguments, !isLifecycle);
 }
@@ -222,8 +222,8 @@ void ModSession::Update(float dt, const std::function<bool()>& isPlaying) {
     while (!deferred_.empty() && !IsBudgetUsedUp()) RunNextDeferred();
     UpdateScripts(dt);
     if (isPlaying()) {
-        if (Elapses(towardsTick_, dt, Options.TickSeconds)) Call("OnTick");
-        if (isPlaying() && Elapses(towardsSecond_, dt, Options.SecondSeconds)) Call("OnSecond");
+        if (Elapses(towardsTick_, dt, options.tickSeconds)) Call("OnTick");
+        if (isPlaying() && Elapses(towardsSecond_, dt, options.secondSeconds)) Call("OnSecond");
     } else {
         towardsTick_ = towardsSecond_ = 0;
     }
@@ -236,10 +236,10 @@ void ModSession::UpdateScripts(float dt) {
     resumeAt_ = 0;
     for (std::size_t turn = 0; turn < count; turn++) {
         const std::size_t index = (first + turn) % count;
-        if (index >= scripts_.size() || scripts_[index]->Disabled) continue;
+        if (index >= scripts_.size() || scripts_[index]->disabled) continue;
         if (IsBudgetUsedUp()) return void(resumeAt_ = index);
         const ModScriptPtr script = scripts_[index];
-        Guarded(script, "Update", [&] { script->Behaviour.Update(dt); });
+        Guarded(script, "Update", [&] { script->behaviour.Update(dt); });
     }
 }
 
@@ -258,7 +258,7 @@ bool ModSession::SourcesChanged(const std::function<const std::string*(const std
 std::vector<ModScriptPtr> ModSession::FilesChanged(const std::function<const TextMap*(const std::string&)>& filesOf) const {
     std::vector<ModScriptPtr> changed;
     for (const ModScriptPtr& script : scripts_)
-        if (const TextMap* files = filesOf(script->EntryId); files && *files != script->Files) changed.push_back(script);
+        if (const TextMap* files = filesOf(script->entryId); files && *files != script->files) changed.push_back(script);
     return changed;
 }
 
@@ -279,4 +279,4 @@ void ModSessionCallbacks::Invoke(const std::shared_ptr<void>& context, std::func
     if (script != session->Scripts().end()) session->Run(*script, call);
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/core/event.h"
 #include "game/scripting/host/problem.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 class IModClock {
 public:
@@ -17,19 +17,19 @@ public:
 };
 
 struct ModSessionOptions {
-    int ErrorBudget = 10;  // so many errors within the window stop a script
-    float ErrorWindowSeconds = 5;
-    float TickSeconds = 0.1f, SecondSeconds = 1;
-    int MaxTimersPerScript = 64;
-    float MinEverySeconds = 0.1f;
-    int MaxSpawnsPerSecond = 10, MaxRepairsPerSecond = 20, MaxLogLinesPerSecond = 50;
-    float BannerMinSeconds = 0.5f;
-    bool Timers = true;
-    ScriptExecutionLimits Limits{};  // only FrameBudgetMs counts here
-    int MaxDeferredCalls = 256;
-    std::set<std::string, std::less<>> LifecycleCalls{"OnModeStart", "OnModeEnd", "OnRoundStart",
+    int errorBudget = 10;  // so many errors within the window stop a script
+    float errorWindowSeconds = 5;
+    float tickSeconds = 0.1f, secondSeconds = 1;
+    int maxTimersPerScript = 64;
+    float minEverySeconds = 0.1f;
+    int maxSpawnsPerSecond = 10, maxRepairsPerSecond = 20, maxLogLinesPerSecond = 50;
+    float bannerMinSeconds = 0.5f;
+    bool timers = true;
+    ScriptExecutionLimits limits{};  // only FrameBudgetMs counts here
+    int maxDeferredCalls = 256;
+    std::set<std::string, std::less<>> lifecycleCalls{"OnModeStart", "OnModeEnd", "OnRoundStart",
                                                       "OnRoundEnd"};  // never wait
-    bool Multiplayer = false;
+    bool multiplayer = false;
 };
 
 // One run of a level's scripts: a mode and its mods. They share one budget of time a frame; what does not fit waits for the
@@ -50,12 +50,12 @@ public:
     const std::vector<ModScriptPtr>& Scripts() const { return scripts_; }  // the mode first
     bool IsRunning(const ModScriptPtr&) const;                             // it is one of them, and was not stopped
     ModScriptPtr Find(std::string_view entryId) const;
-    ModScriptPtr Mode() const { return !scripts_.empty() && scripts_[0]->IsMode ? scripts_[0] : nullptr; }
+    ModScriptPtr Mode() const { return !scripts_.empty() && scripts_[0]->isMode ? scripts_[0] : nullptr; }
     bool ModeHas(std::string_view method, std::size_t argumentCount) const;
 
     const ModScriptPtr& Current() const { return current_; }  // on whose behalf code runs now
-    std::string CurrentEntryId() const { return current_ ? current_->EntryId : ""; }
-    bool CurrentIsMod() const { return current_ && !current_->IsMode; }
+    std::string CurrentEntryId() const { return current_ ? current_->entryId : ""; }
+    bool CurrentIsMod() const { return current_ && !current_->isMode; }
 
     // A script gets a call if it has a method of that name with as many parameters.
     void Update(float dt, const std::function<bool()>& isPlaying);  // also "OnTick" and "OnSecond", but no timers
@@ -82,10 +82,10 @@ public:
     bool SourceChanged(std::string_view entryId, std::string_view source) const;
     bool SourcesChanged(const std::function<const std::string*(const std::string& entryId)>& sourceOf) const;
     std::vector<ModScriptPtr> FilesChanged(const std::function<const TextMap*(const std::string& entryId)>& filesOf) const;
-    void ReplaceFiles(ModScript& script, TextMap files) { script.Files = std::move(files); }
+    void ReplaceFiles(ModScript& script, TextMap files) { script.files = std::move(files); }
 
-    const ModSessionOptions Options;
-    engine::Event<ModScript&> ScriptStopped;
+    const ModSessionOptions options;
+    engine::Event<ModScript&> scriptStopped;
 
 private:
     using Duration = std::chrono::steady_clock::duration;
@@ -149,4 +149,4 @@ public:
     void Invoke(const std::shared_ptr<void>& context, std::function<void()> call) override;
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

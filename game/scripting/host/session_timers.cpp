@@ -2,26 +2,26 @@
 
 #include "game/scripting/host/session.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 // The comparisons are written so that a number that is none counts as the least.
 void ModSession::After(float seconds, const std::string& method) { Schedule(seconds > 0 ? seconds : 0, 0, method); }
 
 void ModSession::Every(float seconds, const std::string& method) {
-    if (!(seconds >= Options.MinEverySeconds)) {
-        seconds = Options.MinEverySeconds;
-        if (Options.Timers) ReportLimit("every-interval", "Match.Every: the interval is at least {0} seconds", {seconds});
+    if (!(seconds >= options.minEverySeconds)) {
+        seconds = options.minEverySeconds;
+        if (options.timers) ReportLimit("every-interval", "Match.Every: the interval is at least {0} seconds", {seconds});
     }
     Schedule(seconds, seconds, method);
 }
 
 void ModSession::Schedule(float delay, float interval, const std::string& method) {
-    if (ended_ || !Options.Timers || method.empty()) return;
+    if (ended_ || !options.timers || method.empty()) return;
     if (!current_) return ReportLimit("timer-caller", "Match.After and Match.Every work only in game mode and mod scripts");
-    if (std::ranges::count(timers_, current_, &Timer::script) >= Options.MaxTimersPerScript)
+    if (std::ranges::count(timers_, current_, &Timer::script) >= options.maxTimersPerScript)
         return ReportLimit("timer-count",
                            "at most {0} Match.After / Match.Every calls can wait at once (Match.Cancel old ones)",
-                           {Options.MaxTimersPerScript});
+                           {options.maxTimersPerScript});
     timers_.push_back({clock_.Time() + delay, method, interval, current_});
 }
 
@@ -48,28 +48,28 @@ bool ModSession::IsWithin(Rate& rate, int mostPerSecond) const {
 }
 
 bool ModSession::AllowRepair() {
-    if (IsWithin(repairs_, Options.MaxRepairsPerSecond)) return true;
-    ReportLimit("repair-rate", "Trucks.Repair: at most {0} repairs a second", {Options.MaxRepairsPerSecond});
+    if (IsWithin(repairs_, options.maxRepairsPerSecond)) return true;
+    ReportLimit("repair-rate", "Trucks.Repair: at most {0} repairs a second", {options.maxRepairsPerSecond});
     return false;
 }
 
 bool ModSession::AllowSpawn() {
-    if (IsWithin(spawns_, Options.MaxSpawnsPerSecond)) return true;
-    ReportLimit("spawn-rate", "World.Spawn: at most {0} copies a second", {Options.MaxSpawnsPerSecond});
+    if (IsWithin(spawns_, options.maxSpawnsPerSecond)) return true;
+    ReportLimit("spawn-rate", "World.Spawn: at most {0} copies a second", {options.maxSpawnsPerSecond});
     return false;
 }
 
 bool ModSession::AllowLogLine() {
-    if (IsWithin(logLines_, Options.MaxLogLinesPerSecond)) return true;
-    ReportLimit("log-rate", "World.Log: at most {0} lines a second", {Options.MaxLogLinesPerSecond});
+    if (IsWithin(logLines_, options.maxLogLinesPerSecond)) return true;
+    ReportLimit("log-rate", "World.Log: at most {0} lines a second", {options.maxLogLinesPerSecond});
     return false;
 }
 
 bool ModSession::AllowBanner(int screen) {
     const double now = clock_.Time();
     double& next = nextBannerTimes_.try_emplace(screen, now).first->second;
-    if (now >= next) return next = now + Options.BannerMinSeconds, true;
-    ReportLimit("banner-rate", "Hud.Banner: at most one banner every {0} seconds per screen", {Options.BannerMinSeconds});
+    if (now >= next) return next = now + options.bannerMinSeconds, true;
+    ReportLimit("banner-rate", "Hud.Banner: at most one banner every {0} seconds per screen", {options.bannerMinSeconds});
     return false;
 }
 
@@ -81,4 +81,4 @@ void WriteToLog(std::string_view prefix, const engine::Value& message,
     write(std::string(prefix) + text.substr(0, kLongest) + (text.size() > kLongest ? "..." : ""), nullptr);
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

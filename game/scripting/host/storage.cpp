@@ -9,7 +9,7 @@
 #include "engine/core/error.h"
 #include "game/scripting/host/stored_number.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 namespace {
 
 using Json = nlohmann::ordered_json;
@@ -32,16 +32,16 @@ std::string TextOf(const Json& value) {
 }  // namespace
 
 ScriptStorage::ScriptStorage(std::shared_ptr<IScriptStorageBackend> backend, StorageLimits limits, LimitReporter report)
-    : Limits(limits), backend_(std::move(backend)), report_(std::move(report)) {
+    : limits(limits), backend_(std::move(backend)), report_(std::move(report)) {
     if (!backend_) throw engine::NullArgument("backend");
     if (!report_) report_ = [](auto...) {};
 }
 
 StoredValues* ScriptStorage::Open(const Scope& scope, const std::string& key) {
     if (!scope) return report_("storage-caller", "Storage works only in game mode and mod scripts", {}), nullptr;
-    if (key.empty() || std::ssize(ToUtf16(key)) > Limits.MaxKeyLength)
-        return report_("storage-key", "Storage: a key must be 1 to {0} characters", {Limits.MaxKeyLength}), nullptr;
-    if (Multiplayer) return nullptr;
+    if (key.empty() || std::ssize(ToUtf16(key)) > limits.maxKeyLength)
+        return report_("storage-key", "Storage: a key must be 1 to {0} characters", {limits.maxKeyLength}), nullptr;
+    if (multiplayer) return nullptr;
     if (!scopes_.contains(*scope)) scopes_.emplace(*scope, backend_->Load(*scope));
     return &scopes_[*scope];
 }
@@ -56,12 +56,12 @@ std::string* ScriptStorage::Find(const Scope& scope, const std::string& key) {
 void ScriptStorage::Set(const Scope& scope, const std::string& key, const std::string& value) {
     StoredValues* const values = Open(scope, key);
     if (!values) return;
-    if (std::ssize(value) > Limits.MaxValueBytes)
-        return report_("storage-value", "Storage: a value can be at most {0} bytes", {Limits.MaxValueBytes});
+    if (std::ssize(value) > limits.maxValueBytes)
+        return report_("storage-value", "Storage: a value can be at most {0} bytes", {limits.maxValueBytes});
     if (std::string* stored = Find(scope, key)) {
         if (std::exchange(*stored, value) == value) return;
-    } else if (std::ssize(*values) >= Limits.MaxKeys) {
-        return report_("storage-keys", "Storage: at most {0} keys (Storage.Delete old ones)", {Limits.MaxKeys});
+    } else if (std::ssize(*values) >= limits.maxKeys) {
+        return report_("storage-keys", "Storage: at most {0} keys (Storage.Delete old ones)", {limits.maxKeys});
     } else {
         values->emplace_back(key, value);
     }
@@ -129,4 +129,4 @@ bool FileScriptStorageBackend::Save(const std::string& scope, const StoredValues
     return false;
 }
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

@@ -3,12 +3,12 @@
 #include "engine/core/path.h"
 #include "game/scripting/host/problem.h"
 
-namespace VYRGames::Scripting::Modding {
+namespace game {
 
 struct StorageLimits {
-    int MaxKeys = 64;  // of one scope
-    int MaxKeyLength = 64;
-    int MaxValueBytes = 4096;
+    int maxKeys = 64;  // of one scope
+    int maxKeyLength = 64;
+    int maxValueBytes = 4096;
 };
 
 using StoredValues = std::vector<std::pair<std::string, std::string>>;  // in the order they came
@@ -43,8 +43,8 @@ public:
     bool IsDirty() const { return !dirty_.empty(); }
     void Flush();
 
-    const StorageLimits Limits;
-    bool Multiplayer = false;  // nothing is read or written
+    const StorageLimits limits;
+    bool multiplayer = false;  // nothing is read or written
 
 private:
     StoredValues* Open(const Scope&, const std::string& key);
@@ -74,4 +74,4 @@ private:
     std::set<std::string> failing_;  // one warning is enough until a save succeeds
 };
 
-}  // namespace VYRGames::Scripting::Modding
+}  // namespace game

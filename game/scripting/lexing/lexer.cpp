@@ -1,6 +1,6 @@
 #include "game/scripting/lexing/lexer.h"
 
-namespace VYRGames::Scripting::Lexing {
+namespace game::scripting {
 namespace {
 
 using enum TokenKind;
@@ -13,27 +13,27 @@ bool StartsWord(char16_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <=
 }  // namespace
 
 Lexer::Lexer(std::u16string_view source, std::shared_ptr<const std::string> sourceName)
-    : source(source), sourceName(sourceName ? std::move(sourceName) : std::make_shared<const std::string>("<script>")) {}
+    : source_(source), sourceName_(sourceName ? std::move(sourceName) : std::make_shared<const std::string>("<script>")) {}
 
 std::vector<Token> Lexer::Lex() {
     std::vector<Token> tokens;
     do {
         SkipTrivia();
-        token = {EndOfFile, offset, 0, line, column};
-        if (Has()) token.Kind = Scan();
-        token.Length = offset - token.Start;
-        tokens.push_back(token);
-    } while (token.Kind != EndOfFile);
+        token_ = {EndOfFile, offset_, 0, line_, column_};
+        if (Has()) token_.kind = Scan();
+        token_.length = offset_ - token_.start;
+        tokens.push_back(token_);
+    } while (token_.kind != EndOfFile);
     return tokens;
 }
 
 void Lexer::Advance(int count) {
     for (; count > 0 && Has(); --count) {
-        if (source[offset++] == '\n') {
-            ++line;
-            column = 0;
+        if (source_[offset_++] == '\n') {
+            ++line_;
+            column_ = 0;
         }
-        ++column;
+        ++column_;
     }
 }
 
@@ -93,7 +93,7 @@ TokenKind Lexer::Scan() {
 
 TokenKind Lexer::ScanWord() {
     while (StartsWord(Peek()) || IsDigit(Peek())) Advance();
-    return KindSpelled(source.substr(token.Start, offset - token.Start)).value_or(Identifier);
+    return KindSpelled(source_.substr(token_.start, offset_ - token_.start)).value_or(Identifier);
 }
 
 TokenKind Lexer::ScanNumber() {
@@ -140,7 +140,7 @@ TokenKind Lexer::ScanChar() {
 
 TokenKind Lexer::ScanOperator() {
     for (int length = 3; length > 0; --length) {
-        const std::u16string_view text = source.substr(offset, length);
+        const std::u16string_view text = source_.substr(offset_, length);
         if (text.starts_with(u">>")) continue;  // the parser joins these, where they close no type arguments
         if (const auto kind = KindSpelled(text)) {
             Advance(int(text.size()));
@@ -148,13 +148,14 @@ TokenKind Lexer::ScanOperator() {
         }
     }
     Advance();
-    return Fail("VYR0003", "Unexpected character '" + ToUtf8(source.substr(token.Start, 1)) + "'");
+    return Fail("VYR0003", "Unexpected character '" + ToUtf8(source_.substr(token_.start, 1)) + "'");
 }
 
 TokenKind Lexer::Fail(std::string code, std::string message) {
-    token.Length = offset - token.Start;
-    diagnostics.push_back({DiagnosticSeverity::Error, std::move(code), std::move(message), token.GetLocation(sourceName)});
+    token_.length = offset_ - token_.start;
+    diagnostics_.push_back(
+        {DiagnosticSeverity::Error, std::move(code), std::move(message), token_.GetLocation(sourceName_)});
     return BadToken;
 }
 
-}  // namespace VYRGames::Scripting::Lexing
+}  // namespace game::scripting

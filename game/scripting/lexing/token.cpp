@@ -4,7 +4,7 @@
 
 #include <map>
 
-namespace VYRGames::Scripting::Lexing {
+namespace game::scripting {
 namespace {
 
 struct KindText {
@@ -156,7 +156,7 @@ static_assert(std::size(kinds) == size_t(TokenKind::MinusMinus) + 1);
 }  // namespace
 
 std::string Token::ToString() const {
-    return fmt::format("{}@{}:{}[{}+{}]", kinds[size_t(Kind)].name, Line, Column, Start, Length);
+    return fmt::format("{}@{}:{}[{}+{}]", kinds[size_t(kind)].name, line, column, start, length);
 }
 
 std::optional<TokenKind> KindSpelled(std::u16string_view text) {
@@ -177,4 +177,4 @@ std::string TokenKindFormat::Describe(TokenKind kind) {
     return row < firstSpelled ? std::string(kinds[row].text) : fmt::format("'{}'", kinds[row].text);
 }
 
-}  // namespace VYRGames::Scripting::Lexing
+}  // namespace game::scripting

@@ -4,7 +4,7 @@
 
 #include "game/scripting/diagnostic.h"
 
-namespace VYRGames::Scripting::Lexing {
+namespace game::scripting {
 
 // The order is fixed: ranges of it are tested, and token.cpp has a row for each kind.
 // The lexer makes no tokens of blanks and comments, nor of ">>" and ">>=": each '>' stands alone, to close type arguments.
@@ -148,16 +148,16 @@ enum class TokenKind {
 };
 
 struct Token {
-    TokenKind Kind = TokenKind::EndOfFile;
-    int Start = 0;
-    int Length = 0;
-    int Line = 1;
-    int Column = 1;
+    TokenKind kind = TokenKind::EndOfFile;
+    int start = 0;
+    int length = 0;
+    int line = 1;
+    int column = 1;
 
-    int End() const { return Start + Length; }
-    std::u16string_view GetText(std::u16string_view source) const { return source.substr(Start, Length); }
+    int End() const { return start + length; }
+    std::u16string_view GetText(std::u16string_view source) const { return source.substr(start, length); }
     SourceLocation GetLocation(std::shared_ptr<const std::string> sourceName) const {
-        return {std::move(sourceName), Line, Column, Start, Length};
+        return {std::move(sourceName), line, column, start, length};
     }
     std::string ToString() const;  // Identifier@3:5[40+4]
 };
@@ -169,4 +169,4 @@ struct TokenKindFormat {
     static std::string Describe(TokenKind kind);  // for messages: identifier, 'foreach', ';'
 };
 
-}  // namespace VYRGames::Scripting::Lexing
+}  // namespace game::scripting

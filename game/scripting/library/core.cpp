@@ -5,7 +5,7 @@
 #include "game/scripting/vm/lambdas.h"
 
 // Objects, exceptions, delegates, tuples, and the interfaces. Those have no members: a call looks at the value's own type.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using enum TypeKind;
@@ -22,23 +22,23 @@ std::string Numbered(int count, std::string_view pattern = "T{0}") {
 }
 
 int64_t NumberOf(StackSlot value) {
-    ConvertArgument(value, *Builtin().Int64);
-    return value.IsInt() ? value.I64 : 0;
+    ConvertArgument(value, *Builtin().int64);
+    return value.IsInt() ? value.i64 : 0;
 }
 
 void AddObjects(LibraryTypes& types) {
     const LibraryMembers common{
-        {"string ToString()", [](Call c) { return TextOf(c.Self); }},
-        {"bool Equals(object obj)", [](Call c) { return ItemsEqual(c.Self, c[0]); }},
-        {"int GetHashCode()", [](Call c) { return int(HashOf(c.Self) ^ HashOf(c.Self) >> 32); }},
+        {"string ToString()", [](Call c) { return TextOf(c.self); }},
+        {"bool Equals(object obj)", [](Call c) { return ItemsEqual(c.self, c[0]); }},
+        {"int GetHashCode()", [](Call c) { return int(HashOf(c.self) ^ HashOf(c.self) >> 32); }},
     };
     const LibraryMembers ofObject{
-        {"new()", [](Call c) { return Make<PlainObject>(*Builtin().Object); }},
-        {"Type GetType()", [](Call c) { return Make<TypeCell>(TypeOf(c.Self)); }},
+        {"new()", [](Call c) { return Make<PlainObject>(*Builtin().object); }},
+        {"Type GetType()", [](Call c) { return Make<TypeCell>(TypeOf(c.self)); }},
     };
     const LibraryMembers ofEnum{
-        {"bool HasFlag(Enum flag)", [](Call c) { return (NumberOf(c.Self) & NumberOf(c[0])) == NumberOf(c[0]); }},
-        {"int CompareTo(object target)", [](Call c) { return CompareValues(c.Self, c[0]); }},
+        {"bool HasFlag(Enum flag)", [](Call c) { return (NumberOf(c.self) & NumberOf(c[0])) == NumberOf(c[0]); }},
+        {"int CompareTo(object target)", [](Call c) { return CompareValues(c.self, c[0]); }},
     };
     types.push_back({"System.Void", Void});
     types.push_back({"System.Object", Object, "", common + ofObject});
@@ -46,7 +46,7 @@ void AddObjects(LibraryTypes& types) {
     types.push_back({"System.Enum", Class, "ValueType, IComparable", common + ofEnum});
     types.push_back({"System.Nullable<T>", Nullable});
     types.push_back(
-        {"System.Type", Class, "", {{"string Name", [](Call c) { return MakeText(c.This<TypeCell>().Value->ShortName); }}}});
+        {"System.Type", Class, "", {{"string Name", [](Call c) { return MakeText(c.This<TypeCell>().value->shortName); }}}});
 }
 
 void AddInterfaces(LibraryTypes& types) {
@@ -71,18 +71,18 @@ void AddInterfaces(LibraryTypes& types) {
 
 void AddExceptions(LibraryTypes& types) {
     const auto make = [](Call c) {
-        const HostType& type = *c.Member.Owner;
+        const HostType& type = *c.member.owner;
         const bool hasMessage = c.Count() && !c[0].IsNull();
         const auto made =
-            Make<ExceptionCell>(type, hasMessage ? c[0] : MakeText("Exception of type '" + type.Name + "' was thrown."));
-        if (c.Count() > 1) made->Inner = c[1];
+            Make<ExceptionCell>(type, hasMessage ? c[0] : MakeText("Exception of type '" + type.name + "' was thrown."));
+        if (c.Count() > 1) made->inner = c[1];
         return made;
     };
     const LibraryMembers constructors{
         {"new()", make}, {"new(string message)", make}, {"new(string message, Exception innerException)", make}};
     const LibraryMembers members{
-        {"string Message", [](Call c) { return c.This<ExceptionCell>().Message; }},
-        {"Exception InnerException", [](Call c) { return c.This<ExceptionCell>().Inner; }},
+        {"string Message", [](Call c) { return c.This<ExceptionCell>().message; }},
+        {"Exception InnerException", [](Call c) { return c.This<ExceptionCell>().inner; }},
     };
     types.push_back({"System.Exception", Class, "", constructors + members});
     for (const std::string name :
@@ -94,14 +94,14 @@ void AddExceptions(LibraryTypes& types) {
     types.push_back({"VYRGames.Scripting.ScriptRuntimeException",
                      Class,
                      "Exception",
-                     {{"bool IsLimit", [](Call c) { return c.This<ExceptionCell>().IsLimit; }}}});
+                     {{"bool IsLimit", [](Call c) { return c.This<ExceptionCell>().isLimit; }}}});
 }
 
 // "Invoke" is the first member of each.
 void AddDelegates(LibraryTypes& types) {
     const auto add = [&](const std::string& name, const std::string& signature) {
         types.push_back({"System." + name, Delegate, "", {{signature, [](Call c) {
-                                                               return InvokeDelegate(c.This<DelegateCell>(), c.Values);
+                                                               return InvokeDelegate(c.This<DelegateCell>(), c.values);
                                                            }}}});
     };
     for (int count = 0; count <= 8; count++) {
@@ -115,14 +115,14 @@ void AddDelegates(LibraryTypes& types) {
 
 // Item1 to Item7, and Rest.
 StackSlot& ItemOf(Call c) {
-    const std::string& name = c.Member.Name;
-    return c.This<TupleCell>().Items[name == "Rest" ? 7 : std::size_t(name.back() - '1')];
+    const std::string& name = c.member.name;
+    return c.This<TupleCell>().items[name == "Rest" ? 7 : std::size_t(name.back() - '1')];
 }
 
 void AddTuples(LibraryTypes& types) {
     const auto make = [](Call c) {
-        const auto tuple = Make<TupleCell>(*c.Member.Owner);
-        for (std::size_t i = 0; i < c.Count(); i++) tuple->Items.push_back(Stored(c[i], c.TypeArgument(i)));
+        const auto tuple = Make<TupleCell>(*c.member.owner);
+        for (std::size_t i = 0; i < c.Count(); i++) tuple->items.push_back(Stored(c[i], c.TypeArgument(i)));
         return tuple;
     };
     for (int count = 1; count <= 8; count++) {
@@ -130,16 +130,16 @@ void AddTuples(LibraryTypes& types) {
         for (int i = 1; i <= count; i++)
             members.emplace_back(
                 i == 8 ? "T8 Rest" : fmt::format("T{0} Item{0}", i),
-                [](Call c) { return Loaded(ItemOf(c), *c.Member.Type); },
-                [](Call c) { ItemOf(c) = Stored(c[0], *c.Member.Type); });
+                [](Call c) { return Loaded(ItemOf(c), *c.member.type); },
+                [](Call c) { ItemOf(c) = Stored(c[0], *c.member.type); });
         types.push_back({"System.ValueTuple<" + Numbered(count) + ">", Struct, "IComparable", std::move(members)});
     }
     types.push_back({"System.Collections.Generic.KeyValuePair<K,V>",
                      Struct,
                      "",
                      {{"new(K key, V value)", make},
-                      {"K Key", [](Call c) { return Loaded(c.This<TupleCell>().Items[0], *c.Member.Type); }},
-                      {"V Value", [](Call c) { return Loaded(c.This<TupleCell>().Items[1], *c.Member.Type); }}}});
+                      {"K Key", [](Call c) { return Loaded(c.This<TupleCell>().items[0], *c.member.type); }},
+                      {"V Value", [](Call c) { return Loaded(c.This<TupleCell>().items[1], *c.member.type); }}}});
 }
 
 }  // namespace
@@ -148,4 +148,4 @@ void AddCore(LibraryTypes& types) {
     for (const auto add : {AddObjects, AddInterfaces, AddExceptions, AddDelegates, AddTuples}) add(types);
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,7 +6,7 @@
 #include "game/scripting/diagnostic.h"
 #include "game/scripting/vm/errors.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 constexpr std::size_t kLongestFormat = 200;
@@ -45,7 +45,7 @@ void AppendItem(TextBuilder& text, std::u16string_view& phrase, std::span<const 
     if (index >= values.size() || !Skip(phrase, '}')) RaiseFormat();
 
     const StackSlot item = FormatValue(values[index], format);
-    const int64_t missing = width - int64_t(item.As<TextCell>()->Text.size());
+    const int64_t missing = width - int64_t(item.As<TextCell>()->text.size());
     if (!toLeft) text.Repeat(' ', missing);
     text.Append(item);
     if (toLeft) text.Repeat(' ', missing);
@@ -62,11 +62,11 @@ StackSlot FormatValue(const StackSlot& value, std::u16string_view format) {
     std::u16string_view digits = format.substr(1);
     if (isStandard && (format[0] == 'G' || format[0] == 'R') && digits.empty()) return TextOf(value);
     if (isStandard && (format[0] == 'X' || format[0] == 'x') && value.IsInt()) {
-        const uint64_t bits = value.Tag == ValueTag::I32 ? uint32_t(value.I64) : uint64_t(value.I64);
+        const uint64_t bits = value.tag == ValueTag::I32 ? uint32_t(value.i64) : uint64_t(value.i64);
         const int width = digits.empty() ? 1 : std::max(1, TakeNumber(digits));
         return MakeText(fmt::format(fmt::runtime(format[0] == 'X' ? "{:0{}X}" : "{:0{}x}"), bits, width));
     }
-    return MakeText(VYRFramework::FormatNumber(ToValue(value), ToUtf8(format)));
+    return MakeText(FormatNumber(ToValue(value), ToUtf8(format)));
 }
 
 void AppendFormat(TextBuilder& text, std::u16string_view phrase, std::span<const StackSlot> values) {
@@ -85,4 +85,4 @@ void AppendFormat(TextBuilder& text, std::u16string_view phrase, std::span<const
     }
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -3,11 +3,11 @@
 #include "game/scripting/vm/text_builder.h"
 
 // The same in every language.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
-// Numbers as VYRFramework::FormatNumber writes them, and "X4" in hex. Other values ignore the format.
+// Numbers as FormatNumber writes them, and "X4" in hex. Other values ignore the format.
 StackSlot FormatValue(const StackSlot&, std::u16string_view format);
 // "{0} won {1,6:N0}". Raises a FormatException.
 void AppendFormat(TextBuilder&, std::u16string_view phrase, std::span<const StackSlot> values);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

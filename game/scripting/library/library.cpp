@@ -6,13 +6,13 @@
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/errors.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 class SignatureReader {
 public:
     SignatureReader(std::string_view text, const HostType& form) : text_(text), form_(form) {
-        if (form.Library) names_ = form.Library->TypeParameters();
+        if (form.library) names_ = form.library->TypeParameters();
     }
 
     TypeList Types() {
@@ -22,19 +22,19 @@ public:
     }
 
     void Member(HostMember& member) {
-        member.Owner = member.Type = &form_;
+        member.owner = member.type = &form_;
         if (Accept("new(")) {
-            member.Name = ".ctor";
-            member.Kind = MemberKind::Constructor;
-            member.IsStatic = true;
+            member.name = ".ctor";
+            member.kind = MemberKind::Constructor;
+            member.isStatic = true;
             return Parameters(member, ")");
         }
-        if (Accept("generic ")) member.GenericNames.emplace_back(names_.emplace_back("T"));
-        member.IsStatic = Accept("static ");
-        member.Type = &Type();
-        member.Name = Accept("this") ? "Item" : Word();
+        if (Accept("generic ")) member.genericNames.emplace_back(names_.emplace_back("T"));
+        member.isStatic = Accept("static ");
+        member.type = &Type();
+        member.name = Accept("this") ? "Item" : Word();
         const bool isMethod = Accept("(");
-        member.Kind = isMethod ? MemberKind::Method : MemberKind::Property;
+        member.kind = isMethod ? MemberKind::Method : MemberKind::Property;
         if (isMethod || Accept("[")) Parameters(member, isMethod ? ")" : "]");
     }
 
@@ -43,7 +43,7 @@ private:
         for (; !Accept(closer); Accept(",")) {
             const bool isOut = Accept("out ");
             const HostType& type = Type();
-            member.Parameters.push_back({.Name = std::string(Word()), .Type = &type, .IsByRef = isOut, .IsOut = isOut});
+            member.parameters.push_back({.name = std::string(Word()), .type = &type, .isByRef = isOut, .isOut = isOut});
         }
     }
 
@@ -56,7 +56,7 @@ private:
             type = Close(Known(name + "`" + std::to_string(arguments.size())), arguments);
         } else if (const auto own = std::ranges::find(names_, name); own != names_.end()) {
             const std::size_t number = std::size_t(own - names_.begin());
-            type = number < form_.Arguments.size() ? form_.Arguments[number] : &TypeParameter(number);
+            type = number < form_.arguments.size() ? form_.arguments[number] : &TypeParameterAt(number);
         } else {
             type = &Known(name);
         }
@@ -66,7 +66,7 @@ private:
     const HostType& Known(const std::string& name) const {
         for (const HostType* type : {KeywordType(name), FindLibraryType(name)})
             if (type) return *type;
-        throw engine::InvalidOperation("The library's " + form_.Name + " mentions the unknown type '" + name + "'");
+        throw engine::InvalidOperation("The library's " + form_.name + " mentions the unknown type '" + name + "'");
     }
 
     std::string_view Word() {
@@ -90,24 +90,24 @@ private:
 }  // namespace
 
 std::size_t LibraryCall::Index(std::size_t i, std::size_t end) const {
-    if (uint64_t(Values[i].I64) >= end) RefuseRange(i);
-    return std::size_t(Values[i].I64);
+    if (uint64_t(values[i].i64) >= end) RefuseRange(i);
+    return std::size_t(values[i].i64);
 }
 
 void LibraryCall::RefuseRange(std::size_t i) const {
     Raise("ArgumentOutOfRangeException",
-          fmt::format("{}.{}: '{}' is out of range.", Member.Owner->DisplayName(), Member.Name,
-                      i < Member.Parameters.size() ? Member.Parameters[i].Name : "value"));
+          fmt::format("{}.{}: '{}' is out of range.", member.owner->DisplayName(), member.name,
+                      i < member.parameters.size() ? member.parameters[i].name : "value"));
 }
 
 void LibraryCall::RefuseArgument(std::size_t i) const {
-    Raise(Values[i].IsNull() ? "ArgumentNullException" : "ArgumentException",
-          fmt::format("{}.{}: '{}' cannot be {}.", Member.Owner->DisplayName(), Member.Name, Member.Parameters[i].Name,
-                      TypeNameOf(Values[i])));
+    Raise(values[i].IsNull() ? "ArgumentNullException" : "ArgumentException",
+          fmt::format("{}.{}: '{}' cannot be {}.", member.owner->DisplayName(), member.name, member.parameters[i].name,
+                      TypeNameOf(values[i])));
 }
 
 void LibraryCall::RefuseReceiver() const {
-    Raise("InvalidCastException", fmt::format("A value of type {} has no member '{}'.", TypeNameOf(Self), Member.Name));
+    Raise("InvalidCastException", fmt::format("A value of type {} has no member '{}'.", TypeNameOf(self), member.name));
 }
 
 StackSlot SlotOf(std::u16string_view text) {
@@ -117,9 +117,9 @@ StackSlot SlotOf(std::u16string_view text) {
 
 std::vector<std::string_view> LibraryType::TypeParameters() const {
     std::vector<std::string_view> names;
-    for (std::size_t at = Declaration.find('<'); at < Declaration.size() - 1;) {
-        const std::size_t end = Declaration.find_first_of(",>", ++at);
-        names.push_back(std::string_view(Declaration).substr(at, end - at));
+    for (std::size_t at = declaration.find('<'); at < declaration.size() - 1;) {
+        const std::size_t end = declaration.find_first_of(",>", ++at);
+        names.push_back(std::string_view(declaration).substr(at, end - at));
         at = end;
     }
     return names;
@@ -127,20 +127,20 @@ std::vector<std::string_view> LibraryType::TypeParameters() const {
 
 std::string LibraryType::FullName() const {
     const std::size_t arity = TypeParameters().size();
-    return arity ? Declaration.substr(0, Declaration.find('<')) + "`" + std::to_string(arity) : Declaration;
+    return arity ? declaration.substr(0, declaration.find('<')) + "`" + std::to_string(arity) : declaration;
 }
 
-std::string_view LibraryType::Module() const { return Declaration.starts_with("System.") ? "System" : "VYRGames.Scripting"; }
+std::string_view LibraryType::Module() const { return declaration.starts_with("System.") ? "System" : "VYRGames.Scripting"; }
 
-TypeList LibraryType::Ancestors(const HostType& form) const { return SignatureReader(Bases, form).Types(); }
+TypeList LibraryType::Ancestors(const HostType& form) const { return SignatureReader(bases, form).Types(); }
 
 void LibraryType::Fill(const HostType& form, std::deque<HostMember>& members) const {
-    for (const LibraryMember& declared : Members) {
+    for (const LibraryMember& declared : this->members) {
         HostMember& member = members.emplace_back();
-        SignatureReader(declared.Signature, form).Member(member);
-        member.Run = declared.Run;
-        member.Write = declared.Write;
-        member.CanWrite = declared.Write;
+        SignatureReader(declared.signature, form).Member(member);
+        member.run = declared.run;
+        member.write = declared.write;
+        member.canWrite = declared.write;
     }
 }
 
@@ -153,4 +153,4 @@ const LibraryTypes& Library() {
     return *all;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -8,29 +8,29 @@
 //     {"T this[int index]", get, set},    {"int Count", get},    {"static int Parse(string s)", ...},    {"new()", ...}
 // The arguments arrive converted to their parameters, but any of a type that takes null may be null. Code here must charge
 // the Budget for what it walks and what it makes, and expect a lambda that it calls to change anything.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 struct LibraryCall {
-    const HostMember& Member;
-    const StackSlot& Self;
-    Arguments Values;  // for a setter the value comes last
+    const HostMember& member;
+    const StackSlot& self;
+    Arguments values;  // for a setter the value comes last
 
-    StackSlot& operator[](std::size_t i) const { return Values[i]; }
-    std::size_t Count() const { return Values.size(); }
-    int Int(std::size_t i) const { return int(Values[i].I64); }
-    char16_t Char(std::size_t i) const { return char16_t(Values[i].I64); }
-    double Number(std::size_t i) const { return Values[i].AsDoubleUnchecked(); }
-    std::u16string_view Text(std::size_t i) const { return Argument<TextCell>(i).Text; }
+    StackSlot& operator[](std::size_t i) const { return values[i]; }
+    std::size_t Count() const { return values.size(); }
+    int Int(std::size_t i) const { return int(values[i].i64); }
+    char16_t Char(std::size_t i) const { return char16_t(values[i].i64); }
+    double Number(std::size_t i) const { return values[i].AsDoubleUnchecked(); }
+    std::u16string_view Text(std::size_t i) const { return Argument<TextCell>(i).text; }
 
     template <class T> T& Argument(std::size_t i) const {
-        if (T* cell = Values[i].As<T>()) return *cell;
+        if (T* cell = values[i].As<T>()) return *cell;
         RefuseArgument(i);
     }
     template <class T> T& This() const {
-        if (T* cell = Self.As<T>()) return *cell;
+        if (T* cell = self.As<T>()) return *cell;
         RefuseReceiver();
     }
-    const HostType& TypeArgument(std::size_t i) const { return *Member.Owner->Arguments[i]; }
+    const HostType& TypeArgument(std::size_t i) const { return *member.owner->arguments[i]; }
 
     std::size_t Index(std::size_t i, std::size_t end) const;  // of an argument that must lie from 0 to before `end`
     [[noreturn]] void RefuseRange(std::size_t i) const;
@@ -50,12 +50,12 @@ inline StackSlot SlotOf(double value) { return StackSlot::FromF64(value); }
 StackSlot SlotOf(std::u16string_view);  // charged
 
 struct LibraryMember {
-    template <class F> LibraryMember(std::string signature, F) : Signature(std::move(signature)), Run(&Adapted<F>) {}
+    template <class F> LibraryMember(std::string signature, F) : signature(std::move(signature)), run(&Adapted<F>) {}
     template <class G, class S> LibraryMember(std::string signature, G, S)
-        : Signature(std::move(signature)), Run(&Adapted<G>), Write(&Adapted<S>) {}
+        : signature(std::move(signature)), run(&Adapted<G>), write(&Adapted<S>) {}
 
-    std::string Signature;
-    Native Run, Write = nullptr;
+    std::string signature;
+    Native run, write = nullptr;
 
 private:
     template <class F> static StackSlot Adapted(Call call) {
@@ -66,10 +66,10 @@ private:
 using LibraryMembers = std::vector<LibraryMember>;
 
 struct LibraryType {
-    std::string Declaration;  // "System.Collections.Generic.List<T>"
-    TypeKind Kind;
-    std::string Bases{};  // "IList<T>, IReadOnlyList<T>"; a class first, if any
-    LibraryMembers Members{};
+    std::string declaration;  // "System.Collections.Generic.List<T>"
+    TypeKind kind;
+    std::string bases{};  // "IList<T>, IReadOnlyList<T>"; a class first, if any
+    LibraryMembers members{};
 
     std::string FullName() const;  // "System.Collections.Generic.List`1"
     std::string_view Module() const;
@@ -94,4 +94,4 @@ inline LibraryMembers operator+(LibraryMembers first, const LibraryMembers& seco
     return first;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -5,37 +5,37 @@
 #include "game/scripting/vm/lambdas.h"
 
 // Arrays, List, Queue and Stack.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using Items = HeapVector<StackSlot>;
 constexpr std::size_t kNowhere = std::size_t(-1);
 
 // The members of Array are static: they get the array first, and then the same as those of List.
-ListCell& Own(Call c) { return c.Member.IsStatic ? c.Argument<ListCell>(0) : c.This<ListCell>(); }
-StackSlot& Operand(Call c) { return c[c.Member.IsStatic]; }
-std::size_t Size(Call c) { return Own(c).Items.size(); }
-StackSlot ItemAt(Call c, std::size_t index) { return Loaded(Own(c).Items[index], Own(c).Element()); }
+ListCell& Own(Call c) { return c.member.isStatic ? c.Argument<ListCell>(0) : c.This<ListCell>(); }
+StackSlot& Operand(Call c) { return c[c.member.isStatic]; }
+std::size_t Size(Call c) { return Own(c).items.size(); }
+StackSlot ItemAt(Call c, std::size_t index) { return Loaded(Own(c).items[index], Own(c).Element()); }
 
 Items& Changed(Call c, std::size_t work = 0) {
     if (work) Budget::Work(work);
-    if (Own(c).Type->Kind != TypeKind::Array) Own(c).Version++;
-    return Own(c).Items;
+    if (Own(c).type->kind != TypeKind::Array) Own(c).version++;
+    return Own(c).items;
 }
 
 Held<ListCell> Filled(const HostType& type, std::span<const StackSlot> items) {
-    Budget::CountAllocation(int64_t(items.size()), type.ShortName);
+    Budget::CountAllocation(int64_t(items.size()), type.shortName);
     Budget::Work(items.size());
     const auto list = Make<ListCell>(type);
-    list->Items.assign(items.begin(), items.end());
+    list->items.assign(items.begin(), items.end());
     return list;
 }
 
 template <class F> std::size_t FindWhere(Call c, bool last, F holds) {
-    for (std::size_t step = Own(c).Head; step < Size(c); step++) {
+    for (std::size_t step = Own(c).head; step < Size(c); step++) {
         Budget::Work(4);
         const std::size_t index = last ? Size(c) - 1 - step : step;
-        if (holds(Own(c).Items[index])) return index < Size(c) ? index : kNowhere;
+        if (holds(Own(c).items[index])) return index < Size(c) ? index : kNowhere;
     }
     return kNowhere;
 }
@@ -47,7 +47,7 @@ std::size_t IndexOf(Call c, bool last = false) {
 
 bool Matches(Call c, const StackSlot& item) {
     StackSlot argument = Loaded(item, Own(c).Element());
-    return InvokeValue(Operand(c), {&argument, 1}).I64;
+    return InvokeValue(Operand(c), {&argument, 1}).i64;
 }
 std::size_t FindIndex(Call c, bool last = false) {
     return FindWhere(c, last, [&](const StackSlot& item) { return Matches(c, item); });
@@ -59,7 +59,7 @@ template <bool last> constexpr auto kFind = [](Call c) {
 
 Items Where(Call c, bool wanted) {
     Items found;
-    for (const StackSlot& item : (Budget::Work(Size(c)), Items(Own(c).Items)))
+    for (const StackSlot& item : (Budget::Work(Size(c)), Items(Own(c).items)))
         if (Matches(c, item) == wanted) found.push_back(item);
     return found;
 }
@@ -68,13 +68,13 @@ int Compare(const StackSlot& comparison, const StackSlot& a, const StackSlot& b)
     Budget::Work(8);
     if (comparison.IsNull()) return a.IsNull() || b.IsNull() ? b.IsNull() - a.IsNull() : CompareValues(a, b);
     StackSlot pair[] = {a, b};
-    return int(InvokeValue(comparison, pair).I64);
+    return int(InvokeValue(comparison, pair).i64);
 }
 
 // By merging, on a copy: a script's comparison may contradict itself or change the list, and std::sort would run wild.
 constexpr auto kSort = [](Call c) {
-    const StackSlot comparison = c.Count() > c.Member.IsStatic ? Operand(c) : StackSlot();
-    Items from = Own(c).Items, into(from.size());
+    const StackSlot comparison = c.Count() > c.member.isStatic ? Operand(c) : StackSlot();
+    Items from = Own(c).items, into(from.size());
     const std::size_t size = from.size();
     for (std::size_t width = 1; width < size; width *= 2, from.swap(into))
         for (std::size_t start = 0; start < size; start += 2 * width) {
@@ -91,7 +91,7 @@ constexpr auto kSort = [](Call c) {
 constexpr auto kBinarySearch = [](Call c) {
     int low = 0;
     for (int high = int(Size(c)); low < high;) {
-        const int middle = low + (high - low) / 2, order = Compare({}, Own(c).Items[std::size_t(middle)], Operand(c));
+        const int middle = low + (high - low) / 2, order = Compare({}, Own(c).items[std::size_t(middle)], Operand(c));
         if (order == 0) return middle;
         (order < 0 ? low : high) = middle + (order < 0);
     }
@@ -101,19 +101,19 @@ constexpr auto kBinarySearch = [](Call c) {
 constexpr auto kReverse = [](Call c) { std::ranges::reverse(Changed(c, Size(c))); };
 
 template <bool backwards> bool NextItem(EnumeratorCell& walk) {
-    const ListCell& list = *walk.Source.As<ListCell>();
-    walk.Expect(list.Version);
-    if (list.Head + walk.Next >= list.Items.size()) return false;
-    walk.Current = Loaded(list.Items[backwards ? list.Items.size() - 1 - walk.Next : list.Head + walk.Next], list.Element());
-    walk.Next++;
+    const ListCell& list = *walk.source.As<ListCell>();
+    walk.Expect(list.version);
+    if (list.head + walk.next >= list.items.size()) return false;
+    walk.current = Loaded(list.items[backwards ? list.items.size() - 1 - walk.next : list.head + walk.next], list.Element());
+    walk.next++;
     return true;
 }
 template <bool backwards>
-constexpr auto kGetEnumerator = [](Call c) { return Make<EnumeratorCell>(c.Self, NextItem<backwards>, Own(c).Version); };
+constexpr auto kGetEnumerator = [](Call c) { return Make<EnumeratorCell>(c.self, NextItem<backwards>, Own(c).version); };
 
 // The arguments at `first` and at `count` say which items.
 std::span<StackSlot> RangeOf(Call c, ListCell& list, std::size_t first, std::size_t count) {
-    const std::span rest = std::span(list.Items).subspan(c.Index(first, list.Items.size() + 1));
+    const std::span rest = std::span(list.items).subspan(c.Index(first, list.items.size() + 1));
     Budget::Work(c.Index(count, rest.size() + 1));
     return rest.first(std::size_t(c.Int(count)));
 }
@@ -149,13 +149,13 @@ LibraryMembers OfArray() {
                {"int GetLowerBound(int dimension)", [](Call c) { return c.Index(0, 1); }},
                {"int GetUpperBound(int dimension)", [](Call c) { return c.Index(0, 1), Size(c) - 1; }},
                {"IEnumerator GetEnumerator()", kGetEnumerator<false>},
-               {"generic static T[] Empty()", [](Call c) { return MakeArray(*c.Member.TypeArguments[0], 0); }},
+               {"generic static T[] Empty()", [](Call c) { return MakeArray(*c.member.typeArguments[0], 0); }},
                {"static void Clear(Array array, int index, int length)",
                 [](Call c) { std::ranges::fill(RangeOf(c, Own(c), 1, 2), DefaultOf(&Own(c).Element())); }},
                {"static void Copy(Array source, Array destination, int length)",
                 [](Call c) {
                     ListCell& to = c.Argument<ListCell>(1);
-                    CopyItems(std::span(Own(c).Items).first(c.Index(2, std::min(Size(c), to.Items.size()) + 1)), to.Items,
+                    CopyItems(std::span(Own(c).items).first(c.Index(2, std::min(Size(c), to.items.size()) + 1)), to.items,
                               to.Element());
                 }},
                {"static void Copy(Array source, int sourceIndex, Array destination, int destinationIndex, int length)",
@@ -168,9 +168,9 @@ LibraryMembers OfArray() {
 
 LibraryMembers OfAnyList() {
     const auto make = [](Call c) {
-        const auto list = Make<ListCell>(*c.Member.Owner);
+        const auto list = Make<ListCell>(*c.member.owner);
         if (c.Count() && c[0].IsInt())
-            Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), list->Type->ShortName + "..ctor");
+            Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), list->type->shortName + "..ctor");
         else if (c.Count())
             for (const StackSlot& item : ItemsOf(c, 0)) Append(*list, item);
         return list;
@@ -179,25 +179,25 @@ LibraryMembers OfAnyList() {
         {"new()", make},
         {"new(int capacity)", make},
         {"new(IEnumerable collection)", make},
-        {"int Count", [](Call c) { return Size(c) - Own(c).Head; }},
+        {"int Count", [](Call c) { return Size(c) - Own(c).head; }},
         {"bool Contains(T item)", [](Call c) { return IndexOf(c) != kNowhere; }},
-        {"void Clear()", [](Call c) { Items().swap(Changed(c, Size(c))), Own(c).Head = 0; }},
+        {"void Clear()", [](Call c) { Items().swap(Changed(c, Size(c))), Own(c).head = 0; }},
     };
 }
 
 constexpr auto kAdd = [](Call c) { Append(Own(c), c[0]); };
-constexpr auto kToArray = [](Call c) { return Filled(*c.Member.Type, std::span(Own(c).Items).subspan(Own(c).Head)); };
+constexpr auto kToArray = [](Call c) { return Filled(*c.member.type, std::span(Own(c).items).subspan(Own(c).head)); };
 
 void InsertAt(Call c, std::size_t index, Items items) {
     for (StackSlot& item : items) Budget::Work(4), item = Stored(item, Own(c).Element());
-    Budget::CountGrowth(int64_t(Size(c) + items.size()), int64_t(items.size()), Own(c).Type->ShortName);
+    Budget::CountGrowth(int64_t(Size(c) + items.size()), int64_t(items.size()), Own(c).type->shortName);
     Items& own = Changed(c, Size(c) - index);
     own.insert(own.begin() + std::ptrdiff_t(index), items.begin(), items.end());
 }
 
 void Erase(Call c, std::size_t index, std::size_t count) {
     const auto first = Changed(c, Size(c) - index).begin() + std::ptrdiff_t(index);
-    Own(c).Items.erase(first, first + std::ptrdiff_t(count));
+    Own(c).items.erase(first, first + std::ptrdiff_t(count));
 }
 
 LibraryMembers OfList() {
@@ -232,8 +232,8 @@ LibraryMembers OfList() {
                     return before - (Changed(c) = std::move(kept)).size();
                 }},
                {"List<T> GetRange(int index, int count)",
-                [](Call c) { return Filled(*Own(c).Type, RangeOf(c, Own(c), 0, 1)); }},
-               {"List<T> FindAll(Predicate<T> match)", [](Call c) { return Filled(*Own(c).Type, Where(c, true)); }},
+                [](Call c) { return Filled(*Own(c).type, RangeOf(c, Own(c), 0, 1)); }},
+               {"List<T> FindAll(Predicate<T> match)", [](Call c) { return Filled(*Own(c).type, Where(c, true)); }},
                {"T FindLast(Predicate<T> match)", kFind<true>},
                {"int FindLastIndex(Predicate<T> match)", [](Call c) { return FindIndex(c, true); }},
                {"bool TrueForAll(Predicate<T> match)",
@@ -250,20 +250,20 @@ LibraryMembers OfList() {
 // What a queue gives next, or a stack.
 template <bool isQueue, bool removes> StackSlot TakeNext(Call c) {
     ListCell& list = Own(c);
-    if (Size(c) == list.Head) Raise("InvalidOperationException", isQueue ? "Queue empty." : "Stack empty.");
-    StackSlot item = ItemAt(c, isQueue ? list.Head : Size(c) - 1);
+    if (Size(c) == list.head) Raise("InvalidOperationException", isQueue ? "Queue empty." : "Stack empty.");
+    StackSlot item = ItemAt(c, isQueue ? list.head : Size(c) - 1);
     if (!removes) return item;
-    if (isQueue) Changed(c)[list.Head++] = {};
+    if (isQueue) Changed(c)[list.head++] = {};
     else Changed(c).pop_back();
-    if (list.Head * 2 > Size(c))
-        list.Items.erase(list.Items.begin(), list.Items.begin() + std::ptrdiff_t(std::exchange(list.Head, 0)));
+    if (list.head * 2 > Size(c))
+        list.items.erase(list.items.begin(), list.items.begin() + std::ptrdiff_t(std::exchange(list.head, 0)));
     return item;
 }
 
 template <bool isQueue, bool removes> LibraryMembers Taking(const std::string& name) {
     return {{"T " + name + "()", [](Call c) { return TakeNext<isQueue, removes>(c); }},
             {"bool Try" + name + "(out T result)", [](Call c) {
-                 const bool any = Size(c) > Own(c).Head;
+                 const bool any = Size(c) > Own(c).head;
                  c[0] = any ? TakeNext<isQueue, removes>(c) : DefaultOf(&Own(c).Element());
                  return any;
              }}};
@@ -279,7 +279,7 @@ LibraryMembers OfQueue() {
 LibraryMembers OfStack() {
     const auto topFirst = [](Call c) {
         const Held<ListCell> array = kToArray(c);
-        std::ranges::reverse(array->Items);
+        std::ranges::reverse(array->items);
         return array;
     };
     return OfAnyList() + Taking<false, true>("Pop") + Taking<false, false>("Peek") +
@@ -289,8 +289,8 @@ LibraryMembers OfStack() {
 }
 
 LibraryMembers OfEnumerator() {
-    return {{"bool MoveNext()", [](Call c) { return c.This<EnumeratorCell>().Step(c.This<EnumeratorCell>()); }},
-            {"object Current", [](Call c) { return c.This<EnumeratorCell>().Current; }},
+    return {{"bool MoveNext()", [](Call c) { return c.This<EnumeratorCell>().step(c.This<EnumeratorCell>()); }},
+            {"object Current", [](Call c) { return c.This<EnumeratorCell>().current; }},
             {"void Dispose()", [](Call c) {}}};
 }
 
@@ -302,10 +302,10 @@ const HostType& EnumeratorType() {
 }  // namespace
 
 EnumeratorCell::EnumeratorCell(StackSlot source, Advance step, uint32_t version)
-    : CellOf(EnumeratorType()), Source(std::move(source)), Step(step), Version(version) {}
+    : CellOf(EnumeratorType()), source(std::move(source)), step(step), version(version) {}
 
 void EnumeratorCell::Expect(uint32_t version) const {
-    if (version != Version)
+    if (version != this->version)
         Raise("InvalidOperationException", "Collection was modified; enumeration operation may not execute.");
 }
 
@@ -320,10 +320,10 @@ HeapVector<StackSlot> ItemsOf(Call c, std::size_t argument) {
 }
 
 void Append(ListCell& list, StackSlot item) {
-    Budget::CountGrowth(int64_t(list.Items.size() - list.Head) + 1, 1, list.Type->ShortName);
+    Budget::CountGrowth(int64_t(list.items.size() - list.head) + 1, 1, list.type->shortName);
     Budget::Work(0);
-    list.Items.push_back(Stored(std::move(item), list.Element()));
-    list.Version++;
+    list.items.push_back(Stored(std::move(item), list.Element()));
+    list.version++;
 }
 
 void AddLists(LibraryTypes& types) {
@@ -336,4 +336,4 @@ void AddLists(LibraryTypes& types) {
     types.push_back({"System.Collections.Generic.Stack<T>", Class, "IReadOnlyCollection<T>", OfStack()});
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

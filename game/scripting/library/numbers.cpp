@@ -9,33 +9,33 @@
 #include "game/scripting/vm/errors.h"
 
 // Numbers, truth values, Convert, Math and MathF.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 // Halves go to even. Empty: it does not convert, or does not fit.
 std::optional<StackSlot> Converted(const StackSlot& value, const HostType& type) {
     if (value.IsNull()) return DefaultOf(&type);
-    return engine::Convert(ToValue(value), type.Record ? *type.Record : engine::RecordOf<double>()).transform(FromValue);
+    return engine::Convert(ToValue(value), type.record ? *type.record : engine::RecordOf<double>()).transform(FromValue);
 }
 
 StackSlot ConvertedOrRaise(const StackSlot& value, const HostType& type) {
     if (std::optional<StackSlot> converted = Converted(value, type)) return *converted;
-    const bool isNumber = value.IsNumeric() || (value.As<TextCell>() && Converted(value, *Builtin().Int64));
+    const bool isNumber = value.IsNumeric() || (value.As<TextCell>() && Converted(value, *Builtin().int64));
     if (isNumber && type.IsNumeric()) Raise("OverflowException", "Value was either too large or too small.");
     if (value.As<TextCell>()) Raise("FormatException", "Input string was not in a correct format.");
-    Raise("InvalidCastException", fmt::format("Cannot convert {} to {}.", TypeNameOf(value), type.ShortName));
+    Raise("InvalidCastException", fmt::format("Cannot convert {} to {}.", TypeNameOf(value), type.shortName));
 }
 
 LibraryMembers OfPrimitive(const std::string& self) {
     return {
-        {"static " + self + " Parse(string s)", [](Call c) { return c.Text(0), ConvertedOrRaise(c[0], *c.Member.Owner); }},
+        {"static " + self + " Parse(string s)", [](Call c) { return c.Text(0), ConvertedOrRaise(c[0], *c.member.owner); }},
         {"static bool TryParse(string s, out " + self + " result)",
          [](Call c) {
-             const std::optional<StackSlot> number = c[0].IsNull() ? std::nullopt : Converted(c[0], *c.Member.Owner);
-             c[1] = number.value_or(DefaultOf(c.Member.Owner));
+             const std::optional<StackSlot> number = c[0].IsNull() ? std::nullopt : Converted(c[0], *c.member.owner);
+             c[1] = number.value_or(DefaultOf(c.member.owner));
              return number.has_value();
          }},
-        {"int CompareTo(object value)", [](Call c) { return CompareValues(c.Self, c[0]); }},
+        {"int CompareTo(object value)", [](Call c) { return CompareValues(c.self, c[0]); }},
     };
 }
 
@@ -46,7 +46,7 @@ template <class T> void AddNumber(LibraryTypes& types, const std::string& name, 
         LibraryMembers{
             {"static " + name + " MinValue", [](Call c) { return FromValue(Limits::lowest()); }},
             {"static " + name + " MaxValue", [](Call c) { return FromValue(Limits::max()); }},
-            {"string ToString(string format)", [](Call c) { return FormatValue(c.Self, c[0].IsNull() ? u"" : c.Text(0)); }},
+            {"string ToString(string format)", [](Call c) { return FormatValue(c.self, c[0].IsNull() ? u"" : c.Text(0)); }},
         };
     if constexpr (std::is_floating_point_v<T>)
         members =
@@ -67,11 +67,11 @@ LibraryMembers OfConvert() {
     for (const char* name : {"Boolean", "Char", "SByte", "Byte", "Int16", "UInt16", "Int32", "UInt32", "Int64", "UInt64",
                              "Single", "Double", "Decimal"})
         members.emplace_back(fmt::format("static {0} To{0}(object value)", name),
-                             [](Call c) { return ConvertedOrRaise(c[0], *c.Member.Type); });
+                             [](Call c) { return ConvertedOrRaise(c[0], *c.member.type); });
     return members;
 }
 
-template <class T> T Argument(Call c, std::size_t i) { return std::is_integral_v<T> ? T(c[i].I64) : T(c.Number(i)); }
+template <class T> T Argument(Call c, std::size_t i) { return std::is_integral_v<T> ? T(c[i].i64) : T(c.Number(i)); }
 
 template <class T> LibraryMembers OfAnyNumber(std::string_view type) {
     const auto declare = [&](const char* pattern) { return fmt::format(fmt::runtime(pattern), type); };
@@ -150,4 +150,4 @@ void AddNumbers(LibraryTypes& types) {
     types.push_back({"System.MathF", Class, "", OfAnyNumber<float>("float") + OfFloats<float>("float")});
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

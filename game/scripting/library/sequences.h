@@ -5,24 +5,24 @@
 #include "game/scripting/vm/dynamic.h"
 
 // What texts, lists and tables share.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // The place of one foreach in any collection of the library.
 struct EnumeratorCell final : CellOf<CellKind::Enumerator> {
     using Advance = bool (*)(EnumeratorCell&);  // sets Current, or tells that there is no more
 
     EnumeratorCell(StackSlot source, Advance, uint32_t version = 0);
-    void Trace(Tracer& visit) override { visit(Source), visit(Current); }
+    void Trace(Tracer& visit) override { visit(source), visit(current); }
     void Expect(uint32_t version) const;  // raises if the collection has changed
 
-    StackSlot Source, Current;
-    const Advance Step;
-    const uint32_t Version;
-    std::size_t Next = 0;
+    StackSlot source, current;
+    const Advance step;
+    const uint32_t version;
+    std::size_t next = 0;
 };
 
 // A copy of all items of an argument, so that the collection may be its own source.
 HeapVector<StackSlot> ItemsOf(Call, std::size_t argument);
 void Append(ListCell&, StackSlot item);  // converted and charged
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -3,7 +3,7 @@
 #include "game/scripting/vm/tasks.h"
 
 // Tasks, and what generated code calls by name.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using Status = TaskCell::Status;
@@ -19,14 +19,14 @@ LibraryMembers OfTask() {
         {"static Task CompletedTask", kCompleted},
         {"static Task FromResult(object result)", kCompleted},
         {"bool IsCompleted", [](Call c) { return c.This<TaskCell>().IsCompleted(); }},
-        {"bool IsFaulted", [](Call c) { return c.This<TaskCell>().State == Status::Faulted; }},
+        {"bool IsFaulted", [](Call c) { return c.This<TaskCell>().state == Status::Faulted; }},
         {"object Result", [](Call c) { return c.This<TaskCell>().Result(); }},
     };
 }
 
 TaskCell& BuilderOf(Call c) {
     TaskCell& task = c.Argument<TaskCell>(0);
-    if (task.IsOfHost) c.RefuseArgument(0);
+    if (task.isOfHost) c.RefuseArgument(0);
     return task;
 }
 
@@ -53,7 +53,7 @@ LibraryMembers OfAsyncBuilder() {
         {"static void PushHandler(ScriptObject sm, int handlerPc, string typeName, string variableName, int exitPc)",
          [](Call c) { Push(c, {c.Int(1), c[2], c[3]}); }},
         {"static void PushFinally(ScriptObject sm, int finallyPc)",
-         [](Call c) { Push(c, {.HandlerPc = c.Int(1), .IsFinally = true}); }},
+         [](Call c) { Push(c, {.handlerPc = c.Int(1), .isFinally = true}); }},
         {"static void PopHandler(ScriptObject sm)",
          [](Call c) {
              if (auto& records = AsyncRuntime::HandlersOf(c[0]); !records.empty()) records.pop_back();
@@ -87,4 +87,4 @@ void AddStateMachines(LibraryTypes& types) {
     types.push_back({runtime + "ScriptIteratorFactory", kClass, "", {{"static object Create(ScriptObject sm)", create}}});
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

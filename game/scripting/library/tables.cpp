@@ -5,7 +5,7 @@
 #include "game/scripting/vm/errors.h"
 
 // Dictionary and HashSet.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 // Keeps the order in which the keys came, so that a script does the same on every machine.
@@ -20,61 +20,61 @@ public:
 
     using CellOf::CellOf;
     void Trace(Tracer& visit) override {
-        for (Entry& entry : Entries) visit(entry.key), visit(entry.value);
+        for (Entry& entry : entries) visit(entry.key), visit(entry.value);
     }
 
     Entry* Find(const StackSlot& key) {
         const uint64_t hash = HashOf(key);
-        for (int32_t at = buckets_.empty() ? -1 : Bucket(hash); at >= 0; at = Entries[std::size_t(at)].next) {
+        for (int32_t at = buckets_.empty() ? -1 : Bucket(hash); at >= 0; at = entries[std::size_t(at)].next) {
             Budget::Work(4);  // keys can be made to share a bucket
-            Entry& entry = Entries[std::size_t(at)];
+            Entry& entry = entries[std::size_t(at)];
             if (entry.hash == hash && !entry.removed && ItemsEqual(entry.key, key)) return &entry;
         }
         return nullptr;
     }
 
     void Add(StackSlot key, StackSlot value) {  // that is not there
-        Budget::CountGrowth(int64_t(Count) + 1, 1, Type->ShortName);
+        Budget::CountGrowth(int64_t(count) + 1, 1, type->shortName);
         const uint64_t hash = HashOf(key);
-        if (Entries.size() >= buckets_.size()) Rebuild();
-        Entries.push_back({std::move(key), std::move(value), hash, Bucket(hash)});
-        Bucket(hash) = int32_t(Entries.size() - 1);
-        Count++, Version++;
+        if (entries.size() >= buckets_.size()) Rebuild();
+        entries.push_back({std::move(key), std::move(value), hash, Bucket(hash)});
+        Bucket(hash) = int32_t(entries.size() - 1);
+        count++, version++;
     }
 
     void Remove(Entry& entry) {  // a foreach may go on after it
         entry.removed = true;
         entry.key = entry.value = {};
-        Count--;
+        count--;
     }
 
     void Clear() {
-        Budget::Work(Entries.size());
-        HeapVector<Entry>().swap(Entries);
+        Budget::Work(entries.size());
+        HeapVector<Entry>().swap(entries);
         HeapVector<int32_t>().swap(buckets_);
-        Count = 0, Version++;
+        count = 0, version++;
     }
 
-    HeapVector<Entry> Entries;
-    std::size_t Count = 0;
-    uint32_t Version = 0;
+    HeapVector<Entry> entries;
+    std::size_t count = 0;
+    uint32_t version = 0;
 
 private:
     int32_t& Bucket(uint64_t hash) { return buckets_[(hash * 0x9E3779B97F4A7C15 >> 32) & (buckets_.size() - 1)]; }
 
     void Rebuild() {
-        Budget::Work(Entries.size() * 4);
-        HeapVector<int32_t>(std::bit_ceil(Count * 2 + 4), -1).swap(buckets_);
-        std::erase_if(Entries, [](const Entry& entry) { return entry.removed; });
-        for (int32_t at = 0; Entry & entry : Entries) entry.next = std::exchange(Bucket(entry.hash), at++);
-        Version++;
+        Budget::Work(entries.size() * 4);
+        HeapVector<int32_t>(std::bit_ceil(count * 2 + 4), -1).swap(buckets_);
+        std::erase_if(entries, [](const Entry& entry) { return entry.removed; });
+        for (int32_t at = 0; Entry & entry : entries) entry.next = std::exchange(Bucket(entry.hash), at++);
+        version++;
     }
 
     HeapVector<int32_t> buckets_;  // a power of two
 };
 
 TableCell& Own(Call c) { return c.This<TableCell>(); }
-bool IsDictionary(const TableCell& table) { return table.Type->Arguments.size() == 2; }
+bool IsDictionary(const TableCell& table) { return table.type->arguments.size() == 2; }
 
 TableCell::Entry* Find(Call c) {
     if (c[0].IsNull() && IsDictionary(Own(c))) c.RefuseArgument(0);
@@ -82,31 +82,31 @@ TableCell::Entry* Find(Call c) {
 }
 
 bool AddNew(TableCell& table, const StackSlot& given, const StackSlot& value = {}) {
-    StackSlot key = Stored(given, *table.Type->Arguments[0]);
+    StackSlot key = Stored(given, *table.type->arguments[0]);
     if (table.Find(key)) return false;
-    table.Add(std::move(key), IsDictionary(table) ? Stored(value, *table.Type->Arguments[1]) : StackSlot());
+    table.Add(std::move(key), IsDictionary(table) ? Stored(value, *table.type->arguments[1]) : StackSlot());
     return true;
 }
 
 bool NextEntry(EnumeratorCell& walk) {
-    const TableCell& table = *walk.Source.As<TableCell>();
-    walk.Expect(table.Version);
-    for (; walk.Next < table.Entries.size() && table.Entries[walk.Next].removed; walk.Next++) Budget::Work(0);
-    if (walk.Next >= table.Entries.size()) return false;
-    const TableCell::Entry& entry = table.Entries[walk.Next++];
-    if (!IsDictionary(table)) return walk.Current = Loaded(entry.key, *table.Type->Arguments[0]), true;
+    const TableCell& table = *walk.source.As<TableCell>();
+    walk.Expect(table.version);
+    for (; walk.next < table.entries.size() && table.entries[walk.next].removed; walk.next++) Budget::Work(0);
+    if (walk.next >= table.entries.size()) return false;
+    const TableCell::Entry& entry = table.entries[walk.next++];
+    if (!IsDictionary(table)) return walk.current = Loaded(entry.key, *table.type->arguments[0]), true;
 
-    const auto pair = Make<TupleCell>(*ElementTypeOf(*table.Type));
-    pair->Items = {entry.key, entry.value};
-    walk.Current = pair;
+    const auto pair = Make<TupleCell>(*ElementTypeOf(*table.type));
+    pair->items = {entry.key, entry.value};
+    walk.current = pair;
     return true;
 }
 
 // A copy, so that a foreach over the keys may change the dictionary.
 template <StackSlot TableCell::Entry::* part> constexpr auto kListOf = [](Call c) {
-    const auto list = Make<ListCell>(*c.Member.Type);
-    Budget::Work(Own(c).Entries.size());
-    for (const TableCell::Entry& entry : Own(c).Entries)
+    const auto list = Make<ListCell>(*c.member.type);
+    Budget::Work(Own(c).entries.size());
+    for (const TableCell::Entry& entry : Own(c).entries)
         if (!entry.removed) Append(*list, entry.*part);
     return list;
 };
@@ -115,16 +115,16 @@ void AddAll(TableCell& table, const HeapVector<StackSlot>& items) {
     for (const StackSlot& item : items) {
         const auto* const pair = item.As<TupleCell>();
         if (!IsDictionary(table)) AddNew(table, item);
-        else if (pair && pair->Items.size() == 2) AddNew(table, pair->Items[0], pair->Items[1]);
+        else if (pair && pair->items.size() == 2) AddNew(table, pair->items[0], pair->items[1]);
         else Raise("ArgumentException", "A dictionary is made of pairs.");
     }
 }
 
 LibraryMembers OfAnyTable() {
     const auto make = [](Call c) {
-        const auto table = Make<TableCell>(*c.Member.Owner);
+        const auto table = Make<TableCell>(*c.member.owner);
         if (c.Count() && c[0].IsInt())
-            Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), table->Type->ShortName + "..ctor");
+            Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), table->type->shortName + "..ctor");
         else if (c.Count()) AddAll(*table, ItemsOf(c, 0));
         return table;
     };
@@ -132,7 +132,7 @@ LibraryMembers OfAnyTable() {
         {"new()", make},
         {"new(int capacity)", make},
         {"new(IEnumerable collection)", make},
-        {"int Count", [](Call c) { return Own(c).Count; }},
+        {"int Count", [](Call c) { return Own(c).count; }},
         {"void Clear()", [](Call c) { Own(c).Clear(); }},
         {"bool Remove(K key)",
          [](Call c) {
@@ -140,7 +140,7 @@ LibraryMembers OfAnyTable() {
              if (entry) Own(c).Remove(*entry);
              return entry != nullptr;
          }},
-        {"IEnumerator GetEnumerator()", [](Call c) { return Make<EnumeratorCell>(c.Self, NextEntry, Own(c).Version); }},
+        {"IEnumerator GetEnumerator()", [](Call c) { return Make<EnumeratorCell>(c.self, NextEntry, Own(c).version); }},
     };
 }
 
@@ -169,8 +169,8 @@ LibraryMembers OfDictionary() {
         {"bool ContainsKey(K key)", [](Call c) { return Find(c) != nullptr; }},
         {"bool ContainsValue(V value)",
          [](Call c) {
-             Budget::Work(Own(c).Entries.size() * 4);
-             return std::ranges::any_of(Own(c).Entries,
+             Budget::Work(Own(c).entries.size() * 4);
+             return std::ranges::any_of(Own(c).entries,
                                         [&](auto& entry) { return !entry.removed && ItemsEqual(entry.value, c[0]); });
          }},
         {"bool TryGetValue(K key, out V value)",
@@ -187,10 +187,10 @@ LibraryMembers OfDictionary() {
 }
 
 template <bool common> constexpr auto kKeep = [](Call c) {
-    const auto other = Make<TableCell>(*c.Member.Owner);
+    const auto other = Make<TableCell>(*c.member.owner);
     AddAll(*other, ItemsOf(c, 0));
-    Budget::Work(Own(c).Entries.size() * 4);
-    for (TableCell::Entry& entry : Own(c).Entries)
+    Budget::Work(Own(c).entries.size() * 4);
+    for (TableCell::Entry& entry : Own(c).entries)
         if (!entry.removed && (other->Find(entry.key) != nullptr) != common) Own(c).Remove(entry);
 };
 
@@ -213,4 +213,4 @@ void AddTables(LibraryTypes& types) {
                      OfAnyTable() + OfHashSet()});
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

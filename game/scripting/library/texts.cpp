@@ -5,7 +5,7 @@
 #include "game/scripting/vm/errors.h"
 
 // Char, String and StringBuilder. Texts compare by code unit.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using View = std::u16string_view;
@@ -36,11 +36,11 @@ bool IsLetter(char16_t letter) {
            letter == u'ß';
 }
 
-View Own(Call c) { return c.This<TextCell>().Text; }
+View Own(Call c) { return c.This<TextCell>().text; }
 
 // A text or a letter.
 View Piece(Call c, std::size_t i) {
-    if (c[i].Tag == ValueTag::Char) c[i] = TextOf(c[i]);
+    if (c[i].tag == ValueTag::Char) c[i] = TextOf(c[i]);
     return c.Text(i);
 }
 
@@ -106,14 +106,14 @@ template <bool left> constexpr auto kPad = [](Call c) {
 template <char16_t (*change)(char16_t)> constexpr auto kChangeCase = [](Call c) {
     TextBuilder result;
     result.Append(Own(c));
-    Budget::Work(result.Text.size() * 4);
-    std::ranges::transform(result.Text, result.Text.begin(), change);
+    Budget::Work(result.text.size() * 4);
+    std::ranges::transform(result.text, result.text.begin(), change);
     return result.Finish();
 };
 
 constexpr auto kSplit = [](Call c) {
     const View separator = Piece(c, 0);
-    const auto parts = MakeArray(*Builtin().String, 0);
+    const auto parts = MakeArray(*Builtin().string, 0);
     View text = Own(c);
     for (std::size_t at; !separator.empty() && (at = Find(text, separator, 0)) != kNowhere;
          text.remove_prefix(at + separator.size()))
@@ -125,8 +125,8 @@ constexpr auto kSplit = [](Call c) {
 // Its values are the further arguments, or one array of them.
 void AppendFormatOf(Call c, TextBuilder& text) {
     const auto* const array = c.Count() == 2 ? c[1].As<ListCell>() : nullptr;
-    const bool spreads = array && array->Type->Kind == TypeKind::Array && !array->Element().IsValueType();
-    AppendFormat(text, c.Text(0), spreads ? std::span<const StackSlot>(array->Items) : c.Values.subspan(1));
+    const bool spreads = array && array->type->kind == TypeKind::Array && !array->Element().IsValueType();
+    AppendFormat(text, c.Text(0), spreads ? std::span<const StackSlot>(array->items) : c.values.subspan(1));
 }
 
 template <class F> void AddFormats(LibraryMembers& members, std::string signature, F format) {
@@ -145,7 +145,7 @@ LibraryMembers OfChar() {
         {"static bool IsLower(char c)", [](Call c) { return Upper(c.Char(0)) != c.Char(0); }},
         {"static char ToUpper(char c)", [](Call c) { return Upper(c.Char(0)); }},
         {"static char ToLower(char c)", [](Call c) { return Lower(c.Char(0)); }},
-        {"int CompareTo(object value)", [](Call c) { return CompareValues(c.Self, c[0]); }},
+        {"int CompareTo(object value)", [](Call c) { return CompareValues(c.self, c[0]); }},
     };
 }
 
@@ -161,7 +161,7 @@ LibraryMembers StaticsOfString() {
     };
     const auto concat = [](Call c) {
         TextBuilder result;
-        for (const StackSlot& item : c.Values) result.Append(item);
+        for (const StackSlot& item : c.values) result.Append(item);
         return result.Finish();
     };
     LibraryMembers members{
@@ -174,7 +174,7 @@ LibraryMembers StaticsOfString() {
         {"new(char[] value)",
          [](Call c) {
              TextBuilder result;
-             for (const StackSlot& letter : c.Argument<ListCell>(0).Items) result.Repeat(char16_t(letter.I64), 1);
+             for (const StackSlot& letter : c.Argument<ListCell>(0).items) result.Repeat(char16_t(letter.i64), 1);
              return result.Finish();
          }},
         {"static string Empty", [](Call c) { return View(); }},
@@ -218,9 +218,9 @@ LibraryMembers SearchesOfString(const std::string& piece) {
 }
 
 bool NextLetter(EnumeratorCell& walk) {
-    const HeapText& text = walk.Source.As<TextCell>()->Text;
-    if (walk.Next >= text.size()) return false;
-    walk.Current = StackSlot::FromChar(text[walk.Next++]);
+    const HeapText& text = walk.source.As<TextCell>()->text;
+    if (walk.next >= text.size()) return false;
+    walk.current = StackSlot::FromChar(text[walk.next++]);
     return true;
 }
 
@@ -231,7 +231,7 @@ LibraryMembers OfString() {
         {"int Length", [](Call c) { return Own(c).size(); }},
         {"char this[int index]",
          [](Call c) {
-             if (uint64_t(c[0].I64) >= Own(c).size())
+             if (uint64_t(c[0].i64) >= Own(c).size())
                  Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
              return Own(c)[std::size_t(c.Int(0))];
          }},
@@ -255,59 +255,59 @@ LibraryMembers OfString() {
         {"string ToUpperInvariant()", kChangeCase<Upper>},
         {"string ToLower()", kChangeCase<Lower>},
         {"string ToLowerInvariant()", kChangeCase<Lower>},
-        {"int CompareTo(object value)", [](Call c) { return CompareValues(c.Self, c[0]); }},
+        {"int CompareTo(object value)", [](Call c) { return CompareValues(c.self, c[0]); }},
         {"char[] ToCharArray()",
          [](Call c) {
-             const auto letters = MakeArray(*Builtin().Char, int64_t(Own(c).size()));
-             std::ranges::transform(Own(c), letters->Items.begin(), StackSlot::FromChar);
+             const auto letters = MakeArray(*Builtin().character, int64_t(Own(c).size()));
+             std::ranges::transform(Own(c), letters->items.begin(), StackSlot::FromChar);
              return letters;
          }},
-        {"IEnumerator GetEnumerator()", [](Call c) { return Make<EnumeratorCell>(c.Self, NextLetter); }},
+        {"IEnumerator GetEnumerator()", [](Call c) { return Make<EnumeratorCell>(c.self, NextLetter); }},
     };
 }
 
-TextBuilder& Built(Call c) { return c.This<BuilderCell>().Builder; }
-StackSlot Become(Call c, const StackSlot& text) { return Built(c).Text = text.As<TextCell>()->Text, c.Self; }
+TextBuilder& Built(Call c) { return c.This<BuilderCell>().builder; }
+StackSlot Become(Call c, const StackSlot& text) { return Built(c).text = text.As<TextCell>()->text, c.self; }
 
 LibraryMembers OfStringBuilder() {
     const auto make = [](Call c) {
-        const auto made = Make<BuilderCell>(*c.Member.Owner);
+        const auto made = Make<BuilderCell>(*c.member.owner);
         if (c.Count() && c[0].IsInt()) Budget::CountAllocation(int64_t(c.Index(0, INT32_MAX)), "StringBuilder..ctor");
-        else if (c.Count()) made->Builder.Append(c[0]);
+        else if (c.Count()) made->builder.Append(c[0]);
         return made;
     };
     const auto appendLine = [](Call c) {
         if (c.Count()) Built(c).Append(c[0]);
-        return Built(c).Append(u"\n"), c.Self;
+        return Built(c).Append(u"\n"), c.self;
     };
     LibraryMembers members{
         {"new()", make},
         {"new(string value)", make},
         {"new(int capacity)", make},
-        {"int Length", [](Call c) { return Built(c).Text.size(); },
+        {"int Length", [](Call c) { return Built(c).text.size(); },
          [](Call c) {
-             Built(c).Repeat(0, int64_t(c.Index(0, INT32_MAX)) - int64_t(Built(c).Text.size()));
-             Built(c).Text.resize(std::size_t(c.Int(0)));
+             Built(c).Repeat(0, int64_t(c.Index(0, INT32_MAX)) - int64_t(Built(c).text.size()));
+             Built(c).text.resize(std::size_t(c.Int(0)));
          }},
-        {"char this[int index]", [](Call c) { return Built(c).Text[c.Index(0, Built(c).Text.size())]; },
-         [](Call c) { Built(c).Text[c.Index(0, Built(c).Text.size())] = c.Char(1); }},
-        {"StringBuilder Append(object value)", [](Call c) { return Built(c).Append(c[0]), c.Self; }},
+        {"char this[int index]", [](Call c) { return Built(c).text[c.Index(0, Built(c).text.size())]; },
+         [](Call c) { Built(c).text[c.Index(0, Built(c).text.size())] = c.Char(1); }},
+        {"StringBuilder Append(object value)", [](Call c) { return Built(c).Append(c[0]), c.self; }},
         {"StringBuilder Append(char value, int repeatCount)",
-         [](Call c) { return Built(c).Repeat(c.Char(0), int64_t(c.Index(1, INT32_MAX))), c.Self; }},
+         [](Call c) { return Built(c).Repeat(c.Char(0), int64_t(c.Index(1, INT32_MAX))), c.self; }},
         {"StringBuilder AppendLine()", appendLine},
         {"StringBuilder AppendLine(object value)", appendLine},
-        {"StringBuilder Clear()", [](Call c) { return Built(c).Text.clear(), c.Self; }},
+        {"StringBuilder Clear()", [](Call c) { return Built(c).text.clear(), c.self; }},
         {"StringBuilder Insert(int index, object value)",
          [](Call c) {
-             const View text = Built(c).Text;
-             return Become(c, Spliced(text, text.substr(c.Index(0, text.size() + 1), 0), TextOf(c[1]).As<TextCell>()->Text));
+             const View text = Built(c).text;
+             return Become(c, Spliced(text, text.substr(c.Index(0, text.size() + 1), 0), TextOf(c[1]).As<TextCell>()->text));
          }},
         {"StringBuilder Remove(int startIndex, int length)",
-         [](Call c) { return Become(c, Spliced(Built(c).Text, Span(c, Built(c).Text), u"")); }},
+         [](Call c) { return Become(c, Spliced(Built(c).text, Span(c, Built(c).text), u"")); }},
         {"StringBuilder Replace(string oldValue, string newValue)",
-         [](Call c) { return Become(c, Replaced(c, Built(c).Text)); }},
+         [](Call c) { return Become(c, Replaced(c, Built(c).text)); }},
     };
-    AddFormats(members, "StringBuilder AppendFormat", [](Call c) { return AppendFormatOf(c, Built(c)), c.Self; });
+    AddFormats(members, "StringBuilder AppendFormat", [](Call c) { return AppendFormatOf(c, Built(c)), c.self; });
     return members;
 }
 
@@ -320,4 +320,4 @@ void AddTexts(LibraryTypes& types) {
     types.push_back({"System.Text.StringBuilder", TypeKind::Class, "", OfStringBuilder()});
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

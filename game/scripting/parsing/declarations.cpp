@@ -1,6 +1,6 @@
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 namespace {
 
 Modifiers ModifierFlag(TokenKind kind) {
@@ -52,19 +52,19 @@ bool IsOverloadableOperator(TokenKind kind) { return !OperatorMethodName(kind, 2
 }  // namespace
 
 void Grammar::ParseCompilationUnit(CompilationUnit& unit) {
-    while (At(UsingKeyword) && !AtAny({OpenParen, VarKeyword}, 1)) unit.Usings.push_back(ParseUsingDirective());
+    while (At(UsingKeyword) && !AtAny({OpenParen, VarKeyword}, 1)) unit.usings.push_back(ParseUsingDirective());
     while (!At(EndOfFile))
-        AppendUnpacked(unit.Members, IsUsingDeclaration() ? ParseTopLevelUsing(unit) : ParseTopLevelItem());
+        AppendUnpacked(unit.members, IsUsingDeclaration() ? ParseTopLevelUsing(unit) : ParseTopLevelItem());
 }
 
 const UsingDirective* Grammar::ParseUsingDirective() {
     auto* directive = Make<UsingDirective>(Take());
-    directive->IsStatic = Accept(StaticKeyword);
-    if (!directive->IsStatic && At(Identifier) && Kind(1) == Equals) {
-        directive->Alias = Name(Advance());
+    directive->isStatic = Accept(StaticKeyword);
+    if (!directive->isStatic && At(Identifier) && Kind(1) == Equals) {
+        directive->alias = Name(Advance());
         Advance();
     }
-    do directive->Name.push_back(ExpectIdentifier());
+    do directive->name.push_back(ExpectIdentifier());
     while (Accept(Dot));
     Expect(Semicolon);
     return directive;
@@ -77,10 +77,10 @@ const Statement* Grammar::ParseTopLevelUsing(CompilationUnit& unit) {
     const Statement* resource = ParseUsingResource();
     while (!At(EndOfFile)) {
         const SyntaxNode* item = IsUsingDeclaration() ? ParseTopLevelUsing(unit) : ParseTopLevelItem();
-        if (item->IsStatement()) AppendUnpacked(body->Statements, static_cast<const Statement*>(item));
-        else unit.Members.push_back(item);
+        if (item->IsStatement()) AppendUnpacked(body->statements, static_cast<const Statement*>(item));
+        else unit.members.push_back(item);
     }
-    return Make<UsingStatement>(body->Location, resource, body);
+    return Make<UsingStatement>(body->location, resource, body);
 }
 
 const SyntaxNode* Grammar::ParseTopLevelItem() {
@@ -106,7 +106,7 @@ bool Grammar::LooksLikeMethodDeclaration() {
 
 Modifiers Grammar::ParseModifiers() {
     Modifiers all = Modifiers::None;
-    while (ModifierFlag(Kind()) != Modifiers::None) all |= ModifierFlag(Advance().Kind);
+    while (ModifierFlag(Kind()) != Modifiers::None) all |= ModifierFlag(Advance().kind);
     return all;
 }
 
@@ -121,7 +121,7 @@ const MemberDeclaration* Grammar::TryParseMember() {
     else if (At(EnumKeyword)) member = ParseEnum();
     else if (modifiers != Modifiers::None && At(Identifier) && Kind(1) == OpenParen) member = ParseConstructor();
     else member = TryParseTypedMember(modifiers, start);
-    if (member) member->Modifiers = modifiers;
+    if (member) member->modifiers = modifiers;
     return member;
 }
 
@@ -137,20 +137,20 @@ MemberDeclaration* Grammar::TryParseTypedMember(Modifiers modifiers, Mark start)
     if (!AtAny({Semicolon, Comma, Equals}, 1)) return Restore(start);
 
     auto* field = Make<FieldDeclaration>(at, type, ParseDeclarators());
-    field->Declarators.front().Location = at;
+    field->declarators.front().location = at;
     Expect(Semicolon);
     return field;
 }
 
 template <class Declaration> MemberDeclaration* Grammar::ParseTypeDeclaration() {
     auto* type = Make<Declaration>(Take());
-    type->Name = ExpectIdentifier();
-    type->TypeParameters = ParseTypeParameters();
-    if (Accept(Colon)) type->BaseList = Separated([&] { return ParseType(); });
-    type->ConstraintClauses = ParseConstraintClauses();
+    type->name = ExpectIdentifier();
+    type->typeParameters = ParseTypeParameters();
+    if (Accept(Colon)) type->baseList = Separated([&] { return ParseType(); });
+    type->constraintClauses = ParseConstraintClauses();
     Expect(OpenBrace);
     while (Before(CloseBrace)) {
-        if (const MemberDeclaration* member = TryParseMember()) type->Members.push_back(member);
+        if (const MemberDeclaration* member = TryParseMember()) type->members.push_back(member);
         else ReportError("VYR0110", "Expected member declaration", Take());
     }
     Expect(CloseBrace);
@@ -159,10 +159,10 @@ template <class Declaration> MemberDeclaration* Grammar::ParseTypeDeclaration() 
 
 MemberDeclaration* Grammar::ParseEnum() {
     auto* type = Make<EnumDeclaration>(Take());
-    type->Name = ExpectIdentifier();
-    if (Accept(Colon)) type->UnderlyingType = ParseType();
+    type->name = ExpectIdentifier();
+    if (Accept(Colon)) type->underlyingType = ParseType();
     Expect(OpenBrace);
-    type->Members = SeparatedUntil(CloseBrace, [&] {
+    type->members = SeparatedUntil(CloseBrace, [&] {
         const SourceLocation at = Here();
         return EnumMember{ExpectIdentifier(), ParseExpressionAfter(Equals), at};
     });
@@ -171,31 +171,31 @@ MemberDeclaration* Grammar::ParseEnum() {
 
 MemberDeclaration* Grammar::ParseConstructor() {
     auto* constructor = Make<ConstructorDeclaration>(Here());
-    constructor->Name = ExpectIdentifier();
-    constructor->Parameters = ParseParameterList();
+    constructor->name = ExpectIdentifier();
+    constructor->parameters = ParseParameterList();
     if (Accept(Colon)) {
         const bool isThis = Accept(ThisKeyword);
         if (!isThis && !Accept(BaseKeyword)) ReportError("VYR0113", "Expected 'base' or 'this'", Here());
         Expect(OpenParen);
-        constructor->Initializer = {isThis ? ConstructorInitializerKind::This : ConstructorInitializerKind::Base,
+        constructor->initializer = {isThis ? ConstructorInitializerKind::This : ConstructorInitializerKind::Base,
                                     ParseExpressionsUntil(CloseParen)};
     }
-    constructor->Body = ParseBlock();
+    constructor->body = ParseBlock();
     return constructor;
 }
 
 MethodDeclaration* Grammar::ParseMethod(const SourceLocation& at, const TypeRef* type, std::string name) {
     auto* method = Make<MethodDeclaration>(at, type, std::move(name));
-    method->TypeParameters = ParseTypeParameters();
-    method->Parameters = ParseParameterList();
-    method->ConstraintClauses = ParseConstraintClauses();
+    method->typeParameters = ParseTypeParameters();
+    method->parameters = ParseParameterList();
+    method->constraintClauses = ParseConstraintClauses();
     ParseMethodBody(*method, "Expected method body or ';'");
     return method;
 }
 
 void Grammar::ParseMethodBody(MethodDeclaration& method, std::string_view ifMissing) {
-    if (Accept(Arrow)) method.ExpressionBody = ParseTerminatedExpression();
-    else if (At(OpenBrace)) method.Body = ParseBlock();
+    if (Accept(Arrow)) method.expressionBody = ParseTerminatedExpression();
+    else if (At(OpenBrace)) method.body = ParseBlock();
     else Expect(Semicolon, ifMissing);
 }
 
@@ -212,9 +212,9 @@ MemberDeclaration* Grammar::TryParseOperator(const SourceLocation& at, const Typ
         ReportError("VYR0160", "Unsupported operator overload", Take());
         return nullptr;
     }
-    if (Advance().Kind != kind) Advance();
+    if (Advance().kind != kind) Advance();
     MethodDeclaration* method = ParseMethod(at, type, {});
-    method->Name = OperatorMethodName(kind, method->Parameters.size());
+    method->name = OperatorMethodName(kind, method->parameters.size());
     return method;
 }
 
@@ -223,15 +223,15 @@ MemberDeclaration* Grammar::ParseIndexer(const SourceLocation& at, const TypeRef
     Expect(OpenBracket);
     auto* getter = Make<MethodDeclaration>(at, type, "get_Item");
     auto* setter = Make<MethodDeclaration>(at, Make<PredefinedTypeRef>(at, "void"), "set_Item");
-    getter->Modifiers = setter->Modifiers = modifiers;
-    getter->Parameters = setter->Parameters = SeparatedUntil(CloseBracket, [&] { return ParseParameter(); });
-    setter->Parameters.push_back({ParameterModifier::None, type, "value", nullptr, at});
-    if (Accept(Arrow)) getter->ExpressionBody = ParseTerminatedExpression();
+    getter->modifiers = setter->modifiers = modifiers;
+    getter->parameters = setter->parameters = SeparatedUntil(CloseBracket, [&] { return ParseParameter(); });
+    setter->parameters.push_back({ParameterModifier::None, type, "value", nullptr, at});
+    if (Accept(Arrow)) getter->expressionBody = ParseTerminatedExpression();
     else ParseIndexerAccessors(*getter, *setter);
 
     auto* indexer = Make<IndexerCarrier>(at);
     for (const MethodDeclaration* method : {getter, setter})
-        if (method->Body || method->ExpressionBody) indexer->Methods.push_back(method);
+        if (method->body || method->expressionBody) indexer->methods.push_back(method);
     return indexer;
 }
 
@@ -240,7 +240,7 @@ void Grammar::ParseIndexerAccessors(MethodDeclaration& getter, MethodDeclaration
     while (Before(CloseBrace)) {
         const SourceLocation at = Here();
         ParseModifiers();
-        const TokenKind keyword = Advance().Kind;
+        const TokenKind keyword = Advance().kind;
         if (keyword != GetKeyword && keyword != SetKeyword) {
             ReportError("VYR0150", "Expected 'get' or 'set' in indexer", at);
             break;
@@ -254,28 +254,28 @@ MemberDeclaration* Grammar::ParseProperty(const SourceLocation& at, const TypeRe
     auto* property = Make<PropertyDeclaration>(at, type, std::move(name));
     if (At(Arrow)) {
         const SourceLocation arrow = Take();
-        property->Accessors.push_back({AccessorKind::Get, Modifiers::None, nullptr, ParseTerminatedExpression(), arrow});
+        property->accessors.push_back({AccessorKind::Get, Modifiers::None, nullptr, ParseTerminatedExpression(), arrow});
         return property;
     }
     Expect(OpenBrace);
     while (Before(CloseBrace)) {
         const size_t before = Save().position;
-        property->Accessors.push_back(ParseAccessor());
+        property->accessors.push_back(ParseAccessor());
         if (Save().position == before) Advance();
     }
     Expect(CloseBrace);
-    if (Accept(Equals)) property->Initializer = ParseTerminatedExpression();
+    if (Accept(Equals)) property->initializer = ParseTerminatedExpression();
     return property;
 }
 
 AccessorDeclaration Grammar::ParseAccessor() {
     const SourceLocation at = Here();
     AccessorDeclaration accessor{AccessorKind::Get, ParseModifiers(), nullptr, nullptr, at};
-    if (Accept(SetKeyword) || AcceptWord(u"init")) accessor.Kind = AccessorKind::Set;
+    if (Accept(SetKeyword) || AcceptWord(u"init")) accessor.kind = AccessorKind::Set;
     else if (!Accept(GetKeyword)) ReportError("VYR0111", "Expected 'get' or 'set'", at);
 
-    if (Accept(Arrow)) accessor.ExpressionBody = ParseTerminatedExpression();
-    else if (At(OpenBrace)) accessor.Body = ParseBlock();
+    if (Accept(Arrow)) accessor.expressionBody = ParseTerminatedExpression();
+    else if (At(OpenBrace)) accessor.body = ParseBlock();
     else if (!Accept(Semicolon)) ReportError("VYR0112", "Expected ';', '=>' or '{'", Here());
     return accessor;
 }
@@ -324,4 +324,4 @@ Parameter Grammar::ParseParameter() {
     return {modifier, ParseType(), ExpectIdentifier(), ParseExpressionAfter(Equals), at};
 }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -1,6 +1,6 @@
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 namespace {
 
 // Precedence: the higher binds tighter. The levels of the binary operators stand in their table.
@@ -111,7 +111,7 @@ const Expression* Grammar::ParseInfixOperator(const Expression* left, int preced
     const TokenKind kind = InfixKind();
     if (kind == OpenParen) return ParseInvocation(at, left, {});
     if (kind == SwitchKeyword) return ParseSwitchExpression(left);
-    if (Advance().Kind != kind) Advance();
+    if (Advance().kind != kind) Advance();
 
     const int rightLevel =
         precedence <= coalescingLevel ? precedence : precedence + 1;  // the lowest three group to the right
@@ -127,7 +127,7 @@ const Expression* Grammar::ParseInfixOperator(const Expression* left, int preced
         case IsKeyword: {
             const Pattern* pattern = ParsePattern();
             if (auto* test = pattern->As<TypePattern>())
-                return Make<IsExpression>(at, left, test->TargetType, test->Name, nullptr);
+                return Make<IsExpression>(at, left, test->targetType, test->name, nullptr);
             return Make<IsExpression>(at, left, nullptr, std::nullopt, pattern);
         }
         case QuestionMark: {
@@ -165,7 +165,7 @@ const Expression* Grammar::ParseSwitchExpression(const Expression* operand) {
         const Pattern* pattern = ParsePattern();
         const Expression* guard = AcceptWord(u"when") ? ParseBinaryExpression() : nullptr;
         Expect(Arrow, "Expected '=>' in switch arm");
-        choice->Arms.push_back({pattern, guard, ParseBinaryExpression(), at});
+        choice->arms.push_back({pattern, guard, ParseBinaryExpression(), at});
         if (!Accept(Comma)) break;
     }
     Expect(CloseBrace);
@@ -207,7 +207,7 @@ const Expression* Grammar::ParseKeywordExpression() {
         case CheckedKeyword:
         case UncheckedKeyword: return Make<CheckedExpression>(at, kind == CheckedKeyword, ParseCondition("Expected '('"));
         default:
-            ReportError("VYR0100", "Unexpected " + Lexing::TokenKindFormat::Describe(kind) + " in expression", at);
+            ReportError("VYR0100", "Unexpected " + TokenKindFormat::Describe(kind) + " in expression", at);
             return ErrorLiteral(at);
     }
 }
@@ -228,11 +228,11 @@ const Expression* Grammar::ParseParenthesized() {
 
 const Expression* Grammar::ParseLambda() {
     auto* lambda = Make<LambdaExpression>(Here());
-    if (Accept(OpenParen)) lambda->Parameters = SeparatedUntil(CloseParen, [&] { return ParseLambdaParameter(); });
-    else lambda->Parameters = {{Name(Advance()), nullptr, lambda->Location}};
+    if (Accept(OpenParen)) lambda->parameters = SeparatedUntil(CloseParen, [&] { return ParseLambdaParameter(); });
+    else lambda->parameters = {{Name(Advance()), nullptr, lambda->location}};
     Expect(Arrow);
-    if (At(OpenBrace)) lambda->BlockBody = ParseBlock();
-    else lambda->ExpressionBody = ParseBinaryExpression();
+    if (At(OpenBrace)) lambda->blockBody = ParseBlock();
+    else lambda->expressionBody = ParseBinaryExpression();
     return lambda;
 }
 
@@ -254,28 +254,28 @@ const Expression* Grammar::ParseNew() {
     if (const Expression* size = ParseExpressionAfter(OpenBracket)) {
         Expect(CloseBracket);
         auto* array = Make<ArrayCreationExpression>(at, type, size);
-        if (Accept(OpenBrace)) array->Initializer = ParseExpressionsUntil(CloseBrace);
+        if (Accept(OpenBrace)) array->initializer = ParseExpressionsUntil(CloseBrace);
         return array;
     }
     if (auto* array = type->As<ArrayTypeRef>(); array && Accept(OpenBrace))
-        return Make<ArrayCreationExpression>(at, array->ElementType, nullptr, ParseExpressionsUntil(CloseBrace));
+        return Make<ArrayCreationExpression>(at, array->elementType, nullptr, ParseExpressionsUntil(CloseBrace));
 
     auto* creation = Make<NewExpression>(at, type);
-    if (Accept(OpenParen)) creation->Arguments = ParseExpressionsUntil(CloseParen);
+    if (Accept(OpenParen)) creation->arguments = ParseExpressionsUntil(CloseParen);
     if (Accept(OpenBrace)) ParseInitializer(*creation);
     return creation;
 }
 
 void Grammar::ParseInitializer(NewExpression& creation) {
     if (At(CloseBrace) || (At(Identifier) && Kind(1) == Equals)) {
-        creation.ObjectInitializers = SeparatedUntil(CloseBrace, [&] {
+        creation.objectInitializers = SeparatedUntil(CloseBrace, [&] {
             const SourceLocation at = Here();
             std::string name = ExpectIdentifier();
             Expect(Equals, "Expected '=' in object initializer");
             return ObjectInitializerMember{std::move(name), ParseBinaryExpression(), at};
         });
     } else {
-        creation.CollectionInitializers = SeparatedUntil(CloseBrace, [&] {
+        creation.collectionInitializers = SeparatedUntil(CloseBrace, [&] {
             const SourceLocation at = Here();
             return CollectionInitializerElement{
                 Accept(OpenBrace) ? ParseExpressionsUntil(CloseBrace) : Nodes<Expression>{ParseBinaryExpression()}, at};
@@ -287,8 +287,8 @@ ObjectInitializerMember Grammar::ParseAnonymousMember() {
     const SourceLocation at = Here();
     if (At(Identifier) && Kind(1) == Equals) return {Name(Advance()), ParseExpressionAfter(Equals), at};
     const Expression* value = ParseBinaryExpression();
-    if (auto* identifier = value->As<IdentifierExpression>()) return {identifier->Name, value, at};
-    if (auto* access = value->As<MemberAccessExpression>()) return {access->MemberName, value, at};
+    if (auto* identifier = value->As<IdentifierExpression>()) return {identifier->name, value, at};
+    if (auto* access = value->As<MemberAccessExpression>()) return {access->memberName, value, at};
     ReportError("VYR0205", "Anonymous-object member needs an explicit name", at);
     return {"_", value, at};
 }
@@ -299,4 +299,4 @@ Nodes<Expression> Grammar::ParseExpressionsUntil(TokenKind closer) {
 
 const Expression* Grammar::ParseExpressionAfter(TokenKind lead) { return Accept(lead) ? ParseBinaryExpression() : nullptr; }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -5,9 +5,7 @@
 #include "game/scripting/syntax/patterns.h"
 #include "game/scripting/syntax/types.h"
 
-namespace VYRGames::Scripting::Parsing {
-
-using namespace Syntax;
+namespace game::scripting {
 
 // The rules behind Parser; for this folder only. A Parse rule always gives a node. A TryParse rule gives null and goes back.
 // A trap: C++ leaves the order of arguments open, so at most one argument of a call may read or look at tokens.
@@ -114,14 +112,14 @@ private:
     const Pattern* ParsePrimaryPattern();
     bool AtPredefinedType() const { return Kind() >= VoidKeyword && Kind() <= ObjectKeyword; }
 
-    int tempCounter = 0;
+    int tempCounter_ = 0;
 };
 
 // Adds a statement or member to a list; of a group, its statements.
 template <class T> void AppendUnpacked(Nodes<T>& list, const T* item) {
     if (auto* group = item->template As<StatementGroup>())
-        list.insert(list.end(), group->Statements.begin(), group->Statements.end());
+        list.insert(list.end(), group->statements.begin(), group->statements.end());
     else list.push_back(item);
 }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -2,7 +2,7 @@
 
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 namespace {
 
 constexpr size_t nowhere = std::u16string_view::npos;
@@ -73,10 +73,10 @@ size_t FindFormatColon(std::u16string_view hole) {
 
 // Moves a place inside a token forward, to the code unit `index` of its text.
 void MoveTo(SourceLocation& place, const SourceLocation& token, std::u16string_view text, size_t index) {
-    for (; size_t(place.Offset - token.Offset) < index; ++place.Offset) {
-        const bool breaks = text[place.Offset - token.Offset] == '\n';
-        place.Line += breaks;
-        place.Column = breaks ? 1 : place.Column + 1;
+    for (; size_t(place.offset - token.offset) < index; ++place.offset) {
+        const bool breaks = text[place.offset - token.offset] == '\n';
+        place.line += breaks;
+        place.column = breaks ? 1 : place.column + 1;
     }
 }
 
@@ -117,7 +117,7 @@ const Expression* Grammar::ParseInterpolatedString() {
     std::vector<InterpolationPart> parts;
     const auto append = [&](char16_t c) {
         if (parts.empty() || !parts.back().IsText()) parts.emplace_back();
-        parts.back().Text += c;
+        parts.back().text += c;
     };
 
     for (size_t i = 2; i < unclosed.size();) {
@@ -131,7 +131,7 @@ const Expression* Grammar::ParseInterpolatedString() {
             const size_t colon = FindFormatColon(hole);
             MoveTo(holeStart, at, text, i + 1);
             parts.push_back({{}, Grammar(hole.substr(0, colon), holeStart, *this).ParseBinaryExpression(), {}});
-            if (colon != nowhere) parts.back().FormatSpec = hole.substr(colon + 1);
+            if (colon != nowhere) parts.back().formatSpec = hole.substr(colon + 1);
             i = end + 1;
         } else {
             ReportError("VYR0001", "Unterminated interpolated expression", at);
@@ -141,4 +141,4 @@ const Expression* Grammar::ParseInterpolatedString() {
     return Make<InterpolatedStringExpression>(at, std::move(parts));
 }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

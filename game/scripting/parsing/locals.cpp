@@ -1,6 +1,6 @@
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 
 bool Grammar::IsUsingDeclaration() {
     if (!At(UsingKeyword) || Kind(1) == OpenParen) return false;
@@ -30,25 +30,25 @@ const Statement* Grammar::TryParseLocalFunction() {
     auto* lambda = Make<LambdaExpression>(Here());
     std::string name = Name(Advance());
     for (const Parameter& parameter : ParseParameterList())
-        lambda->Parameters.push_back({parameter.Name, parameter.Type, parameter.Location});
+        lambda->parameters.push_back({parameter.name, parameter.type, parameter.location});
 
-    if ((lambda->ExpressionBody = ParseExpressionAfter(Arrow)))
+    if ((lambda->expressionBody = ParseExpressionAfter(Arrow)))
         Expect(Semicolon, "Expected ';' after local function expression body");
-    else if (At(OpenBrace)) lambda->BlockBody = ParseBlock();
+    else if (At(OpenBrace)) lambda->blockBody = ParseBlock();
     else return Restore(start);
-    return Declare(lambda->Location, std::move(name), lambda);
+    return Declare(lambda->location, std::move(name), lambda);
 }
 
 const Statement* Grammar::TryParseTypedLocalDeclaration() {
     const Mark start = Save();
     const TypeRef* type = TryParseType();
     if (!type || !At(Identifier) || !AtAny({CloseParen, Semicolon, Comma, Equals}, 1)) return Restore(start);
-    return Make<LocalVariableDeclaration>(type->Location, type, ParseDeclarators());
+    return Make<LocalVariableDeclaration>(type->location, type, ParseDeclarators());
 }
 
 const Statement* Grammar::ParseTypedLocalDeclaration() {
     const TypeRef* type = ParseType();
-    return Make<LocalVariableDeclaration>(type->Location, type, ParseDeclarators());
+    return Make<LocalVariableDeclaration>(type->location, type, ParseDeclarators());
 }
 
 const Statement* Grammar::ParseVarDeclaration() {
@@ -85,10 +85,10 @@ Grammar::DeconstructionTarget Grammar::ParseDeconstructionTarget() {
 
 // var (a, _) = t; becomes var __decon_0 = t; var a = __decon_0.Item1;
 void Grammar::Deconstruct(const DeconstructionTarget& target, const Expression* value, StatementGroup& into) {
-    const SourceLocation& at = into.Location;
-    const std::string name = target.elements.empty() ? target.name : "__decon_" + std::to_string(tempCounter++);
+    const SourceLocation& at = into.location;
+    const std::string name = target.elements.empty() ? target.name : "__decon_" + std::to_string(tempCounter_++);
     if (name.empty()) return;
-    into.Statements.push_back(Declare(at, name, value));
+    into.statements.push_back(Declare(at, name, value));
     int item = 0;
     for (const DeconstructionTarget& element : target.elements)
         Deconstruct(
@@ -101,4 +101,4 @@ const Statement* Grammar::Declare(const SourceLocation& at, std::string name, co
     return Make<LocalVariableDeclaration>(at, nullptr, std::vector<VariableDeclarator>{{std::move(name), value, at}});
 }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

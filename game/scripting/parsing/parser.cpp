@@ -2,17 +2,17 @@
 
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 
 Parser::Parser(std::u16string_view source, std::string sourceName, SyntaxArena& arena)
-    : grammar(std::make_unique<Grammar>(source, std::move(sourceName), arena)) {}
+    : grammar_(std::make_unique<Grammar>(source, std::move(sourceName), arena)) {}
 
 Parser::~Parser() = default;
 
 const CompilationUnit* Parser::ParseCompilationUnit() {
-    CompilationUnit* unit = grammar->Make<CompilationUnit>(grammar->Here());
+    CompilationUnit* unit = grammar_->Make<CompilationUnit>(grammar_->Here());
     try {
-        grammar->ParseCompilationUnit(*unit);
+        grammar_->ParseCompilationUnit(*unit);
     } catch (const LimitReached&) {  // the unit keeps the members that were complete
     }
     return unit;
@@ -20,20 +20,20 @@ const CompilationUnit* Parser::ParseCompilationUnit() {
 
 const Expression* Parser::ParseExpression() {
     try {
-        return grammar->ParseBinaryExpression();
+        return grammar_->ParseBinaryExpression();
     } catch (const LimitReached&) {
-        return grammar->ErrorLiteral(grammar->Here());
+        return grammar_->ErrorLiteral(grammar_->Here());
     }
 }
 
 const Statement* Parser::ParseStatement() {
     try {
-        return grammar->ParseStatement();
+        return grammar_->ParseStatement();
     } catch (const LimitReached&) {
-        return grammar->Make<BlockStatement>(grammar->Here());
+        return grammar_->Make<BlockStatement>(grammar_->Here());
     }
 }
 
-const std::vector<ScriptDiagnostic>& Parser::Diagnostics() const { return grammar->Diagnostics(); }
+const std::vector<ScriptDiagnostic>& Parser::Diagnostics() const { return grammar_->Diagnostics(); }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -2,7 +2,7 @@
 
 #include "game/scripting/syntax/declarations.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 
 class Grammar;
 
@@ -14,18 +14,18 @@ public:
     // as deep, so that passes may recurse over it.
     static constexpr int MaxDepth = 500;
 
-    Parser(std::u16string_view source, std::string sourceName, Syntax::SyntaxArena& arena);
+    Parser(std::u16string_view source, std::string sourceName, SyntaxArena& arena);
     ~Parser();
 
-    const Syntax::CompilationUnit* ParseCompilationUnit();
+    const CompilationUnit* ParseCompilationUnit();
     // These two neither read nor report what follows.
-    const Syntax::Expression* ParseExpression();
-    const Syntax::Statement* ParseStatement();
+    const Expression* ParseExpression();
+    const Statement* ParseStatement();
 
     const std::vector<ScriptDiagnostic>& Diagnostics() const;  // the lexer's, then the parser's
 
 private:
-    std::unique_ptr<Grammar> grammar;
+    std::unique_ptr<Grammar> grammar_;
 };
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

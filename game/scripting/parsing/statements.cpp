@@ -1,6 +1,6 @@
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 
 const Statement* Grammar::ParseStatement() {
     const Nesting nesting(*this);
@@ -39,7 +39,7 @@ const Statement* Grammar::ParseGeneralStatement() {
         return Make<LabeledStatement>(at, std::move(label), ParseStatement());
     }
     if (AtAny({CheckedKeyword, UncheckedKeyword}) && Kind(1) == OpenBrace) {
-        const bool isChecked = Advance().Kind == CheckedKeyword;
+        const bool isChecked = Advance().kind == CheckedKeyword;
         return Make<CheckedStatement>(at, isChecked, ParseBlock());
     }
     if (At(YieldKeyword) && AtAny({ReturnKeyword, BreakKeyword}, 1)) return Terminated(ParseYield());
@@ -55,13 +55,13 @@ const Statement* Grammar::Terminated(const Statement* statement) {
 
 const Statement* Grammar::ParseExpressionStatement() {
     const Expression* expression = ParseBinaryExpression();
-    return Make<ExpressionStatement>(expression->Location, expression);
+    return Make<ExpressionStatement>(expression->location, expression);
 }
 
 const BlockStatement* Grammar::ParseBlock() {
     auto* block = Make<BlockStatement>(Here());
     Expect(OpenBrace);
-    block->Statements = ParseStatementList();
+    block->statements = ParseStatementList();
     Expect(CloseBrace);
     return block;
 }
@@ -90,54 +90,54 @@ const Expression* Grammar::ParseCondition(std::string_view ifNoParenthesis) {
 
 const Statement* Grammar::ParseIf() {
     auto* branch = Make<IfStatement>(Take());
-    branch->Condition = ParseCondition("Expected '(' after 'if'");
-    branch->Then = ParseStatement();
-    if (Accept(ElseKeyword)) branch->Else = ParseStatement();
+    branch->condition = ParseCondition("Expected '(' after 'if'");
+    branch->then = ParseStatement();
+    if (Accept(ElseKeyword)) branch->otherwise = ParseStatement();
     return branch;
 }
 
 const Statement* Grammar::ParseWhile() {
     auto* loop = Make<WhileStatement>(Take());
-    loop->Condition = ParseCondition("Expected '(' after 'while'");
-    loop->Body = ParseStatement();
+    loop->condition = ParseCondition("Expected '(' after 'while'");
+    loop->body = ParseStatement();
     return loop;
 }
 
 const Statement* Grammar::ParseDo() {
     auto* loop = Make<DoWhileStatement>(Take());
-    loop->Body = ParseStatement();
+    loop->body = ParseStatement();
     Expect(WhileKeyword, "Expected 'while' after do-body");
-    loop->Condition = ParseCondition("Expected '('");
+    loop->condition = ParseCondition("Expected '('");
     return loop;
 }
 
 const Statement* Grammar::ParseFor() {
     auto* loop = Make<ForStatement>(Take());
     Expect(OpenParen, "Expected '(' after 'for'");
-    if (!At(Semicolon)) loop->Initializer = ParseDeclarationOrExpression();
+    if (!At(Semicolon)) loop->initializer = ParseDeclarationOrExpression();
     Expect(Semicolon, "Expected ';' after for-initializer");
-    if (!At(Semicolon)) loop->Condition = ParseBinaryExpression();
+    if (!At(Semicolon)) loop->condition = ParseBinaryExpression();
     Expect(Semicolon, "Expected ';' after for-condition");
-    loop->Updates = ParseExpressionsUntil(CloseParen);
-    loop->Body = ParseStatement();
+    loop->updates = ParseExpressionsUntil(CloseParen);
+    loop->body = ParseStatement();
     return loop;
 }
 
 const Statement* Grammar::ParseForeach() {
     auto* loop = Make<ForeachStatement>(Take());
     Expect(OpenParen, "Expected '(' after 'foreach'");
-    if (!Accept(VarKeyword)) loop->ElementType = ParseType();
-    loop->VariableName = Name(Expect(Identifier));
+    if (!Accept(VarKeyword)) loop->elementType = ParseType();
+    loop->variableName = Name(Expect(Identifier));
     Expect(InKeyword);
-    loop->Source = ParseBinaryExpression();
+    loop->source = ParseBinaryExpression();
     Expect(CloseParen);
-    loop->Body = ParseStatement();
+    loop->body = ParseStatement();
     return loop;
 }
 
 const Statement* Grammar::ParseSwitch() {
     auto* choice = Make<SwitchStatement>(Take());
-    choice->Switched = ParseCondition("Expected '(' after 'switch'");
+    choice->switched = ParseCondition("Expected '(' after 'switch'");
     Expect(OpenBrace, "Expected '{' to begin switch body");
     const auto atLabel = [&] { return AtAny({CaseKeyword, DefaultKeyword}); };
     while (Before(CloseBrace)) {
@@ -146,9 +146,9 @@ const Statement* Grammar::ParseSwitch() {
             continue;
         }
         SwitchSection section{{}, {}, Here()};
-        while (atLabel()) section.Labels.push_back(ParseSwitchLabel());
-        while (!atLabel() && Before(CloseBrace)) section.Statements.push_back(ParseStatement());
-        choice->Sections.push_back(std::move(section));
+        while (atLabel()) section.labels.push_back(ParseSwitchLabel());
+        while (!atLabel() && Before(CloseBrace)) section.statements.push_back(ParseStatement());
+        choice->sections.push_back(std::move(section));
     }
     Expect(CloseBrace, "Expected '}' to close switch body");
     return choice;
@@ -156,7 +156,7 @@ const Statement* Grammar::ParseSwitch() {
 
 SwitchLabel Grammar::ParseSwitchLabel() {
     const SourceLocation at = Here();
-    if (Advance().Kind == DefaultKeyword) {
+    if (Advance().kind == DefaultKeyword) {
         Expect(Colon, "Expected ':' after 'default'");
         return {nullptr, nullptr, nullptr, at};
     }
@@ -164,41 +164,41 @@ SwitchLabel Grammar::ParseSwitchLabel() {
     const Expression* guard = AcceptWord(u"when") ? ParseBinaryExpression() : nullptr;
     Expect(Colon, "Expected ':' after case label");
     if (auto* constant = pattern->As<ConstantPattern>(); constant && !guard)
-        return {constant->Constant, nullptr, nullptr, at};
+        return {constant->constant, nullptr, nullptr, at};
     return {nullptr, pattern, guard, at};
 }
 
 const Statement* Grammar::ParseTry() {
     auto* attempt = Make<TryStatement>(Take());
-    attempt->Body = ParseBlock();
+    attempt->body = ParseBlock();
     while (At(CatchKeyword)) {
         CatchClause clause{nullptr, std::nullopt, nullptr, Take()};
         if (Accept(OpenParen)) {
-            clause.ExceptionType = ParseType();
-            if (At(Identifier)) clause.VariableName = Name(Advance());
+            clause.exceptionType = ParseType();
+            if (At(Identifier)) clause.variableName = Name(Advance());
             Expect(CloseParen);
         }
-        clause.Body = ParseBlock();
-        attempt->Catches.push_back(std::move(clause));
+        clause.body = ParseBlock();
+        attempt->catches.push_back(std::move(clause));
     }
-    if (Accept(FinallyKeyword)) attempt->Finally = ParseBlock();
-    else if (attempt->Catches.empty()) ReportError("VYR0104", "Expected 'catch' or 'finally'", Here());
+    if (Accept(FinallyKeyword)) attempt->finally = ParseBlock();
+    else if (attempt->catches.empty()) ReportError("VYR0104", "Expected 'catch' or 'finally'", Here());
     return attempt;
 }
 
 const Statement* Grammar::ParseUsing() {
     auto* use = Make<UsingStatement>(Take());
     Expect(OpenParen, "Expected '(' after 'using'");
-    use->Resource = ParseDeclarationOrExpression();
+    use->resource = ParseDeclarationOrExpression();
     Expect(CloseParen);
-    use->Body = ParseStatement();
+    use->body = ParseStatement();
     return use;
 }
 
 const Statement* Grammar::ParseYield() {
     const SourceLocation at = Take();
-    const bool isBreak = Advance().Kind == BreakKeyword;
+    const bool isBreak = Advance().kind == BreakKeyword;
     return Make<YieldStatement>(at, isBreak, isBreak ? nullptr : ParseBinaryExpression());
 }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -3,10 +3,8 @@
 #include "game/scripting/lexing/lexer.h"
 #include "game/scripting/parsing/parser.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 namespace {
-
-using Lexing::TokenKindFormat;
 
 // A step is a token read, or read again. Honest scripts take fewer than two for each code unit; rules that try and go
 // back can be made to double their work with each level.
@@ -15,47 +13,47 @@ constexpr size_t stepsPerCodeUnit = 8;
 
 }  // namespace
 
-TokenReader::TokenReader(std::u16string_view source, std::string sourceName, Syntax::SyntaxArena& arena)
-    : source(source),
-      origin{std::make_shared<const std::string>(std::move(sourceName))},
-      arena(arena),
-      shared(std::make_shared<Shared>()) {
-    shared->stepsLeft = freeSteps + stepsPerCodeUnit * source.size();
+TokenReader::TokenReader(std::u16string_view source, std::string sourceName, SyntaxArena& arena)
+    : source_(source),
+      origin_{std::make_shared<const std::string>(std::move(sourceName))},
+      arena_(arena),
+      shared_(std::make_shared<Shared>()) {
+    shared_->stepsLeft = freeSteps + stepsPerCodeUnit * source.size();
     Lex();
 }
 
 TokenReader::TokenReader(std::u16string_view hole, const SourceLocation& origin, TokenReader& outer)
-    : source(hole), origin(origin), arena(outer.arena), shared(outer.shared) {
+    : source_(hole), origin_(origin), arena_(outer.arena_), shared_(outer.shared_) {
     Lex();
 }
 
 void TokenReader::Lex() {
-    Lexing::Lexer lexer(source, origin.SourceName);
-    tokens = lexer.Lex();
+    Lexer lexer(source_, origin_.sourceName);
+    tokens_ = lexer.Lex();
     for (const ScriptDiagnostic& error : lexer.Diagnostics())
-        ReportError(error.Code, error.Message, InScript(error.Location));
+        ReportError(error.code, error.message, InScript(error.location));
 
-    opensLambda.resize(tokens.size());
+    opensLambda_.resize(tokens_.size());
     std::vector<size_t> open;
-    for (size_t i = 0; i < tokens.size(); ++i) {
+    for (size_t i = 0; i < tokens_.size(); ++i) {
         if (Kind(i) == OpenParen) open.push_back(i);
         if (Kind(i) != CloseParen || open.empty()) continue;
-        opensLambda[open.back()] = Kind(i + 1) == Arrow;
+        opensLambda_[open.back()] = Kind(i + 1) == Arrow;
         open.pop_back();
     }
 }
 
 SourceLocation TokenReader::InScript(SourceLocation location) const {
-    if (location.Line == 1) location.Column += origin.Column - 1;
-    location.Line += origin.Line - 1;
-    location.Offset += origin.Offset;
+    if (location.line == 1) location.column += origin_.column - 1;
+    location.line += origin_.line - 1;
+    location.offset += origin_.offset;
     return location;
 }
 
 const Token& TokenReader::Advance() {
     const Token& token = Peek();
-    Spend(1 + token.Length / 4);  // a long token is copied, and its holes are lexed, each time it is read
-    if (position + 1 < tokens.size()) ++position;
+    Spend(1 + token.length / 4);  // a long token is copied, and its holes are lexed, each time it is read
+    if (position_ + 1 < tokens_.size()) ++position_;
     return token;
 }
 
@@ -85,21 +83,21 @@ std::string TokenReader::ExpectIdentifier() {
 }
 
 void TokenReader::ReportError(std::string code, std::string message, const SourceLocation& location) {
-    shared->diagnostics.push_back({DiagnosticSeverity::Error, std::move(code), std::move(message), location});
+    shared_->diagnostics.push_back({DiagnosticSeverity::Error, std::move(code), std::move(message), location});
 }
 
 std::nullptr_t TokenReader::Restore(Mark mark) {
-    position = mark.position;
-    arena.Truncate(mark.nodes);
+    position_ = mark.position;
+    arena_.Truncate(mark.nodes);
     return nullptr;
 }
 
 void TokenReader::Spend(size_t steps) {
-    if (steps > shared->stepsLeft) {
+    if (steps > shared_->stepsLeft) {
         ReportError("VYR0117", "Script is too complex to parse", Here());
         throw LimitReached{};
     }
-    shared->stepsLeft -= steps;
+    shared_->stepsLeft -= steps;
 }
 
 void TokenReader::CheckDepth(int depth) {
@@ -108,16 +106,16 @@ void TokenReader::CheckDepth(int depth) {
     throw LimitReached{};
 }
 
-TokenReader::Nesting::Nesting(TokenReader& reader) : reader(reader), deepestOutside(reader.shared->deepest) {
-    reader.CheckDepth(reader.shared->depth + 1);
-    reader.shared->deepest = ++reader.shared->depth;
+TokenReader::Nesting::Nesting(TokenReader& reader) : reader_(reader), deepestOutside_(reader.shared_->deepest) {
+    reader.CheckDepth(reader.shared_->depth + 1);
+    reader.shared_->deepest = ++reader.shared_->depth;
 }
 
 TokenReader::Nesting::~Nesting() {
-    --reader.shared->depth;
-    reader.shared->deepest = std::max(reader.shared->deepest, deepestOutside);
+    --reader_.shared_->depth;
+    reader_.shared_->deepest = std::max(reader_.shared_->deepest, deepestOutside_);
 }
 
-void TokenReader::Nesting::Wrap() { reader.CheckDepth(++reader.shared->deepest); }
+void TokenReader::Nesting::Wrap() { reader_.CheckDepth(++reader_.shared_->deepest); }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

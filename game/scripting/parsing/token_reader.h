@@ -5,11 +5,9 @@
 #include "game/scripting/lexing/token.h"
 #include "game/scripting/syntax/node.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 
-using Lexing::Token;
-using Lexing::TokenKind;
-using enum Lexing::TokenKind;
+using enum TokenKind;
 
 // Unwinds the rules when a script is too deep or too costly to read. It has been reported by then.
 struct LimitReached {};
@@ -17,31 +15,31 @@ struct LimitReached {};
 // What the rules of the grammar stand on: a place among the tokens, reports, and the limits on depth and work.
 class TokenReader {
 public:
-    TokenReader(std::u16string_view source, std::string sourceName, Syntax::SyntaxArena& arena);
+    TokenReader(std::u16string_view source, std::string sourceName, SyntaxArena& arena);
     // Reads a hole of an interpolated string, which begins at `origin`. Reports and limits are those of `outer`.
     TokenReader(std::u16string_view hole, const SourceLocation& origin, TokenReader& outer);
 
-    const std::vector<ScriptDiagnostic>& Diagnostics() const { return shared->diagnostics; }
-    SourceLocation Here() const { return InScript(Peek().GetLocation(origin.SourceName)); }
+    const std::vector<ScriptDiagnostic>& Diagnostics() const { return shared_->diagnostics; }
+    SourceLocation Here() const { return InScript(Peek().GetLocation(origin_.sourceName)); }
     template <class T, class... Fields> T* Make(const SourceLocation& location, Fields&&... fields) {
-        return arena.Make<T>(location, std::forward<Fields>(fields)...);
+        return arena_.Make<T>(location, std::forward<Fields>(fields)...);
     }
 
 protected:
-    const Token& Peek(size_t offset = 0) const { return tokens[std::min(position + offset, tokens.size() - 1)]; }
-    TokenKind Kind(size_t offset = 0) const { return Peek(offset).Kind; }
+    const Token& Peek(size_t offset = 0) const { return tokens_[std::min(position_ + offset, tokens_.size() - 1)]; }
+    TokenKind Kind(size_t offset = 0) const { return Peek(offset).kind; }
     bool At(TokenKind kind) const { return Kind() == kind; }
     bool AtAny(std::initializer_list<TokenKind> kinds, size_t offset = 0) const {
         return std::ranges::count(kinds, Kind(offset)) > 0;
     }
     bool Before(TokenKind closer) const { return !At(closer) && !At(EndOfFile); }
     bool IsContextualKeyword(std::u16string_view word) const { return At(Identifier) && Text(Peek()) == word; }
-    bool IsAdjacentShiftRight() const { return At(GreaterThan) && Kind(1) == GreaterThan && Peek().End() == Peek(1).Start; }
+    bool IsAdjacentShiftRight() const { return At(GreaterThan) && Kind(1) == GreaterThan && Peek().End() == Peek(1).start; }
     bool IsAdjacentShiftRightAssign() const {
-        return At(GreaterThan) && Kind(1) == GreaterThanEquals && Peek().End() == Peek(1).Start;
+        return At(GreaterThan) && Kind(1) == GreaterThanEquals && Peek().End() == Peek(1).start;
     }
-    bool IsParenthesizedLambdaAhead() const { return opensLambda[position]; }
-    std::u16string_view Text(const Token& token) const { return token.GetText(source); }
+    bool IsParenthesizedLambdaAhead() const { return opensLambda_[position_]; }
+    std::u16string_view Text(const Token& token) const { return token.GetText(source_); }
     std::string Name(const Token& token) const { return ToUtf8(Text(token)); }
 
     const Token& Advance();
@@ -76,7 +74,7 @@ protected:
         size_t position;
         size_t nodes;
     };
-    Mark Save() const { return {position, arena.Count()}; }
+    Mark Save() const { return {position_, arena_.Count()}; }
     std::nullptr_t Restore(Mark mark);
 
     // Every rule that can reach itself holds one while it runs.
@@ -89,8 +87,8 @@ protected:
         void Wrap();
 
     private:
-        TokenReader& reader;
-        int deepestOutside;
+        TokenReader& reader_;
+        int deepestOutside_;
     };
 
 private:
@@ -106,13 +104,13 @@ private:
     void Spend(size_t steps);
     void CheckDepth(int depth);
 
-    std::u16string_view source;
-    SourceLocation origin;
-    Syntax::SyntaxArena& arena;
-    std::shared_ptr<Shared> shared;
-    std::vector<Token> tokens;
-    std::vector<bool> opensLambda;  // for each token: it is a '(' whose ')' is followed by "=>"
-    size_t position = 0;
+    std::u16string_view source_;
+    SourceLocation origin_;
+    SyntaxArena& arena_;
+    std::shared_ptr<Shared> shared_;
+    std::vector<Token> tokens_;
+    std::vector<bool> opensLambda_;  // for each token: it is a '(' whose ')' is followed by "=>"
+    size_t position_ = 0;
 };
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -1,6 +1,6 @@
 #include "game/scripting/parsing/grammar.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 namespace {
 
 std::optional<BinaryOperator> Relation(TokenKind kind) {
@@ -25,7 +25,7 @@ const TypeRef* Grammar::TryParseType() {
 
     while (Accept(QuestionMark)) {
         nesting.Wrap();
-        type = Make<NullableTypeRef>(type->Location, type);
+        type = Make<NullableTypeRef>(type->location, type);
     }
     for (Mark bracket = Save(); Accept(OpenBracket); bracket = Save()) {
         int rank = 1;
@@ -35,7 +35,7 @@ const TypeRef* Grammar::TryParseType() {
             break;
         }
         nesting.Wrap();
-        type = Make<ArrayTypeRef>(type->Location, type, rank);
+        type = Make<ArrayTypeRef>(type->location, type, rank);
     }
     return type;
 }
@@ -77,7 +77,7 @@ std::optional<Nodes<TypeRef>> Grammar::TryParseTypeArgumentList() {
 
 const TypeRef* Grammar::ParseType() {
     if (const TypeRef* type = TryParseType()) return type;
-    ReportError("VYR0102", "Expected type, got " + Lexing::TokenKindFormat::Describe(Kind()), Here());
+    ReportError("VYR0102", "Expected type, got " + TokenKindFormat::Describe(Kind()), Here());
     return Make<NamedTypeRef>(Here(), std::vector<std::string>{"?"});
 }
 
@@ -114,8 +114,8 @@ const Pattern* Grammar::ParsePrimaryPattern() {
 
     auto* pattern = Make<TypePattern>(at, ParseType());
     if (At(Identifier) && !IsContextualKeyword(u"and") && !IsContextualKeyword(u"or") && !IsContextualKeyword(u"when"))
-        pattern->Name = Name(Advance());
+        pattern->name = Name(Advance());
     return pattern;
 }
 
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

@@ -8,9 +8,9 @@
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/errors.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
-using namespace VirtualMachine;
+using namespace scripting;
 
 namespace {
 
@@ -46,34 +46,34 @@ std::string NameOf(ScriptTrustLevel level) {
 bool IsTrusted() { return Guard::CurrentTrustLevel() >= ScriptTrustLevel::Admin; }
 
 Reason TypeDenialReason(const HostType& type) {
-    const bool closed = ScriptNamespaceDenylist::IsDenied(type.Namespace, kDeniedNamespaces) &&
-                        !ScriptNamespaceDenylist::IsDenied(type.Namespace, kExemptNamespaces);
-    if (!closed && !std::ranges::count(kDeniedTypes, type.Name)) return {};
-    return fmt::format("type '{}' is not accessible from scripts (sandbox)", type.Name);
+    const bool closed = ScriptNamespaceDenylist::IsDenied(type.nameSpace, kDeniedNamespaces) &&
+                        !ScriptNamespaceDenylist::IsDenied(type.nameSpace, kExemptNamespaces);
+    if (!closed && !std::ranges::count(kDeniedTypes, type.name)) return {};
+    return fmt::format("type '{}' is not accessible from scripts (sandbox)", type.name);
 }
 
 Reason PolicyDenialReason(const HostMember& member, bool write) {
     if (!Guard::CurrentPolicy() || IsTrusted() || Guard::CurrentPolicy()->AllowsMember(member, write)) return {};
-    return fmt::format("'{}.{}'{} is not in the script API policy", member.Owner->Name, member.Name,
+    return fmt::format("'{}.{}'{} is not in the script API policy", member.owner->name, member.name,
                        write ? " (write)" : "");
 }
 
 Reason ProtectionDenialReason(const HostMember& member) {
-    if (!member.Source) return {};
+    if (!member.source) return {};
     for (const engine::Protected* mark :
-         {member.Source->Mark<engine::Protected>(), member.Source->Owner().InheritedMark<engine::Protected>()}) {
+         {member.source->Mark<engine::Protected>(), member.source->Owner().InheritedMark<engine::Protected>()}) {
         if (!mark || mark->level <= int(Guard::CurrentTrustLevel())) continue;
         if (!mark->reason.empty()) return std::string(mark->reason);
-        return fmt::format("Access to '{}.{}' requires script trust level >= {} (current: {})", member.Owner->ShortName,
-                           member.Name, NameOf(ScriptTrustLevel(mark->level)), NameOf(Guard::CurrentTrustLevel()));
+        return fmt::format("Access to '{}.{}' requires script trust level >= {} (current: {})", member.owner->shortName,
+                           member.name, NameOf(ScriptTrustLevel(mark->level)), NameOf(Guard::CurrentTrustLevel()));
     }
     return {};
 }
 
 Reason NonPublicDenialReason(const HostMember& member) {
-    if (member.IsPublic || IsTrusted()) return {};
+    if (member.isPublic || IsTrusted()) return {};
     return fmt::format("non-public member '{}.{}' requires script trust level >= Admin (current: {})",
-                       member.Owner->ShortName, member.Name, NameOf(Guard::CurrentTrustLevel()));
+                       member.owner->shortName, member.name, NameOf(Guard::CurrentTrustLevel()));
 }
 
 void Refuse(const Reason& reason) {
@@ -104,14 +104,14 @@ void Guard::Unregister(int registration) {
 
 // The answer depends on nothing but the member, the policy and the level, so the member keeps it.
 void Guard::CheckMemberAccess(const HostMember& member, bool write) {
-    const uint64_t stamp = (uint64_t(policy_ ? policy_->Id : 0) + 1) << 32 | uint32_t(trust_);
-    if (member.PassedGuard[write] == stamp) return;
-    if (member.Kind != MemberKind::Constructor || !member.Owner->Is(*Builtin().Exception))
-        Refuse(TypeDenialReason(*member.Owner));
+    const uint64_t stamp = (uint64_t(policy_ ? policy_->id : 0) + 1) << 32 | uint32_t(trust_);
+    if (member.passedGuard[write] == stamp) return;
+    if (member.kind != MemberKind::Constructor || !member.owner->Is(*Builtin().exception))
+        Refuse(TypeDenialReason(*member.owner));
     Refuse(PolicyDenialReason(member, write));
     Refuse(ProtectionDenialReason(member));
     Refuse(NonPublicDenialReason(member));
-    member.PassedGuard[write] = stamp;
+    member.passedGuard[write] = stamp;
 }
 
 void Guard::Check(const HostMember& method, const StackSlot& instance, Arguments arguments) {
@@ -126,7 +126,7 @@ void Guard::CheckConstructor(const HostMember& constructor, Arguments arguments)
 }
 
 bool Guard::IsBlocked(const HostMember& method) {
-    return TypeDenialReason(*method.Owner) || PolicyDenialReason(method, false);
+    return TypeDenialReason(*method.owner) || PolicyDenialReason(method, false);
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -5,7 +5,7 @@
 
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 class ApiPolicyMatcher;
 struct ScriptApiPolicy;
@@ -17,9 +17,9 @@ enum class ScriptTrustLevel : int32_t { Untrusted, Admin, System };
 // Stands before every use of a host member. A refusal is a ScriptRuntimeException that begins with "Blocked: ".
 // Trust level and policy belong to the calling thread.
 class MethodInvocationGuard {
-    using HostMember = VirtualMachine::HostMember;
-    using StackSlot = VirtualMachine::StackSlot;
-    using Arguments = VirtualMachine::Arguments;
+    using HostMember = scripting::HostMember;
+    using StackSlot = scripting::StackSlot;
+    using Arguments = scripting::Arguments;
 
 public:
     // Each puts back what was before it.
@@ -66,4 +66,4 @@ private:
     static constinit inline thread_local const ApiPolicyMatcher* policy_ = nullptr;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

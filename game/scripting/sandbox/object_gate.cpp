@@ -9,9 +9,9 @@
 #include "game/scripting/vm/cells.h"
 #include "game/scripting/vm/errors.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
-using namespace VirtualMachine;
+using namespace scripting;
 
 namespace {
 
@@ -35,7 +35,7 @@ State& Data() {
 }
 
 bool IsTrusted() { return Guard::CurrentTrustLevel() > ScriptTrustLevel::Untrusted; }
-bool IsOfTrustedType(const HostMember& member) { return Budget::Limits().TrustedHostTypes.contains(member.Owner->Record); }
+bool IsOfTrustedType(const HostMember& member) { return Budget::Limits().trustedHostTypes.contains(member.owner->record); }
 
 bool IsGuarded(const engine::TypeRecord* type) {
     return type &&
@@ -45,31 +45,31 @@ bool IsGuarded(const engine::TypeRecord* type) {
 // Full for all that is not guarded, and for what was destroyed: that is null to everybody.
 Access AccessOf(IScriptObjectSandbox& sandbox, const StackSlot& value) {
     const auto* const box = value.As<HostBox>();
-    if (!box || box->Type->IsValueType() || !IsGuarded(box->Value.Type()) || box->Value.IsNone()) return Access::Full;
+    if (!box || box->type->IsValueType() || !IsGuarded(box->value.Type()) || box->value.IsNone()) return Access::Full;
     const ApiPolicyMatcher* const policy = Guard::CurrentPolicy();
     const int32_t version = sandbox.Version();
-    Answer& kept = Data().answers[box->Value.Hash() * 0x9E3779B97F4A7C15 >> 56];
-    if (kept.object == box->Value && kept.version == version && kept.policy == policy) return kept.access;
+    Answer& kept = Data().answers[box->value.Hash() * 0x9E3779B97F4A7C15 >> 56];
+    if (kept.object == box->value && kept.version == version && kept.policy == policy) return kept.access;
 
-    Access access = sandbox.AccessOf(box->Value);
-    if (policy && !policy->AllowsType(*box->Type)) access = Access::None;
+    Access access = sandbox.AccessOf(box->value);
+    if (policy && !policy->AllowsType(*box->type)) access = Access::None;
     if (!kept.object.Type()) Data().given.push_back(&kept);
-    kept = {box->Value, version, policy, access};
+    kept = {box->value, version, policy, access};
     return access;
 }
 
 std::string DescribeMember(const HostMember& member) {
-    if (member.Kind == MemberKind::Constructor) return fmt::format("'new {}'", member.Owner->ShortName);
-    return fmt::format("'{}.{}'", member.Owner->ShortName, member.Name);
+    if (member.kind == MemberKind::Constructor) return fmt::format("'new {}'", member.owner->shortName);
+    return fmt::format("'{}.{}'", member.owner->shortName, member.name);
 }
-std::string TextOfObject(const StackSlot& value) { return value.As<HostBox>()->Value.Text(); }
+std::string TextOfObject(const StackSlot& value) { return value.As<HostBox>()->value.Text(); }
 
 // An array is handed over item by item, so each item counts as an argument.
 void CheckArgument(IScriptObjectSandbox& sandbox, const HostMember& member, const StackSlot& value, bool mayLook) {
-    if (const auto* list = value.As<ListCell>(); list && list->Type->Kind == TypeKind::Array) {
+    if (const auto* list = value.As<ListCell>(); list && list->type->kind == TypeKind::Array) {
         const Budget::Nested nested;
-        Budget::Work(list->Items.size() * 4);
-        for (const StackSlot& item : list->Items) CheckArgument(sandbox, member, item, mayLook);
+        Budget::Work(list->items.size() * 4);
+        for (const StackSlot& item : list->items) CheckArgument(sandbox, member, item, mayLook);
     }
     const Access access = AccessOf(sandbox, value);
     if (access == Access::Full || mayLook) return;
@@ -83,7 +83,7 @@ void CheckArgument(IScriptObjectSandbox& sandbox, const HostMember& member, cons
 void ObjectSandboxGate::Configure(const ScriptExecutionLimits* limits) {
     for (Answer* answer : Data().given) *answer = {};
     Data().given.clear();
-    sandbox_ = limits ? limits->ObjectSandbox : nullptr;
+    sandbox_ = limits ? limits->objectSandbox : nullptr;
     if (sandbox_) Data().guarded = sandbox_->GuardedTypes();
     if (Data().guarded.empty()) sandbox_ = nullptr;
 }
@@ -96,24 +96,24 @@ void ObjectSandboxGate::CheckUse(const HostMember& member, const StackSlot& rece
              access == Access::Read ? "the script may look at this object but not change it"
                                     : "this object is not part of the script's sandbox");
 
-    if (member.Owner->Library && member.Owner->Module == "System") return;  // it only keeps what it is given
+    if (member.owner->library && member.owner->module == "System") return;  // it only keeps what it is given
     for (const StackSlot& argument : arguments)
-        if (argument.IsObject() && !argument.Obj->Type->IsValueType())
+        if (argument.IsObject() && !argument.obj->type->IsValueType())
             CheckArgument(*sandbox_, member, argument, IsTrusted() || IsOfTrustedType(member) || isPure());
 }
 
 StackSlot ObjectSandboxGate::Filter(const StackSlot& value, const HostMember* from) {
-    if (value.Obj->Type->IsValueType() || IsTrusted() || (from && IsOfTrustedType(*from))) return value;
+    if (value.obj->type->IsValueType() || IsTrusted() || (from && IsOfTrustedType(*from))) return value;
     const auto isHidden = [](const StackSlot& each) { return AccessOf(*sandbox_, each) == Access::None; };
     const auto* const array = value.As<ListCell>();
     if (!array) return isHidden(value) ? StackSlot() : value;
-    if (array->Type->Kind != TypeKind::Array || !IsGuarded(array->Element().Record)) return value;
+    if (array->type->kind != TypeKind::Array || !IsGuarded(array->Element().record)) return value;
 
-    Budget::Work(array->Items.size() * 16);
-    if (std::ranges::none_of(array->Items, isHidden)) return value;
-    const auto shorter = Make<ListCell>(*array->Type);
-    std::ranges::remove_copy_if(array->Items, std::back_inserter(shorter->Items), isHidden);
+    Budget::Work(array->items.size() * 16);
+    if (std::ranges::none_of(array->items, isHidden)) return value;
+    const auto shorter = Make<ListCell>(*array->type);
+    std::ranges::remove_copy_if(array->items, std::back_inserter(shorter->items), isHidden);
     return shorter;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

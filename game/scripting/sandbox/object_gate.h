@@ -3,7 +3,7 @@
 #include "game/scripting/embedding/limits.h"
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 enum class ScriptObjectAccess : uint8_t {
     None,  // the script gets null in its place
@@ -23,8 +23,8 @@ public:
 
 // Applies the sandbox of the run in progress. Without one, each of these costs one test.
 class ObjectSandboxGate {
-    using HostMember = VirtualMachine::HostMember;
-    using StackSlot = VirtualMachine::StackSlot;
+    using HostMember = scripting::HostMember;
+    using StackSlot = scripting::StackSlot;
 
 public:
     static void Configure(const ScriptExecutionLimits*);  // null: off
@@ -49,4 +49,4 @@ private:
     static inline IScriptObjectSandbox* sandbox_ = nullptr;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

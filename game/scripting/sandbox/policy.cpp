@@ -7,22 +7,22 @@
 #include "engine/types/codec.h"
 #include "game/scripting/sandbox/policy_matcher.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 namespace {
 
 using Json = nlohmann::ordered_json;
-using namespace VirtualMachine;
+using namespace scripting;
 
 constexpr std::pair<const char*, NameList ScriptApiPolicy::*> kPolicyLists[] = {
-    {"allowedAssemblies", &ScriptApiPolicy::AllowedAssemblies},
-    {"allowedNamespaces", &ScriptApiPolicy::AllowedNamespaces},
-    {"allowedTypes", &ScriptApiPolicy::AllowedTypes},
-    {"deniedNamespaces", &ScriptApiPolicy::DeniedNamespaces},
-    {"deniedTypes", &ScriptApiPolicy::DeniedTypes}};
-constexpr std::pair<const char*, NameList ScriptMemberRule::*> kRuleLists[] = {{"allow", &ScriptMemberRule::Allow},
-                                                                               {"readOnly", &ScriptMemberRule::ReadOnly},
-                                                                               {"deny", &ScriptMemberRule::Deny},
-                                                                               {"pure", &ScriptMemberRule::Pure}};
+    {"allowedAssemblies", &ScriptApiPolicy::allowedAssemblies},
+    {"allowedNamespaces", &ScriptApiPolicy::allowedNamespaces},
+    {"allowedTypes", &ScriptApiPolicy::allowedTypes},
+    {"deniedNamespaces", &ScriptApiPolicy::deniedNamespaces},
+    {"deniedTypes", &ScriptApiPolicy::deniedTypes}};
+constexpr std::pair<const char*, NameList ScriptMemberRule::*> kRuleLists[] = {{"allow", &ScriptMemberRule::allow},
+                                                                               {"readOnly", &ScriptMemberRule::readOnly},
+                                                                               {"deny", &ScriptMemberRule::deny},
+                                                                               {"pure", &ScriptMemberRule::pure}};
 
 Json Canonical(const NameList& names) {
     std::set<std::string> sorted(names.begin(), names.end());
@@ -61,27 +61,27 @@ std::string ScriptApiPolicy::ToJson() const {
     Json root;
     for (const auto& [key, list] : kPolicyLists) root[key] = Canonical(this->*list);
 
-    std::vector<ScriptMemberRule> rules = Members;
-    std::ranges::sort(rules, {}, &ScriptMemberRule::Type);
+    std::vector<ScriptMemberRule> rules = members;
+    std::ranges::sort(rules, {}, &ScriptMemberRule::type);
     root["members"] = Json::array();
     for (const ScriptMemberRule& rule : rules) {
-        if (rule.Type.empty()) continue;
-        Json& written = root["members"].emplace_back(Json{{"type", rule.Type}});
+        if (rule.type.empty()) continue;
+        Json& written = root["members"].emplace_back(Json{{"type", rule.type}});
         for (const auto& [key, list] : kRuleLists) written[key] = Canonical(rule.*list);
     }
 
-    root["notes"] = Notes;
+    root["notes"] = notes;
     root["notes"].erase("");
 
-    std::vector<ScriptRedirect> redirects = Redirects;
-    std::ranges::sort(redirects, {}, [](const ScriptRedirect& each) { return each.Type + "|" + each.Target; });
+    std::vector<ScriptRedirect> redirects = this->redirects;
+    std::ranges::sort(redirects, {}, [](const ScriptRedirect& each) { return each.type + "|" + each.target; });
     root["redirects"] = Json::array();
     for (const ScriptRedirect& each : redirects)
-        if (!each.Type.empty() && !each.Target.empty())
-            root["redirects"].push_back({{"type", each.Type},
-                                         {"target", each.Target},
-                                         {"members", Canonical(each.Members)},
-                                         {"inherited", each.Inherited}});
+        if (!each.type.empty() && !each.target.empty())
+            root["redirects"].push_back({{"type", each.type},
+                                         {"target", each.target},
+                                         {"members", Canonical(each.members)},
+                                         {"inherited", each.inherited}});
     return root.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 
@@ -94,15 +94,15 @@ ScriptApiPolicy ScriptApiPolicy::FromJson(std::string_view json) {
     for (const auto& [key, list] : kPolicyLists) policy.*list = NamesIn(root, key);
     for (const Json& item : Part(root, "members", Json::value_t::array)) {
         if (!item.is_object()) continue;
-        ScriptMemberRule& rule = policy.Members.emplace_back(TextIn(item, "type"));
+        ScriptMemberRule& rule = policy.members.emplace_back(TextIn(item, "type"));
         for (const auto& [key, list] : kRuleLists) rule.*list = NamesIn(item, key);
     }
     for (const Json& item : Part(root, "redirects", Json::value_t::array))
         if (item.is_object())
-            policy.Redirects.push_back({TextIn(item, "type"), TextIn(item, "target"), NamesIn(item, "members"),
+            policy.redirects.push_back({TextIn(item, "type"), TextIn(item, "target"), NamesIn(item, "members"),
                                         Part(item, "inherited", Json::value_t::boolean) == true});
     for (const auto& [name, note] : Part(root, "notes", Json::value_t::object).items())
-        if (note.is_string()) policy.Notes[name] = note.get<std::string>();
+        if (note.is_string()) policy.notes[name] = note.get<std::string>();
     return policy;
 }
 
@@ -130,7 +130,7 @@ std::vector<const engine::Member*> ScriptApiPolicy::RedirectTargetsOf(const engi
         ApiPolicyMatcher::For(this)->FindRedirect(HostTypeOf(member.Owner()), member.Name(), false).value_or(nullptr);
     if (!target) return targets;
     for (const HostMember* each : target->Named(member.Name()))
-        if (each->Source && each->IsStatic && each->IsPublic) targets.push_back(each->Source);
+        if (each->source && each->isStatic && each->isPublic) targets.push_back(each->source);
     return targets;
 }
 
@@ -140,4 +140,4 @@ bool ScriptNamespaceDenylist::IsDenied(std::string_view ns, std::span<const std:
     });
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

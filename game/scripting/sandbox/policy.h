@@ -7,7 +7,7 @@
 
 #include "engine/types/member.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 class ApiPolicyMatcher;
 using NameList = std::vector<std::string>;
@@ -15,28 +15,28 @@ using NameList = std::vector<std::string>;
 // A name covers all its overloads; constructors are ".ctor". Rules for one type add up. A rule without Allow and ReadOnly
 // is open: it allows all that it does not deny.
 struct ScriptMemberRule {
-    std::string Type;
-    NameList Allow{};     // to read, call and write
-    NameList ReadOnly{};  // to read and call
-    NameList Deny{};      // wins over all others
-    NameList Pure{};      // without side effects: also for objects that a script may only look at
+    std::string type;
+    NameList allow{};     // to read, call and write
+    NameList readOnly{};  // to read and call
+    NameList deny{};      // wins over all others
+    NameList pure{};      // without side effects: also for objects that a script may only look at
 };
 
 // Members of Type are served by the public static ones of Target, which get the receiver first.
 struct ScriptRedirect {
-    std::string Type, Target;
-    NameList Members{};      // empty: all
-    bool Inherited = false;  // scripts may also call them bare, as if their class derived from Type
+    std::string type, target;
+    NameList members{};      // empty: all
+    bool inherited = false;  // scripts may also call them bare, as if their class derived from Type
 };
 
 // Which host types and members scripts may reach, by full name: "Engine.Curve+Key", "System.Collections.Generic.List`1".
 // A namespace covers those below it; "Engine.*" only those. An assembly is a module of the engine's registry.
 // The first check, or compilation, freezes a policy: later edits count only in a Clone.
 struct ScriptApiPolicy {
-    NameList AllowedNamespaces, AllowedTypes, AllowedAssemblies, DeniedNamespaces, DeniedTypes;
-    std::vector<ScriptMemberRule> Members;
-    std::vector<ScriptRedirect> Redirects;
-    std::map<std::string, std::string> Notes;  // for errors about a namespace, a type or "Type.member"
+    NameList allowedNamespaces, allowedTypes, allowedAssemblies, deniedNamespaces, deniedTypes;
+    std::vector<ScriptMemberRule> members;
+    std::vector<ScriptRedirect> redirects;
+    std::map<std::string, std::string> notes;  // for errors about a namespace, a type or "Type.member"
 
     static ScriptApiPolicy SafeBase();  // the library, the engine's maths, and a look at where objects are
     ScriptApiPolicy Clone() const;
@@ -61,4 +61,4 @@ struct ScriptNamespaceDenylist {
     static bool IsDenied(std::string_view ns, std::span<const std::string> prefixes);  // it is one, or lies below one
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

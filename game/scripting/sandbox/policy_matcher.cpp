@@ -5,9 +5,9 @@
 #include "engine/assets/hash.h"
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
-using namespace VirtualMachine;
+using namespace scripting;
 
 namespace {
 
@@ -16,7 +16,7 @@ std::map<std::string, const ApiPolicyMatcher*>& Shared() {
     return *byText;
 }
 
-const std::string& ListedName(const HostType& type) { return (type.Definition ? *type.Definition : type).Name; }
+const std::string& ListedName(const HostType& type) { return (type.definition ? *type.definition : type).name; }
 
 bool NamespaceMatches(std::string_view ns, const NameList& patterns) {
     return std::ranges::any_of(patterns, [&](const std::string& pattern) {
@@ -26,8 +26,8 @@ bool NamespaceMatches(std::string_view ns, const NameList& patterns) {
 }
 
 bool Covers(const ScriptRedirect& redirect, std::string_view name) {
-    return !redirect.Type.empty() && !redirect.Target.empty() &&
-           (std::ranges::count(redirect.Members, name) || std::ranges::all_of(redirect.Members, &std::string::empty));
+    return !redirect.type.empty() && !redirect.target.empty() &&
+           (std::ranges::count(redirect.members, name) || std::ranges::all_of(redirect.members, &std::string::empty));
 }
 
 }  // namespace
@@ -49,28 +49,28 @@ void ApiPolicyMatcher::ResetAll() {
 }
 
 ApiPolicyMatcher::ApiPolicyMatcher(const ScriptApiPolicy& policy, std::string hash, uint32_t id)
-    : PolicyHash(std::move(hash)),
-      Id(id),
+    : policyHash(std::move(hash)),
+      id(id),
       policy_(policy),
-      allowedTypes_(policy.AllowedTypes.begin(), policy.AllowedTypes.end()),
-      deniedTypes_(policy.DeniedTypes.begin(), policy.DeniedTypes.end()) {
+      allowedTypes_(policy.allowedTypes.begin(), policy.allowedTypes.end()),
+      deniedTypes_(policy.deniedTypes.begin(), policy.deniedTypes.end()) {
     const auto add = [](NameSet& set, const NameList& names) {
         set.insert(names.begin(), names.end());
         set.erase("");  // as the JSON text does, by which matchers are shared
     };
-    for (const ScriptMemberRule& given : policy.Members) {
-        CompiledMemberRule& rule = rules_[given.Type];
-        add(rule.allowed, given.Allow);
-        add(rule.readOnly, given.ReadOnly);
-        add(rule.denied, given.Deny);
-        add(rule.pure, given.Pure);
+    for (const ScriptMemberRule& given : policy.members) {
+        CompiledMemberRule& rule = rules_[given.type];
+        add(rule.allowed, given.allow);
+        add(rule.readOnly, given.readOnly);
+        add(rule.denied, given.deny);
+        add(rule.pure, given.pure);
     }
-    for (const ScriptRedirect& redirect : policy.Redirects)
-        if (!redirect.Type.empty()) redirectTargets_.insert(redirect.Target);
+    for (const ScriptRedirect& redirect : policy.redirects)
+        if (!redirect.type.empty()) redirectTargets_.insert(redirect.target);
 }
 
 bool ApiPolicyMatcher::IsRuntimeType(const HostType& type) {
-    return type.Library && type.Namespace == "VYRGames.Scripting.VirtualMachine";
+    return type.library && type.nameSpace == "VYRGames.Scripting.VirtualMachine";
 }
 
 bool ApiPolicyMatcher::AllowsType(const HostType& type) const {
@@ -78,42 +78,42 @@ bool ApiPolicyMatcher::AllowsType(const HostType& type) const {
 }
 
 bool ApiPolicyMatcher::JudgeType(const HostType& type) const {
-    if (type.Kind == TypeKind::Parameter || IsRuntimeType(type)) return true;
-    if (type.Kind == TypeKind::Array && type.Definition) return AllowsType(*type.Element());
-    if (type.Definition)
-        return AllowsType(*type.Definition) &&
-               std::ranges::all_of(type.Arguments, [&](const HostType* argument) { return AllowsType(*argument); });
+    if (type.kind == TypeKind::Parameter || IsRuntimeType(type)) return true;
+    if (type.kind == TypeKind::Array && type.definition) return AllowsType(*type.Element());
+    if (type.definition)
+        return AllowsType(*type.definition) &&
+               std::ranges::all_of(type.arguments, [&](const HostType* argument) { return AllowsType(*argument); });
 
-    for (const HostType* each = &type; each; each = each->Outer)
-        if (deniedTypes_.contains(each->Name) || redirectTargets_.contains(each->Name)) return false;
-    for (const HostType* each = &type; each; each = each->Outer)
-        if (allowedTypes_.contains(each->Name) || RuleFor(*each)) return true;
-    if (NamespaceMatches(type.Namespace, policy_.DeniedNamespaces)) return false;
-    if (NamespaceMatches(type.Namespace, policy_.AllowedNamespaces)) return true;
-    return !type.Namespace.empty() && type.IsPublic && std::ranges::count(policy_.AllowedAssemblies, type.Module);
+    for (const HostType* each = &type; each; each = each->outer)
+        if (deniedTypes_.contains(each->name) || redirectTargets_.contains(each->name)) return false;
+    for (const HostType* each = &type; each; each = each->outer)
+        if (allowedTypes_.contains(each->name) || RuleFor(*each)) return true;
+    if (NamespaceMatches(type.nameSpace, policy_.deniedNamespaces)) return false;
+    if (NamespaceMatches(type.nameSpace, policy_.allowedNamespaces)) return true;
+    return !type.nameSpace.empty() && type.isPublic && std::ranges::count(policy_.allowedAssemblies, type.module);
 }
 
 bool ApiPolicyMatcher::AllowsMember(const HostMember& member, bool write) const {
-    write |= member.Kind == MemberKind::Event;
+    write |= member.kind == MemberKind::Event;
     return (write ? writes_ : reads_).GetOrAdd(&member, [&] { return JudgeMember(member, write); });
 }
 
 bool ApiPolicyMatcher::JudgeMember(const HostMember& member, bool write) const {
-    const HostType& owner = *member.Owner;
-    if (!std::ranges::all_of(member.TypeArguments, [&](const HostType* argument) { return AllowsType(*argument); }))
+    const HostType& owner = *member.owner;
+    if (!std::ranges::all_of(member.typeArguments, [&](const HostType* argument) { return AllowsType(*argument); }))
         return false;
-    if (redirectTargets_.contains(owner.Name)) return true;
-    if (!AllowsType(owner) || FindRedirect(owner, member.Name, false)) return false;
+    if (redirectTargets_.contains(owner.name)) return true;
+    if (!AllowsType(owner) || FindRedirect(owner, member.name, false)) return false;
     const CompiledMemberRule* const rule = RuleFor(owner);
     if (!rule || IsRuntimeType(owner)) return true;
-    if (rule->denied.contains(member.Name)) return false;
-    if (rule->IsOpen() || rule->allowed.contains(member.Name)) return true;
-    return !write && (rule->readOnly.contains(member.Name) || rule->pure.contains(member.Name));
+    if (rule->denied.contains(member.name)) return false;
+    if (rule->IsOpen() || rule->allowed.contains(member.name)) return true;
+    return !write && (rule->readOnly.contains(member.name) || rule->pure.contains(member.name));
 }
 
 bool ApiPolicyMatcher::IsPure(const HostMember& member) const {
-    const CompiledMemberRule* const rule = RuleFor(*member.Owner);
-    return rule && member.Kind != MemberKind::Event && rule->pure.contains(member.Name) && AllowsMember(member, false);
+    const CompiledMemberRule* const rule = RuleFor(*member.owner);
+    return rule && member.kind != MemberKind::Event && rule->pure.contains(member.name) && AllowsMember(member, false);
 }
 
 const ApiPolicyMatcher::CompiledMemberRule* ApiPolicyMatcher::RuleFor(const HostType& type) const {
@@ -124,15 +124,15 @@ const ApiPolicyMatcher::CompiledMemberRule* ApiPolicyMatcher::RuleFor(const Host
 std::optional<const HostType*> ApiPolicyMatcher::FindRedirect(const HostType& type, std::string_view name,
                                                               bool includeBaseTypes) const {
     for (const HostType* each = &type; each; each = includeBaseTypes ? each->Base() : nullptr)
-        for (const ScriptRedirect& redirect : policy_.Redirects)
-            if (redirect.Type == ListedName(*each) && Covers(redirect, name)) return FindHostType(redirect.Target);
+        for (const ScriptRedirect& redirect : policy_.redirects)
+            if (redirect.type == ListedName(*each) && Covers(redirect, name)) return FindHostType(redirect.target);
     return std::nullopt;
 }
 
 const HostType* ApiPolicyMatcher::InheritedRedirectTarget(std::string_view name) const {
-    for (const ScriptRedirect& redirect : policy_.Redirects) {
+    for (const ScriptRedirect& redirect : policy_.redirects) {
         const HostType* const target =
-            redirect.Inherited && Covers(redirect, name) ? FindHostType(redirect.Target) : nullptr;
+            redirect.inherited && Covers(redirect, name) ? FindHostType(redirect.target) : nullptr;
         if (target && !HostMemberCache::GetMethods(*target, name, HostMemberCache::DeclaredStatic).empty()) return target;
     }
     return nullptr;
@@ -140,10 +140,10 @@ const HostType* ApiPolicyMatcher::InheritedRedirectTarget(std::string_view name)
 
 const std::string* ApiPolicyMatcher::NoteFor(std::string_view name) const {
     while (!name.empty()) {
-        if (const auto found = policy_.Notes.find(std::string(name)); found != policy_.Notes.end()) return &found->second;
+        if (const auto found = policy_.notes.find(std::string(name)); found != policy_.notes.end()) return &found->second;
         name = name.substr(0, name.contains('.') ? name.rfind('.') : 0);
     }
     return nullptr;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -7,12 +7,12 @@
 #include "game/scripting/sandbox/policy.h"
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 // A frozen policy, ready to answer. Equal policies share one, which lasts for the whole run. Hold the ScriptLock to ask.
 class ApiPolicyMatcher {
-    using HostType = VirtualMachine::HostType;
-    using HostMember = VirtualMachine::HostMember;
+    using HostType = scripting::HostType;
+    using HostMember = scripting::HostMember;
 
 public:
     static const ApiPolicyMatcher* For(const ScriptApiPolicy*);  // null for null
@@ -27,11 +27,11 @@ public:
     std::optional<const HostType*> FindRedirect(const HostType&, std::string_view name, bool includeBaseTypes) const;
     const HostType* InheritedRedirectTarget(std::string_view name) const;
 
-    bool HasNotes() const { return !policy_.Notes.empty(); }
+    bool HasNotes() const { return !policy_.notes.empty(); }
     const std::string* NoteFor(std::string_view name) const;  // or for what stands before one of its dots
 
-    const std::string PolicyHash;  // SHA-256 of the JSON text
-    const uint32_t Id;             // counts from 1
+    const std::string policyHash;  // SHA-256 of the JSON text
+    const uint32_t id;             // counts from 1
 
 private:
     using NameSet = std::set<std::string, std::less<>>;
@@ -48,7 +48,7 @@ private:
     const ScriptApiPolicy policy_;
     NameSet allowedTypes_, deniedTypes_, redirectTargets_;
     std::map<std::string, CompiledMemberRule, std::less<>> rules_;
-    mutable Binding::MemberCache<bool> types_, reads_, writes_;
+    mutable scripting::MemberCache<bool> types_, reads_, writes_;
 };
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

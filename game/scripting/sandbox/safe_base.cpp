@@ -1,11 +1,11 @@
 #include "game/scripting/sandbox/policy.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 ScriptApiPolicy ScriptApiPolicy::SafeBase() {
     ScriptApiPolicy policy;
     const auto allow = [&](const std::string& space, std::initializer_list<const char*> names) {
-        for (const char* name : names) policy.AllowedTypes.push_back(space + "." + name);
+        for (const char* name : names) policy.allowedTypes.push_back(space + "." + name);
     };
     allow("System", {"Boolean", "Char", "SByte", "Byte", "Int16", "UInt16", "Int32", "UInt32", "Int64", "UInt64", "Single",
                      "Double", "Decimal", "String", "Void", "Math", "MathF", "Nullable`1", "Convert"});
@@ -30,23 +30,23 @@ ScriptApiPolicy ScriptApiPolicy::SafeBase() {
     const NameList ofSceneObject{"activeSelf", "activeInHierarchy", "transform"};
     const NameList ofComponent{"transform", "gameObject"};
     const NameList ofTransform{"position", "rotation", "forward", "right", "up", "eulerAngles", "localScale"};
-    policy.Members = {
-        {.Type = "System.Object", .Allow = {"ToString", "Equals", "GetHashCode", ".ctor"}},
-        {.Type = "System.ValueType", .Allow = common},
-        {.Type = "System.Enum", .Allow = {"ToString", "Equals", "GetHashCode", "HasFlag", "CompareTo"}},
-        {.Type = "System.Array",
-         .Allow = {"GetLength", "GetLowerBound", "GetUpperBound", "GetEnumerator", "IndexOf", "LastIndexOf", "Sort",
+    policy.members = {
+        {.type = "System.Object", .allow = {"ToString", "Equals", "GetHashCode", ".ctor"}},
+        {.type = "System.ValueType", .allow = common},
+        {.type = "System.Enum", .allow = {"ToString", "Equals", "GetHashCode", "HasFlag", "CompareTo"}},
+        {.type = "System.Array",
+         .allow = {"GetLength", "GetLowerBound", "GetUpperBound", "GetEnumerator", "IndexOf", "LastIndexOf", "Sort",
                    "Reverse", "Copy", "Clear", "Exists", "Find", "FindIndex", "BinarySearch", "Empty"},
-         .ReadOnly = {"Length", "LongLength", "Rank"}},
-        {.Type = "System.Exception", .Allow = {".ctor", "ToString"}, .ReadOnly = {"Message", "InnerException"}},
-        {.Type = "Engine.Time",
-         .ReadOnly = {"now", "unscaled", "real", "delta", "unscaledDelta", "fixedStep", "scale", "frame"}},
-        {.Type = "Engine.Object", .Allow = common, .ReadOnly = {"name"}, .Pure = ofObject},
-        {.Type = "Engine.SceneObject", .ReadOnly = ofSceneObject, .Pure = ofSceneObject},
-        {.Type = "Engine.Component", .ReadOnly = ofComponent, .Pure = ofComponent},
-        {.Type = "Engine.Transform", .ReadOnly = ofTransform, .Pure = ofTransform},
+         .readOnly = {"Length", "LongLength", "Rank"}},
+        {.type = "System.Exception", .allow = {".ctor", "ToString"}, .readOnly = {"Message", "InnerException"}},
+        {.type = "Engine.Time",
+         .readOnly = {"now", "unscaled", "real", "delta", "unscaledDelta", "fixedStep", "scale", "frame"}},
+        {.type = "Engine.Object", .allow = common, .readOnly = {"name"}, .pure = ofObject},
+        {.type = "Engine.SceneObject", .readOnly = ofSceneObject, .pure = ofSceneObject},
+        {.type = "Engine.Component", .readOnly = ofComponent, .pure = ofComponent},
+        {.type = "Engine.Transform", .readOnly = ofTransform, .pure = ofTransform},
     };
     return policy;
 }
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

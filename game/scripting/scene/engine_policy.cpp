@@ -2,7 +2,7 @@
 
 #include "game/scripting/scene/engine_scripting.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 namespace {
 
 using Feature = EngineScriptFeature;
@@ -18,13 +18,13 @@ const NameList kObjectMembers{"Instantiate",           "Destroy",           "Des
                               "FindFirstObjectByType", "FindObjectsByType"};
 
 void AddEngineCore(ScriptApiPolicy& policy) {
-    for (ScriptMemberRule& rule : policy.Members)
-        if (rule.Type.starts_with("Engine."))
-            std::erase_if(rule.Pure, [](const std::string& name) {
+    for (ScriptMemberRule& rule : policy.members)
+        if (rule.type.starts_with("Engine."))
+            std::erase_if(rule.pure, [](const std::string& name) {
                 return !name.starts_with("op_") && name != "Equals" && name != "GetHashCode";
             });
-    for (const char* module : {"Physics", "Engine", "Animation", "Audio"}) policy.AllowedAssemblies.push_back(module);
-    policy.DeniedNamespaces.push_back("Engine.*");
+    for (const char* module : {"Physics", "Engine", "Animation", "Audio"}) policy.allowedAssemblies.push_back(module);
+    policy.deniedNamespaces.push_back("Engine.*");
     for (const char* name : {"AssetKeySource", "AssetReference",
                              "DataAsset",      "TextAsset",
                              "Project",        "WiredCall",
@@ -41,15 +41,15 @@ void AddEngineCore(ScriptApiPolicy& policy) {
                              "ClearWith",      "LodGroup",
                              "Cloth",          "ClothSettings",
                              "Flock"})
-        policy.DeniedTypes.push_back(std::string("Engine.") + name);
+        policy.deniedTypes.push_back(std::string("Engine.") + name);
 
-    policy.Members.insert(
-        policy.Members.end(),
+    policy.members.insert(
+        policy.members.end(),
         {
-            {.Type = "Engine.Object", .Allow = {"name", "GetInstanceID"}, .Deny = {"hideFlags"}, .Pure = {"GetInstanceID"}},
-            {.Type = "Engine.SceneObject", .Allow = {"SetActive", "tag", "HasTag", "layer"}, .Deny = {".ctor"}},
-            {.Type = "Engine.Transform",
-             .Allow = {"position",
+            {.type = "Engine.Object", .allow = {"name", "GetInstanceID"}, .deny = {"hideFlags"}, .pure = {"GetInstanceID"}},
+            {.type = "Engine.SceneObject", .allow = {"SetActive", "tag", "HasTag", "layer"}, .deny = {".ctor"}},
+            {.type = "Engine.Transform",
+             .allow = {"position",
                        "localPosition",
                        "rotation",
                        "localRotation",
@@ -91,27 +91,27 @@ void AddEngineCore(ScriptApiPolicy& policy) {
                        "hasChanged",
                        "children"}},
             // What objects share would stay changed after the session. Counts and links decide how much memory a frame takes.
-            {.Type = "Engine.Texture", .ReadOnly = {"width", "height"}},
-            {.Type = "Engine.Animation", .Deny = {"clips"}},
-            {.Type = "Engine.Animator", .Deny = {"states", "changes"}},
-            {.Type = "Engine.Renderer", .Deny = {"sharedMaterial", "sharedMaterials"}},
-            {.Type = "Engine.LineLook", .Deny = {"material", "caps", "corners"}},
-            {.Type = "Engine.ParticleSettings", .Deny = {"mesh", "most", "speed", "children", "bursts", "columns", "rows"}},
-            {.Type = "Engine.MeshFilter", .Deny = {"sharedMesh"}},
-            {.Type = "Engine.SkinnedMeshRenderer", .Deny = {"sharedMesh", "bones", "rootBone"}},
-            {.Type = "Engine.Material",
-             .Allow = {"color", "SetColor", "GetColor", "SetFloat", "GetFloat", "SetInt", "GetInt", "SetInteger",
+            {.type = "Engine.Texture", .readOnly = {"width", "height"}},
+            {.type = "Engine.Animation", .deny = {"clips"}},
+            {.type = "Engine.Animator", .deny = {"states", "changes"}},
+            {.type = "Engine.Renderer", .deny = {"sharedMaterial", "sharedMaterials"}},
+            {.type = "Engine.LineLook", .deny = {"material", "caps", "corners"}},
+            {.type = "Engine.ParticleSettings", .deny = {"mesh", "most", "speed", "children", "bursts", "columns", "rows"}},
+            {.type = "Engine.MeshFilter", .deny = {"sharedMesh"}},
+            {.type = "Engine.SkinnedMeshRenderer", .deny = {"sharedMesh", "bones", "rootBone"}},
+            {.type = "Engine.Material",
+             .allow = {"color", "SetColor", "GetColor", "SetFloat", "GetFloat", "SetInt", "GetInt", "SetInteger",
                        "GetInteger", "SetVector", "GetVector", "HasProperty", "HasColor", "HasFloat", "EnableKeyword",
                        "DisableKeyword", "IsKeywordEnabled", "mainTextureOffset", "mainTextureScale"}},
-            {.Type = "Engine.Debug", .Allow = {"Log", "LogWarning", "LogError"}},
+            {.type = "Engine.Debug", .allow = {"Log", "LogWarning", "LogError"}},
         });
     for (const char* type : {"Engine.SceneObject", "Engine.Component"})
-        policy.Redirects.push_back({type, kApi + ".ComponentApi", kComponentLookupMembers});
+        policy.redirects.push_back({type, kApi + ".ComponentApi", kComponentLookupMembers});
 }
 
 void AddMessages(ScriptApiPolicy& policy) {
     for (const char* type : {"Engine.SceneObject", "Engine.Component"})
-        policy.Redirects.push_back({type, kObjectApi, kMessageMembers});
+        policy.redirects.push_back({type, kObjectApi, kMessageMembers});
 }
 
 void AddNotes(ScriptApiPolicy& policy, const EngineScriptingOptions& options) {
@@ -122,7 +122,7 @@ void AddNotes(ScriptApiPolicy& policy, const EngineScriptingOptions& options) {
                                     : "use the game's timers.";
     const std::string noFiles = "Scripts cannot use files; " + saving;
     const auto note = [&](Feature feature, const std::string& name, const std::string& text) {
-        if (options.Has(feature)) policy.Notes[name] = text;
+        if (options.Has(feature)) policy.notes[name] = text;
     };
     using enum EngineScriptFeature;
     for (const std::string& member : kObjectMembers)
@@ -168,21 +168,21 @@ ScriptApiPolicy EngineScriptPolicy::Build(EngineScriptFeature features) {
 void EngineScriptPolicy::Apply(ScriptApiPolicy& policy, EngineScriptFeature features) {
     const EngineScriptingOptions options{features};
     const auto serve = [&](const std::string& type, const std::string& by) {
-        policy.AllowedTypes.push_back("Engine." + type);
-        policy.Redirects.push_back({"Engine." + type, kApi + "." + by});
+        policy.allowedTypes.push_back("Engine." + type);
+        policy.redirects.push_back({"Engine." + type, kApi + "." + by});
     };
     if (options.Has(Feature::EnginePolicy)) AddEngineCore(policy);
     if (options.Has(Feature::PhysicsQueries))
-        policy.AllowedTypes.insert(policy.AllowedTypes.end(), {"Engine.Physics", "Engine.RaycastHit"});
+        policy.allowedTypes.insert(policy.allowedTypes.end(), {"Engine.Physics", "Engine.RaycastHit"});
     if (options.Has(Feature::Objects)) {
-        policy.Redirects.push_back({"Engine.Object", kObjectApi, kObjectMembers, true});
-        policy.Redirects.push_back({"Engine.SceneObject",
+        policy.redirects.push_back({"Engine.Object", kObjectApi, kObjectMembers, true});
+        policy.redirects.push_back({"Engine.SceneObject",
                                     kObjectApi,
                                     {"AddComponent", "Find", "FindWithTag", "FindObjectWithTag", "FindObjectsWithTag"}});
     }
     if (options.Has(Feature::Messages)) AddMessages(policy);
     if (options.Has(Feature::Coroutines))
-        policy.Redirects.push_back({"Engine.Behaviour",
+        policy.redirects.push_back({"Engine.Behaviour",
                                     kApi + ".CoroutineApi",
                                     {"StartCoroutine", "StopCoroutine", "StopAllCoroutines", "Invoke", "InvokeRepeating",
                                      "CancelInvoke", "IsInvoking", "print"},
@@ -192,18 +192,18 @@ void EngineScriptPolicy::Apply(ScriptApiPolicy& policy, EngineScriptFeature feat
     if (options.Has(Feature::Resources)) serve("Resources", "ResourcesApi");
     if (options.Has(Feature::Input)) {
         serve("Input", "ScriptEngineInput");
-        policy.AllowedTypes.insert(policy.AllowedTypes.end(), {"Engine.Key", "Engine.Touch", "Engine.TouchPhase"});
+        policy.allowedTypes.insert(policy.allowedTypes.end(), {"Engine.Key", "Engine.Touch", "Engine.TouchPhase"});
     }
-    if (options.Has(Feature::Storage)) policy.AllowedTypes.push_back(kApi + ".Storage");
+    if (options.Has(Feature::Storage)) policy.allowedTypes.push_back(kApi + ".Storage");
     if (options.Has(Feature::UiToolkit))
-        policy.AllowedTypes.insert(policy.AllowedTypes.end(), {kApi + ".UI", kApi + ".VisualElement"});
+        policy.allowedTypes.insert(policy.allowedTypes.end(), {kApi + ".UI", kApi + ".VisualElement"});
     if (options.Has(Feature::DenyNotes)) AddNotes(policy, options);
 }
 
 void EngineScriptPolicy::AddUsings(ScriptCompileOptions& options, EngineScriptFeature features) {
     if ((features & (Feature::UiToolkit | Feature::Storage)) != Feature::None &&
-        !std::ranges::count(options.DefaultUsings, kApi))
-        options.DefaultUsings.push_back(kApi);
+        !std::ranges::count(options.defaultUsings, kApi))
+        options.defaultUsings.push_back(kApi);
 }
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

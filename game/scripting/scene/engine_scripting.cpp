@@ -2,10 +2,9 @@
 
 #include "game/scripting/scene/api/api.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 using namespace engine;
-using namespace ScriptApi;
 
 EngineScriptingOptions& EngineScripting::Options() {
     static auto* const options = new EngineScriptingOptions;
@@ -45,9 +44,9 @@ void EngineScripting::EndSession() {
 
 ScriptCompileOptions EngineScriptConventions::DefaultCompileOptions(const NameList& extraUsings) {
     ScriptCompileOptions options;
-    options.DefaultUsings = {"Engine", "System.Collections.Generic"};
+    options.defaultUsings = {"Engine", "System.Collections.Generic"};
     for (const std::string& name : extraUsings)
-        if (!name.empty()) options.DefaultUsings.push_back(name);
+        if (!name.empty()) options.defaultUsings.push_back(name);
     return options;
 }
 
@@ -60,4 +59,4 @@ ScriptPropertyTypeMap EngineScriptValues::PropertyTypes() {
         .Add(ObjectList, {"SceneObject[]", "Engine.SceneObject[]", "List<SceneObject>", "List<Engine.SceneObject>"});
 }
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/scripting/host/properties.h"
 #include "game/scripting/scene/object_sandbox.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 class ModRuntime;
 
@@ -13,10 +13,10 @@ class ModRuntime;
 struct EngineScripting {
     static EngineScriptingOptions& Options();
     static EngineObjectSandbox& Sandbox();
-    static inline engine::Ref<ModRuntime> Runtime;
+    static inline engine::Ref<ModRuntime> runtime;
 
     static std::set<const engine::TypeRecord*> TrustedTypes(EngineScriptFeature);  // for the limits
-    static IScriptWorldHost* World() { return Options().World ? Options().World() : nullptr; }
+    static IScriptWorldHost* World() { return Options().world ? Options().world() : nullptr; }
     // A copy that belongs to the scripts; null if a limit refuses it, or nothing runs.
     static engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation);
 
@@ -41,4 +41,4 @@ struct EngineScriptPolicy {
     static void AddUsings(ScriptCompileOptions&, EngineScriptFeature);
 };
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

@@ -8,19 +8,19 @@
 #include "game/scripting/host/field_carry.h"
 #include "game/scripting/scene/engine_scripting.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 using namespace engine;
 
 namespace {
 
 bool IsScalar(const ScriptPropertyInfo& property) {
-    return !property.Required() && property.Kind != ScriptPropertyKind::ObjectList;
+    return !property.Required() && property.kind != ScriptPropertyKind::ObjectList;
 }
 
 void ApplyScalars(const ScriptBehaviour& behaviour, const ScriptProperties& properties, const TextMap& values) {
     for (const ScriptPropertyInfo& property : properties)
-        if (IsScalar(property)) behaviour.With(property.Field, property.ToScalar(property.ValueOrDefault(values)));
+        if (IsScalar(property)) behaviour.With(property.field, property.ToScalar(property.ValueOrDefault(values)));
 }
 
 }  // namespace
@@ -36,15 +36,15 @@ double EngineModClock::UnscaledTime() const { return Time::Unscaled(); }
 ModRuntime& ModRuntime::Create(SceneObject& owner, IModHost& host, ModScriptLoader loader,
                                std::shared_ptr<IScriptStorageBackend> backend, StorageLimits limits) {
     ModRuntime& runtime = owner.Add<ModRuntime>();
-    const auto warn = [&runtime](const std::string& text) { Log::Warning(runtime.LogPrefix + text); };
-    runtime.Host = &host;
-    runtime.Loader = std::move(loader);
-    runtime.Reporter =
+    const auto warn = [&runtime](const std::string& text) { Log::Warning(runtime.logPrefix + text); };
+    runtime.host = &host;
+    runtime.loader = std::move(loader);
+    runtime.reporter =
         ModReporter([warn, &host](const ModProblem& problem) { warn(problem.Text()), host.ShowProblem(problem); });
     if (!backend)
         backend = std::make_shared<FileScriptStorageBackend>(Application::Info().persistent / "ScriptStorage", warn);
-    runtime.Storage.emplace(std::move(backend), limits, std::bind_front(&ModRuntime::ReportLimit, &runtime));
-    EngineScripting::Runtime = &runtime;
+    runtime.storage.emplace(std::move(backend), limits, std::bind_front(&ModRuntime::ReportLimit, &runtime));
+    EngineScripting::runtime = &runtime;
     return runtime;
 }
 
@@ -52,10 +52,10 @@ std::shared_ptr<ModSession> ModRuntime::StartSession(const IModEntry* mode, cons
                                                      ModSessionOptions options) {
     EndSession();
     savedGravity_ = Physics::Gravity();
-    Storage->Multiplayer = options.Multiplayer;
-    session_ = ModSession::Begin(EngineModClock::Instance(), Reporter, std::move(options));
+    storage->multiplayer = options.multiplayer;
+    session_ = ModSession::Begin(EngineModClock::Instance(), reporter, std::move(options));
     const auto start = [&](const IModEntry& entry, bool isMode) {
-        session_->TrackSource(entry.Id, entry.Source);
+        session_->TrackSource(entry.id, entry.source);
         if (auto loaded = Load(entry)) Add(entry, std::move(*loaded), isMode);
         else ReportError(loaded.error());
     };
@@ -65,25 +65,25 @@ std::shared_ptr<ModSession> ModRuntime::StartSession(const IModEntry* mode, cons
 }
 
 std::expected<ModScriptLoader::Loaded, std::string> ModRuntime::Load(const IModEntry& entry) const {
-    if (const Failure problem = Host->Problem(entry)) return std::unexpected(*problem);
-    return Loader.TryLoad(entry.Source, entry.Path);
+    if (const Failure problem = host->Problem(entry)) return std::unexpected(*problem);
+    return loader.TryLoad(entry.source, entry.path);
 }
 
 ModScriptPtr ModRuntime::Add(const IModEntry& entry, ModScriptLoader::Loaded loaded, bool isMode) {
     const auto& [behaviour, properties] = loaded;
-    loaded_[entry.Id] = {entry.Source, properties};
-    ApplyScalars(behaviour, properties, entry.Values);
+    loaded_[entry.id] = {entry.source, properties};
+    ApplyScalars(behaviour, properties, entry.values);
     for (const ScriptPropertyInfo& property : properties) {
-        const std::string stored = property.ValueOrDefault(entry.Values);
-        if (property.Kind == ScriptPropertyKind::Object) behaviour.With(property.Field, Host->ResolveObject(stored));
-        if (property.Kind == ScriptPropertyKind::Prefab) LoadTemplate(behaviour, property.Field, stored).Forget();
-        if (property.Kind != ScriptPropertyKind::ObjectList) continue;
+        const std::string stored = property.ValueOrDefault(entry.values);
+        if (property.kind == ScriptPropertyKind::Object) behaviour.With(property.field, host->ResolveObject(stored));
+        if (property.kind == ScriptPropertyKind::Prefab) LoadTemplate(behaviour, property.field, stored).Forget();
+        if (property.kind != ScriptPropertyKind::ObjectList) continue;
         std::vector<Ref<SceneObject>> objects;
         for (const std::string& item : ScriptPropertyInfo::ListItems(stored))
-            objects.emplace_back(Host->ResolveObject(item));
-        behaviour.With(property.Field, objects);
+            objects.emplace_back(host->ResolveObject(item));
+        behaviour.With(property.field, objects);
     }
-    return session_->Add(entry.Id, entry.Path, behaviour, isMode, entry.Files);
+    return session_->Add(entry.id, entry.path, behaviour, isMode, entry.files);
 }
 
 // One that fails counts as finished too, or the mode would never start.
@@ -92,7 +92,7 @@ Task<> ModRuntime::LoadTemplate(ScriptBehaviour behaviour, std::string field, st
     pendingLoads_++;
     Ref<SceneObject> object;
     try {
-        object = co_await Host->LoadPrefabAsync(key, &TemplateRoot(), field);
+        object = co_await host->LoadPrefabAsync(key, &TemplateRoot(), field);
     } catch (...) {
         Log::Exception(std::current_exception(), this);
     }
@@ -107,7 +107,7 @@ void ModRuntime::EndSession() {
     Session()->End();
     session_.reset();
     FlushStorage();
-    Storage->Multiplayer = false;
+    storage->multiplayer = false;
     pendingLoads_ = 0;
     Physics::SetGravity(savedGravity_);
     Destroy(std::exchange(templateRoot_, nullptr).Get());
@@ -118,37 +118,37 @@ void ModRuntime::EndSession() {
 
 void ModRuntime::Tick(float dt, const std::function<bool()>& isPlaying) {
     if (session_) Session()->Update(dt, isPlaying);
-    if (EngineScripting::Runtime.Get() == this) EngineScripting::Tick();
+    if (EngineScripting::runtime.Get() == this) EngineScripting::Tick();
 }
 
 void ModRuntime::Broadcast(const std::string& eventName, const ScriptArguments& arguments) {
-    if (Runtime) Runtime->Manager().Raise(eventName, arguments);
+    if (runtime) runtime->Manager().Raise(eventName, arguments);
     if (session_) Session()->Call(eventName, arguments);
 }
 
 ModRuntime::Failure ModRuntime::Reload(const IModEntry& entry, bool started) {
     const std::shared_ptr<ModSession> session = session_;
-    const ModScriptPtr old = session ? session->Find(entry.Id) : nullptr;
-    if (!old) return entry.Path + " isn't running.";
+    const ModScriptPtr old = session ? session->Find(entry.id) : nullptr;
+    if (!old) return entry.path + " isn't running.";
     auto loaded = Load(entry);
     if (!loaded) return loaded.error();
 
     const ModFieldCarry carry =
-        old->Disabled ? ModFieldCarry() : ModFieldCarry::Capture(old->Behaviour, loaded_[entry.Id].source);
+        old->disabled ? ModFieldCarry() : ModFieldCarry::Capture(old->behaviour, loaded_[entry.id].source);
     session->CallOn(old, "OnModeEnd");
-    if (session != session_) return entry.Path + " isn't running.";
+    if (session != session_) return entry.path + " isn't running.";
     session->Remove(old);
-    session->TrackSource(entry.Id, entry.Source);
-    const ModScriptPtr fresh = Add(entry, std::move(*loaded), old->IsMode);
-    carry.ApplyTo(fresh->Behaviour, entry.Source);
+    session->TrackSource(entry.id, entry.source);
+    const ModScriptPtr fresh = Add(entry, std::move(*loaded), old->isMode);
+    carry.ApplyTo(fresh->behaviour, entry.source);
     if (started) session->CallOn(fresh, "OnModeStart");
     return {};
 }
 
 ModRuntime::Failure ModRuntime::ApplyValues(const IModEntry& entry, bool started) {
     const ModScriptPtr mode = session_ ? session_->Mode() : nullptr;
-    if (!mode || mode->EntryId != entry.Id) return Reload(entry, started);
-    ApplyScalars(mode->Behaviour, loaded_[entry.Id].properties, entry.Values);
+    if (!mode || mode->entryId != entry.id) return Reload(entry, started);
+    ApplyScalars(mode->behaviour, loaded_[entry.id].properties, entry.values);
     return {};
 }
 
@@ -170,16 +170,16 @@ const std::string* ModRuntime::PrefabKey(SceneObject* object) const {
 }
 
 void ModRuntime::ReportLimit(std::string kind, std::string phrase, ScriptArguments arguments) {
-    Reporter.Limit(session_ ? session_->Current().get() : nullptr, std::move(kind), std::move(phrase), std::move(arguments));
+    reporter.Limit(session_ ? session_->Current().get() : nullptr, std::move(kind), std::move(phrase), std::move(arguments));
 }
 
 void ModRuntime::FlushStorage() {
-    if (Storage) Storage->Flush();
+    if (storage) storage->Flush();
 }
 
 void ModRuntime::OnUpdate() {
     if (Time::Unscaled() < nextFlush_) return;
-    nextFlush_ = Time::Unscaled() + StorageFlushSeconds;
+    nextFlush_ = Time::Unscaled() + storageFlushSeconds;
     FlushStorage();
 }
 
@@ -200,30 +200,30 @@ bool ModLiveReload::ApplySaves(const std::vector<const IModEntry*>& entries, boo
     if (!session) return false;
     std::vector<std::string> needRestart;
     for (const IModEntry* entry : entries) {
-        if (!session->SourceChanged(entry->Id, entry->Source)) continue;
-        const std::vector<std::string> errors = mods_->Loader.Errors(entry->Source, entry->Path, true);
-        const ModScriptPtr running = session->Find(entry->Id);
-        if (errors.empty() && (!running || running->IsMode)) {
-            needRestart.push_back(entry->Path);
+        if (!session->SourceChanged(entry->id, entry->source)) continue;
+        const std::vector<std::string> errors = mods_->loader.Errors(entry->source, entry->path, true);
+        const ModScriptPtr running = session->Find(entry->id);
+        if (errors.empty() && (!running || running->isMode)) {
+            needRestart.push_back(entry->path);
             continue;
         }
-        session->TrackSource(entry->Id, entry->Source);  // a save that fails is reported once
+        session->TrackSource(entry->id, entry->source);  // a save that fails is reported once
         for (const std::string& error : errors) mods_->ReportError(error);
         if (errors.empty()) Announce(*entry, mods_->Reload(*entry, started));
-        else Applied.Raise(entry->Path, errors.front());
+        else applied.Raise(entry->path, errors.front());
     }
-    for (const std::string& path : needRestart) Applied.Raise(path, std::nullopt);
+    for (const std::string& path : needRestart) applied.Raise(path, std::nullopt);
     return !needRestart.empty();
 }
 
 void ModLiveReload::ApplyValues(const IModEntry& entry, bool started) {
-    if (const auto session = mods_->Session(); session && session->Find(entry.Id))
+    if (const auto session = mods_->Session(); session && session->Find(entry.id))
         Announce(entry, mods_->ApplyValues(entry, started));
 }
 
 void ModLiveReload::Announce(const IModEntry& entry, const ModRuntime::Failure& failure) {
     if (failure) mods_->ReportError(*failure);
-    Applied.Raise(entry.Path, failure);
+    applied.Raise(entry.path, failure);
 }
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "game/scripting/scene/options.h"
 #include "game/scripting/scene/script_runtime.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 class IModHost {
 public:
@@ -60,7 +60,7 @@ public:
     void AdoptTemplate(engine::SceneObject*, std::string key);
     const std::string* PrefabKey(engine::SceneObject*) const;
 
-    void ReportError(std::string message) { Reporter.Error(std::move(message)); }
+    void ReportError(std::string message) { reporter.Error(std::move(message)); }
     void ReportLimit(std::string kind, std::string phrase, ScriptArguments = {});
 
     void OnUpdate() override;
@@ -70,13 +70,13 @@ public:
 
     static void Describe(engine::Type<ModRuntime>&);
 
-    float StorageFlushSeconds = 2;
-    std::string LogPrefix = "[Script] ";
-    IModHost* Host = nullptr;
-    ModScriptLoader Loader;
-    std::optional<ScriptStorage> Storage;
-    ModReporter Reporter;
-    engine::Ref<ScriptRuntime> Runtime;  // also gets the broadcasts
+    float storageFlushSeconds = 2;
+    std::string logPrefix = "[Script] ";
+    IModHost* host = nullptr;
+    ModScriptLoader loader;
+    std::optional<ScriptStorage> storage;
+    ModReporter reporter;
+    engine::Ref<ScriptRuntime> runtime;  // also gets the broadcasts
 
 private:
     struct LoadedEntry {
@@ -106,7 +106,7 @@ public:
     bool ApplySaves(const std::vector<const IModEntry*>&, bool started);
     void ApplyValues(const IModEntry&, bool started);
 
-    engine::Event<const std::string&, const ModRuntime::Failure&> Applied;  // the path, and what was wrong
+    engine::Event<const std::string&, const ModRuntime::Failure&> applied;  // the path, and what was wrong
 
 private:
     void Announce(const IModEntry&, const ModRuntime::Failure&);
@@ -114,4 +114,4 @@ private:
     engine::Ref<ModRuntime> mods_;
 };
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

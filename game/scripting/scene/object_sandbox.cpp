@@ -12,7 +12,7 @@
 #include "game/scripting/scene/engine_scripting.h"
 #include "game/scripting/scene/mod_runtime.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 using namespace engine;
 
@@ -79,8 +79,8 @@ int32_t EngineObjectSandbox::Version() const {
 }
 
 EngineObjectSandbox::Ownership EngineObjectSandbox::OwnerOf(const Transform& transform) const {
-    const IScriptLevelObjects* const level = EngineScripting::Options().Level;
-    const ModRuntime* const runtime = EngineScripting::Runtime.Get();
+    const IScriptLevelObjects* const level = EngineScripting::Options().level;
+    const ModRuntime* const runtime = EngineScripting::runtime.Get();
     for (const Transform* each = &transform; each; each = each->Parent()) {
         SceneObject* const object = &each->GetObject();
         if (adopted_.contains(object)) return {ScriptObjectOwner::Spawned, object};
@@ -98,7 +98,7 @@ ScriptObjectAccess EngineObjectSandbox::AccessOf(const Value& value) {
     SceneObject* const object = component ? &component->GetObject() : value.To<SceneObject>();
     const auto [owner, root] = object ? OwnerOf(object->GetTransform()) : Ownership();
     if (owner == ScriptObjectOwner::Level && ModSession::Active()) Snapshot(*object, *root);
-    const IScriptLevelObjects* const level = EngineScripting::Options().Level;
+    const IScriptLevelObjects* const level = EngineScripting::Options().level;
     return root ? Full : object && !component && level && level->IsHandle(*object) ? Read : None;
 }
 
@@ -135,14 +135,14 @@ void EngineObjectSandbox::Snapshot(SceneObject& object, SceneObject& root) {
             for (Material* material : renderer->SharedMaterials()) materials.emplace_back(material);
         }
     }
-    if (touched_.insert(&root).second) Touched.Raise(root);
+    if (touched_.insert(&root).second) touched.Raise(root);
 }
 
 void EngineObjectSandbox::Adopt(SceneObject* object) {
     if (!object || object->IsDestroyed()) return;
     std::erase_if(adopted_, [](const auto& each) { return !each; });
     adopted_.insert(object);
-    Touched.Raise(*object);
+    touched.Raise(*object);
 }
 
 void EngineObjectSandbox::Restore() {
@@ -168,4 +168,4 @@ void EngineObjectSandbox::Forget() {
     touched_.clear();
 }
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

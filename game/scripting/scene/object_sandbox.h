@@ -7,7 +7,7 @@ namespace engine {
 class Material;
 }
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 enum class ScriptObjectOwner { None, Level, Spawned, Template };
 
@@ -16,8 +16,8 @@ enum class ScriptObjectOwner { None, Level, Spawned, Template };
 class EngineObjectSandbox final : public IScriptObjectSandbox {
 public:
     struct Ownership {
-        ScriptObjectOwner Owner = ScriptObjectOwner::None;
-        engine::SceneObject* Root = nullptr;
+        ScriptObjectOwner owner = ScriptObjectOwner::None;
+        engine::SceneObject* root = nullptr;
     };
     Ownership OwnerOf(const engine::Transform&) const;  // the nearest at or above it
     void Adopt(engine::SceneObject*);
@@ -30,7 +30,7 @@ public:
     int32_t Version() const override;
     ScriptObjectAccess AccessOf(const engine::Value&) override;
 
-    engine::Event<engine::SceneObject&> Touched;  // a root, before scripts can change it
+    engine::Event<engine::SceneObject&> touched;  // a root, before scripts can change it
 
 private:
     struct ObjectSnapshot {
@@ -50,4 +50,4 @@ private:
 std::optional<bool> IsEnabled(const engine::Component&);
 bool SetEnabled(engine::Component&, bool);
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

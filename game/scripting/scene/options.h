@@ -6,14 +6,13 @@
 #include "engine/scene/transform.h"
 #include "game/scripting/host/session.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 class ScriptUi;
 }
 
 // What the game lets scripts do in the scene, and what it offers them for that.
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
-using namespace Scripting::Modding;
 using engine::operator|;
 using engine::operator&;
 
@@ -78,25 +77,25 @@ public:
 
 // What the pointers mean must outlive the options.
 struct EngineScriptingOptions {
-    bool Has(EngineScriptFeature feature) const { return (Features & feature) == feature; }
+    bool Has(EngineScriptFeature feature) const { return (features & feature) == feature; }
 
-    EngineScriptFeature Features = EngineScriptFeature::None;
-    IScriptLevelObjects* Level = nullptr;
-    std::function<IScriptWorldHost*()> World{};  // null while no mode runs
-    IScriptAssetCatalog* Assets = nullptr;
-    IScriptReservedInput* ReservedInput = nullptr;
-    Ui::ScriptUi* ScriptUi = nullptr;  // null: scripts show no documents
-    std::set<std::string, std::less<>> AddableComponents{
+    EngineScriptFeature features = EngineScriptFeature::None;
+    IScriptLevelObjects* level = nullptr;
+    std::function<IScriptWorldHost*()> world{};  // null while no mode runs
+    IScriptAssetCatalog* assets = nullptr;
+    IScriptReservedInput* reservedInput = nullptr;
+    game::ScriptUi* scriptUi = nullptr;  // null: scripts show no documents
+    std::set<std::string, std::less<>> addableComponents{
         "Engine.Body",           "Engine.BoxCollider",       "Engine.SphereCollider", "Engine.CapsuleCollider",
         "Engine.MeshCollider",   "Engine.FixedJoint",        "Engine.HingeJoint",     "Engine.SpringJoint",
         "Engine.CharacterJoint", "Engine.ConfigurableJoint", "Engine.ConstantForce",  "Engine.Light",
         "Engine.AudioSource",    "Engine.ParticleSystem",    "Engine.TrailRenderer",  "Engine.LineRenderer"};
-    std::string AddableComponentsText =
+    std::string addableComponentsText =
         "Scripts can add physics components (Body, colliders, joints, ConstantForce), Light, AudioSource, ParticleSystem, "
         "TrailRenderer and LineRenderer.";
-    int MaxAddedComponents = 64;
-    int MaxAssetTemplates = 16;
-    std::string LogPrefix = "[Script] ";
+    int maxAddedComponents = 64;
+    int maxAssetTemplates = 16;
+    std::string logPrefix = "[Script] ";
 };
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

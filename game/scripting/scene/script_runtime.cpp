@@ -5,7 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 
-namespace VYRGames::Scripting::Engine {
+namespace game {
 
 using namespace engine;
 
@@ -36,4 +36,4 @@ void ScriptRuntime::OnDestroy() {
 
 void ScriptRuntime::Describe(Type<ScriptRuntime>& t) { t.Name("VYRGames.Scripting.Engine.ScriptRuntime").Base<Behaviour>(); }
 
-}  // namespace VYRGames::Scripting::Engine
+}  // namespace game

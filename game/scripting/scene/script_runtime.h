@@ -3,7 +3,7 @@
 #include "engine/scene/behaviour.h"
 #include "game/scripting/behaviours/behaviour_manager.h"
 
-namespace VYRGames::Scripting::Engine {
+namespace game {
 
 // Runs the scripts that are attached to single objects, each frame while the game plays. It lasts across scenes.
 class ScriptRuntime final : public engine::Behaviour {
@@ -25,4 +25,4 @@ private:
     std::function<bool()> isPlaying_;
 };
 
-}  // namespace VYRGames::Scripting::Engine
+}  // namespace game

@@ -10,15 +10,15 @@
 #include "engine/scene/instantiate.h"
 #include "game/scripting/scene/api/api.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 using namespace engine;
 
 LocalScriptWorldHost::LocalScriptWorldHost(std::function<bool(const SceneObject&)> isProtected, LimitReporter report)
-    : isProtected_(std::move(isProtected)), report_(report ? std::move(report) : ScriptApi::ReportLimit) {}
+    : isProtected_(std::move(isProtected)), report_(report ? std::move(report) : ReportLimit) {}
 
 SceneObject* LocalScriptWorldHost::Spawn(SceneObject* original, Vec3 position, Quat rotation) {
-    if (!original || original->IsDestroyed() || !ScriptApi::AreFinite(position, rotation)) return nullptr;
+    if (!original || original->IsDestroyed() || !AreFinite(position, rotation)) return nullptr;
     std::erase_if(spawned_, [](const auto& copy) { return !copy; });
     if (spawned_.size() >= MaxSpawned)
         return report_("spawn-count", "World.Spawn: at most {0} copies at once (World.Despawn old ones)", {MaxSpawned}),
@@ -94,4 +94,4 @@ bool ScriptZones::Overlaps(Zone a, Zone b) {
     return one && other && one->Overlaps(*other);
 }
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

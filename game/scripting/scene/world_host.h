@@ -3,7 +3,7 @@
 #include "engine/core/shapes.h"
 #include "game/scripting/scene/options.h"
 
-namespace VYRGames::Scripting::Engine::Modding {
+namespace game {
 
 // The world of a single player, for one run of a mode.
 class LocalScriptWorldHost final : public IScriptWorldHost {
@@ -45,4 +45,4 @@ struct ScriptZones {
     static bool Overlaps(Zone, Zone);
 };
 
-}  // namespace VYRGames::Scripting::Engine::Modding
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include "game/scripting/syntax/statements.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 
 enum class ParameterModifier { None, Ref, Out, In, Params };
 enum class ConstraintKind { Class, Struct, New, NamedType };
@@ -10,124 +10,124 @@ enum class AccessorKind { Get, Set };
 enum class ConstructorInitializerKind { Base, This };
 
 struct UsingDirective : Node<NodeKind::UsingDirective, SyntaxNode> {
-    std::vector<std::string> Name;
-    std::optional<std::string> Alias;
-    bool IsStatic;
+    std::vector<std::string> name;
+    std::optional<std::string> alias;
+    bool isStatic;
 };
 
 struct CompilationUnit : Node<NodeKind::CompilationUnit, SyntaxNode> {
-    Nodes<UsingDirective> Usings;
-    Nodes<SyntaxNode> Members;  // types, methods and statements, mixed
+    Nodes<UsingDirective> usings;
+    Nodes<SyntaxNode> members;  // types, methods and statements, mixed
 };
 
 struct Parameter {
-    ParameterModifier Modifier;
-    const TypeRef* Type;
-    std::string Name;
-    const Expression* DefaultValue;  // may be null
-    SourceLocation Location;
+    ParameterModifier modifier;
+    const TypeRef* type;
+    std::string name;
+    const Expression* defaultValue;  // may be null
+    SourceLocation location;
 };
 
 struct TypeParameter {
-    std::string Name;
-    SourceLocation Location;
+    std::string name;
+    SourceLocation location;
 };
 
 struct TypeParameterConstraint {
-    ConstraintKind Kind;
-    const TypeRef* NamedType;  // may be null
+    ConstraintKind kind;
+    const TypeRef* namedType;  // may be null
 };
 
 struct TypeParameterConstraintClause {
-    std::string TypeParameterName;
-    std::vector<TypeParameterConstraint> Constraints;
+    std::string typeParameterName;
+    std::vector<TypeParameterConstraint> constraints;
 };
 
 struct ClassDeclaration : Node<NodeKind::ClassDeclaration, MemberDeclaration> {
-    std::string Name;
-    std::vector<TypeParameter> TypeParameters;
-    std::vector<TypeParameterConstraintClause> ConstraintClauses;
-    Nodes<TypeRef> BaseList;
-    Nodes<MemberDeclaration> Members;
-    bool IsStateMachine = false;  // a pass made it of the body of a method
-    std::string MovedFrom{};      // and this is the class of that method, if it had one
+    std::string name;
+    std::vector<TypeParameter> typeParameters;
+    std::vector<TypeParameterConstraintClause> constraintClauses;
+    Nodes<TypeRef> baseList;
+    Nodes<MemberDeclaration> members;
+    bool isStateMachine = false;  // a pass made it of the body of a method
+    std::string movedFrom{};      // and this is the class of that method, if it had one
 };
 
 struct StructDeclaration : Node<NodeKind::StructDeclaration, MemberDeclaration> {
-    std::string Name;
-    std::vector<TypeParameter> TypeParameters;
-    std::vector<TypeParameterConstraintClause> ConstraintClauses;
-    Nodes<TypeRef> BaseList;
-    Nodes<MemberDeclaration> Members;
+    std::string name;
+    std::vector<TypeParameter> typeParameters;
+    std::vector<TypeParameterConstraintClause> constraintClauses;
+    Nodes<TypeRef> baseList;
+    Nodes<MemberDeclaration> members;
 };
 
 struct InterfaceDeclaration : Node<NodeKind::InterfaceDeclaration, MemberDeclaration> {
-    std::string Name;
-    std::vector<TypeParameter> TypeParameters;
-    std::vector<TypeParameterConstraintClause> ConstraintClauses;
-    Nodes<TypeRef> BaseList;
-    Nodes<MemberDeclaration> Members;
+    std::string name;
+    std::vector<TypeParameter> typeParameters;
+    std::vector<TypeParameterConstraintClause> constraintClauses;
+    Nodes<TypeRef> baseList;
+    Nodes<MemberDeclaration> members;
 };
 
 struct EnumMember {
-    std::string Name;
-    const Expression* Value;  // may be null
-    SourceLocation Location;
+    std::string name;
+    const Expression* value;  // may be null
+    SourceLocation location;
 };
 
 struct EnumDeclaration : Node<NodeKind::EnumDeclaration, MemberDeclaration> {
-    std::string Name;
-    const TypeRef* UnderlyingType;  // may be null
-    std::vector<EnumMember> Members;
+    std::string name;
+    const TypeRef* underlyingType;  // may be null
+    std::vector<EnumMember> members;
 };
 
 // Also an operator (op_Addition ...) or half an indexer. Has at most one of the two bodies.
 struct MethodDeclaration : Node<NodeKind::MethodDeclaration, MemberDeclaration> {
-    const TypeRef* ReturnType;
-    std::string Name;
-    std::vector<TypeParameter> TypeParameters;
-    std::vector<TypeParameterConstraintClause> ConstraintClauses;
-    std::vector<Parameter> Parameters;
-    const BlockStatement* Body;
-    const Expression* ExpressionBody;
-    mutable bool IsLoweredStub = false;
+    const TypeRef* returnType;
+    std::string name;
+    std::vector<TypeParameter> typeParameters;
+    std::vector<TypeParameterConstraintClause> constraintClauses;
+    std::vector<Parameter> parameters;
+    const BlockStatement* body;
+    const Expression* expressionBody;
+    mutable bool isLoweredStub = false;
 };
 
 struct FieldDeclaration : Node<NodeKind::FieldDeclaration, MemberDeclaration> {
-    const TypeRef* DeclaredType;
-    std::vector<VariableDeclarator> Declarators;
+    const TypeRef* declaredType;
+    std::vector<VariableDeclarator> declarators;
 };
 
 // An automatic accessor has neither body.
 struct AccessorDeclaration {
-    AccessorKind Kind;
-    Syntax::Modifiers Modifiers;
-    const BlockStatement* Body;
-    const Expression* ExpressionBody;
-    SourceLocation Location;
+    AccessorKind kind;
+    scripting::Modifiers modifiers;
+    const BlockStatement* body;
+    const Expression* expressionBody;
+    SourceLocation location;
 };
 
 struct PropertyDeclaration : Node<NodeKind::PropertyDeclaration, MemberDeclaration> {
-    const TypeRef* DeclaredType;
-    std::string Name;
-    std::vector<AccessorDeclaration> Accessors;
-    const Expression* Initializer;  // may be null
+    const TypeRef* declaredType;
+    std::string name;
+    std::vector<AccessorDeclaration> accessors;
+    const Expression* initializer;  // may be null
 };
 
 struct ConstructorInitializer {
-    ConstructorInitializerKind Kind;
-    Nodes<Expression> Arguments;
+    ConstructorInitializerKind kind;
+    Nodes<Expression> arguments;
 };
 
 struct ConstructorDeclaration : Node<NodeKind::ConstructorDeclaration, MemberDeclaration> {
-    std::string Name;
-    std::vector<Parameter> Parameters;
-    std::optional<ConstructorInitializer> Initializer;
-    const BlockStatement* Body;
+    std::string name;
+    std::vector<Parameter> parameters;
+    std::optional<ConstructorInitializer> initializer;
+    const BlockStatement* body;
 };
 
 struct IndexerCarrier : Node<NodeKind::IndexerCarrier, MemberDeclaration> {
-    Nodes<MethodDeclaration> Methods;  // get_Item and set_Item, as far as they have bodies
+    Nodes<MethodDeclaration> methods;  // get_Item and set_Item, as far as they have bodies
 };
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

@@ -5,7 +5,7 @@
 
 #include "game/scripting/syntax/node.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 
 enum class LiteralKind { Integer, Float, String, Char, Boolean, Null };
 using LiteralValue = std::variant<std::monostate, int64_t, double, std::u16string, char16_t, bool>;
@@ -52,188 +52,188 @@ struct BlockStatement;
 
 // An expression that could not be read is a null literal with the text "<error>".
 struct LiteralExpression : Node<NodeKind::LiteralExpression, Expression> {
-    LiteralKind Kind;
-    LiteralValue Value;
-    std::u16string Text;  // as it was written
+    LiteralKind kind;
+    LiteralValue value;
+    std::u16string text;  // as it was written
 };
 
 struct IdentifierExpression : Node<NodeKind::IdentifierExpression, Expression> {
-    std::string Name;  // also the keyword of a predefined type, as in int.Parse(s)
+    std::string name;  // also the keyword of a predefined type, as in int.Parse(s)
 };
 
 struct ThisExpression : Node<NodeKind::ThisExpression, Expression> {};
 
 struct BaseExpression : Node<NodeKind::BaseExpression, Expression> {
     // Set where the code was moved out of its class: the object to use in place of this, and the class whose base is meant.
-    const Expression* Receiver;
-    std::string Owner;
+    const Expression* receiver;
+    std::string owner;
 };
 
 struct ParenthesizedExpression : Node<NodeKind::ParenthesizedExpression, Expression> {
-    const Expression* Inner;
+    const Expression* inner;
 };
 
 struct MemberAccessExpression : Node<NodeKind::MemberAccessExpression, Expression> {
-    const Expression* Target;
-    std::string MemberName;
-    bool IsNullConditional;
+    const Expression* target;
+    std::string memberName;
+    bool isNullConditional;
 };
 
 struct IndexExpression : Node<NodeKind::IndexExpression, Expression> {
-    const Expression* Target;
-    Nodes<Expression> Arguments;
+    const Expression* target;
+    Nodes<Expression> arguments;
 };
 
 struct InvocationExpression : Node<NodeKind::InvocationExpression, Expression> {
-    const Expression* Target;
-    Nodes<TypeRef> TypeArguments;
-    Nodes<Expression> Arguments;
+    const Expression* target;
+    Nodes<TypeRef> typeArguments;
+    Nodes<Expression> arguments;
 };
 
 struct BinaryExpression : Node<NodeKind::BinaryExpression, Expression> {
-    BinaryOperator Operator;
-    const Expression* Left;
-    const Expression* Right;
+    BinaryOperator op;
+    const Expression* left;
+    const Expression* right;
 };
 
 struct UnaryExpression : Node<NodeKind::UnaryExpression, Expression> {
-    UnaryOperator Operator;
-    const Expression* Operand;
+    UnaryOperator op;
+    const Expression* operand;
 };
 
 struct AssignmentExpression : Node<NodeKind::AssignmentExpression, Expression> {
-    AssignmentOperator Operator;
-    const Expression* Target;
-    const Expression* Value;
+    AssignmentOperator op;
+    const Expression* target;
+    const Expression* value;
 };
 
 struct ConditionalExpression : Node<NodeKind::ConditionalExpression, Expression> {
-    const Expression* Condition;
-    const Expression* WhenTrue;
-    const Expression* WhenFalse;
+    const Expression* condition;
+    const Expression* whenTrue;
+    const Expression* whenFalse;
 };
 
 struct CastExpression : Node<NodeKind::CastExpression, Expression> {
-    const TypeRef* TargetType;
-    const Expression* Operand;
+    const TypeRef* targetType;
+    const Expression* operand;
 };
 
 struct ObjectInitializerMember {
-    std::string Name;
-    const Expression* Value;
-    SourceLocation Location;
+    std::string name;
+    const Expression* value;
+    SourceLocation location;
 };
 
 struct CollectionInitializerElement {
-    Nodes<Expression> Arguments;
-    SourceLocation Location;
+    Nodes<Expression> arguments;
+    SourceLocation location;
 };
 
 struct NewExpression : Node<NodeKind::NewExpression, Expression> {
-    const TypeRef* TargetType;
-    Nodes<Expression> Arguments;
-    std::optional<std::vector<ObjectInitializerMember>> ObjectInitializers;
-    std::optional<std::vector<CollectionInitializerElement>> CollectionInitializers;
+    const TypeRef* targetType;
+    Nodes<Expression> arguments;
+    std::optional<std::vector<ObjectInitializerMember>> objectInitializers;
+    std::optional<std::vector<CollectionInitializerElement>> collectionInitializers;
 };
 
 struct ArrayCreationExpression : Node<NodeKind::ArrayCreationExpression, Expression> {
-    const TypeRef* ElementType;
-    const Expression* SizeExpression;  // may be null
-    std::optional<Nodes<Expression>> Initializer;
+    const TypeRef* elementType;
+    const Expression* sizeExpression;  // may be null
+    std::optional<Nodes<Expression>> initializer;
 };
 
 struct AnonymousObjectCreationExpression : Node<NodeKind::AnonymousObjectCreationExpression, Expression> {
-    std::vector<ObjectInitializerMember> Members;
+    std::vector<ObjectInitializerMember> members;
 };
 
 struct TupleExpression : Node<NodeKind::TupleExpression, Expression> {
-    Nodes<Expression> Elements;
+    Nodes<Expression> elements;
 };
 
 // Either text or a hole.
 struct InterpolationPart {
-    std::u16string Text;
-    const Syntax::Expression* Expression;  // may be null
-    std::optional<std::u16string> FormatSpec;
+    std::u16string text;
+    const scripting::Expression* expression;  // may be null
+    std::optional<std::u16string> formatSpec;
 
-    bool IsText() const { return !Expression; }
+    bool IsText() const { return !expression; }
 };
 
 struct InterpolatedStringExpression : Node<NodeKind::InterpolatedStringExpression, Expression> {
-    std::vector<InterpolationPart> Parts;
+    std::vector<InterpolationPart> parts;
 };
 
 struct RefArgumentExpression : Node<NodeKind::RefArgumentExpression, Expression> {
-    bool IsOut;
-    const Expression* Inner;
+    bool isOut;
+    const Expression* inner;
 };
 
 struct TypeofExpression : Node<NodeKind::TypeofExpression, Expression> {
-    const TypeRef* TargetType;
+    const TypeRef* targetType;
 };
 
 struct DefaultExpression : Node<NodeKind::DefaultExpression, Expression> {
-    const TypeRef* TargetType;  // may be null
+    const TypeRef* targetType;  // may be null
 };
 
 struct NameofExpression : Node<NodeKind::NameofExpression, Expression> {
-    const Expression* Operand;
+    const Expression* operand;
 };
 
 // Tests for either a type, which it may bind to a name, or a pattern.
 struct IsExpression : Node<NodeKind::IsExpression, Expression> {
-    const Expression* Operand;
-    const TypeRef* TargetType;  // may be null
-    std::optional<std::string> PatternName;
-    const Syntax::Pattern* Pattern;  // may be null
+    const Expression* operand;
+    const TypeRef* targetType;  // may be null
+    std::optional<std::string> patternName;
+    const scripting::Pattern* pattern;  // may be null
 };
 
 struct AsExpression : Node<NodeKind::AsExpression, Expression> {
-    const Expression* Operand;
-    const TypeRef* TargetType;
+    const Expression* operand;
+    const TypeRef* targetType;
 };
 
 struct LambdaParameter {
-    std::string Name;
-    const TypeRef* Type;  // may be null
-    SourceLocation Location;
+    std::string name;
+    const TypeRef* type;  // may be null
+    SourceLocation location;
 };
 
 // Has exactly one of the two bodies.
 struct LambdaExpression : Node<NodeKind::LambdaExpression, Expression> {
-    std::vector<LambdaParameter> Parameters;
-    const Expression* ExpressionBody;
-    const BlockStatement* BlockBody;
+    std::vector<LambdaParameter> parameters;
+    const Expression* expressionBody;
+    const BlockStatement* blockBody;
 };
 
 struct AwaitExpression : Node<NodeKind::AwaitExpression, Expression> {
-    const Expression* Operand;
+    const Expression* operand;
 };
 
 struct CheckedExpression : Node<NodeKind::CheckedExpression, Expression> {
-    bool IsChecked;
-    const Expression* Operand;
+    bool isChecked;
+    const Expression* operand;
 };
 
 struct SwitchExpressionArm {
-    const Syntax::Pattern* Pattern;
-    const Expression* Guard;  // may be null
-    const Expression* Result;
-    SourceLocation Location;
+    const scripting::Pattern* pattern;
+    const Expression* guard;  // may be null
+    const Expression* result;
+    SourceLocation location;
 };
 
 struct SwitchExpression : Node<NodeKind::SwitchExpression, Expression> {
-    const Expression* Operand;
-    std::vector<SwitchExpressionArm> Arms;
+    const Expression* operand;
+    std::vector<SwitchExpressionArm> arms;
 };
 
 // Evaluates its arguments, then does one operation of the debugger. The parser makes none.
 struct DebugOpExpression : Node<NodeKind::DebugOpExpression, Expression> {
-    DebugOp Op;
-    Nodes<Expression> Arguments;
-    std::string HandledExceptions;
-    std::optional<std::string> MethodName;
-    std::optional<std::string> TypeName;
+    DebugOp op;
+    Nodes<Expression> arguments;
+    std::string handledExceptions;
+    std::optional<std::string> methodName;
+    std::optional<std::string> typeName;
 };
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

@@ -6,11 +6,8 @@
 #include "engine/core/flags.h"
 #include "game/scripting/diagnostic.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 class HostType;
-}
-
-namespace VYRGames::Scripting::Syntax {
 
 enum class NodeKind {
     PredefinedTypeRef,
@@ -112,15 +109,15 @@ using engine::operator&;
 // Nodes are plain data and do not change: a pass builds new ones around the parts that it keeps.
 // It switches over Tag, or asks As<IfStatement>().
 struct SyntaxNode {
-    NodeKind Tag;
-    SourceLocation Location;  // of one token: the first of a statement, the operator of an infix expression
+    NodeKind tag;
+    SourceLocation location;  // of one token: the first of a statement, the operator of an infix expression
 
-    template <class T> const T* As() const { return Tag == T::tag ? static_cast<const T*>(this) : nullptr; }
-    bool IsStatement() const { return Tag >= NodeKind::BlockStatement && Tag <= NodeKind::DebugEnterStatement; }
+    template <class T> const T* As() const { return tag == T::tag ? static_cast<const T*>(this) : nullptr; }
+    bool IsStatement() const { return tag >= NodeKind::BlockStatement && tag <= NodeKind::DebugEnterStatement; }
 };
 
 struct Expression : SyntaxNode {
-    mutable const VirtualMachine::HostType* ResolvedType = nullptr;  // where the semantic analyzer could tell
+    mutable const HostType* resolvedType = nullptr;  // where the semantic analyzer could tell
 };
 struct Statement : SyntaxNode {};
 struct Pattern : SyntaxNode {};
@@ -130,7 +127,7 @@ struct TypeRef : SyntaxNode {
 };
 
 struct MemberDeclaration : SyntaxNode {
-    Syntax::Modifiers Modifiers = Syntax::Modifiers::None;
+    scripting::Modifiers modifiers = scripting::Modifiers::None;
 };
 
 // Ties a node class to its tag.
@@ -153,17 +150,17 @@ public:
     // Keep(*node) is a copy that a pass may still change.
     template <class T> T* Keep(T value) {
         T* node = new T(std::move(value));
-        nodes.push_back(Owner(node, [](SyntaxNode* dead) { delete static_cast<T*>(dead); }));
+        nodes_.push_back(Owner(node, [](SyntaxNode* dead) { delete static_cast<T*>(dead); }));
         return node;
     }
 
-    size_t Count() const { return nodes.size(); }
+    size_t Count() const { return nodes_.size(); }
     // Frees the nodes made since Count() gave this number.
-    void Truncate(size_t count) { nodes.erase(nodes.begin() + count, nodes.end()); }
+    void Truncate(size_t count) { nodes_.erase(nodes_.begin() + count, nodes_.end()); }
 
 private:
     using Owner = std::unique_ptr<SyntaxNode, void (*)(SyntaxNode*)>;
-    std::vector<Owner> nodes;
+    std::vector<Owner> nodes_;
 };
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

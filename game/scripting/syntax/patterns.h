@@ -2,37 +2,37 @@
 
 #include "game/scripting/syntax/expressions.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 
 // Color.Red is one too: the parser cannot tell a named constant from a type.
 struct TypePattern : Node<NodeKind::TypePattern, Pattern> {
-    const TypeRef* TargetType;
-    std::optional<std::string> Name;
+    const TypeRef* targetType;
+    std::optional<std::string> name;
 };
 
 struct ConstantPattern : Node<NodeKind::ConstantPattern, Pattern> {
-    const Expression* Constant;
+    const Expression* constant;
 };
 
 struct VarPattern : Node<NodeKind::VarPattern, Pattern> {
-    std::string Name;
+    std::string name;
 };
 
 struct DiscardPattern : Node<NodeKind::DiscardPattern, Pattern> {};
 
 struct NotPattern : Node<NodeKind::NotPattern, Pattern> {
-    const Pattern* Inner;
+    const Pattern* inner;
 };
 
 struct BinaryPattern : Node<NodeKind::BinaryPattern, Pattern> {
-    bool IsAnd;
-    const Pattern* Left;
-    const Pattern* Right;
+    bool isAnd;
+    const Pattern* left;
+    const Pattern* right;
 };
 
 struct RelationalPattern : Node<NodeKind::RelationalPattern, Pattern> {
-    BinaryOperator Operator;
-    const Expression* Constant;
+    BinaryOperator op;
+    const Expression* constant;
 };
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

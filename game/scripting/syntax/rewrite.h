@@ -4,7 +4,7 @@
 
 #include "game/scripting/syntax/statements.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 
 // Must give an expression for an expression, a block for the block of a try or a checked, and so on. Never gets null.
 template <class T> using Rewrite = std::function<const T*(const T*)>;
@@ -19,4 +19,4 @@ const Statement* RewriteStatements(SyntaxArena& arena, const Statement* statemen
 // Asks `root` and the statements within it, outer ones first, until one passes.
 bool AnyStatement(const Statement* root, const std::function<bool(const Statement*)>& test);
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

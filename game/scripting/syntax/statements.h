@@ -2,65 +2,65 @@
 
 #include "game/scripting/syntax/node.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 
 // Opens a scope. Without statements it is also the empty statement.
 struct BlockStatement : Node<NodeKind::BlockStatement, Statement> {
-    Nodes<Statement> Statements;
+    Nodes<Statement> statements;
 };
 
 // Statements made from one piece of source; opens no scope.
 struct StatementGroup : Node<NodeKind::StatementGroup, Statement> {
-    Nodes<Statement> Statements;
+    Nodes<Statement> statements;
 };
 
 struct ExpressionStatement : Node<NodeKind::ExpressionStatement, Statement> {
-    const Syntax::Expression* Expression;
+    const scripting::Expression* expression;
 };
 
 struct VariableDeclarator {
-    std::string Name;
-    const Expression* Initializer;  // may be null
-    SourceLocation Location;
+    std::string name;
+    const Expression* initializer;  // may be null
+    SourceLocation location;
 };
 
 struct LocalVariableDeclaration : Node<NodeKind::LocalVariableDeclaration, Statement> {
-    const TypeRef* DeclaredType;  // may be null: var
-    std::vector<VariableDeclarator> Declarators;
+    const TypeRef* declaredType;  // may be null: var
+    std::vector<VariableDeclarator> declarators;
 };
 
 struct IfStatement : Node<NodeKind::IfStatement, Statement> {
-    const Expression* Condition;
-    const Statement* Then;
-    const Statement* Else;  // may be null
+    const Expression* condition;
+    const Statement* then;
+    const Statement* otherwise;  // may be null
 };
 
 struct WhileStatement : Node<NodeKind::WhileStatement, Statement> {
-    const Expression* Condition;
-    const Statement* Body;
+    const Expression* condition;
+    const Statement* body;
 };
 
 struct DoWhileStatement : Node<NodeKind::DoWhileStatement, Statement> {
-    const Statement* Body;
-    const Expression* Condition;
+    const Statement* body;
+    const Expression* condition;
 };
 
 struct ForStatement : Node<NodeKind::ForStatement, Statement> {
-    const Statement* Initializer;  // may be null
-    const Expression* Condition;   // may be null
-    Nodes<Expression> Updates;
-    const Statement* Body;
+    const Statement* initializer;  // may be null
+    const Expression* condition;   // may be null
+    Nodes<Expression> updates;
+    const Statement* body;
 };
 
 struct ForeachStatement : Node<NodeKind::ForeachStatement, Statement> {
-    const TypeRef* ElementType;  // may be null: var
-    std::string VariableName;
-    const Expression* Source;
-    const Statement* Body;
+    const TypeRef* elementType;  // may be null: var
+    std::string variableName;
+    const Expression* source;
+    const Statement* body;
 };
 
 struct ReturnStatement : Node<NodeKind::ReturnStatement, Statement> {
-    const Expression* Value;  // may be null
+    const Expression* value;  // may be null
 };
 
 struct BreakStatement : Node<NodeKind::BreakStatement, Statement> {};
@@ -68,80 +68,80 @@ struct BreakStatement : Node<NodeKind::BreakStatement, Statement> {};
 struct ContinueStatement : Node<NodeKind::ContinueStatement, Statement> {};
 
 struct ThrowStatement : Node<NodeKind::ThrowStatement, Statement> {
-    const Expression* Value;  // may be null: throws the caught exception again
+    const Expression* value;  // may be null: throws the caught exception again
 };
 
 struct CatchClause {
-    const TypeRef* ExceptionType;  // may be null: catches everything
-    std::optional<std::string> VariableName;
-    const BlockStatement* Body;
-    SourceLocation Location;
+    const TypeRef* exceptionType;  // may be null: catches everything
+    std::optional<std::string> variableName;
+    const BlockStatement* body;
+    SourceLocation location;
 };
 
 struct TryStatement : Node<NodeKind::TryStatement, Statement> {
-    const BlockStatement* Body;
-    std::vector<CatchClause> Catches;
-    const BlockStatement* Finally;  // may be null
+    const BlockStatement* body;
+    std::vector<CatchClause> catches;
+    const BlockStatement* finally;  // may be null
 };
 
 struct UsingStatement : Node<NodeKind::UsingStatement, Statement> {
-    const Statement* Resource;
-    const Statement* Body;
+    const Statement* resource;
+    const Statement* body;
 };
 
 // Has a value, or a pattern with or without a guard; the default label has neither.
 struct SwitchLabel {
-    const Expression* Value;
-    const Syntax::Pattern* Pattern;
-    const Expression* Guard;
-    SourceLocation Location;
+    const Expression* value;
+    const scripting::Pattern* pattern;
+    const Expression* guard;
+    SourceLocation location;
 };
 
 struct SwitchSection {
-    std::vector<SwitchLabel> Labels;
-    Nodes<Statement> Statements;
-    SourceLocation Location;
+    std::vector<SwitchLabel> labels;
+    Nodes<Statement> statements;
+    SourceLocation location;
 };
 
 struct SwitchStatement : Node<NodeKind::SwitchStatement, Statement> {
-    const Expression* Switched;
-    std::vector<SwitchSection> Sections;
+    const Expression* switched;
+    std::vector<SwitchSection> sections;
 };
 
 struct CheckedStatement : Node<NodeKind::CheckedStatement, Statement> {
-    bool IsChecked;
-    const BlockStatement* Body;
+    bool isChecked;
+    const BlockStatement* body;
 };
 
 struct YieldStatement : Node<NodeKind::YieldStatement, Statement> {
-    bool IsBreak;
-    const Expression* Value;  // may be null
+    bool isBreak;
+    const Expression* value;  // may be null
 };
 
 struct LabeledStatement : Node<NodeKind::LabeledStatement, Statement> {
-    std::string Label;
-    const Syntax::Statement* Statement;
+    std::string label;
+    const scripting::Statement* statement;
 };
 
 struct GotoStatement : Node<NodeKind::GotoStatement, Statement> {
-    std::string Label;
+    std::string label;
 };
 
 // One step of the debugger. The parser makes none.
 struct DebugStepStatement : Node<NodeKind::DebugStepStatement, Statement> {
-    const Statement* Inner;
-    std::string HandledExceptions;  // what the catch clauses around it take, joined with '|', '*' for any
-    bool IsGuarded;                 // a fault inside is offered to the debugger
+    const Statement* inner;
+    std::string handledExceptions;  // what the catch clauses around it take, joined with '|', '*' for any
+    bool isGuarded;                 // a fault inside is offered to the debugger
 
     const DebugStepStatement* WithInner(SyntaxArena& arena, const Statement* inner) const {
-        return arena.Make<DebugStepStatement>(Location, inner, HandledExceptions, IsGuarded);
+        return arena.Make<DebugStepStatement>(location, inner, handledExceptions, isGuarded);
     }
 };
 
 // Tells the debugger that a method begins. The parser makes none.
 struct DebugEnterStatement : Node<NodeKind::DebugEnterStatement, Statement> {
-    std::string MethodName;
-    std::optional<std::string> TypeName;
+    std::string methodName;
+    std::optional<std::string> typeName;
 };
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

@@ -1,6 +1,6 @@
 #include "game/scripting/syntax/types.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 namespace {
 
 std::string Joined(const Nodes<TypeRef>& types) {
@@ -12,15 +12,15 @@ std::string Joined(const Nodes<TypeRef>& types) {
 }  // namespace
 
 std::string TypeRef::ToString() const {
-    if (auto* type = As<PredefinedTypeRef>()) return type->Keyword;
-    if (auto* type = As<ArrayTypeRef>()) return type->ElementType->ToString() + "[" + std::string(type->Rank - 1, ',') + "]";
-    if (auto* type = As<NullableTypeRef>()) return type->ElementType->ToString() + "?";
-    if (auto* type = As<TupleTypeRef>()) return "(" + Joined(type->Elements) + ")";
+    if (auto* type = As<PredefinedTypeRef>()) return type->keyword;
+    if (auto* type = As<ArrayTypeRef>()) return type->elementType->ToString() + "[" + std::string(type->rank - 1, ',') + "]";
+    if (auto* type = As<NullableTypeRef>()) return type->elementType->ToString() + "?";
+    if (auto* type = As<TupleTypeRef>()) return "(" + Joined(type->elements) + ")";
 
     const NamedTypeRef& named = *As<NamedTypeRef>();
     std::string text;
-    for (const std::string& part : named.Parts) text += (text.empty() ? "" : ".") + part;
-    return named.TypeArguments.empty() ? text : text + "<" + Joined(named.TypeArguments) + ">";
+    for (const std::string& part : named.parts) text += (text.empty() ? "" : ".") + part;
+    return named.typeArguments.empty() ? text : text + "<" + Joined(named.typeArguments) + ">";
 }
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

@@ -2,29 +2,29 @@
 
 #include "game/scripting/syntax/node.h"
 
-namespace VYRGames::Scripting::Syntax {
+namespace game::scripting {
 
 struct PredefinedTypeRef : Node<NodeKind::PredefinedTypeRef, TypeRef> {
-    std::string Keyword;
+    std::string keyword;
 };
 
 // A type that could not be read has the single part "?".
 struct NamedTypeRef : Node<NodeKind::NamedTypeRef, TypeRef> {
-    std::vector<std::string> Parts;
-    Nodes<TypeRef> TypeArguments;
+    std::vector<std::string> parts;
+    Nodes<TypeRef> typeArguments;
 };
 
 struct ArrayTypeRef : Node<NodeKind::ArrayTypeRef, TypeRef> {
-    const TypeRef* ElementType;
-    int Rank;
+    const TypeRef* elementType;
+    int rank;
 };
 
 struct NullableTypeRef : Node<NodeKind::NullableTypeRef, TypeRef> {
-    const TypeRef* ElementType;
+    const TypeRef* elementType;
 };
 
 struct TupleTypeRef : Node<NodeKind::TupleTypeRef, TypeRef> {
-    Nodes<TypeRef> Elements;
+    Nodes<TypeRef> elements;
 };
 
-}  // namespace VYRGames::Scripting::Syntax
+}  // namespace game::scripting

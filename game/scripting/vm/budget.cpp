@@ -6,7 +6,7 @@
 #include "engine/core/time.h"
 #include "game/scripting/vm/errors.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 // While time is stepped this stands still within a frame: how fast a machine is must not change what a script does.
@@ -40,7 +40,7 @@ thread_local Clock::duration trustedTotal{};
 void GiveTrustedTimeBack() {
     const Clock::duration spent = Clock::now() - *std::exchange(run.trustedSince, std::nullopt);
     run.trusted += spent;
-    if (run.trusted > kMostTrusted) Budget::Fuel = std::min<int64_t>(Budget::Fuel, -1);
+    if (run.trusted > kMostTrusted) Budget::fuel = std::min<int64_t>(Budget::fuel, -1);
     trustedTotal += spent;
     if (run.deadline) *run.deadline += spent;
 }
@@ -50,31 +50,31 @@ void GiveTrustedTimeBack() {
 void Budget::ApplyLimits(const ScriptExecutionLimits* given) {
     const ScriptExecutionLimits& limits = given ? *given : Defaults();
     run = {.limits = &limits,
-           .instructionLimit = limits.MaxInstructions > 0 ? limits.MaxInstructions : Defaults().MaxInstructions,
+           .instructionLimit = limits.maxInstructions > 0 ? limits.maxInstructions : Defaults().maxInstructions,
            .checkInterval =
-               limits.WallClockCheckInterval > 0 ? limits.WallClockCheckInterval : Defaults().WallClockCheckInterval};
-    if (limits.WallClockBudgetMs > 0)
+               limits.wallClockCheckInterval > 0 ? limits.wallClockCheckInterval : Defaults().wallClockCheckInterval};
+    if (limits.wallClockBudgetMs > 0)
         run.deadline = Clock::now() + std::chrono::duration_cast<Clock::duration>(
-                                          std::chrono::duration<double, std::milli>(limits.WallClockBudgetMs));
-    Fuel = run.nextCheckAt = std::min(run.checkInterval, run.instructionLimit);
+                                          std::chrono::duration<double, std::milli>(limits.wallClockBudgetMs));
+    fuel = run.nextCheckAt = std::min(run.checkInterval, run.instructionLimit);
 }
 
 void Budget::Lift() {
-    Worked += run.nextCheckAt - Fuel;
+    worked += run.nextCheckAt - fuel;
     run = {};
-    Fuel = INT64_MAX / 2;
+    fuel = INT64_MAX / 2;
 }
 
 const ScriptExecutionLimits& Budget::Limits() { return run.limits ? *run.limits : Defaults(); }
 
 void Budget::CheckLimits() {
-    const int64_t count = run.nextCheckAt - Fuel;
+    const int64_t count = run.nextCheckAt - fuel;
     if (count > run.instructionLimit) FailLimit("script instruction budget exceeded ({} ops)", run.instructionLimit);
     if (run.trusted > kMostTrusted) FailLimit("script kept the game busy for too long");
     run.overdue = run.overdue || (run.deadline && Clock::now() > *run.deadline);
-    if (run.overdue) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->WallClockBudgetMs);
+    if (run.overdue) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->wallClockBudgetMs);
     run.nextCheckAt = std::min(count + run.checkInterval, run.instructionLimit);
-    Fuel = run.nextCheckAt - count;
+    fuel = run.nextCheckAt - count;
 }
 
 void Budget::CheckBudget() {
@@ -84,20 +84,20 @@ void Budget::CheckBudget() {
 
 void Budget::CountGrowth(int64_t newSize, int64_t added, std::string_view what) {
     if (!run.limits || added <= 0) return;
-    const int64_t most = run.limits->MaxAllocationElements, total = run.limits->MaxTotalAllocationElements;
+    const int64_t most = run.limits->maxAllocationElements, total = run.limits->maxTotalAllocationElements;
     if (most > 0 && newSize > most)
         FailLimit("script allocation too large: {} of {} elements exceeds the per-allocation limit of {}", what, newSize,
                   most);
     if (__builtin_add_overflow(run.allocated, added, &run.allocated)) run.allocated = INT64_MAX;
     if (total > 0 && run.allocated > total)
         FailLimit("script allocation budget exceeded: {} elements allocated this callback (limit {})", run.allocated, total);
-    Fuel -= std::min<int64_t>(added, INT32_MAX) / 16;
+    fuel -= std::min<int64_t>(added, INT32_MAX) / 16;
 }
 
 void Budget::FailTooDeep() { FailLimit("script call depth limit exceeded ({})", MaxDepth); }
 
 Budget::TrustedCall::TrustedCall(const engine::TypeRecord* owner)
-    : started_(!run.inTrustedCall && Limits().TrustedHostTypes.contains(owner)) {
+    : started_(!run.inTrustedCall && Limits().trustedHostTypes.contains(owner)) {
     if (!started_) return;
     run.inTrustedCall = true;
     run.trustedSince = Clock::now();
@@ -119,4 +119,4 @@ Budget::TrustedPause::~TrustedPause() {
 
 std::chrono::steady_clock::duration Budget::TrustedTimeTotal() { return trustedTotal; }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,7 +6,7 @@
 
 #include "game/scripting/embedding/limits.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // What the outermost run may still use up. Outside a run nothing is counted. All failures here are limits.
 class Budget {
@@ -19,13 +19,13 @@ public:
 
     // Instructions until the next look at the limit and the clock. Once either is passed it stays below 0, so that no
     // handler of the script gets to run.
-    static inline int64_t Fuel = INT64_MAX / 2;
-    static inline int64_t Worked = 0;  // instructions of all runs that have ended
+    static inline int64_t fuel = INT64_MAX / 2;
+    static inline int64_t worked = 0;  // instructions of all runs that have ended
     static void CheckBudget();
 
     // For the library, before it walks over so many elements: a single call must not outlast the budgets.
     static void Work(std::size_t elements) {
-        if ((Fuel -= int64_t(elements / 4 + 1)) < 0) CheckLimits();
+        if ((fuel -= int64_t(elements / 4 + 1)) < 0) CheckLimits();
     }
     static void CountAllocation(int64_t count, std::string_view what) { CountGrowth(count, count, what); }
     static void CountGrowth(int64_t newSize, int64_t added, std::string_view what);
@@ -33,13 +33,13 @@ public:
     // One level of the calls within each other. The library counts its own recursion with it too.
     struct Nested {
         Nested() {
-            if (Depth >= MaxDepth) FailTooDeep();
-            Depth++;
+            if (depth >= MaxDepth) FailTooDeep();
+            depth++;
         }
         Nested(const Nested&) = delete;
-        ~Nested() { Depth--; }
+        ~Nested() { depth--; }
     };
-    static inline int Depth = 0;
+    static inline int depth = 0;
 
     // The time within a call into a trusted type is given back, but for the script code that it runs meanwhile. In the end it
     // counts as well: a script could call for ever.
@@ -68,4 +68,4 @@ private:
     [[noreturn]] static void FailTooDeep();
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

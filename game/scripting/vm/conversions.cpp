@@ -8,7 +8,7 @@
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/lambdas.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 struct Range {
@@ -38,25 +38,25 @@ StackSlot IntegerOf(int64_t number, TypeKind kind) {
 
 // Texts, truth values and enumerations.
 void ConvertByRegistry(StackSlot& value, const HostType& type) {
-    if (value.IsObject() && !value.As<TextCell>() && value.Obj->Type->Kind != TypeKind::Enum) return;
-    const engine::TypeRecord& record = type.Record ? *type.Record : engine::RecordOf<double>();
+    if (value.IsObject() && !value.As<TextCell>() && value.obj->type->kind != TypeKind::Enum) return;
+    const engine::TypeRecord& record = type.record ? *type.record : engine::RecordOf<double>();
     if (const std::optional<engine::Value> converted = engine::Convert(ToValue(value), record))
         value = FromValue(*converted);
 }
 
 void ConvertToPrimitive(StackSlot& value, const HostType& type) {
-    const TypeKind kind = type.Kind;
-    const bool isWhole = value.IsInt() || value.Tag == ValueTag::Char;
+    const TypeKind kind = type.kind;
+    const bool isWhole = value.IsInt() || value.tag == ValueTag::Char;
     if (type.IsIntegral() && isWhole) {
-        if (IsWithin(value.I64, kind)) value = IntegerOf(value.I64, kind);
+        if (IsWithin(value.i64, kind)) value = IntegerOf(value.i64, kind);
     } else if (type.IsIntegral() && value.IsFloat()) {
-        value = IntegerOf(std::clamp(Truncate(value.F64), RangeOf(kind).least, RangeOf(kind).most), kind);
+        value = IntegerOf(std::clamp(Truncate(value.f64), RangeOf(kind).least, RangeOf(kind).most), kind);
     } else if (type.IsFloating() && value.IsNumeric()) {
         const double number = value.AsDoubleUnchecked();
         value = kind == TypeKind::Single ? StackSlot::FromF32(float(number)) : StackSlot::FromF64(number);
     } else if (kind == TypeKind::Char && isWhole) {
-        if (IsWithin(value.I64, kind)) value = StackSlot::FromChar(char16_t(value.I64));
-    } else if (kind != TypeKind::Bool || value.Tag != ValueTag::Bool) {
+        if (IsWithin(value.i64, kind)) value = StackSlot::FromChar(char16_t(value.i64));
+    } else if (kind != TypeKind::Bool || value.tag != ValueTag::Bool) {
         ConvertByRegistry(value, type);
     }
 }
@@ -66,16 +66,16 @@ void ConvertToPrimitive(StackSlot& value, const HostType& type) {
 void ConvertArgument(StackSlot& value, const HostType& type) {
     if (value.IsNull()) return;
     if (type.IsPrimitive()) ConvertToPrimitive(value, type);
-    else if (type.Kind == TypeKind::Nullable) ConvertArgument(value, *type.Element());
-    else if (type.Kind == TypeKind::Delegate) CoerceLambdaToDelegate(value, type);
+    else if (type.kind == TypeKind::Nullable) ConvertArgument(value, *type.Element());
+    else if (type.kind == TypeKind::Delegate) CoerceLambdaToDelegate(value, type);
 }
 
 bool Fits(const StackSlot& value, const HostType& type) {
-    if (value.IsNull() || type.Kind == TypeKind::Object) return true;
-    if (type.IsIntegral()) return value.IsInt() && IsWithin(value.I64, type.Kind);
+    if (value.IsNull() || type.kind == TypeKind::Object) return true;
+    if (type.IsIntegral()) return value.IsInt() && IsWithin(value.i64, type.kind);
     if (type.IsFloating()) return value.IsFloat();
-    if (type.Kind == TypeKind::Nullable) return Fits(value, *type.Element());
-    return TypeOf(value).Is(type) || (type.Kind == TypeKind::Enum && value.IsInt()) || (type.TakesNull() && IsAbsent(value));
+    if (type.kind == TypeKind::Nullable) return Fits(value, *type.Element());
+    return TypeOf(value).Is(type) || (type.kind == TypeKind::Enum && value.IsInt()) || (type.TakesNull() && IsAbsent(value));
 }
 
 StackSlot Stored(StackSlot value, const HostType& type) {
@@ -83,39 +83,39 @@ StackSlot Stored(StackSlot value, const HostType& type) {
     ConvertArgument(value, type);
     if (!Fits(value, type))
         Raise("ArgumentException",
-              fmt::format("A value of type {} cannot be used as {}.", TypeNameOf(value), type.ShortName));
-    if (type.Kind == TypeKind::Enum && value.IsInt()) return FromValue(ToValue(value, *type.Record));
+              fmt::format("A value of type {} cannot be used as {}.", TypeNameOf(value), type.shortName));
+    if (type.kind == TypeKind::Enum && value.IsInt()) return FromValue(ToValue(value, *type.record));
     return Loaded(value, type);
 }
 
 StackSlot Loaded(const StackSlot& value, const HostType& type) {
-    if (type.Kind != TypeKind::Struct) return value;
-    if (const auto* box = value.As<HostBox>()) return Make<HostBox>(*box->Type, box->Value);
+    if (type.kind != TypeKind::Struct) return value;
+    if (const auto* box = value.As<HostBox>()) return Make<HostBox>(*box->type, box->value);
     const auto* const tuple = value.As<TupleCell>();
     if (!tuple) return value;
-    const auto copy = Make<TupleCell>(*tuple->Type);
-    copy->Items = tuple->Items;
+    const auto copy = Make<TupleCell>(*tuple->type);
+    copy->items = tuple->items;
     return copy;
 }
 
 StackSlot DefaultOf(const HostType* type) {
     if (!type || type->TakesNull()) return {};
-    if (type->Kind == TypeKind::Bool) return StackSlot::FromBool(false);
+    if (type->kind == TypeKind::Bool) return StackSlot::FromBool(false);
     if (type->IsPrimitive()) {
         StackSlot zero = StackSlot::FromI32(0);
         ConvertToPrimitive(zero, *type);
         return zero;
     }
-    if (!type->Library) return type->Record ? FromValue(type->Record->Default()) : StackSlot();
+    if (!type->library) return type->record ? FromValue(type->record->Default()) : StackSlot();
     const auto tuple = Make<TupleCell>(*type);
-    for (const HostType* element : type->Arguments) tuple->Items.push_back(DefaultOf(element));
+    for (const HostType* element : type->arguments) tuple->items.push_back(DefaultOf(element));
     return tuple;
 }
 
 bool IsScriptTypeMatch(const HostType& expected, const StackSlot& value) {
     if (IsAbsent(value)) return expected.TakesNull();
-    if (expected.Kind == TypeKind::Nullable) return IsScriptTypeMatch(*expected.Element(), value);
-    if (expected.IsIntegral()) return value.IsInt() || value.Tag == ValueTag::Char;
+    if (expected.kind == TypeKind::Nullable) return IsScriptTypeMatch(*expected.Element(), value);
+    if (expected.IsIntegral()) return value.IsInt() || value.tag == ValueTag::Char;
     return expected.IsFloating() ? value.IsFloat() : TypeOf(value).Is(expected);
 }
 
@@ -126,11 +126,11 @@ int64_t Truncate(double number) {
 
 int64_t ToIndex(const StackSlot& value) {
     if (value.IsNull()) return 0;
-    StackSlot whole = value.IsFloat() ? StackSlot::FromF64(std::nearbyint(value.F64)) : value;
-    ConvertArgument(whole, *Builtin().Int64);
+    StackSlot whole = value.IsFloat() ? StackSlot::FromF64(std::nearbyint(value.f64)) : value;
+    ConvertArgument(whole, *Builtin().int64);
     if (!whole.IsInt()) Raise("InvalidCastException", fmt::format("A value of type {} is no index.", TypeNameOf(value)));
-    if (!IsWithin(whole.I64, TypeKind::Int32)) RaiseOverflow();
-    return whole.I64;
+    if (!IsWithin(whole.i64, TypeKind::Int32)) RaiseOverflow();
+    return whole.i64;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

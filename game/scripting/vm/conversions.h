@@ -4,7 +4,7 @@
 
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // ---- Between types
 
@@ -33,17 +33,17 @@ int CompareValues(const StackSlot&, const StackSlot&);  // texts by code unit; N
 // Any thread may hold and drop it.
 class ScriptValue : public std::enable_shared_from_this<ScriptValue> {
 public:
-    explicit ScriptValue(StackSlot slot) : Slot(std::move(slot)) {}
+    explicit ScriptValue(StackSlot slot) : slot(std::move(slot)) {}
     ScriptValue(const ScriptValue&) = delete;
     ~ScriptValue();
 
     static void Describe(engine::Type<ScriptValue>&);
 
-    StackSlot Slot;
+    StackSlot slot;
 };
 
 StackSlot FromValue(const engine::Value&);  // lists become arrays
 engine::Value ToValue(const StackSlot&);
 engine::Value ToValue(const StackSlot&, const engine::TypeRecord& wanted);  // as near to it as it goes
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

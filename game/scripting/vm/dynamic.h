@@ -4,7 +4,7 @@
 #include "game/scripting/vm/program.h"
 
 // Members that are found by name while the script runs, on its own objects or on the host's.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 StackSlot LoadMember(const StackSlot& receiver, std::string_view name, InlineCache&);
 void StoreMember(const StackSlot& receiver, std::string_view name, InlineCache&, const StackSlot& value);
@@ -18,7 +18,7 @@ StackSlot CallStaticByName(const ScriptType&, std::string_view name, Arguments, 
 StackSlot CallBase(const ScriptType& base, const StackSlot& self, std::string_view name, Arguments);
 
 inline void StoreField(ScriptObject& object, const ScriptField& field, StackSlot value) {
-    if (field.DeclaredType && field.DeclaredType != &TypeOf(value)) ConvertArgument(value, *field.DeclaredType);
+    if (field.declaredType && field.declaredType != &TypeOf(value)) ConvertArgument(value, *field.declaredType);
     object.ValueOf(field) = std::move(value);
 }
 
@@ -35,4 +35,4 @@ private:
     InlineCache moveNext_, current_;
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

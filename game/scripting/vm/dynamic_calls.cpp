@@ -10,7 +10,7 @@
 #include "game/scripting/vm/overloads.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using Entry = InlineCache::Entry;
@@ -25,66 +25,66 @@ uint64_t ArgumentTypesOf(Arguments arguments) {
     uint64_t key = 0;
     for (const StackSlot& argument : arguments) {
         const auto* const lambda = argument.As<LambdaValue>();
-        const uint64_t id = argument.IsNull() ? 0 : TypeOf(argument).Id;
+        const uint64_t id = argument.IsNull() ? 0 : TypeOf(argument).id;
         if (id >= kFirstLambda) return kTooManyToTell;
-        key = key << 16 | (lambda ? kFirstLambda + lambda->ArityCount : id);
+        key = key << 16 | (lambda ? kFirstLambda + lambda->arityCount : id);
     }
     return key;
 }
 
 // Defaults, and what is passed by reference, take the general way.
 void NoteDirect(Entry& entry, bool hasReceiver, std::size_t count) {
-    const ScriptMethod& method = *entry.Method;
-    if (!method.Body || method.IsStatic == hasReceiver || method.Parameters.size() != count ||
-        std::ranges::any_of(method.Parameters, &Binding::ScriptMethodParameter::IsByRef))
+    const ScriptMethod& method = *entry.method;
+    if (!method.body || method.isStatic == hasReceiver || method.parameters.size() != count ||
+        std::ranges::any_of(method.parameters, &ScriptMethodParameter::IsByRef))
         return;
-    entry.Direct = &method;
-    entry.Widens = std::ranges::any_of(method.Parameters, [](const Binding::ScriptMethodParameter& parameter) {
-        return parameter.DeclaredType && parameter.DeclaredType->IsFloating();
+    entry.direct = &method;
+    entry.widens = std::ranges::any_of(method.parameters, [](const ScriptMethodParameter& parameter) {
+        return parameter.declaredType && parameter.declaredType->IsFloating();
     });
 }
 
 // `find` fills in the member of an entry, and tells whether there were others to choose from.
 template <bool receivers, class F> Entry Cached(InlineCache& cache, uint64_t receiverType, Arguments arguments, F find) {
-    for (const Entry* entry : {&cache.Newest, &cache.Older})
-        if (entry->ReceiverType == receiverType &&
-            (entry->ArgumentTypes == InlineCache::kAnyArguments || entry->ArgumentTypes == ArgumentTypesOf(arguments)))
+    for (const Entry* entry : {&cache.newest, &cache.older})
+        if (entry->receiverType == receiverType &&
+            (entry->argumentTypes == InlineCache::kAnyArguments || entry->argumentTypes == ArgumentTypesOf(arguments)))
             return *entry;
     Budget::Work(kSearchCost);
-    Entry entry{.ReceiverType = receiverType};
-    if (find(entry)) entry.ArgumentTypes = ArgumentTypesOf(arguments);
-    else if (entry.Method) NoteDirect(entry, receivers, arguments.size());
-    return entry.ArgumentTypes == kTooManyToTell ? entry : cache.Insert(entry);
+    Entry entry{.receiverType = receiverType};
+    if (find(entry)) entry.argumentTypes = ArgumentTypesOf(arguments);
+    else if (entry.method) NoteDirect(entry, receivers, arguments.size());
+    return entry.argumentTypes == kTooManyToTell ? entry : cache.Insert(entry);
 }
 
 StackSlot CallOnScriptObject(const StackSlot& receiver, std::string_view name, Arguments arguments, InlineCache& cache) {
-    const ScriptType& type = *receiver.As<ScriptObject>()->Class;
-    const Entry found = Cached<true>(cache, type.Id, arguments, [&](Entry& entry) {
-        entry.Method = type.FindMethodRecursiveOverload(name, arguments);
-        if (!entry.Method) entry.Field = type.FindFieldRecursive(name);  // it may hold a lambda
-        if (!entry.Method && !entry.Field)
-            Fail("No method '{}' on script type {} with {} argument(s)", name, type.Name, arguments.size());
+    const ScriptType& type = *receiver.As<ScriptObject>()->classOf;
+    const Entry found = Cached<true>(cache, type.id, arguments, [&](Entry& entry) {
+        entry.method = type.FindMethodRecursiveOverload(name, arguments);
+        if (!entry.method) entry.field = type.FindFieldRecursive(name);  // it may hold a lambda
+        if (!entry.method && !entry.field)
+            Fail("No method '{}' on script type {} with {} argument(s)", name, type.name, arguments.size());
         return type.MethodsRecursive(name).size() > 1;
     });
-    if (found.Method) return VM::RunScriptMethod(*found.Method, receiver, arguments);
-    return InvokeValue(StackSlot(receiver.As<ScriptObject>()->ValueOf(*found.Field)), arguments);
+    if (found.method) return VM::RunScriptMethod(*found.method, receiver, arguments);
+    return InvokeValue(StackSlot(receiver.As<ScriptObject>()->ValueOf(*found.field)), arguments);
 }
 
 bool FindOnHostType(const HostType& type, std::string_view name, const TypeList* types, Arguments arguments, Entry& entry) {
     if (const auto redirected = ResolveRedirectedCall(type, name, types, arguments)) {
-        entry.Member = *redirected;
-        entry.IsExtension = true;
+        entry.member = *redirected;
+        entry.isExtension = true;
     } else {
-        entry.Member = types ? FindGenericInstanceMethod(type, name, *types, arguments)
+        entry.member = types ? FindGenericInstanceMethod(type, name, *types, arguments)
                              : FindHostMethod(type, name, arguments, HostMemberCache::PublicInstance);
-        entry.IsExtension = !entry.Member;
-        if (!entry.Member) entry.Member = FindExtensionMethod(type, name, arguments.size(), types);
+        entry.isExtension = !entry.member;
+        if (!entry.member) entry.member = FindExtensionMethod(type, name, arguments.size(), types);
     }
-    if (!entry.Member && types)
-        Fail("No generic method '{}<{} args>' on {} with {} argument(s)", name, types->size(), type.ShortName,
+    if (!entry.member && types)
+        Fail("No generic method '{}<{} args>' on {} with {} argument(s)", name, types->size(), type.shortName,
              arguments.size());
-    if (!entry.Member) Fail("No method '{}' on {} with {} argument(s)", name, type.ShortName, arguments.size());
-    return entry.IsExtension || type.Named(name).size() > 1;
+    if (!entry.member) Fail("No method '{}' on {} with {} argument(s)", name, type.shortName, arguments.size());
+    return entry.isExtension || type.Named(name).size() > 1;
 }
 
 }  // namespace
@@ -94,34 +94,34 @@ StackSlot CallInstance(const StackSlot& receiver, std::string_view name, Argumen
     if (receiver.IsNull()) Fail("Null reference calling {}'{}'", types ? "generic " : "", name);
     if (receiver.As<ScriptObject>()) return CallOnScriptObject(receiver, name, arguments, cache);
     const HostType& type = TypeOf(receiver);
-    const Entry found = Cached<true>(cache, type.Id, arguments,
+    const Entry found = Cached<true>(cache, type.id, arguments,
                                      [&](Entry& entry) { return FindOnHostType(type, name, types, arguments, entry); });
-    return (found.IsExtension ? InvokeExtensionMethod : InvokeHostMethod)(*found.Member, receiver, arguments);
+    return (found.isExtension ? InvokeExtensionMethod : InvokeHostMethod)(*found.member, receiver, arguments);
 }
 
 StackSlot CallStaticByName(const HostType& type, std::string_view name, Arguments arguments, InlineCache& cache) {
-    const Entry found = Cached<false>(cache, type.Id, arguments, [&](Entry& entry) {
-        entry.Member = FindHostMethod(type, name, arguments, HostMemberCache::PublicStatic);
-        if (!entry.Member) Fail("No static method '{}' on {} with {} argument(s)", name, type.ShortName, arguments.size());
+    const Entry found = Cached<false>(cache, type.id, arguments, [&](Entry& entry) {
+        entry.member = FindHostMethod(type, name, arguments, HostMemberCache::PublicStatic);
+        if (!entry.member) Fail("No static method '{}' on {} with {} argument(s)", name, type.shortName, arguments.size());
         return true;
     });
-    return InvokeHostMethod(*found.Member, {}, arguments);
+    return InvokeHostMethod(*found.member, {}, arguments);
 }
 
 StackSlot CallStaticByName(const ScriptType& type, std::string_view name, Arguments arguments, InlineCache& cache) {
-    const Entry found = Cached<false>(cache, type.Id, arguments, [&](Entry& entry) {
-        entry.Method = type.FindMethodRecursiveOverload(name, arguments, ScriptType::Among::Static);
-        if (!entry.Method) Fail("No static method '{}' on {} with {} argument(s)", name, type.Name, arguments.size());
+    const Entry found = Cached<false>(cache, type.id, arguments, [&](Entry& entry) {
+        entry.method = type.FindMethodRecursiveOverload(name, arguments, ScriptType::Among::Static);
+        if (!entry.method) Fail("No static method '{}' on {} with {} argument(s)", name, type.name, arguments.size());
         return type.MethodsRecursive(name).size() > 1;
     });
-    return VM::RunScriptMethod(*found.Method, {}, arguments);
+    return VM::RunScriptMethod(*found.method, {}, arguments);
 }
 
 StackSlot CallBase(const ScriptType& base, const StackSlot& self, std::string_view name, Arguments arguments) {
     if (!self.As<ScriptObject>()) Fail("base call on non-script object");
     if (name == ".ctor") return VM::RunConstructor(base, self, arguments), StackSlot();
     const ScriptMethod* const method = base.FindMethodRecursiveOverload(name, arguments);
-    if (!method) Fail("No method '{}' on base type {} with {} argument(s)", name, base.Name, arguments.size());
+    if (!method) Fail("No method '{}' on base type {} with {} argument(s)", name, base.name, arguments.size());
     return VM::RunScriptMethod(*method, self, arguments);
 }
 
@@ -135,4 +135,4 @@ bool Enumeration::MoveNext() {
     return ExpectBool(CallInstance(enumerator_, "MoveNext", {}, moveNext_));
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -7,33 +7,33 @@
 #include "game/scripting/vm/lambdas.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 // An accessor goes before a field of its name. By value: a call may change the cache.
 InlineCache::Entry FindScriptMember(const ScriptType& type, std::string_view name, bool write, InlineCache& cache) {
-    if (const InlineCache::Entry* hit = cache.TryHit(type.Id)) return *hit;
-    InlineCache::Entry entry{.ReceiverType = type.Id};
-    entry.Method = type.FindMethodRecursive((write ? "set_" : "get_") + std::string(name), write);
-    if (!entry.Method && !(entry.Field = type.FindFieldRecursive(name)))
-        Fail("No field '{}' on script type {}", name, type.Name);
+    if (const InlineCache::Entry* hit = cache.TryHit(type.id)) return *hit;
+    InlineCache::Entry entry{.receiverType = type.id};
+    entry.method = type.FindMethodRecursive((write ? "set_" : "get_") + std::string(name), write);
+    if (!entry.method && !(entry.field = type.FindFieldRecursive(name)))
+        Fail("No field '{}' on script type {}", name, type.name);
     return cache.Insert(entry);
 }
 
 const HostMember& FindHostMember(const HostType& type, std::string_view name, InlineCache& cache) {
-    if (const InlineCache::Entry* hit = cache.TryHit(type.Id)) return *hit->Member;
+    if (const InlineCache::Entry* hit = cache.TryHit(type.id)) return *hit->member;
     const HostMember* member = HostMemberCache::GetEvent(type, name);
     if (!member) member = HostMemberCache::GetMember(type, name, HostMemberCache::AllInstance);
-    if (!member) Fail("No field or property '{}' on {}", name, type.ShortName);
-    return *cache.Insert({.ReceiverType = type.Id, .Member = member}).Member;
+    if (!member) Fail("No field or property '{}' on {}", name, type.shortName);
+    return *cache.Insert({.receiverType = type.id, .member = member}).member;
 }
 
 int ScoreIndexerArguments(const HostMember& indexer, Arguments indices) {
     int score = 0;
     for (std::size_t i = 0; i < indices.size(); i++) {
-        const HostType &wanted = *indexer.Parameters[i].Type, &given = TypeOf(indices[i]);
+        const HostType &wanted = *indexer.parameters[i].type, &given = TypeOf(indices[i]);
         score += &wanted == &given                             ? 100
-                 : wanted.Kind == TypeKind::Object             ? 30
+                 : wanted.kind == TypeKind::Object             ? 30
                  : wanted.IsPrimitive() && given.IsPrimitive() ? 20
                                                                : 1;
     }
@@ -41,35 +41,35 @@ int ScoreIndexerArguments(const HostMember& indexer, Arguments indices) {
 }
 
 const HostMember& FindHostIndexer(const HostType& type, Arguments indices, bool write, InlineCache& cache) {
-    if (const InlineCache::Entry* hit = cache.TryHit(type.Id)) return *hit->Member;
+    if (const InlineCache::Entry* hit = cache.TryHit(type.id)) return *hit->member;
     const MemberList candidates = HostMemberCache::GetIndexers(type, indices.size());
     const HostMember* best = nullptr;
     for (const HostMember* indexer : candidates)
-        if ((indexer->CanWrite || !write) &&
+        if ((indexer->canWrite || !write) &&
             (!best || ScoreIndexerArguments(*indexer, indices) > ScoreIndexerArguments(*best, indices)))
             best = indexer;
-    if (!best) Fail("No {}indexer on {} taking {} argument(s)", write ? "settable " : "", type.ShortName, indices.size());
-    if (candidates.size() == 1) cache.Insert({.ReceiverType = type.Id, .Member = best});
+    if (!best) Fail("No {}indexer on {} taking {} argument(s)", write ? "settable " : "", type.shortName, indices.size());
+    if (candidates.size() == 1) cache.Insert({.receiverType = type.id, .member = best});
     return *best;
 }
 
 const ScriptMethod& FindScriptIndexer(const ScriptType& type, std::size_t indices, bool write) {
     const ScriptMethod* const method = type.FindMethodRecursive(write ? "set_Item" : "get_Item", indices + write);
-    if (!method) Fail("No {}indexer on script type {} taking {} argument(s)", write ? "settable " : "", type.Name, indices);
+    if (!method) Fail("No {}indexer on script type {} taking {} argument(s)", write ? "settable " : "", type.name, indices);
     return *method;
 }
 
 ListCell* AsArray(const StackSlot& value) {
     auto* const list = value.As<ListCell>();
-    return list && list->Type->Kind == TypeKind::Array ? list : nullptr;
+    return list && list->type->kind == TypeKind::Array ? list : nullptr;
 }
 
 StackSlot& ElementOf(ListCell& array, Arguments indices) {
     if (indices.size() != 1) Raise("ArgumentException", "An array takes one index.");
-    const int64_t index = indices[0].IsInt() ? indices[0].I64 : ToIndex(indices[0]);
-    if (uint64_t(index) >= array.Items.size())
+    const int64_t index = indices[0].IsInt() ? indices[0].i64 : ToIndex(indices[0]);
+    if (uint64_t(index) >= array.items.size())
         Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
-    return array.Items[std::size_t(index)];
+    return array.items[std::size_t(index)];
 }
 
 }  // namespace
@@ -77,11 +77,11 @@ StackSlot& ElementOf(ListCell& array, Arguments indices) {
 StackSlot LoadMember(const StackSlot& receiver, std::string_view name, InlineCache& cache) {
     if (receiver.IsNull()) Fail("Null reference reading '{}'", name);
     if (auto* object = receiver.As<ScriptObject>()) {
-        const InlineCache::Entry found = FindScriptMember(*object->Class, name, false, cache);
-        return found.Method ? VM::RunScriptMethod(*found.Method, receiver) : object->ValueOf(*found.Field);
+        const InlineCache::Entry found = FindScriptMember(*object->classOf, name, false, cache);
+        return found.method ? VM::RunScriptMethod(*found.method, receiver) : object->ValueOf(*found.field);
     }
     const HostMember& member = FindHostMember(TypeOf(receiver), name, cache);
-    if (member.Kind != MemberKind::Event) return ReadHostMember(member, receiver);
+    if (member.kind != MemberKind::Event) return ReadHostMember(member, receiver);
     MethodInvocationGuard::CheckMember(member);
     ObjectSandboxGate::CheckRead(member, receiver);
     return Make<HostEventRef>(receiver, member);
@@ -90,16 +90,16 @@ StackSlot LoadMember(const StackSlot& receiver, std::string_view name, InlineCac
 void StoreMember(const StackSlot& receiver, std::string_view name, InlineCache& cache, const StackSlot& value) {
     if (receiver.IsNull()) Fail("Null reference writing '{}'", name);
     if (auto* object = receiver.As<ScriptObject>()) {
-        const InlineCache::Entry found = FindScriptMember(*object->Class, name, true, cache);
-        if (found.Field) return StoreField(*object, *found.Field, value);
+        const InlineCache::Entry found = FindScriptMember(*object->classOf, name, true, cache);
+        if (found.field) return StoreField(*object, *found.field, value);
         StackSlot argument = value;
-        VM::RunScriptMethod(*found.Method, receiver, {&argument, 1});
+        VM::RunScriptMethod(*found.method, receiver, {&argument, 1});
         return;
     }
     const HostMember& member = FindHostMember(TypeOf(receiver), name, cache);
-    if (member.Kind != MemberKind::Event) return WriteHostMember(member, receiver, value);
+    if (member.kind != MemberKind::Event) return WriteHostMember(member, receiver, value);
     const auto* const applied = value.As<HostEventRef>();
-    if (!applied || applied->Event != &member || !ItemsEqual(applied->Target, receiver))
+    if (!applied || applied->event != &member || !ItemsEqual(applied->target, receiver))
         Fail("'{}' is an event: use += or -= on it", name);
 }
 
@@ -108,7 +108,7 @@ StackSlot GetIndexed(const StackSlot& receiver, Arguments indices, InlineCache& 
     if (ListCell* array = AsArray(receiver))
         return ObjectSandboxGate::FilterResult(Loaded(ElementOf(*array, indices), array->Element()));
     if (const auto* object = receiver.As<ScriptObject>())
-        return VM::RunScriptMethod(FindScriptIndexer(*object->Class, indices.size(), false), receiver, indices);
+        return VM::RunScriptMethod(FindScriptIndexer(*object->classOf, indices.size(), false), receiver, indices);
     return InvokeHostMethod(FindHostIndexer(TypeOf(receiver), indices, false, cache), receiver, indices);
 }
 
@@ -119,10 +119,10 @@ void SetIndexed(const StackSlot& receiver, Arguments arguments, InlineCache& cac
         StackSlot value = Stored(arguments.back(), array->Element());
         ElementOf(*array, indices) = std::move(value);
     } else if (const auto* object = receiver.As<ScriptObject>()) {
-        VM::RunScriptMethod(FindScriptIndexer(*object->Class, indices.size(), true), receiver, arguments);
+        VM::RunScriptMethod(FindScriptIndexer(*object->classOf, indices.size(), true), receiver, arguments);
     } else {
         WriteHostIndexer(FindHostIndexer(TypeOf(receiver), indices, true, cache), receiver, arguments);
     }
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,7 +6,7 @@
 #include "game/scripting/vm/cells.h"
 #include "game/scripting/vm/conversions.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 constexpr int kUnwindingCost = 1000;  // instructions that take about as long as one throw of C++
@@ -32,12 +32,12 @@ std::string LibraryNameOf(const std::exception& error) {
 }
 
 std::exception_ptr NewCarrier(const ExceptionCell& exception, int depth) {
-    const auto* const inner = exception.Inner.As<ExceptionCell>();
+    const auto* const inner = exception.inner.As<ExceptionCell>();
     std::exception_ptr inside;
-    if (inner && depth < kMostInner) inside = inner->IsForeign ? inner->Carrier : NewCarrier(*inner, depth + 1);
-    std::string message = Utf8Of(exception.Message);
-    if (exception.Type != Builtin().RuntimeException)
-        return std::make_exception_ptr(ScriptLibraryException(exception.Type->ShortName, std::move(message), inside));
+    if (inner && depth < kMostInner) inside = inner->isForeign ? inner->carrier : NewCarrier(*inner, depth + 1);
+    std::string message = Utf8Of(exception.message);
+    if (exception.type != Builtin().runtimeException)
+        return std::make_exception_ptr(ScriptLibraryException(exception.type->shortName, std::move(message), inside));
     return std::make_exception_ptr(ScriptRuntimeException(std::move(message), {}, inside));
 }
 
@@ -52,8 +52,8 @@ void Raise(const char* type, std::string message) { throw ScriptLibraryException
 void RaiseOverflow() { Raise("OverflowException", "Arithmetic operation resulted in an overflow."); }
 
 StackSlot ExceptionFrom(const std::exception_ptr& carrier) {
-    Budget::Fuel -= kUnwindingCost;
-    if (auto* last = InFlight().As<ExceptionCell>(); last && last->Carrier == carrier) return std::move(InFlight());
+    Budget::fuel -= kUnwindingCost;
+    if (auto* last = InFlight().As<ExceptionCell>(); last && last->carrier == carrier) return std::move(InFlight());
 
     std::string type = "Exception", message = "Unknown error";
     bool isLimit = false;
@@ -62,35 +62,35 @@ StackSlot ExceptionFrom(const std::exception_ptr& carrier) {
     } catch (const std::exception& error) {
         type = LibraryNameOf(error);
         message = error.what();
-        isLimit = Is<ScriptRuntimeException>(error) && static_cast<const ScriptRuntimeException&>(error).IsLimit;
+        isLimit = Is<ScriptRuntimeException>(error) && static_cast<const ScriptRuntimeException&>(error).isLimit;
     } catch (...) {
     }
     // There must be room to say that there is no more room.
-    const std::size_t limit = std::exchange(Heap::Limit, SIZE_MAX);
+    const std::size_t limit = std::exchange(Heap::limit, SIZE_MAX);
     const HostType* const known = FindLibraryType(type);
-    const auto exception = Make<ExceptionCell>(known ? *known : *Builtin().Exception, MakeText(message));
-    Heap::Limit = limit;
-    exception->Carrier = carrier;
-    exception->IsForeign = true;
-    exception->IsLimit = isLimit;
+    const auto exception = Make<ExceptionCell>(known ? *known : *Builtin().exception, MakeText(message));
+    Heap::limit = limit;
+    exception->carrier = carrier;
+    exception->isForeign = true;
+    exception->isLimit = isLimit;
     return exception;
 }
 
 StackSlot ExceptionOf(const StackSlot& thrown) {
     if (thrown.As<ExceptionCell>()) return thrown;
-    return Make<ExceptionCell>(*Builtin().RuntimeException, thrown.IsNull() ? MakeText("null thrown") : TextOf(thrown));
+    return Make<ExceptionCell>(*Builtin().runtimeException, thrown.IsNull() ? MakeText("null thrown") : TextOf(thrown));
 }
 
 std::exception_ptr CarrierOf(const StackSlot& thrown) {
     StackSlot held = ExceptionOf(thrown);
     ExceptionCell& exception = *held.As<ExceptionCell>();
-    if (!exception.IsForeign) exception.Carrier = NewCarrier(exception, 0);
+    if (!exception.isForeign) exception.carrier = NewCarrier(exception, 0);
     // Only the one in flight keeps a carrier of our own making: its copy of the message is not counted in the heap.
-    if (auto* last = InFlight().As<ExceptionCell>(); last && last != &exception && !last->IsForeign) last->Carrier = {};
+    if (auto* last = InFlight().As<ExceptionCell>(); last && last != &exception && !last->isForeign) last->carrier = {};
     InFlight() = std::move(held);
-    return exception.Carrier;
+    return exception.carrier;
 }
 
 void Throw(const StackSlot& thrown) { std::rethrow_exception(CarrierOf(thrown)); }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

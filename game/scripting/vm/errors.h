@@ -6,7 +6,7 @@
 
 #include "game/scripting/vm/stack_slot.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 [[noreturn]] void ThrowRuntimeFailure(fmt::string_view format, fmt::format_args, bool isLimit);
 
@@ -26,4 +26,4 @@ StackSlot ExceptionOf(const StackSlot& thrown);  // what is no exception becomes
 std::exception_ptr CarrierOf(const StackSlot& thrown);
 [[noreturn]] void Throw(const StackSlot&);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,7 +6,7 @@
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/stack_slot.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 constexpr std::size_t kLeastGrowth = 4 << 20;  // bytes between two collections
@@ -23,13 +23,13 @@ State& Data() {
     return *state;
 }
 
-bool HoldsSlots(const Cell& cell) { return cell.Kind >= CellKind::Program; }
+bool HoldsSlots(const Cell& cell) { return cell.kind >= CellKind::Program; }
 
 template <class F> void TraceWith(Cell& cell, F visit) {
     struct Visitor final : Tracer {
         explicit Visitor(F& visit) : visit(visit) {}
         void operator()(StackSlot& slot) override {
-            if (slot.IsObject() && HoldsSlots(*slot.Obj)) visit(slot);
+            if (slot.IsObject() && HoldsSlots(*slot.obj)) visit(slot);
         }
         F& visit;
     } visitor(visit);
@@ -41,14 +41,14 @@ template <class F> void TraceWith(Cell& cell, F visit) {
 ScriptLock::ScriptLock() { Data().lock.lock(); }
 ScriptLock::~ScriptLock() { Data().lock.unlock(); }
 
-Cell::Cell(CellKind kind, const HostType& type) : Type(&type), Kind(kind) {}
+Cell::Cell(CellKind kind, const HostType& type) : type(&type), kind(kind) {}
 void* Cell::operator new(std::size_t size) { return Heap::Take(size); }
 void Cell::operator delete(void* cell, std::size_t size) { Heap::Give(cell, size); }
 
 void* Heap::Take(std::size_t size) {
-    if (size > Limit || used_ > Limit - size) {
+    if (size > limit || used_ > limit - size) {
         Data().collectAt = 0;
-        FailLimit("script memory limit exceeded ({} bytes for all scripts)", Limit);
+        FailLimit("script memory limit exceeded ({} bytes for all scripts)", limit);
     }
     void* const memory = ::operator new(size);
     used_ += size;
@@ -92,26 +92,26 @@ void Heap::Collect() {
     if (state.freeing) return;
     std::vector<uint32_t> outside;
     for (const Cell* cell : state.holding) outside.push_back(cell->holders_);
-    for (Cell* cell : state.holding) TraceWith(*cell, [&](StackSlot& slot) { outside[slot.Obj->place_]--; });
+    for (Cell* cell : state.holding) TraceWith(*cell, [&](StackSlot& slot) { outside[slot.obj->place_]--; });
 
     std::vector<Cell*> reached;
     for (Cell* cell : state.holding)
         if (outside[cell->place_]) reached.push_back(cell);
     for (std::size_t i = 0; i < reached.size(); i++)
         TraceWith(*reached[i], [&](StackSlot& slot) {
-            if (!std::exchange(outside[slot.Obj->place_], 1)) reached.push_back(slot.Obj);
+            if (!std::exchange(outside[slot.obj->place_], 1)) reached.push_back(slot.obj);
         });
 
     std::vector<StackSlot> lost;
     for (Cell* cell : state.holding)
         if (!outside[cell->place_]) lost.emplace_back(cell);
-    for (const StackSlot& cell : lost) TraceWith(*cell.Obj, [](StackSlot& slot) { slot = {}; });
+    for (const StackSlot& cell : lost) TraceWith(*cell.obj, [](StackSlot& slot) { slot = {}; });
     lost.clear();
-    state.collectAt = used_ + std::max(kLeastGrowth, std::min(used_, (Limit - std::min(used_, Limit)) / 2));
+    state.collectAt = used_ + std::max(kLeastGrowth, std::min(used_, (limit - std::min(used_, limit)) / 2));
 }
 
 void Heap::CollectIfGrown() {
     if (used_ >= Data().collectAt) Collect();
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 class HostType;
 struct StackSlot;
@@ -60,8 +60,8 @@ public:
     static void* operator new(std::size_t);
     static void operator delete(void*, std::size_t);
 
-    const HostType* const Type;
-    const CellKind Kind;
+    const HostType* const type;
+    const CellKind kind;
 
 private:
     friend class Heap;
@@ -75,7 +75,7 @@ private:
 class Heap {
 public:
     // Bytes. The budgets bound what one call may allocate; this bounds what many calls pile up.
-    static inline std::size_t Limit = std::size_t(512) << 20;
+    static inline std::size_t limit = std::size_t(512) << 20;
 
     static std::size_t Used() { return used_; }
     static void Collect();
@@ -108,4 +108,4 @@ template <class T> struct HeapAllocator {
 template <class T> using HeapVector = std::vector<T, HeapAllocator<T>>;
 using HeapText = std::basic_string<char16_t, std::char_traits<char16_t>, HeapAllocator<char16_t>>;
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -4,7 +4,7 @@
 
 // The only ways from a script to a member of a host type. Each converts and checks the values, asks the guard and the
 // object sandbox, and filters what comes back. The receiver of a static member is ignored.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // Also a constructor, or the reading of an indexer. What is left out at the end is filled in.
 StackSlot InvokeHostMethod(const HostMember&, const StackSlot& receiver, Arguments);
@@ -16,4 +16,4 @@ void WriteHostIndexer(const HostMember&, const StackSlot& receiver, Arguments in
 
 StackSlot ReadGlobal(std::string_view name);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -1,6 +1,6 @@
 #include "game/scripting/vm/host_member_cache.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 constexpr std::string_view kPreloadedTypeNames[] = {"Engine.SceneObject",
@@ -35,7 +35,7 @@ constexpr std::string_view kPreloadedTypeNames[] = {"Engine.SceneObject",
 
 const HostMember* First(const HostType& type, std::string_view name, MemberKind kind, Look look) {
     for (const HostMember* member : type.Named(name))
-        if (member->Kind == kind && member->IsSeen(look, type) && (kind == MemberKind::Event || member->Parameters.empty()))
+        if (member->kind == kind && member->IsSeen(look, type) && (kind == MemberKind::Event || member->parameters.empty()))
             return member;
     return nullptr;
 }
@@ -50,7 +50,7 @@ const HostType* HostMemberCache::FindType(std::string_view name, const Reject& r
 MemberList HostMemberCache::GetMethods(const HostType& type, std::string_view name, Look look) {
     MemberList methods;
     for (const HostMember* member : type.Named(name))
-        if ((member->Kind == MemberKind::Method || member->Kind == MemberKind::Constructor) && member->IsSeen(look, type))
+        if ((member->kind == MemberKind::Method || member->kind == MemberKind::Constructor) && member->IsSeen(look, type))
             methods.push_back(member);
     return methods;
 }
@@ -67,7 +67,7 @@ const HostMember* HostMemberCache::GetEvent(const HostType& type, std::string_vi
 MemberList HostMemberCache::GetIndexers(const HostType& type, std::size_t indexCount) {
     MemberList indexers;
     for (const HostMember* member : type.Named("Item"))
-        if (member->Kind == MemberKind::Property && indexCount && member->Parameters.size() == indexCount &&
+        if (member->kind == MemberKind::Property && indexCount && member->parameters.size() == indexCount &&
             member->IsSeen(PublicInstance, type))
             indexers.push_back(member);
     return indexers;
@@ -85,4 +85,4 @@ int HostMemberCache::WarmUp(const Reject& reject) {
     return count;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

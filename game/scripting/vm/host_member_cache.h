@@ -4,7 +4,7 @@
 
 #include "game/scripting/vm/host_type.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // Searches by name. Each type keeps its members by name, so no answer is stored here: nothing that one policy was told
 // can reach another. Nothing found is an empty answer, never an error.
@@ -34,4 +34,4 @@ struct HostMemberCache {
     static int WarmUp(const Reject&);  // prepares the types that most scripts use; tells how many of them there are
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

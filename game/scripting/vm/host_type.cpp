@@ -6,7 +6,7 @@
 #include "game/scripting/embedding/marks.h"
 #include "game/scripting/library/library.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using engine::TypeRecord;
@@ -27,21 +27,21 @@ struct Table {
 
     HostType& Add(std::string_view name, TypeKind kind, std::string_view module) {
         HostType& type = types.emplace_back();
-        type.Id = uint32_t(types.size());
-        type.Name = name;
-        type.Kind = kind;
-        type.Module = module;
-        type.ShortName = name.substr(name.find_last_of(".+") + 1);
-        if (name.contains('.')) type.Namespace = name.substr(0, name.rfind('.'));
+        type.id = uint32_t(types.size());
+        type.name = name;
+        type.kind = kind;
+        type.module = module;
+        type.shortName = name.substr(name.find_last_of(".+") + 1);
+        if (name.contains('.')) type.nameSpace = name.substr(0, name.rfind('.'));
         return type;
     }
 
     Table() {
         for (const LibraryType& declared : Library()) {
-            HostType& type = Add(declared.FullName(), declared.Kind, declared.Module());
-            type.Library = &declared;
-            type.Arity = declared.TypeParameters().size();
-            byName[type.Name] = libraryByShortName[type.ShortName] = &type;
+            HostType& type = Add(declared.FullName(), declared.kind, declared.Module());
+            type.library = &declared;
+            type.arity = declared.TypeParameters().size();
+            byName[type.name] = libraryByShortName[type.shortName] = &type;
             named.push_back(&type);
         }
         engine::Types::Start();
@@ -49,18 +49,18 @@ struct Table {
             HostType* type = byName.contains(record->Name()) ? byName[record->Name()] : nullptr;  // a plain kind
             if (!type) {
                 type = &Add(record->Name(), KindOf(*record), record->Module());
-                type->IsPublic = record->IsPublic();
-                type->Arity = record->ArgumentNames().size();
-                byName[type->Name] = type;
+                type->isPublic = record->IsPublic();
+                type->arity = record->ArgumentNames().size();
+                byName[type->name] = type;
                 named.push_back(type);
             }
-            type->Record = record;
+            type->record = record;
             byRecord[record] = type;
         }
         for (HostType& type : types)
-            if (const auto outer = byName.find(std::string_view(type.Name).substr(0, type.Name.rfind('+')));
+            if (const auto outer = byName.find(std::string_view(type.name).substr(0, type.name.rfind('+')));
                 outer != byName.end() && outer->second != &type)
-                type.Outer = outer->second;
+                type.outer = outer->second;
     }
 
     static TypeKind KindOf(const TypeRecord& record) {
@@ -101,7 +101,7 @@ const HostType* Counterpart(const TypeRecord& record) {
         case engine::Kind::List: return &ArrayOf(HostTypeOf(*record.Element()));
         case engine::Kind::Optional: return &NullableOf(HostTypeOf(*record.Element()));
         case engine::Kind::Callback: return DelegateTypeOf(record);
-        case engine::Kind::Argument: return &TypeParameter(std::stoul(std::string(record.Name().substr(1))));
+        case engine::Kind::Argument: return &TypeParameterAt(std::stoul(std::string(record.Name().substr(1))));
         default: break;
     }
     if (!record.Definition()) return nullptr;
@@ -112,68 +112,68 @@ const HostType* Counterpart(const TypeRecord& record) {
 
 HostMember Mirror(const engine::Member& source, const HostType& owner) {
     HostMember member;
-    member.Name = source.Name();
-    member.Kind = source.Kind();
-    member.Owner = &owner;
-    member.Type = &HostTypeOf(source.Type());
-    if (member.Type->Kind == TypeKind::Array && owner.Record && owner.Record->Mark<GivesLists>())
-        member.Type = Close(*FindLibraryType("List`1"), member.Type->Arguments);
-    member.IsStatic = source.IsStatic();
-    member.IsPublic = source.IsPublic();
-    member.CanWrite = source.CanWrite();
-    member.IsExtension = source.IsExtension();
-    member.GenericNames.assign(source.ArgumentNames().begin(), source.ArgumentNames().end());
-    member.Source = &source;
+    member.name = source.Name();
+    member.kind = source.Kind();
+    member.owner = &owner;
+    member.type = &HostTypeOf(source.Type());
+    if (member.type->kind == TypeKind::Array && owner.record && owner.record->Mark<GivesLists>())
+        member.type = Close(*FindLibraryType("List`1"), member.type->arguments);
+    member.isStatic = source.IsStatic();
+    member.isPublic = source.IsPublic();
+    member.canWrite = source.CanWrite();
+    member.isExtension = source.IsExtension();
+    member.genericNames.assign(source.ArgumentNames().begin(), source.ArgumentNames().end());
+    member.source = &source;
     for (const engine::Parameter& each : source.Parameters())
-        member.Parameters.push_back(
+        member.parameters.push_back(
             {std::string(each.name), &HostTypeOf(*each.type), each.byReference, each.isOut, each.isRest, each.byDefault});
     // A static function cannot take TypeArguments, so a generic one has a last parameter for its type.
-    if (member.IsStatic && member.GenericNames.size() == 1 && !source.Parameters().empty() &&
+    if (member.isStatic && member.genericNames.size() == 1 && !source.Parameters().empty() &&
         source.Parameters().back().type == &engine::RecordOf<const TypeRecord*>())
-        member.Parameters.pop_back();
+        member.parameters.pop_back();
     return member;
 }
 
 TypeList DirectAncestors(const HostType& type) {
     TypeList direct;
-    if (type.Library) direct = type.Library->Ancestors(type);
-    else if (type.Record) {
-        if (type.Record->Base()) direct.push_back(&HostTypeOf(*type.Record->Base()));
-        for (const TypeRecord* each : type.Record->Interfaces()) direct.push_back(&HostTypeOf(*each));
+    if (type.library) direct = type.library->Ancestors(type);
+    else if (type.record) {
+        if (type.record->Base()) direct.push_back(&HostTypeOf(*type.record->Base()));
+        for (const TypeRecord* each : type.record->Interfaces()) direct.push_back(&HostTypeOf(*each));
     }
-    const bool hasBase = !direct.empty() && direct.front()->Kind != TypeKind::Interface;
-    if (hasBase || type.Kind == TypeKind::Object || type.Kind == TypeKind::Interface) return direct;
-    direct.insert(direct.begin(), FindLibraryType(type.Kind == TypeKind::Enum ? "Enum"
+    const bool hasBase = !direct.empty() && direct.front()->kind != TypeKind::Interface;
+    if (hasBase || type.kind == TypeKind::Object || type.kind == TypeKind::Interface) return direct;
+    direct.insert(direct.begin(), FindLibraryType(type.kind == TypeKind::Enum ? "Enum"
                                                   : type.IsValueType()        ? "ValueType"
                                                                               : "Object"));
     return direct;
 }
 
 bool Overrides(const HostMember& nearer, const HostMember& member) {
-    return nearer.Owner != member.Owner && nearer.Kind == member.Kind &&
-           std::ranges::equal(nearer.Parameters, member.Parameters, {}, &HostParameter::Type, &HostParameter::Type);
+    return nearer.owner != member.owner && nearer.kind == member.kind &&
+           std::ranges::equal(nearer.parameters, member.parameters, {}, &HostParameter::type, &HostParameter::type);
 }
 
 const HostType& Substitute(const HostType& type, const TypeList& arguments) {
-    if (type.Kind == TypeKind::Parameter) return type.Arity < arguments.size() ? *arguments[type.Arity] : type;
+    if (type.kind == TypeKind::Parameter) return type.arity < arguments.size() ? *arguments[type.arity] : type;
     if (!type.IsOpen()) return type;
     TypeList substituted;
-    for (const HostType* argument : type.Arguments) substituted.push_back(&Substitute(*argument, arguments));
-    const HostType* const closed = Close(*type.Definition, substituted);
-    return closed ? *closed : *Builtin().Object;
+    for (const HostType* argument : type.arguments) substituted.push_back(&Substitute(*argument, arguments));
+    const HostType* const closed = Close(*type.definition, substituted);
+    return closed ? *closed : *Builtin().object;
 }
 
 }  // namespace
 
-bool HostType::IsOpen() const { return Kind == TypeKind::Parameter || std::ranges::any_of(Arguments, &HostType::IsOpen); }
+bool HostType::IsOpen() const { return kind == TypeKind::Parameter || std::ranges::any_of(arguments, &HostType::IsOpen); }
 
 bool HostType::IsBelow(const HostType& other) const {
-    if (other.Kind == TypeKind::Object) return true;
-    if (other.Kind == TypeKind::Nullable) return this == other.Element();
-    const bool onlyGives = other.Definition && other.Definition->ShortName == "IEnumerable`1";
+    if (other.kind == TypeKind::Object) return true;
+    if (other.kind == TypeKind::Nullable) return this == other.Element();
+    const bool onlyGives = other.definition && other.definition->shortName == "IEnumerable`1";
     return std::ranges::any_of(Ancestors(), [&](const HostType* above) {
-        return above == &other || (onlyGives && above->Definition == other.Definition &&
-                                   !above->Arguments[0]->IsValueType() && above->Arguments[0]->Is(*other.Arguments[0]));
+        return above == &other || (onlyGives && above->definition == other.definition &&
+                                   !above->arguments[0]->IsValueType() && above->arguments[0]->Is(*other.arguments[0]));
     });
 }
 
@@ -181,7 +181,7 @@ const HostType::Filled& HostType::Details() const {
     if (filled_) return *filled_;
     auto filled = std::make_unique<Filled>();
     const TypeList direct = DirectAncestors(*this);
-    if (!direct.empty() && direct[0]->Kind != TypeKind::Interface) filled->base = direct[0];
+    if (!direct.empty() && direct[0]->kind != TypeKind::Interface) filled->base = direct[0];
     for (const HostType* base = filled->base; base; base = base->Base()) filled->ancestors.push_back(base);
     for (const HostType* each : direct) {
         if (!std::ranges::count(filled->ancestors, each)) filled->ancestors.push_back(each);
@@ -189,15 +189,15 @@ const HostType::Filled& HostType::Details() const {
             if (!std::ranges::count(filled->ancestors, above)) filled->ancestors.push_back(above);
     }
 
-    if (Library) Library->Fill(*this, filled->members);
-    else if (Record)
-        for (const engine::Member& member : Record->Members()) filled->members.push_back(Mirror(member, *this));
+    if (library) library->Fill(*this, filled->members);
+    else if (record)
+        for (const engine::Member& member : record->Members()) filled->members.push_back(Mirror(member, *this));
 
-    for (const HostMember& member : filled->members) filled->byName[member.Name].push_back(&member);
+    for (const HostMember& member : filled->members) filled->byName[member.name].push_back(&member);
     for (const HostType* above : filled->ancestors)
         for (const HostMember& member : above->Members()) {
-            if (member.Kind == MemberKind::Constructor) continue;
-            MemberList& known = filled->byName[member.Name];
+            if (member.kind == MemberKind::Constructor) continue;
+            MemberList& known = filled->byName[member.name];
             if (std::ranges::none_of(known, [&](const HostMember* nearer) { return Overrides(*nearer, member); }))
                 known.push_back(&member);
         }
@@ -212,37 +212,37 @@ const MemberList& HostType::Named(std::string_view name) const {
 
 std::string HostType::DisplayName() const {
     for (const auto& [keyword, name] : kKeywords)
-        if (Library && ShortName == name) return std::string(keyword);
-    if (!Definition || Kind == TypeKind::Array) return ShortName;
-    return WithoutArity(ShortName) + Joined(Arguments, [](const HostType& type) { return type.DisplayName(); });
+        if (library && shortName == name) return std::string(keyword);
+    if (!definition || kind == TypeKind::Array) return shortName;
+    return WithoutArity(shortName) + Joined(arguments, [](const HostType& type) { return type.DisplayName(); });
 }
 
 bool HostMember::IsSeen(Look look, const HostType& through) const {
-    if (Owner != &through && (Has(look, Look::OwnOnly) || (IsStatic && !Has(look, Look::InheritedStatic)))) return false;
-    return Has(look, IsStatic ? Look::Static : Look::OfObject) && Has(look, IsPublic ? Look::Public : Look::NotPublic);
+    if (owner != &through && (Has(look, Look::OwnOnly) || (isStatic && !Has(look, Look::InheritedStatic)))) return false;
+    return Has(look, isStatic ? Look::Static : Look::OfObject) && Has(look, isPublic ? Look::Public : Look::NotPublic);
 }
 
 bool HostMember::AcceptsOmittedTail(std::size_t count) const {
-    return count < Parameters.size() &&
+    return count < parameters.size() &&
            std::all_of(
-               Parameters.begin() + count, Parameters.end(),
-               [&](const auto& each) { return each.Default || (each.IsRest && &each == &Parameters.back()); });
+               parameters.begin() + count, parameters.end(),
+               [&](const auto& each) { return each.byDefault || (each.isRest && &each == &parameters.back()); });
 }
 
 const HostMember* HostMember::Close(const TypeList& arguments) const {
-    if (arguments.empty() || arguments.size() != GenericNames.size()) return nullptr;
-    if (Source && !std::ranges::all_of(arguments, &HostType::Record)) return nullptr;
+    if (arguments.empty() || arguments.size() != genericNames.size()) return nullptr;
+    if (source && !std::ranges::all_of(arguments, &HostType::record)) return nullptr;
     const auto [entry, isNew] = Data().closedMethods.try_emplace({this, arguments}, *this);
     HostMember& closed = entry->second;
     if (!isNew) return &closed;
 
-    TypeList all = Owner->Arguments;  // those of the class come first
+    TypeList all = owner->arguments;  // those of the class come first
     all.insert(all.end(), arguments.begin(), arguments.end());
-    closed.GenericNames.clear();
-    closed.TypeArguments = arguments;
-    closed.PassedGuard[0] = closed.PassedGuard[1] = 0;
-    closed.Type = &Substitute(*Type, all);
-    for (HostParameter& parameter : closed.Parameters) parameter.Type = &Substitute(*parameter.Type, all);
+    closed.genericNames.clear();
+    closed.typeArguments = arguments;
+    closed.passedGuard[0] = closed.passedGuard[1] = 0;
+    closed.type = &Substitute(*type, all);
+    for (HostParameter& parameter : closed.parameters) parameter.type = &Substitute(*parameter.type, all);
     return &closed;
 }
 
@@ -251,7 +251,7 @@ const HostType& HostTypeOf(const TypeRecord& record) {
     const HostType* type = Counterpart(record);
     if (!type) {
         HostType& opaque = Data().Add(record.ShortName(), TypeKind::Class, record.Module());
-        opaque.Record = &record;
+        opaque.record = &record;
         type = &opaque;
     }
     return *(Data().byRecord[&record] = type);
@@ -259,7 +259,7 @@ const HostType& HostTypeOf(const TypeRecord& record) {
 
 const HostMember* HostMemberOf(const engine::Member& member) {
     const auto& members = HostTypeOf(member.Owner()).Members();
-    const auto found = std::ranges::find(members, &member, &HostMember::Source);
+    const auto found = std::ranges::find(members, &member, &HostMember::source);
     return found == members.end() ? nullptr : &*found;
 }
 
@@ -278,35 +278,35 @@ std::size_t HostTypeCount() { return Data().types.size(); }
 
 const HostType* Close(const HostType& definition, const TypeList& arguments) {
     if (const auto known = Data().closed.find({&definition, arguments}); known != Data().closed.end()) return known->second;
-    const auto unfit = [](const HostType* type) { return !type || type->Kind == TypeKind::Void; };
-    if (arguments.empty() || arguments.size() != definition.Arity || std::ranges::any_of(arguments, unfit)) return nullptr;
+    const auto unfit = [](const HostType* type) { return !type || type->kind == TypeKind::Void; };
+    if (arguments.empty() || arguments.size() != definition.arity || std::ranges::any_of(arguments, unfit)) return nullptr;
 
-    const bool isArray = definition.Kind == TypeKind::Array;
+    const bool isArray = definition.kind == TypeKind::Array;
     const std::string name =
-        isArray ? arguments[0]->Name + "[]"
-                : WithoutArity(definition.Name) + Joined(arguments, [](const HostType& type) { return type.Name; });
+        isArray ? arguments[0]->name + "[]"
+                : WithoutArity(definition.name) + Joined(arguments, [](const HostType& type) { return type.name; });
     const TypeRecord* record = nullptr;
-    if (!definition.Library && !std::ranges::any_of(arguments, &HostType::IsOpen)) {
+    if (!definition.library && !std::ranges::any_of(arguments, &HostType::IsOpen)) {
         std::vector<const TypeRecord*> records;
-        for (const HostType* argument : arguments) records.push_back(argument->Record);
-        if (!(record = engine::Close(*definition.Record, records))) return nullptr;
+        for (const HostType* argument : arguments) records.push_back(argument->record);
+        if (!(record = engine::Close(*definition.record, records))) return nullptr;
     }
 
-    HostType& closed = Data().Add(name, definition.Kind, definition.Module);
-    closed.ShortName = isArray ? arguments[0]->ShortName + "[]" : definition.ShortName;
-    closed.Namespace = definition.Namespace;
-    closed.IsPublic = definition.IsPublic;
-    closed.Outer = definition.Outer;
-    closed.Definition = &definition;
-    closed.Arguments = arguments;
-    closed.Library = definition.Library;
-    closed.Record = record;
+    HostType& closed = Data().Add(name, definition.kind, definition.module);
+    closed.shortName = isArray ? arguments[0]->shortName + "[]" : definition.shortName;
+    closed.nameSpace = definition.nameSpace;
+    closed.isPublic = definition.isPublic;
+    closed.outer = definition.outer;
+    closed.definition = &definition;
+    closed.arguments = arguments;
+    closed.library = definition.library;
+    closed.record = record;
     return Data().closed[{&definition, arguments}] = &closed;
 }
 
 const HostType& ArrayOf(const HostType& element) {
     static const HostType& definition = *FindLibraryType("Array`1");
-    return *Close(definition, {element.Kind == TypeKind::Void ? Builtin().Object : &element});
+    return *Close(definition, {element.kind == TypeKind::Void ? Builtin().object : &element});
 }
 
 const HostType& NullableOf(const HostType& type) {
@@ -322,11 +322,11 @@ const HostType* ValueTupleTypeOf(std::span<const HostType* const> elements) {
     return definition ? Close(*definition, arguments) : nullptr;
 }
 
-const HostType& TypeParameter(std::size_t number) {
+const HostType& TypeParameterAt(std::size_t number) {
     TypeList& known = Data().parameters;
     while (known.size() <= number) {
         HostType& type = Data().Add(known.empty() ? "T" : "T" + std::to_string(known.size()), TypeKind::Parameter, "System");
-        type.Arity = known.size();
+        type.arity = known.size();
         known.push_back(&type);
     }
     return *known[number];
@@ -340,9 +340,9 @@ const HostType* KeywordType(std::string_view word) {
 
 const HostType* ElementTypeOf(const HostType& type) {
     static const HostType* const sequence = FindLibraryType("IEnumerable`1");
-    if (type.Definition == sequence) return type.Arguments[0];
-    const auto found = std::ranges::find(type.Ancestors(), sequence, &HostType::Definition);
-    return found == type.Ancestors().end() ? nullptr : (*found)->Arguments[0];
+    if (type.definition == sequence) return type.arguments[0];
+    const auto found = std::ranges::find(type.Ancestors(), sequence, &HostType::definition);
+    return found == type.Ancestors().end() ? nullptr : (*found)->arguments[0];
 }
 
 const BuiltinTypes& Builtin() {
@@ -369,7 +369,7 @@ const BuiltinTypes& Builtin() {
 }
 
 std::string_view TypeNameOf(const StackSlot& value) {
-    return value.IsNull() ? "null" : std::string_view(TypeOf(value).ShortName);
+    return value.IsNull() ? "null" : std::string_view(TypeOf(value).shortName);
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

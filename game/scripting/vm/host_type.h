@@ -15,7 +15,7 @@
 // The library has its own form because it works on slots as they are, and because the registry has no members for texts and
 // numbers, no arrays that two variables can share, and nothing that a ring of values could be traced through.
 // All of it lasts for the whole run, so an address is an identity. Hold the ScriptLock.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 struct HostMember;
 struct LibraryCall;
@@ -54,28 +54,28 @@ enum class TypeKind : uint8_t {
 
 class HostType {
 public:
-    std::string Name;       // "System.Collections.Generic.List`1"; closed: "System.Collections.Generic.List<System.Int32>"
-    std::string ShortName;  // "List`1", also when closed
-    std::string Namespace, Module;
-    TypeKind Kind = TypeKind::Class;
-    uint32_t Id = 0;  // counts from 1
-    bool IsPublic = true;
-    const HostType* Outer = nullptr;       // the type that it is nested in
-    const HostType* Definition = nullptr;  // the generic type that this one closes
-    TypeList Arguments;                    // and what it closes it over; of an array: its element
-    std::size_t Arity = 0;                 // of a definition; of a Parameter: its number
-    const engine::TypeRecord* Record = nullptr;
-    const LibraryType* Library = nullptr;
+    std::string name;       // "System.Collections.Generic.List`1"; closed: "System.Collections.Generic.List<System.Int32>"
+    std::string shortName;  // "List`1", also when closed
+    std::string nameSpace, module;
+    TypeKind kind = TypeKind::Class;
+    uint32_t id = 0;  // counts from 1
+    bool isPublic = true;
+    const HostType* outer = nullptr;       // the type that it is nested in
+    const HostType* definition = nullptr;  // the generic type that this one closes
+    TypeList arguments;                    // and what it closes it over; of an array: its element
+    std::size_t arity = 0;                 // of a definition; of a Parameter: its number
+    const engine::TypeRecord* record = nullptr;
+    const LibraryType* library = nullptr;
 
-    bool IsIntegral() const { return Kind >= TypeKind::SByte && Kind <= TypeKind::UInt64; }
-    bool IsFloating() const { return Kind == TypeKind::Single || Kind == TypeKind::Double; }
+    bool IsIntegral() const { return kind >= TypeKind::SByte && kind <= TypeKind::UInt64; }
+    bool IsFloating() const { return kind == TypeKind::Single || kind == TypeKind::Double; }
     bool IsNumeric() const { return IsIntegral() || IsFloating(); }
-    bool IsPrimitive() const { return Kind >= TypeKind::Bool && Kind <= TypeKind::Double; }
-    bool IsValueType() const { return Kind >= TypeKind::Bool && Kind <= TypeKind::Nullable; }
-    bool TakesNull() const { return !IsValueType() || Kind == TypeKind::Nullable; }
+    bool IsPrimitive() const { return kind >= TypeKind::Bool && kind <= TypeKind::Double; }
+    bool IsValueType() const { return kind >= TypeKind::Bool && kind <= TypeKind::Nullable; }
+    bool TakesNull() const { return !IsValueType() || kind == TypeKind::Nullable; }
     bool IsOpen() const;  // mentions a Parameter
     const HostType* Element() const {
-        return Kind == TypeKind::Array || Kind == TypeKind::Nullable ? Arguments[0] : nullptr;
+        return kind == TypeKind::Array || kind == TypeKind::Nullable ? arguments[0] : nullptr;
     }
 
     bool Is(const HostType& other) const { return this == &other || IsBelow(other); }  // can be used as one
@@ -102,28 +102,28 @@ private:
 };
 
 struct HostParameter {
-    std::string Name;
-    const HostType* Type;
-    bool IsByRef = false, IsOut = false, IsRest = false;
-    const engine::Value* Default = nullptr;
+    std::string name;
+    const HostType* type;
+    bool isByRef = false, isOut = false, isRest = false;
+    const engine::Value* byDefault = nullptr;
 };
 
 // An indexer is the property "Item" with parameters; a constructor is named ".ctor".
 struct HostMember {
-    std::string Name;
-    MemberKind Kind = MemberKind::Method;
-    const HostType *Owner = nullptr, *Type = nullptr;  // Type: of the value or result
-    std::vector<HostParameter> Parameters;
-    bool IsStatic = false, IsPublic = true, CanWrite = false, IsExtension = false;
-    std::vector<std::string> GenericNames;  // of a generic method that is not closed yet
-    TypeList TypeArguments;                 // of one that is
+    std::string name;
+    MemberKind kind = MemberKind::Method;
+    const HostType *owner = nullptr, *type = nullptr;  // Type: of the value or result
+    std::vector<HostParameter> parameters;
+    bool isStatic = false, isPublic = true, canWrite = false, isExtension = false;
+    std::vector<std::string> genericNames;  // of a generic method that is not closed yet
+    TypeList typeArguments;                 // of one that is
 
-    const engine::Member* Source = nullptr;  // either this
-    Native Run = nullptr, Write = nullptr;   // or these
+    const engine::Member* source = nullptr;  // either this
+    Native run = nullptr, write = nullptr;   // or these
 
-    mutable uint64_t PassedGuard[2] = {};  // to read and to write: the guard's Stamp when it last let this pass
+    mutable uint64_t passedGuard[2] = {};  // to read and to write: the guard's Stamp when it last let this pass
 
-    bool IsGenericDefinition() const { return !GenericNames.empty(); }
+    bool IsGenericDefinition() const { return !genericNames.empty(); }
     bool IsSeen(Look, const HostType& through) const;
     bool AcceptsOmittedTail(std::size_t argumentCount) const;
     const HostMember* Close(const TypeList&) const;  // null: it does not take these
@@ -140,20 +140,20 @@ const HostType* Close(const HostType& definition, const TypeList&);  // null: re
 const HostType& ArrayOf(const HostType& element);
 const HostType& NullableOf(const HostType&);  // a type that takes null stays itself
 const HostType* ValueTupleTypeOf(std::span<const HostType* const>);
-const HostType& TypeParameter(std::size_t number);
+const HostType& TypeParameterAt(std::size_t number);
 const HostType* KeywordType(std::string_view keyword);  // "int"
 const HostType* ElementTypeOf(const HostType&);         // what a foreach over it gives, if it says so
 
 struct BuiltinTypes {
-    const HostType *Void, *Object, *Bool, *Char, *Int32, *Int64, *Single, *Double, *String, *Type;
-    const HostType *Exception, *RuntimeException, *ScriptObject, *Lambda;
-    const HostType* OfTag[8];
+    const HostType *nothing, *object, *boolean, *character, *int32, *int64, *single, *doubleFloat, *string, *type;
+    const HostType *exception, *runtimeException, *scriptObject, *lambda;
+    const HostType* ofTag[8];
 };
 const BuiltinTypes& Builtin();
 
 inline const HostType& TypeOf(const StackSlot& value) {  // null counts as an object
-    return value.IsObject() ? *value.Obj->Type : *Builtin().OfTag[int(value.Tag)];
+    return value.IsObject() ? *value.obj->type : *Builtin().ofTag[int(value.tag)];
 }
 std::string_view TypeNameOf(const StackSlot&);  // for messages: the short name, or "null"
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

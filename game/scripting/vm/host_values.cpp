@@ -9,7 +9,7 @@
 #include "game/scripting/vm/lambdas.h"
 
 // Where values cross between scripts and C++.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using engine::Kind;
@@ -20,17 +20,17 @@ template <class T> const T& Inside(const Value& value) { return *static_cast<con
 StackSlot ArrayFrom(const Value& list) {
     const engine::ListAccess& access = *list.Type()->AsList();
     const auto array = MakeArray(HostTypeOf(*list.Type()->Element()), access.Count(list.Data()));
-    for (std::size_t i = 0; i < array->Items.size(); i++) array->Items[i] = FromValue(access.At(list.Data(), int(i)));
+    for (std::size_t i = 0; i < array->items.size(); i++) array->items[i] = FromValue(access.At(list.Data(), int(i)));
     return array;
 }
 
 Value ListFrom(const ListCell& items, const engine::TypeRecord& wanted) {
-    Budget::Work(items.Items.size() * 4);
+    Budget::Work(items.items.size() * 4);
     Value list = wanted.Default();
-    wanted.AsList()->Resize(list.Own(), int(items.Items.size()));
-    for (std::size_t i = 0; i < items.Items.size(); i++) {
+    wanted.AsList()->Resize(list.Own(), int(items.items.size()));
+    for (std::size_t i = 0; i < items.items.size(); i++) {
         Budget::Work(0);
-        if (const Value item = ToValue(items.Items[i], *wanted.Element()); item.Type())
+        if (const Value item = ToValue(items.items[i], *wanted.Element()); item.Type())
             wanted.AsList()->Set(list.Own(), int(i), item);
     }
     return list;
@@ -40,14 +40,14 @@ Value ListFrom(const ListCell& items, const engine::TypeRecord& wanted) {
 
 ScriptValue::~ScriptValue() {
     const ScriptLock lock;
-    Slot = {};
+    slot = {};
 }
 
 void ScriptValue::Describe(engine::Type<ScriptValue>& t) {
     t.Name("VYRGames.Scripting.ScriptValue").Module("VYRGames.Scripting").Private();
     t.Method("ToString", [](const ScriptValue& value) {
         const ScriptLock lock;
-        return Utf8Of(TextOf(value.Slot));
+        return Utf8Of(TextOf(value.slot));
     });
 }
 
@@ -71,7 +71,7 @@ StackSlot FromValue(const Value& value) {
         case Kind::List: return ArrayFrom(value);
         case Kind::Callback: return DelegateFrom(value);
         case Kind::Class:
-            if (const auto* own = value.As<ScriptValue>()) return own->Slot;
+            if (const auto* own = value.As<ScriptValue>()) return own->slot;
             break;
         default: break;
     }
@@ -79,19 +79,19 @@ StackSlot FromValue(const Value& value) {
 }
 
 Value ToValue(const StackSlot& value) {
-    switch (value.Tag) {
+    switch (value.tag) {
         case ValueTag::Null: return {};
-        case ValueTag::Bool: return value.I64 != 0;
-        case ValueTag::Char: return char16_t(value.I64);
-        case ValueTag::I32: return int32_t(value.I64);
-        case ValueTag::I64: return value.I64;
-        case ValueTag::F32: return float(value.F64);
-        case ValueTag::F64: return value.F64;
+        case ValueTag::Bool: return value.i64 != 0;
+        case ValueTag::Char: return char16_t(value.i64);
+        case ValueTag::I32: return int32_t(value.i64);
+        case ValueTag::I64: return value.i64;
+        case ValueTag::F32: return float(value.f64);
+        case ValueTag::F64: return value.f64;
         case ValueTag::Object: break;
     }
-    if (const auto* box = value.As<HostBox>()) return box->Value;
+    if (const auto* box = value.As<HostBox>()) return box->value;
     if (value.As<TextCell>()) return Utf8Of(value);
-    if (const auto* type = value.As<TypeCell>(); type && type->Value->Record) return *type->Value->Record;
+    if (const auto* type = value.As<TypeCell>(); type && type->value->record) return *type->value->record;
     return engine::ValueOf(std::make_shared<ScriptValue>(value));
 }
 
@@ -101,7 +101,7 @@ Value ToValue(const StackSlot& value, const engine::TypeRecord& wanted) {
     if (kind == Kind::Optional) return ToValue(value, *wanted.Element());
     if (kind == Kind::Callback && value.As<DelegateCell>()) return CallbackFrom(value, wanted);
     if (kind == Kind::List && value.As<ListCell>() && wanted.AsList()) return ListFrom(*value.As<ListCell>(), wanted);
-    if (kind == Kind::UInt64 && value.IsInt()) return uint64_t(value.I64);
+    if (kind == Kind::UInt64 && value.IsInt()) return uint64_t(value.i64);
 
     Value plain = ToValue(value);
     const bool isNumber = (kind >= Kind::Int8 && kind <= Kind::Double) || kind == Kind::Enum;
@@ -109,4 +109,4 @@ Value ToValue(const StackSlot& value, const engine::TypeRecord& wanted) {
     return engine::Convert(plain, wanted).value_or(plain);
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -2,12 +2,12 @@
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/machine.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 void Machine::Widen(const ScriptMethod& method, StackSlot* arguments) {
-    arguments += !method.IsStatic;
-    for (const Binding::ScriptMethodParameter& declared : method.Parameters) {
-        if (MustWiden(*arguments, declared.DeclaredType)) ConvertArgument(*arguments, *declared.DeclaredType);
+    arguments += !method.isStatic;
+    for (const ScriptMethodParameter& declared : method.parameters) {
+        if (MustWiden(*arguments, declared.declaredType)) ConvertArgument(*arguments, *declared.declaredType);
         arguments++;
     }
 }
@@ -17,10 +17,10 @@ const Instruction* Machine::FindHandler(const StackSlot& exception) {
         const TryHandler handler = handlers.back();
         handlers.pop_back();
         if (handler.exception && !TypeOf(exception).Is(*handler.exception)) continue;
-        StackSlot* const stack = frame.registers + frame.chunk->LocalCount;
-        for (StackSlot& slot : std::span(stack, std::size_t(frame.chunk->MaxStack))) slot = {};
+        StackSlot* const stack = frame.registers + frame.chunk->localCount;
+        for (StackSlot& slot : std::span(stack, std::size_t(frame.chunk->maxStack))) slot = {};
         *stack = exception;
-        return &frame.chunk->Linked[std::size_t(handler.position)];
+        return &frame.chunk->linked[std::size_t(handler.position)];
     }
     return nullptr;
 }
@@ -33,7 +33,7 @@ const Instruction* Machine::Recover(const std::exception_ptr& failure) {
             if (exception.IsNull()) exception = ExceptionFrom(failure);
             if (const Instruction* handler = FindHandler(exception)) return handler;
         }
-        if (Budget::Depth == outermost) break;
+        if (Budget::depth == outermost) break;
         for (StackSlot& slot : std::span(frame.registers, frame.Size())) slot = {};
         Leave();
     }
@@ -43,12 +43,12 @@ const Instruction* Machine::Recover(const std::exception_ptr& failure) {
 
 StackSlot Interpret(const Chunk& chunk, StackSlot* registers) {
     Machine machine{{&chunk, registers, nullptr, Machine::handlers.size()}};
-    const Instruction* at = chunk.Linked.data();
-    Budget::Fuel -= chunk.Length;
+    const Instruction* at = chunk.linked.data();
+    Budget::fuel -= chunk.length;
     for (;;) {
         std::exception_ptr failure;
         try {
-            if (Budget::Fuel < 0) Budget::CheckBudget();
+            if (Budget::fuel < 0) Budget::CheckBudget();
             at->run(at, machine.frame.registers, machine);
             return std::move(machine.result);
         } catch (...) {
@@ -58,4 +58,4 @@ StackSlot Interpret(const Chunk& chunk, StackSlot* registers) {
     }
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -11,7 +11,7 @@
 #include "game/scripting/vm/host_calls.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using engine::Value;
@@ -30,13 +30,13 @@ public:
                                      values = std::vector(arguments.begin(), arguments.end())] {
             *result = self->Run(values);
         };
-        const DelegateCell& delegate = *delegate_.Slot.As<DelegateCell>();
-        if (!delegate.Host || (ScriptLock(), VM::IsRunning())) run();
-        else delegate.Host->Invoke(std::shared_ptr(delegate.Context), std::move(run));
+        const DelegateCell& delegate = *delegate_.slot.As<DelegateCell>();
+        if (!delegate.host || (ScriptLock(), VM::IsRunning())) run();
+        else delegate.host->Invoke(std::shared_ptr(delegate.context), std::move(run));
         return *result;
     }
-    const void* Key() const override { return delegate_.Slot.As<DelegateCell>()->Target.Obj; }
-    const StackSlot& Delegate() const { return delegate_.Slot; }
+    const void* Key() const override { return delegate_.slot.As<DelegateCell>()->target.obj; }
+    const StackSlot& Delegate() const { return delegate_.slot; }
 
 private:
     Value Run(std::span<const Value> values) const {
@@ -63,21 +63,21 @@ std::vector<Subscribed>& Subscriptions() {
 
 const StackSlot& LambdaOf(const StackSlot& value) {
     const auto* const delegate = value.As<DelegateCell>();
-    return delegate ? delegate->Target : value;
+    return delegate ? delegate->target : value;
 }
 
 }  // namespace
 
 void CoerceLambdaToDelegate(StackSlot& value, const HostType& type) {
-    if (!LambdaOf(value).As<LambdaValue>() || value.Obj->Type == &type) return;
+    if (!LambdaOf(value).As<LambdaValue>() || value.obj->type == &type) return;
     const auto delegate = Make<DelegateCell>(type, LambdaOf(value));
-    if ((delegate->Host = Budget::Limits().Callbacks)) delegate->Context = delegate->Host->Capture();
+    if ((delegate->host = Budget::Limits().callbacks)) delegate->context = delegate->host->Capture();
     value = delegate;
 }
 
 int ScoreLambdaForType(const LambdaValue& lambda, const HostType& parameter) {
-    if (parameter.Kind != TypeKind::Delegate) return -1000;
-    return InvokeOf(parameter).Parameters.size() == lambda.ArityCount ? 100 : 10;
+    if (parameter.kind != TypeKind::Delegate) return -1000;
+    return InvokeOf(parameter).parameters.size() == lambda.arityCount ? 100 : 10;
 }
 
 StackSlot InvokeValue(const StackSlot& callee, Arguments arguments) {
@@ -86,24 +86,24 @@ StackSlot InvokeValue(const StackSlot& callee, Arguments arguments) {
     const auto* const delegate = callee.As<DelegateCell>();
     if (!delegate) Fail("Value of type {} is not callable", TypeNameOf(callee));
 
-    const HostMember& invoke = InvokeOf(*delegate->Type);
-    if (!delegate->Target.As<LambdaValue>() || arguments.size() != invoke.Parameters.size())
+    const HostMember& invoke = InvokeOf(*delegate->type);
+    if (!delegate->target.As<LambdaValue>() || arguments.size() != invoke.parameters.size())
         return InvokeHostMethod(invoke, callee, arguments);
-    for (std::size_t i = 0; i < arguments.size(); i++) ConvertArgument(arguments[i], *invoke.Parameters[i].Type);
+    for (std::size_t i = 0; i < arguments.size(); i++) ConvertArgument(arguments[i], *invoke.parameters[i].type);
     return InvokeDelegate(*delegate, arguments);
 }
 
 StackSlot InvokeDelegate(const DelegateCell& delegate, Arguments arguments) {
-    if (const auto* callback = delegate.Target.As<HostBox>()) {
-        const engine::Member& invoke = *callback->Value.Type()->Find("Invoke");
+    if (const auto* callback = delegate.target.As<HostBox>()) {
+        const engine::Member& invoke = *callback->value.Type()->Find("Invoke");
         engine::List<Value> values;
         for (const engine::Parameter& parameter : invoke.Parameters())
             values.push_back(ToValue(arguments[values.size()], *parameter.type));
-        return FromValue(invoke.Call(callback->Value, values));
+        return FromValue(invoke.Call(callback->value, values));
     }
-    StackSlot result = VM::ExecuteLambda(delegate.Target, arguments);
-    const HostType& wanted = *InvokeOf(*delegate.Type).Type;
-    if (wanted.Kind == TypeKind::Void) return {};
+    StackSlot result = VM::ExecuteLambda(delegate.target, arguments);
+    const HostType& wanted = *InvokeOf(*delegate.type).type;
+    if (wanted.kind == TypeKind::Void) return {};
     ConvertArgument(result, wanted);
     return !result.IsNull() && Fits(result, wanted) ? result : DefaultOf(&wanted);
 }
@@ -111,12 +111,12 @@ StackSlot InvokeDelegate(const DelegateCell& delegate, Arguments arguments) {
 bool SameLambda(const StackSlot& a, const StackSlot& b) {
     const auto *first = LambdaOf(a).As<LambdaValue>(), *second = LambdaOf(b).As<LambdaValue>();
     if (!first || !second) return ItemsEqual(LambdaOf(a), LambdaOf(b));
-    return first == second || (first->Body.StandsFor && first->Body.StandsFor == second->Body.StandsFor &&
-                               std::ranges::equal(first->Captures, second->Captures, {}, &StackSlot::I64, &StackSlot::I64));
+    return first == second || (first->body.standsFor && first->body.standsFor == second->body.standsFor &&
+                               std::ranges::equal(first->captures, second->captures, {}, &StackSlot::i64, &StackSlot::i64));
 }
 
 Value CallbackFrom(const StackSlot& delegate, const engine::TypeRecord& type) {
-    if (const auto* callback = LambdaOf(delegate).As<HostBox>()) return callback->Value;
+    if (const auto* callback = LambdaOf(delegate).As<HostBox>()) return callback->value;
     return engine::ValueOf(type, std::make_shared<LambdaShim>(delegate, type.Find("Invoke")->Type()));
 }
 
@@ -124,23 +124,23 @@ StackSlot DelegateFrom(const Value& callback) {
     const auto* const target = static_cast<const engine::CallbackTarget*>(callback.Data());
     if (const auto* shim = dynamic_cast<const LambdaShim*>(target)) return shim->Delegate();
     const HostType& type = HostTypeOf(*callback.Type());
-    if (type.Kind != TypeKind::Delegate) return Make<HostBox>(type, callback);
-    return Make<DelegateCell>(type, Make<HostBox>(*Builtin().Object, callback));
+    if (type.kind != TypeKind::Delegate) return Make<HostBox>(type, callback);
+    return Make<DelegateCell>(type, Make<HostBox>(*Builtin().object, callback));
 }
 
 void HostEventRef::Apply(StackSlot handler, bool subscribe) const {
     if (handler.IsNull()) return;
-    if (Event->Type->Kind != TypeKind::Delegate) Fail("Lambdas of arity {} not supported (max 8)", Event->Parameters.size());
-    handler = Stored(handler, *Event->Type);
-    MethodInvocationGuard::CheckMemberWrite(*Event);
-    ObjectSandboxGate::CheckCall(*Event, Target, {&handler, 1});
+    if (event->type->kind != TypeKind::Delegate) Fail("Lambdas of arity {} not supported (max 8)", event->parameters.size());
+    handler = Stored(handler, *event->type);
+    MethodInvocationGuard::CheckMemberWrite(*event);
+    ObjectSandboxGate::CheckCall(*event, target, {&handler, 1});
 
     std::vector<Subscribed>& all = Subscriptions();
     Budget::Work(all.size());
-    const Value& target = Target.As<HostBox>()->Value;
+    const Value& target = this->target.As<HostBox>()->value;
     if (!subscribe) {
         const auto newest = std::find_if(all.rbegin(), all.rend(), [&](const Subscribed& each) {
-            return each.event == Event && each.target == target && SameLambda(each.handler, handler);
+            return each.event == event && each.target == target && SameLambda(each.handler, handler);
         });
         if (newest != all.rend()) all.erase(newest.base() - 1);
         return;
@@ -148,15 +148,15 @@ void HostEventRef::Apply(StackSlot handler, bool subscribe) const {
     std::erase_if(all, [](const Subscribed& each) { return each.target.IsNone(); });
     if (all.size() >= MaxSubscriptions) FailLimit("script event subscription limit exceeded ({})", MaxSubscriptions);
     const auto shim = std::make_shared<LambdaShim>(handler, engine::RecordOf<void>());
-    all.push_back({target, Event, handler, engine::Subscribe(*Event->Source, target, shim)});
+    all.push_back({target, event, handler, engine::Subscribe(*event->source, target, shim)});
 }
 
 void HostEventRef::EndSubscriptions(const void* context) {
     const ScriptLock lock;
     std::erase_if(Subscriptions(), [&](const Subscribed& each) {
         const auto* delegate = each.handler.As<DelegateCell>();
-        return delegate->Host != nullptr && delegate->Context.get() == context;
+        return delegate->host != nullptr && delegate->context.get() == context;
     });
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

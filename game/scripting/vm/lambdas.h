@@ -2,23 +2,23 @@
 
 #include "game/scripting/vm/program.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 struct LambdaValue final : CellOf<CellKind::Lambda> {
     LambdaValue(const Chunk& body, Arguments captures, std::size_t arity)
-        : CellOf(*Builtin().Lambda),
-          Body(body),
-          Captures(captures.begin(), captures.end()),
-          ArityCount(arity),
-          program_(body.Owner) {}
+        : CellOf(*Builtin().lambda),
+          body(body),
+          captures(captures.begin(), captures.end()),
+          arityCount(arity),
+          program_(body.owner) {}
     void Trace(Tracer& visit) override {
-        for (StackSlot& capture : Captures) visit(capture);
+        for (StackSlot& capture : captures) visit(capture);
         visit(program_);
     }
 
-    const Chunk& Body;
-    HeapVector<StackSlot> Captures;  // copies, taken when it was made
-    const std::size_t ArityCount;
+    const Chunk& body;
+    HeapVector<StackSlot> captures;  // copies, taken when it was made
+    const std::size_t arityCount;
 
 private:
     StackSlot program_;
@@ -26,12 +26,12 @@ private:
 
 // A lambda as a value of a delegate type, whose parameters and result it is converted to.
 struct DelegateCell final : CellOf<CellKind::Delegate> {
-    DelegateCell(const HostType& type, StackSlot target) : CellOf(type), Target(std::move(target)) {}
-    void Trace(Tracer& visit) override { visit(Target); }
+    DelegateCell(const HostType& type, StackSlot target) : CellOf(type), target(std::move(target)) {}
+    void Trace(Tracer& visit) override { visit(target); }
 
-    StackSlot Target;                     // a lambda, or the box of a callback that the host made
-    IScriptCallbackHost* Host = nullptr;  // runs it when no script is running
-    std::shared_ptr<void> Context;
+    StackSlot target;                     // a lambda, or the box of a callback that the host made
+    IScriptCallbackHost* host = nullptr;  // runs it when no script is running
+    std::shared_ptr<void> context;
 };
 
 // An event of a host object, read as a value on the way to += or -=.
@@ -39,15 +39,15 @@ struct HostEventRef final : CellOf<CellKind::Event> {
     static constexpr std::size_t MaxSubscriptions = 4096;  // of all scripts: the host calls each under budgets of its own
 
     HostEventRef(StackSlot target, const HostMember& event)
-        : CellOf(*Builtin().Object), Target(std::move(target)), Event(&event) {}
-    void Trace(Tracer& visit) override { visit(Target); }
+        : CellOf(*Builtin().object), target(std::move(target)), event(&event) {}
+    void Trace(Tracer& visit) override { visit(target); }
 
     void Apply(StackSlot handler, bool subscribe) const;
     // Those made while the callback host's Capture gave this context. Call it when a script ends; takes the lock itself.
     static void EndSubscriptions(const void* context);
 
-    StackSlot Target;
-    const HostMember* const Event;
+    StackSlot target;
+    const HostMember* const event;
 };
 
 void CoerceLambdaToDelegate(StackSlot&, const HostType& delegateType);  // what is no lambda stays
@@ -60,4 +60,4 @@ bool SameLambda(const StackSlot&, const StackSlot&);
 engine::Value CallbackFrom(const StackSlot& delegate, const engine::TypeRecord& callbackType);
 StackSlot DelegateFrom(const engine::Value& callback);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -5,7 +5,7 @@
 #include "game/scripting/bytecode/chunk.h"
 #include "game/scripting/vm/budget.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 struct TryHandler {
     int32_t position;           // in the linked code
@@ -29,32 +29,32 @@ struct Machine {
         const ScriptMethod* method;  // null: that of the outermost frame is its caller's business
         std::size_t firstHandler;
 
-        std::size_t Size() const { return std::size_t(chunk->LocalCount + chunk->MaxStack); }
+        std::size_t Size() const { return std::size_t(chunk->localCount + chunk->maxStack); }
     };
     Frame frame;
-    int outermost = Budget::Depth;
+    int outermost = Budget::depth;
     StackSlot result{};
 
     // False: the general way must call it.
     bool Enter(const Instruction* from, StackSlot* arguments, std::size_t count, const InlineCache::Entry& known) {
-        const Chunk& body = *known.Direct->Body;
-        StackSlot* const locals = arguments + body.LocalCount;
-        if (Budget::Depth >= Budget::MaxDepth || end - locals < body.MaxStack || body.Owner != frame.chunk->Owner)
+        const Chunk& body = *known.direct->body;
+        StackSlot* const locals = arguments + body.localCount;
+        if (Budget::depth >= Budget::MaxDepth || end - locals < body.maxStack || body.owner != frame.chunk->owner)
             return false;
-        if (known.Widens) Widen(*known.Direct, arguments);
-        for (StackSlot* local = arguments + count; local < locals; local++) local->Tag = ValueTag::Null;
-        callers_[Budget::Depth++] = {from, frame};
-        frame = {&body, arguments, known.Direct, handlers.size()};
-        top = locals + body.MaxStack;
-        Budget::Fuel -= body.Length + (body.LocalCount + body.MaxStack) / 32;
-        if (Budget::Fuel < 0) [[unlikely]]
+        if (known.widens) Widen(*known.direct, arguments);
+        for (StackSlot* local = arguments + count; local < locals; local++) local->tag = ValueTag::Null;
+        callers_[Budget::depth++] = {from, frame};
+        frame = {&body, arguments, known.direct, handlers.size()};
+        top = locals + body.maxStack;
+        Budget::fuel -= body.length + (body.localCount + body.maxStack) / 32;
+        if (Budget::fuel < 0) [[unlikely]]
             Budget::CheckBudget();
         return true;
     }
 
     // Back to the caller. Gives the instruction that had called.
     const Instruction* Leave() {
-        const Caller& caller = callers_[--Budget::Depth];
+        const Caller& caller = callers_[--Budget::depth];
         frame = caller.frame;
         top = frame.registers + frame.Size();
         return caller.from;
@@ -85,4 +85,4 @@ StackSlot Interpret(const Chunk&, StackSlot* registers);  // until it returns or
 // An instruction in its general form: operands from the stack code, values on the stack that ends at `top`.
 void RunStackStep(OpCode, const uint8_t* operands, StackSlot* top, const Machine&);
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,7 +6,7 @@
 #include "game/scripting/vm/text_builder.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using enum OpCode;
@@ -37,16 +37,16 @@ std::string_view MethodNameOf(OpCode op) {
     }
 }
 
-bool IsIntegral(const StackSlot& value) { return value.IsInt() || value.Tag == ValueTag::Char; }
+bool IsIntegral(const StackSlot& value) { return value.IsInt() || value.tag == ValueTag::Char; }
 
 // How many operands must be converted; -1: the operator does not take them.
 int ConversionsFor(const HostMember& method, Arguments operands) {
-    if (method.Kind != MemberKind::Method || !method.IsStatic || !method.IsPublic ||
-        method.Parameters.size() != operands.size())
+    if (method.kind != MemberKind::Method || !method.isStatic || !method.isPublic ||
+        method.parameters.size() != operands.size())
         return -1;
     int conversions = 0;
     for (std::size_t i = 0; i < operands.size(); i++) {
-        const HostType& wanted = *method.Parameters[i].Type;
+        const HostType& wanted = *method.parameters[i].type;
         if (operands[i].IsNull() ? wanted.TakesNull() : TypeOf(operands[i]).Is(wanted)) continue;
         if (!operands[i].IsNumeric() || !wanted.IsNumeric() || (operands[i].IsFloat() && wanted.IsIntegral())) return -1;
         conversions++;
@@ -59,10 +59,10 @@ const HostMember* FindHostOperator(std::string_view name, Arguments operands) {
     int fewest = INT32_MAX;
     const HostType* searched = nullptr;
     for (const StackSlot& operand : operands) {
-        if (!operand.As<HostBox>() || std::exchange(searched, operand.Obj->Type) == operand.Obj->Type) continue;
+        if (!operand.As<HostBox>() || std::exchange(searched, operand.obj->type) == operand.obj->type) continue;
         for (const HostMember* method : searched->Named(name))
             if (const int conversions = ConversionsFor(*method, operands);
-                conversions >= 0 && conversions < fewest && method->Owner == searched)
+                conversions >= 0 && conversions < fewest && method->owner == searched)
                 best = method, fewest = conversions;
     }
     return best;
@@ -72,8 +72,8 @@ const HostMember* FindHostOperator(std::string_view name, Arguments operands) {
 std::optional<StackSlot> InvokeOperator(OpCode op, Arguments operands) {
     for (const StackSlot& operand : operands)
         if (const auto* object = operand.As<ScriptObject>()) {
-            const ScriptMethod* const method = object->Class->FindMethodRecursive(MethodNameOf(op), operands.size());
-            if (!method || !method->IsStatic) return {};
+            const ScriptMethod* const method = object->classOf->FindMethodRecursive(MethodNameOf(op), operands.size());
+            if (!method || !method->isStatic) return {};
             return VM::RunScriptMethod(*method, {}, operands);
         }
     const HostMember* const method = FindHostOperator(MethodNameOf(op), operands);
@@ -89,8 +89,8 @@ StackSlot InvokeBinaryOperator(OpCode op, const StackSlot& left, const StackSlot
 
 StackSlot Arithmetic(OpCode op, const StackSlot& left, const StackSlot& right) {
     if (IsIntegral(left) && IsIntegral(right)) {
-        const int64_t result = IntegerArithmetic(op, left.I64, right.I64);
-        const bool narrow = left.Tag == ValueTag::I32 && right.Tag == ValueTag::I32;
+        const int64_t result = IntegerArithmetic(op, left.i64, right.i64);
+        const bool narrow = left.tag == ValueTag::I32 && right.tag == ValueTag::I32;
         return narrow ? StackSlot::FromI32(int32_t(result)) : StackSlot::FromI64(result);
     }
     if (left.IsNumeric() && right.IsNumeric())
@@ -106,25 +106,25 @@ StackSlot Arithmetic(OpCode op, const StackSlot& left, const StackSlot& right) {
 
 // Literals are 64 bits wide, so one that would fit 32 does not widen the other operand.
 bool IsInt32Pair(const StackSlot& left, const StackSlot& right) {
-    return left.IsInt() && right.IsInt() && (left.Tag == ValueTag::I32 || right.Tag == ValueTag::I32) &&
-           std::in_range<int32_t>(left.I64) && std::in_range<int32_t>(right.I64);
+    return left.IsInt() && right.IsInt() && (left.tag == ValueTag::I32 || right.tag == ValueTag::I32) &&
+           std::in_range<int32_t>(left.i64) && std::in_range<int32_t>(right.i64);
 }
 
 StackSlot CheckedArithmetic(OpCode op, const StackSlot& left, const StackSlot& right) {
     if (op == Add && (left.As<TextCell>() || right.As<TextCell>())) return ConcatStrings(left, right);
     if (!IsIntegral(left) || !IsIntegral(right)) return Arithmetic(op, left, right);
     int64_t result;
-    const bool overflows = op == Add   ? __builtin_add_overflow(left.I64, right.I64, &result)
-                           : op == Sub ? __builtin_sub_overflow(left.I64, right.I64, &result)
-                                       : __builtin_mul_overflow(left.I64, right.I64, &result);
+    const bool overflows = op == Add   ? __builtin_add_overflow(left.i64, right.i64, &result)
+                           : op == Sub ? __builtin_sub_overflow(left.i64, right.i64, &result)
+                                       : __builtin_mul_overflow(left.i64, right.i64, &result);
     const bool narrow = IsInt32Pair(left, right);
     if (overflows || (narrow && !std::in_range<int32_t>(result))) RaiseOverflow();
     return narrow ? StackSlot::FromI32(int32_t(result)) : StackSlot::FromI64(result);
 }
 
 int64_t ExpectInteger(const StackSlot& value) {
-    if (value.IsInt() || value.Tag == ValueTag::Bool) return value.I64;
-    if (value.Tag == ValueTag::F64) return Truncate(value.F64);
+    if (value.IsInt() || value.tag == ValueTag::Bool) return value.i64;
+    if (value.tag == ValueTag::F64) return Truncate(value.f64);
     Fail("Expected integer, got {}", TypeNameOf(value));
 }
 
@@ -138,20 +138,20 @@ StackSlot Bitwise(OpCode op, const StackSlot& left, const StackSlot& right) {
                            : op == Shl    ? int64_t(uint64_t(a) << (b & 63))
                                           : a >> (b & 63);
     // Else no condition could use `a | b`, nor a bool be updated with `|=`.
-    const bool logical = left.Tag == ValueTag::Bool && right.Tag == ValueTag::Bool && op <= BitXor;
+    const bool logical = left.tag == ValueTag::Bool && right.tag == ValueTag::Bool && op <= BitXor;
     return logical ? StackSlot::FromBool(result) : StackSlot::FromI64(result);
 }
 
 bool ValuesEqual(const StackSlot& left, const StackSlot& right) {
-    if (left.IsInt() && right.IsInt()) return left.I64 == right.I64;
+    if (left.IsInt() && right.IsInt()) return left.i64 == right.i64;
     if (left.IsNumeric() && right.IsNumeric()) return left.AsDoubleUnchecked() == right.AsDoubleUnchecked();
     if (IsAbsent(left) || IsAbsent(right)) return IsAbsent(left) && IsAbsent(right);
-    if (const StackSlot said = InvokeBinaryOperator(Eq, left, right); said.Tag == ValueTag::Bool) return said.I64;
+    if (const StackSlot said = InvokeBinaryOperator(Eq, left, right); said.tag == ValueTag::Bool) return said.i64;
     return ItemsEqual(left, right);
 }
 
 bool Ordered(OpCode op, const StackSlot& left, const StackSlot& right) {
-    if (const StackSlot said = InvokeBinaryOperator(op, left, right); said.Tag == ValueTag::Bool) return said.I64;
+    if (const StackSlot said = InvokeBinaryOperator(op, left, right); said.tag == ValueTag::Bool) return said.i64;
     const int order = CompareValues(left, right);
     return op == Lt ? order < 0 : op == Le ? order <= 0 : op == Gt ? order > 0 : order >= 0;
 }
@@ -159,13 +159,13 @@ bool Ordered(OpCode op, const StackSlot& left, const StackSlot& right) {
 // These keep the kind of their operand.
 StackSlot OnNumber(OpCode op, StackSlot value) {
     const int step = op == Inc ? 1 : -1;
-    if (op == CheckedNeg && value.IsInt() && value.I64 == (value.Tag == ValueTag::I32 ? INT32_MIN : INT64_MIN))
+    if (op == CheckedNeg && value.IsInt() && value.i64 == (value.tag == ValueTag::I32 ? INT32_MIN : INT64_MIN))
         RaiseOverflow();
-    if (value.IsFloat()) value.F64 = op == Inc || op == Dec ? value.F64 + step : -value.F64;
-    else value.I64 = IntegerArithmetic(op == Inc || op == Dec ? Add : Mul, value.I64, step);
+    if (value.IsFloat()) value.f64 = op == Inc || op == Dec ? value.f64 + step : -value.f64;
+    else value.i64 = IntegerArithmetic(op == Inc || op == Dec ? Add : Mul, value.i64, step);
 
-    if (value.Tag == ValueTag::I32) value.I64 = int32_t(value.I64);
-    if (value.Tag == ValueTag::F32) value.F64 = float(value.F64);
+    if (value.tag == ValueTag::I32) value.i64 = int32_t(value.i64);
+    if (value.tag == ValueTag::F32) value.f64 = float(value.f64);
     return value;
 }
 
@@ -195,8 +195,8 @@ StackSlot UnaryOperation(OpCode op, const StackSlot& value) {
 }
 
 bool ExpectBool(const StackSlot& value) {
-    if (value.Tag != ValueTag::Bool) Fail("Expected bool, got {}", TypeNameOf(value));
-    return value.I64;
+    if (value.tag != ValueTag::Bool) Fail("Expected bool, got {}", TypeNameOf(value));
+    return value.i64;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -5,7 +5,7 @@
 #include "game/scripting/bytecode/op_code.h"
 #include "game/scripting/vm/stack_slot.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // Integers wrap, and never trap: x / 0 is 0, x % 0 is x.
 constexpr int64_t IntegerArithmetic(OpCode op, int64_t a, int64_t b) {
@@ -35,4 +35,4 @@ StackSlot UnaryOperation(OpCode, const StackSlot&);
 
 bool ExpectBool(const StackSlot&);  // nothing else is true or false
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

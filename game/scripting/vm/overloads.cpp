@@ -8,7 +8,7 @@
 #include "game/scripting/vm/host_member_cache.h"
 #include "game/scripting/vm/lambdas.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using Cache = HostMemberCache;
@@ -17,7 +17,7 @@ int Score(const StackSlot& value, const HostType& wanted) {
     if (const auto* lambda = value.As<LambdaValue>()) return ScoreLambdaForType(*lambda, wanted);
     const HostType& given = TypeOf(value);
     if (&given == &wanted) return 100;
-    if (wanted.Kind == TypeKind::Object) return 45;
+    if (wanted.kind == TypeKind::Object) return 45;
     if (value.IsNull()) return wanted.TakesNull() ? 20 : 0;
     if (given.Is(wanted)) return 60;
     return std::max(1, Cache::NumericConversionScore(given, wanted)) + Cache::TruncationPenalty(given, wanted);
@@ -27,14 +27,14 @@ int Score(const StackSlot& value, const HostType& wanted) {
 std::optional<int> RedirectScore(const StackSlot& value, const HostType& wanted) {
     const HostType& given = TypeOf(value);
     if (value.IsNull()) return wanted.TakesNull() ? std::optional(0) : std::nullopt;
-    if (given.Is(wanted)) return &given == &wanted ? 100 : wanted.Kind == TypeKind::Object ? 30 : 40;
+    if (given.Is(wanted)) return &given == &wanted ? 100 : wanted.kind == TypeKind::Object ? 30 : 40;
     if (const int score = Cache::NumericConversionScore(given, wanted); score >= 0)
         return score / 2 + Cache::TruncationPenalty(given, wanted);
-    return value.As<LambdaValue>() && wanted.Kind == TypeKind::Delegate ? std::optional(20) : std::nullopt;
+    return value.As<LambdaValue>() && wanted.kind == TypeKind::Delegate ? std::optional(20) : std::nullopt;
 }
 
 bool Takes(const HostMember& method, std::size_t count) {
-    return method.Parameters.size() == count || method.AcceptsOmittedTail(count);
+    return method.parameters.size() == count || method.AcceptsOmittedTail(count);
 }
 
 const HostMember* WithTypeArguments(const HostMember& method, const TypeList* types) {
@@ -60,16 +60,16 @@ const MemberList& ExtensionMethods() {
 
 // From the form in which the receiver is what the first parameter asks for. What that leaves open is an object.
 TypeList InferExtensionTypeArguments(const HostMember& method, const HostType& receiver) {
-    const HostType& first = *method.Parameters[0].Type;
-    const auto above = std::ranges::find(receiver.Ancestors(), first.Definition, &HostType::Definition);
-    const HostType* const match = receiver.Definition == first.Definition ? &receiver
+    const HostType& first = *method.parameters[0].type;
+    const auto above = std::ranges::find(receiver.Ancestors(), first.definition, &HostType::definition);
+    const HostType* const match = receiver.definition == first.definition ? &receiver
                                   : above == receiver.Ancestors().end()   ? nullptr
                                                                           : *above;
-    if (!first.Definition || !match) return {};
-    TypeList types(method.GenericNames.size(), Builtin().Object);
-    for (std::size_t i = 0; i < first.Arguments.size(); i++)
-        if (const HostType& open = *first.Arguments[i]; open.Kind == TypeKind::Parameter && open.Arity < types.size())
-            types[open.Arity] = match->Arguments[i];
+    if (!first.definition || !match) return {};
+    TypeList types(method.genericNames.size(), Builtin().object);
+    for (std::size_t i = 0; i < first.arguments.size(); i++)
+        if (const HostType& open = *first.arguments[i]; open.kind == TypeKind::Parameter && open.arity < types.size())
+            types[open.arity] = match->arguments[i];
     return types;
 }
 
@@ -80,8 +80,8 @@ const HostMember* FindHostMethod(const HostType& type, std::string_view name, Ar
     int bestScore = INT_MIN;
     for (const HostMember* method : Cache::GetMethods(type, name, look)) {
         if (method->IsGenericDefinition() || !Takes(*method, arguments.size())) continue;
-        int score = int(arguments.size()) - int(method->Parameters.size());
-        for (std::size_t i = 0; i < arguments.size(); i++) score += Score(arguments[i], *method->Parameters[i].Type);
+        int score = int(arguments.size()) - int(method->parameters.size());
+        for (std::size_t i = 0; i < arguments.size(); i++) score += Score(arguments[i], *method->parameters[i].type);
         if (score > bestScore) best = method, bestScore = score;
     }
     return best;
@@ -92,7 +92,7 @@ const HostMember* FindGenericInstanceMethod(const HostType& type, std::string_vi
     const HostMember* fallback = nullptr;
     for (const HostMember* method : Cache::GetMethods(type, name, Cache::PublicInstance)) {
         const HostMember* const closed = Takes(*method, arguments.size()) ? method->Close(types) : nullptr;
-        if (closed && closed->Parameters.size() == arguments.size()) return closed;
+        if (closed && closed->parameters.size() == arguments.size()) return closed;
         if (!fallback) fallback = closed;
     }
     return fallback;
@@ -109,12 +109,12 @@ std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver,
     int bestScore = INT_MIN;
     for (const HostMember* declared : Cache::GetMethods(**target, name, Cache::DeclaredStatic)) {
         const HostMember* const method = WithTypeArguments(*declared, types);
-        if (!method || method->Parameters.size() != arguments.size() + 1 || !receiver.Is(*method->Parameters[0].Type))
+        if (!method || method->parameters.size() != arguments.size() + 1 || !receiver.Is(*method->parameters[0].type))
             continue;
-        std::optional<int> sum = method->Parameters[0].Type == &receiver;
+        std::optional<int> sum = method->parameters[0].type == &receiver;
         for (std::size_t i = 0; sum && i < arguments.size(); i++)
             sum =
-                RedirectScore(arguments[i], *method->Parameters[i + 1].Type).transform([&](int one) { return *sum + one; });
+                RedirectScore(arguments[i], *method->parameters[i + 1].type).transform([&](int one) { return *sum + one; });
         if (sum && *sum > bestScore) best = method, bestScore = *sum;
     }
     return best;
@@ -125,16 +125,16 @@ const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view
                                       const TypeList* types) {
     const HostMember *inexact = nullptr, *blocked = nullptr;
     for (const HostMember* method : ExtensionMethods()) {
-        if (method->Name != name || (types && !method->IsGenericDefinition()) || !Takes(*method, count + 1) ||
-            ScriptNamespaceDenylist::IsDenied(method->Owner->Namespace, DeniedExtensionPrefixes()))
+        if (method->name != name || (types && !method->IsGenericDefinition()) || !Takes(*method, count + 1) ||
+            ScriptNamespaceDenylist::IsDenied(method->owner->nameSpace, DeniedExtensionPrefixes()))
             continue;
         if (method->IsGenericDefinition()) {
-            const bool given = types && types->size() == method->GenericNames.size();
+            const bool given = types && types->size() == method->genericNames.size();
             method = method->Close(given ? *types : InferExtensionTypeArguments(*method, receiver));
         }
-        if (!method || !receiver.Is(*method->Parameters[0].Type)) continue;
+        if (!method || !receiver.Is(*method->parameters[0].type)) continue;
         if (MethodInvocationGuard::IsBlocked(*method)) blocked = blocked ? blocked : method;
-        else if (method->Parameters.size() == count + 1) return method;
+        else if (method->parameters.size() == count + 1) return method;
         else if (!inexact) inexact = method;
     }
     return inexact ? inexact : blocked;
@@ -145,4 +145,4 @@ void DenyExtensionNamespacePrefix(std::string prefix) {
     DeniedExtensionPrefixes().push_back(std::move(prefix));
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -3,7 +3,7 @@
 #include "game/scripting/vm/host_type.h"
 
 // Which host method a call means, by the values that it passes. Null: none.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // No candidate is refused for an unfit argument: it fails when it is called, with a better message.
 const HostMember* FindHostMethod(const HostType&, std::string_view name, Arguments, Look);
@@ -17,4 +17,4 @@ const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view
 
 void DenyExtensionNamespacePrefix(std::string prefix);  // hides the extension methods there and below it, for good
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -6,64 +6,64 @@
 #include "game/scripting/embedding/limits.h"
 #include "game/scripting/vm/cells.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 class ApiPolicyMatcher;
 }
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 struct ChunkRunSettings {
-    const ApiPolicyMatcher* Matcher = nullptr;
-    std::optional<ScriptExecutionLimits> Limits;
+    const ApiPolicyMatcher* matcher = nullptr;
+    std::optional<ScriptExecutionLimits> limits;
 };
 
 // All that one compilation made. Its objects and lambdas hold it, so their code lasts as long as they do.
 struct Program final : CellOf<CellKind::Program> {
-    Program() : CellOf(*Builtin().Object) {}
+    Program() : CellOf(*Builtin().object) {}
     void Trace(Tracer& visit) override {
-        for (ScriptType& type : Types)
-            for (StackSlot& value : type.StaticFieldValues) visit(value);
+        for (ScriptType& type : types)
+            for (StackSlot& value : type.staticFieldValues) visit(value);
     }
 
-    ChunkRunSettings RunSettings;
-    std::deque<Chunk> Chunks;
-    std::deque<ScriptMethod> Methods;
-    std::deque<ScriptType> Types;
-    const Chunk* TopLevel = nullptr;           // the statements outside all classes
-    const ScriptType* TopLevelType = nullptr;  // the functions there, if any
-    std::map<std::string, const ScriptType*, std::less<>> TypesByName;
-    std::vector<std::string> DeclaredTypes;  // those that the script wrote, in its order
+    ChunkRunSettings runSettings;
+    std::deque<Chunk> chunks;
+    std::deque<ScriptMethod> methods;
+    std::deque<ScriptType> types;
+    const Chunk* topLevel = nullptr;           // the statements outside all classes
+    const ScriptType* topLevelType = nullptr;  // the functions there, if any
+    std::map<std::string, const ScriptType*, std::less<>> typesByName;
+    std::vector<std::string> declaredTypes;  // those that the script wrote, in its order
 };
 
 struct ScriptObject final : CellOf<CellKind::Object> {
     explicit ScriptObject(const ScriptType& type)
-        : CellOf(*Builtin().ScriptObject),
-          Class(&type),
-          Fields(std::size_t(type.InstanceFieldCount)),
-          program_(&type.Owner) {}
+        : CellOf(*Builtin().scriptObject),
+          classOf(&type),
+          fields(std::size_t(type.instanceFieldCount)),
+          program_(&type.owner) {}
     void Trace(Tracer& visit) override {
-        for (StackSlot& field : Fields) visit(field);
+        for (StackSlot& field : fields) visit(field);
         visit(program_);
     }
 
     StackSlot& ValueOf(const ScriptField&);
     StackSlot* Find(std::string_view field);  // null: its class has none of that name
 
-    const ScriptType* const Class;
-    HeapVector<StackSlot> Fields;
+    const ScriptType* const classOf;
+    HeapVector<StackSlot> fields;
 
 private:
     StackSlot program_;
 };
 
 inline StackSlot& ScriptObject::ValueOf(const ScriptField& field) {
-    const std::size_t slot = std::size_t(field.Slot);
-    return field.IsStatic ? Class->FindStaticFieldOwner(field.Name)->StaticFieldValues[slot] : Fields[slot];
+    const std::size_t slot = std::size_t(field.slot);
+    return field.isStatic ? classOf->FindStaticFieldOwner(field.name)->staticFieldValues[slot] : fields[slot];
 }
 
 inline StackSlot* ScriptObject::Find(std::string_view name) {
-    const ScriptField* const field = Class->FindFieldRecursive(name);
+    const ScriptField* const field = classOf->FindFieldRecursive(name);
     return field ? &ValueOf(*field) : nullptr;
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

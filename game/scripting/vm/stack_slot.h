@@ -6,32 +6,32 @@
 
 #include "game/scripting/vm/heap.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 enum class ValueTag : uint8_t { Null, Bool, I32, I64, F32, F64, Object, Char };
 
 // Any value of a script. Integers of other widths travel as I32 or I64. An Object slot is never empty.
 struct StackSlot {
-    ValueTag Tag = ValueTag::Null;
+    ValueTag tag = ValueTag::Null;
     union {
-        int64_t I64 = 0;  // Bool, Char, I32 and I64
-        double F64;       // F32 too
-        Cell* Obj;
+        int64_t i64 = 0;  // Bool, Char, I32 and I64
+        double f64;       // F32 too
+        Cell* obj;
     };
 
     constexpr StackSlot() = default;
-    explicit StackSlot(Cell* cell) : Tag(ValueTag::Object), Obj(cell) { cell->holders_++; }
-    StackSlot(const StackSlot& other) : Tag(other.Tag), I64(other.I64) {
-        if (IsObject()) Obj->holders_++;
+    explicit StackSlot(Cell* cell) : tag(ValueTag::Object), obj(cell) { cell->holders_++; }
+    StackSlot(const StackSlot& other) : tag(other.tag), i64(other.i64) {
+        if (IsObject()) obj->holders_++;
     }
-    StackSlot(StackSlot&& other) noexcept : Tag(std::exchange(other.Tag, ValueTag::Null)), I64(other.I64) {}
+    StackSlot(StackSlot&& other) noexcept : tag(std::exchange(other.tag, ValueTag::Null)), i64(other.i64) {}
     StackSlot& operator=(StackSlot other) noexcept {  // the old value goes last: it may be what holds this slot
-        std::swap(Tag, other.Tag);
-        std::swap(I64, other.I64);
+        std::swap(tag, other.tag);
+        std::swap(i64, other.i64);
         return *this;
     }
     ~StackSlot() {
-        if (IsObject() && --Obj->holders_ == 0) Heap::Free(Obj);
+        if (IsObject() && --obj->holders_ == 0) Heap::Free(obj);
     }
 
     static StackSlot FromBool(bool value) { return {ValueTag::Bool, value}; }
@@ -41,20 +41,20 @@ struct StackSlot {
     static StackSlot FromF32(float value) { return Floating(ValueTag::F32, value); }
     static StackSlot FromF64(double value) { return Floating(ValueTag::F64, value); }
 
-    bool IsNull() const { return Tag == ValueTag::Null; }
-    bool IsObject() const { return Tag == ValueTag::Object; }
-    bool IsInt() const { return Tag == ValueTag::I32 || Tag == ValueTag::I64; }
-    bool IsFloat() const { return Tag == ValueTag::F32 || Tag == ValueTag::F64; }
-    bool IsNumeric() const { return Tag >= ValueTag::I32 && Tag <= ValueTag::F64; }
-    double AsDoubleUnchecked() const { return IsFloat() ? F64 : double(I64); }
+    bool IsNull() const { return tag == ValueTag::Null; }
+    bool IsObject() const { return tag == ValueTag::Object; }
+    bool IsInt() const { return tag == ValueTag::I32 || tag == ValueTag::I64; }
+    bool IsFloat() const { return tag == ValueTag::F32 || tag == ValueTag::F64; }
+    bool IsNumeric() const { return tag >= ValueTag::I32 && tag <= ValueTag::F64; }
+    double AsDoubleUnchecked() const { return IsFloat() ? f64 : double(i64); }
 
-    template <class T> T* As() const { return IsObject() && Obj->Kind == T::kKind ? static_cast<T*>(Obj) : nullptr; }
+    template <class T> T* As() const { return IsObject() && obj->kind == T::kKind ? static_cast<T*>(obj) : nullptr; }
 
 private:
-    StackSlot(ValueTag tag, int64_t value) : Tag(tag), I64(value) {}
+    StackSlot(ValueTag tag, int64_t value) : tag(tag), i64(value) {}
     static StackSlot Floating(ValueTag tag, double value) {
         StackSlot slot(tag, 0);
-        slot.F64 = value;
+        slot.f64 = value;
         return slot;
     }
 };
@@ -65,10 +65,10 @@ using Arguments = std::span<StackSlot>;
 // A slot that is known to hold a T.
 template <class T> struct Held : StackSlot {
     explicit Held(T* made) : StackSlot(made) { Heap::Enter(made); }
-    T* operator->() const { return static_cast<T*>(Obj); }
-    T& operator*() const { return *static_cast<T*>(Obj); }
+    T* operator->() const { return static_cast<T*>(obj); }
+    T& operator*() const { return *static_cast<T*>(obj); }
 };
 
 template <class T, class... A> Held<T> Make(A&&... arguments) { return Held<T>(new T(std::forward<A>(arguments)...)); }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

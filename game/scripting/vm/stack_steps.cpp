@@ -6,7 +6,7 @@
 #include "game/scripting/vm/machine.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 // The arguments of the call before a CopyRefArg.
@@ -52,15 +52,15 @@ public:
     }
 
 private:
-    template <class T> const T& Next() { return std::get<T>(chunk_.Constants[Read<uint16_t>(code_)]); }
-    InlineCache& NextCache() { return chunk_.Caches[Read<uint16_t>(code_)]; }
+    template <class T> const T& Next() { return std::get<T>(chunk_.constants[Read<uint16_t>(code_)]); }
+    InlineCache& NextCache() { return chunk_.caches[Read<uint16_t>(code_)]; }
     Arguments NextArguments(int below = 0) {
         const std::size_t count = Read<uint8_t>(code_);
         return {top_ - below - count, count};
     }
     StackSlot& NextStaticField() {
         const ScriptType& type = *Next<const ScriptType*>();
-        return type.StaticFieldValues[Read<uint16_t>(code_)];
+        return type.staticFieldValues[Read<uint16_t>(code_)];
     }
 
     void Push(StackSlot value) { ::new (top_++) StackSlot(std::move(value)); }
@@ -165,4 +165,4 @@ void RunStackStep(OpCode op, const uint8_t* operands, StackSlot* top, const Mach
     StackSteps(operands, top, machine).Run(op);
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -17,7 +17,7 @@
         GO_ON; \
     } while (false)
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 // ---- Registers
@@ -25,23 +25,23 @@ namespace {
 void Put(StackSlot& to, ValueTag tag, int64_t bits) {
     if (to.IsObject()) [[unlikely]]
         to = {};
-    to.Tag = tag;
-    to.I64 = bits;
+    to.tag = tag;
+    to.i64 = bits;
 }
 void PutReal(StackSlot& to, double number) { Put(to, ValueTag::F64, std::bit_cast<int64_t>(number)); }
 void Put(StackSlot& to, const StackSlot& from) {
     if (from.IsObject()) to = from;
-    else Put(to, from.Tag, from.I64);
+    else Put(to, from.tag, from.i64);
 }
 
 // A value that an instruction has used up. Locals keep theirs.
 void Discard(StackSlot* r, uint16_t number, const Machine& m) {
-    if (number >= m.frame.chunk->LocalCount) r[number] = {};
+    if (number >= m.frame.chunk->localCount) r[number] = {};
 }
 
 const Chunk& ChunkOf(const Machine& m) { return *m.frame.chunk; }
 template <class T> const T& ConstantOf(const Machine& m, uint16_t number) {
-    return std::get<T>(ChunkOf(m).Constants[number]);
+    return std::get<T>(ChunkOf(m).constants[number]);
 }
 
 STEP(Copy) {
@@ -89,12 +89,12 @@ constexpr OpCode operator+(OpCode op, int more) { return OpCode(int(op) + more);
 bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
     switch (kind) {
         case TypeKind::Int32:
-            if (!from.IsInt() || !std::in_range<int32_t>(from.I64)) return false;
-            Put(to, ValueTag::I32, from.I64);
+            if (!from.IsInt() || !std::in_range<int32_t>(from.i64)) return false;
+            Put(to, ValueTag::I32, from.i64);
             return true;
         case TypeKind::Int64:
             if (!from.IsInt()) return false;
-            Put(to, ValueTag::I64, from.I64);
+            Put(to, ValueTag::I64, from.i64);
             return true;
         case TypeKind::Double:
             if (!from.IsNumeric()) return false;
@@ -102,11 +102,11 @@ bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
             return true;
         case TypeKind::Single:
             if (!from.IsFloat()) return false;
-            Put(to, ValueTag::F32, std::bit_cast<int64_t>(double(float(from.F64))));
+            Put(to, ValueTag::F32, std::bit_cast<int64_t>(double(float(from.f64))));
             return true;
         case TypeKind::Bool:
-            if (from.Tag != ValueTag::Bool) return false;
-            Put(to, from.Tag, from.I64);
+            if (from.tag != ValueTag::Bool) return false;
+            Put(to, from.tag, from.i64);
             return true;
         default: return false;
     }
@@ -126,8 +126,8 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(Calculate) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot &b = r[at->b], &c = r[at->c];
     if (b.IsInt() && c.IsInt()) {
-        const int64_t result = IntegerArithmetic(op, b.I64, c.I64);
-        const bool narrow = b.Tag == ValueTag::I32 && c.Tag == ValueTag::I32;
+        const int64_t result = IntegerArithmetic(op, b.i64, c.i64);
+        const bool narrow = b.tag == ValueTag::I32 && c.tag == ValueTag::I32;
         Put(r[at->a], narrow ? ValueTag::I32 : ValueTag::I64, narrow ? int32_t(result) : result);
     } else if (b.IsNumeric() && c.IsNumeric()) {
         PutReal(r[at->a], FloatArithmetic(op, b.AsDoubleUnchecked(), c.AsDoubleUnchecked()));
@@ -140,8 +140,8 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(Calculate) {
 template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateWhole) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot& b = r[at->b];
-    if (b.IsInt()) Put(r[at->a], ValueTag::I64, IntegerArithmetic(op, b.I64, at->more.whole));
-    else if (b.IsFloat()) PutReal(r[at->a], FloatArithmetic(op, b.F64, double(at->more.whole)));
+    if (b.IsInt()) Put(r[at->a], ValueTag::I64, IntegerArithmetic(op, b.i64, at->more.whole));
+    else if (b.IsFloat()) PutReal(r[at->a], FloatArithmetic(op, b.f64, double(at->more.whole)));
     else Operate(at, r, m, op, StackSlot::FromI64(at->more.whole));
     Complete<to>(at, r, m);
     NEXT;
@@ -156,13 +156,13 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateReal) {
 }
 template <int by> STEP(Count) {
     const StackSlot& b = r[at->b];
-    if (b.Tag == ValueTag::I32) Put(r[at->a], ValueTag::I32, int32_t(b.I64 + by));
-    else if (b.Tag == ValueTag::I64) Put(r[at->a], ValueTag::I64, IntegerArithmetic(OpCode::Add, b.I64, by));
+    if (b.tag == ValueTag::I32) Put(r[at->a], ValueTag::I32, int32_t(b.i64 + by));
+    else if (b.tag == ValueTag::I64) Put(r[at->a], ValueTag::I64, IntegerArithmetic(OpCode::Add, b.i64, by));
     else OperateOnOne(at, r, m, by > 0 ? OpCode::Inc : OpCode::Dec);
     NEXT;
 }
 STEP(Not) {
-    if (r[at->b].Tag == ValueTag::Bool) Put(r[at->a], ValueTag::Bool, !r[at->b].I64);
+    if (r[at->b].tag == ValueTag::Bool) Put(r[at->a], ValueTag::Bool, !r[at->b].i64);
     else OperateOnOne(at, r, m, OpCode::Not);
     NEXT;
 }
@@ -193,7 +193,7 @@ template <int comparison, class T> bool Holds(T a, T b) {
 }
 template <int comparison> bool Compares(const Instruction* at, StackSlot* r, const Machine& m) {
     const StackSlot &b = r[at->b], &c = r[at->c];
-    if (b.IsInt() && c.IsInt()) return Holds<comparison>(b.I64, c.I64);
+    if (b.IsInt() && c.IsInt()) return Holds<comparison>(b.i64, c.i64);
     if (b.IsNumeric() && c.IsNumeric() && !std::isunordered(b.AsDoubleUnchecked(), c.AsDoubleUnchecked()))
         return Holds<comparison>(b.AsDoubleUnchecked(), c.AsDoubleUnchecked());
     return AskTwo(at, r, m, OpCode::Eq + comparison);
@@ -201,8 +201,8 @@ template <int comparison> bool Compares(const Instruction* at, StackSlot* r, con
 template <int comparison> bool ComparesWhole(const Instruction* at, StackSlot* r, const Machine& m) {
     const StackSlot& b = r[at->b];
     const int64_t c = int16_t(at->c);
-    if (b.IsInt()) return Holds<comparison>(b.I64, c);
-    if (b.IsFloat() && !std::isnan(b.F64)) return Holds<comparison>(b.F64, double(c));
+    if (b.IsInt()) return Holds<comparison>(b.i64, c);
+    if (b.IsFloat() && !std::isnan(b.f64)) return Holds<comparison>(b.f64, double(c));
     return Ask(at, r, m, OpCode::Eq + comparison, StackSlot::FromI64(c));
 }
 template <int comparison> STEP(Compare) {
@@ -213,7 +213,7 @@ template <int comparison> STEP(Compare) {
 // ---- Jumps
 
 const Instruction* Go(const Instruction* at) {
-    if ((Budget::Fuel -= at->more.way.cost) < 0) [[unlikely]]
+    if ((Budget::fuel -= at->more.way.cost) < 0) [[unlikely]]
         Budget::CheckBudget();
     return at + at->more.way.to;
 }
@@ -228,7 +228,7 @@ template <int comparison> STEP(JumpIfWhole) {
 }
 template <bool wanted> STEP(JumpIfBool) {
     const StackSlot& a = r[at->a];
-    at = (a.Tag == ValueTag::Bool ? a.I64 != 0 : ExpectBool(a)) == wanted ? Go(at) : at + 1;
+    at = (a.tag == ValueTag::Bool ? a.i64 != 0 : ExpectBool(a)) == wanted ? Go(at) : at + 1;
     GO_ON;
 }
 STEP(Jump) {
@@ -249,26 +249,26 @@ template <TypeKind kind> STEP(CastTo) {
     NEXT;
 }
 STEP(CastToOther) {
-    if (!Convert(r[at->a], r[at->b], ConstantOf<const HostType*>(m, at->c)->Kind)) ConvertAny(at, r, m);
+    if (!Convert(r[at->a], r[at->b], ConstantOf<const HostType*>(m, at->c)->kind)) ConvertAny(at, r, m);
     NEXT;
 }
 
 // ---- Members
 
 const ScriptField* KnownField(const ScriptObject* object, const InlineCache& cache) {
-    const InlineCache::Entry& known = cache.Newest;
-    return object && object->Class->Id == known.ReceiverType && known.Field && !known.Field->IsStatic ? known.Field
-                                                                                                      : nullptr;
+    const InlineCache::Entry& known = cache.newest;
+    return object && object->classOf->id == known.receiverType && known.field && !known.field->isStatic ? known.field
+                                                                                                        : nullptr;
 }
 
 [[gnu::noinline]] void LoadAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
     const StackSlot receiver = r[at->b];
-    r[at->a] = LoadMember(receiver, ConstantOf<std::string>(m, at->d), ChunkOf(m).Caches[at->c]);
+    r[at->a] = LoadMember(receiver, ConstantOf<std::string>(m, at->d), ChunkOf(m).caches[at->c]);
 }
 STEP(LoadField) {
     const auto* const object = r[at->b].As<ScriptObject>();
-    if (const ScriptField* field = KnownField(object, ChunkOf(m).Caches[at->c]))
-        Put(r[at->a], object->Fields[std::size_t(field->Slot)]);
+    if (const ScriptField* field = KnownField(object, ChunkOf(m).caches[at->c]))
+        Put(r[at->a], object->fields[std::size_t(field->slot)]);
     else LoadAnyMember(at, r, m);
     NEXT;
 }
@@ -276,17 +276,17 @@ STEP(LoadField) {
 StackSlot TakeOrCopy(StackSlot& value, bool take) { return take ? std::move(value) : value; }
 
 [[gnu::noinline]] void StoreAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
-    InlineCache& cache = ChunkOf(m).Caches[at->c];
+    InlineCache& cache = ChunkOf(m).caches[at->c];
     const StackSlot receiver = r[at->a], value = TakeOrCopy(r[at->b], at->more.whole);
     auto* const object = receiver.As<ScriptObject>();
-    if (const ScriptField* field = KnownField(object, cache)) VirtualMachine::StoreField(*object, *field, value);
+    if (const ScriptField* field = KnownField(object, cache)) StoreField(*object, *field, value);
     else StoreMember(receiver, ConstantOf<std::string>(m, at->d), cache, value);
 }
 STEP(StoreField) {
     auto* const object = r[at->a].As<ScriptObject>();
-    const ScriptField* const field = KnownField(object, ChunkOf(m).Caches[at->c]);
-    if (!field || r[at->b].IsObject() || !field->DeclaredType ||
-        !Convert(object->Fields[std::size_t(field->Slot)], r[at->b], field->DeclaredType->Kind))
+    const ScriptField* const field = KnownField(object, ChunkOf(m).caches[at->c]);
+    if (!field || r[at->b].IsObject() || !field->declaredType ||
+        !Convert(object->fields[std::size_t(field->slot)], r[at->b], field->declaredType->kind))
         StoreAnyMember(at, r, m);
     NEXT;
 }
@@ -295,15 +295,15 @@ STEP(StoreField) {
 StackSlot* ElementOf(const StackSlot& list, const StackSlot& index) {
     auto* const array = list.As<ListCell>();
     const bool isWithin =
-        array && array->Type->Kind == TypeKind::Array && index.IsInt() && uint64_t(index.I64) < array->Items.size();
-    return isWithin ? &array->Items[std::size_t(index.I64)] : nullptr;
+        array && array->type->kind == TypeKind::Array && index.IsInt() && uint64_t(index.i64) < array->items.size();
+    return isWithin ? &array->items[std::size_t(index.i64)] : nullptr;
 }
 
 [[gnu::noinline]] void LoadAnyElement(const Instruction* at, StackSlot* r, const Machine& m) {
     const StackSlot receiver = r[at->b];
     StackSlot index = r[at->c];
     Discard(r, at->c, m);
-    r[at->a] = GetIndexed(receiver, {&index, 1}, ChunkOf(m).Caches[at->d]);
+    r[at->a] = GetIndexed(receiver, {&index, 1}, ChunkOf(m).caches[at->d]);
 }
 STEP(LoadIndexed) {
     const StackSlot* const element = ElementOf(r[at->b], r[at->c]);
@@ -316,60 +316,60 @@ STEP(LoadIndexed) {
 [[gnu::noinline]] void StoreAnyElement(const Instruction* at, StackSlot* r, const Machine& m) {
     StackSlot arguments[] = {r[at->b], TakeOrCopy(r[at->c], at->more.whole)};
     Discard(r, at->b, m);
-    SetIndexed(r[at->a], arguments, ChunkOf(m).Caches[at->d]);
+    SetIndexed(r[at->a], arguments, ChunkOf(m).caches[at->d]);
 }
 STEP(StoreIndexed) {
     StackSlot* const element = ElementOf(r[at->a], r[at->b]);
-    if (!element || !Convert(*element, r[at->c], r[at->a].As<ListCell>()->Element().Kind)) StoreAnyElement(at, r, m);
+    if (!element || !Convert(*element, r[at->c], r[at->a].As<ListCell>()->Element().kind)) StoreAnyElement(at, r, m);
     NEXT;
 }
 
 STEP(LoadStatic) {
-    Put(r[at->a], ConstantOf<const ScriptType*>(m, at->c)->StaticFieldValues[at->b]);
+    Put(r[at->a], ConstantOf<const ScriptType*>(m, at->c)->staticFieldValues[at->b]);
     NEXT;
 }
 
 // ---- Calls
 
 STEP(StackStep) {
-    RunStackStep(OpCode(at->b), ChunkOf(m).Code.data() + at->more.operands, r + at->a, m);
+    RunStackStep(OpCode(at->b), ChunkOf(m).code.data() + at->more.operands, r + at->a, m);
     NEXT;
 }
 
 STEP(CallMethod) {
     StackSlot* const receiver = r + at->a;
-    const InlineCache::Entry& known = ChunkOf(m).Caches[at->c].Newest;
+    const InlineCache::Entry& known = ChunkOf(m).caches[at->c].newest;
     const auto* const object = receiver->As<ScriptObject>();
-    if (object && known.Direct && known.ReceiverType == object->Class->Id && m.Enter(at, receiver, at->b + 1u, known)) {
+    if (object && known.direct && known.receiverType == object->classOf->id && m.Enter(at, receiver, at->b + 1u, known)) {
         r = receiver;
-        at = ChunkOf(m).Linked.data();
+        at = ChunkOf(m).linked.data();
         GO_ON;
     }
-    RunStackStep(OpCode::CallInstanceDynamic, ChunkOf(m).Code.data() + at->more.operands, receiver + at->b + 1, m);
+    RunStackStep(OpCode::CallInstanceDynamic, ChunkOf(m).code.data() + at->more.operands, receiver + at->b + 1, m);
     NEXT;
 }
 STEP(CallFunction) {
-    const InlineCache::Entry& known = ChunkOf(m).Caches[at->c].Newest;  // it has only ever one receiver
-    if (known.Direct && m.Enter(at, r + at->a, at->b, known)) {
+    const InlineCache::Entry& known = ChunkOf(m).caches[at->c].newest;  // it has only ever one receiver
+    if (known.direct && m.Enter(at, r + at->a, at->b, known)) {
         r += at->a;
-        at = ChunkOf(m).Linked.data();
+        at = ChunkOf(m).linked.data();
         GO_ON;
     }
-    RunStackStep(OpCode::CallScriptStatic, ChunkOf(m).Code.data() + at->more.operands, r + at->a + at->b, m);
+    RunStackStep(OpCode::CallScriptStatic, ChunkOf(m).code.data() + at->more.operands, r + at->a + at->b, m);
     NEXT;
 }
 
 // Its result goes where its first argument was, which is its register 0.
 void Finish(const Instruction* at, StackSlot* r, const Machine& m, StackSlot result) {
-    if (MustWiden(result, m.frame.method->ReturnType)) ConvertArgument(result, *m.frame.method->ReturnType);
+    if (MustWiden(result, m.frame.method->returnType)) ConvertArgument(result, *m.frame.method->returnType);
     for (uint16_t i = 0; i < at->a; i++)
         if (r[i].IsObject()) r[i] = {};
     *r = std::move(result);
 }
 bool ReturnWith(const Instruction* at, StackSlot* r, Machine& m, StackSlot&& result) {
-    Budget::Fuel -= at->more.way.cost;
+    Budget::fuel -= at->more.way.cost;
     Machine::handlers.resize(m.frame.firstHandler);
-    const bool isOutermost = Budget::Depth == m.outermost;
+    const bool isOutermost = Budget::depth == m.outermost;
     if (isOutermost) m.result = std::move(result);
     else Finish(at, r, m, std::move(result));
     return isOutermost;
@@ -390,7 +390,7 @@ STEP(ReturnNull) {
 // ---- Exceptions
 
 STEP(BeginTry) {
-    const int32_t position = int32_t(at - ChunkOf(m).Linked.data()) + at->more.way.to;
+    const int32_t position = int32_t(at - ChunkOf(m).linked.data()) + at->more.way.to;
     Machine::handlers.push_back({position, at->a == kNone ? nullptr : ConstantOf<const HostType*>(m, at->a)});
     NEXT;
 }
@@ -403,8 +403,8 @@ STEP(EndTry) {
 [[gnu::noinline]] const Instruction* Raise(StackSlot& thrown, Machine& m) {
     const StackSlot exception = ExceptionOf(std::exchange(thrown, {}));
     const Instruction* const handler = m.FindHandler(exception);
-    if (!handler) VirtualMachine::Throw(exception);
-    if (Budget::Fuel < 0) Budget::CheckBudget();
+    if (!handler) Throw(exception);
+    if (Budget::fuel < 0) Budget::CheckBudget();
     return handler;
 }
 STEP(Throw) {
@@ -475,4 +475,4 @@ constexpr Table kHandlers = [] {
 
 Handler HandlerOf(Step step) { return kHandlers[std::size_t(step)]; }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -12,15 +12,15 @@
 #include "game/scripting/vm/operators.h"
 #include "game/scripting/vm/vm.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 using Status = TaskCell::Status;
 
 struct HandlerList final : CellOf<CellKind::Handlers> {
-    HandlerList() : CellOf(*Builtin().Object) {}
+    HandlerList() : CellOf(*Builtin().object) {}
 
-    HeapVector<AsyncRuntime::HandlerRecord> Records;
+    HeapVector<AsyncRuntime::HandlerRecord> records;
 };
 
 ScriptObject& ObjectOf(const StackSlot& machine) {
@@ -37,17 +37,17 @@ void SetStateField(ScriptObject& machine, std::string_view name, StackSlot value
 // Up to its next wait, or its end. What escapes it fails its task.
 void RunSegment(const StackSlot& machine) {
     ScriptObject& object = ObjectOf(machine);
-    const VM::Entry entry(object.Class->Owner);
+    const VM::Entry entry(object.classOf->owner);
     std::exception_ptr failure;
     try {
         const DebugFrameTracker::Resumed frame(object);
-        VM::RunScriptMethod(*object.Class->FindMethod("MoveNext", 0), machine);
+        VM::RunScriptMethod(*object.classOf->FindMethod("MoveNext", 0), machine);
         return;
     } catch (...) {
         failure = std::current_exception();
     }
     const StackSlot* const builder = object.Find("__builder");
-    if (const StackSlot held = builder ? *builder : StackSlot(); held.As<TaskCell>() && !held.As<TaskCell>()->IsOfHost)
+    if (const StackSlot held = builder ? *builder : StackSlot(); held.As<TaskCell>() && !held.As<TaskCell>()->isOfHost)
         held.As<TaskCell>()->TryComplete(Status::Faulted, ExceptionFrom(failure));
 }
 
@@ -61,7 +61,7 @@ void ResumeAll(HeapVector<StackSlot> machines) {
     struct Done {
         ~Done() { queue.clear(), resuming = false; }
     } const done;
-    const VM::Entry entry(ObjectOf(queue.front()).Class->Owner);
+    const VM::Entry entry(ObjectOf(queue.front()).classOf->owner);
     for (; !queue.empty(); queue.pop_front()) RunSegment(queue.front());
 }
 
@@ -72,7 +72,7 @@ public:
 
     engine::Value Call(std::span<engine::Value>) override {
         const ScriptLock lock;
-        ResumeAll({machine_.Slot});
+        ResumeAll({machine_.slot});
         return {};
     }
     const void* Key() const override { return this; }
@@ -88,13 +88,13 @@ StackSlot CallByName(const StackSlot& receiver, std::string_view name, Arguments
 bool Has(const StackSlot& value, std::string_view member) { return !TypeOf(value).Named(member).empty(); }
 
 StackSlot AwaitCoroutine(const StackSlot& enumerator) {
-    if (!ScriptAsyncBuilder::CoroutinePump)
+    if (!ScriptAsyncBuilder::coroutinePump)
         Fail(
             "Cannot await IEnumerator/IEnumerable: no coroutine pump registered. Host must set "
             "ScriptAsyncBuilder.CoroutinePump (a task of the frame loop etc.).");
     const ScriptTask task;
     try {
-        ScriptAsyncBuilder::CoroutinePump(*ScriptEnumerator::From(ToValue(enumerator)), [task] {
+        ScriptAsyncBuilder::coroutinePump(*ScriptEnumerator::From(ToValue(enumerator)), [task] {
             if (!task.IsCompleted()) task.SetResult();
         });
     } catch (...) {
@@ -105,7 +105,7 @@ StackSlot AwaitCoroutine(const StackSlot& enumerator) {
 
 bool MatchesTypeName(const StackSlot& exception, std::string_view name) {
     for (const HostType* type = &TypeOf(exception); type; type = type->Base())
-        if (type->ShortName == name) return true;
+        if (type->shortName == name) return true;
     return false;
 }
 
@@ -119,25 +119,25 @@ const HostType& TaskType() {
 TaskCell::TaskCell() : CellOf(TaskType()) {}
 
 StackSlot TaskCell::Result() const {
-    if (State == Status::Running) Raise("InvalidOperationException", "The task has not completed: await it.");
-    if (State == Status::Faulted) Throw(Outcome);
-    return Outcome;
+    if (state == Status::Running) Raise("InvalidOperationException", "The task has not completed: await it.");
+    if (state == Status::Faulted) Throw(outcome);
+    return outcome;
 }
 
 bool TaskCell::TryComplete(Status state, StackSlot outcome) {
     if (IsCompleted()) return false;
-    State = state;
-    Outcome = std::move(outcome);
-    ResumeAll(std::exchange(Waiting, {}));
+    this->state = state;
+    this->outcome = std::move(outcome);
+    ResumeAll(std::exchange(waiting, {}));
     return true;
 }
 
 StackSlot AsyncRuntime::Start(const StackSlot& machine) {
     ScriptObject& object = ObjectOf(machine);
-    if (!object.Class->FindMethod("MoveNext", 0)) Fail("State machine '{}' missing MoveNext()", object.Class->Name);
+    if (!object.classOf->FindMethod("MoveNext", 0)) Fail("State machine '{}' missing MoveNext()", object.classOf->name);
     RunSegment(machine);
     const StackSlot* const builder = object.Find("__builder");
-    if (!builder) Fail("State machine '{}' missing __builder field", object.Class->Name);
+    if (!builder) Fail("State machine '{}' missing __builder field", object.classOf->name);
     return builder->As<TaskCell>() ? *builder : StackSlot();
 }
 
@@ -166,10 +166,10 @@ StackSlot AsyncRuntime::GetResult(const StackSlot& awaiter) {
 
 void AsyncRuntime::AwaitOnCompleted(const StackSlot& awaiter, const StackSlot& machine) {
     if (awaiter.IsNull()) Fail("Cannot attach continuation to null awaiter");
-    const ScriptType& type = *ObjectOf(machine).Class;
-    if (!type.FindMethod("MoveNext", 0)) Fail("State machine type '{}' missing MoveNext()", type.Name);
+    const ScriptType& type = *ObjectOf(machine).classOf;
+    if (!type.FindMethod("MoveNext", 0)) Fail("State machine type '{}' missing MoveNext()", type.name);
     if (auto* task = awaiter.As<TaskCell>())
-        return task->IsCompleted() ? ResumeAll({machine}) : task->Waiting.push_back(machine);
+        return task->IsCompleted() ? ResumeAll({machine}) : task->waiting.push_back(machine);
 
     const std::string_view name = Has(awaiter, "UnsafeOnCompleted") ? "UnsafeOnCompleted" : "OnCompleted";
     if (!Has(awaiter, name)) Fail("Awaiter '{}' missing OnCompleted(Action)", TypeNameOf(awaiter));
@@ -180,37 +180,37 @@ void AsyncRuntime::AwaitOnCompleted(const StackSlot& awaiter, const StackSlot& m
 
 HeapVector<AsyncRuntime::HandlerRecord>& AsyncRuntime::HandlersOf(const StackSlot& machine) {
     StackSlot* const field = ObjectOf(machine).Find("__handlers");
-    if (!field) Fail("State machine '{}' missing __handlers field", ObjectOf(machine).Class->Name);
+    if (!field) Fail("State machine '{}' missing __handlers field", ObjectOf(machine).classOf->name);
     if (!field->As<HandlerList>()) *field = Make<HandlerList>();
-    return field->As<HandlerList>()->Records;
+    return field->As<HandlerList>()->records;
 }
 
 bool AsyncRuntime::TryDispatchException(const StackSlot& machine, const StackSlot& exception) {
     HeapVector<HandlerRecord>& records = HandlersOf(machine);
     const auto taken = std::find_if(records.rbegin(), records.rend(), [&](const HandlerRecord& record) {
         Budget::Work(16);
-        const std::string name = Utf8Of(record.ExceptionTypeName);
+        const std::string name = Utf8Of(record.exceptionTypeName);
         return name.empty() || MatchesTypeName(exception, name);
     });
     if (taken == records.rend()) return false;
     const HandlerRecord record = *taken;
     records.erase(taken.base() - 1, records.end());
 
-    SetStateField(ObjectOf(machine), "__pc", StackSlot::FromI32(record.HandlerPc));
-    const std::string variable = record.IsFinally ? "__pendingEx" : Utf8Of(record.ExceptionVarName);
+    SetStateField(ObjectOf(machine), "__pc", StackSlot::FromI32(record.handlerPc));
+    const std::string variable = record.isFinally ? "__pendingEx" : Utf8Of(record.exceptionVarName);
     if (!variable.empty()) SetStateField(ObjectOf(machine), variable, exception);
     return true;
 }
 
 ScriptIterator::ScriptIterator(StackSlot machine)
-    : CellOf(*FindLibraryType("ScriptIterator")), Machine(std::move(machine)) {}
+    : CellOf(*FindLibraryType("ScriptIterator")), machine(std::move(machine)) {}
 
 StackSlot ScriptIterator::GetEnumerator() {
     if (!std::exchange(enumerated_, true)) return StackSlot(this);
-    const ScriptObject& original = ObjectOf(Machine);
-    Budget::Work(original.Fields.size());
-    const auto copy = Make<ScriptObject>(*original.Class);
-    copy->Fields = original.Fields;
+    const ScriptObject& original = ObjectOf(machine);
+    Budget::Work(original.fields.size());
+    const auto copy = Make<ScriptObject>(*original.classOf);
+    copy->fields = original.fields;
     if (StackSlot* position = copy->Find("__pc")) *position = StackSlot::FromI32(0);
     if (StackSlot* current = copy->Find("__current")) *current = {};
     return Make<ScriptIterator>(copy);
@@ -218,17 +218,17 @@ StackSlot ScriptIterator::GetEnumerator() {
 
 // Past its end the generated code would begin again.
 bool ScriptIterator::MoveNext() {
-    const ScriptMethod* const step = ObjectOf(Machine).Class->FindMethodRecursive("MoveNext", 0);
+    const ScriptMethod* const step = ObjectOf(machine).classOf->FindMethodRecursive("MoveNext", 0);
     if (!step) Fail("Iterator state machine has no MoveNext()");
     if (std::exchange(finished_, true)) return false;  // also if it throws, or asks itself
-    const StackSlot more = VM::RunScriptMethod(*step, Machine);
-    finished_ = more.Tag != ValueTag::Bool || !more.I64;
+    const StackSlot more = VM::RunScriptMethod(*step, machine);
+    finished_ = more.tag != ValueTag::Bool || !more.i64;
     return !finished_;
 }
 
 StackSlot ScriptIterator::Current() const {
-    const StackSlot* const current = ObjectOf(Machine).Find("__current");
+    const StackSlot* const current = ObjectOf(machine).Find("__current");
     return current ? *current : StackSlot();
 }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

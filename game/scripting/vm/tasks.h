@@ -4,7 +4,7 @@
 
 // What the state machines need that the lowering passes make of async methods and iterators. Scripts can call the same by
 // name, with anything: so nothing here trusts a class to have the members that a generated one has.
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // A task is also its own builder and its own awaiter.
 struct TaskCell final : CellOf<CellKind::Task> {
@@ -12,19 +12,19 @@ struct TaskCell final : CellOf<CellKind::Task> {
 
     TaskCell();
     void Trace(Tracer& visit) override {
-        visit(Outcome);
-        for (StackSlot& machine : Waiting) visit(machine);
+        visit(outcome);
+        for (StackSlot& machine : waiting) visit(machine);
     }
 
-    bool IsCompleted() const { return State != Status::Running; }
+    bool IsCompleted() const { return state != Status::Running; }
     StackSlot Result() const;  // throws what it failed with. Never waits: that would stop the game
     // Lets those go on who wait for it, under one budget. False: it was completed before.
     bool TryComplete(Status, StackSlot outcome);
 
-    Status State = Status::Running;
-    StackSlot Outcome;  // the result, or the exception
-    HeapVector<StackSlot> Waiting;
-    bool IsOfHost = false;  // no script may complete it
+    Status state = Status::Running;
+    StackSlot outcome;  // the result, or the exception
+    HeapVector<StackSlot> waiting;
+    bool isOfHost = false;  // no script may complete it
 };
 
 struct AsyncRuntime {
@@ -35,9 +35,9 @@ struct AsyncRuntime {
     static void AwaitOnCompleted(const StackSlot& awaiter, const StackSlot& machine);
 
     struct HandlerRecord {
-        int HandlerPc;
-        StackSlot ExceptionTypeName{}, ExceptionVarName{};  // texts; empty or null: any, none
-        bool IsFinally = false;
+        int handlerPc;
+        StackSlot exceptionTypeName{}, exceptionVarName{};  // texts; empty or null: any, none
+        bool isFinally = false;
     };
     static HeapVector<HandlerRecord>& HandlersOf(const StackSlot& machine);  // of the open tries, innermost last
     static bool TryDispatchException(const StackSlot& machine, const StackSlot& exception);
@@ -45,16 +45,16 @@ struct AsyncRuntime {
 
 struct ScriptIterator final : CellOf<CellKind::Iterator> {
     explicit ScriptIterator(StackSlot machine);
-    void Trace(Tracer& visit) override { visit(Machine); }
+    void Trace(Tracer& visit) override { visit(machine); }
 
     StackSlot GetEnumerator();  // itself the first time, then a copy that starts anew
     bool MoveNext();
     StackSlot Current() const;
 
-    StackSlot Machine;
+    StackSlot machine;
 
 private:
     bool enumerated_ = false, finished_ = false;
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

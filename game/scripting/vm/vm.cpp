@@ -8,7 +8,7 @@
 #include "game/scripting/vm/lambdas.h"
 #include "game/scripting/vm/machine.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 namespace {
 
 const ScriptHost* currentHost = nullptr;  // null between runs
@@ -16,12 +16,12 @@ const ScriptHost* currentHost = nullptr;  // null between runs
 // The registers of one run.
 class Frame {
 public:
-    explicit Frame(const Chunk& chunk) : size_(std::size_t(chunk.LocalCount + chunk.MaxStack)), slots_(Machine::top) {
+    explicit Frame(const Chunk& chunk) : size_(std::size_t(chunk.localCount + chunk.maxStack)), slots_(Machine::top) {
         if (size_ > std::size_t(Machine::end - slots_))
             FailLimit("script evaluation stack overflow (limit {} slots)", Machine::kMostRegisters);
-        for (StackSlot& local : std::span(slots_, std::size_t(chunk.LocalCount))) local.Tag = ValueTag::Null;
+        for (StackSlot& local : std::span(slots_, std::size_t(chunk.localCount))) local.tag = ValueTag::Null;
         Machine::top += size_;
-        Budget::Fuel -= int64_t(size_ / 32);
+        Budget::fuel -= int64_t(size_ / 32);
     }
     Frame(const Frame&) = delete;
     ~Frame() {
@@ -40,19 +40,19 @@ void WidenToDeclared(StackSlot& value, const HostType* declared) {
 }
 
 void InitFieldDefaults(ScriptObject& object) {
-    for (const ScriptType* type = object.Class; type; type = type->BaseType)
-        for (const auto& [name, field] : type->Fields)
-            if (!field.IsStatic)
-                object.ValueOf(field) = field.InitialValue ? *field.InitialValue : DefaultOf(field.DeclaredType);
+    for (const ScriptType* type = object.classOf; type; type = type->baseType)
+        for (const auto& [name, field] : type->fields)
+            if (!field.isStatic)
+                object.ValueOf(field) = field.initialValue ? *field.initialValue : DefaultOf(field.declaredType);
 }
 
 void RunFieldInitializers(const StackSlot& object, const ScriptType& type) {
-    if (type.BaseType) RunFieldInitializers(object, *type.BaseType);
-    if (type.FieldInitializer) VM::RunScriptMethod(*type.FieldInitializer, object);
+    if (type.baseType) RunFieldInitializers(object, *type.baseType);
+    if (type.fieldInitializer) VM::RunScriptMethod(*type.fieldInitializer, object);
 }
 
 [[noreturn]] void FailNoConstructor(const ScriptType& type, std::size_t count) {
-    Fail("No constructor on {} taking {} argument(s)", type.Name, count);
+    Fail("No constructor on {} taking {} argument(s)", type.name, count);
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ VM::Entry::Entry(Program& program, const ScriptHost* host) {
     outermost_ = StackSlot(&program);
     Heap::CollectIfGrown();
     currentHost = host ? host : &ScriptHost::Default();
-    Budget::ApplyLimits(program.RunSettings.Limits ? &*program.RunSettings.Limits : nullptr);
+    Budget::ApplyLimits(program.runSettings.limits ? &*program.runSettings.limits : nullptr);
     ObjectSandboxGate::Configure(&Budget::Limits());
 }
 
@@ -74,11 +74,11 @@ VM::Entry::~Entry() {
 }
 
 StackSlot VM::Run(const Chunk& chunk, StackSlot* locals, const ScriptHost* host) {
-    const ChunkRunSettings& settings = chunk.Owner->RunSettings;
-    const Entry entry(*chunk.Owner, host);
+    const ChunkRunSettings& settings = chunk.owner->runSettings;
+    const Entry entry(*chunk.owner, host);
     const Budget::Nested nested;
     std::optional<MethodInvocationGuard::PolicyScope> policy;
-    if (settings.Matcher && !MethodInvocationGuard::CurrentPolicy()) policy.emplace(settings.Matcher);
+    if (settings.matcher && !MethodInvocationGuard::CurrentPolicy()) policy.emplace(settings.matcher);
     const Budget::TrustedPause pause;
     return Interpret(chunk, locals);
 }
@@ -87,38 +87,38 @@ StackSlot VM::Execute(const Chunk& chunk, const ScriptHost& host) { return Run(c
 
 StackSlot VM::ExecuteLambda(const StackSlot& value, std::span<const StackSlot> arguments) {
     const LambdaValue& lambda = *value.As<LambdaValue>();
-    const Chunk& body = lambda.Body;
+    const Chunk& body = lambda.body;
     const Frame frame(body);
-    std::copy_n(arguments.begin(), std::min(arguments.size(), lambda.ArityCount), frame.Slots());
-    for (std::size_t i = 0; i < lambda.Captures.size(); i++) frame.Slots()[body.CaptureSlots[i]] = lambda.Captures[i];
-    if (body.OwnSlot >= 0) frame.Slots()[body.OwnSlot] = value;
+    std::copy_n(arguments.begin(), std::min(arguments.size(), lambda.arityCount), frame.Slots());
+    for (std::size_t i = 0; i < lambda.captures.size(); i++) frame.Slots()[body.captureSlots[i]] = lambda.captures[i];
+    if (body.ownSlot >= 0) frame.Slots()[body.ownSlot] = value;
     return Run(body, frame.Slots());
 }
 
 StackSlot VM::RunScriptMethod(const ScriptMethod& method, const StackSlot& self, Arguments arguments) {
-    if (!method.Body) Fail("Cannot call the abstract method '{}'", method.Name);
-    const Frame frame(*method.Body);
-    StackSlot* const parameters = frame.Slots() + !method.IsStatic;
-    if (!method.IsStatic) *frame.Slots() = self;
+    if (!method.body) Fail("Cannot call the abstract method '{}'", method.name);
+    const Frame frame(*method.body);
+    StackSlot* const parameters = frame.Slots() + !method.isStatic;
+    if (!method.isStatic) *frame.Slots() = self;
     bool givesBack = false;
-    for (std::size_t i = 0; const Binding::ScriptMethodParameter& declared : method.Parameters) {
-        parameters[i] = i < arguments.size() ? arguments[i] : declared.DefaultValue.value_or(StackSlot());
-        WidenToDeclared(parameters[i++], declared.DeclaredType);
+    for (std::size_t i = 0; const ScriptMethodParameter& declared : method.parameters) {
+        parameters[i] = i < arguments.size() ? arguments[i] : declared.defaultValue.value_or(StackSlot());
+        WidenToDeclared(parameters[i++], declared.declaredType);
         givesBack |= declared.IsByRef();
     }
 
-    StackSlot result = Run(*method.Body, frame.Slots());
-    WidenToDeclared(result, method.ReturnType);
+    StackSlot result = Run(*method.body, frame.Slots());
+    WidenToDeclared(result, method.returnType);
     if (givesBack)
-        for (std::size_t i = 0; i < std::min(arguments.size(), method.Parameters.size()); i++)
-            if (method.Parameters[i].IsByRef()) arguments[i] = parameters[i];
+        for (std::size_t i = 0; i < std::min(arguments.size(), method.parameters.size()); i++)
+            if (method.parameters[i].IsByRef()) arguments[i] = parameters[i];
     return result;
 }
 
 StackSlot VM::Instantiate(const ScriptType& type, Arguments arguments) {
-    if (type.IsAbstract) Fail("Cannot instantiate abstract class {}", type.Name);
-    if (arguments.empty() && !type.Constructors.empty() && !type.FindConstructor(0)) FailNoConstructor(type, 0);
-    Budget::Work(std::size_t(type.InstanceFieldCount) * 4);
+    if (type.isAbstract) Fail("Cannot instantiate abstract class {}", type.name);
+    if (arguments.empty() && !type.constructors.empty() && !type.FindConstructor(0)) FailNoConstructor(type, 0);
+    Budget::Work(std::size_t(type.instanceFieldCount) * 4);
     const auto object = Make<ScriptObject>(type);
     InitFieldDefaults(*object);
     RunFieldInitializers(object, type);
@@ -129,7 +129,7 @@ StackSlot VM::Instantiate(const ScriptType& type, Arguments arguments) {
 void VM::RunConstructor(const ScriptType& type, const StackSlot& self, Arguments arguments) {
     if (const ScriptMethod* chosen = type.FindConstructorOverload(arguments)) RunScriptMethod(*chosen, self, arguments);
     else if (!arguments.empty()) FailNoConstructor(type, arguments.size());
-    else if (type.BaseType) RunConstructor(*type.BaseType, self, {});
+    else if (type.baseType) RunConstructor(*type.baseType, self, {});
 }
 
 StackSlot VM::InvokeStatic(const ScriptType& container, std::string_view name, Arguments arguments) {
@@ -141,4 +141,4 @@ StackSlot VM::InvokeStatic(const ScriptType& container, std::string_view name, A
 bool VM::IsRunning() { return currentHost; }
 const ScriptHost& VM::CurrentHost() { return IsRunning() ? *currentHost : ScriptHost::Default(); }
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -2,7 +2,7 @@
 
 #include "game/scripting/vm/program.h"
 
-namespace VYRGames::Scripting::VirtualMachine {
+namespace game::scripting {
 
 // Runs code. Each call is one level of depth; the outermost sets budgets, sandbox and host for all within it.
 // The caller holds the ScriptLock, and keeps what he passes alive.
@@ -35,4 +35,4 @@ private:
     static StackSlot Run(const Chunk&, StackSlot* locals, const ScriptHost* = nullptr);
 };
 
-}  // namespace VYRGames::Scripting::VirtualMachine
+}  // namespace game::scripting

@@ -16,43 +16,43 @@
 using namespace engine;
 namespace gui = engine::ui::gui;
 
-namespace VYRFramework {
+namespace game {
 
 // ---- Diagnostics
 
 std::vector<Diagnostics::Diagnostic> Diagnostics::Listed() {
     std::vector<Diagnostic> all;
-    collect.Raise(all);
+    collect_.Raise(all);
     return all;
 }
 
 Subscription Diagnostics::Register(IDiagnostic& target, std::string name) {
-    auto& overlay = game::FindOrCreate<Diagnostics>("VYRFramework.Diagnostics", true);
-    if (std::ranges::count(overlay.Listed(), &target, &Diagnostic::Target) > 0)
+    auto& overlay = FindOrCreate<Diagnostics>("VYRFramework.Diagnostics", true);
+    if (std::ranges::count(overlay.Listed(), &target, &Diagnostic::target) > 0)
         throw Error("Duplicate diagnostic, already called Register for this object " + name);
-    return overlay.collect.Add([entry = Diagnostic{std::move(name), &target}](auto& all) { all.push_back(entry); });
+    return overlay.collect_.Add([entry = Diagnostic{std::move(name), &target}](auto& all) { all.push_back(entry); });
 }
 
 void Diagnostics::OnUpdate() {
     if (!Input::Pressed(Key::F8)) return;
-    show = !show;
+    show_ = !show_;
     Log::Info("Toggling Diagnostics GUI");
 }
 
 void Diagnostics::OnGui() {
-    if (!show) return;
+    if (!show_) return;
     const std::vector<Diagnostic> all = Listed();
-    const auto shown = std::ranges::find(all, selected, &Diagnostic::Target);  // a new choice counts from the next frame
+    const auto shown = std::ranges::find(all, selected_, &Diagnostic::target);  // a new choice counts from the next frame
     const float height = float(Screen::Height() - 40);
     gui::Area({20, 20, 300, height}, &gui::Skin(gui::Part::Box));
-    scroll = gui::Scroll(scroll);
+    scroll_ = gui::Scroll(scroll_);
     for (const Diagnostic& entry : all)
-        if (const bool on = entry.Target == selected; gui::Toggle(on, entry.Name) && !on) selected = entry.Target;
+        if (const bool on = entry.target == selected_; gui::Toggle(on, entry.name) && !on) selected_ = entry.target;
     gui::End();
     gui::End();
     if (shown == all.end()) return;
     gui::Area({340, 20, 300, height}, &gui::Skin(gui::Part::Box));
-    shown->Target->OnDebugGUI();
+    shown->target->OnDebugGUI();
     gui::End();
 }
 
@@ -64,7 +64,7 @@ void LogBehaviour::OnGui() {
     for (auto& [name, slider] : minMax) {
         gui::Row();
         gui::Label(name);
-        slider.Value = gui::Slider(slider.Value, slider.Min, slider.Max, {.width = 200, .height = 20});
+        slider.value = gui::Slider(slider.value, slider.min, slider.max, {.width = 200, .height = 20});
         gui::End();
     }
 }
@@ -78,13 +78,13 @@ Task<> Splash::Show() {
     SceneObject& object = SceneObject::Create("Splash");
     object.KeepAcrossLoads();
     const Ref<Splash> splash = &object.Add<Splash>();
-    co_await Until([splash] { return !splash || splash->close; });
+    co_await Until([splash] { return !splash || splash->close_; });
     if (splash) Destroy(&splash->GetObject());
 }
 
 void Splash::OnUpdate() {
     const bool clicked = Input::Pressed(MouseButton(0)) || Input::Pressed(MouseButton(1)) || Input::Pressed(MouseButton(2));
-    if (Input::AnyPressed() && !clicked) close = true;
+    if (Input::AnyPressed() && !clicked) close_ = true;
 }
 
 void Splash::OnGui() {
@@ -115,10 +115,10 @@ void Splash::OnGui() {
         gui::End();
     }
     gui::Stretch();
-    if (gui::Button("Continue", {.height = 60})) close = true;
+    if (gui::Button("Continue", {.height = 60})) close_ = true;
     gui::End();
 }
 
 void Splash::Describe(Type<Splash>& t) { t.Name("VYRFramework.Splash").Base<Behaviour>(); }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,10 +9,9 @@
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
-#include "game/framework/names.h"
 
 // Screens for those who work on the game. Players never meet them.
-namespace VYRFramework {
+namespace game {
 
 class IDiagnostic {
 public:
@@ -32,22 +31,22 @@ public:
 
 private:
     struct Diagnostic {
-        std::string Name;
-        IDiagnostic* Target;
+        std::string name;
+        IDiagnostic* target;
     };
     std::vector<Diagnostic> Listed();
 
-    engine::Event<std::vector<Diagnostic>&> collect;
-    const IDiagnostic* selected = nullptr;
-    engine::Vec2 scroll;
-    bool show = false;
+    engine::Event<std::vector<Diagnostic>&> collect_;
+    const IDiagnostic* selected_ = nullptr;
+    engine::Vec2 scroll_;
+    bool show_ = false;
 };
 
 // Sliders for numbers that are being tuned: whoever wants one puts it into the map, and reads its value there.
 class LogBehaviour final : public engine::Behaviour {
 public:
     struct InputMinMax {
-        float Min = 0, Max = 1, Value = 0;
+        float min = 0, max = 1, value = 0;
     };
     static inline std::map<std::string, InputMinMax> minMax;
 
@@ -65,7 +64,7 @@ public:
     static void Describe(engine::Type<Splash>&);
 
 private:
-    bool close = false;
+    bool close_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,14 +8,14 @@ using namespace engine;
 namespace game {
 
 void FixedArrayPool::Clear() {
-    const std::lock_guard lock(Sync);
-    for (const auto clear : _clearBuckets) clear();
-    _retainedBytes = 0;
+    const std::lock_guard lock(sync_);
+    for (const auto clear : clearBuckets_) clear();
+    retainedBytes_ = 0;
 }
 
 std::size_t FixedArrayPool::RetainedBytes() {
-    const std::lock_guard lock(Sync);
-    return _retainedBytes;
+    const std::lock_guard lock(sync_);
+    return retainedBytes_;
 }
 
 static void OnLowMemory() {

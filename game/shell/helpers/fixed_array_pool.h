@@ -15,10 +15,10 @@ public:
     template <class T> static std::vector<T> Get(std::size_t length) {  // all zero
         std::vector<T> array;
         {
-            const std::lock_guard lock(Sync);
+            const std::lock_guard lock(sync_);
             if (auto kept = Buckets<T>().extract(length)) {
                 array = std::move(kept.mapped());
-                _retainedBytes -= Cost<T>(array.capacity());
+                retainedBytes_ -= Cost<T>(array.capacity());
             }
         }
         array.assign(length, T{});
@@ -26,11 +26,11 @@ public:
     }
 
     template <class T> static void Release(std::vector<T> array) {
-        const std::lock_guard lock(Sync);
+        const std::lock_guard lock(sync_);
         const std::size_t length = array.size(), cost = Cost<T>(array.capacity());
-        if (length == 0 || _retainedBytes + cost > kMostBytes || Buckets<T>().count(length) >= kMostOfALength) return;
+        if (length == 0 || retainedBytes_ + cost > kMostBytes || Buckets<T>().count(length) >= kMostOfALength) return;
         Buckets<T>().emplace(length, std::move(array));
-        _retainedBytes += cost;
+        retainedBytes_ += cost;
     }
 
     static void Clear();
@@ -44,13 +44,13 @@ private:
     template <class T> static auto& Buckets() {  // under the lock
         static_assert(std::is_trivially_copyable_v<T>);
         static std::multimap<std::size_t, std::vector<T>> byLength;
-        [[maybe_unused]] static const bool known = (_clearBuckets.push_back([] { byLength.clear(); }), true);
+        [[maybe_unused]] static const bool known = (clearBuckets_.push_back([] { byLength.clear(); }), true);
         return byLength;
     }
 
-    static inline std::mutex Sync;
-    static inline std::size_t _retainedBytes = 0;
-    static inline std::vector<void (*)()> _clearBuckets;
+    static inline std::mutex sync_;
+    static inline std::size_t retainedBytes_ = 0;
+    static inline std::vector<void (*)()> clearBuckets_;
 };
 
 }  // namespace game

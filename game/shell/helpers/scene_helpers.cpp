@@ -54,7 +54,7 @@ void MouseOverChange::Show(bool over) {
 
 void PlatformVisibilityControl::OnAwake() {
     const bool likeSteam = Platform::IsSteam() || Platform::Current == Platform::Editor;
-    if ((_hideOnSteam && likeSteam) || (_hideOnMobile && Platform::IsMobile())) GetObject().SetActive(false);
+    if ((hideOnSteam && likeSteam) || (hideOnMobile && Platform::IsMobile())) GetObject().SetActive(false);
 }
 
 void NativeAchievementAndLeaderboardButtonHelper::OpenNativeAchievements() {
@@ -89,33 +89,33 @@ PerformanceCam& PerformanceCam::Create(Transform& lookAt) {
     camera.SetOrder(-10'000);
     camera.SetMask(Layers::Instance().gameCameras);
     auto& made = object.Add<PerformanceCam>();
-    made.lookAt = &lookAt;
+    made.lookAt_ = &lookAt;
     return made;
 }
 
 void PerformanceCam::Begin() {
-    deltaTimes.clear();
-    offset = {0, 0, -7};
-    running = true;
+    deltaTimes_.clear();
+    offset_ = {0, 0, -7};
+    running_ = true;
     Place();
 }
 
 void PerformanceCam::OnUpdate() {
-    if (!running) return;
+    if (!running_) return;
     Place();
-    offset = Quat::Euler({0, 180 * Time::Delta(), 0}) * offset;
-    deltaTimes.push_back(Time::Delta());
+    offset_ = Quat::Euler({0, 180 * Time::Delta(), 0}) * offset_;
+    deltaTimes_.push_back(Time::Delta());
 }
 
 void PerformanceCam::Place() {
-    if (!lookAt) return;
-    GetTransform().SetPosition(lookAt->Position() + offset);
-    GetTransform().LookAt(lookAt->Position());
+    if (!lookAt_) return;
+    GetTransform().SetPosition(lookAt_->Position() + offset_);
+    GetTransform().LookAt(lookAt_->Position());
 }
 
 std::vector<float> PerformanceCam::Finish() {
-    running = false;
-    return std::move(deltaTimes);
+    running_ = false;
+    return std::move(deltaTimes_);
 }
 
 // ---- What templates set
@@ -133,8 +133,8 @@ void MouseOverChange::Describe(Type<MouseOverChange>& t) {
 
 void PlatformVisibilityControl::Describe(Type<PlatformVisibilityControl>& t) {
     t.Name("PlatformVisibilityControl").Base<Behaviour>();
-    t.Field("_hideOnSteam", &PlatformVisibilityControl::_hideOnSteam);
-    t.Field("_hideOnMobile", &PlatformVisibilityControl::_hideOnMobile);
+    t.Field("_hideOnSteam", &PlatformVisibilityControl::hideOnSteam);
+    t.Field("_hideOnMobile", &PlatformVisibilityControl::hideOnMobile);
 }
 
 void NativeAchievementAndLeaderboardButtonHelper::Describe(Type<NativeAchievementAndLeaderboardButtonHelper>& t) {

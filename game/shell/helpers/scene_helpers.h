@@ -50,7 +50,7 @@ private:
 // Switches its object off on some platforms.
 class PlatformVisibilityControl final : public engine::Behaviour {
 public:
-    bool _hideOnSteam = false, _hideOnMobile = false;
+    bool hideOnSteam = false, hideOnMobile = false;
 
     void OnAwake() override;
     static void Describe(engine::Type<PlatformVisibilityControl>&);
@@ -104,10 +104,10 @@ public:
 private:
     void Place();
 
-    engine::Ref<engine::Transform> lookAt;
-    engine::Vec3 offset;
-    std::vector<float> deltaTimes;
-    bool running = false;
+    engine::Ref<engine::Transform> lookAt_;
+    engine::Vec3 offset_;
+    std::vector<float> deltaTimes_;
+    bool running_ = false;
 };
 
 }  // namespace game

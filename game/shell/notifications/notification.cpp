@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace KRB::LocalNotifications {
+namespace game {
 namespace {
 
 static_assert(std::endian::native == std::endian::little);
@@ -60,11 +60,11 @@ std::vector<PendingNotification> Read(Reader file) {
     std::vector<PendingNotification> all;
     for (auto left = file.Number<uint32_t>(); left > 0; left--) {  // a false count soon meets the end
         auto& [notification, time, reschedule] = all.emplace_back();
-        if (file.Number<uint8_t>()) notification.Id = file.Number<int32_t>();
-        notification.Title = file.Text();
-        notification.Body = file.Text();
-        if (version > 0) notification.Data = file.Text();
-        notification.BadgeNumber = file.Number<int32_t>();
+        if (file.Number<uint8_t>()) notification.id = file.Number<int32_t>();
+        notification.title = file.Text();
+        notification.body = file.Text();
+        if (version > 0) notification.data = file.Text();
+        notification.badgeNumber = file.Number<int32_t>();
         time.ticks = file.Number<int64_t>();
         if (time < DateTime::Least() || time > DateTime::Largest()) throw Error("There is no such time");
     }
@@ -78,12 +78,12 @@ void DefaultSerializer::Serialize(const Path& path, const std::vector<PendingNot
     file.Number(kVersion);
     file.Number(int32_t(all.size()));
     for (const PendingNotification& pending : all) {
-        const NotificationData& notification = pending.Notification;
-        file.Number(uint8_t(notification.Id.has_value()));
-        if (notification.Id) file.Number(int32_t(*notification.Id));
-        for (const std::string* text : {&notification.Title, &notification.Body, &notification.Data}) file.Text(*text);
-        file.Number(int32_t(notification.BadgeNumber));
-        file.Number(pending.DeliveryTime.ticks);
+        const NotificationData& notification = pending.notification;
+        file.Number(uint8_t(notification.id.has_value()));
+        if (notification.id) file.Number(int32_t(*notification.id));
+        for (const std::string* text : {&notification.title, &notification.body, &notification.data}) file.Text(*text);
+        file.Number(int32_t(notification.badgeNumber));
+        file.Number(pending.deliveryTime.ticks);
     }
     try {
         Files::Replace(path, file.bytes);
@@ -103,4 +103,4 @@ std::vector<PendingNotification> DefaultSerializer::Deserialize(const Path& path
     return {};
 }
 
-}  // namespace KRB::LocalNotifications
+}  // namespace game

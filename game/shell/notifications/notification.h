@@ -7,22 +7,22 @@
 #include "engine/core/date_time.h"
 #include "engine/core/path.h"
 
-namespace KRB::LocalNotifications {
+namespace game {
 
 struct NotificationData {
-    std::optional<int> Id = {};  // once it is queued
-    std::string Title = {}, Body = {};
-    std::string Data = {};  // the sender's own
-    int BadgeNumber = 0;    // 0: none
-    bool ShowInForeground = true;
+    std::optional<int> id = {};  // once it is queued
+    std::string title = {}, body = {};
+    std::string data = {};  // the sender's own
+    int badgeNumber = 0;    // 0: none
+    bool showInForeground = true;
 
     bool operator==(const NotificationData&) const = default;
 };
 
 struct PendingNotification {
-    NotificationData Notification;
-    engine::DateTime DeliveryTime;  // local
-    bool Reschedule = false;        // it is still to come after the next start
+    NotificationData notification;
+    engine::DateTime deliveryTime;  // local
+    bool reschedule = false;        // it is still to come after the next start
 };
 
 // The file of those that are still to come. Neither throws: what fails is logged.
@@ -31,8 +31,4 @@ void Serialize(const engine::Path&, const std::vector<PendingNotification>&);  /
 std::vector<PendingNotification> Deserialize(const engine::Path&);             // a damaged file is deleted
 }  // namespace DefaultSerializer
 
-}  // namespace KRB::LocalNotifications
-
-namespace game {
-using namespace KRB::LocalNotifications;
-}
+}  // namespace game

@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace KRB::LocalNotifications {
+namespace game {
 
 static Path File() { return Application::Info().persistent / "notifications.bin"; }
 static DateTime Now() { return DateTime::Now().Local(); }
@@ -25,13 +25,13 @@ GameNotificationsManager* GameNotificationsManager::Instance() { return Find::Fi
 
 void GameNotificationsManager::OnAwake() {
     for (PendingNotification& kept : DefaultSerializer::Deserialize(File()))
-        if (kept.DeliveryTime > Now()) ScheduleNotification(std::move(kept.Notification), kept.DeliveryTime, true);
+        if (kept.deliveryTime > Now()) ScheduleNotification(std::move(kept.notification), kept.deliveryTime, true);
 }
 
 int GameNotificationsManager::SendNotification(std::string title, std::string body, DateTime deliveryTime,
                                                std::optional<int> badgeNumber, bool reschedule) {
     const int id =
-        ScheduleNotification({.Title = std::move(title), .Body = std::move(body), .BadgeNumber = badgeNumber.value_or(0)},
+        ScheduleNotification({.title = std::move(title), .body = std::move(body), .badgeNumber = badgeNumber.value_or(0)},
                              deliveryTime, reschedule);
     const DateTime::Calendar time = deliveryTime.Local().Fields();
     Log::Info(
@@ -40,17 +40,17 @@ int GameNotificationsManager::SendNotification(std::string title, std::string bo
 }
 
 int GameNotificationsManager::ScheduleNotification(NotificationData notification, DateTime deliveryTime, bool reschedule) {
-    if (!notification.Id) notification.Id = FreeId();
-    PendingNotifications.push_back({std::move(notification), deliveryTime.Local(), reschedule});
-    return *PendingNotifications.back().Notification.Id;
+    if (!notification.id) notification.id = FreeId();
+    pendingNotifications.push_back({std::move(notification), deliveryTime.Local(), reschedule});
+    return *pendingNotifications.back().notification.id;
 }
 
 // By the clock, so that an id which somebody kept does not soon mean another one.
 int GameNotificationsManager::FreeId() const {
     constexpr int kMask = 0x3FFF'FFFF;
     const auto taken = [this](int id) {
-        return std::ranges::any_of(PendingNotifications,
-                                   [id](const auto& pending) { return pending.Notification.Id == id; });
+        return std::ranges::any_of(pendingNotifications,
+                                   [id](const auto& pending) { return pending.notification.id == id; });
     };
     int id = int(DateTime::Now().ticks / 10 & kMask);
     while (taken(id)) id++;
@@ -58,30 +58,30 @@ int GameNotificationsManager::FreeId() const {
 }
 
 void GameNotificationsManager::CancelNotification(int notificationId) {
-    std::erase_if(PendingNotifications, [&](const auto& pending) { return pending.Notification.Id == notificationId; });
+    std::erase_if(pendingNotifications, [&](const auto& pending) { return pending.notification.id == notificationId; });
 }
-void GameNotificationsManager::CancelAllNotifications() { PendingNotifications.clear(); }
+void GameNotificationsManager::CancelAllNotifications() { pendingNotifications.clear(); }
 
 // One a frame: those who hear of it may change the queue.
 void GameNotificationsManager::OnUpdate() {
-    const auto first = std::ranges::min_element(PendingNotifications, {}, &PendingNotification::DeliveryTime);
-    if (first == PendingNotifications.end() || first->DeliveryTime > Now()) return;
+    const auto first = std::ranges::min_element(pendingNotifications, {}, &PendingNotification::deliveryTime);
+    if (first == pendingNotifications.end() || first->deliveryTime > Now()) return;
     const PendingNotification due = std::move(*first);
-    PendingNotifications.erase(first);
-    if (!inForeground) return LocalNotificationExpired.Raise(due);
-    if (due.Notification.ShowInForeground)
-        StandaloneNotificationUI::ShowNotification(due.Notification.Title, due.Notification.Body);
-    LocalNotificationDelivered.Raise(due);
+    pendingNotifications.erase(first);
+    if (!inForeground_) return localNotificationExpired.Raise(due);
+    if (due.notification.showInForeground)
+        StandaloneNotificationUI::ShowNotification(due.notification.title, due.notification.body);
+    localNotificationDelivered.Raise(due);
 }
 
 void GameNotificationsManager::OnApplicationFocus(bool focused) {
-    inForeground = focused;
+    inForeground_ = focused;
     if (!focused) Save();
 }
 
 void GameNotificationsManager::Save() const {
-    std::vector<PendingNotification> kept = PendingNotifications;
-    std::erase_if(kept, [](const auto& pending) { return !pending.Reschedule; });
+    std::vector<PendingNotification> kept = pendingNotifications;
+    std::erase_if(kept, [](const auto& pending) { return !pending.reschedule; });
     DefaultSerializer::Serialize(File(), kept);
 }
 
@@ -95,19 +95,19 @@ static constexpr float NOTIFICATION_DURATION = 5, FADE_DURATION = 1;  // seconds
 static constexpr float NOTIFICATION_WIDTH = 400, NOTIFICATION_HEIGHT = 80, NOTIFICATION_SPACING = 10, kMargin = 20;
 
 void StandaloneNotificationUI::ShowNotification(std::string title, std::string body) {
-    auto& overlay = game::FindOrCreate<StandaloneNotificationUI>("StandaloneNotificationUI", true);
-    overlay.cards.push_back({std::move(title), std::move(body), 0, -NOTIFICATION_HEIGHT});
+    auto& overlay = FindOrCreate<StandaloneNotificationUI>("StandaloneNotificationUI", true);
+    overlay.cards_.push_back({std::move(title), std::move(body), 0, -NOTIFICATION_HEIGHT});
     if (!overlay.Get<AudioSource>()) overlay.GetObject().Add<AudioSource>();
     if (AudioClip* sound = Assets::Load<AudioClip>("Sounds/notification")) overlay.Get<AudioSource>()->PlayOnce(sound);
 }
 
 void StandaloneNotificationUI::OnUpdate() {
-    for (float place = kMargin; Card & card : cards) {
+    for (float place = kMargin; Card & card : cards_) {
         card.age += Time::UnscaledDelta();
         card.y = Lerp(card.y, place, Clamp01(5 * Time::UnscaledDelta()));
         place += NOTIFICATION_HEIGHT + NOTIFICATION_SPACING;
     }
-    std::erase_if(cards, [](const Card& card) { return card.age >= NOTIFICATION_DURATION + FADE_DURATION; });
+    std::erase_if(cards_, [](const Card& card) { return card.age >= NOTIFICATION_DURATION + FADE_DURATION; });
 }
 
 void StandaloneNotificationUI::OnGui() {
@@ -116,7 +116,7 @@ void StandaloneNotificationUI::OnGui() {
     const gui::Look title{.size = 16, .style = ui::FontStyle::Bold, .markup = false, .normal = {Colour::White(), {}}};
     const gui::Look body{.size = 14, .markup = false, .wrap = true, .normal = {{0.9f, 0.9f, 0.9f, 1}, {}}};
     const float x = float(Screen::Width()) - NOTIFICATION_WIDTH - kMargin, inner = NOTIFICATION_WIDTH - 20;
-    for (const Card& card : cards) {
+    for (const Card& card : cards_) {
         gui::tint.a = 1 - Clamp01((card.age - NOTIFICATION_DURATION) / FADE_DURATION);
         gui::Label({x, card.y, NOTIFICATION_WIDTH, NOTIFICATION_HEIGHT}, "", &box);
         gui::Label({x + 10, card.y + 10, inner, 20}, card.title, &title);
@@ -128,4 +128,4 @@ void StandaloneNotificationUI::Describe(Type<StandaloneNotificationUI>& t) {
     t.Name("KRB.LocalNotifications.StandaloneNotificationUI").Base<Behaviour>();
 }
 
-}  // namespace KRB::LocalNotifications
+}  // namespace game

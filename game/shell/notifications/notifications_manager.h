@@ -8,16 +8,16 @@
 #include "engine/scene/behaviour.h"
 #include "game/shell/notifications/notification.h"
 
-namespace KRB::LocalNotifications {
+namespace game {
 
 // Tells the player something at a later time: "Your reward is ready". A desktop shows nothing for a program that has
 // ended, so what falls due appears as a card while the game runs. The player need not be asked for permission.
 // Those sent with `reschedule` are kept in "notifications.bin" when the game is minimised or ends.
 class GameNotificationsManager final : public engine::Behaviour {
 public:
-    std::vector<PendingNotification> PendingNotifications;
-    engine::Event<const PendingNotification&> LocalNotificationDelivered;  // in front of the player
-    engine::Event<const PendingNotification&> LocalNotificationExpired;    // its time came while the game was minimised
+    std::vector<PendingNotification> pendingNotifications;
+    engine::Event<const PendingNotification&> localNotificationDelivered;  // in front of the player
+    engine::Event<const PendingNotification&> localNotificationExpired;    // its time came while the game was minimised
 
     static GameNotificationsManager* Instance();  // nullptr: there is none
 
@@ -38,7 +38,7 @@ private:
     void Save() const;
     int FreeId() const;
 
-    bool inForeground = true;
+    bool inForeground_ = true;
 };
 
 // Cards at the upper right, which stay five seconds and fade.
@@ -55,7 +55,7 @@ private:
         std::string title, body;
         float age = 0, y = 0;  // seconds; pixels from the top
     };
-    std::vector<Card> cards;
+    std::vector<Card> cards_;
 };
 
-}  // namespace KRB::LocalNotifications
+}  // namespace game

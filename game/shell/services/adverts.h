@@ -8,9 +8,8 @@
 #include <vector>
 
 #include "engine/core/task.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Called by the provider that shows an advert; not at all when none is shown. Reward only on success.
 using AdvertsCallback = std::function<void(bool success, float value, std::string_view rewardType)>;
@@ -42,7 +41,7 @@ public:
 // configuration says.
 class Adverts final : public IAdverts, public std::enable_shared_from_this<Adverts> {
 public:
-    explicit Adverts(std::vector<std::shared_ptr<IAdProvider>> providers = {}) : adProviders(std::move(providers)) {}
+    explicit Adverts(std::vector<std::shared_ptr<IAdProvider>> providers = {}) : adProviders_(std::move(providers)) {}
 
     bool IsReady(std::string_view key) const override { return Ready(key) != nullptr; }
     void Load(std::string_view key) override;
@@ -52,13 +51,9 @@ private:
     std::shared_ptr<IAdProvider> Ready(std::string_view key) const;
     double SinceLastShown() const;  // seconds
 
-    std::vector<std::shared_ptr<IAdProvider>> adProviders;
-    std::optional<double> lastShown;  // real time
+    std::vector<std::shared_ptr<IAdProvider>> adProviders_;
+    std::optional<double> lastShown_;  // real time
 };
-
-}  // namespace VYRFramework
-
-namespace game {
 
 namespace AdvertPlatformFactory {
 std::shared_ptr<IAdverts> Create();

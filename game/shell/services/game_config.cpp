@@ -20,10 +20,10 @@ using Parse::Map;
 constexpr double CACHE_DURATION = 3600, kTimeout = 5;  // seconds
 
 struct State {
-    std::optional<Map> _config, _features;
-    std::vector<Data> _merchItems;
-    std::optional<double> _lastFetch;  // real time
-    int account = 0;                   // counts logins and logouts
+    std::optional<Map> config, features;
+    std::vector<Data> merchItems;
+    std::optional<double> lastFetch;  // real time
+    int account = 0;                  // counts logins and logouts
     Subscription login, logout;
 } state;
 
@@ -37,8 +37,8 @@ const Data* Find(const std::optional<Map>& map, const std::string& key) {
 }
 
 void OnAccountChanged() {
-    state._features.reset();
-    state._lastFetch.reset();
+    state.features.reset();
+    state.lastFetch.reset();
     state.account++;
     Initialize().Forget();
 }
@@ -53,7 +53,7 @@ const StartupHook hook{Startup::BeforeFirstScene, &RegisterAccountHooks};
 }  // namespace
 
 Task<bool> Initialize() {
-    if (state._lastFetch && Time::Real() - *state._lastFetch < CACHE_DURATION) co_return true;
+    if (state.lastFetch && Time::Real() - *state.lastFetch < CACHE_DURATION) co_return true;
     const int account = state.account;
     const Response<Map> answer =
         co_await ParseUtil::CallCloudFunc<Map>("GetGameConfig_v2", {}, {}, {}, {.timeout = kTimeout});
@@ -64,16 +64,16 @@ Task<bool> Initialize() {
     }
     if (!answer.Value()["success"].Bool()) co_return false;
 
-    Take(answer.Value(), "config", state._config);
-    Take(answer.Value(), "features", state._features);
-    if (answer.Value().Has("merchItems")) state._merchItems = answer.Value()["merchItems"].List();
-    state._lastFetch = Time::Real();
+    Take(answer.Value(), "config", state.config);
+    Take(answer.Value(), "features", state.features);
+    if (answer.Value().Has("merchItems")) state.merchItems = answer.Value()["merchItems"].List();
+    state.lastFetch = Time::Real();
     OnFeaturesChanged.Raise();
     co_return true;
 }
 
 int GetInt(const std::string& key, int defaultValue) {
-    const Data* const value = Find(state._config, key);
+    const Data* const value = Find(state.config, key);
     if (!value) return defaultValue;
     if (const auto number = Conversion::ConvertTo<int>(*value)) return *number;
     Log::Warning(fmt::format("Config key '{}' exists but cannot be converted to int. Using default: {}", key, defaultValue));
@@ -81,19 +81,19 @@ int GetInt(const std::string& key, int defaultValue) {
 }
 
 std::string GetString(const std::string& key, std::string_view defaultValue) {
-    const Data* const value = Find(state._config, key);
+    const Data* const value = Find(state.config, key);
     return value && *value ? Conversion::TextOf(*value) : std::string(defaultValue);
 }
 
 bool IsFeatureEnabled(const std::string& key, bool fallback) {
-    const Data* const value = Find(state._features, key);
+    const Data* const value = Find(state.features, key);
     if (!value) return fallback;
     if (const auto enabled = Conversion::ConvertTo<bool>(*value)) return *enabled;
     Log::Warning(fmt::format("Feature '{}' returned a non-boolean value. Using fallback: {}", key, fallback));
     return fallback;
 }
 
-bool FeaturesLoaded() { return state._features.has_value(); }
-const std::vector<Data>& MerchItems() { return state._merchItems; }
+bool FeaturesLoaded() { return state.features.has_value(); }
+const std::vector<Data>& MerchItems() { return state.merchItems; }
 
 }  // namespace game::GameConfig

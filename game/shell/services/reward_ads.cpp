@@ -27,7 +27,7 @@ void UIRewardAds::SetUp(bool showButton, bool showAd, std::function<void()> acti
 
 void UIRewardAds::SetUpFree(bool showButton, bool showAd, std::function<void()> action, std::function<void()> actionFree,
                             std::function<void()> cancel, bool legacy) {
-    visibility = legacy;
+    visibility_ = legacy;
     SwitchObject(showButton);
     if (tap) tap->SetActive(!showAd);
     if (screenButton) screenButton->works = !showButton;
@@ -52,7 +52,7 @@ void UIRewardAds::SetInteractable(bool on) {
 
 void UIPreAdvertTimer::StartTimer(float seconds) {
     GetObject().SetActive(true);
-    countdown = CountDown(seconds + BUTTON_UNAVAILABLE_TIME);
+    countdown_ = CountDown(seconds + BUTTON_UNAVAILABLE_TIME);
 }
 
 Task<> UIPreAdvertTimer::CountDown(float seconds) {

@@ -41,14 +41,14 @@ public:
     engine::Ref<engine::ui::sprite::Label> timerRemaining;
 
     void StartTimer(float seconds);
-    void StopTimer() { countdown.Stop(); }
+    void StopTimer() { countdown_.Stop(); }
 
     static void Describe(engine::Type<UIPreAdvertTimer>&);
 
 private:
     engine::Task<> CountDown(float seconds);
 
-    engine::Task<> countdown;
+    engine::Task<> countdown_;
 };
 
 }  // namespace game

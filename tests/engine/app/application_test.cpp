@@ -18,23 +18,26 @@ namespace {
 
 class RunTest : public testing::Test {
 protected:
-    RunTest() { std::filesystem::create_directories(folder); }
-    ~RunTest() override { std::filesystem::remove_all(folder); }
+    RunTest() { std::filesystem::create_directories(folder_); }
+    ~RunTest() override { std::filesystem::remove_all(folder_); }
 
     int Run(std::vector<std::string> arguments = {}) {
-        return Application::Run(
-            {.arguments = std::move(arguments), .headless = true, .pictures = false, .persistent = folder, .cache = folder});
+        return Application::Run({.arguments = std::move(arguments),
+                                 .headless = true,
+                                 .pictures = false,
+                                 .persistent = folder_,
+                                 .cache = folder_});
     }
     int PlayTour(const char* text) {
-        std::ofstream(folder / "test.tour") << text;
-        return Run({"--tour", folder / "test.tour", "--pictures", folder});
+        std::ofstream(folder_ / "test.tour") << text;
+        return Run({"--tour", folder_ / "test.tour", "--pictures", folder_});
     }
     std::string ReadLog() {
-        std::ifstream file(folder / "log.txt");
+        std::ifstream file(folder_ / "log.txt");
         return {std::istreambuf_iterator(file), {}};
     }
 
-    const Path folder = std::filesystem::temp_directory_path() / ("run_test_" + std::to_string(getpid()));
+    const Path folder_ = std::filesystem::temp_directory_path() / ("run_test_" + std::to_string(getpid()));
 };
 
 TEST_F(RunTest, ASignalEndsItOnceAndWell) {
@@ -50,18 +53,18 @@ TEST_F(RunTest, ASignalEndsItOnceAndWell) {
 }
 
 TEST_F(RunTest, ASecondStartOnOneFolderIsRefusedAndCallsTheFirst) {
-    const FolderHold first(folder);
+    const FolderHold first(folder_);
     EXPECT_EQ(Run(), 1);
     EXPECT_TRUE(FolderHold::WasCalled());
     EXPECT_FALSE(FolderHold::WasCalled());
 }
 
 TEST_F(RunTest, FoldersThatCannotBeWrittenStopItOrGiveWay) {
-    const Path file = folder / "file";
+    const Path file = folder_ / "file";
     std::ofstream(file) << "in the way";
-    EXPECT_EQ(Application::Run({.headless = true, .pictures = false, .persistent = file / "saves", .cache = folder}), 1);
-    Application::Start({.headless = true, .pictures = false, .persistent = folder, .cache = file / "cache"});
-    EXPECT_EQ(Application::Info().cache, folder / "cache");
+    EXPECT_EQ(Application::Run({.headless = true, .pictures = false, .persistent = file / "saves", .cache = folder_}), 1);
+    Application::Start({.headless = true, .pictures = false, .persistent = folder_, .cache = file / "cache"});
+    EXPECT_EQ(Application::Info().cache, folder_ / "cache");
     Application::Stop();
 }
 
@@ -127,13 +130,13 @@ TEST_F(DesktopTest, OpensNothingButWebAddresses) {
 }
 
 TEST_F(DesktopTest, KeepsFilesOfOneNameApart) {
-    std::ofstream(folder / "truck.png") << "picture";
-    const auto first = Desktop::SaveToAlbum(folder / "truck.png", "Trucks"),
-               second = Desktop::SaveToAlbum(folder / "truck.png", "Trucks");
+    std::ofstream(folder_ / "truck.png") << "picture";
+    const auto first = Desktop::SaveToAlbum(folder_ / "truck.png", "Trucks"),
+               second = Desktop::SaveToAlbum(folder_ / "truck.png", "Trucks");
     ASSERT_TRUE(first && second);
     EXPECT_NE(*first, *second);
     EXPECT_TRUE(std::filesystem::exists(*first) && std::filesystem::exists(*second));
-    EXPECT_FALSE(Desktop::SaveToAlbum(folder / "truck.png", "../up"));
+    EXPECT_FALSE(Desktop::SaveToAlbum(folder_ / "truck.png", "../up"));
 }
 
 TEST_F(DesktopTest, ATestPicksForThePlayer) {

@@ -17,17 +17,17 @@ protected:
         event.key.state = down ? SDL_PRESSED : SDL_RELEASED;
         event.key.repeat = repeat;
         event.key.keysym.scancode = place;
-        hardware.Take(event);
+        hardware_.Take(event);
     }
     void Finger(Uint32 type, SDL_FingerID id, float x, float y) {
         SDL_Event event{.tfinger = {}};
         event.type = type;
         event.tfinger.fingerId = id;
         event.tfinger.x = x, event.tfinger.y = y;
-        hardware.Take(event);
+        hardware_.Take(event);
     }
 
-    Hardware hardware;
+    Hardware hardware_;
 };
 
 TEST_F(HardwareTest, KeysGoByTheirPlace) {
@@ -48,7 +48,7 @@ TEST_F(HardwareTest, TextComesInUtf16Units) {
     SDL_Event event{.text = {}};
     event.type = SDL_TEXTINPUT;
     std::strcpy(event.text.text, "ß\U0001F69A");
-    hardware.Take(event);
+    hardware_.Take(event);
     Frame();
     std::u16string text;
     for (const KeyEvent& typed : Input::Typed()) text += typed.text;

@@ -12,7 +12,7 @@ namespace {
 class WebPictureTest : public EngineTest {
 protected:
     Ref<Texture> Load(std::string_view file, bool keepPixels) {
-        const Task<Ref<Texture>> loading = Web::Picture({.url = "file://" + (folder / file).string()}, keepPixels);
+        const Task<Ref<Texture>> loading = Web::Picture({.url = "file://" + (folder_ / file).string()}, keepPixels);
         const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (!loading.Done() && std::chrono::steady_clock::now() < latest) {
             Frame();
@@ -24,8 +24,8 @@ protected:
         return loaded;
     }
     void Save(std::string_view file, Span content) {
-        std::filesystem::create_directories(folder);
-        std::ofstream(folder / file) << AsText(content);
+        std::filesystem::create_directories(folder_);
+        std::ofstream(folder_ / file) << AsText(content);
     }
 };
 

@@ -30,12 +30,12 @@ class MixerTest : public testing::Test {
 protected:
     // Gives the orders and renders; returns the left ear.
     std::vector<float> Render(std::vector<VoiceOrder> orders, int frames, bool paused = false) {
-        mixer.Give(orders, paused);
+        mixer_.Give(orders, paused);
         return GoOn(frames);
     }
     std::vector<float> GoOn(int frames) {
         std::vector<float> both(std::size_t(2 * frames)), left;
-        mixer.Render(both);
+        mixer_.Render(both);
         for (std::size_t i = 0; i < both.size(); i += 2) left.push_back(both[i]);
         return left;
     }
@@ -46,7 +46,7 @@ protected:
         return peaks;
     }
 
-    Mixer mixer;
+    Mixer mixer_;
 };
 
 VoiceOrder Order(int64_t id, std::shared_ptr<Samples> samples) {
@@ -105,7 +105,7 @@ TEST_F(MixerTest, FadesWhatIsStoppedOrPausedAndGoesOnWhereItWas) {
     EXPECT_GT(fading[0], 0.3f);
     for (std::size_t i = 1; i < 240; i++) EXPECT_LT(fading[i], fading[i - 1]);
     EXPECT_EQ(fading[240], 0);
-    EXPECT_EQ(mixer.Take().voices[0].position, 1'000);
+    EXPECT_EQ(mixer_.Take().voices[0].position, 1'000);
 
     order.paused = false;
     const std::vector<float> after = Render({order}, 1'000);
@@ -113,14 +113,14 @@ TEST_F(MixerTest, FadesWhatIsStoppedOrPausedAndGoesOnWhereItWas) {
 
     EXPECT_GT(Render({}, 1'000)[100], 0);
     EXPECT_EQ(GoOn(100)[0], 0);
-    EXPECT_TRUE(mixer.Take().voices.empty());
+    EXPECT_TRUE(mixer_.Take().voices.empty());
 }
 
 TEST_F(MixerTest, APauseOfAllStopsTheClock) {
     const VoiceOrder order = Order(1, Clicks(10'000, 1'000));
     Render({order}, 500);
     Render({order}, 500, true);
-    EXPECT_EQ(mixer.Take().clock, 500);
+    EXPECT_EQ(mixer_.Take().clock, 500);
     EXPECT_EQ(PeaksOf(Render({order}, 1'000)), std::vector{500});
 }
 
@@ -131,7 +131,7 @@ TEST_F(MixerTest, LoopsWithoutASeamAndEndsOnlyWithoutLoop) {
     EXPECT_EQ(PeaksOf(Render({order}, 3'000)), (std::vector{500, 1'500, 2'500}));
     order.loop = false;
     Render({order}, 600);
-    EXPECT_TRUE(mixer.Take().voices.empty());
+    EXPECT_TRUE(mixer_.Take().voices.empty());
     EXPECT_EQ(PeaksOf(Render({order}, 3'000)), std::vector<int>{});  // it stays ended, although it is still asked for
 }
 

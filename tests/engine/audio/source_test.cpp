@@ -19,7 +19,7 @@ constexpr double kFrame = 1 / 60.0;  // 800 frames of sound
 
 class SourceTest : public testing::Test {
 protected:
-    SourceTest() { source.SetClip(&clip); }
+    SourceTest() { source_.SetClip(&clip_); }
 
     static void Frames(int count) {
         for (int i = 0; i < count; i++) Loop::Step(kFrame);
@@ -41,10 +41,10 @@ protected:
             Audio::Stop();
             Loop::Reset();
         }
-    } engine;
-    AudioClip& clip = Constant(2);
-    SceneObject& object = SceneObject::Create("Speaker");
-    AudioSource& source = object.Add<AudioSource>();
+    } engine_;
+    AudioClip& clip_ = Constant(2);
+    SceneObject& object_ = SceneObject::Create("Speaker");
+    AudioSource& source_ = object_.Add<AudioSource>();
 };
 
 TEST_F(SourceTest, FollowsWhatItIsTold) {
@@ -70,43 +70,43 @@ TEST_F(SourceTest, FollowsWhatItIsTold) {
         {"ends by itself", [](AudioSource& s) { s.Play(), Frames(125); }, false, 0},
     };
     for (const Case& each : cases) {
-        source.SetEnabled(true);
-        source.SetClip(&clip);
-        source.Stop();
+        source_.SetEnabled(true);
+        source_.SetClip(&clip_);
+        source_.Stop();
         Frames(2);
-        each.act(source);
-        EXPECT_EQ(source.IsPlaying(), each.plays) << each.what;
-        EXPECT_EQ(source.Position(), each.position) << each.what;
+        each.act(source_);
+        EXPECT_EQ(source_.IsPlaying(), each.plays) << each.what;
+        EXPECT_EQ(source_.Position(), each.position) << each.what;
     }
 }
 
 TEST_F(SourceTest, UnpauseTellsWhetherItStartedAnything) {
-    EXPECT_FALSE(source.Unpause());
-    source.Play();
-    EXPECT_FALSE(source.Unpause());
-    source.Pause();
-    EXPECT_TRUE(source.Unpause());
+    EXPECT_FALSE(source_.Unpause());
+    source_.Play();
+    EXPECT_FALSE(source_.Unpause());
+    source_.Pause();
+    EXPECT_TRUE(source_.Unpause());
 }
 
 TEST_F(SourceTest, TimeRunsWithoutADeviceAndWhileTheGameStands) {
     Time::SetScale(0);
-    source.Play();
+    source_.Play();
     Frames(61);
-    EXPECT_NEAR(source.Time(), 1, 1e-4);
+    EXPECT_NEAR(source_.Time(), 1, 1e-4);
     EXPECT_NEAR(Audio::Clock(), 1, 1e-4);
     Audio::SetPaused(true);
     Frames(10);
-    EXPECT_NEAR(source.Time(), 1 + kFrame, 1e-3);
+    EXPECT_NEAR(source_.Time(), 1 + kFrame, 1e-3);
     EXPECT_NEAR(Audio::Clock(), 1 + kFrame, 1e-3);
 }
 
 TEST_F(SourceTest, ADestroyedClipStopsItsSources) {
     AudioClip& brief = Constant(1);
-    source.SetClip(&brief);
-    source.Play();
+    source_.SetClip(&brief);
+    source_.Play();
     Frames(2);
     DestroyNow(&brief);
-    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_FALSE(source_.IsPlaying());
     Frames(2);
 }
 
@@ -115,48 +115,48 @@ class HeardTest : public SourceTest {
 protected:
     // Loudness at the left and at the right.
     Vec2 Heard() {
-        std::vector<float> sound(std::size_t(capture.Frames() * 2));
+        std::vector<float> sound(std::size_t(capture_.Frames() * 2));
         for (int i = 0; i < 2; i++) {
             Loop::Step(1 / 30.0);
-            capture.Take(sound);
+            capture_.Take(sound);
         }
         return Vec2(sound[sound.size() - 2], sound[sound.size() - 1]) * 2;
     }
 
-    Audio::Capture capture{30};
+    Audio::Capture capture_{30};
 };
 
 TEST_F(HeardTest, FallsOffWithDistance) {
     SceneObject::Create("Head").Add<AudioListener>();
-    source.loop = true;
-    source.spatialBlend = 1;
-    source.rolloff = Rolloff::Linear;
-    source.minDistance = 5;
-    source.maxDistance = 45;
-    source.Play();
+    source_.loop = true;
+    source_.spatialBlend = 1;
+    source_.rolloff = Rolloff::Linear;
+    source_.minDistance = 5;
+    source_.maxDistance = 45;
+    source_.Play();
     for (auto [metres, loudness] : {std::pair(1.f, 1.f), {5.f, 1.f}, {25.f, 0.5f}, {45.f, 0.f}, {90.f, 0.f}}) {
-        object.GetTransform().SetPosition({0, 0, metres});
+        object_.GetTransform().SetPosition({0, 0, metres});
         EXPECT_NEAR(Heard().x, loudness, 1e-3) << metres;
     }
-    source.rolloff = Rolloff::Logarithmic;
+    source_.rolloff = Rolloff::Logarithmic;
     for (auto [metres, loudness] : {std::pair(10.f, 0.5f), {45.f, 1 / 9.f}, {90.f, 1 / 9.f}}) {
-        object.GetTransform().SetPosition({0, 0, metres});
+        object_.GetTransform().SetPosition({0, 0, metres});
         EXPECT_NEAR(Heard().y, loudness, 1e-3) << metres;
     }
-    source.spatialBlend = 0.5f;
+    source_.spatialBlend = 0.5f;
     EXPECT_NEAR(Heard().x, (1 + 1 / 9.f) / 2, 1e-3);
 
-    object.GetTransform().SetPosition({9.5f, 0, 0});  // to the right
-    source.spatialBlend = 1;
-    source.minDistance = 20;
+    object_.GetTransform().SetPosition({9.5f, 0, 0});  // to the right
+    source_.spatialBlend = 1;
+    source_.minDistance = 20;
     EXPECT_NEAR(Heard().x, 0.05f, 1e-3);
     EXPECT_NEAR(Heard().y, 1, 1e-3);
 }
 
 TEST_F(HeardTest, ABadNumberSilencesOnlyItsOwnSource) {
-    source.Play();
+    source_.Play();
     AudioSource& broken = SceneObject::Create("Broken").Add<AudioSource>();
-    broken.SetClip(&clip);
+    broken.SetClip(&clip_);
     broken.Play();
     const float nan = std::nanf("");
     for (float AudioSource::* field :
@@ -170,24 +170,24 @@ TEST_F(HeardTest, ABadNumberSilencesOnlyItsOwnSource) {
 }
 
 TEST_F(HeardTest, SoundsPlayedOnceOverlap) {
-    source.volume = 0.5f;
-    source.PlayOnce(&clip);
-    source.PlayOnce(&clip, 0.5f);
-    EXPECT_FALSE(source.IsPlaying());
+    source_.volume = 0.5f;
+    source_.PlayOnce(&clip_);
+    source_.PlayOnce(&clip_, 0.5f);
+    EXPECT_FALSE(source_.IsPlaying());
     EXPECT_NEAR(Heard().x, 0.75f, 1e-3);
     Audio::SetVolume(0.5f);
     EXPECT_NEAR(Heard().x, 0.375f, 1e-3);
-    source.ignoreListenerVolume = true;
+    source_.ignoreListenerVolume = true;
     EXPECT_NEAR(Heard().x, 0.75f, 1e-3);
 }
 
 TEST_F(HeardTest, ACaptureMovesTheClockByWhatItTakes) {
     std::vector<float> sound(3'200);
     const double before = Audio::Clock();
-    source.Play();
+    source_.Play();
     for (int i = 0; i < 30; i++) {
         Loop::Step(1 / 30.0);
-        capture.Take(sound);
+        capture_.Take(sound);
         if (i == 0) {
             EXPECT_EQ(sound[0], 0.5f);  // a start "now" is the next sample
         }

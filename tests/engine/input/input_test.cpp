@@ -38,9 +38,9 @@ protected:
 
     static void Frame() { Loop::Step(1 / 60.0); }
 
-    const std::shared_ptr<Keyboard> keyboard = Keyboard::Add("Keys");
-    const std::shared_ptr<Mouse> mouse = Mouse::Add("Mouse");
-    const std::shared_ptr<Touchscreen> screen = Touchscreen::Add("Screen");
+    const std::shared_ptr<Keyboard> keyboard_ = Keyboard::Add("Keys");
+    const std::shared_ptr<Mouse> mouse_ = Mouse::Add("Mouse");
+    const std::shared_ptr<Touchscreen> screen_ = Touchscreen::Add("Screen");
 };
 
 std::vector<TouchPhase> Phases() {
@@ -52,8 +52,8 @@ using P = TouchPhase;
 using Shown = std::vector<TouchPhase>;
 
 TEST_F(InputTest, AKeyTappedBetweenTwoFramesIsSeenGoingDownThenUp) {
-    keyboard->Queue({Key::W});
-    keyboard->Queue({});
+    keyboard_->Queue({Key::W});
+    keyboard_->Queue({});
     Frame();
     EXPECT_TRUE(Input::Held(Key::W) && Input::Pressed(Key::W) && !Input::Released(Key::W));
     Frame();
@@ -64,10 +64,10 @@ TEST_F(InputTest, AKeyTappedBetweenTwoFramesIsSeenGoingDownThenUp) {
 
 TEST_F(InputTest, AKeyIsDownWhileAnyKeyboardHoldsIt) {
     auto other = Keyboard::Add("Other");
-    keyboard->Queue({Key::W});
+    keyboard_->Queue({Key::W});
     other->Queue({Key::W});
     Frame();
-    keyboard->Queue({});
+    keyboard_->Queue({});
     Frame();
     EXPECT_TRUE(Input::Held(Key::W) && !Input::Released(Key::W));
     other->Remove();
@@ -88,8 +88,8 @@ TEST_P(PressesInSteps, ReachOneStepEach) {
     const int rate = GetParam(), framesOfPress = std::max(1, rate / 20);
     for (int press = 0; press < 100; press++) {
         for (bool down : {true, false}) {
-            if (down) keyboard->Queue({Key::R});
-            else keyboard->Queue({});
+            if (down) keyboard_->Queue({Key::R});
+            else keyboard_->Queue({});
             for (int i = 0; i < framesOfPress; i++, frames++) Loop::Step(1.0 / rate);
         }
     }
@@ -102,7 +102,7 @@ TEST_F(InputTest, WhatIsPressedInAPauseReachesNoStep) {
     int steps = 0, presses = 0;
     auto count = Loop::Add(Stage::Physics, 0, [&] { steps++, presses += Input::Pressed(Key::R); });
     Time::SetScale(0);
-    keyboard->Queue({Key::R});
+    keyboard_->Queue({Key::R});
     Frame();
     EXPECT_TRUE(Input::Pressed(Key::R));
     Time::SetScale(1);
@@ -113,27 +113,27 @@ TEST_F(InputTest, WhatIsPressedInAPauseReachesNoStep) {
 
 TEST_F(InputTest, AConsumedKeyIsIdleForAllUntilItIsPressedAgain) {
     const Action& cancel = Input::Named("Cancel");
-    keyboard->Queue({Key::Escape});
+    keyboard_->Queue({Key::Escape});
     Frame();
     EXPECT_TRUE(cancel.Pressed());
     Input::Consume(Key::Escape);
     EXPECT_FALSE(Input::Pressed(Key::Escape) || Input::Held(Key::Escape) || cancel.Pressed() || cancel.Held());
-    keyboard->Queue({});
+    keyboard_->Queue({});
     for (int i = 0; i < 3; i++) {
         Frame();
         EXPECT_FALSE(Input::Held(Key::Escape) || Input::Released(Key::Escape) || cancel.Held() || cancel.Released());
     }
-    keyboard->Queue({Key::Escape});
+    keyboard_->Queue({Key::Escape});
     Frame();
     EXPECT_TRUE(Input::Pressed(Key::Escape) && cancel.Pressed());
 }
 
 TEST_F(InputTest, WithoutFocusAllKeysGoUpOnceAndNothingArrives) {
-    keyboard->Queue({Key::W});
-    screen->Queue({.id = 3, .phase = P::Began});
+    keyboard_->Queue({Key::W});
+    screen_->Queue({.id = 3, .phase = P::Began});
     Frame();
     Screen::SetInputFocus(false);
-    keyboard->Queue({Key::W, Key::A});
+    keyboard_->Queue({Key::W, Key::A});
     Frame();
     EXPECT_TRUE(Input::Released(Key::W) && !Input::Held(Key::A));
     EXPECT_EQ(Phases(), Shown{P::Cancelled});
@@ -142,16 +142,16 @@ TEST_F(InputTest, WithoutFocusAllKeysGoUpOnceAndNothingArrives) {
     EXPECT_EQ(Phases(), Shown{});
 
     Input::SetIgnoresFocus(true);
-    keyboard->Queue({Key::A});
+    keyboard_->Queue({Key::A});
     Frame();
     EXPECT_TRUE(Input::Held(Key::A));
 }
 
 TEST_F(InputTest, ATapAndAClickInOneFrameBothTakeTwo) {
-    screen->Queue({.id = 1, .position = {10, 20}, .phase = P::Began});
-    screen->Queue({.id = 1, .position = {10, 20}, .phase = P::Ended});
-    mouse->Queue({.position = {10, 20}, .buttons = {Key::MouseLeft}});
-    mouse->Queue({.position = {10, 20}});
+    screen_->Queue({.id = 1, .position = {10, 20}, .phase = P::Began});
+    screen_->Queue({.id = 1, .position = {10, 20}, .phase = P::Ended});
+    mouse_->Queue({.position = {10, 20}, .buttons = {Key::MouseLeft}});
+    mouse_->Queue({.position = {10, 20}});
     Frame();
     ASSERT_EQ(Phases(), (Shown{P::Began, P::Began}));
     EXPECT_FALSE(Input::Touches()[0].fromMouse);
@@ -165,9 +165,9 @@ TEST_F(InputTest, ATapAndAClickInOneFrameBothTakeTwo) {
 }
 
 TEST_F(InputTest, MovesOfAFrameAddUp) {
-    screen->Queue({.id = 1, .position = {10, 10}, .phase = P::Began});
+    screen_->Queue({.id = 1, .position = {10, 10}, .phase = P::Began});
     Frame();
-    for (float x : {20.f, 35.f}) screen->Queue({.id = 1, .position = {x, 10}});
+    for (float x : {20.f, 35.f}) screen_->Queue({.id = 1, .position = {x, 10}});
     Frame();
     EXPECT_EQ(Phases(), Shown{P::Moved});
     EXPECT_EQ(Input::FindTouch(1)->delta, Vec2(25, 0));
@@ -179,10 +179,10 @@ TEST_F(InputTest, MovesOfAFrameAddUp) {
 
 TEST_F(InputTest, CountsQuickTapsAtOnePlace) {
     auto tap = [&](Vec2 at, double pause) {
-        screen->Queue({.id = 1, .position = at, .phase = P::Began});
+        screen_->Queue({.id = 1, .position = at, .phase = P::Began});
         Frame();
         const int taps = Input::Touches().front().taps;
-        screen->Queue({.id = 1, .position = at, .phase = P::Ended});
+        screen_->Queue({.id = 1, .position = at, .phase = P::Ended});
         for (double t = 0; t <= pause; t += 1 / 60.0) Frame();
         return taps;
     };
@@ -197,9 +197,9 @@ TEST_F(InputTest, TellsALongQuickMoveAsASwipe) {
     int swipes = 0;
     auto swiped = Input::Swiped.Add([&](const Touch& finger) { swipes += finger.position.x > finger.start.x; });
     auto move = [&](float way, int frames) {
-        screen->Queue({.id = 1, .position = {100, 100}, .phase = P::Began});
+        screen_->Queue({.id = 1, .position = {100, 100}, .phase = P::Began});
         for (int i = 0; i < frames; i++) Frame();
-        screen->Queue({.id = 1, .position = {100 + way, 100}, .phase = P::Ended});
+        screen_->Queue({.id = 1, .position = {100 + way, 100}, .phase = P::Ended});
         Frame();
         Frame();
     };
@@ -211,10 +211,10 @@ TEST_F(InputTest, TellsALongQuickMoveAsASwipe) {
 }
 
 TEST_F(InputTest, TextArrivesInOrderWithModifiers) {
-    keyboard->Queue({Key::LeftShift});
-    keyboard->Queue({Key::LeftShift, Key::A});
-    keyboard->Type(u'A');
-    keyboard->Repeat(Key::A);
+    keyboard_->Queue({Key::LeftShift});
+    keyboard_->Queue({Key::LeftShift, Key::A});
+    keyboard_->Type(u'A');
+    keyboard_->Repeat(Key::A);
     Frame();
     const auto typed = Input::Typed();
     ASSERT_EQ(typed.size(), 4u);
@@ -242,20 +242,20 @@ TEST_F(InputTest, PadsKeepTheirNumbers) {
 
 TEST_F(InputTest, KeysMoveAnAxisSmoothlyAndASticksValueCountsAtOnce) {
     const Action& steering = Input::Named("Steering");
-    keyboard->Queue({Key::D});
+    keyboard_->Queue({Key::D});
     Frame();
     EXPECT_EQ(steering.Raw(), 1);
     EXPECT_NEAR(steering.Value(), 3 / 60.0, 1e-5);
     for (int i = 0; i < 30; i++) Frame();
     EXPECT_EQ(steering.Value(), 1);
-    keyboard->Queue({Key::A});
+    keyboard_->Queue({Key::A});
     Frame();
     EXPECT_NEAR(steering.Value(), -3 / 60.0, 1e-5);  // turning round starts from the middle
-    keyboard->Queue({Key::A, Key::D});
+    keyboard_->Queue({Key::A, Key::D});
     Frame();
     EXPECT_TRUE(steering.Raw() == 0 && !steering.Held());
 
-    keyboard->Queue({});
+    keyboard_->Queue({});
     auto pad = Pad::Add("Pad");
     pad->Queue({.axes = {-1}});
     Frame();
@@ -269,10 +269,10 @@ TEST_F(InputTest, KeysMoveAnAxisSmoothlyAndASticksValueCountsAtOnce) {
 TEST_F(InputTest, ActionsOfASetAreReadAsLongAsItLives) {
     auto set = std::make_unique<ActionSet>();
     Action& look = set->Add("Look").Bind(std::make_unique<MouseSource>(MouseControl::PositiveX));
-    mouse->Queue({.position = {100, 100}});
+    mouse_->Queue({.position = {100, 100}});
     Frame();
     EXPECT_EQ(look.Value(), 0);  // where a mouse is first seen it has not moved to
-    mouse->Queue({.position = {130, 100}});
+    mouse_->Queue({.position = {130, 100}});
     Frame();
     EXPECT_EQ(look.Value(), 30);
     set.reset();
@@ -281,7 +281,7 @@ TEST_F(InputTest, ActionsOfASetAreReadAsLongAsItLives) {
 
 TEST_F(InputTest, AnUnknownActionStaysIdle) {
     EXPECT_EQ(&Input::Named("juggle"), &Input::Named("Juggle"));
-    keyboard->Queue({Key::A, Key::W, Key::Enter});
+    keyboard_->Queue({Key::A, Key::W, Key::Enter});
     Frame();
     EXPECT_FALSE(Input::Named("juggle").Held());
 }

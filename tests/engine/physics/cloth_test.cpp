@@ -36,33 +36,33 @@ namespace {
 class ClothTest : public PhysicsTest {
 protected:
     ClothTest() {
-        skin->mesh = &MakeGroundMesh(kFields, 1);
-        const std::span<float> reach = cloth->Reach();
+        skin_->mesh = &MakeGroundMesh(kFields, 1);
+        const std::span<float> reach = cloth_->Reach();
         for (size_t i = 0; i < reach.size(); i++) reach[i] = i % (kFields + 1) == kFields ? 0 : 3;
     }
-    float Lowest() const { return std::ranges::min(skin->shown, {}, &Vec3::y).y; }
+    float Lowest() const { return std::ranges::min(skin_->shown, {}, &Vec3::y).y; }
     void ExpectSound() const {
-        for (size_t i = 0; i < skin->shown.size(); i++) {
-            ASSERT_TRUE(std::isfinite(Dot(skin->shown[i], skin->shown[i])));
-            if (cloth->Reach()[i] == 0) EXPECT_LT(Distance(skin->shown[i], skin->posed[i]), 1e-5f);
+        for (size_t i = 0; i < skin_->shown.size(); i++) {
+            ASSERT_TRUE(std::isfinite(Dot(skin_->shown[i], skin_->shown[i])));
+            if (cloth_->Reach()[i] == 0) EXPECT_LT(Distance(skin_->shown[i], skin_->posed[i]), 1e-5f);
         }
     }
 
     static constexpr int kFields = 10;
-    SceneObject& object = MakeObject({0, 2, 0});
-    TestSkin* skin = &object.Add<TestSkin>();
-    Cloth* cloth = &object.Add<Cloth>();
+    SceneObject& object_ = MakeObject({0, 2, 0});
+    TestSkin* skin_ = &object_.Add<TestSkin>();
+    Cloth* cloth_ = &object_.Add<Cloth>();
 };
 
 TEST_F(ClothTest, HangsFromWhatIsHeld) {
-    cloth->settings.damping = 0.3f;
+    cloth_->settings.damping = 0.3f;
     Run(6);
     ExpectSound();
     EXPECT_NEAR(Lowest(), 1, 0.1f);  // it hardly stretches
-    EXPECT_TRUE(cloth->Valid());
-    for (float& reach : cloth->Reach()) reach = std::min(reach, 0.2f);
+    EXPECT_TRUE(cloth_->Valid());
+    for (float& reach : cloth_->Reach()) reach = std::min(reach, 0.2f);
     Run(0.1);
-    for (size_t i = 0; i < skin->shown.size(); i++) EXPECT_LT(Distance(skin->shown[i], skin->posed[i]), 0.201f);
+    for (size_t i = 0; i < skin_->shown.size(); i++) EXPECT_LT(Distance(skin_->shown[i], skin_->posed[i]), 0.201f);
 }
 
 TEST_F(ClothTest, SlidesOverCapsulesAndStaysAboveThePlane) {
@@ -70,43 +70,43 @@ TEST_F(ClothTest, SlidesOverCapsulesAndStaysAboveThePlane) {
     pole.SetDirection(0);
     pole.SetRadius(0.2f);
     pole.SetHeight(4);
-    cloth->capsules = {&pole};
-    cloth->plane = &MakeObject({0, 1.3f, 0}).GetTransform();
-    cloth->settings.damping = 0.3f;
+    cloth_->capsules = {&pole};
+    cloth_->plane = &MakeObject({0, 1.3f, 0}).GetTransform();
+    cloth_->settings.damping = 0.3f;
     Run(4);
     ExpectSound();
-    for (const Vec3& point : skin->shown) {
+    for (const Vec3& point : skin_->shown) {
         EXPECT_GT(point.y, 1.29f);
         EXPECT_GT(Length(Vec2{point.y - 1.6f, point.z}), 0.19f);
     }
 }
 
 TEST_F(ClothTest, FeelsMotionButNoJump) {
-    cloth->settings = {.damping = 0.3f, .restore = 0.2f};
+    cloth_->settings = {.damping = 0.3f, .restore = 0.2f};
     Run(3);
     const auto strayed = [&] {
         float most = 0;
-        for (size_t i = 0; i < skin->shown.size(); i++) most = std::max(most, Distance(skin->shown[i], skin->posed[i]));
+        for (size_t i = 0; i < skin_->shown.size(); i++) most = std::max(most, Distance(skin_->shown[i], skin_->posed[i]));
         return most;
     };
     const float still = strayed();
     const auto shake = [&](Vec3 by) {
-        object.GetTransform().SetPosition(object.GetTransform().Position() + by);
+        object_.GetTransform().SetPosition(object_.GetTransform().Position() + by);
         Run(0.02);
         return strayed();
     };
     EXPECT_GT(shake({0, 0, 0.3f}), still + 0.1f);
     Run(5);
-    cloth->settings.carried = 1;
+    cloth_->settings.carried = 1;
     EXPECT_NEAR(shake({0, 0, 0.3f}), still, 0.01f);
-    cloth->settings.carried = 0;
+    cloth_->settings.carried = 0;
     EXPECT_NEAR(shake({0, 0, 100}), still, 0.01f);
-    cloth->ForgetMotion();
+    cloth_->ForgetMotion();
     EXPECT_NEAR(shake({0, 0, 1}), still, 0.01f);
-    skin->shown.clear();
-    skin->distance = 100;
+    skin_->shown.clear();
+    skin_->distance = 100;
     Run(0.1);
-    EXPECT_TRUE(skin->shown.empty());  // nobody would see it
+    EXPECT_TRUE(skin_->shown.empty());  // nobody would see it
 }
 
 TEST_F(PhysicsTest, FlocksGrowAndShrinkAndStayTogether) {

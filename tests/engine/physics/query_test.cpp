@@ -11,9 +11,9 @@ namespace {
 
 class QueryTest : public PhysicsTest {
 protected:
-    Random random{7};
+    Random random_{7};
     Vec3 Anywhere(float reach) {
-        return {random.Range(-reach, reach), random.Range(-reach, reach), random.Range(-reach, reach)};
+        return {random_.Range(-reach, reach), random_.Range(-reach, reach), random_.Range(-reach, reach)};
     }
     Quat AnyTurn() { return Quat::Euler(Anywhere(180)); }
 };
@@ -32,7 +32,7 @@ TEST_F(QueryTest, RaysAgreeWithAPlainTest) {
         SceneObject& object = MakeObject(Anywhere(1));
         Transform& transform = object.GetTransform();
         transform.SetRotation(AnyTurn());
-        transform.SetLocalScale({random.Range(0.5f, 2.f), random.Range(0.5f, 2.f), random.Range(0.5f, 2.f)});
+        transform.SetLocalScale({random_.Range(0.5f, 2.f), random_.Range(0.5f, 2.f), random_.Range(0.5f, 2.f)});
         std::function<bool(Vec3)> inside;  // a point in the world
         const int kind = round % 4;
         if (kind == 0) {
@@ -96,7 +96,8 @@ TEST_F(QueryTest, MeshHitsNameTheirTriangle) {
     ground.GetTransform().SetPosition({100, 5, 0});
     const MeshData& mesh = ground.Get<MeshCollider>()->SharedMesh()->Data();
     for (int i = 0; i < 200; i++) {
-        const Vec3 above = ground.GetTransform().Position() + Vec3{random.Range(-9.9f, 9.9f), 8, random.Range(-9.9f, 9.9f)};
+        const Vec3 above =
+            ground.GetTransform().Position() + Vec3{random_.Range(-9.9f, 9.9f), 8, random_.Range(-9.9f, 9.9f)};
         for (bool fromBelow : {false, true}) {
             const Vec3 way = fromBelow ? Vec3::Up() : -Vec3::Up();
             const auto hit = Physics::Raycast({fromBelow ? above - Vec3{0, 16, 0} : above, way}, 30);
@@ -114,7 +115,7 @@ TEST_F(QueryTest, MeshHitsNameTheirTriangle) {
 TEST_F(QueryTest, SmallBuffersKeepTheNearest) {
     std::array<int, 20> order;
     for (int i = 0; i < 20; i++) order[i] = i;
-    for (int i = 19; i > 0; i--) std::swap(order[i], order[random.Range(0, i + 1)]);
+    for (int i = 19; i > 0; i--) std::swap(order[i], order[random_.Range(0, i + 1)]);
     for (int i : order) MakeBox({0, 0, 2.f + i}, {1, 1, 0.5f});
     std::array<Hit, 8> room;
     for (bool sweep : {false, true}) {

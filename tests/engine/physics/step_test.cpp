@@ -16,14 +16,14 @@ protected:
     void Build() {
         MakeGround(60, 300, 1);
         for (int i = 0; i < 3; i++) {
-            trucks.emplace_back(Vec3{i * 3.5f, 3, i * 9.f});
-            trucks.back().throttle = 0.8f - i * 0.3f;
-            trucks.back().steering = 0.2f - i * 0.1f;
+            trucks_.emplace_back(Vec3{i * 3.5f, 3, i * 9.f});
+            trucks_.back().throttle = 0.8f - i * 0.3f;
+            trucks_.back().steering = 0.2f - i * 0.1f;
         }
         for (int i = 0; i < 60; i++)
-            boxes.push_back(&MakeBoxBody({i % 6 * 1.3f, 3.f + i / 12, 25 + i / 6 % 2 * 1.3f}, {1, 1, 1}, 20));
-        pushes = Loop::Add(Stage::Physics, 0, [this] {
-            for (TestTruck& truck : trucks) truck.Push();
+            boxes_.push_back(&MakeBoxBody({i % 6 * 1.3f, 3.f + i / 12, 25 + i / 6 % 2 * 1.3f}, {1, 1, 1}, 20));
+        pushes_ = Loop::Add(Stage::Physics, 0, [this] {
+            for (TestTruck& truck : trucks_) truck.Push();
         });
     }
     std::vector<float> Poses() const {
@@ -34,22 +34,22 @@ protected:
                                  t.Rotation().z, t.Rotation().w})
                 numbers.push_back(number);
         };
-        for (const TestTruck& truck : trucks)
+        for (const TestTruck& truck : trucks_)
             for (const Body* body : {truck.chassis, truck.axles[0], truck.axles[1]}) add(*body);
-        for (const Body* box : boxes) add(*box);
+        for (const Body* box : boxes_) add(*box);
         return numbers;
     }
 
-    std::vector<TestTruck> trucks;
-    std::vector<Body*> boxes;
-    Subscription pushes;
+    std::vector<TestTruck> trucks_;
+    std::vector<Body*> boxes_;
+    Subscription pushes_;
 };
 
 TEST_F(StepTest, EqualInputsGiveEqualRuns) {
     std::vector<float> runs[2];
     for (auto& run : runs) {
-        trucks.clear();
-        boxes.clear();
+        trucks_.clear();
+        boxes_.clear();
         Physics::LayerTable all;
         all.fill(~0u);
         Physics::Start(all);
@@ -80,10 +80,10 @@ TEST_F(StepTest, AllocatesNothing) {
 
 TEST_F(StepTest, StacksOfBoxesFallAsleep) {
     MakeGround();
-    for (int i = 0; i < 8; i++) boxes.push_back(&MakeBoxBody({0.2f, 0.5f + i, 0.1f}, {1, 1, 1}, 10));
+    for (int i = 0; i < 8; i++) boxes_.push_back(&MakeBoxBody({0.2f, 0.5f + i, 0.1f}, {1, 1, 1}, 10));
     Run(2);
-    for (Body* box : boxes) EXPECT_TRUE(box->Asleep());
-    EXPECT_NEAR(boxes[7]->GetTransform().Position().y, 7.5f, 0.05f);
+    for (Body* box : boxes_) EXPECT_TRUE(box->Asleep());
+    EXPECT_NEAR(boxes_[7]->GetTransform().Position().y, 7.5f, 0.05f);
 }
 
 // Worth most with the thread sanitizer.

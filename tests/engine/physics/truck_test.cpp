@@ -14,9 +14,9 @@ protected:
         const Subscription pushes = Loop::Add(Stage::Physics, 0, [&] { truck.Push(); });
         for (int i = 0; i < seconds / 0.02; i++) {
             Loop::Step(0.02);
-            for (int axle : {0, 1}) worstGap = std::max(worstGap, truck.Gap(axle));
+            for (int axle : {0, 1}) worstGap_ = std::max(worstGap_, truck.Gap(axle));
         }
-        EXPECT_LT(worstGap, 0.05f);
+        EXPECT_LT(worstGap_, 0.05f);
     }
     void ExpectAtRest(const TestTruck& truck) {
         EXPECT_LT(Angle(truck.chassis->GetTransform().Up(), Vec3::Up()), 1);
@@ -24,7 +24,7 @@ protected:
         for (int axle : {0, 1}) EXPECT_NEAR(truck.Sag(axle), 0.018f, 0.003f) << axle;
     }
 
-    float worstGap = 0;
+    float worstGap_ = 0;
 };
 
 // Half the chassis hangs on each axle: 3,679 N over 203,120 and 222,720 N/m.

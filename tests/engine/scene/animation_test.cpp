@@ -18,42 +18,42 @@ public:
 
 class AnimationTest : public SceneTest {
 protected:
-    Ref<AnimationClip> rise = &Moves("Transform.localPosition.y", 0, 1);
-    Ref<AnimationClip> spin = &Moves("Transform.localEulerAngles.x", 0, 360, true);
-    SceneObject& object = SceneObject::Create("lift");
-    Transform& place = object.GetTransform();
+    Ref<AnimationClip> rise_ = &Moves("Transform.localPosition.y", 0, 1);
+    Ref<AnimationClip> spin_ = &Moves("Transform.localEulerAngles.x", 0, 360, true);
+    SceneObject& object_ = SceneObject::Create("lift");
+    Transform& place_ = object_.GetTransform();
 
     ~AnimationTest() override {
-        DestroyNow(rise.Get());
-        DestroyNow(spin.Get());
+        DestroyNow(rise_.Get());
+        DestroyNow(spin_.Get());
     }
     static AnimationClip& Moves(std::string member, float from, float to, bool repeats = false) {
         return AnimationClip::Create(member, {{"", member, Curve::Linear(0, from, 1, to)}}, repeats);
     }
     Animator& MakeAnimator() {
-        Animator& animator = object.Add<Animator>();
-        animator.states = {{"Up", rise, "", ""}, {"Spin", spin, "pace", ""}, {"Rest", nullptr, "", ""}};
+        Animator& animator = object_.Add<Animator>();
+        animator.states = {{"Up", rise_, "", ""}, {"Spin", spin_, "pace", ""}, {"Rest", nullptr, "", ""}};
         return animator;
     }
 };
 
 TEST_F(AnimationTest, PlaysItsFirstStateToTheEnd) {
     Animator& animator = MakeAnimator();
-    place.SetLocalPosition({5, 5, 5});
+    place_.SetLocalPosition({5, 5, 5});
     Frames(1, 0.1);
-    EXPECT_EQ(place.LocalPosition(), Vec3(5, 0, 5));  // only y has a track
+    EXPECT_EQ(place_.LocalPosition(), Vec3(5, 0, 5));  // only y has a track
     Frames(5, 0.1);
-    EXPECT_NEAR(place.LocalPosition().y, 0.5f, 1e-4f);
+    EXPECT_NEAR(place_.LocalPosition().y, 0.5f, 1e-4f);
     EXPECT_NEAR(animator.Share(), 0.5f, 1e-4f);
     animator.SetEnabled(false);
     Frames(5, 0.1);
-    EXPECT_NEAR(place.LocalPosition().y, 0.5f, 1e-4f);
+    EXPECT_NEAR(place_.LocalPosition().y, 0.5f, 1e-4f);
     animator.SetEnabled(true);
     Frames(9, 0.1);
     EXPECT_EQ(animator.Share(), 1);
-    place.SetLocalPosition({});  // what has come to rest is free
+    place_.SetLocalPosition({});  // what has come to rest is free
     Frames(1, 0.1);
-    EXPECT_EQ(place.LocalPosition().y, 0);
+    EXPECT_EQ(place_.LocalPosition().y, 0);
 }
 
 // Past a quarter turn, angles read back as others: the track must not stumble there.
@@ -62,7 +62,7 @@ TEST_F(AnimationTest, TurnsAllTheWay) {
     animator.Play("Spin", 0.25f);
     animator.Set("pace", 2);
     Frames(2, 0.1);
-    EXPECT_GT(Dot(place.LocalRotation(), Quat::Euler({162, 0, 0})), 0.9999f);
+    EXPECT_GT(Dot(place_.LocalRotation(), Quat::Euler({162, 0, 0})), 0.9999f);
     Frames(5, 0.1);
     EXPECT_NEAR(animator.Share(), 1.45f, 1e-4f);
 }
@@ -82,14 +82,14 @@ TEST_F(AnimationTest, ChangesBetweenStates) {
     Frames(2);
     EXPECT_EQ(animator.Current(), "Rest");  // and the trigger is used up
     animator.Play("Nothing");
-    EXPECT_EQ(std::exchange(faults, {}).size(), 1u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 1u);
 }
 
 TEST_F(AnimationTest, OlderKindBlendsAndQueues) {
-    Lamp& lamp = object.Add<Lamp>();
+    Lamp& lamp = object_.Add<Lamp>();
     const Ref<AnimationClip> dim = &Moves("Lamp.light", 10, 10), bright = &Moves("Lamp.light", 20, 20),
                              on = &Moves("Lamp.lit", 7, 7);
-    Animation& animation = object.Add<Animation>();
+    Animation& animation = object_.Add<Animation>();
     animation.clips = {{"dim", dim, 0, 1, 1, true}, {"bright", bright, 0, 1, 3, true}, {"on", on, 0, 1, 1, false}};
     animation.PlayQueued("on");
     Frames(5, 0.1);
@@ -103,9 +103,9 @@ TEST_F(AnimationTest, OlderKindBlendsAndQueues) {
 TEST_F(AnimationTest, MissingPartsAreLoggedOnce) {
     const Ref<AnimationClip> lost =
         &AnimationClip::Create("lost", {{"Door", "Transform.localPosition.y", {}}, {"", "Lamp.light", {}}});
-    object.Add<Animator>().states = {{"Lost", lost, "", ""}};
+    object_.Add<Animator>().states = {{"Lost", lost, "", ""}};
     Frames(5);
-    EXPECT_EQ(std::exchange(faults, {}).size(), 2u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 2u);
     DestroyNow(lost.Get());
 }
 

@@ -66,33 +66,33 @@ private:
 
 class CopyTest : public SceneTest {
 protected:
-    SceneObject& original = SceneObject::CreateTemplate("wheel");
-    SceneObject& rim = SceneObject::Create("rim", &original.GetTransform());
-    SceneObject& outside = SceneObject::CreateTemplate("outside");
-    Hub& hub = original.Add<Hub>();
-    Hub& inner = rim.Add<Hub>();
+    SceneObject& original_ = SceneObject::CreateTemplate("wheel");
+    SceneObject& rim_ = SceneObject::Create("rim", &original_.GetTransform());
+    SceneObject& outside_ = SceneObject::CreateTemplate("outside");
+    Hub& hub_ = original_.Add<Hub>();
+    Hub& inner_ = rim_.Add<Hub>();
 
     ~CopyTest() override {
-        DestroyNow(&original);
-        DestroyNow(&outside);
+        DestroyNow(&original_);
+        DestroyNow(&outside_);
     }
 };
 
 TEST_F(CopyTest, ReferencesPointIntoTheCopy) {
-    hub.one = &rim.GetTransform();
-    hub.several = {&hub, &inner, nullptr};
-    hub.spokes = {{&rim, 2}, {&outside, 3}};
-    hub.named = {{"rim", &rim}};
-    hub.perhaps = Spoke{&original, 4};
-    hub.any = &inner;
-    hub.SetNext(&inner);
-    hub.text = "spare";
-    hub.run = 7;
-    hub.SetEnabled(false);
-    hub.pressed.Wire({&inner, "Press", {}});
-    const auto heard = hub.pressed.Add([&](int) { ADD_FAILURE() << "The copy has handlers of the original"; });
+    hub_.one = &rim_.GetTransform();
+    hub_.several = {&hub_, &inner_, nullptr};
+    hub_.spokes = {{&rim_, 2}, {&outside_, 3}};
+    hub_.named = {{"rim", &rim_}};
+    hub_.perhaps = Spoke{&original_, 4};
+    hub_.any = &inner_;
+    hub_.SetNext(&inner_);
+    hub_.text = "spare";
+    hub_.run = 7;
+    hub_.SetEnabled(false);
+    hub_.pressed.Wire({&inner_, "Press", {}});
+    const auto heard = hub_.pressed.Add([&](int) { ADD_FAILURE() << "The copy has handlers of the original"; });
 
-    Hub& copy = Instantiate(hub);
+    Hub& copy = Instantiate(hub_);
     SceneObject& top = copy.GetObject();
     SceneObject& copiedRim = top.GetTransform().Children()[0]->GetObject();
     Hub* const copiedInner = copiedRim.Get<Hub>();
@@ -102,7 +102,7 @@ TEST_F(CopyTest, ReferencesPointIntoTheCopy) {
     EXPECT_EQ(copy.several, (std::vector<Ref<Hub>>{&copy, copiedInner, nullptr}));
     EXPECT_EQ(copy.spokes[0].end.Get(), &copiedRim);
     EXPECT_EQ(copy.spokes[0].length, 2);
-    EXPECT_EQ(copy.spokes[1].end.Get(), &outside);
+    EXPECT_EQ(copy.spokes[1].end.Get(), &outside_);
     EXPECT_EQ(copy.named["rim"].Get(), &copiedRim);
     EXPECT_EQ(copy.perhaps->end.Get(), &top);
     EXPECT_EQ(copy.any.To<Hub>(), copiedInner);
@@ -112,13 +112,13 @@ TEST_F(CopyTest, ReferencesPointIntoTheCopy) {
     EXPECT_FALSE(copy.Enabled());
     copy.pressed.Raise(3);
     EXPECT_EQ(copiedInner->run, 3);
-    EXPECT_EQ(inner.run, 0);
-    EXPECT_EQ(hub.one.Get(), &rim.GetTransform());
+    EXPECT_EQ(inner_.run, 0);
+    EXPECT_EQ(hub_.one.Get(), &rim_.GetTransform());
 }
 
 // A hundred copies of a large template: all alike, and none refers to the template.
 TEST_F(CopyTest, CopiesAreAlikeAndComplete) {
-    std::vector<Hub*> hubs{&hub, &inner};
+    std::vector<Hub*> hubs{&hub_, &inner_};
     for (std::size_t i = 2; i < 200; i++)
         hubs.push_back(&SceneObject::Create("part " + std::to_string(i), &hubs[i / 5]->GetTransform()).Add<Hub>());
     for (std::size_t i = 0; i < hubs.size(); i++) {
@@ -130,10 +130,10 @@ TEST_F(CopyTest, CopiesAreAlikeAndComplete) {
         for (Hub* part : top.GetAll<Hub>(Where::Below)) shape += part->Name() + ">" + part->one->Name() + " ";
         return shape;
     };
-    const std::string expected = shape(original);
+    const std::string expected = shape(original_);
     for (int i = 0; i < 100; i++) {
-        SceneObject& copy = Instantiate(original);
-        copy.SetName(original.Name());
+        SceneObject& copy = Instantiate(original_);
+        copy.SetName(original_.Name());
         EXPECT_EQ(shape(copy), expected);
         for (const Hub* part : copy.GetAll<Hub>(Where::Below)) {
             EXPECT_TRUE(part->one->IsUnder(copy.GetTransform()));
@@ -143,25 +143,25 @@ TEST_F(CopyTest, CopiesAreAlikeAndComplete) {
 }
 
 TEST_F(CopyTest, TemplatesStayOutOfTheScene) {
-    EXPECT_FALSE(original.InScene().Valid());
-    EXPECT_FALSE(rim.ActiveInHierarchy());
+    EXPECT_FALSE(original_.InScene().Valid());
+    EXPECT_FALSE(rim_.ActiveInHierarchy());
     EXPECT_TRUE(Find::All<Hub>(Inactive::Include).empty());
-    EXPECT_EQ(original.Get<Hub>(Where::Below), &hub);
-    EXPECT_EQ(original.GetAll<Hub>(Where::Below).size(), 2u);
+    EXPECT_EQ(original_.Get<Hub>(Where::Below), &hub_);
+    EXPECT_EQ(original_.GetAll<Hub>(Where::Below).size(), 2u);
 }
 
 TEST_F(CopyTest, StandsWhereItIsPut) {
-    original.GetTransform().SetLocalPosition({1, 0, 0});
+    original_.GetTransform().SetLocalPosition({1, 0, 0});
     Transform& parent = SceneObject::Create("parent").GetTransform();
     parent.SetPosition({0, 5, 0});
-    EXPECT_EQ(Instantiate(original, &parent).GetTransform().Position(), Vec3(1, 5, 0));
-    const Transform& placed = Instantiate(original, {2, 2, 2}, {0, 0, 0, 0}, &parent).GetTransform();
+    EXPECT_EQ(Instantiate(original_, &parent).GetTransform().Position(), Vec3(1, 5, 0));
+    const Transform& placed = Instantiate(original_, {2, 2, 2}, {0, 0, 0, 0}, &parent).GetTransform();
     EXPECT_EQ(placed.Position(), Vec3(2, 2, 2));
     EXPECT_EQ(placed.Rotation(), Quat());
 }
 
 TEST_F(CopyTest, WiredCallsTakeWhatFits) {
-    Hub& live = Instantiate(hub);
+    Hub& live = Instantiate(hub_);
     WiredEvent<int> event;
     event.Wire({&live, "Press", {}});
     event.Wire({&live, "PressOnce", {}});   // leaves the argument out
@@ -176,11 +176,11 @@ TEST_F(CopyTest, WiredCallsTakeWhatFits) {
     wrong.Wire({&live, "Press", {}});
     wrong.Raise("text");
     EXPECT_EQ(live.run, 111);
-    EXPECT_EQ(std::exchange(faults, {}).size(), 1u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 1u);
 }
 
 TEST_F(CopyTest, MessagesGoUpAndDown) {
-    Hub& top = Instantiate(hub);
+    Hub& top = Instantiate(hub_);
     Hub& below = *top.GetTransform().Children()[0]->Get<Hub>();
     below.SetEnabled(false);
     EXPECT_EQ(SendMessage(top.GetObject(), "PressOnce"), 1);
@@ -190,7 +190,7 @@ TEST_F(CopyTest, MessagesGoUpAndDown) {
     EXPECT_EQ(below.run, 11);
     EXPECT_EQ(SendMessage(top.GetObject(), "Nothing"), 0);
     EXPECT_EQ(SendMessage(top.GetObject(), "Fail", Where::Below), 2);
-    EXPECT_EQ(std::exchange(faults, {}).size(), 2u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 2u);
 }
 
 }  // namespace

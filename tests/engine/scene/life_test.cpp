@@ -126,7 +126,7 @@ TEST_F(LifeTest, ThrowingEventsEndAlone) {
     Frames(1);
     DestroyNow(&a.GetObject());
     EXPECT_EQ(Told(), "a awake, a enable, a start, a physics, a update, a late, a disable, a destroy");
-    EXPECT_EQ(std::exchange(faults, {}).size(), 8u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 8u);
 }
 
 TEST_F(LifeTest, ProfilerSeesEachEventEndAlsoWhenItThrows) {
@@ -137,7 +137,7 @@ TEST_F(LifeTest, ProfilerSeesEachEventEndAlsoWhenItThrows) {
     Make("a");
     eventProbe = {};
     EXPECT_EQ(seen, "+OnAwake-+OnEnable-");
-    faults.clear();
+    faults_.clear();
 }
 
 // In each event, the object is destroyed with all that belongs to it.

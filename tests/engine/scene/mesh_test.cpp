@@ -22,40 +22,40 @@ MeshData Square() {
 
 class MeshTest : public SceneTest {
 protected:
-    Mesh& mesh = Mesh::Create("square", Square());
+    Mesh& mesh_ = Mesh::Create("square", Square());
     ~MeshTest() override {
         needContent = nullptr;
-        DestroyNow(&mesh);
+        DestroyNow(&mesh_);
     }
 };
 
 TEST_F(MeshTest, WorksOutWhatFollowsFromThePoints) {
-    mesh.RecalculateNormals();
-    mesh.RecalculateTangents();
-    for (const Vec3 normal : mesh.Data().normals) EXPECT_EQ(normal, Vec3(0, 0, -1));
-    for (const Vec4 tangent : mesh.Data().tangents) EXPECT_EQ(tangent, Vec4(1, 0, 0, -1));
-    EXPECT_EQ(mesh.Data().box, Bounds({0.5f, 0.5f, 0}, {0.5f, 0.5f, 0}));
-    mesh.Edit(Channels::Points).points[2] = {3, 3, 0};
-    mesh.RecalculateBox();
-    EXPECT_EQ(mesh.Data().box.Max(), Vec3(3, 3, 0));
+    mesh_.RecalculateNormals();
+    mesh_.RecalculateTangents();
+    for (const Vec3 normal : mesh_.Data().normals) EXPECT_EQ(normal, Vec3(0, 0, -1));
+    for (const Vec4 tangent : mesh_.Data().tangents) EXPECT_EQ(tangent, Vec4(1, 0, 0, -1));
+    EXPECT_EQ(mesh_.Data().box, Bounds({0.5f, 0.5f, 0}, {0.5f, 0.5f, 0}));
+    mesh_.Edit(Channels::Points).points[2] = {3, 3, 0};
+    mesh_.RecalculateBox();
+    EXPECT_EQ(mesh_.Data().box.Max(), Vec3(3, 3, 0));
 }
 
 TEST_F(MeshTest, RemembersWhatWasEdited) {
     const auto edited = [&](uint32_t since, Channels channels) {
-        const Mesh::Range range = mesh.EditedSince(since, channels);
+        const Mesh::Range range = mesh_.EditedSince(since, channels);
         return std::pair(range.first, range.count);
     };
-    const uint32_t start = mesh.Version();
+    const uint32_t start = mesh_.Version();
     EXPECT_EQ(edited(start, Channels::All), std::pair(0, 0));
-    mesh.Edit(Channels::Colours, 3, 1);
-    mesh.Edit(Channels::Points, 1, 1);
-    mesh.Edit(Channels::Points, 2, 1);
+    mesh_.Edit(Channels::Colours, 3, 1);
+    mesh_.Edit(Channels::Points, 1, 1);
+    mesh_.Edit(Channels::Points, 2, 1);
     EXPECT_EQ(edited(start, Channels::Points), std::pair(1, 2));
     EXPECT_EQ(edited(start, Channels::Normals), std::pair(0, 0));
-    EXPECT_EQ(edited(mesh.Version(Channels::Colours), Channels::Points), std::pair(1, 2));
-    mesh.Edit(Channels::Indices);
+    EXPECT_EQ(edited(mesh_.Version(Channels::Colours), Channels::Points), std::pair(1, 2));
+    mesh_.Edit(Channels::Indices);
     EXPECT_EQ(edited(start, Channels::Indices), std::pair(0, 6));
-    for (int i = 0; i < 20; i++) mesh.Edit(Channels::Normals, 0, 1);
+    for (int i = 0; i < 20; i++) mesh_.Edit(Channels::Normals, 0, 1);
     EXPECT_EQ(edited(start, Channels::Points), std::pair(0, 4));  // long ago: better too much than too little
 }
 

@@ -52,13 +52,15 @@ struct Model {
 
 class RandomTest : public SceneTest {
 protected:
-    Random random{7};
-    std::vector<std::unique_ptr<Model>> roots;
-    std::vector<Model*> all;  // as the operations pick from
+    Random random_{7};
+    std::vector<std::unique_ptr<Model>> roots_;
+    std::vector<Model*> all_;  // as the operations pick from
 
-    std::vector<std::unique_ptr<Model>>& Siblings(const Model& m) { return m.parent ? m.parent->children : roots; }
-    Model& Pick() { return *all[random.Range(0, int(all.size()))]; }
-    Vec3 SomeVector(float size) { return {random.Range(-size, size), random.Range(-size, size), random.Range(-size, size)}; }
+    std::vector<std::unique_ptr<Model>>& Siblings(const Model& m) { return m.parent ? m.parent->children : roots_; }
+    Model& Pick() { return *all_[random_.Range(0, int(all_.size()))]; }
+    Vec3 SomeVector(float size) {
+        return {random_.Range(-size, size), random_.Range(-size, size), random_.Range(-size, size)};
+    }
     Quat SomeTurn() { return Quat::Euler(SomeVector(180)); }
 
     static void ExpectNear(Vec3 a, Vec3 b, const Model& m) {
@@ -69,8 +71,8 @@ protected:
     }
 
     void ListAll() {
-        all.clear();
-        for (const auto& root : roots) root->Each([&](Model& m) { all.push_back(&m); });
+        all_.clear();
+        for (const auto& root : roots_) root->Each([&](Model& m) { all_.push_back(&m); });
     }
     Model& Adopt(std::unique_ptr<Model> child, Model* parent) {
         child->parent = parent;
@@ -86,12 +88,12 @@ protected:
     }
 
     void Create() {
-        Model* const parent = all.empty() || random.Share() < 0.1 ? nullptr : &Pick();
+        Model* const parent = all_.empty() || random_.Share() < 0.1 ? nullptr : &Pick();
         auto made = std::make_unique<Model>();
         SceneObject& object = SceneObject::Create("o", parent ? &parent->object->GetTransform() : nullptr);
         made->object = &object;
         object.GetTransform().Watch(Watcher::Physics, true);
-        made->marked = random.Share() < 0.5;
+        made->marked = random_.Share() < 0.5;
         if (made->marked) object.Add<Mark>();
         Adopt(std::move(made), parent).Wake();
     }
@@ -113,14 +115,14 @@ protected:
         int size = 0;
         original.Each([&](Model&) { size++; });
         if (size > 20) return;
-        Model* const parent = random.Share() < 0.1 ? nullptr : &Pick();
+        Model* const parent = random_.Share() < 0.1 ? nullptr : &Pick();
         SceneObject& copy = Instantiate(*original.object, parent ? &parent->object->GetTransform() : nullptr);
         Adopt(CopyOf(original, copy.GetTransform()), parent).Wake();
     }
 
     void Reparent() {
         Model& child = Pick();
-        Model* const parent = random.Share() < 0.2 ? nullptr : &Pick();
+        Model* const parent = random_.Share() < 0.2 ? nullptr : &Pick();
         if (parent == child.parent || (parent && parent->IsUnder(child))) return;
         child.object->GetTransform().SetParent(parent ? &parent->object->GetTransform() : nullptr, Keep::Local);
         Adopt(Release(child), parent).Move();
@@ -128,7 +130,7 @@ protected:
     }
     void KeepPlace() {  // as Reparent, but in the world. Scales are even, so that a pose can be kept
         Model& child = Pick();
-        Model* const parent = random.Share() < 0.2 ? nullptr : &Pick();
+        Model* const parent = random_.Share() < 0.2 ? nullptr : &Pick();
         if (parent == child.parent || (parent && parent->IsUnder(child))) return;
         Transform& transform = child.object->GetTransform();
         const Mat4 before = child.World();
@@ -144,10 +146,10 @@ protected:
     void Move() {
         Model& m = Pick();
         Transform& transform = m.object->GetTransform();
-        switch (random.Range(0, 4)) {
+        switch (random_.Range(0, 4)) {
             case 0: transform.SetLocalPosition(m.position = SomeVector(5)); break;
             case 1: transform.SetLocalRotation(m.rotation = SomeTurn()); break;
-            case 2: transform.SetLocalScale(m.scale = Vec3::One() * random.Range(0.8f, 1.25f)); break;
+            case 2: transform.SetLocalScale(m.scale = Vec3::One() * random_.Range(0.8f, 1.25f)); break;
             default:
                 transform.SetPose(SomeVector(5), SomeTurn());
                 m.position = transform.LocalPosition(), m.rotation = transform.LocalRotation();
@@ -163,7 +165,7 @@ protected:
     void Reorder() {
         Model& m = Pick();
         auto& siblings = Siblings(m);
-        const int index = random.Range(0, int(siblings.size()));
+        const int index = random_.Range(0, int(siblings.size()));
         m.object->GetTransform().SetSiblingIndex(index);
         std::unique_ptr<Model> moved = Release(m);
         siblings.insert(siblings.begin() + index, std::move(moved));
@@ -176,7 +178,7 @@ protected:
 
     void Compare() {
         int awake = 0, enabled = 0;
-        for (Model* m : all) {
+        for (Model* m : all_) {
             SceneObject& object = *m->object;
             const Transform& transform = object.GetTransform();
             ASSERT_EQ(object.ActiveInHierarchy(), m->Works());
@@ -203,15 +205,15 @@ protected:
         ASSERT_EQ(Mark::enabled, enabled);
     }
     void CompareMoves() {
-        for (Model* m : all) {
-            if (random.Share() < 0.7) continue;
+        for (Model* m : all_) {
+            if (random_.Share() < 0.7) continue;
             ASSERT_EQ(m->object->GetTransform().Changed(), m->moved);
             m->object->GetTransform().ClearChanged();
             m->moved = false;
         }
-        if (random.Share() < 0.5) return;
+        if (random_.Share() < 0.5) return;
         std::vector<SceneObject*> expected, told;
-        for (Model* m : all)
+        for (Model* m : all_)
             if (std::exchange(m->untold, false)) expected.push_back(m->object.Get());
         for (const Transform* t : Transform::TakeMoved(Watcher::Physics)) told.push_back(&t->GetObject());
         std::ranges::sort(expected);
@@ -224,9 +226,9 @@ TEST_F(RandomTest, AgreesWithAPlainModel) {
     Transform::TakeMoved(Watcher::Physics);
     for (int i = 0; i < 100'000 && !HasFatalFailure(); i++) {
         ListAll();
-        const double choice = random.Share();
-        if (all.size() < 30 || (choice < 0.1 && all.size() < 200)) Create();
-        else if (choice < 0.15 && all.size() < 200) Copy();
+        const double choice = random_.Share();
+        if (all_.size() < 30 || (choice < 0.1 && all_.size() < 200)) Create();
+        else if (choice < 0.15 && all_.size() < 200) Copy();
         else if (choice < 0.25) Reparent();
         else if (choice < 0.3) KeepPlace();
         else if (choice < 0.7) Move();

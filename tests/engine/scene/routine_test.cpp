@@ -66,7 +66,7 @@ public:
 
 class RoutineTest : public SceneTest {
 protected:
-    Ref<Worker> worker = &SceneObject::Create("worker").Add<Worker>();
+    Ref<Worker> worker_ = &SceneObject::Create("worker").Add<Worker>();
     RoutineTest() { Worker::ended = 0; }
 };
 
@@ -93,35 +93,35 @@ TEST_F(RoutineTest, EndsWithWhatRunsIt) {
 }
 
 TEST_F(RoutineTest, StopsItselfFromWithin) {
-    worker->routine = worker->StartRoutine(worker->Outer());
+    worker_->routine = worker_->StartRoutine(worker_->Outer());
     Frames(3);
-    EXPECT_EQ(worker->steps, 1);
+    EXPECT_EQ(worker_->steps, 1);
     EXPECT_EQ(Worker::ended, 2);
 }
 
 TEST_F(RoutineTest, DestroysItsHost) {
-    worker->StartRoutine(worker->EndHost());
+    worker_->StartRoutine(worker_->EndHost());
     Frames(3);
-    EXPECT_TRUE(worker.IsDestroyed());
+    EXPECT_TRUE(worker_.IsDestroyed());
     EXPECT_EQ(Worker::ended, 1);
     EXPECT_EQ(Worker::living, 0);
 }
 
 TEST_F(RoutineTest, ReadsFieldsOfADestroyedHost) {
-    worker->steps = 42;
+    worker_->steps = 42;
     int seen = 0;
-    worker->Outlive(&seen).Forget();
-    DestroyNow(&worker->GetObject());
+    worker_->Outlive(&seen).Forget();
+    DestroyNow(&worker_->GetObject());
     Frames(3);
     EXPECT_EQ(seen, 42);
     EXPECT_EQ(Worker::living, 0);
 }
 
 TEST_F(RoutineTest, FailureIsLogged) {
-    const Routine routine = worker->StartRoutine(worker->Fail());
+    const Routine routine = worker_->StartRoutine(worker_->Fail());
     Frames(2);
     EXPECT_FALSE(routine.Running());
-    EXPECT_EQ(std::exchange(faults, {}).size(), 1u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 1u);
 }
 
 TEST_F(RoutineTest, TimedCallsKeepTheirPace) {
@@ -138,17 +138,17 @@ TEST_F(RoutineTest, TimedCallsKeepTheirPace) {
 }
 
 TEST_F(RoutineTest, TimedCallCancelsItself) {
-    worker->Behaviour::Call(&Worker::CallOnce, 0, 0.001);
-    worker->Behaviour::Call(&Worker::Call, 0.5);
+    worker_->Behaviour::Call(&Worker::CallOnce, 0, 0.001);
+    worker_->Behaviour::Call(&Worker::Call, 0.5);
     Frames(40);
-    EXPECT_EQ(worker->calls, 2);
+    EXPECT_EQ(worker_->calls, 2);
     Time::SetScale(0);
-    worker->Behaviour::Call(&Worker::Call, 0.1);
+    worker_->Behaviour::Call(&Worker::Call, 0.1);
     Frames(100);
-    EXPECT_EQ(worker->calls, 2);
+    EXPECT_EQ(worker_->calls, 2);
     Time::SetScale(1);
     Frames(10);
-    EXPECT_EQ(worker->calls, 3);
+    EXPECT_EQ(worker_->calls, 3);
 }
 
 }  // namespace

@@ -83,7 +83,7 @@ TEST_F(ScenesTest, LoadAddAndReplace) {
 TEST_F(ScenesTest, UnknownSceneIsLogged) {
     EXPECT_FALSE(Load("nowhere", LoadMode::Add).Valid());
     EXPECT_EQ(Scenes::All().size(), 0u);
-    EXPECT_EQ(std::exchange(faults, {}).size(), 1u);
+    EXPECT_EQ(std::exchange(faults_, {}).size(), 1u);
 }
 
 TEST_F(ScenesTest, FindsByNameAndTag) {

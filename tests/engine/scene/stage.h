@@ -23,14 +23,14 @@ protected:
         Scenes::End();
         Loop::Step(0);
         Log::SetWriter(before_);
-        for (const std::string& fault : faults) ADD_FAILURE() << fault;
+        for (const std::string& fault : faults_) ADD_FAILURE() << fault;
     }
 
     static void Frames(int count, double seconds = 0.02) {
         while (count-- > 0) Loop::Step(seconds);
     }
 
-    std::vector<std::string> faults;
+    std::vector<std::string> faults_;
 
 private:
     struct : LogWriter {
@@ -38,7 +38,7 @@ private:
     } quiet_;
     LogWriter* const before_ = Log::SetWriter(&quiet_);
     Subscription listening_ = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
-        if (entry.kind != LogKind::Info) faults.push_back(entry.message);
+        if (entry.kind != LogKind::Info) faults_.push_back(entry.message);
     });
 };
 

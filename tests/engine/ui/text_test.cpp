@@ -48,7 +48,7 @@ std::string Reversed(std::string_view text) {
 
 class TextTest : public testing::Test {
 protected:
-    Stage stage;
+    Stage stage_;
 
     static MeshData Built(const TextBlock& block) {
         Mesh& mesh = Mesh::Create("Text");

@@ -13,14 +13,14 @@ namespace {
 
 class TweenTest : public testing::Test {
 protected:
-    Stage stage;
-    SceneObject& object = SceneObject::Create("Moved");
-    Transform& transform = object.GetTransform();
-    float value = -1;
-    int ends = 0;
+    Stage stage_;
+    SceneObject& object_ = SceneObject::Create("Moved");
+    Transform& transform_ = object_.GetTransform();
+    float value_ = -1;
+    int ends_ = 0;
 
     Tween Start(const TweenOptions& options) {
-        return Animate(object, 0.f, 1.f, options, [this](float now) { value = now; }, [this] { ends++; });
+        return Animate(object_, 0.f, 1.f, options, [this](float now) { value_ = now; }, [this] { ends_++; });
     }
 };
 
@@ -31,47 +31,47 @@ TEST_F(TweenTest, RunsThroughDelayRoundsAndWayBack) {
         float value;
     } const steps[] = {{29, -1}, {16, 0.5f}, {15, 1}, {15, 0.5f}, {14, 1 / 30.f}, {1, 0}};
     for (const auto& step : steps) {
-        stage.Step(step.frames);
-        EXPECT_NEAR(value, step.value, 1e-3f);
+        stage_.Step(step.frames);
+        EXPECT_NEAR(value_, step.value, 1e-3f);
     }
     EXPECT_FALSE(tween.Running());
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(ends_, 1);
 }
 
 TEST_F(TweenTest, StopLeavesTheValueAndFinishJumpsToTheEnd) {
     Tween stopped = Start({.seconds = 1, .ease = Ease::Linear});
-    stage.Step(30);
+    stage_.Step(30);
     stopped.Stop();
-    EXPECT_NEAR(value, 0.5f, 1e-3f);
-    EXPECT_EQ(ends, 0);
+    EXPECT_NEAR(value_, 0.5f, 1e-3f);
+    EXPECT_EQ(ends_, 0);
     Start({.seconds = 1});
-    FinishTweens(transform);  // a component stands for its object
-    EXPECT_EQ(value, 1);
-    EXPECT_EQ(ends, 1);
+    FinishTweens(transform_);  // a component stands for its object
+    EXPECT_EQ(value_, 1);
+    EXPECT_EQ(ends_, 1);
 }
 
 TEST_F(TweenTest, EndsWithItsTargetAndWakesWhoWaits) {
     const Tween tween = Start({.seconds = 1});
     const Task<> waiting = tween.Done();
-    stage.Step();
-    DestroyNow(&object);
-    value = -1;
-    stage.Step(2);
-    EXPECT_EQ(value, -1);
-    EXPECT_EQ(ends, 0);
+    stage_.Step();
+    DestroyNow(&object_);
+    value_ = -1;
+    stage_.Step(2);
+    EXPECT_EQ(value_, -1);
+    EXPECT_EQ(ends_, 0);
     EXPECT_TRUE(waiting.Done());
 }
 
 TEST_F(TweenTest, CallsMayStopAndStartOthers) {
     Tween other = Start({.seconds = 1});
-    Animate(object, 0.f, 1.f, {.seconds = 0}, [&](float) {
+    Animate(object_, 0.f, 1.f, {.seconds = 0}, [&](float) {
         other.Stop();
         Start({.seconds = 0});
     });
-    stage.Step();
-    EXPECT_EQ(ends, 0) << "what begins in a frame moves from the next on";
-    stage.Step();
-    EXPECT_EQ(ends, 1);
+    stage_.Step();
+    EXPECT_EQ(ends_, 0) << "what begins in a frame moves from the next on";
+    stage_.Step();
+    EXPECT_EQ(ends_, 1);
 }
 
 TEST_F(TweenTest, SequencesGroupAndChain) {
@@ -79,10 +79,10 @@ TEST_F(TweenTest, SequencesGroupAndChain) {
     int done = 0;
     const Tween all = Sequence()
                           .Wait(1)
-                          .Then(MoveTo(transform, {2, 0, 0}, second))
-                          .With(ScaleTo(transform, {3, 3, 3}, second))
+                          .Then(MoveTo(transform_, {2, 0, 0}, second))
+                          .With(ScaleTo(transform_, {3, 3, 3}, second))
                           .Wait(0.5f)
-                          .Then(MoveTo(transform, {2, 4, 0}, second))
+                          .Then(MoveTo(transform_, {2, 4, 0}, second))
                           .Start([&] { done++; });
     struct {
         int frames;
@@ -90,32 +90,32 @@ TEST_F(TweenTest, SequencesGroupAndChain) {
         float scale;
     } const steps[] = {{60, {0, 0, 0}, 1}, {30, {1, 0, 0}, 2}, {60, {2, 0, 0}, 3}, {30, {2, 2, 0}, 3}, {30, {2, 4, 0}, 3}};
     for (const auto& step : steps) {
-        stage.Step(step.frames);
-        EXPECT_NEAR(Distance(transform.LocalPosition(), step.position), 0, 0.02f);
-        EXPECT_NEAR(transform.LocalScale().x, step.scale, 0.02f);
+        stage_.Step(step.frames);
+        EXPECT_NEAR(Distance(transform_.LocalPosition(), step.position), 0, 0.02f);
+        EXPECT_NEAR(transform_.LocalScale().x, step.scale, 0.02f);
     }
-    stage.Step();
+    stage_.Step();
     EXPECT_FALSE(all.Running());
     EXPECT_EQ(done, 1);
 }
 
 TEST_F(TweenTest, ShakesEndWhereTheyBegan) {
-    transform.SetLocalPosition({1, 2, 3});
-    Shake(transform, {1, 1, 1}, {.seconds = 0.5f});
-    stage.Step(5);
-    EXPECT_GT(Distance(transform.LocalPosition(), {1, 2, 3}), 0.01f);
-    stage.Step(30);
-    EXPECT_EQ(transform.LocalPosition(), (Vec3{1, 2, 3}));
+    transform_.SetLocalPosition({1, 2, 3});
+    Shake(transform_, {1, 1, 1}, {.seconds = 0.5f});
+    stage_.Step(5);
+    EXPECT_GT(Distance(transform_.LocalPosition(), {1, 2, 3}), 0.01f);
+    stage_.Step(30);
+    EXPECT_EQ(transform_.LocalPosition(), (Vec3{1, 2, 3}));
 }
 
 TEST_F(TweenTest, RealTimeGoesOnInAPause) {
     Time::SetScale(0);
     Start({.seconds = 0.1f});
-    stage.Step(10);
-    EXPECT_EQ(ends, 0);
+    stage_.Step(10);
+    EXPECT_EQ(ends_, 0);
     Start({.seconds = 0.1f, .realTime = true});
-    stage.Step(10);
-    EXPECT_EQ(ends, 1);
+    stage_.Step(10);
+    EXPECT_EQ(ends_, 1);
     Time::SetScale(1);
 }
 

@@ -47,7 +47,7 @@ protected:
         DamageTarget& shell = *truck.damageController->Targets()[0];
         const auto mesh = [&]() -> const MeshData& { return shell.Get<MeshFilter>()->SharedMesh()->Data(); };
         const MeshData whole = mesh();
-        Random chance(truck.TruckInfo->OID);
+        Random chance(truck.truckInfo->oid);
         for (int i = 0; i < 20; i++) {
             const std::size_t corner = std::size_t(chance.Range(0, int(whole.points.size())));
             const Vec3 inwards = whole.normals[corner] * -1.f;

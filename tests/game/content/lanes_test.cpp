@@ -28,10 +28,10 @@ class LanesTest : public EngineTest, public testing::WithParamInterface<int> {
 protected:
     LanesTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    const LevelAsset& level = DatabaseAssets::LevelByIndex(GetParam());
+    const LevelAsset& level_ = DatabaseAssets::LevelByIndex(GetParam());
 
     Vec3 Pace() const {
-        const Node recipe = make::ReadRecipe("Assets/Scenes/Levels/" + level.prefab + ".level");
+        const Node recipe = make::ReadRecipe("Assets/Scenes/Levels/" + level_.prefab + ".level");
         return std::ranges::find(recipe.children, "lane", &Node::word)->Get("pace", Vec3::One());
     }
 
@@ -50,12 +50,12 @@ protected:
 
         driver->isInit = true;
         const auto green = float(Time::Now());
-        KRBRacingLine::CheckpointSetup(line, truck, [](int) {}, green);
-        while (!line.Finished && float(Time::Now()) - green < 2 * level.MinDragTime()) Run(0.1);
-        EXPECT_TRUE(line.Finished) << level.prefab;
+        CheckpointSetup(line, truck, [](int) {}, green);
+        while (!line.finished && float(Time::Now()) - green < 2 * level_.MinDragTime()) Run(0.1);
+        EXPECT_TRUE(line.finished) << level_.prefab;
         std::array<float, 3> times{};
         for (std::size_t gate = 0; gate < 3; gate++)
-            times[gate] = line.Finished ? line.nodes[std::size_t(line.splits[gate])].checkpointReachTime - green : kInfinity;
+            times[gate] = line.finished ? line.nodes[std::size_t(line.splits[gate])].checkpointReachTime - green : kInfinity;
         Generator::Trucks::Remove(&truck, false);
         Frame();
         return times;
@@ -63,20 +63,20 @@ protected:
 };
 
 TEST_P(LanesTest, AreDrivenInTheirTimes) {
-    const Task<Scene> load = Generator::Levels::Create(level.prefab, "GameModeDrag");
+    const Task<Scene> load = Generator::Levels::Create(level_.prefab, "GameModeDrag");
     while (!load.Done()) Frame();
-    Level& arena = *Level::In(Scenes::Find(level.prefab));
+    Level& arena = *Level::In(Scenes::Find(level_.prefab));
     arena.Initialise(EventInfoType::Drag, false, true);
     const std::array runs{Race(*arena.player, *arena.competitor), Race(*arena.competitor, *arena.player)};
 
     const Vec3 pace = Pace();
     float target = 0;
     for (std::size_t gate = 0; gate < 3; gate++) {
-        target += level.minSplit[gate];
+        target += level_.minSplit[gate];
         const float time = std::min(runs[0][gate], runs[1][gate]);
-        fmt::print("{} gate {}: {:.2f} s for {:.2f}\n", level.prefab, gate + 1, time, target);
+        fmt::print("{} gate {}: {:.2f} s for {:.2f}\n", level_.prefab, gate + 1, time, target);
         EXPECT_NEAR(time, target, 0.1f * target)
-            << fmt::format("{}: gate {} wants a pace near {:.2f}", level.prefab, gate + 1, (&pace.x)[gate] * target / time);
+            << fmt::format("{}: gate {} wants a pace near {:.2f}", level_.prefab, gate + 1, (&pace.x)[gate] * target / time);
     }
 }
 

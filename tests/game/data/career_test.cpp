@@ -70,7 +70,7 @@ TEST_F(CareerTest, RunsAChampionship) {
     std::vector<ChampionshipEntrant> entrants;
     std::vector<int> positions;
     for (int truck = 1; truck <= 12; truck++) {
-        entrants.emplace_back(run.OID, truck).difficulty = float(truck);
+        entrants.emplace_back(run.oid, truck).difficulty = float(truck);
         positions.push_back(truck == 1 ? 99 : 14 - truck);  // 99 is no entrant, then 12, 11 ... 2
     }
     StoreObjects(entrants);
@@ -86,15 +86,15 @@ TEST_F(CareerTest, RunsAChampionship) {
     EXPECT_EQ(found->eventTrophies[0], 0);
     EXPECT_EQ(found->eventTrophies[1], 2);
     EXPECT_EQ(GetChampionshipProgress(1).events[1], 2);
-    const auto table = FindChampionshipEntrants(found->OID);
+    const auto table = FindChampionshipEntrants(found->oid);
     EXPECT_EQ(table[0].truck, 11);  // 18 + 18
     EXPECT_EQ(table[0].points, 36);
     EXPECT_EQ(table[2].truck, 12);  // 25 + 5
     EXPECT_EQ(table.back().points, 0);
 
-    const TruckAssets trucks = FindChampionshipTrucks(found->OID, Truck(7));
+    const TruckAssets trucks = FindChampionshipTrucks(found->oid, Truck(7));
     ASSERT_EQ(trucks.size(), 11u);
-    for (const TruckAsset* truck : trucks) EXPECT_EQ(truck->difficulty, float(truck->OID));
+    for (const TruckAsset* truck : trucks) EXPECT_EQ(truck->difficulty, float(truck->oid));
 
     run.finished = DateTime::Now();
     StoreObject(run);
@@ -113,7 +113,7 @@ TEST_F(CareerTest, OpponentsGetHarder) {
 TEST_F(CareerTest, TrucksKeepTheirDents) {
     DamageInfo damage;
     damage.hits.resize(150);
-    for (GameEntities::Hit& hit : damage.hits) hit.position = {1, -1, 0};
+    for (game::GameEntities::Hit& hit : damage.hits) hit.position = {1, -1, 0};
     damage.hits[3].position = {};
     damage.meshState.resize(5000);
     SaveTruckDamage(7, damage);

@@ -18,7 +18,7 @@ protected:
 };
 
 TEST_F(CatalogueTest, IsComplete) {
-    using namespace DatabaseAssets;
+    using namespace game::DatabaseAssets;
     EXPECT_EQ(AllTrucks.size(), 126u);
     EXPECT_EQ(AllLiveryTemplates.size(), 36u);
     EXPECT_EQ(AllUpgrades.size(), 49u);
@@ -33,10 +33,10 @@ TEST_F(CatalogueTest, IsComplete) {
     EXPECT_EQ(TryGetTruck(26)->upgradePrefab[4][2], "old_suspension_2");
     EXPECT_EQ(AllLevels[6].prefab, "level_07");
     EXPECT_EQ(AllLevels[32].minFreestyleScore, 560000);
-    EXPECT_EQ(LevelByIndex(40).OID, 1);
+    EXPECT_EQ(LevelByIndex(40).oid, 1);
 
     const UpgradeAsset& intake = AllUpgrades[6];
-    EXPECT_EQ(intake.prefab + " " + intake.prefab_icon + " " + intake.PartName(), "intake_2 intake_icon_2 INJECTOR HAT");
+    EXPECT_EQ(intake.prefab + " " + intake.prefabIcon + " " + intake.PartName(), "intake_2 intake_icon_2 INJECTOR HAT");
     EXPECT_EQ(AllUpgrades[12].PartName(), "EXHAUST 3");
     EXPECT_EQ(AllUpgrades.back().partName, "FULL HYDRO");
 }
@@ -63,7 +63,7 @@ TEST_F(CatalogueTest, TrucksHaveTheirBodiesAndChassis) {
 }
 
 TEST_F(CatalogueTest, APaintedTruckGoesButWhoHoldsItMayReadIt) {
-    TruckAsset& painted = DatabaseAssets::AddTruck({.OID = 2000, .displayName = "MINE"});
+    TruckAsset& painted = DatabaseAssets::AddTruck({.oid = 2000, .displayName = "MINE"});
     EXPECT_EQ(painted.index, 126);
     EXPECT_EQ(DatabaseAssets::TryGetTruck(2000), &painted);
     DatabaseAssets::RemoveTruck(2000);

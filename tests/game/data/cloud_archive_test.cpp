@@ -20,7 +20,7 @@ protected:
         for (int truck : {3, 5}) StoreObject(TruckUnlocked(truck));
         Delete(*ObjectDb()->All<TruckUnlocked>().begin());  // so that the other's OID is not the first
         SaveTruckDamage(5, {});
-        profile->_cash = 4711;
+        profile->cash_ = 4711;
         Save();
     }
 };
@@ -29,7 +29,7 @@ TEST_F(CloudArchiveTest, BringsTheStoreBackWithItsOIDs) {
     const auto archive = Await(GetZippedDatabaseAsync());
     ASSERT_TRUE(archive);
 
-    profile->_cash = 1;
+    profile->cash_ = 1;
     StoreObject(TruckUnlocked(7));
     StoreObject(*profile);
     EXPECT_TRUE(Await(CreateDatabaseFromZip(*archive)));
@@ -37,7 +37,7 @@ TEST_F(CloudArchiveTest, BringsTheStoreBackWithItsOIDs) {
     const auto trucks = ObjectDb()->All<TruckUnlocked>();
     ASSERT_EQ(trucks.size(), 1u);
     EXPECT_EQ(trucks.begin()->truck, 5);
-    EXPECT_EQ(trucks.begin()->OID, 2);
+    EXPECT_EQ(trucks.begin()->oid, 2);
     EXPECT_FALSE(GetTruckDamage(5));
 }
 

@@ -20,7 +20,7 @@ namespace {
 TEST_F(DatabaseTest, ANewPlayerHasCashAndTheFirstLevel) {
     EXPECT_EQ(profile->cash(), 165000);
     ASSERT_EQ(FindUnlockedLevels().size(), 1u);
-    EXPECT_EQ(FindUnlockedLevels()[0]->OID, 1);
+    EXPECT_EQ(FindUnlockedLevels()[0]->oid, 1);
     EXPECT_FALSE(IsTruckUnlocked(1));
     EXPECT_TRUE(IsTruckUnlocked(26));  // premium
     EXPECT_TRUE(EnsureSelectedTruckValid());
@@ -35,7 +35,7 @@ TEST_F(DatabaseTest, KeepsCashAcrossRuns) {
     EXPECT_EQ(profile->cash(), 2147483647);
 
     SetUnlockedTruck(1);
-    profile->_cash = -5;
+    profile->cash_ = -5;
     Save();
     OpenAgain();
     EXPECT_EQ(profile->cash(), 0);
@@ -63,11 +63,11 @@ TEST_F(DatabaseTest, ListsTheTrucksOfThePlayerFirst) {
     SetUnlockedTruck(9);
     SetUnlockedTruck(5);
     const TruckAssets trucks = TruckList();
-    EXPECT_EQ(trucks[0]->OID, 9);
-    EXPECT_EQ(trucks[1]->OID, 5);
-    EXPECT_EQ(trucks[2]->OID, 1);
+    EXPECT_EQ(trucks[0]->oid, 9);
+    EXPECT_EQ(trucks[1]->oid, 5);
+    EXPECT_EQ(trucks[2]->oid, 1);
     EXPECT_EQ(UnlockedTrucks().size(), 39u);
-    EXPECT_EQ(Trucks()[0]->OID, 49);  // the cheapest premium truck
+    EXPECT_EQ(Trucks()[0]->oid, 49);  // the cheapest premium truck
 }
 
 TEST_F(DatabaseTest, DrawsCompetitors) {
@@ -111,12 +111,12 @@ TEST_F(DatabaseTest, TakesOffPartsThatThePlayerDoesNotOwn) {
 }
 
 TEST_F(DatabaseTest, FindsItsFileAgainAfterASleep) {
-    profile->_cash = 7;  // not saved
+    profile->cash_ = 7;  // not saved
     RevalidateOnResume();
     EXPECT_EQ(profile->cash(), 7);
     EXPECT_FALSE(RevalidatePending());
 
-    const Path elsewhere = folder / "elsewhere";
+    const Path elsewhere = folder_ / "elsewhere";
     std::filesystem::rename(DbPath(), elsewhere);
     RevalidateOnResume();
     EXPECT_TRUE(RevalidatePending());

@@ -32,7 +32,7 @@ protected:
         for (const char* call : {"pwrite", "pwrite64"})
             system->xSetSystemCall(system, call, reinterpret_cast<sqlite3_syscall_ptr>(&WriteIfThereIsRoom));
         dialogs_ = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
-            shown += entry.message.find("is your internal disk full") != std::string::npos;
+            shown_ += entry.message.find("is your internal disk full") != std::string::npos;
         });
     }
     ~DiskFullTest() override {
@@ -41,7 +41,7 @@ protected:
         system->xSetSystemCall(system, nullptr, nullptr);
     }
 
-    int shown = 0;
+    int shown_ = 0;
 
 private:
     Subscription dialogs_;
@@ -54,7 +54,7 @@ TEST_F(DiskFullTest, TellsThePlayerOnceAndKeepsWhatHeDid) {
     SpendCash(1000, "2", "truck", "");
     SetUnlockedTruck(3);
     Frame();
-    EXPECT_EQ(shown, 1);
+    EXPECT_EQ(shown_, 1);
     EXPECT_TRUE(IsTruckUnlocked(2));
 
     diskIsFull = false;
@@ -83,7 +83,7 @@ TEST_F(DiskFullTest, MendsADamagedStoreOnlyWhenThereIsRoom) {
     const Task<> opening = OpenAsync();
     for (int frame = 0; frame < 60 && !opening.Done(); frame++) Frame();
     EXPECT_FALSE(Opened());
-    EXPECT_EQ(shown, 1);
+    EXPECT_EQ(shown_, 1);
     diskIsFull = false;
     OpenAgain();
     EXPECT_TRUE(IsTruckUnlocked(1));

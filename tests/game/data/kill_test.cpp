@@ -27,18 +27,18 @@ struct Told {
     RecordStore store(folder);
     Profile profile = store.First<Profile>([](const Profile&) { return true; }).value_or(Profile());
     for (;;) {
-        told.begun = ++profile._cash;
-        profile.name.assign(profile._cash % 7 * 3000, 'x');  // so that pages come and go
+        told.begun = ++profile.cash_;
+        profile.name.assign(profile.cash_ % 7 * 3000, 'x');  // so that pages come and go
         const auto old = store.All<TruckUnlocked>();
         for (const TruckUnlocked& truck : old) store.Remove(truck);
         for (int i = 0; i < 10; i++) {
-            TruckUnlocked truck(profile._cash);
-            if (i % 2 && !old.empty()) truck.OID = (old.begin() + i)->OID;
+            TruckUnlocked truck(profile.cash_);
+            if (i % 2 && !old.empty()) truck.oid = (old.begin() + i)->oid;
             store.Put(truck);
         }
         store.Put(profile);
         store.Flush();
-        told.done = profile._cash;
+        told.done = profile.cash_;
     }
 }
 

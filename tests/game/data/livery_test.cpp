@@ -34,25 +34,25 @@ protected:
         std::string name;
         Map parameters;
     };
-    static inline std::vector<Call> calls;
-    static inline std::function<Response<Map>(const Call&)> server;
+    static inline std::vector<Call> calls_;
+    static inline std::function<Response<Map>(const Call&)> server_;
 
     LiveryTest() {
-        calls.clear();
-        server = [](const Call&) { return Map(); };
+        calls_.clear();
+        server_ = [](const Call&) { return Map(); };
         CloudStandIn::Install(&Answer);
         CloudStandIn::SignIn("ann");
     }
 
     static Task<Response<Map>> Answer(std::string name, Map parameters) {
-        calls.push_back({std::move(name), std::move(parameters)});
-        const Call call = calls.back();
+        calls_.push_back({std::move(name), std::move(parameters)});
+        const Call call = calls_.back();
         co_await NextFrame();
-        co_return server(call);
+        co_return server_(call);
     }
-    static int Calls(std::string_view name) { return int(std::ranges::count(calls, name, &Call::name)); }
+    static int Calls(std::string_view name) { return int(std::ranges::count(calls_, name, &Call::name)); }
     static void Restores(Rows rows) {
-        server = [rows](const Call& call) { return call.name == "RestoreLiveryTrucks_v2" ? Map{{"rows", rows}} : Map(); };
+        server_ = [rows](const Call& call) { return call.name == "RestoreLiveryTrucks_v2" ? Map{{"rows", rows}} : Map(); };
     }
     static int Paint(int templateOID) {
         const int truck = SetUnlockedLivery(*Truck(templateOID));
@@ -79,7 +79,7 @@ TEST_F(LiveryTest, APaintedTruckIsATruckLikeOthers) {
     SetLiveryIconConfirmed(truck, "icon");
     EXPECT_TRUE(GetLiveriesNeedingIconUpload().empty());
 
-    DatabaseAssets::Apply();  // as a new run does
+    game::DatabaseAssets::Apply();  // as a new run does
     OpenAgain();
     EXPECT_EQ(Truck(truck)->displayName, "MUD ÄRGER");
     SaveTruckNameOverride(truck, "  ", false);
@@ -131,26 +131,26 @@ TEST_F(LiveryTest, ForgetsOnlyCustomisationThatNobodyCanRead) {
 }
 
 TEST_F(LiveryTest, UploadsOnceForAllChangesMeanwhile) {
-    server = [](const Call&) { return Map{{"objectId", std::string("row")}}; };
+    server_ = [](const Call&) { return Map{{"objectId", std::string("row")}}; };
     const int truck = SetUnlockedLivery(*Truck(1005));
     SaveTruckReward(truck, Blob("paint"), true);
     SaveTruckNameOverride(truck, "Mud", true);
     Run(0.2);
-    ASSERT_EQ(calls.size(), 2u);
-    EXPECT_FALSE(calls[0].parameters.Has("rewardBlobBase64"));
-    EXPECT_EQ(calls[1].parameters["userLiveryTruckId"], Data("row"));
-    EXPECT_EQ(calls[1].parameters["rewardBlobBase64"], Data(ToBase64(Blob("paint"))));
+    ASSERT_EQ(calls_.size(), 2u);
+    EXPECT_FALSE(calls_[0].parameters.Has("rewardBlobBase64"));
+    EXPECT_EQ(calls_[1].parameters["userLiveryTruckId"], Data("row"));
+    EXPECT_EQ(calls_[1].parameters["rewardBlobBase64"], Data(ToBase64(Blob("paint"))));
     EXPECT_EQ(GetLiveryUserLiveryTruckId(truck), "row");
     EXPECT_GT(GetLiveryUnlockedRecord(truck)->rewardSyncedAt, DateTime::Least());
 
     const int other = Paint(1006);  // the server names the row of the first truck
     Run(0.2);
     EXPECT_EQ(GetLiveryUserLiveryTruckId(other), "");
-    EXPECT_EQ(calls.back().parameters["templateOID"], Data(1005));
+    EXPECT_EQ(calls_.back().parameters["templateOID"], Data(1005));
 }
 
 TEST_F(LiveryTest, BringsTheTrucksOfTheAccount) {
-    server = [](const Call& call) {
+    server_ = [](const Call& call) {
         const bool isFirst = call.parameters["afterObjectId"] == Data("");
         const Map row{{"objectId", std::string(isFirst ? "a" : "b")},
                       {"templateOID", 1004},
@@ -165,7 +165,7 @@ TEST_F(LiveryTest, BringsTheTrucksOfTheAccount) {
     EXPECT_EQ(Truck(2001)->displayName, "LIZARD");
     EXPECT_EQ(GetTruckReward(2001)->data, Blob("scales"));
     EXPECT_FALSE(Await(ReconcileLiveryTrucksOnStartupAsync()));  // they are here already
-    EXPECT_EQ(calls.size(), 2u);
+    EXPECT_EQ(calls_.size(), 2u);
 }
 
 TEST_F(LiveryTest, KeepsAllTrucksUntilTheServerHasAnswered) {
@@ -174,7 +174,7 @@ TEST_F(LiveryTest, KeepsAllTrucksUntilTheServerHasAnswered) {
     const Map circle{{"rows", Rows{}}, {"next", std::string("x")}};
     for (const Response<Map>& bad :
          {Response<Map>(), Response<Map>(Map()), Response<Map>(Map{{"rows", 3}}), Response<Map>(circle)}) {
-        server = [&](const Call&) { return bad; };
+        server_ = [&](const Call&) { return bad; };
         EXPECT_FALSE(Await(ReconcileLiveryTrucksOnStartupAsync()));
         EXPECT_TRUE(GetLiveryUnlockedRecord(mine));
     }
@@ -197,7 +197,7 @@ TEST_F(LiveryTest, MergesWhatBothSidesKnow) {
                   {"truckName", std::string("theirs")},
                   {"eventObjectId", std::string("paint")},
                   {"moderationStatus", std::string("deleted")}}});
-    calls.clear();
+    calls_.clear();
     EXPECT_EQ(Await(RestoreLiveryTrucksAsync()), 0);
     Run(0.1);
     EXPECT_FALSE(GetLiveryUnlockedRecord(gone));

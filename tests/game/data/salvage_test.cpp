@@ -41,7 +41,7 @@ protected:
         Write(from, noise);
     }
     int Backups() const {
-        return int(std::ranges::count_if(std::filesystem::directory_iterator(folder),
+        return int(std::ranges::count_if(std::filesystem::directory_iterator(folder_),
                                          [](const auto& entry) { return entry.path().extension() == ".zip"; }));
     }
 };
@@ -52,7 +52,7 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
     const std::vector<StoredRecord> all = Salvage(File());
     EXPECT_EQ(all.size(), std::size_t(kTrucks) + 2);  // the damage, level 1
     std::map<std::pair<std::string, int>, Bytes> known;
-    for (const StoredRecord& record : all) known[{record.type, record.OID}] = record.data;
+    for (const StoredRecord& record : all) known[{record.type, record.oid}] = record.data;
     const Bytes sound = *Files::Read(File());
     const std::size_t pages = sound.size() / 4096;
     ASSERT_GT(pages, 50u);
@@ -61,7 +61,7 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
         const std::vector<StoredRecord> rest = Salvage(File());
         EXPECT_GE(rest.size(), all.size() - 60) << page;
         for (const StoredRecord& record : rest) {
-            const auto same = known.find({record.type, record.OID});
+            const auto same = known.find({record.type, record.oid});
             ASSERT_NE(same, known.end()) << page;
             if (record.type != "DamageInfo") ASSERT_EQ(record.data, same->second) << page;  // that one fills many pages
         }
@@ -71,19 +71,19 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
 
 // Killed before the log was merged into the file.
 TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
-    const Path copy = folder / "copy.sqlite";
-    profile->_cash = 4711;
+    const Path copy = folder_ / "copy.sqlite";
+    profile->cash_ = 4711;
     SaveProfile();
     std::filesystem::copy_file(File(), copy);
     std::filesystem::copy_file(File().string() + "-wal", copy.string() + "-wal");
     const std::vector<StoredRecord> found = Salvage(copy);
     const auto saved = std::ranges::find(found, "Profile", &StoredRecord::type);
     ASSERT_NE(saved, found.end());
-    EXPECT_EQ(FromBinary<Profile>(saved->data)._cash, 4711);
+    EXPECT_EQ(FromBinary<Profile>(saved->data).cash_, 4711);
 }
 
 TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
-    profile->_cash = 4711;
+    profile->cash_ = 4711;
     Save();
     Preferences::Set("LIVERY_LAST_USER_ID", "somebody");
     Close();
@@ -103,9 +103,9 @@ TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
 
 // As after a crash that took the file, but not what was written last.
 TEST_F(SalvageTest, MakesNoNewFileBesideAnOldLog) {
-    profile->_cash = 4711;
+    profile->cash_ = 4711;
     SaveProfile();
-    const Path log = File().string() + "-wal", kept = folder / "log";
+    const Path log = File().string() + "-wal", kept = folder_ / "log";
     std::filesystem::copy_file(log, kept);
     Close();
     std::filesystem::remove(File());

@@ -15,8 +15,8 @@ namespace {
 class ChaseCamera : public TruckTest, public testing::WithParamInterface<int> {
 protected:
     ChaseCamera() {
-        SettingsGame::CreateCameras(truck, std::span<const Vec3>(), false);
-        truck.ChangeCamera(0, false);
+        SettingsGame::CreateCameras(truck_, std::span<const Vec3>(), false);
+        truck_.ChangeCamera(0, false);
     }
 
     static void Block(const char* layer, Vec3 centre, Vec3 size, Vec3 angles = {}) {
@@ -37,25 +37,25 @@ protected:
     // Nothing solid reaches into its near plane, or stands between it and the truck.
     void ExpectClearView() const {
         const Filter solid{.layers = CameraBase::BlockerMask()};
-        const Vec3 eye = Eye().Position(), way = truck.GetTransform().Position() - eye;
+        const Vec3 eye = Eye().Position(), way = truck_.GetTransform().Position() - eye;
         Collider* found[1];
         EXPECT_TRUE(Physics::Overlap(Volume::Ball(eye, 0.3f), found, solid).empty()) << "at " << Time::Now();
         EXPECT_FALSE(Physics::Raycast({eye, way}, Length(way), solid)) << "at " << Time::Now();
     }
 
-    CarController& truck = NewTruck();
+    CarController& truck_ = NewTruck();
 };
 
 // Shaking is speed that changes to and fro: steps of physics that show through would make it jump by all of the truck's.
 TEST_P(ChaseCamera, NeverShakes) {
-    truck.inputController->throttle = 1;
+    truck_.inputController->throttle = 1;
     Watch(1, [] {});
     Vec3 place = Eye().Position(), velocity;
     Quat turn = Eye().Rotation();
     float turning = 0, worstJolt = 0, worstTwitch = 0;
     int frame = 0;
     Watch(5, [&] {
-        truck.inputController->steering = Time::Now() > 3 ? 0.15f : 0;
+        truck_.inputController->steering = Time::Now() > 3 ? 0.15f : 0;
         const Vec3 now = (Eye().Position() - std::exchange(place, Eye().Position())) * float(GetParam());
         const float turns = Distance(Eye().Forward(), std::exchange(turn, Eye().Rotation()) * Vec3::Forward()) / kRadians *
                             float(GetParam());
@@ -74,9 +74,9 @@ TEST_P(ChaseCamera, NeverShakes) {
 TEST_P(ChaseCamera, StaysOutOfWallsWhenTheTruckTurnsBetweenThem) {
     for (const float x : {-7.f, 7.f}) Block("Wall", {x, 5, 0}, {0.4f, 10, 400});
     Block("Wall", {0, 5, -4}, {14, 10, 0.4f});
-    truck.inputController->throttle = 0.6f;
+    truck_.inputController->throttle = 0.6f;
     Watch(1, [&] { ExpectClearView(); });
-    truck.inputController->steering = truck.inputController->throttle = 1;
+    truck_.inputController->steering = truck_.inputController->throttle = 1;
     Watch(5, [&] { ExpectClearView(); });
 }
 
@@ -84,19 +84,19 @@ TEST_P(ChaseCamera, StaysAboveARampAndBelowABridge) {
     Block("Ground", {0, 0, 30}, {20, 8, 8}, {45, 0, 0});
     Block("Ground", {0, 0, 24}, {20, 4, 16}, {-18, 0, 0});
     Block("Scenery", {0, 5, 8}, {20, 0.5f, 6});
-    truck.inputController->throttle = 1;
+    truck_.inputController->throttle = 1;
     Watch(6, [&] { ExpectClearView(); });
-    EXPECT_GT(truck.GetTransform().Position().z, 40);
+    EXPECT_GT(truck_.GetTransform().Position().z, 40);
 }
 
 TEST_P(ChaseCamera, StaysOutOfAWallBehindATruckThatLiesLow) {
     Block("Wall", {0, 5, -4}, {14, 10, 0.4f});
-    truck.ReplayDriven = true;
-    truck.HoldForPlacement();
-    truck.MoveTo({0, 0.4f, 10}, {});  // as without its wheels
+    truck_.replayDriven = true;
+    truck_.HoldForPlacement();
+    truck_.MoveTo({0, 0.4f, 10}, {});  // as without its wheels
     Watch(1, [] {});
     Watch(2, [&] {
-        truck.MoveTo(MoveTowards(truck.GetTransform().Position(), {0, 0.4f, 0}, 6 * Time::Delta()), {});
+        truck_.MoveTo(MoveTowards(truck_.GetTransform().Position(), {0, 0.4f, 0}, 6 * Time::Delta()), {});
         ExpectClearView();
     });
 }

@@ -68,7 +68,7 @@ TEST_F(DrivetrainTest, AHeldClutchLetsTheEngineSwingBelowItsRatedSpeed) {
     CarController& truck = NewTruck();
     Drivetrain& train = *truck.drivetrain;
     train.maxPowerRPM = 5000;
-    truck.inputController->ClutchDisengaged = true;
+    truck.inputController->clutchDisengaged = true;
     truck.inputController->throttle = 1;
     Run(1);
     float least = kInfinity, most = 0;

@@ -95,35 +95,35 @@ TEST_F(Effects, WetZonesDryTowardsTheirEdgeAndDoNotAddUp) {
 class Exhaust : public TruckTest {
 protected:
     Exhaust() {
-        motor.SetEnabled(false);  // its readings are the test's
-        smoke.SetTruckEngine(&motor);
+        motor_.SetEnabled(false);  // its readings are the test's
+        smoke_.SetTruckEngine(&motor_);
         Run(0.1);
     }
 
-    TruckEngine& motor = SceneObject::Create("Engine").Add<TruckEngine>();
-    ExhaustSmoke& smoke = Instantiate(*Assets::Load<ExhaustSmoke>("Effects/Exhaust"));
-    ParticleSettings& look = smoke._smokeParticleSystems[0]->Settings();
-    const float fullRate = look.rate.high;
-    const Colour clean = look.colour.high;
+    TruckEngine& motor_ = SceneObject::Create("Engine").Add<TruckEngine>();
+    ExhaustSmoke& smoke_ = Instantiate(*Assets::Load<ExhaustSmoke>("Effects/Exhaust"));
+    ParticleSettings& look_ = smoke_.smokeParticleSystems[0]->Settings();
+    const float fullRate_ = look_.rate.high;
+    const Colour clean_ = look_.colour.high;
 };
 
 TEST_F(Exhaust, IdlesIsBoostedAndBlackens) {
-    EXPECT_FLOAT_EQ(look.rate.high, 0.05f * fullRate);
-    smoke.EmitBoost(1, 0.5f);
+    EXPECT_FLOAT_EQ(look_.rate.high, 0.05f * fullRate_);
+    smoke_.EmitBoost(1, 0.5f);
     Run(0.3);
-    smoke.EmitBoost(1, 0.5f);  // takes the place of the first
+    smoke_.EmitBoost(1, 0.5f);  // takes the place of the first
     Run(0.3);
-    EXPECT_FLOAT_EQ(look.rate.high, fullRate);
+    EXPECT_FLOAT_EQ(look_.rate.high, fullRate_);
     Run(0.3);
-    EXPECT_FLOAT_EQ(look.rate.high, 0.05f * fullRate);
-    smoke.SetDamageSmoke(0.5f);
+    EXPECT_FLOAT_EQ(look_.rate.high, 0.05f * fullRate_);
+    smoke_.SetDamageSmoke(0.5f);
     Frame();
-    EXPECT_FLOAT_EQ(look.colour.high.r, clean.r / 2);
-    EXPECT_GE(look.colour.high.a, 0.5f);
+    EXPECT_FLOAT_EQ(look_.colour.high.r, clean_.r / 2);
+    EXPECT_GE(look_.colour.high.a, 0.5f);
 }
 
 TEST_F(Exhaust, PuffsOnceForEachRev) {
-    smoke._revBurstOnly = true;
+    smoke_.revBurstOnly = true;
     struct {
         float rate;
         double seconds;
@@ -131,9 +131,9 @@ TEST_F(Exhaust, PuffsOnceForEachRev) {
     } const steps[] = {{0.3f, 0.2, true},  {0.3f, 1.2, false},  {0.15f, 0.1, false},
                        {0.3f, 0.1, false}, {0.05f, 0.1, false}, {0.3f, 0.1, true}};
     for (const auto& [rate, seconds, smokes] : steps) {
-        motor.exhaustRate = rate;
+        motor_.exhaustRate = rate;
         Run(seconds);
-        EXPECT_EQ(look.rate.high > 0, smokes) << Time::Now();
+        EXPECT_EQ(look_.rate.high > 0, smokes) << Time::Now();
     }
 }
 

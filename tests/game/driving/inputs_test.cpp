@@ -5,7 +5,7 @@
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
-using namespace KRBRacingLine;
+using namespace game;
 
 namespace game {
 namespace {
@@ -20,15 +20,15 @@ protected:
 
     // Wants the same all the time.
     struct Stubborn : GameAIStateMachine {
-        using GameAIStateMachine::bestProgress;
+        using GameAIStateMachine::bestProgress_;
         using GameAIStateMachine::GameAIStateMachine;
         Outputs GetOutputs() override { return wanted; }
         Outputs wanted;
     };
     Stubborn& Replace(InputAIStateMachine& racer, CarController& truck) const {
-        racer.Initialise(truck, line, line, kLength);
+        racer.Initialise(truck, line_, line_, kLength);
         racer.isInit = true;
-        racer.aiStateMachine = std::make_unique<Stubborn>(truck, line, line, AIDriverTuning::Shipped());
+        racer.aiStateMachine = std::make_unique<Stubborn>(truck, line_, line_, AIDriverTuning::Shipped());
         return static_cast<Stubborn&>(*racer.aiStateMachine);
     }
 
@@ -39,7 +39,7 @@ protected:
         bent.RegenerateTrack();
         return bent;
     }
-    RacingLine& line = BentLine();
+    RacingLine& line_ = BentLine();
     static constexpr float kLength = 176;  // metres
 };
 
@@ -57,7 +57,7 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
     player.gameMode = &mode;
     Run(2.1);
     player.OnRespawn();  // not yet allowed
-    player.AllowInput = true;
+    player.allowInput = true;
     for (int tap = 0; tap < 2; tap++, Run(0.4)) player.OnRespawn(), player.OnFireAction();
     EXPECT_EQ(mode.respawns, 1);
     EXPECT_TRUE(fires.empty());
@@ -70,8 +70,8 @@ TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
     CarController &byDriver = NewTruck(), &byScript = NewTruck({100, 0, 0});
     byDriver.inputController->throttle = 1;
     byDriver.inputController->steering = 0.3f;
-    byScript.ScriptInput.throttle = 1;
-    byScript.ScriptInput.steer = 0.3f;
+    byScript.scriptInput.throttle = 1;
+    byScript.scriptInput.steer = 0.3f;
     Run(3);
     EXPECT_EQ(byScript.pedals.throttle, 1);
     EXPECT_GT(byDriver.yAngle, 30);
@@ -81,7 +81,7 @@ TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
 TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
     CarController& truck = NewTruck();
     truck.inputController->throttle = truck.inputController->steering = 1;
-    truck.ScriptInput.throttle = 0;
+    truck.scriptInput.throttle = 0;
     Run(1);
     EXPECT_LT(truck.veloKmh, 1);
     EXPECT_EQ(truck.steering, 1);
@@ -90,7 +90,7 @@ TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
 TEST_F(Inputs, ARacerWaitsForGreenAndFollowsItsLine) {
     CarController& truck = NewTruck();
     auto& racer = Hand<InputAIStateMachine>(truck);
-    racer.Initialise(truck, line, line, kLength);
+    racer.Initialise(truck, line_, line_, kLength);
     Run(2);
     EXPECT_LT(truck.veloKmh, 1);
     racer.isInit = true;
@@ -113,8 +113,8 @@ TEST_F(Inputs, ARacerThatStaysStuckIsPutEverFurtherBack) {
     auto& racer = Hand<InputAIStateMachine>(truck);
     Stubborn& driver = Replace(racer, truck);
     driver.wanted.respawn = true;
-    driver.bestProgress = 41;
-    float north = driver.bestProgress + 1;
+    driver.bestProgress_ = 41;
+    float north = driver.bestProgress_ + 1;
     for (int respawn = 0; respawn < 3; respawn++) {
         racer.ManualAIUpdate(truck);
         EXPECT_LT(truck.GetTransform().Position().z, north);

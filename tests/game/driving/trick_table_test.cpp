@@ -94,21 +94,21 @@ protected:
     };
 
     TrickTable() {
-        truck.ReplayDriven = true;
-        truck.CancelCalls();
+        truck_.replayDriven = true;
+        truck_.CancelCalls();
     }
 
     Outcome Perform(int index, float amount, int repeats = 1) {
-        TrickMachine machine(truck, 0.1f);
+        TrickMachine machine(truck_, 0.1f);
         machine.Enable();
         Outcome outcome;
-        const auto counted = machine.OnChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
-            if (trick.Index != index || to != TrickPhase::Activated) return;
-            EXPECT_EQ(trick.Name, kActs[index].name);
+        const auto counted = machine.onChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+            if (trick.index != index || to != TrickPhase::Activated) return;
+            EXPECT_EQ(trick.name, kActs[index].name);
             outcome.times++;
         });
-        const auto scored = machine.OnTricking.Add([&](CarController&, Trick& trick, float points) {
-            if (trick.Index == index) outcome.points += int(points);
+        const auto scored = machine.onTricking.Add([&](CarController&, Trick& trick, float points) {
+            if (trick.index == index) outcome.points += int(points);
         });
         for (int round = 0; round < repeats; round++) {
             for (int tick = -12; tick < kActs[index].ticks + 45; tick++)
@@ -119,32 +119,32 @@ protected:
 
     void Strike(TrickMachine& machine, const Pose& pose) {
         Loop::Step(0.1);
-        north += pose.way;
-        truck.MoveTo({0, 100 + pose.rise, north}, Quat::Euler(pose.angles));
-        const Transform& place = truck.GetTransform();
-        for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) {
+        north_ += pose.way;
+        truck_.MoveTo({0, 100 + pose.rise, north_}, Quat::Euler(pose.angles));
+        const Transform& place = truck_.GetTransform();
+        for (Body* body : {truck_.chassis.Get(), truck_.front.Get(), truck_.back.Get()}) {
             body->SetVelocity(place.Forward() * pose.speed);
             body->SetSpin(place.DirectionToWorld(pose.spin));
         }
         const Vec3 angles = place.EulerAngles();
-        truck.xAngle = angles.x, truck.yAngle = angles.y, truck.zAngle = angles.z;
-        truck.veloKmh = 3.6f * std::abs(pose.speed);
-        truck.isCyclone = pose.cyclone, truck.isLastResort = pose.lastResort;
-        truck.inputController->throttle = truck.inputController->steering = std::max(pose.pedals, 0.f);
-        truck.inputController->braking = std::max(-pose.pedals, 0.f);
-        truck.pedals = *truck.inputController;
-        for (int wheel = 0; wheel < 4; wheel++) truck.allWheels[wheel]->onGroundDown = pose.down >> wheel & 1;
-        if (pose.hit > 0) machine.Damage.Set(machine, pose.hit, 1);
+        truck_.xAngle = angles.x, truck_.yAngle = angles.y, truck_.zAngle = angles.z;
+        truck_.veloKmh = 3.6f * std::abs(pose.speed);
+        truck_.isCyclone = pose.cyclone, truck_.isLastResort = pose.lastResort;
+        truck_.inputController->throttle = truck_.inputController->steering = std::max(pose.pedals, 0.f);
+        truck_.inputController->braking = std::max(-pose.pedals, 0.f);
+        truck_.pedals = *truck_.inputController;
+        for (int wheel = 0; wheel < 4; wheel++) truck_.allWheels[wheel]->onGroundDown = pose.down >> wheel & 1;
+        if (pose.hit > 0) machine.damage.Set(machine, pose.hit, 1);
         machine.ManualFastUpdate();
         machine.ManualUpdate();
     }
 
-    CarController& truck = NewTruck();
-    float north = 0;
+    CarController& truck_ = NewTruck();
+    float north_ = 0;
 };
 
 TEST_F(TrickTable, EachIsDetectedOnceAndScoredByTheNumbers) {
-    ASSERT_EQ(std::size(kActs), truck.trickController->Tricks.size());
+    ASSERT_EQ(std::size(kActs), truck_.trickController->tricks.size());
     for (int index = 0; const Act& act : kActs) {
         const Outcome outcome = Perform(index++, act.enough);
         EXPECT_EQ(outcome.times, 1) << act.name;

@@ -18,8 +18,8 @@ protected:
     struct Stuntman {
         explicit Stuntman(float x) : truck(NewTruck({x, 0, 0})), machine(*truck.trickController) {
             machine.Enable();
-            watch = machine.OnTricking.Add([this](CarController&, Trick& trick, float points) {
-                if (points > 0) scored.insert(trick.Name);
+            watch = machine.onTricking.Add([this](CarController&, Trick& trick, float points) {
+                if (points > 0) scored.insert(trick.name);
             });
             Run(0.5);
         }
@@ -79,23 +79,23 @@ TEST_F(TricksTest, ABigJumpIsJudgedAtTheLanding) {
     EXPECT_FALSE(man.scored.contains("BIG AIR"));
     Run(4);
     EXPECT_TRUE(man.scored.contains("BIG AIR"));
-    EXPECT_GT(man.machine.LongestJump, 39);
+    EXPECT_GT(man.machine.longestJump, 39);
 }
 
 TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
-    machine.Damage.Set(machine, 10, 1);
-    machine.Damage.Set(machine, 10, 1);  // the same thing again, too soon
-    machine.Damage.Set(machine, 20, 2);
-    EXPECT_EQ(machine.Score, 300);
-    EXPECT_EQ(machine.Multiplier, 1);
+    machine.damage.Set(machine, 10, 1);
+    machine.damage.Set(machine, 10, 1);  // the same thing again, too soon
+    machine.damage.Set(machine, 20, 2);
+    EXPECT_EQ(machine.score, 300);
+    EXPECT_EQ(machine.multiplier, 1);
     Run(3);
-    EXPECT_EQ(machine.Total, 0);
+    EXPECT_EQ(machine.total, 0);
     Run(1.5);
-    EXPECT_EQ(machine.Total, 300);
-    EXPECT_EQ(machine.Score, 0);
-    EXPECT_EQ(machine.StuckTricks, 1);
+    EXPECT_EQ(machine.total, 300);
+    EXPECT_EQ(machine.score, 0);
+    EXPECT_EQ(machine.stuckTricks, 1);
 }
 
 TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
@@ -104,14 +104,14 @@ TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
     man.truck.MoveTo({0, 1.6f, 0}, Quat::Euler({0, 0, 180}));
     TrickSettings::Instance().consecutiveTrickTime = 10;  // or it is banked first
     Run(1);
-    machine.Damage.Set(machine, 10, 1);
+    machine.damage.Set(machine, 10, 1);
     bool lost = false;
-    const Subscription watch = machine.OnCancel.Add([&] { lost = true; });
+    const Subscription watch = machine.onCancel.Add([&] { lost = true; });
     Run(3);
     EXPECT_FALSE(lost);
     Run(2.5);
     EXPECT_TRUE(lost);
-    EXPECT_EQ(machine.Score + machine.Total, 0);
+    EXPECT_EQ(machine.score + machine.total, 0);
 }
 
 TEST_F(TricksTest, PropsScoreByTheSpeedOfTheHit) {
@@ -124,7 +124,7 @@ TEST_F(TricksTest, PropsScoreByTheSpeedOfTheHit) {
         prop.Add<TrickCollision>().trickMultiplier = 2;
         prop.Add<Body>().SetVelocity({0, -10, 0});
         Run(0.2);
-        EXPECT_NEAR(man.machine.Score, scores ? 100 * 10 * 2 : 0, scores ? 120 : 0) << layer;
+        EXPECT_NEAR(man.machine.score, scores ? 100 * 10 * 2 : 0, scores ? 120 : 0) << layer;
     }
 }
 
@@ -133,8 +133,8 @@ TEST_F(TricksTest, CrushingCarsScores) {
     for (const float z : {12.f, 15.f, 18.f})
         Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), {0, 0, z}, Quat::Euler({0, 90, 0}));
     float points = 0;
-    const auto link = man.machine.OnTricking.Add([&](CarController&, Trick& trick, float more) {
-        if (&trick == &man.machine.Damage) points += more;
+    const auto link = man.machine.onTricking.Add([&](CarController&, Trick& trick, float more) {
+        if (&trick == &man.machine.damage) points += more;
     });
     man.truck.inputController->throttle = 0.6f;
     Run(5);
@@ -147,8 +147,8 @@ TEST_F(TricksTest, DifferentTricksRaiseTheMultiplierAndFeedTheFlame) {
     Stuntman man(0);
     man.Throw(100, {0, 0, 12}, {-330, 0, 200});
     Run(2);
-    EXPECT_GE(man.machine.Multiplier, 2);
-    EXPECT_GT(man.machine.OvertimeFuel, 0.03f);
+    EXPECT_GE(man.machine.multiplier, 2);
+    EXPECT_GT(man.machine.overtimeFuel, 0.03f);
 }
 
 }  // namespace game

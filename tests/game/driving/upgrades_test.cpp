@@ -30,10 +30,10 @@ protected:
     }
     ~UpgradesTest() override { Generator::Trucks::ClearAll(); }
 
-    void Fit(UpgradeType type, int tier) const { Database::SetAttachedUpgrade(asset.OID, int(type), tier); }
+    void Fit(UpgradeType type, int tier) const { Database::SetAttachedUpgrade(asset_.oid, int(type), tier); }
 
     CarController& Truck(float aside = 0) const {
-        CarController& truck = Generator::Trucks::Create("player", asset, {aside, 1, -1900}, {});
+        CarController& truck = Generator::Trucks::Create("player", asset_, {aside, 1, -1900}, {});
         truck.truckUpgrades->Initialise();
         truck.AddController(std::make_shared<Driver>());
         truck.Initialise(true);
@@ -42,14 +42,14 @@ protected:
         return truck;
     }
 
-    const TruckAsset& asset = *Database::Truck(7);
+    const TruckAsset& asset_ = *Database::Truck(7);
 };
 
 TEST_F(UpgradesTest, MorePowerPullsAwayFaster) {
     CarController& stock = Truck();
     Fit(Engine, 4), Fit(Intake, 4);
     CarController& tuned = Truck(20);
-    const float weak = float(asset.horsepower + 142 + 58), strong = float(asset.horsepower + 620 + 230);
+    const float weak = float(asset_.horsepower + 142 + 58), strong = float(asset_.horsepower + 620 + 230);
     EXPECT_FLOAT_EQ(stock.drivetrain->powerMultiplier, weak * 0.0024f);
     EXPECT_FLOAT_EQ(tuned.drivetrain->powerMultiplier, strong * 0.0024f + 0.026f);
 

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static std::string Format(std::string_view phrase, std::initializer_list<Value> arguments) {
     return CompositeFormat(phrase, {arguments.begin(), arguments.size()});
@@ -79,4 +79,4 @@ TEST(CompositeFormat, WritesDates) {
     EXPECT_EQ(Format("{0:MMM d} at {0:HH:mm}", {date}), "May 4 at 16:07");
 }
 
-}  // namespace VYRFramework
+}  // namespace game

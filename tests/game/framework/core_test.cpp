@@ -25,7 +25,7 @@ namespace game {
 class CoreTest : public EngineTest {
 protected:
     CoreTest() : EngineTest({.content = {"tests/game/framework/texts"}, .pictures = false}) {}
-    Logged logged;
+    Logged logged_;
 };
 
 // ---- Results
@@ -38,7 +38,7 @@ TEST_F(CoreTest, ResponsesHandOnWhatWentWrong) {
     EXPECT_EQ(MessageOf(other.Exception()), "Too hot");
     EXPECT_THROW(other.Throw(), Error);
     EXPECT_TRUE(other.LogException());
-    EXPECT_EQ(logged.messages, "Error: Too hot\n");
+    EXPECT_EQ(logged_.messages, "Error: Too hot\n");
     EXPECT_FALSE(failed.Cast([](int) { return ADD_FAILURE(), 1; }).Success());
 
     EXPECT_EQ(Response<int>(2).Cast([](int value) { return value * 2.5; }).Value(), 5.0);
@@ -78,7 +78,7 @@ struct Horn : IHorn {};
 TEST_F(CoreTest, ContextFindsWhoServes) {
     Context context(false);
     EXPECT_EQ(context.Get<IHorn>(), nullptr);
-    EXPECT_EQ(logged.messages, "IoCExceptionTypeNotBound: Unable to find type binding for game::IHorn.\n");
+    EXPECT_EQ(logged_.messages, "IoCExceptionTypeNotBound: Unable to find type binding for game::IHorn.\n");
     EXPECT_EQ(context.TryGet<IHorn>(), nullptr);
 
     const auto horn = std::make_shared<Horn>();
@@ -100,10 +100,10 @@ struct MissingConfig : Config {
 };
 
 TEST_F(CoreTest, ConfigLoadsByType) {
-    EXPECT_EQ(Config::Get<LanguageConfig>().m_supportedLanguages.size(), 4u);
+    EXPECT_EQ(Config::Get<LanguageConfig>().supportedLanguages.size(), 4u);
     EXPECT_EQ(&Config::Get<LanguageConfig>(), Config::TryGet<LanguageConfig>());
     EXPECT_EQ(Config::TryGet<MissingConfig>(), nullptr);
-    EXPECT_EQ(logged.messages, "");
+    EXPECT_EQ(logged_.messages, "");
     try {
         Config::Get<MissingConfig>();
         FAIL();
@@ -193,7 +193,7 @@ TEST_F(CoreTest, TheNewestTimeScaleCounts) {
 
     Time::SetScale(2);
     EXPECT_EQ(scale(), 1);
-    EXPECT_EQ(logged.messages, "An external source has set timescale to 2 when it should be 1.\n");
+    EXPECT_EQ(logged_.messages, "An external source has set timescale to 2 when it should be 1.\n");
 
     const Subscription broken = Timescale::OnTimescaleChange.Add([](float) { throw Error("It burns"); });
     pause = Timescale::Set(0);
@@ -226,7 +226,7 @@ TEST(Version, ReadsWhatItCan) {
 TEST(TokenBucket, IsOnWhileAnybodyHoldsAToken) {
     TokenBucket bucket;
     std::string changes;
-    const Subscription listening = bucket.OnStateChanged.Add([&](bool on) { changes += on ? '+' : '-'; });
+    const Subscription listening = bucket.onStateChanged.Add([&](bool on) { changes += on ? '+' : '-'; });
     TokenBucket::Token a = bucket.ObtainToken(), b = bucket.ObtainToken();
     a.Dispose();
     a.Dispose();

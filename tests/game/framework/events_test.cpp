@@ -12,30 +12,30 @@ namespace game {
 
 class EventsTest : public EngineTest {
 protected:
-    Logged logged;
-    std::string calls;
-    std::vector<Subscription> listening;
+    Logged logged_;
+    std::string calls_;
+    std::vector<Subscription> listening_;
 
     template <class T, class F> T& Tagged(const char* tag, F handler) {
         SceneObject& object = SceneObject::Create(tag);
         object.SetActive(false);
         T& component = object.Add<T>();
-        component.m_eventTag = tag;
-        listening.push_back(component.m_evt.Add(handler));
+        component.eventTag = tag;
+        listening_.push_back(component.evt.Add(handler));
         object.SetActive(true);
         return component;
     }
 };
 
 TEST_F(EventsTest, TagsReachComponentsThatTakeTheArgument) {
-    Tagged<TaggedEvent>("Reset", [&] { calls += "plain "; });
-    auto& withBool = Tagged<TaggedEventBool>("Reset", [&](bool on) { calls += on ? "on " : "off "; });
-    Tagged<TaggedEventString>("FireworkTrigger", [&](const std::string& moment) { calls += moment; });
+    Tagged<TaggedEvent>("Reset", [&] { calls_ += "plain "; });
+    auto& withBool = Tagged<TaggedEventBool>("Reset", [&](bool on) { calls_ += on ? "on " : "off "; });
+    Tagged<TaggedEventString>("FireworkTrigger", [&](const std::string& moment) { calls_ += moment; });
     EXPECT_TRUE(TaggedEvents::Invoke("Reset"));
     EXPECT_TRUE(TaggedEvents::Invoke("Reset", true));
     EXPECT_TRUE(TaggedEvents::Invoke("FireworkTrigger", "Overtime"));
     EXPECT_FALSE(TaggedEvents::Invoke("reset"));
-    EXPECT_EQ(calls, "plain on Overtime");
+    EXPECT_EQ(calls_, "plain on Overtime");
     DestroyNow(&withBool.GetObject());
     EXPECT_FALSE(TaggedEvents::Invoke("Reset", true));
 }
@@ -43,17 +43,17 @@ TEST_F(EventsTest, TagsReachComponentsThatTakeTheArgument) {
 TEST_F(EventsTest, HandlersOfATagMayRaiseDestroyAndFail) {
     TaggedEvent* last = nullptr;
     Tagged<TaggedEvent>("Disable", [&] {
-        calls += 'a';
+        calls_ += 'a';
         TaggedEvents::Invoke("Reset", false);
         DestroyNow(last);
         throw Error("It burns");
     });
-    Tagged<TaggedEventBool>("Reset", [&](bool) { calls += 'b'; });
-    Tagged<TaggedEvent>("Disable", [&] { calls += 'c'; });
-    last = &Tagged<TaggedEvent>("Disable", [&] { calls += 'd'; });
+    Tagged<TaggedEventBool>("Reset", [&](bool) { calls_ += 'b'; });
+    Tagged<TaggedEvent>("Disable", [&] { calls_ += 'c'; });
+    last = &Tagged<TaggedEvent>("Disable", [&] { calls_ += 'd'; });
     EXPECT_TRUE(TaggedEvents::Invoke("Disable"));
-    EXPECT_EQ(calls, "abc");
-    EXPECT_EQ(logged.messages, "AggregateError: 1 failures\n");
+    EXPECT_EQ(calls_, "abc");
+    EXPECT_EQ(logged_.messages, "AggregateError: 1 failures\n");
 }
 
 TEST_F(EventsTest, DestroyCallbacksRunOnceAndAtOnceWhenLate) {
@@ -62,7 +62,7 @@ TEST_F(EventsTest, DestroyCallbacksRunOnceAndAtOnceWhenLate) {
     const auto note = [&](char letter) {
         return [&, letter](const Ref<SceneObject>& gone) {
             EXPECT_EQ(gone, watched);
-            calls += letter;
+            calls_ += letter;
         };
     };
     AddDestroyCallback(watched, note('a'));
@@ -73,18 +73,18 @@ TEST_F(EventsTest, DestroyCallbacksRunOnceAndAtOnceWhenLate) {
     AddDestroyCallback(watched, note('c'));
     EXPECT_EQ(object.GetAll<Behaviour>().size(), 1u);
     Destroy(&object);
-    EXPECT_EQ(calls, "");
+    EXPECT_EQ(calls_, "");
     Frame();
-    EXPECT_EQ(calls, "abc");
+    EXPECT_EQ(calls_, "abc");
     AddDestroyCallback(watched, note('d'));
-    EXPECT_EQ(calls, "abcd");
+    EXPECT_EQ(calls_, "abcd");
     EXPECT_THROW(AddDestroyCallback(nullptr, note('e')), NullArgument);
 }
 
 TEST_F(EventsTest, BreadcrumbsSayWhatHappened) {
     Bug::Breadcrumb("loaded");
     Bug::Breadcrumb("loaded", {{"level", "Arena"}, {"seconds", 1.5}, {"first", true}, {"cars", 3}});
-    EXPECT_EQ(logged.messages,
+    EXPECT_EQ(logged_.messages,
               "[BREADCRUMB] loaded [No Dictionary]\n"
               "[BREADCRUMB] loaded {\"level\": \"Arena\", \"seconds\": 1.500, \"first\": true, \"cars\": 3}\n");
 
@@ -94,13 +94,13 @@ TEST_F(EventsTest, BreadcrumbsSayWhatHappened) {
     const auto trail = Bug::OnBreadcrumb.Previous();
     ASSERT_EQ(trail.size(), before + 3);
     for (int i = 0; i < 3; i++) {
-        EXPECT_EQ(trail[before + i].Message, "Caught-Exception");
-        EXPECT_EQ(trail[before + i].Metadata[1].second.Text(), (std::array{"one", "two", "2 failures"}[i]));
+        EXPECT_EQ(trail[before + i].message, "Caught-Exception");
+        EXPECT_EQ(trail[before + i].metadata[1].second.Text(), (std::array{"one", "two", "2 failures"}[i]));
     }
 
     for (int i = 0; i < 2000; i++) Bug::Breadcrumb(std::to_string(i));
     EXPECT_EQ(Bug::OnBreadcrumb.Previous().size(), Subscriber<Bug::BreadcrumbArgs>::kKept);
-    EXPECT_EQ(Bug::OnBreadcrumb.Previous().back().Message, "1999");
+    EXPECT_EQ(Bug::OnBreadcrumb.Previous().back().message, "1999");
 }
 
 struct Garage {
@@ -110,7 +110,7 @@ TEST_F(EventsTest, LinesSayWhereTheyComeFrom) {
     const std::string line = Garage::Open();
     EXPECT_TRUE(line.starts_with("events_test.cpp:Open:")) << line;
     EXPECT_TRUE(line.ends_with(" opened"));
-    EXPECT_EQ(logged.messages, line + "\n");
+    EXPECT_EQ(logged_.messages, line + "\n");
 }
 
 }  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 TEST(LanguageKey, IsTheSameWhenKeyAndArgumentsAre) {
     EXPECT_EQ(LanguageKey(nullptr, "Quit"), LanguageKey::None);
@@ -48,4 +48,4 @@ TEST(LanguageKey, KeepsTextsThatDoNotLast) {
     EXPECT_EQ(LanguageKey(name.empty() ? "lost" : "won"), LanguageKey("won"));
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 using Language::GetTranslation;
 
@@ -74,7 +74,7 @@ TEST_F(LanguageTest, TellsWhoListensOfAChange) {
     EXPECT_EQ(logged.messages, "Language set: fr\n");
     EXPECT_THROW(Language::SetLanguage(LanguageId::German), Error);
     EXPECT_EQ(Language::ISOCode(), "fr");
-    EXPECT_EQ(Language::FindSupportedLanguage("ar")->Language, LanguageId::Arabic);
+    EXPECT_EQ(Language::FindSupportedLanguage("ar")->language, LanguageId::Arabic);
     EXPECT_EQ(Language::FindSupportedLanguage("AR"), nullptr);
 }
 
@@ -129,4 +129,4 @@ TEST_F(LanguageTest, TranslatesMarkedElementsOfADocumentOnce) {
     EXPECT_EQ(root->Get(), "quit");
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 struct Stage : EngineTest {
     Stage() : EngineTest({.content = {"tests/game/framework/texts"}, .pictures = false}) {}
@@ -34,4 +34,4 @@ static void Translate(benchmark::State& state) {
 }
 BENCHMARK(Translate);
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -40,46 +40,46 @@ struct TestService : INativePlatform {
 
 class NativePlatformTest : public EngineTest {
 protected:
-    Logged logged;
-    std::shared_ptr<TestService> service = std::make_shared<TestService>();
-    NativePlatform platform{service};
+    Logged logged_;
+    std::shared_ptr<TestService> service_ = std::make_shared<TestService>();
+    NativePlatform platform_{service_};
 
-    std::string Calls() { return std::exchange(service->calls, ""); }
+    std::string Calls() { return std::exchange(service_->calls, ""); }
 };
 
 TEST_F(NativePlatformTest, SendsOnlyAchievementsThatGrew) {
-    service->signedIn = true;
-    for (const double progress : {0.5, 0.5, 0.7, 0.6, 1.5, 1.0}) platform.ReportAchievementProgress("jump", progress);
-    for (const double progress : {0.0, 0.0004}) platform.ReportAchievementProgress("spin", progress);
-    platform.ReportAchievementProgress(" ", 1);
+    service_->signedIn = true;
+    for (const double progress : {0.5, 0.5, 0.7, 0.6, 1.5, 1.0}) platform_.ReportAchievementProgress("jump", progress);
+    for (const double progress : {0.0, 0.0004}) platform_.ReportAchievementProgress("spin", progress);
+    platform_.ReportAchievementProgress(" ", 1);
     EXPECT_EQ(Calls(), "jump=50 jump=70 jump=100 ");
 }
 
 TEST_F(NativePlatformTest, SubmitsScoresOfPlayersWhoAreSignedIn) {
-    platform.ReportScore("freestyle", 0);
-    EXPECT_EQ(logged.messages, "");
-    platform.ReportScore("freestyle", 100);
-    EXPECT_TRUE(logged.messages.contains("the score was not submitted"));
-    service->signedIn = true;
-    platform.ReportScore("freestyle", 100);
+    platform_.ReportScore("freestyle", 0);
+    EXPECT_EQ(logged_.messages, "");
+    platform_.ReportScore("freestyle", 100);
+    EXPECT_TRUE(logged_.messages.contains("the score was not submitted"));
+    service_->signedIn = true;
+    platform_.ReportScore("freestyle", 100);
     EXPECT_EQ(Calls(), "freestyle=100 ");
 }
 
 TEST_F(NativePlatformTest, OpensScreensAfterSigningIn) {
-    platform.ShowLeaderboards();
+    platform_.ShowLeaderboards();
     EXPECT_EQ(Calls(), "login ");
     Frame();
     EXPECT_EQ(Calls(), "leaderboards ");
-    platform.ShowAchievements();
+    platform_.ShowAchievements();
     EXPECT_EQ(Calls(), "achievements ");
-    service->signedIn = service->signsIn = false;
-    platform.ShowAchievements();
+    service_->signedIn = service_->signsIn = false;
+    platform_.ShowAchievements();
     Frame();
     EXPECT_EQ(Calls(), "login ");
 }
 
 TEST_F(NativePlatformTest, AsksForSavesEvenWhenSignedOut) {
-    service->signsIn = false;
+    service_->signsIn = false;
     static bool saved;
     static std::size_t found;
     const auto run = [&] {
@@ -87,7 +87,7 @@ TEST_F(NativePlatformTest, AsksForSavesEvenWhenSignedOut) {
         const Task<> all = [](NativePlatform* platform) static -> Task<> {
             saved = co_await platform->SaveToCloud(Bytes(7), {}, "SAVEGAME");
             found = (co_await platform->GetCloudSaves()).size();
-        }(&platform);
+        }(&platform_);
         Run(0.2);
         EXPECT_TRUE(all.Done());
     };
@@ -95,8 +95,8 @@ TEST_F(NativePlatformTest, AsksForSavesEvenWhenSignedOut) {
     EXPECT_TRUE(saved);
     EXPECT_EQ(found, 3u);
     EXPECT_EQ(Calls(), "login SAVEGAME:7login ");
-    EXPECT_TRUE(logged.messages.contains("Login attempt failed."));
-    service->available.IsCloudSavingAvailable = false;
+    EXPECT_TRUE(logged_.messages.contains("Login attempt failed."));
+    service_->available.isCloudSavingAvailable = false;
     run();
     EXPECT_FALSE(saved);
     EXPECT_EQ(found, 0u);

@@ -27,8 +27,8 @@ struct Note final : UndoOperation {
 
 class HistoryTest : public EngineTest {
 protected:
-    void Push(std::string name, bool throws = false) { UndoManager::PushAction(std::make_shared<Note>(name, log, throws)); }
-    Words log;
+    void Push(std::string name, bool throws = false) { UndoManager::PushAction(std::make_shared<Note>(name, log_, throws)); }
+    Words log_;
 };
 
 TEST_F(HistoryTest, NestedScopesAreOneStepThatIsUndoneBackwards) {
@@ -44,7 +44,7 @@ TEST_F(HistoryTest, NestedScopesAreOneStepThatIsUndoneBackwards) {
         const auto empty = UndoManager::BeginAggregationScope();
     }
     UndoManager::Redo();
-    EXPECT_EQ(log, (Words{"-c", "-b", "-a", "+a", "+b", "+c"}));
+    EXPECT_EQ(log_, (Words{"-c", "-b", "-a", "+a", "+b", "+c"}));
 
     UndoManager::Undo();
     Push("d");
@@ -58,7 +58,7 @@ TEST_F(HistoryTest, AFailureRunsTheRestOfItsStepAndThenCostsTheHistory) {
         Push("a"), Push("b", true), Push("c");
     }
     UndoManager::Undo();
-    EXPECT_EQ(log, (Words{"-c", "-a"}));
+    EXPECT_EQ(log_, (Words{"-c", "-a"}));
     EXPECT_FALSE(UndoManager::CanUndo() || UndoManager::CanRedo() || UndoManager::IsOperationInProgress());
 }
 
@@ -86,10 +86,10 @@ protected:
         const auto step = UndoManager::BeginAggregationScope();
         switch (dice.Range(0, 10)) {
             case 0:
-            case 1: Place(fmt::format("crate #{}", ++made), somewhere()); break;
+            case 1: Place(fmt::format("crate #{}", ++made_), somewhere()); break;
             case 2: SelectionOperations::DestroySelectedObjects(); break;
             case 3: SelectionOperations::DuplicateSelectedObjects(); break;
-            case 4: SelectionOperations::CreateNamedGroup(fmt::format("group {}", ++made)); break;
+            case 4: SelectionOperations::CreateNamedGroup(fmt::format("group {}", ++made_)); break;
             case 5:
                 if (auto* group = any().Get<RuntimeEditableEntity>(); group && group->IsEntityGroup()) {
                     for (const auto& member : std::vector(Selection::Selected().begin(), Selection::Selected().end()))
@@ -98,7 +98,7 @@ protected:
                 }
                 break;
             case 6:
-                if (!isLink) SceneObjectUtils::RenameObject(&object, fmt::format("name {}", ++made));
+                if (!isLink) SceneObjectUtils::RenameObject(&object, fmt::format("name {}", ++made_));
                 break;
             case 7:
                 if (auto* data = object.Get<CrateData>()) {
@@ -115,14 +115,14 @@ protected:
         }
     }
 
-    int made = 0;
+    int made_ = 0;
 };
 
 TEST_F(EditingTest, RandomEditsAreUndoneAndRedoneThroughTheSameStates) {
     for (int seed = 1; seed <= 100; seed++) {
         SCOPED_TRACE(seed);
         BeginAnew();
-        complaints.clear();
+        complaints_.clear();
         Random dice(seed);
         std::vector<Words> states{Listing()};
         Subscription recording = UndoManager::OnBuffersModified.Add([&] { states.push_back(Listing()); });
@@ -138,7 +138,7 @@ TEST_F(EditingTest, RandomEditsAreUndoneAndRedoneThroughTheSameStates) {
             UndoManager::Redo();
             ASSERT_EQ(Listing(), states[state]) << "again at " << state;
         }
-        ASSERT_EQ(complaints, Words());
+        ASSERT_EQ(complaints_, Words());
     }
 }
 
@@ -186,7 +186,7 @@ TEST_F(EditingTest, WhatIsHeldBackArrivesAtTheEndWithTheMovesOfAnEntityAsOne) {
     using namespace RuntimeEditorEvents;
     Words heard;
     const auto moved = OnEntityTransformChanged.Add([&](EntityRef entity, const EntityTransformChangedEventArgs& move) {
-        heard.push_back(fmt::format("{} {}>{}", entity->Name(), move.Previous.Position.x, move.Current.Position.x));
+        heard.push_back(fmt::format("{} {}>{}", entity->Name(), move.previous.position.x, move.current.position.x));
         const auto again = DeferCallbacks();
         NotifyEntityRenamed(entity);
     });

@@ -35,7 +35,7 @@ public:
 TEST_F(EditorFilesTest, EveryTemplateOpensCleanAndComesBackExactlyAfterASave) {
     for (const LevelPtr& source : LocalLevels::Templates()) {
         SCOPED_TRACE(source->Name());
-        complaints.clear();
+        complaints_.clear();
         Open(source);
         EXPECT_FALSE(Editor().IsDirty() || UndoManager::CanUndo());
         Place("mine", {3, 0, 4});
@@ -49,7 +49,7 @@ TEST_F(EditorFilesTest, EveryTemplateOpensCleanAndComesBackExactlyAfterASave) {
         EXPECT_EQ(Differences(Listing(), listed), std::vector<std::string>());
         EXPECT_EQ(Editor().DraftLevel()->Name(), "From " + source->Name());
         EXPECT_EQ(ToJson(SceneEditData::FromBytes(Save())), ToJson(SceneEditData::FromBytes(before)));
-        EXPECT_EQ(complaints, std::vector<std::string>());
+        EXPECT_EQ(complaints_, std::vector<std::string>());
     }
     EXPECT_EQ(LocalLevels::All().size(), LocalLevels::Templates().size());
 }
@@ -58,7 +58,7 @@ TEST_F(EditorFilesTest, TheTimerAutosavesButNotDuringATestDrive) {
     Open(Template("Empty Field"));
     Place("mine");
     const auto autosaves = [this] {
-        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(folder),
+        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(folder_),
                                      [](const auto& file) { return file.path().string().contains("levelDraft_"); });
     };
     RuntimeEditorPlayMode::EnterPlayMode();
@@ -144,7 +144,7 @@ TEST_F(EditorFilesTest, LeavingAsksAndStaysWhenSavingFails) {
     Answer("OK");
 
     veto.SetEnabled(false);
-    std::filesystem::rename(LocalLevels::Folder(), folder / "away");
+    std::filesystem::rename(LocalLevels::Folder(), folder_ / "away");
     Files::Replace(LocalLevels::Folder(), {});  // a file where the folder should be
     Editor().OnExitButtonPressed();
     Answer("Save and Exit");

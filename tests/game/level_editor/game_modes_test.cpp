@@ -22,7 +22,7 @@
 namespace game {
 namespace {
 
-using Phase = game::Run::Phase;
+using Phase = Run::Phase;
 
 class GameModesTest : public EditorTest {
 protected:
@@ -58,9 +58,9 @@ TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
         SCOPED_TRACE(runner->GamemodeTag());
         The<GameModesData>().Show(runner->Mode());
         Run(0.1);
-        if (!runner->GetPlayModes().front().Enabled) continue;  // it needs more than a switch
+        if (!runner->GetPlayModes().front().enabled) continue;  // it needs more than a switch
         const Bytes before = Save();
-        complaints.clear();
+        complaints_.clear();
         Play(*runner);
         Body& crate = *Named("Stack of Crates")->Get<Body>(Where::Below);
         const Vec3 placed = crate.GetTransform().Position();
@@ -82,17 +82,17 @@ TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
         EXPECT_FALSE(Find::First<CarController>());
         EXPECT_EQ(Time::Scale(), 0);
         EXPECT_TRUE(Save() == before);
-        EXPECT_EQ(complaints, std::vector<std::string>());
+        EXPECT_EQ(complaints_, std::vector<std::string>());
     }
 }
 
 TEST_F(GameModesTest, EveryPropOutlastsDeletionAndATestDrive) {
     Open(Template("Empty Field"));
-    complaints.clear();
+    complaints_.clear();
     int placed = 0;
-    for (const auto& entry : Assets::Load<Props::SpawnableAssetCollection>("Props/Catalog")->m_list) {
+    for (const auto& entry : Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list) {
         SCOPED_TRACE(entry->DisplayName());
-        const Ref prop = &SceneObjectUtils::InstantiateProp(entry->m_asset);
+        const Ref prop = &SceneObjectUtils::InstantiateProp(entry->asset);
         prop->SetName(fmt::format("{} {}", entry->DisplayName(), placed));
         prop->GetTransform().SetPosition({float(placed % 12) * 80 - 440, 1, float(placed / 12) * 80});
         placed++;
@@ -113,7 +113,7 @@ TEST_F(GameModesTest, EveryPropOutlastsDeletionAndATestDrive) {
     RuntimeEditorPlayMode::ExitPlayMode();
     Run(0.1);
     EXPECT_EQ(Differences(Listing(), built), std::vector<std::string>());
-    EXPECT_EQ(complaints, std::vector<std::string>());
+    EXPECT_EQ(complaints_, std::vector<std::string>());
 }
 
 TEST_F(GameModesTest, AGroupIsThereOnlyInItsModesAndMarkersOnlyWhileTheirModeIsEnabled) {
@@ -121,7 +121,7 @@ TEST_F(GameModesTest, AGroupIsThereOnlyInItsModesAndMarkersOnlyWhileTheirModeIsE
     Selection::SelectObjects(std::array{Named("Plateau")});
     SelectionOperations::CreateNamedGroup("Stage");
     Frame();
-    Named("Stage")->Get<GroupInspectorControl>()->ShowFreeroam = false;
+    Named("Stage")->Get<GroupInspectorControl>()->showFreeroam = false;
     The<GameModesData>().Show(The<ChallengeData>());
     UndoManager::Undo();
     const auto level = std::make_shared<PublishedLevel>();
@@ -164,7 +164,7 @@ TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNeitherSavedNorOffered) {
     start.GetTransform().SetPosition(Named("Finish")->GetTransform().Position());
     UndoManager::PushAction(TransformModificationCommand::Create(start, before));
     UndoManager::Undo(), UndoManager::Redo();
-    EXPECT_FALSE(The<FloorIsLavaGameModeRunner>().GetPlayModes().front().Enabled);
+    EXPECT_FALSE(The<FloorIsLavaGameModeRunner>().GetPlayModes().front().enabled);
     Editor().OnSaveButtonPressed();
     Run(0.2);
     EXPECT_TRUE(Shows("Unable to save: Finish trigger is overlapping"));
@@ -190,10 +190,10 @@ TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
 TEST_F(GameModesTest, OnlyLanesWithALineAreOfferedAndALineIsReplacedOnlyAfterAQuestion) {
     Open(Template("Drag Strip"));
     auto& race = The<DragraceData>();
-    race.m_racingDatas[0]->CleanupEmptyLine();
-    EXPECT_EQ(race.SetSpawnPoint(0), race.m_racingDatas[1].Get());
+    race.racingDatas[0]->CleanupEmptyLine();
+    EXPECT_EQ(race.SetSpawnPoint(0), race.racingDatas[1].Get());
     EXPECT_FALSE(race.SetSpawnPoint(1));
-    EXPECT_FALSE(The<DragRaceGameModeRunner>().GetPlayModes().at(0).Enabled);
+    EXPECT_FALSE(The<DragRaceGameModeRunner>().GetPlayModes().at(0).enabled);
     const Bytes oneLine = Save();
 
     race.CopyFirstRacingLine(1, 0, true);
@@ -255,14 +255,14 @@ TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
 TEST_F(GameModesTest, CameraListsGrowWithTheirCountsWithinBounds) {
     Open(Template("Empty Field"));
     auto& mode = The<FreestyleData>();
-    mode.m_tvCameraCount = 2'000'000'000, mode.m_panCount = 3;
+    mode.tvCameraCount = 2'000'000'000, mode.panCount = 3;
     mode.ValidateCameraPositions();
     ASSERT_EQ(mode.TVCameraPositions().size(), 12);
     EXPECT_EQ(mode.TVCameraPositions()[5].label, "Camera 6");
-    EXPECT_EQ(mode.m_cameraPans.at(2).points[0].position, (Vec3{-10, 0, 0}));
-    mode.m_tvCameraCount = 4;
+    EXPECT_EQ(mode.cameraPans.at(2).points[0].position, (Vec3{-10, 0, 0}));
+    mode.tvCameraCount = 4;
     mode.ValidateCameraPositions();
-    EXPECT_EQ(mode.m_tvCameraPositions.size(), 12);
+    EXPECT_EQ(mode.tvCameraPositions.size(), 12);
 }
 
 TEST_F(GameModesTest, ASavedLevelIsPlayedInTheModeOfItsTagOrExplained) {

@@ -6,11 +6,9 @@
 namespace game {
 namespace {
 
-using namespace KRBRacingLine;
-
 TEST(GatesTest, CheckpointsFallOnEverySecondNodeBetweenTheGates) {
     SplineCatmullRom spline;
-    for (int i = 0; i < 16; i++) spline.ControlPoints.push_back({0, 1, 10.f * float(i)});
+    for (int i = 0; i < 16; i++) spline.controlPoints.push_back({0, 1, 10.f * float(i)});
     const auto drawn = [&](GatePlaces places) {
         places.HoldStart();
         places.HoldFinish(spline.Count());
@@ -37,24 +35,24 @@ class LaneEditingTest : public EditorTest {
 protected:
     LaneEditingTest() {
         Open(Template("Empty Field"));
-        one = &MakeLane("1", {0, 0, -80}), two = &MakeLane("2", {12, 0, -80});
-        two->pairedRacingLine = one;
+        one_ = &MakeLane("1", {0, 0, -80}), two_ = &MakeLane("2", {12, 0, -80});
+        two_->pairedRacingLine = one_;
     }
     static RacingLineData& MakeLane(std::string id, Vec3 at) {
         auto& lane = Assets::Instantiate<RacingLineData>("RuntimeEditor/Lanes/lane");
-        lane.Get<RuntimeEditableEntity>()->m_predefinedObjectId = lane.m_dataGUID = "test_lane" + id;
+        lane.Get<RuntimeEditableEntity>()->predefinedObjectId = lane.dataGUID = "test_lane" + id;
         lane.GetTransform().SetPosition(at);
         return lane;
     }
     // Ahead, and then more and more to the right.
     void RecordBend() {
         Transform& truck = SceneObject::Create("truck").GetTransform();
-        one->splineRecorder->StartRecording(truck);
+        one_->splineRecorder->StartRecording(truck);
         for (float z = 0; z < 100; z += 2) {
-            truck.SetPosition(one->GetTransform().Position() + Vec3{z * z / 400, 1, z});
+            truck.SetPosition(one_->GetTransform().Position() + Vec3{z * z / 400, 1, z});
             Frame();
         }
-        one->splineRecorder->StopRecording();
+        one_->splineRecorder->StopRecording();
     }
     static Vec3 NodeOf(const Ref<RacingLineData>& lane, int index) { return lane->RacingLine()->nodes.at(index).position; }
     static void Move(SceneObject& object, Vec3 by, float turn = 0) {
@@ -64,14 +62,14 @@ protected:
         Frame();
     }
 
-    Ref<RacingLineData> one, two;
+    Ref<RacingLineData> one_, two_;
 };
 
 TEST_F(LaneEditingTest, ALineIsDrivenAndLeavingKeepsTheOldOne) {
     auto& runner = Assets::Instantiate<EditTrackModeRunner>("RuntimeEditor/Lanes/recorder");
-    runner.m_mode = Find::First<KRB::RuntimeEditor::GameModeData>();
+    runner.mode = Find::First<GameModeData>();
     const auto drive = [&] {
-        runner.RecordTrack(*one);
+        runner.RecordTrack(*one_);
         Run(0.5);
         for (int frame = 0; frame < 600 && Truck().GetTransform().Position().z < -15; frame++) {
             for (Body* body : Truck().GetAll<Body>(Where::Below)) body->SetVelocity({0, 0, 30});
@@ -79,21 +77,21 @@ TEST_F(LaneEditingTest, ALineIsDrivenAndLeavingKeepsTheOldOne) {
         }
     };
     drive();
-    runner.m_display->Root()->Find<doc::Button>("finish_recording")->clicked.Raise();
+    runner.display->Root()->Find<doc::Button>("finish_recording")->clicked.Raise();
     Run(0.1);
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
-    EXPECT_NEAR(one->TrackLength(), 70, 11);
-    EXPECT_EQ(one->GetMinSplits().size(), 4u);  // the last is the run-out
+    EXPECT_NEAR(one_->TrackLength(), 70, 11);
+    EXPECT_EQ(one_->GetMinSplits().size(), 4u);  // the last is the run-out
 
     const auto recorded = Listing();
     drive();
     RuntimeEditorPlayMode::ExitPlayMode();
     Run(0.1);
     EXPECT_EQ(Listing(), recorded);
-    EXPECT_FALSE(one->GetTransform().Find("Gates")->Children().empty());
+    EXPECT_FALSE(one_->GetTransform().Find("Gates")->Children().empty());
     UndoManager::Undo();
-    EXPECT_FALSE(one->DragLineCreated() || one->RacingLine() || UndoManager::CanUndo());
-    EXPECT_EQ(complaints, std::vector<std::string>());
+    EXPECT_FALSE(one_->DragLineCreated() || one_->RacingLine() || UndoManager::CanUndo());
+    EXPECT_EQ(complaints_, std::vector<std::string>());
 }
 
 TEST_F(LaneEditingTest, ReversingTakesPointsBack) {
@@ -116,7 +114,7 @@ TEST_F(LaneEditingTest, EveryEditOfALineIsUndoneAndRedoneInOrder) {
     std::vector<std::vector<Vec3>> history{{}};
     const auto points = [&] {
         std::vector<Vec3> all;
-        for (const auto& lane : {one, two})
+        for (const auto& lane : {one_, two_})
             if (lane->RacingLine())
                 for (const TrackNode& node : lane->RacingLine()->nodes) all.push_back(node.position);
         return all;
@@ -129,18 +127,18 @@ TEST_F(LaneEditingTest, EveryEditOfALineIsUndoneAndRedoneInOrder) {
     };
     RecordBend();
     history.push_back(points());
-    const Vec3 fifth = NodeOf(one, 5);
-    Move(one->GetTransform().Find("Nodes/Node_5")->GetObject(), {3, 0, 0});
-    EXPECT_NEAR(NodeOf(one, 5).x, fifth.x + 3, 0.01f);
+    const Vec3 fifth = NodeOf(one_, 5);
+    Move(one_->GetTransform().Find("Nodes/Node_5")->GetObject(), {3, 0, 0});
+    EXPECT_NEAR(NodeOf(one_, 5).x, fifth.x + 3, 0.01f);
     history.push_back(points());
-    Move(two->GetObject(), {}, 40);
+    Move(two_->GetObject(), {}, 40);
     history.push_back(points());
-    two->CopyRacingLine(true);
-    EXPECT_NEAR(NodeOf(two, 8).x - 12, -NodeOf(one, 8).x, 0.01f);
-    EXPECT_EQ(two->TrackLength(), one->TrackLength());
+    two_->CopyRacingLine(true);
+    EXPECT_NEAR(NodeOf(two_, 8).x - 12, -NodeOf(one_, 8).x, 0.01f);
+    EXPECT_EQ(two_->TrackLength(), one_->TrackLength());
     history.push_back(points());
-    Move(two->GetObject(), {5, 0, 0}, 90);
-    EXPECT_GT(NodeOf(two, 8).x, 70);
+    Move(two_->GetObject(), {5, 0, 0}, 90);
+    EXPECT_GT(NodeOf(two_, 8).x, 70);
     history.push_back(points());
 
     for (std::size_t step = history.size() - 1; step-- > 0;) UndoManager::Undo(), expectAt(step);
@@ -149,26 +147,26 @@ TEST_F(LaneEditingTest, EveryEditOfALineIsUndoneAndRedoneInOrder) {
 
 TEST_F(LaneEditingTest, ALineAndItsLandscapeAreSavedWithTheLevel) {
     auto& environment = *Find::First<EnvironmentData>();
-    environment.m_sceneryKey = "desert";
+    environment.sceneryKey = "desert";
     environment.ResetGroundToScenery();
     RecordBend();
-    Move(one->GetObject(), {20, 0, 0}, 30);
-    const Vec3 fifth = NodeOf(one, 5);
+    Move(one_->GetObject(), {20, 0, 0}, 30);
+    const Vec3 fifth = NodeOf(one_, 5);
     const Bytes saved = Save();
 
-    environment.m_sceneryKey = "mountain", environment.m_groundKey = "Mud";
-    DestroyNow(&one->GetObject());
-    one = &MakeLane("1", {});
-    Finish(SceneEditData::FromBytes(saved).m_sceneEntityData.LoadEntitiesToScene());
+    environment.sceneryKey = "mountain", environment.groundKey = "Mud";
+    DestroyNow(&one_->GetObject());
+    one_ = &MakeLane("1", {});
+    Finish(SceneEditData::FromBytes(saved).sceneEntityData.LoadEntitiesToScene());
     Run(0.1);
-    EXPECT_LT(Distance(NodeOf(one, 5), fifth), 0.02f);
+    EXPECT_LT(Distance(NodeOf(one_, 5), fifth), 0.02f);
     ASSERT_EQ(Find::All<GroundData>().size(), 1u);
     EXPECT_TRUE(Find::First<GroundData>()->Name().starts_with("desert"));
-    EXPECT_EQ(Find::First<GroundData>()->GroundRenderer->Get<Surface>()->surface, SurfaceType::Sand);
+    EXPECT_EQ(Find::First<GroundData>()->groundRenderer->Get<Surface>()->surface, SurfaceType::Sand);
 
     const std::vector<Vec3> endless{{}, {0, 0, 10}, {0, 0, 20}, {0, 0, 1e9f}, {}};
-    SerializationHelper::LoadDataFromPropertyMaps(one->GetObject(), {{one->DataGuid(), {{"EditorSplineData", endless}}}});
-    EXPECT_FALSE(one->RacingLine());
+    SerializationHelper::LoadDataFromPropertyMaps(one_->GetObject(), {{one_->DataGuid(), {{"EditorSplineData", endless}}}});
+    EXPECT_FALSE(one_->RacingLine());
 }
 
 }  // namespace

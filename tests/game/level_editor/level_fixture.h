@@ -47,9 +47,9 @@ public:
 class LevelTest : public CareerModeTest {
 protected:
     LevelTest() {
-        Files::Replace(folder / "props/Test/crate.template",
+        Files::Replace(folder_ / "props/Test/crate.template",
                        AsBytes("object crate\n  RuntimeEditableEntity\n  CrateData\n"));
-        Assets::Mount(folder / "props");
+        Assets::Mount(folder_ / "props");
         BeginAnew();
     }
 
@@ -59,14 +59,14 @@ protected:
         UndoManager::ClearBuffers();
         Predefine("rock", nullptr, {5, 0, 0});
         auto& hill = RuntimeEditableEntity::CreateEntityGroup(false, nullptr, false);
-        hill.SetName(hill.m_predefinedObjectId = "hill");
+        hill.SetName(hill.predefinedObjectId = "hill");
         Predefine("tree", &hill.GetTransform(), {0, 3, 0});
-        Predefine("sun", nullptr, {0, 90, 0}).m_dontAllowDelete = true;
+        Predefine("sun", nullptr, {0, 90, 0}).dontAllowDelete = true;
     }
     static RuntimeEditableEntity& Predefine(std::string id, Transform* parent, Vec3 position) {
         auto& entity = *SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Test/crate"), parent)
                             .Get<RuntimeEditableEntity>();
-        entity.SetName(entity.m_predefinedObjectId = id);
+        entity.SetName(entity.predefinedObjectId = id);
         entity.GetTransform().SetLocalPosition(position);
         return entity;
     }
@@ -90,7 +90,7 @@ protected:
     }
     static void Load(const SceneEditData& level) {
         BeginAnew();
-        Finish(level.m_sceneEntityData.LoadEntitiesToScene());
+        Finish(level.sceneEntityData.LoadEntitiesToScene());
     }
     static void Load(const Bytes& bytes) { Load(SceneEditData::FromBytes(bytes)); }
 
@@ -108,8 +108,8 @@ protected:
             if (link) lines.back() += " stands for " + link->ObjectId();
             else
                 lines.back() += fmt::format(" id={} at={} facing={} size={} {}",
-                                            entity->Get<RuntimeEditableEntity>()->m_predefinedObjectId,
-                                            rounded(at.Position()), rounded(at.Forward()), rounded(at.WorldScale()),
+                                            entity->Get<RuntimeEditableEntity>()->predefinedObjectId, rounded(at.Position()),
+                                            rounded(at.Forward()), rounded(at.WorldScale()),
                                             ToJson(SerializationHelper::SaveDataToPropertyMaps(entity->GetObject())));
         }
         std::ranges::sort(lines);
@@ -122,9 +122,9 @@ protected:
         return lines;
     }
 
-    std::vector<std::string> complaints;
-    const Subscription listening = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
-        if (entry.kind != LogKind::Info) complaints.push_back(entry.message);
+    std::vector<std::string> complaints_;
+    const Subscription listening_ = Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) {
+        if (entry.kind != LogKind::Info) complaints_.push_back(entry.message);
     });
 };
 

@@ -9,8 +9,6 @@
 namespace game {
 namespace {
 
-using namespace Handles;
-
 class PlacingTest : public ViewportTest {
 protected:
     static std::vector<std::string> Offered() {
@@ -47,12 +45,12 @@ TEST_F(PlacingTest, SearchAndCategoriesNarrowThePickerTogether) {
     EXPECT_EQ(Offered(), std::vector<std::string>{"Big Kicker"});
     EXPECT_TRUE(Input::findOnScreen("Big Kicker"));
 
-    auto& categories = *Find::First<Filtering::CategoryFilter>(Inactive::Include);
+    auto& categories = *Find::First<CategoryFilter>(Inactive::Include);
     categories.ToggleActive();
     Run(0.1);
-    const auto controls = Find::All<Filtering::CategoryFilterControl>();
-    const auto* ramps = *std::ranges::find(controls, "ramps", &Filtering::CategoryFilterControl::Category);
-    ramps->m_toggleBox->Set(false);
+    const auto controls = Find::All<CategoryFilterControl>();
+    const auto* ramps = *std::ranges::find(controls, "ramps", &CategoryFilterControl::Category);
+    ramps->toggleBox->Set(false);
     Search("");
     EXPECT_EQ(std::ranges::count(Offered(), "Big Kicker"), 0);
     categories.ClearFilters(), categories.ToggleActive();
@@ -113,7 +111,7 @@ TEST_F(PlacingTest, TheBestPairIsNearInTheWorldAndCanBeSeen) {
     const Camera& camera = *ViewCamera::Active();
     const auto provider = [](Vec3 at) -> SnapPointProvider& {
         auto& made = SceneObject::Create("points").Add<SnapPointProvider>();
-        made.m_points = {{}};
+        made.points = {{}};
         made.GetTransform().SetPosition(at);
         return made;
     };
@@ -121,8 +119,7 @@ TEST_F(PlacingTest, TheBestPairIsNearInTheWorldAndCanBeSeen) {
         const SnapPointProvider& dragged = provider(from);
         std::vector caches{SnapPointCache::CaptureWorldPoints(&dragged)};
         for (const Vec3 target : targets) caches.push_back(SnapPointCache::CaptureWorldPoints(&provider(target)));
-        const auto match =
-            HandleSnapHelper::FindBestSnapPoint(camera, caches, dragged, *Find::First<RuntimeGizmos::SnapPointGizmos>());
+        const auto match = HandleSnapHelper::FindBestSnapPoint(camera, caches, dragged, *Find::First<SnapPointGizmos>());
         return match ? int(std::ranges::find(caches, match->target, &SnapPointCache::Provider) - caches.begin()) - 1 : -1;
     };
     const Vec3 eye = camera.GetTransform().Position(), forward = camera.GetTransform().Forward(), here = eye + forward * 40;
@@ -136,9 +133,9 @@ TEST_F(PlacingTest, TheBestPairIsNearInTheWorldAndCanBeSeen) {
 }
 
 TEST_F(PlacingTest, DeferredDropsWaitForTheirAnswer) {
-    const auto& usual = *Find::First<Props::PropDragActivator>();
-    auto& deferred = SceneObject::Create("deferred").Add<Props::DeferredPropDragActivator>();
-    deferred.m_raycaster = usual.m_raycaster, deferred.m_propPlacer = usual.m_propPlacer;
+    const auto& usual = *Find::First<PropDragActivator>();
+    auto& deferred = SceneObject::Create("deferred").Add<DeferredPropDragActivator>();
+    deferred.raycaster = usual.raycaster, deferred.propPlacer = usual.propPlacer;
     const auto dropTwo = [&] {
         for (const float x : {0, 6}) {
             deferred.StartDrag(*Assets::Load<SpawnableAssetMetadata>(kCrate), -1);
@@ -156,7 +153,7 @@ TEST_F(PlacingTest, DeferredDropsWaitForTheirAnswer) {
 
 TEST_F(PlacingTest, AStrokeKeepsItsSpacingAndIsOneStep) {
     ClickOn("tool_scatter");
-    Find::First<Brushes::PropScatterBrush>()->m_brushKey = "junk";
+    Find::First<PropScatterBrush>()->brushKey = "junk";
     Random::Shared().Seed(7);
     EXPECT_TRUE(Placed().empty());
     DragMouse(Seen({-10, 0, -15}), Seen({15, 0, -15}));
@@ -184,16 +181,16 @@ TEST_F(PlacingTest, AMixIsChosenFromAListAndPickedByWeight) {
     ClickOn("tool_scatter"), ClickOn("option_mix");
     Run(0.3);
     ClickOn("Scrap cars");
-    auto& brush = *Find::First<Brushes::PropScatterBrush>();
-    EXPECT_EQ(brush.m_brushKey, "cars");
+    auto& brush = *Find::First<PropScatterBrush>();
+    EXPECT_EQ(brush.brushKey, "cars");
     EXPECT_TRUE(brush.Enabled());
 
     const Ref crate = Assets::Load<SpawnableAssetMetadata>(kCrate);
-    Brushes::ScatterBrushPreset mix;
-    mix.m_entries = {{crate, 0}, {{}, 9}, {crate, 1}, {crate, -4}, {crate, 3}};
+    ScatterBrushPreset mix;
+    mix.entries = {{crate, 0}, {{}, 9}, {crate, 1}, {crate, -4}, {crate, 3}};
     for (const auto& [share, index] : {std::pair{0.f, 2}, {0.25f, 2}, {0.26f, 4}, {1.f, 4}})
-        EXPECT_EQ(mix.Pick(share), &mix.m_entries[index]);
-    mix.m_entries.resize(2);
+        EXPECT_EQ(mix.Pick(share), &mix.entries[index]);
+    mix.entries.resize(2);
     EXPECT_EQ(mix.Pick(0.5f), nullptr);
 }
 

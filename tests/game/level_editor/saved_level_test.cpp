@@ -26,8 +26,8 @@ protected:
 
     static SavedEntity Prop(std::string path, std::string name, int parent = -1, PropertyMaps maps = {}) {
         auto record = std::make_shared<PropEntityRestorationData>();
-        record->m_assetProxy.m_assetResourcePath = std::move(path);
-        record->m_objectName = std::move(name);
+        record->assetProxy.assetResourcePath = std::move(path);
+        record->objectName = std::move(name);
         return {parent, "", {}, record, std::move(maps)};
     }
     static void LoadRecords(std::vector<SavedEntity> records) { Load(SceneEditData{{std::move(records)}}.ToBytes()); }
@@ -61,13 +61,13 @@ TEST_F(SavedLevelTest, APropThatThisGameLacksIsSavedAgainAsItCame) {
     const PropertyMaps data{{"rocket", {{"thrust", 9.5f}}}};
     LoadRecords({Prop("Props/of/next/year", "rocket", -1, data), Prop("Test/crate", "cargo", 0)});
     ASSERT_TRUE(Named("rocket")->Get<MissingProp>());
-    const auto again = SceneEditData::FromBytes(Save()).m_sceneEntityData.m_entities;
+    const auto again = SceneEditData::FromBytes(Save()).sceneEntityData.entities;
     const auto rocket =
-        std::ranges::find_if(again, [&](const SavedEntity& saved) { return saved.m_propertyMaps.contains("rocket"); });
+        std::ranges::find_if(again, [&](const SavedEntity& saved) { return saved.propertyMaps.contains("rocket"); });
     ASSERT_NE(rocket, again.end());
-    EXPECT_EQ(rocket->m_propertyMaps.at("rocket"), data.at("rocket"));
-    EXPECT_EQ(ToJson(rocket->m_data), ToJson(Prop("Props/of/next/year", "rocket", -1, data).m_data));
-    EXPECT_EQ(again.back().m_parentIndex, rocket - again.begin());
+    EXPECT_EQ(rocket->propertyMaps.at("rocket"), data.at("rocket"));
+    EXPECT_EQ(ToJson(rocket->data), ToJson(Prop("Props/of/next/year", "rocket", -1, data).data));
+    EXPECT_EQ(again.back().parentIndex, rocket - again.begin());
 }
 
 TEST_F(SavedLevelTest, AFileCannotMakeWhatIsNoProp) {
@@ -105,7 +105,7 @@ TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
 
 TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {
     SavedEntity crate = Prop("Test/crate", "crate", -1, {{"crate", {{"weight", -3e38f}}}});
-    crate.m_data->m_localScale = {-3e38f, 5e6f, 2};
+    crate.data->localScale = {-3e38f, 5e6f, 2};
     LoadRecords({crate});
     EXPECT_EQ(Named("crate")->GetTransform().LocalScale(), (Vec3{1, 1000, 2}));
     EXPECT_EQ(Named("crate")->Get<CrateData>()->weight, 1);

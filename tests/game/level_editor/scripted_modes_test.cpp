@@ -15,8 +15,7 @@
 namespace game {
 namespace {
 
-using KRB::Scripting::Match;
-using Phase = game::Run::Phase;
+using Phase = Run::Phase;
 
 class ScriptedModesTest : public EditorTest {
 protected:
@@ -29,7 +28,7 @@ protected:
     static ScriptedModeData& Data() { return The<ScriptedModeData>(); }
     static std::string Add(std::string source, int aiTrucks = 0) {
         ScriptEntry entry;
-        entry.Name = "Test", entry.Source = std::move(source), entry.AiTrucks = aiTrucks;
+        entry.name = "Test", entry.source = std::move(source), entry.aiTrucks = aiTrucks;
         return Data().AddEntry(false, entry);
     }
     static void Play(const std::string& id) {
@@ -71,9 +70,9 @@ TEST_F(ScriptedModesTest, RoundsArePlayedToTheEndAndAgainAfterARestart) {
     runner.Restart();
     Run(0.5);
     EXPECT_EQ(HudText(), "round1 Round 1 of 2");
-    EXPECT_EQ(Match::Host->Points(&Truck().GetObject()), 0);
+    EXPECT_EQ(Match::host->Points(&Truck().GetObject()), 0);
     Leave();
-    EXPECT_FALSE(Match::Host);
+    EXPECT_FALSE(Match::host);
     EXPECT_EQ(HudText(), "");
 }
 
@@ -98,7 +97,7 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         const auto id = Add("void OnModeStart() { var me = Trucks.Player; string r; " + code + " Hud.Text(\"r\", r); }", 1);
         const Bytes before = Save();
         Play(id);
-        if (!Match::Host) continue;
+        if (!Match::host) continue;
         EXPECT_EQ(HudText() + HudText("hud-error"), expected);
         Leave();
         EXPECT_EQ(Physics::Gravity(), gravity);
@@ -116,24 +115,24 @@ TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {
 TEST_F(ScriptedModesTest, InTheDerbyARamScoresAndThePlayersEndIsTheRounds) {
     Play(Data().CreateEntry("mode", "", "DemolitionDerby").value());
     Run(3);
-    const auto trucks = Match::Host->All();
+    const auto trucks = Match::host->All();
     ASSERT_EQ(trucks.size(), 4u);
-    Match::Host->Boost(trucks[0], 30);
-    for (int frame = 0; frame < 600 && Match::Host->Points(trucks[0]) == 0; frame++) Frame();
-    EXPECT_GT(Match::Host->Points(trucks[0]), 0);
+    Match::host->Boost(trucks[0], 30);
+    for (int frame = 0; frame < 600 && Match::host->Points(trucks[0]) == 0; frame++) Frame();
+    EXPECT_GT(Match::host->Points(trucks[0]), 0);
 
-    Match::Host->Eliminate(trucks[0]);
+    Match::host->Eliminate(trucks[0]);
     Run(5.5);
-    EXPECT_EQ(Match::Host->Round(), 2);
-    EXPECT_GT(Match::Host->Health(trucks[0]), 0.99f);
+    EXPECT_EQ(Match::host->Round(), 2);
+    EXPECT_GT(Match::host->Health(trucks[0]), 0.99f);
     EXPECT_EQ(HudText("hud-error"), "");
 }
 
 TEST_F(ScriptedModesTest, ASavedLevelIsPlayedFromTheMenuWithItsSettingsAndDocuments) {
     Data().SetProperty(Data().CreateEntry("mode", "", "KeepMoving").value(), "FuseSeconds", "1");
     ScriptEntry mod;
-    mod.Source = R"(void OnModeStart() { UI.Show("sign"); })";
-    mod.Files["sign.uxml"] = R"(<UXML><Label class="sign" text="Hello" /></UXML>)";
+    mod.source = R"(void OnModeStart() { UI.Show("sign"); })";
+    mod.files["sign.uxml"] = R"(<UXML><Label class="sign" text="Hello" /></UXML>)";
     Data().AddEntry(true, mod);
     const auto level = std::make_shared<PublishedLevel>();
     LocalLevels::Save(*level, Save());
@@ -150,7 +149,7 @@ TEST_F(ScriptedModesTest, ASavedLevelIsPlayedFromTheMenuWithItsSettingsAndDocume
     Answer("Done");
     Settle();
     EXPECT_EQ(HudText("sign"), "");
-    EXPECT_FALSE(Match::Host);
+    EXPECT_FALSE(Match::host);
 }
 
 TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
@@ -161,15 +160,14 @@ TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
     The<PlayModeButtonHelper>().Play(runner, runner.GetPlayModes().front());
     Run(0.5);
     EXPECT_EQ(HudText(), "Moon gravity");
-    EXPECT_EQ(Truck().Get<KRB::Scripting::ScriptGravityScale>()->Scale, 0.25f);
+    EXPECT_EQ(Truck().Get<ScriptGravityScale>()->scale, 0.25f);
     Leave();
-    EXPECT_FALSE(Match::Host);
+    EXPECT_FALSE(Match::host);
 }
 
 TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
-        EXPECT_EQ(KRB::Scripting::ScriptEnvironment::Loader().Errors(each.Source, each.Resource, true),
-                  std::vector<std::string>());
+        EXPECT_EQ(ScriptEnvironment::Loader().Errors(each.source, each.resource, true), std::vector<std::string>());
 
     const auto id = Add("ScriptGravityScale forbidden = new ScriptGravityScale();");
     ASSERT_EQ(SaveBlocker::All().size(), 1u);
@@ -185,7 +183,7 @@ TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
 TEST_F(ScriptedModesTest, OlderLevelsAreMigratedAndDamagedOnesKept) {
     Load({{"source", std::string("public int a;")}, {"slots", std::string(R"({"a":"4"})")}, {"gameModeEnabled", true}});
     ASSERT_TRUE(Data().ModeToPlay());
-    EXPECT_EQ(Data().ModeToPlay()->Values.at("a"), "4");
+    EXPECT_EQ(Data().ModeToPlay()->values.at("a"), "4");
     EXPECT_EQ(Data().PlayerCount(), 4);
     EXPECT_EQ(Stored("source"), "");
 

@@ -19,61 +19,61 @@ Texts NamesOf(SelectionSet::Objects objects) {
 
 class SelectionTest : public EngineTest {
 protected:
-    SelectionSet set;
-    SceneObject &a = SceneObject::Create("a"), &b = SceneObject::Create("b");
-    SceneObject& below = SceneObject::Create("below", &SceneObject::Create("between", &a.GetTransform()).GetTransform());
+    SelectionSet set_;
+    SceneObject &a_ = SceneObject::Create("a"), &b_ = SceneObject::Create("b");
+    SceneObject& below_ = SceneObject::Create("below", &SceneObject::Create("between", &a_.GetTransform()).GetTransform());
 
-    Texts told;
-    Texts Told() { return std::exchange(told, {}); }
-    const Subscription each = set.OnObjectSelectionChanged.Add(
-        [&](SceneObject& object, bool on) { told.push_back((on ? "+" : "-") + object.Name()); });
-    const Subscription change = set.OnSelectionChanged.Add([&] { told.push_back("changed"); });
-    const Subscription any =
-        set.OnSelectionEmptiedOrPopulated.Add([&](bool some) { told.push_back(some ? "some" : "none"); });
+    Texts told_;
+    Texts Told() { return std::exchange(told_, {}); }
+    const Subscription each_ = set_.onObjectSelectionChanged.Add(
+        [&](SceneObject& object, bool on) { told_.push_back((on ? "+" : "-") + object.Name()); });
+    const Subscription change_ = set_.onSelectionChanged.Add([&] { told_.push_back("changed"); });
+    const Subscription any_ =
+        set_.onSelectionEmptiedOrPopulated.Add([&](bool some) { told_.push_back(some ? "some" : "none"); });
 };
 
 TEST_F(SelectionTest, TellsOnlyWhatChanges) {
-    set.ClearSelection();
-    EXPECT_FALSE(set.RemoveFromSelection(&a));
+    set_.ClearSelection();
+    EXPECT_FALSE(set_.RemoveFromSelection(&a_));
     EXPECT_EQ(Told(), Texts{});
-    set.SelectObject(&a);
+    set_.SelectObject(&a_);
     EXPECT_EQ(Told(), (Texts{"+a", "changed", "some"}));
-    set.SelectObject(&b);
+    set_.SelectObject(&b_);
     EXPECT_EQ(Told(), (Texts{"-a", "+b", "changed"}));
-    EXPECT_TRUE(set.AddToSelection(&a));
+    EXPECT_TRUE(set_.AddToSelection(&a_));
     Told();
-    set.SelectObjects(std::array{&a, &b, &a});
+    set_.SelectObjects(std::array{&a_, &b_, &a_});
     EXPECT_EQ(Told(), Texts{});
-    EXPECT_EQ(NamesOf(set.Selected()), (Texts{"b", "a"}));
+    EXPECT_EQ(NamesOf(set_.Selected()), (Texts{"b", "a"}));
 
-    DestroyNow(&b);
-    EXPECT_EQ(set.FirstSelected(), &a);
-    set.ClearSelection();
+    DestroyNow(&b_);
+    EXPECT_EQ(set_.FirstSelected(), &a_);
+    set_.ClearSelection();
     EXPECT_EQ(Told(), (Texts{"-a", "changed", "none"}));
 }
 
 TEST_F(SelectionTest, CountsEachTreeOnceAndReachesAllOfIt) {
-    const auto& receiver = below.Add<SelectableComponent>();
-    below.SetActive(false);
-    set.SelectObject(&a);
+    const auto& receiver = below_.Add<SelectableComponent>();
+    below_.SetActive(false);
+    set_.SelectObject(&a_);
     EXPECT_TRUE(receiver.Selected());
-    set.SelectObjects(std::array{&below, &b, &a});
-    EXPECT_EQ(NamesOf(set.SelectedAncestors()), (Texts{"b", "a"}));
+    set_.SelectObjects(std::array{&below_, &b_, &a_});
+    EXPECT_EQ(NamesOf(set_.SelectedAncestors()), (Texts{"b", "a"}));
 }
 
 TEST_F(SelectionTest, RefusesChangesFromItsHandlersAndRecovers) {
-    Subscription meddler = set.OnSelectionChanged.Add([&] { set.SelectObject(&b); });
-    EXPECT_THROW(set.SelectObject(&a), InvalidOperation);
-    EXPECT_EQ(NamesOf(set.Selected()), Texts{"a"});
+    Subscription meddler = set_.onSelectionChanged.Add([&] { set_.SelectObject(&b_); });
+    EXPECT_THROW(set_.SelectObject(&a_), InvalidOperation);
+    EXPECT_EQ(NamesOf(set_.Selected()), Texts{"a"});
     meddler.End();
-    EXPECT_TRUE(set.AddToSelection(&b));
+    EXPECT_TRUE(set_.AddToSelection(&b_));
 }
 
 TEST_F(SelectionTest, DestroysWhatTheFilterAccepts) {
-    const Ref<SceneObject> doomed = &a;
-    set.SelectObjects(std::array{&a, &b});
+    const Ref<SceneObject> doomed = &a_;
+    set_.SelectObjects(std::array{&a_, &b_});
     Told();
-    set.DestroySelectedObjects([](SceneObject& object) { return object.Name() == "a"; });
+    set_.DestroySelectedObjects([](SceneObject& object) { return object.Name() == "a"; });
     Frame();
     EXPECT_FALSE(doomed);
     EXPECT_EQ(Told(), (Texts{"-a", "changed"}));
@@ -103,7 +103,7 @@ protected:
 TEST_F(PickTest, FindsWhatIsDrawnAtThePixel) {
     Renderer &near = Cube({2, 1, 5}, 1), &far = Cube({4, 2, 10}, 4), &refused = Cube({-2, 0, 5}, 1);
     const Subscription veto = PixelPerfectSelection::ValidateSelectableRenderer.Add(
-        [&](Renderer& renderer, ValidationArgs& validation) { validation.IsInvalid = &renderer == &refused; });
+        [&](Renderer& renderer, ValidationArgs& validation) { validation.isInvalid = &renderer == &refused; });
     EXPECT_EQ(PickAt({2, 1, 4.5f}), &near);
     EXPECT_EQ(PickAt({2.45f, 1, 4.5f}), &near);
     EXPECT_EQ(PickAt({2.55f, 1, 4.5f}), &far);
@@ -115,7 +115,7 @@ TEST_F(PickTest, RaysPassWhatIsIgnoredAndForgiveNearMisses) {
     const Ref<SceneObject> near[] = {&Cube({0, 0, 5}, 1).GetObject()};
     Cube({0, 0, 10}, 1);
     auto& caster = SceneObject::Create("caster").Add<MultiLayerRaycaster>();
-    caster.m_raycastLayerMask = 1;
+    caster.raycastLayerMask = 1;
     EXPECT_NEAR(caster.TryRaycast({{}, Vec3::Forward()}, 100)->distance, 4.5, 0.01);
     EXPECT_NEAR(caster.TryRaycast({{}, Vec3::Forward()}, 100, near)->distance, 9.5, 0.01);
     EXPECT_FALSE(caster.TryRaycast({{}, Vec3::Forward()}, 8, near));
@@ -125,7 +125,7 @@ TEST_F(PickTest, RaysPassWhatIsIgnoredAndForgiveNearMisses) {
 
 TEST_F(ViewportTest, ABoxTakesWhatItTouchesOnce) {
     SceneObject &inside = Put(kCrate, {0, 0, -20}), &fixed = Put(kCrate, {2, 0, -20}), &behind = Put(kCrate, {0, 80, -140});
-    fixed.Get<RuntimeEditableEntity>()->m_notSelectable = true;
+    fixed.Get<RuntimeEditableEntity>()->notSelectable = true;
     Put(kCrate, {15, 0, -20});
     Select({&behind});
 

@@ -12,9 +12,6 @@
 namespace game {
 namespace {
 
-using namespace Handles;
-using namespace Transformation;
-
 TEST(TransformMaths, ScalesNeverVanishAndStayMirrored) {
     const struct {
         float initial, delta, scaled;
@@ -27,7 +24,6 @@ TEST(TransformMaths, ScalesNeverVanishAndStayMirrored) {
 }
 
 TEST(TransformMaths, Steps) {
-    using TransformGizmoInternal::StepTo;
     for (const auto& [raw, stepped] : {std::pair{22.5f, 30.f}, {37.5f, 30.f}, {7.4f, 0.f}, {-8.f, -15.f}})
         EXPECT_EQ(StepTo(raw, 15), stepped);
     for (const auto& [from, to] : {std::pair{30.f, 90.f}, {90.f, 180.f}, {93.f, 180.f}, {91.f, 181.f}})
@@ -35,7 +31,6 @@ TEST(TransformMaths, Steps) {
 }
 
 TEST(TransformMaths, ARayFindsTheNearestPartOfAShape) {
-    using namespace TransformGizmoInternal;
     const Vec3 segment[] = {{0, 0, 5}, {2, 0, 5}};
     EXPECT_FLOAT_EQ(DistanceToLine(segment, {{1, 3, 0}, Vec3::Forward()}), 3);
     EXPECT_FLOAT_EQ(DistanceToLine(segment, {{6, 3, 0}, Vec3::Forward()}), 5) << "beyond its end";
@@ -56,18 +51,17 @@ TEST(TransformMaths, ARingIsFittedIntoTheScreen) {
                  {{780, 200, 200, 200}, {{780, 240, 120, 120}}},
                  {{850, 200, 200, 200}, {{820, 260, 80, 80}}},
                  {{900, 200, 200, 200}, {}}};
-    for (const auto& [ring, fitted] : cases)
-        EXPECT_EQ(Ring::DefaultPositioner::FitToScreen(ring, area, 80), fitted) << ring.x;
+    for (const auto& [ring, fitted] : cases) EXPECT_EQ(DefaultPositioner::FitToScreen(ring, area, 80), fitted) << ring.x;
 }
 
 class TransformingTest : public ViewportTest {
 protected:
-    SceneObject &crate = Put(kCrate, {0, 0, -20}), &other = Put(kCrate, {8, 0, -20});
-    Transform &at = crate.GetTransform(), &otherAt = other.GetTransform();
+    SceneObject &crate_ = Put(kCrate, {0, 0, -20}), &other_ = Put(kCrate, {8, 0, -20});
+    Transform &at_ = crate_.GetTransform(), &otherAt_ = other_.GetTransform();
 
     // In the world, for a gizmo.
     static float Arm(const TransformGizmo& gizmo) {
-        return gizmo.m_style->HandleLength * gizmo.GetDistanceMultiplier(gizmo.Pivot());
+        return gizmo.style->handleLength * gizmo.GetDistanceMultiplier(gizmo.Pivot());
     }
     template <class G> G& Choose(std::string_view tool) {
         ClickOn(tool);
@@ -77,152 +71,152 @@ protected:
 };
 
 TEST_F(TransformingTest, AnArrowMovesAlongItsAxisAndASquareInItsPlane) {
-    Select({&crate});
+    Select({&crate_});
     const auto& gizmo = Choose<MoveTransformGizmo>("tool_move");
     const Vec3 tip = gizmo.Pivot() + Vec3::Right() * Arm(gizmo);
     DragMouse(Seen(tip), Seen(tip + Vec3{5, 0, 0}) + Vec2{0, 60});
-    EXPECT_TRUE(IsNear(at.Position(), {5, 0, -20}, 0.1f));
+    EXPECT_TRUE(IsNear(at_.Position(), {5, 0, -20}, 0.1f));
 
-    const Vec3 from = at.Position(),
+    const Vec3 from = at_.Position(),
                square = gizmo.Pivot() + Vec3{-1, 0, -1} * (0.025f * gizmo.GetDistanceMultiplier(gizmo.Pivot()));
     DragMouse(Seen(square), Seen(square + Vec3{-3, 0, 7}));
-    EXPECT_TRUE(IsNear(at.Position(), from + Vec3{-3, 0, 7}));
+    EXPECT_TRUE(IsNear(at_.Position(), from + Vec3{-3, 0, 7}));
     EXPECT_EQ(UndoAll(), 2);
-    EXPECT_TRUE(IsNear(at.Position(), {0, 0, -20}));
+    EXPECT_TRUE(IsNear(at_.Position(), {0, 0, -20}));
 }
 
 TEST_F(TransformingTest, ADragThatIsInterruptedLeavesNothing) {
     const std::pair<const char*, std::function<void()>> interruptions[] = {
-        {"selection", [&] { Selection::AddToSelection(&other); }},
+        {"selection", [&] { Selection::AddToSelection(&other_); }},
         {"tool", [&] { Find::First<MoveTransformGizmo>()->SetEnabled(false); }},
     };
     ClickOn("tool_move");
     for (const auto& [name, interrupt] : interruptions) {
-        Select({&crate});
+        Select({&crate_});
         const auto& gizmo = *Find::First<MoveTransformGizmo>();
         const Vec2 tip = Seen(gizmo.Pivot() + Vec3::Right() * Arm(gizmo));
         Grab(tip, tip + Vec2{80, 0});
-        ASSERT_GT(at.Position().x, 1);
+        ASSERT_GT(at_.Position().x, 1);
         interrupt();
         Point(tip + Vec2{120, 0}, {Key::MouseLeft});
         LetGo();
-        EXPECT_TRUE(IsNear(at.Position(), {0, 0, -20})) << name;
+        EXPECT_TRUE(IsNear(at_.Position(), {0, 0, -20})) << name;
         EXPECT_FALSE(UndoManager::CanUndo()) << name;
     }
 }
 
 TEST_F(TransformingTest, ARingTurnsInStepsAboutTheCommonCentreOrEachPivot) {
-    Select({&crate, &other});
+    Select({&crate_, &other_});
     const auto& gizmo = Choose<RotateTransformGizmo>("tool_rotate");
     ClickOn("option_steps");
     const auto turnRight = [&] {
         const Vec3 grip = gizmo.Pivot() + Normalise(Vec3{0.6f, 0, -1}) * Arm(gizmo);
         DragMouse(Seen(grip), Seen(grip - Vec3::Right() * (0.3f * gizmo.GetDistanceMultiplier(gizmo.Pivot()))));
-        EXPECT_NEAR(std::remainder(at.EulerAngles().y, 15), 0, 0.01);
-        EXPECT_GT(at.EulerAngles().y, 60);
+        EXPECT_NEAR(std::remainder(at_.EulerAngles().y, 15), 0, 0.01);
+        EXPECT_GT(at_.EulerAngles().y, 60);
     };
     turnRight();
-    EXPECT_TRUE(IsNear(at.Position(), Vec3{4, 0, -20} + at.Rotation() * Vec3{-4, 0, 0}));
+    EXPECT_TRUE(IsNear(at_.Position(), Vec3{4, 0, -20} + at_.Rotation() * Vec3{-4, 0, 0}));
     EXPECT_EQ(UndoAll(), 1);
 
     ClickOn("option_centre");
     turnRight();
-    EXPECT_TRUE(IsNear(at.Position(), {0, 0, -20}));
-    EXPECT_TRUE(IsNear(otherAt.Position(), {8, 0, -20}));
+    EXPECT_TRUE(IsNear(at_.Position(), {0, 0, -20}));
+    EXPECT_TRUE(IsNear(otherAt_.Position(), {8, 0, -20}));
 }
 
 TEST_F(TransformingTest, AFaceStretchesWhileTheOppositeOneStays) {
-    at.SetLocalScale(Vec3::One() * 8);
-    Select({&crate});
+    at_.SetLocalScale(Vec3::One() * 8);
+    Select({&crate_});
     Choose<ScaleRectTransformGizmo>("tool_scale");
-    const Bounds before = GetRendererBounds(crate);
+    const Bounds before = GetRendererBounds(crate_);
     const Vec3 face = before.centre - Vec3::Right() * before.half.x;
     DragMouse(Seen(face), Seen(face - Vec3::Right() * before.half.x));
-    EXPECT_TRUE(IsNear(at.LocalScale(), {12, 8, 8}, 0.1f));
-    EXPECT_TRUE(IsNear(GetRendererBounds(crate).Max(), before.Max()));
+    EXPECT_TRUE(IsNear(at_.LocalScale(), {12, 8, 8}, 0.1f));
+    EXPECT_TRUE(IsNear(GetRendererBounds(crate_).Max(), before.Max()));
 
-    DragMouse(Seen(Middle(crate)), Seen(Middle(crate)) + Vec2{-40, 0});
-    EXPECT_LT(at.LocalScale().y, 7);
-    EXPECT_NEAR(GetRendererBounds(crate).Min().y, before.Min().y, 0.01) << "it still stands";
+    DragMouse(Seen(Middle(crate_)), Seen(Middle(crate_)) + Vec2{-40, 0});
+    EXPECT_LT(at_.LocalScale().y, 7);
+    EXPECT_NEAR(GetRendererBounds(crate_).Min().y, before.Min().y, 0.01) << "it still stands";
 }
 
 TEST_F(TransformingTest, AnAxisScalesSeveralAboutTheirPivotsWithinTheirLimits) {
-    other.Add<EntityScaleLimits>().m_limits.m_uniformMax = 1.5f;
-    Select({&crate, &other});
-    const Vec3 middle = Middle(crate);
+    other_.Add<EntityScaleLimits>().limits.uniformMax = 1.5f;
+    Select({&crate_, &other_});
+    const Vec3 middle = Middle(crate_);
     const auto& gizmo = Choose<ScaleTransformGizmo>("tool_scale");
     ClickOn("option_steps");
     const Vec3 arm = Vec3::Right() * Arm(gizmo);
     DragMouse(Seen(gizmo.Pivot() + arm), Seen(gizmo.Pivot() + arm * 2));
-    EXPECT_TRUE(IsNear(at.LocalScale(), {2, 1, 1}));
-    EXPECT_TRUE(IsNear(otherAt.LocalScale(), {1.5f, 1, 1}));
+    EXPECT_TRUE(IsNear(at_.LocalScale(), {2, 1, 1}));
+    EXPECT_TRUE(IsNear(otherAt_.LocalScale(), {1.5f, 1, 1}));
 
     ClickOn("option_mirror_x");
-    EXPECT_TRUE(IsNear(at.LocalScale(), {-2, 1, 1}));
+    EXPECT_TRUE(IsNear(at_.LocalScale(), {-2, 1, 1}));
     ClickOn("option_unscale");
-    EXPECT_TRUE(IsNear(at.LocalScale(), {1, 1, 1}));
-    EXPECT_TRUE(IsNear(Middle(crate), middle));
+    EXPECT_TRUE(IsNear(at_.LocalScale(), {1, 1, 1}));
+    EXPECT_TRUE(IsNear(Middle(crate_), middle));
     EXPECT_EQ(UndoAll(), 3);
 }
 
 TEST_F(TransformingTest, GroupsTurnAsTheirMembersAndProtectionsHold) {
-    other.Add<TransformationProtections>().ProhibitRotation = true;
-    const Ref<SceneObject> members[] = {&crate, &other};
+    other_.Add<TransformationProtections>().prohibitRotation = true;
+    const Ref<SceneObject> members[] = {&crate_, &other_};
     SceneObject& group = Grouping::CreateGroup(members);
     const TransformationItems turning = TransformableSelection::GetSelection(TransformationType::Rotation);
     ASSERT_EQ(turning.size(), 1u);
-    EXPECT_EQ(turning[0].target.Get(), &crate);
+    EXPECT_EQ(turning[0].target.Get(), &crate_);
     EXPECT_TRUE(IsNear(turning[0].GetCurrentWorldPivot(), Middle(group)));
     EXPECT_EQ(TransformableSelection::GetSelection(TransformationType::Position).at(0).target.Get(), &group);
 }
 
 TEST_F(TransformingTest, WhatIsVetoedGoesBackAndTheRestCounts) {
-    Select({&crate, &other});
-    const Subscription veto = Helper().m_beforeCommitTransformationChange.Add(
-        [&](Transform& moved, ValidationArgs& validation) { validation.IsInvalid = &moved == &otherAt; });
+    Select({&crate_, &other_});
+    const Subscription veto = Helper().beforeCommitTransformationChange.Add(
+        [&](Transform& moved, ValidationArgs& validation) { validation.isInvalid = &moved == &otherAt_; });
     Helper().TransformSelection(TransformationType::Position,
                                 [](const TransformationItem& item) { item.GetTransform().SetPosition({}); });
-    EXPECT_TRUE(IsNear(at.Position(), {}));
-    EXPECT_TRUE(IsNear(otherAt.Position(), {8, 0, -20}));
+    EXPECT_TRUE(IsNear(at_.Position(), {}));
+    EXPECT_TRUE(IsNear(otherAt_.Position(), {8, 0, -20}));
     EXPECT_EQ(UndoAll(), 1);
 }
 
 TEST_F(TransformingTest, TheHandlesOfTheRing) {
-    Select({&crate});
+    Select({&crate_});
     DragMouse(Control("handle_lift"), Control("handle_lift") + Vec2{30, 50});
-    EXPECT_GT(at.Position().y, 2);
-    EXPECT_TRUE(IsNear(at.Position() * Vec3{1, 0, 1}, {0, 0, -20}));
-    const float height = at.Position().y;
+    EXPECT_GT(at_.Position().y, 2);
+    EXPECT_TRUE(IsNear(at_.Position() * Vec3{1, 0, 1}, {0, 0, -20}));
+    const float height = at_.Position().y;
     DragMouse(Control("handle_slide"), Control("handle_slide") + Vec2{30, 50});
-    EXPECT_EQ(at.Position().y, height);
-    EXPECT_GT(at.Position().z, -18);
+    EXPECT_EQ(at_.Position().y, height);
+    EXPECT_GT(at_.Position().z, -18);
     EXPECT_EQ(UndoAll(), 2);
 
     const Vec2 centre = Control("handle_carry"), spoke = Control("handle_turn") - centre;
     DragMouse(centre + spoke, centre + Vec2{spoke.y, -spoke.x});
-    EXPECT_NEAR(at.EulerAngles().y, 90, 0.1);
+    EXPECT_NEAR(at_.EulerAngles().y, 90, 0.1);
     for (const float next : {135, 180, 225, 270, 315}) {
         ClickOn("handle_turn");
-        EXPECT_NEAR(at.EulerAngles().y, next, 1);
+        EXPECT_NEAR(at_.EulerAngles().y, next, 1);
     }
 
     DragMouse(Control("handle_grow"), centre + (Control("handle_grow") - centre) * 2);
-    EXPECT_NEAR(at.LocalScale().y, 2, 0.01);
-    EXPECT_NEAR(GetRendererBounds(crate).Min().y, 0, 0.05);
+    EXPECT_NEAR(at_.LocalScale().y, 2, 0.01);
+    EXPECT_NEAR(GetRendererBounds(crate_).Min().y, 0, 0.05);
 }
 
 TEST_F(TransformingTest, CarryingFollowsTheGroundAndEndsAtTheEdgeOfTheScreen) {
     SceneObject& container = Put("Props/Obstacles/container", {-8, 0, -10});
-    at.SetRotation(Quat::Euler({20, 30, 0}));
-    Select({&crate});
+    at_.SetRotation(Quat::Euler({20, 30, 0}));
+    Select({&crate_});
     const Vec3 roof{-8, GetRendererBounds(container).Max().y, -10};
-    DragMouse(Control("handle_carry"), Control("handle_carry") + Seen(roof) - Seen(at.Position()));
-    EXPECT_TRUE(IsNear(at.Position(), roof, 0.3f));
-    EXPECT_TRUE(IsNear(at.Up(), Vec3::Up()));
-    EXPECT_NEAR(at.EulerAngles().y, 30, 0.01);
+    DragMouse(Control("handle_carry"), Control("handle_carry") + Seen(roof) - Seen(at_.Position()));
+    EXPECT_TRUE(IsNear(at_.Position(), roof, 0.3f));
+    EXPECT_TRUE(IsNear(at_.Up(), Vec3::Up()));
+    EXPECT_NEAR(at_.EulerAngles().y, 30, 0.01);
 
     DragMouse(Control("handle_carry"), {ScreenSize().x / 2, -30});
-    EXPECT_TRUE(IsNear(at.Position(), roof, 0.3f));
+    EXPECT_TRUE(IsNear(at_.Position(), roof, 0.3f));
     EXPECT_EQ(UndoAll(), 1);
     EXPECT_FALSE(DragHandleDetector::IsHandleActive());
     Run(0.1);
@@ -240,19 +234,19 @@ TEST_F(TransformingTest, AFingerMovesTheGizmoOrElseTheFreeCamera) {
         Run(0.6);
     };
     ClickOn("editor_drone");
-    Select({&crate});
+    Select({&crate_});
     const auto& gizmo = Choose<MoveTransformGizmo>("tool_move");
     const Transform& eye = ViewCamera::Active()->GetTransform();
     const Vec3 eyeAtFirst = eye.Position();
 
     swipe(Seen(gizmo.Pivot() + Vec3::Right() * Arm(gizmo)), {60, 0});
-    EXPECT_GT(at.Position().x, 2);
+    EXPECT_GT(at_.Position().x, 2);
     EXPECT_TRUE(IsNear(eye.Position(), eyeAtFirst));
 
     swipe(Seen({10, 0, -40}), {0, -60});
     EXPECT_GT(eye.Position().z, eyeAtFirst.z + 1);
     EXPECT_NEAR(eye.Position().y, eyeAtFirst.y, 0.01);
-    EXPECT_TRUE(Selection::IsSelected(&crate));
+    EXPECT_TRUE(Selection::IsSelected(&crate_));
 
     swipe(Seen({10, 0, -30}), {});
     EXPECT_FALSE(Selection::AnyObjectsSelected()) << "a tap on nothing";

@@ -11,7 +11,7 @@ using Texts = std::vector<std::string>;
 class TreeTest : public ViewportTest {
 protected:
     TreeTest() {
-        tree.ClearItems();
+        tree_.ClearItems();
         Fruit("apple", 0);
         const Ref<SceneObject> members[] = {&Fruit("pear", 6), &Fruit("plum", 12)};
         Grouping::CreateGroup(members, "Basket");
@@ -27,19 +27,19 @@ protected:
     Texts Lines() {
         Run(0.05);
         Texts lines;
-        for (const TreeView::Line& line : tree.m_treeView->Lines())
+        for (const TreeView::Line& line : tree_.treeView->Lines())
             lines.push_back(std::string(std::size_t(line.depth), ' ') + line.item->GetObject()->Name() +
                             (line.item->selected ? "*" : ""));
         return lines;
     }
-    void Search(std::string text) { tree.m_filterCollection->Get<canvas::InputField>(Where::Below)->Set(std::move(text)); }
+    void Search(std::string text) { tree_.filterCollection->Get<canvas::InputField>(Where::Below)->Set(std::move(text)); }
     Vec2 Row(std::string_view name) {
         for (const auto* row : Find::All<ObjectTreeListItem>())
-            if (row->m_text->text.contains(name)) return Flat(row->m_text->GetTransform().Position());
+            if (row->text->text.contains(name)) return Flat(row->text->GetTransform().Position());
         throw Error("There is no row " + std::string(name));
     }
 
-    RuntimeEntityTreeUI& tree = *Find::First<RuntimeEntityTreeUI>();
+    RuntimeEntityTreeUI& tree_ = *Find::First<RuntimeEntityTreeUI>();
 };
 
 TEST_F(TreeTest, FollowsTheSelectionAndLeadsIt) {
@@ -73,7 +73,7 @@ TEST_F(TreeTest, DropsMoveIntoAndOutOfGroups) {
     DragMouse(Row("Basket"), Row("plum"));
     EXPECT_FALSE(Shows("Group")) << "nothing goes into itself";
 
-    Named("plum")->Get<RuntimeEditableEntity>()->m_dontAllowReparent = true;
+    Named("plum")->Get<RuntimeEditableEntity>()->dontAllowReparent = true;
     Select({Named("pear"), Named("plum")});
     DragMouse(Row("pear"), Row("apple") - Vec2{0, 100});
     EXPECT_EQ(Lines(), (Texts{"Basket", " plum*", " apple", "pear*"}));
@@ -110,31 +110,31 @@ TEST_F(TreeTest, ADropOnAPropAsksForAGroup) {
 }
 
 TEST_F(TreeTest, WhatCameWithTheSceneIsSwitchedOffInItsPlace) {
-    Named("apple")->Get<RuntimeEditableEntity>()->m_predefinedObjectId = "apple";
+    Named("apple")->Get<RuntimeEditableEntity>()->predefinedObjectId = "apple";
     Select({Named("apple")});
     for (const bool deleted : {true, false}) {
         ClickOn("present");
         EXPECT_EQ(Lines().size(), 2u);
-        EXPECT_EQ(bool(tree.m_treeView->Lines()[0].item->As<DeletedObjectLink>()), deleted);
-        EXPECT_TRUE(tree.m_treeView->Lines()[0].item->selected);
+        EXPECT_EQ(bool(tree_.treeView->Lines()[0].item->As<DeletedObjectLink>()), deleted);
+        EXPECT_TRUE(tree_.treeView->Lines()[0].item->selected);
     }
 }
 
 TEST_F(TreeTest, CanListOnlyWhatIsInView) {
     Named("plum")->GetTransform().SetPosition({0, 0, -200});
     Named("apple")->GetTransform().SetPosition(ViewCamera::Active()->FromScreen({100, 300, 50}));  // behind the panel
-    tree._visibleOnlyToggle->Set(true);
+    tree_.visibleOnlyToggle->Set(true);
     EXPECT_EQ(Lines(), (Texts{"Basket", " pear"}));
     ClickOn("tab_props"), ClickOn("tab_objects");
     EXPECT_EQ(Lines(), (Texts{"apple", "Basket", " pear", " plum"}));
-    EXPECT_FALSE(tree._visibleOnlyToggle->On());
+    EXPECT_FALSE(tree_.visibleOnlyToggle->On());
 }
 
 TEST_F(TreeTest, ALongListHasFewRowsAndScrollsToTheSelection) {
     for (int i = 0; i < 200; i++) Fruit(fmt::format("berry {}", i), 0);
     Select({Named("berry 150")});
     EXPECT_LT(Find::All<ObjectTreeListItem>().size(), 30u);
-    EXPECT_TRUE(tree.m_treeView->Get<canvas::ScrollView>()->viewport->Contains(Row("berry 150"), nullptr));
+    EXPECT_TRUE(tree_.treeView->Get<canvas::ScrollView>()->viewport->Contains(Row("berry 150"), nullptr));
 }
 
 }  // namespace

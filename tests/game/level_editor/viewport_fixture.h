@@ -16,16 +16,16 @@ class ViewportTest : public EditorTest {
 protected:
     ViewportTest() { Open(Template("Empty Field")); }
     ~ViewportTest() override {
-        EXPECT_EQ(complaints, std::vector<std::string>());
-        Handles::InputSettings::EnableTransformInWorldSpace(false);
-        Handles::InputSettings::EnableTransformFromCenterPoint(true);
+        EXPECT_EQ(complaints_, std::vector<std::string>());
+        InputSettings::EnableTransformInWorldSpace(false);
+        InputSettings::EnableTransformFromCenterPoint(true);
     }
 
     static constexpr const char *kCrate = "Props/Obstacles/crate", *kBarrier = "Props/Obstacles/barrier";
 
     // Without an undo step.
     static SceneObject& Put(std::string_view prop, Vec3 position, float yaw = 0) {
-        SceneObject& object = SceneObjectUtils::InstantiateProp(Assets::Load<SpawnableAssetMetadata>(prop)->m_asset);
+        SceneObject& object = SceneObjectUtils::InstantiateProp(Assets::Load<SpawnableAssetMetadata>(prop)->asset);
         object.GetTransform().SetPose(position, Quat::Euler({0, yaw, 0}));
         return object;
     }
@@ -45,7 +45,7 @@ protected:
     static Vec3 Middle(const SceneObject& object) { return UnalignedBounds(&object).GetCenter(); }
 
     void Point(Vec2 at, List<Key> buttons = {}) {
-        mouse->Queue({.position = at, .buttons = buttons});
+        mouse_->Queue({.position = at, .buttons = buttons});
         Frame();
     }
     void Grab(Vec2 from, Vec2 to, Key button = Key::MouseLeft) {  // and keep holding
@@ -56,10 +56,10 @@ protected:
     void DragMouse(Vec2 from, Vec2 to) { Grab(from, to), LetGo(); }
     void ClickOn(Vec2 at) { Point(at), Point(at, {Key::MouseLeft}), LetGo(); }
     void ClickOn(std::string_view control) { ClickOn(Control(control)); }
-    void HoldKeys(List<Key> keys) { keyboard->Queue(keys), Frame(); }
+    void HoldKeys(List<Key> keys) { keyboard_->Queue(keys), Frame(); }
 
-    const std::shared_ptr<Mouse> mouse = Mouse::Add("Mouse");
-    const std::shared_ptr<Keyboard> keyboard = Keyboard::Add("Keyboard");
+    const std::shared_ptr<Mouse> mouse_ = Mouse::Add("Mouse");
+    const std::shared_ptr<Keyboard> keyboard_ = Keyboard::Add("Keyboard");
 };
 
 inline testing::AssertionResult IsNear(Vec3 is, Vec3 shall, float within = 0.02f) {

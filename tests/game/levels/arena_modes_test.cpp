@@ -21,7 +21,7 @@ namespace game {
 
 class ArenaModesTest : public CareerModeTest {
 protected:
-    static bool MayDrive() { return InputiPhone::Instance && InputiPhone::Instance->AllowInput; }
+    static bool MayDrive() { return InputiPhone::instance && InputiPhone::instance->allowInput; }
     static void WaitForGreen() {
         for (int tenths = 0; tenths < 200 && !MayDrive(); tenths++) Run(0.1);
         ASSERT_TRUE(MayDrive());
@@ -45,7 +45,7 @@ TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
     auto& mode = Enter<GameModeFreestyle>(1, false, true, false);
     EXPECT_FALSE(mode.run->CanReloadTruck());
     WaitForGreen();
-    Truck().trickController->Total = 900'000;
+    Truck().trickController->total = 900'000;
     Reload(mode);
     EXPECT_TRUE(MayDrive());
 
@@ -77,7 +77,8 @@ TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
     WaitForGreen();
     RunOutOfTime();
     for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)  // folders in the place of its file
-        std::filesystem::create_directories(folder / fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.jpg/x", fmt::localtime(then)));
+        std::filesystem::create_directories(folder_ /
+                                            fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.jpg/x", fmt::localtime(then)));
     Press("photo-btn");
     Run(0.5);
     EXPECT_EQ(Find::First<PostRunScreen>()->State(), UXMLDialog::VisualState::Shown);

@@ -23,7 +23,7 @@ protected:
 
     static void Settle() {
         Frame();
-        while (!GameModeMachine::Instance() || GameModeMachine::Loading || GameModeMachine::Instance()->ChangingMode())
+        while (!GameModeMachine::Instance() || GameModeMachine::loading || GameModeMachine::Instance()->ChangingMode())
             Frame();
     }
     template <class Mode, class... A> static Mode& Enter(A... arguments) {
@@ -32,7 +32,7 @@ protected:
         Settle();
         return *mode;
     }
-    static CarController& Truck() { return *Generator::Trucks::PlayerTruck; }
+    static CarController& Truck() { return *Generator::Trucks::playerTruck; }
 
     // Of the dialog on top: by its name, or by a text on it.
     static void Press(std::string_view button) {

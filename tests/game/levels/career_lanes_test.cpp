@@ -30,10 +30,10 @@ protected:
         void Go() {
             driver->isInit = true;
             started = float(Time::Now());
-            KRBRacingLine::CheckpointSetup(
+            CheckpointSetup(
                 line, truck,
                 [this](int) {
-                    if (line.Finished) driver->OnCompleteRace();
+                    if (line.finished) driver->OnCompleteRace();
                 },
                 started);
         }
@@ -58,9 +58,9 @@ TEST_P(CareerLanes, BothFinishInAboutTheTimeOfTheCatalogue) {
     Racer racers[] = {{*level.player, *level.competitor, level, asset}, {*level.competitor, *level.player, level, asset}};
     Run(1.5);
     for (Racer& racer : racers) racer.Go();
-    for (int second = 0; second < 60 && !(racers[0].line.Finished && racers[1].line.Finished); second++) Run(1);
+    for (int second = 0; second < 60 && !(racers[0].line.finished && racers[1].line.finished); second++) Run(1);
     for (const Racer& racer : racers) {
-        ASSERT_TRUE(racer.line.Finished);
+        ASSERT_TRUE(racer.line.finished);
         EXPECT_LT(racer.Seconds(), 2 * asset.MinDragTime());
     }
 }

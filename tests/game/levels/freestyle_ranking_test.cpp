@@ -13,19 +13,21 @@ class FreestyleRankingTest : public testing::Test {
 protected:
     FreestyleRankingTest() {
         for (int i = 0; i < 12; i++) {
-            trucks[i].OID = i + 1;
-            trucks[i].difficulty = float(i) / 11;
-            field.push_back(&trucks[i]);
+            trucks_[i].oid = i + 1;
+            trucks_[i].difficulty = float(i) / 11;
+            field_.push_back(&trucks_[i]);
         }
-        level.OID = 3;
-        level.maxFreestyleScore = 1000;
+        level_.oid = 3;
+        level_.maxFreestyleScore = 1000;
     }
 
-    FreestyleRanking Rank(int score) const { return RankFreestyle(level, field, trucks[11], score, FreestyleResults(0, 3)); }
+    FreestyleRanking Rank(int score) const {
+        return RankFreestyle(level_, field_, trucks_[11], score, FreestyleResults(0, 3));
+    }
 
-    LevelAsset level;
-    TruckAsset trucks[12];
-    std::vector<TruckAsset*> field;
+    LevelAsset level_;
+    TruckAsset trucks_[12];
+    std::vector<TruckAsset*> field_;
 };
 
 TEST_F(FreestyleRankingTest, EqualRunsMeetEqualOpponents) {
@@ -58,7 +60,7 @@ TEST_F(FreestyleRankingTest, WinningsHaveLimits) {
         FreestyleResult result;
         result.points = each.points;
         result.position = 2;
-        const Winnings winnings = FreestyleWinnings(level, result, each.stuck);
+        const Winnings winnings = FreestyleWinnings(level_, result, each.stuck);
         EXPECT_EQ(winnings.money, 7500);
         EXPECT_EQ(winnings.sponsor, each.sponsor) << each.points;
     }

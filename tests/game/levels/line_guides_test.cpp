@@ -12,9 +12,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-using namespace VYRGames::RacingLine;
-using KRBRacingLine::WaypointRenderer;
-
 struct Level2m final : IHeightMap {
     float GetHeightAt(Vec2) const override { return 2; }
 };
@@ -23,16 +20,16 @@ struct Level2m final : IHeightMap {
 class LineGuidesTest : public EngineTest {
 protected:
     LineGuidesTest() : EngineTest({.content = {"content"}, .firstScene = false}) {
-        for (int i = 0; i <= 10; i++) line.nodes.emplace_back().position = {5, 0, 10.f * float(i)};
-        line.RegenerateTrack();
+        for (int i = 0; i <= 10; i++) line_.nodes.emplace_back().position = {5, 0, 10.f * float(i)};
+        line_.RegenerateTrack();
     }
     WaypointRenderer& MakeRibbon() {
-        return WaypointRenderer::Create(std::vector<Paths::Point>(line.nodes.begin(), line.nodes.end()), 1.5f, 1,
+        return WaypointRenderer::Create(std::vector<Paths::Point>(line_.nodes.begin(), line_.nodes.end()), 1.5f, 1,
                                         std::make_shared<Level2m>(), false);
     }
 
-    KRBRacingLine::RacingLine& line = SceneObject::Create("line").Add<KRBRacingLine::RacingLine>();
-    Transform& truck = SceneObject::Create("truck").GetTransform();
+    RacingLine& line_ = SceneObject::Create("line").Add<RacingLine>();
+    Transform& truck_ = SceneObject::Create("truck").GetTransform();
 };
 
 TEST_F(LineGuidesTest, ARibbonLeadsFromTheTruckOntoTheLine) {
@@ -53,9 +50,9 @@ TEST_F(LineGuidesTest, ARibbonLeadsFromTheTruckOntoTheLine) {
 
 TEST_F(LineGuidesTest, TheThrownLineLiesOnTheLineWhereverTheTruckIs) {
     auto& guide = SceneObject::Create("guide").Add<RacingLineSDFProjector>();
-    guide.Initialize(&line, &truck);
+    guide.Initialize(&line_, &truck_);
     for (const Vec3 place : {Vec3{0, 0, 30}, Vec3{1.5f, 0, 30}, Vec3{12, 0, 60}}) {
-        truck.SetPosition(place);
+        truck_.SetPosition(place);
         Run(0.3);
         const Texture& field = *guide.Get<Projector>()->thrown->Get<const Texture*>(Property("_MainTex"));
         const auto metresOff = [&](Vec3 point) {
@@ -75,7 +72,7 @@ TEST_F(LineGuidesTest, AllAreDrawnWithoutComplaint) {
     MakeRibbon().RegenerateTrack();
     for (const TypeRecord* kind : {&RecordOf<RacingLineProjector>(), &RecordOf<RacingLineSDFProjector>(),
                                    &RecordOf<RacingLineSDFRenderer>(), &RecordOf<SimpleRacingLineProjector>()})
-        static_cast<LineProjectorBase&>(SceneObject::Create("guide").Add(*kind)).Initialize(&line, &truck);
+        static_cast<LineProjectorBase&>(SceneObject::Create("guide").Add(*kind)).Initialize(&line_, &truck_);
     Run(0.15);
 }
 

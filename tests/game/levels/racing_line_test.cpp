@@ -8,7 +8,7 @@
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
-using namespace KRBRacingLine;
+using namespace game;
 
 namespace game {
 
@@ -124,7 +124,7 @@ TEST_F(RacingLineTest, GatesCountInTheirOrder) {
     EXPECT_TRUE(reached.empty()) << "short of the first, and past the others";
     for (const float z : {53.f, 103.f, 153.f}) visit(z);
     EXPECT_EQ(reached, (std::vector{5, 10, 15}));
-    EXPECT_TRUE(line.Finished);
+    EXPECT_TRUE(line.finished);
     EXPECT_NEAR(line.nodes[5].checkpointSplitSpan, 4.3, 0.1);
     EXPECT_NEAR(line.nodes[15].checkpointSplitSpan, 1.1, 0.05);
 }
@@ -136,8 +136,8 @@ TEST_F(RacingLineTest, AComputerDrivesRoundAHairpinAndPastAParkedTruck) {
     Computer(truck, line);
     const CheckpointSetup referee(line, truck, {}, 0);
     const double before = truck.respawnTime;
-    for (int second = 0; second < 25 && !line.Finished; second++) Run(1);
-    EXPECT_TRUE(line.Finished);
+    for (int second = 0; second < 25 && !line.finished; second++) Run(1);
+    EXPECT_TRUE(line.finished);
     EXPECT_EQ(truck.respawnTime, before);
     EXPECT_LT(FlatDistance(parked.GetTransform().Position(), {0, 0, 70}), 3) << "he may brush it, not ram it";
 }
@@ -149,8 +149,8 @@ TEST_F(RacingLineTest, AComputerOnHisRoofGetsGoingAgain) {
     truck.MoveTo({0, 4, 20}, Quat::Euler({0, 90, 180}));
     Computer(truck, line);
     const CheckpointSetup referee(line, truck, {}, 0);
-    for (int second = 0; second < 25 && !line.Finished; second++) Run(1);
-    EXPECT_TRUE(line.Finished);
+    for (int second = 0; second < 25 && !line.finished; second++) Run(1);
+    EXPECT_TRUE(line.finished);
 }
 
 }  // namespace game

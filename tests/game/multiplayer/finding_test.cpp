@@ -11,7 +11,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 using SessionDirectory::Listing;
@@ -36,18 +36,18 @@ TEST(MatchmakingTest, LoneHostsAgreeOnWhoMoves) {
     for (const auto& [listed, expected] : cases) {
         const Listing* move =
             MatchmakingCoordinator::ChooseMove(own, "freestyle", listed, std::vector<std::string>{"eu", "us"});
-        EXPECT_EQ(move ? move->SessionKey : "", expected) << &listed - &cases[0].first;
+        EXPECT_EQ(move ? move->sessionKey : "", expected) << &listed - &cases[0].first;
     }
 }
 
 class FindingTest : public OnlineTest {
 protected:
     ~FindingTest() override {
-        if (HasFailure()) std::cerr << logged.messages;
+        if (HasFailure()) std::cerr << logged_.messages;
         Regions::all = {{"local", ""}};
     }
 
-    FusionLauncher& launcher = *FusionUtility::Open().FusionLauncher;
+    FusionLauncher& launcher_ = *FusionUtility::Open().fusionLauncher;
 
     void Finish(const Task<>& task) {
         RunUntil([&] { return task.Done(); });
@@ -60,19 +60,19 @@ protected:
 };
 
 TEST_F(FindingTest, ALobbyAdmitsAsManyAsItsHostSaid) {
-    Finish(launcher.CreateSession({.SessionName = "Mine", .RoomCapacity = 8, .MaxPlayers = 2, .Visibility = "PUBLIC"}));
-    const SessionInfo info = *launcher.networkRunner->Info();
+    Finish(launcher_.CreateSession({.sessionName = "Mine", .roomCapacity = 8, .maxPlayers = 2, .visibility = "PUBLIC"}));
+    const SessionInfo info = *launcher_.networkRunner->Info();
     EXPECT_EQ(info.properties.at("RunMode"), "TURN");
     EXPECT_TRUE(Stranger({.name = info.name}).Connected());
     EXPECT_FALSE(Stranger({.name = info.name}).Connected());
-    EXPECT_TRUE(logged.messages.contains("session is full (2/2)"));
+    EXPECT_TRUE(logged_.messages.contains("session is full (2/2)"));
 }
 
 TEST_F(FindingTest, AJoinThatFindsNothingSaysSoAndReturnsToTheMenu) {
     int returns = 0;
-    const Subscription menu = FusionLauncher::OnReturnToMultiplayerMenu.Add([&] { returns++; });
-    EXPECT_FALSE(Await(launcher.JoinSession("nowhere", "", {})));
-    EXPECT_EQ(FusionLauncher::ConnectionStatus, FusionConnectionStatus::Failed);
+    const Subscription menu = FusionLauncher::onReturnToMultiplayerMenu.Add([&] { returns++; });
+    EXPECT_FALSE(Await(launcher_.JoinSession("nowhere", "", {})));
+    EXPECT_EQ(FusionLauncher::connectionStatus, FusionConnectionStatus::Failed);
     EXPECT_EQ(Popups(), Texts{"Game Not Found : This room does not exist"});
     EXPECT_EQ(returns, 1);
 }
@@ -83,31 +83,31 @@ TEST_F(FindingTest, TheTrackerCountsThoseWhoWait) {
     Stranger({.name = "hidden", .properties = {{"SessionVisibility", "PRIVATE"}}});
     SessionListTracker::EnsureTracking();
     Run(3);
-    EXPECT_EQ(SessionListTracker::Counts.value().MatchmakingSearching, 2);
-    EXPECT_EQ(SessionListTracker::Counts->TotalOnline(), 2);
+    EXPECT_EQ(SessionListTracker::counts.value().matchmakingSearching, 2);
+    EXPECT_EQ(SessionListTracker::counts->TotalOnline(), 2);
 }
 
 class RealBackendSessions : public FindingTest {
 protected:
     void SetUp() override {
-        frameSleep = std::chrono::milliseconds(16);
-        ConnectTo(backend.server.url, backend.server.id, backend.server.key);
+        frameSleep_ = std::chrono::milliseconds(16);
+        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
         ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
     }
 
-    Parse::BackendProcess backend;
+    Parse::BackendProcess backend_;
 };
 
 TEST_F(RealBackendSessions, ALoneHostIsFoundByHisCodeAndMovesToOthersWhoWait) {
     Regions::all = {{"eu", ""}};
     RegionPingService::EnsureStarted();
-    Finish(launcher.RandomSession("freestyle", "eu", 8));
-    FusionUtility::Instance->SpawnNetworkPlayer();
-    const std::string own = launcher.networkRunner->Info()->name,
+    Finish(launcher_.RandomSession("freestyle", "eu", 8));
+    FusionUtility::instance->SpawnNetworkPlayer();
+    const std::string own = launcher_.networkRunner->Info()->name,
                       code = FusionLauncher::DeriveJoinCode(Application::Info().deviceId);
-    for (int tries = 0; Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey != own; Run(0.2))
+    for (int tries = 0; Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().sessionKey != own; Run(0.2))
         ASSERT_LT(++tries, 50);
-    EXPECT_EQ(Await(SessionDirectory::FindByJoinCodeAsync("22222")).Value().SessionKey, "");
+    EXPECT_EQ(Await(SessionDirectory::FindByJoinCodeAsync("22222")).Value().sessionKey, "");
 
     const NetworkSession& others = Stranger({.name = "others", .properties = kMatch});
     const Parse::Map beat{
@@ -120,12 +120,12 @@ TEST_F(RealBackendSessions, ALoneHostIsFoundByHisCodeAndMovesToOthersWhoWait) {
     EXPECT_TRUE(MatchmakingCoordinator::DescribeSearch().starts_with(
         "Searching Europe\nChecking who's online...\nCovering every region"));
     RunUntil([] { return !MatchmakingCoordinator::IsSearching(); });
-    EXPECT_EQ(launcher.networkRunner->Info()->name, "others");
+    EXPECT_EQ(launcher_.networkRunner->Info()->name, "others");
     EXPECT_EQ(others.Players().size(), 2u);
-    EXPECT_EQ(FusionLauncher::s_sessionKind, FusionLauncher::SessionKind::Matchmaking);
-    for (int tries = 0; !Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().SessionKey.empty(); Run(0.2))
+    EXPECT_EQ(FusionLauncher::sessionKind, FusionLauncher::SessionKind::Matchmaking);
+    for (int tries = 0; !Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().sessionKey.empty(); Run(0.2))
         ASSERT_LT(++tries, 50);
 }
 
 }  // namespace
-}  // namespace MultiplayerFusion
+}  // namespace game

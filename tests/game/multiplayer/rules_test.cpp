@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr PlayerRef kSender{3};
@@ -90,4 +90,4 @@ TEST(FollowerTest, LeavesSmallErrorsGlidesOverLargeOnesAndJumpsAtLast) {
 }
 
 }  // namespace
-}  // namespace MultiplayerFusion
+}  // namespace game

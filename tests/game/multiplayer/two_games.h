@@ -21,7 +21,7 @@
 #include "game/qa/multiplayer/open_session.h"
 #include "tests/engine_test.h"
 
-namespace MultiplayerFusion {
+namespace game {
 
 // A game has one hub and one world, so the guest is a second process that runs the same test. The two take each frame
 // together, and the guest's packets pass between frames, 50 ms late each way: no clock has a say, and every run is the same.
@@ -31,23 +31,23 @@ protected:
     TwoGamesTest()
         : EngineTest({.content = {"content", "tests/game/multiplayer/content"}, .pictures = false, .firstScene = false}) {
         engine::Instantiate(*engine::Assets::Load<engine::SceneObject>("FlatGround"));
-        isGuest ? BeGuest() : StartGuest();
-        for (const engine::Task<> opening = game::Database::OpenAsync(); !opening.Done();) Frame();
-        game::Level::Current = &engine::SceneObject::Create("Level").Add<game::Level>();
+        isGuest_ ? BeGuest() : StartGuest();
+        for (const engine::Task<> opening = Database::OpenAsync(); !opening.Done();) Frame();
+        Level::current = &engine::SceneObject::Create("Level").Add<Level>();
     }
     ~TwoGamesTest() override {
-        engine::Destroy(FusionUtility::Instance ? &FusionUtility::Instance->GetObject() : nullptr);
+        engine::Destroy(FusionUtility::instance ? &FusionUtility::instance->GetObject() : nullptr);
         Frame();
         engine::Line::standIn = {};
-        game::Database::Close();
+        Database::Close();
         close(socket_);
         int status = 0;
-        if (!isGuest) waitpid(guest_, &status, 0);
+        if (!isGuest_) waitpid(guest_, &status, 0);
         EXPECT_EQ(status, 0) << "The guest has failed";
     }
 
-    const bool isGuest = std::getenv(kSocket);
-    engine::Vec3 othersTruePosition;  // of the truck that he drives, in this same frame
+    const bool isGuest_ = std::getenv(kSocket);
+    engine::Vec3 othersTruePosition_;  // of the truck that he drives, in this same frame
 
     void Play(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); frame++) Frame(), Exchange();
@@ -56,11 +56,11 @@ protected:
     // In 2 s, with a truck that he can drive. Only the side that is named does.
     void Enter(bool guest, int truckOID, engine::Vec3 at) {
         const engine::Task<NetworkPlayer*> entering =
-            guest == isGuest ? EnterOpenSession("arena") : engine::Task<NetworkPlayer*>();
+            guest == isGuest_ ? EnterOpenSession("arena") : engine::Task<NetworkPlayer*>();
         Play(1);
-        if (guest == isGuest) {
-            NetworkPlayer::Local->SpawnTruck(at + engine::Vec3{0, 1, 0}, {}, game::Database::Truck(truckOID));
-            game::CarController& truck = *NetworkTruck::Local->CarController;
+        if (guest == isGuest_) {
+            NetworkPlayer::local->SpawnTruck(at + engine::Vec3{0, 1, 0}, {}, Database::Truck(truckOID));
+            CarController& truck = *NetworkTruck::local->carController;
             truck.Initialise(true);
             truck.MoveToGround(at + engine::Vec3{0, 1, 0}, {});
         }
@@ -137,7 +137,7 @@ private:
 
     void Tell() {
         const auto due = std::ranges::count_if(out_, [&](const Packet& packet) { return packet.due <= frame_; });
-        Write(Head{line_, int(due), NetworkTruck::Local ? NetworkTruck::Local->GetTransform().Position() : engine::Vec3()});
+        Write(Head{line_, int(due), NetworkTruck::local ? NetworkTruck::local->GetTransform().Position() : engine::Vec3()});
         for (int i = 0; i < due; i++, out_.pop_front()) {
             Write(out_.front().channel), Write(out_.front().bytes.size());
             send(socket_, out_.front().bytes.data(), out_.front().bytes.size(), MSG_NOSIGNAL);
@@ -145,7 +145,7 @@ private:
     }
     int Hear() {
         const auto head = Read<Head>();
-        othersTruePosition = head.truck;
+        othersTruePosition_ = head.truck;
         for (int i = 0; i < head.packets; i++) {
             Packet& packet = in_.emplace_back(0, Read<int>());
             packet.bytes.resize(Read<std::size_t>());
@@ -157,7 +157,7 @@ private:
     // The host holds the guest's line to the relay, which is inside his process.
     void Exchange() {
         frame_++;
-        if (isGuest) return Tell(), void(Hear());
+        if (isGuest_) return Tell(), void(Hear());
         if (const int line = Hear(); std::exchange(line_, line) != line) {
             toRelay_ = line ? engine::Line::Open("") : nullptr;
             out_.clear();
@@ -176,4 +176,4 @@ private:
     std::unique_ptr<engine::Line> toRelay_;
 };
 
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -16,7 +16,7 @@
 using namespace engine;
 using namespace game;
 
-namespace MultiplayerFusion {
+namespace game {
 namespace {
 
 constexpr int kHost = 1, kGuest = 2, kBeast = 74, kPickup = 33;
@@ -29,36 +29,36 @@ protected:
         Enter(true, kPickup, {20, 0, 0});
     }
 
-    NetworkTruck& Own() const { return Checked(isGuest ? kGuest : kHost); }
-    NetworkTruck& Others() const { return Checked(isGuest ? kHost : kGuest); }
+    NetworkTruck& Own() const { return Checked(isGuest_ ? kGuest : kHost); }
+    NetworkTruck& Others() const { return Checked(isGuest_ ? kHost : kGuest); }
     static NetworkTruck& Checked(int player) { return *Ref(TruckOf(player)); }
-    static InputBase& Pedals(const NetworkTruck& truck) { return *truck.CarController->inputController; }
+    static InputBase& Pedals(const NetworkTruck& truck) { return *truck.carController->inputController; }
     static Vec3 Place(const NetworkTruck& truck) { return truck.GetTransform().Position(); }
-    static DamageController& Damage(const NetworkTruck& truck) { return *truck.CarController->damageController; }
+    static DamageController& Damage(const NetworkTruck& truck) { return *truck.carController->damageController; }
     static void Dent(const Component& whole) {
         whole.Get<DamageTarget>(Where::Below)->DeformMesh({{0, 0.9f, 2}, {0, -1, 0}, {0, -1, 0}, {}, 0.2f});
     }
     static void Spawn(const char* name, Vec3 at = {}) {
         FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>(name), at);
     }
-    static FusionLauncher& Launcher() { return *FusionUtility::Instance->FusionLauncher; }
+    static FusionLauncher& Launcher() { return *FusionUtility::instance->fusionLauncher; }
 };
 
 TEST_F(TogetherTest, EachSeesTheOthersTruckAndItMovesSmoothly) {
     ASSERT_EQ(NetworkEntity::Players().size(), 2u);
-    EXPECT_EQ(NetworkPlayer::Local->EntityIndex(), isGuest);
-    EXPECT_EQ(Others().TruckName, Database::Truck(isGuest ? kBeast : kPickup)->displayName);
-    ASSERT_TRUE(Others().CarController->truckBody && Others().CarController->isInit);
+    EXPECT_EQ(NetworkPlayer::local->EntityIndex(), isGuest_);
+    EXPECT_EQ(Others().truckName, Database::Truck(isGuest_ ? kBeast : kPickup)->displayName);
+    ASSERT_TRUE(Others().carController->truckBody && Others().carController->isInit);
     EXPECT_EQ(FusionSessionInfo::TryGetSessionInt(FusionUtility::Runner(), "ActivePlayers"), 2);
 
     float furthest = 0, roughest = 0;
     Vec3 last = Place(Others()), lastStride;
     for (int frame = 0; frame < 6 * 60; frame++) {
         Pedals(Own()).throttle = frame < 240 ? 0.6f : 0;
-        Pedals(Own()).steering = frame < 150 ? 0 : isGuest ? 0.15f : -0.15f;
+        Pedals(Own()).steering = frame < 150 ? 0 : isGuest_ ? 0.15f : -0.15f;
         Play(1 / 60.0);
         const Vec3 stride = Place(Others()) - std::exchange(last, Place(Others()));
-        furthest = std::max(furthest, Distance(last, othersTruePosition));
+        furthest = std::max(furthest, Distance(last, othersTruePosition_));
         roughest = std::max(roughest, Distance(stride, std::exchange(lastStride, stride)));
     }
     EXPECT_GT(Length(last), 40);
@@ -67,24 +67,24 @@ TEST_F(TogetherTest, EachSeesTheOthersTruckAndItMovesSmoothly) {
 }
 
 TEST_F(TogetherTest, AnybodyMayPlaceATruckAndAllJumpThere) {
-    if (isGuest) Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // a rotation that is too long
+    if (isGuest_) Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // a rotation that is too long
     Play(0.4);
     EXPECT_LT(Distance(Place(Checked(kHost)), {0, 1, 300}), 0.7f);
     EXPECT_GT(Checked(kHost).GetTransform().Forward().x, 0.99f);
-    EXPECT_EQ(Checked(kHost).TeleportTick.Get(), 1);
+    EXPECT_EQ(Checked(kHost).teleportTick.Get(), 1);
 }
 
 TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
     NetworkTruck& lent = Checked(kHost);
-    if (isGuest) lent.SetTrickStats({.total = 999});
+    if (isGuest_) lent.SetTrickStats({.total = 999});
     Play(0.3);
     EXPECT_EQ(lent.TotalScore(), 0);
 
-    if (isGuest) lent.RequestDriver(NetworkPlayer::Local.Get());
+    if (isGuest_) lent.RequestDriver(NetworkPlayer::local.Get());
     Play(0.3);
-    if (isGuest) lent.SetTrickStats({.total = 1450}), Pedals(lent).steering = -1;
+    if (isGuest_) lent.SetTrickStats({.total = 1450}), Pedals(lent).steering = -1;
     Play(0.3);
-    if (isGuest) Pedals(lent).steering = 1, Pedals(lent).braking = 1.5f;
+    if (isGuest_) Pedals(lent).steering = 1, Pedals(lent).braking = 1.5f;
     Play(0.3);
     EXPECT_EQ(lent.TotalScore(), 1450);
     EXPECT_FLOAT_EQ(lent.steering, -1);
@@ -93,8 +93,8 @@ TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
 
 TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) {
     const Ref<NetworkTruck> old = TruckOf(kGuest);
-    if (isGuest) NetworkPlayer::Local->SetTruckAsset(*Database::Truck(kBeast)), Own().RPC_RequestTruckSwitch();
-    if (!isGuest) FusionUtility::Instance->SpawnNetworkBot().SpawnTruck({-20, 1, 0}, {});
+    if (isGuest_) NetworkPlayer::local->SetTruckAsset(*Database::Truck(kBeast)), Own().RPC_RequestTruckSwitch();
+    if (!isGuest_) FusionUtility::instance->SpawnNetworkBot().SpawnTruck({-20, 1, 0}, {});
     Play(0.5);
     EXPECT_FALSE(old);
     EXPECT_EQ(Checked(kGuest).truckOID, kBeast);
@@ -102,70 +102,70 @@ TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) 
 
     const NetworkBot& bot = *NetworkEntity::Bots().front();
     const Ref<NetworkTruck> botsTruck = bot.Truck();
-    EXPECT_EQ(bot.Username.Get(), "Bot 0");
+    EXPECT_EQ(bot.username.Get(), "Bot 0");
     botsTruck->DriveAsBot(1, 0, false);
     Play(2);
     EXPECT_GT(Place(*botsTruck).z, 4);
-    if (!isGuest) FusionUtility::Instance->DespawnNetworkBot(bot);
+    if (!isGuest_) FusionUtility::instance->DespawnNetworkBot(bot);
     Play(0.3);
     EXPECT_FALSE(botsTruck);
 }
 
 TEST_F(TogetherTest, DentsAndLostWheelsShowOnBothUntilItsAuthorityRepairsIt) {
     NetworkTruck& truck = Checked(kHost);
-    if (!isGuest) Dent(truck), Dent(truck), Damage(truck).RemoveWheel(1, true);
-    if (isGuest) truck.RPC_RepairTruck(), Damage(truck).RemoveWheel(2, true), Damage(truck).RestoreWheel(2);
+    if (!isGuest_) Dent(truck), Dent(truck), Damage(truck).RemoveWheel(1, true);
+    if (isGuest_) truck.rpcRepairTruck(), Damage(truck).RemoveWheel(2, true), Damage(truck).RestoreWheel(2);
     Play(0.3);
     EXPECT_EQ(truck.CurrentDamageHits().size(), 2u);
     EXPECT_TRUE(Damage(truck).wheels[1]->broken);
     EXPECT_FALSE(Damage(truck).wheels[2]->broken);
 
-    if (!isGuest) Dent(truck), truck.RPC_RepairTruck();
+    if (!isGuest_) Dent(truck), truck.rpcRepairTruck();
     Play(0.3);
     EXPECT_TRUE(truck.CurrentDamageHits().empty());
     EXPECT_FALSE(Damage(truck).wheels[1]->broken);
 }
 
 TEST_F(TogetherTest, ATruckKeepsItsDentsAndALatecomerSeesThemAndWhatHasFailed) {
-    if (!isGuest) Dent(Own()), Own().RPC_RequestTruckSwitch(), Own().CarController->Initialise(true);
+    if (!isGuest_) Dent(Own()), Own().RPC_RequestTruckSwitch(), Own().carController->Initialise(true);
     Play(0.1);
-    EXPECT_EQ(Database::GetTruckDamage(kBeast).has_value(), !isGuest);
-    if (!isGuest) Damage(Own()).RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(3, 1), true);
-    if (isGuest) CutGuestsLine();
+    EXPECT_EQ(Database::GetTruckDamage(kBeast).has_value(), !isGuest_);
+    if (!isGuest_) Damage(Own()).RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(3, 1), true);
+    if (isGuest_) CutGuestsLine();
     Play(2);
     EXPECT_GT(Checked(kHost).Get<DamageTarget>(Where::Below)->Total(), 0);
     EXPECT_TRUE(Damage(Checked(kHost)).wheels[3]->broken);
 }
 
 TEST_F(TogetherTest, FailuresOfPartsThatNoTruckHasDoNoHarm) {
-    for (int id = 0; id <= kFailureKinds && !isGuest; id++)
+    for (int id = 0; id <= kFailureKinds && !isGuest_; id++)
         for (const int param : {-1, 4, 0xFFFF, TruckFailureParam::Pack(7, 1), TruckFailureParam::Pack(0, 0x7FFF)})
-            Damage(Own()).OnFailure(TruckFailureId(id), param);
+            Damage(Own()).onFailure(TruckFailureId(id), param);
     Play(1);
     EXPECT_LT(Length(Place(Checked(kHost))), 20);
 }
 
 TEST_F(TogetherTest, WhoeverDrivesIntoAPropSimulatesItForBoth) {
-    if (!isGuest) Spawn("Crate", {20, 1, 8});
-    if (isGuest) Pedals(Own()).throttle = 0.5f;
+    if (!isGuest_) Spawn("Crate", {20, 1, 8});
+    if (isGuest_) Pedals(Own()).throttle = 0.5f;
     Play(4);  // at first it climbs
     Pedals(Own()).throttle = 0;
     Play(1);
     const auto& crate = *Ref(Find::First<NetworkDynamicProp>());
-    EXPECT_EQ(crate.IsMine(), isGuest);
+    EXPECT_EQ(crate.IsMine(), isGuest_);
     EXPECT_GT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 1);
 }
 
 TEST_F(TogetherTest, PiecesFallAndDentsShowOnBothAndGoOnWhenTheHostLeaves) {
-    if (!isGuest) Spawn("Wreck", {50, 0, 0}), Dent(*Find::First<NetworkDamageSync>());
+    if (!isGuest_) Spawn("Wreck", {50, 0, 0}), Dent(*Find::First<NetworkDamageSync>());
     Play(1);
     const auto& wreck = *Ref(Find::First<NetworkDestructible>());
     const Ref<Transform> piece = wreck.GetTransform().Find("Piece");
     EXPECT_NEAR(piece->Position().y, 96, 1.5);
     EXPECT_GT(wreck.Get<DamageTarget>(Where::Below)->Total(), 0);
-    if (!isGuest) Launcher().LeaveSession();
+    if (!isGuest_) Launcher().LeaveSession();
     Play(2);
-    EXPECT_TRUE(!isGuest || piece->Position().y < 85);
+    EXPECT_TRUE(!isGuest_ || piece->Position().y < 85);
 }
 
 TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
@@ -173,21 +173,21 @@ TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
     Play(0.3);
     std::vector<int> told;
     const Subscription listening =
-        NetworkFreestylePlayerData::OnOvertimeChanged.Add([&](PlayerRef player, bool) { told.push_back(player.number); });
-    if (isGuest)
+        NetworkFreestylePlayerData::onOvertimeChanged.Add([&](PlayerRef player, bool) { told.push_back(player.number); });
+    if (isGuest_)
         for (const int player : {kHost, kGuest}) NetworkFreestylePlayerData::GetData({player})->SetOvertime(true);
     Play(0.3);
     EXPECT_EQ(told, std::vector{kGuest});
 }
 
 TEST_F(TogetherTest, TheGuestInheritsTheSessionAndClearsTheHostAway) {
-    if (!isGuest) Pedals(Own()).throttle = 1;
+    if (!isGuest_) Pedals(Own()).throttle = 1;
     Play(0.3);
-    if (!isGuest) Launcher().LeaveSession();
+    if (!isGuest_) Launcher().LeaveSession();
     Play(0.5);
-    EXPECT_EQ(NetworkEntity::Entities.empty(), !isGuest);
-    if (!isGuest) return;
-    EXPECT_FALSE(Others().DriverPlayerRef.Get());  // in a match his truck stays, and rolls out
+    EXPECT_EQ(NetworkEntity::entities.empty(), !isGuest_);
+    if (!isGuest_) return;
+    EXPECT_FALSE(Others().driverPlayerRef.Get());  // in a match his truck stays, and rolls out
     EXPECT_EQ(Pedals(Others()).throttle, 0);
     const Ref<NetworkTruck> left = &Others();
     FusionSessionInfo::Current()->ResetRoomState();
@@ -198,10 +198,10 @@ TEST_F(TogetherTest, TheGuestInheritsTheSessionAndClearsTheHostAway) {
 }
 
 TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
-    if (isGuest) CutGuestsLine();
+    if (isGuest_) CutGuestsLine();
     Play(2);
-    EXPECT_EQ(FusionLauncher::ConnectionStatus, FusionConnectionStatus::Connected);
-    if (isGuest) FusionUtility::Instance->SpawnNetworkPlayer();
+    EXPECT_EQ(FusionLauncher::connectionStatus, FusionConnectionStatus::Connected);
+    if (isGuest_) FusionUtility::instance->SpawnNetworkPlayer();
     Play(0.5);
     EXPECT_TRUE(Checked(kHost).IsTruckBuilt());
     EXPECT_EQ(std::ranges::count_if(NetworkEntity::Players(), &NetworkPlayer::IsSuperseded), 1);
@@ -209,14 +209,14 @@ TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
 }
 
 TEST_F(TogetherTest, ASilentAuthorityIsReplacedAndOneThatAnswersIsNot) {
-    SystemsStateAuthorityHandler& handler = *FusionUtility::Instance->SSAHandler;
+    SystemsStateAuthorityHandler& handler = *FusionUtility::instance->ssaHandler;
     handler.EnableAuthorityChange(true);
     Play(10);
-    EXPECT_EQ(handler.IsMine(), !isGuest);
-    if (!isGuest) handler.OnApplicationPause(true);
+    EXPECT_EQ(handler.IsMine(), !isGuest_);
+    if (!isGuest_) handler.OnApplicationPause(true);
     Play(11);
-    EXPECT_EQ(handler.IsMine(), isGuest);
+    EXPECT_EQ(handler.IsMine(), isGuest_);
 }
 
 }  // namespace
-}  // namespace MultiplayerFusion
+}  // namespace game

@@ -34,7 +34,7 @@ TEST_F(OnlineTest, WithoutABackendCallsFailAtOnceAndQuietly) {
 }
 
 TEST_F(OnlineTest, TheUserOfAnotherBackendIsForgotten) {
-    Parse::Client::Start({.url = "https://other.test", .kept = folder / "backend"});
+    Parse::Client::Start({.url = "https://other.test", .kept = folder_ / "backend"});
     Parse::Client::Store("CurrentServerAppId", "other");
     Parse::Client::Store("CurrentUser", Parse::Map{{"objectId", "ann"}, {"sessionToken", "secret"}});
     ConnectTo("https://backend.test");
@@ -82,13 +82,13 @@ TEST_F(CloudTest, FailuresAreRepeatedShownAndLoggedByTheirKind) {
     Time::SetScale(0);  // as in the pause
     for (const auto& each : cases) {
         SCOPED_TRACE(each.line);
-        otherwise = each.reply, requests.clear(), logged.messages.clear();
+        otherwise_ = each.reply, requests_.clear(), logged_.messages.clear();
         const auto answer = Await(CallCloudFunc<List<std::string>>("Names", {}, {}, each.options));
         EXPECT_FALSE(answer.Success());
         EXPECT_EQ(CodeOf(answer), each.code);
-        EXPECT_EQ(requests.size(), each.requests);
+        EXPECT_EQ(requests_.size(), each.requests);
         EXPECT_EQ(Popups().size(), each.popups);
-        EXPECT_TRUE(logged.messages.contains(each.line)) << logged.messages;
+        EXPECT_TRUE(logged_.messages.contains(each.line)) << logged_.messages;
     }
     EXPECT_EQ(ParseCommandRunner::Current().cachedRequests.Count(), 0u);
 }
@@ -109,17 +109,17 @@ TEST(ResponseCacheTest, AnswersExpireAtTheNextBoundaryAndServeOnlyTheirSession) 
 
 TEST_F(CloudTest, CallsWithAnExpiredSessionShareOnePromptAndFailWhenThePlayerDeclines) {
     LogIn("ann", R"(,"email":"ann@example.org")");
-    otherwise = Refuses(209);
+    otherwise_ = Refuses(209);
     auto first = CallCloudFunc("One"), second = CallCloudFunc("Two");
     Run(0.2);
     EXPECT_EQ(Popups(), Texts{"Your VYR Games session has expired, please login again"});
     ASSERT_TRUE(LoginPanel());
-    EXPECT_EQ(LoginPanel()->m_emailInput->Text(), "ann@example.org");
+    EXPECT_EQ(LoginPanel()->emailInput->Text(), "ann@example.org");
     EXPECT_FALSE(User());
     Destroy(&LoginPanel()->Get<canvas::Canvas>(Where::Above)->GetObject());
     EXPECT_EQ(CodeOf(Await(std::move(first))), 209);
     EXPECT_EQ(CodeOf(Await(std::move(second))), 209);
-    EXPECT_FALSE(logged.messages.contains("token-ann") || logged.messages.contains("hunter2"));
+    EXPECT_FALSE(logged_.messages.contains("token-ann") || logged_.messages.contains("hunter2"));
 }
 
 TEST_F(CloudTest, BadInputNeverReachesTheServer) {
@@ -131,16 +131,16 @@ TEST_F(CloudTest, BadInputNeverReachesTheServer) {
                                                       {"a@b.c", "", "p", 200},
                                                       {"a@b.c", "a", "  ", 201}})
         EXPECT_EQ(CodeOf(Await(RegisterNewUserAsync(email, name, password, false))), code) << email;
-    EXPECT_TRUE(requests.empty());
+    EXPECT_TRUE(requests_.empty());
 }
 
 TEST_F(CloudTest, ARefusedResetOrDeletionIsNoSuccess) {
     LogIn("ann");
-    otherwise = Says(R"({"result":false})");
+    otherwise_ = Says(R"({"result":false})");
     EXPECT_FALSE(Await(ResetPasswordWithCodeAsync("ann", "123456", "new")).Success());
     for (const auto& [reply, told] :
-         {std::pair{otherwise, "Incorrect password."}, {Says("", 0), "Failed to connect to server"}}) {
-        replies = {reply};
+         {std::pair{otherwise_, "Incorrect password."}, {Says("", 0), "Failed to connect to server"}}) {
+        replies_ = {reply};
         DeleteUserAsync("ann", "wrong", true, [] { ADD_FAILURE(); });
         Popups("confirm");
         EXPECT_EQ(Popups(), Texts{told});
@@ -161,21 +161,21 @@ TEST_F(CloudTest, TheAdminPanelTellsWhyNotAndLeadsThereAndBack) {
     EXPECT_EQ(status(), "Enter a username or email.");
 
     panel->Root()->Find<doc::TextField>("ap-target")->Set("bob");
-    replies = {Says(R"({"code":141,"error":"No such player"})", 400)};
+    replies_ = {Says(R"({"code":141,"error":"No such player"})", 400)};
     press("ap-go");
     EXPECT_TRUE(status().contains("No such player")) << status();
 
-    replies = {Says(R"({"result":{"sessionToken":"token-bob"}})"), Says(R"({"objectId":"bob","username":"bob"})")};
+    replies_ = {Says(R"({"result":{"sessionToken":"token-bob"}})"), Says(R"({"objectId":"bob","username":"bob"})")};
     press("ap-go");
     EXPECT_EQ(panel->Root()->Find<doc::Label>("ap-active-name")->Get(), "Impersonating bob");
-    replies = {Says(R"({"objectId":"admin"})")};
+    replies_ = {Says(R"({"objectId":"admin"})")};
     press("ap-stop");
     EXPECT_TRUE(!panel && MatchUserID("admin"));
 }
 
 TEST_F(CloudTest, AnImpersonatedPlayerIsGuardedAndNeverStored) {
     LogIn("admin");
-    replies = {Says(R"({"result":{"sessionToken":"token-bob"}})"), Says(R"({"objectId":"bob","username":"bob"})")};
+    replies_ = {Says(R"({"result":{"sessionToken":"token-bob"}})"), Says(R"({"objectId":"bob","username":"bob"})")};
     ASSERT_TRUE(Await(BeginImpersonationAsync(" bob ")).Value());
     EXPECT_TRUE(MatchUserID("bob") && IsUserSessionValidated());
     EXPECT_EQ(Parse::Client::Stored("CurrentUser")["objectId"].Text(), "admin");
@@ -186,22 +186,22 @@ TEST_F(CloudTest, AnImpersonatedPlayerIsGuardedAndNeverStored) {
                                     "This runs for real on their account.\n(UploadUserLiveryTruck)"});
     EXPECT_EQ(CodeOf(Await(std::move(write))), -1);
 
-    replies = {Says(R"({"objectId":"admin"})")};
+    replies_ = {Says(R"({"objectId":"admin"})")};
     Await(EndImpersonationAsync());
     EXPECT_TRUE(MatchUserID("admin") && !IsImpersonating());
-    EXPECT_EQ(AsText(requests.back().body), R"({"sessionToken":"token-bob"})");
+    EXPECT_EQ(AsText(requests_.back().body), R"({"sessionToken":"token-bob"})");
 }
 
 TEST_F(CloudTest, ALinkThatAnotherAccountHoldsIsMovedAfterAQuestion) {
     LogIn("ann");
-    replies = {Refuses(1), Refuses(1), Says(R"({"result":{"__type":"Object","className":"_User","objectId":"bob"}})"),
-               Says("{}"), Says(R"({"objectId":"ann","authData":{"facebook":{"id":"1"}}})")};
+    replies_ = {Refuses(1), Refuses(1), Says(R"({"result":{"__type":"Object","className":"_User","objectId":"bob"}})"),
+                Says("{}"), Says(R"({"objectId":"ann","authData":{"facebook":{"id":"1"}}})")};
     bool linked = false;
     const Task<> linking = LinkFacebookAccount({"1", "access", DateTime::Now()}, [&] { linked = true; });
     RunUntil([&] { return linking.Done(); });
     Popups("confirm");
     RunUntil([&] { return linked; });
-    EXPECT_EQ(AsText(requests[3].body), R"({"fromUser":"bob","toUser":"ann"})");
+    EXPECT_EQ(AsText(requests_[3].body), R"({"fromUser":"bob","toUser":"ann"})");
     EXPECT_TRUE(IsLinkedToFacebook());
 }
 
@@ -210,7 +210,7 @@ TEST_F(CloudTest, AFileIsFetchedOnceUnlessItsCopyIsDamaged) {
     for (std::size_t i = 0; i < level.size(); i++) level[i] = std::byte(i * i >> 3);
     const Bytes archive = ParseUtil::CompressData(level, "levelData.bytes");
     EXPECT_THROW(ParseUtil::CompressData(archive, "again"), InvalidOperation);
-    otherwise = Says(AsText(archive));
+    otherwise_ = Says(AsText(archive));
     const auto read = [&] {
         FileEntry entry;
         Await(ParseUtil::ReadFile({"level.zip", "https://backend.test/level.zip"}, true, {}, Options::UseLocalCache))
@@ -219,16 +219,16 @@ TEST_F(CloudTest, AFileIsFetchedOnceUnlessItsCopyIsDamaged) {
         return entry.stream;
     };
     EXPECT_TRUE(read() == level && read() == level);
-    EXPECT_EQ(requests.size(), 1u);
+    EXPECT_EQ(requests_.size(), 1u);
     FileCache::Get(CacheTier::Temporary, "parseFile_level.zip").WriteBytes(Span(archive).first(200));
     EXPECT_TRUE(read() == level);
-    EXPECT_EQ(requests.size(), 2u);
+    EXPECT_EQ(requests_.size(), 2u);
 
     FileCache::Release("parseFile_level.zip");
     using namespace std::string_view_literals;
-    otherwise = Says("\x1f\x8b\x08\0\0\0\0\0\0\x03\xcb\xc8\x04\0\xac\x2a\x93\xd8\x02\0\0\0"sv);  // gzip
+    otherwise_ = Says("\x1f\x8b\x08\0\0\0\0\0\0\x03\xcb\xc8\x04\0\xac\x2a\x93\xd8\x02\0\0\0"sv);  // gzip
     EXPECT_EQ(AsText(read()), "hi");
-    otherwise = Says("", 404);
+    otherwise_ = Says("", 404);
     EXPECT_TRUE(read().empty());
 }
 

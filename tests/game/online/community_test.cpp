@@ -75,11 +75,11 @@ struct Numbers final : LocalPagedQuery<Content> {
 
 class CommunityTest : public ScriptedBackendTest {
 protected:
-    template <class T> T& Make() { return SceneObject::Create("view", &screen.GetTransform()).Add<T>(); }
+    template <class T> T& Make() { return SceneObject::Create("view", &screen_.GetTransform()).Add<T>(); }
 
     std::shared_ptr<TestLevel> LevelOf(const std::string& owner) {
         Parse::Register<TestLevel>("TestLevel");
-        replies = {
+        replies_ = {
             Says(R"({"result":{"__type":"Object","className":"TestLevel","objectId":"canyon","Name":"Canyon","Plays":"12",)"
                  R"("Owner":{"__type":"Pointer","className":"_User","objectId":")" +
                  owner + "\"}}}")};
@@ -90,9 +90,9 @@ protected:
         binding.SetValue(std::move(content));
         return binding;
     }
-    std::string_view LastBody() const { return AsText(requests.back().body); }
+    std::string_view LastBody() const { return AsText(requests_.back().body); }
 
-    canvas::Canvas& screen = SceneObject::Create("Canvas").Add<canvas::Canvas>();
+    canvas::Canvas& screen_ = SceneObject::Create("Canvas").Add<canvas::Canvas>();
 };
 
 TEST_F(CommunityTest, ALocalListEndsWithItsLastItem) {
@@ -112,7 +112,7 @@ TEST_F(CommunityTest, ALocalListEndsWithItsLastItem) {
 
 TEST_F(CommunityTest, ThePoolPutsUrgentJobsFirstAndKeepsThePlaceOfOneThatFails) {
     const auto pool = std::make_shared<TaskPool>(1);
-    const Counted idle(pool->Completed);
+    const Counted idle(pool->completed);
     std::string order;
     for (const char name : {'a', 'b', '!'})
         pool->Enqueue(
@@ -131,12 +131,12 @@ TEST_F(CommunityTest, ThePoolPutsUrgentJobsFirstAndKeepsThePlaceOfOneThatFails) 
 }
 
 TEST_F(CommunityTest, TheBrowserRetriesFillsItsViewAndLoadsOnAsThePlayerScrolls) {
-    auto& scroll = Assets::Instantiate<canvas::ScrollView>("UI/parts/canvas/ScrollView", &screen.GetTransform());
+    auto& scroll = Assets::Instantiate<canvas::ScrollView>("UI/parts/canvas/ScrollView", &screen_.GetTransform());
     DestroyNow(scroll.content->Get<canvas::LayoutGroup>());
     scroll.content->GetObject().Add<canvas::GridGroup>().cell = {150, 120};
     auto& browser = Make<CommunityContentBrowser>();
-    browser.m_scrollArea = &scroll, browser.m_pageSize = 2;
-    const Heard<Content> picked(browser.m_onContentSelected);
+    browser.scrollArea = &scroll, browser.pageSize = 2;
+    const Heard<Content> picked(browser.onContentSelected);
     const auto query = std::make_shared<Numbers>();
     query->timeouts = 2, query->picture = &Texture::Create("preview", 16, 9);
     const auto cell = [&](const std::string& title) -> ContentPreviewButton* {
@@ -147,16 +147,16 @@ TEST_F(CommunityTest, TheBrowserRetriesFillsItsViewAndLoadsOnAsThePlayerScrolls)
 
     browser.SetQuery(query);
     Run(1);
-    ASSERT_TRUE(cell("3")) << logged.messages;
-    EXPECT_EQ(cell("0")->Get<ScreenshotDisplay>()->m_image->texture, query->picture);
+    ASSERT_TRUE(cell("3")) << logged_.messages;
+    EXPECT_EQ(cell("0")->Get<ScreenshotDisplay>()->image->texture, query->picture);
     EXPECT_FALSE(cell("44"));
     for (int i = 0; i < 30; i++) scroll.SetPosition({0, 0}), Run(0.1);
     ASSERT_TRUE(cell("44"));
-    cell("44")->m_button->clicked.Raise();
+    cell("44")->button->clicked.Raise();
     EXPECT_EQ(picked.at(0)->Title(), "44");
     EXPECT_EQ(Popups(), Texts());
 
-    browser.m_retryLimit = 0, query->timeouts = 1;
+    browser.retryLimit = 0, query->timeouts = 1;
     browser.SetQuery(query);
     Run(0.1);
     EXPECT_EQ(Popups(), Texts{"The request timed out. Please try again."});
@@ -166,13 +166,13 @@ TEST_F(CommunityTest, TheBrowserRetriesFillsItsViewAndLoadsOnAsThePlayerScrolls)
 TEST_F(CommunityTest, CommentsCanBePagedOnAfterAPageHasFailed) {
     const auto level = LevelOf("bob");
     auto& comments = Make<CommunityCommentsManager>();
-    comments.m_source = &Holding(level);
-    for (int i = 0; i < 2; i++) comments.m_commentDisplays.emplace_back(&Make<CommentBinder>())->m_text = &Make<Label>();
+    comments.source = &Holding(level);
+    for (int i = 0; i < 2; i++) comments.commentDisplays.emplace_back(&Make<CommentBinder>())->text = &Make<Label>();
     const auto shown = [&] {
         Run(0.1);
         std::string all;
-        for (const auto& display : comments.m_commentDisplays)
-            if (display->ActiveAndEnabled()) all += display->m_text->text;
+        for (const auto& display : comments.commentDisplays)
+            if (display->ActiveAndEnabled()) all += display->text->text;
         return all;
     };
     comments.ForceResetState();
@@ -188,28 +188,28 @@ TEST_F(CommunityTest, CommentsCanBePagedOnAfterAPageHasFailed) {
 }
 
 TEST_F(CommunityTest, OnlyALongCommentIsFolded) {
-    SceneObject& object = SceneObject::Create("comment", &screen.GetTransform());
+    SceneObject& object = SceneObject::Create("comment", &screen_.GetTransform());
     object.SetActive(false);
     auto& expander = object.Add<CommentExpander>();
-    expander.m_text = &Make<Label>(), expander.m_expandButton = &Make<canvas::Button>();
-    const auto height = [&] { return expander.m_text->Rectangle().Local().height; };
-    expander.m_text->text = "Short";
+    expander.text = &Make<Label>(), expander.expandButton = &Make<canvas::Button>();
+    const auto height = [&] { return expander.text->Rectangle().Local().height; };
+    expander.text->text = "Short";
     object.SetActive(true);
-    EXPECT_FALSE(expander.m_expandButton->ActiveAndEnabled());
+    EXPECT_FALSE(expander.expandButton->ActiveAndEnabled());
 
-    expander.m_text->text = std::string(20, '\n') + "Long";
+    expander.text->text = std::string(20, '\n') + "Long";
     expander.ForceUpdateState();
-    EXPECT_EQ(height(), expander.m_maxCollapsedHeight);
-    for (int presses = 0; presses < 2; presses++) expander.m_expandButton->clicked.Raise(), Run(0.1);  // one in mid-move
+    EXPECT_EQ(height(), expander.maxCollapsedHeight);
+    for (int presses = 0; presses < 2; presses++) expander.expandButton->clicked.Raise(), Run(0.1);  // one in mid-move
     Run(0.5);
-    EXPECT_GT(height(), 2 * expander.m_maxCollapsedHeight);
+    EXPECT_GT(height(), 2 * expander.maxCollapsedHeight);
 }
 
 TEST_F(CommunityTest, OnlyItsOwnerDeletesContentAndOnlyAfterAQuestion) {
     LogIn("ann");
     auto& binder = Make<OwnerManageableContentBinder>();
-    binder.m_confirmDeleteLocalizationKey = "Sure?";
-    const Heard<bool> offered(binder.m_onBindCanBeDeleted);
+    binder.confirmDeleteLocalizationKey = "Sure?";
+    const Heard<bool> offered(binder.onBindCanBeDeleted);
     const auto others = LevelOf("bob"), own = LevelOf("ann");
     EXPECT_EQ(others->OwnerUsername(), "VYRGames");
     EXPECT_EQ(others->GetMetadata("Plays", 7), 12);
@@ -230,11 +230,11 @@ TEST_F(CommunityTest, OnlyItsOwnerDeletesContentAndOnlyAfterAQuestion) {
 TEST_F(CommunityTest, AReportNeedsAReason) {
     LogIn("ann");
     auto& form = Make<ContentReportController>();
-    form.m_contentBinding = &Holding(LevelOf("bob"));
-    form.m_reasons = {{"spam", &Make<Toggle>()}, {"rude", &Make<Toggle>()}};
+    form.contentBinding = &Holding(LevelOf("bob"));
+    form.reasons = {{"spam", &Make<Toggle>()}, {"rude", &Make<Toggle>()}};
     form.SubmitReport();
     EXPECT_EQ(Popups(), Texts{"Please enter cause of report before submitting"});
-    form.m_reasons[1].toggle->Set(true);
+    form.reasons[1].toggle->Set(true);
     form.SubmitReport();
     Run(0.5);
     EXPECT_EQ(Popups(), Texts{"Report has been submitted."});
@@ -244,14 +244,14 @@ TEST_F(CommunityTest, AReportNeedsAReason) {
 TEST_F(CommunityTest, ALikeThatComesLateDoesNotMarkTheNextItem) {
     LogIn("ann");
     auto& like = Make<LikeableContentHelper>();
-    like.m_columnID = "favoriteLevels", like.m_likedState = &Make<Toggle>();
+    like.columnID = "favoriteLevels", like.likedState = &Make<Toggle>();
     like.SetContentID("canyon");
     like.ToggleLiked();
     like.SetContentID("quarry");
     Run(0.2);
-    EXPECT_FALSE(like.m_likedState->On());
+    EXPECT_FALSE(like.likedState->On());
     like.SetContentID("canyon");
-    EXPECT_TRUE(like.m_likedState->On());
+    EXPECT_TRUE(like.likedState->On());
 }
 
 }  // namespace

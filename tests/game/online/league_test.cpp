@@ -52,20 +52,20 @@ using LeagueTest = ScriptedBackendTest;
 TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreDroppedByARun) {
     const auto active = std::make_shared<ActiveLevelGroupsQuery>();
     EXPECT_TRUE(Await(active->Q({}, 5)).Value().next.IsEnd());
-    EXPECT_TRUE(requests.empty());
+    EXPECT_TRUE(requests_.empty());
 
     LogIn("anna");
-    otherwise = Says(R"({"result":{"ranks":[9,3],"cards":{"b":{"eventCount":4}},"levelGroups":
+    otherwise_ = Says(R"({"result":{"ranks":[9,3],"cards":{"b":{"eventCount":4}},"levelGroups":
         [7,{"__type":"Object","className":"LevelGroup","objectId":"b"}]}})");
     const auto page = Await(active->Q({}, 5)).Value();
     ASSERT_EQ(page.data.size(), 1u);
-    EXPECT_EQ(page.data[0]->CompletedRank, 3);
-    EXPECT_EQ(page.data[0]->Card->EventCount, 4);
+    EXPECT_EQ(page.data[0]->completedRank, 3);
+    EXPECT_EQ(page.data[0]->card->eventCount, 4);
     Await(active->Q({}, 5));
-    EXPECT_EQ(requests.size(), 1u);
-    EXPECT_TRUE(Await(LevelGroupLeaderboards::SubmitLevelGroupRun({})).Value().IsPersonalBest);
+    EXPECT_EQ(requests_.size(), 1u);
+    EXPECT_TRUE(Await(LevelGroupLeaderboards::SubmitLevelGroupRun({})).Value().isPersonalBest);
     Await(active->Q({}, 5));
-    EXPECT_EQ(requests.size(), 3u);
+    EXPECT_EQ(requests_.size(), 3u);
 }
 
 TEST_F(LeagueTest, TheServiceOfStandingsFailsClearlyAndGetsNoTokenInTheOpen) {
@@ -73,14 +73,14 @@ TEST_F(LeagueTest, TheServiceOfStandingsFailsClearlyAndGetsNoTokenInTheOpen) {
     const std::pair<WebReply, int> cases[] = {{Says("<html>"), 100}, {Says("[]"), 100},    {Says("", 0), 100},
                                               {Says("", 401), 209},  {Says("", 404), 101}, {Says("", 503), 1}};
     for (const auto& [reply, code] : cases) {
-        replies = {reply};
+        replies_ = {reply};
         EXPECT_EQ(CodeOf(Await(FetchStandingsFromContainer("https://standings.test//", "a b", {})).Typeless()), code);
     }
-    EXPECT_EQ(requests.back().url, "https://standings.test/standings/a%20b");
+    EXPECT_EQ(requests_.back().url, "https://standings.test/standings/a%20b");
     for (const auto& [base, getsToken] :
          {std::pair{"https://a.test", true}, {"http://127.0.0.1:81", true}, {"http://a.test", false}}) {
         Await(FetchStandingsFromContainer(base, "x", {}));
-        EXPECT_EQ(!HeaderOf(requests.back().headers, "X-Parse-Session-Token").empty(), getsToken) << base;
+        EXPECT_EQ(!HeaderOf(requests_.back().headers, "X-Parse-Session-Token").empty(), getsToken) << base;
     }
 }
 

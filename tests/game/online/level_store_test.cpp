@@ -16,12 +16,12 @@ std::string Object(const std::string& type, const std::string& id, const std::st
 class LevelStore : public ScriptedBackendTest {
 protected:
     static WebReply Result(const std::string& json) { return Says(R"({"result":)" + json + "}"); }
-    Parse::Data Sent() { return Await(Parse::Read(requests.back().body)); }
+    Parse::Data Sent() { return Await(Parse::Read(requests_.back().body)); }
 
     std::shared_ptr<PublishedLevel> Canyon(const std::string& fields = "") {
-        replies = {Result(Object("PublishedLevel", "canyon", fields))};
+        replies_ = {Result(Object("PublishedLevel", "canyon", fields))};
         const auto level = Await(PublishedLevel::GetById("canyon")).Value();
-        requests.clear();
+        requests_.clear();
         return level;
     }
 };
@@ -35,7 +35,7 @@ TEST_F(LevelStore, AMuchPlayedLevelCanOnlyBeHidden) {
 
 TEST_F(LevelStore, ModerationKeepsWhatTheServerSays) {
     const auto level = Canyon(R"(,"IsHidden":true)");
-    replies = {Refuses(141), Result("false")};
+    replies_ = {Refuses(141), Result("false")};
     EXPECT_FALSE(Await(level->SetHidden(false, {}, {})).Success());
     EXPECT_TRUE(level->IsHidden());
     EXPECT_TRUE(Await(level->SetHidden(true, {}, {})).Success());
@@ -45,27 +45,27 @@ TEST_F(LevelStore, ModerationKeepsWhatTheServerSays) {
 TEST_F(LevelStore, AskingForTheLatestRevisionHidesNoOlderOnes) {
     const auto level = Canyon();
     const std::string newer = Object("Revision", "new"), older = Object("Revision", "old");
-    replies = {Result("[" + newer + "]"), Result("[" + newer + "," + older + "]")};
+    replies_ = {Result("[" + newer + "]"), Result("[" + newer + "," + older + "]")};
     EXPECT_EQ(Await(level->GetLatestRevision()).Value()->Id(), "new");
     EXPECT_EQ(Await(level->GetRevisions(25)).Value().front()->Id(), "old");
     EXPECT_EQ(Await(level->GetRevisions(50)).Value().size(), 2u);
-    EXPECT_EQ(requests.size(), 2u);
+    EXPECT_EQ(requests_.size(), 2u);
     EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("old")).Success());  // it has no file
     EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("unknown")).Success());
-    EXPECT_FALSE(level->ActiveRevision);
+    EXPECT_FALSE(level->activeRevision);
 }
 
 TEST_F(LevelStore, AStrangerDownloadsThePublishedRevision) {
     const auto level = Canyon();
     WebReply archive = Says("");
     archive.body = ParseUtil::CompressData(Says("ramps").body, "levelData.bytes");
-    replies = {
+    replies_ = {
         Result(Object(
             "Revision", "r1",
             R"(,"binaryExists":true,"binaryFile":{"__type":"File","name":"r1.zip","url":"https://backend.test/r1.zip"})")),
         archive};
     LevelData data = Await(level->FetchLevelDataFromServerOrCache(false)).Value();
-    EXPECT_TRUE(requests.at(0).url.ends_with("GetLastPublishedLevelRevision"));
+    EXPECT_TRUE(requests_.at(0).url.ends_with("GetLastPublishedLevelRevision"));
     EXPECT_EQ(data.format, LevelDataFormat::Binary);
     FileEntry entry;
     ASSERT_TRUE(data.reader.Next(entry));
@@ -74,28 +74,28 @@ TEST_F(LevelStore, AStrangerDownloadsThePublishedRevision) {
 
 TEST_F(LevelStore, OnlyTheOwnerWhoEditsAsksForUnpublishedRevisions) {
     LogIn("anna");
-    otherwise = Result("null");
+    otherwise_ = Result("null");
     for (const bool play : {false, true}) {
         const auto level = Canyon(R"(,"Owner":)" + Object("_User", "anna"));
-        level->UseForTemplateOrPlay = play;
+        level->useForTemplateOrPlay = play;
         EXPECT_FALSE(Await(level->FetchLevelDataFromServerOrCache(false)).Success());
-        EXPECT_TRUE(requests.at(0).url.ends_with(play ? "GetLastPublishedLevelRevision" : "GetRevisions"));
+        EXPECT_TRUE(requests_.at(0).url.ends_with(play ? "GetLastPublishedLevelRevision" : "GetRevisions"));
     }
 }
 
 TEST_F(LevelStore, AListSendsItsFiltersAndGoesOnPastAnEmptyPage) {
     const auto query = std::make_shared<FeaturedChallengesLevelQuery>(false);
-    query->GameModeFilter = LevelQuery::FREESTYLE | LevelQuery::DRAGRACE;
-    query->Scripts = LevelQuery::Mods;
-    replies = {Result(R"({"next_page":"2","levels":[)" + Object("PublishedLevel", "plain") + "]}"),
-               Result(R"({"next_page":"","levels":[)" +
-                      Object("PublishedLevel", "hard", R"(,"GameModeData":{"CHALLENGE":1})") + "]}")};
+    query->gameModeFilter = LevelQuery::FREESTYLE | LevelQuery::DRAGRACE;
+    query->scripts = LevelQuery::Mods;
+    replies_ = {Result(R"({"next_page":"2","levels":[)" + Object("PublishedLevel", "plain") + "]}"),
+                Result(R"({"next_page":"","levels":[)" +
+                       Object("PublishedLevel", "hard", R"(,"GameModeData":{"CHALLENGE":1})") + "]}")};
     const auto first = Await(query->Q({}, 8)).Value();
     EXPECT_TRUE(first.data.empty());
     const auto second = Await(query->Q(first.next, 8)).Value();
     EXPECT_EQ(second.data.at(0)->ContentObjectID(), "hard");
     EXPECT_FALSE(Await(query->Q(second.next, 8)).Success());
-    EXPECT_EQ(requests.size(), 2u);
+    EXPECT_EQ(requests_.size(), 2u);
 
     const Parse::Data sent = Sent();
     EXPECT_EQ(sent["pgToken"].Text(), "2");
@@ -107,14 +107,14 @@ TEST_F(LevelStore, AListSendsItsFiltersAndGoesOnPastAnEmptyPage) {
 TEST_F(LevelStore, ABadAnswerIsNoEmptyList) {
     const auto query = std::make_shared<RandomLevelQuery>(3.5f);
     for (const WebReply& reply : {Refuses(141), Result("{}"), Result(R"({"levels":[7]})")}) {
-        replies = {reply};
+        replies_ = {reply};
         EXPECT_FALSE(Await(query->Q({}, 8)).Success());
     }
 }
 
 TEST_F(LevelStore, RatingsAreALevelsComments) {
     const auto level = Canyon();
-    replies = {Result(R"({"count":12,"results":[)" + Object("Rating", "a", R"(,"Review":"Muddy")") + "]}")};
+    replies_ = {Result(R"({"count":12,"results":[)" + Object("Rating", "a", R"(,"Review":"Muddy")") + "]}")};
     const auto page = Await(level->GetCommentsWithCount(1, 0, {}, {})).Value();
     EXPECT_EQ(page.allCount, 12);
     EXPECT_EQ(page.data.at(0)->Text(), "Muddy");
@@ -133,7 +133,7 @@ TEST_F(LevelStore, ScoresAreShownAsTimesOrPoints) {
 
 TEST_F(LevelStore, APostedScoreNamesTheBoardsThatWantItsReplay) {
     const auto level = Canyon();
-    replies = {Refuses(141), Result(R"({"replayBoards":[1,"all","season"]})")};
+    replies_ = {Refuses(141), Result(R"({"replayBoards":[1,"all","season"]})")};
     EXPECT_FALSE(Await(Leaderboards::PostCommunityLevelScore(level, 900, 1500, 3, "Freestyle")).Success());
     EXPECT_EQ(Await(Leaderboards::PostCommunityLevelScore(level, 900, 1500, 3, "Freestyle")).Value(),
               (Texts{"all", "season"}));
@@ -145,18 +145,18 @@ TEST_F(LevelStore, ACompletionIsPostedOnlyForSomebody) {
         return Await(Leaderboards::PostLevelCompletion("league", nullptr, 0, {{"finish", true}}, 1, 2, 3, "Drag"));
     };
     EXPECT_TRUE(post().Success());
-    EXPECT_TRUE(requests.empty());
+    EXPECT_TRUE(requests_.empty());
     LogIn("anna");
-    replies = {Result(R"({"totalCleared":"2","unlockedNext":"true","newlyCleared":{"finish":true}})")};
+    replies_ = {Result(R"({"totalCleared":"2","unlockedNext":"true","newlyCleared":{"finish":true}})")};
     const LevelCompletionResult result = post().Value();
-    EXPECT_EQ(result.TotalCleared, 2);
-    EXPECT_FALSE(result.UnlockedNext);
-    EXPECT_TRUE(result.NewlyCleared.value().at("finish"));
+    EXPECT_EQ(result.totalCleared, 2);
+    EXPECT_FALSE(result.unlockedNext);
+    EXPECT_TRUE(result.newlyCleared.value().at("finish"));
 }
 
 TEST_F(LevelStore, AFixedEntryLeadsOnlyTheFirstPage) {
     const auto query = std::make_shared<PrependEntryQuery>(std::make_shared<AllLevelNoCacheQuery>(), Canyon());
-    otherwise = Result(R"({"next_page":"2","levels":[]})");
+    otherwise_ = Result(R"({"next_page":"2","levels":[]})");
     const auto first = Await(query->Q({}, 8)).Value();
     EXPECT_EQ(first.data.size(), 1u);
     EXPECT_TRUE(Await(query->Q(first.next, 8)).Value().data.empty());
@@ -164,29 +164,29 @@ TEST_F(LevelStore, AFixedEntryLeadsOnlyTheFirstPage) {
 
 TEST_F(LevelStore, APreviewFallsBackToTheUnpublishedPictureAndRefusesWhatIsNone) {
     const auto level = Canyon(R"(,"Thumbnail":{"__type":"File","name":"draft.jpg","url":"https://backend.test/draft.jpg"})");
-    otherwise = Says("no picture");
+    otherwise_ = Says("no picture");
     EXPECT_FALSE(Await(level->GetImageAsync({})).Success());
-    EXPECT_TRUE(requests.empty());
+    EXPECT_TRUE(requests_.empty());
     EXPECT_FALSE(Await(level->GetImageSource(true, false)->GetImageAsync({})).Success());
-    EXPECT_TRUE(requests.at(0).url.ends_with("draft.jpg"));
+    EXPECT_TRUE(requests_.at(0).url.ends_with("draft.jpg"));
 }
 
 TEST_F(LevelStore, AnOwnerIsFetchedUntilHeIsKnown) {
     const auto level = Canyon(R"(,"Owner":{"__type":"Pointer","className":"_User","objectId":"anna"})");
-    replies = {Refuses(101), Says(R"({"objectId":"anna","username":"Anna"})")};
+    replies_ = {Refuses(101), Says(R"({"objectId":"anna","username":"Anna"})")};
     EXPECT_FALSE(Await(level->FetchOwnerAsync()).Success());
     for (int i = 0; i < 2; i++) EXPECT_TRUE(Await(level->FetchOwnerAsync()).Success());
     EXPECT_EQ(level->OwnerUsername(), "Anna");
-    EXPECT_EQ(requests.size(), 2u);
+    EXPECT_EQ(requests_.size(), 2u);
 }
 
 TEST_F(LevelStore, CommunityModesSkipWhatIsMalformedButASaveNeedsItsVersion) {
-    replies = {
+    replies_ = {
         Result(R"({"modes":[7,)" + Object("CommunityGameMode", "tag", R"(,"Files":[{"path":""},{"path":"a"}])") + "]}"),
         Result(R"({"versions":{"a":{"version":3},"b":4}})"), Result(R"({"objectId":"a"})")};
     const auto page = Await(CommunityGameMode::SearchAsync("mode", "", {}, "", "", 8)).Value();
-    ASSERT_EQ(page.Modes.size(), 1u);
-    EXPECT_EQ(page.Modes[0]->Files().size(), 1u);
+    ASSERT_EQ(page.modes.size(), 1u);
+    EXPECT_EQ(page.modes[0]->Files().size(), 1u);
     EXPECT_EQ(Await(CommunityGameMode::LatestVersionsAsync({"a", "b", "a"})).Value(),
               (std::map<std::string, int>{{"a", 3}}));
     EXPECT_EQ(Sent()["objectIds"].List().size(), 2u);

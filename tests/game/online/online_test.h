@@ -30,7 +30,7 @@ protected:
         for (int frame = 0; !isSo(); frame++) {
             if (frame > 100 * 60) throw engine::Error("It never comes");
             Frame();
-            std::this_thread::sleep_for(frameSleep);
+            std::this_thread::sleep_for(frameSleep_);
         }
     }
     static int CodeOf(const Response<>& answer) {  // 0: no fault of the backend
@@ -55,8 +55,8 @@ protected:
         return all.empty() ? nullptr : all[0];
     }
 
-    std::chrono::milliseconds frameSleep{0};  // for servers that take real time
-    engine::Logged logged;
+    std::chrono::milliseconds frameSleep_{0};  // for servers that take real time
+    engine::Logged logged_;
 
 private:
     struct Finger : PopupDialogBase {
@@ -83,23 +83,23 @@ protected:
 
     ScriptedBackendTest() { ConnectTo("https://backend.test/parse"); }
     void LogIn(const std::string& id, const std::string& fields = "") {
-        replies = {Says(R"({"result":"token-)" + id + "\"}"),
-                   Says(R"({"objectId":")" + id + R"(","username":")" + id + "\"" + fields + "}")};
+        replies_ = {Says(R"({"result":"token-)" + id + "\"}"),
+                    Says(R"({"objectId":")" + id + R"(","username":")" + id + "\"" + fields + "}")};
         ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync(id, "hunter2", false)).Value());
         Run(0.2);  // others ask the server after a login
-        requests.clear();
+        requests_.clear();
     }
 
-    std::vector<engine::WebReply> replies;
-    engine::WebReply otherwise = Says(R"({"result":7})");
-    std::vector<engine::WebRequest> requests;
+    std::vector<engine::WebReply> replies_;
+    engine::WebReply otherwise_ = Says(R"({"result":7})");
+    std::vector<engine::WebRequest> requests_;
 
 private:
     engine::Subscription answering_ = engine::Web::Answer([this](const engine::WebRequest& request) {
-        requests.push_back(request);
-        if (replies.empty()) return otherwise;
-        const engine::WebReply next = replies.front();
-        replies.erase(replies.begin());
+        requests_.push_back(request);
+        if (replies_.empty()) return otherwise_;
+        const engine::WebReply next = replies_.front();
+        replies_.erase(replies_.begin());
         return next;
     });
 };

@@ -14,8 +14,8 @@ TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
     ParseAccountAPI::OpenLoginMenu({}, {}, true);
     ASSERT_FALSE(LoginPanel());
     auto& recovery = *Find::All<ParseAccountRecoveryPanel>(Inactive::Include).front();
-    replies = {Says(R"({"result":true})"), Says(R"({"result":"token"})"), Says(R"({"objectId":"ann"})")};
-    recovery.m_emailInput->Set(" ann@example.org ");
+    replies_ = {Says(R"({"result":true})"), Says(R"({"result":"token"})"), Says(R"({"objectId":"ann"})")};
+    recovery.emailInput->Set(" ann@example.org ");
     recovery.RequestPasswordReset();
     RunUntil(&UXMLDialog::IsOpen<PasswordResetCodeDialog>);
 
@@ -23,15 +23,15 @@ TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
     dialog.SetResult<std::string>("new");
     dialog.Close();
     RunUntil(&ParseAccountAPI::IsUserSessionValidated);
-    EXPECT_EQ(AsText(requests.at(1).body), R"({"emailOrUsername":"ann@example.org","password":"new"})");
+    EXPECT_EQ(AsText(requests_.at(1).body), R"({"emailOrUsername":"ann@example.org","password":"new"})");
 }
 
 TEST_F(AccountPanelsTest, ALogoutThatFailsIsNotToldAsOne) {
     LogIn("ann");
     auto& helper = SceneObject::Create("account").Add<ParseUserManagementHelper>();
-    const Counted out(helper.m_onUserWasLoggedOut), nobody(helper.m_onNoAccountSignedIn);
+    const Counted out(helper.onUserWasLoggedOut), nobody(helper.onNoAccountSignedIn);
     for (const int status : {0, 200}) {
-        replies = {Says("{}", status)};
+        replies_ = {Says("{}", status)};
         helper.SignOut();
         Run(0.3);
         EXPECT_EQ(out.count, status == 200);

@@ -18,12 +18,12 @@ using namespace ParseAccountAPI;
 class RealBackendGame : public OnlineTest {
 protected:
     void SetUp() override {
-        frameSleep = std::chrono::milliseconds(16);
-        ConnectTo(backend.server.url, backend.server.id, backend.server.key);
+        frameSleep_ = std::chrono::milliseconds(16);
+        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
         ASSERT_TRUE(Await(RegisterNewUserAsync(" Anna@example.org ", "Anna", "hunter2", false)).Success());
     }
     void TearDown() override {
-        if (HasFailure()) std::cerr << logged.messages;
+        if (HasFailure()) std::cerr << logged_.messages;
     }
 
     Response<bool> IsFavourite(CloudFuncOptions options = {}) { return Await(AskIsFavourite(options)); }
@@ -40,13 +40,13 @@ protected:
         }
     }
     std::string MailedCode() const {
-        std::ifstream said(backend.folder / "said");
+        std::ifstream said(backend_.folder / "said");
         std::string last;
         for (std::string word; said >> word;) last = word;
         return last;
     }
 
-    Parse::BackendProcess backend;
+    Parse::BackendProcess backend_;
 };
 
 TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
@@ -70,7 +70,7 @@ TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
     DeleteUserAsync("Annie", "hunter3", true, [&] { isMarked = true; });
     Popups("confirm");
     RunUntil([&] { return isMarked; });
-    EXPECT_FALSE(logged.messages.contains("hunter") || logged.messages.contains(User()->SessionToken()));
+    EXPECT_FALSE(logged_.messages.contains("hunter") || logged_.messages.contains(User()->SessionToken()));
 }
 
 TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThroughTheLoginMenu) {
@@ -91,7 +91,7 @@ TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThrough
     auto call = AskIsFavourite();
     RunUntil([] { return !Popups().empty(); });
     ASSERT_TRUE(LoginPanel());
-    LoginPanel()->m_passwordInput->Set("hunter2");
+    LoginPanel()->passwordInput->Set("hunter2");
     LoginPanel()->Login();
     EXPECT_TRUE(Await(std::move(call)).Value());
     EXPECT_FALSE(LoginPanel());
@@ -100,7 +100,7 @@ TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThrough
 
 TEST_F(RealBackendGame, AnAdministratorActsAsAPlayerAndComesBack) {
     ASSERT_TRUE(Await(RegisterNewUserAsync("boss@example.org", "Boss", "hunter2", false)).Success());
-    const Bytes keys = Files::Read(backend.folder / "keys.json").value();
+    const Bytes keys = Files::Read(backend_.folder / "keys.json").value();
     const std::string masterKey = Await(Parse::Read(keys))["masterKey"].Text();
     Await(Parse::Run({.path = "users/" + User()->Id(),
                       .method = "PUT",

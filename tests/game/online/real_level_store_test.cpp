@@ -20,16 +20,16 @@ constexpr int kNotFound = 101, kForbidden = 119;
 class RealBackendLevelStore : public OnlineTest {
 protected:
     void SetUp() override {
-        frameSleep = std::chrono::milliseconds(8);
-        ConnectTo(backend.server.url, backend.server.id, backend.server.key);
+        frameSleep_ = std::chrono::milliseconds(8);
+        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
         Join("Anna");
-        canyon->SetName("Canyon");
-        canyon->Set("GameModeData", Parse::Map{{"FREESTYLE", 1}});
-        canyon->ThumbnailLocal = Image{8, 8, Format::Colour, Bytes(8 * 8 * 4)};
-        ASSERT_TRUE(Save(canyon, false).Success());
+        canyon_->SetName("Canyon");
+        canyon_->Set("GameModeData", Parse::Map{{"FREESTYLE", 1}});
+        canyon_->thumbnailLocal = Image{8, 8, Format::Colour, Bytes(8 * 8 * 4)};
+        ASSERT_TRUE(Save(canyon_, false).Success());
     }
     void TearDown() override {
-        if (HasFailure()) std::cerr << logged.messages;
+        if (HasFailure()) std::cerr << logged_.messages;
     }
 
     void Join(const std::string& name) {
@@ -41,7 +41,7 @@ protected:
     }
     template <class Query, class... A> Texts Titles(std::string search, A... arguments) {
         const auto query = std::make_shared<Query>(arguments...);
-        query->SearchFilter = std::move(search);
+        query->searchFilter = std::move(search);
         const auto page = Await(query->Q({}, 10));
         EXPECT_TRUE(page.Success());
         Texts titles;
@@ -53,11 +53,11 @@ protected:
         return Titles<AllLevelsQuery>(search, true, AllLevelsQuery::SortType::Default);
     }
     void Post(int score, const char* mode) {
-        ASSERT_TRUE(Await(Leaderboards::PostCommunityLevelScore(canyon, score, 800, 7, mode)).Success());
+        ASSERT_TRUE(Await(Leaderboards::PostCommunityLevelScore(canyon_, score, 800, 7, mode)).Success());
     }
     Texts Board(const char* mode) {
         Texts rows;
-        const auto board = Await(Leaderboards::GetAllByLevel(canyon->Id(), 0, 10, mode));
+        const auto board = Await(Leaderboards::GetAllByLevel(canyon_->Id(), 0, 10, mode));
         for (const auto& row : board.Value())
             rows.push_back(fmt::format("{} {} {}", row->Rank(), row->DisplayName(), row->DisplayScore()));
         return rows;
@@ -71,25 +71,25 @@ protected:
         }
     }
 
-    Parse::BackendProcess backend;
-    Level canyon = std::make_shared<PublishedLevel>();
+    Parse::BackendProcess backend_;
+    Level canyon_ = std::make_shared<PublishedLevel>();
 };
 
 TEST_F(RealBackendLevelStore, ADraftIsItsOwnersAlone) {
     EXPECT_EQ(Titles<PrivateOwnedLevelQuery>(""), Texts{"Canyon by Anna"});
     Join("Ben");
     EXPECT_EQ(Everybodys(), Texts{});
-    EXPECT_EQ(CodeOf(Await(PublishedLevel::GetById(canyon->Id()))), kNotFound);
-    EXPECT_EQ(CodeOf(Save(canyon->Clone(), true)), kForbidden);
-    EXPECT_EQ(CodeOf(Await(canyon->SetHidden(true, {}, {}))), kForbidden);
+    EXPECT_EQ(CodeOf(Await(PublishedLevel::GetById(canyon_->Id()))), kNotFound);
+    EXPECT_EQ(CodeOf(Save(canyon_->Clone(), true)), kForbidden);
+    EXPECT_EQ(CodeOf(Await(canyon_->SetHidden(true, {}, {}))), kForbidden);
     const auto forged = std::make_shared<Leaderboards>();
     forged->Set("LevelScore", 1'000'000);
     EXPECT_EQ(Await(Forge(forged)), kForbidden);
 }
 
 TEST_F(RealBackendLevelStore, APublishedLevelIsFoundPlayedAndRated) {
-    ASSERT_TRUE(Save(canyon, true).Success());
-    EXPECT_EQ(Await(canyon->GetRevisions(10)).Value().size(), 2u);
+    ASSERT_TRUE(Save(canyon_, true).Success());
+    EXPECT_EQ(Await(canyon_->GetRevisions(10)).Value().size(), 2u);
     Post(9'000, "Freestyle");
     Post(12'500, "Drag");
 
@@ -105,7 +105,7 @@ TEST_F(RealBackendLevelStore, APublishedLevelIsFoundPlayedAndRated) {
     LevelData data = Await(found->FetchLevelDataFromServerOrCache(true)).Value();
     FileEntry entry;
     ASSERT_TRUE(data.reader.Next(entry));
-    EXPECT_EQ(entry.stream, VYRGames::RuntimeEditor::SceneEditData().ToBytes());
+    EXPECT_EQ(entry.stream, SceneEditData().ToBytes());
 
     for (const int score : {11'000, 14'000}) Post(score, "Freestyle"), Post(score, "Drag");
     EXPECT_EQ(Board("Freestyle"), (Texts{"1 Ben 14,000", "2 Anna 9,000"}));
@@ -120,22 +120,22 @@ TEST_F(RealBackendLevelStore, APublishedLevelIsFoundPlayedAndRated) {
 
 TEST_F(RealBackendLevelStore, ASeasonBeginsWithAnEmptyBoardAndKeepsTheOldOne) {
     Post(9'000, "Freestyle");
-    const auto seasons = Await(Leaderboards::SetLevelLeaderboardSeasons({canyon->Id()}, RolloverCadence::Yearly));
+    const auto seasons = Await(Leaderboards::SetLevelLeaderboardSeasons({canyon_->Id()}, RolloverCadence::Yearly));
     ASSERT_EQ(seasons.Value().size(), 1u);
-    canyon->ApplySavedSeason(seasons.Value()[0]);
-    EXPECT_EQ(RolloverSettings::FromLevel(*canyon).NextRolloverUtc, seasons.Value()[0].NextRolloverUtc);
+    canyon_->ApplySavedSeason(seasons.Value()[0]);
+    EXPECT_EQ(RolloverSettings::FromLevel(*canyon_).nextRolloverUtc, seasons.Value()[0].nextRolloverUtc);
     EXPECT_EQ(Board("Freestyle"), Texts{});
-    const PeriodHistory history = Await(Leaderboards::GetLevelLeaderboardPeriods(canyon->Id(), 0, 10)).Value();
-    EXPECT_TRUE(history.Periods.empty());  // the board of all time is no season
-    const auto old = Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon->Id(), std::nullopt, "", 0, 10));
-    ASSERT_TRUE(old.Value().User);
-    EXPECT_EQ(old.Value().User->LevelScore(), 9'000);
+    const PeriodHistory history = Await(Leaderboards::GetLevelLeaderboardPeriods(canyon_->Id(), 0, 10)).Value();
+    EXPECT_TRUE(history.periods.empty());  // the board of all time is no season
+    const auto old = Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon_->Id(), std::nullopt, "", 0, 10));
+    ASSERT_TRUE(old.Value().user);
+    EXPECT_EQ(old.Value().user->LevelScore(), 9'000);
 }
 
 TEST_F(RealBackendLevelStore, PacksAndScriptsComeBack) {
     const auto draft = std::make_shared<CommunityLevelProp>();
     draft->Set("Name", "Ramps");
-    draft->DataBytes = Bytes(100);
+    draft->dataBytes = Bytes(100);
     draft->SetCameraTransform({1, 2, 3}, Quat::Euler({0, -90, 0}), 50, {1, 0, 0});
     const auto pack = Await(draft->Save()).Value();
     ASSERT_TRUE(pack);
@@ -150,7 +150,7 @@ TEST_F(RealBackendLevelStore, PacksAndScriptsComeBack) {
     Join("Ben");
     EXPECT_EQ(Titles<PropQuery>(""), Texts{});
     EXPECT_EQ(CodeOf(Await(pack->Delete({}))), kForbidden);
-    const auto modes = Await(CommunityGameMode::SearchAsync("mode", "", {}, "", "", 10, {})).Value().Modes;
+    const auto modes = Await(CommunityGameMode::SearchAsync("mode", "", {}, "", "", 10, {})).Value().modes;
     ASSERT_EQ(modes.size(), 1u);
     EXPECT_EQ(modes[0]->Files(), upload.files);
     upload.objectId = id;

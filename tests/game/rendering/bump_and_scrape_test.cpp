@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 class BumpAndScrapeTest : public EngineTest {
 protected:
@@ -29,17 +29,17 @@ protected:
         return ball.Add<T>();
     }
 
-    const Ref<AudioClip> clip = Assets::Load<AudioClip>("Sounds/Hits/rubber_3");
+    const Ref<AudioClip> clip_ = Assets::Load<AudioClip>("Sounds/Hits/rubber_3");
 };
 
 TEST_F(BumpAndScrapeTest, AHarderImpactIsLouder) {
     for (const auto& [speed, volume] : {std::pair{1.f, 0.f}, {6.f, 0.6f}, {14.f, 1.f}}) {
         auto& sound = NewBall<BumpSound>(0.05f, {0, -speed, 0});
-        sound.Clip = clip;
-        sound.BumpMinSize = 2, sound.BumpMaxSize = 10, sound.BumpMinVolume = 0.2f;
+        sound.clip = clip_;
+        sound.bumpMinSize = 2, sound.bumpMaxSize = 10, sound.bumpMinVolume = 0.2f;
         Run(0.1);
         const auto* source = sound.Get<AudioSource>();
-        EXPECT_NEAR(source ? source->volume : 0, volume, 0.06f) << speed << " gave " << sound.LastBumpSize;
+        EXPECT_NEAR(source ? source->volume : 0, volume, 0.06f) << speed << " gave " << sound.lastBumpSize;
         Destroy(&sound.GetObject());
         Frame();
     }
@@ -48,27 +48,27 @@ TEST_F(BumpAndScrapeTest, AHarderImpactIsLouder) {
 TEST_F(BumpAndScrapeTest, SoundsOnlyOnItsKindOfMaterial) {
     auto& master = SceneObject::Create("Master").Add<SoundMaster>();
     auto& soft = NewBall<BumpSound>(0.05f, {0, -5, 0});
-    soft.Clip = clip;
-    soft.MaterialType = BSMaterialType::Soft;
+    soft.clip = clip_;
+    soft.materialType = BSMaterialType::Soft;
     auto& other = NewBall<BumpSound>(0.05f, {0, -5, 0});
-    other.Clip = clip;
-    other.MaterialType = BSMaterialType::Other;
+    other.clip = clip_;
+    other.materialType = BSMaterialType::Other;
     other.GetTransform().SetPosition({5, 0.55f, 0});
     Run(0.1);
     EXPECT_EQ(soft.Get<AudioSource>(), nullptr);
     EXPECT_NE(other.Get<AudioSource>(), nullptr);
-    EXPECT_EQ(soft.Master.Get(), &master);
+    EXPECT_EQ(soft.master.Get(), &master);
 }
 
 TEST_F(BumpAndScrapeTest, ABallIsDraggedAndThenRolls) {
     auto& sound = NewBall<ScrapeOrRollSound>(0, {8, 0, 0});
-    sound.ScrapeClip = sound.RollClip = clip;
+    sound.scrapeClip = sound.rollClip = clip_;
     Run(0.05);
-    EXPECT_TRUE(sound.IsScraping);
+    EXPECT_TRUE(sound.isScraping);
     sound.Get<Body>()->SetSpin({0, 0, -sound.Get<Body>()->Velocity().x / 0.5f});
     Run(0.05);
-    EXPECT_TRUE(sound.IsRolling);
-    EXPECT_FALSE(sound.IsScraping);
+    EXPECT_TRUE(sound.isRolling);
+    EXPECT_FALSE(sound.isScraping);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -16,11 +16,11 @@ class DistantModelTest : public EngineTest {
 protected:
     DistantModelTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    SceneObject& car = Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"));
+    SceneObject& car_ = Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"));
 
     float HeightOfModel() const {
         float height = 0;
-        for (const MeshRenderer* renderer : car.GetAll<MeshRenderer>(Where::Below))
+        for (const MeshRenderer* renderer : car_.GetAll<MeshRenderer>(Where::Below))
             if (renderer->GetTransform().Parent()->Name() == "DistantModel")
                 height = std::max(height, renderer->WorldBounds().Max().y);
         return height;
@@ -29,13 +29,13 @@ protected:
 
 TEST_F(DistantModelTest, ACarThatIsCrushedIsFlatFromAfarToo) {
     Frame();
-    const DistantModel& distant = *car.Get<DistantModel>();
+    const DistantModel& distant = *car_.Get<DistantModel>();
     EXPECT_GT(distant.Triangles(), 300u);
     EXPECT_LT(distant.Triangles(), 2500u);
     EXPECT_NEAR(HeightOfModel(), 1.3f, 0.1f);
 
     for (const char* piece : {"Shell", "Glass"}) {
-        MeshFilter& filter = *car.GetTransform().Find(piece)->Get<MeshFilter>();
+        MeshFilter& filter = *car_.GetTransform().Find(piece)->Get<MeshFilter>();
         MeshData flat = filter.SharedMesh()->Data();
         for (Vec3& point : flat.points) point.y = std::min(point.y, 0.8f);
         filter.SetSharedMesh(&Mesh::Create("Flat", std::move(flat)));

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 class LayerStyleTest : public EngineTest {
 protected:
@@ -138,4 +138,4 @@ TEST_F(LayerStyleTest, DamagedRecordsAreRefused) {
         EXPECT_THROW(FromBinary<LayerStyle>(shadowWithKeys(count)), FormatError) << count;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

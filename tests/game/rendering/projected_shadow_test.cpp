@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 class ProjectedShadowTest : public EngineTest {
 protected:
@@ -18,9 +18,9 @@ protected:
 
     static RenderTexture* Picture(const ProjectedShadow& shadow) { return shadow.Get<Camera>()->Target(); }
 
-    Transform& truck = SceneObject::Create("Truck").GetTransform();
-    Transform& light = SceneObject::Create("Light").GetTransform();
-    ProjectedShadow::Settings settings{.resolution = 64, .distance = 50, .mode = ProjectedShadowMode::Soft};
+    Transform& truck_ = SceneObject::Create("Truck").GetTransform();
+    Transform& light_ = SceneObject::Create("Light").GetTransform();
+    ProjectedShadow::Settings settings_{.resolution = 64, .distance = 50, .mode = ProjectedShadowMode::Soft};
 };
 
 TEST_F(ProjectedShadowTest, FollowsTheTruckAndStaysSteepUnderALowSun) {
@@ -30,33 +30,33 @@ TEST_F(ProjectedShadowTest, FollowsTheTruckAndStaysSteepUnderALowSun) {
     } cases[] = {
         {ProjectedShadowMode::Soft, 30, 45}, {ProjectedShadowMode::Simple, 30, 75}, {ProjectedShadowMode::Hard, 60, 60}};
     for (const auto& [mode, sun, expected] : cases) {
-        settings.mode = mode;
-        light.SetEulerAngles({sun, 20, 0});
-        ProjectedShadow& shadow = ProjectedShadow::Create(&truck, &light, settings, false);
-        truck.SetPosition({5, 1, float(sun)});
+        settings_.mode = mode;
+        light_.SetEulerAngles({sun, 20, 0});
+        ProjectedShadow& shadow = ProjectedShadow::Create(&truck_, &light_, settings_, false);
+        truck_.SetPosition({5, 1, float(sun)});
         Run(0.1);
-        const Vec3 back = truck.Position() - shadow.GetTransform().Position();
+        const Vec3 back = truck_.Position() - shadow.GetTransform().Position();
         EXPECT_NEAR(Length(back), 12.5f, 0.001f);
         EXPECT_NEAR(Angle(back, {0, -1, 0}), 90 - expected, 0.1f);
     }
 }
 
 TEST_F(ProjectedShadowTest, IsUsedAgainWithTheSameSettings) {
-    ProjectedShadow& first = ProjectedShadow::Create(nullptr, nullptr, settings, false);
+    ProjectedShadow& first = ProjectedShadow::Create(nullptr, nullptr, settings_, false);
     Frame();
-    settings.distance = 50.00001f;
-    EXPECT_EQ(&ProjectedShadow::CreateOrRetarget(&truck, &light, settings, false), &first);
-    EXPECT_EQ(first.Target(), &truck);
+    settings_.distance = 50.00001f;
+    EXPECT_EQ(&ProjectedShadow::CreateOrRetarget(&truck_, &light_, settings_, false), &first);
+    EXPECT_EQ(first.Target(), &truck_);
 
-    settings.cullingMask = 4;
-    ProjectedShadow& second = ProjectedShadow::CreateOrRetarget(&truck, &light, settings, false);
+    settings_.cullingMask = 4;
+    ProjectedShadow& second = ProjectedShadow::CreateOrRetarget(&truck_, &light_, settings_, false);
     EXPECT_NE(&second, &first);
     Frame();
     EXPECT_EQ(Find::All<ProjectedShadow>(), List<ProjectedShadow*>{&second});
 }
 
 TEST_F(ProjectedShadowTest, ChangesCountWhenTheyAreApplied) {
-    ProjectedShadow& shadow = ProjectedShadow::Create(&truck, &light, settings, false);
+    ProjectedShadow& shadow = ProjectedShadow::Create(&truck_, &light_, settings_, false);
     Frame();
     RenderTexture* const before = Picture(shadow);
     shadow.settings.mode = ProjectedShadowMode::Simple;
@@ -72,4 +72,4 @@ TEST_F(ProjectedShadowTest, ChangesCountWhenTheyAreApplied) {
     EXPECT_EQ(Picture(shadow)->Width(), 32);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

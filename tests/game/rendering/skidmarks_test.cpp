@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 class SkidmarksTest : public EngineTest {
 protected:
@@ -30,7 +30,7 @@ protected:
     }
 
     bool Lay(Skidmarks& marks, Vec3 place, Vec3 normal = Vec3::Up()) {
-        const bool begins = last == -1;
+        const bool begins = last_ == -1;
         return marks.AddSkidMark({.pos = place,
                                   .normal = normal,
                                   .axle = {1, 0, 0},
@@ -38,10 +38,10 @@ protected:
                                   .diameter = 1.5f,
                                   .intensity = 1,
                                   .fadeIn = begins},
-                                 last, before);
+                                 last_, before_);
     }
 
-    int last = -1, before = -1;  // of the strip
+    int last_ = -1, before_ = -1;  // of the strip
 };
 
 TEST_F(SkidmarksTest, AStripFadesInAndEndsSoftly) {
@@ -70,7 +70,7 @@ TEST_F(SkidmarksTest, TheRingGoesRoundForEver) {
     Skidmarks marks(40);
     for (int i = 0; i < 200; i++) Lay(marks, {0, 0, 0.5f * float(i)});
     EXPECT_LE(Shown(marks).size(), 40u);
-    EXPECT_LT(last, 40);
+    EXPECT_LT(last_, 40);
 }
 
 TEST_F(SkidmarksTest, HardGroundTakesOnlyWhatIsSeen) {
@@ -82,12 +82,12 @@ TEST_F(SkidmarksTest, HardGroundTakesOnlyWhatIsSeen) {
                                     .lateralSlide = 0.9f + 0.4f * 2.2f,
                                     .hardGround = true,
                                     .carriedLoad = 0.05f};
-    last = 3;
-    marks.LayWheelMark(contact, last, before);
-    EXPECT_EQ(last, -1);
+    last_ = 3;
+    marks.LayWheelMark(contact, last_, before_);
+    EXPECT_EQ(last_, -1);
     contact.lateralSlide = 3;
-    marks.LayWheelMark(contact, last, before);
-    EXPECT_EQ(last, 0);
+    marks.LayWheelMark(contact, last_, before_);
+    EXPECT_EQ(last_, 0);
 }
 
 TEST_F(SkidmarksTest, HueIsBrightAndPale) {
@@ -97,4 +97,4 @@ TEST_F(SkidmarksTest, HueIsBrightAndPale) {
     EXPECT_NEAR(red.g, 0.1196f, 0.0001f);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

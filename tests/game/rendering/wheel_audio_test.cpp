@@ -9,7 +9,7 @@
 using namespace engine;
 using game::SurfaceType;
 
-namespace VYRFramework {
+namespace game {
 
 class WheelAudioTest : public EngineTest {
 protected:
@@ -18,15 +18,15 @@ protected:
     // How loud rolling and sliding become.
     std::pair<float, float> Hear(const Skidmarks::WheelContact& contact, float speed) {
         for (int i = 0; i < 20; i++) {
-            audio.Contact(0, contact, speed);
+            audio_.Contact(0, contact, speed);
             Frame();
-            audio.Update();
+            audio_.Update();
         }
         const auto sources = Find::ByName("/WheelAudio/Wheel0")->GetAll<AudioSource>();
         return {sources[0]->IsPlaying() ? sources[0]->volume : 0, sources[1]->IsPlaying() ? sources[1]->volume : 0};
     }
 
-    WheelAudio audio{4, nullptr};
+    WheelAudio audio_{4, nullptr};
 };
 
 TEST_F(WheelAudioTest, SoundsAsTheGroundDoes) {
@@ -43,7 +43,7 @@ TEST_F(WheelAudioTest, SoundsAsTheGroundDoes) {
         {SurfaceType::Metal, 14, 6.5f, 0, 0.16f * 0.78f, 0.22f * 0.95f},
     };
     for (const auto& c : cases) {
-        const bool hard = game::SurfaceLibrary::Get(c.surface).IsHard();
+        const bool hard = SurfaceLibrary::Get(c.surface).IsHard();
         const auto [rolling, skidding] =
             Hear({.lateralSlide = c.slide, .slip = c.slip, .surface = c.surface, .hardGround = hard}, c.speed);
         EXPECT_NEAR(rolling, c.rolling, 0.001f) << c.speed;
@@ -51,4 +51,4 @@ TEST_F(WheelAudioTest, SoundsAsTheGroundDoes) {
     }
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -23,14 +23,14 @@ class PondTest : public EngineTest {
 protected:
     PondTest() : EngineTest({.content = {"content"}, .firstScene = false, .size = {160, 90}}) {
         for (const Task<Scene> load = Scenes::Load("scenes/pond", LoadMode::Replace); !load.Done();) Frame();
-        water = Find::First<Water>();
-        crate = Find::ByName("Crate");
+        water_ = Find::First<Water>();
+        crate_ = Find::ByName("Crate");
     }
 
     // The steepest wave, 0 to 127, on the half of the picture that the crate does not lie in.
     int WavesFarAway() const {
         const Temporary copy({.width = 128, .height = 128, .format = Format::Data});
-        Graphics::Copy(*water->Get<Renderer>()->SharedMaterial()->Get<Texture*>(Property("_WorldNormal")), &*copy);
+        Graphics::Copy(*water_->Get<Renderer>()->SharedMaterial()->Get<Texture*>(Property("_WorldNormal")), &*copy);
         const DrawInto reading(&*copy);
         const Image normals = Graphics::Read({0, 68, 128, 60});
         int steepest = 0;
@@ -39,26 +39,26 @@ protected:
         return steepest;
     }
 
-    Water* water;
-    SceneObject* crate;
+    Water* water_;
+    SceneObject* crate_;
 };
 
 TEST_F(PondTest, WavesSpreadFromWhatFallsInAndRestWhenItIsGone) {
-    EXPECT_FALSE(water->active);
+    EXPECT_FALSE(water_->active);
     EXPECT_LE(WavesFarAway(), 1);
     Run(2);
-    EXPECT_TRUE(crate->Get<PushCollider>(Where::Below)->InWater());
+    EXPECT_TRUE(crate_->Get<PushCollider>(Where::Below)->InWater());
     EXPECT_GT(WavesFarAway(), 4);
 
-    Destroy(crate);
+    Destroy(crate_);
     Run(2.8);
-    EXPECT_TRUE(water->active);
+    EXPECT_TRUE(water_->active);
     Run(0.5);
-    EXPECT_FALSE(water->active);
+    EXPECT_FALSE(water_->active);
 }
 
 TEST_F(PondTest, HeightMapKnowsWhatStandsWhere) {
-    crate->GetTransform().SetPose({5, 1.3f, -3}, {});
+    crate_->GetTransform().SetPose({5, 1.3f, -3}, {});
     const auto map = HeightMapData::Create({{0, 1, 0}, {8, 2, 4}}, 64, 1 << 0 | 1 << 10);
     EXPECT_NEAR(map.GetHeightAt(Vec2{5, -3}), 2, 0.02);
     EXPECT_NEAR(map.GetHeightAt(Vec2{5, 3}), 0, 0.02);
@@ -67,9 +67,9 @@ TEST_F(PondTest, HeightMapKnowsWhatStandsWhere) {
 }
 
 TEST_F(PondTest, PlaneShadowsFallAlongTheLight) {
-    auto& shadows = crate->Add<PlaneShadows>();
-    shadows.plane = &water->GetTransform();
-    shadows.objToProjectRenderer = crate->Get<Renderer>();
+    auto& shadows = crate_->Add<PlaneShadows>();
+    shadows.plane = &water_->GetTransform();
+    shadows.objToProjectRenderer = crate_->Get<Renderer>();
     shadows.shadowMaterial = &Material::Create(*Assets::Load<Shader>("Shadow/Plane"));
     shadows.theLight = Lighting::Sun();
     shadows.cam = Camera::Main();
@@ -90,7 +90,7 @@ TEST_F(PondTest, SteppedRayFindsTheGroundFromBelow) {
 
 TEST_F(PondTest, ChangedOverridesKeepTheOthers) {
     const Property a("_A"), b("_B");
-    Renderer* renderer = crate->Get<Renderer>();
+    Renderer* renderer = crate_->Get<Renderer>();
     MaterialPropertyBlockPool::Get(renderer)->Set(a, 1.f);
     MaterialPropertyBlockPool::Get(renderer)->Set(b, 2.f);
     EXPECT_EQ(renderer->Overrides().Get<float>(a) + renderer->Overrides().Get<float>(b), 3);

@@ -28,36 +28,36 @@ protected:
     DirectorTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { AddGround(); }
 
     const ReplayEdit& Directed(const ReplayRecording::Shared& recording) {
-        kept = recording;
-        set.emplace(*recording, Lens{});
-        Direct(*set, voices, recording->Meta.Edit, 0, recording->Duration());
-        return recording->Meta.Edit;
+        kept_ = recording;
+        set_.emplace(*recording, Lens{});
+        Direct(*set_, voices_, recording->meta.edit, 0, recording->Duration());
+        return recording->meta.edit;
     }
 
-    float End() const { return kept->Meta.Edit.TrimEnd < 0 ? kept->Duration() : kept->Meta.Edit.TrimEnd; }
+    float End() const { return kept_->meta.edit.trimEnd < 0 ? kept_->Duration() : kept_->meta.edit.trimEnd; }
 
     // Filmed frame by frame, as the camera does: the share of the time in which the truck of the shot is whole and unhidden.
     float SeenShare(const ReplayEdit& edit) const {
         OperatorState camera;
         int frames = 0, seen = 0;
-        for (float t = edit.TrimStart; t < End(); t += 1 / 30.f) {
+        for (float t = edit.trimStart; t < End(); t += 1 / 30.f) {
             const ReplayCameraRegion& shot = *edit.RegionAt(t);
-            View view = camera.Operate(*set, t, {shot.Mode, shot.Truck, &shot});
-            camera.KeepTruckInView(*set, t, shot.Truck, view);
-            const TruckFraming framing = MeasureFraming(*set, shot.Truck, t, view);
-            if (JudgedOnFraming(shot.Shot))
-                frames++, seen += framing.InView >= 0.9f && framing.Occluded <= 1 && framing.Height >= 0.08f;
+            View view = camera.Operate(*set_, t, {shot.mode, shot.truck, &shot});
+            camera.KeepTruckInView(*set_, t, shot.truck, view);
+            const TruckFraming framing = MeasureFraming(*set_, shot.truck, t, view);
+            if (JudgedOnFraming(shot.shot))
+                frames++, seen += framing.inView >= 0.9f && framing.occluded <= 1 && framing.height >= 0.08f;
         }
         return float(seen) / float(frames);
     }
 
     static int Count(const ReplayEdit& edit, std::string_view stat) {
-        return int(std::ranges::count(edit.Overlays, stat, &ReplayOverlay::Stat));
+        return int(std::ranges::count(edit.overlays, stat, &ReplayOverlay::stat));
     }
 
-    ReplayRecording::Shared kept;
-    std::optional<FilmSet> set;
-    VoiceMemory voices;
+    ReplayRecording::Shared kept_;
+    std::optional<FilmSet> set_;
+    VoiceMemory voices_;
 };
 
 TEST_F(DirectorTest, ShotsCoverEveryRunWithoutAGapAndKeepItsTruckInView) {
@@ -66,16 +66,16 @@ TEST_F(DirectorTest, ShotsCoverEveryRunWithoutAGapAndKeepItsTruckInView) {
     for (const char* id : {"a", "b", "c", "d"}) runs.push_back(Freestyle(id));
     for (const float seconds : {0.5f, 3.f, 9.f}) AddTruck(*runs.emplace_back(Recording(seconds)), "Short", Laps(0));
     for (const auto& run : runs) {
-        SCOPED_TRACE(run->Meta.Id + " of " + std::to_string(run->Duration()));
-        if (run->Meta.Racers)
-            for (auto& track : run->Tracks)
-                for (Vec3& place : track.Positions) place.x += 100;
+        SCOPED_TRACE(run->meta.id + " of " + std::to_string(run->Duration()));
+        if (run->meta.racers)
+            for (auto& track : run->tracks)
+                for (Vec3& place : track.positions) place.x += 100;
         const ReplayEdit& edit = Directed(run);
-        float cursor = edit.TrimStart;
-        for (const ReplayCameraRegion& shot : edit.CameraRegions) {
-            EXPECT_EQ(shot.Start, cursor);
-            EXPECT_GE(shot.End - shot.Start, std::min(0.5f, run->Duration()));
-            cursor = shot.End;
+        float cursor = edit.trimStart;
+        for (const ReplayCameraRegion& shot : edit.cameraRegions) {
+            EXPECT_EQ(shot.start, cursor);
+            EXPECT_GE(shot.end - shot.start, std::min(0.5f, run->Duration()));
+            cursor = shot.end;
         }
         ASSERT_EQ(cursor, End());
         EXPECT_GT(SeenShare(edit), 0.93f);
@@ -85,107 +85,107 @@ TEST_F(DirectorTest, ShotsCoverEveryRunWithoutAGapAndKeepItsTruckInView) {
 TEST_F(DirectorTest, StationsStayInsideTheBoundsOfTheArena) {
     for (const float side : {-1.f, 1.f}) AddBox({0, 20, 30 * side}, {200, 40, 2}, "LevelBounds");
     Directed(Freestyle());
-    for (const Station& station : set->arena.stations) EXPECT_LT(std::abs(station.Position.z), 29);
+    for (const Station& station : set_->arena.stations) EXPECT_LT(std::abs(station.position.z), 29);
 }
 
 TEST_F(DirectorTest, ARecordingWithoutTrucksOrTimeIsNoTrouble) {
-    EXPECT_FALSE(Directed(Recording(5)).CameraRegions.empty());
-    EXPECT_TRUE(Directed(std::make_shared<ReplayRecording>()).CameraRegions.empty());
+    EXPECT_FALSE(Directed(Recording(5)).cameraRegions.empty());
+    EXPECT_TRUE(Directed(std::make_shared<ReplayRecording>()).cameraRegions.empty());
 }
 
 TEST_F(DirectorTest, CutsFallOnTheBeatsThatAreHeard) {
     const auto run = Freestyle();
     const ReplayMusicCatalog::Song& song = ReplayMusicCatalog::Songs().front();
-    run->Meta.Edit.Audio = {{.End = run->Duration(), .Song = song.Address, .FitToLength = false}};
+    run->meta.edit.audio = {{.end = run->Duration(), .song = song.address, .fitToLength = false}};
     const ReplayEdit& edit = Directed(run);
-    ASSERT_FALSE(edit.Speeds.empty()) << "the wait at the start is stretched, which moves all beats";
-    ASSERT_GT(edit.CameraRegions.size(), 8u);
-    for (const ReplayCameraRegion& shot : std::span(edit.CameraRegions).subspan(1)) {
-        const float heard = edit.PlaybackTime(0, shot.Start);
-        EXPECT_LT(std::abs(std::ranges::min(song.Beats, {}, [&](float beat) { return std::abs(beat - heard); }) - heard),
+    ASSERT_FALSE(edit.speeds.empty()) << "the wait at the start is stretched, which moves all beats";
+    ASSERT_GT(edit.cameraRegions.size(), 8u);
+    for (const ReplayCameraRegion& shot : std::span(edit.cameraRegions).subspan(1)) {
+        const float heard = edit.PlaybackTime(0, shot.start);
+        EXPECT_LT(std::abs(std::ranges::min(song.beats, {}, [&](float beat) { return std::abs(beat - heard); }) - heard),
                   0.01f)
-            << shot.Start;
+            << shot.start;
     }
 }
 
 TEST_F(DirectorTest, AFreestyleRunBecomesABroadcast) {
     const ReplayEdit& edit = Directed(Freestyle());
-    EXPECT_EQ(edit.CameraRegions.front().Shot, ReplayShot::Onboard);
-    EXPECT_EQ(edit.RegionAt(25)->Shot, ReplayShot::Air);
+    EXPECT_EQ(edit.cameraRegions.front().shot, ReplayShot::Onboard);
+    EXPECT_EQ(edit.RegionAt(25)->shot, ReplayShot::Air);
     EXPECT_EQ(Count(edit, "Open") + Count(edit, "HighestJump") + Count(edit, "Score"), 3);
     EXPECT_EQ(Count(edit, "Scorebug"), 2) << "it gives way to the badge";
 
-    ASSERT_EQ(edit.Repeats.size(), 4u) << "the flip and the huge jump, twice each";
-    EXPECT_NEAR(edit.Repeats[0].From, 22.5f, 0.1f);
-    EXPECT_EQ(edit.Repeats[0].In, ReplayTransitionType::StingerLogo);
-    for (const ReplayRepeat& repeat : edit.Repeats)
+    ASSERT_EQ(edit.repeats.size(), 4u) << "the flip and the huge jump, twice each";
+    EXPECT_NEAR(edit.repeats[0].from, 22.5f, 0.1f);
+    EXPECT_EQ(edit.repeats[0].in, ReplayTransitionType::StingerLogo);
+    for (const ReplayRepeat& repeat : edit.repeats)
         EXPECT_TRUE(repeat.InsertAt() >= 48 && repeat.InsertAt() <= End()) << repeat.InsertAt();
 
     const auto about = [&](std::string_view tag) {
-        return std::ranges::find_if(edit.Overlays, [&](const ReplayOverlay& o) { return o.Stat.starts_with(tag); });
+        return std::ranges::find_if(edit.overlays, [&](const ReplayOverlay& o) { return o.stat.starts_with(tag); });
     };
-    ASSERT_NE(about("flip"), edit.Overlays.end());
-    EXPECT_NEAR(about("flip")->Start, 24, 0.1f);
-    EXPECT_NE(about("intro"), edit.Overlays.end());
+    ASSERT_NE(about("flip"), edit.overlays.end());
+    EXPECT_NEAR(about("flip")->start, 24, 0.1f);
+    EXPECT_NE(about("intro"), edit.overlays.end());
     EXPECT_GT(edit.CrowdLevelAt(25.5f), 0.95f);
     EXPECT_LT(edit.CrowdLevelAt(21), 0.4f);
-    for (const auto* sounds : {&edit.Sounds, &edit.CrowdSounds}) {
+    for (const auto* sounds : {&edit.sounds, &edit.crowdSounds}) {
         EXPECT_GE(sounds->size(), 3u);
-        for (const ReplaySound& sound : *sounds) EXPECT_TRUE(ReplaySfxCatalog::Find(sound.Sound)) << sound.Sound;
+        for (const ReplaySound& sound : *sounds) EXPECT_TRUE(ReplaySfxCatalog::Find(sound.sound)) << sound.sound;
     }
 }
 
 TEST_F(DirectorTest, DirectingAgainGivesTheSameAndKeepsWhatThePlayerPlaced) {
     const auto run = Freestyle();
-    run->Meta.Edit.TrimStart = 0.01f;
-    run->Meta.Edit.Overlays = {{.End = 2, .Text = "Mine"}};
-    run->Meta.Edit.Transitions = {{.Time = 0.5f, .Type = ReplayTransitionType::Fade}};
+    run->meta.edit.trimStart = 0.01f;
+    run->meta.edit.overlays = {{.end = 2, .text = "Mine"}};
+    run->meta.edit.transitions = {{.time = 0.5f, .type = ReplayTransitionType::Fade}};
     const ReplayEdit first = Directed(run);
     EXPECT_EQ(first, Directed(run));
-    EXPECT_EQ(first.Overlays[0].Text, "Mine");
-    EXPECT_FALSE(std::ranges::count(first.Transitions, ReplayTransitionType::StingerLogo, &ReplayTransition::Type));
+    EXPECT_EQ(first.overlays[0].text, "Mine");
+    EXPECT_FALSE(std::ranges::count(first.transitions, ReplayTransitionType::StingerLogo, &ReplayTransition::type));
 }
 
 TEST_F(DirectorTest, AnInstantReplayShowsItsMomentFromANewAngleEachTime) {
     const ReplayEdit& edit = Directed(Freestyle());
     RepeatAngles angles;
-    const auto wanted = NewShot(ReplayShot::Wide, edit.Repeats[0].From, edit.Repeats[0].To, 0);
-    const ReplayCameraRegion first = angles.RepeatAngle(*set, edit, 0, wanted),
-                             second = angles.RepeatAngle(*set, edit, 1, wanted);
-    EXPECT_GT(Distance(first.Anchor, edit.RegionAt(25)->Anchor), 1);
-    EXPECT_GT(Distance(first.Anchor, second.Anchor), 1);
-    EXPECT_EQ(angles.RepeatAngle(*set, edit, 0, wanted), first);
+    const auto wanted = NewShot(ReplayShot::Wide, edit.repeats[0].from, edit.repeats[0].to, 0);
+    const ReplayCameraRegion first = angles.RepeatAngle(*set_, edit, 0, wanted),
+                             second = angles.RepeatAngle(*set_, edit, 1, wanted);
+    EXPECT_GT(Distance(first.anchor, edit.RegionAt(25)->anchor), 1);
+    EXPECT_GT(Distance(first.anchor, second.anchor), 1);
+    EXPECT_EQ(angles.RepeatAngle(*set_, edit, 0, wanted), first);
 }
 
 TEST_F(DirectorTest, ARaceIsNotInterruptedBeforeItsFinish) {
     const ReplayEdit& edit = Directed(DragRace());
-    ASSERT_EQ(edit.Repeats.size(), 1u);
-    EXPECT_GE(edit.Repeats[0].InsertAt(), 11.5f) << "9.5 s on a clock that started after 2";
+    ASSERT_EQ(edit.repeats.size(), 1u);
+    EXPECT_GE(edit.repeats[0].InsertAt(), 11.5f) << "9.5 s on a clock that started after 2";
     EXPECT_EQ(Count(edit, "Race") + Count(edit, "Placement"), 2);
 }
 
 TEST_F(DirectorTest, AShowOpensAndClosesOnceAndNamesEachLaterRound) {
     const ReplayRecording::Shared rounds[] = {DragRace("1"), DragRace("2"), DragRace("3")};
-    rounds[1]->Trucks[1].Name = "Bully";
+    rounds[1]->trucks[1].name = "Bully";
     const auto show = ReplayRecording::Compile(rounds);
     const ReplayEdit& edit = Directed(show);
-    EXPECT_EQ(std::ranges::count(edit.Transitions, ReplayTransitionType::StingerLogo, &ReplayTransition::Type), 1);
-    EXPECT_EQ(std::ranges::count(edit.Transitions, ReplayTransitionType::DipBlack, &ReplayTransition::Type), 3);
+    EXPECT_EQ(std::ranges::count(edit.transitions, ReplayTransitionType::StingerLogo, &ReplayTransition::type), 1);
+    EXPECT_EQ(std::ranges::count(edit.transitions, ReplayTransitionType::DipBlack, &ReplayTransition::type), 3);
     EXPECT_EQ(Count(edit, "Open") + Count(edit, "Placement"), 2);
-    const auto card = std::ranges::find(edit.Overlays, "ROUND 2 · VS", &ReplayOverlay::Text);
-    ASSERT_NE(card, edit.Overlays.end());
-    EXPECT_EQ(show->Trucks[card->Truck].Name, "Bully");
-    for (const ReplayCameraRegion& shot : edit.CameraRegions)
-        EXPECT_TRUE(show->InRound(shot.Truck, (shot.Start + shot.End) / 2));
-    ASSERT_EQ(edit.Repeats.size(), 3u);
-    for (int i = 0; i < 3; i++) EXPECT_EQ(show->RoundAt(edit.Repeats[i].From), &show->Rounds[i]);
+    const auto card = std::ranges::find(edit.overlays, "ROUND 2 · VS", &ReplayOverlay::text);
+    ASSERT_NE(card, edit.overlays.end());
+    EXPECT_EQ(show->trucks[card->truck].name, "Bully");
+    for (const ReplayCameraRegion& shot : edit.cameraRegions)
+        EXPECT_TRUE(show->InRound(shot.truck, (shot.start + shot.end) / 2));
+    ASSERT_EQ(edit.repeats.size(), 3u);
+    for (int i = 0; i < 3; i++) EXPECT_EQ(show->RoundAt(edit.repeats[i].from), &show->rounds[i]);
 }
 
 TEST_F(DirectorTest, FindsWhatHappensAndSaysWhatItWas) {
     const auto run = Recording(40);
     AddTruck(*run, "Maw", Lane(0, 0, 0.5f), {{2, 0.85f}, {5, 1.2f}, {10, 2, -380}, {15, 2.6f, 740}, {20, 1.5f}});
     const auto trick = [&](float t, const char* name) {
-        run->Events.push_back({.Tick = int(t / kTick), .Type = ReplayEventType::Trick, .Text = name});
+        run->events.push_back({.tick = int(t / kTick), .type = ReplayEventType::Trick, .text = name});
     };
     trick(5.5f, "save"), trick(6, "air"), trick(30, "drift"), trick(31, "stoppie");
     const Footage footage(*run);
@@ -193,24 +193,24 @@ TEST_F(DirectorTest, FindsWhatHappensAndSaysWhatItWas) {
     std::vector<std::string_view> tags;
     for (const Moment& m : found) tags.push_back(HighlightTags(footage, m).tags.at(0));
     EXPECT_EQ(tags, (Tags{"big:save", "big:flip", "big:multi_flip", "big:air", "big:nose_trick"}));
-    EXPECT_NEAR(found[1].Height, 4.9f, 0.5f);
-    EXPECT_LT(found[1].Pitched, -330);
-    EXPECT_EQ(found[4].Score, 22.5f * 1.5f);
+    EXPECT_NEAR(found[1].height, 4.9f, 0.5f);
+    EXPECT_LT(found[1].pitched, -330);
+    EXPECT_EQ(found[4].score, 22.5f * 1.5f);
 
     const auto race = DragRace();
     const std::vector<Moment> duel = FindMoments(Footage(*race), 0, 0, 14);
     ASSERT_EQ(duel.size(), 2u);
-    EXPECT_EQ(duel[0].Kind, MomentKind::Battle);
-    EXPECT_TRUE(duel[1].Kind == MomentKind::Overtake && duel[1].Truck == 0 && duel[1].Other == 1);
+    EXPECT_EQ(duel[0].kind, MomentKind::Battle);
+    EXPECT_TRUE(duel[1].kind == MomentKind::Overtake && duel[1].truck == 0 && duel[1].other == 1);
 }
 
 TEST(DirectorChoices, EachTruckGetsItsBestMomentAndLoudMusicDecidesTheClimax) {
     const auto hit = [](float time, float score, int truck) {
-        return Moment{.Kind = MomentKind::Impact, .Time = time, .Score = score, .Truck = truck};
+        return Moment{.kind = MomentKind::Impact, .time = time, .score = score, .truck = truck};
     };
     const std::vector<Moment> picked = PickMoments({hit(5, 20, 0), hit(10, 19, 0), hit(11, 10, 1), hit(20, 18, 0)});
     ASSERT_EQ(picked.size(), 3u);
-    EXPECT_EQ(picked[1].Truck, 1);
+    EXPECT_EQ(picked[1].truck, 1);
     EXPECT_EQ(Climax(picked, {}), &picked[0]);
     EXPECT_EQ(Climax(picked, std::vector<Bar>{{0, 0}, {9, 1}}), &picked[2]);
 }
@@ -219,30 +219,30 @@ TEST(DirectorChoices, ACutPrefersADownbeatForAMomentAndLeavesNoSliver) {
     std::vector shots{NewShot(ReplayShot::Wide, 0, 2.1f, 0), NewShot(ReplayShot::Impact, 2.1f, 4.1f, 0),
                       NewShot(ReplayShot::Wide, 4.1f, 4.6f, 0)};
     SnapCutsToBeats(shots, std::vector{2.f, 2.4f, 4.2f}, std::vector<Bar>{{2.4f, 1}});
-    EXPECT_EQ(shots[0].End, 2.4f);
-    EXPECT_EQ(shots[2].Start, 4.1f);
+    EXPECT_EQ(shots[0].end, 2.4f);
+    EXPECT_EQ(shots[2].start, 4.1f);
 
     CutIn(shots, NewShot(ReplayShot::Chase, 1, 2, 1));
     ASSERT_EQ(shots.size(), 5u);
-    EXPECT_TRUE(shots[0].End == 1 && shots[1].Truck == 1 && shots[2].Start == 2 && shots[2].End == 2.4f);
+    EXPECT_TRUE(shots[0].end == 1 && shots[1].truck == 1 && shots[2].start == 2 && shots[2].end == 2.4f);
 }
 
 TEST(DirectorChoices, InstantReplaysWaitForASentenceButNotForEver) {
     ReplayEdit edit;
-    edit.Repeats.assign(2, {.At = 20, .Auto = true});
-    edit.Overlays = {{.Start = 19, .End = 21.5f, .Template = "commentary"},
-                     {.Start = 21.5f, .End = 24.5f, .Template = "commentary"}};
+    edit.repeats.assign(2, {.at = 20, .automatic = true});
+    edit.overlays = {{.start = 19, .end = 21.5f, .templateName = "commentary"},
+                     {.start = 21.5f, .end = 24.5f, .templateName = "commentary"}};
     HoldRepeatsForVoice(edit, 21);
-    EXPECT_EQ(edit.Repeats[0].At, 20) << "the picture fades before the sentence ends";
+    EXPECT_EQ(edit.repeats[0].at, 20) << "the picture fades before the sentence ends";
     HoldRepeatsForVoice(edit, 30);
-    EXPECT_FLOAT_EQ(edit.Repeats[0].At, 21.5f);
-    EXPECT_FLOAT_EQ(edit.Repeats[1].At, 21.501f);
+    EXPECT_FLOAT_EQ(edit.repeats[0].at, 21.5f);
+    EXPECT_FLOAT_EQ(edit.repeats[1].at, 21.501f);
 }
 
 TEST(DirectorChoices, TheCrowdSwellsHushesAndTires) {
     ReplayEdit edit;
-    edit.Crowd = CrowdEnvelope(std::vector<CrowdCue>{{2, 1, 0.15f}, {8, 1, 0.9f}}, 0, 30);
-    EXPECT_LT(edit.Crowd.size(), 30u);
+    edit.crowd = CrowdEnvelope(std::vector<CrowdCue>{{2, 1, 0.15f}, {8, 1, 0.9f}}, 0, 30);
+    EXPECT_LT(edit.crowd.size(), 30u);
     for (const auto [time, level] : {std::pair(0.f, 0.35f), {2.5f, 0.15f}, {8.5f, 0.9f}, {13, 0.35f}, {25, 0.2f}})
         EXPECT_NEAR(edit.CrowdLevelAt(time), level, 0.011f) << time;
 }
@@ -252,9 +252,9 @@ TEST_F(DirectorTest, AfterASeekTheCameraIsWhereItWouldHaveBeen) {
     OperatorState played, sought;
     View view;
     const Assignment chase{ReplayCameraMode::Chase, 0};
-    for (int frame = 0; frame <= 600; frame++) view = played.Operate(*set, frame / 60.f, chase);
-    sought.Operate(*set, 30, chase);
-    const View after = sought.Operate(*set, 10, chase);
+    for (int frame = 0; frame <= 600; frame++) view = played.Operate(*set_, frame / 60.f, chase);
+    sought.Operate(*set_, 30, chase);
+    const View after = sought.Operate(*set_, 10, chase);
     EXPECT_LT(Distance(after.position, view.position), 0.3f);
     EXPECT_LT(Angle(after.rotation, view.rotation), 2);
 }
@@ -268,7 +268,7 @@ TEST_F(DirectorTest, KeysAreFlownThroughUnlessTheyNearlyTouch) {
 
 // A recording of two seconds for each exchange about a flip, in a language's folder.
 TEST_F(DirectorTest, RecordedLinesAreSpokenAndFreshOnesComeFirst) {
-    const engine::Path voice = folder / "more/Replay/Voice/en";
+    const engine::Path voice = folder_ / "more/Replay/Voice/en";
     std::string clips;
     std::filesystem::create_directories(voice / "exchanges");
     for (const std::string id : {"flip_1", "flip_2"}) {
@@ -278,25 +278,25 @@ TEST_F(DirectorTest, RecordedLinesAreSpokenAndFreshOnesComeFirst) {
         ASSERT_TRUE(file && file->Write(std::vector<float>(16000)) && file->Finish());
     }
     std::ofstream(voice / "manifest.json") << R"({"clips": {)" << clips << "}}";
-    engine::Assets::Mount(folder / "more");
+    engine::Assets::Mount(folder_ / "more");
 
     const auto spoken = [&] {
         const ReplayEdit& edit = Directed(Freestyle());
         const auto line =
-            std::ranges::find_if(edit.Sounds, [](const ReplaySound& sound) { return sound.Sound.starts_with("voice:"); });
-        return line == edit.Sounds.end() ? ReplaySound{} : *line;
+            std::ranges::find_if(edit.sounds, [](const ReplaySound& sound) { return sound.sound.starts_with("voice:"); });
+        return line == edit.sounds.end() ? ReplaySound{} : *line;
     };
     const ReplaySound first = spoken();
-    EXPECT_NEAR(first.Time, 24, 0.1f);
-    voices.recent = voices.heard;
+    EXPECT_NEAR(first.time, 24, 0.1f);
+    voices_.recent = voices_.heard;
     const ReplaySound second = spoken();
-    EXPECT_TRUE(!second.Sound.empty() && second.Sound != first.Sound);
+    EXPECT_TRUE(!second.sound.empty() && second.sound != first.sound);
 
     SoundClips loader({});
-    const auto clip = loader.SfxClipFor(first.Sound), missing = loader.SfxClipFor("voice:exchanges/none");
+    const auto clip = loader.SfxClipFor(first.sound), missing = loader.SfxClipFor("voice:exchanges/none");
     while (!clip->Settled() || !missing->Settled()) Frame();
-    EXPECT_EQ(clip->Audio->Length(), 2);
-    EXPECT_TRUE(missing->Failed);
+    EXPECT_EQ(clip->audio->Length(), 2);
+    EXPECT_TRUE(missing->failed);
 }
 
 TEST_F(DirectorTest, TheScriptHasAWordForEverythingAndSurvivesGaps) {
@@ -313,9 +313,9 @@ TEST_F(DirectorTest, TheScriptHasAWordForEverythingAndSurvivesGaps) {
     const auto script =
         ReplayCommentary::Parse(R"({"personas": {"b": {"role": "pbp"}, "a": {"role": "pbp"}}, "booths": [{"pbp": "x"}],
         "exchanges": [{"id": "e", "tags": null, "lines": [null, {"text": "One"}, {"text": "Two"}]}]})");
-    EXPECT_EQ(script.DefaultBooth().Pbp, "a");
-    EXPECT_EQ(script.DefaultBooth().Color, "");
-    EXPECT_EQ(script.Exchanges.at(0).Turns.at(1).Id, "e_t1");
+    EXPECT_EQ(script.DefaultBooth().pbp, "a");
+    EXPECT_EQ(script.DefaultBooth().color, "");
+    EXPECT_EQ(script.exchanges.at(0).turns.at(1).id, "e_t1");
 }
 
 }  // namespace

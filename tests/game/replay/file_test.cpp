@@ -29,13 +29,13 @@ TEST_F(ReplayFileTest, ARecordingSurvivesItsFile) {
     const auto made = SampleRecording(200);
     const auto read = ReplayRecording::FromBytes(made->ToBytes()).Value();
     ASSERT_TRUE(read);
-    EXPECT_EQ(read->Meta, made->Meta);
+    EXPECT_EQ(read->meta, made->meta);
     for (float time = -1; time < 9; time += 0.13f) {
         for (int track : {0, 1}) {
             Vec3 positions[2];
             Quat rotations[2];
-            made->Tracks[track].Sample(*made, time, positions[0], rotations[0]);
-            read->Tracks[track].Sample(*read, time, positions[1], rotations[1]);
+            made->tracks[track].Sample(*made, time, positions[0], rotations[0]);
+            read->tracks[track].Sample(*read, time, positions[1], rotations[1]);
             EXPECT_LT(Distance(positions[0], positions[1]), 0.001f);
             EXPECT_LT(Angle(rotations[0], rotations[1]), 0.2f);
         }
@@ -43,13 +43,13 @@ TEST_F(ReplayFileTest, ARecordingSurvivesItsFile) {
         EXPECT_NEAR(read->ClockAt(time, countdown), 60 - std::max(0.f, time), 1e-4);
         EXPECT_EQ(read->ScoreAt(0, time + 0.001f), made->ScoreAt(0, time + 0.001f));
     }
-    ReplayTruck::ForEachList([](const auto& is, const auto& was) { EXPECT_EQ(is, was); }, read->Trucks[0], made->Trucks[0]);
-    ASSERT_EQ(read->Events.size(), 6u);
-    EXPECT_EQ(read->Events[0].Keyframe->HangingSeqs, made->Events[0].Keyframe->HangingSeqs);
-    EXPECT_EQ(read->Events[1].Hit.power, 0.9f);
-    EXPECT_EQ(read->Events[2].B, 1 << 16 | 2);
-    EXPECT_EQ(read->Events[4].Text, "big_air");
-    EXPECT_EQ(read->Level->Objects[0].Cell[1], -2);
+    ReplayTruck::ForEachList([](const auto& is, const auto& was) { EXPECT_EQ(is, was); }, read->trucks[0], made->trucks[0]);
+    ASSERT_EQ(read->events.size(), 6u);
+    EXPECT_EQ(read->events[0].keyframe->hangingSeqs, made->events[0].keyframe->hangingSeqs);
+    EXPECT_EQ(read->events[1].hit.power, 0.9f);
+    EXPECT_EQ(read->events[2].b, 1 << 16 | 2);
+    EXPECT_EQ(read->events[4].text, "big_air");
+    EXPECT_EQ(read->level->objects[0].cell[1], -2);
 }
 
 TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
@@ -63,28 +63,28 @@ TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
     body.Var(0);  // events
     const auto read = ReplayRecording::FromBytes(FileOf(1, body.bytes)).Value();
     ASSERT_TRUE(read);
-    EXPECT_EQ(read->Tracks[0].Positions[1], (Vec3{1.5f, 0, 0}));
-    EXPECT_EQ(read->Tracks[0].Rotations[1], (Quat{0, 1, 0, 0}));
-    EXPECT_TRUE(std::isfinite(read->Meta.Edit.SpeedTime(0, 1))) << "a speed of 0 must not come through";
+    EXPECT_EQ(read->tracks[0].positions[1], (Vec3{1.5f, 0, 0}));
+    EXPECT_EQ(read->tracks[0].rotations[1], (Quat{0, 1, 0, 0}));
+    EXPECT_TRUE(std::isfinite(read->meta.edit.SpeedTime(0, 1))) << "a speed of 0 must not come through";
 }
 
 TEST_F(ReplayFileTest, AShowHasOneTruckForThePlayerAndMendsItBetweenRounds) {
     const auto first = SampleRecording(100, "a"), second = SampleRecording(50, "b");
-    first->Meta.EventId = "event", first->Meta.Round = 1, second->Meta.Round = 2;
+    first->meta.eventId = "event", first->meta.round = 1, second->meta.round = 2;
     const auto show = ReplayRecording::FromBytes(
                           ReplayRecording::WithRound(ReplayRecording::WithRound(nullptr, second).get(), first)->ToBytes())
                           .Value();
     ASSERT_TRUE(show);
-    EXPECT_EQ(show->Meta.Id, "event");
-    EXPECT_EQ(show->Meta.Score, 2400);
-    ASSERT_EQ(show->Trucks.size(), 1u);
-    EXPECT_EQ(show->Trucks[0].SampleCount(), 150);
-    EXPECT_EQ(show->Tracks.size(), 2u);
-    EXPECT_NEAR(show->Rounds[1].Offset, first->Duration() + 0.05f, 1e-4);
-    EXPECT_EQ(show->ScoreAt(0, show->Rounds[1].Offset), 0);
+    EXPECT_EQ(show->meta.id, "event");
+    EXPECT_EQ(show->meta.score, 2400);
+    ASSERT_EQ(show->trucks.size(), 1u);
+    EXPECT_EQ(show->trucks[0].SampleCount(), 150);
+    EXPECT_EQ(show->tracks.size(), 2u);
+    EXPECT_NEAR(show->rounds[1].offset, first->Duration() + 0.05f, 1e-4);
+    EXPECT_EQ(show->ScoreAt(0, show->rounds[1].offset), 0);
     std::vector<ReplayEventType> atStart;
-    for (const ReplayEvent& event : show->Events)
-        if (event.Tick == 100) atStart.push_back(event.Type);
+    for (const ReplayEvent& event : show->events)
+        if (event.tick == 100) atStart.push_back(event.type);
     using enum ReplayEventType;
     EXPECT_EQ(atStart, (std::vector{FailuresReset, Restore, Restore, Keyframe}));
 }
@@ -93,7 +93,7 @@ TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
     const auto sample = SampleRecording(10);
     ReplayFile::Writer nested;
     nested.Text("{}"), nested.Var(1), nested.Blob(ReplayRecording::WithRound(nullptr, sample)->ToBytes());
-    sample->Events[1].Target = 2;
+    sample->events[1].target = 2;
 
     EXPECT_EQ(ErrorOf({}), "Replay data is empty.");
     EXPECT_EQ(ErrorOf(AsBytes("something else")), "Not a replay file.");
@@ -106,7 +106,7 @@ TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
 // Whatever is read must be safe to ask anything of. The sanitizers of CI see what it is not.
 TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
     const auto sample = SampleRecording(30);
-    sample->Meta = {};
+    sample->meta = {};
     const Bytes file = sample->ToBytes(), body = BodyOf(file);
     for (std::size_t size = 0; size < file.size(); size++)
         EXPECT_FALSE(ReplayRecording::FromBytes(Span(file).first(size)).Success());
@@ -127,7 +127,7 @@ TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
             Vec3 position;
             Quat rotation;
             bool countdown;
-            for (const ReplayTrack& track : show->Tracks) track.Sample(*show, time, position, rotation);
+            for (const ReplayTrack& track : show->tracks) track.Sample(*show, time, position, rotation);
             ASSERT_TRUE(std::isfinite(position.x + rotation.w + show->SpeedAt(0, time) + show->DamageAt(0, time)));
             show->ClockAt(time, countdown);
         }
@@ -137,11 +137,10 @@ TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
 }
 
 TEST_F(ReplayFileTest, ATrucksPartsCannotLeadToOtherFolders) {
-    using namespace MultiplayerFusion;
     TruckSpawnPayload payload;
-    payload.Chassis = "standard", payload.UpgradePrefab = {{"", "engine_3"}};
-    EXPECT_EQ(DeserializeSpawnPayload(SerializeSpawnPayload(payload)).UpgradePrefab, payload.UpgradePrefab);
-    payload.Body = "../UI/ui_pause";
+    payload.chassis = "standard", payload.upgradePrefab = {{"", "engine_3"}};
+    EXPECT_EQ(DeserializeSpawnPayload(SerializeSpawnPayload(payload)).upgradePrefab, payload.upgradePrefab);
+    payload.body = "../UI/ui_pause";
     EXPECT_THROW(DeserializeSpawnPayload(SerializeSpawnPayload(payload)), Error);
 }
 

@@ -10,7 +10,7 @@
 #include "tests/game/online/cloud_stand_in.h"
 
 using namespace engine;
-using namespace KRB::OnlineLevelStore;
+using namespace game;
 
 namespace game {
 namespace {
@@ -24,12 +24,12 @@ protected:
         Truck().AddController(std::make_shared<InputNone>());
         Truck().inputController->throttle = 0.4f;
         Run(2);
-        afterTwoSeconds = Truck().GetTransform().Position();
+        afterTwoSeconds_ = Truck().GetTransform().Position();
         Truck().inputController->throttle = 0;
         Run(1);
         ReplaySession::FinishRun();
-        ReplaySession::LastRecording()->Meta.RevisionId = "r1";
-        file = ReplaySession::LastRecording()->ToBytes();
+        ReplaySession::LastRecording()->meta.revisionId = "r1";
+        file_ = ReplaySession::LastRecording()->ToBytes();
         ConnectTo("https://backend.test/parse");
         ReplayGhost::SetWanted(true);
     }
@@ -38,7 +38,7 @@ protected:
     void Begin(const std::string& id, const std::string& revision = "r1") {
         const auto level = std::make_shared<PublishedLevel>();
         level->SetId(id);
-        (level->ActiveRevision = std::make_shared<Revision>())->SetId(revision);
+        (level->activeRevision = std::make_shared<Revision>())->SetId(revision);
         ReplayGhost::BeginRun("Freestyle", level.get(), &Truck());
     }
     static std::string Text(const char* label) {
@@ -51,21 +51,21 @@ protected:
             const Span bytes = AsBytes(json);
             return WebReply{.body = {bytes.begin(), bytes.end()}};
         };
-        if (request.url == address) {
+        if (request.url == address_) {
             EXPECT_TRUE(request.foreign) << "or a leaderboard could name a file of this machine";
-            return downloads++, WebReply{.body = file};
+            return downloads_++, WebReply{.body = file_};
         }
         if (request.url.contains("Distribution"))
             return says(R"({"points":[{"rank":1,"score":9000000,"name":"Rita"},{"rank":2,"score":10,"name":"Sam"}]})");
         const std::string row = R"({"__type":"Object","className":"Leaderboards","objectId":)";
-        return says("[" + row + R"("a"},)" + row + R"("b","replayUrl":")" + address + "\"}]");
+        return says("[" + row + R"("a"},)" + row + R"("b","replayUrl":")" + address_ + "\"}]");
     }
 
-    Vec3 afterTwoSeconds;
-    Bytes file;
-    std::string address = "https://files.test/rita.krbr";
-    int downloads = 0;
-    Subscription server = Web::Answer([this](const WebRequest& request) { return Serve(request); });
+    Vec3 afterTwoSeconds_;
+    Bytes file_;
+    std::string address_ = "https://files.test/rita.krbr";
+    int downloads_ = 0;
+    Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
 
 TEST_F(ReplayGhostTest, DrivesAsRecordedTouchesNothingAndServesForTheNextRun) {
@@ -73,14 +73,14 @@ TEST_F(ReplayGhostTest, DrivesAsRecordedTouchesNothingAndServesForTheNextRun) {
     Run(2);
     const Ref ghost = ReplayGhost::Truck();
     ASSERT_TRUE(ghost);
-    EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds), 0.5f);
+    EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds_), 0.5f);
     EXPECT_TRUE(std::ranges::none_of(ghost->GetAll<Collider>(Where::Below), &Collider::Enabled));
 
-    Truck().trickController->Total = 0;
+    Truck().trickController->total = 0;
     Run(5);
     EXPECT_EQ(Text("player-rank"), "3");
     EXPECT_TRUE(Text("ghost-name").starts_with("Sam"));
-    Truck().trickController->Total = 500;
+    Truck().trickController->total = 500;
     Frame();
     EXPECT_EQ(Text("status"), "Passed Sam!");
     EXPECT_EQ(Text("ghost-rank"), "3");
@@ -90,8 +90,8 @@ TEST_F(ReplayGhostTest, DrivesAsRecordedTouchesNothingAndServesForTheNextRun) {
     Begin("first");
     Run(2);
     EXPECT_EQ(ReplayGhost::Truck(), ghost.Get());
-    EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds), 0.5f);
-    EXPECT_EQ(downloads, 1);
+    EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds_), 0.5f);
+    EXPECT_EQ(downloads_, 1);
 }
 
 TEST_F(ReplayGhostTest, SaysWhyItIsNotThere) {
@@ -102,9 +102,9 @@ TEST_F(ReplayGhostTest, SaysWhyItIsNotThere) {
         EXPECT_FALSE(ReplayGhost::Truck());
     };
     expect("republished", "r2", "older version");
-    file.resize(file.size() / 2);
+    file_.resize(file_.size() / 2);
     expect("damaged", "r1", "Ghost unavailable");
-    address = "";
+    address_ = "";
     expect("unfilmed", "r1", "no top replay");
 }
 

@@ -23,21 +23,21 @@ struct Jump {
 
 inline ReplayRecording::Shared Recording(float seconds, std::string mode = "Freestyle", std::string id = "made-up") {
     const auto recording = std::make_shared<ReplayRecording>();
-    for (int tick = 0; tick * kTick <= seconds; tick++) recording->TickTimes.push_back(tick * kTick);
-    recording->Meta.Id = recording->Meta.LevelKey = id, recording->Meta.GameMode = std::move(mode);
-    recording->Meta.Duration = recording->Duration();
+    for (int tick = 0; tick * kTick <= seconds; tick++) recording->tickTimes.push_back(tick * kTick);
+    recording->meta.id = recording->meta.levelKey = id, recording->meta.gameMode = std::move(mode);
+    recording->meta.duration = recording->Duration();
     return recording;
 }
 
 // The first one is the player's. It looks where it goes.
 inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::function<Vec3(float)> way,
                              std::vector<Jump> jumps = {}) {
-    ReplayTruck& truck = recording.Trucks.emplace_back();
-    truck.Name = std::move(name), truck.IsPlayer = recording.Trucks.size() == 1,
-    truck.RootTrack = int(recording.Tracks.size());
-    ReplayTrack& track = recording.Tracks.emplace_back();
-    track.Truck = int(recording.Trucks.size()) - 1;
-    for (int tick = 0; const float t : recording.TickTimes) {
+    ReplayTruck& truck = recording.trucks.emplace_back();
+    truck.name = std::move(name), truck.isPlayer = recording.trucks.size() == 1,
+    truck.rootTrack = int(recording.tracks.size());
+    ReplayTrack& track = recording.tracks.emplace_back();
+    track.truck = int(recording.trucks.size()) - 1;
+    for (int tick = 0; const float t : recording.tickTimes) {
         const Vec3 step = way(t + kTick) - way(t);
         float height = 0, pitch = 0;
         for (const Jump& jump : jumps)
@@ -46,8 +46,8 @@ inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::
         const Quat heading = Length(step) > 1e-4f ? Quat::Look(step) : Quat{};
         track.Record(tick++, way(t) + Vec3{0, kRideHeight + height, 0}, heading * Quat::Euler({pitch, 0, 0}));
         ReplayTruck::ForEachList([](auto& list) { list.emplace_back(); }, truck);
-        truck.Grounded.back() = height > 0 ? 0 : 0xF, truck.Speed.back() = Length(step) / kTick;
-        truck.Rpm.back() = uint16_t(1000 + 300 * truck.Speed.back()), truck.Throttle.back() = 200;
+        truck.grounded.back() = height > 0 ? 0 : 0xF, truck.speed.back() = Length(step) / kTick;
+        truck.rpm.back() = uint16_t(1000 + 300 * truck.speed.back()), truck.throttle.back() = 200;
     }
     return truck;
 }
@@ -70,9 +70,9 @@ inline auto Lane(float x, float wait, float acceleration) {
 inline ReplayRecording::Shared Freestyle(std::string id = "made-up") {
     const auto run = Recording(50, "Freestyle", std::move(id));
     ReplayTruck& truck = AddTruck(*run, "Gravelmaw", Laps(3), {{12, 1.2f}, {24, 2.2f, -360}, {38, 1.7f}, {46, 1}});
-    for (int tick = 0; tick < truck.SampleCount(); tick += 100) truck.Score.Record(tick, tick * 10);
+    for (int tick = 0; tick < truck.SampleCount(); tick += 100) truck.score.Record(tick, tick * 10);
     run->AddClockKey(0, 45, 0, true), run->AddClockKey(75, 45, -1, true);
-    run->Meta.Score = 12500, run->Meta.HighestJump = 5.9f, run->Meta.PlayerName = "Sam Lee Jones";
+    run->meta.score = 12500, run->meta.highestJump = 5.9f, run->meta.playerName = "Sam Lee Jones";
     return run;
 }
 
@@ -81,11 +81,11 @@ inline ReplayRecording::Shared DragRace(std::string id = "race") {
     const auto race = Recording(14, "DragRace", std::move(id));
     AddTruck(*race, "Gravelmaw", Lane(-3.5f, 2.4f, 2.4f)), AddTruck(*race, "Digger", Lane(3.5f, 2, 2));
     for (int truck = 0; truck < 2; truck++) {
-        race->Trucks[truck].Position.Record(0, 2 - truck), race->Trucks[truck].Position.Record(165, 1 + truck);
-        race->Trucks[truck].FinishTime = 9.5f + 0.5f * truck;
+        race->trucks[truck].position.Record(0, 2 - truck), race->trucks[truck].position.Record(165, 1 + truck);
+        race->trucks[truck].finishTime = 9.5f + 0.5f * truck;
     }
     race->AddClockKey(0, 0, 0, false), race->AddClockKey(50, 0, 1, false);
-    race->Meta.Placement = 1, race->Meta.Racers = 2, race->Meta.FinishTime = 9.5f;
+    race->meta.placement = 1, race->meta.racers = 2, race->meta.finishTime = 9.5f;
     return race;
 }
 

@@ -23,27 +23,27 @@ class ReplayMusicTest : public DatabaseTest {
 protected:
     void Play(const ReplayEdit& edit) {
         const auto run = made_up::Freestyle();
-        run->Meta.Edit = edit;
-        player = &ReplayPlayer::Begin(run, LoadedRootSet());
-        music = &ReplayMusicPlayer::Attach(*player);
-        player->Playing = false;
+        run->meta.edit = edit;
+        player_ = &ReplayPlayer::Begin(run, LoadedRootSet());
+        music_ = &ReplayMusicPlayer::Attach(*player_);
+        player_->playing = false;
         do Frame();
-        while (!music->IsReady());
-        player->Playing = true;
+        while (!music_->IsReady());
+        player_->playing = true;
     }
     void TearDown() override {
-        if (player) player->End();
+        if (player_) player_->End();
     }
 
     std::vector<AudioSource*> Sounding() const {
         std::vector<AudioSource*> sounding;
-        std::ranges::copy_if(player->GetObject().GetAll<AudioSource>(), std::back_inserter(sounding),
+        std::ranges::copy_if(player_->GetObject().GetAll<AudioSource>(), std::back_inserter(sounding),
                              &AudioSource::IsPlaying);
         return sounding;
     }
 
-    Ref<ReplayPlayer> player;
-    Ref<ReplayMusicPlayer> music;
+    Ref<ReplayPlayer> player_;
+    Ref<ReplayMusicPlayer> music_;
 };
 
 Song Analysed(const std::string& address, std::optional<float> tempo = {}) {
@@ -69,7 +69,7 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
         std::ofstream file("content/Replay/ReplayMusic.json");
         for (const char* before = "{\"Songs\": [\n"; const auto& score : scores) {
             Song song = Analysed("Sounds/Songs/" + score.file, score.tempo);
-            song.Address = "Sounds/Songs/" + score.file, song.Title = score.title;
+            song.address = "Sounds/Songs/" + score.file, song.title = score.title;
             file << std::exchange(before, ",\n") << ToJson(song);
         }
         file << "\n]}\n";
@@ -79,7 +79,7 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
         SCOPED_TRACE(score.file);
         const Song* song = ReplayMusicCatalog::Find("Sounds/Songs/" + score.file);
         ASSERT_TRUE(song);
-        EXPECT_NEAR(song->Duration, Assets::Load<AudioClip>(song->Address)->Length(), 0.01f);
+        EXPECT_NEAR(song->duration, Assets::Load<AudioClip>(song->address)->Length(), 0.01f);
         for (int bar = 0; bar <= song->Bars(); bar++)
             ASSERT_NEAR(std::remainder(song->BarStart(bar), 240 / score.tempo), 0, 0.04f) << bar;
     }
@@ -87,7 +87,7 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
 
 TEST_F(ReplayMusicTest, TheAnalyserHearsTheBarsOfARealSong) {
     const Song song = Analysed("Sounds/Songs/dirt_church");
-    EXPECT_NEAR(song.Bpm, 132, 0.1f);
+    EXPECT_NEAR(song.bpm, 132, 0.1f);
     EXPECT_NEAR(std::remainder(song.BarStart(20), 240 / 132.f), 0, 0.04f);
 }
 
@@ -99,11 +99,11 @@ TEST(BeatAnalysis, FindsTheBarsOfAClickTrackAndNothingInSilence) {
             samples[kSampleRate / 4 + beat * kSampleRate / 2 + i] = (0.3f * std::sin(6000 * t) + kick) * std::exp(-50 * t);
         }
     const Song song = ReplayBeatAnalyser::Analyse(samples, 22);
-    EXPECT_NEAR(song.Bpm, 120, 0.2f);
+    EXPECT_NEAR(song.bpm, 120, 0.2f);
     EXPECT_NEAR(song.BarStart(0), 0.75f, 0.03f);
-    EXPECT_NEAR(song.End, 20.15f, 0.1f);
+    EXPECT_NEAR(song.end, 20.15f, 0.1f);
     EXPECT_EQ(song.Bars(), 9);
-    EXPECT_EQ(song.BarFeatures.size(), 9u * 32);
+    EXPECT_EQ(song.barFeatures.size(), 9u * 32);
     for (const std::size_t length : {0, 1000, 1024, 30000})
         EXPECT_EQ(ReplayBeatAnalyser::Analyse(std::vector<float>(length), 1).Bars(), 0);
 }
@@ -111,13 +111,13 @@ TEST(BeatAnalysis, FindsTheBarsOfAClickTrackAndNothingInSilence) {
 TEST_F(ReplayMusicTest, ASongIsFittedOnItsBarLinesAndEndsWithItsOutro) {
     for (const Song& song : Songs())
         for (const float target : {30.f, 61.f, 250.f}) {
-            SCOPED_TRACE(song.Title + " in " + std::to_string(target));
+            SCOPED_TRACE(song.title + " in " + std::to_string(target));
             const std::vector<Segment> plan = Plan(song, target, 0);
-            EXPECT_NEAR(ReplayMusicCatalog::Length(plan), target - 30 / song.Bpm, 30 / song.Bpm + 0.01f);
-            EXPECT_EQ(plan.front().SourceStart, 0);
-            EXPECT_GT(plan.back().SourceEnd, song.OutroStart);
+            EXPECT_NEAR(ReplayMusicCatalog::Length(plan), target - 30 / song.bpm, 30 / song.bpm + 0.01f);
+            EXPECT_EQ(plan.front().sourceStart, 0);
+            EXPECT_GT(plan.back().sourceEnd, song.outroStart);
             for (const Segment& segment : std::span(plan).subspan(1))
-                EXPECT_TRUE(std::ranges::count(song.Beats, segment.SourceStart));
+                EXPECT_TRUE(std::ranges::count(song.beats, segment.sourceStart));
         }
     EXPECT_EQ(Plan(Songs()[0], 3, 0).size(), 1u) << "too short to fit";
     EXPECT_TRUE(Plan(Songs()[0], 0, 0).empty());
@@ -126,23 +126,23 @@ TEST_F(ReplayMusicTest, ASongIsFittedOnItsBarLinesAndEndsWithItsOutro) {
 TEST_F(ReplayMusicTest, MusicFollowsItsPlanThroughJoinsSlowMotionAndSeeks) {
     const Song& song = Songs()[0];
     ReplayEdit edit;
-    edit.Audio = {{.End = 24, .Song = song.Address}};
-    edit.Speeds = {{2, 3, 0.25f}};
+    edit.audio = {{.end = 24, .song = song.address}};
+    edit.speeds = {{2, 3, 0.25f}};
     Play(edit);
     const std::vector<Segment> plan = Plan(song, 27, 0);
     ASSERT_GT(plan.size(), 1u);
     const auto expectInStep = [&] {
-        float into = player->Since(0);
+        float into = player_->Since(0);
         auto segment = plan.begin();
         while (into >= segment->Length()) into -= segment++->Length();
         const auto isThere = [&](AudioSource* source) {
-            return std::abs(source->Time() - segment->SourceStart - into) < 0.05f && source->pitch == 1;
+            return std::abs(source->Time() - segment->sourceStart - into) < 0.05f && source->pitch == 1;
         };
-        if (into > 0.2f) EXPECT_TRUE(std::ranges::any_of(Sounding(), isThere)) << "at " << player->CurrentTime();
+        if (into > 0.2f) EXPECT_TRUE(std::ranges::any_of(Sounding(), isThere)) << "at " << player_->CurrentTime();
     };
-    while (player->CurrentTime() < 22) Run(0.25), expectInStep();
-    player->SetTime(5), Run(0.5), expectInStep();
-    player->Playing = false, Frame();
+    while (player_->CurrentTime() < 22) Run(0.25), expectInStep();
+    player_->SetTime(5), Run(0.5), expectInStep();
+    player_->playing = false, Frame();
     EXPECT_TRUE(Sounding().empty());
 }
 
@@ -154,9 +154,9 @@ Task<Response<Ref<AudioClip>>> ResolveSound(std::string id, Cancel) {
 TEST_F(ReplayMusicTest, AVoiceDucksAllElseAndABrokenSourceBlocksNothing) {
     SoundClips::RegisterSoundSource("test:", ResolveSound, [](std::string_view) { return true; });
     ReplayEdit edit;
-    edit.Audio = {{.End = 40, .Song = Songs()[0].Address}};
-    edit.Sounds = {{1, "test:line"}, {1, "test:broken"}, {1, "unknown"}};
-    edit.Crowd = {{0, 1}};
+    edit.audio = {{.end = 40, .song = Songs()[0].address}};
+    edit.sounds = {{1, "test:line"}, {1, "test:broken"}, {1, "unknown"}};
+    edit.crowd = {{0, 1}};
     Play(edit);
     const auto loudness = [&] { return Sounding().front()->volume; };
     Run(0.8);
@@ -166,16 +166,16 @@ TEST_F(ReplayMusicTest, AVoiceDucksAllElseAndABrokenSourceBlocksNothing) {
     EXPECT_EQ(Sounding().size(), 4u);
     EXPECT_NEAR(loudness(), 0.8f * 0.398f, 0.001f);
     EXPECT_NEAR(Audio::Volume(), 0.398f, 0.001f);
-    player->End(), Frame();
+    player_->End(), Frame();
     EXPECT_EQ(Audio::Volume(), 1);
 }
 
 TEST_F(ReplayMusicTest, EveryEffectOfTheCatalogueIsThere) {
     ASSERT_FALSE(ReplaySfxCatalog::Sounds().empty());
     for (const auto& sound : ReplaySfxCatalog::Sounds()) {
-        const auto* clip = Assets::Load<AudioClip>(sound.Address);
-        ASSERT_TRUE(clip) << sound.Id;
-        EXPECT_NEAR(clip->Length(), sound.Length, 0.01f) << sound.Id;
+        const auto* clip = Assets::Load<AudioClip>(sound.address);
+        ASSERT_TRUE(clip) << sound.id;
+        EXPECT_NEAR(clip->Length(), sound.length, 0.01f) << sound.id;
     }
 }
 

@@ -45,7 +45,7 @@ protected:
                                                  [] { Truck().damageController->RemoveWheel(1, false); }, [] {}};
         for (const auto& mishap : mishaps) {
             Run(0.7);
-            driven.push_back(Look(Truck(), float(Time::Now() - start)));
+            driven_.push_back(Look(Truck(), float(Time::Now() - start)));
             Run(0.3);
             mishap();
         }
@@ -91,15 +91,15 @@ protected:
     }
     void ExpectPlaysAsDriven(const CarController& truck) {
         ReplayPlayer& player = *ReplaySession::Playback();
-        for (const Seen& was : driven) {
+        for (const Seen& was : driven_) {
             RunUntil([&] { return player.CurrentTime() >= was.time - 0.02f; });
             ExpectLike(Look(truck), was);
         }
-        player.Playing = false;
+        player.playing = false;
         for (int i : {0, 3, 3, 1, 2, 3, 0}) {
-            player.SetTime(driven[i].time - 0.01f);
+            player.SetTime(driven_[i].time - 0.01f);
             Frame();
-            ExpectLike(Look(truck), driven[i]);
+            ExpectLike(Look(truck), driven_[i]);
         }
     }
     static void WatchAsDriven() {
@@ -108,12 +108,12 @@ protected:
         Press("prompt-blank-btn");
     }
 
-    std::vector<Seen> driven;
+    std::vector<Seen> driven_;
 };
 
 TEST_F(ReplayPlaybackTest, PlaysAsItWasDrivenAndLeavesTheRunAsItEnded) {
-    ASSERT_GT(Distance(driven[3].truck, driven[0].truck), 5);
-    ASSERT_GT(driven[1].damage, 0);
+    ASSERT_GT(Distance(driven_[3].truck, driven_[0].truck), 5);
+    ASSERT_GT(driven_[1].damage, 0);
     const Seen atEnd = Look(Truck());
     const std::size_t hits = Truck().Get<DamageTarget>(Where::Below)->hits.size();
     WatchAsDriven();
@@ -122,7 +122,7 @@ TEST_F(ReplayPlaybackTest, PlaysAsItWasDrivenAndLeavesTheRunAsItEnded) {
     Press("exit-btn");
     ExpectLike(Look(Truck()), atEnd);
     EXPECT_EQ(Truck().Get<DamageTarget>(Where::Below)->hits.size(), hits);
-    EXPECT_FALSE(Truck().ReplayDriven || Truck().chassis->Kinematic() || Audio::Paused());
+    EXPECT_FALSE(Truck().replayDriven || Truck().chassis->Kinematic() || Audio::Paused());
     EXPECT_TRUE(Truck().allWheels[0]->Enabled());
     EXPECT_EQ(Time::Scale(), 0) << "the photo screen still holds the game";
     Press("done-btn");
@@ -143,8 +143,8 @@ TEST_F(ReplayPlaybackTest, PlaysTheSameFromItsFileInAFreshArena) {
     Run(0.1);
     Press("prompt-blank-btn");
     EXPECT_FALSE(ReplaySession::Playback()->LevelChanged());
-    EXPECT_EQ(std::ranges::count_if(recording->DamageRefs, [](const ReplayDamageRef& ref) { return !ref.Live; }), 0);
-    ExpectPlaysAsDriven(*recording->Trucks[0].Live);
+    EXPECT_EQ(std::ranges::count_if(recording->damageRefs, [](const ReplayDamageRef& ref) { return !ref.live; }), 0);
+    ExpectPlaysAsDriven(*recording->trucks[0].live);
     Press("exit-btn");
     Settle();
     EXPECT_EQ(GameModeMachine::Instance()->mode->typeName, "GameModeMainMenu");
@@ -154,16 +154,16 @@ TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) 
     WatchAsDriven();
     ReplayPlayer& player = *ReplaySession::Playback();
     ReplayEdit& edit = player.Edit();
-    edit.TrimStart = 1, edit.TrimEnd = 3;
-    edit.Teaser = {2, 2.5f, 0.5f};
-    edit.Speeds = {{1.5f, 2, 0.5f}};
-    edit.Repeats = {{.From = 1, .To = 1.5f, .At = 2, .Speed = 0.5f},
-                    {.From = 1, .To = 2, .Speed = 1},
-                    {.From = 2.5f, .To = 3, .Speed = 1}};
+    edit.trimStart = 1, edit.trimEnd = 3;
+    edit.teaser = {2, 2.5f, 0.5f};
+    edit.speeds = {{1.5f, 2, 0.5f}};
+    edit.repeats = {{.from = 1, .to = 1.5f, .at = 2, .speed = 0.5f},
+                    {.from = 1, .to = 2, .speed = 1},
+                    {.from = 2.5f, .to = 3, .speed = 1}};
     EXPECT_FLOAT_EQ(player.Length(), 5);
     player.SetTime(0);
     int frames = 0;
-    for (float since = 0; player.Playing && frames < 600; frames++) {
+    for (float since = 0; player.playing && frames < 600; frames++) {
         Frame();
         if (player.InTeaser()) continue;
         EXPECT_NEAR(player.Since(1), std::exchange(since, player.Since(1)), 0.06f);
@@ -173,15 +173,15 @@ TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) 
 
 TEST_F(ReplayPlaybackTest, EditsAreKeptAtOnceAndLeavingTheModeEndsAll) {
     WatchAsDriven();
-    const auto stored = [] { return ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value()->Meta.Edit; };
+    const auto stored = [] { return ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value()->meta.edit; };
     Press("edit-btn");
     Press("slowmo-btn");
     Run(1);
     Press("slowmo-btn");
-    EXPECT_EQ(stored().Speeds.size(), 1u);
+    EXPECT_EQ(stored().speeds.size(), 1u);
     Press("undo-btn");
     EXPECT_EQ(stored(), ReplaySession::Playback()->Edit());
-    EXPECT_TRUE(stored().Speeds.empty());
+    EXPECT_TRUE(stored().speeds.empty());
 
     Press("play-btn");
     Enter<GameModeMainMenu>();
@@ -201,7 +201,7 @@ TEST_P(ReplayOfRaceTest, FindsItsArenaAsItWasRaced) {
     Run(0.1);
     ASSERT_TRUE(ReplaySession::Playback());
     EXPECT_FALSE(ReplaySession::Playback()->LevelChanged());
-    EXPECT_EQ(ReplaySession::Playback()->Recording().Trucks.size(), 2u);
+    EXPECT_EQ(ReplaySession::Playback()->Recording().trucks.size(), 2u);
 }
 INSTANTIATE_TEST_SUITE_P(DragAndSideBySide, ReplayOfRaceTest, testing::Bool());
 
@@ -210,18 +210,18 @@ class ReplayLibraryTest : public CareerModeTest {};
 TEST_F(ReplayLibraryTest, KeepsTheTwentyNewestAndAllThatAreSaved) {
     for (int i = 10; i < 33; i++) {
         const auto recording = SampleRecording(10, std::to_string(i));
-        recording->Meta.CreatedUtc = recording->Meta.Id;
-        recording->Meta.Edit.Branding = {.Theme = i == 20 ? "ice" : i % 2 ? "gold" : ""};
+        recording->meta.createdUtc = recording->meta.id;
+        recording->meta.edit.branding = {.theme = i == 20 ? "ice" : i % 2 ? "gold" : ""};
         ASSERT_TRUE(ReplayLibrary::Store(recording, AsBytes("picture"), i == 10).Success());
     }
     EXPECT_EQ(ReplayLibrary::List().size(), 21u);
     EXPECT_TRUE(ReplayLibrary::Contains("10") && ReplayLibrary::Contains("13") && !ReplayLibrary::Contains("12"));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ReplayLibrary::Folder()), {}), 42);
-    EXPECT_EQ(ReplayLibrary::RecentBrandings(3), (std::vector<ReplayBranding>{{.Theme = "gold"}, {.Theme = "ice"}}));
+    EXPECT_EQ(ReplayLibrary::RecentBrandings(3), (std::vector<ReplayBranding>{{.theme = "gold"}, {.theme = "ice"}}));
 
     for (const char* id : {"../escape", ".hidden", ""})
         EXPECT_FALSE(ReplayLibrary::Store(SampleRecording(10, id), {}).Success());
-    EXPECT_FALSE(std::filesystem::exists(folder / "escape.krbr"));
+    EXPECT_FALSE(std::filesystem::exists(folder_ / "escape.krbr"));
 }
 
 }  // namespace

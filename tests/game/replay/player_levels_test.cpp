@@ -32,7 +32,7 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItIsNow) {
     ASSERT_TRUE(player);
     EXPECT_FALSE(player->LevelChanged());
     player->SetTime(player->EndTime());
-    EXPECT_LT(Distance(player->Recording().Trucks[0].Live->GetTransform().Position(), reached), 1);
+    EXPECT_LT(Distance(player->Recording().trucks[0].live->GetTransform().Position(), reached), 1);
 
     Enter<GameModeLevelEditor>(level);
     Named("Stack of Crates")->GetTransform().SetPosition({});

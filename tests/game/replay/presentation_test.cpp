@@ -44,30 +44,30 @@ protected:
 
     void Watch(Size size, const ReplayRecording::Shared& recording = made_up::DragRace()) {
         Screen::SetResolution(size.width, size.height), Frame();
-        player = &ReplayPlayer::Begin(recording, LoadedRootSet());
-        player->Playing = false;
-        camera = &ReplayCamera::Attach(*player);
+        player_ = &ReplayPlayer::Begin(recording, LoadedRootSet());
+        player_->playing = false;
+        camera_ = &ReplayCamera::Attach(*player_);
     }
 
     void TearDown() override {
-        if (camera) camera->Release(), player->End(), Frame();
-        EXPECT_EQ(complaints, "");
-        if (!sheet.empty()) SaveSheet();
+        if (camera_) camera_->Release(), player_->End(), Frame();
+        EXPECT_EQ(complaints_, "");
+        if (!sheet_.empty()) SaveSheet();
     }
 
     Image PictureAt(float time) {
-        player->SetTime(time);
+        player_->SetTime(time);
         Frame(), Frame(), Frame();
         const DrawInto screen(nullptr);
         return Graphics::Read({0, 0, Graphics::Picture().Width(), Graphics::Picture().Height()});
     }
 
     void SaveSheet() const {
-        const int across = std::min<int>(sheet.size(), 1920 / sheet[0].width),
-                  down = int(sheet.size() + across - 1) / across;
-        Image all{across * sheet[0].width, down * sheet[0].height, Format::Colour, {}};
+        const int across = std::min<int>(sheet_.size(), 1920 / sheet_[0].width),
+                  down = int(sheet_.size() + across - 1) / across;
+        Image all{across * sheet_[0].width, down * sheet_[0].height, Format::Colour, {}};
         all.bytes.resize(4uz * all.width * all.height);
-        for (int i = 0; const Image& one : sheet) {
+        for (int i = 0; const Image& one : sheet_) {
             for (int y = 0; y < one.height; y++)
                 std::copy_n(
                     &one.bytes[4 * y * one.width], 4 * one.width,
@@ -82,18 +82,18 @@ protected:
             .write(reinterpret_cast<const char*>(png.data()), std::ssize(png));
     }
 
-    ReplayEdit& Edit() const { return player->Edit(); }
+    ReplayEdit& Edit() const { return player_->Edit(); }
     Element& Graphic(std::string_view cls) const {
-        return Part(*camera->Camera()->GetObject().Get<doc::Document>(Where::Below)->Root(), {}, cls);
+        return Part(*camera_->Camera()->GetObject().Get<doc::Document>(Where::Below)->Root(), {}, cls);
     }
     std::string Reads(std::string_view cls, std::string_view label) const { return LabelIn(Graphic(cls), label).Get(); }
 
-    Ref<ReplayPlayer> player;
-    Ref<ReplayCamera> camera;
-    std::vector<Image> sheet;
-    std::string complaints;
-    const Subscription listening = Log::Listen(ListenOn::MainThread, [this](const LogEntry& entry) {
-        if (entry.kind != LogKind::Info) complaints += entry.Text() + "\n";
+    Ref<ReplayPlayer> player_;
+    Ref<ReplayCamera> camera_;
+    std::vector<Image> sheet_;
+    std::string complaints_;
+    const Subscription listening_ = Log::Listen(ListenOn::MainThread, [this](const LogEntry& entry) {
+        if (entry.kind != LogKind::Info) complaints_ += entry.Text() + "\n";
     });
 };
 
@@ -101,51 +101,51 @@ TEST_F(ReplayPresentationTest, EveryTransitionLeadsFromOneShotToTheNext) {
     Watch({240, 135});
     const ReplayCameraRegion chase{0, 14, ReplayCameraMode::Chase},
         wide{0, 14, ReplayCameraMode::Cinematic, 0, ReplayShot::Wide, {0, 25, -20}, 1, 60};
-    const auto alone = [&](const ReplayCameraRegion& shot) { return Edit().CameraRegions = {shot}, PictureAt(1); };
+    const auto alone = [&](const ReplayCameraRegion& shot) { return Edit().cameraRegions = {shot}, PictureAt(1); };
     const Image before = alone(chase), after = alone(wide);
     ASSERT_GT(Difference(before, after), 10);
-    Edit().CameraRegions = {chase, wide};
-    Edit().CameraRegions[0].End = 0.5f;
+    Edit().cameraRegions = {chase, wide};
+    Edit().cameraRegions[0].end = 0.5f;
     for (int type = 1; type <= int(ReplayTransitionType::StingerChevrons); type++) {
         SCOPED_TRACE(type);
-        Edit().Transitions = {{0.5f, ReplayTransitionType(type), 1}};
+        Edit().transitions = {{0.5f, ReplayTransitionType(type), 1}};
         EXPECT_LT(Difference(PictureAt(0.5f), before), 2.5);
         EXPECT_LT(Difference(PictureAt(1.499f), after), 2.5);
-        const Image& middle = sheet.emplace_back(PictureAt(0.93f));
+        const Image& middle = sheet_.emplace_back(PictureAt(0.93f));
         EXPECT_GT(std::min(Difference(middle, before), Difference(middle, after)), 0.2);
     }
 }
 
 TEST_F(ReplayPresentationTest, EveryEffectAndLookShowsAndWithoutAnyTheCompositorRests) {
     Watch({240, 135});
-    camera->Camera()->SetBackground({0.75f, 0.87f, 1});
-    const Image plain = sheet.emplace_back(PictureAt(6.1f));
-    EXPECT_FALSE(camera->Compositor()->Enabled());
+    camera_->Camera()->SetBackground({0.75f, 0.87f, 1});
+    const Image plain = sheet_.emplace_back(PictureAt(6.1f));
+    EXPECT_FALSE(camera_->Compositor()->Enabled());
     for (int type = 0; type <= int(ReplayEffectType::Freeze); type++) {
-        Edit().Effects = {{5.9f, 6.5f, ReplayEffectType(type)}};
-        const double change = Difference(sheet.emplace_back(PictureAt(6.1f)), plain);
+        Edit().effects = {{5.9f, 6.5f, ReplayEffectType(type)}};
+        const double change = Difference(sheet_.emplace_back(PictureAt(6.1f)), plain);
         if (ReplayEffectType(type) != ReplayEffectType::MotionBlur) EXPECT_GT(change, 0.1) << type;  // which needs motion
     }
-    Edit().Effects.clear();
+    Edit().effects.clear();
     for (const std::string_view look : std::span(LookPresets).subspan(1)) {
-        Edit().Look.Preset = look;
-        EXPECT_GT(Difference(sheet.emplace_back(PictureAt(6.1f)), plain), 1) << look;
+        Edit().look.preset = look;
+        EXPECT_GT(Difference(sheet_.emplace_back(PictureAt(6.1f)), plain), 1) << look;
     }
 }
 
 TEST_F(ReplayPresentationTest, WidgetsTellWhatTheRecordingSays) {
     const auto race = made_up::DragRace();
-    race->Meta.PlayerName = "Sam <b>Lee Jones", race->Meta.LevelName = "County Fair", race->Meta.LevelAuthor = "Dee",
-    race->Meta.Score = 12500;
-    race->Meta.Edit.Branding.Ticker = "Gravelmaw takes the county fair by half a second";
-    for (int i = 0; i < 14; i++) race->Meta.Standings.push_back({"Driver " + std::to_string(i), "Truck", 100 * i, i == 2});
-    race->Trucks[0].Damage.Record(0, 750), race->Trucks[0].Combo.Record(0, 4);
+    race->meta.playerName = "Sam <b>Lee Jones", race->meta.levelName = "County Fair", race->meta.levelAuthor = "Dee",
+    race->meta.score = 12500;
+    race->meta.edit.branding.ticker = "Gravelmaw takes the county fair by half a second";
+    for (int i = 0; i < 14; i++) race->meta.standings.push_back({"Driver " + std::to_string(i), "Truck", 100 * i, i == 2});
+    race->trucks[0].damage.Record(0, 750), race->trucks[0].combo.Record(0, 4);
     Watch({960, 540}, race);
     const auto live = [](const char* channel, Vec2 at) {
-        return ReplayOverlay{.End = 20, .Kind = Kind::Live, .Stat = channel, .Position = at};
+        return ReplayOverlay{.end = 20, .kind = Kind::Live, .stat = channel, .position = at};
     };
 
-    Edit().Overlays = {live("Scorebug", {0, 0}),
+    Edit().overlays = {live("Scorebug", {0, 0}),
                        live("Driver", {0, 0.8f}),
                        live("Minimap", {1, 0}),
                        live("Telemetry", {0.62f, 0}),
@@ -154,8 +154,8 @@ TEST_F(ReplayPresentationTest, WidgetsTellWhatTheRecordingSays) {
                        live("Damage", {0.25f, 0.4f}),
                        live("Combo", {0.42f, 0.4f}),
                        live("Handle", {0.5f, 0.6f}),
-                       {.End = 20, .Kind = Kind::Camera, .Template = "chase", .Position = {0.8f, 0.7f}, .Scale = 0.32f}};
-    sheet.push_back(PictureAt(7.36f));
+                       {.end = 20, .kind = Kind::Camera, .templateName = "chase", .position = {0.8f, 0.7f}, .scale = 0.32f}};
+    sheet_.push_back(PictureAt(7.36f));
     EXPECT_EQ(Reads("ov-scorebug", "clock"), "0:05.3");
     EXPECT_EQ(Reads("ov-scorebug", "stat"), "P1/2");
     EXPECT_EQ(Reads("ov-inset", "driver"), "Digger");
@@ -163,54 +163,54 @@ TEST_F(ReplayPresentationTest, WidgetsTellWhatTheRecordingSays) {
     EXPECT_TRUE(Graphic("ov-chip").Parent() && Graphic("is-critical").Has("ov-chip"));
     EXPECT_NEAR(Graphic("ov-scorebug").World().x, 96, 1) << "inside the safe part of the picture";
 
-    Edit().Overlays = {live("Open", {0.5f, 0.5f}), {.End = 20, .Kind = Kind::Board, .Stat = "Race"}};
-    sheet.push_back(PictureAt(13.9f));
+    Edit().overlays = {live("Open", {0.5f, 0.5f}), {.end = 20, .kind = Kind::Board, .stat = "Race"}};
+    sheet_.push_back(PictureAt(13.9f));
     EXPECT_EQ(Reads("ov-open", "driver-name"), "Jones");
     EXPECT_EQ(Reads("is-winner", "value"), "0:09.50");
     EXPECT_EQ(Reads("ov-row--last", "name"), "Rival");
 
-    Edit().Overlays = {{.End = 20, .Kind = Kind::Board, .Stat = "Standings"}};
-    sheet.push_back(PictureAt(10));
+    Edit().overlays = {{.end = 20, .kind = Kind::Board, .stat = "Standings"}};
+    sheet_.push_back(PictureAt(10));
     EXPECT_EQ(Reads("ov-row", "value"), "1,300");
     EXPECT_EQ(Reads("ov-row--last", "rank"), "12");
 
-    Edit().Overlays.clear();
+    Edit().overlays.clear();
     for (int i = 0; const std::string_view layout : Templates) {
         const bool isStat = IsOneOf(CaptionedTemplates, layout);
-        Edit().Overlays.push_back({.End = 20,
-                                   .Kind = isStat ? Kind::Stat : Kind::Text,
-                                   .Template = std::string(layout),
-                                   .Text = "Big air",
-                                   .Subtext = "dee",
-                                   .Stat = "Score",
-                                   .Theme = std::string(Themes[i % 10]),
-                                   .Style = std::string(Styles[i % 6]),
-                                   .Position = {0.17f + 0.33f * (i % 3), 0.14f + 0.24f * (i / 3)}});
+        Edit().overlays.push_back({.end = 20,
+                                   .kind = isStat ? Kind::Stat : Kind::Text,
+                                   .templateName = std::string(layout),
+                                   .text = "Big air",
+                                   .subtext = "dee",
+                                   .stat = "Score",
+                                   .theme = std::string(Themes[i % 10]),
+                                   .style = std::string(Styles[i % 6]),
+                                   .position = {0.17f + 0.33f * (i % 3), 0.14f + 0.24f * (i / 3)}});
         i++;
     }
-    sheet.push_back(PictureAt(10));
+    sheet_.push_back(PictureAt(10));
     EXPECT_EQ(Reads("overlay--score", "label"), "12,500");
     EXPECT_EQ(Reads("overlay--commentary", "caption"), "Dee Torqvist");
 }
 
 TEST_F(ReplayPresentationTest, GraphicsAreMovedWithoutBeingBuiltAnewAndLeaveForAnInstantReplay) {
     Watch({480, 270});
-    Edit().Overlays = {{.Start = 1, .End = 9, .Text = "Né\n👍🏽!", .In = Anim::LetterSlam},
-                       {.End = 9, .Template = "commentary", .Text = "Unseen", .Auto = true}};
+    Edit().overlays = {{.start = 1, .end = 9, .text = "Né\n👍🏽!", .in = Anim::LetterSlam},
+                       {.end = 9, .templateName = "commentary", .text = "Unseen", .automatic = true}};
     PictureAt(0.5f);
-    EXPECT_FALSE(camera->Compositor()->Overlay);
-    sheet.push_back(PictureAt(3));
+    EXPECT_FALSE(camera_->Compositor()->overlay);
+    sheet_.push_back(PictureAt(3));
     const auto text = Graphic("is-split").shared_from_this();
     EXPECT_EQ(text->FindAll({}, "overlay__letter").size(), 5u);
 
-    Edit().Overlays[0].Position.x = 0.2f, Edit().Overlays[0].Color = {1, 0, 0};
-    EXPECT_GT(Difference(sheet[0], PictureAt(3)), 0.2);
+    Edit().overlays[0].position.x = 0.2f, Edit().overlays[0].color = {1, 0, 0};
+    EXPECT_GT(Difference(sheet_[0], PictureAt(3)), 0.2);
     EXPECT_EQ(&Graphic("is-split"), text.get());
 
-    Edit().Repeats = {{.From = 1, .To = 4, .At = 5}};
-    player->PlayRepeat(Edit().Repeats[0], 3), Run(0.1);
+    Edit().repeats = {{.from = 1, .to = 4, .at = 5}};
+    player_->PlayRepeat(Edit().repeats[0], 3), Run(0.1);
     EXPECT_TRUE(text->Has("overlay--off"));
-    EXPECT_TRUE(camera->Compositor()->Overlay) << "the badge that says REPLAY";
+    EXPECT_TRUE(camera_->Compositor()->overlay) << "the badge that says REPLAY";
 }
 
 Task<Response<StickerFrames>> ResolveSticker(std::string id, Cancel) {
@@ -221,47 +221,47 @@ Task<Response<StickerFrames>> ResolveSticker(std::string id, Cancel) {
 TEST_F(ReplayPresentationTest, StickersLoadLaterAndLogosTakeTheirShapes) {
     RegisterStickerSource("test:", ResolveSticker);
     const auto race = made_up::DragRace();
-    race->Meta.LeagueLogoUrl = "file:///etc/passwd";
+    race->meta.leagueLogoUrl = "file:///etc/passwd";
     Watch({960, 540}, race);
     const Image plain = PictureAt(3);
     for (const char* media : {"test:broken", "no such picture", "test:sheet"})
-        Edit().Overlays.push_back({.End = 9, .Kind = Kind::Image, .Media = media, .Position = {0.5f, 0.9f}, .Scale = 0.5f});
-    EXPECT_FALSE(camera->Compositor()->OverlayLayer()->IsReady());
+        Edit().overlays.push_back({.end = 9, .kind = Kind::Image, .media = media, .position = {0.5f, 0.9f}, .scale = 0.5f});
+    EXPECT_FALSE(camera_->Compositor()->OverlayLayer()->IsReady());
     EXPECT_GT(Difference(PictureAt(3), plain), 0.5);
-    EXPECT_TRUE(camera->Compositor()->OverlayLayer()->IsReady());
+    EXPECT_TRUE(camera_->Compositor()->OverlayLayer()->IsReady());
 
     for (int i = 0; i < 21; i++)
-        Edit().Overlays.push_back({.End = 9,
-                                   .Kind = Kind::Logo,
-                                   .Logo = std::string(BuiltInLogos[i % 3]),
-                                   .LogoShape = std::string(LogoShapes[i % 7]),
-                                   .LogoFit = std::string(LogoFits[i / 7]),
-                                   .LogoBacking = std::string(LogoBackings[(i + i / 7) % 3]),
-                                   .Position = {0.1f + 0.135f * (i % 7), 0.15f + 0.22f * (i / 7)}});
-    sheet.push_back(PictureAt(3));
+        Edit().overlays.push_back({.end = 9,
+                                   .kind = Kind::Logo,
+                                   .logo = std::string(BuiltInLogos[i % 3]),
+                                   .logoShape = std::string(LogoShapes[i % 7]),
+                                   .logoFit = std::string(LogoFits[i / 7]),
+                                   .logoBacking = std::string(LogoBackings[(i + i / 7) % 3]),
+                                   .position = {0.1f + 0.135f * (i % 7), 0.15f + 0.22f * (i / 7)}});
+    sheet_.push_back(PictureAt(3));
 }
 
 TEST_F(ReplayPresentationTest, AnUprightEditIsPillarboxedAndTheCameraGoesWithTheReplay) {
     Watch({480, 270});
-    Edit().Aspect = ReplayAspect::Portrait;
-    camera->PreviewRect = {0, 0, 480, 270};
-    camera->Direct(Edit(), 0, 14);
-    for (const float time : {1.3f, 4.f, 9.f, 13.f}) sheet.push_back(PictureAt(time));
-    EXPECT_NEAR(camera->Camera()->Aspect(), 9 / 16.f, 0.01f);
-    EXPECT_EQ(int(sheet[1].bytes[0]), 17);
+    Edit().aspect = ReplayAspect::Portrait;
+    camera_->previewRect = {0, 0, 480, 270};
+    camera_->Direct(Edit(), 0, 14);
+    for (const float time : {1.3f, 4.f, 9.f, 13.f}) sheet_.push_back(PictureAt(time));
+    EXPECT_NEAR(camera_->Camera()->Aspect(), 9 / 16.f, 0.01f);
+    EXPECT_EQ(int(sheet_[1].bytes[0]), 17);
     EXPECT_TRUE(Graphic("is-portrait").OnPanel());
-    camera->Release(), player->End(), Frame();
+    camera_->Release(), player_->End(), Frame();
     EXPECT_TRUE(Camera::All().empty() && doc::Document::All().empty());
 }
 
 TEST(OverlayMotion, IsTheSameEachTimeAndLeavesTheWayItCame) {
     EXPECT_NEAR(overlays::Hash(13, 0), 0.904354f, 1e-6f);
-    const ReplayOverlay slide{.In = Anim::Pop, .Out = Anim::SlideLeft},
-        typed{.In = Anim::Typewriter, .Out = Anim::Typewriter};
-    EXPECT_NEAR(WholePose(slide, Phases(slide, 0, 0.175f, 5), 1920, 0).Scale.x, 1.0876975f, 1e-5f);
-    EXPECT_GT(WholePose(slide, Phases(slide, 0, 5, 0.1f), 1920, 0).Offset.x, 100);
+    const ReplayOverlay slide{.in = Anim::Pop, .out = Anim::SlideLeft},
+        typed{.in = Anim::Typewriter, .out = Anim::Typewriter};
+    EXPECT_NEAR(WholePose(slide, Phases(slide, 0, 0.175f, 5), 1920, 0).scale.x, 1.0876975f, 1e-5f);
+    EXPECT_GT(WholePose(slide, Phases(slide, 0, 5, 0.1f), 1920, 0).offset.x, 100);
     const Phases leaving(typed, 10, 5, 0.2f);
-    EXPECT_EQ(LetterPose(typed, leaving, 0, 10, 0).Alpha + LetterPose(typed, leaving, 9, 10, 0).Alpha, 1);
+    EXPECT_EQ(LetterPose(typed, leaving, 0, 10, 0).alpha + LetterPose(typed, leaving, 9, 10, 0).alpha, 1);
     EXPECT_EQ(ClockText(83.456f) + ClockText(-5) + ClockText(0.125f), "1:23.460:00.000:00.12");
 }
 

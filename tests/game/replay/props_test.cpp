@@ -24,10 +24,10 @@ TEST_F(ReplayPropsTest, PanesBreakAndFlippersSwingWhenTheyDid) {
         Frame(), recorder.Sample();
     }
     const auto recording = recorder.Finish();
-    EXPECT_EQ(std::ranges::count(recording->Events, ReplayEventType::PropClock, &ReplayEvent::Type), 1);
+    EXPECT_EQ(std::ranges::count(recording->events, ReplayEventType::PropClock, &ReplayEvent::type), 1);
 
-    ReplayPlayer& player = ReplayPlayer::Begin(recording, recorder.RootsAtStart);
-    player.Playing = false;
+    ReplayPlayer& player = ReplayPlayer::Begin(recording, recorder.rootsAtStart);
+    player.playing = false;
     for (float time : {0.5f, 1.5f, 1.2f, 0.2f, 1.9f, 0.f}) {
         player.SetTime(time);
         Frame();

@@ -15,8 +15,8 @@ namespace {
 
 TEST(ReplayRecordingTest, WhatStoodStillDoesNotCreep) {
     const auto recording = SampleRecording(100);
-    const ReplayTrack& wheel = recording->Tracks[1];
-    EXPECT_EQ(wheel.Ticks, (std::vector{0, 49, 50}));
+    const ReplayTrack& wheel = recording->tracks[1];
+    EXPECT_EQ(wheel.ticks, (std::vector{0, 49, 50}));
     Vec3 position;
     Quat rotation;
     wheel.Sample(*recording, 1, position, rotation);
@@ -27,41 +27,41 @@ TEST(ReplayRecordingTest, AClockTakesKeysOnlyWhereItStartsStopsOrJumps) {
     ReplayRecording recording;
     ClockKeys keys{.countdown = true};
     const auto clock = [](float now) { return now < 2 ? 10 - now : now < 3 ? 8 : now < 5 ? 11 - now : 25 - now; };
-    for (int tick = 0; tick < 200; tick++) keys.Record(recording, clock(recording.TickTimes.emplace_back(tick * 0.04f)));
-    EXPECT_EQ(recording.ClockTicks.size(), 4u);
+    for (int tick = 0; tick < 200; tick++) keys.Record(recording, clock(recording.tickTimes.emplace_back(tick * 0.04f)));
+    EXPECT_EQ(recording.clockTicks.size(), 4u);
     bool countdown;
-    for (float time : recording.TickTimes) EXPECT_NEAR(recording.ClockAt(time, countdown), clock(time), 0.051f) << time;
+    for (float time : recording.tickTimes) EXPECT_NEAR(recording.ClockAt(time, countdown), clock(time), 0.051f) << time;
     EXPECT_EQ(recording.ClockAt(100, countdown), 0);
 }
 
 TEST(ReplayRecordingTest, TrimmingKeepsHowThingsStoodAtTheCut) {
     const auto whole = SampleRecording(200), trimmed = SampleRecording(200);
     EXPECT_EQ(TrimTo(*trimmed, 2.9f), 73);
-    for (float time : {trimmed->TickTimes[0], 3.5f, 6.f}) {
+    for (float time : {trimmed->tickTimes[0], 3.5f, 6.f}) {
         bool countdown;
         EXPECT_NEAR(trimmed->ClockAt(time, countdown), whole->ClockAt(time, countdown), 0.001f);
         EXPECT_EQ(trimmed->ScoreAt(0, time), whole->ScoreAt(0, time));
         EXPECT_EQ(trimmed->SpeedAt(0, time), whole->SpeedAt(0, time));
         Vec3 is, was;
         Quat rotation;
-        trimmed->Tracks[1].Sample(*trimmed, time, is, rotation), whole->Tracks[1].Sample(*whole, time, was, rotation);
+        trimmed->tracks[1].Sample(*trimmed, time, is, rotation), whole->tracks[1].Sample(*whole, time, was, rotation);
         EXPECT_EQ(is, was);
     }
-    EXPECT_EQ(trimmed->Events.size(), 5u) << "all but the trick";
-    EXPECT_EQ(trimmed->Events.back().Tick, 0);
+    EXPECT_EQ(trimmed->events.size(), 5u) << "all but the trick";
+    EXPECT_EQ(trimmed->events.back().tick, 0);
 }
 
 TEST(ReplayRecordingTest, HighlightsAreLongFlightsTurnsAndHardHits) {
     const auto recording = SampleRecording(200);
-    ReplayTruck& truck = recording->Trucks[0];
-    std::ranges::fill(truck.Speed, 25);
-    std::ranges::fill(truck.Grounded, 1);
-    std::fill_n(&truck.Grounded[20], 20, 0xF0);  // too short
-    std::fill_n(&truck.Grounded[100], 50, 0);    // it turns some 10 degrees a tick
-    std::fill_n(&truck.Grounded[170], 30, 0);    // never lands
+    ReplayTruck& truck = recording->trucks[0];
+    std::ranges::fill(truck.speed, 25);
+    std::ranges::fill(truck.grounded, 1);
+    std::fill_n(&truck.grounded[20], 20, 0xF0);  // too short
+    std::fill_n(&truck.grounded[100], 50, 0);    // it turns some 10 degrees a tick
+    std::fill_n(&truck.grounded[170], 30, 0);    // never lands
     ReplayHighlights::Compute(*recording);
     std::multiset<std::string> types;
-    for (const ReplayHighlight& highlight : recording->Meta.Highlights) types.insert(highlight.Type);
+    for (const ReplayHighlight& highlight : recording->meta.highlights) types.insert(highlight.type);
     EXPECT_EQ(types, (std::multiset<std::string>{"air", "crush", "flip", "wreck"}));
 
     std::vector<ReplayHighlight> hits{
@@ -72,12 +72,12 @@ TEST(ReplayRecordingTest, HighlightsAreLongFlightsTurnsAndHardHits) {
 
 TEST(ReplayRecordingTest, PlaybackTimeCountsSlowMotionAndInstantReplays) {
     ReplayEdit edit;
-    edit.Speeds = {{2, 4, 0.5f}};
-    edit.Repeats = {{.From = 5, .To = 8, .SlowFrom = 6}};
-    edit.Transitions = {{3, ReplayTransitionType::Fade}};
+    edit.speeds = {{2, 4, 0.5f}};
+    edit.repeats = {{.from = 5, .to = 8, .slowFrom = 6}};
+    edit.transitions = {{3, ReplayTransitionType::Fade}};
     EXPECT_FLOAT_EQ(edit.PlaybackTime(0, 8), 10);
     EXPECT_FLOAT_EQ(edit.PlaybackTime(0, 10), 18);
-    EXPECT_FLOAT_EQ(edit.Repeats[0].TimeAt(edit.Repeats[0].Elapsed(7)), 7);
+    EXPECT_FLOAT_EQ(edit.repeats[0].TimeAt(edit.repeats[0].Elapsed(7)), 7);
     float progress;
     EXPECT_TRUE(edit.TransitionAt(3.125f, progress));
     EXPECT_FLOAT_EQ(progress, 0.5f);
@@ -90,8 +90,8 @@ TEST(ReplayRecordingTest, ALevelHasChangedWhenFixedThingsHaveMoved) {
         ReplayLevelManifest manifest{{{1, false, {wall, 0, 0}}, {2, true, {ball, 0, 0}}}};
         return manifest.Seal(), manifest;
     };
-    EXPECT_EQ(level(0, 0).Fingerprint, level(0, 500).Fingerprint);
-    EXPECT_NE(level(0, 0).Fingerprint, level(1, 0).Fingerprint);
+    EXPECT_EQ(level(0, 0).fingerprint, level(0, 500).fingerprint);
+    EXPECT_NE(level(0, 0).fingerprint, level(1, 0).fingerprint);
     std::vector<Ref<SceneObject>> added;
     EXPECT_EQ(ReplayLevelManifest::Diff(level(0, 0), level(1, 500), added), 0);
     EXPECT_EQ(ReplayLevelManifest::Diff(level(0, 0), level(2, 0), added), 1);

@@ -9,7 +9,7 @@
 #include "tests/game/scripting/probe.h"
 #include "tests/game/scripting/script_run.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 namespace {
 
 using engine::Value;
@@ -19,7 +19,7 @@ struct ScriptEmbedding : engine::EngineTest {
     ~ScriptEmbedding() override {
         Probe::DestroyAll();
         ScriptCompiler::ClearCache();
-        ScriptAsyncBuilder::CoroutinePump = {};
+        ScriptAsyncBuilder::coroutinePump = {};
     }
     CompiledScript Compile(std::string_view source) { return ScriptCompiler::Compile(source, options); }
 
@@ -43,20 +43,20 @@ TEST_F(ScriptEmbedding, TheHostDrivesAnInstance) {
 }
 
 TEST_F(ScriptEmbedding, TheCacheNeverGivesAScriptWithOtherRights) {
-    options.CacheKey.reset();
+    options.cacheKey.reset();
     const CompiledScript first = Compile("1;");
     EXPECT_TRUE(Compile("1;") == first);
-    options.Limits->TrustedHostTypes = {&engine::RecordOf<Probe>()};
+    options.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
     const CompiledScript trusting = Compile("1;");
     EXPECT_FALSE(trusting == first);
-    options.Policy.reset();
+    options.policy.reset();
     EXPECT_FALSE(Compile("1;") == trusting);
 }
 
 TEST_F(ScriptEmbedding, GlobalsAndFastPathsComeFromTheHost) {
-    options.GlobalNames = {"laps"};
+    options.globalNames = {"laps"};
     ScriptHost host;
-    host.Globals["laps"] = 4;
+    host.globals["laps"] = 4;
     EXPECT_EQ(Tests::Run("Probe.Sum(laps);", options, host), "14");
     host.RegisterFastPath(*engine::RecordOf<Probe>().Find("Sum"),
                           [](const Value&, std::span<Value> given) { return given[1]; });
@@ -95,7 +95,7 @@ TEST_F(ScriptEmbedding, WhatGoesOnLaterKeepsItsBudgetAndPolicy) {
 TEST_F(ScriptEmbedding, AnAwaitedIteratorIsSteppedByTheHost) {
     std::optional<ScriptEnumerator> steps;
     std::function<void()> finish;
-    ScriptAsyncBuilder::CoroutinePump = [&](ScriptEnumerator given, std::function<void()> finished) {
+    ScriptAsyncBuilder::coroutinePump = [&](ScriptEnumerator given, std::function<void()> finished) {
         steps = given, finish = finished;
     };
     Compile(
@@ -126,7 +126,7 @@ struct Watcher : IScriptDebugHook {
         seen += frame.ToString();
         for (const auto& [name, value] : frame.GetLocals()) seen += " " + name + "=" + value.Text();
         seen += "; ";
-        return frame.Line == pauseAt ? std::optional(pause) : std::nullopt;
+        return frame.line == pauseAt ? std::optional(pause) : std::nullopt;
     }
     std::optional<ScriptTask> OnFault(const ScriptDebugFrame&, const std::exception_ptr&) override {
         const ScriptTask answer;
@@ -139,7 +139,7 @@ struct Watcher : IScriptDebugHook {
 };
 
 TEST_F(ScriptEmbedding, TheDebuggerSeesPausesAndSkipsStatements) {
-    options.DebugHooks = true;
+    options.debugHooks = true;
     const ScriptInstance race =
         Compile("class Race { async void Go(int n) {\nn++;\nProbe.Fail();\nLog.Add(n); } }").CreateInstance("Race");
     Watcher watcher;
@@ -199,4 +199,4 @@ TEST_F(ScriptEmbedding, TokensInATextReadTheScript) {
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

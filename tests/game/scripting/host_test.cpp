@@ -12,15 +12,13 @@
 #include "tests/game/scripting/probe.h"
 #include "tests/game/scripting/script_run.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 namespace {
-
-using namespace Engine::Modding;
 
 struct ScriptHosting : engine::EngineTest, IModClock {
     ScriptHosting() : EngineTest({.content = {"tests/game/framework/texts"}, .pictures = false}) {
         TakeLog();
-        loader.CompileOptions.Limits->Callbacks = &ModSessionCallbacks::Instance();
+        loader.compileOptions.limits->callbacks = &ModSessionCallbacks::Instance();
     }
     ~ScriptHosting() override {
         if (session) session->End();
@@ -30,9 +28,9 @@ struct ScriptHosting : engine::EngineTest, IModClock {
     double UnscaledTime() const override { return now; }
 
     void Begin(double frameBudgetMs = 0) {
-        session = ModSession::Begin(*this, reporter, {.Limits = {.FrameBudgetMs = frameBudgetMs}, .MaxDeferredCalls = 2});
+        session = ModSession::Begin(*this, reporter, {.limits = {.frameBudgetMs = frameBudgetMs}, .maxDeferredCalls = 2});
     }
-    ScriptBehaviour Load(const std::string& source) { return loader.TryLoad(source, "a.script").value().Behaviour; }
+    ScriptBehaviour Load(const std::string& source) { return loader.TryLoad(source, "a.script").value().behaviour; }
     ModScriptPtr Add(const std::string& id, const std::string& source, bool isMode = false) {
         return session->Add(id, id + ".script", Load(source), isMode);
     }
@@ -42,7 +40,7 @@ struct ScriptHosting : engine::EngineTest, IModClock {
 
     double now = 0;
     std::string shown, kinds;
-    ModReporter reporter{[this](const ModProblem& problem) { shown = problem.Text(), kinds += problem.Kind + " "; }};
+    ModReporter reporter{[this](const ModProblem& problem) { shown = problem.Text(), kinds += problem.kind + " "; }};
     ModScriptLoader loader{GuardedOptions(), EngineScriptValues::PropertyTypes()};
     std::shared_ptr<ModSession> session;
 };
@@ -66,11 +64,11 @@ TEST_F(ScriptHosting, ErrorsAndLimitsStopOnlyTheirScript) {
                        endless = Add("spin", "void Spin() { while (true) {} }");
     Add("good", "int n; void Update() { n++; } void Spin() { Log.Add(n); }");
     for (int i = 0; i < 20; i++) Update(), now += 1;
-    EXPECT_FALSE(failing->Disabled);
+    EXPECT_FALSE(failing->disabled);
     for (int i = 0; i < 5; i++) Update();
     EXPECT_EQ(shown, "bad.script: stopped after 10 errors in 5 seconds; the other scripts keep running");
     session->Call("Spin");
-    EXPECT_TRUE(endless->StoppedByLimit);
+    EXPECT_TRUE(endless->stoppedByLimit);
     EXPECT_EQ(kinds, " script-stopped  script-limit-stopped ");
     EXPECT_EQ(TakeLog(), "25 ");
 }
@@ -91,15 +89,15 @@ TEST_F(ScriptHosting, WhatExceedsTheFrameBudgetWaitsInOrder) {
 
 TEST_F(ScriptHosting, CallsOfTheGameCountInTheEnd) {
     engine::Loop::SetDeterministic(false);
-    loader.CompileOptions.Limits->TrustedHostTypes = {&engine::RecordOf<Probe>()};
+    loader.compileOptions.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
     Begin(8);
     const ModScriptPtr endless = Add("endless", "void Spin() { while (true) Probe.Sleep(20); }"),
                        heavy = Add("heavy", "void Update() { Probe.Sleep(110); }");
     Update();
     session->Call("Spin");
-    EXPECT_TRUE(endless->StoppedByLimit);
-    for (int i = 0; i < 15 && !heavy->Disabled; i++) Update();
-    EXPECT_TRUE(heavy->Disabled);
+    EXPECT_TRUE(endless->stoppedByLimit);
+    for (int i = 0; i < 15 && !heavy->disabled; i++) Update();
+    EXPECT_TRUE(heavy->disabled);
 }
 
 TEST_F(ScriptHosting, ItsLogLinesAreCutAndCounted) {
@@ -170,11 +168,11 @@ TEST_F(ScriptHosting, SettingsAreReadFromPublicFields) {
     for (const auto& [source, expected] : cases) {
         const auto loaded = loader.TryLoad(source, "a.script");
         std::string text = loaded ? "" : loaded.error();
-        for (const ScriptPropertyInfo& each : loaded ? loaded->Properties : ScriptProperties())
+        for (const ScriptPropertyInfo& each : loaded ? loaded->properties : ScriptProperties())
             text +=
-                std::to_string(int(each.Kind)) + "|" + each.Label + "|" + each.Default + "|" +
-                (each.Ranged ? ScriptPropertyReader::Format(each.Min) + ".." + ScriptPropertyReader::Format(each.Max) : "") +
-                "|" + each.Help;
+                std::to_string(int(each.kind)) + "|" + each.label + "|" + each.byDefault + "|" +
+                (each.ranged ? ScriptPropertyReader::Format(each.min) + ".." + ScriptPropertyReader::Format(each.max) : "") +
+                "|" + each.help;
         EXPECT_EQ(text, expected) << source;
     }
 }
@@ -192,14 +190,14 @@ TEST_F(ScriptHosting, AStoredTextThatDoesNotFitGivesTheDefault) {
 }
 
 TEST_F(ScriptHosting, AnEntrySaysWhatItLacks) {
-    const KRB::Scripting::ScriptEntryContext context{loader, [](const std::string& stored) { return stored != "gone"; }};
-    KRB::Scripting::ScriptEntry entry;
-    entry.Path = "soccer.script";
-    entry.Source = "public SceneObject Goal, Ball; public SceneObject[] Posts;";
+    const ScriptEntryContext context{loader, [](const std::string& stored) { return stored != "gone"; }};
+    ScriptEntry entry;
+    entry.path = "soccer.script";
+    entry.source = "public SceneObject Goal, Ball; public SceneObject[] Posts;";
     EXPECT_EQ(entry.RunProblem(context), "soccer.script: Missing: Goal, Ball");
-    entry.Values = {{"Goal", "1"}, {"Ball", "2"}, {"Posts", ScriptPropertyInfo::FormatList({"3", "gone"})}};
+    entry.values = {{"Goal", "1"}, {"Ball", "2"}, {"Posts", ScriptPropertyInfo::FormatList({"3", "gone"})}};
     EXPECT_EQ(entry.Problem(context), "Missing: Posts");
-    entry.Source = "void F() { nothing; }";
+    entry.source = "void F() { nothing; }";
     EXPECT_EQ(entry.RunProblem(context), "soccer.script(1): Undefined identifier 'nothing'");
 }
 
@@ -219,10 +217,10 @@ TEST_F(ScriptHosting, OnlyPlainFieldsThatAreDeclaredAlikeSurviveAnEdit) {
 
 TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
     int warnings = 0;
-    const auto files = std::make_shared<FileScriptStorageBackend>(folder / "s", [&](const std::string&) { warnings++; });
-    ScriptStorage storage(files, {.MaxKeys = 2, .MaxKeyLength = 2, .MaxValueBytes = 9},
+    const auto files = std::make_shared<FileScriptStorageBackend>(folder_ / "s", [&](const std::string&) { warnings++; });
+    ScriptStorage storage(files, {.maxKeys = 2, .maxKeyLength = 2, .maxValueBytes = 9},
                           [&](std::string kind, auto...) { kinds += kind + " "; });
-    engine::Files::Replace(folder / "s", engine::AsBytes("a file where the folder should be"));
+    engine::Files::Replace(folder_ / "s", engine::AsBytes("a file where the folder should be"));
     storage.Set("../a", "zé", "\"\n\u2028");
     storage.SetFloat("../a", "f", 2.5);
     storage.Set("../a", "k", ""), storage.Set("../a", "f", "0123456789"), storage.Set("../a", "key", ""),
@@ -231,7 +229,7 @@ TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
     warnings = 0;
     storage.Flush(), storage.Flush();
     EXPECT_EQ(warnings, 1);
-    std::filesystem::remove(folder / "s");
+    std::filesystem::remove(folder_ / "s");
     storage.Flush();
     EXPECT_EQ(engine::AsText(engine::Files::Read(files->PathOf("../a")).value()), R"({"zé":"\"\n\u2028","f":"2.5"})");
     EXPECT_EQ(ScriptStorage(files).GetFloat("../a", "f"), 2.5);
@@ -239,8 +237,8 @@ TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
 
     engine::Files::Replace(files->PathOf("b"), engine::AsBytes("{\"a\":"));
     EXPECT_FALSE(storage.Has("b", "a"));
-    EXPECT_TRUE(std::filesystem::exists(folder / "s/b.json.damaged"));
-    storage.Multiplayer = true;
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "s/b.json.damaged"));
+    storage.multiplayer = true;
     EXPECT_EQ(storage.Get("../a", "f"), "");
 }
 
@@ -261,7 +259,7 @@ struct HudLog : IScriptHudView {
 TEST_F(ScriptHosting, TheHudIsRationedAndRedrawnInItsOwnTime) {
     Begin();
     HudLog view;
-    ScriptHudModel hud(view, *this, {.PerScript = 2, .Total = 4, .ModShare = 3, .TextLength = 3});
+    ScriptHudModel hud(view, *this, {.perScript = 2, .total = 4, .modShare = 3, .textLength = 3});
     hud.Text("a", "first", "top", ""), hud.Text("a", "2nd", "top", ""), hud.Text("a", "3rd", "center", "");
     hud.Bar("a", 1, "", "top"), hud.Bar("b", 2, "", "nowhere"), hud.Bar("b", 2, "", "top");
     hud.Banner("Go", 0.2f), hud.Scoreboard(true);
@@ -287,4 +285,4 @@ TEST(ScriptCalculations, TimesAndRanges) {
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

@@ -2,16 +2,16 @@
 
 #include "game/scripting/embedding/compiler.h"
 
-using namespace VYRGames::Scripting;
+using namespace game;
 
 namespace {
 
 ScriptCompileOptions Sandboxed() {
     ScriptCompileOptions options;
-    options.DefaultUsings = {"System.Collections.Generic", "Engine"};
-    options.Policy = ScriptApiPolicy::SafeBase();
-    options.Limits = {.WallClockBudgetMs = 10'000};
-    options.CacheKey = "-";
+    options.defaultUsings = {"System.Collections.Generic", "Engine"};
+    options.policy = ScriptApiPolicy::SafeBase();
+    options.limits = {.wallClockBudgetMs = 10'000};
+    options.cacheKey = "-";
     return options;
 }
 

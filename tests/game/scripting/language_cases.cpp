@@ -1,6 +1,6 @@
 #include "tests/game/scripting/script_run.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 
 // Each script with what it logs and gives. They are also the seeds of the mutation test.
 const std::vector<Case>& LanguageCases() {
@@ -229,4 +229,4 @@ const std::vector<Case>& LanguageCases() {
     return cases;
 }
 
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

@@ -7,7 +7,7 @@
 #include "tests/game/scripting/probe.h"
 #include "tests/game/scripting/script_run.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 namespace {
 
 struct ScriptLanguage : engine::EngineTest {
@@ -21,7 +21,7 @@ TEST_F(ScriptLanguage, ScriptsDoWhatTheySay) {
 
 TEST_F(ScriptLanguage, DebugBuildsDoTheSame) {
     ScriptCompileOptions options = OpenOptions();
-    options.DebugHooks = true;
+    options.debugHooks = true;
     for (const auto& [source, expected] : LanguageCases()) EXPECT_EQ(Tests::Run(source, options), expected) << source;
 }
 
@@ -78,14 +78,14 @@ TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
     const std::vector<std::string> oddities =
         WordsOf("null this 0 2147483647 99999999999 true __this0 __pc __builder __dbgF __sm");
     ScriptCompileOptions options = GuardedOptions();
-    options.Limits->MaxInstructions = 20'000;
-    options.Policy->Members.push_back({.Type = "Testing.Probe", .Deny = {"Sleep"}});
+    options.limits->maxInstructions = 20'000;
+    options.policy->members.push_back({.type = "Testing.Probe", .deny = {"Sleep"}});
 
     std::mt19937 random(7);
     const auto any = [&](auto& items) -> auto& { return items[random() % items.size()]; };
     const int mutants = std::getenv("MUTANTS") ? std::atoi(std::getenv("MUTANTS")) : 4000;
-    VirtualMachine::Heap::Collect();
-    const std::size_t before = VirtualMachine::Heap::Used();
+    scripting::Heap::Collect();
+    const std::size_t before = scripting::Heap::Used();
     int ran = 0;
     for (int i = 0; i < mutants; i++) {
         std::vector<std::string> words = any(seeds);
@@ -99,7 +99,7 @@ TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
         }
         std::string source;
         for (const std::string& word : words) source += word;
-        options.DebugHooks = i % 4 == 0;
+        options.debugHooks = i % 4 == 0;
         const std::string outcome = Tests::Run(source, options);
         ASSERT_FALSE(outcome.contains("unsound")) << source;
         ran += !outcome.starts_with("compile: ");
@@ -108,9 +108,9 @@ TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
     EXPECT_GT(ran, mutants / 10);
     Frame();
     Tests::Run("new Probe().Pinged += x => x;");  // drops the handlers of what was destroyed
-    VirtualMachine::Heap::Collect();
-    EXPECT_LT(VirtualMachine::Heap::Used(), before + 10'000);
+    scripting::Heap::Collect();
+    EXPECT_LT(scripting::Heap::Used(), before + 10'000);
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-namespace VYRGames::Scripting::Lexing {
+namespace game::scripting {
 
 TEST(ScriptLexer, CutsTextIntoTokens) {
     const std::pair<std::u16string_view, std::string_view> cases[] = {
@@ -19,7 +19,7 @@ TEST(ScriptLexer, CutsTextIntoTokens) {
     for (const auto& [source, expected] : cases) {
         std::string found;
         for (const Token& token : Lexer(source).Lex())
-            if (const std::string text = token.ToString(); token.Kind != TokenKind::EndOfFile)
+            if (const std::string text = token.ToString(); token.kind != TokenKind::EndOfFile)
                 found += text.substr(0, text.find('@')) + ":" + ToUtf8(token.GetText(source)) + " ";
         EXPECT_EQ(found, expected);
     }
@@ -32,4 +32,4 @@ TEST(ScriptLexer, CountsPlacesInCodeUnits) {
     EXPECT_EQ(tokens[2].ToString(), "EndOfFile@3:1[12+0]");
 }
 
-}  // namespace VYRGames::Scripting::Lexing
+}  // namespace game::scripting

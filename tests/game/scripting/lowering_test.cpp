@@ -11,10 +11,8 @@
 #include "game/scripting/parsing/parser.h"
 #include "tests/game/scripting/tree_text.h"
 
-namespace VYRGames::Scripting::Binding {
+namespace game::scripting {
 namespace {
-
-using namespace Syntax;
 
 // What a pass should give is written as script text too, where the language can say it.
 struct ScriptLowering : testing::Test {
@@ -23,7 +21,7 @@ struct ScriptLowering : testing::Test {
 
     const CompilationUnit* Parse(const std::string& text) {
         const std::u16string source(text.begin(), text.end());
-        Parsing::Parser parser(source, "s", arena);
+        Parser parser(source, "s", arena);
         const CompilationUnit* unit = parser.ParseCompilationUnit();
         EXPECT_TRUE(parser.Diagnostics().empty()) << text;
         return unit;
@@ -34,11 +32,11 @@ struct ScriptLowering : testing::Test {
     }
     std::string MoveNext(const std::string& body) {
         auto* machine =
-            IteratorLowering::Lower(arena, Parse("T F() {" + body + "}"))->Members.back()->As<ClassDeclaration>();
-        return TreeText(machine->Members.end()[-2]);
+            IteratorLowering::Lower(arena, Parse("T F() {" + body + "}"))->members.back()->As<ClassDeclaration>();
+        return TreeText(machine->members.end()[-2]);
     }
     std::string Statements(const std::string& text) {
-        const std::string block = TreeText(Parse("{" + text + "}")->Members.front());
+        const std::string block = TreeText(Parse("{" + text + "}")->members.front());
         return block.substr(8, block.size() - 10);
     }
 };
@@ -60,10 +58,10 @@ TEST_F(ScriptLowering, MembersGoThroughTheReceiverUnlessHidden) {
         {"if (m is T m) m++;", "if (r.m is T m) m++;"},
     };
     for (const auto& [before, after] : cases)
-        EXPECT_EQ(TreeText(ImplicitThisQualifier(arena, ThisRewriter(arena, Parse(before)->Members[0], "r", "C"), {"m", "p"},
+        EXPECT_EQ(TreeText(ImplicitThisQualifier(arena, ThisRewriter(arena, Parse(before)->members[0], "r", "C"), {"m", "p"},
                                                  {"p"}, "r")),
-                  TreeText(Parse(after)->Members[0]));
-    EXPECT_EQ(TreeText(ThisRewriter(arena, Parse("base.M;")->Members[0], "r", "C")),
+                  TreeText(Parse(after)->members[0]));
+    EXPECT_EQ(TreeText(ThisRewriter(arena, Parse("base.M;")->members[0], "r", "C")),
               "(Expression (MemberAccess (Base r C) M 0))");
 }
 
@@ -130,7 +128,7 @@ TEST_F(ScriptLowering, AwaitsLeaveExpressionsInOrder) {
     for (const auto& [before, after] : cases) {
         AsyncLoweringContext context{arena, diagnostics};
         const std::string found =
-            TreeText(NormaliseAsyncBody(context, static_cast<const Statement*>(Parse(before)->Members[0])));
+            TreeText(NormaliseAsyncBody(context, static_cast<const Statement*>(Parse(before)->members[0])));
         EXPECT_TRUE(found.contains(Statements(after))) << found;
     }
 }
@@ -172,14 +170,14 @@ TEST_F(ScriptLowering, AsyncCodeThatCannotWorkIsReported) {
 
 TEST_F(ScriptLowering, PassesTakeTheDeepestScriptThatParses) {
     std::string nest;
-    for (int level = 0; level < Parsing::Parser::MaxDepth - 10; ++level) nest += "using (a) ";
+    for (int level = 0; level < Parser::MaxDepth - 10; ++level) nest += "using (a) ";
     const auto* unit = Parse("class C { T F() { yield break; " + nest + "; } void G() {" + nest + "; } }");
     unit = DebugInstrumenter::Rewrite(arena, IteratorLowering::Lower(arena, UsingLowering::Lower(arena, unit)));
-    EXPECT_EQ(unit->Members.size(), 2u);
+    EXPECT_EQ(unit->members.size(), 2u);
     EXPECT_EQ(AsyncLowering::Lower(arena, Parse("class C { void F() {" + nest + "await t; } }"), diagnostics, true)
-                  ->Members.size(),
+                  ->members.size(),
               2u);
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Binding
+}  // namespace game::scripting

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 
 // Damages a file in a few places. Most changes put a nasty value in place of a number, so that the file stays readable and
 // gets further than the parser.
@@ -28,4 +28,4 @@ inline std::string Times(int count, std::string_view piece) {
     return text;
 }
 
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

@@ -12,10 +12,9 @@
 #include "game/scripting/syntax/expressions.h"
 #include "tests/game/scripting/tree_text.h"
 
-namespace VYRGames::Scripting::Parsing {
+namespace game::scripting {
 namespace {
 
-using namespace Syntax;
 using Case = std::pair<std::u16string_view, std::string_view>;
 
 constexpr Case expressions[] = {
@@ -102,10 +101,10 @@ std::vector<ScriptDiagnostic> Diagnose(std::u16string_view source) {
     SyntaxArena arena;
     Parser parser(source, "s", arena);
     // Whatever the text, the passes can walk the tree.
-    const CompilationUnit* unit = Binding::UsingLowering::Lower(arena, parser.ParseCompilationUnit());
+    const CompilationUnit* unit = UsingLowering::Lower(arena, parser.ParseCompilationUnit());
     std::vector<ScriptDiagnostic> later;
-    unit = Binding::AsyncLowering::Lower(arena, Binding::IteratorLowering::Lower(arena, unit), later, source.size() % 2);
-    TreeText(Binding::DebugInstrumenter::Rewrite(arena, unit));
+    unit = AsyncLowering::Lower(arena, IteratorLowering::Lower(arena, unit), later, source.size() % 2);
+    TreeText(DebugInstrumenter::Rewrite(arena, unit));
     return parser.Diagnostics();
 }
 
@@ -146,7 +145,7 @@ TEST(ScriptParser, GivesLiteralsTheirValues) {
     };
     for (const auto& [source, value] : cases) {
         SyntaxArena arena;
-        EXPECT_TRUE(Parser(source, "s", arena).ParseExpression()->As<LiteralExpression>()->Value == value) << ToUtf8(source);
+        EXPECT_TRUE(Parser(source, "s", arena).ParseExpression()->As<LiteralExpression>()->value == value) << ToUtf8(source);
     }
 }
 
@@ -182,14 +181,14 @@ TEST(ScriptParser, RefusesWhatWouldOverflowTheStack) {
     };
     for (const auto& [start, link] : startAndLink) {
         const std::vector<ScriptDiagnostic> found = Diagnose(std::u16string(start) + Times(20'000, link));
-        EXPECT_EQ(found.empty() ? "" : found.back().Code, "VYR0116") << ToUtf8(link);
+        EXPECT_EQ(found.empty() ? "" : found.back().code, "VYR0116") << ToUtf8(link);
     }
     // Short chains that stand on one another are one long one.
-    EXPECT_EQ(Diagnose(Times(50, u"(") + u"a" + Times(50, Times(50, u"+a") + u")")).back().Code, "VYR0116");
+    EXPECT_EQ(Diagnose(Times(50, u"(") + u"a" + Times(50, Times(50, u"+a") + u")")).back().code, "VYR0116");
 }
 
 TEST(ScriptParser, StopsWorkThatDoublesWithEachLevel) {
-    EXPECT_EQ(Diagnose(u"{" + Times(40, u"T f(T a = () => {") + Times(40, u"});")).back().Code, "VYR0117");
+    EXPECT_EQ(Diagnose(u"{" + Times(40, u"T f(T a = () => {") + Times(40, u"});")).back().code, "VYR0117");
 }
 
 TEST(ScriptParser, TakesLongHonestScripts) {
@@ -217,9 +216,9 @@ TEST(ScriptParser, SurvivesGarbage) {
             if (random() % 16 == 0) source.insert(place, 1, char16_t(random()));
         }
         for (const ScriptDiagnostic& found : Diagnose(source))
-            ASSERT_LE(size_t(found.Location.Offset + found.Location.Length), source.size()) << ToUtf8(source);
+            ASSERT_LE(size_t(found.location.offset + found.location.length), source.size()) << ToUtf8(source);
     }
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Parsing
+}  // namespace game::scripting

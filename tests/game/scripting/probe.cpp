@@ -7,7 +7,7 @@
 #include "engine/types/marks.h"
 #include "engine/types/type.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 
 using namespace engine;
 
@@ -49,4 +49,4 @@ void Probe::Describe(Type<Probe>& t) {
     t.Method("All", +[] { return made; });
 }
 
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

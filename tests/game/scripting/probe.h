@@ -10,7 +10,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/object.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 
 enum class Gear { Low, High = 5 };
 void Describe(engine::Type<Gear>&);
@@ -33,4 +33,4 @@ public:
     std::function<int(int)> kept;
 };
 
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

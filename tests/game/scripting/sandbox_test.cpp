@@ -10,11 +10,11 @@
 #include "tests/game/scripting/probe.h"
 #include "tests/game/scripting/script_run.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 namespace {
 
 using Guard = MethodInvocationGuard;
-using VirtualMachine::Heap;
+using scripting::Heap;
 
 struct ScriptSandbox : engine::EngineTest {
     ~ScriptSandbox() override { Probe::DestroyAll(); }
@@ -74,7 +74,7 @@ TEST_F(ScriptSandbox, WhatAsksForTooMuchMemoryIsRefused) {
 }
 
 TEST_F(ScriptSandbox, MemoryThatIsKeptFromCallToCallHasALimitToo) {
-    const std::size_t limit = std::exchange(Heap::Limit, Heap::Used() + 20'000'000);
+    const std::size_t limit = std::exchange(Heap::limit, Heap::Used() + 20'000'000);
     const CompiledScript script = ScriptCompiler::Compile(
         "class Hoard { List<object> all = new List<object>(); void More() { all.Add(new int[50000]); } "
         "void Litter() { var ring = new object[50000]; ring[0] = ring; } }",
@@ -85,11 +85,11 @@ TEST_F(ScriptSandbox, MemoryThatIsKeptFromCallToCallHasALimitToo) {
     };
     EXPECT_THROW(repeat("More"), ScriptRuntimeException);
     EXPECT_NO_THROW(repeat("Litter"));
-    Heap::Limit = limit;
+    Heap::limit = limit;
 }
 
 TEST_F(ScriptSandbox, LongChainsAreFreedWithoutRecursion) {
-    options.Limits.reset();
+    options.limits.reset();
     Expect(
         {{"class N { public N next; } N n = null; for (int i = 0; i < 500000; i++) n = new N { next = n }; n = null; "
           "\"freed\";",
@@ -105,17 +105,17 @@ TEST_F(ScriptSandbox, TextThatWouldCompileToTooMuchCodeIsRefused) {
 
 TEST_F(ScriptSandbox, TheClockRunsExceptInTrustedTypes) {
     engine::Loop::SetDeterministic(false);  // while time is stepped only instructions count
-    options.Limits->WallClockBudgetMs = 100;
-    options.Limits->WallClockCheckInterval = 1;
+    options.limits->wallClockBudgetMs = 100;
+    options.limits->wallClockCheckInterval = 1;
     const char* const sleeper = "for (int i = 0; i < 3; i++) Probe.Sleep(60); \"awake\";";
     Expect({{sleeper, "script wall-clock budget exceeded (100 ms per callback)"}});
-    options.Limits->TrustedHostTypes = {&engine::RecordOf<Probe>()};
+    options.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
     Expect({{sleeper, "awake"}});
 }
 
 TEST_F(ScriptSandbox, ThePolicyHoldsWhetherAMemberIsFoundEarlyOrLate) {
-    options.Policy->Members.push_back({.Type = "Testing.Probe", .ReadOnly = {".ctor", "count", "Echo"}});
-    options.Policy->Notes["Testing.Probe.Ping"] = "Use Match.Ping.";
+    options.policy->members.push_back({.type = "Testing.Probe", .readOnly = {".ctor", "count", "Echo"}});
+    options.policy->notes["Testing.Probe.Ping"] = "Use Match.Ping.";
     Expect({
         {"new Probe().count + 5;", "5"},
         {"Probe p = new Probe(); p.Ping(1);", "Use Match.Ping."},
@@ -147,7 +147,7 @@ TEST_F(ScriptSandbox, ProtectedAndHiddenMembersNeedTrust) {
 
 TEST_F(ScriptSandbox, PredicatesSeeTheArguments) {
     const int registration = Guard::Register([](const auto& method, const auto&, auto arguments) {
-        return method.Name == "Sum" && arguments[0].Text() == "13" ? std::optional<std::string>("unlucky") : std::nullopt;
+        return method.name == "Sum" && arguments[0].Text() == "13" ? std::optional<std::string>("unlucky") : std::nullopt;
     });
     Expect({{"Log.Add(Probe.Sum(1)); Probe.Sum(13);", "11 ScriptRuntimeException: Blocked: unlucky"}});
     Guard::Unregister(registration);
@@ -162,15 +162,15 @@ struct SafeProbe {
 };
 
 TEST_F(ScriptSandbox, ARedirectServesAMemberInItsPlace) {
-    options.Policy->Redirects.push_back({.Type = "Testing.Probe", .Target = "Elsewhere.SafeProbe", .Members = {"Ping"}});
+    options.policy->redirects.push_back({.type = "Testing.Probe", .target = "Elsewhere.SafeProbe", .members = {"Ping"}});
     Expect({{"Probe p = new Probe(); p.Ping(9); Log.Add(p.count); Probe.Echo(p).Ping(2); p.count;", "3 2"}});
 }
 
 TEST_F(ScriptSandbox, APolicySurvivesItsFile) {
-    ScriptApiPolicy& policy = *options.Policy;
-    policy.Redirects.push_back({.Type = "A", .Target = "B", .Members = {"C"}, .Inherited = true});
-    policy.Notes["A"] = "a \"note\"";
-    policy.DeniedTypes = {"Testing.Probe"};
+    ScriptApiPolicy& policy = *options.policy;
+    policy.redirects.push_back({.type = "A", .target = "B", .members = {"C"}, .inherited = true});
+    policy.notes["A"] = "a \"note\"";
+    policy.deniedTypes = {"Testing.Probe"};
     const std::string json = policy.ToJson();
     policy = ScriptApiPolicy::FromJson(json);
     EXPECT_EQ(policy.ToJson(), json);
@@ -192,8 +192,8 @@ TEST_F(ScriptSandbox, ObjectsCanBeHiddenOrOnlyShown) {
     shown->count = 1, own->count = 2;
     own->other = hidden;
     CountingSandbox sandbox;
-    options.Limits->ObjectSandbox = &sandbox;
-    options.Policy->Members.push_back({.Type = "Testing.Probe", .Pure = {"count"}});
+    options.limits->objectSandbox = &sandbox;
+    options.policy->members.push_back({.type = "Testing.Probe", .pure = {"count"}});
     Expect({
         {"Log.Add(Probe.All().Length); Log.Add(Probe.All()[1].other); Probe.All()[0].count;", "2 null 1"},
         {"Probe.All()[0].count = 2;", "the script may look at this object but not change it"},
@@ -207,4 +207,4 @@ TEST_F(ScriptSandbox, ObjectsCanBeHiddenOrOnlyShown) {
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

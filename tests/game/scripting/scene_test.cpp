@@ -13,11 +13,10 @@
 #include "tests/engine_test.h"
 #include "tests/game/scripting/script_run.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 namespace {
 
 using namespace engine;
-using namespace Engine::Modding;
 
 struct Payout : Behaviour {
     static void Describe(Type<Payout>& t) {
@@ -39,12 +38,12 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
         EngineScripting::Options() = {EngineScriptFeature::All, this, [this] { return &world; }};
 
         ScriptCompileOptions options = EngineScriptConventions::DefaultCompileOptions({"Testing", "System.Collections"});
-        options.Policy = EngineScriptPolicy::Build(EngineScriptFeature::All);
-        options.Policy->AllowedTypes.push_back("Testing.Log");
+        options.policy = EngineScriptPolicy::Build(EngineScriptFeature::All);
+        options.policy->allowedTypes.push_back("Testing.Log");
         EngineScriptPolicy::AddUsings(options, EngineScriptFeature::All);
-        options.Limits = {.MaxInstructions = 1'000'000,
-                          .ObjectSandbox = &EngineScripting::Sandbox(),
-                          .Callbacks = &ModSessionCallbacks::Instance()};
+        options.limits = {.maxInstructions = 1'000'000,
+                          .objectSandbox = &EngineScripting::Sandbox(),
+                          .callbacks = &ModSessionCallbacks::Instance()};
         runtime = &ModRuntime::Create(SceneObject::Create("Mods"), *this, {options, EngineScriptValues::PropertyTypes()});
     }
     ~ScriptScene() override {
@@ -68,7 +67,7 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
 
     // Gives what the mode logged, and then its problems.
     std::string Play(const std::string& source, int frames = 0) {
-        mode.Source = "public SceneObject crate, truck; " + source;
+        mode.source = "public SceneObject crate, truck; " + source;
         runtime->StartSession(&mode, {}, {});
         while (!runtime->PropertiesReady()) Frame();
         runtime->Broadcast("OnModeStart");
@@ -82,7 +81,7 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
     Material& paint = *new Material;
     LocalScriptWorldHost world;
     ModRuntime* runtime;
-    IModEntry mode{.Id = "mode", .Path = "m", .Values = {{"crate", "Crate"}, {"truck", "Truck"}, {"ballPrefab", "ball"}}};
+    IModEntry mode{.id = "mode", .path = "m", .values = {{"crate", "Crate"}, {"truck", "Truck"}, {"ballPrefab", "ball"}}};
     std::string problems;
 };
 
@@ -157,9 +156,9 @@ TEST_F(ScriptScene, NoValueThatAScriptCanGiveHarmsTheEngine) {
             return turn % 2 ? "2147483647" : turn % 4 ? "-1" : "1";
         return type.GetKind() < Kind::Text ? number : "default(" + name + ")";
     };
-    std::set<std::string, std::less<>> kinds = EngineScripting::Options().AddableComponents;
+    std::set<std::string, std::less<>> kinds = EngineScripting::Options().addableComponents;
     kinds.insert({"Engine.Transform", "Engine.MeshRenderer"});
-    const ScriptApiPolicy& policy = *runtime->Loader.CompileOptions.Policy;
+    const ScriptApiPolicy& policy = *runtime->loader.compileOptions.policy;
     truck.GetTransform().SetPosition({0, -0.9f, 0});
     crate.Get<Body>()->SetKinematic(false);
     int uses = 0;
@@ -244,30 +243,30 @@ TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
 }
 
 TEST_F(ScriptScene, ATemplateThatFailsToLoadDoesNotHoldUpTheMode) {
-    mode.Values["ballPrefab"] = "gone";
+    mode.values["ballPrefab"] = "gone";
     EXPECT_EQ(Play("public SceneObject ballPrefab; void OnModeStart() { Log.Add(ballPrefab); }"), "null ");
 }
 
 TEST_F(ScriptScene, SavedEditsReachTheRunningSession) {
-    mode.Source = "public int laps = 1; void Tell() { Log.Add(laps); }";
+    mode.source = "public int laps = 1; void Tell() { Log.Add(laps); }";
     IModEntry mod{
-        .Id = "mod", .Source = "int n; void Tell() { n++; } void OnModeEnd() { Log.Add(\"end\"); }", .Path = "mod"};
+        .id = "mod", .source = "int n; void Tell() { n++; } void OnModeEnd() { Log.Add(\"end\"); }", .path = "mod"};
     runtime->StartSession(&mode, {&mod}, {});
     runtime->Broadcast("Tell");
     ModLiveReload live(*runtime);
     std::string applied;
     const Subscription listening =
-        live.Applied.Add([&](const std::string& path, const auto& failure) { applied += path + (failure ? "! " : " "); });
+        live.applied.Add([&](const std::string& path, const auto& failure) { applied += path + (failure ? "! " : " "); });
 
-    mod.Source = "int n; void Tell( {";
+    mod.source = "int n; void Tell( {";
     EXPECT_FALSE(live.ApplySaves({&mode, &mod}, true) || live.ApplySaves({&mode, &mod}, true));
-    mod.Source = "int n; void OnModeStart() { Log.Add(\"kept\" + n); }";
+    mod.source = "int n; void OnModeStart() { Log.Add(\"kept\" + n); }";
     EXPECT_FALSE(live.ApplySaves({&mode, &mod}, true));
-    mode.Values["laps"] = "5";
+    mode.values["laps"] = "5";
     live.ApplyValues(mode, true);
     runtime->Broadcast("Tell");
     EXPECT_EQ(TakeLog(), "1 end kept1 5 ");
-    mode.Source += " ";
+    mode.source += " ";
     EXPECT_TRUE(live.ApplySaves({&mode, &mod}, true));
     EXPECT_EQ(applied, "mod! mod m m ");
 }
@@ -293,4 +292,4 @@ TEST_F(ScriptScene, CopiesAreLimitedInNumberAndSize) {
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

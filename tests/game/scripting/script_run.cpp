@@ -2,7 +2,7 @@
 
 #include "engine/types/type.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 namespace {
 
 struct Log {
@@ -17,17 +17,17 @@ struct Log {
 
 ScriptCompileOptions OpenOptions() {
     ScriptCompileOptions options;
-    options.DefaultUsings = {"System.Collections", "System.Collections.Generic", "System.Text", "Engine", "Testing"};
-    options.CacheKey = "-";
+    options.defaultUsings = {"System.Collections", "System.Collections.Generic", "System.Text", "Engine", "Testing"};
+    options.cacheKey = "-";
     return options;
 }
 
 ScriptCompileOptions GuardedOptions() {
     ScriptCompileOptions options = OpenOptions();
-    options.Policy = ScriptApiPolicy::SafeBase();
-    options.Policy->AllowedNamespaces = {"Testing"};
-    options.Limits = {
-        .MaxInstructions = 2'000'000, .MaxAllocationElements = 100'000, .MaxTotalAllocationElements = 1'000'000};
+    options.policy = ScriptApiPolicy::SafeBase();
+    options.policy->allowedNamespaces = {"Testing"};
+    options.limits = {
+        .maxInstructions = 2'000'000, .maxAllocationElements = 100'000, .maxTotalAllocationElements = 1'000'000};
     return options;
 }
 
@@ -36,7 +36,7 @@ std::string TakeLog() { return std::exchange(Log::text, ""); }
 std::string Run(std::string_view source, const ScriptCompileOptions& options, const ScriptHost& host) {
     TakeLog();
     const CompiledScript script = ScriptCompiler::TryCompile(source, options);
-    if (!script.IsValid()) return "compile: " + script.Diagnostics().front().Message;
+    if (!script.IsValid()) return "compile: " + script.Diagnostics().front().message;
     std::string outcome;
     try {
         outcome = script.Evaluate(host).Text();
@@ -48,4 +48,4 @@ std::string Run(std::string_view source, const ScriptCompileOptions& options, co
     return all;
 }
 
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

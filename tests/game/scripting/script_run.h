@@ -6,7 +6,7 @@
 
 #include "game/scripting/embedding/compiler.h"
 
-namespace VYRGames::Scripting::Tests {
+namespace game::Tests {
 
 // With the usual usings, never cached, and without a policy.
 ScriptCompileOptions OpenOptions();
@@ -24,4 +24,4 @@ struct Case {
 };
 const std::vector<Case>& LanguageCases();
 
-}  // namespace VYRGames::Scripting::Tests
+}  // namespace game::Tests

@@ -9,9 +9,8 @@
 #include "tests/engine_test.h"
 #include "tests/game/scripting/mutation.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
-using namespace Engine::Modding;
 using Tests::Times;
 
 inline std::string Uxml(const std::string& inside) { return "<UXML>" + inside + "</UXML>"; }
@@ -19,9 +18,9 @@ inline std::string Uxml(const std::string& inside) { return "<UXML>" + inside + 
 // A mod whose document is "hud", on a screen whose lower right belongs to the game.
 struct ScriptUiTest : engine::EngineTest, IModHost, IScriptUiArea {
     ScriptUiTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
-        EngineScripting::Options() = {.Features = EngineScriptFeature::UiToolkit, .ScriptUi = &ui};
+        EngineScripting::Options() = {.features = EngineScriptFeature::UiToolkit, .scriptUi = &ui};
         ScriptCompileOptions options = EngineScriptConventions::DefaultCompileOptions();
-        options.Policy = EngineScriptPolicy::Build(EngineScriptFeature::UiToolkit);
+        options.policy = EngineScriptPolicy::Build(EngineScriptFeature::UiToolkit);
         EngineScriptPolicy::AddUsings(options, EngineScriptFeature::UiToolkit);
         runtime =
             &ModRuntime::Create(engine::SceneObject::Create("Mods"), *this, {options, EngineScriptValues::PropertyTypes()});
@@ -42,7 +41,7 @@ struct ScriptUiTest : engine::EngineTest, IModHost, IScriptUiArea {
 
     void Play(TextMap files, const std::string& source = "void OnModeStart() { UI.Show(\"hud\"); }") {
         problems.clear();
-        mod.Files = std::move(files), mod.Source = source;
+        mod.files = std::move(files), mod.source = source;
         runtime->StartSession(nullptr, {&mod}, {});
         runtime->Broadcast("OnModeStart");
         Step(4);
@@ -51,15 +50,15 @@ struct ScriptUiTest : engine::EngineTest, IModHost, IScriptUiArea {
         while (frames-- > 0) ui.Tick(), Frame();
     }
     ModScriptPtr Script() const { return runtime->Session()->Find("mod"); }
-    template <class T = doc::Element> T& Get(std::string_view name) { return *ui.Layers().at(0)->Element->Find<T>(name); }
+    template <class T = doc::Element> T& Get(std::string_view name) { return *ui.Layers().at(0)->element->Find<T>(name); }
     bool TakesPointer(std::string_view name) { return Get(name).OnPanel()->Pick(Get(name).World().Centre()) != nullptr; }
 
     const engine::Rect pedals{0.8f, 0.8f, 0.2f, 0.2f};
     UiToolkitSurface surface{*engine::Assets::Load<doc::PanelSettings>("UI/mods/PanelSettings"), this};
     ScriptUi ui{surface, EngineModClock::Instance()};
     ModRuntime* runtime;
-    IModEntry mod{.Id = "mod", .Path = "Mods/A.cs"};
+    IModEntry mod{.id = "mod", .path = "Mods/A.cs"};
     std::string problems;
 };
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

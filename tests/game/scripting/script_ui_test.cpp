@@ -2,7 +2,7 @@
 #include "game/scripting/host/vector/icons.h"
 #include "tests/game/scripting/script_ui_stage.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 TEST_F(ScriptUiTest, FilesKeepToTheSubset) {
@@ -34,7 +34,7 @@ TEST_F(ScriptUiTest, FilesKeepToTheSubset) {
         {"a.svg", "<svg viewBox='0 0 1 1'/>", "not-canonical"}};
     for (const auto& [path, text, code] : cases) {
         const UiDiagnostics found = UiMarkup::Diagnostics(path, text);
-        EXPECT_EQ(found.empty() ? "" : found[0].Code, code) << text.substr(0, 120);
+        EXPECT_EQ(found.empty() ? "" : found[0].code, code) << text.substr(0, 120);
     }
 }
 
@@ -42,7 +42,7 @@ TEST_F(ScriptUiTest, AllIconsAreCleanImages) {
     ASSERT_TRUE(LucideIcons::Has("trophy"));
     for (const std::string& id : LucideIcons::Ids()) {
         const SvgDocument icon = SvgDocument::Parse(*LucideIcons::Svg(id));
-        EXPECT_TRUE(icon.Diagnostics.empty() && icon.Shapes.at(0).Stroke.Kind == SvgPaintKind::CurrentColor) << id;
+        EXPECT_TRUE(icon.diagnostics.empty() && icon.shapes.at(0).stroke.kind == SvgPaintKind::CurrentColor) << id;
     }
 }
 
@@ -64,8 +64,8 @@ TEST_F(ScriptUiTest, DocumentAndScriptFollowEachOther) {
 
     Get("b").Send(doc::Submit());
     Step();
-    EXPECT_TRUE(ui.Layers().at(0)->Element->Children().empty());
-    EXPECT_EQ(Script()->Behaviour.Instance.Get("laps").Text() + problems, "0");
+    EXPECT_TRUE(ui.Layers().at(0)->element->Children().empty());
+    EXPECT_EQ(Script()->behaviour.instance.Get("laps").Text() + problems, "0");
     runtime->EndSession();
     Step(1);
     EXPECT_TRUE(ui.Layers().empty());
@@ -73,11 +73,11 @@ TEST_F(ScriptUiTest, DocumentAndScriptFollowEachOther) {
 
 TEST_F(ScriptUiTest, AnEditWithAnErrorKeepsWhatIsShown) {
     Play({{"hud.uxml", Uxml("<Label name='a' text='old'/>")}});
-    Script()->Files["hud.uxml"] = Uxml("\n<Svg src='none.svg'/>");
+    Script()->files["hud.uxml"] = Uxml("\n<Svg src='none.svg'/>");
     ui.Reload(Script());
     EXPECT_EQ(problems, "Mods/A/hud.uxml(2): there is no file 'none.svg'");
     EXPECT_EQ(TextOf(Get("a")), "old");
-    Script()->Files["hud.uxml"] = Uxml("<Label name='a' text='new'/>");
+    Script()->files["hud.uxml"] = Uxml("<Label name='a' text='new'/>");
     ui.Reload(Script());
     EXPECT_EQ(TextOf(Get("a")), "new");
 }
@@ -95,7 +95,7 @@ TEST_F(ScriptUiTest, AModCannotTakeThePointerFromTheGame) {
         Play({{"hud.uxml", Uxml("<Style src='a.uss'/>" + control)}, {"a.uss", ".wide * { width: 3000px; height: 900px; }"}});
         EXPECT_EQ(TakesPointer("a"), takes) << control;
     }
-    ui.InputAllowed = [] { return false; };
+    ui.inputAllowed = [] { return false; };
     Play({{"hud.uxml", Uxml(cases[0].first)}});
     EXPECT_FALSE(TakesPointer("a"));
 }
@@ -111,7 +111,7 @@ TEST_F(ScriptUiTest, LimitsCountAllViewsOfAScript) {
         TextMap files{{"a.svg", curves}};
         for (int i = 0; i < 9; i++) files[std::to_string(i) + ".uxml"] = Uxml(inside);
         Play(files, "void OnModeStart() { for (int i = 0; i < 9; i++) UI.Show(\"\" + i); }");
-        EXPECT_EQ(ui.Layers().at(0)->Views.size(), shown) << problem;
+        EXPECT_EQ(ui.Layers().at(0)->views.size(), shown) << problem;
         EXPECT_TRUE(problems.contains(problem)) << problems;
     }
     Play({{"hud.uxml", Uxml("")}},
@@ -122,7 +122,7 @@ TEST_F(ScriptUiTest, LimitsCountAllViewsOfAScript) {
 TEST_F(ScriptUiTest, SmallDrawingsDoNotStarveAnImageBesideThem) {
     Play({{"hud.uxml", Uxml("<Svg name='a' src='a.svg'/>" + Times(150, "<Icon icon='flag'/>"))},
           {"a.svg", "<svg viewBox='0 0 9 9'/>"}});
-    EXPECT_EQ(Get<Svg>("a").MostEffort, Effort().Left);
+    EXPECT_EQ(Get<Svg>("a").mostEffort, Effort().left);
 }
 
 TEST_F(ScriptUiTest, SelectorsThatAlmostFitTakeNoExponentialTime) {
@@ -151,7 +151,7 @@ TEST_F(ScriptUiTest, TheHudShowsItsModelAndLetsThePointerThrough) {
     UiToolkitScriptHud hud(surface, EngineModClock::Instance());
     Play({{"hud.uxml", Uxml("<Label name='a'/>")}});
     hud.Text("lap", "LAP 2", "top", "title");
-    hud.Model.Bar("fuel", 0.5f, "FUEL", "bottom");
+    hud.model.Bar("fuel", 0.5f, "FUEL", "bottom");
     hud.ShowError("only for authors");
     Step();
     doc::Panel& panel = *Get("a").OnPanel();
@@ -160,7 +160,7 @@ TEST_F(ScriptUiTest, TheHudShowsItsModelAndLetsThePointerThrough) {
     const auto bar = panel.Top().Find<doc::ProgressBar>();
     EXPECT_EQ(bar->Value(), 50);
     EXPECT_EQ(panel.Pick(bar->World().Centre()), nullptr);
-    hud.Model.Clear();
+    hud.model.Clear();
     EXPECT_FALSE(panel.Shows("LAP 2"));
 }
 
@@ -179,21 +179,21 @@ TEST_F(ScriptUiTest, MutatedDocumentsDoNoHarm) {
         "border-width: 1px; border-radius: 4px; transition: width 1s; text-outline-width: 1px; height: 40px; }";
     std::mt19937 random(3);
     Play({});
-    runtime->Reporter = ModReporter();  // hundreds of refusals would fill the log
+    runtime->reporter = ModReporter();  // hundreds of refusals would fill the log
     int shown = 0;
     for (int i = 0; i < 400; i++) {
-        Script()->Files = {{"hud.uxml", i % 2 ? Tests::Mutated(document, random, kNasty) : document},
+        Script()->files = {{"hud.uxml", i % 2 ? Tests::Mutated(document, random, kNasty) : document},
                            {"a.uss", i % 2 ? sheet : Tests::Mutated(sheet, random, kNasty)}};
         ui.Clear();
         const auto view = ui.Show(Script(), "hud");
         if (!view) continue;
         Step(2);
         engine::ui::Batch batch;
-        view->Root->OnPanel()->Draw(batch);
+        view->root->OnPanel()->Draw(batch);
         shown++;
     }
     EXPECT_GT(shown, 80);
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

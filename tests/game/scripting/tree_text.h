@@ -2,9 +2,9 @@
 
 #include "game/scripting/syntax/declarations.h"
 
-namespace VYRGames::Scripting {
+namespace game {
 
 // A tree on one line: (kind field field ...), lists in brackets, "-" for what is absent, enumerations by number.
-std::string TreeText(const Syntax::SyntaxNode* node);
+std::string TreeText(const scripting::SyntaxNode* node);
 
-}  // namespace VYRGames::Scripting
+}  // namespace game

@@ -2,10 +2,9 @@
 #include "game/scripting/host/ui/mirror/mirror.h"
 #include "tests/game/scripting/script_ui_stage.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
-using namespace VisualScripting;
 using engine::Bytes;
 
 // The host and the client of slot 1 in one process.
@@ -14,7 +13,7 @@ struct UiMirrorTest : ScriptUiTest {
         client.AttachClient(
             screen, this, [this](const MirrorInput& input) { sent.push_back(input); },
             [this](std::string_view, std::string_view path) {
-                return std::make_shared<SvgDocument>(SvgDocument::Parse(mod.Files[std::string(path)]));
+                return std::make_shared<SvgDocument>(SvgDocument::Parse(mod.files[std::string(path)]));
             });
         Play({{"hud.uxml",
                Uxml("<Style src='a.uss'/><Stack name='panel' direction='row' gap='7'><Label name='laps' text='LAP {laps}'/>"
@@ -31,7 +30,7 @@ struct UiMirrorTest : ScriptUiTest {
 
     void Capture(int8_t audience = Everyone) {
         host.ClearOps(), host.BeginCapture();
-        for (const auto& view : ui.Layers().at(0)->Views) host.Capture(view.get(), view->Root, "mod", audience, {"mod", ""});
+        for (const auto& view : ui.Layers().at(0)->views) host.Capture(view.get(), view->root, "mod", audience, {"mod", ""});
         host.EndCapture();
     }
     void Wait(int frames = 8) {
@@ -98,7 +97,7 @@ TEST_F(UiMirrorTest, AClientDoesOnlyWhatItsControlsAllow) {
                                      {kButton, InputKind::ChangeBool},
                                      {kSlider, InputKind::ChangeFloat, 0, NAN},
                                      {kSlider, InputKind(9)}})
-        EXPECT_FALSE(host.Dispatch(2, input)) << input.Id;
+        EXPECT_FALSE(host.Dispatch(2, input)) << input.id;
     EXPECT_TRUE(host.Dispatch(2, {kWord, InputKind::ChangeText, 0, 0, Times(999, "x")}));
     EXPECT_EQ(ValueOf(Get("word")).Text().size(), 200u);
 }
@@ -147,4 +146,4 @@ TEST_F(UiMirrorTest, MutatedBlocksDoNoHarm) {
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "game/scripting/host/vector/svg_syntax.h"
 #include "tests/game/scripting/mutation.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 using Tests::Times;
@@ -20,19 +20,19 @@ std::string Gradient(const std::string& kind, const std::string& attributes) {
     return "<" + kind + "Gradient id='g' " + attributes + "><stop offset='.1' stop-color='red'/>" +
            "<stop offset='.5' stop-color='lime'/><stop offset='.9' stop-color='red'/></" + kind + "Gradient>";
 }
-SvgShape ShapeOf(const std::string& inside) { return SvgDocument::Parse(Image(inside)).Shapes.at(0); }
+SvgShape ShapeOf(const std::string& inside) { return SvgDocument::Parse(Image(inside)).shapes.at(0); }
 
 std::string Codes(const UiDiagnostics& diagnostics) {
     std::string codes;
-    for (const UiDiagnostic& found : diagnostics) codes += (codes.empty() ? "" : " ") + found.Code;
+    for (const UiDiagnostic& found : diagnostics) codes += (codes.empty() ? "" : " ") + found.code;
     return codes;
 }
 
 double AreaOf(const VectorMesh& mesh) {
     double area = 0;
-    for (std::size_t i = 0; i < mesh.Indices.size(); i += 3) {
-        const Vec2 a = mesh.Vertices[mesh.Indices[i]];
-        area += std::abs((mesh.Vertices[mesh.Indices[i + 1]] - a).Cross(mesh.Vertices[mesh.Indices[i + 2]] - a)) / 2;
+    for (std::size_t i = 0; i < mesh.indices.size(); i += 3) {
+        const Vec2d a = mesh.vertices[mesh.indices[i]];
+        area += std::abs((mesh.vertices[mesh.indices[i + 1]] - a).Cross(mesh.vertices[mesh.indices[i + 2]] - a)) / 2;
     }
     return area;
 }
@@ -111,8 +111,8 @@ TEST(VectorFiles, WhatIsUnsafeIsDroppedAndWhatIsBrokenRefused) {
         {Image(Gradient("linear", "") + Path("M0 0" + Times(8, "c1e6 0 0 1e6 1 1"), "fill='url(#g)'")),
          "gradient-too-complex"}};
     for (const auto& [text, codes] : cases)
-        EXPECT_EQ(Codes(SvgDocument::Parse(text).Diagnostics), codes) << text.substr(0, 200);
-    EXPECT_EQ(SvgDocument::Parse(Image("\n\n<rect x='a'/>"), "a.svg").Diagnostics.at(0).ToString(),
+        EXPECT_EQ(Codes(SvgDocument::Parse(text).diagnostics), codes) << text.substr(0, 200);
+    EXPECT_EQ(SvgDocument::Parse(Image("\n\n<rect x='a'/>"), "a.svg").diagnostics.at(0).ToString(),
               "a.svg(3): <rect> has an invalid x");
 }
 
@@ -128,7 +128,7 @@ TEST(VectorMeshes, FillsCoverTheirArea) {
         {Path("M0 0h10v10H0zm2 2h6v6H2zM4 4h2v2H4z"), 100 - 36 + 4},
         {Path("M0 0h30v30H0zM20 20h2v2h-2zM20 24h2v2h-2zM24 20h2v2h-2zM5 5h2v2H5zM5 22h2v2H5z"), 900 - 20},
         {"<polygon points='0 0 9 0 9 9 6 9 6 3 3 3 3 9 0 9'/>", 63}};
-    for (const auto& [shape, area] : cases) EXPECT_NEAR(FilledArea(ShapeOf(shape).Commands), area, area / 1000) << shape;
+    for (const auto& [shape, area] : cases) EXPECT_NEAR(FilledArea(ShapeOf(shape).commands), area, area / 1000) << shape;
 
     std::mt19937 random(5);
     for (int plate = 0; plate < 200; plate++) {  // holes in rows and columns, where many points share a line
@@ -136,7 +136,7 @@ TEST(VectorMeshes, FillsCoverTheirArea) {
         int area = 21 * 21;
         for (int hole = 0; hole < 25; hole++)
             if (random() % 2) data += fmt::format("M{} {}h2v2h-2z", 1 + hole % 5 * 4, 1 + hole / 5 * 4), area -= 4;
-        ASSERT_EQ(FilledArea(ShapeOf(Path(data)).Commands), area) << data;
+        ASSERT_EQ(FilledArea(ShapeOf(Path(data)).commands), area) << data;
     }
     EXPECT_EQ(ShapeOf(Path("M0 0h1v1zM1 0h4v4zM3 1h1v1z")).FillGroups().size(), 2u);
 }
@@ -153,9 +153,9 @@ TEST(VectorMeshes, StrokesCoverTheirArea) {
     for (const auto& [data, style, area] : cases) {
         const SvgShape s = ShapeOf(Path(data, "stroke='red' " + style));
         Effort effort;
-        const StrokeMesh mesh = VectorStroke::Build(s.Commands, 2, s.LineCap, s.LineJoin, s.MiterLimit, 0.001, effort);
+        const StrokeMesh mesh = VectorStroke::Build(s.commands, 2, s.lineCap, s.lineJoin, s.miterLimit, 0.001, effort);
         double outlined = 0;
-        for (const auto& outline : mesh.Outlines) outlined -= VectorTessellation::SignedArea(outline);
+        for (const auto& outline : mesh.outlines) outlined -= VectorTessellation::SignedArea(outline);
         EXPECT_NEAR(AreaOf(mesh), area, 0.01) << data << style;
         EXPECT_NEAR(outlined, area, 0.01) << data << style;
     }
@@ -167,19 +167,19 @@ TEST(VectorMeshes, TrianglesHaveTheColoursOfTheirGradient) {
           Gradient("linear", "x2='0'"), Gradient("radial", "fx='.3'"), Gradient("radial", "r='.3' spreadMethod='repeat'")}) {
         const SvgShape shape = ShapeOf(gradient + "<rect width='100' height='100' fill='url(#g)'/>");
         Effort effort;
-        const GradientMesh mesh = GradientFill::Build(shape, {.A = 2, .D = 2}, 1, effort).value();
+        const GradientMesh mesh = GradientFill::Build(shape, {.a = 2, .d = 2}, 1, effort).value();
         EXPECT_NEAR(AreaOf(mesh), 202 * 202, 0.1) << gradient;  // with the fringe
         double worst = 0;
-        for (std::size_t i = 0; i < mesh.Indices.size(); i += 3) {
-            const int a = mesh.Indices[i], b = mesh.Indices[i + 1], c = mesh.Indices[i + 2];
-            const Rgba shown = Rgba::Lerp(Rgba::Lerp(mesh.Colors[a], mesh.Colors[b], 0.5), mesh.Colors[c], 1. / 3);
-            const Vec2 middle = (mesh.Vertices[a] + mesh.Vertices[b] + mesh.Vertices[c]) / 6;
-            if (shown.A == 1)
-                worst = std::max(worst, shown.Distance(*GradientFill::ColorAt(shape.Fill, middle.X, middle.Y)));
+        for (std::size_t i = 0; i < mesh.indices.size(); i += 3) {
+            const int a = mesh.indices[i], b = mesh.indices[i + 1], c = mesh.indices[i + 2];
+            const Rgba shown = Rgba::Lerp(Rgba::Lerp(mesh.colors[a], mesh.colors[b], 0.5), mesh.colors[c], 1. / 3);
+            const Vec2d middle = (mesh.vertices[a] + mesh.vertices[b] + mesh.vertices[c]) / 6;
+            if (shown.a == 1)
+                worst = std::max(worst, shown.Distance(*GradientFill::ColorAt(shape.fill, middle.x, middle.y)));
         }
         EXPECT_LT(worst, 2. / 255) << gradient;
     }
-    const SvgPaint paint = ShapeOf(Gradient("linear", "") + "<rect width='10' height='1' fill='url(#g)'/>").Fill;
+    const SvgPaint paint = ShapeOf(Gradient("linear", "") + "<rect width='10' height='1' fill='url(#g)'/>").fill;
     EXPECT_LT(GradientFill::ColorAt(paint, 3, 0)->Distance({0.5, 0.5, 0, 1}), 1e-9);
 }
 
@@ -187,17 +187,17 @@ TEST(VectorShapes, KeepToTheirBoxAndPointTheirWay) {
     ShapeOutline outline;
     for (const std::string_view kind : ShapeGeometry::Kinds)
         for (const std::string_view direction : ShapeGeometry::Directions) {
-            ShapeGeometry::Build(outline, kind, {.StrokeWidth = 2, .Direction = std::string(direction)}, 40, 20);
-            EXPECT_FALSE(outline.Commands.empty()) << kind;
-            for (const Polyline& line : VectorTessellation::Flatten(outline.Commands, 0.01))
-                for (const Vec2 point : line.Points)
-                    EXPECT_TRUE(std::abs(point.X - 20) <= 20 && std::abs(point.Y - 10) <= 10) << kind;
+            ShapeGeometry::Build(outline, kind, {.strokeWidth = 2, .direction = std::string(direction)}, 40, 20);
+            EXPECT_FALSE(outline.commands.empty()) << kind;
+            for (const Polyline& line : VectorTessellation::Flatten(outline.commands, 0.01))
+                for (const Vec2d point : line.points)
+                    EXPECT_TRUE(std::abs(point.x - 20) <= 20 && std::abs(point.y - 10) <= 10) << kind;
         }
     ShapeGeometry::Build(outline, "triangle", {}, 40, 20);
-    EXPECT_EQ(outline.Commands.at(1), PathCommand::LineTo({20, 0}));
-    ShapeGeometry::Build(outline, "arc", {.Thickness = 10, .Value = 0.5}, 40, 40);
-    EXPECT_NEAR(FilledArea(outline.Commands), 300 * kPi * 135 / 360, 0.5);
-    EXPECT_NEAR(OutlineBox(outline.Commands).High.X, 20, 1e-9);  // it ends at 12 o'clock
+    EXPECT_EQ(outline.commands.at(1), PathCommand::LineTo({20, 0}));
+    ShapeGeometry::Build(outline, "arc", {.thickness = 10, .value = 0.5}, 40, 40);
+    EXPECT_NEAR(FilledArea(outline.commands), 300 * kPi * 135 / 360, 0.5);
+    EXPECT_NEAR(OutlineBox(outline.commands).high.x, 20, 1e-9);  // it ends at 12 o'clock
 }
 
 TEST(VectorFiles, SmallFilesThatAskForEndlessWorkDoNotGetIt) {
@@ -219,8 +219,8 @@ TEST(VectorFiles, SmallFilesThatAskForEndlessWorkDoNotGetIt) {
         "<g transform='" + Times(60, "scale(1000000)") + "'>" + Path("M0 0C1 1 2 0 3 3z", "stroke='red'") + "</g>"};
     for (const std::string& inside : cases) {
         const SvgDocument document = SvgDocument::Parse(Image(inside));
-        ASSERT_EQ(Codes(document.Diagnostics), "") << inside.substr(0, 200);
-        EXPECT_LT(Paint(document, 2000, Effort().Left), 5) << inside.substr(0, 200);
+        ASSERT_EQ(Codes(document.diagnostics), "") << inside.substr(0, 200);
+        EXPECT_LT(Paint(document, 2000, Effort().left), 5) << inside.substr(0, 200);
     }
 }
 
@@ -249,4 +249,4 @@ TEST(VectorFiles, MutatedOnesDoNoHarm) {
 }
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -37,22 +37,22 @@ protected:
         int updates = 0;
     };
 
-    std::shared_ptr<Mode> New(const char* name) { return std::make_shared<Mode>(name, log); }
+    std::shared_ptr<Mode> New(const char* name) { return std::make_shared<Mode>(name, log_); }
 
-    std::vector<std::string> log;
-    GameModeMachine& machine = SceneObject::Create("Machine").Add<GameModeMachine>();
+    std::vector<std::string> log_;
+    GameModeMachine& machine_ = SceneObject::Create("Machine").Add<GameModeMachine>();
 };
 
 TEST_F(GameModeTest, TheNewestRequestWins) {
     const auto menu = New("Menu"), garage = New("Garage"), race = New("Race"), practice = New("Practice");
-    machine.SetMode(menu);
-    machine.SetMode(garage);
-    machine.SetMode(race);
-    machine.SetMode(practice);
+    machine_.SetMode(menu);
+    machine_.SetMode(garage);
+    machine_.SetMode(race);
+    machine_.SetMode(practice);
     Run(1);
-    EXPECT_EQ(fmt::format("{}", fmt::join(log, ", ")),
+    EXPECT_EQ(fmt::format("{}", fmt::join(log_, ", ")),
               "Menu opens, Menu loaded, Menu closes, Practice opens, Practice loaded");
-    EXPECT_FALSE(GameModeMachine::Loading);
+    EXPECT_FALSE(GameModeMachine::loading);
     EXPECT_GT(practice->updates, 0);
     EXPECT_FALSE(garage->StartCoroutine({}).Running());
 }
@@ -60,18 +60,18 @@ TEST_F(GameModeTest, TheNewestRequestWins) {
 TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
     const auto broken = New("Broken"), menu = New("Menu");
     broken->fails = true;
-    machine.SetMode(broken);
+    machine_.SetMode(broken);
     Run(0.5);
-    EXPECT_TRUE(GameModeMachine::Loading);
-    machine.SetMode(menu);
+    EXPECT_TRUE(GameModeMachine::loading);
+    machine_.SetMode(menu);
     Run(0.5);
-    EXPECT_FALSE(GameModeMachine::Loading);
+    EXPECT_FALSE(GameModeMachine::loading);
     EXPECT_GT(menu->updates, 0);
 }
 
 TEST_F(GameModeTest, AModeThatCannotOpenLeadsHomeUnlessHomeIsBrokenToo) {
     bool homeFails = false;
-    machine.homeMode = [&] {
+    machine_.homeMode = [&] {
         const auto home = New("Menu");
         home->fails = homeFails;
         return home;
@@ -80,18 +80,18 @@ TEST_F(GameModeTest, AModeThatCannotOpenLeadsHomeUnlessHomeIsBrokenToo) {
         homeFails = both;
         const auto broken = New("Broken");
         broken->fails = true;
-        log.clear();
-        machine.SetMode(broken);
+        log_.clear();
+        machine_.SetMode(broken);
         Run(1);
-        EXPECT_EQ(std::ranges::count(log, "Menu opens"), 1);
-        EXPECT_EQ(GameModeMachine::Loading, both);
-        EXPECT_FALSE(machine.ChangingMode());
+        EXPECT_EQ(std::ranges::count(log_, "Menu opens"), 1);
+        EXPECT_EQ(GameModeMachine::loading, both);
+        EXPECT_FALSE(machine_.ChangingMode());
     }
 }
 
 TEST_F(GameModeTest, ASwitchCannotBePausedButEndsAPause) {
     GameModeMachine::Pause(true);
-    machine.SetMode(New("Menu"));
+    machine_.SetMode(New("Menu"));
     GameModeMachine::Pause(false);
     GameModeMachine::Pause(true);
     EXPECT_FALSE(GameModeMachine::IsPaused());

@@ -34,9 +34,9 @@ TEST_F(ShellHelpersTest, AnUploadWaitsForItsFile) {
         sent = AsText(request.body);
         return WebReply();
     });
-    const auto upload = FileUpload::Upload(folder / "times.txt", "https://example.org/up", 10);
+    const auto upload = FileUpload::Upload(folder_ / "times.txt", "https://example.org/up", 10);
     Run(1);
-    Files::Replace(folder / "times.txt", AsBytes("14.377"));
+    Files::Replace(folder_ / "times.txt", AsBytes("14.377"));
     while (!upload.Done()) Frame();
     EXPECT_TRUE(sent.contains("theFile") && sent.contains("times.txt") && sent.contains("14.377")) << sent;
 }

@@ -20,7 +20,7 @@ using Generator::Trucks;
 
 class MainMenuTest : public FrontEndTest {
 protected:
-    static GameModeMainMenu& Mode() { return *GameModeMainMenu::Instance; }
+    static GameModeMainMenu& Mode() { return *GameModeMainMenu::instance; }
 
     static std::vector<std::string> OpenScenes() {
         std::vector<std::string> names;
@@ -63,7 +63,7 @@ TEST_F(MainMenuTest, ATruckThatWasOnlyLookedAtIsNotKept) {
 
     Mode().GotoTruck(2, true, false);
     Do("enter mode", {"GameModeMainMenu"});
-    EXPECT_TRUE(Database::IsTruckUnlocked(Trucks::PlayerTruck->TruckInfo->OID));
+    EXPECT_TRUE(Database::IsTruckUnlocked(Trucks::playerTruck->truckInfo->oid));
 }
 
 TEST_F(MainMenuTest, QuickPagingLeavesThreeTrucksAndOneOnTheStage) {
@@ -71,10 +71,10 @@ TEST_F(MainMenuTest, QuickPagingLeavesThreeTrucksAndOneOnTheStage) {
     for (int i = 0; i < 4; i++) Mode().GotoNextTruck(), Run(0.02 * i);
     Run(1);
     std::vector<int> oids;
-    for (const auto& truck : Trucks::Spawned()) oids.push_back(truck->TruckInfo->OID);
+    for (const auto& truck : Trucks::Spawned()) oids.push_back(truck->truckInfo->oid);
     std::ranges::sort(oids);
     EXPECT_EQ(oids, (std::vector{1, 5, 6}));
-    EXPECT_LT(Length(Trucks::PlayerTruck->GetTransform().Position()), 1.2f);
+    EXPECT_LT(Length(Trucks::playerTruck->GetTransform().Position()), 1.2f);
 
     const Ref<CarController> last = Trucks::Spawned().back();
     Mode().GotoNextTruck();
@@ -104,7 +104,7 @@ TEST_F(MainMenuTest, OpensWithoutItsShowroom) {
     DestroyNow(&Find::First<Showroom>()->GetObject());
     ComeBackWith(1, 0);
     Sees("FIRESTONE 2010");
-    const Vec3 at = Trucks::PlayerTruck->GetTransform().Position();
+    const Vec3 at = Trucks::playerTruck->GetTransform().Position();
     EXPECT_NEAR(Length(Vec2{at.x, at.z}), 0, 0.01);
 }
 
@@ -136,7 +136,7 @@ TEST_F(MainMenuTest, AnEventHasItsOwnArenaAndLeadsBack) {
     Do("enter mode", {"GameModeMainMenu"});
     Run(0.5);
     Sees("PLAY");
-    EXPECT_TRUE(Trucks::PlayerTruck) << "it has not gone with the arena";
+    EXPECT_TRUE(Trucks::playerTruck) << "it has not gone with the arena";
 }
 
 TEST_F(MainMenuTest, AWeakTruckHearsWhatTheLevelAsksFor) {

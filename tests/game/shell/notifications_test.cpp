@@ -13,14 +13,14 @@ protected:
     static GameNotificationsManager& Start() { return SceneObject::Create("Notifications").Add<GameNotificationsManager>(); }
     static DateTime In(double seconds) { return DateTime::Now().Local().After(seconds); }
 
-    const Path file = folder / "notifications.bin";
+    const Path file_ = folder_ / "notifications.bin";
 };
 
 TEST_F(NotificationsTest, WhatIsDueComesOnceAndWhatIsCancelledNever) {
     auto& manager = Start();
     std::vector<std::string> delivered;
     const Subscription listening =
-        manager.LocalNotificationDelivered.Add([&](const auto& due) { delivered.push_back(due.Notification.Title); });
+        manager.localNotificationDelivered.Add([&](const auto& due) { delivered.push_back(due.notification.title); });
     manager.SendNotification("Later", "", In(3600));
     manager.SendNotification("Now", "", In(-1));
     manager.CancelNotification(manager.SendNotification("Never", "", In(-2)));
@@ -35,29 +35,29 @@ TEST_F(NotificationsTest, OnlyThoseToRescheduleOutliveTheProgram) {
     manager.SendNotification("Past", "", In(-1), {}, true);
     manager.SendNotification("Reward", std::string(300, 'x'), In(3600), 2, true);
     manager.OnApplicationQuit();
-    const auto& kept = Start().PendingNotifications;
+    const auto& kept = Start().pendingNotifications;
     ASSERT_EQ(kept.size(), 1u);
-    EXPECT_EQ(kept[0].Notification, manager.PendingNotifications[2].Notification);
-    EXPECT_EQ(kept[0].DeliveryTime, manager.PendingNotifications[2].DeliveryTime);
+    EXPECT_EQ(kept[0].notification, manager.pendingNotifications[2].notification);
+    EXPECT_EQ(kept[0].deliveryTime, manager.pendingNotifications[2].deliveryTime);
 }
 
 TEST_F(NotificationsTest, FilesThatLieOrBreakOffAreDiscarded) {
-    DefaultSerializer::Serialize(file, {{{.Id = 7, .Title = "A", .Body = "B"}, In(60)}});
-    const Bytes sound = *Files::Read(file);
+    DefaultSerializer::Serialize(file_, {{{.id = 7, .title = "A", .body = "B"}, In(60)}});
+    const Bytes sound = *Files::Read(file_);
     std::vector<Bytes> damaged;
     for (std::size_t size = 0; size < sound.size(); size++) damaged.emplace_back(sound.begin(), sound.begin() + long(size));
     for (const std::size_t at : {4, 10, 26}) damaged.emplace_back(sound)[at] = std::byte{0x7F};  // count, a length, time
     for (const Bytes& bytes : damaged) {
-        Files::Replace(file, bytes);
-        EXPECT_TRUE(DefaultSerializer::Deserialize(file).empty());
-        EXPECT_FALSE(std::filesystem::exists(file));
+        Files::Replace(file_, bytes);
+        EXPECT_TRUE(DefaultSerializer::Deserialize(file_).empty());
+        EXPECT_FALSE(std::filesystem::exists(file_));
     }
 
     Bytes first = sound;  // the first version had no data
     first[0] = std::byte{0};
     first.erase(first.begin() + 14);
-    Files::Replace(file, first);
-    EXPECT_EQ(DefaultSerializer::Deserialize(file).at(0).Notification.Body, "B");
+    Files::Replace(file_, first);
+    EXPECT_EQ(DefaultSerializer::Deserialize(file_).at(0).notification.body, "B");
 }
 
 }  // namespace game

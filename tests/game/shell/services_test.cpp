@@ -36,14 +36,14 @@ protected:
     void PlayBackend() {
         CloudStandIn::Install([this](std::string, Map) {
             return
-                [](Promise<Map> answer) static -> Task<Response<Map>> { co_return co_await answer; }(calls.emplace_back());
+                [](Promise<Map> answer) static -> Task<Response<Map>> { co_return co_await answer; }(calls_.emplace_back());
         });
     }
     void Answer(std::size_t call, Map answer) {
-        calls.at(call).TrySet(std::move(answer));
+        calls_.at(call).TrySet(std::move(answer));
         Frame();
     }
-    std::vector<Promise<Map>> calls;
+    std::vector<Promise<Map>> calls_;
 };
 
 TEST_F(ServicesTest, WithoutANetworkNoAdvertIsOfferedOrShown) {
@@ -89,7 +89,7 @@ TEST_F(ServicesTest, TheServersValuesAreConvertedOrGiveWayToDefaults) {
     EXPECT_TRUE(GameConfig::IsFeatureEnabled("word", true));
     EXPECT_EQ(GameConfig::GetString("none", "default"), "default");
     EXPECT_TRUE(Result(GameConfig::Initialize()));
-    EXPECT_EQ(calls.size(), 1u) << "they are fresh";
+    EXPECT_EQ(calls_.size(), 1u) << "they are fresh";
 }
 
 TEST_F(ServicesTest, AnAnswerForTheFormerAccountIsDropped) {
@@ -119,12 +119,12 @@ TEST_F(ServicesTest, SavedGamesAreRealFilesThatStayInTheirFolder) {
 
     const auto saves = Result(platform.GetCloudSaves());
     ASSERT_EQ(saves.size(), 1u);
-    EXPECT_TRUE(saves[0].Name.starts_with("SAVEGAME_20"));
-    EXPECT_EQ(saves[0].Thumbnail, picture);
-    EXPECT_EQ(CloudSaveUtility::GetSaveDisplayName(saves[0].LastModified), "Today");
-    EXPECT_EQ(Result(platform.LoadFromCloud(saves[0].Name, "")), data);
-    EXPECT_TRUE(Result(platform.DeleteCloudSave(saves[0].Name)));
-    EXPECT_FALSE(Result(platform.LoadFromCloud(saves[0].Name, "")));
+    EXPECT_TRUE(saves[0].name.starts_with("SAVEGAME_20"));
+    EXPECT_EQ(saves[0].thumbnail, picture);
+    EXPECT_EQ(CloudSaveUtility::GetSaveDisplayName(saves[0].lastModified), "Today");
+    EXPECT_EQ(Result(platform.LoadFromCloud(saves[0].name, "")), data);
+    EXPECT_TRUE(Result(platform.DeleteCloudSave(saves[0].name)));
+    EXPECT_FALSE(Result(platform.LoadFromCloud(saves[0].name, "")));
 }
 
 TEST_F(ServicesTest, ANewModeClosesAllAreasFromTheInside) {

@@ -44,7 +44,7 @@ TEST_F(StartTest, TermsAreAskedForOnceAndCoverTheGameUntilThen) {
     Terms()->accept->clicked.Raise();
     EXPECT_EQ(Preferences::Int("privacy_accepted"), 1);
     Await(Until([] { return !Terms(); }));
-    EXPECT_FALSE(GameModeMachine::Loading);
+    EXPECT_FALSE(GameModeMachine::loading);
 
     BeginAnew();
     EXPECT_FALSE(Terms()->bubble->ActiveSelf());
@@ -55,7 +55,7 @@ TEST_F(StartTest, TermsAreAskedForOnceAndCoverTheGameUntilThen) {
 TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
     Await(Database::OpenAsync());
     Database::profile->level = 9;
-    Files::Replace(folder / "session.key", AsBytes("secret"));
+    Files::Replace(folder_ / "session.key", AsBytes("secret"));
     Task<> first = Bug::ProvideFeedback();
     EXPECT_TRUE(Bug::ProvideFeedback().Done()) << "one at a time";
     EXPECT_FALSE(Database::Opened());
@@ -64,7 +64,7 @@ TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
     EXPECT_EQ(Database::profile->level, 9);
 
     std::set<std::string> packed;
-    for (const Path& file : std::filesystem::directory_iterator(folder)) {
+    for (const Path& file : std::filesystem::directory_iterator(folder_)) {
         if (!file.filename().string().starts_with("diagnostic_")) continue;
         for (ZipReader zip(*Files::Read(file)); const ZipEntry* entry = zip.Next();) packed.insert(entry->name);
     }

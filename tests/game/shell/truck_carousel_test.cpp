@@ -32,7 +32,7 @@ protected:
         DatabaseAssets::AllTrucks.clear();
         DatabaseAssets::AllTrucksUnfiltered.clear();
         for (const Row& row : kRows) {
-            DatabaseAssets::AddTruck({.OID = row.oid,
+            DatabaseAssets::AddTruck({.oid = row.oid,
                                       .displayName = row.name,
                                       .addedVersion = Version(row.isNew ? "3.0" : "1.0"),
                                       .cost = row.cost,
@@ -43,7 +43,7 @@ protected:
 
     static std::vector<int> Order(TruckCarousel carousel) {
         std::vector<int> oids;
-        for (const TruckAsset* truck : carousel.SortTruckList()) oids.push_back(truck->OID);
+        for (const TruckAsset* truck : carousel.SortTruckList()) oids.push_back(truck->oid);
         return oids;
     }
 };
@@ -63,10 +63,10 @@ TEST_F(TruckCarouselTest, ANewPlayerSeesWhatHisCashBuys) { EXPECT_EQ(Order(Truck
 TEST_F(TruckCarouselTest, GoesRoundAndFindsATruckForOneThatIsGone) {
     TruckCarousel carousel;
     carousel.StartAt(77);
-    EXPECT_EQ(carousel.GetSelectedTruck().OID, 1);
-    EXPECT_EQ(carousel.GetPreviousTruck().OID, 9);
-    EXPECT_EQ(carousel.Following(2).OID, 2);
-    EXPECT_EQ(carousel.GetNextTruck().OID, 1);
+    EXPECT_EQ(carousel.GetSelectedTruck().oid, 1);
+    EXPECT_EQ(carousel.GetPreviousTruck().oid, 9);
+    EXPECT_EQ(carousel.Following(2).oid, 2);
+    EXPECT_EQ(carousel.GetNextTruck().oid, 1);
 }
 
 using PowerGateTest = DatabaseTest;
@@ -74,11 +74,11 @@ using PowerGateTest = DatabaseTest;
 TEST_F(PowerGateTest, AsksForWhatTheLevelAsks) {
     using enum TruckHorsepowerState;
     const TruckAsset& truck = *Database::Truck(1);  // 650 hp, 1300 at most
-    Database::SetUnlockedTruck(truck.OID);
+    Database::SetUnlockedTruck(truck.oid);
     const auto at = [&](int level) { return CheckPlayerTruckPower(truck, DatabaseAssets::LevelByIndex(level - 1)); };
     EXPECT_EQ((std::array{at(1), at(7), at(12), at(17)}),
               (std::array{NotEnoughPower, NotEnoughPower, NotEnoughMaxPower, ReachReqPower}));
-    Database::AttachFullPowerUpgrades(truck.OID);
+    Database::AttachFullPowerUpgrades(truck.oid);
     EXPECT_EQ((std::array{at(1), at(7), at(12)}), (std::array{ReachReqPower, ReachReqPower, NotEnoughMaxPower}));
 }
 

@@ -18,11 +18,11 @@ protected:
     TrucksTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
     ~TrucksTest() override { Trucks::ClearAll(); }
 
-    const TruckAsset& asset = *DatabaseAssets::TryGetTruck(74);
+    const TruckAsset& asset_ = *DatabaseAssets::TryGetTruck(74);
 };
 
 TEST_F(TrucksTest, APreviewStandsStill) {
-    const CarController& truck = Trucks::Create("shown", asset, {0, 50, 0}, {}, {.isUIPreview = true});
+    const CarController& truck = Trucks::Create("shown", asset_, {0, 50, 0}, {}, {.isUIPreview = true});
     for (const Collider* collider : truck.GetAll<Collider>(Where::Below, Inactive::Include))
         EXPECT_FALSE(collider->Enabled());
     Run(1);
@@ -30,22 +30,22 @@ TEST_F(TrucksTest, APreviewStandsStill) {
 }
 
 TEST_F(TrucksTest, ClearingKeepsWhatIsAskedFor) {
-    CarController& kept = Trucks::Create("kept", asset, {}, {});
-    const Ref<CarController> gone = &Trucks::Create("gone", asset, {9, 0, 0}, {});
-    const Ref<CarController> untracked = &Trucks::Create("untracked", asset, {18, 0, 0}, {}, {.trackForCleanup = false});
-    Trucks::PlayerTruck = gone;
+    CarController& kept = Trucks::Create("kept", asset_, {}, {});
+    const Ref<CarController> gone = &Trucks::Create("gone", asset_, {9, 0, 0}, {});
+    const Ref<CarController> untracked = &Trucks::Create("untracked", asset_, {18, 0, 0}, {}, {.trackForCleanup = false});
+    Trucks::playerTruck = gone;
     CarController* const exceptions[] = {&kept};
     Trucks::ClearAllExcept(exceptions);
     Frame();
     EXPECT_FALSE(gone);
-    EXPECT_FALSE(Trucks::PlayerTruck);
+    EXPECT_FALSE(Trucks::playerTruck);
     EXPECT_TRUE(untracked);
     ASSERT_EQ(Trucks::Spawned().size(), 1);
     EXPECT_EQ(Trucks::Spawned()[0].Get(), &kept);
 }
 
 TEST_F(TrucksTest, SaysWhichTemplateIsMissing) {
-    TruckAsset unknown = asset;
+    TruckAsset unknown = asset_;
     unknown.chassis = "chassis_none";
     try {
         Trucks::Create("player", unknown, {}, {});

@@ -34,18 +34,18 @@ class PodiumTest : public ScriptedBackendTest {
 protected:
     int Fetches() {
         Await(GamePopups::ShowCompletedLeaguePopups());
-        return int(std::ranges::count_if(requests, [](auto& request) { return request.url.ends_with("LeaguePodiums"); }));
+        return int(std::ranges::count_if(requests_, [](auto& request) { return request.url.ends_with("LeaguePodiums"); }));
     }
 };
 
 TEST_F(PodiumTest, AFailedFetchIsRepeatedAndAPrizeThatWasNotPaidIsRemembered) {
     EXPECT_EQ(Fetches(), 0);
     LogIn("ann");
-    GamePopups::RecordLeagueRun(*std::make_shared<KRB::OnlineLevelStore::LevelGroup>());
-    replies = {Refuses(141)};
+    GamePopups::RecordLeagueRun(*std::make_shared<LevelGroup>());
+    replies_ = {Refuses(141)};
     EXPECT_EQ(Fetches(), 1);
 
-    replies = {Says(
+    replies_ = {Says(
         R"({"result":{"rewards":[7,{"rank":2,"levelGroup":{"__type":"Object","className":"LevelGroup","objectId":"g"}}]}})")};
     EXPECT_EQ(Fetches(), 2);
     EXPECT_EQ(Fetches(), 2);
@@ -59,7 +59,7 @@ TEST_F(PodiumTest, TheServerIsAskedOnceADay) {
     Preferences::Set("LEAGUE_PODIUM_LAST_FETCH_ann", std::to_string(int64_t(DateTime::Now().UnixSeconds() * 1000)));
     EXPECT_EQ(Fetches(), 0);
     Preferences::Set("LEAGUE_PODIUM_LAST_FETCH_ann", "rubbish");
-    replies = {Says(R"({"result":{"rewards":[]}})")};
+    replies_ = {Says(R"({"result":{"rewards":[]}})")};
     EXPECT_EQ(Fetches(), 1);
     EXPECT_FALSE(Preferences::Has("LEAGUE_PODIUM_CHECKS_ann") || Preferences::Has("LEAGUE_PODIUM_UNCLAIMED_ann"));
 }

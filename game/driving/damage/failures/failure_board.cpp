@@ -38,7 +38,7 @@ bool FailureBoard::Raise(TruckFailureId id, int param, bool bypassRarity, bool b
         lastNewFailureTime_ = Time::Now();
     }
     raisedMaxStage_[KeyOf(id, point)] = stage;
-    if (!truck_.OnFailure || !truck_.OnFailure(id, param)) Apply(id, param);
+    if (!truck_.onFailure || !truck_.onFailure(id, param)) Apply(id, param);
     return true;
 }
 
@@ -63,7 +63,7 @@ int FailureBoard::RaisedStage(TruckFailureId id, int point) const {
 void FailureBoard::Apply(TruckFailureId id, int param) {
     if (int(id) >= kFailureKinds) return;
     EnsureModules();
-    truck_.OnFailureApplied.Raise(id, param);
+    truck_.onFailureApplied.Raise(id, param);
     NotifyHud(id, param);
     if (id == TruckFailureId::Wheel) {
         const int corner = TruckFailureParam::Point(param);
@@ -97,8 +97,8 @@ void FailureBoard::Prewarm() {
 }
 
 bool FailureBoard::ShownOnHud() const {
-    const CarController* player = Generator::Trucks::PlayerTruck.Get();
-    return !truck_.SuppressFailureHud && player && player == truck_.Car();
+    const CarController* player = Generator::Trucks::playerTruck.Get();
+    return !truck_.suppressFailureHud && player && player == truck_.Car();
 }
 
 void FailureBoard::NotifyHud(TruckFailureId id, int param) const {

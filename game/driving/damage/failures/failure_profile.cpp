@@ -62,8 +62,8 @@ TruckFailureId Pick(std::span<const TruckFailureId> from, std::initializer_list<
 }  // namespace
 
 FailureProfile::FailureProfile() {
-    for (float& corner : corners) corner = Random::Shared().Range(0.75f, 1.35f);
-    for (std::size_t i = 0; i < attributes.size(); i++) attributes[i].stressSensitivity = kKinds[i].baseline.Draw();
+    for (float& corner : corners_) corner = Random::Shared().Range(0.75f, 1.35f);
+    for (std::size_t i = 0; i < attributes_.size(); i++) attributes_[i].stressSensitivity = kKinds[i].baseline.Draw();
 
     const TruckFailureId driving = Pick(kDriving, {}), impact = Pick(kImpact, {driving});
     Prime(driving, 1, 2);
@@ -71,8 +71,8 @@ FailureProfile::FailureProfile() {
     Prime(Pick(kCatastrophic, {driving, impact}), 0.6f, 1);
 
     // An axle holds by its suspension.
-    FailureDamageAttribute& axle = attributes[std::size_t(AxleOff)];
-    const FailureDamageAttribute& suspension = attributes[std::size_t(Suspension)];
+    FailureDamageAttribute& axle = attributes_[std::size_t(AxleOff)];
+    const FailureDamageAttribute& suspension = attributes_[std::size_t(Suspension)];
     axle = {std::max(axle.stressSensitivity, suspension.stressSensitivity),
             std::min(axle.impactStrength, suspension.impactStrength), std::max(axle.priority, suspension.priority)};
 }
@@ -80,13 +80,13 @@ FailureProfile::FailureProfile() {
 void FailureProfile::Prime(TruckFailureId id, float strength, uint8_t priority) {
     const Kind& kind = kKinds[std::size_t(id)];
     const float sensitivity = kind.primed.Draw(strength);
-    attributes[std::size_t(id)] = {sensitivity, kind.strength.Draw(strength), priority};
+    attributes_[std::size_t(id)] = {sensitivity, kind.strength.Draw(strength), priority};
 }
 
 float FailureProfile::WeakPoint(uint32_t mask) const {
     float weakest = 1;
-    for (std::size_t i = 0; i < corners.size(); i++)
-        if (mask >> i & 1) weakest = std::max(weakest, corners[i]);
+    for (std::size_t i = 0; i < corners_.size(); i++)
+        if (mask >> i & 1) weakest = std::max(weakest, corners_[i]);
     return weakest;
 }
 

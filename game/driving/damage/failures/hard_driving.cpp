@@ -56,59 +56,59 @@ bool Spent(const DamageController& truck, TruckFailureId id) {
 }  // namespace
 
 void HardDriving::Reset() {
-    _recentImpact = _hardDrivingSeconds = _nextTimedFailureProgress = 0;
-    _timedFailureChosen = false;
-    _timedFailureId = TruckFailureId::Wheel;
-    _timedFailurePoint = 0;
-    _timedFailureStage = -1;
-    _nextTimedFailureUnlock = kUnlock + Random::Shared().Range(0.f, kJitter);
-    _pressure.clear();
+    recentImpact_ = hardDrivingSeconds_ = nextTimedFailureProgress_ = 0;
+    timedFailureChosen_ = false;
+    timedFailureId_ = TruckFailureId::Wheel;
+    timedFailurePoint_ = 0;
+    timedFailureStage_ = -1;
+    nextTimedFailureUnlock_ = kUnlock + Random::Shared().Range(0.f, kJitter);
+    pressure_.clear();
 }
 
 void HardDriving::Sample(const Now& now, DamageController& truck) {
-    _recentImpact *= std::exp(-1.5f * Time::Delta());
+    recentImpact_ *= std::exp(-1.5f * Time::Delta());
     if (!truck.failuresEnabled) return;
-    const float score = Clamp01(_recentImpact / 40) * 0.18f + (now.airborne ? 0.14f : 0) + now.load * 0.18f +
+    const float score = Clamp01(recentImpact_ / 40) * 0.18f + (now.airborne ? 0.14f : 0) + now.load * 0.18f +
                         Clamp01((now.rpmShare - 0.5f) * 2) * 0.22f + std::min(now.speed / 22, 1.f) * 0.16f +
                         Clamp01(now.sideways / 8) * 0.12f;
-    if (score >= kThreshold) _hardDrivingSeconds += Time::Delta();
+    if (score >= kThreshold) hardDrivingSeconds_ += Time::Delta();
     Tick(truck);
 }
 
 void HardDriving::Tick(DamageController& truck) {
-    const float clock = _hardDrivingSeconds;
+    const float clock = hardDrivingSeconds_;
     const auto raise = [&](int stage) {
-        return truck.TryRaiseFailure(_timedFailureId, TruckFailureParam::Pack(_timedFailurePoint, stage), true);
+        return truck.TryRaiseFailure(timedFailureId_, TruckFailureParam::Pack(timedFailurePoint_, stage), true);
     };
-    if (_timedFailureChosen && _timedFailureStage < Of(_timedFailureId).maxStage) {
-        if (clock < _nextTimedFailureProgress) return;
+    if (timedFailureChosen_ && timedFailureStage_ < Of(timedFailureId_).maxStage) {
+        if (clock < nextTimedFailureProgress_) return;
         // The gate asks for the running stage, so it must be the new one already.
-        const int before = _timedFailureStage++;
-        if (!raise(_timedFailureStage))
-            _timedFailureStage = std::max(before, truck.GetRaisedFailureStage(_timedFailureId, _timedFailurePoint));
-        _nextTimedFailureProgress = clock + kProgress;
-    } else if (_timedFailureChosen) {
-        _timedFailureChosen = false;
-        _timedFailureStage = -1;
-        _nextTimedFailureUnlock = clock + kRearm;
-    } else if (clock >= _nextTimedFailureUnlock) {
+        const int before = timedFailureStage_++;
+        if (!raise(timedFailureStage_))
+            timedFailureStage_ = std::max(before, truck.GetRaisedFailureStage(timedFailureId_, timedFailurePoint_));
+        nextTimedFailureProgress_ = clock + kProgress;
+    } else if (timedFailureChosen_) {
+        timedFailureChosen_ = false;
+        timedFailureStage_ = -1;
+        nextTimedFailureUnlock_ = clock + kRearm;
+    } else if (clock >= nextTimedFailureUnlock_) {
         if (!Choose(truck)) {
-            _nextTimedFailureUnlock = clock + kRearm;
+            nextTimedFailureUnlock_ = clock + kRearm;
             return;
         }
-        _timedFailureChosen = true;
-        _timedFailureStage = truck.GetRaisedFailureStage(_timedFailureId, _timedFailurePoint);
-        _nextTimedFailureProgress = clock;
-        if (_timedFailureStage >= 0) return;  // goes on from there
-        _timedFailureStage = 0;
-        _nextTimedFailureProgress = clock + kProgress;
+        timedFailureChosen_ = true;
+        timedFailureStage_ = truck.GetRaisedFailureStage(timedFailureId_, timedFailurePoint_);
+        nextTimedFailureProgress_ = clock;
+        if (timedFailureStage_ >= 0) return;  // goes on from there
+        timedFailureStage_ = 0;
+        nextTimedFailureProgress_ = clock + kProgress;
         raise(0);
     }
 }
 
 bool HardDriving::Choose(DamageController& truck) {
     std::array<float, kFailureKinds> weights{}, pressures{};
-    for (const auto& [key, pressure] : _pressure) pressures[std::size_t(key >> 16)] += pressure.amount;
+    for (const auto& [key, pressure] : pressure_) pressures[std::size_t(key >> 16)] += pressure.amount;
     for (int i = 0; i < kFailureKinds; i++) {
         const float chance = Spent(truck, TruckFailureId(i)) ? 0 : kKinds[i].chance;
         weights[i] = chance + std::min(kPressureWeight * pressures[i], kPressureMaxBoost * chance);
@@ -119,11 +119,11 @@ bool HardDriving::Choose(DamageController& truck) {
     float left = Random::Shared().Range(0.f, 1.f) * total;
     for (int i = 0; i < kFailureKinds; i++) {
         if (weights[i] <= 0) continue;
-        _timedFailureId = TruckFailureId(i);
+        timedFailureId_ = TruckFailureId(i);
         left -= weights[i];
         if (left <= 0) break;
     }
-    _timedFailurePoint = ChoosePoint(_timedFailureId, truck);
+    timedFailurePoint_ = ChoosePoint(timedFailureId_, truck);
     return true;
 }
 
@@ -134,7 +134,7 @@ int HardDriving::ChoosePoint(TruckFailureId id, const DamageController& truck) c
 
     std::vector<std::pair<int, const Pressure*>> hit;
     float total = 0;
-    for (const auto& [key, pressure] : _pressure)
+    for (const auto& [key, pressure] : pressure_)
         if (key >> 16 == int(id)) {
             hit.emplace_back(key & 0xFFFF, &pressure);
             total += pressure.amount;
@@ -154,20 +154,20 @@ int HardDriving::ChoosePoint(TruckFailureId id, const DamageController& truck) c
 }
 
 void HardDriving::RecordPressure(TruckFailureId id, int param) {
-    if (_timedFailureChosen) return;
-    const auto [entry, fresh] = _pressure.try_emplace(int(id) << 16 | TruckFailureParam::Point(param));
+    if (timedFailureChosen_) return;
+    const auto [entry, fresh] = pressure_.try_emplace(int(id) << 16 | TruckFailureParam::Point(param));
     Pressure& pressure = entry->second;
-    if (fresh) pressure.order = int(_pressure.size());
+    if (fresh) pressure.order = int(pressure_.size());
     if (Time::Now() - pressure.sampled < 0.75) return;
     pressure.sampled = Time::Now();
     pressure.amount += 1 + 0.5f * float(TruckFailureParam::Stage(param));
 }
 
 bool HardDriving::Allows(TruckFailureId id, int point, int stage, int raisedStage) const {
-    if (raisedStage >= 0 && (stage == 0 || raisedStage >= 1)) return stage == 0 || _hardDrivingSeconds >= kUnlock;
-    if (_timedFailureChosen && _timedFailureId == id && _timedFailurePoint == point && _timedFailureStage >= stage)
+    if (raisedStage >= 0 && (stage == 0 || raisedStage >= 1)) return stage == 0 || hardDrivingSeconds_ >= kUnlock;
+    if (timedFailureChosen_ && timedFailureId_ == id && timedFailurePoint_ == point && timedFailureStage_ >= stage)
         return true;
-    return stage <= Of(id).organicCeiling && _hardDrivingSeconds >= kMinorUnlock;
+    return stage <= Of(id).organicCeiling && hardDrivingSeconds_ >= kMinorUnlock;
 }
 
 }  // namespace game

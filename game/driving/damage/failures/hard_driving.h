@@ -21,32 +21,32 @@ public:
         float speed, sideways;  // m/s
         float rpmShare, load;   // 0 to 1
     };
-    void AddImpact(float power) { _recentImpact += power; }
+    void AddImpact(float power) { recentImpact_ += power; }
     void Sample(const Now&, DamageController&);
 
     void RecordPressure(TruckFailureId, int param);  // a place that takes many blows fails sooner
     bool Allows(TruckFailureId, int point, int stage, int raisedStage) const;
-    float Seconds() const { return _hardDrivingSeconds; }
+    float Seconds() const { return hardDrivingSeconds_; }
 
 private:
     void Tick(DamageController&);
     bool Choose(DamageController&);
     int ChoosePoint(TruckFailureId, const DamageController&) const;
 
-    float _recentImpact = 0, _hardDrivingSeconds = 0;
-    float _nextTimedFailureUnlock = 0, _nextTimedFailureProgress = 0;  // on that clock
+    float recentImpact_ = 0, hardDrivingSeconds_ = 0;
+    float nextTimedFailureUnlock_ = 0, nextTimedFailureProgress_ = 0;  // on that clock
 
     // The failure that runs its course now.
-    bool _timedFailureChosen = false;
-    TruckFailureId _timedFailureId = TruckFailureId::Wheel;
-    int _timedFailurePoint = 0, _timedFailureStage = -1;
+    bool timedFailureChosen_ = false;
+    TruckFailureId timedFailureId_ = TruckFailureId::Wheel;
+    int timedFailurePoint_ = 0, timedFailureStage_ = -1;
 
     struct Pressure {
         double sampled = -1000;
         float amount = 0;
         int order = 0;  // in which the places were first hit
     };
-    std::map<int, Pressure> _pressure;  // by kind and point
+    std::map<int, Pressure> pressure_;  // by kind and point
 };
 
 }  // namespace game

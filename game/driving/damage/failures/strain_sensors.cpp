@@ -28,9 +28,9 @@ void StrainSensors::SampleWheel(Wheel& wheel) {
     const auto corner = int(found - truck_.wheels.begin());
     if (found != truck_.wheels.end() && corner < int(samples_.size())) {
         FlutterFromSample(wheel, corner);
-        if (truck_.Enabled() && truck_.carController) truck_.SuspensionLoadSampled.Raise(ReadSuspensionLoad(wheel, corner));
+        if (truck_.Enabled() && truck_.carController) truck_.suspensionLoadSampled.Raise(ReadSuspensionLoad(wheel, corner));
     }
-    if (truck_.Enabled()) truck_.WheelSampled.Raise(wheel);
+    if (truck_.Enabled()) truck_.wheelSampled.Raise(wheel);
 }
 
 // Hard landings and slams rattle the bodywork.
@@ -77,7 +77,7 @@ TruckSuspensionLoad StrainSensors::ReadSuspensionLoad(Wheel& wheel, int corner) 
 void StrainSensors::SampleDrive(float rpmShare, float torque) {
     lastRpmNorm_ = rpmShare;
     lastDriveLoad_ = Clamp01((std::abs(torque) - 20) / 160);
-    if (truck_.Enabled()) truck_.DriveSampled.Raise(rpmShare, torque);
+    if (truck_.Enabled()) truck_.driveSampled.Raise(rpmShare, torque);
 }
 
 void StrainSensors::Sample() {

@@ -90,7 +90,7 @@ void StrainSensors::HitWheel(const Wheel& wheel, int layer, float power, Vec3 po
     if (damage >= truck_.maxWheelDamage) {
         board_.Raise(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 1), false, false);
     } else if (power >= LooseWheelMinHit && !lost_.IsLoose(corner)) {
-        const float chance = truck_.Severity == DamageSeverity::Sim ? LooseWheelChanceSim : LooseWheelChance;
+        const float chance = truck_.severity == DamageSeverity::Sim ? LooseWheelChanceSim : LooseWheelChance;
         if (board_.RollChance(TruckFailureId::Wheel, corner, chance * damage / truck_.maxWheelDamage, true))
             board_.Raise(TruckFailureId::Wheel, TruckFailureParam::Pack(corner, 0), false, false);
     }

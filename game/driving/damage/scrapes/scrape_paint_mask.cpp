@@ -71,32 +71,32 @@ ScrapePaintMask::Brushes* ScrapePaintMask::Tools() {
 
 void ScrapePaintMask::Setup(MeshFilter& filter, Material& body, int resolution, std::span<const Vec3> shape) {
     if (!filter.SharedMesh() || !Tools()) return SetEnabled(false);
-    _meshFilter = &filter;
-    _bodyMaterial = &body;
-    _shape = shape;
-    _patches = &Mesh::Create("ScrapePatches");
+    meshFilter_ = &filter;
+    bodyMaterial_ = &body;
+    shape_ = shape;
+    patches_ = &Mesh::Create("ScrapePatches");
     const Format format = RenderTexture::Supports(Format::RG8) ? Format::RG8 : Format::Data;
-    _rt = &RenderTexture::Create("ScrapeMask", {.width = resolution, .height = resolution, .format = format});
-    _rt->SetWrapping(Wrap::Clamp);
+    rt_ = &RenderTexture::Create("ScrapeMask", {.width = resolution, .height = resolution, .format = format});
+    rt_->SetWrapping(Wrap::Clamp);
     ClearMask();
-    body.Set(kMask, static_cast<const Texture*>(_rt.Get()));
+    body.Set(kMask, static_cast<const Texture*>(rt_.Get()));
     if (auto* renderer = filter.Get<Renderer>()) {  // the inside has the same holes
         Values own = renderer->Overrides();
-        own.Set(kMask, static_cast<const Texture*>(_rt.Get()));
+        own.Set(kMask, static_cast<const Texture*>(rt_.Get()));
         renderer->SetOverrides(own);
     }
     PaintColorAt({});
 }
 
 void ScrapePaintMask::OnDestroy() {
-    for (RenderTexture* texture : {_rt.Get(), _depositRT.Get(), _pieceMask.Get()}) Destroy(texture);
-    Destroy(_patches.Get());
+    for (RenderTexture* texture : {rt_.Get(), depositRT_.Get(), pieceMask_.Get()}) Destroy(texture);
+    Destroy(patches_.Get());
 }
 
 // ---- Marks
 
 float ScrapePaintMask::LocalLength(float world, Vec3 direction) const {
-    const float scale = Length(direction * _meshFilter->GetTransform().WorldScale());
+    const float scale = Length(direction * meshFilter_->GetTransform().WorldScale());
     return scale > 1e-4f ? world / scale : world;
 }
 
@@ -105,7 +105,7 @@ void ScrapePaintMask::Mark(Vec3 center, Vec3 along, Vec3 worldNormal, const Prin
     Random& chance = Random::Shared();
     const auto draw = [&](Range range) { return chance.Range(range.low, range.high); };
     stamp.center = center;
-    stamp.normal = Normalise(_meshFilter->GetTransform().DirectionToLocal(worldNormal));
+    stamp.normal = Normalise(meshFilter_->GetTransform().DirectionToLocal(worldNormal));
     if (Dot(along, along) <= 1e-6f) {
         const Vec3 any = Cross(stamp.normal, std::abs(stamp.normal.y) < 0.9f ? Vec3::Up() : Vec3::Right());
         along = Quat::AngleAxis(chance.Range(0.f, 360.f), stamp.normal) * any;
@@ -122,15 +122,15 @@ void ScrapePaintMask::Mark(Vec3 center, Vec3 along, Vec3 worldNormal, const Prin
     stamp.halfWidth = LocalLength(draw(print.halfWidth), stamp.perp);
     stamp.amount = draw(print.amount);
     stamp.brushIndex = chance.Range(0, int(Tools()->For(stamp).size()));
-    if (stamp.deposit || stamp.toSnapshot) _queue.push_back(stamp);  // never saved
+    if (stamp.deposit || stamp.toSnapshot) queue_.push_back(stamp);  // never saved
     else Add(stamp);
 }
 
 void ScrapePaintMask::Add(const ScrapeStamp& stamp) {
-    if (_recorded.size() >= kMaxRecordedStamps) _recorded.erase(_recorded.begin(), _recorded.begin() + kForgotten);
-    _recorded.push_back(stamp);
-    _recordedTotal++;
-    _queue.push_back(stamp);
+    if (recorded_.size() >= kMaxRecordedStamps) recorded_.erase(recorded_.begin(), recorded_.begin() + kForgotten);
+    recorded_.push_back(stamp);
+    recordedTotal_++;
+    queue_.push_back(stamp);
 }
 
 static Vec3 Jittered(Vec3 direction, Vec3 normal) {
@@ -138,8 +138,8 @@ static Vec3 Jittered(Vec3 direction, Vec3 normal) {
 }
 
 void ScrapePaintMask::Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool directional) {
-    if (!_rt || !_meshFilter) return;
-    const Transform& place = _meshFilter->GetTransform();
+    if (!rt_ || !meshFilter_) return;
+    const Transform& place = meshFilter_->GetTransform();
     const Vec3 local = place.PointToLocal(center);
     if (directional && Dot(direction, direction) > 1e-6f) {
         Mark(local, Jittered(place.DirectionToLocal(direction), place.DirectionToLocal(normal)), normal,
@@ -152,8 +152,8 @@ void ScrapePaintMask::Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool dir
 }
 
 void ScrapePaintMask::EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal) {
-    if (!_rt || !_meshFilter) return;
-    const Transform& place = _meshFilter->GetTransform();
+    if (!rt_ || !meshFilter_) return;
+    const Transform& place = meshFilter_->GetTransform();
     const Vec3 start = place.PointToLocal(from), end = place.PointToLocal(to);
     if (Distance(start, end) < 0.001f) return;
     const float half = Distance(from, to) / 2 + 0.04f;
@@ -163,20 +163,20 @@ void ScrapePaintMask::EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal) {
 }
 
 void ScrapePaintMask::EnqueueStreak(Vec3 center, Vec3 direction, Vec3 normal) {
-    if (!_rt || !_meshFilter || Dot(direction, direction) <= 1e-6f) return;
-    const Transform& place = _meshFilter->GetTransform();
+    if (!rt_ || !meshFilter_ || Dot(direction, direction) <= 1e-6f) return;
+    const Transform& place = meshFilter_->GetTransform();
     Mark(place.PointToLocal(center), Jittered(place.DirectionToLocal(direction), place.DirectionToLocal(normal)), normal,
          {{0.18f, 0.31f}, {0.07f, 0.12f}, {0.4f, 0.6f}}, {});
 }
 
 void ScrapePaintMask::EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, Colour tint) {
-    if (!_rt || !_meshFilter || tint.a <= 0) return;
-    if (!_depositRT) {
-        _depositRT = &RenderTexture::Create("ScrapeDeposit", {.width = kDepositSize, .height = kDepositSize});
-        _depositRT->SetWrapping(Wrap::Clamp);
-        if (_bodyMaterial) _bodyMaterial->Set(kDeposit, static_cast<const Texture*>(_depositRT.Get()));
+    if (!rt_ || !meshFilter_ || tint.a <= 0) return;
+    if (!depositRT_) {
+        depositRT_ = &RenderTexture::Create("ScrapeDeposit", {.width = kDepositSize, .height = kDepositSize});
+        depositRT_->SetWrapping(Wrap::Clamp);
+        if (bodyMaterial_) bodyMaterial_->Set(kDeposit, static_cast<const Texture*>(depositRT_.Get()));
     }
-    const Transform& place = _meshFilter->GetTransform();
+    const Transform& place = meshFilter_->GetTransform();
     ScrapeStamp deposit;
     deposit.deposit = true;
     deposit.tint = tint;
@@ -185,31 +185,31 @@ void ScrapePaintMask::EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, C
 }
 
 void ScrapePaintMask::EnqueueHoleBlob(Vec3 center, Vec3 normal, float radius, float amount, const Mesh* piece) {
-    if (!_rt || !_meshFilter || (piece && !_pieceMask)) return;
+    if (!rt_ || !meshFilter_ || (piece && !pieceMask_)) return;
     ScrapeStamp hole;
     hole.chip = hole.hole = true;
     hole.toSnapshot = piece;
     hole.meshOverride = piece;
-    Mark(_meshFilter->GetTransform().PointToLocal(center), {}, normal,
+    Mark(meshFilter_->GetTransform().PointToLocal(center), {}, normal,
          {{radius, radius}, {radius, radius}, {amount, amount}}, hole);
 }
 
 void ScrapePaintMask::SnapshotForPiece() {
-    if (!_rt) return;
-    if (!_pieceMask) {
-        _pieceMask = &RenderTexture::Create("ScrapeMaskPieceSnapshot", _rt->Look());
-        _pieceMask->SetWrapping(Wrap::Clamp);
-        const DrawInto target(_pieceMask.Get());
+    if (!rt_) return;
+    if (!pieceMask_) {
+        pieceMask_ = &RenderTexture::Create("ScrapeMaskPieceSnapshot", rt_->Look());
+        pieceMask_->SetWrapping(Wrap::Clamp);
+        const DrawInto target(pieceMask_.Get());
         Graphics::Clear(Colour());
     }
-    Graphics::Copy(*_rt, _pieceMask.Get(), Tools()->copyScrapes);
+    Graphics::Copy(*rt_, pieceMask_.Get(), Tools()->copyScrapes);
 }
 
-const Texture& ScrapePaintMask::PieceMask() const { return _pieceMask ? *_pieceMask : Texture::Black(); }
+const Texture& ScrapePaintMask::PieceMask() const { return pieceMask_ ? *pieceMask_ : Texture::Black(); }
 
 Bytes ScrapePaintMask::SerializeRecentStamps(int count) const {
-    const auto newest = std::min(std::size_t(std::max(count, 0)), _recorded.size());
-    return WriteStamps(std::span(_recorded).last(newest));
+    const auto newest = std::min(std::size_t(std::max(count, 0)), recorded_.size());
+    return WriteStamps(std::span(recorded_).last(newest));
 }
 
 void ScrapePaintMask::ReplayStamps(Span data) {
@@ -217,9 +217,9 @@ void ScrapePaintMask::ReplayStamps(Span data) {
 }
 
 void ScrapePaintMask::ClearMask() {
-    _recorded.clear();
-    _queue.clear();
-    for (RenderTexture* texture : {_rt.Get(), _depositRT.Get(), _pieceMask.Get()}) {
+    recorded_.clear();
+    queue_.clear();
+    for (RenderTexture* texture : {rt_.Get(), depositRT_.Get(), pieceMask_.Get()}) {
         if (!texture) continue;
         const DrawInto target(texture);
         Graphics::Clear(Colour());
@@ -229,7 +229,7 @@ void ScrapePaintMask::ClearMask() {
 // ---- Drawing
 
 void ScrapePaintMask::OnLateUpdate() {
-    if (!_queue.empty()) DrawQueue();
+    if (!queue_.empty()) DrawQueue();
 }
 
 static Bounds BoxOf(const ScrapeStamp& stamp) {
@@ -250,40 +250,40 @@ static void ForTrianglesIn(const Bounds& box, std::span<const Vec3> points, std:
 }
 
 void ScrapePaintMask::DrawQueue() {
-    if (!_rt || !_meshFilter || !_meshFilter->SharedMesh()) return _queue.clear();
-    const std::span now = std::span(_queue).first(std::min(_queue.size(), kStampsAFrame));
+    if (!rt_ || !meshFilter_ || !meshFilter_->SharedMesh()) return queue_.clear();
+    const std::span now = std::span(queue_).first(std::min(queue_.size(), kStampsAFrame));
     Bounds all = BoxOf(now[0]);
     for (const ScrapeStamp& stamp : now) all.Include(BoxOf(stamp));
-    _nearby.clear();
-    if (const MeshData& body = _meshFilter->SharedMesh()->Data(); body.points.size() == _shape.size())
-        ForTrianglesIn(all, _shape, body.indices,
-                       [&](auto corners) { _nearby.insert(_nearby.end(), corners.begin(), corners.end()); });
+    nearby_.clear();
+    if (const MeshData& body = meshFilter_->SharedMesh()->Data(); body.points.size() == shape_.size())
+        ForTrianglesIn(all, shape_, body.indices,
+                       [&](auto corners) { nearby_.insert(nearby_.end(), corners.begin(), corners.end()); });
 
-    MeshData& patches = _patches->Edit(Channels::All);
+    MeshData& patches = patches_->Edit(Channels::All);
     patches.points.clear(), patches.normals.clear(), patches.uv.clear(), patches.indices.clear(), patches.parts.clear();
     for (const ScrapeStamp& stamp : now) CutPatch(stamp, patches);
 
-    _cb.Reset();
+    cb_.Reset();
     const RenderTexture* current = nullptr;
     for (std::size_t i = 0; i < now.size(); i++) {
-        RenderTexture* target = (now[i].deposit ? _depositRT : now[i].toSnapshot ? _pieceMask : _rt).Get();
+        RenderTexture* target = (now[i].deposit ? depositRT_ : now[i].toSnapshot ? pieceMask_ : rt_).Get();
         if (!target || !patches.parts[i].count) continue;
-        if (std::exchange(current, target) != target) _cb.Target(*target);
+        if (std::exchange(current, target) != target) cb_.Target(*target);
         Draw(now[i], int(i));
     }
-    _cb.Run();
-    _queue.erase(_queue.begin(), _queue.begin() + std::ptrdiff_t(now.size()));
+    cb_.Run();
+    queue_.erase(queue_.begin(), queue_.begin() + std::ptrdiff_t(now.size()));
 }
 
 // The triangles below a stamp: a hundredth of a body.
 void ScrapePaintMask::CutPatch(const ScrapeStamp& stamp, MeshData& into) {
     MeshData::Part& part = into.parts.emplace_back(int(into.indices.size()), 0);
-    const Mesh* const mesh = stamp.toSnapshot ? stamp.meshOverride.Get() : _meshFilter->SharedMesh();
+    const Mesh* const mesh = stamp.toSnapshot ? stamp.meshOverride.Get() : meshFilter_->SharedMesh();
     if (!mesh) return;
     const MeshData& from = mesh->Data();
-    const std::span<const Vec3> points = stamp.toSnapshot ? from.points : _shape;
+    const std::span<const Vec3> points = stamp.toSnapshot ? from.points : shape_;
     if (from.uv.size() != points.size() || from.normals.size() != points.size()) return;
-    ForTrianglesIn(BoxOf(stamp), points, stamp.toSnapshot ? from.indices : _nearby, [&](std::span<const uint32_t> corners) {
+    ForTrianglesIn(BoxOf(stamp), points, stamp.toSnapshot ? from.indices : nearby_, [&](std::span<const uint32_t> corners) {
         for (uint32_t corner : corners) {
             into.indices.push_back(uint32_t(into.points.size()));
             into.points.push_back(points[corner]);
@@ -296,22 +296,22 @@ void ScrapePaintMask::CutPatch(const ScrapeStamp& stamp, MeshData& into) {
 
 void ScrapePaintMask::Draw(const ScrapeStamp& stamp, int patch) {
     const Brushes& tools = *Tools();
-    _mpb.Set(kBrush, tools.Of(stamp));
-    _mpb.Set(kCentre, Axis(stamp.center));
-    _mpb.Set(kAlong, Axis(stamp.along));
-    _mpb.Set(kPerp, Axis(stamp.perp));
-    _mpb.Set(kNormal, Axis(stamp.normal));
-    _mpb.Set(kHalfLen, stamp.halfLen);
-    _mpb.Set(kHalfWidth, stamp.halfWidth);
-    _mpb.Set(kAmount, stamp.amount);
-    _mpb.Set(kChannel, stamp.hole ? Vec4{0, 1, 0, 0} : Vec4{1, 0, 0, 0});
-    _mpb.Set(kSliceCap, stamp.sliceCap);
-    _mpb.Set(kTint, stamp.tint);
+    mpb_.Set(kBrush, tools.Of(stamp));
+    mpb_.Set(kCentre, Axis(stamp.center));
+    mpb_.Set(kAlong, Axis(stamp.along));
+    mpb_.Set(kPerp, Axis(stamp.perp));
+    mpb_.Set(kNormal, Axis(stamp.normal));
+    mpb_.Set(kHalfLen, stamp.halfLen);
+    mpb_.Set(kHalfWidth, stamp.halfWidth);
+    mpb_.Set(kAmount, stamp.amount);
+    mpb_.Set(kChannel, stamp.hole ? Vec4{0, 1, 0, 0} : Vec4{1, 0, 0, 0});
+    mpb_.Set(kSliceCap, stamp.sliceCap);
+    mpb_.Set(kTint, stamp.tint);
     // A hole is drawn a texel to either side, or a thread would be left along the seams of the picture.
-    const float texel = stamp.hole ? 2 / float(_rt->Width()) : 0;
+    const float texel = stamp.hole ? 2 / float(rt_->Width()) : 0;
     for (const float shift : {texel, -texel}) {
-        _mpb.Set(kOffset, Vec4{shift, shift, 0, 0});
-        _cb.Draw(*_patches, Mat4(), tools.brush, patch, stamp.deposit, &_mpb);
+        mpb_.Set(kOffset, Vec4{shift, shift, 0, 0});
+        cb_.Draw(*patches_, Mat4(), tools.brush, patch, stamp.deposit, &mpb_);
         if (!stamp.hole) break;
     }
 }
@@ -319,15 +319,15 @@ void ScrapePaintMask::Draw(const ScrapeStamp& stamp, int patch) {
 // ---- The colour of the paint
 
 Colour ScrapePaintMask::PaintColorAt(Vec2 uv) {
-    const Texture* paint = _bodyMaterial ? _bodyMaterial->Get<const Texture*>(kPaint) : nullptr;
-    if (paint != _paintSourceRef.Get()) {
-        _paintSourceRef = paint;
+    const Texture* paint = bodyMaterial_ ? bodyMaterial_->Get<const Texture*>(kPaint) : nullptr;
+    if (paint != paintSourceRef_.Get()) {
+        paintSourceRef_ = paint;
         if (paint) ReadPaint(this, *paint).Forget();
-        else _paintCache.clear();
+        else paintCache_.clear();
     }
-    if (_paintCache.empty()) return {};
+    if (paintCache_.empty()) return {};
     const auto texel = [](float share) { return std::clamp(TruncateToInt(share * kPaintSize), 0, kPaintSize - 1); };
-    return Colour(_paintCache[std::size_t(texel(uv.y) * kPaintSize + texel(uv.x))]).WithAlpha(1);
+    return Colour(paintCache_[std::size_t(texel(uv.y) * kPaintSize + texel(uv.x))]).WithAlpha(1);
 }
 
 // What this truck leaves on others. No routine of the mask's: the pixels must outlive it.
@@ -341,8 +341,8 @@ Task<void> ScrapePaintMask::ReadPaint(Ref<ScrapePaintMask> mask, const Texture& 
     if (!arrived || !mask) co_return;
     Vec3 mean;
     for (const Colour pixel : pixels) mean += Vec3{pixel.r, pixel.g, pixel.b} / float(pixels.size());
-    mask->averagePaint = {mean.x, mean.y, mean.z};
-    mask->_paintCache = std::move(pixels);
+    mask->averagePaint_ = {mean.x, mean.y, mean.z};
+    mask->paintCache_ = std::move(pixels);
 }
 
 void ScrapePaintMask::Describe(Type<ScrapePaintMask>& t) { t.Name("ScrapePaintMask").Base<Behaviour>(); }

@@ -27,7 +27,7 @@ public:
 
     // Marks land on the `shape`: the mesh's corners where they will be once its dents have settled. It must outlive this.
     void Setup(engine::MeshFilter&, engine::Material& body, int resolution, std::span<const Vec3> shape);
-    bool Ready() const { return bool(_rt); }
+    bool Ready() const { return bool(rt_); }
 
     void Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool directional);  // a scrape, or the chip of a blow
     void EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal);                       // between two contacts that follow
@@ -39,14 +39,14 @@ public:
     void SnapshotForPiece();                   // pieces take along the scrapes so far, but not the holes that they leave
     const engine::Texture& PieceMask() const;  // black before the first snapshot
 
-    bool HasStamps() const { return !_recorded.empty(); }
-    int RecordedTotal() const { return _recordedTotal; }  // ever; it only grows
+    bool HasStamps() const { return !recorded_.empty(); }
+    int RecordedTotal() const { return recordedTotal_; }  // ever; it only grows
     void ClearMask();
-    engine::Bytes SerializeStamps() const { return WriteStamps(_recorded); }
+    engine::Bytes SerializeStamps() const { return WriteStamps(recorded_); }
     engine::Bytes SerializeRecentStamps(int count) const;
     void ReplayStamps(engine::Span);
-    engine::Colour AveragePaintColor() const { return averagePaint; }  // transparent until it is known
-    engine::Colour PaintColorAt(engine::Vec2 uv);                      // the same
+    engine::Colour AveragePaintColor() const { return averagePaint_; }  // transparent until it is known
+    engine::Colour PaintColorAt(engine::Vec2 uv);                       // the same
 
     void OnLateUpdate() override;
     void OnDestroy() override;
@@ -71,19 +71,19 @@ private:
     float LocalLength(float world, Vec3 direction) const;
     static engine::Task<void> ReadPaint(engine::Ref<ScrapePaintMask>, const engine::Texture& paint);
 
-    engine::Ref<engine::MeshFilter> _meshFilter;
-    engine::Ref<engine::Material> _bodyMaterial;
-    engine::Ref<engine::RenderTexture> _rt, _depositRT, _pieceMask;
-    std::span<const Vec3> _shape;
-    engine::Ref<engine::Mesh> _patches;  // of the stamps that are being drawn: a part for each
-    std::vector<uint32_t> _nearby;       // the triangles of the body below all of them
-    engine::Values _mpb;
-    engine::Ref<const engine::Texture> _paintSourceRef;
-    std::vector<engine::Colour32> _paintCache;
-    std::vector<ScrapeStamp> _queue, _recorded;
-    int _recordedTotal = 0;
-    engine::Commands _cb;
-    engine::Colour averagePaint;
+    engine::Ref<engine::MeshFilter> meshFilter_;
+    engine::Ref<engine::Material> bodyMaterial_;
+    engine::Ref<engine::RenderTexture> rt_, depositRT_, pieceMask_;
+    std::span<const Vec3> shape_;
+    engine::Ref<engine::Mesh> patches_;  // of the stamps that are being drawn: a part for each
+    std::vector<uint32_t> nearby_;       // the triangles of the body below all of them
+    engine::Values mpb_;
+    engine::Ref<const engine::Texture> paintSourceRef_;
+    std::vector<engine::Colour32> paintCache_;
+    std::vector<ScrapeStamp> queue_, recorded_;
+    int recordedTotal_ = 0;
+    engine::Commands cb_;
+    engine::Colour averagePaint_;
 };
 
 }  // namespace game

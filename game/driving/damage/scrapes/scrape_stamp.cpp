@@ -29,8 +29,8 @@ public:
 
 class Reader {
 public:
-    explicit Reader(Span data) : data(data) {}
-    uint8_t Byte() { return uint8_t(data[at++]); }
+    explicit Reader(Span data) : data_(data) {}
+    uint8_t Byte() { return uint8_t(data_[at_++]); }
     int16_t Short() {
         const uint8_t low = Byte();
         return int16_t(low | Byte() << 8);
@@ -40,11 +40,11 @@ public:
         const float x = part(), y = part();
         return {x, y, part()};
     }
-    std::size_t Left() const { return data.size() - at; }
+    std::size_t Left() const { return data_.size() - at_; }
 
 private:
-    Span data;
-    std::size_t at = 0;
+    Span data_;
+    std::size_t at_ = 0;
 };
 
 void Write(Writer& out, const ScrapeStamp& stamp) {

@@ -38,26 +38,26 @@ static MeshData::Weights ComputeBoneWeight(Vec3 corner, std::span<const Vec3> gr
 }
 
 void Tarp::OnUpdate() {
-    if (!_smr) return Build();
-    if (!_damageController && _truckRoot) {
-        _damageController = _truckRoot->Get<DamageController>(Where::Below);
-        if (_damageController) _damageController->OnRepaired.Add(this, &Tarp::OnTruckRepaired);
+    if (!smr_) return Build();
+    if (!damageController_ && truckRoot_) {
+        damageController_ = truckRoot_->Get<DamageController>(Where::Below);
+        if (damageController_) damageController_->onRepaired.Add(this, &Tarp::OnTruckRepaired);
     }
-    if (!_fallen && !_anchorsBound && (_damageController || m_attachTarget) && Time::Reached(_nextBinding)) TryBindAnchors();
-    if (!_fallen && _anchorsBound) SampleAnchors();
-    if (std::ranges::all_of(_cloth.points, &TarpCloth::Point::pinned)) PoseRestingBones();
-    else if (Time::Delta() > 0 && _smr->Enabled()) Simulate();
+    if (!fallen_ && !anchorsBound_ && (damageController_ || attachTarget) && Time::Reached(nextBinding_)) TryBindAnchors();
+    if (!fallen_ && anchorsBound_) SampleAnchors();
+    if (std::ranges::all_of(cloth_.points, &TarpCloth::Point::pinned)) PoseRestingBones();
+    else if (Time::Delta() > 0 && smr_->Enabled()) Simulate();
 }
 
 void Tarp::OnDestroy() {
     ReleaseAllAnchors();
-    if (_smr) Destroy(_smr->SharedMesh());
-    if (_boneRoot) Destroy(&_boneRoot->GetObject());
+    if (smr_) Destroy(smr_->SharedMesh());
+    if (boneRoot_) Destroy(&boneRoot_->GetObject());
 }
 
 void Tarp::SetCustomizationVisible(bool visible) {
-    _customizationVisible = visible;
-    if (_smr && !_fallen) _smr->SetEnabled(visible);
+    customizationVisible_ = visible;
+    if (smr_ && !fallen_) smr_->SetEnabled(visible);
 }
 
 // ---- Building
@@ -69,20 +69,20 @@ void Tarp::Build() {
     const std::vector<Vec3> grid = ComputeGridLocalPoints(*filter->SharedMesh());
     if (grid.empty()) return;
     if (auto* cloth = Get<Cloth>()) cloth->SetEnabled(false);
-    if (m_fallSurfaces.empty())
-        for (Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) m_fallSurfaces.push_back(collider);
+    if (fallSurfaces.empty())
+        for (Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) fallSurfaces.push_back(collider);
 
-    _truckRoot = &GetTransform().Root().GetObject();
+    truckRoot_ = &GetTransform().Root().GetObject();
     MakeBones(grid);
     MakeSkin(grid);
     RememberHome(GetTransform());
-    RememberHome(*_boneRoot);
-    for (const Ref<Collider>& surface : m_fallSurfaces)
+    RememberHome(*boneRoot_);
+    for (const Ref<Collider>& surface : fallSurfaces)
         if (surface) RememberHome(surface->GetTransform());
 }
 
 void Tarp::RememberHome(Transform& place) {
-    _homes.push_back({&place, place.Parent(), place.LocalPosition(), place.LocalScale(), place.LocalRotation()});
+    homes_.push_back({&place, place.Parent(), place.LocalPosition(), place.LocalScale(), place.LocalRotation()});
 }
 
 std::vector<Vec3> Tarp::ComputeGridLocalPoints(const Mesh& mesh) const {
@@ -101,19 +101,19 @@ std::vector<Vec3> Tarp::ComputeGridLocalPoints(const Mesh& mesh) const {
 
 void Tarp::MakeBones(std::span<const Vec3> grid) {
     const Transform& place = GetTransform();
-    _boneRoot = &SceneObject::Create("TarpBones", place.Parent()).GetTransform();
-    _boneRoot->SetLocalPose(place.LocalPosition(), place.LocalRotation());
-    _boneRoot->SetLocalScale(place.LocalScale());
+    boneRoot_ = &SceneObject::Create("TarpBones", place.Parent()).GetTransform();
+    boneRoot_->SetLocalPose(place.LocalPosition(), place.LocalRotation());
+    boneRoot_->SetLocalScale(place.LocalScale());
     std::vector<Vec3> inWorld;
     for (int i = 0; i < int(grid.size()); i++) {
-        Transform& bone = SceneObject::Create("TarpP" + std::to_string(i), _boneRoot.Get()).GetTransform();
+        Transform& bone = SceneObject::Create("TarpP" + std::to_string(i), boneRoot_.Get()).GetTransform();
         bone.SetLocalPosition(grid[std::size_t(i)]);
         const float along = ShareOf(i / gridCols, gridRows), across = ShareOf(i % gridCols, gridCols);
         const float sag = 2 * std::min({along, 1 - along, across, 1 - across}) * restSink;
-        _bones.push_back({&bone, grid[std::size_t(i)] - Vec3::Up() * sag, {}});
+        bones_.push_back({&bone, grid[std::size_t(i)] - Vec3::Up() * sag, {}});
         inWorld.push_back(bone.Position());
     }
-    _cloth.Build(inWorld, gridCols, useBendConstraints);
+    cloth_.Build(inWorld, gridCols, useBendConstraints);
 }
 
 void Tarp::MakeSkin(std::span<const Vec3> grid) {
@@ -121,19 +121,19 @@ void Tarp::MakeSkin(std::span<const Vec3> grid) {
     MeshData skin = flat.Data();
     for (const Vec3 corner : skin.points) skin.weights.push_back(ComputeBoneWeight(corner, grid, bonesPerVertex));
     std::vector<Ref<Transform>> bones;
-    for (const Bone& bone : _bones) {
+    for (const Bone& bone : bones_) {
         bones.push_back(bone.transform);
         skin.bindPoses.push_back(bone.transform->WorldToLocal() * GetTransform().LocalToWorld());
     }
-    _smr = &GetObject().Add<SkinnedMeshRenderer>();
-    _smr->SetSharedMesh(&Mesh::Create(flat.Name() + "_Cloth", std::move(skin)));
-    _smr->SetBones(std::move(bones));
-    _smr->SetRootBone(_boneRoot.Get());
-    _smr->SetEnabled(_customizationVisible);
+    smr_ = &GetObject().Add<SkinnedMeshRenderer>();
+    smr_->SetSharedMesh(&Mesh::Create(flat.Name() + "_Cloth", std::move(skin)));
+    smr_->SetBones(std::move(bones));
+    smr_->SetRootBone(boneRoot_.Get());
+    smr_->SetEnabled(customizationVisible_);
     if (auto* rigid = Get<MeshRenderer>()) {
         const List<Material*> materials = rigid->SharedMaterials();
-        _smr->SetSharedMaterials({materials.data(), materials.size()});
-        _smr->SetOverrides(rigid->Overrides());
+        smr_->SetSharedMaterials({materials.data(), materials.size()});
+        smr_->SetOverrides(rigid->Overrides());
         Destroy(rigid);
     }
     Destroy(Get<MeshFilter>());
@@ -142,143 +142,143 @@ void Tarp::MakeSkin(std::span<const Vec3> grid) {
 // ---- What holds it
 
 void Tarp::TryBindAnchors() {
-    _nextBinding = Time::Now() + 0.5;  // each try searches all of the body for each point
+    nextBinding_ = Time::Now() + 0.5;  // each try searches all of the body for each point
     std::vector<std::size_t> overHoles;
-    for (std::size_t i = 0; i < _bones.size(); i++) {
-        const Vec3 point = _boneRoot->PointToWorld(_bones[i].restLocal);
+    for (std::size_t i = 0; i < bones_.size(); i++) {
+        const Vec3 point = boneRoot_->PointToWorld(bones_[i].restLocal);
         std::optional<DamageController::Anchored> found;
-        if (m_attachTarget) {
-            const auto squared = m_attachTarget->TryNearestVertexDistanceSqr(point);
+        if (attachTarget) {
+            const auto squared = attachTarget->TryNearestVertexDistanceSqr(point);
             if (squared && *squared > maxAnchorDistance * maxAnchorDistance) {
-                if (m_attachTarget->IsOverDestroyedRegion(point, maxAnchorDistance)) overHoles.push_back(i);
+                if (attachTarget->IsOverDestroyedRegion(point, maxAnchorDistance)) overHoles.push_back(i);
                 continue;
             }
             if (squared)
-                found = {m_attachTarget.Get(),
-                         m_attachTarget->RegisterAnchor(point, anchorVertexSamples, anchorReleaseDistance)};
+                found = {attachTarget.Get(),
+                         attachTarget->RegisterAnchor(point, anchorVertexSamples, anchorReleaseDistance)};
         } else {
-            found = _damageController->TryRegisterAnchor(point, anchorVertexSamples, anchorReleaseDistance);
+            found = damageController_->TryRegisterAnchor(point, anchorVertexSamples, anchorReleaseDistance);
         }
         if (!found) return ReleaseAllAnchors();
         const auto pose = found->target->TryGetAnchor(found->anchor);
-        _anchors.push_back({found->target, found->anchor, i, _boneRoot->PointToLocal(pose ? pose->worldPosition : point)});
+        anchors_.push_back({found->target, found->anchor, i, boneRoot_->PointToLocal(pose ? pose->worldPosition : point)});
     }
-    _anchorsBound = true;
-    for (std::size_t i : overHoles) _cloth.points[i].pinned = false;
+    anchorsBound_ = true;
+    for (std::size_t i : overHoles) cloth_.points[i].pinned = false;
     ReleaseUnsupportedSpans();
-    if (_anchors.empty() && !overHoles.empty()) ForceDrop();
+    if (anchors_.empty() && !overHoles.empty()) ForceDrop();
 }
 
 void Tarp::SampleAnchors() {
     bool anyLetGo = false;
-    for (AnchorPin& pin : _anchors) {
+    for (AnchorPin& pin : anchors_) {
         const auto pose = pin.Holds() ? pin.target->TryGetAnchor(pin.handle) : std::nullopt;
         if (!pose) continue;
-        Bone& bone = _bones[pin.pointIndex];
+        Bone& bone = bones_[pin.pointIndex];
         pin.released = pose->released || Length(pose->localDrift) >= anchorReleaseDistance;
         bone.dentDrift =
-            pin.released ? Vec3() : (_boneRoot->PointToLocal(pose->worldPosition) - pin.anchorRestLocal) * dentFollow;
+            pin.released ? Vec3() : (boneRoot_->PointToLocal(pose->worldPosition) - pin.anchorRestLocal) * dentFollow;
         if (!pin.released) continue;
         anyLetGo = true;
-        for (std::size_t i = 0; i < _bones.size(); i++)
-            if (Distance(_bones[i].restLocal, bone.restLocal) <= unpinRadius) _cloth.points[i].pinned = false;
+        for (std::size_t i = 0; i < bones_.size(); i++)
+            if (Distance(bones_[i].restLocal, bone.restLocal) <= unpinRadius) cloth_.points[i].pinned = false;
     }
     if (anyLetGo) ReleaseUnsupportedSpans();
     // An anchor whose point a neighbour has pulled loose holds nothing either.
-    const auto carries = [&](const AnchorPin& pin) { return pin.Holds() && _cloth.points[pin.pointIndex].pinned; };
-    if (!_anchors.empty() && std::ranges::none_of(_anchors, carries)) ForceDrop();
+    const auto carries = [&](const AnchorPin& pin) { return pin.Holds() && cloth_.points[pin.pointIndex].pinned; };
+    if (!anchors_.empty() && std::ranges::none_of(anchors_, carries)) ForceDrop();
 }
 
 // In a row with anchors, a point without its own stays only between two that hold.
 void Tarp::ReleaseUnsupportedSpans() {
     const auto columns = std::size_t(gridCols);
-    for (std::size_t i = 0; i < _bones.size(); i++) {
+    for (std::size_t i = 0; i < bones_.size(); i++) {
         bool inRow = false, own = false, before = false, after = false;
-        for (const AnchorPin& pin : _anchors) {
+        for (const AnchorPin& pin : anchors_) {
             if (pin.pointIndex / columns != i / columns) continue;
             inRow = true;
             own |= pin.pointIndex == i;
             (pin.pointIndex < i ? before : after) |= pin.Holds();
         }
-        if (inRow && !own && !(before && after)) _cloth.points[i].pinned = false;
+        if (inRow && !own && !(before && after)) cloth_.points[i].pinned = false;
     }
 }
 
 void Tarp::ReleaseAllAnchors() {
-    for (const AnchorPin& pin : std::exchange(_anchors, {}))
+    for (const AnchorPin& pin : std::exchange(anchors_, {}))
         if (pin.target) pin.target->ReleaseAnchor(pin.handle);
-    _anchorsBound = false;
+    anchorsBound_ = false;
 }
 
 void Tarp::ForceDrop() {
-    if (!_smr || std::exchange(_fallen, true)) return;
-    OnDropped.Raise();
+    if (!smr_ || std::exchange(fallen_, true)) return;
+    onDropped.Raise();
     ReleaseAllAnchors();
-    for (TarpCloth::Point& point : _cloth.points) point.pinned = false;
-    if (const Body* truck = Get<Body>(Where::Above); truck && truck->Kinematic()) return _smr->SetEnabled(false);
+    for (TarpCloth::Point& point : cloth_.points) point.pinned = false;
+    if (const Body* truck = Get<Body>(Where::Above); truck && truck->Kinematic()) return smr_->SetEnabled(false);
 
     // What it slides over stays on the truck.
-    for (const Ref<Collider>& surface : m_fallSurfaces)
+    for (const Ref<Collider>& surface : fallSurfaces)
         if (surface && GetTransform().Parent() && &surface->GetObject() != &GetObject())
             surface->GetTransform().SetParent(GetTransform().Parent(), Keep::World);
-    _boneRoot->SetParent(&GetTransform(), Keep::World);
+    boneRoot_->SetParent(&GetTransform(), Keep::World);
     GetTransform().SetParent(nullptr, Keep::World);
-    auto* const owner = _truckRoot ? _truckRoot->Get<CarController>(Where::Below) : nullptr;
+    auto* const owner = truckRoot_ ? truckRoot_->Get<CarController>(Where::Below) : nullptr;
     if (owner && !std::ranges::count(owner->ownedObjects, Ref(&GetObject()))) owner->ownedObjects.push_back(&GetObject());
 }
 
 void Tarp::OnTruckRepaired() {
-    const bool whole = std::ranges::all_of(_cloth.points, &TarpCloth::Point::pinned);
-    if (whole && _anchorsBound && std::ranges::all_of(_anchors, &AnchorPin::Holds)) return;
-    for (const Home& home : _homes) {
-        if (!_fallen || !home.transform || !home.parent) continue;
+    const bool whole = std::ranges::all_of(cloth_.points, &TarpCloth::Point::pinned);
+    if (whole && anchorsBound_ && std::ranges::all_of(anchors_, &AnchorPin::Holds)) return;
+    for (const Home& home : homes_) {
+        if (!fallen_ || !home.transform || !home.parent) continue;
         home.transform->SetParent(home.parent.Get(), Keep::Local);
         home.transform->SetLocalPose(home.position, home.rotation);
         home.transform->SetLocalScale(home.scale);
     }
-    for (TarpCloth::Point& point : _cloth.points) point.pinned = true;
-    for (Bone& bone : _bones) bone.dentDrift = {};
+    for (TarpCloth::Point& point : cloth_.points) point.pinned = true;
+    for (Bone& bone : bones_) bone.dentDrift = {};
     ReleaseAllAnchors();
-    _nextBinding = 0;
-    _fallen = false;
-    _smr->SetEnabled(_customizationVisible);
+    nextBinding_ = 0;
+    fallen_ = false;
+    smr_->SetEnabled(customizationVisible_);
     PoseRestingBones();
 }
 
 // ---- Moving
 
 void Tarp::PoseRestingBones() {
-    _resting = true;
-    for (const Bone& bone : _bones)
+    resting_ = true;
+    for (const Bone& bone : bones_)
         if (const Vec3 place = bone.restLocal + bone.dentDrift; Distance(bone.transform->LocalPosition(), place) > 1e-4f)
             bone.transform->SetLocalPosition(place);
 }
 
 void Tarp::Simulate() {
     constexpr float kJump = 5;  // metres in a frame: the truck was put elsewhere, and the cloth goes along
-    bool wakes = std::exchange(_resting, false);
-    for (std::size_t i = 0; i < _bones.size(); i++)
-        wakes |= Distance(_bones[i].transform->Position(), _cloth.points[i].pos) > kJump;
-    for (std::size_t i = 0; i < _bones.size(); i++) {
-        TarpCloth::Point& point = _cloth.points[i];
-        if (wakes) point = {_bones[i].transform->Position(), _bones[i].transform->Position(), point.pinned};
-        if (point.pinned) point.pos = _boneRoot->PointToWorld(_bones[i].restLocal + _bones[i].dentDrift);
+    bool wakes = std::exchange(resting_, false);
+    for (std::size_t i = 0; i < bones_.size(); i++)
+        wakes |= Distance(bones_[i].transform->Position(), cloth_.points[i].pos) > kJump;
+    for (std::size_t i = 0; i < bones_.size(); i++) {
+        TarpCloth::Point& point = cloth_.points[i];
+        if (wakes) point = {bones_[i].transform->Position(), bones_[i].transform->Position(), point.pinned};
+        if (point.pinned) point.pos = boneRoot_->PointToWorld(bones_[i].restLocal + bones_[i].dentDrift);
     }
-    const bool slack = std::ranges::none_of(_cloth.points, &TarpCloth::Point::pinned);
-    _cloth.SimulateVerlet({.seconds = std::min(Time::Delta(), 1 / 30.f),
+    const bool slack = std::ranges::none_of(cloth_.points, &TarpCloth::Point::pinned);
+    cloth_.SimulateVerlet({.seconds = std::min(Time::Delta(), 1 / 30.f),
                            .gravity = gravity,
                            .damping = slack ? dropSlackDamping : damping,
                            .sleep = slack ? 0 : sleepThreshold,
                            .iterations = constraintIterations});
-    _cloth.ResolveContacts({.surfaces = m_fallSurfaces,
-                            .truck = _truckRoot.Get(),
-                            .groundMask = m_groundMask,
-                            .groundSkin = m_groundSkin,
-                            .slip = m_surfaceSlip,
-                            .sweepStep = m_sweepStep,
-                            .probes = m_groundProbesPerFrame,
-                            .sweepSteps = m_maxSweepSteps});
-    for (std::size_t i = 0; i < _bones.size(); i++) _bones[i].transform->SetPosition(_cloth.points[i].pos);
+    cloth_.ResolveContacts({.surfaces = fallSurfaces,
+                            .truck = truckRoot_.Get(),
+                            .groundMask = groundMask,
+                            .groundSkin = groundSkin,
+                            .slip = surfaceSlip,
+                            .sweepStep = sweepStep,
+                            .probes = groundProbesPerFrame,
+                            .sweepSteps = maxSweepSteps});
+    for (std::size_t i = 0; i < bones_.size(); i++) bones_[i].transform->SetPosition(cloth_.points[i].pos);
 }
 
 void Tarp::Describe(Type<Tarp>& t) {
@@ -293,19 +293,19 @@ void Tarp::Describe(Type<Tarp>& t) {
     t.Field("damping", &Tarp::damping);
     t.Field("dropSlackDamping", &Tarp::dropSlackDamping);
     t.Field("sleepThreshold", &Tarp::sleepThreshold);
-    t.Field("m_attachTarget", &Tarp::m_attachTarget);
+    t.Field("m_attachTarget", &Tarp::attachTarget);
     t.Field("anchorVertexSamples", &Tarp::anchorVertexSamples);
     t.Field("anchorReleaseDistance", &Tarp::anchorReleaseDistance);
     t.Field("maxAnchorDistance", &Tarp::maxAnchorDistance);
     t.Field("unpinRadius", &Tarp::unpinRadius);
     t.Field("dentFollow", &Tarp::dentFollow);
-    t.Field("m_fallSurfaces", &Tarp::m_fallSurfaces);
-    t.Field("m_groundMask", &Tarp::m_groundMask);
-    t.Field("m_groundSkin", &Tarp::m_groundSkin);
-    t.Field("m_surfaceSlip", &Tarp::m_surfaceSlip);
-    t.Field("m_sweepStep", &Tarp::m_sweepStep);
-    t.Field("m_groundProbesPerFrame", &Tarp::m_groundProbesPerFrame);
-    t.Field("m_maxSweepSteps", &Tarp::m_maxSweepSteps);
+    t.Field("m_fallSurfaces", &Tarp::fallSurfaces);
+    t.Field("m_groundMask", &Tarp::groundMask);
+    t.Field("m_groundSkin", &Tarp::groundSkin);
+    t.Field("m_surfaceSlip", &Tarp::surfaceSlip);
+    t.Field("m_sweepStep", &Tarp::sweepStep);
+    t.Field("m_groundProbesPerFrame", &Tarp::groundProbesPerFrame);
+    t.Field("m_maxSweepSteps", &Tarp::maxSweepSteps);
 }
 
 }  // namespace game

@@ -34,18 +34,18 @@ public:
     float damping = 0.12f, dropSlackDamping = 0.02f;  // shares a frame: while it is held, and after that
     float sleepThreshold = 0.003f;                    // a frame
 
-    Ref<DamageTarget> m_attachTarget;  // none: whichever part of the truck is nearest
+    Ref<DamageTarget> attachTarget;  // none: whichever part of the truck is nearest
     int anchorVertexSamples = 4;
     float anchorReleaseDistance = 0.12f, maxAnchorDistance = 0.45f, unpinRadius = 0.4f;
     float dentFollow = 1;
 
-    std::vector<Ref<engine::Collider>> m_fallSurfaces;  // to slide over; none: those on its object and below
-    uint32_t m_groundMask = ~0u;
-    float m_groundSkin = 0.02f, m_surfaceSlip = 0.98f, m_sweepStep = 0.01f;
-    int m_groundProbesPerFrame = 4, m_maxSweepSteps = 16;
+    std::vector<Ref<engine::Collider>> fallSurfaces;  // to slide over; none: those on its object and below
+    uint32_t groundMask = ~0u;
+    float groundSkin = 0.02f, surfaceSlip = 0.98f, sweepStep = 0.01f;
+    int groundProbesPerFrame = 4, maxSweepSteps = 16;
 
-    engine::Event<> OnDropped;
-    bool Fallen() const { return _fallen; }
+    engine::Event<> onDropped;
+    bool Fallen() const { return fallen_; }
     void ForceDrop();
     void SetCustomizationVisible(bool);  // one that has fallen stays as it is
 
@@ -89,16 +89,16 @@ private:
     void PoseRestingBones();
     void Simulate();
 
-    TarpCloth _cloth;
-    std::vector<Bone> _bones;
-    std::vector<AnchorPin> _anchors;
-    std::vector<Home> _homes;
-    Ref<engine::Transform> _boneRoot;
-    Ref<engine::SceneObject> _truckRoot;
-    Ref<engine::SkinnedMeshRenderer> _smr;
-    Ref<DamageController> _damageController;
-    double _nextBinding = 0;
-    bool _anchorsBound = false, _resting = true, _fallen = false, _customizationVisible = true;
+    TarpCloth cloth_;
+    std::vector<Bone> bones_;
+    std::vector<AnchorPin> anchors_;
+    std::vector<Home> homes_;
+    Ref<engine::Transform> boneRoot_;
+    Ref<engine::SceneObject> truckRoot_;
+    Ref<engine::SkinnedMeshRenderer> smr_;
+    Ref<DamageController> damageController_;
+    double nextBinding_ = 0;
+    bool anchorsBound_ = false, resting_ = true, fallen_ = false, customizationVisible_ = true;
 };
 
 }  // namespace game

@@ -71,7 +71,7 @@ void TarpCloth::Build(std::span<const Vec3> grid, int columns, bool resistsBendi
     const auto join = [&](int rowA, int columnA, int rowB, int columnB) {
         if (std::max(rowA, rowB) >= rows || std::max(columnA, columnB) >= columns) return;
         const auto a = std::size_t(rowA * columns + columnA), b = std::size_t(rowB * columns + columnB);
-        _constraints.push_back({a, b, Distance(grid[a], grid[b])});
+        constraints_.push_back({a, b, Distance(grid[a], grid[b])});
     };
     for (int r = 0; r < rows; r++)
         for (int c = 0; c < columns; c++) {
@@ -93,7 +93,7 @@ void TarpCloth::SimulateVerlet(const Motion& motion) {
         if (!point.pinned) point.pos += way - Vec3::Up() * (motion.gravity * motion.seconds * motion.seconds);
     }
     for (int pass = 0; pass < motion.iterations; pass++)
-        for (const Constraint& link : _constraints) {
+        for (const Constraint& link : constraints_) {
             Point &a = points[link.a], &b = points[link.b];
             const float length = Distance(a.pos, b.pos), free = float(!a.pinned + !b.pinned);
             if (free == 0 || length < 1e-6f) continue;
@@ -120,7 +120,7 @@ void TarpCloth::ResolveContacts(const Surroundings& around) {
 // A few points a frame, in turn.
 void TarpCloth::ProbeGround(const Surroundings& around) {
     for (int slot = 0; slot < std::min(around.probes, int(points.size())); slot++) {
-        Point& point = points[_groundProbeCursor++ % points.size()];
+        Point& point = points[groundProbeCursor_++ % points.size()];
         if (point.pinned) continue;
         const Ray down{point.pos + Vec3::Up() * 0.5f, -Vec3::Up()};
         if (const auto hit = Physics::Raycast(down, 60, {.layers = around.groundMask, .except = around.truck}))

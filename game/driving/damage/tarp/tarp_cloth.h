@@ -40,7 +40,7 @@ public:
     std::vector<Point> points;
 
     void Build(std::span<const Vec3> grid, int columns, bool resistsBending);
-    std::size_t ConstraintCount() const { return _constraints.size(); }
+    std::size_t ConstraintCount() const { return constraints_.size(); }
     void SimulateVerlet(const Motion&);
     void ResolveContacts(const Surroundings&);
 
@@ -51,8 +51,8 @@ private:
     };
     void ProbeGround(const Surroundings&);
 
-    std::vector<Constraint> _constraints;
-    std::size_t _groundProbeCursor = 0;
+    std::vector<Constraint> constraints_;
+    std::size_t groundProbeCursor_ = 0;
 };
 
 }  // namespace game

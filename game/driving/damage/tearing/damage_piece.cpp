@@ -35,15 +35,15 @@ constexpr float kThinnest = 0.04f;                                              
 const Property kMask{"_ScrapeMaskRT"};
 
 void SoftenPieceContacts(ContactPair& pair) {
-    if (!DamagePiece::SoftPieceContacts) return;
+    if (!DamagePiece::softPieceContacts) return;
     if (!pair.first.collider.Get<DamagePiece>() && !pair.second.collider.Get<DamagePiece>()) return;
     for (ContactPair::Point& point : pair.points) {
         const auto velocity = [&](const ContactPair::Side& side) {
             return side.velocity + Cross(side.spin, point.point - side.position);
         };
         const float speed = std::abs(Dot(point.normal, velocity(pair.first) - velocity(pair.second)));
-        if (speed > DamagePiece::SoftContactRestSpeed && speed < DamagePiece::SoftContactDeformSpeed)
-            point.maxImpulse = DamagePiece::SoftContactMaxImpulse;
+        if (speed > DamagePiece::softContactRestSpeed && speed < DamagePiece::softContactDeformSpeed)
+            point.maxImpulse = DamagePiece::softContactMaxImpulse;
     }
 }
 
@@ -121,7 +121,7 @@ void DamagePiece::LetGo(float mass, Vec3 thrown, Vec3 spin) {
     body->SetVelocity(thrown + (truck ? truck->VelocityAt(GetTransform().PointToWorld(box.centre)) : Vec3()));
     body->SetSpin(spin);
     if (truck) GetObject().Add<DetachedWheelSeparationGuard>().Init(truck->GetTransform());
-    if (SoftPieceContacts) MakeSoftPiece(*body, collider, truck.Get());
+    if (softPieceContacts) MakeSoftPiece(*body, collider, truck.Get());
     GetObject().Add<Wreckage>();
 }
 
@@ -150,17 +150,17 @@ void DamagePiece::Describe(Type<DamagePiece>& t) {
 // ---- While it hangs
 
 void HangingPiece::OnAwake() {
-    _spawnedAt = Time::Now();
+    spawnedAt_ = Time::Now();
     RespawnTargets::Add(*this);
 }
 
 void HangingPiece::OnDestroy() { RespawnTargets::Remove(*this); }
 
-Body* HangingPiece::AttachedBody() const { return _detached ? nullptr : Piece().truck.Get(); }
+Body* HangingPiece::AttachedBody() const { return detached_ ? nullptr : Piece().truck.Get(); }
 
 void HangingPiece::Detach() {
-    if (std::exchange(_detached, true)) return;
-    if (OnDetached) OnDetached();
+    if (std::exchange(detached_, true)) return;
+    if (onDetached) onDetached();
     ComeLoose();
     SetEnabled(false);
 }

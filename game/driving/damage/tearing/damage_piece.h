@@ -34,9 +34,9 @@ public:
     engine::Ref<engine::Body> body;                        // its own, once it is loose
 
     // Loose pieces take over the motion of their truck and no more, and touch things softly. Shared by all, for tuning.
-    static inline bool SoftPieceContacts = false;
-    static inline float SoftContactRestSpeed = 0.15f, SoftContactDeformSpeed = 2.5f;  // m/s: between these it is soft
-    static inline float SoftContactMaxImpulse = 0.6f;                                 // N s
+    static inline bool softPieceContacts = false;
+    static inline float softContactRestSpeed = 0.15f, softContactDeformSpeed = 2.5f;  // m/s: between these it is soft
+    static inline float softContactMaxImpulse = 0.6f;                                 // N s
 
     static DamagePiece& Create(const char* name, engine::MeshData, DentedMesh& from, const ScrapedPaint&);
 
@@ -57,10 +57,10 @@ private:
 // Beside a DamagePiece that is still on its truck.
 class HangingPiece : public engine::Behaviour, public IRespawnTarget {
 public:
-    std::function<void()> OnDetached;
+    std::function<void()> onDetached;
     bool neverBreak = false;  // neither blows nor wear take it off
 
-    bool Detached() const { return _detached; }
+    bool Detached() const { return detached_; }
     void Detach();                        // for good; more calls do nothing
     virtual void Hit(float impulse) = 0;  // a blow nearby: 380 is a hard one
 
@@ -75,10 +75,10 @@ protected:
     DamagePiece& Piece() const { return *Get<DamagePiece>(); }
     virtual void ComeLoose() = 0;
 
-    double _spawnedAt = 0;
+    double spawnedAt_ = 0;
 
 private:
-    bool _detached = false;
+    bool detached_ = false;
 };
 
 }  // namespace game

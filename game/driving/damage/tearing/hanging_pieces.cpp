@@ -27,8 +27,8 @@ bool HangingPieces::PiecesCanHang() const { return mesh_.body && !mesh_.settings
 
 void HangingPieces::RegisterLivePiece(HangingPiece& piece, int seq, std::optional<SeamAnchor> anchor) {
     if (seq < 0) seq = pieceSeq_++;
-    piece.neverBreak = mesh_.settings.KeepPanelsHinged || mesh_.settings.suppressStructuralDamage;
-    piece.OnDetached = [this, owner = Ref(&mesh_.owner), seq, object = Ref(&piece.GetObject())] {
+    piece.neverBreak = mesh_.settings.keepPanelsHinged || mesh_.settings.suppressStructuralDamage;
+    piece.onDetached = [this, owner = Ref(&mesh_.owner), seq, object = Ref(&piece.GetObject())] {
         if (owner) fell_(seq, *object);
     };
     ForgetFallen();

@@ -20,7 +20,7 @@ public:
         Vec3 bulk;  // the way from there into the panel. It opens towards axis × bulk
     };
     void Init(const Seam&, int hitsToBreak);
-    const Seam& InitSeam() const { return _seam; }
+    const Seam& InitSeam() const { return seam_; }
 
     void Hit(float impulse) override;
     void UpdateSeam(Vec3 worldSeam);  // the body was dented there
@@ -52,12 +52,12 @@ private:
     void ComeLoose() override;
     void DestroyBones();
 
-    Seam _seam;
-    Vec3 _bendDir;
-    Bone _swing, _tip;
-    float _strength = 0, _initialStrength = 0;
-    float _baseSpring = 0, _baseDamper = 1, _baseLimitMax = 70, _kickScale = 1;
-    bool _flapExtended = false;
+    Seam seam_;
+    Vec3 bendDir_;
+    Bone swing_, tip_;
+    float strength_ = 0, initialStrength_ = 0;
+    float baseSpring_ = 0, baseDamper_ = 1, baseLimitMax_ = 70, kickScale_ = 1;
+    bool flapExtended_ = false;
 };
 
 }  // namespace game

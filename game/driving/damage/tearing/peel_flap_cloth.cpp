@@ -28,17 +28,17 @@ static float DistanceTo(std::span<const TornPiece::Edge> edges, Vec3 point) {
 
 void PeelFlapCloth::Init(std::span<const TornPiece::Edge> welds, Vec3 outwards) {
     Random& chance = Random::Shared();
-    _localNormal = outwards;
-    _minStay = chance.Range(0.5f, 2.5f);
-    _hitsLeft = chance.Range(1, 3);
+    localNormal_ = outwards;
+    minStay_ = chance.Range(0.5f, 2.5f);
+    hitsLeft_ = chance.Range(1, 3);
     const float stiff = chance.Range(0.55f, 1.f);
 
     Piece().ShowSkinned();
-    _cloth = &GetObject().Add<Cloth>();
-    _cloth->settings = {.damping = 0.5f + 0.3f * stiff, .stretch = 1, .bend = 0.7f + 0.3f * stiff, .carried = 0.1f};
+    cloth_ = &GetObject().Add<Cloth>();
+    cloth_->settings = {.damping = 0.5f + 0.3f * stiff, .stretch = 1, .bend = 0.7f + 0.3f * stiff, .carried = 0.1f};
 
     // Near the welds it hardly moves; the far edge swings by a quarter of a metre.
-    const std::span<float> reach = _cloth->Reach();
+    const std::span<float> reach = cloth_->Reach();
     std::ranges::transform(Piece().mesh->Data().points, reach.begin(), [&](Vec3 point) { return DistanceTo(welds, point); });
     const float farthest = std::max(std::ranges::max(reach), 0.0001f);
     for (float& each : reach) {
@@ -48,23 +48,23 @@ void PeelFlapCloth::Init(std::span<const TornPiece::Edge> welds, Vec3 outwards) 
 }
 
 void PeelFlapCloth::OnLateUpdate() {
-    if (_cloth) _cloth->settings.push = GetTransform().DirectionToWorld(_localNormal) * OutwardPush;
+    if (cloth_) cloth_->settings.push = GetTransform().DirectionToWorld(localNormal_) * OutwardPush;
 }
 
-bool PeelFlapCloth::TakeHit() { return Time::Now() - _spawnedAt >= _minStay && --_hitsLeft <= 0; }
+bool PeelFlapCloth::TakeHit() { return Time::Now() - spawnedAt_ >= minStay_ && --hitsLeft_ <= 0; }
 
 void PeelFlapCloth::Hit(float impulse) {
     if ((impulse > kHardBlow || TakeHit()) && !neverBreak) Detach();
 }
 
 void PeelFlapCloth::OnRespawn(Vec3, Vec3, Quat) {
-    if (_cloth) _cloth->ForgetMotion();
+    if (cloth_) cloth_->ForgetMotion();
 }
 
 void PeelFlapCloth::ComeLoose() {
     Random& chance = Random::Shared();
-    const Vec3 thrown = GetTransform().DirectionToWorld(_localNormal) * 1.5f + chance.InSphere() * 1.2f;
-    Destroy(_cloth.Get());
+    const Vec3 thrown = GetTransform().DirectionToWorld(localNormal_) * 1.5f + chance.InSphere() * 1.2f;
+    Destroy(cloth_.Get());
     Piece().LetGo(0.4f, thrown, chance.InSphere() * 5);
 }
 

@@ -29,10 +29,10 @@ private:
     bool TakeHit();  // true: that was the last one
     void ComeLoose() override;
 
-    engine::Ref<engine::Cloth> _cloth;
-    Vec3 _localNormal;
-    float _minStay = 0;  // seconds in which blows don't count
-    int _hitsLeft = 1;
+    engine::Ref<engine::Cloth> cloth_;
+    Vec3 localNormal_;
+    float minStay_ = 0;  // seconds in which blows don't count
+    int hitsLeft_ = 1;
 };
 
 }  // namespace game

@@ -19,29 +19,29 @@ static constexpr float kDroop = 0.14f, kSkew = 0.055f;  // metres, at the wheel'
 
 void AxleBendFailure::OnImpact(const TruckImpact& impact) {
     const int corner = impact.wheelIndex;
-    if (!IsCorner(corner) || _latch.Has(corner)) return;
+    if (!IsCorner(corner) || latch_.Has(corner)) return;
     if (!impact.axleStrike && (!(OnWall(impact) || impact.landing) || impact.offAxisLoad < 0.18f)) return;
     const float load = std::max(impact.axleStrike ? impact.radialLoad : impact.axialLoad, impact.offAxisLoad);
-    _wear[corner] += impact.power * (Clamp01(load) + 0.35f) * Fragility(corner);
-    if (_wear[corner] >= 1.35f) Raise(corner, 0);
+    wear_[corner] += impact.power * (Clamp01(load) + 0.35f) * Fragility(corner);
+    if (wear_[corner] >= 1.35f) Raise(corner, 0);
 }
 
 void AxleBendFailure::ApplyFailure(int param) {
     const int corner = TruckFailureParam::Point(param);
-    if (!IsCorner(corner) || !_latch.TryEscalate(corner, 0)) return;
+    if (!IsCorner(corner) || !latch_.TryEscalate(corner, 0)) return;
     if (Wheel* wheel = WheelAt(corner)) {
-        _coordinator->SetGripFactor(Id(), corner, 0.82f);
+        coordinator_->SetGripFactor(Id(), corner, 0.82f);
         const float lock = std::abs(wheel->maxSteeringAngle) > 1 ? wheel->maxSteeringAngle : 30;
         wheel->damageSteeringOffset = std::clamp(kToeOut * SideOf(corner) / lock, -0.3f, 0.3f);
         if (wheel->tireModel) {
-            _visual[corner] = wheel->tireModel->Add<OffAxisWheelVisual>();
-            _visual[corner]->Init(*wheel, SideOf(corner));
+            visual_[corner] = wheel->tireModel->Add<OffAxisWheelVisual>();
+            visual_[corner]->Init(*wheel, SideOf(corner));
         }
     }
     BendHousingMesh(corner);
 
     const int axle = corner / 2;
-    _coordinator->SetAxleSag(Id(), axle, 6 * float(_latch.Has(2 * axle + 1) - _latch.Has(2 * axle)), 0.045f);
+    coordinator_->SetAxleSag(Id(), axle, 6 * float(latch_.Has(2 * axle + 1) - latch_.Has(2 * axle)), 0.045f);
 }
 
 // A chassis has a housing for each corner, or beside these names one "Housing" for the whole axle: then half of it bends.
@@ -56,28 +56,28 @@ void AxleBendFailure::BendHousingMesh(int corner) {
     float inner = kInfinity, outer = 0;
     for (const Vec3 point : PointsOnTruck(*filter, truck))
         inner = std::min(inner, std::abs(point.x)), outer = std::max(outer, point.x * side);
-    _housingBent.push_back(BendMesh(*filter, truck, "_BentAxle_" + std::to_string(corner), [&](Vec3 point) {
+    housingBent_.push_back(BendMesh(*filter, truck, "_BentAxle_" + std::to_string(corner), [&](Vec3 point) {
         const float out = Ramp(point.x * side, inner, outer);
         return point + Vec3{0, -kDroop, kSkew * side} * (out * out);
     }));
 }
 
 void AxleBendFailure::Mend() {
-    while (!_housingBent.empty()) _housingBent.pop_back();
-    _visual = {};
-    _wear = {};
+    while (!housingBent_.empty()) housingBent_.pop_back();
+    visual_ = {};
+    wear_ = {};
     for (int corner = 0; corner < kCorners; corner++)
         if (Wheel* wheel = WheelAt(corner)) wheel->damageSteeringOffset = 0;
 }
 
 void OffAxisWheelVisual::Init(Wheel& wheel, float sign) {
     Begin(wheel, TyrePose::BentAxle);
-    _sign = sign;
+    sign_ = sign;
 }
 
 void OffAxisWheelVisual::OnLateUpdate() {
     const float wobble = float(std::sin(Time::Now() * (std::min(Spin(), 25.f) + 5))) * Ramp(Spin(), 0, 12) * 1.2f;
-    Show({{wobble * 0.25f, wobble * 0.35f, _sign * kLean}});
+    Show({{wobble * 0.25f, wobble * 0.35f, sign_ * kLean}});
 }
 
 void OffAxisWheelVisual::Describe(Type<OffAxisWheelVisual>& t) { t.Name("OffAxisWheelVisual").Base<TyreMover>(); }

@@ -16,7 +16,7 @@ public:
     static void Describe(engine::Type<OffAxisWheelVisual>&);
 
 private:
-    float _sign = 1;
+    float sign_ = 1;
 };
 
 // Hits from the side, strikes on the axle and bad landings bend one end of its housing: that wheel toes out and grips
@@ -32,9 +32,9 @@ private:
     void Mend() override;
     void BendHousingMesh(int corner);
 
-    std::array<float, kCorners> _wear{};
-    std::array<Owned<OffAxisWheelVisual>, kCorners> _visual;
-    std::vector<Undo> _housingBent;  // in the order of bending: both ends of an axle may be one mesh
+    std::array<float, kCorners> wear_{};
+    std::array<Owned<OffAxisWheelVisual>, kCorners> visual_;
+    std::vector<Undo> housingBent_;  // in the order of bending: both ends of an axle may be one mesh
 };
 
 }  // namespace game

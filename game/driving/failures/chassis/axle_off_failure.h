@@ -19,12 +19,12 @@ private:
     };
 
     engine::Subscription Watch() override;
-    void Mend() override { _axles = {}; }
+    void Mend() override { axles_ = {}; }
     void OnSuspensionLoad(const TruckSuspensionLoad&);
     bool AxleMountCompromised(int axle) const;
     void TryTearOff(int axle);
 
-    std::array<Axle, kAxles> _axles;
+    std::array<Axle, kAxles> axles_;
 };
 
 }  // namespace game

@@ -19,25 +19,25 @@ void ChassisTwistFailure::OnImpact(const TruckImpact& impact) {
 
     const int point = at.x * at.z >= 0 ? 0 : 1;
     const float weight = landing ? 0.7f + Ramp(impact.lateral, 0, 8) : impact.offAxisLoad + 0.45f;
-    Direction& direction = _directions[point];
+    Direction& direction = directions_[point];
     direction.wear += weight * impact.power * Fragility(point);
-    if (direction.wear >= direction.jitter() * 1.65f && !_latch.Count()) Raise(point, 0);
+    if (direction.wear >= direction.jitter() * 1.65f && !latch_.Count()) Raise(point, 0);
 }
 
 void ChassisTwistFailure::ApplyFailure(int param) {
-    if (_latch.Count()) return;
+    if (latch_.Count()) return;
     const int point = TruckFailureParam::Point(param) > 0;
-    _latch.TryEscalate(point, 0);
+    latch_.TryEscalate(point, 0);
     const float sign = point ? -1.f : 1.f;
-    _coordinator->SetAxleSag(Id(), 0, sign * 10, 0.08f);
-    _coordinator->SetAxleSag(Id(), 1, sign * -9, 0.07f);
-    _visual = ChassisTwistVisual::Apply(Truck(), sign * 8);
-    for (const int corner : {point, 3 - point}) _coordinator->SetGripFactor(Id(), corner, 0.86f);
+    coordinator_->SetAxleSag(Id(), 0, sign * 10, 0.08f);
+    coordinator_->SetAxleSag(Id(), 1, sign * -9, 0.07f);
+    visual_ = ChassisTwistVisual::Apply(Truck(), sign * 8);
+    for (const int corner : {point, 3 - point}) coordinator_->SetGripFactor(Id(), corner, 0.86f);
 }
 
 void ChassisTwistFailure::Mend() {
-    _visual.clear();
-    _directions = {};
+    visual_.clear();
+    directions_ = {};
 }
 
 std::vector<Undo> ChassisTwistVisual::Apply(const CarController& car, float twistDegrees) {

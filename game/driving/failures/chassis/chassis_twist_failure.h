@@ -22,8 +22,8 @@ private:
 
     void Mend() override;
 
-    std::array<Direction, 2> _directions;
-    std::vector<Undo> _visual;
+    std::array<Direction, 2> directions_;
+    std::vector<Undo> visual_;
 };
 
 namespace ChassisTwistVisual {

@@ -20,27 +20,27 @@ static constexpr float kDespawn = 12;  // seconds after a piece fell
 
 static bool Heads() { return Random::Shared().Share() < 0.5; }
 
-DamagedRod::DamagedRod(Transform& part) : rod(&part) {
+DamagedRod::DamagedRod(Transform& part) : rod_(&part) {
     if (auto* filter = part.Get<MeshFilter>(); filter && filter->SharedMesh()) {
         MeshData mesh = RodMesh::SubdivideAlongAxis(filter->SharedMesh()->Data(), 5);
-        if (RodMesh::Bend(mesh, Heads() ? -1.f : 1.f)) bentMesh = SwapMesh(*filter, "_Detail", std::move(mesh));
+        if (RodMesh::Bend(mesh, Heads() ? -1.f : 1.f)) bentMesh_ = SwapMesh(*filter, "_Detail", std::move(mesh));
     }
-    if (!bentMesh) bend = part.GetObject().Add<LinkRodBend>();
+    if (!bentMesh_) bend_ = part.GetObject().Add<LinkRodBend>();
     SoundManager::PlayRandomMetalHitSmall(part.Position());
 }
 
 void DamagedRod::SnapRod(const Transform& truck, Body* axle) {
-    if (!rod || !pieces.empty()) return;
-    ScrapeFX::Sparks(rod->Position(), kDown, 2);
-    bend = {};
-    hingeAxis = rod->DirectionToLocal(truck.Right());
-    if (!bentMesh || !(Heads() ? BreakRodAtEnd(axle) : SplitRodInHalf(axle)))
+    if (!rod_ || !pieces_.empty()) return;
+    ScrapeFX::Sparks(rod_->Position(), kDown, 2);
+    bend_ = {};
+    hingeAxis_ = rod_->DirectionToLocal(truck.Right());
+    if (!bentMesh_ || !(Heads() ? BreakRodAtEnd(axle) : SplitRodInHalf(axle)))
         NewStub("_Snapped", {}, {nullptr, {}, 0.3f, 8});
-    if (auto* renderer = rod->Get<Renderer>()) hidden = Hide(*renderer);
+    if (auto* renderer = rod_->Get<Renderer>()) hidden_ = Hide(*renderer);
 }
 
 bool DamagedRod::SplitRodInHalf(Body* axle) {
-    const MeshData& whole = rod->Get<MeshFilter>()->SharedMesh()->Data();
+    const MeshData& whole = rod_->Get<MeshFilter>()->SharedMesh()->Data();
     auto halves = RodMesh::Split(whole);
     if (!halves) return false;
     const RodMesh::Ends ends = RodMesh::EndsOf(whole);
@@ -50,7 +50,7 @@ bool DamagedRod::SplitRodInHalf(Body* axle) {
 }
 
 bool DamagedRod::BreakRodAtEnd(Body* axle) {
-    const MeshData& whole = rod->Get<MeshFilter>()->SharedMesh()->Data();
+    const MeshData& whole = rod_->Get<MeshFilter>()->SharedMesh()->Data();
     const RodMesh::Ends ends = RodMesh::EndsOf(whole);
     const bool onAxle = Heads();
     NewStub("_Broken", whole, {onAxle ? axle : nullptr, onAxle ? ends.far : ends.near, 0.45f, 5});
@@ -58,13 +58,13 @@ bool DamagedRod::BreakRodAtEnd(Body* axle) {
 }
 
 void DamagedRod::NewStub(std::string_view suffix, std::optional<MeshData> shape, const Hold& hold) {
-    Piece& piece = pieces.emplace_back();
-    piece.object = TruckFailureUtility::CopyInPlace(*rod, suffix);
+    Piece& piece = pieces_.emplace_back();
+    piece.object = TruckFailureUtility::CopyInPlace(*rod_, suffix);
     if (shape) {
         piece.mesh = Mesh::Create(std::string(piece.object->Name()), std::move(*shape));
         piece.object->Get<MeshFilter>()->SetSharedMesh(piece.mesh.Get());
     }
-    const BreakawayPart::Hang hang{.hingeAxis = hingeAxis,
+    const BreakawayPart::Hang hang{.hingeAxis = hingeAxis_,
                                    .mass = shape ? 2.f : 3.f,
                                    .stiffness = hold.stiffness,
                                    .breakLoad = 999,
@@ -78,10 +78,10 @@ void DamagedRod::NewStub(std::string_view suffix, std::optional<MeshData> shape,
 }
 
 void DamagedRod::ShedRod(const Transform& truck) {
-    if (!rod || std::exchange(shed, true)) return;
-    const Vec3 away = (rod->Position() - truck.Position()) * Vec3{1, 0, 1};
+    if (!rod_ || std::exchange(shed_, true)) return;
+    const Vec3 away = (rod_->Position() - truck.Position()) * Vec3{1, 0, 1};
     const Vec3 outward = Length(away) > 0.1f ? Normalise(away) : truck.Right();
-    for (const Piece& piece : pieces) {
+    for (const Piece& piece : pieces_) {
         if (!piece.object) continue;
         if (auto* hanging = piece.object->Get<BreakawayPartBody>()) {
             hanging->despawnAfter = kDespawn;

@@ -31,12 +31,12 @@ private:
     bool BreakRodAtEnd(engine::Body* axle);
     void NewStub(std::string_view suffix, std::optional<engine::MeshData>, const Hold&);
 
-    engine::Ref<engine::Transform> rod;
-    engine::Vec3 hingeAxis;  // in the rod's space
-    Undo bentMesh, hidden;
-    Owned<LinkRodBend> bend;  // where there is no mesh to bend
-    std::vector<Piece> pieces;
-    bool shed = false;
+    engine::Ref<engine::Transform> rod_;
+    engine::Vec3 hingeAxis_;  // in the rod's space
+    Undo bentMesh_, hidden_;
+    Owned<LinkRodBend> bend_;  // where there is no mesh to bend
+    std::vector<Piece> pieces_;
+    bool shed_ = false;
 };
 
 }  // namespace game

@@ -28,8 +28,8 @@ public:
     static void Describe(engine::Type<LinkRodWheelFlail>&);
 
 private:
-    float _toeSign = 1, _load = 0, _breakLoad = 1, _phase = 0;
-    std::function<void()> _onBreak;
+    float toeSign_ = 1, load_ = 0, breakLoad_ = 1, phase_ = 0;
+    std::function<void()> onBreak_;
 };
 
 // A bent rod binds: while the axle moves against the chassis at that corner, both are held back and shaken.
@@ -42,9 +42,9 @@ public:
     static void Describe(engine::Type<LinkRodBindJudder>&);
 
 private:
-    engine::Ref<engine::Body> _axle, _chassis;
-    engine::Vec3 _corner;
-    float _phase = 0;
+    engine::Ref<engine::Body> axle_, chassis_;
+    engine::Vec3 corner_;
+    float phase_ = 0;
 };
 
 }  // namespace game

@@ -19,19 +19,19 @@ enum RodStage { Bent, Snapped, Shed, Flapping };
 // ---- Strain
 
 Subscription LinkRodFailure::Watch() {
-    return _coordinator->SuspensionLoadSampled.Add([this](const TruckSuspensionLoad& load) { OnSuspensionLoad(load); });
+    return coordinator_->suspensionLoadSampled.Add([this](const TruckSuspensionLoad& load) { OnSuspensionLoad(load); });
 }
 
 void LinkRodFailure::OnSuspensionLoad(const TruckSuspensionLoad& load) {
     if (!IsCorner(load.corner)) return;
     const float severity = std::max({Ramp(load.axleAngle, 18, 45), Ramp(load.jointStretch, 0.2f, 0.5f),
                                      Ramp(load.jointStretchRate, 0.5f, 2.5f), Ramp(JointLoad(load), 2, 6)});
-    Corner& corner = _corners[load.corner];
+    Corner& corner = corners_[load.corner];
     corner.wear = std::max(corner.wear + (severity > 0 ? severity * Fragility(load.corner) : -0.15f) * Time::Delta(), 0.f);
     if (corner.wear < 1.5f) return;
     if (corner.wornRod < 0) corner.wornRod = RodsOf(load.corner)[Random::Shared().Range(1, 3)];
     const int stage = corner.wear >= 6 ? Shed : corner.wear >= 3.5f ? Snapped : Bent;
-    if (stage > _latch.StageOf(corner.wornRod)) Raise(corner.wornRod, stage);
+    if (stage > latch_.StageOf(corner.wornRod)) Raise(corner.wornRod, stage);
 }
 
 void LinkRodFailure::OnImpact(const TruckImpact& impact) {
@@ -57,15 +57,15 @@ void LinkRodFailure::StressCorner(int corner, float stress) {
 
 void LinkRodFailure::RaiseRod(int rod, float stress, Strength strength) {
     if (stress < 0.3f * strength.bend) return;
-    const float felt = stress * Fragility(rod) / _rodJitter[rod]();
-    const int stage = _latch.StageOf(rod);
+    const float felt = stress * Fragility(rod) / rodJitter_[rod]();
+    const int stage = latch_.StageOf(rod);
     if (felt < strength.bend || stage > Snapped) return;
     if (stage == Snapped) {
-        if (_coordinator->RollFailureChance(Id(), rod, Tuned(0.4f, 0.6f), true)) Raise(rod, Shed);
+        if (coordinator_->RollFailureChance(Id(), rod, Tuned(0.4f, 0.6f), true)) Raise(rod, Shed);
         return;
     }
     const bool snaps = felt >= strength.snap;
-    if (snaps || stage < Bent) _rodJitter[rod].Forget();
+    if (snaps || stage < Bent) rodJitter_[rod].Forget();
     Raise(rod, snaps ? Snapped : Bent);
 }
 
@@ -74,7 +74,7 @@ void LinkRodFailure::TryBlowout(float power) {
     const float threshold = Threshold(Tuned(20.f, 14.f));
     const float chance = Tuned(0.12f, 0.22f) * Ramp(power, 0.85f * threshold, 1.15f * threshold);
     for (const int rod : {0, 1})
-        if (chance > 0 && _latch.StageOf(rod) < Flapping && _coordinator->RollFailureChance(Id(), rod, chance, true))
+        if (chance > 0 && latch_.StageOf(rod) < Flapping && coordinator_->RollFailureChance(Id(), rod, chance, true))
             Raise(rod, Flapping);
 }
 
@@ -82,13 +82,13 @@ void LinkRodFailure::TryBlowout(float power) {
 
 void LinkRodFailure::ApplyFailure(int param) {
     const auto [rod, stage] = Unpack(param);
-    if (rod >= kRods || !_latch.TryEscalate(rod, stage)) return;
+    if (rod >= kRods || !latch_.TryEscalate(rod, stage)) return;
     const int corner = CornerOfRod(rod);
     const Transform& truck = Truck().GetTransform();
 
-    std::optional<DamagedRod>& shown = _rods[rod];
+    std::optional<DamagedRod>& shown = rods_[rod];
     if (Transform* part = shown ? nullptr : TruckFailureUtility::FindDeep(truck, RodNames[rod])) shown.emplace(*part);
-    if (shown && stage >= Snapped) shown->SnapRod(truck, _coordinator->AxleBody(corner / 2));
+    if (shown && stage >= Snapped) shown->SnapRod(truck, coordinator_->AxleBody(corner / 2));
     if (shown && stage >= Shed) shown->ShedRod(truck);
     RecomputeSag();
     if (stage >= Flapping) FlapWheelOff(corner);
@@ -98,8 +98,8 @@ void LinkRodFailure::ApplyFailure(int param) {
 void LinkRodFailure::RecomputeSag() {
     std::array<float, kCorners> broken{}, lost{};
     for (int rod = 0; rod < kRods; rod++) {
-        const int stage = _latch.StageOf(rod);
-        if (_rods[rod]) broken[CornerOfRod(rod)] += stage >= Snapped ? 1 : 1 / 3.f;
+        const int stage = latch_.StageOf(rod);
+        if (rods_[rod]) broken[CornerOfRod(rod)] += stage >= Snapped ? 1 : 1 / 3.f;
         if (stage >= Shed) lost[CornerOfRod(rod)] = 1;
     }
     float lean = 0;
@@ -107,7 +107,7 @@ void LinkRodFailure::RecomputeSag() {
         const int left = 2 * axle, right = left + 1;
         const float roll = (lost[right] - lost[left]) * 42 + (broken[right] - broken[left]) * 15;
         const float drop = std::max({lost[left], lost[right], (broken[left] + broken[right]) / 6});
-        _coordinator->SetAxleSag(Id(), axle, std::clamp(roll, -42.f, 42.f), drop);
+        coordinator_->SetAxleSag(Id(), axle, std::clamp(roll, -42.f, 42.f), drop);
         lean += (broken[right] - broken[left]) / 6;
     }
     Truck().damageCentreOfMassShift = {0.5f * std::clamp(lean, -1.f, 1.f), 0, 0};
@@ -115,9 +115,9 @@ void LinkRodFailure::RecomputeSag() {
 
 void LinkRodFailure::RecomputeJudder(int corner) {
     const bool binds =
-        std::ranges::any_of(RodsOf(corner), [&](int rod) { return _rods[rod] && _latch.StageOf(rod) == Bent; });
-    Owned<LinkRodBindJudder>& judder = _corners[corner].judder;
-    Body *const axle = _coordinator->AxleBody(corner / 2), *const chassis = Truck().chassis.Get();
+        std::ranges::any_of(RodsOf(corner), [&](int rod) { return rods_[rod] && latch_.StageOf(rod) == Bent; });
+    Owned<LinkRodBindJudder>& judder = corners_[corner].judder;
+    Body *const axle = coordinator_->AxleBody(corner / 2), *const chassis = Truck().chassis.Get();
     if (!binds) {
         judder = {};
     } else if (!judder && axle && chassis) {
@@ -129,18 +129,18 @@ void LinkRodFailure::RecomputeJudder(int corner) {
 
 void LinkRodFailure::FlapWheelOff(int corner) {
     Wheel* const wheel = LiveWheel(corner);
-    Owned<LinkRodWheelFlail>& flail = _corners[corner].flail;
+    Owned<LinkRodWheelFlail>& flail = corners_[corner].flail;
     if (!wheel || !wheel->tireModel || flail) return;
-    _coordinator->SetSteerFactor(Id(), corner, 0);
-    _coordinator->SetGripFactor(Id(), corner, 0.6f);
+    coordinator_->SetSteerFactor(Id(), corner, 0);
+    coordinator_->SetGripFactor(Id(), corner, 0.6f);
     flail = wheel->tireModel->Add<LinkRodWheelFlail>();
     flail->Init(*wheel, SideOf(corner), Random::Shared().Range(Tuned(5.f, 3.f), Tuned(12.f, 7.f)),
-                [this, corner] { _corners[corner].tornOff = TearOffDangling(*_coordinator, corner); });
+                [this, corner] { corners_[corner].tornOff = TearOffDangling(*coordinator_, corner); });
 }
 
 void LinkRodFailure::Mend() {
-    _rods = {};
-    _corners = {};
+    rods_ = {};
+    corners_ = {};
     Truck().damageCentreOfMassShift = {};
 }
 

@@ -47,9 +47,9 @@ private:
     void RecomputeJudder(int corner);
     void FlapWheelOff(int corner);
 
-    std::array<std::optional<DamagedRod>, kRods> _rods;  // none: it is sound, or this truck shows no such rod
-    std::array<Jitter, kRods> _rodJitter;                // outlasts a repair
-    std::array<Corner, kCorners> _corners;
+    std::array<std::optional<DamagedRod>, kRods> rods_;  // none: it is sound, or this truck shows no such rod
+    std::array<Jitter, kRods> rodJitter_;                // outlasts a repair
+    std::array<Corner, kCorners> corners_;
 };
 
 }  // namespace game

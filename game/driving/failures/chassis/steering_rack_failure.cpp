@@ -17,7 +17,7 @@ static constexpr struct {
 static bool IsFront(int corner) { return corner == 0 || corner == 1; }
 
 Subscription SteeringRackFailure::Watch() {
-    return _coordinator->WheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
+    return coordinator_->wheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
 }
 
 void SteeringRackFailure::OnImpact(const TruckImpact& impact) {
@@ -30,22 +30,22 @@ void SteeringRackFailure::OnWheelSample(const Wheel& wheel) {
     const float steering = std::abs(wheel.steering);
     if (steering <= 0.55f || wheel.broken || !wheel.onGroundDown) return;
     const float halfWeight = wheel.body ? 0.5f * wheel.body->Mass() * Length(Physics::Gravity()) : 1;
-    const float sideways = std::abs(wheel.Fy) / std::max(halfWeight, 1.f);
+    const float sideways = std::abs(wheel.fy) / std::max(halfWeight, 1.f);
     if (const int corner = CornerOf(wheel); IsFront(corner) && sideways > 1.1f)
         AddLoad(corner, steering * Ramp(sideways, 1.1f, 3.5f) * 2.8f * Time::Delta());
 }
 
 void SteeringRackFailure::AddLoad(int side, float amount) {
-    _load += amount * Fragility(side);
-    if (_latch.Has(1 - side)) side = 1 - side;
-    const int next = _latch.StageOf(side) + 1;
-    if (next < int(std::size(kStages)) && _load >= _jitter() * kStages[next].load) Raise(side, next);
+    load_ += amount * Fragility(side);
+    if (latch_.Has(1 - side)) side = 1 - side;
+    const int next = latch_.StageOf(side) + 1;
+    if (next < int(std::size(kStages)) && load_ >= jitter_() * kStages[next].load) Raise(side, next);
 }
 
 void SteeringRackFailure::ApplyFailure(int param) {
     const auto [point, stage] = Unpack(param);
     const int side = point > 0;
-    if (_latch.Has(1 - side) || !_latch.TryEscalate(side, stage)) return;
+    if (latch_.Has(1 - side) || !latch_.TryEscalate(side, stage)) return;
     Truck().damageSteeringScale = kStages[stage > 0].scale;
     Truck().damageSteeringBias = kStages[stage > 0].bias * SideOf(side);
 }
@@ -53,8 +53,8 @@ void SteeringRackFailure::ApplyFailure(int param) {
 void SteeringRackFailure::Mend() {
     Truck().damageSteeringScale = 1;
     Truck().damageSteeringBias = 0;
-    _load = 0;
-    _jitter.Forget();
+    load_ = 0;
+    jitter_.Forget();
 }
 
 }  // namespace game

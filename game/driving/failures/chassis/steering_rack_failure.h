@@ -19,8 +19,8 @@ private:
     void OnWheelSample(const Wheel&);
     void AddLoad(int side, float amount);
 
-    float _load = 0;
-    Jitter _jitter;
+    float load_ = 0;
+    Jitter jitter_;
 };
 
 }  // namespace game

@@ -38,15 +38,15 @@ private:
     engine::Vec3 ForcePoint() const;
     void Squash(float length) const;
 
-    engine::Ref<CarController> _car;
-    engine::Ref<Wheel> _wheel;
-    int _corner = 0;
-    std::vector<Shock> _shocks;
-    std::vector<ShearedPin> _pins;
-    bool _pinSnapped = false;
-    float _targetFraction = 0, _currentFraction = 0;  // of the chassis' weight
-    float _targetCollapse = 1, _currentCollapse = 1;  // of the shocks' length
-    float _settle = 3;                                // of either, a second
+    engine::Ref<CarController> car_;
+    engine::Ref<Wheel> wheel_;
+    int corner_ = 0;
+    std::vector<Shock> shocks_;
+    std::vector<ShearedPin> pins_;
+    bool pinSnapped_ = false;
+    float targetFraction_ = 0, currentFraction_ = 0;  // of the chassis' weight
+    float targetCollapse_ = 1, currentCollapse_ = 1;  // of the shocks' length
+    float settle_ = 3;                                // of either, a second
 };
 
 }  // namespace game

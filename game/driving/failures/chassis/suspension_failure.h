@@ -44,8 +44,8 @@ private:
     void ApplyAxleSag();
     float CornerCollapse(int corner) const;
 
-    std::array<Corner, kCorners> _corners;
-    double _heavyUnlockTime = 0;
+    std::array<Corner, kCorners> corners_;
+    double heavyUnlockTime_ = 0;
 };
 
 }  // namespace game

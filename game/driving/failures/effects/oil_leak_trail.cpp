@@ -35,7 +35,7 @@ const OilLeakTrail::Flow& OilLeakTrail::Now() const {
                                 8};
     static constexpr Flow kHeavy{
         0.07f, {0.16f, 0.34f}, {0.22f, 0.75f}, 3.6f, 0.042f, {0.28f, 0.48f}, 0.6f, 0.42f, 18, 14, 4, 10, 18};
-    return _severity ? kHeavy : kSeep;
+    return severity_ ? kHeavy : kSeep;
 }
 
 static float Between(Vec2 range) { return Random::Shared().Range(range.x, range.y); }
@@ -60,56 +60,56 @@ static Plume CreateFlow(const char* name, Transform& leak, Vec3 facing, Birthpla
 }
 
 void OilLeakTrail::Init(CarController& truck, int severity) {
-    _truck = &truck;
+    truck_ = &truck;
     SetSeverity(severity);
     Birthplace ball, cone;
     ball.kind = Birthplace::Kind::Ball, ball.radius = 0.06f;
     cone.radius = 0.1f, cone.angle = 14;
     const Vec3 behind = Normalise(0.35f * kDown - truck.GetTransform().Forward());
-    _drops = CreateFlow("OilDrops", GetTransform(), kDown, ball, 2.2f, {0.25f, 0.8f}, {0.045f, 0.1f});
-    _spray = CreateFlow("OilSpray", GetTransform(), behind, cone, 0.8f, {1.5f, 4.5f}, {0.055f, 0.14f});
+    drops_ = CreateFlow("OilDrops", GetTransform(), kDown, ball, 2.2f, {0.25f, 0.8f}, {0.045f, 0.1f});
+    spray_ = CreateFlow("OilSpray", GetTransform(), behind, cone, 0.8f, {1.5f, 4.5f}, {0.055f, 0.14f});
 }
 
 void OilLeakTrail::StopLeaking() {
     SetEnabled(false);
-    _puddle = {};
-    _drops.Set(0);
-    _spray.Set(0);
+    puddle_ = {};
+    drops_.Set(0);
+    spray_.Set(0);
 }
 
 void OilLeakTrail::OnUpdate() {
-    if (!_truck) return;
+    if (!truck_) return;
     UpdateFlowParticles();
-    if (Time::Reached(_nextDrop)) Drip();
-    if (_puddle.deposit) AnimatePuddle();
+    if (Time::Reached(nextDrop_)) Drip();
+    if (puddle_.deposit) AnimatePuddle();
 }
 
 void OilLeakTrail::UpdateFlowParticles() {
     const Flow& flow = Now();
-    if (_puddle.deposit) {
+    if (puddle_.deposit) {
         const double pulse = std::pow(std::max(0.0, std::sin(flow.pulseFrequency * Time::Now())), 16);
-        _drops.Set(flow.pulseHeight * float(pulse) + 0.35f);
-        _spray.Set(0);
+        drops_.Set(flow.pulseHeight * float(pulse) + 0.35f);
+        spray_.Set(0);
         return;
     }
-    const Drivetrain* drive = _truck->drivetrain.Get();
+    const Drivetrain* drive = truck_->drivetrain.Get();
     const float load = drive ? std::max(RevShare(*drive), Clamp01(std::abs(drive->throttle))) : 0;
-    _drops.Set(flow.dropRate + load * flow.dropsByLoad);
-    _spray.Set(Ramp(load, 0.2f, 1) * flow.sprayRate);
+    drops_.Set(flow.dropRate + load * flow.dropsByLoad);
+    spray_.Set(Ramp(load, 0.2f, 1) * flow.sprayRate);
 }
 
 void OilLeakTrail::Drip() {
-    _nextDrop = Time::Now() + Now().dripInterval;
-    const auto ground = Physics::Raycast({GetTransform().Position(), kDown}, 12, {.except = &_truck->GetObject()});
-    const auto before = std::exchange(_lastGroundPoint, ground ? std::optional(ground->point) : std::nullopt);
+    nextDrop_ = Time::Now() + Now().dripInterval;
+    const auto ground = Physics::Raycast({GetTransform().Position(), kDown}, 12, {.except = &truck_->GetObject()});
+    const auto before = std::exchange(lastGroundPoint_, ground ? std::optional(ground->point) : std::nullopt);
     if (!ground) {
-        _puddle = {};
+        puddle_ = {};
     } else if (before && Distance(*before, ground->point) > kStanding) {
-        _puddle = {};
-        if (!Time::Reached(_nextSplat)) return;
-        _nextSplat = Time::Now() + Between(Now().splatInterval);
+        puddle_ = {};
+        if (!Time::Reached(nextSplat_)) return;
+        nextSplat_ = Time::Now() + Between(Now().splatInterval);
         OilDeposits::SpawnSplat(*ground, Between(Now().splatSize));
-    } else if (!_puddle.deposit || Distance(_puddle.anchor, ground->point) > PuddleBreakDistance) {
+    } else if (!puddle_.deposit || Distance(puddle_.anchor, ground->point) > PuddleBreakDistance) {
         BeginPuddle(*ground);
     }
 }
@@ -117,7 +117,7 @@ void OilLeakTrail::Drip() {
 void OilLeakTrail::BeginPuddle(const Hit& ground) {
     SceneObject* const deposit = OilDeposits::SpawnPuddle(ground);
     if (!deposit) return;
-    _puddle = {.deposit = deposit,
+    puddle_ = {.deposit = deposit,
                .ripple = OilDeposits::CreateDripRipple(deposit->GetTransform()),
                .anchor = ground.point,
                .aspect = {Between({0.9f, 1.2f}), 1, Between({0.82f, 1.12f})},
@@ -126,20 +126,20 @@ void OilLeakTrail::BeginPuddle(const Hit& ground) {
 
 void OilLeakTrail::AnimatePuddle() {
     const Flow& flow = Now();
-    _puddle.diameter = MoveTowards(_puddle.diameter, flow.puddleDiameter, flow.puddleGrowth * Time::Delta());
-    const float side = _puddle.diameter / PuddleUvRadius;
-    _puddle.deposit->GetTransform().SetLocalScale(_puddle.aspect * Vec3{side, 1, side});
+    puddle_.diameter = MoveTowards(puddle_.diameter, flow.puddleDiameter, flow.puddleGrowth * Time::Delta());
+    const float side = puddle_.diameter / PuddleUvRadius;
+    puddle_.deposit->GetTransform().SetLocalScale(puddle_.aspect * Vec3{side, 1, side});
 
-    if (Time::Reached(_puddle.nextRipple)) {
-        _puddle.rippleStart = Time::Now();
-        _puddle.nextRipple = Time::Now() + Between(flow.rippleInterval);
+    if (Time::Reached(puddle_.nextRipple)) {
+        puddle_.rippleStart = Time::Now();
+        puddle_.nextRipple = Time::Now() + Between(flow.rippleInterval);
     }
-    if (!_puddle.ripple) return;
-    const float left = 1 - Clamp01(float(Time::Now() - _puddle.rippleStart) / DripRippleDuration);
+    if (!puddle_.ripple) return;
+    const float left = 1 - Clamp01(float(Time::Now() - puddle_.rippleStart) / DripRippleDuration);
     const float across = flow.rippleGrowth * (1 - left * left) + 0.12f;
-    _puddle.ripple->Get<Renderer>()->SetEnabled(left > 0);
-    _puddle.ripple->GetTransform().SetLocalScale({across, 1, across});
-    OilDeposits::SetColour(*_puddle.ripple, {0.16f, 0.095f, 0.025f, flow.rippleOpacity * left});
+    puddle_.ripple->Get<Renderer>()->SetEnabled(left > 0);
+    puddle_.ripple->GetTransform().SetLocalScale({across, 1, across});
+    OilDeposits::SetColour(*puddle_.ripple, {0.16f, 0.095f, 0.025f, flow.rippleOpacity * left});
 }
 
 void OilLeakTrail::Describe(Type<OilLeakTrail>& t) { t.Name("OilLeakTrail").Base<Behaviour>(); }

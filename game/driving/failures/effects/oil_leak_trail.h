@@ -16,11 +16,11 @@ class CarController;
 class OilLeakTrail final : public engine::Behaviour {
 public:
     void Init(CarController&, int severity);
-    void SetSeverity(int severity) { _severity = std::max(_severity, severity); }
+    void SetSeverity(int severity) { severity_ = std::max(severity_, severity); }
     void StopLeaking();  // for good
 
     void OnUpdate() override;
-    void OnDestroy() override { _puddle = {}; }
+    void OnDestroy() override { puddle_ = {}; }
 
     static void Describe(engine::Type<OilLeakTrail>&);
 
@@ -40,12 +40,12 @@ private:
     void BeginPuddle(const engine::Hit& ground);
     void AnimatePuddle();
 
-    engine::Ref<CarController> _truck;
-    Plume _drops, _spray;
-    int _severity = 0;
-    double _nextDrop = 0, _nextSplat = 0;
-    std::optional<engine::Vec3> _lastGroundPoint;
-    Puddle _puddle;  // the one that grows
+    engine::Ref<CarController> truck_;
+    Plume drops_, spray_;
+    int severity_ = 0;
+    double nextDrop_ = 0, nextSplat_ = 0;
+    std::optional<engine::Vec3> lastGroundPoint_;
+    Puddle puddle_;  // the one that grows
 };
 
 }  // namespace game

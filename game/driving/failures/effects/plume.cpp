@@ -13,26 +13,26 @@ Plume::Plume(std::string name, Transform& parent, float scale) {
     const auto* fire = Assets::Load<SceneObject>(FxResourcePath);
     const Transform* smoke = fire ? fire->GetTransform().Find("Smoke") : nullptr;
     if (!smoke || !smoke->Get<ParticleSystem>()) return;
-    system = &Instantiate(*smoke->Get<ParticleSystem>(), &parent);
-    system->GetObject().SetName(std::move(name));
-    system->GetTransform().SetLocalPose({}, {});
-    system->GetTransform().SetLocalScale(Vec3::One() * scale);
-    ParticleSettings& settings = system->Settings();
+    system_ = &Instantiate(*smoke->Get<ParticleSystem>(), &parent);
+    system_->GetObject().SetName(std::move(name));
+    system_->GetTransform().SetLocalPose({}, {});
+    system_->GetTransform().SetLocalScale(Vec3::One() * scale);
+    ParticleSettings& settings = system_->Settings();
     settings.inWorld = true;
     baseRate = settings.rate;
     baseSize = settings.size * scale;  // in the world, particles don't grow with their object
     baseSpeed = settings.startSpeed;
     Set(0);
-    system->Play();
+    system_->Play();
 }
 
 void Plume::Set(float rate, float size, float speed) const {
-    if (!system) return;
+    if (!system_) return;
     const auto scale = [](Amount& amount, const Amount& base, float by) {
         amount.low = base.low * by;
         amount.high = base.high * by;
     };
-    ParticleSettings& settings = system->Settings();
+    ParticleSettings& settings = system_->Settings();
     settings.emits = rate > 0;
     scale(settings.rate, baseRate, rate);
     scale(settings.size, baseSize, size);

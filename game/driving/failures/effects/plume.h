@@ -15,13 +15,13 @@ public:
     Plume() = default;
     Plume(std::string name, engine::Transform& parent, float scale);
 
-    engine::ParticleSystem* System() const { return system.Get(); }
+    engine::ParticleSystem* System() const { return system_.Get(); }
     void Set(float rate, float size = 1, float speed = 1) const;  // times the next three. Rate 0: it ceases
 
     engine::Amount baseRate, baseSize, baseSpeed;  // at first those of the template
 
 private:
-    engine::Ref<engine::ParticleSystem> system;
+    engine::Ref<engine::ParticleSystem> system_;
 };
 
 }  // namespace game

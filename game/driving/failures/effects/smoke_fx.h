@@ -17,7 +17,7 @@ enum class MechanicalSmokeMode { Differential, Brake };
 class MechanicalSmokeFx final : public engine::Behaviour {
 public:
     void Init(MechanicalSmokeMode, CarController&, Wheel*, int severity);
-    void SetSeverity(int severity) { _severity = std::max(_severity, severity); }
+    void SetSeverity(int severity) { severity_ = std::max(severity_, severity); }
     void Burst(int count) const;
 
     void OnUpdate() override;
@@ -29,28 +29,28 @@ private:
     float Load() const;
     void ThrowSparks(float load);
 
-    Plume _smoke;
-    MechanicalSmokeMode _mode = MechanicalSmokeMode::Differential;
-    engine::Ref<CarController> _car;
-    engine::Ref<Wheel> _wheel;
-    int _severity = 0;
-    float _sparkCooldown = 0;
+    Plume smoke_;
+    MechanicalSmokeMode mode_ = MechanicalSmokeMode::Differential;
+    engine::Ref<CarController> car_;
+    engine::Ref<Wheel> wheel_;
+    int severity_ = 0;
+    float sparkCooldown_ = 0;
 };
 
 // White steam from the radiator of a hot engine: the more, the faster it runs.
 class RadiatorSteamFx final : public engine::Behaviour {
 public:
     void Init(Drivetrain*, int severity);
-    void SetSeverity(int severity) { _severity = std::max(_severity, severity); }
+    void SetSeverity(int severity) { severity_ = std::max(severity_, severity); }
 
     void OnUpdate() override;
 
     static void Describe(engine::Type<RadiatorSteamFx>&);
 
 private:
-    Plume _steam;
-    engine::Ref<Drivetrain> _drive;
-    int _severity = 0;
+    Plume steam_;
+    engine::Ref<Drivetrain> drive_;
+    int severity_ = 0;
 };
 
 }  // namespace game

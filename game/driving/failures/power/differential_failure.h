@@ -25,11 +25,11 @@ private:
     void Mend() override;
     void OnDriveSample(float torque);
     void StressAxle(int axle, float torque, bool reversal);
-    bool AxleAlreadyBlown(int axle) const { return _latch.Has(2 * axle) || _latch.Has(2 * axle + 1); }
+    bool AxleAlreadyBlown(int axle) const { return latch_.Has(2 * axle) || latch_.Has(2 * axle + 1); }
     void TryBreak(int corner);
 
-    std::array<Axle, kAxles> _axles;
-    float _lastTorque = 0;
+    std::array<Axle, kAxles> axles_;
+    float lastTorque_ = 0;
 };
 
 }  // namespace game

@@ -22,19 +22,19 @@ static void SparksUnderThrottle(const CarController& car, Vec3 point, float spre
 }
 
 void DriveshaftShudder::Init(Transform& shaft, CarController& car, int axle) {
-    _shaft = &shaft;
-    _car = &car;
-    _axle = axle;
-    _baseRot = _shownRot = shaft.LocalRotation();
-    _clunkTimer = Random::Shared().Range(0.4f, 1.f);
+    shaft_ = &shaft;
+    car_ = &car;
+    axle_ = axle;
+    baseRot_ = shownRot_ = shaft.LocalRotation();
+    clunkTimer_ = Random::Shared().Range(0.4f, 1.f);
 }
 
 void DriveshaftShudder::OnUpdate() {
-    if (!_car) return;
-    if (RunsOut(_sparkTimer, 0.35f, 0.75f)) SparksUnderThrottle(*_car, GetTransform().Position(), 0.25f, 0.4f);
-    if (RunsOut(_clunkTimer, 0.5f, 1.3f)) Clunk();
-    _blipTimer -= Time::Delta();
-    SetCut(_blipTimer > 0);
+    if (!car_) return;
+    if (RunsOut(sparkTimer_, 0.35f, 0.75f)) SparksUnderThrottle(*car_, GetTransform().Position(), 0.25f, 0.4f);
+    if (RunsOut(clunkTimer_, 0.5f, 1.3f)) Clunk();
+    blipTimer_ -= Time::Delta();
+    SetCut(blipTimer_ > 0);
 }
 
 void DriveshaftShudder::OnLateUpdate() {
@@ -44,23 +44,23 @@ void DriveshaftShudder::OnLateUpdate() {
 
 // The truck may have aimed the shaft anew since the last frame: then that is where it rests.
 void DriveshaftShudder::Buzz(Quat wobble) {
-    if (!_shaft) return;
-    if (_shaft->LocalRotation() != _shownRot) _baseRot = _shaft->LocalRotation();
-    _shaft->SetLocalRotation(_baseRot * wobble);
-    _shownRot = _shaft->LocalRotation();
+    if (!shaft_) return;
+    if (shaft_->LocalRotation() != shownRot_) baseRot_ = shaft_->LocalRotation();
+    shaft_->SetLocalRotation(baseRot_ * wobble);
+    shownRot_ = shaft_->LocalRotation();
 }
 
 void DriveshaftShudder::Clunk() {
-    _blipTimer = BlipDuration;
+    blipTimer_ = BlipDuration;
     SoundManager::PlayRandomMetalHitSmall(GetTransform().Position());
     ScrapeFX::Sparks(GetTransform().Position(), kDown, 0.8f);
-    if (Body* axle = (_axle ? _car->back : _car->front).Get())
-        axle->AddTorque(_car->GetTransform().Forward() * (_kickSign * ClunkKickSpin), Push::Velocity);
-    _kickSign = -_kickSign;
+    if (Body* axle = (axle_ ? car_->back : car_->front).Get())
+        axle->AddTorque(car_->GetTransform().Forward() * (kickSign_ * ClunkKickSpin), Push::Velocity);
+    kickSign_ = -kickSign_;
 }
 
 void DriveshaftShudder::SetCut(bool on) const {
-    if (_car && _car->drivetrain) _car->drivetrain->CutDrive(_axle, DriveCut::Shudder, on);
+    if (car_ && car_->drivetrain) car_->drivetrain->CutDrive(axle_, DriveCut::Shudder, on);
 }
 
 void DriveshaftShudder::OnDestroy() {
@@ -71,9 +71,9 @@ void DriveshaftShudder::OnDestroy() {
 void DriveshaftShudder::Describe(Type<DriveshaftShudder>& t) { t.Name("DriveshaftShudder").Base<Behaviour>(); }
 
 void DriveshaftGrind::OnUpdate() {
-    if (!_car || !RunsOut(_sparkTimer, 0.15f, 0.3f)) return;
-    const float speed = _car->back ? Length(_car->back->Velocity()) : 0;
-    SparksUnderThrottle(*_car, GetTransform().Position(), 0.3f, 0.35f + 0.55f * Clamp01(speed / 12));
+    if (!car_ || !RunsOut(sparkTimer_, 0.15f, 0.3f)) return;
+    const float speed = car_->back ? Length(car_->back->Velocity()) : 0;
+    SparksUnderThrottle(*car_, GetTransform().Position(), 0.3f, 0.35f + 0.55f * Clamp01(speed / 12));
 }
 
 void DriveshaftGrind::Describe(Type<DriveshaftGrind>& t) { t.Name("DriveshaftGrind").Base<Behaviour>(); }

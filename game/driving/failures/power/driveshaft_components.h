@@ -23,25 +23,25 @@ private:
     void SetCut(bool) const;
     void Buzz(engine::Quat);
 
-    engine::Ref<engine::Transform> _shaft;
-    engine::Ref<CarController> _car;
-    int _axle = 0;
-    engine::Quat _baseRot, _shownRot;
-    float _clunkTimer = 0, _blipTimer = 0, _sparkTimer = 0, _kickSign = 1;
+    engine::Ref<engine::Transform> shaft_;
+    engine::Ref<CarController> car_;
+    int axle_ = 0;
+    engine::Quat baseRot_, shownRot_;
+    float clunkTimer_ = 0, blipTimer_ = 0, sparkTimer_ = 0, kickSign_ = 1;
 };
 
 // The stub of one that has gone: it throws sparks while the throttle is open.
 class DriveshaftGrind final : public engine::Behaviour {
 public:
-    void Init(CarController& car) { _car = &car; }
+    void Init(CarController& car) { car_ = &car; }
 
     void OnUpdate() override;
 
     static void Describe(engine::Type<DriveshaftGrind>&);
 
 private:
-    engine::Ref<CarController> _car;
-    float _sparkTimer = 0;
+    engine::Ref<CarController> car_;
+    float sparkTimer_ = 0;
 };
 
 }  // namespace game

@@ -23,14 +23,14 @@ static constexpr float kDriven = 35;  // N m: less does no harm
 // ---- Strain
 
 Subscription DriveshaftFailure::Watch() {
-    return _coordinator->DriveSampled.Add([this](float, float torque) { OnDriveSampled(torque); });
+    return coordinator_->driveSampled.Add([this](float, float torque) { OnDriveSampled(torque); });
 }
 
 void DriveshaftFailure::OnDriveSampled(float torque) {
-    const float before = std::exchange(_lastTorque, torque);
+    const float before = std::exchange(lastTorque_, torque);
     const bool driven = std::abs(torque) > kDriven, reversal = driven && std::abs(before) > kDriven && before * torque < 0;
     for (int axle = 0; axle < kAxles; axle++)
-        if (_latch.StageOf(axle) < 1) UpdateAxle(axle, driven, reversal);
+        if (latch_.StageOf(axle) < 1) UpdateAxle(axle, driven, reversal);
 }
 
 void DriveshaftFailure::UpdateAxle(int axle, bool driven, bool reversal) {
@@ -44,7 +44,7 @@ void DriveshaftFailure::UpdateAxle(int axle, bool driven, bool reversal) {
         }
     if (!airborne && !grounded) return;
 
-    Shaft& shaft = _shafts[axle];
+    Shaft& shaft = shafts_[axle];
     const bool lands = std::exchange(shaft.wasFullyAirborne, !grounded) && grounded;
     float strain = reversal ? 2 : 0;
     if (driven) strain += ((airborne ? 1.8f : 0) + 1.5f * Ramp(overspin, gate, 2 * gate)) * Time::Delta();
@@ -55,7 +55,7 @@ void DriveshaftFailure::UpdateAxle(int axle, bool driven, bool reversal) {
     const float felt = shaft.stress / shaft.jitter();
     const bool snaps = felt >= Tuned(4.5f, 3.f);
     if (felt < Tuned(2.f, 1.2f)) return;
-    if (snaps || !_latch.Has(axle)) shaft.jitter.Forget();
+    if (snaps || !latch_.Has(axle)) shaft.jitter.Forget();
     Raise(axle, snaps);
 }
 
@@ -75,8 +75,8 @@ void DriveshaftFailure::Prewarm() {
 
 void DriveshaftFailure::ApplyFailure(int param) {
     const auto [axle, stage] = Unpack(param);
-    if (!IsAxle(axle) || _latch.StageOf(axle) >= 1 || !_latch.TryEscalate(axle, stage)) return;
-    Owned<SceneObject>& shudder = _shafts[axle].shudder;
+    if (!IsAxle(axle) || latch_.StageOf(axle) >= 1 || !latch_.TryEscalate(axle, stage)) return;
+    Owned<SceneObject>& shudder = shafts_[axle].shudder;
     Transform* const part = ResolveShaft(axle);
     if (stage == 0) {
         if (!part) return;
@@ -90,7 +90,7 @@ void DriveshaftFailure::ApplyFailure(int param) {
 }
 
 void DriveshaftFailure::SnapShaftOff(int axle, Transform& part) {
-    Shaft& shaft = _shafts[axle];
+    Shaft& shaft = shafts_[axle];
     const Transform& truck = Truck().GetTransform();
     const float rear = axle ? 1.f : -1.f;
     shaft.clone = TruckFailureUtility::CopyInPlace(part, "_break");
@@ -98,7 +98,7 @@ void DriveshaftFailure::SnapShaftOff(int axle, Transform& part) {
     const Vec3 away = -3 * truck.Up() + 1.5f * rear * truck.Right() + Random::Shared().InSphere();
     BreakawayPart::FallOff(shaft.clone->GetTransform(), 6 * away, 6, 12);
     ScrapeFX::Sparks(part.Position(), {0, -1, 0}, 4.5f);
-    if (Body* body = _coordinator->AxleBody(axle)) body->AddTorque(truck.Forward() * (-1.2f * rear), Push::Velocity);
+    if (Body* body = coordinator_->AxleBody(axle)) body->AddTorque(truck.Forward() * (-1.2f * rear), Push::Velocity);
 
     shaft.grind = SceneObject::Create("DriveshaftGrind", part.Parent());
     shaft.grind->GetTransform().SetLocalPosition(part.LocalPosition());
@@ -119,8 +119,8 @@ void DriveshaftFailure::ApplyDriveCut(int axle) {
 }
 
 void DriveshaftFailure::Mend() {
-    _shafts = {};
-    _lastTorque = 0;
+    shafts_ = {};
+    lastTorque_ = 0;
     Drivetrain* const drive = Drive();
     if (!drive) return;
     for (int axle = 0; axle < kAxles; axle++) drive->CutDrive(axle, DriveCut::ShaftSnapped, false);

@@ -32,8 +32,8 @@ private:
     void SnapShaftOff(int axle, engine::Transform& part);
     void ApplyDriveCut(int axle);
 
-    std::array<Shaft, kAxles> _shafts;
-    float _lastTorque = 0;
+    std::array<Shaft, kAxles> shafts_;
+    float lastTorque_ = 0;
 };
 
 }  // namespace game

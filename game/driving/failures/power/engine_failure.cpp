@@ -26,21 +26,21 @@ static constexpr std::string_view kRadiatorNames[] = {"radiatorfan", "radatorfan
 // ---- Health
 
 Subscription EngineFailure::Watch() {
-    if (_coordinator->engineHealth > 0) _maxHeat = _coordinator->engineHealth;
-    _coordinator->engineHealth = _maxHeat;
-    return _coordinator->DriveSampled.Add([this](float rpmNorm, float torque) { OnDriveSampled(rpmNorm, torque); });
+    if (coordinator_->engineHealth > 0) maxHeat_ = coordinator_->engineHealth;
+    coordinator_->engineHealth = maxHeat_;
+    return coordinator_->driveSampled.Add([this](float rpmNorm, float torque) { OnDriveSampled(rpmNorm, torque); });
 }
 
 void EngineFailure::OnDriveSampled(float rpmNorm, float torque) {
-    _redlineSeconds = std::max(_redlineSeconds + (rpmNorm > kRedline ? 1.f : -2.f) * Time::Delta(), 0.f);
+    redlineSeconds_ = std::max(redlineSeconds_ + (rpmNorm > kRedline ? 1.f : -2.f) * Time::Delta(), 0.f);
     const float heat = HeatLoad(rpmNorm, torque);
     ChangeHealth((heat > 0 ? -heat * Tuned(1.f, 2.f) * std::max(0.5f, Fragility(0)) : kRecovery) * Time::Delta());
 }
 
 float EngineFailure::HeatLoad(float rpmNorm, float torque) const {
     float heat = kHeat * Ramp(rpmNorm, 0.25f, 0.8f) * Ramp(Truck().GetTransform().Up().y, 0.25f, -0.8f);
-    if (_redlineSeconds >= kRedlineGrace) heat += kHeat * Ramp(rpmNorm, kRedline, 1);
-    if (_coordinator->EngineOilFraction <= 0) heat += 3 * kHeat * Ramp(Load(rpmNorm, torque), 0.15f, 0.85f);
+    if (redlineSeconds_ >= kRedlineGrace) heat += kHeat * Ramp(rpmNorm, kRedline, 1);
+    if (coordinator_->engineOilFraction <= 0) heat += 3 * kHeat * Ramp(Load(rpmNorm, torque), 0.15f, 0.85f);
     return heat;
 }
 
@@ -50,13 +50,13 @@ void EngineFailure::OnImpact(const TruckImpact& impact) {
 }
 
 void EngineFailure::ChangeHealth(float by) {
-    float& health = _coordinator->engineHealth;
-    health = std::clamp(health + by, 0.f, _maxHeat);
+    float& health = coordinator_->engineHealth;
+    health = std::clamp(health + by, 0.f, maxHeat_);
     if (const int stage = StageForHeat(health); stage >= 0) Raise(0, stage);
 }
 
 int EngineFailure::StageForHeat(float health) const {
-    const float percent = health * 100 / _maxHeat;
+    const float percent = health * 100 / maxHeat_;
     return percent <= 12 ? 2 : percent <= 40 ? 1 : percent <= 75 ? 0 : -1;
 }
 
@@ -66,20 +66,20 @@ void EngineFailure::Prewarm() { EngineFire::Prewarm(); }
 
 void EngineFailure::ApplyFailure(int param) {
     const int stage = TruckFailureParam::Stage(param);
-    if (!_latch.TryEscalate(0, stage)) return;
+    if (!latch_.TryEscalate(0, stage)) return;
     SetExhaustSmoke(stage ? 1 : 0.6f);
     if (Drive()) Drive()->damagePowerScale = stage >= 2 ? 0 : 1;
     EnsureRadiatorSteam(stage);
 
     Transform* const mount = FindMount();
     if (stage == 0 || !mount) return;
-    if (!std::exchange(_shown.blazes, stage >= 2)) {
-        _shown.fire = {};
+    if (!std::exchange(shown_.blazes, stage >= 2)) {
+        shown_.fire = {};
         if (SceneObject* fire =
                 stage >= 2 ? EngineFire::Blaze(*mount, Truck().GetTransform()) : EngineFire::Smoulder(*mount))
-            _shown.fire = *fire;
+            shown_.fire = *fire;
     }
-    if (!std::exchange(_shown.blowerBlown, true)) FireBlowerBoom(*mount);
+    if (!std::exchange(shown_.blowerBlown, true)) FireBlowerBoom(*mount);
 }
 
 void EngineFailure::SetExhaustSmoke(float severity) const {
@@ -96,15 +96,15 @@ static std::optional<Vec3> RadiatorCentre(const Transform& truck, Inactive inact
 }
 
 void EngineFailure::EnsureRadiatorSteam(int stage) {
-    if (_shown.radiatorSteam) return _shown.radiatorSteam->Get<RadiatorSteamFx>()->SetSeverity(stage);
+    if (shown_.radiatorSteam) return shown_.radiatorSteam->Get<RadiatorSteamFx>()->SetSeverity(stage);
     Transform& truck = Truck().GetTransform();
     auto point = RadiatorCentre(truck, Inactive::Skip);
     if (!point) point = RadiatorCentre(truck, Inactive::Include);
     if (const Transform* mount = point ? nullptr : FindMount()) point = RendererCentre(*mount);
     if (!point) return;
-    _shown.radiatorSteam = SceneObject::Create("RadiatorSteam", &truck);
-    _shown.radiatorSteam->GetTransform().SetPosition(*point);
-    _shown.radiatorSteam->Add<RadiatorSteamFx>().Init(Drive(), stage);
+    shown_.radiatorSteam = SceneObject::Create("RadiatorSteam", &truck);
+    shown_.radiatorSteam->GetTransform().SetPosition(*point);
+    shown_.radiatorSteam->Add<RadiatorSteamFx>().Init(Drive(), stage);
 }
 
 void EngineFailure::FireBlowerBoom(Transform& mount) {
@@ -114,9 +114,9 @@ void EngineFailure::FireBlowerBoom(Transform& mount) {
     EngineFire::Flare(point, up);
     Transform* const scoop = FindScoop(mount);
     if (!scoop) return;
-    _shown.scoopClone = CopyInPlace(*scoop, "_break");
-    _shown.scoopHidden = Deactivate(scoop->GetObject());
-    BreakawayPart::FallOff(_shown.scoopClone->GetTransform(), 6 * up + 2 * Random::Shared().InSphere(), 3, 0);
+    shown_.scoopClone = CopyInPlace(*scoop, "_break");
+    shown_.scoopHidden = Deactivate(scoop->GetObject());
+    BreakawayPart::FallOff(shown_.scoopClone->GetTransform(), 6 * up + 2 * Random::Shared().InSphere(), 3, 0);
 }
 
 static TruckUpgrade* MountOf(const CarController& truck, UpgradeType type) {
@@ -139,11 +139,11 @@ Transform* EngineFailure::FindScoop(const Transform& mount) const {
 }
 
 void EngineFailure::Mend() {
-    _shown = {};
-    _redlineSeconds = 0;
+    shown_ = {};
+    redlineSeconds_ = 0;
     SetExhaustSmoke(0);
     if (Drive()) Drive()->damagePowerScale = 1;
-    _coordinator->engineHealth = _maxHeat;
+    coordinator_->engineHealth = maxHeat_;
 }
 
 }  // namespace game

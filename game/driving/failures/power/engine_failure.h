@@ -39,8 +39,8 @@ private:
     engine::Transform* FindMount() const;
     engine::Transform* FindScoop(const engine::Transform& mount) const;
 
-    float _maxHeat = 800, _redlineSeconds = 0;
-    Shown _shown;
+    float maxHeat_ = 800, redlineSeconds_ = 0;
+    Shown shown_;
 };
 
 }  // namespace game

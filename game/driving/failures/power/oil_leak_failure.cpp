@@ -22,7 +22,7 @@ static Vec3 VisualBottom(const Bounds& box, Vec3 up) {
 }
 
 Subscription OilLeakFailure::Watch() {
-    return _coordinator->DriveSampled.Add([this](float rpmNorm, float torque) { OnDriveSample(rpmNorm, torque); });
+    return coordinator_->driveSampled.Add([this](float rpmNorm, float torque) { OnDriveSample(rpmNorm, torque); });
 }
 
 void OilLeakFailure::OnImpact(const TruckImpact& impact) {
@@ -31,15 +31,15 @@ void OilLeakFailure::OnImpact(const TruckImpact& impact) {
     const bool fromTheSide = Length(impact.normal) > 1e-5f && std::abs(Dot(Normalise(impact.normal), up)) <= 0.35f;
     if (fromTheSide || Dot(away, up) >= 0.9f || Length(Across(away, up)) >= 2.5f) return;
     const float threshold = Threshold(5.5f);
-    _impactWear += impact.power * Ramp(impact.power, 0.7f * threshold, 1.15f * threshold) * Fragility(0);
-    if (_impactWear >= 0.8f) Raise(0, 0);
+    impactWear_ += impact.power * Ramp(impact.power, 0.7f * threshold, 1.15f * threshold) * Fragility(0);
+    if (impactWear_ >= 0.8f) Raise(0, 0);
 }
 
 void OilLeakFailure::OnDriveSample(float rpmNorm, float torque) {
-    const int stage = _latch.StageOf(0);
+    const int stage = latch_.StageOf(0);
     if (stage < 0) return;
     const float load = EngineFailure::Load(rpmNorm, torque);
-    float& oil = _coordinator->EngineOilFraction;
+    float& oil = coordinator_->engineOilFraction;
     const bool hadOil = oil > 0;
     oil = std::max(oil - (load + 0.35f) * (stage ? 0.03f : 0.015f) * Time::Delta(), 0.f);
 
@@ -49,31 +49,31 @@ void OilLeakFailure::OnDriveSample(float rpmNorm, float torque) {
         if (Trail()) Trail()->StopLeaking();
         Raise(0, 2, true);
     }
-    if (!_engineStarved && load > 0.2f)
-        _engineStarved = _coordinator->TryRaiseFailure(TruckFailureId::Engine, TruckFailureParam::Pack(0, 0), true);
+    if (!engineStarved_ && load > 0.2f)
+        engineStarved_ = coordinator_->TryRaiseFailure(TruckFailureId::Engine, TruckFailureParam::Pack(0, 0), true);
 }
 
 void OilLeakFailure::ApplyFailure(int param) {
     const int stage = TruckFailureParam::Stage(param);
-    if (!_latch.TryEscalate(0, stage)) return;
-    if (!_leak) {
+    if (!latch_.TryEscalate(0, stage)) return;
+    if (!leak_) {
         const Vec3 source = LeakSourcePosition();
-        _leak = SceneObject::Create("OilLeak", &ResolveEngine());
-        _leak->GetTransform().SetPosition(source);
-        _leak->Add<OilLeakTrail>().Init(Truck(), stage);
+        leak_ = SceneObject::Create("OilLeak", &ResolveEngine());
+        leak_->GetTransform().SetPosition(source);
+        leak_->Add<OilLeakTrail>().Init(Truck(), stage);
     }
     Trail()->SetSeverity(stage);
     if (stage >= 2) Trail()->StopLeaking();
 }
 
-OilLeakTrail* OilLeakFailure::Trail() const { return _leak ? _leak->Get<OilLeakTrail>() : nullptr; }
+OilLeakTrail* OilLeakFailure::Trail() const { return leak_ ? leak_->Get<OilLeakTrail>() : nullptr; }
 
 Transform& OilLeakFailure::ResolveEngine() {
     Transform& truck = Truck().GetTransform();
-    if (!_engine) _engine = FindDeep(truck, "Engine");
-    if (!_engine) _engine = FindDeep(truck, "DamageParticle");
-    if (!_engine) _engine = &truck;
-    return *_engine;
+    if (!engine_) engine_ = FindDeep(truck, "Engine");
+    if (!engine_) engine_ = FindDeep(truck, "DamageParticle");
+    if (!engine_) engine_ = &truck;
+    return *engine_;
 }
 
 // Under the sump, or under the engine, or else where that would be.
@@ -89,10 +89,10 @@ Vec3 OilLeakFailure::LeakSourcePosition() {
 }
 
 void OilLeakFailure::Mend() {
-    _leak = {};
-    _coordinator->EngineOilFraction = 1;
-    _impactWear = 0;
-    _engineStarved = false;
+    leak_ = {};
+    coordinator_->engineOilFraction = 1;
+    impactWear_ = 0;
+    engineStarved_ = false;
 }
 
 }  // namespace game

@@ -22,10 +22,10 @@ private:
     Vec3 LeakSourcePosition();
     OilLeakTrail* Trail() const;
 
-    Owned<engine::SceneObject> _leak;
-    engine::Ref<engine::Transform> _engine;
-    float _impactWear = 0;
-    bool _engineStarved = false;
+    Owned<engine::SceneObject> leak_;
+    engine::Ref<engine::Transform> engine_;
+    float impactWear_ = 0;
+    bool engineStarved_ = false;
 };
 
 }  // namespace game

@@ -16,7 +16,7 @@ static constexpr struct {
 } kStages[] = {{1.7f, 0.15f, 9}, {3.25f, 0, 16}};
 
 Subscription BrakeFadeFailure::Watch() {
-    return _coordinator->WheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
+    return coordinator_->wheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
 }
 
 void BrakeFadeFailure::OnWheelSample(const Wheel& wheel) {
@@ -24,24 +24,24 @@ void BrakeFadeFailure::OnWheelSample(const Wheel& wheel) {
     if (corner < 0 || wheel.broken) return;
     const float braking = Clamp01(Truck().pedals.braking);
     const float speed = std::abs(wheel.angularVelocity) * std::max(wheel.radius, 0.1f);
-    Brake& brake = _brakes[corner];
+    Brake& brake = brakes_[corner];
     if (braking > 0.1f && speed > 1.5f && wheel.onGroundDown) {
         const float load = 0.75f + 0.75f * Ramp(wheel.CompressionLoad(), 0.5f, 4);
         brake.heat += Time::Delta() * braking * Ramp(speed, 1.5f, 12) * load * 4.5f * Fragility(corner);
     } else {
         brake.heat = std::max(brake.heat - Time::Delta() * (std::min(speed, 18.f) * 0.006f + 0.025f), 0.f);
     }
-    const int next = _latch.StageOf(corner) + 1;
+    const int next = latch_.StageOf(corner) + 1;
     if (next < int(std::size(kStages)) && brake.heat >= brake.jitter(0.85f, 1.12f) * kStages[next].heat) Raise(corner, next);
 }
 
 void BrakeFadeFailure::ApplyFailure(int param) {
     const auto [corner, stage] = Unpack(param);
     Wheel* const wheel = WheelAt(corner);
-    if (!wheel || !_latch.TryEscalate(corner, stage)) return;
+    if (!wheel || !latch_.TryEscalate(corner, stage)) return;
     wheel->damageBrakeTorqueScale = kStages[stage > 0].torque;
 
-    Owned<SceneObject>& pivot = _brakes[corner].smoke;
+    Owned<SceneObject>& pivot = brakes_[corner].smoke;
     if (!pivot) {
         Transform& hub = wheel->GetTransform();
         const Vec3 inwards = Normalise(Truck().GetTransform().Position() - hub.Position());
@@ -57,7 +57,7 @@ void BrakeFadeFailure::ApplyFailure(int param) {
 void BrakeFadeFailure::Mend() {
     for (int corner = 0; corner < kCorners; corner++)
         if (Wheel* wheel = WheelAt(corner)) wheel->damageBrakeTorqueScale = 1;
-    _brakes = {};
+    brakes_ = {};
 }
 
 }  // namespace game

@@ -24,7 +24,7 @@ private:
     void Mend() override;
     void OnWheelSample(const Wheel&);
 
-    std::array<Brake, kCorners> _brakes;
+    std::array<Brake, kCorners> brakes_;
 };
 
 }  // namespace game

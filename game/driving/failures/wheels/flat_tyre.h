@@ -27,7 +27,7 @@ public:
 
     void OnPhysics() override;
     void OnLateUpdate() override;
-    void OnDestroy() override { _ground = {}; }
+    void OnDestroy() override { ground_ = {}; }
 
     static void Describe(engine::Type<MagicaTyreCarcass>&);
 
@@ -36,12 +36,12 @@ private:
     void FeedCompression() const;
     void ApplyStrength(float strength);
 
-    engine::Ref<Wheel> _wheel;
-    engine::Ref<engine::Cloth> _cloth;
-    Owned<engine::SceneObject> _ground;
-    std::vector<bool> _moving;
-    float _baseRadius = 1, _radiusFloor = 0, _lastStrength = -1;
-    int _stage = 0;
+    engine::Ref<Wheel> wheel_;
+    engine::Ref<engine::Cloth> cloth_;
+    Owned<engine::SceneObject> ground_;
+    std::vector<bool> moving_;
+    float baseRadius_ = 1, radiusFloor_ = 0, lastStrength_ = -1;
+    int stage_ = 0;
 };
 
 // The next two stand in for the cloth where there is none. This one lets the tyre's shader flatten it.
@@ -54,9 +54,9 @@ public:
     static void Describe(engine::Type<TireDeflateWobble>&);
 
 private:
-    engine::Ref<Wheel> _wheel;
-    engine::Ref<engine::Material> _mat;
-    float _steady = 0, _flat = 0, _flatVel = 0, _pop = 0;
+    engine::Ref<Wheel> wheel_;
+    engine::Ref<engine::Material> mat_;
+    float steady_ = 0, flat_ = 0, flatVel_ = 0, pop_ = 0;
 };
 
 // This one makes the wheel thump as it turns.
@@ -69,8 +69,8 @@ public:
     static void Describe(engine::Type<FlatTyreBounce>&);
 
 private:
-    engine::Ref<Wheel> _wheel;
-    float _base = 0, _floor = 0, _seed = 0, _spinPhase = 0;
+    engine::Ref<Wheel> wheel_;
+    float base_ = 0, floor_ = 0, seed_ = 0, spinPhase_ = 0;
 };
 
 }  // namespace game

@@ -17,8 +17,8 @@ public:
     static void Describe(engine::Type<LockedWheelBendVisual>&);
 
 private:
-    float _sign = 1, _phase = 0;
-    float _targetCamber = 0, _targetToe = 0, _judder = 0, _camber = 0, _toe = 0;  // degrees
+    float sign_ = 1, phase_ = 0;
+    float targetCamber_ = 0, targetToe_ = 0, judder_ = 0, camber_ = 0, toe_ = 0;  // degrees
 };
 
 // A seized wheel is dragged along askew and flops about. The knocks that it takes add up until it breaks away.
@@ -31,10 +31,10 @@ public:
     static void Describe(engine::Type<SeizedWheelHinge>&);
 
 private:
-    Sway _sway{.stiffness = 28, .damping = 3.5f, .response = 4.5f};
-    float _yaw = 0, _spin = 0;  // degrees
-    float _flopPhase = 0, _load = 0, _breakLoad = 1;
-    std::function<void()> _onBreak;
+    Sway sway_{.stiffness = 28, .damping = 3.5f, .response = 4.5f};
+    float yaw_ = 0, spin_ = 0;  // degrees
+    float flopPhase_ = 0, load_ = 0, breakLoad_ = 1;
+    std::function<void()> onBreak_;
 };
 
 }  // namespace game

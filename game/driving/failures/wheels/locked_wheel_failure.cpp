@@ -20,7 +20,7 @@ static constexpr double kBetweenStages = 1.25;                                  
 // ---- Strain
 
 Subscription LockedWheelFailure::Watch() {
-    return _coordinator->WheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
+    return coordinator_->wheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
 }
 
 void LockedWheelFailure::OnImpact(const TruckImpact& impact) {
@@ -40,10 +40,10 @@ void LockedWheelFailure::OnWheelSample(const Wheel& wheel) {
 }
 
 void LockedWheelFailure::AccumulateLoad(int corner, float amount) {
-    if (corner < 2 && _latch.StageOf(1 - corner) >= 1) amount *= 0.6f;  // so that one can seldom not steer at all
-    Hub& hub = _hubs[corner];
+    if (corner < 2 && latch_.StageOf(1 - corner) >= 1) amount *= 0.6f;  // so that one can seldom not steer at all
+    Hub& hub = hubs_[corner];
     hub.load += std::min(amount * Fragility(corner), Tuned(8.f, 10.f));
-    const int next = _latch.StageOf(corner) + 1;
+    const int next = latch_.StageOf(corner) + 1;
     if (next > 2 || hub.load < Tuned(LoadSpectacle, LoadSim)[next] * hub.jitter() || !Time::Reached(hub.nextEscalate))
         return;
     hub.nextEscalate = Time::Now() + kBetweenStages;
@@ -55,16 +55,16 @@ void LockedWheelFailure::AccumulateLoad(int corner, float amount) {
 
 void LockedWheelFailure::ApplyFailure(int param) {
     const auto [corner, stage] = Unpack(param);
-    if (!WheelAt(corner) || !_latch.TryEscalate(corner, stage) || !LiveWheel(corner)) return;
-    _coordinator->SetSteerFactor(Id(), corner, stage == 0 ? Tuned(0.4f, 0.28f) : 0);
-    _coordinator->SetGripFactor(Id(), corner, stage < 2 ? Tuned(0.86f, 0.8f) : Tuned(0.32f, 0.22f));
+    if (!WheelAt(corner) || !latch_.TryEscalate(corner, stage) || !LiveWheel(corner)) return;
+    coordinator_->SetSteerFactor(Id(), corner, stage == 0 ? Tuned(0.4f, 0.28f) : 0);
+    coordinator_->SetGripFactor(Id(), corner, stage < 2 ? Tuned(0.86f, 0.8f) : Tuned(0.32f, 0.22f));
     if (stage < 2) Bend(corner, *WheelAt(corner), stage);
-    else if (!_hubs[corner].dragging) Seize(corner, *WheelAt(corner));
+    else if (!hubs_[corner].dragging) Seize(corner, *WheelAt(corner));
 }
 
 void LockedWheelFailure::Bend(int corner, Wheel& wheel, int stage) {
     if (!wheel.tireModel) return;
-    Owned<LockedWheelBendVisual>& bend = _hubs[corner].bend;
+    Owned<LockedWheelBendVisual>& bend = hubs_[corner].bend;
     if (!bend) {
         bend = wheel.tireModel->Add<LockedWheelBendVisual>();
         bend->Init(wheel, -SideOf(corner));
@@ -74,7 +74,7 @@ void LockedWheelFailure::Bend(int corner, Wheel& wheel, int stage) {
 }
 
 void LockedWheelFailure::Seize(int corner, Wheel& wheel) {
-    Hub& hub = _hubs[corner];
+    Hub& hub = hubs_[corner];
     hub.bend = {};
     wheel.damageDustIntensity = 1;
     wheel.damageHandbrake = 0.7f * Tuned(0.32f, 0.5f);
@@ -85,7 +85,7 @@ void LockedWheelFailure::Seize(int corner, Wheel& wheel) {
         hub.hinge = wheel.tireModel->Add<SeizedWheelHinge>();
         hub.hinge->Init(wheel, -SideOf(corner) * Tuned(16.f, 26.f),
                         Random::Shared().Range(Tuned(8.f, 5.f), Tuned(20.f, 12.f)),
-                        [this, corner] { _hubs[corner].tornOff = TearOffDangling(*_coordinator, corner); });
+                        [this, corner] { hubs_[corner].tornOff = TearOffDangling(*coordinator_, corner); });
     }
     hub.scrape = WheelScrapeSparks::Create("LockedWheelScrape", wheel.GetTransform(),
                                            {.radius = wheel.radius, .dustScale = 6, .gate = &wheel});
@@ -94,7 +94,7 @@ void LockedWheelFailure::Seize(int corner, Wheel& wheel) {
 
 void LockedWheelFailure::OnWheelRemoved(int corner) {
     if (!IsCorner(corner)) return;
-    Hub& hub = _hubs[corner];
+    Hub& hub = hubs_[corner];
     hub.bend = {};
     hub.hinge = {};
     hub.scrape = {};

@@ -28,13 +28,13 @@ private:
     };
 
     engine::Subscription Watch() override;
-    void Mend() override { _hubs = {}; }
+    void Mend() override { hubs_ = {}; }
     void OnWheelSample(const Wheel&);
     void AccumulateLoad(int corner, float amount);
     void Bend(int corner, Wheel&, int stage);
     void Seize(int corner, Wheel&);
 
-    std::array<Hub, kCorners> _hubs;
+    std::array<Hub, kCorners> hubs_;
 };
 
 }  // namespace game

@@ -21,84 +21,84 @@ namespace game {
 
 static constexpr int kRimLayer = 20, kLooseRimLayer = 11;
 
-SheddingTyre::SheddingTyre(Wheel& owner, int corner) : wheel(&owner), corner(corner) {
-    if (const auto model = TyreModel::Of(owner)) dress.emplace(*model);
+SheddingTyre::SheddingTyre(Wheel& owner, int corner) : wheel_(&owner), corner_(corner) {
+    if (const auto model = TyreModel::Of(owner)) dress_.emplace(*model);
     ResolveRimDimensions();
 }
 
-TyreModel SheddingTyre::Model() const { return TyreModel::Of(*wheel).value(); }
+TyreModel SheddingTyre::Model() const { return TyreModel::Of(*wheel_).value(); }
 
 void SheddingTyre::Bulge() {
-    if (!dress) return;
-    dress->OpenTread();
+    if (!dress_) return;
+    dress_->OpenTread();
     Transform& shown = Model().renderer.GetTransform();
     const Vec3 scale = shown.LocalScale();
     shown.SetLocalScale(scale * (Vec3::One() * 1.12f - SmallestSpreadAxis(Model().mesh) * 0.06f));
-    bulged = Undo([held = Ref(&shown), scale] {
+    bulged_ = Undo([held = Ref(&shown), scale] {
         if (held) held->SetLocalScale(scale);
     });
 }
 
 void SheddingTyre::Peel() {
     HideTireSlot();
-    if (wheel->body && BuildFlap())
-        BreakawayPart::Dangle(flap->GetTransform(), *wheel->body,
-                              {.hingeAxis = flap->GetTransform().DirectionToLocal(wheel->GetTransform().Right()),
+    if (wheel_->body && BuildFlap())
+        BreakawayPart::Dangle(flap_->GetTransform(), *wheel_->body,
+                              {.hingeAxis = flap_->GetTransform().DirectionToLocal(wheel_->GetTransform().Right()),
                                .mass = 2,
                                .despawnAfter = 0,
                                .breakForce = 2500,
                                .breakTorque = 1200,
-                               .initialWhip = std::abs(wheel->angularVelocity) * 0.25f});
+                               .initialWhip = std::abs(wheel_->angularVelocity) * 0.25f});
     RideOnRim();
 }
 
 void SheddingTyre::Burst() {
     HideTireSlot();
-    if (dress && tornPieces.empty()) {
-        tornPieces = TornTire::Spawn(*wheel, Model(), dress->Rubber());
-        if (tornPieces.empty()) {
+    if (dress_ && tornPieces_.empty()) {
+        tornPieces_ = TornTire::Spawn(*wheel_, Model(), dress_->Rubber());
+        if (tornPieces_.empty()) {
             EnsureFlap();
         } else {
             PlayPeelFx();
-            ScrapeFX::Blowout(wheel->GetTransform().Position(), wheel->radius);
-            flap = {};
+            ScrapeFX::Blowout(wheel_->GetTransform().Position(), wheel_->radius);
+            flap_ = {};
         }
     }
     RideOnRim();
 }
 
 void SheddingTyre::HideTireSlot() {
-    if (!dress || std::exchange(hidden, true)) return;
-    bulged = {};
-    dress->HideTread();
+    if (!dress_ || std::exchange(hidden_, true)) return;
+    bulged_ = {};
+    dress_->HideTread();
 }
 
 // The whole tyre without its rim, where it is now.
 bool SheddingTyre::BuildFlap() {
-    if (!dress || flap) return false;
+    if (!dress_ || flap_) return false;
     const Transform& shown = Model().renderer.GetTransform();
-    flapMesh = Mesh::Create("TireFlap", Model().Tread());
-    flap = SceneObject::Create("TireFlap" + std::to_string(corner));
-    flap->GetTransform().SetPose(shown.Position(), shown.Rotation());
-    flap->GetTransform().SetLocalScale(shown.WorldScale());
-    flap->Add<MeshFilter>().SetSharedMesh(flapMesh.Get());
-    flap->Add<MeshRenderer>().SetSharedMaterial(dress->Rubber());
+    flapMesh_ = Mesh::Create("TireFlap", Model().Tread());
+    flap_ = SceneObject::Create("TireFlap" + std::to_string(corner_));
+    flap_->GetTransform().SetPose(shown.Position(), shown.Rotation());
+    flap_->GetTransform().SetLocalScale(shown.WorldScale());
+    flap_->Add<MeshFilter>().SetSharedMesh(flapMesh_.Get());
+    flap_->Add<MeshRenderer>().SetSharedMaterial(dress_->Rubber());
     PlayPeelFx();
     return true;
 }
 
 void SheddingTyre::EnsureFlap() {
     if (!BuildFlap()) return;
-    Body& body = BreakawayPart::FallOff(flap->GetTransform(), {}, 8, 0);
-    const Vec3 spin = wheel->GetTransform().Right() * wheel->angularVelocity;
-    body.SetVelocity((wheel->body ? wheel->body->Velocity() : Vec3()) +
-                     Cross(spin, body.WorldCentreOfMass() - wheel->GetTransform().Position()));
+    Body& body = BreakawayPart::FallOff(flap_->GetTransform(), {}, 8, 0);
+    const Vec3 spin = wheel_->GetTransform().Right() * wheel_->angularVelocity;
+    body.SetVelocity((wheel_->body ? wheel_->body->Velocity() : Vec3()) +
+                     Cross(spin, body.WorldCentreOfMass() - wheel_->GetTransform().Position()));
     body.SetSpin(spin);
 }
 
 void SheddingTyre::PlayPeelFx() const {
-    const Transform& hub = wheel->GetTransform();
-    const Vec3 patch = hub.Position() - hub.Up() * (0.7f * wheel->radius);
+    const Transform& hub = wheel_->GetTransform();
+    const Vec3 patch = hub.Position() - hub.Up() * (0.7f * wheel_->radius);
     for (int puff = 0; puff < 2; puff++)
         ScrapeFX::LocalPuff(patch + Random::Shared().InSphere() * 0.035f, hub.Forward(), 5, {0.09f, 0.075f, 0.06f, 0.75f},
                             0.65f);
@@ -109,10 +109,10 @@ void SheddingTyre::PlayPeelFx() const {
 // ---- The bare rim
 
 void SheddingTyre::ResolveRimDimensions() {
-    const auto fitted = [&](float radius) { return std::max(std::min(radius, 0.9f * wheel->radius), 0.1f); };
-    rimRadius = fitted(std::max(wheel->rimRadius, 0.43f * wheel->radius));
-    rimWidth = wheel->width;
-    const auto model = TyreModel::Of(*wheel);
+    const auto fitted = [&](float radius) { return std::max(std::min(radius, 0.9f * wheel_->radius), 0.1f); };
+    rimRadius_ = fitted(std::max(wheel_->rimRadius, 0.43f * wheel_->radius));
+    rimWidth_ = wheel_->width;
+    const auto model = TyreModel::Of(*wheel_);
     if (!model || !model->rimSlot) return;
 
     const Vec3 axle = SmallestSpreadAxis(model->mesh), scale = model->renderer.GetTransform().WorldScale();
@@ -122,44 +122,44 @@ void SheddingTyre::ResolveRimDimensions() {
         radius = std::max(radius, Length(FromAxle(point, axle)));
         low = std::min(low, Dot(point, axle)), high = std::max(high, Dot(point, axle));
     }
-    if (radius > 0.05f) rimRadius = fitted(radius);
-    if (low < high) rimWidth = high - low;
+    if (radius > 0.05f) rimRadius_ = fitted(radius);
+    if (low < high) rimWidth_ = high - low;
 }
 
 // The wheel no longer feels for the ground: a slippery capsule carries its corner.
 void SheddingTyre::RideOnRim() {
-    if (rimCollider) return;
-    wheel->rimRide = true;
-    rimMode = Undo([held = wheel] {
+    if (rimCollider_) return;
+    wheel_->rimRide = true;
+    rimMode_ = Undo([held = wheel_] {
         if (!held) return;
         held->rimRide = false;
         held->damageDustIntensity = 0;
     });
-    Transform& hub = wheel->GetTransform();
-    rimCollider = SceneObject::Create("RimCollider", &hub);
-    rimCollider->SetLayer(kRimLayer);
-    auto& capsule = rimCollider->Add<CapsuleCollider>();
+    Transform& hub = wheel_->GetTransform();
+    rimCollider_ = SceneObject::Create("RimCollider", &hub);
+    rimCollider_->SetLayer(kRimLayer);
+    auto& capsule = rimCollider_->Add<CapsuleCollider>();
     const float scale = hub.WorldScale().y;
     capsule.SetDirection(0);
-    capsule.SetRadius(1.25f * rimRadius / scale);
-    capsule.SetHeight(std::max(rimWidth, 2.5f * rimRadius) / scale);
+    capsule.SetRadius(1.25f * rimRadius_ / scale);
+    capsule.SetHeight(std::max(rimWidth_, 2.5f * rimRadius_) / scale);
     capsule.SetMaterial(&Generator::Trucks::RimGrind());
-    sparks = WheelScrapeSparks::Create("RimScrape", hub,
-                                       {.radius = rimRadius,
-                                        .gate = wheel,
-                                        .smokeOnSpin = true,
-                                        .sparkSizeScale = 0.3f,
-                                        .localDustPuffs = true,
-                                        .puffSizeScale = 0.55f});
+    sparks_ = WheelScrapeSparks::Create("RimScrape", hub,
+                                        {.radius = rimRadius_,
+                                         .gate = wheel_,
+                                         .smokeOnSpin = true,
+                                         .sparkSizeScale = 0.3f,
+                                         .localDustPuffs = true,
+                                         .puffSizeScale = 0.55f});
 }
 
 void SheddingTyre::PrepareDetachedRim() {
-    if (!rimCollider) return;
-    rimMode = {};
-    sparks = {};
-    rimCollider->SetLayer(kLooseRimLayer);
-    for (Collider* other : wheel->GetAll<Collider>(Where::Below))
-        if (&other->GetObject() != rimCollider.Get()) other->SetEnabled(false);
+    if (!rimCollider_) return;
+    rimMode_ = {};
+    sparks_ = {};
+    rimCollider_->SetLayer(kLooseRimLayer);
+    for (Collider* other : wheel_->GetAll<Collider>(Where::Below))
+        if (&other->GetObject() != rimCollider_.Get()) other->SetEnabled(false);
 }
 
 }  // namespace game

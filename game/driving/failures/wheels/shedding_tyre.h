@@ -16,7 +16,7 @@ public:
     void Burst();               // it flies off in pieces
     void PrepareDetachedRim();  // the wheel has come off: it rolls away on what it has left
 
-    float RimRadius() const { return rimRadius; }
+    float RimRadius() const { return rimRadius_; }
 
 private:
     TyreModel Model() const;  // only with a dress
@@ -27,15 +27,15 @@ private:
     void RideOnRim();
     void ResolveRimDimensions();
 
-    engine::Ref<Wheel> wheel;
-    int corner;
-    std::optional<TyreDress> dress;  // none: the wheel shows no tyre
-    float rimRadius = 0, rimWidth = 0;
-    bool hidden = false;
-    Undo bulged, rimMode;
-    Owned<engine::Mesh> flapMesh;
-    Owned<engine::SceneObject> flap, sparks, rimCollider;
-    std::vector<TornTire::Piece> tornPieces;
+    engine::Ref<Wheel> wheel_;
+    int corner_;
+    std::optional<TyreDress> dress_;  // none: the wheel shows no tyre
+    float rimRadius_ = 0, rimWidth_ = 0;
+    bool hidden_ = false;
+    Undo bulged_, rimMode_;
+    Owned<engine::Mesh> flapMesh_;
+    Owned<engine::SceneObject> flap_, sparks_, rimCollider_;
+    std::vector<TornTire::Piece> tornPieces_;
 };
 
 }  // namespace game

@@ -17,18 +17,18 @@ static constexpr float kPinned = 0.35f;  // of the tyre's wall, from the rim out
 // ---- Strain
 
 Subscription TireDeflateFailure::Watch() {
-    return _coordinator->WheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
+    return coordinator_->wheelSampled.Add([this](Wheel& wheel) { OnWheelSample(wheel); });
 }
 
 void TireDeflateFailure::OnWheelSample(const Wheel& wheel) {
     const int corner = CornerOf(wheel);
     if (corner < 0) return;
-    Strain& strain = _strain[corner];
+    Strain& strain = strain_[corner];
     if (wheel.broken || wheel.rimRide) {
         strain.overDwell = 0;
         return;
     }
-    const float damage = _coordinator->wheelDamage[corner];
+    const float damage = coordinator_->wheelDamage[corner];
     const bool grew = damage > std::exchange(strain.lastDamage, damage);
     const bool squashed = wheel.onGroundDown && wheel.compression / std::max(wheel.radius, 0.05f) > Tuned(0.55f, 0.48f);
     strain.overDwell = std::max(strain.overDwell + (squashed ? 1.f : -1.f) * Time::Delta(), 0.f);
@@ -46,12 +46,12 @@ void TireDeflateFailure::OnImpact(const TruckImpact& impact) {
     float threshold = wall ? Tuned(1.75f, 1.25f) : Tuned(3.f, 2.f);
     if (impact.landing) threshold *= 1 - 0.45f * Clamp01(impact.axialLoad);
     const float chance = Clamp01(Ramp(impact.power, 0.85f * threshold, 1.15f * threshold) * (wall ? 2.5f : 1));
-    if (chance > 0 && _coordinator->RollFailureChance(Id(), impact.wheelIndex, chance, !wall))
+    if (chance > 0 && coordinator_->RollFailureChance(Id(), impact.wheelIndex, chance, !wall))
         RaiseStage(impact.wheelIndex, 0);
 }
 
 void TireDeflateFailure::RaiseStage(int corner, int stage) {
-    if (_latch.StageOf(corner) < stage) _strain[corner].jitter.Forget();
+    if (latch_.StageOf(corner) < stage) strain_[corner].jitter.Forget();
     Raise(corner, stage);
 }
 
@@ -63,15 +63,15 @@ void TireDeflateFailure::ApplyFailure(int param) {
     const auto [corner, stage] = Unpack(param);
     Wheel* const wheel = WheelAt(corner);
     // A bare rim has no air to lose, and would be given its tyre back to show it.
-    if (!wheel || wheel->rimRide || !_latch.TryEscalate(corner, stage)) return;
-    if (!_deflated[corner]) _deflated[corner] = Deflated{wheel->radius, wheel->rollingFrictionCoefficient};
-    Deflated& tyre = *_deflated[corner];
+    if (!wheel || wheel->rimRide || !latch_.TryEscalate(corner, stage)) return;
+    if (!deflated_[corner]) deflated_[corner] = Deflated{wheel->radius, wheel->rollingFrictionCoefficient};
+    Deflated& tyre = *deflated_[corner];
 
     const float lost = Difference(stage), floor = (1 - lost) * tyre.radius;
     wheel->radius = tyre.radius * (stage ? Tuned(0.88f, 0.85f) : 0.95f);
     wheel->driveTorqueScale = stage ? Tuned(0.92f, 0.82f) : 0.98f;
     wheel->rollingFrictionCoefficient = (1 + lost) * tyre.rollFriction;
-    _coordinator->SetGripFactor(Id(), corner, 1 - lost);
+    coordinator_->SetGripFactor(Id(), corner, 1 - lost);
     if (stage) ScrapeFX::Blowout(wheel->GetTransform().Position(), tyre.radius);
 
     if (tyre.carcass || SwapToClothCarcass(tyre, *wheel))
@@ -119,14 +119,14 @@ void TireDeflateFailure::ShowWithoutCloth(Deflated& tyre, Wheel& wheel, int stag
 void TireDeflateFailure::ClearWheel(int corner) {
     Wheel* const wheel = WheelAt(corner);
     if (!IsCorner(corner)) return;
-    _latch.Remove(corner);
-    _strain[corner].overDwell = 0;
-    const auto tyre = std::exchange(_deflated[corner], std::nullopt);
+    latch_.Remove(corner);
+    strain_[corner].overDwell = 0;
+    const auto tyre = std::exchange(deflated_[corner], std::nullopt);
     if (!tyre || !wheel) return;
     wheel->radius = tyre->radius;
     wheel->rollingFrictionCoefficient = tyre->rollFriction;
     wheel->driveTorqueScale = 1;
-    _coordinator->SetGripFactor(Id(), corner, 1);
+    coordinator_->SetGripFactor(Id(), corner, 1);
 }
 
 void TireDeflateFailure::Mend() {

@@ -42,8 +42,8 @@ private:
     static bool SwapToClothCarcass(Deflated&, Wheel&);
     void ShowWithoutCloth(Deflated&, Wheel&, int stage, float floor) const;
 
-    std::array<Strain, kCorners> _strain;
-    std::array<std::optional<Deflated>, kCorners> _deflated;
+    std::array<Strain, kCorners> strain_;
+    std::array<std::optional<Deflated>, kCorners> deflated_;
 };
 
 }  // namespace game

@@ -19,22 +19,22 @@ static constexpr int kTorn = 2;
 // ---- Strain
 
 Subscription TireOffFailure::Watch() {
-    _repaired = _coordinator->OnRepaired.Add([this] {
-        for (const Ref<Collider>& hull : std::exchange(_hullsOff, {}))
+    repaired_ = coordinator_->onRepaired.Add([this] {
+        for (const Ref<Collider>& hull : std::exchange(hullsOff_, {}))
             if (hull) hull->SetEnabled(true);
     });
-    return _coordinator->WheelSampled.Add([this](Wheel& wheel) { OnWheelSampled(wheel); });
+    return coordinator_->wheelSampled.Add([this](Wheel& wheel) { OnWheelSampled(wheel); });
 }
 
 void TireOffFailure::OnWheelSampled(const Wheel& wheel) {
     const int corner = CornerOf(wheel);
     if (corner < 0 || wheel.broken) return;
-    if (_latch.StageOf(corner) >= kTorn) WearRimOff(wheel, corner);
+    if (latch_.StageOf(corner) >= kTorn) WearRimOff(wheel, corner);
     else BurnOut(wheel, corner);
 }
 
 void TireOffFailure::BurnOut(const Wheel& wheel, int corner) {
-    Strain& strain = _strain[corner];
+    Strain& strain = strain_[corner];
     const float speed = Truck().back ? Length(Truck().back->Velocity()) : 0, harmless = Tuned(5.f, 3.5f);
     const float slip = std::abs(std::abs(wheel.angularVelocity) * wheel.radius - speed), slide = std::abs(wheel.slipAmount);
     if (wheel.onGroundDown && (slip > harmless || slide > 2)) {
@@ -45,7 +45,7 @@ void TireOffFailure::BurnOut(const Wheel& wheel, int corner) {
         strain.burnout = std::max(strain.burnout - 0.08f * Time::Delta(), 0.f);
     }
 
-    const int next = std::max(_latch.StageOf(corner), _coordinator->GetRaisedFailureStage(Id(), corner)) + 1;
+    const int next = std::max(latch_.StageOf(corner), coordinator_->GetRaisedFailureStage(Id(), corner)) + 1;
     if (next > kTorn) return;
     const float threshold = Tuned(BurnoutStage, BurnoutStageSim)[next] * strain.burnoutJitter();
     if (strain.burnout < threshold) return;
@@ -54,9 +54,9 @@ void TireOffFailure::BurnOut(const Wheel& wheel, int corner) {
 }
 
 void TireOffFailure::WearRimOff(const Wheel& wheel, int corner) {
-    Strain& strain = _strain[corner];
+    Strain& strain = strain_[corner];
     const Layers& layers = Layers::Instance();
-    const float radius = _fx[corner] ? _fx[corner]->RimRadius() : 0;
+    const float radius = fx_[corner] ? fx_[corner]->RimRadius() : 0;
     const bool grounded =
         radius > 0 &&
         Physics::Raycast({wheel.GetTransform().Position() + Vec3{0, 0.1f, 0}, {0, -1, 0}}, radius * 1.25f + 0.15f,
@@ -68,25 +68,25 @@ void TireOffFailure::WearRimOff(const Wheel& wheel, int corner) {
         return;
     }
     strain.rimWear += (0.15f + 0.6f * Ramp(grind, 6, 35)) * (0.75f + 0.6f * Clamp01(Fragility(corner))) * Time::Delta();
-    if (strain.rimWear >= strain.rimDetachThreshold(5, 8)) _coordinator->RemoveWheel(corner, true, 0);
+    if (strain.rimWear >= strain.rimDetachThreshold(5, 8)) coordinator_->RemoveWheel(corner, true, 0);
 }
 
 void TireOffFailure::OnImpact(const TruckImpact& impact) {
     const int corner = impact.wheelIndex;
-    if (!LiveWheel(corner) || !Time::Reached(_nextRaiseTime)) return;
+    if (!LiveWheel(corner) || !Time::Reached(nextRaiseTime_)) return;
     const auto rolls = [&](float chance) {
-        return chance > 0 && _coordinator->RollFailureChance(Id(), corner, chance, true);
+        return chance > 0 && coordinator_->RollFailureChance(Id(), corner, chance, true);
     };
-    const int stage = _latch.StageOf(corner);
+    const int stage = latch_.StageOf(corner);
     if (stage >= kTorn) {
         const float rim = Threshold(Tuned(10.f, 7.f));
-        if (rolls(0.5f * Ramp(impact.power, 0.9f * rim, 1.4f * rim))) _coordinator->RemoveWheel(corner, true, 0);
+        if (rolls(0.5f * Ramp(impact.power, 0.9f * rim, 1.4f * rim))) coordinator_->RemoveWheel(corner, true, 0);
         return;
     }
     const float strength = Threshold(Tuned(4.5f, 3.f)) * (Deflated(corner) ? 0.55f : 1);
     const bool hard = OnWall(impact) || Layers::Instance().metal >> (impact.layer & 31) & 1;
     if (!rolls(Ramp(impact.power, 0.85f * strength, 1.15f * strength) * (hard ? 1 : 0.5f))) return;
-    _nextRaiseTime = Time::Now() + 0.4;
+    nextRaiseTime_ = Time::Now() + 0.4;
     Raise(corner, stage >= 1 ? kTorn : 1);
 }
 
@@ -94,34 +94,34 @@ void TireOffFailure::OnImpact(const TruckImpact& impact) {
 
 void TireOffFailure::ApplyFailure(int param) {
     const auto [corner, stage] = Unpack(param);
-    if (!WheelAt(corner) || !_latch.TryEscalate(corner, stage) || !LiveWheel(corner)) return;
+    if (!WheelAt(corner) || !latch_.TryEscalate(corner, stage) || !LiveWheel(corner)) return;
     Wheel& wheel = *WheelAt(corner);
-    if (ITruckFailureModule* air = _coordinator->GetModule(TruckFailureId::TireDeflate)) air->ClearWheel(corner);
-    _coordinator->SetGripFactor(Id(), corner, Tuned(kGrip, kGripSim)[std::min(stage, kTorn)]);
+    if (ITruckFailureModule* air = coordinator_->GetModule(TruckFailureId::TireDeflate)) air->ClearWheel(corner);
+    coordinator_->SetGripFactor(Id(), corner, Tuned(kGrip, kGripSim)[std::min(stage, kTorn)]);
 
-    SheddingTyre& tyre = _fx[corner] ? *_fx[corner] : _fx[corner].emplace(wheel, corner);
+    SheddingTyre& tyre = fx_[corner] ? *fx_[corner] : fx_[corner].emplace(wheel, corner);
     if (stage == 0) return tyre.Bulge();
     if (stage == 1) tyre.Peel();
     else tyre.Burst();
     if (Collider* hull = wheel.tireOffCollider.Get(); hull && hull->Enabled()) {
         hull->SetEnabled(false);
-        _hullsOff.push_back(hull);
+        hullsOff_.push_back(hull);
     }
 }
 
 void TireOffFailure::OnWheelRemoved(int corner) {
-    if (IsCorner(corner) && _fx[corner]) _fx[corner]->PrepareDetachedRim();
+    if (IsCorner(corner) && fx_[corner]) fx_[corner]->PrepareDetachedRim();
 }
 
 void TireOffFailure::Mend() {
     // A tyre that bulged may have lost its air since. What was done to it last must be taken back first.
-    ITruckFailureModule* const air = _coordinator->GetModule(TruckFailureId::TireDeflate);
+    ITruckFailureModule* const air = coordinator_->GetModule(TruckFailureId::TireDeflate);
     for (int corner = 0; corner < kCorners; corner++) {
-        if (air && _fx[corner]) air->ClearWheel(corner);
-        _fx[corner].reset();
+        if (air && fx_[corner]) air->ClearWheel(corner);
+        fx_[corner].reset();
     }
-    _strain = {};
-    _nextRaiseTime = 0;
+    strain_ = {};
+    nextRaiseTime_ = 0;
 }
 
 }  // namespace game

@@ -28,16 +28,16 @@ private:
     void OnWheelSampled(const Wheel&);
     void BurnOut(const Wheel&, int corner);
     void WearRimOff(const Wheel&, int corner);
-    bool Deflated(int corner) const { return _coordinator->GetRaisedFailureStage(TruckFailureId::TireDeflate, corner) >= 0; }
+    bool Deflated(int corner) const { return coordinator_->GetRaisedFailureStage(TruckFailureId::TireDeflate, corner) >= 0; }
 
-    std::array<Strain, kCorners> _strain;
-    std::array<std::optional<SheddingTyre>, kCorners> _fx;
-    double _nextRaiseTime = 0;  // one blow does not take all four
+    std::array<Strain, kCorners> strain_;
+    std::array<std::optional<SheddingTyre>, kCorners> fx_;
+    double nextRaiseTime_ = 0;  // one blow does not take all four
 
     // The hull that a wheel has for when it is off would drag beside the rim's capsule. It is switched on again only when
     // the repair is over: the controller puts a lost wheel back as it found it, after Mend.
-    std::vector<engine::Ref<engine::Collider>> _hullsOff;
-    engine::Subscription _repaired;
+    std::vector<engine::Ref<engine::Collider>> hullsOff_;
+    engine::Subscription repaired_;
 };
 
 }  // namespace game

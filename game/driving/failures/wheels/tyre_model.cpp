@@ -32,15 +32,15 @@ MeshData TyreModel::Tread() const {
 }
 
 TyreDress::TyreDress(const TyreModel& model)
-    : renderer(&model.renderer),
-      tyreSlot(model.tyreSlot),
-      rimSlot(model.rimSlot),
-      original(model.renderer.SharedMaterial(model.tyreSlot)),
-      restore(KeepMaterials(model.renderer)) {}
+    : renderer_(&model.renderer),
+      tyreSlot_(model.tyreSlot),
+      rimSlot_(model.rimSlot),
+      original_(model.renderer.SharedMaterial(model.tyreSlot)),
+      restore_(KeepMaterials(model.renderer)) {}
 
 Material* TyreDress::MakeMatchingDoubleSided(const Material* material) {
     if (!material) return nullptr;
-    Material& copy = *created.emplace_back(material->Copy());
+    Material& copy = *created_.emplace_back(material->Copy());
     if (Shader* shader = copy.Has(CullId) ? nullptr : Assets::Load<Shader>("Damage/DoubleSidedTire"))
         copy.SetShader(*shader);
     copy.Set(CullId, 0);
@@ -48,21 +48,22 @@ Material* TyreDress::MakeMatchingDoubleSided(const Material* material) {
 }
 
 Material* TyreDress::Rubber() {
-    if (!rubber)
-        rubber = MakeMatchingDoubleSided(original ? original.Get() : Assets::Load<Material>("Damage/TireFlapDoubleSided"));
-    return rubber.Get();
+    if (!rubber_)
+        rubber_ =
+            MakeMatchingDoubleSided(original_ ? original_.Get() : Assets::Load<Material>("Damage/TireFlapDoubleSided"));
+    return rubber_.Get();
 }
 
 void TyreDress::OpenTread() {
-    if (renderer) renderer->SetSharedMaterial(Rubber(), tyreSlot);
+    if (renderer_) renderer_->SetSharedMaterial(Rubber(), tyreSlot_);
 }
 
 void TyreDress::HideTread() {
-    if (!renderer) return;
-    renderer->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), tyreSlot);
-    if (!rimSlot || rimSlot == tyreSlot) return;
-    if (const Material* rim = renderer->SharedMaterial(*rimSlot); rim && rim->Has(CullId))
-        renderer->SetSharedMaterial(MakeMatchingDoubleSided(rim), *rimSlot);
+    if (!renderer_) return;
+    renderer_->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), tyreSlot_);
+    if (!rimSlot_ || rimSlot_ == tyreSlot_) return;
+    if (const Material* rim = renderer_->SharedMaterial(*rimSlot_); rim && rim->Has(CullId))
+        renderer_->SetSharedMaterial(MakeMatchingDoubleSided(rim), *rimSlot_);
 }
 
 Vec3 SmallestSpreadAxis(const MeshData& tread) {

@@ -38,12 +38,12 @@ public:
 private:
     engine::Material* MakeMatchingDoubleSided(const engine::Material*);
 
-    engine::Ref<engine::MeshRenderer> renderer;
-    int tyreSlot;
-    std::optional<int> rimSlot;
-    engine::Ref<engine::Material> original, rubber;
-    std::vector<Owned<engine::Material>> created;
-    Undo restore;
+    engine::Ref<engine::MeshRenderer> renderer_;
+    int tyreSlot_;
+    std::optional<int> rimSlot_;
+    engine::Ref<engine::Material> original_, rubber_;
+    std::vector<Owned<engine::Material>> created_;
+    Undo restore_;
 };
 
 // The axis along which a tyre's points spread least. It runs through the origin.

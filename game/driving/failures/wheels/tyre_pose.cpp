@@ -15,44 +15,44 @@ TyrePose* TyrePose::Of(Wheel& wheel) {
     if (!wheel.tireModel) return nullptr;
     if (auto* known = wheel.tireModel->Get<TyrePose>()) return known;
     auto& pose = wheel.tireModel->Add<TyrePose>();
-    pose.restPosition = pose.GetTransform().LocalPosition();
-    pose.restRotation = pose.GetTransform().LocalRotation();
+    pose.restPosition_ = pose.GetTransform().LocalPosition();
+    pose.restRotation_ = pose.GetTransform().LocalRotation();
     return &pose;
 }
 
 void TyrePose::Set(Cause cause, std::optional<Offset> offset) {
-    offsets[cause] = offset;
+    offsets_[cause] = offset;
     Build();
-    SetEnabled(std::ranges::any_of(offsets, [](const auto& each) { return each.has_value(); }));
+    SetEnabled(std::ranges::any_of(offsets_, [](const auto& each) { return each.has_value(); }));
 }
 
 void TyrePose::Build() {
     Transform& tyre = GetTransform();
     Quat turn;
     float lift = 0;
-    for (const auto& offset : offsets)
+    for (const auto& offset : offsets_)
         if (offset) turn = turn * Quat::Euler(offset->angles), lift += offset->lift;
-    if (turn == Quat() && lift == 0) return tyre.SetLocalPose(restPosition, restRotation);
+    if (turn == Quat() && lift == 0) return tyre.SetLocalPose(restPosition_, restRotation_);
 
     // The tyre's parent steers and spins. A seized wheel does not turn with it: its own offset says how far it has rolled.
     const Quat model = tyre.Parent()->LocalRotation();
     const Quat spin = Inverse(Quat::FromTo(Vec3::Right(), model * Vec3::Right())) * model, back = Inverse(spin);
-    tyre.SetLocalPose(restPosition + back * Vec3{0, lift, 0},
-                      back * turn * (offsets[Seized] ? Quat() : spin) * restRotation);
+    tyre.SetLocalPose(restPosition_ + back * Vec3{0, lift, 0},
+                      back * turn * (offsets_[Seized] ? Quat() : spin) * restRotation_);
 }
 
 void TyrePose::Describe(Type<TyrePose>& t) { t.Name("TyrePose").Base<Behaviour>(); }
 
 void TyreMover::Begin(Wheel& wheel, TyrePose::Cause why) {
-    _wheel = &wheel;
-    pose = TyrePose::Of(wheel);
-    cause = why;
+    wheel_ = &wheel;
+    pose_ = TyrePose::Of(wheel);
+    cause_ = why;
 }
 
-float TyreMover::Spin() const { return _wheel ? std::abs(_wheel->angularVelocity) : 0; }
+float TyreMover::Spin() const { return wheel_ ? std::abs(wheel_->angularVelocity) : 0; }
 
 void TyreMover::OnDestroy() {
-    if (pose) pose->Set(cause, {});
+    if (pose_) pose_->Set(cause_, {});
 }
 
 void TyreMover::Describe(Type<TyreMover>& t) { t.Name("TyreMover").Base<Behaviour>(); }

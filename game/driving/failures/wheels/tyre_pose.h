@@ -30,9 +30,9 @@ public:
 private:
     void Build();
 
-    std::array<std::optional<Offset>, kCauses> offsets;
-    engine::Vec3 restPosition;
-    engine::Quat restRotation;
+    std::array<std::optional<Offset>, kCauses> offsets_;
+    engine::Vec3 restPosition_;
+    engine::Quat restRotation_;
 };
 
 // Moves the tyre of a wheel for one cause, as long as it lives. It sits on that tyre.
@@ -44,14 +44,14 @@ public:
 
 protected:
     void Begin(Wheel&, TyrePose::Cause);
-    void Show(TyrePose::Offset offset) const { pose->Set(cause, offset); }
+    void Show(TyrePose::Offset offset) const { pose_->Set(cause_, offset); }
     float Spin() const;  // rad/s, either way
 
-    engine::Ref<Wheel> _wheel;
+    engine::Ref<Wheel> wheel_;
 
 private:
-    engine::Ref<TyrePose> pose;
-    TyrePose::Cause cause = TyrePose::Loose;
+    engine::Ref<TyrePose> pose_;
+    TyrePose::Cause cause_ = TyrePose::Loose;
 };
 
 // A spring on a wheel's mount, swung by all that shakes the truck.

@@ -46,13 +46,13 @@ void UIVS::Describe(Type<UIVS>& t) {
 // ---- The whole display
 
 UIDrag* UIDrag::Instance() {
-    if (!instance) instance = Find::First<UIDrag>();
-    return instance.Get();
+    if (!instance_) instance_ = Find::First<UIDrag>();
+    return instance_.Get();
 }
 
 void UIDrag::OnAwake() {
     Menu::OnAwake();
-    instance = this;
+    instance_ = this;
     RemoveTooEarly();
     gadgetMenu->SetRenderersEnabled(false);
     HideTimers();
@@ -93,8 +93,8 @@ void UIDrag::DisplayPenalty(std::string_view penaltyText) {
     timePenalty->Set(penaltyText);
     PopUp(*timePenalty, 0.25f);
     GetObject().SetActive(true);
-    hidePenalty.Cancel();
-    hidePenalty = Delayed::Seconds(*this, kSignSeconds, [this] { timePenalty->Hide(true); });
+    hidePenalty_.Cancel();
+    hidePenalty_ = Delayed::Seconds(*this, kSignSeconds, [this] { timePenalty->Hide(true); });
 }
 
 void UIDrag::TooEarly() {
@@ -120,7 +120,7 @@ void UIDrag::Describe(Type<UIDrag>& t) {
     t.Field("split", &UIDrag::split);
     t.Field("splitMenu", &UIDrag::splitMenu);
     t.Field("gadgetMenu", &UIDrag::gadgetMenu);
-    t.Field("DragAi", &UIDrag::DragAi);
+    t.Field("DragAi", &UIDrag::dragAi);
     t.Field("dragAISplits", &UIDrag::dragAISplits);
     t.Field("tooEarly", &UIDrag::tooEarly);
     t.Field("timePenalty", &UIDrag::timePenalty);

@@ -42,7 +42,7 @@ public:
     Ref<UIDragSplits> dragSplits;
     Ref<UVTimerText> split;  // the large time
     Ref<Menu> splitMenu, gadgetMenu;
-    Ref<engine::SceneObject> DragAi;                // holds the next ones; for races in which the computer drives
+    Ref<engine::SceneObject> dragAi;                // holds the next ones; for races in which the computer drives
     std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
     Ref<engine::ui::sprite::Label> tooEarly, timePenalty;
 
@@ -66,9 +66,9 @@ protected:
 private:
     void RemoveTooEarly();
 
-    static inline Ref<UIDrag> instance;
+    static inline Ref<UIDrag> instance_;
 
-    Delayed hidePenalty;
+    Delayed hidePenalty_;
 };
 
 }  // namespace game

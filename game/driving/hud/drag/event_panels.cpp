@@ -62,14 +62,14 @@ void EndDragModeRoundUI::Describe(Type<EndDragModeRoundUI>& t) {
 // ---- One race
 
 void EndDragModeRaceUI::OnAwake() {
-    taps.push_back(accept->clicked.Add([this] { rewardAction(); }));
-    taps.push_back(decline->clicked.Add([this] { cancelAction(); }));
+    taps_.push_back(accept->clicked.Add([this] { rewardAction(); }));
+    taps_.push_back(decline->clicked.Add([this] { cancelAction(); }));
 }
 
 void EndDragModeRaceUI::OnEnable() {
     rewardAction = [this] { OnContinueRewardAd(); };
     cancelAction = [this] { OnNoRewardOption(); };
-    continued = false;
+    continued_ = false;
 }
 
 void EndDragModeRaceUI::OnContinueRewardAd() {
@@ -85,7 +85,7 @@ void EndDragModeRaceUI::OnNoRewardOption() {
 
 void EndDragModeRaceUI::AdvertRetryCallback(bool success) {
     if (success) {
-        continued = true;
+        continued_ = true;
         return;
     }
     advertButton->SetUp(true, true, rewardAction, cancelAction, true);

@@ -37,7 +37,7 @@ public:
 // "ui_end_drag_mode_item": a truck in the bracket.
 class EndDragModeRoundItemUI final : public engine::Behaviour {
 public:
-    int OID = 0;
+    int oid = 0;
     engine::Ref<canvas::Label> text;
 
     static void Describe(engine::Type<EndDragModeRoundItemUI>&);
@@ -71,8 +71,8 @@ public:
     engine::Ref<engine::SceneObject> tap;
 
     std::function<void()> rewardAction, cancelAction;
-    bool Continued() const { return continued; }  // the lost race is driven again
-    void OnContinueRewardAd();                    // it costs no advert
+    bool Continued() const { return continued_; }  // the lost race is driven again
+    void OnContinueRewardAd();                     // it costs no advert
     void OnNoRewardOption();
     void AdvertRetryCallback(bool success);
 
@@ -81,8 +81,8 @@ public:
     static void Describe(engine::Type<EndDragModeRaceUI>&);
 
 private:
-    bool continued = false;
-    std::vector<engine::Subscription> taps;
+    bool continued_ = false;
+    std::vector<engine::Subscription> taps_;
 };
 
 }  // namespace game

@@ -135,7 +135,7 @@ void UIEndDragRound::Describe(Type<UIEndDragRound>& t) {
 // ---- Prizes
 
 void UIEndDragFinish::OnStart() {
-    if (std::exchange(started, true)) return;
+    if (std::exchange(started_, true)) return;
     newCash->Hide(true);
     newCashName->Hide(true);
 }

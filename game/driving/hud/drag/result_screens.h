@@ -78,7 +78,7 @@ protected:
 // "ui_end_round_item": a truck in the bracket.
 class UIEndRoundItem final : public engine::Behaviour {
 public:
-    int OID = 0;
+    int oid = 0;
     engine::Ref<engine::ui::sprite::Label> text;
 
     static void Describe(engine::Type<UIEndRoundItem>&);

@@ -46,8 +46,8 @@ void Fade(ui::sprite::Label& label, float from, float to, float delay, float dur
 
 void UIDragSplits::Begin(double time) {
     ui::FinishTweens(*position);
-    startTime = time;
-    allowUpdate = true;
+    startTime_ = time;
+    allowUpdate_ = true;
     leadLabel->Set(GameUnits::DistanceLabel());
     GetObject().SetActive(true);
     AllowSplitUpdate(kFirstHold);
@@ -57,27 +57,27 @@ void UIDragSplits::AllowSplitUpdate(float delay) {
     Delayed::Seconds(*this, delay, [this] { allowSplitUpdate = true; });
 }
 
-float UIDragSplits::TimeSinceStart() const { return float(Time::Now() - startTime); }
+float UIDragSplits::TimeSinceStart() const { return float(Time::Now() - startTime_); }
 
 void UIDragSplits::ManualFixedUpdate() {
-    if (!allowUpdate) return;
-    currentTimeSpan = TimeSinceStart() + timePenalty;
-    if (Time::Now() - lastDisplayRefresh < DisplayRefreshInterval) return;
-    lastDisplayRefresh = Time::Now();
+    if (!allowUpdate_) return;
+    currentTimeSpan_ = TimeSinceStart() + timePenalty;
+    if (Time::Now() - lastDisplayRefresh_ < DisplayRefreshInterval) return;
+    lastDisplayRefresh_ = Time::Now();
 
-    const std::string timeString = TimeHelperS::MSSmm(currentTimeSpan);
+    const std::string timeString = TimeHelperS::MSSmm(currentTimeSpan_);
     totalTime->SetText(timeString);
     UIDrag* const hud = UIDrag::Instance();
     if (!hud) return;
     if (allowSplitUpdate) hud->split->SetText(timeString);
-    hud->UpdateAISplits(currentTimeSpan, timeString);
+    hud->UpdateAISplits(currentTimeSpan_, timeString);
 }
 
 void UIDragSplits::CheckpointReached(const TrackNode& node) {
     if (!node.isSplit && !node.isFinishLine) return;
-    const std::string time = TimeHelperS::MSSmm(currentTimeSpan);
+    const std::string time = TimeHelperS::MSSmm(currentTimeSpan_);
     if (!node.isSplit) {
-        allowUpdate = false;
+        allowUpdate_ = false;
         totalTime->SetText(time);  // the last refresh may be a step old
     }
     if (UIDrag* hud = UIDrag::Instance()) hud->DisplaySplit(time);
@@ -85,26 +85,26 @@ void UIDragSplits::CheckpointReached(const TrackNode& node) {
 }
 
 void UIDragSplits::Reset() {
-    allowUpdate = allowSplitUpdate = false;
-    startTime = timePenalty = 0;
-    currentPosition = currentSplit = 0;
+    allowUpdate_ = allowSplitUpdate = false;
+    startTime_ = timePenalty = 0;
+    currentPosition_ = currentSplit = 0;
     for (const auto& label : {lead, position, leadLabel}) label->Set("");
 }
 
 // ---- Who leads
 
 void UIDragSplits::Positions(float player, float competitor, float trackLength) {
-    leadMetres = (player - competitor) * trackLength;
+    leadMetres_ = (player - competitor) * trackLength;
     const int now = player > competitor ? 1 : 2;
-    if (player == competitor || std::exchange(currentPosition, now) == now) return;
+    if (player == competitor || std::exchange(currentPosition_, now) == now) return;
     position->SetColour(now == 1 ? firstPosGreen : Colour::White());
     Translate(*position, now == 1 ? "1st" : "2nd");
     PopUp(*position, 0.5f);
 }
 
 void UIDragSplits::UpdateLead() {
-    if (!allowUpdate) return;
-    const int intLead = GameUnits::DistanceFromMetres(leadMetres);
+    if (!allowUpdate_) return;
+    const int intLead = GameUnits::DistanceFromMetres(leadMetres_);
     lead->Set(intLead < 0 ? std::to_string(-intLead) : "[#00ff12]" + std::to_string(intLead));
     SetBrightness(*lead, intLead < 0 ? 1 : 1.5f);
 }
@@ -149,7 +149,7 @@ void UIDragSplits::Describe(Type<UIDragSplits>& t) {
 
 void UIDragSplitsAI::CheckpointReached(const TrackNode& node, float time) {
     if (!node.isSplit && !node.isFinishLine) return;
-    allowUpdate = node.isSplit;
+    allowUpdate_ = node.isSplit;
     DisplaySplit(TimeHelperS::SSmmmDot(time));
 }
 
@@ -159,8 +159,8 @@ void UIDragSplitsAI::DisplaySplit(std::string_view text) {
     splitAI->SetText(text);
     PopUp(*splitAI, 0.5f);
     allowToUpdate = false;
-    cooldown.Cancel();
-    if (allowUpdate) cooldown = Delayed::Seconds(*this, kSplitHold, [this] { allowToUpdate = true; });
+    cooldown_.Cancel();
+    if (allowUpdate_) cooldown_ = Delayed::Seconds(*this, kSplitHold, [this] { allowToUpdate = true; });
 }
 
 void UIDragSplitsAI::Describe(Type<UIDragSplitsAI>& t) {

@@ -32,8 +32,8 @@ public:
     void ManualFixedUpdate();  // each physics step
     void CheckpointReached(const TrackNode&);
     void Reset();
-    float TimeSinceStart() const;                       // without the penalty
-    float RaceTime() const { return currentTimeSpan; }  // with it, as of the last step
+    float TimeSinceStart() const;                        // without the penalty
+    float RaceTime() const { return currentTimeSpan_; }  // with it, as of the last step
 
     void Positions(float player, float competitor, float trackLength);  // shares of the track; metres
     void UpdateLead();
@@ -50,11 +50,11 @@ private:
     void ShowAfter(float delay, bool shown);
     void AllowSplitUpdate(float delay);
 
-    double startTime = 0, lastDisplayRefresh = 0;
-    float currentTimeSpan = 0;
-    bool allowUpdate = false;  // the clock runs
-    int currentPosition = 0;   // 0: not shown yet
-    float leadMetres = 0;
+    double startTime_ = 0, lastDisplayRefresh_ = 0;
+    float currentTimeSpan_ = 0;
+    bool allowUpdate_ = false;  // the clock runs
+    int currentPosition_ = 0;   // 0: not shown yet
+    float leadMetres_ = 0;
 };
 
 // The time of a truck that the computer drives.
@@ -70,8 +70,8 @@ public:
     static void Describe(engine::Type<UIDragSplitsAI>&);
 
 private:
-    Delayed cooldown;
-    bool allowUpdate = false;  // it has not finished
+    Delayed cooldown_;
+    bool allowUpdate_ = false;  // it has not finished
 };
 
 // A board of times with a stopwatch of its own.

@@ -47,14 +47,16 @@ void StagingLights::OnAwake() {
     PutOut();
 }
 
-void StagingLights::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged = {std::move(handler)}; }
-void StagingLights::AddMultipleLightChangedDelegate(OnLightChanged handler) { onLightChanged.push_back(std::move(handler)); }
+void StagingLights::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged_ = {std::move(handler)}; }
+void StagingLights::AddMultipleLightChangedDelegate(OnLightChanged handler) {
+    onLightChanged_.push_back(std::move(handler));
+}
 
 void StagingLights::Stage(Side side, Lights step) {
-    if (std::exchange(stage[std::size_t(side)], step) == step) return;
-    lastStageEntered = Time::Now();
+    if (std::exchange(stage_[std::size_t(side)], step) == step) return;
+    lastStageEntered_ = Time::Now();
     Shine(side == Side::Left ? leftLights : rightLights, step, true);
-    for (const OnLightChanged& handler : std::vector(onLightChanged))  // a copy, because they may take themselves away
+    for (const OnLightChanged& handler : std::vector(onLightChanged_))  // a copy, because they may take themselves away
         if (handler) handler(side, step);
 }
 
@@ -64,17 +66,17 @@ void StagingLights::StageBoth(Lights step) {
 }
 
 std::optional<Lights> StagingLights::SharedStage() const {
-    return stage[0] == stage[1] ? std::optional(stage[0]) : std::nullopt;
+    return stage_[0] == stage_[1] ? std::optional(stage_[0]) : std::nullopt;
 }
 
 bool StagingLights::HasLasted(double seconds) const {
-    return !lastStageEntered || Time::Reached(*lastStageEntered + seconds);
+    return !lastStageEntered_ || Time::Reached(*lastStageEntered_ + seconds);
 }
 
 void StagingLights::PreStage(float delay) { Call(&StagingLights::PreStageDelayed, delay); }
 void StagingLights::PreStageDelayed() {
     StageBoth(Lights::PreStage);
-    startedStaging = Time::Now();
+    startedStaging_ = Time::Now();
 }
 
 void StagingLights::Light(Lights step, bool lit) {
@@ -84,8 +86,8 @@ void StagingLights::Light(Lights step, bool lit) {
 
 void StagingLights::PutOut() {
     for (int step = 0; step < int(Lights::None); step++) HideLight(Lights(step));
-    stage.fill(Lights::None);
-    lastStageEntered.reset();
+    stage_.fill(Lights::None);
+    lastStageEntered_.reset();
 }
 
 void StagingLights::Describe(Type<StagingLights>& t) {
@@ -114,11 +116,11 @@ void UILights::SetShown(bool shown) {
 }
 
 void UILights::Drag(float delay) {
-    After(delay, [this] { begin = true; });
+    After(delay, [this] { begin_ = true; });
 }
 
 void UILights::OnUpdate() {
-    if (!begin) return;
+    if (!begin_) return;
     for (const Step& step : kQuickSteps) {
         if (SharedStage() != step.from || !HasLasted(step.wait)) continue;
         HideLight(step.from);
@@ -152,7 +154,7 @@ void UILights::Reset() {
     StopRoutines();
     CancelCalls();
     HideReaction();
-    begin = false;
+    begin_ = false;
     PutOut();
     background->Hide(true);
     SetVisibility(false);
@@ -169,14 +171,14 @@ void UILights::Describe(Type<UILights>& t) {
 
 void UIDragLights::OnAwake() {
     StagingLights::OnAwake();
-    if (const auto* placement = Get<ui::sprite::Placement>()) originalPosition = placement->offset;
+    if (const auto* placement = Get<ui::sprite::Placement>()) originalPosition_ = placement->offset;
 }
 
 void UIDragLights::Slide(float pixels, float duration, float delay) {
     auto* const placement = Get<ui::sprite::Placement>();
     if (!placement) return;
     ui::StopTweens(*this);
-    ui::Animate(*this, originalPosition, originalPosition + Vec3{pixels, 0, 0},
+    ui::Animate(*this, originalPosition_, originalPosition_ + Vec3{pixels, 0, 0},
                 {.seconds = duration, .ease = ui::Ease::Linear, .delay = delay}, [placement](Vec3 offset) {
                     placement->offset = offset;
                     placement->Apply();
@@ -192,7 +194,7 @@ void UIDragLights::Staged(Side side) {
     if (StageOf(side) != Lights::PreStage) return;
     Stage(side, Lights::Staged);
     if (side != Side::Right) return;
-    const float seconds = float(Time::Now() - startedStaging);
+    const float seconds = float(Time::Now() - startedStaging_);
     earntBhp = RoundToInt(seconds * 1000);
     descriptions.at(std::size_t(LightDescriptions::Staged))->Set(fmt::format("STAGED IN {:.3f}s", seconds));
     descriptions.at(std::size_t(LightDescriptions::BhpGained))->Set(fmt::format("+{} BHP!", earntBhp));

@@ -26,7 +26,7 @@ public:
 
     void AddLightChangedDelegate(OnLightChanged);  // in place of all before
     void AddMultipleLightChangedDelegate(OnLightChanged);
-    void RemoveLightChangedDelegate() { onLightChanged.clear(); }
+    void RemoveLightChangedDelegate() { onLightChanged_.clear(); }
 
     void Stage(Side, Lights);  // lights that lamp and tells the handlers, unless the side is there already
     void PreStage(float delay);
@@ -36,7 +36,7 @@ public:
     static void Describe(engine::Type<StagingLights>&);
 
 protected:
-    Lights StageOf(Side side) const { return stage[std::size_t(side)]; }
+    Lights StageOf(Side side) const { return stage_[std::size_t(side)]; }
     std::optional<Lights> SharedStage() const;  // nothing: the sides differ, and so wait
     bool HasLasted(double seconds) const;       // since the last change
     void StageBoth(Lights);
@@ -44,12 +44,12 @@ protected:
     void PutOut();                      // and back to the beginning, without telling anybody
     virtual void PreStageDelayed();
 
-    double startedStaging = 0;  // game time
+    double startedStaging_ = 0;  // game time
 
 private:
-    std::vector<OnLightChanged> onLightChanged;
-    std::array<Lights, 2> stage{Lights::None, Lights::None};
-    std::optional<double> lastStageEntered;
+    std::vector<OnLightChanged> onLightChanged_;
+    std::array<Lights, 2> stage_{Lights::None, Lights::None};
+    std::optional<double> lastStageEntered_;
 };
 
 // Once armed, they run to green by themselves in 0.6 s.
@@ -77,7 +77,7 @@ private:
     void HideReaction();
     engine::Task<void> FlashUntil(double flashTime);
 
-    bool begin = false;
+    bool begin_ = false;
 };
 
 // A slower tree, which names each step and rewards the player, at the right, for how he staged.
@@ -101,7 +101,7 @@ private:
     void PreStageDelayed() override;
     void Slide(float pixels, float duration, float delay);
 
-    engine::Vec3 originalPosition;  // the offset of its placement
+    engine::Vec3 originalPosition_;  // the offset of its placement
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VehicleState {
+namespace game {
 
 Outputs ControlBase::GetOutputs() {
     return {CalculateDefaultAcceleration(), CalculateOverspeedBrake(), CalculateSteering()};
@@ -17,56 +17,56 @@ Outputs ControlBase::GetOutputs() {
 
 // The lowest of the plan over the next moment.
 float ControlBase::GetEffectiveTargetSpeed() const {
-    const std::vector<float>& speeds = state.plan.speeds;
-    const Paths::Path& path = state.racingLine.Path();
-    int i = state.closestNodeIndex;
-    const float horizon = path.GetDistanceToInterpolatedNode(i) + state.Speed() * Tuning.brakePredictTime;
+    const std::vector<float>& speeds = state_.plan.speeds;
+    const Paths::Path& path = state_.racingLine.Path();
+    int i = state_.closestNodeIndex;
+    const float horizon = path.GetDistanceToInterpolatedNode(i) + state_.Speed() * tuning_.brakePredictTime;
     float target = speeds[std::size_t(i)];
     while (i + 1 < int(speeds.size()) && path.GetDistanceToInterpolatedNode(i) < horizon)
         target = std::min(target, speeds[std::size_t(++i)]);
-    return std::min({target * Tuning.targetSpeedScale, state.trafficSpeed, state.jumpSpeedLimit});
+    return std::min({target * tuning_.targetSpeedScale, state_.trafficSpeed, state_.jumpSpeedLimit});
 }
 
 float ControlBase::CalculateDefaultAcceleration() const {
-    if (state.WheelsDown() < 3) return Tuning.offGroundThrottle;
-    return state.Speed() < std::min(state.maxVelocity, GetEffectiveTargetSpeed()) ? 1 : 0;
+    if (state_.WheelsDown() < 3) return tuning_.offGroundThrottle;
+    return state_.Speed() < std::min(state_.maxVelocity, GetEffectiveTargetSpeed()) ? 1 : 0;
 }
 
 float ControlBase::CalculateOverspeedBrake() const {
-    const float speed = state.FlatSpeed();
-    if (speed < 3 || state.deltaTime <= 0) return 0;
+    const float speed = state_.FlatSpeed();
+    if (speed < 3 || state_.deltaTime <= 0) return 0;
     const float predicted =
-        speed + (speed - Length(RemoveY(state.previousVelocity))) / state.deltaTime * Tuning.brakePredictTime;
+        speed + (speed - Length(RemoveY(state_.previousVelocity))) / state_.deltaTime * tuning_.brakePredictTime;
     const float target = GetEffectiveTargetSpeed();
-    return target < predicted ? Clamp01((predicted / target - 1) * Tuning.overspeedBrakeGain) : 0;
+    return target < predicted ? Clamp01((predicted / target - 1) * tuning_.overspeedBrakeGain) : 0;
 }
 
 float ControlBase::GetDistanceLookAhead() const {
-    const float stop = state.Speed() * state.Speed() / (2 * state.averageFrictionCoefficient * 9.8f);
-    return std::max(state.ClosestNode().lookAhead, stop * Tuning.brakingLookAheadMargin);
+    const float stop = state_.Speed() * state_.Speed() / (2 * state_.averageFrictionCoefficient * 9.8f);
+    return std::max(state_.ClosestNode().lookAhead, stop * tuning_.brakingLookAheadMargin);
 }
 
-float ControlBase::Difficulty() const { return state.truck.TruckInfo ? state.truck.TruckInfo->difficulty : 1; }
+float ControlBase::Difficulty() const { return state_.truck.truckInfo ? state_.truck.truckInfo->difficulty : 1; }
 
 // ---- Steering
 
 // He looks further ahead when he is fast, less far before a corner, and steers less while he slides.
 float ControlBase::SteeringTarget() const {
-    const float lookAhead = state.ClosestNode().lookAhead * Tuning.lookAheadScale *
-                            (1 + state.Speed() * Tuning.lookAheadPerSpeed) * (1 - 0.3f * GetUpcomingCornerFactor());
-    const float sliding = 1 - std::abs(Alignment(state.currentVelocity, state.forward));
-    return CalculateSteeringInternal(lookAhead) * (1 - sliding * Tuning.slideSteerDamping);
+    const float lookAhead = state_.ClosestNode().lookAhead * tuning_.lookAheadScale *
+                            (1 + state_.Speed() * tuning_.lookAheadPerSpeed) * (1 - 0.3f * GetUpcomingCornerFactor());
+    const float sliding = 1 - std::abs(Alignment(state_.currentVelocity, state_.forward));
+    return CalculateSteeringInternal(lookAhead) * (1 - sliding * tuning_.slideSteerDamping);
 }
 
 float ControlBase::CalculateSteeringInternal(float lookAheadDistance) const {
-    const Vec3 target = PlannedPointAt(state.currentProgress + CapAimAtTurn(state.currentProgress, lookAheadDistance));
-    const float angle = AngleSigned(state.forward, target - state.position);
-    const float gain = Lerp(1.f, Tuning.highSpeedSteerScale, state.Speed() / Tuning.steerFadeSpeed);
+    const Vec3 target = PlannedPointAt(state_.currentProgress + CapAimAtTurn(state_.currentProgress, lookAheadDistance));
+    const float angle = AngleSigned(state_.forward, target - state_.position);
+    const float gain = Lerp(1.f, tuning_.highSpeedSteerScale, state_.Speed() / tuning_.steerFadeSpeed);
     // The turn of an arc through the target, against the turn that he has.
     const float wantedYaw =
-        std::sin(angle * kRadians) * 2 * state.Speed() / std::max(FlatDistance(state.position, target), 1.f);
-    const float yawError = wantedYaw - state.truck.chassis->Spin().y;
-    return std::clamp(gain * angle / state.maxSteeringLock + Tuning.steerYawDamping * yawError, -1.f, 1.f);
+        std::sin(angle * kRadians) * 2 * state_.Speed() / std::max(FlatDistance(state_.position, target), 1.f);
+    const float yawError = wantedYaw - state_.truck.chassis->Spin().y;
+    return std::clamp(gain * angle / state_.maxSteeringLock + tuning_.steerYawDamping * yawError, -1.f, 1.f);
 }
 
 float ControlBase::CapAimAtTurn(float from, float aim) const {
@@ -75,7 +75,7 @@ float ControlBase::CapAimAtTurn(float from, float aim) const {
     const Vec3 first = PlannedPointAt(from + kStep) - previous;
     for (float ahead = kStep; ahead < aim; ahead += kStep) {
         const Vec3 point = PlannedPointAt(from + ahead);
-        if (FlatAngle(first, point - std::exchange(previous, point)) > Tuning.aimMaxTurn) return ahead;
+        if (FlatAngle(first, point - std::exchange(previous, point)) > tuning_.aimMaxTurn) return ahead;
     }
     return aim;
 }
@@ -83,22 +83,22 @@ float ControlBase::CapAimAtTurn(float from, float aim) const {
 // ---- What lies ahead and below
 
 float ControlBase::TurnWithin(float metres) const {
-    const Paths::Path& path = state.racingLine.Path();
-    return FlatAngle(path.GetPointOnSpline(state.currentProgress).direction,
-                     path.GetPointOnSpline(state.currentProgress + metres).direction);
+    const Paths::Path& path = state_.racingLine.Path();
+    return FlatAngle(path.GetPointOnSpline(state_.currentProgress).direction,
+                     path.GetPointOnSpline(state_.currentProgress + metres).direction);
 }
 
 float ControlBase::GetUpcomingCornerFactor() const {
-    return Clamp01(TurnWithin(state.Speed() * Tuning.cornerScanTime) / 90);
+    return Clamp01(TurnWithin(state_.Speed() * tuning_.cornerScanTime) / 90);
 }
 
 float ControlBase::AngleToTargetPoint() const {
-    return Angle(state.forward, state.racingLine.GetCurrentTargetPoint(state.position, 5) - state.position);
+    return Angle(state_.forward, state_.racingLine.GetCurrentTargetPoint(state_.position, 5) - state_.position);
 }
 
 ControlBase::TerrainInfo ControlBase::GetTerrainInfo() const {
-    const Vec3 normal = state.truck.LastGroundNormal;
-    return {normal.y > 0.7f && normal.y < 0.95f, Dot(normal, state.forward) > 0.1f, normal.y < 0.7f};
+    const Vec3 normal = state_.truck.lastGroundNormal;
+    return {normal.y > 0.7f && normal.y < 0.95f, Dot(normal, state_.forward) > 0.1f, normal.y < 0.7f};
 }
 
-}  // namespace VehicleState
+}  // namespace game

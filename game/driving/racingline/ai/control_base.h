@@ -3,15 +3,13 @@
 #include "game/driving/racingline/ai/outputs.h"
 #include "game/driving/racingline/ai/vehicle_state_info.h"
 
-namespace VehicleState {
-
-using namespace KRBRacingLine;
+namespace game {
 
 // One way to drive, with the skills that all of them share. At each decision every state is asked for its score, which also
 // runs its clocks, and the highest one drives.
 class ControlBase {
 public:
-    explicit ControlBase(const VehicleStateInfo& state) : state(state), Tuning(state.tuning) {}
+    explicit ControlBase(const VehicleStateInfo& state) : state_(state), tuning_(state.tuning) {}
     virtual ~ControlBase() = default;
 
     virtual float GetScore() = 0;
@@ -27,7 +25,7 @@ protected:
 
     // ---- Steering: -1 is left ----
     float CalculateSteering() const { return Smoothed(SteeringTarget()); }
-    float Smoothed(float target) const { return engine::Lerp(state.previousSteering, target, Tuning.steeringSmoothing); }
+    float Smoothed(float target) const { return engine::Lerp(state_.previousSteering, target, tuning_.steeringSmoothing); }
     float SteeringTarget() const;
     float CalculateSteeringInternal(float lookAheadDistance) const;
 
@@ -41,12 +39,12 @@ protected:
     };
     TerrainInfo GetTerrainInfo() const;
 
-    const VehicleStateInfo& state;
-    const AIDriverTuning& Tuning;
+    const VehicleStateInfo& state_;
+    const AIDriverTuning& tuning_;
 
 private:
-    Vec3 PlannedPointAt(float progress) const { return state.Planned(state.racingLine.Path().GetPointOnSpline(progress)); }
+    Vec3 PlannedPointAt(float progress) const { return state_.Planned(state_.racingLine.Path().GetPointOnSpline(progress)); }
     float CapAimAtTurn(float from, float aim) const;
 };
 
-}  // namespace VehicleState
+}  // namespace game

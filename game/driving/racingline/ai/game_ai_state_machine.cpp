@@ -13,7 +13,7 @@
 using namespace engine;
 using game::CarController;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 constexpr float MAX_DECISION_DELTA = 0.25f, RECOVERY_RESET_GAP = 1, JUMP_CHECK_INTERVAL = 0.2f,
@@ -21,7 +21,7 @@ constexpr float MAX_DECISION_DELTA = 0.25f, RECOVERY_RESET_GAP = 1, JUMP_CHECK_I
 constexpr float PROGRESS_STEP = 1, OFF_TRACK_MARGIN = 4, MIN_JUMP_REACH = 20;  // metres
 
 float GearLimitedTopSpeed(const CarController& truck) {
-    const game::Drivetrain& drive = *truck.drivetrain;
+    const Drivetrain& drive = *truck.drivetrain;
     return drive.maxRPM / (drive.gearRatios.back() * drive.finalDriveRatio) / 60 * 2 * std::numbers::pi_v<float> *
            truck.allWheels[0]->radius;
 }
@@ -32,7 +32,7 @@ VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refere
     const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale,
                                       -Physics::Gravity().y};
     float grip = 0, lock = 1;
-    for (const Ref<game::Wheel>& wheel : truck.allWheels) {
+    for (const Ref<Wheel>& wheel : truck.allWheels) {
         grip += wheel->gripMaterial / float(truck.allWheels.size());
         lock = std::max(lock, wheel->maxSteeringAngle);
     }
@@ -44,92 +44,93 @@ VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refere
 
 GameAIStateMachine::GameAIStateMachine(CarController& vehicle, RacingLine& racingLine, RacingLine& refereeLine,
                                        const AIDriverTuning& tuning)
-    : state(Plan(vehicle, racingLine, refereeLine, tuning)),
-      tracker(vehicle.GetTransform().Position(), racingLine),
-      traffic(state),
-      states(VehicleState::GetStates(state)) {}
+    : state_(Plan(vehicle, racingLine, refereeLine, tuning)),
+      tracker_(vehicle.GetTransform().Position(), racingLine),
+      traffic_(state_),
+      states_(GetStates(state_)) {}
 
 Outputs GameAIStateMachine::GetOutputs() {
-    state.now = Time::Now();
-    const bool resumed = !lastDecisionTime || state.now - *lastDecisionTime > RECOVERY_RESET_GAP;
-    state.deltaTime = std::min(float(state.now - lastDecisionTime.value_or(state.now)), MAX_DECISION_DELTA);
-    lastDecisionTime = state.now;
+    state_.now = Time::Now();
+    const bool resumed = !lastDecisionTime_ || state_.now - *lastDecisionTime_ > RECOVERY_RESET_GAP;
+    state_.deltaTime = std::min(float(state_.now - lastDecisionTime_.value_or(state_.now)), MAX_DECISION_DELTA);
+    lastDecisionTime_ = state_.now;
 
     Sense();
-    const float lateral = Dot(state.position - tracker.state.closestPoint, state.racingLine.Lateral(state.closestNodeIndex));
-    traffic.UpdateTraffic(lateral);
-    state.closestPointOnLine = state.Planned(tracker.state);
+    const float lateral =
+        Dot(state_.position - tracker_.state.closestPoint, state_.racingLine.Lateral(state_.closestNodeIndex));
+    traffic_.UpdateTraffic(lateral);
+    state_.closestPointOnLine = state_.Planned(tracker_.state);
     UpdateRecovery(resumed, lateral);
     UpdateJumpLimit();
 
-    VehicleState::ControlBase* chosen = states[0].get();
+    ControlBase* chosen = states_[0].get();
     float best = -kInfinity;
-    for (const auto& candidate : states)
+    for (const auto& candidate : states_)
         if (const float score = candidate->GetScore(); score > best) best = score, chosen = candidate.get();
     return chosen->GetOutputs();
 }
 
 void GameAIStateMachine::Sense() {
-    const CarController& truck = state.truck;
+    const CarController& truck = state_.truck;
     const auto down = [&](std::size_t wheel) {
         return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() && truck.allWheels[wheel]->onGroundDown);
     };
-    state.position = truck.chassis->GetTransform().Position();
-    state.forward = truck.chassis->GetTransform().Forward();
-    state.previousVelocity = std::exchange(state.currentVelocity, truck.chassis->Velocity());
-    state.frontWheelsDown = down(0) + down(1);
-    state.rearWheelsDown = down(2) + down(3);
-    state.previousThrottle = truck.inputController->throttle;
-    state.previousSteering = truck.inputController->steering;
+    state_.position = truck.chassis->GetTransform().Position();
+    state_.forward = truck.chassis->GetTransform().Forward();
+    state_.previousVelocity = std::exchange(state_.currentVelocity, truck.chassis->Velocity());
+    state_.frontWheelsDown = down(0) + down(1);
+    state_.rearWheelsDown = down(2) + down(3);
+    state_.previousThrottle = truck.inputController->throttle;
+    state_.previousSteering = truck.inputController->steering;
 
-    tracker.Update(state.position);
-    state.closestNodeIndex = tracker.state.closestInterpolatedNode;
-    state.currentProgress = tracker.currentProgress;
+    tracker_.Update(state_.position);
+    state_.closestNodeIndex = tracker_.state.closestInterpolatedNode;
+    state_.currentProgress = tracker_.currentProgress;
 }
 
 void GameAIStateMachine::UpdateRecovery(bool resumed, float lateral) {
-    const bool respawned = std::exchange(lastRespawnTime, state.truck.respawnTime) != state.truck.respawnTime;
-    const bool onTrack = lateral >= -state.racingLine.CorridorLeft(state.closestNodeIndex) - OFF_TRACK_MARGIN &&
-                         lateral <= state.racingLine.CorridorRight(state.closestNodeIndex) + OFF_TRACK_MARGIN;
-    if (resumed || respawned) state.offTrackTime = 0;
-    if (state.WheelsDown() > 0) state.offTrackTime = onTrack ? 0 : state.offTrackTime + state.deltaTime;
-    if (resumed || respawned || (onTrack && state.currentProgress > bestProgress + PROGRESS_STEP)) {
-        bestProgress = state.currentProgress;
-        bestProgressTime = state.now;
+    const bool respawned = std::exchange(lastRespawnTime_, state_.truck.respawnTime) != state_.truck.respawnTime;
+    const bool onTrack = lateral >= -state_.racingLine.CorridorLeft(state_.closestNodeIndex) - OFF_TRACK_MARGIN &&
+                         lateral <= state_.racingLine.CorridorRight(state_.closestNodeIndex) + OFF_TRACK_MARGIN;
+    if (resumed || respawned) state_.offTrackTime = 0;
+    if (state_.WheelsDown() > 0) state_.offTrackTime = onTrack ? 0 : state_.offTrackTime + state_.deltaTime;
+    if (resumed || respawned || (onTrack && state_.currentProgress > bestProgress_ + PROGRESS_STEP)) {
+        bestProgress_ = state_.currentProgress;
+        bestProgressTime_ = state_.now;
     }
-    state.lostTime = float(state.now - bestProgressTime);
+    state_.lostTime = float(state_.now - bestProgressTime_);
 }
 
 // The highest speed from which he can still brake to that of the next lip.
 void GameAIStateMachine::UpdateJumpLimit() {
-    const auto here = std::size_t(state.closestNodeIndex);
-    const std::vector<float>& arc = state.plan.arc;
-    if (state.now >= nextJumpCheck && state.WheelsDown() > 0 && here + 1 < arc.size()) CheckNextLip();
-    state.jumpSpeedLimit = cappedLip > here
-                               ? std::sqrt(lipCap * lipCap + 2 * state.tuning.brakeDecel * (arc[cappedLip] - arc[here]))
-                               : kInfinity;
+    const auto here = std::size_t(state_.closestNodeIndex);
+    const std::vector<float>& arc = state_.plan.arc;
+    if (state_.now >= nextJumpCheck_ && state_.WheelsDown() > 0 && here + 1 < arc.size()) CheckNextLip();
+    state_.jumpSpeedLimit = cappedLip_ > here
+                                ? std::sqrt(lipCap_ * lipCap_ + 2 * state_.tuning.brakeDecel * (arc[cappedLip_] - arc[here]))
+                                : kInfinity;
 }
 
 void GameAIStateMachine::CheckNextLip() {
-    const SpeedProfile& plan = state.plan;
-    const auto here = std::size_t(state.closestNodeIndex);
-    cappedLip = 0;
-    nextJumpCheck = state.now + JUMP_CHECK_INTERVAL;
+    const SpeedProfile& plan = state_.plan;
+    const auto here = std::size_t(state_.closestNodeIndex);
+    cappedLip_ = 0;
+    nextJumpCheck_ = state_.now + JUMP_CHECK_INTERVAL;
     const auto lip = std::ranges::upper_bound(plan.lips, here);
     if (lip == plan.lips.end() ||
-        plan.arc[*lip] - plan.arc[here] > std::max(JUMP_REACH_TIME * state.Speed(), MIN_JUMP_REACH))
+        plan.arc[*lip] - plan.arc[here] > std::max(JUMP_REACH_TIME * state_.Speed(), MIN_JUMP_REACH))
         return;
 
-    const Vec3 heading = state.Speed() > 1 ? state.currentVelocity : state.forward;
-    const float lateral = Dot(state.position - plan.planned[here], state.racingLine.Lateral(state.closestNodeIndex));
-    lipCap = plan.LiveTakeoffSpeed(*lip, lateral, AngleSigned(plan.planned[here + 1] - plan.planned[here], heading));
-    cappedLip = *lip;
+    const Vec3 heading = state_.Speed() > 1 ? state_.currentVelocity : state_.forward;
+    const float lateral = Dot(state_.position - plan.planned[here], state_.racingLine.Lateral(state_.closestNodeIndex));
+    lipCap_ = plan.LiveTakeoffSpeed(*lip, lateral, AngleSigned(plan.planned[here + 1] - plan.planned[here], heading));
+    cappedLip_ = *lip;
 }
 
-void GameAIStateMachine::OnCompleteRace() { state.completionTime = Time::Now(); }
+void GameAIStateMachine::OnCompleteRace() { state_.completionTime = Time::Now(); }
 
 float GameAIStateMachine::PlannedSpeedAt(Vec3 position) const {
-    return state.plan.speeds[std::size_t(state.racingLine.Path().GetPointOnSpline(position).closestInterpolatedNode)];
+    return state_.plan.speeds[std::size_t(state_.racingLine.Path().GetPointOnSpline(position).closestInterpolatedNode)];
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

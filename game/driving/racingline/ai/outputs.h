@@ -1,6 +1,6 @@
 #pragma once
 
-namespace KRBRacingLine {
+namespace game {
 
 // What a driver wants. Pedals from 0 to 1; steering from -1, which is left.
 struct Outputs {
@@ -8,4 +8,4 @@ struct Outputs {
     bool respawn = false;
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

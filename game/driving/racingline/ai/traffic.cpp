@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 namespace {
 
 constexpr int LANE_COUNT = 9;
@@ -31,71 +31,72 @@ std::vector<float> NextCornerTurns(const VehicleStateInfo& state) {
 }  // namespace
 
 Traffic::Traffic(VehicleStateInfo& state)
-    : state(state), cornerTurns(NextCornerTurns(state)), truckMask(Layers::Mask({"Truck", "Wheel", "Axle"})) {}
+    : state_(state), cornerTurns_(NextCornerTurns(state)), truckMask_(Layers::Mask({"Truck", "Wheel", "Axle"})) {}
 
 void Traffic::UpdateTraffic(float lateral) {
-    const int i = state.closestNodeIndex;
-    state.trafficSpeed = kInfinity;
+    const int i = state_.closestNodeIndex;
+    state_.trafficSpeed = kInfinity;
     const float goal =
-        std::clamp(KeepClear(ChooseLane(), lateral), -state.racingLine.CorridorLeft(i), state.racingLine.CorridorRight(i));
-    state.trafficOffset = MoveTowards(state.trafficOffset, goal - state.plan.offsets[std::size_t(i)],
-                                      state.tuning.avoidShiftRate * state.deltaTime);
+        std::clamp(KeepClear(ChooseLane(), lateral), -state_.racingLine.CorridorLeft(i), state_.racingLine.CorridorRight(i));
+    state_.trafficOffset = MoveTowards(state_.trafficOffset, goal - state_.plan.offsets[std::size_t(i)],
+                                       state_.tuning.avoidShiftRate * state_.deltaTime);
 }
 
 float Traffic::ChooseLane() {
-    const int i = state.closestNodeIndex;
-    const float planned = state.plan.offsets[std::size_t(i)], inside = cornerTurns[std::size_t(i)] * state.tuning.insideBias;
+    const int i = state_.closestNodeIndex;
+    const float planned = state_.plan.offsets[std::size_t(i)],
+                inside = cornerTurns_[std::size_t(i)] * state_.tuning.insideBias;
     const std::optional<Other> ahead = LaneBlocked(planned);
-    if (!ahead) return inside != 0 && CastForTruck(-state.forward, state.tuning.defendRange) ? planned + inside : planned;
+    if (!ahead) return inside != 0 && CastForTruck(-state_.forward, state_.tuning.defendRange) ? planned + inside : planned;
 
-    const float wanted = planned + state.trafficOffset;
+    const float wanted = planned + state_.trafficOffset;
     float choice = wanted, cheapest = kInfinity;
     for (int k = 0; k < LANE_COUNT; k++) {
         const float lane =
-            Lerp(-state.racingLine.CorridorLeft(i), state.racingLine.CorridorRight(i), float(k) / (LANE_COUNT - 1));
+            Lerp(-state_.racingLine.CorridorLeft(i), state_.racingLine.CorridorRight(i), float(k) / (LANE_COUNT - 1));
         const float cost = std::abs(lane - wanted) - (lane >= planned ? inside : -inside);
         if (cost < cheapest && !LaneBlocked(lane)) cheapest = cost, choice = lane;
     }
-    if (cheapest == kInfinity || ahead->distance < state.tuning.followGap)
-        state.trafficSpeed = ahead->speed + std::max(ahead->distance - state.tuning.followGap, 0.f) * FOLLOW_CATCH_UP;
+    if (cheapest == kInfinity || ahead->distance < state_.tuning.followGap)
+        state_.trafficSpeed = ahead->speed + std::max(ahead->distance - state_.tuning.followGap, 0.f) * FOLLOW_CATCH_UP;
     return choice;
 }
 
 float Traffic::KeepClear(float goal, float lateral) {
-    const Vec3 right = state.racingLine.Lateral(state.closestNodeIndex);
-    if (const auto gap = SideGap(-right)) goal = std::max(goal, lateral - (*gap - state.tuning.sideClearance));
-    if (const auto gap = SideGap(right)) goal = std::min(goal, lateral + (*gap - state.tuning.sideClearance));
+    const Vec3 right = state_.racingLine.Lateral(state_.closestNodeIndex);
+    if (const auto gap = SideGap(-right)) goal = std::max(goal, lateral - (*gap - state_.tuning.sideClearance));
+    if (const auto gap = SideGap(right)) goal = std::min(goal, lateral + (*gap - state_.tuning.sideClearance));
     return goal;
 }
 
 std::optional<Traffic::Other> Traffic::LaneBlocked(float offset) {
-    const float scan = std::max(state.FlatSpeed() * state.tuning.avoidTime, MIN_SCAN_DISTANCE);
-    const auto ahead = state.racingLine.Path().GetPointOnSpline(state.currentProgress + scan);
+    const float scan = std::max(state_.FlatSpeed() * state_.tuning.avoidTime, MIN_SCAN_DISTANCE);
+    const auto ahead = state_.racingLine.Path().GetPointOnSpline(state_.currentProgress + scan);
     const Vec3 way =
-        state.racingLine.OffsetPoint(ahead.closestInterpolatedNode, ahead.closestPoint, offset) - state.position;
+        state_.racingLine.OffsetPoint(ahead.closestInterpolatedNode, ahead.closestPoint, offset) - state_.position;
     return CastForTruck(Normalise(way), Length(way));
 }
 
 // One that he gains on, or that is close.
 std::optional<Traffic::Other> Traffic::CastForTruck(Vec3 direction, float distance) {
-    for (const Hit& hit :
-         Physics::SweepAll(Volume::Ball(Origin(), state.tuning.avoidRadius), direction, distance, castHits, OtherTrucks())) {
+    for (const Hit& hit : Physics::SweepAll(Volume::Ball(Origin(), state_.tuning.avoidRadius), direction, distance,
+                                            castHits_, OtherTrucks())) {
         if (hit.distance <= 0 || !hit.HitBody() || Dot(direction, hit.point - Origin()) < MIN_AHEAD) continue;
         const float speed = Dot(direction, hit.HitBody()->Velocity());
-        if (Dot(direction, state.currentVelocity) - speed > 0.5f || hit.distance < state.tuning.followGap)
+        if (Dot(direction, state_.currentVelocity) - speed > 0.5f || hit.distance < state_.tuning.followGap)
             return Other{hit.distance, std::max(speed, 0.f)};
     }
     return std::nullopt;
 }
 
 std::optional<float> Traffic::SideGap(Vec3 direction) {
-    const Volume side = Volume::Box(Origin(), SIDE_CAST_EXTENTS, state.truck.chassis->GetTransform().Rotation());
+    const Volume side = Volume::Box(Origin(), SIDE_CAST_EXTENTS, state_.truck.chassis->GetTransform().Rotation());
     for (const Hit& hit :
-         Physics::SweepAll(side, direction, state.tuning.sideClearance + SIDE_SCAN_SLACK, castHits, OtherTrucks()))
+         Physics::SweepAll(side, direction, state_.tuning.sideClearance + SIDE_SCAN_SLACK, castHits_, OtherTrucks()))
         if (hit.distance > 0 && hit.HitBody()) return hit.distance;
     return std::nullopt;
 }
 
-Vec3 Traffic::Origin() const { return state.position + Vec3::Up() * CAST_HEIGHT; }
+Vec3 Traffic::Origin() const { return state_.position + Vec3::Up() * CAST_HEIGHT; }
 
-}  // namespace KRBRacingLine
+}  // namespace game

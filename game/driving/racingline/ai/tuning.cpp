@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace KRBRacingLine {
+namespace game {
 
 const AIDriverTuning& AIDriverTuning::Shipped() {
     if (const auto* shipped = Assets::Load<AIDriverTuning>("AIDriverTuning")) return *shipped;
@@ -65,4 +65,4 @@ void AIDriverTuning::Describe(Type<AIDriverTuning>& t) {
     t.Field("respawnRollSpeed", &AIDriverTuning::respawnRollSpeed);
 }
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include "engine/assets/data_asset.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // How computers drive. All of them use the asset "AIDriverTuning".
 class AIDriverTuning final : public engine::DataAsset {
@@ -49,4 +49,4 @@ public:
     static void Describe(engine::Type<AIDriverTuning>&);
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -6,11 +6,11 @@
 #include "game/driving/racingline/speed_profile.h"
 #include "game/driving/vehicle/car_controller.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // All that a driver knows when he decides. His machine writes it, his states read it. Metres, seconds.
 struct VehicleStateInfo {
-    game::CarController& truck;
+    CarController& truck;
     RacingLine& racingLine;
     const AIDriverTuning& tuning;
     const float maxVelocity;  // at the limiter, in the highest gear
@@ -46,4 +46,4 @@ struct VehicleStateInfo {
     }
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VehicleState {
+namespace game {
 namespace {
 
 constexpr float kAfterRespawn = 2;  // seconds in which nobody counts as stuck
@@ -30,8 +30,8 @@ struct CruiseState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
         const bool straight =
-            GetUpcomingCornerFactor() <= Tuning.cruiseCornerLimit && AngleToTargetPoint() < Tuning.cruiseMaxAngle;
-        return straight && state.WheelsDown() >= 3 ? 1.5f : 0;
+            GetUpcomingCornerFactor() <= tuning_.cruiseCornerLimit && AngleToTargetPoint() < tuning_.cruiseMaxAngle;
+        return straight && state_.WheelsDown() >= 3 ? 1.5f : 0;
     }
 };
 
@@ -39,8 +39,8 @@ struct ApproachingCorner : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
         if (GetUpcomingCornerFactor() < 0.15f) return 0;
-        const float angle = TurnWithin(GetDistanceLookAhead() * Tuning.approachLookAheadScale);
-        return std::min(InverseLerp(Tuning.approachMinAngle, 360, angle) * Tuning.approachScoreGain, 2.5f);
+        const float angle = TurnWithin(GetDistanceLookAhead() * tuning_.approachLookAheadScale);
+        return std::min(InverseLerp(tuning_.approachMinAngle, 360, angle) * tuning_.approachScoreGain, 2.5f);
     }
     Outputs GetOutputs() override {
         Outputs outputs = ControlBase::GetOutputs();
@@ -57,8 +57,8 @@ struct CornerSlightState : ControlBase {
     float Effort() const { return std::abs(CalculateSteeringInternal(GetDistanceLookAhead())); }
     float LookAheadDot() const {
         const Vec3 far =
-            state.racingLine.Path().GetPointOnSpline(state.currentProgress + 3 * GetDistanceLookAhead()).closestPoint;
-        return Alignment(far - state.position, state.forward);
+            state_.racingLine.Path().GetPointOnSpline(state_.currentProgress + 3 * GetDistanceLookAhead()).closestPoint;
+        return Alignment(far - state_.position, state_.forward);
     }
 };
 
@@ -68,11 +68,11 @@ struct CornerState : CornerSlightState {
     float GetScore() override { return LookAheadDot() >= 0.1f && LookAheadDot() <= 0.93f && Effort() > 0.3f ? 3 : 0; }
     Outputs GetOutputs() override {
         Outputs outputs = ControlBase::GetOutputs();
-        const bool isSlow = state.plan.speeds[std::size_t(state.closestNodeIndex)] <= Tuning.driftMaxCornerSpeed;
-        if (isSlow && state.WheelsDown() > 2 && state.Speed() >= 6 &&
-            FlatAngle(state.currentVelocity, state.forward) <= Tuning.driftMaxSlip)
-            outputs.rearSteering = std::copysign(Tuning.driftRearSteer, state.previousSteering) *
-                                   Clamp01((std::abs(state.previousSteering) - 0.3f) * 2);
+        const bool isSlow = state_.plan.speeds[std::size_t(state_.closestNodeIndex)] <= tuning_.driftMaxCornerSpeed;
+        if (isSlow && state_.WheelsDown() > 2 && state_.Speed() >= 6 &&
+            FlatAngle(state_.currentVelocity, state_.forward) <= tuning_.driftMaxSlip)
+            outputs.rearSteering = std::copysign(tuning_.driftRearSteer, state_.previousSteering) *
+                                   Clamp01((std::abs(state_.previousSteering) - 0.3f) * 2);
         return outputs;
     }
 };
@@ -80,7 +80,8 @@ struct CornerState : CornerSlightState {
 struct ClimbBoost : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        return stuckTime.Update(state.Speed() < 2 && GetTerrainInfo().isSteepSlope && state.WheelsDown() > 2, state) > 0.3f
+        return stuckTime.Update(state_.Speed() < 2 && GetTerrainInfo().isSteepSlope && state_.WheelsDown() > 2, state_) >
+                       0.3f
                    ? 1
                    : 0;
     }
@@ -93,7 +94,7 @@ struct ClimbBoost : ControlBase {
 struct RearWheelsOffGround : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        return airTime.Update(state.rearWheelsDown <= 1 && state.frontWheelsDown >= 1, state) > 0.5f ? 1 : 0;
+        return airTime.Update(state_.rearWheelsDown <= 1 && state_.frontWheelsDown >= 1, state_) > 0.5f ? 1 : 0;
     }
     Outputs GetOutputs() override { return {0.95f * CalculateDefaultAcceleration(), 0.5f, CalculateSteering()}; }
     Lasting airTime;
@@ -102,7 +103,7 @@ struct RearWheelsOffGround : ControlBase {
 struct FrontWheelsOffGround : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        return airTime.Update(state.frontWheelsDown <= 1 && state.rearWheelsDown >= 1, state) > 0.3f ? 1 : 0;
+        return airTime.Update(state_.frontWheelsDown <= 1 && state_.rearWheelsDown >= 1, state_) > 0.3f ? 1 : 0;
     }
     Outputs GetOutputs() override {
         return {CalculateDefaultAcceleration() * Lerp(0.7f, 0.3f, airTime.seconds / 0.3f), 0.5f, CalculateSteering()};
@@ -112,10 +113,10 @@ struct FrontWheelsOffGround : ControlBase {
 
 struct AirborneState : ControlBase {
     using ControlBase::ControlBase;
-    float GetScore() override { return airTime.Update(state.WheelsDown() == 0, state) > 0.1f ? 1.5f : 0; }
+    float GetScore() override { return airTime.Update(state_.WheelsDown() == 0, state_) > 0.1f ? 1.5f : 0; }
     Outputs GetOutputs() override {
-        return {state.FlatSpeed() > GetEffectiveTargetSpeed() ? 0 : Tuning.airThrottle, 0,
-                Smoothed(SteeringTarget() * Tuning.airSteerScale)};
+        return {state_.FlatSpeed() > GetEffectiveTargetSpeed() ? 0 : tuning_.airThrottle, 0,
+                Smoothed(SteeringTarget() * tuning_.airSteerScale)};
     }
     Lasting airTime;
 };
@@ -126,22 +127,23 @@ struct SlippingState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
         slip = 0;
-        for (int wheel = 0; wheel < 4; wheel++) slip += state.truck.wheels->GetSlip(wheel);
-        const bool spins = slip > Tuning.slipLimit && state.Speed() < 8;
-        const bool drifts = Alignment(state.currentVelocity, state.forward) < Tuning.driftAlignment && state.Speed() > 3;
+        for (int wheel = 0; wheel < 4; wheel++) slip += state_.truck.wheels->GetSlip(wheel);
+        const bool spins = slip > tuning_.slipLimit && state_.Speed() < 8;
+        const bool drifts = Alignment(state_.currentVelocity, state_.forward) < tuning_.driftAlignment && state_.Speed() > 3;
         return spins || drifts ? 1.8f + 0.7f * Severity() : 0;
     }
     Outputs GetOutputs() override {
         const TerrainInfo terrain = GetTerrainInfo();
-        const float toLine = AngleSigned(state.forward, state.closestPointOnLine - state.position) / state.maxSteeringLock;
-        return {Tuning.slipThrottle * (1 - 0.5f * Severity()) *
+        const float toLine =
+            AngleSigned(state_.forward, state_.closestPointOnLine - state_.position) / state_.maxSteeringLock;
+        return {tuning_.slipThrottle * (1 - 0.5f * Severity()) *
                     (terrain.isSteepSlope ? 0.8f
                      : terrain.isBanked   ? 1.1f
                                           : 1),
-                slip > 1.5f * Tuning.slipLimit ? 0.2f : 0,
-                (AngleSigned(state.forward, state.currentVelocity) >= 0 ? -0.3f : 0.3f) + std::clamp(toLine, -0.2f, 0.2f)};
+                slip > 1.5f * tuning_.slipLimit ? 0.2f : 0,
+                (AngleSigned(state_.forward, state_.currentVelocity) >= 0 ? -0.3f : 0.3f) + std::clamp(toLine, -0.2f, 0.2f)};
     }
-    float Severity() const { return Clamp01(slip / (2 * Tuning.slipLimit)); }
+    float Severity() const { return Clamp01(slip / (2 * tuning_.slipLimit)); }
     float slip = 0;
 };
 
@@ -150,12 +152,12 @@ struct LostControlState : ControlBase {
     float GetScore() override {
         const TerrainInfo terrain = GetTerrainInfo();
         const float least = terrain.isSteepSlope || terrain.isBanked ? 0.3f : 0.5f;
-        if (state.Speed() < 3 || Alignment(state.currentVelocity, state.forward) >= least) return 0;
-        const bool twoWheels = state.frontWheelsDown < 2 && state.rearWheelsDown < 2 && state.WheelsDown() > 0;
+        if (state_.Speed() < 3 || Alignment(state_.currentVelocity, state_.forward) >= least) return 0;
+        const bool twoWheels = state_.frontWheelsDown < 2 && state_.rearWheelsDown < 2 && state_.WheelsDown() > 0;
         return twoWheels || AngleToTargetPoint() > 45 ? 1.8f : 0;
     }
     Outputs GetOutputs() override {
-        return {Clamp01(state.ClosestNode().targetSpeed * 5 / 18 - state.Speed()) * 0.6f * Difficulty(), 0.15f,
+        return {Clamp01(state_.ClosestNode().targetSpeed * 5 / 18 - state_.Speed()) * 0.6f * Difficulty(), 0.15f,
                 CalculateSteering()};
     }
 };
@@ -163,15 +165,16 @@ struct LostControlState : ControlBase {
 struct WrongWayState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        away = FlatDistance(state.position, state.closestPointOnLine);
-        angle =
-            AngleSigned(state.forward, away < 8 ? state.ClosestNode().forward : state.closestPointOnLine - state.position);
-        if (correctionTime.Update(away >= 10 || std::abs(angle) >= Tuning.wrongWayAngle, state) == 0 && away < 10) return 0;
-        const float turned = InverseLerp(Tuning.wrongWayAngle, 180, std::abs(angle)) * Clamp01(2 * correctionTime.seconds);
+        away = FlatDistance(state_.position, state_.closestPointOnLine);
+        angle = AngleSigned(state_.forward,
+                            away < 8 ? state_.ClosestNode().forward : state_.closestPointOnLine - state_.position);
+        if (correctionTime.Update(away >= 10 || std::abs(angle) >= tuning_.wrongWayAngle, state_) == 0 && away < 10)
+            return 0;
+        const float turned = InverseLerp(tuning_.wrongWayAngle, 180, std::abs(angle)) * Clamp01(2 * correctionTime.seconds);
         return 2 * std::max(InverseLerp(8, 20, away), turned);
     }
     Outputs GetOutputs() override {
-        const float turned = std::abs(angle), speed = state.Speed();
+        const float turned = std::abs(angle), speed = state_.Speed();
         const float wanted = away < 15 && turned < 45 ? 14 : turned > 90 ? 5 : 10;
         return {.accelerator =
                     speed<wanted ? std::max(0.8f * (wanted - speed) / wanted * Difficulty(), 0.4f) : 0.3f, .brake = speed>(
@@ -190,16 +193,16 @@ struct WrongWayState : ControlBase {
 struct FlippedState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        const Transform& chassis = state.truck.chassis->GetTransform();
+        const Transform& chassis = state_.truck.chassis->GetTransform();
         const bool upsideDown = chassis.Up().y < 0.3f;
-        const bool flipped = state.Speed() < 0.5f && (upsideDown || std::abs(chassis.Right().y) > 0.5f);
-        totalFlippedTime.Update(flipped, state);
-        if (upsideDown || !flipped) upsideDownTime.Update(flipped, state);
+        const bool flipped = state_.Speed() < 0.5f && (upsideDown || std::abs(chassis.Right().y) > 0.5f);
+        totalFlippedTime.Update(flipped, state_);
+        if (upsideDown || !flipped) upsideDownTime.Update(flipped, state_);
         return flipped ? 4 : 0;
     }
     Outputs GetOutputs() override {
         return {.accelerator = Random::Shared().Range(0.f, 0.3f),
-                .respawn = upsideDownTime.seconds > Tuning.flippedRespawnTime || totalFlippedTime.seconds > 1.5f};
+                .respawn = upsideDownTime.seconds > tuning_.flippedRespawnTime || totalFlippedTime.seconds > 1.5f};
     }
     Lasting upsideDownTime, totalFlippedTime;
 };
@@ -208,15 +211,15 @@ struct FlippedState : ControlBase {
 struct StuckOnWall : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        if (state.previousThrottle <= 0 || state.FlatSpeed() >= 1 || state.SinceRespawn() <= 3) return 0;
-        const Vec3 back = state.truck.back->GetTransform().Position(),
-                   way = state.truck.front->GetTransform().Position() - back;
-        return Physics::Raycast({back, way}, Length(way), {.layers = _wallLayerMask, .except = &state.truck.GetObject()})
+        if (state_.previousThrottle <= 0 || state_.FlatSpeed() >= 1 || state_.SinceRespawn() <= 3) return 0;
+        const Vec3 back = state_.truck.back->GetTransform().Position(),
+                   way = state_.truck.front->GetTransform().Position() - back;
+        return Physics::Raycast({back, way}, Length(way), {.layers = wallLayerMask, .except = &state_.truck.GetObject()})
                    ? 2.1f
                    : 0;
     }
     Outputs GetOutputs() override { return {.steering = Smoothed(-SteeringTarget()), .respawn = true}; }
-    const uint32_t _wallLayerMask = Layers::Mask({"Wall", "Default"});
+    const uint32_t wallLayerMask = Layers::Mask({"Wall", "Default"});
 };
 
 struct StuckState : ControlBase {
@@ -225,13 +228,13 @@ struct StuckState : ControlBase {
     // Whether he has hardly moved for so long, since he last became slow.
     bool CheckStuck(float requiredStuckTime) {
         constexpr float MaxStuckVelocity = 2;
-        if (state.WheelsDown() == 0) return false;
+        if (state_.WheelsDown() == 0) return false;
         if (!stuckStartTime) {
-            if (state.Speed() < MaxStuckVelocity) stuckStartTime = state.now, stuckStartPos = state.position;
+            if (state_.Speed() < MaxStuckVelocity) stuckStartTime = state_.now, stuckStartPos = state_.position;
             return false;
         }
-        const float moved = FlatDistance(state.position, stuckStartPos), limit = MaxStuckVelocity * requiredStuckTime;
-        const bool isDue = state.now - *stuckStartTime > requiredStuckTime;
+        const float moved = FlatDistance(state_.position, stuckStartPos), limit = MaxStuckVelocity * requiredStuckTime;
+        const bool isDue = state_.now - *stuckStartTime > requiredStuckTime;
         if (moved > (isDue ? limit : 2 * limit)) stuckStartTime.reset();
         return stuckStartTime && isDue;
     }
@@ -245,13 +248,13 @@ struct ReverseState : StuckState {
     static constexpr float kLasts = 3;  // seconds; and as many until the next time
 
     float GetScore() override {
-        timeout = std::max(timeout - state.deltaTime, 0.f);
-        reverseTime = std::max(reverseTime - state.deltaTime, 0.f);
-        const bool stuck = CheckStuck(Tuning.reverseStuckTime);
+        timeout = std::max(timeout - state_.deltaTime, 0.f);
+        reverseTime = std::max(reverseTime - state_.deltaTime, 0.f);
+        const bool stuck = CheckStuck(tuning_.reverseStuckTime);
         if (!stuckStartTime) isStuck = false;
-        if (state.SinceRespawn() <= kAfterRespawn) return 0;
+        if (state_.SinceRespawn() <= kAfterRespawn) return 0;
         if (stuck && timeout == 0 && !std::exchange(isStuck, true)) reverseTime = kLasts;
-        if (kLasts - reverseTime <= 1 && Alignment(state.ClosestNode().forward, state.forward) >= 0.9f) reverseTime = 0;
+        if (kLasts - reverseTime <= 1 && Alignment(state_.ClosestNode().forward, state_.forward) >= 0.9f) reverseTime = 0;
         if (reverseTime == 0) return 0;
         timeout = kLasts;
         return 2;
@@ -264,9 +267,9 @@ struct ReverseState : StuckState {
 struct RespawnState : StuckState {
     using StuckState::StuckState;
     float GetScore() override {
-        const bool hopeless = CheckStuck(Tuning.respawnStuckTime) || state.lostTime > Tuning.lostRespawnTime ||
-                              state.offTrackTime > Tuning.offTrackRespawnTime;
-        return hopeless && state.SinceRespawn() > kAfterRespawn ? 5 : 0;
+        const bool hopeless = CheckStuck(tuning_.respawnStuckTime) || state_.lostTime > tuning_.lostRespawnTime ||
+                              state_.offTrackTime > tuning_.offTrackRespawnTime;
+        return hopeless && state_.SinceRespawn() > kAfterRespawn ? 5 : 0;
     }
     Outputs GetOutputs() override { return {.accelerator = 1, .brake = 1, .respawn = true}; }
 };
@@ -275,17 +278,17 @@ struct RespawnState : StuckState {
 
 struct EndRace : ControlBase {
     using ControlBase::ControlBase;
-    float GetScore() override { return state.completionTime != 0 ? kInfinity : 0; }
+    float GetScore() override { return state_.completionTime != 0 ? kInfinity : 0; }
     Outputs GetOutputs() override {
-        const bool rolls = !hasDetectedObstacle && state.now - state.completionTime <= 2;
-        hasDetectedObstacle = hasDetectedObstacle || DetectObstacles(state.position + state.forward * 3);
-        return {.accelerator = rolls ? state.previousThrottle : 0,
+        const bool rolls = !hasDetectedObstacle && state_.now - state_.completionTime <= 2;
+        hasDetectedObstacle = hasDetectedObstacle || DetectObstacles(state_.position + state_.forward * 3);
+        return {.accelerator = rolls ? state_.previousThrottle : 0,
                 .steering = CalculateSteering(),
                 .handbrake = float(hasDetectedObstacle)};
     }
     bool DetectObstacles(Vec3 from) const {
-        const auto hit = Physics::Sweep(Volume::Ball(from, 1), state.currentVelocity, 7,
-                                        {.layers = seen, .except = &state.truck.GetObject()});
+        const auto hit = Physics::Sweep(Volume::Ball(from, 1), state_.currentVelocity, 7,
+                                        {.layers = seen, .except = &state_.truck.GetObject()});
         if (!hit) return false;
         const float far = FlatDistance(hit->point, from), rise = hit->point.y - from.y;
         const float slope = std::atan2(std::abs(rise), far) / kRadians;
@@ -309,4 +312,4 @@ std::vector<std::unique_ptr<ControlBase>> GetStates(const VehicleStateInfo& stat
                      RespawnState, EndRace, ApproachingCorner, ClimbBoost>(state);
 }
 
-}  // namespace VehicleState
+}  // namespace game

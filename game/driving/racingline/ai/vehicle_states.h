@@ -5,9 +5,9 @@
 
 #include "game/driving/racingline/ai/control_base.h"
 
-namespace VehicleState {
+namespace game {
 
 // All ways to drive, for one driver. Of equal scores the earlier wins.
 std::vector<std::unique_ptr<ControlBase>> GetStates(const VehicleStateInfo&);
 
-}  // namespace VehicleState
+}  // namespace game

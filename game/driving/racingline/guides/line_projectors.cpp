@@ -10,9 +10,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RacingLine {
-
-using KRBRacingLine::TrackNode;
+namespace game {
 
 constexpr std::string_view kFieldShader = "VYR Games/Racing Line SDF Projector";
 static const Property kMainTex{"_MainTex"}, kLineWidth{"_LineWidth"}, kSmoothness{"_Smoothness"},
@@ -40,17 +38,17 @@ static float DistanceToLine(Vec2 place, std::span<const Vec2> points) {
 // ---- What all share
 
 void LineProjectorBase::SetUpProjector(std::string_view shader) {
-    m_projectorMaterial = &Material::Create(*Assets::Load<Shader>(shader));
-    m_projectorMaterial->Set(Property("_Color"), m_lineColor);
-    m_projector = &GetObject().Add<Projector>();
-    m_projector->halfHeight = m_projectorSize;
-    m_projector->far = 2 * m_projectorHeight;
-    m_projector->ignored = Layers::Mask({"Water", "Truck", "UI", "TransparentFX", "Ignore Raycast"});
+    projectorMaterial_ = &Material::Create(*Assets::Load<Shader>(shader));
+    projectorMaterial_->Set(Property("_Color"), lineColor);
+    projector_ = &GetObject().Add<Projector>();
+    projector_->halfHeight = projectorSize;
+    projector_->far = 2 * projectorHeight;
+    projector_->ignored = Layers::Mask({"Water", "Truck", "UI", "TransparentFX", "Ignore Raycast"});
 }
 
 void LineProjectorBase::OnDestroy() {
     Destroy(texture_.Get());
-    Destroy(m_projectorMaterial.Get());
+    Destroy(projectorMaterial_.Get());
 }
 
 void LineProjectorBase::Throw(Image picture, Property property) {
@@ -58,28 +56,28 @@ void LineProjectorBase::Throw(Image picture, Property property) {
     texture_->SetWrapping(Wrap::Clamp);
     texture_->Edit() = std::move(picture);
     texture_->Upload();
-    m_projectorMaterial->Set(property, texture_.Get());
-    m_projector->thrown = m_projectorMaterial;
+    projectorMaterial_->Set(property, texture_.Get());
+    projector_->thrown = projectorMaterial_;
 }
 
 void LineProjectorBase::HoverOver(Vec3 place, Vec3 up) {
-    GetTransform().SetPose(place + Vec3::Up() * m_projectorHeight, Quat::Look(-Vec3::Up(), up));
+    GetTransform().SetPose(place + Vec3::Up() * projectorHeight, Quat::Look(-Vec3::Up(), up));
 }
 
 bool LineProjectorBase::HasMovedFrom(const std::optional<Vec3>& place, float metres) const {
-    return !place || Distance(*place, m_targetTransform->Position()) > metres;
+    return !place || Distance(*place, targetTransform_->Position()) > metres;
 }
 
 std::vector<Vec2> LineProjectorBase::LinePointsUV(int nodesBehind) const {
-    const Vec3 centre = m_targetTransform->Position();
-    const std::vector<TrackNode>& nodes = m_racingLine->nodes;
+    const Vec3 centre = targetTransform_->Position();
+    const std::vector<TrackNode>& nodes = racingLine_->nodes;
     const int nearest =
         int(std::ranges::min_element(nodes, {}, [&](const TrackNode& node) { return Distance(node.position, centre); }) -
             nodes.begin());
     std::vector<Vec2> points;
     float ahead = 0;
-    for (int i = std::max(nearest - nodesBehind, 0); i < std::ssize(nodes) && ahead < 2 * m_projectorSize; i++) {
-        const Vec3 off = (nodes[i].position - centre) / (2 * m_projectorSize);
+    for (int i = std::max(nearest - nodesBehind, 0); i < std::ssize(nodes) && ahead < 2 * projectorSize; i++) {
+        const Vec3 off = (nodes[i].position - centre) / (2 * projectorSize);
         points.push_back({off.x + 0.5f, off.z + 0.5f});
         if (i > nearest) ahead += Distance(nodes[i - 1].position, nodes[i].position);
     }
@@ -91,11 +89,11 @@ std::vector<Vec2> LineProjectorBase::LinePointsUV(int nodesBehind) const {
 void RacingLineProjector::OnAwake() { SetUpProjector("VYR Games/Racing Line Projector"); }
 
 void RacingLineProjector::OnUpdate() {
-    if (!HasLine() || !HasMovedFrom(drawnAt_, m_projectorSize / 3)) return;
-    drawnAt_ = m_targetTransform->Position();
+    if (!HasLine() || !HasMovedFrom(drawnAt_, projectorSize / 3)) return;
+    drawnAt_ = targetTransform_->Position();
     const std::vector<Vec2> points = LinePointsUV(0);
-    const float reach = m_lineWidth / (2 * m_projectorSize);
-    Throw(Painted(m_textureResolution, m_textureResolution,
+    const float reach = lineWidth / (2 * projectorSize);
+    Throw(Painted(textureResolution, textureResolution,
                   [&](Vec2 at) { return DistanceToLine(at, points) < reach ? 1.f : 0.f; }),
           kMainTex);
     HoverOver(*drawnAt_);
@@ -103,21 +101,21 @@ void RacingLineProjector::OnUpdate() {
 
 void RacingLineSDFProjector::OnAwake() {
     SetUpProjector(kFieldShader);
-    m_projectorMaterial->Set(kLineWidth, m_lineWidth);
-    m_projectorMaterial->Set(kSmoothness, m_smoothness);
+    projectorMaterial_->Set(kLineWidth, lineWidth);
+    projectorMaterial_->Set(kSmoothness, smoothness);
 }
 
 void RacingLineSDFProjector::OnUpdate() {
-    if (!HasLine() || ++m_frameCounter < m_updateFrameInterval) return;
-    if (m_currentJob.Done() && HasMovedFrom(m_lastUpdatePosition, m_minMovementForUpdate)) m_currentJob = GenerateSDFAsync();
+    if (!HasLine() || ++frameCounter_ < updateFrameInterval) return;
+    if (currentJob_.Done() && HasMovedFrom(lastUpdatePosition_, minMovementForUpdate)) currentJob_ = GenerateSDFAsync();
 }
 
 Task<> RacingLineSDFProjector::GenerateSDFAsync() {
     constexpr int kNodesBehind = 5;
-    const Vec3 centre = m_targetTransform->Position();
-    m_lastUpdatePosition = centre;
-    m_frameCounter = 0;
-    Image field = co_await Workers::Run([points = LinePointsUV(kNodesBehind), side = m_textureResolution] {
+    const Vec3 centre = targetTransform_->Position();
+    lastUpdatePosition_ = centre;
+    frameCounter_ = 0;
+    Image field = co_await Workers::Run([points = LinePointsUV(kNodesBehind), side = textureResolution] {
         return Painted(side, side, [&](Vec2 at) { return DistanceToLine(at, points); });
     });
     Throw(std::move(field), kMainTex);
@@ -128,71 +126,71 @@ Task<> RacingLineSDFProjector::GenerateSDFAsync() {
 
 void RacingLineSDFRenderer::OnAwake() {
     SetUpProjector(kFieldShader);
-    m_projector->halfHeight = m_projectorLength / 2;
-    m_projector->aspect = 2 * m_projectorSize / m_projectorLength;
-    m_projectorMaterial->Set(kLineWidth, 0.05f);
-    m_projectorMaterial->Set(kSmoothness, 0.02f);
-    m_projectorMaterial->Set(Property("_FadeStart"), 0.5f);
-    m_projectorMaterial->Set(Property("_FadeEnd"), 0.9f);
-    m_projectorMaterial->Set(kNormalThreshold, m_groundNormalThreshold);
-    Throw(Painted(m_textureWidth, 1, [&](Vec2 at) { return std::abs(at.x - 0.5f) * 20 / m_lineWidthMeters; }), kMainTex);
+    projector_->halfHeight = projectorLength / 2;
+    projector_->aspect = 2 * projectorSize / projectorLength;
+    projectorMaterial_->Set(kLineWidth, 0.05f);
+    projectorMaterial_->Set(kSmoothness, 0.02f);
+    projectorMaterial_->Set(Property("_FadeStart"), 0.5f);
+    projectorMaterial_->Set(Property("_FadeEnd"), 0.9f);
+    projectorMaterial_->Set(kNormalThreshold, groundNormalThreshold);
+    Throw(Painted(textureWidth, 1, [&](Vec2 at) { return std::abs(at.x - 0.5f) * 20 / lineWidthMeters; }), kMainTex);
 }
 
 void RacingLineSDFRenderer::OnUpdate() {
     if (!HasLine()) return;
-    const Vec3 place = m_targetTransform->Position(), way = Normalise(m_racingLine->GetClosestPoint(place).forward);
-    HoverOver(place + way * m_projectorOffset, way);
+    const Vec3 place = targetTransform_->Position(), way = Normalise(racingLine_->GetClosestPoint(place).forward);
+    HoverOver(place + way * projectorOffset, way);
 }
 
 void SimpleRacingLineProjector::OnAwake() {
     SetUpProjector("Hidden/VYR Games/Shadow/Projected/Projector");
-    m_projectorMaterial->SetKeyword("PROJECTED_SHADOW_SIMPLE", true);
+    projectorMaterial_->SetKeyword("PROJECTED_SHADOW_SIMPLE", true);
     Throw(Painted(64, 1, [](Vec2 at) { return std::abs(at.x - 0.5f) < 0.05f ? 1.f : 0.f; }), Property("_ShadowTex"));
 }
 
 void SimpleRacingLineProjector::OnUpdate() {
     constexpr float kAhead = 10;
-    if (m_targetTransform)
-        HoverOver(m_targetTransform->Position() + m_targetTransform->Forward() * kAhead, m_targetTransform->Forward());
+    if (targetTransform_)
+        HoverOver(targetTransform_->Position() + targetTransform_->Forward() * kAhead, targetTransform_->Forward());
 }
 
 // ---- Names
 
 void LineProjectorBase::Describe(Type<LineProjectorBase>& t) {
     t.Name("LineProjectorBase").Base<Behaviour>();
-    t.Field("m_projectorSize", &LineProjectorBase::m_projectorSize);
-    t.Field("m_projectorHeight", &LineProjectorBase::m_projectorHeight);
-    t.Field("m_lineColor", &LineProjectorBase::m_lineColor);
-    t.Field("m_targetTransform", &LineProjectorBase::m_targetTransform);
-    t.Field("m_racingLine", &LineProjectorBase::m_racingLine);
+    t.Field("m_projectorSize", &LineProjectorBase::projectorSize);
+    t.Field("m_projectorHeight", &LineProjectorBase::projectorHeight);
+    t.Field("m_lineColor", &LineProjectorBase::lineColor);
+    t.Field("m_targetTransform", &LineProjectorBase::targetTransform_);
+    t.Field("m_racingLine", &LineProjectorBase::racingLine_);
 }
 
 void RacingLineProjector::Describe(Type<RacingLineProjector>& t) {
     t.Name("RacingLineProjector").Base<LineProjectorBase>();
-    t.Field("m_textureResolution", &RacingLineProjector::m_textureResolution);
-    t.Field("m_lineWidth", &RacingLineProjector::m_lineWidth);
+    t.Field("m_textureResolution", &RacingLineProjector::textureResolution);
+    t.Field("m_lineWidth", &RacingLineProjector::lineWidth);
 }
 
 void RacingLineSDFProjector::Describe(Type<RacingLineSDFProjector>& t) {
     t.Name("RacingLineSDFProjector").Base<LineProjectorBase>();
-    t.Field("m_textureResolution", &RacingLineSDFProjector::m_textureResolution);
-    t.Field("m_lineWidth", &RacingLineSDFProjector::m_lineWidth);
-    t.Field("m_smoothness", &RacingLineSDFProjector::m_smoothness);
-    t.Field("m_updateFrameInterval", &RacingLineSDFProjector::m_updateFrameInterval);
-    t.Field("m_minMovementForUpdate", &RacingLineSDFProjector::m_minMovementForUpdate);
+    t.Field("m_textureResolution", &RacingLineSDFProjector::textureResolution);
+    t.Field("m_lineWidth", &RacingLineSDFProjector::lineWidth);
+    t.Field("m_smoothness", &RacingLineSDFProjector::smoothness);
+    t.Field("m_updateFrameInterval", &RacingLineSDFProjector::updateFrameInterval);
+    t.Field("m_minMovementForUpdate", &RacingLineSDFProjector::minMovementForUpdate);
 }
 
 void RacingLineSDFRenderer::Describe(Type<RacingLineSDFRenderer>& t) {
     t.Name("RacingLineSDFRenderer").Base<LineProjectorBase>();
-    t.Field("m_projectorLength", &RacingLineSDFRenderer::m_projectorLength);
-    t.Field("m_projectorOffset", &RacingLineSDFRenderer::m_projectorOffset);
-    t.Field("m_textureWidth", &RacingLineSDFRenderer::m_textureWidth);
-    t.Field("m_lineWidthMeters", &RacingLineSDFRenderer::m_lineWidthMeters);
-    t.Field("m_groundNormalThreshold", &RacingLineSDFRenderer::m_groundNormalThreshold);
+    t.Field("m_projectorLength", &RacingLineSDFRenderer::projectorLength);
+    t.Field("m_projectorOffset", &RacingLineSDFRenderer::projectorOffset);
+    t.Field("m_textureWidth", &RacingLineSDFRenderer::textureWidth);
+    t.Field("m_lineWidthMeters", &RacingLineSDFRenderer::lineWidthMeters);
+    t.Field("m_groundNormalThreshold", &RacingLineSDFRenderer::groundNormalThreshold);
 }
 
 void SimpleRacingLineProjector::Describe(Type<SimpleRacingLineProjector>& t) {
     t.Name("SimpleRacingLineProjector").Base<LineProjectorBase>();
 }
 
-}  // namespace VYRGames::RacingLine
+}  // namespace game

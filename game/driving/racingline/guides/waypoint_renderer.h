@@ -8,12 +8,12 @@
 #include "game/driving/racingline/path.h"
 #include "game/framework/rendering/heights/height_map.h"
 
-namespace KRBRacingLine {
+namespace game {
 
 // On the template "Waypoint".
 class WaypointRendererEntity final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Material> ArrowMaterial;
+    engine::Ref<engine::Material> arrowMaterial;
 
     static void Describe(engine::Type<WaypointRendererEntity>&);
 };
@@ -22,12 +22,12 @@ public:
 // of each corner holds its metres along the ribbon.
 class WaypointRenderer final : public engine::Behaviour {
 public:
-    using Path = VYRFramework::Paths::Path;
-    using HeightMap = std::shared_ptr<const VYRFramework::IHeightMap>;
+    using Path = Paths::Path;
+    using HeightMap = std::shared_ptr<const IHeightMap>;
 
     // Its object is the caller's to destroy. `lineWidth` is to either side.
-    static WaypointRenderer& Create(std::span<const VYRFramework::Paths::Point>, float lineWidth, float interpDistance,
-                                    HeightMap, bool loop);
+    static WaypointRenderer& Create(std::span<const Paths::Point>, float lineWidth, float interpDistance, HeightMap,
+                                    bool loop);
 
     void SetAlpha(float);
     void RegenerateTrack();
@@ -35,7 +35,7 @@ public:
     // The progresses are metres along the line: where the truck is, and how far it has ever come.
     void RegenerateGuidePath(engine::Vec3 target, float lookAheadDistance, float connectionLookAheadDistance,
                              float currentProgress, float maxProgress);
-    engine::Vec3 ConnectionPoint() const { return connectionPoint; }
+    engine::Vec3 ConnectionPoint() const { return connectionPoint_; }
 
     void OnDestroy() override;
     static void Describe(engine::Type<WaypointRenderer>&);
@@ -45,12 +45,12 @@ private:
     void BeginRibbon();
     void EndRibbon();
 
-    float lineWidth = 1;
-    HeightMap heightMap;
-    std::optional<Path> linePath;
-    engine::Ref<engine::Mesh> mesh;
-    engine::Ref<engine::Material> material;
-    engine::Vec3 connectionPoint;
+    float lineWidth_ = 1;
+    HeightMap heightMap_;
+    std::optional<Path> linePath_;
+    engine::Ref<engine::Mesh> mesh_;
+    engine::Ref<engine::Material> material_;
+    engine::Vec3 connectionPoint_;
 };
 
-}  // namespace KRBRacingLine
+}  // namespace game

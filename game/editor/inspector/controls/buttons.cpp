@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 void InspectorButton::ValidateClickMethod(const Member& method, std::size_t argumentCount) {
     if (method.Parameters().size() != argumentCount)
@@ -31,16 +31,16 @@ InspectorButton& InspectorButton::CreateButton(const AssetKey& key, const Member
                         "return type.",
                         method.Type().Name()));
     auto& button = Create<InspectorButton>(key, parent);
-    button.m_method = &method;
-    button.m_invocationArgs = std::move(arguments);
+    button.method_ = &method;
+    button.invocationArgs_ = std::move(arguments);
     button.InitFromMemberAttributes(method);
     return button;
 }
 
 bool InspectorButton::Calls(const Member& method, const ButtonOptions& options) const {
-    if (&method != m_method || options.args.size() != m_invocationArgs.size()) return false;
+    if (&method != method_ || options.args.size() != invocationArgs_.size()) return false;
     for (int i = 0; i < std::ssize(options.args); i++) {
-        const Value &mine = m_invocationArgs[i], &wanted = options.args[i];
+        const Value &mine = invocationArgs_[i], &wanted = options.args[i];
         if (mine.Type() != wanted.Type()) return false;
         if (mine.Type() && !(options.overrideComparer ? options.overrideComparer(i, mine, wanted) : mine == wanted))
             return false;
@@ -48,18 +48,18 @@ bool InspectorButton::Calls(const Member& method, const ButtonOptions& options) 
     return true;
 }
 
-void InspectorButton::OnAwake() { Button->clicked.Add(this, &InspectorButton::OnClick); }
+void InspectorButton::OnAwake() { button->clicked.Add(this, &InspectorButton::OnClick); }
 
 // The method may change the selection, and with it the targets.
 void InspectorButton::OnClick() {
     for (const Ref<IInspectable>& target : Targets(ActiveTargets())) {
-        Arguments arguments = m_invocationArgs;
-        if (target) m_method->Call(target.Get(), arguments);
+        Arguments arguments = invocationArgs_;
+        if (target) method_->Call(target.Get(), arguments);
     }
 }
 
-void InspectorButton::LocalizeButtonText(const LanguageKey& key) { Localize(Text.Get(), key); }
-void InspectorButton::ChangeGraphicColor(Colour colour) { m_buttonGraphic->colour = colour; }
+void InspectorButton::LocalizeButtonText(const LanguageKey& key) { Localize(text.Get(), key); }
+void InspectorButton::ChangeGraphicColor(Colour colour) { buttonGraphic->colour = colour; }
 
 void InspectorImageButton::SetImageSprite(Sprite* sprite, Material* material) {
     image->sprite = sprite;
@@ -75,27 +75,27 @@ DynamicButtonGrid& DynamicButtonGrid::CreateButtonGrid(const AssetKey& key, cons
             "DynamicButtonGrid 'buttonClickMethod' must target a method which takes a single Int32 parameter.",
             "buttonClickMethod");
     auto& grid = Create<DynamicButtonGrid>(key, parent);
-    grid.m_countMember = &count;
-    grid.m_buttonClickMethod = &clickMethod;
-    grid.m_buttonAssetKey = std::move(button);
+    grid.countMember_ = &count;
+    grid.buttonClickMethod_ = &clickMethod;
+    grid.buttonAssetKey_ = std::move(button);
     grid.InitFromMemberAttributes(count);
     return grid;
 }
 
-void DynamicButtonGrid::LocalizeGridText(const LanguageKey& key) { Localize(m_gridText.Get(), key); }
+void DynamicButtonGrid::LocalizeGridText(const LanguageKey& key) { Localize(gridText.Get(), key); }
 
 void DynamicButtonGrid::OnTargetBecameActive(IInspectable& target) {
-    for (const auto& button : m_gridButtons) button->RegisterTarget(target);
+    for (const auto& button : gridButtons_) button->RegisterTarget(target);
 }
 
 void DynamicButtonGrid::OnTargetBecameInactive(const Ref<IInspectable>& target) {
-    for (const auto& button : m_gridButtons) button->UnregisterTarget(target);
+    for (const auto& button : gridButtons_) button->UnregisterTarget(target);
 }
 
 int DynamicButtonGrid::Count() const {
     int least = INT_MAX;
     for (const Ref<IInspectable>& target : ActiveTargets()) {
-        const Value count = m_countMember->Get(target.Get());
+        const Value count = countMember_->Get(target.Get());
         least = std::min(least, count.As<int>() ? *count.As<int>() : 0);
     }
     return least;
@@ -103,18 +103,18 @@ int DynamicButtonGrid::Count() const {
 
 void DynamicButtonGrid::UpdateDisplay() {
     const int count = Count();
-    while (std::ssize(m_gridButtons) < count) AddButton();
-    for (int i = 0; i < std::ssize(m_gridButtons); i++) m_gridButtons[i]->GetObject().SetActive(i < count);
+    while (std::ssize(gridButtons_) < count) AddButton();
+    for (int i = 0; i < std::ssize(gridButtons_); i++) gridButtons_[i]->GetObject().SetActive(i < count);
 }
 
 void DynamicButtonGrid::AddButton() {
-    const int index = int(m_gridButtons.size());
+    const int index = int(gridButtons_.size());
     auto& button = dynamic_cast<InspectorImageButton&>(
-        InspectorButton::CreateButton(m_buttonAssetKey, *m_buttonClickMethod, *gridParent, {index}));
+        InspectorButton::CreateButton(buttonAssetKey_, *buttonClickMethod_, *gridParent, {index}));
     for (const Ref<IInspectable>& target : ActiveTargets()) button.RegisterTarget(*target);
-    m_gridButtons.push_back(&button);
+    gridButtons_.push_back(&button);
     try {
-        if (OnCreateNewButton) OnCreateNewButton(button, index);
+        if (onCreateNewButton) onCreateNewButton(button, index);
     } catch (...) {
         Log::Exception(std::current_exception(), this);
     }
@@ -122,9 +122,9 @@ void DynamicButtonGrid::AddButton() {
 
 void InspectorButton::Describe(Type<InspectorButton>& t) {
     t.Name("InspectorButton").Base<InspectorControl>();
-    t.Field("m_button", &InspectorButton::Button);
-    t.Field("m_text", &InspectorButton::Text);
-    t.Field("m_buttonGraphic", &InspectorButton::m_buttonGraphic);
+    t.Field("m_button", &InspectorButton::button);
+    t.Field("m_text", &InspectorButton::text);
+    t.Field("m_buttonGraphic", &InspectorButton::buttonGraphic);
 }
 
 void InspectorImageButton::Describe(Type<InspectorImageButton>& t) {
@@ -134,8 +134,8 @@ void InspectorImageButton::Describe(Type<InspectorImageButton>& t) {
 
 void DynamicButtonGrid::Describe(Type<DynamicButtonGrid>& t) {
     t.Name("DynamicButtonGridImageControl").Base<InspectorControl>();
-    t.Field("m_gridText", &DynamicButtonGrid::m_gridText);
+    t.Field("m_gridText", &DynamicButtonGrid::gridText);
     t.Field("gridParent", &DynamicButtonGrid::gridParent);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

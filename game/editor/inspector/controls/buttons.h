@@ -7,16 +7,16 @@ namespace engine {
 class Material;
 }
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // Calls a method of all its active targets.
 class InspectorButton : public InspectorControl {
 public:
     using Arguments = std::vector<engine::Value>;
 
-    engine::Ref<canvas::Button> Button;
-    engine::Ref<canvas::Label> Text;
-    engine::Ref<canvas::Image> m_buttonGraphic;
+    engine::Ref<canvas::Button> button;
+    engine::Ref<canvas::Label> text;
+    engine::Ref<canvas::Image> buttonGraphic;
 
     // Throws an ArgumentError for a method that is static, or takes another number of arguments.
     static InspectorButton& CreateButton(const AssetKey&, const engine::Member& method, engine::Transform& parent,
@@ -24,7 +24,7 @@ public:
     static void ValidateClickMethod(const engine::Member& method, std::size_t argumentCount);
 
     bool Calls(const engine::Member& method, const ButtonOptions&) const;  // with these arguments
-    bool IsControlFor(const engine::Member& member) const override { return &member == m_method; }
+    bool IsControlFor(const engine::Member& member) const override { return &member == method_; }
 
     void LocalizeButtonText(const LanguageKey&);
     void ChangeGraphicColor(engine::Colour);
@@ -35,8 +35,8 @@ public:
 private:
     void OnClick();
 
-    const engine::Member* m_method = nullptr;
-    Arguments m_invocationArgs;
+    const engine::Member* method_ = nullptr;
+    Arguments invocationArgs_;
 };
 
 class InspectorImageButton final : public InspectorButton {
@@ -51,16 +51,16 @@ public:
 // As many buttons as the target with the smallest count wants. Each calls a method with its index.
 class DynamicButtonGrid final : public InspectorControl {
 public:
-    engine::Ref<canvas::Label> m_gridText;
+    engine::Ref<canvas::Label> gridText;
     engine::Ref<engine::Transform> gridParent;
-    std::function<void(InspectorImageButton&, int index)> OnCreateNewButton;
+    std::function<void(InspectorImageButton&, int index)> onCreateNewButton;
 
     // Throws an ArgumentError unless the method takes one int.
     static DynamicButtonGrid& CreateButtonGrid(const AssetKey&, const engine::Member& count, AssetKey button,
                                                const engine::Member& clickMethod, engine::Transform& parent);
 
     bool IsControlFor(const engine::Member& member) const override {
-        return &member == m_countMember || &member == m_buttonClickMethod;
+        return &member == countMember_ || &member == buttonClickMethod_;
     }
     void LocalizeGridText(const LanguageKey&);
 
@@ -73,9 +73,9 @@ private:
     int Count() const;
     void AddButton();
 
-    std::vector<engine::Ref<InspectorImageButton>> m_gridButtons;  // those beyond the count are hidden
-    const engine::Member *m_countMember = nullptr, *m_buttonClickMethod = nullptr;
-    AssetKey m_buttonAssetKey;
+    std::vector<engine::Ref<InspectorImageButton>> gridButtons_;  // those beyond the count are hidden
+    const engine::Member *countMember_ = nullptr, *buttonClickMethod_ = nullptr;
+    AssetKey buttonAssetKey_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

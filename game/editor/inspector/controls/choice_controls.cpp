@@ -13,33 +13,33 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // ---- Toggles
 
-void ToggleControl::OnAwake() { m_toggle->changed.Add(this, &ToggleControl::OnToggled); }
+void ToggleControl::OnAwake() { toggle->changed.Add(this, &ToggleControl::OnToggled); }
 
 void ToggleControl::UpdateDisplay() {
-    m_toggle->SetQuietly(GetFirstValue() == Value(true));
-    if (!conditionText.HasKey() || !m_conditionText) return;
-    std::string text(Language::GetTranslation(conditionText.With(CurrentAmount(), MaxAmount)));
+    toggle->SetQuietly(GetFirstValue() == Value(true));
+    if (!conditionText_.HasKey() || !conditionText) return;
+    std::string text(Language::GetTranslation(conditionText_.With(CurrentAmount(), maxAmount_)));
     const size_t lastWord = text.rfind(' ') + 1;
-    m_conditionText->text = text.insert(lastWord, "<color=yellow>") + "</color>";
+    conditionText->text = text.insert(lastWord, "<color=yellow>") + "</color>";
 }
 
 void ToggleControl::OnToggled(bool on) {
     Turn(on);
-    m_fulfilledCondition.Raise(on);
+    fulfilledCondition.Raise(on);
     for (const auto& target : Targets(ActiveTargets()))
-        for (const auto& callback : m_conditionCallbacks.FindCallbacksForTarget(target)) callback();
+        for (const auto& callback : conditionCallbacks_.FindCallbacksForTarget(target)) callback();
 }
 
 // The whole group is one edit: half of it undone would leave two on.
 void ToggleControl::Turn(bool on) {
     SetValue(on);
-    if (on && !m_groupId.empty())
+    if (on && !groupId_.empty())
         for (ToggleControl* other : Find::All<ToggleControl>(Inactive::Include))
-            if (other != this && other->m_groupId == m_groupId) other->SetValue(false);
+            if (other != this && other->groupId_ == groupId_) other->SetValue(false);
     CommitChanges();
 }
 
@@ -47,30 +47,30 @@ ToggleControl& ToggleControl::CreateToggleConditionProperty(const AssetKey& key,
                                                             const engine::Member& member, const LanguageKey& name,
                                                             Transform& parent) {
     auto& row = Create<ToggleControl>(key, member, name, parent);
-    row.conditionText = std::move(conditionText);
-    row.MaxAmount = maxAmount;
+    row.conditionText_ = std::move(conditionText);
+    row.maxAmount_ = maxAmount;
     return row;
 }
 
 void ToggleControl::RegisterActionConditionCallback(IInspectable& target, std::function<void()> callback) {
-    if (CanBind(target)) m_conditionCallbacks.BindTarget(&target, std::move(callback));
+    if (CanBind(target)) conditionCallbacks_.BindTarget(&target, std::move(callback));
 }
 
 void ToggleControl::RegisterIntConditionCallback(IInspectable& target, std::function<int()> amount) {
-    if (CanBind(target)) m_conditionAmountCallback.BindTarget(&target, std::move(amount));
+    if (CanBind(target)) conditionAmountCallback_.BindTarget(&target, std::move(amount));
 }
 
 void ToggleControl::OnTargetUnregistered(const Ref<IInspectable>& target) {
     InspectorMemberControl::OnTargetUnregistered(target);
-    m_conditionCallbacks.UnbindTarget(target);
-    m_conditionAmountCallback.UnbindTarget(target);
+    conditionCallbacks_.UnbindTarget(target);
+    conditionAmountCallback_.UnbindTarget(target);
 }
 
-bool ToggleControl::HasCondition() const { return !m_conditionCallbacks.IsEmpty(); }
+bool ToggleControl::HasCondition() const { return !conditionCallbacks_.IsEmpty(); }
 
 int ToggleControl::CurrentAmount() const {
     for (const auto& target : ActiveTargets())
-        if (const auto amounts = m_conditionAmountCallback.FindCallbacksForTarget(target); !amounts.empty())
+        if (const auto amounts = conditionAmountCallback_.FindCallbacksForTarget(target); !amounts.empty())
             return amounts[0]();
     return 0;
 }
@@ -83,20 +83,20 @@ void ToggleControl::OnEnable() {
 
 void ToggleControl::OnConditionChanged(bool met) {
     if (!HasCondition()) return Turn(met);
-    const bool showsCondition = m_EnabledObject && m_conditionText;
-    if (showsCondition) m_toggle->interactable = met;
-    if (showsCondition || !met) m_onToggleChange.Raise(met);
+    const bool showsCondition = enabledObject && conditionText;
+    if (showsCondition) toggle->interactable = met;
+    if (showsCondition || !met) onToggleChange.Raise(met);
     Turn(showsCondition && met);
 }
 
 void ToggleLabelColor::OnLateUpdate() {
-    if (!m_toggle) m_toggle = Get<canvas::Toggle>(Where::Above);
-    if (m_toggle && m_label) m_label->colour = m_toggle->On() ? m_onColor : m_offColor;
+    if (!toggle) toggle = Get<canvas::Toggle>(Where::Above);
+    if (toggle && label) label->colour = toggle->On() ? onColor : offColor;
 }
 
 // ---- Lists
 
-void DropdownPresetControl::OnAwake() { m_dropdown->changed.Add(this, &DropdownPresetControl::OnChosen); }
+void DropdownPresetControl::OnAwake() { dropdown->changed.Add(this, &DropdownPresetControl::OnChosen); }
 
 std::string DropdownPresetControl::FormatKeys(std::string_view key) {
     std::string text;
@@ -108,13 +108,13 @@ std::string DropdownPresetControl::FormatKeys(std::string_view key) {
 }
 
 void DropdownPresetControl::SetOptions(std::vector<Value> values, const std::vector<std::string>& texts) {
-    m_options = std::move(values);
+    options_ = std::move(values);
     std::vector<canvas::Dropdown::Option> shown;
     for (const std::string& text : texts) shown.push_back({text});
-    m_dropdown->SetOptions(std::move(shown));
+    dropdown->SetOptions(std::move(shown));
 }
 
-void DropdownPresetControl::UpdateDisplay() { m_dropdown->SetQuietly(IndexOfChoice(m_options, GetFirstValue())); }
+void DropdownPresetControl::UpdateDisplay() { dropdown->SetQuietly(IndexOfChoice(options_, GetFirstValue())); }
 
 void DropdownPresetControl::OnChosen(int chosen) {
     SetValue(ValueOf(chosen));
@@ -127,11 +127,11 @@ static int64_t BitsOf(const Value& value) { return *Convert(value, RecordOf<int6
 
 void EnumControl::InitFromMemberAttributes(const engine::Member& member) {
     InspectorControl::InitFromMemberAttributes(member);
-    m_dropdown->several = member.Type().IsFlags();
+    dropdown->several = member.Type().IsFlags();
     std::vector<Value> values;
     std::vector<std::string> names;
     for (const engine::Member& value : member.Type().Members()) {
-        if (m_dropdown->several && BitsOf(value.Get()) == 0) continue;
+        if (dropdown->several && BitsOf(value.Get()) == 0) continue;
         values.push_back(value.Get());
         names.emplace_back(value.Name());
     }
@@ -140,19 +140,19 @@ void EnumControl::InitFromMemberAttributes(const engine::Member& member) {
 
 // The dropdown has a bit for each line, which need not be that of its value.
 void EnumControl::UpdateDisplay() {
-    if (!m_dropdown->several) return DropdownPresetControl::UpdateDisplay();
+    if (!dropdown->several) return DropdownPresetControl::UpdateDisplay();
     const int64_t held = BitsOf(GetFirstValue());
     int lines = 0;
-    for (int i = 0; i < std::ssize(m_options); i++)
-        if ((held & BitsOf(m_options[i])) == BitsOf(m_options[i])) lines |= 1 << i;
-    m_dropdown->SetQuietly(lines);
+    for (int i = 0; i < std::ssize(options_); i++)
+        if ((held & BitsOf(options_[i])) == BitsOf(options_[i])) lines |= 1 << i;
+    dropdown->SetQuietly(lines);
 }
 
 Value EnumControl::ValueOf(int chosen) const {
-    if (!m_dropdown->several) return m_options.at(chosen);
+    if (!dropdown->several) return options_.at(chosen);
     int64_t bits = 0;
-    for (int i = 0; i < std::ssize(m_options); i++)
-        if (chosen & 1 << i) bits |= BitsOf(m_options[i]);
+    for (int i = 0; i < std::ssize(options_); i++)
+        if (chosen & 1 << i) bits |= BitsOf(options_[i]);
     return Convert(bits, Member().Type()).value();
 }
 
@@ -160,27 +160,27 @@ Value EnumControl::ValueOf(int chosen) const {
 
 void ToggleControl::Describe(Type<ToggleControl>& t) {
     t.Name("ToggleControl").Base<InspectorMemberControl>();
-    t.Field("m_toggle", &ToggleControl::m_toggle);
-    t.Field("m_conditionText", &ToggleControl::m_conditionText);
-    t.Field("m_EnabledObject", &ToggleControl::m_EnabledObject);
-    t.Field("m_onToggleChange", &ToggleControl::m_onToggleChange);
-    t.Field("m_fulfilledCondition", &ToggleControl::m_fulfilledCondition);
+    t.Field("m_toggle", &ToggleControl::toggle);
+    t.Field("m_conditionText", &ToggleControl::conditionText);
+    t.Field("m_EnabledObject", &ToggleControl::enabledObject);
+    t.Field("m_onToggleChange", &ToggleControl::onToggleChange);
+    t.Field("m_fulfilledCondition", &ToggleControl::fulfilledCondition);
     t.Method("OnConditionChanged", &ToggleControl::OnConditionChanged);
 }
 
 void ToggleLabelColor::Describe(Type<ToggleLabelColor>& t) {
     t.Name("ToggleLabelColor").Base<Behaviour>();
-    t.Field("m_toggle", &ToggleLabelColor::m_toggle);
-    t.Field("m_label", &ToggleLabelColor::m_label);
-    t.Field("m_offColor", &ToggleLabelColor::m_offColor);
-    t.Field("m_onColor", &ToggleLabelColor::m_onColor);
+    t.Field("m_toggle", &ToggleLabelColor::toggle);
+    t.Field("m_label", &ToggleLabelColor::label);
+    t.Field("m_offColor", &ToggleLabelColor::offColor);
+    t.Field("m_onColor", &ToggleLabelColor::onColor);
 }
 
 void DropdownPresetControl::Describe(Type<DropdownPresetControl>& t) {
     t.Name("DropdownPresetControl").Base<InspectorMemberControl>();
-    t.Field("m_dropdown", &DropdownPresetControl::m_dropdown);
+    t.Field("m_dropdown", &DropdownPresetControl::dropdown);
 }
 
 void EnumControl::Describe(Type<EnumControl>& t) { t.Name("EnumControl").Base<DropdownPresetControl>(); }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -10,15 +10,15 @@ class Dropdown;
 }
 
 // Rows whose every change is an edit of its own.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 class ToggleControl final : public InspectorMemberControl {
 public:
-    engine::Ref<canvas::Toggle> m_toggle;
-    engine::Ref<canvas::Label> m_conditionText;
-    engine::Ref<engine::SceneObject> m_EnabledObject;
-    engine::WiredEvent<bool> m_onToggleChange;      // the condition has changed
-    engine::WiredEvent<bool> m_fulfilledCondition;  // after every change by the player
+    engine::Ref<canvas::Toggle> toggle;
+    engine::Ref<canvas::Label> conditionText;
+    engine::Ref<engine::SceneObject> enabledObject;
+    engine::WiredEvent<bool> onToggleChange;      // the condition has changed
+    engine::WiredEvent<bool> fulfilledCondition;  // after every change by the player
 
     // A toggle that asks for more than one of something. The text is given how many there are, and `maxAmount`.
     static ToggleControl& CreateToggleConditionProperty(const AssetKey&, LanguageKey conditionText, int maxAmount,
@@ -28,7 +28,7 @@ public:
     void RegisterIntConditionCallback(IInspectable&, std::function<int()> amount);
     void OnConditionChanged(bool met);  // for templates to call
 
-    void SetGroup(std::string id) { m_groupId = std::move(id); }  // when one of a group goes on, the others go off
+    void SetGroup(std::string id) { groupId_ = std::move(id); }  // when one of a group goes on, the others go off
 
     void OnAwake() override;
     void OnEnable() override;
@@ -42,19 +42,19 @@ private:
     bool HasCondition() const;
     int CurrentAmount() const;
 
-    LanguageKey conditionText;
-    int MaxAmount = 0;
-    BoundCallbacks<void()> m_conditionCallbacks;
-    BoundCallbacks<int()> m_conditionAmountCallback;
-    std::string m_groupId;
+    LanguageKey conditionText_;
+    int maxAmount_ = 0;
+    BoundCallbacks<void()> conditionCallbacks_;
+    BoundCallbacks<int()> conditionAmountCallback_;
+    std::string groupId_;
 };
 
 // Colours a label by the state of a toggle.
 class ToggleLabelColor final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::Toggle> m_toggle;  // none: the nearest above
-    engine::Ref<canvas::Label> m_label;
-    engine::Colour m_offColor = engine::Colour::White(), m_onColor = engine::Colour::Black();
+    engine::Ref<canvas::Toggle> toggle;  // none: the nearest above
+    engine::Ref<canvas::Label> label;
+    engine::Colour offColor = engine::Colour::White(), onColor = engine::Colour::Black();
 
     void OnLateUpdate() override;  // toggles may be set without telling
     static void Describe(engine::Type<ToggleLabelColor>&);
@@ -63,7 +63,7 @@ public:
 // One of a list of values.
 class DropdownPresetControl : public InspectorMemberControl {
 public:
-    engine::Ref<canvas::Dropdown> m_dropdown;
+    engine::Ref<canvas::Dropdown> dropdown;
 
     void SetOptions(std::vector<engine::Value> values, const std::vector<std::string>& texts);
     static std::string FormatKeys(std::string_view key);  // "MaxSpeed" gives "Max Speed"
@@ -73,9 +73,9 @@ public:
 
 protected:
     void UpdateDisplay() override;
-    virtual engine::Value ValueOf(int chosen) const { return m_options.at(chosen); }
+    virtual engine::Value ValueOf(int chosen) const { return options_.at(chosen); }
 
-    std::vector<engine::Value> m_options;
+    std::vector<engine::Value> options_;
 
 private:
     void OnChosen(int chosen);
@@ -92,4 +92,4 @@ private:
     engine::Value ValueOf(int chosen) const override;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -6,42 +6,42 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 void ColorPickerPopup::OnAwake() {
     InspectorPopup::OnAwake();
-    m_colourPicker->OnColorChanged.Add(this, &ColorPickerPopup::OnPicked);
-    m_defaultButton->clicked.Add(this, &ColorPickerPopup::OnDefault);
+    colourPicker->onColorChanged.Add(this, &ColorPickerPopup::OnPicked);
+    defaultButton->clicked.Add(this, &ColorPickerPopup::OnDefault);
 }
 
 void ColorPickerPopup::SetColour(Colour colour) {
-    m_colourPicker->SetColor(colour);
-    m_preview->colour = colour;
+    colourPicker->SetColor(colour);
+    preview->colour = colour;
 }
 
 void ColorPickerPopup::OnPicked(ColorPickerGroup&, Colour colour) {
-    m_preview->colour = colour;
-    OnColourChanged.Raise(colour);
+    preview->colour = colour;
+    onColourChanged.Raise(colour);
 }
 
 void ColorPickerPopup::OnDefault() {
-    OnColourChanged.Raise(DefaultColor);
-    OnApply.Raise();
+    onColourChanged.Raise(defaultColor);
+    onApply.Raise();
 }
 
 void ColorControl::UpdateDisplay() {
     const Colour colour = ColorOf(GetFirstValue());
-    m_previewImage->colour = rules.Shown(colour);
-    m_valueText->text = ShowWhetherEqual() ? rules.HexString(colour) : "-";
+    previewImage->colour = rules.Shown(colour);
+    valueText->text = ShowWhetherEqual() ? rules.HexString(colour) : "-";
 }
 
 void ColorControl::Prepare(InspectorPopup& popup) {
     auto& picker = dynamic_cast<ColorPickerPopup&>(popup);
-    picker.m_colourPicker->SetAllowAlphaChannel(rules.AllowTransparency);
-    picker.DefaultColor = rules.DefaultColor;
-    picker.OnColourChanged.Add(this, &ColorControl::SetFromColor);
-    OnTargetsModified.Remove(this, &ColorControl::ShowInPicker);
-    OnTargetsModified.Add(this, &ColorControl::ShowInPicker);
+    picker.colourPicker->SetAllowAlphaChannel(rules.allowTransparency);
+    picker.defaultColor = rules.defaultColor;
+    picker.onColourChanged.Add(this, &ColorControl::SetFromColor);
+    onTargetsModified.Remove(this, &ColorControl::ShowInPicker);
+    onTargetsModified.Add(this, &ColorControl::ShowInPicker);
     ShowInPicker();
 }
 
@@ -52,14 +52,14 @@ void ColorControl::ShowInPicker() {
 
 void ColorPickerPopup::Describe(Type<ColorPickerPopup>& t) {
     t.Name("ColorPickerPopup").Base<InspectorPopup>();
-    t.Field("m_colourPicker", &ColorPickerPopup::m_colourPicker);
-    t.Field("m_defaultButton", &ColorPickerPopup::m_defaultButton);
-    t.Field("m_preview", &ColorPickerPopup::m_preview);
+    t.Field("m_colourPicker", &ColorPickerPopup::colourPicker);
+    t.Field("m_defaultButton", &ColorPickerPopup::defaultButton);
+    t.Field("m_preview", &ColorPickerPopup::preview);
 }
 
 void ColorControl::Describe(Type<ColorControl>& t) {
     t.Name("ColorControl").Base<PopupControl>();
-    t.Field("m_valueText", &ColorControl::m_valueText);
+    t.Field("m_valueText", &ColorControl::valueText);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

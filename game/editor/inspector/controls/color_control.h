@@ -3,20 +3,17 @@
 #include "game/editor/inspector/controls/popup_control.h"
 #include "game/editor/inspector/member_values.h"
 
-namespace VYRFramework {
+namespace game {
 class ColorPickerGroup;
-}
-
-namespace VYRGames::RuntimeEditor::Inspector {
 
 class ColorPickerPopup final : public InspectorPopup {
 public:
-    engine::Ref<ColorPickerGroup> m_colourPicker;
-    engine::Ref<canvas::Button> m_defaultButton;  // takes the default colour, and applies it
-    engine::Ref<canvas::Image> m_preview;
-    engine::Colour DefaultColor = engine::Colour::White();
+    engine::Ref<ColorPickerGroup> colourPicker;
+    engine::Ref<canvas::Button> defaultButton;  // takes the default colour, and applies it
+    engine::Ref<canvas::Image> preview;
+    engine::Colour defaultColor = engine::Colour::White();
 
-    engine::Event<engine::Colour> OnColourChanged;
+    engine::Event<engine::Colour> onColourChanged;
 
     void SetColour(engine::Colour);
 
@@ -30,7 +27,7 @@ private:
 
 class ColorControl final : public PopupControl {
 public:
-    engine::Ref<canvas::Label> m_valueText;
+    engine::Ref<canvas::Label> valueText;
     ColorRules rules;
 
     void SetFromColor(engine::Colour colour) { SetValue(ColorFor(Member(), colour)); }
@@ -43,4 +40,4 @@ private:
     void ShowInPicker();
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

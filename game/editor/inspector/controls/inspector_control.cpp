@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 InspectorControl& InspectorControl::Inspect(IInspectable& target, const std::function<bool(InspectorControl&)>& showsTheSame,
                                             const std::function<InspectorControl&()>& produce, SceneObject& parent,
@@ -19,9 +19,9 @@ InspectorControl& InspectorControl::Inspect(IInspectable& target, const std::fun
     const bool alone = disallowMultiEdit || RecordOf(target).InheritedMark<DisallowInspectMultipleObjectsAttribute>();
     const List<InspectorControl*> rows = parent.GetAll<InspectorControl>(Where::Below, Inactive::Include);
     const auto shared = std::ranges::find_if(
-        rows, [&](InspectorControl* row) { return !alone && !row->m_disallowMultiEdit && showsTheSame(*row); });
+        rows, [&](InspectorControl* row) { return !alone && !row->disallowMultiEdit_ && showsTheSame(*row); });
     InspectorControl& control = shared != rows.end() ? **shared : produce();
-    control.m_disallowMultiEdit = alone;
+    control.disallowMultiEdit_ = alone;
     control.RegisterTarget(target);
     return control;
 }
@@ -32,35 +32,35 @@ void InspectorControl::Localize(canvas::Label* text, const LanguageKey& key) {
 }
 
 bool InspectorControl::IsActiveTarget(const IInspectable* target) const {
-    return std::ranges::count(m_activeTargets, target, &Ref<IInspectable>::Get);
+    return std::ranges::count(activeTargets_, target, &Ref<IInspectable>::Get);
 }
 
 bool InspectorControl::HasTarget(const Ref<IInspectable>& target) const {
-    return std::ranges::count(m_activeTargets, target) || std::ranges::count(m_inactiveTargets, target);
+    return std::ranges::count(activeTargets_, target) || std::ranges::count(inactiveTargets_, target);
 }
 
 void InspectorControl::RegisterTarget(IInspectable& target) {
     const Ref<IInspectable> kept = &target;
     if (HasTarget(kept)) return;
-    if (m_condition.Holds(target)) ActivateTarget(target);
+    if (condition_.Holds(target)) ActivateTarget(target);
     else {
-        m_inactiveTargets.push_back(kept);
+        inactiveTargets_.push_back(kept);
         GetObject().SetActive(false);  // whatever the others say
     }
-    m_activeListeners.push_back({kept, m_condition.Follow(target, [control = Ref(this), kept](bool holds) {
-                                     if (control) control->SetTargetActive(kept, holds);
-                                 })});
-    OnTargetsModified.Raise();
+    activeListeners_.push_back({kept, condition_.Follow(target, [control = Ref(this), kept](bool holds) {
+                                    if (control) control->SetTargetActive(kept, holds);
+                                })});
+    onTargetsModified.Raise();
 }
 
 void InspectorControl::UnregisterTarget(const Ref<IInspectable>& target) {
     if (!HasTarget(target)) return;
     DeactivateTarget(target);
-    std::erase(m_inactiveTargets, target);
-    std::erase_if(m_activeListeners, [&](const ActiveStateListener& listener) { return listener.target == target; });
-    GetObject().SetActive(!m_activeTargets.empty());  // it may have been the one that hid the row
+    std::erase(inactiveTargets_, target);
+    std::erase_if(activeListeners_, [&](const ActiveStateListener& listener) { return listener.target == target; });
+    GetObject().SetActive(!activeTargets_.empty());  // it may have been the one that hid the row
     OnTargetUnregistered(target);
-    OnTargetsModified.Raise();
+    onTargetsModified.Raise();
 }
 
 void InspectorControl::SetTargetActive(const Ref<IInspectable>& target, bool active) {
@@ -70,27 +70,27 @@ void InspectorControl::SetTargetActive(const Ref<IInspectable>& target, bool act
 
 void InspectorControl::ActivateTarget(IInspectable& target) {
     if (IsActiveTarget(&target)) return;
-    m_activeTargets.push_back(&target);
-    std::erase(m_inactiveTargets, Ref(&target));
+    activeTargets_.push_back(&target);
+    std::erase(inactiveTargets_, Ref(&target));
     GetObject().SetActive(true);
     OnTargetBecameActive(target);
     DirtyControl();  // once for a whole selection
-    if (m_activeTargets.size() == 1) RequestUpdateDisplay();
+    if (activeTargets_.size() == 1) RequestUpdateDisplay();
 }
 
 void InspectorControl::DeactivateTarget(const Ref<IInspectable>& target) {
-    if (!std::erase(m_activeTargets, target)) return;
-    m_inactiveTargets.push_back(target);
+    if (!std::erase(activeTargets_, target)) return;
+    inactiveTargets_.push_back(target);
     OnTargetBecameInactive(target);
     DirtyControl();
-    GetObject().SetActive(!m_activeTargets.empty());
+    GetObject().SetActive(!activeTargets_.empty());
 }
 
 // A component can be destroyed alone, and then nobody says so.
 void InspectorControl::DropDestroyedTargets() {
     const auto gone = [](const Ref<IInspectable>& target) { return !target; };
-    if (std::ranges::none_of(m_activeTargets, gone)) return;
-    for (const Ref<IInspectable>& target : Targets(m_activeTargets))
+    if (std::ranges::none_of(activeTargets_, gone)) return;
+    for (const Ref<IInspectable>& target : Targets(activeTargets_))
         if (!target) UnregisterTarget(target);
 }
 
@@ -98,7 +98,7 @@ void InspectorControl::RequestUpdateDisplay() {
     if (IsDestroyed()) return;
     if (RuntimeEditorSceneManager::IsLoading()) return DirtyControl();
     DropDestroyedTargets();
-    if (!m_activeTargets.empty()) UpdateDisplay();
+    if (!activeTargets_.empty()) UpdateDisplay();
 }
 
 void InspectorControl::OnStart() {
@@ -108,14 +108,14 @@ void InspectorControl::OnStart() {
 }
 
 void InspectorControl::DirtyControlOnTargetValueChange(const MemberEdit& edit) {
-    if (!m_dirty && IsControlFor(*edit.member) && IsActiveTarget(edit.target.Get())) DirtyControl();
+    if (!dirty_ && IsControlFor(*edit.member) && IsActiveTarget(edit.target.Get())) DirtyControl();
 }
 
 void InspectorControl::OnLateUpdate() {
     DropDestroyedTargets();
-    if (std::exchange(m_dirty, false)) RequestUpdateDisplay();
+    if (std::exchange(dirty_, false)) RequestUpdateDisplay();
 }
 
 void InspectorControl::Describe(Type<InspectorControl>& t) { t.Name("InspectorControl").Base<Behaviour>(); }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

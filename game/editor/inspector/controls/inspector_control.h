@@ -10,7 +10,7 @@
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/localization/language_key.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // A row of the editor's inspector. It serves all selected objects that have what it shows: its targets. Those whose condition
 // does not hold are inactive, and a row without active ones is hidden.
@@ -18,7 +18,7 @@ class InspectorControl : public engine::Behaviour {
 public:
     using Targets = std::vector<engine::Ref<IInspectable>>;
 
-    engine::Event<> OnTargetsModified, OnControlDisabled;
+    engine::Event<> onTargetsModified, onControlDisabled;
 
     // Registers the target on the row below `parent` that shows the same, or else on one that `produce` makes there.
     static InspectorControl& Inspect(IInspectable&, const std::function<bool(InspectorControl&)>& showsTheSame,
@@ -36,24 +36,24 @@ public:
     void UnregisterTarget(const engine::Ref<IInspectable>&);  // also one that was destroyed
     void SetTargetActive(const engine::Ref<IInspectable>&, bool active);
 
-    const Targets& ActiveTargets() const { return m_activeTargets; }
-    const Targets& InactiveTargets() const { return m_inactiveTargets; }
+    const Targets& ActiveTargets() const { return activeTargets_; }
+    const Targets& InactiveTargets() const { return inactiveTargets_; }
     bool IsActiveTarget(const IInspectable*) const;
     bool HasTarget(const engine::Ref<IInspectable>&) const;  // active or not
 
     virtual bool IsControlFor(const engine::Member&) const { return false; }
 
-    void RequestUpdateDisplay();             // at once, unless a scene is loading
-    void DirtyControl() { m_dirty = true; }  // after this frame's updates
+    void RequestUpdateDisplay();            // at once, unless a scene is loading
+    void DirtyControl() { dirty_ = true; }  // after this frame's updates
 
     void OnStart() override;
     void OnLateUpdate() override;
-    void OnDisable() override { OnControlDisabled.Raise(); }
+    void OnDisable() override { onControlDisabled.Raise(); }
 
     static void Describe(engine::Type<InspectorControl>&);
 
 protected:
-    virtual void InitFromMemberAttributes(const engine::Member& member) { m_condition = Condition(member); }
+    virtual void InitFromMemberAttributes(const engine::Member& member) { condition_ = Condition(member); }
     virtual void UpdateDisplay() {}  // there is an active target, and all are alive
     virtual void OnTargetBecameActive(IInspectable&) {}
     virtual void OnTargetBecameInactive(const engine::Ref<IInspectable>&) {}
@@ -70,10 +70,10 @@ private:
     void DropDestroyedTargets();
     void DirtyControlOnTargetValueChange(const MemberEdit&);
 
-    Targets m_activeTargets, m_inactiveTargets;
-    std::vector<ActiveStateListener> m_activeListeners;
-    Condition m_condition;
-    bool m_disallowMultiEdit = false, m_dirty = false;
+    Targets activeTargets_, inactiveTargets_;
+    std::vector<ActiveStateListener> activeListeners_;
+    Condition condition_;
+    bool disallowMultiEdit_ = false, dirty_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

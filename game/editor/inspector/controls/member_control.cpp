@@ -11,12 +11,12 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 void InspectorMemberControl::Bind(const engine::Member& member, const LanguageKey& name) {
-    m_member = &member;
+    member_ = &member;
     SetName(std::string(member.Name()));
-    Localize(m_nameText.Get(), name);
+    Localize(nameText.Get(), name);
     InitFromMemberAttributes(member);
 }
 
@@ -31,41 +31,41 @@ bool InspectorMemberControl::CanBind(IInspectable& target) const {
 }
 
 void InspectorMemberControl::RegisterValueChangeCallback(IInspectable& target, std::function<void()> callback) {
-    if (CanBind(target)) m_valueChangeCallbacks.BindTarget(&target, std::move(callback));
+    if (CanBind(target)) valueChangeCallbacks_.BindTarget(&target, std::move(callback));
 }
 
 void InspectorMemberControl::RegisterInUseCallback(IInspectable& target, std::function<void(bool)> callback) {
-    if (CanBind(target)) m_inUseCallbacks.BindTarget(&target, std::move(callback));
+    if (CanBind(target)) inUseCallbacks_.BindTarget(&target, std::move(callback));
 }
 
 void InspectorMemberControl::TellInUse(bool inUse) {
-    const Targets before = std::exchange(m_toldInUse, inUse ? ActiveTargets() : Targets());
-    for (const Ref<IInspectable>& target : inUse ? Targets(m_toldInUse) : before)
-        for (const auto& callback : m_inUseCallbacks.FindCallbacksForTarget(target)) callback(inUse);
+    const Targets before = std::exchange(toldInUse_, inUse ? ActiveTargets() : Targets());
+    for (const Ref<IInspectable>& target : inUse ? Targets(toldInUse_) : before)
+        for (const auto& callback : inUseCallbacks_.FindCallbacksForTarget(target)) callback(inUse);
 }
 
 // Only its own edit goes with a hidden row: another one may be what hides it.
 void InspectorMemberControl::OnTargetBecameInactive(const Ref<IInspectable>& target) {
-    InspectorMemberUtil::RevertModificationsForTarget(target, m_member);
-    if (!std::erase(m_toldInUse, target)) return;
-    for (const auto& callback : m_inUseCallbacks.FindCallbacksForTarget(target)) callback(false);
+    InspectorMemberUtil::RevertModificationsForTarget(target, member_);
+    if (!std::erase(toldInUse_, target)) return;
+    for (const auto& callback : inUseCallbacks_.FindCallbacksForTarget(target)) callback(false);
 }
 
 void InspectorMemberControl::OnTargetUnregistered(const Ref<IInspectable>& target) {
     InspectorMemberUtil::RevertModificationsForTarget(target);
-    m_valueChangeCallbacks.UnbindTarget(target);
-    m_inUseCallbacks.UnbindTarget(target);
+    valueChangeCallbacks_.UnbindTarget(target);
+    inUseCallbacks_.UnbindTarget(target);
 }
 
 Value InspectorMemberControl::GetFirstValue() const {
     const auto first = std::ranges::find_if(ActiveTargets(), [](const Ref<IInspectable>& target) { return bool(target); });
-    return first == ActiveTargets().end() ? Value() : m_member->Get(*first);
+    return first == ActiveTargets().end() ? Value() : member_->Get(*first);
 }
 
 bool InspectorMemberControl::CompareValues() const {
     const Value first = GetFirstValue();
     return std::ranges::all_of(ActiveTargets(),
-                               [&](const Ref<IInspectable>& target) { return !target || m_member->Same(target, first); });
+                               [&](const Ref<IInspectable>& target) { return !target || member_->Same(target, first); });
 }
 
 void InspectorMemberControl::SetValue(const Value& value) {
@@ -78,12 +78,12 @@ void InspectorMemberControl::ChangeValues(const std::function<Value(const Value&
     DirtyControl();
     for (const Ref<IInspectable>& target : targets) {
         if (!target) continue;
-        ValueSetArgs set{target, m_member, m_member->Get(target), {}};
+        ValueSetArgs set{target, member_, member_->Get(target), {}};
         set.newValue = change(set.oldValue);
-        if (!m_member->Change(target, set.newValue)) continue;
+        if (!member_->Change(target, set.newValue)) continue;
         InspectorMemberUtil::QueueApplyPropertyChanges(*target);
         InspectorApi::OnValueSetFromInspector.Raise(set);
-        for (const auto& callback : m_valueChangeCallbacks.FindCallbacksForTarget(target)) callback();
+        for (const auto& callback : valueChangeCallbacks_.FindCallbacksForTarget(target)) callback();
     }
 }
 
@@ -100,7 +100,7 @@ void InspectorMemberControl::RevertValue() {
 
 void InspectorMemberControl::Describe(Type<InspectorMemberControl>& t) {
     t.Name("InspectorMemberControl").Base<InspectorControl>();
-    t.Field("m_nameText", &InspectorMemberControl::m_nameText);
+    t.Field("m_nameText", &InspectorMemberControl::nameText);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

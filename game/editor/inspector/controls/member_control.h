@@ -3,7 +3,7 @@
 #include "engine/types/member.h"
 #include "game/editor/inspector/controls/inspector_control.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // Handlers that each belong to one of the targets of a row.
 template <class Signature> class BoundCallbacks {
@@ -11,28 +11,28 @@ public:
     using Callback = std::function<Signature>;
 
     void BindTarget(engine::Ref<IInspectable> target, Callback callback) {
-        if (callback) m_callbacks.emplace_back(target, std::move(callback));
+        if (callback) callbacks_.emplace_back(target, std::move(callback));
     }
     void UnbindTarget(const engine::Ref<IInspectable>& target) {
-        std::erase_if(m_callbacks, [&](const auto& bound) { return bound.first == target; });
+        std::erase_if(callbacks_, [&](const auto& bound) { return bound.first == target; });
     }
-    bool IsEmpty() const { return m_callbacks.empty(); }
+    bool IsEmpty() const { return callbacks_.empty(); }
     // A copy, since a handler may change the selection. In the order in which they were bound.
     engine::List<Callback> FindCallbacksForTarget(const engine::Ref<IInspectable>& target) const {
         engine::List<Callback> found;
-        for (const auto& [owner, callback] : m_callbacks)
+        for (const auto& [owner, callback] : callbacks_)
             if (owner == target && owner) found.push_back(callback);
         return found;
     }
 
 private:
-    std::vector<std::pair<engine::Ref<IInspectable>, Callback>> m_callbacks;
+    std::vector<std::pair<engine::Ref<IInspectable>, Callback>> callbacks_;
 };
 
 // A row that shows one member of its targets, and writes it to all that are active.
 class InspectorMemberControl : public InspectorControl {
 public:
-    engine::Ref<canvas::Label> m_nameText;
+    engine::Ref<canvas::Label> nameText;
 
     template <class T>
     static T& Create(const AssetKey& key, const engine::Member& member, const LanguageKey& name, engine::Transform& parent) {
@@ -41,7 +41,7 @@ public:
         return control;
     }
 
-    bool IsControlFor(const engine::Member& member) const final { return &member == m_member; }
+    bool IsControlFor(const engine::Member& member) const final { return &member == member_; }
 
     // The target has to be registered. What "in use" means depends on the row: its knob is held, its field selected, its
     // popup open.
@@ -61,7 +61,7 @@ public:
     static void Describe(engine::Type<InspectorMemberControl>&);
 
 protected:
-    const engine::Member& Member() const { return *m_member; }
+    const engine::Member& Member() const { return *member_; }
     bool CanBind(IInspectable&) const;
     void TellInUse(bool);
 
@@ -72,10 +72,10 @@ protected:
 private:
     void Bind(const engine::Member&, const LanguageKey& name);
 
-    const engine::Member* m_member = nullptr;
-    BoundCallbacks<void()> m_valueChangeCallbacks;
-    BoundCallbacks<void(bool)> m_inUseCallbacks;
-    Targets m_toldInUse;  // they hear of the end, also when they are no longer selected
+    const engine::Member* member_ = nullptr;
+    BoundCallbacks<void()> valueChangeCallbacks_;
+    BoundCallbacks<void(bool)> inUseCallbacks_;
+    Targets toldInUse_;  // they hear of the end, also when they are no longer selected
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 static void AcceptNumbers(canvas::InputField& field) {
     field.edit.validate = [](std::string_view, int, char32_t letter) {
@@ -32,57 +32,57 @@ static float ShareOf(const NumberRange& range, float value) {
 // ---- The widget
 
 void NumberWidget::OnAwake() {
-    SliderDrag& drag = *m_slider->Get<SliderDrag>();
-    drag.OnDragStart.Add(this, &NumberWidget::Grab);
-    drag.OnDragEnd.Add(this, &NumberWidget::Release);
-    m_slider->changed.Add(this, &NumberWidget::Slide);
-    m_input->changed.Add(this, &NumberWidget::NoteTyping);
-    m_input->ended.Add(this, &NumberWidget::EndTyping);
-    AcceptNumbers(*m_input);
+    SliderDrag& drag = *slider->Get<SliderDrag>();
+    drag.onDragStart.Add(this, &NumberWidget::Grab);
+    drag.onDragEnd.Add(this, &NumberWidget::Release);
+    slider->changed.Add(this, &NumberWidget::Slide);
+    input->changed.Add(this, &NumberWidget::NoteTyping);
+    input->ended.Add(this, &NumberWidget::EndTyping);
+    AcceptNumbers(*input);
 }
 
 void NumberWidget::Show(float position, std::string text) {
-    m_slider->SetQuietly(position);
-    ShowUnlessEdited(*m_input, std::move(text));
+    slider->SetQuietly(position);
+    ShowUnlessEdited(*input, std::move(text));
 }
 
 void NumberWidget::Grab(float) {
-    if (!std::exchange(held_, true)) OnHeld.Raise(true);
+    if (!std::exchange(held_, true)) onHeld.Raise(true);
 }
 
 void NumberWidget::Slide(float position) {
-    OnSlid.Raise(position);
-    if (!held_) OnFinished.Raise();
+    onSlid.Raise(position);
+    if (!held_) onFinished.Raise();
 }
 
 void NumberWidget::Release(float) {
     if (!std::exchange(held_, false)) return;
-    OnFinished.Raise();
-    OnHeld.Raise(false);
+    onFinished.Raise();
+    onHeld.Raise(false);
 }
 
 // Merely to visit the field must not give all targets the rounded number of the first.
 void NumberWidget::EndTyping(const std::string& text) {
-    if (std::exchange(typed_, false)) OnTyped.Raise(text);
-    OnFinished.Raise();
+    if (std::exchange(typed_, false)) onTyped.Raise(text);
+    onFinished.Raise();
 }
 
 // ---- One number
 
 void RangeControl::OnAwake() {
-    m_widget->OnSlid.Add(this, &RangeControl::SetFromFloat);
-    m_widget->OnTyped.Add(this, &RangeControl::OnValueTyped);
-    m_widget->OnHeld.Add(this, &RangeControl::TellInUse);
-    m_widget->OnFinished.Add(this, &RangeControl::CommitChanges);
+    widget->onSlid.Add(this, &RangeControl::SetFromFloat);
+    widget->onTyped.Add(this, &RangeControl::OnValueTyped);
+    widget->onHeld.Add(this, &RangeControl::TellInUse);
+    widget->onFinished.Add(this, &RangeControl::CommitChanges);
 }
 
 void RangeControl::Configure(float min, float max, const RangeOptions& options) {
     range_ = NumberRange::For(Member(), min, max);
-    m_easing = options.easing;
+    easing_ = options.easing;
     interval_ = std::max(options.interval, 1);
-    if (options.changeKnobColorOnDefaultValue) defaultValue = float(options.defaultValue);
-    m_widget->m_input->GetObject().SetActive(options.showValue);
-    m_sliderLabel->SetActive(!options.showValue);
+    if (options.changeKnobColorOnDefaultValue) defaultValue_ = float(options.defaultValue);
+    widget->input->GetObject().SetActive(options.showValue);
+    sliderLabel->SetActive(!options.showValue);
 }
 
 void RangeControl::Configure(const engine::Member& minMaxGetter, const RangeOptions& options) {
@@ -92,22 +92,22 @@ void RangeControl::Configure(const engine::Member& minMaxGetter, const RangeOpti
                         "should have Vector2 return type.",
                         minMaxGetter.Type().Name()),
             "minMaxGetter");
-    m_minMaxGetter = &minMaxGetter;
+    minMaxGetter_ = &minMaxGetter;
     Configure(0, 1, options);
 }
 
 void RangeControl::UpdateDisplay() {
-    if (m_minMaxGetter) {
-        const Vec2 bounds = PairOf(m_minMaxGetter->Get(ActiveTargets().front()));
+    if (minMaxGetter_) {
+        const Vec2 bounds = PairOf(minMaxGetter_->Get(ActiveTargets().front()));
         range_.min = bounds.x, range_.max = bounds.y;
     }
     const float value = Snapped(NumberOf(GetFirstValue()));
-    m_widget->Show(ui::EasedInverse(m_easing, ShareOf(range_, value)), Text(value));
-    if (defaultValue) m_sliderKnobImage->colour = value == *defaultValue ? Colour::White() : nonDefaultColor;
+    widget->Show(ui::EasedInverse(easing_, ShareOf(range_, value)), Text(value));
+    if (defaultValue_) sliderKnobImage->colour = value == *defaultValue_ ? Colour::White() : nonDefaultColor;
 }
 
 void RangeControl::SetFromFloat(float position) {
-    const float value = Snapped(std::lerp(range_.min, range_.max, ui::Eased(m_easing, position)));
+    const float value = Snapped(std::lerp(range_.min, range_.max, ui::Eased(easing_, position)));
     SetValue(range_.Boxed(std::clamp(value, std::min(range_.min, range_.max), std::max(range_.min, range_.max))));
 }
 
@@ -121,17 +121,17 @@ std::string TimeControl::Text(float value) const { return TimeHelperS::MMSS(valu
 // ---- Two
 
 void Vector2RangeControl::OnAwake() {
-    Wire(*m_widgetX, &Vec2::x);
-    Wire(*m_widgetY, &Vec2::y);
+    Wire(*widgetX, &Vec2::x);
+    Wire(*widgetY, &Vec2::y);
 }
 
 void Vector2RangeControl::Wire(NumberWidget& widget, float Vec2::* axis) {
     const auto typed = [this, axis](const std::string& text) {
         if (const std::optional<float> number = range.Typed(text)) SetAxis(axis, *number);
     };
-    widget.OnTyped.Add(typed).Forget();
-    widget.OnSlid.Add([this, axis](float position) { SetAxis(axis, std::lerp(range.min, range.max, position)); }).Forget();
-    widget.OnFinished.Add(this, &Vector2RangeControl::CommitChanges);
+    widget.onTyped.Add(typed).Forget();
+    widget.onSlid.Add([this, axis](float position) { SetAxis(axis, std::lerp(range.min, range.max, position)); }).Forget();
+    widget.onFinished.Add(this, &Vector2RangeControl::CommitChanges);
 }
 
 void Vector2RangeControl::SetAxis(float Vec2::* axis, float value) {
@@ -144,8 +144,8 @@ void Vector2RangeControl::SetAxis(float Vec2::* axis, float value) {
 
 void Vector2RangeControl::UpdateDisplay() {
     const Vec2 pair = PairOf(GetFirstValue());
-    m_widgetX->Show(ShareOf(range, pair.x), range.Format(range.Fit(pair.x)));
-    m_widgetY->Show(ShareOf(range, pair.y), range.Format(range.Fit(pair.y)));
+    widgetX->Show(ShareOf(range, pair.x), range.Format(range.Fit(pair.x)));
+    widgetY->Show(ShareOf(range, pair.y), range.Format(range.Fit(pair.y)));
 }
 
 // ---- Three
@@ -176,15 +176,15 @@ void Vector3Control::UpdateDisplay() {
 
 void NumberWidget::Describe(Type<NumberWidget>& t) {
     t.Name("InspectorNumberWidget").Base<Behaviour>();
-    t.Field("m_slider", &NumberWidget::m_slider);
-    t.Field("m_input", &NumberWidget::m_input);
+    t.Field("m_slider", &NumberWidget::slider);
+    t.Field("m_input", &NumberWidget::input);
 }
 
 void RangeControl::Describe(Type<RangeControl>& t) {
     t.Name("RangeControl").Base<InspectorMemberControl>();
-    t.Field("m_widget", &RangeControl::m_widget);
-    t.Field("m_sliderLabel", &RangeControl::m_sliderLabel);
-    t.Field("m_sliderKnobImage", &RangeControl::m_sliderKnobImage);
+    t.Field("m_widget", &RangeControl::widget);
+    t.Field("m_sliderLabel", &RangeControl::sliderLabel);
+    t.Field("m_sliderKnobImage", &RangeControl::sliderKnobImage);
     t.Field("nonDefaultColor", &RangeControl::nonDefaultColor);
 }
 
@@ -192,8 +192,8 @@ void TimeControl::Describe(Type<TimeControl>& t) { t.Name("TimeControl").Base<Ra
 
 void Vector2RangeControl::Describe(Type<Vector2RangeControl>& t) {
     t.Name("Vector2RangeControl").Base<InspectorMemberControl>();
-    t.Field("m_widgetX", &Vector2RangeControl::m_widgetX);
-    t.Field("m_widgetY", &Vector2RangeControl::m_widgetY);
+    t.Field("m_widgetX", &Vector2RangeControl::widgetX);
+    t.Field("m_widgetY", &Vector2RangeControl::widgetY);
 }
 
 void Vector3Control::Describe(Type<Vector3Control>& t) {
@@ -203,4 +203,4 @@ void Vector3Control::Describe(Type<Vector3Control>& t) {
     t.Field("vectorZ", &Vector3Control::vectorZ);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -5,18 +5,18 @@
 #include "game/editor/inspector/controls/member_control.h"
 #include "game/editor/inspector/member_values.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // A slider beside its number, which can be typed. A drag is one edit, and so is a typed number or a step by keys.
 class NumberWidget final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::Slider> m_slider;  // from 0 to 1, with a SliderDrag before it
-    engine::Ref<canvas::InputField> m_input;
+    engine::Ref<canvas::Slider> slider;  // from 0 to 1, with a SliderDrag before it
+    engine::Ref<canvas::InputField> input;
 
-    engine::Event<float> OnSlid;
-    engine::Event<const std::string&> OnTyped;
-    engine::Event<bool> OnHeld;
-    engine::Event<> OnFinished;
+    engine::Event<float> onSlid;
+    engine::Event<const std::string&> onTyped;
+    engine::Event<bool> onHeld;
+    engine::Event<> onFinished;
 
     void Show(float position, std::string text);  // what the player is typing stays
 
@@ -37,9 +37,9 @@ private:
 // A float or an int between two bounds.
 class RangeControl : public InspectorMemberControl {
 public:
-    engine::Ref<NumberWidget> m_widget;
-    engine::Ref<engine::SceneObject> m_sliderLabel;  // in place of the number
-    engine::Ref<canvas::Image> m_sliderKnobImage;
+    engine::Ref<NumberWidget> widget;
+    engine::Ref<engine::SceneObject> sliderLabel;  // in place of the number
+    engine::Ref<canvas::Image> sliderKnobImage;
     engine::Colour nonDefaultColor = engine::Colour::White();
 
     void Configure(float min, float max, const RangeOptions&);
@@ -60,9 +60,9 @@ private:
     void SetFromFloat(float position);
     void OnValueTyped(const std::string&);
 
-    const engine::Member* m_minMaxGetter = nullptr;
-    engine::ui::Ease m_easing = engine::ui::Ease::Linear;
-    std::optional<float> defaultValue;  // none: the knob keeps its colour
+    const engine::Member* minMaxGetter_ = nullptr;
+    engine::ui::Ease easing_ = engine::ui::Ease::Linear;
+    std::optional<float> defaultValue_;  // none: the knob keeps its colour
 };
 
 // Whole seconds, in steps, shown with their minutes.
@@ -78,7 +78,7 @@ private:
 // Each target keeps the axis that is not moved.
 class Vector2RangeControl final : public InspectorMemberControl {
 public:
-    engine::Ref<NumberWidget> m_widgetX, m_widgetY;
+    engine::Ref<NumberWidget> widgetX, widgetY;
     NumberRange range;
 
     void OnAwake() override;
@@ -103,4 +103,4 @@ private:
     void OnEndEdit(const std::string&) { CommitChanges(); }
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

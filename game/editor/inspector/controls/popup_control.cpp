@@ -7,36 +7,36 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 void InspectorPopup::OnAwake() {
-    m_applyButton->clicked.Add(this, &InspectorPopup::Apply);
-    m_cancelButton->clicked.Add(this, &InspectorPopup::Cancel);
+    applyButton->clicked.Add(this, &InspectorPopup::Apply);
+    cancelButton->clicked.Add(this, &InspectorPopup::Cancel);
 }
 
-void PopupControl::OnAwake() { m_button->clicked.Add(this, &PopupControl::Open); }
+void PopupControl::OnAwake() { button->clicked.Add(this, &PopupControl::Open); }
 
 void PopupControl::OnDisable() {
     InspectorControl::OnDisable();
-    if (m_popup) RevertValue();
+    if (popup_) RevertValue();
     Close();
 }
 
 bool PopupControl::ShowWhetherEqual() {
     const bool equal = CompareValues();
-    m_previewImage->GetObject().SetActive(equal);
-    m_previewImageMulti->GetObject().SetActive(!equal);
+    previewImage->GetObject().SetActive(equal);
+    previewImageMulti->GetObject().SetActive(!equal);
     return equal;
 }
 
 void PopupControl::Open() {
     Close();
-    m_popup = AssetsAPI::Instantiate<InspectorPopup>(m_popupAssetKey);
-    m_popup->m_title->text = m_nameText->text;
-    m_popup->OnApply.Add(this, &PopupControl::Apply);
-    m_popup->OnCancel.Add(this, &PopupControl::Cancel);
-    Prepare(*m_popup);
-    m_selectionLockToken = ObjectSelector::LockSelection();
+    popup_ = AssetsAPI::Instantiate<InspectorPopup>(popupAssetKey);
+    popup_->title->text = nameText->text;
+    popup_->onApply.Add(this, &PopupControl::Apply);
+    popup_->onCancel.Add(this, &PopupControl::Cancel);
+    Prepare(*popup_);
+    selectionLockToken_ = ObjectSelector::LockSelection();
     TellInUse(true);
 }
 
@@ -51,25 +51,25 @@ void PopupControl::Cancel() {
 }
 
 void PopupControl::Close() {
-    if (m_popup.IsNull()) return;
-    if (InspectorPopup* const popup = std::exchange(m_popup, nullptr).Get()) DestroyNow(&popup->GetObject());
-    m_selectionLockToken.Dispose();
+    if (popup_.IsNull()) return;
+    if (InspectorPopup* const popup = std::exchange(popup_, nullptr).Get()) DestroyNow(&popup->GetObject());
+    selectionLockToken_.Dispose();
     TellInUse(false);
 }
 
 void InspectorPopup::Describe(Type<InspectorPopup>& t) {
     t.Name("InspectorPopup").Base<Behaviour>();
-    t.Field("m_title", &InspectorPopup::m_title);
-    t.Field("m_applyButton", &InspectorPopup::m_applyButton);
-    t.Field("m_cancelButton", &InspectorPopup::m_cancelButton);
+    t.Field("m_title", &InspectorPopup::title);
+    t.Field("m_applyButton", &InspectorPopup::applyButton);
+    t.Field("m_cancelButton", &InspectorPopup::cancelButton);
 }
 
 void PopupControl::Describe(Type<PopupControl>& t) {
     t.Name("InspectorPopupControl").Base<InspectorMemberControl>();
-    t.Field("m_button", &PopupControl::m_button);
-    t.Field("m_previewImage", &PopupControl::m_previewImage);
-    t.Field("m_previewImageMulti", &PopupControl::m_previewImageMulti);
-    t.Field("m_popupAssetKey", &PopupControl::m_popupAssetKey);
+    t.Field("m_button", &PopupControl::button);
+    t.Field("m_previewImage", &PopupControl::previewImage);
+    t.Field("m_previewImageMulti", &PopupControl::previewImageMulti);
+    t.Field("m_popupAssetKey", &PopupControl::popupAssetKey);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

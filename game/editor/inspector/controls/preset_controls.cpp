@@ -7,22 +7,22 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 InspectorMemberPopupControl::InspectorMemberPopupControl()
-    : picture_("[InspectorMemberPopupControl] preview sprite", ShowerFor(m_previewImage)) {}
+    : picture_("[InspectorMemberPopupControl] preview sprite", ShowerFor(previewImage)) {}
 
 void InspectorMemberPopupControl::SetTabs(PresetTabs tabs) {
     if (&Member().Type() != &RecordOf<std::string>())
         throw ArgumentError("InspectorMemberPopupControl must target a member of type String.", "member");
-    m_tabs = std::move(tabs);
-    for (const auto& tab : m_tabs) tab->OnDataChanged.Add(this, &InspectorControl::DirtyControl);
+    tabs_ = std::move(tabs);
+    for (const auto& tab : tabs_) tab->onDataChanged.Add(this, &InspectorControl::DirtyControl);
 }
 
 void InspectorMemberPopupControl::InitFromMemberAttributes(const engine::Member& member) {
     InspectorControl::InitFromMemberAttributes(member);
     if (const auto* mark = member.Mark<PopupControlOptionsAttribute>())
-        m_itemName->GetObject().SetActive(!mark->HideItemNames);
+        itemName->GetObject().SetActive(!mark->hideItemNames);
 }
 
 const IPresetOption* InspectorMemberPopupControl::GetDisplayItem(std::string_view key) const {
@@ -34,21 +34,21 @@ const IPresetOption* InspectorMemberPopupControl::OptionOf(const PresetSelection
 }
 
 void InspectorMemberPopupControl::UpdateDisplay() {
-    if (!ShowWhetherEqual()) return Localize(m_itemName.Get(), LanguageKey::Raw("-"));
-    const PresetSelection selection = ResolveSelectionTab(m_tabs, GetFirstValue().Text());
+    if (!ShowWhetherEqual()) return Localize(itemName.Get(), LanguageKey::Raw("-"));
+    const PresetSelection selection = ResolveSelectionTab(tabs_, GetFirstValue().Text());
     const IPresetOption* const option = OptionOf(selection);
-    Localize(m_itemName.Get(), option ? option->DisplayName() : LanguageKey::Raw(""));
+    Localize(itemName.Get(), option ? option->DisplayName() : LanguageKey::Raw(""));
     picture_.ShowSelection(selection, option);
     if (Popup()) static_cast<PresetOptionPopup*>(Popup())->SetSelectedItem(option);
 }
 
 void InspectorMemberPopupControl::Prepare(InspectorPopup& popup) {
     auto& picker = dynamic_cast<PresetOptionPopup&>(popup);
-    const PresetSelection selection = ResolveSelectionTab(m_tabs, GetFirstValue().Text());
-    picker.OnSelection.Add(this, &InspectorMemberPopupControl::Pick);
-    picker.OnPostSelection.Add(this, &InspectorControl::DirtyControl);
+    const PresetSelection selection = ResolveSelectionTab(tabs_, GetFirstValue().Text());
+    picker.onSelection.Add(this, &InspectorMemberPopupControl::Pick);
+    picker.onPostSelection.Add(this, &InspectorControl::DirtyControl);
     picker.SetSelectedItem(OptionOf(selection), true);
-    picker.SetupTabs(m_tabs, selection.index);
+    picker.SetupTabs(tabs_, selection.index);
 }
 
 // ---- Styles
@@ -65,7 +65,7 @@ bool StylePopupControl::IsStyledMember(const engine::Member& member) const {
 void StylePopupControl::UpdateDisplay() {
     InspectorMemberPopupControl::UpdateDisplay();
     if (CompareValues() && !GetDisplayItem(GetFirstValue().Text()))
-        Localize(m_itemName.Get(), LanguageKey("preset_option_custom", "Custom"));
+        Localize(itemName.Get(), LanguageKey("preset_option_custom", "Custom"));
 }
 
 void StylePopupControl::OnValueSet(const ValueSetArgs& set) {
@@ -77,7 +77,7 @@ void StylePopupControl::OnValueSet(const ValueSetArgs& set) {
 void StylePopupControl::CopyStyle(IInspectable& target) const {
     const auto* const style = static_cast<const GameObjectPropertyOptions&>(Options()).TryFind(Member().Get(target).Text());
     ResourceOwner meanwhile;
-    const SceneObject* const original = style ? style->Data.LoadPrefab(meanwhile, {}) : nullptr;
+    const SceneObject* const original = style ? style->data.LoadPrefab(meanwhile, {}) : nullptr;
     const Component* const values = original ? original->Get(RecordOf(target)) : nullptr;
     if (!values) return;
     for (const engine::Member& member : Member().Owner().Members())
@@ -86,11 +86,11 @@ void StylePopupControl::CopyStyle(IInspectable& target) const {
 
 void InspectorMemberPopupControl::Describe(Type<InspectorMemberPopupControl>& t) {
     t.Name("InspectorMemberPopupControl").Base<PopupControl>();
-    t.Field("m_itemName", &InspectorMemberPopupControl::m_itemName);
+    t.Field("m_itemName", &InspectorMemberPopupControl::itemName);
 }
 
 void StylePopupControl::Describe(Type<StylePopupControl>& t) {
     t.Name("StylePopupControl").Base<InspectorMemberPopupControl>();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

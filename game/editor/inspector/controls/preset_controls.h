@@ -3,12 +3,12 @@
 #include "game/editor/inspector/controls/popup_control.h"
 #include "game/editor/inspector/presets/preset_display.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // A text member that holds the key of an option.
 class InspectorMemberPopupControl : public PopupControl {
 public:
-    engine::Ref<canvas::Label> m_itemName;
+    engine::Ref<canvas::Label> itemName;
 
     InspectorMemberPopupControl();
 
@@ -18,7 +18,7 @@ public:
     static void Describe(engine::Type<InspectorMemberPopupControl>&);
 
 protected:
-    const PresetPropertyOptions& Options() const { return *m_tabs.front(); }
+    const PresetPropertyOptions& Options() const { return *tabs_.front(); }
     void InitFromMemberAttributes(const engine::Member&) override;
     void UpdateDisplay() override;
     virtual const IPresetOption* GetDisplayItem(std::string_view key) const;  // unknown: the first
@@ -28,7 +28,7 @@ private:
     const IPresetOption* OptionOf(const PresetSelection&) const;
     void Pick(const std::string& key) { SetValue(key); }
 
-    PresetTabs m_tabs;
+    PresetTabs tabs_;
     PresetPicture picture_;
 };
 using TabbedInspectorMemberPopupControl = InspectorMemberPopupControl;
@@ -51,4 +51,4 @@ private:
     void CopyStyle(IInspectable&) const;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 constexpr int kButtonsAFrame = 10;
 constexpr int RuntimeThumbnailBatchSize = 2, RuntimeThumbnailInitialBurst = 8;
@@ -28,32 +28,32 @@ PresetPicture::Shower ShowerFor(const Ref<canvas::Image>& field) {
     };
 }
 
-PresetOptionButton::PresetOptionButton() : picture_("[PresetOptionButton] preview sprite", ShowerFor(m_previewImage)) {}
+PresetOptionButton::PresetOptionButton() : picture_("[PresetOptionButton] preview sprite", ShowerFor(previewImage)) {}
 
 void PresetOptionButton::Bind(const IPresetOption& option) {
     option_ = option;
     picture_.Clear();
-    SetName(option.Key);
-    InspectorControl::Localize(m_nameText.Get(), option.DisplayName());
+    SetName(option.key);
+    InspectorControl::Localize(nameText.Get(), option.DisplayName());
 }
 
-std::string PresetOptionButton::SearchableName() const { return m_nameText->text; }
+std::string PresetOptionButton::SearchableName() const { return nameText->text; }
 
 void PresetOptionPopup::SetupTabs(PresetTabs tabs, int initialTab) {
     if (tabs.empty()) return;
-    m_tabs = std::move(tabs);
-    initialTab = std::clamp(initialTab, 0, int(m_tabs.size()) - 1);
-    if (m_tabs.size() > 1) BuildTabBar(initialTab);
+    tabs_ = std::move(tabs);
+    initialTab = std::clamp(initialTab, 0, int(tabs_.size()) - 1);
+    if (tabs_.size() > 1) BuildTabBar(initialTab);
     ActivateTab(initialTab);
 }
 
 void PresetOptionPopup::BuildTabBar(int initialTab) {
-    m_tabBarRoot->GetObject().SetActive(true);
-    for (int i = 0; i < std::ssize(m_tabs); i++) {
-        canvas::Toggle& toggle = Instantiate(*m_tabTemplate, m_tabBarRoot.Get());
+    tabBarRoot->GetObject().SetActive(true);
+    for (int i = 0; i < std::ssize(tabs_); i++) {
+        canvas::Toggle& toggle = Instantiate(*tabTemplate, tabBarRoot.Get());
         toggle.SetQuietly(i == initialTab);
         toggle.GetObject().SetActive(true);
-        toggle.Get<canvas::Label>(Where::Below)->text = m_tabs[i]->Label();
+        toggle.Get<canvas::Label>(Where::Below)->text = tabs_[i]->Label();
         const auto show = [this, i](bool on) {
             if (on) ActivateTab(i);
         };
@@ -63,46 +63,46 @@ void PresetOptionPopup::BuildTabBar(int initialTab) {
 
 void PresetOptionPopup::ActivateTab(int index) {
     filling_.Stop();
-    m_filterableCollection->ClearItems();
+    filterableCollection->ClearItems();
     for (const auto& button : std::exchange(buttons_, {})) DestroyNow(&button->GetObject());
-    m_activeTab = m_tabs[index];
+    activeTab_ = tabs_[index];
     filling_ = StartRoutine(FillTab());
 }
 
 Task<> PresetOptionPopup::FillTab() {
     try {
-        co_await m_activeTab->LoadAsync(Life());
+        co_await activeTab_->LoadAsync(Life());
     } catch (const Cancelled&) {
         co_return;
     } catch (const std::exception& failure) {
         Log::Warning(
-            fmt::format("[TabbedPresetOptionPopup] Failed to load tab '{}': {}", m_activeTab->Label(), failure.what()));
+            fmt::format("[TabbedPresetOptionPopup] Failed to load tab '{}': {}", activeTab_->Label(), failure.what()));
     }
-    for (int i = 0; i < m_activeTab->Count(); i++) {
-        if (m_activeTab->At(i).Hidden) continue;
-        AddButton(m_activeTab->At(i));
+    for (int i = 0; i < activeTab_->Count(); i++) {
+        if (activeTab_->At(i).hidden) continue;
+        AddButton(activeTab_->At(i));
         if (buttons_.size() % kButtonsAFrame == 0) co_await NextFrame();
     }
     co_await Frames(2);  // for the layout
-    if (std::exchange(_scrollToSelectedWhenAvailable, false)) ScrollToSelection();
-    if (m_activeTab->ThumbnailLoader) co_await LoadThumbnails();
+    if (std::exchange(scrollToSelectedWhenAvailable_, false)) ScrollToSelection();
+    if (activeTab_->thumbnailLoader) co_await LoadThumbnails();
 }
 
 void PresetOptionPopup::AddButton(const IPresetOption& option) {
-    PresetOptionButton& button = Instantiate(*m_template, &m_content->GetTransform());
+    PresetOptionButton& button = Instantiate(*original, &content->GetTransform());
     button.GetObject().SetActive(true);
     button.Bind(option);
-    button.Select(option.Key == _selectedKey);
-    if (!m_activeTab->ThumbnailLoader) button.LoadPicture(*m_activeTab);
-    button.Get<canvas::Button>()->clicked.Add([this, key = option.Key] { EchoButtonClicked(key); }).Forget();
-    m_filterableCollection->Add(button);
+    button.Select(option.key == selectedKey_);
+    if (!activeTab_->thumbnailLoader) button.LoadPicture(*activeTab_);
+    button.Get<canvas::Button>()->clicked.Add([this, key = option.key] { EchoButtonClicked(key); }).Forget();
+    filterableCollection->Add(button);
     buttons_.push_back(&button);
 }
 
 Task<> PresetOptionPopup::LoadThumbnails() {
     for (int first = 0; first < std::ssize(buttons_); first += RuntimeThumbnailBatchSize) {
         const int end = std::min(first + RuntimeThumbnailBatchSize, int(buttons_.size()));
-        for (int i = first; i < end; i++) buttons_[i]->LoadPicture(*m_activeTab);
+        for (int i = first; i < end; i++) buttons_[i]->LoadPicture(*activeTab_);
         for (int i = first; i < end; i++)
             while (buttons_[i]->IsLoading()) co_await NextFrame();
         co_await Frames(end >= RuntimeThumbnailInitialBurst ? 2 : 1);
@@ -110,16 +110,16 @@ Task<> PresetOptionPopup::LoadThumbnails() {
 }
 
 void PresetOptionPopup::SetSelectedItem(const IPresetOption* option, bool scroll) {
-    _selectedKey = option ? option->Key : "";
-    _scrollToSelectedWhenAvailable |= scroll;
-    for (const auto& button : buttons_) button->Select(option && button->Key() == _selectedKey);
+    selectedKey_ = option ? option->key : "";
+    scrollToSelectedWhenAvailable_ |= scroll;
+    for (const auto& button : buttons_) button->Select(option && button->Key() == selectedKey_);
 }
 
 void PresetOptionPopup::ScrollToSelection() {
-    const auto selected = std::ranges::find(buttons_, _selectedKey, [](const auto& button) { return button->Key(); });
-    auto* const view = m_content->Get<canvas::ScrollView>(Where::Above);
+    const auto selected = std::ranges::find(buttons_, selectedKey_, [](const auto& button) { return button->Key(); });
+    auto* const view = content->Get<canvas::ScrollView>(Where::Above);
     if (selected == buttons_.end() || !view) return;
-    const auto* const grid = m_content->Get<canvas::GridGroup>();
+    const auto* const grid = content->Get<canvas::GridGroup>();
     const int columns = grid && grid->fixed == canvas::GridGroup::Count::Columns ? std::max(grid->count, 1) : 1;
     const int row = int(selected - buttons_.begin()) / columns, last = (int(buttons_.size()) - 1) / columns;
     view->SetPosition({0, last == 0 ? 1 : 1 - float(row) / float(last)});
@@ -127,25 +127,25 @@ void PresetOptionPopup::ScrollToSelection() {
 }
 
 void PresetOptionPopup::EchoButtonClicked(std::string key) {
-    if (const auto taken = m_activeTab->OnItemSelected) taken(key);
-    else OnSelection.Raise(key);
-    OnPostSelection.Raise();
+    if (const auto taken = activeTab_->onItemSelected) taken(key);
+    else onSelection.Raise(key);
+    onPostSelection.Raise();
 }
 
 void PresetOptionButton::Describe(Type<PresetOptionButton>& t) {
     t.Name("PresetOptionButton").Base<Behaviour>();
-    t.Field("m_nameText", &PresetOptionButton::m_nameText);
-    t.Field("m_previewImage", &PresetOptionButton::m_previewImage);
-    t.Field("m_selectedIndicator", &PresetOptionButton::m_selectedIndicator);
+    t.Field("m_nameText", &PresetOptionButton::nameText);
+    t.Field("m_previewImage", &PresetOptionButton::previewImage);
+    t.Field("m_selectedIndicator", &PresetOptionButton::selectedIndicator);
 }
 
 void PresetOptionPopup::Describe(Type<PresetOptionPopup>& t) {
     t.Name("PresetOptionPopup").Base<InspectorPopup>();
-    t.Field("m_content", &PresetOptionPopup::m_content);
-    t.Field("m_template", &PresetOptionPopup::m_template);
-    t.Field("m_filterableCollection", &PresetOptionPopup::m_filterableCollection);
-    t.Field("m_tabBarRoot", &PresetOptionPopup::m_tabBarRoot);
-    t.Field("m_tabTemplate", &PresetOptionPopup::m_tabTemplate);
+    t.Field("m_content", &PresetOptionPopup::content);
+    t.Field("m_template", &PresetOptionPopup::original);
+    t.Field("m_filterableCollection", &PresetOptionPopup::filterableCollection);
+    t.Field("m_tabBarRoot", &PresetOptionPopup::tabBarRoot);
+    t.Field("m_tabTemplate", &PresetOptionPopup::tabTemplate);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -4,24 +4,22 @@
 #include "game/editor/inspector/controls/popup_control.h"
 #include "game/editor/inspector/presets/preset_display.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // One option in a picker.
-class PresetOptionButton final : public engine::Behaviour,
-                                 public Filtering::FilterState,
-                                 public Filtering::ISearchFilterable {
+class PresetOptionButton final : public engine::Behaviour, public FilterState, public ISearchFilterable {
 public:
-    engine::Ref<canvas::Label> m_nameText;
-    engine::Ref<canvas::Image> m_previewImage;
-    engine::Ref<engine::SceneObject> m_selectedIndicator;
+    engine::Ref<canvas::Label> nameText;
+    engine::Ref<canvas::Image> previewImage;
+    engine::Ref<engine::SceneObject> selectedIndicator;
 
     PresetOptionButton();
 
     void Bind(const IPresetOption&);
     void LoadPicture(const PresetPropertyOptions& from) { picture_.ShowOption(from, option_); }
     bool IsLoading() const { return picture_.Loading(); }
-    const std::string& Key() const { return option_.Key; }
-    void Select(bool selected) { m_selectedIndicator->SetActive(selected); }
+    const std::string& Key() const { return option_.key; }
+    void Select(bool selected) { selectedIndicator->SetActive(selected); }
 
     std::string SearchableName() const override;
 
@@ -39,14 +37,14 @@ private:
 // The template of a row names its own; others take RuntimeEditor/Inspector/ListOptionPopupMenu.
 class PresetOptionPopup final : public InspectorPopup {
 public:
-    engine::Ref<canvas::RectTransform> m_content;
-    engine::Ref<PresetOptionButton> m_template;
-    engine::Ref<Filtering::FilterableCollection> m_filterableCollection;
-    engine::Ref<engine::Transform> m_tabBarRoot;  // shown for two lists or more
-    engine::Ref<canvas::Toggle> m_tabTemplate;
+    engine::Ref<canvas::RectTransform> content;
+    engine::Ref<PresetOptionButton> original;
+    engine::Ref<FilterableCollection> filterableCollection;
+    engine::Ref<engine::Transform> tabBarRoot;  // shown for two lists or more
+    engine::Ref<canvas::Toggle> tabTemplate;
 
-    engine::Event<const std::string&> OnSelection;  // unless the list takes its picks itself
-    engine::Event<> OnPostSelection;                // after either
+    engine::Event<const std::string&> onSelection;  // unless the list takes its picks itself
+    engine::Event<> onPostSelection;                // after either
 
     void SetupTabs(PresetTabs, int initialTab);
     void SetSelectedItem(const IPresetOption*, bool scroll = false);
@@ -62,16 +60,16 @@ private:
     void AddButton(const IPresetOption&);
     void ScrollToSelection();
 
-    PresetTabs m_tabs;
-    engine::Ref<PresetPropertyOptions> m_activeTab;
+    PresetTabs tabs_;
+    engine::Ref<PresetPropertyOptions> activeTab_;
     std::vector<engine::Ref<PresetOptionButton>> buttons_;
     engine::Routine filling_;
-    std::string _selectedKey;
-    bool _scrollToSelectedWhenAvailable = false;
+    std::string selectedKey_;
+    bool scrollToSelectedWhenAvailable_ = false;
 };
 using TabbedPresetOptionPopup = PresetOptionPopup;
 
 // Gives a canvas image the pictures of options; without one it is not drawn.
 PresetPicture::Shower ShowerFor(const engine::Ref<canvas::Image>& field);
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

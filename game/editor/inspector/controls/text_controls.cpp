@@ -14,81 +14,81 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 constexpr std::string_view kMixedText = "-";
 
 // ---- Texts to edit
 
 void StringInputControl::OnAwake() {
-    m_inputField->changed.Add(this, &StringInputControl::OnTyped);
-    m_inputField->submitted.Add(this, &StringInputControl::OnSubmitted);
-    m_inputField->ended.Add(this, &StringInputControl::OnEnded);
-    m_inputField->onInputFieldSelected.Add(this, &StringInputControl::OnSelected);
-    m_inputField->onInputFieldDeselected.Add(this, &StringInputControl::OnDeselected);
+    inputField->changed.Add(this, &StringInputControl::OnTyped);
+    inputField->submitted.Add(this, &StringInputControl::OnSubmitted);
+    inputField->ended.Add(this, &StringInputControl::OnEnded);
+    inputField->onInputFieldSelected.Add(this, &StringInputControl::OnSelected);
+    inputField->onInputFieldDeselected.Add(this, &StringInputControl::OnDeselected);
 }
 
 void StringInputControl::UpdateDisplay() {
-    if (m_inputField->Editing()) return;
+    if (inputField->Editing()) return;
     mixed_ = !CompareValues();
-    m_inputField->SetQuietly(mixed_ ? std::string(kMixedText) : GetFirstValue().Text());
+    inputField->SetQuietly(mixed_ ? std::string(kMixedText) : GetFirstValue().Text());
 }
 
 // Escape brings the sign for different texts back, and that is nobody's text.
 void StringInputControl::OnTyped(const std::string& text) { mixed_&& text == kMixedText ? RevertValue() : SetValue(text); }
 
-void StringInputControl::OnCancelPendingInput() { m_inputField->Deactivate(); }
+void StringInputControl::OnCancelPendingInput() { inputField->Deactivate(); }
 
 // ---- Values to read
 
-void DisplayControl::OnAwake() { m_button->clicked.Add(this, &DisplayControl::OnClick); }
+void DisplayControl::OnAwake() { button->clicked.Add(this, &DisplayControl::OnClick); }
 
 void DisplayControl::Configure(std::string_view buttonName, const DisplayOptions& options) {
-    valueLabel = options.valueLabel;
-    Localize(m_buttonText.Get(), LanguageKey::FromData(buttonName));
-    m_buttonImage->sprite = options.buttonSprite;
-    m_buttonImage->GetObject().SetActive(options.buttonSprite);
+    valueLabel_ = options.valueLabel;
+    Localize(buttonText.Get(), LanguageKey::FromData(buttonName));
+    buttonImage->sprite = options.buttonSprite;
+    buttonImage->GetObject().SetActive(options.buttonSprite);
 }
 
 void DisplayControl::SetMethod(IInspectable& target, std::string name) {
-    m_methodTarget = &target, m_methodName = std::move(name);
+    methodTarget_ = &target, methodName_ = std::move(name);
 }
 
 void DisplayControl::RegisterOpenButtonSelection(IInspectable& target, std::function<bool()> showsButton) {
-    m_openCloseCallbacks.BindTarget(&target, std::move(showsButton));
+    openCloseCallbacks_.BindTarget(&target, std::move(showsButton));
     DirtyControl();
 }
 
 void DisplayControl::OnTargetUnregistered(const Ref<IInspectable>& target) {
     InspectorMemberControl::OnTargetUnregistered(target);
-    m_openCloseCallbacks.UnbindTarget(target);
-    if (target == m_methodTarget) m_methodTarget = ActiveTargets().empty() ? nullptr : ActiveTargets().front();
+    openCloseCallbacks_.UnbindTarget(target);
+    if (target == methodTarget_) methodTarget_ = ActiveTargets().empty() ? nullptr : ActiveTargets().front();
 }
 
 bool DisplayControl::ShowsButton() const {
     for (const Ref<IInspectable>& target : ActiveTargets())
-        if (const auto asked = m_openCloseCallbacks.FindCallbacksForTarget(target); !asked.empty()) return asked[0]();
+        if (const auto asked = openCloseCallbacks_.FindCallbacksForTarget(target); !asked.empty()) return asked[0]();
     return false;
 }
 
 void DisplayControl::UpdateDisplay() {
-    m_display->text = GetFirstValue().Text() + valueLabel;
-    m_button->GetObject().SetActive(ShowsButton());
+    display->text = GetFirstValue().Text() + valueLabel_;
+    button->GetObject().SetActive(ShowsButton());
 }
 
 void DisplayControl::OnClick() {
-    if (m_methodName.empty() || !m_methodTarget) return;
-    if (const auto* method = InspectorHelper::GetMethod(RecordOf(*m_methodTarget), m_methodName, true))
-        method->Call(m_methodTarget);
-    else Log::Warning(fmt::format("Method '{}' not found on target '{}'.", m_methodName, m_methodTarget->Name()));
+    if (methodName_.empty() || !methodTarget_) return;
+    if (const auto* method = InspectorHelper::GetMethod(RecordOf(*methodTarget_), methodName_, true))
+        method->Call(methodTarget_);
+    else Log::Warning(fmt::format("Method '{}' not found on target '{}'.", methodName_, methodTarget_->Name()));
 }
 
 // ---- Help
 
 ToolTipControl& ToolTipControl::CreateToolTip(std::string messageKey, SceneObject& parent) {
     auto& control = parent.Add<ToolTipControl>();
-    control.m_Message = std::move(messageKey);
-    control.tooltipInstance = &Assets::Instantiate("RuntimeEditor/Inspector/ToolTipUI", &parent.GetTransform());
+    control.message_ = std::move(messageKey);
+    control.tooltipInstance_ = &Assets::Instantiate("RuntimeEditor/Inspector/ToolTipUI", &parent.GetTransform());
     control.HideTooltip();
     return control;
 }
@@ -96,14 +96,14 @@ ToolTipControl& ToolTipControl::CreateToolTip(std::string messageKey, SceneObjec
 void ToolTipControl::OnPointerDown(canvas::PointerEvent&) { ShowTooltip(*Get<canvas::RectTransform>()); }
 
 void ToolTipControl::ShowTooltip(const canvas::RectTransform& target) {
-    std::string text = Language::GetTranslation(LanguageKey::FromData(m_Message));
+    std::string text = Language::GetTranslation(LanguageKey::FromData(message_));
     text.insert(std::min(text.find(' '), text.size()), "</color>");
-    tooltipInstance->SetActive(true);
-    tooltipInstance->Get<canvas::Label>(Where::Below)->text = "<color=orange>" + text;
+    tooltipInstance_->SetActive(true);
+    tooltipInstance_->Get<canvas::Label>(Where::Below)->text = "<color=orange>" + text;
 
     // Its upper right corner meets the lower left one of the target, a little further right.
-    const Vec3 way = target.Corners()[0] - tooltipInstance->Get<canvas::RectTransform>()->Corners()[2];
-    Transform& place = tooltipInstance->GetTransform();
+    const Vec3 way = target.Corners()[0] - tooltipInstance_->Get<canvas::RectTransform>()->Corners()[2];
+    Transform& place = tooltipInstance_->GetTransform();
     place.SetPosition(place.Position() + way + Vec3{0.05f * float(Screen::Width()), 0, 0});
 }
 
@@ -111,20 +111,20 @@ void ToolTipControl::ShowTooltip(const canvas::RectTransform& target) {
 
 void StringInputControl::Describe(Type<StringInputControl>& t) {
     t.Name("StringInputControl").Base<InspectorMemberControl>();
-    t.Field("m_inputField", &StringInputControl::m_inputField);
-    t.Field("m_submitOnFocusLoss", &StringInputControl::m_submitOnFocusLoss);
+    t.Field("m_inputField", &StringInputControl::inputField);
+    t.Field("m_submitOnFocusLoss", &StringInputControl::submitOnFocusLoss);
 }
 
 void LabelControl::Describe(Type<LabelControl>& t) { t.Name("LabelControl").Base<InspectorMemberControl>(); }
 
 void DisplayControl::Describe(Type<DisplayControl>& t) {
     t.Name("DisplayControl").Base<InspectorMemberControl>();
-    t.Field("m_display", &DisplayControl::m_display);
-    t.Field("m_button", &DisplayControl::m_button);
-    t.Field("m_buttonText", &DisplayControl::m_buttonText);
-    t.Field("m_buttonImage", &DisplayControl::m_buttonImage);
+    t.Field("m_display", &DisplayControl::display);
+    t.Field("m_button", &DisplayControl::button);
+    t.Field("m_buttonText", &DisplayControl::buttonText);
+    t.Field("m_buttonImage", &DisplayControl::buttonImage);
 }
 
 void ToolTipControl::Describe(Type<ToolTipControl>& t) { t.Name("ToolTipControl").Base<Behaviour>(); }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -6,17 +6,14 @@
 #include "game/editor/inspector/controls/member_control.h"
 #include "game/editor/inspector/row_options.h"
 
-namespace VYRFramework {
+namespace game {
 class AdvancedTextField;
-}
-
-namespace VYRGames::RuntimeEditor::Inspector {
 
 // Each letter shows at once; the edit ends with Return, or when the field is left.
 class StringInputControl final : public InspectorMemberControl {
 public:
-    engine::Ref<AdvancedTextField> m_inputField;
-    bool m_submitOnFocusLoss = true;  // else leaving takes the edit back
+    engine::Ref<AdvancedTextField> inputField;
+    bool submitOnFocusLoss = true;  // else leaving takes the edit back
 
     void OnAwake() override;
     static void Describe(engine::Type<StringInputControl>&);
@@ -26,7 +23,7 @@ private:
     void OnCancelPendingInput() override;
     void OnTyped(const std::string&);
     void OnSubmitted(const std::string&) { CommitChanges(); }
-    void OnEnded(const std::string&) { m_submitOnFocusLoss ? CommitChanges() : RevertValue(); }
+    void OnEnded(const std::string&) { submitOnFocusLoss ? CommitChanges() : RevertValue(); }
     void OnSelected(const std::string&) { TellInUse(true); }
     void OnDeselected(const std::string&) { TellInUse(false); }
 
@@ -42,9 +39,9 @@ public:
 // A value that is not edited here, beside a button that calls a method of one target.
 class DisplayControl final : public InspectorMemberControl {
 public:
-    engine::Ref<canvas::Label> m_display, m_buttonText;
-    engine::Ref<canvas::Button> m_button;
-    engine::Ref<canvas::Image> m_buttonImage;
+    engine::Ref<canvas::Label> display, buttonText;
+    engine::Ref<canvas::Button> button;
+    engine::Ref<canvas::Image> buttonImage;
 
     void Configure(std::string_view buttonName, const DisplayOptions&);
     void SetMethod(IInspectable& target, std::string name);
@@ -60,9 +57,9 @@ private:
     bool ShowsButton() const;
     void OnClick();
 
-    std::string valueLabel, m_methodName;
-    engine::Ref<IInspectable> m_methodTarget;
-    BoundCallbacks<bool()> m_openCloseCallbacks;
+    std::string valueLabel_, methodName_;
+    engine::Ref<IInspectable> methodTarget_;
+    BoundCallbacks<bool()> openCloseCallbacks_;
 };
 
 // A word of help below its object, while that is pressed.
@@ -71,15 +68,15 @@ public:
     static ToolTipControl& CreateToolTip(std::string messageKey, engine::SceneObject& parent);
 
     void ShowTooltip(const canvas::RectTransform& target);
-    void HideTooltip() { tooltipInstance->SetActive(false); }
+    void HideTooltip() { tooltipInstance_->SetActive(false); }
 
     void OnPointerDown(canvas::PointerEvent&) override;
     void OnPointerUp(canvas::PointerEvent&) override { HideTooltip(); }
     static void Describe(engine::Type<ToolTipControl>&);
 
 private:
-    engine::Ref<engine::SceneObject> tooltipInstance;
-    std::string m_Message;
+    engine::Ref<engine::SceneObject> tooltipInstance_;
+    std::string message_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector::DocumentRows {
+namespace game::DocumentRows {
 namespace {
 
 struct ColorRow {
@@ -46,13 +46,13 @@ public:
           live_(row.rules.Shown(ColorOf(row.bound.Get()))) {}
 
     void Show(doc::Element& host) {
-        root_->Find("colorpicker-overlay")->Class("no-alpha", !row_.rules.AllowTransparency);
+        root_->Find("colorpicker-overlay")->Class("no-alpha", !row_.rules.allowTransparency);
         root_->Find<doc::Label>("cpick-title")->Set(Translated(row_.title));
         WireButton("cpick-default", LanguageKey("Default", "Default"),
-                   [this] { SetLive(row_.rules.DefaultColor), Apply(); });
+                   [this] { SetLive(row_.rules.defaultColor), Apply(); });
         WireButton("cpick-cancel", LanguageKey("Cancel", "Cancel"), [this] { Close(true); });
         WireButton("cpick-apply", LanguageKey("Apply", "Apply"), [this] { Apply(); });
-        wheel_.Changed.Add([this](Colour colour) { SetLive(colour.WithAlpha(live_.a), &wheel_); }).Forget();
+        wheel_.changed.Add([this](Colour colour) { SetLive(colour.WithAlpha(live_.a), &wheel_); }).Forget();
         WireSliders();
         WireHex();
         WireGrid(*root_->Find("cpick-grid"));
@@ -77,14 +77,14 @@ private:
     }
 
     void WireHex() {
-        hex_.edit.limit = row_.rules.AllowTransparency ? 9 : 7;
+        hex_.edit.limit = row_.rules.allowTransparency ? 9 : 7;
         hex_.On<doc::FocusOut>([this](doc::FocusOut&) { Synchronise(nullptr); });
         hex_.On<doc::Changed<std::string>>([this](doc::Changed<std::string>& typed) {
             std::string digits = typed.now;
             std::erase_if(digits, [](char letter) { return letter == '#' || letter == ' '; });
             const std::optional<Colour> colour = Colour::FromHex(digits);
             if (colour && digits.size() == 6) SetLive(colour->WithAlpha(live_.a), &hex_);
-            else if (colour && digits.size() == 8 && row_.rules.AllowTransparency) SetLive(*colour, &hex_);
+            else if (colour && digits.size() == 8 && row_.rules.allowTransparency) SetLive(*colour, &hex_);
         });
     }
 
@@ -120,7 +120,7 @@ private:
 
     void Synchronise(const doc::Element* source) {
         if (source != &wheel_) wheel_.SetValueWithoutNotify(live_);
-        if (source != &hex_) hex_.SetQuietly(live_.Hex(row_.rules.AllowTransparency));
+        if (source != &hex_) hex_.SetQuietly(live_.Hex(row_.rules.allowTransparency));
         for (const auto& [name, channel] : kChannels) root_->Find<doc::Slider>(name)->SetQuietly(live_.*channel);
         root_->Find("cpick-preview")->Inline().BackgroundColour(live_);
     }
@@ -171,4 +171,4 @@ void AddColor(const Wanted& wanted, const ColorOptions& options) {
     row.ActivateFromRow([colour] { OpenColorPicker(colour); });
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows
+}  // namespace game::DocumentRows

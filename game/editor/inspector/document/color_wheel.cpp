@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 namespace {
 
 constexpr float kInner = 0.4f, kOuter = 0.5f, kHalfSquare = 0.25f;  // in sides
@@ -29,14 +29,14 @@ doc::Element& AddMarker(doc::Element& wheel, doc::Word kind) {
 }  // namespace
 
 ColorWheel::ColorWheel()
-    : _hueMarker(AddMarker(*this, "colorwheel__marker--hue")), _svMarker(AddMarker(*this, "colorwheel__marker--sv")) {
+    : hueMarker_(AddMarker(*this, "colorwheel__marker--hue")), svMarker_(AddMarker(*this, "colorwheel__marker--sv")) {
     Class("colorwheel");
     On<doc::PointerDown>([this](doc::PointerDown& press) { OnPress(press); });
     On<doc::PointerMove>([this](doc::PointerMove& move) {
-        if (_drag != DragTarget::None && Holds(move.pointer)) ApplyDrag(move);
+        if (drag_ != DragTarget::None && Holds(move.pointer)) ApplyDrag(move);
     });
     On<doc::PointerUp>([this](doc::PointerUp& release) { Release(release.pointer); });
-    On<doc::CaptureLost>([this](doc::CaptureLost&) { _drag = DragTarget::None; });
+    On<doc::CaptureLost>([this](doc::CaptureLost&) { drag_ = DragTarget::None; });
     On<doc::GeometryChanged>([this](doc::GeometryChanged&) { Refresh(); });
 }
 
@@ -46,8 +46,8 @@ Vec2 ColorWheel::Local(Vec2 normalised) const { return ContentRect().Centre() + 
 
 void ColorWheel::OnPress(doc::PointerDown& press) {
     const Vec2 at = Normalised(press.local);
-    if (Length(at) >= kInner && Length(at) <= kOuter) _drag = DragTarget::Ring;
-    else if (std::abs(at.x) <= kHalfSquare && std::abs(at.y) <= kHalfSquare) _drag = DragTarget::Square;
+    if (Length(at) >= kInner && Length(at) <= kOuter) drag_ = DragTarget::Ring;
+    else if (std::abs(at.x) <= kHalfSquare && std::abs(at.y) <= kHalfSquare) drag_ = DragTarget::Square;
     else return;
     Capture(press.pointer);
     ApplyDrag(press);
@@ -56,29 +56,29 @@ void ColorWheel::OnPress(doc::PointerDown& press) {
 void ColorWheel::ApplyDrag(doc::PointerEvent& event) {
     event.Stop();
     const Vec2 at = Normalised(event.local);
-    if (_drag == DragTarget::Ring) {
+    if (drag_ == DragTarget::Ring) {
         const float turns = std::atan2(-at.y, at.x) / kTurn;
-        _h = Clamp01(turns - std::floor(turns));
-    } else _s = Clamp01((at.x + kHalfSquare) * 2), _v = Clamp01((kHalfSquare - at.y) * 2);
+        h_ = Clamp01(turns - std::floor(turns));
+    } else s_ = Clamp01((at.x + kHalfSquare) * 2), v_ = Clamp01((kHalfSquare - at.y) * 2);
     Refresh();
-    Changed.Raise(Value());
+    changed.Raise(Value());
 }
 
 void ColorWheel::SetValueWithoutNotify(Colour colour) {
     constexpr float kNone = 0.0001f;
     const Vec3 hsv = colour.Hsv();
-    _v = hsv.z;
-    if (hsv.z > kNone) _s = hsv.y;
-    if (hsv.z > kNone && hsv.y > kNone) _h = hsv.x;
+    v_ = hsv.z;
+    if (hsv.z > kNone) s_ = hsv.y;
+    if (hsv.z > kNone && hsv.y > kNone) h_ = hsv.x;
     Refresh();
 }
 
 void ColorWheel::Refresh() {
     Repaint();
     if (!(Side() > 0)) return;
-    const Vec2 hue = Local(OnRing(_h, (kInner + kOuter) / 2)), shade = Local(InSquare(_s, _v));
-    _hueMarker.Inline().Left(hue.x).Top(hue.y);
-    _svMarker.Inline().Left(shade.x).Top(shade.y);
+    const Vec2 hue = Local(OnRing(h_, (kInner + kOuter) / 2)), shade = Local(InSquare(s_, v_));
+    hueMarker_.Inline().Left(hue.x).Top(hue.y);
+    svMarker_.Inline().Left(shade.x).Top(shade.y);
 }
 
 void ColorWheel::DrawContent(ui::Batch& batch) const {
@@ -98,7 +98,7 @@ void ColorWheel::DrawContent(ui::Batch& batch) const {
         for (uint32_t column = 0; column <= kSquareSteps; column++) {
             const uint32_t here = uint32_t(vertices.size()), below = here + kSquareSteps + 1;
             const float saturation = float(column) / kSquareSteps, value = 1 - float(row) / kSquareSteps;
-            add(InSquare(saturation, value), _h, saturation, value);
+            add(InSquare(saturation, value), h_, saturation, value);
             if (row < kSquareSteps && column < kSquareSteps)
                 indices.insert(indices.end(), {here, here + 1, below, here + 1, below + 1, below});
         }
@@ -107,4 +107,4 @@ void ColorWheel::DrawContent(ui::Batch& batch) const {
 
 void ColorWheel::Describe(Type<ColorWheel>& t) { t.Name("ColorWheel").Base<Element>(); }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

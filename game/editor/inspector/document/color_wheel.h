@@ -4,16 +4,16 @@
 #include "engine/ui/doc/element.h"
 #include "game/editor/inspector/names.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // A ring of hues round a square of saturation and value. Both are dragged.
 class ColorWheel final : public doc::Element {
 public:
     ColorWheel();
 
-    engine::Event<engine::Colour> Changed;  // by the player
+    engine::Event<engine::Colour> changed;  // by the player
 
-    engine::Colour Value() const { return engine::Colour::FromHsv(_h, _s, _v); }
+    engine::Colour Value() const { return engine::Colour::FromHsv(h_, s_, v_); }
     void SetValueWithoutNotify(engine::Colour);  // grey keeps the hue, black the saturation too
 
     static void Describe(engine::Type<ColorWheel>&);
@@ -29,9 +29,9 @@ private:
     void ApplyDrag(doc::PointerEvent&);
     void Refresh();
 
-    DragTarget _drag = DragTarget::None;
-    float _h = 0, _s = 1, _v = 1;
-    doc::Element &_hueMarker, &_svMarker;
+    DragTarget drag_ = DragTarget::None;
+    float h_ = 0, s_ = 1, v_ = 1;
+    doc::Element &hueMarker_, &svMarker_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

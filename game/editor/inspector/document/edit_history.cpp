@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 namespace {
 
 constexpr double kBurstSeconds = 1;
@@ -26,7 +26,7 @@ History undoStack, redoStack;
 
 void Apply(IInspectable& obj) {
     obj.Apply(IInspectable::ApplyChangeReason::Inspector);
-    BoundMember::OnWritten.Raise(obj);
+    BoundMember::onWritten.Raise(obj);
 }
 
 // Looks what the members hold now, and leaves only those that have changed.
@@ -57,7 +57,7 @@ void BoundMember::Write(const Value& value) const {
     Apply(*obj);
     if (!self.onValueChange) return;
     self.onValueChange();
-    if (self.obj) OnWritten.Raise(*self.obj);
+    if (self.obj) onWritten.Raise(*self.obj);
 }
 
 void BoundMember::Commit(const Value& value) const {
@@ -112,4 +112,4 @@ void InspectorControlFactory::ClearEditHistory() {
     EditHistoryChanged.Raise();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

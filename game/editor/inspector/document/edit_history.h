@@ -7,7 +7,7 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/inspector_api.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // The member that a row in a document edits. Its edits have a history of their own, apart from the level editor's.
 struct BoundMember {
@@ -26,7 +26,7 @@ struct BoundMember {
     void PushEditHistory(State before) const;
     void Restore(const State&) const;
 
-    static inline constinit engine::Event<const IInspectable&> OnWritten;
+    static inline constinit engine::Event<const IInspectable&> onWritten;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 namespace DocumentRows {
 
 static std::shared_ptr<Popup> openPopup;
@@ -41,7 +41,7 @@ static void KeepWhileAttached(doc::Element& element, Subscription subscription) 
 
 void Row::Follow(std::function<void(const Value&)> show) const {
     show(bound.Get());
-    KeepWhileAttached(row, BoundMember::OnWritten.Add([show, bound = bound](const IInspectable& written) {
+    KeepWhileAttached(row, BoundMember::onWritten.Add([show, bound = bound](const IInspectable& written) {
         if (&written == bound.obj.Get()) show(bound.Get());
     }));
 }
@@ -104,4 +104,4 @@ bool InspectorControlFactory::CloseOpenPopup() {
     return true;
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

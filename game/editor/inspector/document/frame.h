@@ -8,7 +8,7 @@
 #include "game/editor/inspector/document/edit_history.h"
 
 // What all rows in documents are made of. Their classes are those of the sheet UI/Inspector/rows.
-namespace VYRGames::RuntimeEditor::Inspector::DocumentRows {
+namespace game::DocumentRows {
 
 std::string Translated(std::string_view key);
 
@@ -55,4 +55,4 @@ private:
     std::function<void(bool)> onShowHide_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows
+}  // namespace game::DocumentRows

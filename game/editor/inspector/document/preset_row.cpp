@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector::DocumentRows {
+namespace game::DocumentRows {
 namespace {
 
 // The preview in the row: the picture and the name of what is chosen. The row's listeners keep it.
@@ -29,7 +29,7 @@ struct Preview {
     void Refresh() {
         const PresetSelection selection = Selection();
         const IPresetOption* const option = selection.tab->TryFind(selection.key);
-        name.Set(option ? Translated(option->m_displayName) : "");
+        name.Set(option ? Translated(option->displayName) : "");
         if (button.OnPanel()) picture.ShowSelection(selection, option);
     }
 
@@ -45,7 +45,7 @@ struct Preview {
 
 template <class F> std::vector<Subscription> FollowTabs(const PresetTabs& tabs, F changed) {
     std::vector<Subscription> following;
-    for (const auto& tab : tabs) following.push_back(tab->OnDataChanged.Add(changed));
+    for (const auto& tab : tabs) following.push_back(tab->onDataChanged.Add(changed));
     return following;
 }
 
@@ -61,7 +61,7 @@ public:
         AddHeader(panel);
         AddTabs(panel);
         auto& scroll = AddPiece<doc::ScrollView>(panel, "inspector-popup__scroll");
-        DragScrollManipulator{.Threshold = 6}.AddTo(scroll);
+        DragScrollManipulator{.threshold = 6}.AddTo(scroll);
         page_ = &AddPiece(scroll, "inspector-tabpage");
 
         following_ = FollowTabs(preview_.tabs, [this] { ShowTab(activeTab_); });
@@ -103,16 +103,16 @@ private:
 
         const PresetPropertyOptions& options = *preview_.tabs[index];
         for (int i = 0; i < options.Count(); i++)
-            if (!options.At(i).Hidden) AddCell(options, options.At(i));
-        const std::string own = options.CurrentSelectionKey ? options.CurrentSelectionKey() : "";
+            if (!options.At(i).hidden) AddCell(options, options.At(i));
+        const std::string own = options.currentSelectionKey ? options.currentSelectionKey() : "";
         Mark(own.empty() ? preview_.bound.Get().Text() : own);
     }
 
     void AddCell(const PresetPropertyOptions& options, const IPresetOption& option) {
-        auto& cell = AddPiece<doc::Button>(*grid_, "inspector-preset", Translated(option.m_displayName));
-        cell.SetName(option.Key);
+        auto& cell = AddPiece<doc::Button>(*grid_, "inspector-preset", Translated(option.displayName));
+        cell.SetName(option.key);
         cell.tooltip = cell.Get();
-        cell.clicked.Add([this, key = option.Key] { Pick(key); }).Forget();
+        cell.clicked.Add([this, key = option.key] { Pick(key); }).Forget();
         const auto show = [&cell](Sprite* sprite) {
             if (sprite) cell.Inline().BackgroundImage(sprite), cell.Set("");
         };
@@ -121,7 +121,7 @@ private:
 
     void Pick(std::string key) {
         const auto self = shared_from_this();  // those who hear of the pick may close this
-        if (const auto taken = preview_.tabs[activeTab_]->OnItemSelected) taken(key);
+        if (const auto taken = preview_.tabs[activeTab_]->onItemSelected) taken(key);
         else preview_.bound.Commit(key);
         if (following_.empty()) return;
         Mark(key);
@@ -160,4 +160,4 @@ void AddPreset(const Wanted& wanted, PresetTabs tabs, const PopupOptions& option
     });
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows
+}  // namespace game::DocumentRows

@@ -5,7 +5,7 @@
 #include "game/editor/inspector/presets/preset_display.h"
 
 // The rows that InspectorControlFactory builds into documents.
-namespace VYRGames::RuntimeEditor::Inspector::DocumentRows {
+namespace game::DocumentRows {
 
 // What each of them needs.
 struct Wanted {
@@ -24,4 +24,4 @@ void AddPreset(const Wanted&, PresetTabs, const PopupOptions&);
 void AddButton(doc::Element& parent, IInspectable&, const engine::Member& method, const LanguageKey& text,
                const ButtonOptions&);
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows
+}  // namespace game::DocumentRows

@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector::DocumentRows {
+namespace game::DocumentRows {
 namespace {
 
 constexpr int kReadoutLetters = 8;
@@ -148,4 +148,4 @@ void AddButton(doc::Element& parent, IInspectable& obj, const Member& method, co
     if (options.onGetDocumentButton) options.onGetDocumentButton(button);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector::DocumentRows
+}  // namespace game::DocumentRows

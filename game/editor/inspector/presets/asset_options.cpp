@@ -5,18 +5,18 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 Texture* TexturePropertyOption::LoadTextureOption(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<Texture>(TextureReference, owner, handleKey);
+    return LoadOptionAsset<Texture>(textureReference, owner, handleKey);
 }
 
 SceneObject* GameObjectPropertyOption::LoadPrefab(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<SceneObject>(GameObjectReference, owner, handleKey);
+    return LoadOptionAsset<SceneObject>(gameObjectReference, owner, handleKey);
 }
 
 SceneObject* GameObjectPropertyOption::InstantiatePrefab(const Placing& placing) const {
-    return GameObjectReference.empty() ? nullptr : AssetsAPI::Instantiate(GameObjectReference, placing);
+    return gameObjectReference.empty() ? nullptr : AssetsAPI::Instantiate(gameObjectReference, placing);
 }
 
 SceneObject* GameObjectPropertyOption::InstantiatePrefab(Vec3 position, Quat rotation, Transform* parent) const {
@@ -25,24 +25,24 @@ SceneObject* GameObjectPropertyOption::InstantiatePrefab(Vec3 position, Quat rot
 
 void TexturePropertyOption::Describe(Type<TexturePropertyOption>& t) {
     t.Name("TexturePropertyOption");
-    t.Field("m_textureReference", &TexturePropertyOption::TextureReference);
-    t.Field("m_surface", &TexturePropertyOption::Surface);
+    t.Field("m_textureReference", &TexturePropertyOption::textureReference);
+    t.Field("m_surface", &TexturePropertyOption::surface);
 }
 
 void AssetPropertyOption::Describe(Type<AssetPropertyOption>& t) {
     t.Name("AssetPropertyOption");
-    t.Field("m_reference", &AssetPropertyOption::Reference);
+    t.Field("m_reference", &AssetPropertyOption::reference);
 }
 
 void GameObjectPropertyOption::Describe(Type<GameObjectPropertyOption>& t) {
     t.Name("GameObjectPropertyOption");
-    t.Field("m_gameObjectReference", &GameObjectPropertyOption::GameObjectReference);
+    t.Field("m_gameObjectReference", &GameObjectPropertyOption::gameObjectReference);
 }
 
 void ObjectPropertyOption::Describe(Type<ObjectPropertyOption>& t) {
     t.Name("ObjectPropertyOption");
     t.Field("baseComponent", &ObjectPropertyOption::baseComponent);
-    t.Field("Children", &ObjectPropertyOption::Children);
+    t.Field("Children", &ObjectPropertyOption::children);
 }
 
 void TexturePropertyOptions::Describe(Type<TexturePropertyOptions>& t) { DescribeOptions(t.Name("TexturePropertyOptions")); }
@@ -56,4 +56,4 @@ void GameObjectPropertyOptions::Describe(Type<GameObjectPropertyOptions>& t) {
     DescribeOptions(t.Name("GameObjectPropertyOptions"));
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -9,18 +9,18 @@
 
 // Lists of options that stand for assets. These are named by their paths, and loaded when they are chosen: the owner keeps
 // one for each handle key. An option that names none gives nullptr, and leaves what the owner has.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 template <class T> T* LoadOptionAsset(const AssetKey& key, ResourceOwner& owner, std::string_view handleKey) {
     return key.Valid() ? owner.Claim(AssetsAPI::LoadAsset<T>(key), handleKey) : nullptr;
 }
 
 struct TexturePropertyOption {
-    std::string TextureReference;
-    SurfaceType Surface = SurfaceType::Dirt;
+    std::string textureReference;
+    SurfaceType surface = SurfaceType::Dirt;
 
-    AssetKey TextureRuntimeKey() const { return TextureReference; }
-    const game::SurfaceData& SurfaceData() const { return SurfaceLibrary::Get(Surface); }
+    AssetKey TextureRuntimeKey() const { return textureReference; }
+    const game::SurfaceData& SurfaceData() const { return SurfaceLibrary::Get(surface); }
     engine::Texture* LoadTextureOption(ResourceOwner&, std::string_view handleKey) const;
 
     bool operator==(const TexturePropertyOption&) const = default;
@@ -29,11 +29,11 @@ struct TexturePropertyOption {
 };
 
 struct AssetPropertyOption {
-    std::string Reference;
+    std::string reference;
 
-    AssetKey RuntimeKey() const { return Reference; }
+    AssetKey RuntimeKey() const { return reference; }
     template <class T> T* Load(ResourceOwner& owner, std::string_view handleKey) const {
-        return LoadOptionAsset<T>(Reference, owner, handleKey);
+        return LoadOptionAsset<T>(reference, owner, handleKey);
     }
 
     bool operator==(const AssetPropertyOption&) const = default;
@@ -42,9 +42,9 @@ struct AssetPropertyOption {
 };
 
 struct GameObjectPropertyOption {
-    std::string GameObjectReference;  // a template
+    std::string gameObjectReference;  // a template
 
-    AssetKey GameObjectRuntimeKey() const { return GameObjectReference; }
+    AssetKey GameObjectRuntimeKey() const { return gameObjectReference; }
     engine::SceneObject* LoadPrefab(ResourceOwner&, std::string_view handleKey) const;
     engine::SceneObject* InstantiatePrefab(const engine::Placing&) const;
     engine::SceneObject* InstantiatePrefab(engine::Vec3 position, engine::Quat rotation, engine::Transform* parent) const;
@@ -57,7 +57,7 @@ struct GameObjectPropertyOption {
 // Templates that are loaded with their list.
 struct ObjectPropertyOption {
     engine::Ref<engine::SceneObject> baseComponent;
-    std::vector<engine::Ref<engine::SceneObject>> Children;
+    std::vector<engine::Ref<engine::SceneObject>> children;
 
     bool operator==(const ObjectPropertyOption&) const = default;
     static constexpr const char* kEntryName = "ObjectPropertyOption+Entry";
@@ -81,4 +81,4 @@ public:
     static void Describe(engine::Type<ObjectPropertyOptions>&);
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "engine/net/parse/query.h"
 #include "game/editor/inspector/presets/preset_options.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // Options that are records of the backend; their ids are the keys. Empty until it is loaded.
 //     auto& flags = ParseQueryPresetOptions::Create();
@@ -19,18 +19,18 @@ public:
 
     class ConfigBuilder {
     public:
-        explicit ConfigBuilder(ParseQueryPresetOptions& target) : m_target(target) {}
+        explicit ConfigBuilder(ParseQueryPresetOptions& target) : target_(target) {}
 
         template <class T> ConfigBuilder& ClassName(std::string name) {  // T: what is registered for it
-            m_target._className = std::move(name), m_target._find = &Find<T>, m_target._get = &Get<T>;
+            target_.className_ = std::move(name), target_.find_ = &Find<T>, target_.get_ = &Get<T>;
             return *this;
         }
-        ConfigBuilder& NameField(std::string field) { return m_target._nameField = std::move(field), *this; }
-        ConfigBuilder& Limit(int most) { return m_target._limit = std::max(most, 1), *this; }
-        ConfigBuilder& Filter(std::function<void(Query&)> filter) { return m_target._filter = std::move(filter), *this; }
+        ConfigBuilder& NameField(std::string field) { return target_.nameField_ = std::move(field), *this; }
+        ConfigBuilder& Limit(int most) { return target_.limit_ = std::max(most, 1), *this; }
+        ConfigBuilder& Filter(std::function<void(Query&)> filter) { return target_.filter_ = std::move(filter), *this; }
 
     private:
-        ParseQueryPresetOptions& m_target;
+        ParseQueryPresetOptions& target_;
     };
 
     static ParseQueryPresetOptions& Create();  // the caller destroys it
@@ -41,8 +41,8 @@ public:
     engine::Task<> LoadAsync(engine::Cancel = {}) override;
     Record GetObject(std::string_view id) const;  // null: it is not loaded
 
-    int Count() const override { return int(_items.size()); }
-    const PresetPropertyOption& At(int index) const override { return _items.at(index); }
+    int Count() const override { return int(items_.size()); }
+    const PresetPropertyOption& At(int index) const override { return items_.at(index); }
 
     static void Describe(engine::Type<ParseQueryPresetOptions>&);
 
@@ -59,15 +59,15 @@ private:
     engine::Task<> AddCurrentSelection(engine::Cancel);
     void AddObject(const Record&, bool inFront);
 
-    std::vector<PresetPropertyOption> _items;
-    std::map<std::string, Record, std::less<>> _objectsByKey;
-    bool _loading = false;
+    std::vector<PresetPropertyOption> items_;
+    std::map<std::string, Record, std::less<>> objectsByKey_;
+    bool loading_ = false;
 
-    std::string _className, _nameField;
-    int _limit = 50;
-    std::function<void(Query&)> _filter;
-    engine::Task<std::vector<Record>> (*_find)(Query, engine::Cancel) = nullptr;
-    engine::Task<Record> (*_get)(std::string, engine::Cancel) = nullptr;
+    std::string className_, nameField_;
+    int limit_ = 50;
+    std::function<void(Query&)> filter_;
+    engine::Task<std::vector<Record>> (*find_)(Query, engine::Cancel) = nullptr;
+    engine::Task<Record> (*get_)(std::string, engine::Cancel) = nullptr;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -8,12 +8,12 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 PresetSelection ResolveSelectionTab(const PresetTabs& tabs, std::string memberValue) {
     for (int i = int(tabs.size()) - 1; i > 0; i--) {
-        if (!tabs[i] || tabs[i] == tabs[0] || !tabs[i]->CurrentSelectionKey) continue;
-        if (std::string key = tabs[i]->CurrentSelectionKey(); !key.empty()) return {i, tabs[i].Get(), std::move(key)};
+        if (!tabs[i] || tabs[i] == tabs[0] || !tabs[i]->currentSelectionKey) continue;
+        if (std::string key = tabs[i]->currentSelectionKey(); !key.empty()) return {i, tabs[i].Get(), std::move(key)};
     }
     return {0, &*tabs[0], std::move(memberValue)};
 }
@@ -29,18 +29,18 @@ struct PresetPicture::Request {
 };
 
 void PresetPicture::ShowOption(const PresetPropertyOptions& list, const IPresetOption& option) {
-    Ask(list, list.ThumbnailLoader, option.Key, &option);
+    Ask(list, list.thumbnailLoader, option.key, &option);
 }
 
 void PresetPicture::ShowSelection(const PresetSelection& selection, const IPresetOption* option) {
     const PresetPropertyOptions& list = *selection.tab;
-    Ask(list, list.CurrentSelectionThumbnailLoader ? list.CurrentSelectionThumbnailLoader : list.ThumbnailLoader,
+    Ask(list, list.currentSelectionThumbnailLoader ? list.currentSelectionThumbnailLoader : list.thumbnailLoader,
         selection.key, option);
 }
 
 void PresetPicture::Ask(const PresetPropertyOptions& list, const PresetPropertyOptions::SpriteLoader& loader,
                         const std::string& optionKey, const IPresetOption* option) {
-    const std::string key = loader ? optionKey : option ? option->m_previewSpriteReference : "";
+    const std::string key = loader ? optionKey : option ? option->previewSpriteReference : "";
     if (request_ && request_->list == list.InstanceId() && request_->key == key && (Loading() || request_->handle)) return;
     Clear();
     if (key.empty()) return;
@@ -86,4 +86,4 @@ void PresetPicture::Drop() {
     if (const auto request = std::exchange(request_, nullptr)) request->cancel.Request();
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

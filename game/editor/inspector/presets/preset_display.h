@@ -6,7 +6,7 @@
 #include "game/framework/assets/resource_handle.h"
 
 // What all rows and pickers of presets share.
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // Lists that a picker shows side by side. The first is the bound one: its keys are the values of the edited member.
 using PresetTabs = std::vector<engine::Ref<PresetPropertyOptions>>;
@@ -51,4 +51,4 @@ private:
     std::shared_ptr<Request> request_;
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -2,11 +2,11 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 int PresetPropertyOptions::IndexOf(std::string_view key) const {
     for (int i = 0; i < Count(); i++)
-        if (At(i).Key == key) return i;
+        if (At(i).key == key) return i;
     return -1;
 }
 
@@ -22,7 +22,7 @@ const PresetPropertyOption& PresetPropertyOptions::operator[](std::string_view k
 
 std::vector<std::string> PresetPropertyOptions::Keys() const {
     std::vector<std::string> keys;
-    for (int i = 0; i < Count(); i++) keys.push_back(At(i).Key);
+    for (int i = 0; i < Count(); i++) keys.push_back(At(i).key);
     return keys;
 }
 
@@ -30,19 +30,19 @@ void PresetPropertyOptions::ValidateKey(std::string& key, std::string_view byDef
     if (IndexOf(key) < 0) key = byDefault;
 }
 
-void PresetPropertyOptions::ValidateKey(std::string& key) const { ValidateKey(key, Count() >= 2 ? At(0).Key : ""); }
+void PresetPropertyOptions::ValidateKey(std::string& key) const { ValidateKey(key, Count() >= 2 ? At(0).key : ""); }
 
 void PresetPropertyOption::Describe(Type<PresetPropertyOption>& t) {
     t.Name("PresetPropertyOption");
-    t.Field("m_key", &PresetPropertyOption::Key);
-    t.Field("m_displayName", &PresetPropertyOption::m_displayName);
-    t.Field("m_hidden", &PresetPropertyOption::Hidden);
-    t.Field("m_previewSpriteReference", &PresetPropertyOption::m_previewSpriteReference);
+    t.Field("m_key", &PresetPropertyOption::key);
+    t.Field("m_displayName", &PresetPropertyOption::displayName);
+    t.Field("m_hidden", &PresetPropertyOption::hidden);
+    t.Field("m_previewSpriteReference", &PresetPropertyOption::previewSpriteReference);
 }
 
 void PresetPropertyOptions::Describe(Type<PresetPropertyOptions>& t) {
     t.Name("PresetPropertyOptions").Base<DataAsset>();
-    t.Field("m_runtimeLabel", &PresetPropertyOptions::m_runtimeLabel);
+    t.Field("m_runtimeLabel", &PresetPropertyOptions::runtimeLabel_);
 }
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -12,17 +12,17 @@
 #include "game/framework/assets/asset_key.h"
 #include "game/framework/localization/language_key.h"
 
-namespace VYRGames::RuntimeEditor::Inspector {
+namespace game {
 
 // One of several things to choose from. A data component saves only its key.
 struct PresetPropertyOption {
-    std::string Key;
-    std::string m_displayName;                  // a language key
-    bool Hidden = true;                         // pickers leave it out; it is still found by its key
-    std::string m_previewSpriteReference = {};  // the path of a picture; empty: it has none
+    std::string key;
+    std::string displayName;                  // a language key
+    bool hidden = true;                       // pickers leave it out; it is still found by its key
+    std::string previewSpriteReference = {};  // the path of a picture; empty: it has none
 
-    LanguageKey DisplayName() const { return LanguageKey::FromData(m_displayName); }
-    AssetKey PreviewSpriteRuntimeKey() const { return m_previewSpriteReference; }
+    LanguageKey DisplayName() const { return LanguageKey::FromData(displayName); }
+    AssetKey PreviewSpriteRuntimeKey() const { return previewSpriteReference; }
 
     static void Describe(engine::Type<PresetPropertyOption>&);
 };
@@ -35,17 +35,17 @@ public:
     using SpriteLoader = std::function<engine::Task<engine::Ref<engine::Sprite>>(std::string key, engine::Cancel)>;
 
     // For lists whose items are not values of the edited member, such as the player's own pictures. Each may be empty.
-    std::function<void(const std::string& key)> OnItemSelected;  // takes a pick, in place of the member
-    std::function<std::string()> CurrentSelectionKey;            // empty: none of these is in use
-    SpriteLoader ThumbnailLoader, CurrentSelectionThumbnailLoader;
-    engine::Event<> OnDataChanged;  // the list was filled anew
+    std::function<void(const std::string& key)> onItemSelected;  // takes a pick, in place of the member
+    std::function<std::string()> currentSelectionKey;            // empty: none of these is in use
+    SpriteLoader thumbnailLoader, currentSelectionThumbnailLoader;
+    engine::Event<> onDataChanged;  // the list was filled anew
 
     virtual int Count() const = 0;
     virtual const PresetPropertyOption& At(int index) const = 0;
     virtual engine::Task<> LoadAsync(engine::Cancel = {}) { co_return; }  // pickers ask for it before they show the list
 
-    const std::string& Label() const { return m_runtimeLabel.empty() ? Name() : m_runtimeLabel; }
-    void SetLabel(std::string label) { m_runtimeLabel = std::move(label); }
+    const std::string& Label() const { return runtimeLabel_.empty() ? Name() : runtimeLabel_; }
+    void SetLabel(std::string label) { runtimeLabel_ = std::move(label); }
 
     int IndexOf(std::string_view key) const;                             // -1: it is unknown
     const PresetPropertyOption* TryFind(std::string_view key) const;     // nullptr: the same
@@ -56,12 +56,12 @@ public:
     void ValidateKey(std::string& key, std::string_view byDefault) const;
     void ValidateKey(std::string& key) const;  // by the first, if there is a choice at all; else by the empty text
 
-    void RaiseDataChanged() const { OnDataChanged.Raise(); }
+    void RaiseDataChanged() const { onDataChanged.Raise(); }
 
     static void Describe(engine::Type<PresetPropertyOptions>&);
 
 private:
-    std::string m_runtimeLabel;
+    std::string runtimeLabel_;
 };
 
 // A list whose options each stand for a T: a described struct, which names the type of the list's entries.
@@ -73,18 +73,18 @@ private:
 template <class T> class PresetPropertyOptionsOf : public PresetPropertyOptions {
 public:
     struct Entry : PresetPropertyOption {
-        T Data = {};
+        T data = {};
 
         static void Describe(engine::Type<Entry>& t) {
             t.Name(T::kEntryName).template Base<PresetPropertyOption>();
-            t.Field("m_data", &Entry::Data);
+            t.Field("m_data", &Entry::data);
         }
     };
 
-    std::vector<Entry> Options;
+    std::vector<Entry> options;
 
-    int Count() const final { return int(Options.size()); }
-    const Entry& At(int index) const final { return Options.at(index); }
+    int Count() const final { return int(options.size()); }
+    const Entry& At(int index) const final { return options.at(index); }
 
     const Entry* TryFind(std::string_view key) const {
         return static_cast<const Entry*>(PresetPropertyOptions::TryFind(key));
@@ -93,7 +93,7 @@ public:
         return static_cast<const Entry&>(PresetPropertyOptions::operator[](key));
     }
     const Entry* TryFindData(const T& data) const {
-        for (const Entry& entry : Options)
+        for (const Entry& entry : options)
             if (entry.Data == data) return &entry;
         return nullptr;
     }
@@ -101,16 +101,16 @@ public:
     // Open pickers don't hear of these: see RaiseDataChanged.
     void Add(PresetPropertyOption option, T data) { Insert(Count(), std::move(option), std::move(data)); }
     void Insert(int index, PresetPropertyOption option, T data) {
-        Options.insert(Options.begin() + index, Entry{std::move(option), std::move(data)});
+        options.insert(options.begin() + index, Entry{std::move(option), std::move(data)});
     }
-    void Remove(int index) { Options.erase(Options.begin() + index); }
+    void Remove(int index) { options.erase(options.begin() + index); }
 
 protected:
     template <class List> static void DescribeOptions(engine::Type<List>& t) {
         (void)&Entry::Describe;  // to mention it is what registers the entries
         t.template Base<PresetPropertyOptions>();
-        t.Field("m_options", &PresetPropertyOptionsOf::Options);
+        t.Field("m_options", &PresetPropertyOptionsOf::options);
     }
 };
 
-}  // namespace VYRGames::RuntimeEditor::Inspector
+}  // namespace game

@@ -15,7 +15,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static float HalfSide(const Bounds& bounds) { return std::max(bounds.half.x, bounds.half.z); }
 
@@ -76,4 +76,4 @@ float HeightMapData::GetHeightAt(int x, int y) const {
     return Lerp(bounds.Min().y, bounds.Max().y, float(heights[std::size_t(x + y * resolution)]) / 255);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

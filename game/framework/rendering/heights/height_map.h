@@ -5,9 +5,8 @@
 
 #include "engine/core/shapes.h"
 #include "engine/render/image.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 class IHeightMap {
 public:
@@ -33,4 +32,4 @@ namespace HeightMapGenerator {
 engine::Image Generate(const engine::Bounds& bounds, int size, uint32_t layerMask);  // heights as red
 }
 
-}  // namespace VYRFramework
+}  // namespace game

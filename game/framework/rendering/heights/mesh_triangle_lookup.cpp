@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static int BucketsOver(float length, float bucketSize) { return std::max(1, TruncateToInt(std::ceil(length / bucketSize))); }
 
@@ -16,14 +16,14 @@ static int Bucket(float at, float low, float high, int buckets) {
 
 MeshTriangleLookup::MeshTriangleLookup(const Bounds& bounds, std::span<const Vec3> verts, std::span<const uint32_t> tris,
                                        float bucketSize)
-    : low(bounds.Min()),
-      high(bounds.Max()),
-      xBuckets(BucketsOver(high.x - low.x, bucketSize)),
-      zBuckets(BucketsOver(high.z - low.z, bucketSize)),
-      table(std::size_t(xBuckets) * std::size_t(zBuckets)) {
+    : low_(bounds.Min()),
+      high_(bounds.Max()),
+      xBuckets_(BucketsOver(high_.x - low_.x, bucketSize)),
+      zBuckets_(BucketsOver(high_.z - low_.z, bucketSize)),
+      table_(std::size_t(xBuckets_) * std::size_t(zBuckets_)) {
     for (int triangle = 0; triangle < int(tris.size() / 3); triangle++) {
         const Vec2 centre = GetTriangleCenter(triangle * 3, verts, tris);
-        table[std::size_t(GetXBucket(centre.x) + GetZBucket(centre.y) * xBuckets)].push_back(triangle);
+        table_[std::size_t(GetXBucket(centre.x) + GetZBucket(centre.y) * xBuckets_)].push_back(triangle);
     }
 }
 
@@ -32,11 +32,11 @@ MeshTriangleLookup::Ranges MeshTriangleLookup::GetRanges(Vec2 min, Vec2 max) con
 }
 
 std::span<const int> MeshTriangleLookup::GetTriIndexes(int x, int y) const {
-    return table.at(std::size_t(x + y * xBuckets));
+    return table_.at(std::size_t(x + y * xBuckets_));
 }
 
-int MeshTriangleLookup::GetXBucket(float x) const { return Bucket(x, low.x, high.x, xBuckets); }
-int MeshTriangleLookup::GetZBucket(float z) const { return Bucket(z, low.z, high.z, zBuckets); }
+int MeshTriangleLookup::GetXBucket(float x) const { return Bucket(x, low_.x, high_.x, xBuckets_); }
+int MeshTriangleLookup::GetZBucket(float z) const { return Bucket(z, low_.z, high_.z, zBuckets_); }
 
 Vec2 MeshTriangleLookup::GetTriangleCenter(int triOffset, std::span<const Vec3> verts, std::span<const uint32_t> tris) {
     Vec3 sum;
@@ -44,4 +44,4 @@ Vec2 MeshTriangleLookup::GetTriangleCenter(int triOffset, std::span<const Vec3> 
     return Vec2{sum.x, sum.z} / 3;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "engine/core/shapes.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Which triangles of a mesh have their centre where, seen from above. Points are x and z in the mesh's space.
 class MeshTriangleLookup {
@@ -28,9 +27,9 @@ public:
                                           std::span<const uint32_t> tris);
 
 private:
-    engine::Vec3 low, high;
-    int xBuckets, zBuckets;
-    std::vector<std::vector<int>> table;
+    engine::Vec3 low_, high_;
+    int xBuckets_, zBuckets_;
+    std::vector<std::vector<int>> table_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // Within a style, curves and gradients are spelled out. In an effect alone they are one value each, and textures are missing.
@@ -168,4 +168,4 @@ void BevelOptions::Describe(Type<BevelOptions>& t) { StoreAsRow(t.Name("VYRFrame
 void InnerShadowOptions::Describe(Type<InnerShadowOptions>& t) { StoreAsRow(t.Name("VYRFramework.InnerShadowOptions")); }
 void FaceGradientOptions::Describe(Type<FaceGradientOptions>& t) { StoreAsRow(t.Name("VYRFramework.FaceGradientOptions")); }
 
-}  // namespace VYRFramework
+}  // namespace game

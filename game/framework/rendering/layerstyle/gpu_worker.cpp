@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr int kGroupSide = 11;                 // pixels, as the kernels declare it
@@ -24,16 +24,17 @@ float SpreadWeight(float spread) { return spread < 75 ? Lerp(1.f, 2.f, spread / 
 
 }  // namespace
 
-GPUWorker::GPUWorker(Texture& shape) : shape(shape), eShader(LoadKernels()), width(shape.Width()), height(shape.Height()) {
-    eShader.Set(Property("width"), width);
-    eShader.Set(Property("height"), height);
+GPUWorker::GPUWorker(Texture& shape)
+    : shape_(shape), eShader_(LoadKernels()), width_(shape.Width()), height_(shape.Height()) {
+    eShader_.Set(Property("width"), width_);
+    eShader_.Set(Property("height"), height_);
 }
 
 // ---- Effects
 
 Temporary GPUWorker::CloseShadow(const CloseShadowOptions& shadow, float factor) {
     const float radius = float(shadow.blur) * factor;
-    return BoxBlur(*BoxBlur(shape, "CSBoxBlurPass_AR8", radius, shadow.spread), "CSBoxBlurPass_R8", radius, shadow.spread);
+    return BoxBlur(*BoxBlur(shape_, "CSBoxBlurPass_AR8", radius, shadow.spread), "CSBoxBlurPass_R8", radius, shadow.spread);
 }
 
 Temporary GPUWorker::Stroke(const StrokeOptions& stroke, float factor) {
@@ -89,8 +90,8 @@ std::pair<Temporary, Temporary> GPUWorker::Bevel(const BevelOptions& bevel, floa
 
 Temporary GPUWorker::NormalisedDepth() {
     Buffer& field = Distances(Edge::Smooth);
-    Buffer rows(height), deepest(1);
-    Pass("NormalizeFCN").Bind("Field", field).Bind("Result", rows).Run(1, height);
+    Buffer rows(height_), deepest(1);
+    Pass("NormalizeFCN").Bind("Field", field).Bind("Result", rows).Run(1, height_);
     Pass("NormalizeF1").Bind("Field", rows).Bind("Result", deepest).Run(1, 1);
     Temporary mask = NewMask();
     Pass("NormalizeF2").Bind("Field", field).Bind("Tables", deepest).Bind("Mask", *mask).OverPixels();
@@ -101,17 +102,17 @@ Temporary GPUWorker::NormalisedDepth() {
 
 // Columns, then rows; to the shape, then to all that is not.
 Buffer& GPUWorker::Distances(Edge edge) {
-    std::optional<Buffer>& known = distances[int(edge)];
+    std::optional<Buffer>& known = distances_[int(edge)];
     if (known) return *known;
     Buffer columns = NewField(), nearest = NewField(), from = NewField(), result = NewField();
     for (const auto& [alongColumns, alongRows] : {std::pair{"CSDistM", "CSDistME"}, {"CSDistMInverse", "CSDistMESigned"}}) {
-        Pass(alongColumns).Set("flag", int(edge)).Bind("source", shape).Bind("Result", columns).Run(width, 1);
+        Pass(alongColumns).Set("flag", int(edge)).Bind("source", shape_).Bind("Result", columns).Run(width_, 1);
         Pass(alongRows)
             .Bind("Field", columns)
             .Bind("Nearest", nearest)
             .Bind("From", from)
             .Bind("Result", result)
-            .Run(1, height);
+            .Run(1, height_);
     }
     return known.emplace(std::move(result));
 }
@@ -131,8 +132,8 @@ Temporary GPUWorker::FromDistances(std::string_view kernel, float reach, float s
 
 Temporary GPUWorker::SoftEdge(std::string_view kernel, int size, float spread, bool fromOuter) {
     const BoxBlurAndDilateSettings bd(size, spread / 100);
-    return BoxBlur(*FromDistances(kernel, float(bd.m_dilatePixels), 0, fromOuter), "CSBoxBlurPass_R8",
-                   bd.m_boxBlurRadius / 2, 1);
+    return BoxBlur(*FromDistances(kernel, float(bd.dilatePixels), 0, fromOuter), "CSBoxBlurPass_R8", bd.boxBlurRadius / 2,
+                   1);
 }
 
 Temporary GPUWorker::BoxBlur(Texture& from, std::string_view firstKernel, float radius, float spread) {
@@ -173,31 +174,31 @@ std::vector<float> GPUWorker::CreateGaussBlurKernel(float sigma, int radius) {
 // ---- Running kernels
 
 Temporary GPUWorker::NewMask() const {
-    return Temporary({.width = width, .height = height, .format = Format::Data, .computed = true});
+    return Temporary({.width = width_, .height = height_, .format = Format::Data, .computed = true});
 }
-Buffer GPUWorker::NewField() const { return Buffer(width * height); }
+Buffer GPUWorker::NewField() const { return Buffer(width_ * height_); }
 
-GPUWorker::Kernel GPUWorker::Pass(std::string_view name) { return {*this, eShader.Kernel(name)}; }
+GPUWorker::Kernel GPUWorker::Pass(std::string_view name) { return {*this, eShader_.Kernel(name)}; }
 
 GPUWorker::Kernel& GPUWorker::Kernel::Set(std::string_view name, ShaderValue value) {
-    worker.eShader.Set(Property(name), value);
+    worker.eShader_.Set(Property(name), value);
     return *this;
 }
 
 GPUWorker::Kernel& GPUWorker::Kernel::Bind(std::string_view name, Texture& texture) {
-    worker.eShader.Bind(number, Property(name), texture);
+    worker.eShader_.Bind(number, Property(name), texture);
     return *this;
 }
 
 GPUWorker::Kernel& GPUWorker::Kernel::Bind(std::string_view name, Buffer& buffer) {
-    worker.eShader.Bind(number, Property(name), buffer);
+    worker.eShader_.Bind(number, Property(name), buffer);
     return *this;
 }
 
-void GPUWorker::Kernel::Run(int x, int y) { worker.eShader.Run(number, x, y); }
+void GPUWorker::Kernel::Run(int x, int y) { worker.eShader_.Run(number, x, y); }
 
 void GPUWorker::Kernel::OverPixels() {
-    Run((worker.width + kGroupSide - 1) / kGroupSide, (worker.height + kGroupSide - 1) / kGroupSide);
+    Run((worker.width_ + kGroupSide - 1) / kGroupSide, (worker.height_ + kGroupSide - 1) / kGroupSide);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

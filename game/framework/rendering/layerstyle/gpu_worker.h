@@ -9,7 +9,7 @@
 #include "engine/render/render_texture.h"
 #include "game/framework/rendering/layerstyle/options.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Makes the masks of a layer style's effects from one shape, with the kernels of "LayerStyleCompute". A mask is as large as
 // the shape, and holds its strength as red. `factor` turns the sizes of the options into its pixels.
@@ -53,10 +53,10 @@ private:
     engine::Buffer BoxBlur(engine::Buffer, float radius, float spread);
     engine::Buffer GaussBlur(engine::Buffer, float sigma);
 
-    engine::Texture& shape;
-    engine::ComputeShader& eShader;
-    const int width, height;
-    std::optional<engine::Buffer> distances[2];
+    engine::Texture& shape_;
+    engine::ComputeShader& eShader_;
+    const int width_, height_;
+    std::optional<engine::Buffer> distances_[2];
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // The places of contours and gradients in the one buffer that holds them, as the shader has them.
@@ -24,77 +24,77 @@ float Gain(const GlowOptions& glow) { return glow.range == 0 ? 100 : 100.f / flo
 // The last pass: it lays all masks over the source. An effect that nobody adds has no colour, and so changes nothing.
 class GPUCombiner {
 public:
-    GPUCombiner(GPUWorker& worker, float factor) : worker(worker), pass(worker.Pass("CSCombiner")), factor(factor) {
+    GPUCombiner(GPUWorker& worker, float factor) : worker_(worker), pass_(worker.Pass("CSCombiner")), factor_(factor) {
         for (const char* off : {"csColor", "csColor_1", "ogColor", "igColor", "isColor", "strColor", "bevLColor",
                                 "bevSColor", "fcColor", "fgOptions", "fpOptions"})
-            pass.Set(off, Vec4{});
+            pass_.Set(off, Vec4{});
     }
 
     void Add(const CloseShadowOptions& shadow, ContourSlot slot) {
         const bool first = slot == kShadow1;
-        const Vec2 offset = shadow.DsinCos(factor);
-        Mask(first ? "shadowMask" : "shadowMask_1", worker.CloseShadow(shadow, factor));
+        const Vec2 offset = shadow.DsinCos(factor_);
+        Mask(first ? "shadowMask" : "shadowMask_1", worker_.CloseShadow(shadow, factor_));
         Contour(slot, shadow.contour);
-        pass.Set(first ? "csColor" : "csColor_1", Raw(shadow.color)).Set(first ? "csOptions" : "csOptions_1", offset);
+        pass_.Set(first ? "csColor" : "csColor_1", Raw(shadow.color)).Set(first ? "csOptions" : "csOptions_1", offset);
     }
 
     void Add(const OuterGlowOptions& glow) {
-        Mask("outerGlowMask", worker.OuterGlow(glow, factor));
+        Mask("outerGlowMask", worker_.OuterGlow(glow, factor_));
         Contour(kOuterGlow, glow.contour);
-        pass.Set("ogColor", Paint(glow, kOuterGlowGradient)).Set("ogOptions", Vec2{Gain(glow), Number(glow.fillType)});
+        pass_.Set("ogColor", Paint(glow, kOuterGlowGradient)).Set("ogOptions", Vec2{Gain(glow), Number(glow.fillType)});
     }
 
     void Add(const InnerGlowOptions& glow) {
-        Mask("innerGlowMask", worker.InnerGlow(glow, factor));
+        Mask("innerGlowMask", worker_.InnerGlow(glow, factor_));
         Contour(kInnerGlow, glow.contour);
-        pass.Set("igColor", Paint(glow, kInnerGlowGradient));
-        pass.Set("igOptions", Vec3{Gain(glow), Number(glow.fillType), Blend(glow.blendMode)});
+        pass_.Set("igColor", Paint(glow, kInnerGlowGradient));
+        pass_.Set("igOptions", Vec3{Gain(glow), Number(glow.fillType), Blend(glow.blendMode)});
     }
 
     void Add(const StrokeOptions& stroke) {
-        Mask("strokeMask", worker.Stroke(stroke, factor));
-        pass.Bind("Field", worker.Distances(GPUWorker::Edge::Smooth));
+        Mask("strokeMask", worker_.Stroke(stroke, factor_));
+        pass_.Bind("Field", worker_.Distances(GPUWorker::Edge::Smooth));
         const float kind = stroke.fillType == FillType::Gradient ? Number(stroke.gradType) : -1;
-        pass.Set("strColor", Paint(stroke, kStrokeGradient));
-        pass.Set("strOptions", Vec4{stroke.size * factor, kind, stroke.angle * kRadians, Number(stroke.pos)});
+        pass_.Set("strColor", Paint(stroke, kStrokeGradient));
+        pass_.Set("strOptions", Vec4{stroke.size * factor_, kind, stroke.angle * kRadians, Number(stroke.pos)});
     }
 
     void Add(const BevelOptions& bevel) {
-        auto [light, shadow] = worker.Bevel(bevel, factor);
+        auto [light, shadow] = worker_.Bevel(bevel, factor_);
         Mask("lightMask", std::move(light));
         Mask("darkMask", std::move(shadow));
         const bool darkens = bevel.shadowBlendMode == BevelOptions::BShadowMode::Darken;
-        pass.Set("bevLColor", Raw(bevel.lightColor)).Set("bevSColor", Raw(bevel.shadowColor));
-        pass.Set("bevOptions",
-                 Vec3{Blend(bevel.lightBlendMode), Number(darkens ? FillBlendMode::Darken : FillBlendMode::Multiplay),
-                      Number(bevel.bStyle)});
+        pass_.Set("bevLColor", Raw(bevel.lightColor)).Set("bevSColor", Raw(bevel.shadowColor));
+        pass_.Set("bevOptions",
+                  Vec3{Blend(bevel.lightBlendMode), Number(darkens ? FillBlendMode::Darken : FillBlendMode::Multiplay),
+                       Number(bevel.bStyle)});
     }
 
     void Add(const InnerShadowOptions& shadow) {
         constexpr FillBlendMode kModes[] = {FillBlendMode::Multiplay, FillBlendMode::Darken, FillBlendMode::Normal};
-        const Vec2 offset = shadow.DsinCos(factor);
-        Mask("innerShadowMask", worker.InnerShadow(shadow, factor));
+        const Vec2 offset = shadow.DsinCos(factor_);
+        Mask("innerShadowMask", worker_.InnerShadow(shadow, factor_));
         Contour(kInnerShadow, shadow.contour);
-        pass.Set("isColor", Raw(shadow.color))
+        pass_.Set("isColor", Raw(shadow.color))
             .Set("isOptions", Vec3{offset.x, offset.y, Number(kModes[int(shadow.blendMode)])});
     }
 
     void Add(const FaceGradientOptions& fill) {
-        Mask("depthMask", worker.NormalisedDepth());
+        Mask("depthMask", worker_.NormalisedDepth());
         Colours(kFaceGradient, Options::CreateGradientArray(fill.gradient, fill.scale));
-        pass.Set("fgOptions", Vec4{1, Number(fill.gradType), fill.angle * kRadians, Number(fill.gBlendMode)});
+        pass_.Set("fgOptions", Vec4{1, Number(fill.gradType), fill.angle * kRadians, Number(fill.gBlendMode)});
     }
 
     void AddPattern(const LayerStyle& style, Texture& pattern) {
         const Vec2 tile = Vec2{float(pattern.Width()), float(pattern.Height())} * (style.patternScale / 100);
-        pass.Bind("pattern", pattern);
-        pass.Set("fpOptions", Vec4{float(style.patternOpacity) / 100, tile.x, tile.y, Number(style.patternBlendMode)});
+        pass_.Bind("pattern", pattern);
+        pass_.Set("fpOptions", Vec4{float(style.patternOpacity) / 100, tile.x, tile.y, Number(style.patternBlendMode)});
     }
 
-    void AddOverlay(Colour colour, FillBlendMode mode) { pass.Set("fcColor", Raw(colour)).Set("fcMode", int(mode)); }
+    void AddOverlay(Colour colour, FillBlendMode mode) { pass_.Set("fcColor", Raw(colour)).Set("fcMode", int(mode)); }
 
     void Run(Texture& source, RenderTexture& destination) {
-        pass.Bind("source", source).Bind("Mask", destination).Bind("Tables", tables).OverPixels();
+        pass_.Bind("source", source).Bind("Mask", destination).Bind("Tables", tables_).OverPixels();
     }
 
 private:
@@ -102,12 +102,12 @@ private:
         return Number(FillBlendMode::Lighten) + Number(mode);
     }  // they follow it there too
 
-    void Mask(const char* name, Temporary mask) { pass.Bind(name, *masks.emplace_back(std::move(mask))); }
+    void Mask(const char* name, Temporary mask) { pass_.Bind(name, *masks_.emplace_back(std::move(mask))); }
     void Contour(ContourSlot slot, const Curve& curve) {
-        tables.Write(Options::CreateCurveBuffer(curve), slot * Options::contourBufferLength);
+        tables_.Write(Options::CreateCurveBuffer(curve), slot * Options::contourBufferLength);
     }
     void Colours(GradientSlot slot, const Options::GradientTable& table) {
-        tables.Write(std::bit_cast<std::array<float, kGradientFloats>>(table), kFirstGradient + slot * kGradientFloats);
+        tables_.Write(std::bit_cast<std::array<float, kGradientFloats>>(table), kFirstGradient + slot * kGradientFloats);
     }
 
     // A gradient is multiplied with white.
@@ -120,11 +120,11 @@ private:
     static constexpr int kFirstGradient = kContours * Options::contourBufferLength,
                          kGradientFloats = Options::gradientWidth * 4;
 
-    GPUWorker& worker;
-    GPUWorker::Kernel pass;
-    float factor;
-    Buffer tables{kFirstGradient + Options::gradientsCount * kGradientFloats};
-    std::vector<Temporary> masks;
+    GPUWorker& worker_;
+    GPUWorker::Kernel pass_;
+    float factor_;
+    Buffer tables_{kFirstGradient + Options::gradientsCount * kGradientFloats};
+    std::vector<Temporary> masks_;
 };
 
 }  // namespace
@@ -171,4 +171,4 @@ void LayerStyle::Render(Texture& source, RenderTexture& destination, Vec2 usedAr
     combiner.Run(*shape, destination);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

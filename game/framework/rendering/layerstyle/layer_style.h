@@ -3,7 +3,7 @@
 #include "engine/render/render_texture.h"
 #include "game/framework/rendering/layerstyle/options.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Effects around and on the shape that the opacity of a picture makes, as an image editor's layers have them. ToBinary and
 // FromBinary store a style, and also one of its effects alone.
@@ -36,4 +36,4 @@ struct LayerStyle {
     static void Describe(engine::Type<LayerStyle>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 Vec2 Towards(float degrees, float length) {
@@ -45,9 +45,9 @@ Vec3 BevelOptions::LightDirection() const {
 }
 
 BoxBlurAndDilateSettings::BoxBlurAndDilateSettings(int size, float spread)
-    : m_dilatePixels(TruncateToInt(float(size) * spread + 0.5f)) {
-    const float rest = float(size) - float(m_dilatePixels);
-    m_boxBlurRadius = std::max(0.f, std::min(rest / 10, 1.f) * 0.45f - 1.85f + rest);
+    : dilatePixels(TruncateToInt(float(size) * spread + 0.5f)) {
+    const float rest = float(size) - float(dilatePixels);
+    boxBlurRadius = std::max(0.f, std::min(rest / 10, 1.f) * 0.45f - 1.85f + rest);
 }
 
 // ---- Equality
@@ -89,4 +89,4 @@ bool FaceGradientOptions::DataEqual(const FaceGradientOptions& o) const {
            scale == o.scale;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,11 +6,10 @@
 #include "engine/core/curve.h"
 #include "engine/core/maths.h"
 #include "engine/types/record.h"
-#include "game/framework/names.h"
 
 // The effects of a LayerStyle. Sizes are pixels of a picture 1024 high, angles degrees; spread, choke and scale per cent.
 // The spelling of members and their numbers are those of stored styles.
-namespace VYRFramework {
+namespace game {
 
 enum class BlendMode { Normal, Darken, Muliplie, Lighten, Screen, Overlay };  // stored, but not drawn
 enum class FillBlendMode { Normal, Lighten, Screen, Overlay, Darken, Multiplay };
@@ -143,8 +142,8 @@ struct FaceGradientOptions : Options {
 struct BoxBlurAndDilateSettings {
     BoxBlurAndDilateSettings(int size, float spread);
 
-    int m_dilatePixels;
-    float m_boxBlurRadius;
+    int dilatePixels;
+    float boxBlurRadius;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

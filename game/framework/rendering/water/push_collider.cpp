@@ -7,25 +7,25 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
-float PushCollider::Depth() const { return water ? water->GetDepthAtPosition(GetTransform().Position()) : 0; }
+float PushCollider::Depth() const { return water_ ? water_->GetDepthAtPosition(GetTransform().Position()) : 0; }
 
 void PushCollider::OnClearColliders() {
-    CollidersCleared.Raise();
-    water = nullptr;
+    collidersCleared.Raise();
+    water_ = nullptr;
 }
 
 void PushCollider::OnAwake() { GetObject().SetLayer(Layers::Index("Push")); }
 
 void PushCollider::OnTriggerEnter(Collider& other) {
-    water = other.Get<Water>(Where::Above);
-    OnPushEnter.Raise(water.Get(), Get<Body>(Where::Above));
+    water_ = other.Get<Water>(Where::Above);
+    onPushEnter.Raise(water_.Get(), Get<Body>(Where::Above));
 }
 
 void PushCollider::OnTriggerExit(Collider&) {
-    OnPushExit.Raise();
-    water = nullptr;
+    onPushExit.Raise();
+    water_ = nullptr;
 }
 
 void PushCollider::Describe(Type<PushCollider>& t) { t.Name("VYRFramework.PushCollider").Base<Behaviour>(); }
@@ -43,4 +43,4 @@ void PushWaterCollider::Describe(Type<PushWaterCollider>& t) {
     t.Name("VYRFramework.PushWaterCollider").Base<PushCollider>();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,15 +4,15 @@
 #include "engine/physics/body.h"
 #include "game/framework/rendering/water/water.h"
 
-namespace VYRFramework {
+namespace game {
 
 // A part of something that knows when it is in water. It moves its object to the layer "Push", which meets nothing else.
 class PushCollider : public engine::Behaviour {
 public:
-    engine::Event<Water*, engine::Body*> OnPushEnter;  // no water: it was another zone. The nearest body above
-    engine::Event<> OnPushExit, CollidersCleared;
+    engine::Event<Water*, engine::Body*> onPushEnter;  // no water: it was another zone. The nearest body above
+    engine::Event<> onPushExit, collidersCleared;
 
-    bool InWater() const { return bool(water); }
+    bool InWater() const { return bool(water_); }
     float Depth() const;
     void OnClearColliders();  // it was taken out of the water without leaving it
 
@@ -22,7 +22,7 @@ public:
     static void Describe(engine::Type<PushCollider>&);
 
 private:
-    engine::Ref<Water> water;
+    engine::Ref<Water> water_;
 };
 
 // One that nothing bumps into. It makes waves by a renderer with the material "Water/Push", on its object.
@@ -34,4 +34,4 @@ public:
     static void Describe(engine::Type<PushWaterCollider>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 constexpr int kResolution = 128;
@@ -53,17 +53,17 @@ Vec4 Water::UpdateWaveEquation(float u, float c, float d, float t) {
 // ---- Setting up
 
 void Water::OnAwake() {
-    Splash = InactiveCopies(splash.Get());
-    Spray = InactiveCopies(spray.Get());
+    splashes = InactiveCopies(splash.Get());
+    sprays = InactiveCopies(spray.Get());
     if (!splash || !spray) Log::Error("Error loading splash and/or spray particles in Water.Awake", this);
 
     GetObject().SetLayer(Layers::Index("Water"));
     SetUpZones();
-    m_WaterMeshRenderer = Get<MeshRenderer>();
+    waterMeshRenderer_ = Get<MeshRenderer>();
     AddDistantLevel();  // while the renderer still has the material without waves
-    m_MatShading = &m_WaterMeshRenderer->OwnMaterial();
-    m_MatSimulation = &Material::Create(ShaderUtils::FindShader("Hidden/VYR Games/Water/Simulation"));
-    m_MatHeightToNormal = &Material::Create(ShaderUtils::FindShader("Hidden/VYR Games/Water/Height To Normal"));
+    matShading_ = &waterMeshRenderer_->OwnMaterial();
+    matSimulation_ = &Material::Create(ShaderUtils::FindShader("Hidden/VYR Games/Water/Simulation"));
+    matHeightToNormal_ = &Material::Create(ShaderUtils::FindShader("Hidden/VYR Games/Water/Height To Normal"));
     MakeTextures();
     AddPushCamera();
     SetParameters();
@@ -83,9 +83,9 @@ void Water::SetUpZones() {
 }
 
 void Water::MakeTextures() {
-    for (std::size_t i = 0; i < m_RTHeightmaps.size(); i++)
-        m_RTHeightmaps[i] = &NewMap("WaterInternalMap" + std::to_string(i));
-    m_RTNormal = &NewMap("WaterInternalNormal");
+    for (std::size_t i = 0; i < rtHeightmaps_.size(); i++)
+        rtHeightmaps_[i] = &NewMap("WaterInternalMap" + std::to_string(i));
+    rtNormal_ = &NewMap("WaterInternalNormal");
 }
 
 void Water::AddDistantLevel() {
@@ -93,14 +93,14 @@ void Water::AddDistantLevel() {
     distant.SetLayer(GetObject().Layer());
     distant.Add<MeshFilter>().SetSharedMesh(inactiveMesh.Get());
     auto& renderer = distant.Add<MeshRenderer>();
-    renderer.SetSharedMaterial(m_WaterMeshRenderer->SharedMaterial());
-    renderer.baked = m_WaterMeshRenderer->baked;
-    GetObject().Add<LodGroup>().SetLevels({{0.8f, {m_WaterMeshRenderer.Get()}}, {0, {&renderer}}});
+    renderer.SetSharedMaterial(waterMeshRenderer_->SharedMaterial());
+    renderer.baked = waterMeshRenderer_->baked;
+    GetObject().Add<LodGroup>().SetLevels({{0.8f, {waterMeshRenderer_.Get()}}, {0, {&renderer}}});
 }
 
 // It looks down from the surface, so it sees only what is under water.
 void Water::AddPushCamera() {
-    const Bounds surface = m_WaterMeshRenderer->WorldBounds();
+    const Bounds surface = waterMeshRenderer_->WorldBounds();
     SceneObject& object = SceneObject::Create("Orthographic Camera", &GetTransform());
     object.GetTransform().SetPose(surface.centre, Quat::Euler({90, 0, 90}));
     auto& camera = object.Add<Camera>();
@@ -110,55 +110,55 @@ void Water::AddPushCamera() {
     camera.SetNear(0.01f);
     camera.SetFar(10);
     camera.SetMask(Layers::Mask({"Push"}));
-    camera.SetTarget(m_RTHeightmaps[1].Get());
-    m_CamOrth = &camera;
+    camera.SetTarget(rtHeightmaps_[1].Get());
+    camOrth_ = &camera;
 }
 
 void Water::SetParameters() {
-    m_MatShading->Set(kToHeightMap, m_CamOrth->Projection() * m_CamOrth->View() * GetTransform().LocalToWorld());
-    m_MatShading->Set(kNormal, m_RTNormal.Get());
-    m_MatShading->Set(kMaxDepth, maxDepth);
-    m_MatHeightToNormal->Set(kMaxDepth, maxDepth);
-    m_MatSimulation->Set(kDamping, damping);
-    m_MatSimulation->Set(kParameters, UpdateWaveEquation(1, 1, 1.f / kResolution, kWaveStep));
+    matShading_->Set(kToHeightMap, camOrth_->Projection() * camOrth_->View() * GetTransform().LocalToWorld());
+    matShading_->Set(kNormal, rtNormal_.Get());
+    matShading_->Set(kMaxDepth, maxDepth);
+    matHeightToNormal_->Set(kMaxDepth, maxDepth);
+    matSimulation_->Set(kDamping, damping);
+    matSimulation_->Set(kParameters, UpdateWaveEquation(1, 1, 1.f / kResolution, kWaveStep));
 }
 
 // ---- Waves
 
 void Water::OnUpdate() {
-    if (!active || !m_CamOrth || !m_WaterMeshRenderer->Enabled()) return;
-    if (triggers == 0 && (deactivationTime += Time::Delta()) > kLingers) active = false;
-    if ((delta += Time::Delta()) <= updateDelta) return;
-    delta = 0;
+    if (!active || !camOrth_ || !waterMeshRenderer_->Enabled()) return;
+    if (triggers_ == 0 && (deactivationTime_ += Time::Delta()) > kLingers) active = false;
+    if ((delta_ += Time::Delta()) <= updateDelta) return;
+    delta_ = 0;
     Render();
 }
 
 void Water::Render() {
-    const auto& [previous, current, next] = m_RTHeightmaps;
-    m_CamOrth->SetTarget(current.Get());
-    m_CamOrth->Draw();
-    m_MatSimulation->Set(kPrevious, previous.Get());
-    Graphics::Copy(*current, next.Get(), m_MatSimulation.Get());
-    Graphics::Copy(*next, m_RTNormal.Get(), m_MatHeightToNormal.Get());
-    m_MatShading->Set(kHeightMap, next.Get());
-    std::ranges::rotate(m_RTHeightmaps, m_RTHeightmaps.begin() + 1);
+    const auto& [previous, current, next] = rtHeightmaps_;
+    camOrth_->SetTarget(current.Get());
+    camOrth_->Draw();
+    matSimulation_->Set(kPrevious, previous.Get());
+    Graphics::Copy(*current, next.Get(), matSimulation_.Get());
+    Graphics::Copy(*next, rtNormal_.Get(), matHeightToNormal_.Get());
+    matShading_->Set(kHeightMap, next.Get());
+    std::ranges::rotate(rtHeightmaps_, rtHeightmaps_.begin() + 1);
 }
 
 void Water::OnTriggerEnter(Collider&) {
     active = true;
-    triggers++;
-    deactivationTime = 0;
+    triggers_++;
+    deactivationTime_ = 0;
 }
 
-void Water::OnTriggerExit(Collider&) { triggers--; }
+void Water::OnTriggerExit(Collider&) { triggers_--; }
 
 void Water::OnDestroy() {
-    for (const auto* copies : {&Splash, &Spray})
+    for (const auto* copies : {&splashes, &sprays})
         for (const Ref<ParticleSystem>& copy : *copies)
             if (copy) Destroy(&copy->GetObject());
-    for (const Ref<RenderTexture>& map : m_RTHeightmaps) Destroy(map.Get());
-    Destroy(m_RTNormal.Get());
-    for (const Ref<Material>& material : {m_MatShading, m_MatSimulation, m_MatHeightToNormal}) Destroy(material.Get());
+    for (const Ref<RenderTexture>& map : rtHeightmaps_) Destroy(map.Get());
+    Destroy(rtNormal_.Get());
+    for (const Ref<Material>& material : {matShading_, matSimulation_, matHeightToNormal_}) Destroy(material.Get());
 }
 
 void Water::Describe(Type<Water>& t) {
@@ -186,4 +186,4 @@ void TriggerForwarder::OnTriggerExit(Collider& other) {
 void TriggerForwarder::Describe(Type<TriggerForwarder>& t) { t.Name("VYRFramework.TriggerForwarder").Base<Behaviour>(); }
 void WaterDepthTexture::Describe(Type<WaterDepthTexture>& t) { t.Name("VYRFramework.WaterDepthTexture").Base<Behaviour>(); }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -10,9 +10,8 @@
 #include "engine/render/particles.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/mesh.h"
-#include "game/framework/names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // A surface with waves. What lies on the layer "Push" and dips into it is drawn into a picture of heights, from which the
 // waves spread on the graphics card. They are worked out only while something is inside one of its zones, and a moment longer.
@@ -26,8 +25,8 @@ public:
     engine::Ref<engine::ParticleSystem> splash, spray;
     engine::Ref<engine::AudioClip> audioLowSpeed, audioHighSpeed;
 
-    std::vector<engine::Ref<engine::ParticleSystem>> Splash, Spray;  // inactive copies, for whoever drives through
-    bool active = false;                                             // waves move
+    std::vector<engine::Ref<engine::ParticleSystem>> splashes, sprays;  // inactive copies, for whoever drives through
+    bool active = false;                                                // waves move
 
     float GetDepthAtPosition(engine::Vec3 position) const;  // above the water's object, up to maxDepth
 
@@ -50,13 +49,13 @@ private:
     void SetParameters();
     void Render();
 
-    engine::Ref<engine::MeshRenderer> m_WaterMeshRenderer;
-    std::array<engine::Ref<engine::RenderTexture>, 3> m_RTHeightmaps;  // previous, current, next
-    engine::Ref<engine::RenderTexture> m_RTNormal;
-    engine::Ref<engine::Camera> m_CamOrth;
-    engine::Ref<engine::Material> m_MatShading, m_MatSimulation, m_MatHeightToNormal;
-    int triggers = 0;                       // colliders in its zones
-    float deactivationTime = 0, delta = 0;  // seconds since the last of them left; since the last step
+    engine::Ref<engine::MeshRenderer> waterMeshRenderer_;
+    std::array<engine::Ref<engine::RenderTexture>, 3> rtHeightmaps_;  // previous, current, next
+    engine::Ref<engine::RenderTexture> rtNormal_;
+    engine::Ref<engine::Camera> camOrth_;
+    engine::Ref<engine::Material> matShading_, matSimulation_, matHeightToNormal_;
+    int triggers_ = 0;                        // colliders in its zones
+    float deactivationTime_ = 0, delta_ = 0;  // seconds since the last of them left; since the last step
 };
 
 // Passes on what enters and leaves its object's zone: a parent without a body would not hear of it.
@@ -76,4 +75,4 @@ public:
     static void Describe(engine::Type<WaterDepthTexture>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,21 +7,20 @@
 
 using namespace engine;
 
-namespace VYRGames {
+namespace game {
 
 void DateTimeBind::BindData(const DateTime& source) {
-    const DateTime time = m_kind == Kind::Local ? source.Local() : m_kind == Kind::Utc ? source.Utc() : source;
+    const DateTime time = kind == Kind::Local ? source.Local() : kind == Kind::Utc ? source.Utc() : source;
     const std::string text = TextOf(time);
-    if (m_dateTimeDisplay) m_dateTimeDisplay->text = text;
-    m_onBindDateTime.Raise(time);
+    if (dateTimeDisplay) dateTimeDisplay->text = text;
+    onBindDateTime.Raise(time);
 }
 
 std::string DateTimeBind::TextOf(DateTime time) const {
-    using namespace VYRFramework;
     try {
-        if (!m_format.empty()) return FormatDate(time, m_format, Language::GetDateTimeFormatInfo());
+        if (!format.empty()) return FormatDate(time, format, Language::GetDateTimeFormatInfo());
     } catch (const FormatError&) {
-        Log::Error("Caught FormatException while binding DateTime. Format string: " + m_format, this);
+        Log::Error("Caught FormatException while binding DateTime. Format string: " + format, this);
     }
     return FormatDate(time, "G", Language::GetDateTimeFormatInfo());
 }
@@ -30,7 +29,7 @@ void IModuleBindings::Describe(Type<IModuleBindings>& t) { t.Name("VYRGames.IMod
 
 void DataBinding<>::Describe(Type<DataBinding>& t) {
     t.Name("VYRGames.DataBinding").Base<Behaviour>();
-    t.Field("m_onValueChangedTypeless", &DataBinding::m_onValueChangedTypeless);
+    t.Field("m_onValueChangedTypeless", &DataBinding::onValueChangedTypeless);
     t.Method("BindValue", &DataBinding::BindValue);
 }
 void TypelessDataBinding::Describe(Type<TypelessDataBinding>& t) {
@@ -45,10 +44,10 @@ void Describe(Type<DateTimeBind::Kind>& t) {
 void DateTimeBind::Describe(Type<DateTimeBind>& t) {
     t.Name("VYRGames.DateTimeBind");
     DescribeBinding(t);
-    t.Field("m_kind", &DateTimeBind::m_kind);
-    t.Field("m_format", &DateTimeBind::m_format);
-    t.Field("m_dateTimeDisplay", &DateTimeBind::m_dateTimeDisplay);
-    t.Field("m_onBindDateTime", &DateTimeBind::m_onBindDateTime);
+    t.Field("m_kind", &DateTimeBind::kind);
+    t.Field("m_format", &DateTimeBind::format);
+    t.Field("m_dateTimeDisplay", &DateTimeBind::dateTimeDisplay);
+    t.Field("m_onBindDateTime", &DateTimeBind::onBindDateTime);
 }
 
-}  // namespace VYRGames
+}  // namespace game

@@ -18,7 +18,7 @@ class Label;
 // Components that hold one value for a view. T is a plain value, a Ref or a shared_ptr that the registry knows. A class for
 // a certain T names itself, and lets its base add the rest:
 //     void LevelBinding::Describe(Type<LevelBinding>& t) { t.Name("LevelBinding"), DescribeBinding(t); }
-namespace VYRGames {
+namespace game {
 
 // A record that has parts of other types to offer.
 class IModuleBindings {
@@ -64,7 +64,7 @@ template <class T = void> class DataBinding;
 // A binding whose type one does not know.
 template <> class DataBinding<void> : public engine::Behaviour {
 public:
-    engine::WiredEvent<engine::Value> m_onValueChangedTypeless;  // before the typed one
+    engine::WiredEvent<engine::Value> onValueChangedTypeless;  // before the typed one
 
     virtual engine::Value GetBoundValue() const = 0;
     virtual void BindValue(const engine::Value&) = 0;  // what does not fit is logged
@@ -75,19 +75,19 @@ public:
 
 template <class T> class DataBinding : public DataBinding<> {
 public:
-    bool m_dispatchRegardlessOfChanged = false;
-    engine::WiredEvent<T> m_onValueChange;
+    bool dispatchRegardlessOfChanged = false;
+    engine::WiredEvent<T> onValueChange;
 
-    const T& Value() const { return m_value; }
+    const T& Value() const { return value_; }
     void SetValue(T value) {
         const auto equal = [this](const T& a, const T& b) { return AreEqual(a, b); };
-        if (!SetPropertyUtility::Set(m_value, std::move(value), equal) && !m_dispatchRegardlessOfChanged) return;
-        m_onValueChangedTypeless.Raise(GetBoundValue());
-        m_onValueChange.Raise(m_value);
+        if (!SetPropertyUtility::Set(value_, std::move(value), equal) && !dispatchRegardlessOfChanged) return;
+        onValueChangedTypeless.Raise(GetBoundValue());
+        onValueChange.Raise(value_);
     }
     void CastAndBind(const engine::Value& o) { SetValue(DataBindUtil::Cast<T>(o)); }
 
-    engine::Value GetBoundValue() const override { return engine::detail::Pass<T>::Into(m_value); }
+    engine::Value GetBoundValue() const override { return engine::detail::Pass<T>::Into(value_); }
     void BindValue(const engine::Value& o) override {
         if (auto value = DataBindUtil::Exactly<T>(o)) SetValue(std::move(*value));
         else if (DataBindUtil::kMayBeNone<T> && o.IsNone()) SetValue(T{});
@@ -105,76 +105,76 @@ protected:
 
     template <class Self> static void DescribeBinding(engine::Type<Self>& t) {
         t.template Base<DataBinding<>>();
-        t.Field("m_dispatchRegardlessOfChanged", &DataBinding::m_dispatchRegardlessOfChanged);
-        t.Field("m_onValueChange", &DataBinding::m_onValueChange);
+        t.Field("m_dispatchRegardlessOfChanged", &DataBinding::dispatchRegardlessOfChanged);
+        t.Field("m_onValueChange", &DataBinding::onValueChange);
         t.Property("Value", &DataBinding::Value, &DataBinding::SetValue);
         t.Method("CastAndBind", &DataBinding::CastAndBind);
         t.Method("LogValueToConsole", &DataBinding::LogValueToConsole);
     }
 
 private:
-    T m_value{};
+    T value_{};
 };
 
 // Holds anything.
 class TypelessDataBinding final : public DataBinding<engine::Value> {
 public:
-    void SetEqualityComparer(EqualityComparer<engine::Value> cmp) { m_cmp = std::move(cmp); }  // none: the usual one
+    void SetEqualityComparer(EqualityComparer<engine::Value> cmp) { cmp_ = std::move(cmp); }  // none: the usual one
 
     static void Describe(engine::Type<TypelessDataBinding>&);
 
 private:
-    bool AreEqual(const engine::Value& a, const engine::Value& b) const override { return m_cmp ? m_cmp(a, b) : a == b; }
+    bool AreEqual(const engine::Value& a, const engine::Value& b) const override { return cmp_ ? cmp_(a, b) : a == b; }
 
-    EqualityComparer<engine::Value> m_cmp;
+    EqualityComparer<engine::Value> cmp_;
 };
 
 // Fills a view from one piece of content. Until there is any, it shows T's default.
 template <class T> class BaseContentDataBinder : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_postBind;
+    engine::WiredEvent<> postBind;
 
-    const T& BoundContent() const { return m_bound; }
+    const T& BoundContent() const { return bound_; }
     void Bind(T content) {
-        if (!SetPropertyUtility::Set(m_bound, std::move(content))) return;
-        m_didBind = true;
+        if (!SetPropertyUtility::Set(bound_, std::move(content))) return;
+        didBind_ = true;
         RebindCurrent();
     }
     void CastAndBind(const engine::Value& o) { Bind(DataBindUtil::Cast<T>(o)); }
-    void RebindCurrent() { ExecuteBindingLogic(m_bound); }
+    void RebindCurrent() { ExecuteBindingLogic(bound_); }
 
     void OnStart() override {
-        if (!m_didBind) BindData(T{});
+        if (!didBind_) BindData(T{});
     }
 
 protected:
     virtual void BindData(const T&) = 0;
     void ExecuteBindingLogic(const T& content) {
         BindData(content);
-        m_postBind.Raise();
+        postBind.Raise();
     }
 
     template <class Self> static void DescribeBinding(engine::Type<Self>& t) {
         t.template Base<Behaviour>();
-        t.Field("m_postBind", &BaseContentDataBinder::m_postBind);
+        t.Field("m_postBind", &BaseContentDataBinder::postBind);
         t.Method("Bind", &BaseContentDataBinder::Bind);
         t.Method("CastAndBind", &BaseContentDataBinder::CastAndBind);
         t.Method("RebindCurrent", &BaseContentDataBinder::RebindCurrent);
     }
 
 private:
-    T m_bound{};
-    bool m_didBind = false;
+    T bound_{};
+    bool didBind_ = false;
 };
 
 class DateTimeBind final : public BaseContentDataBinder<engine::DateTime> {
 public:
     enum class Kind { Source, Utc, Local };
 
-    Kind m_kind = Kind::Source;
-    std::string m_format;  // see FormatDate
-    engine::Ref<engine::ui::canvas::Label> m_dateTimeDisplay;
-    engine::WiredEvent<engine::DateTime> m_onBindDateTime;
+    Kind kind = Kind::Source;
+    std::string format;  // see FormatDate
+    engine::Ref<engine::ui::canvas::Label> dateTimeDisplay;
+    engine::WiredEvent<engine::DateTime> onBindDateTime;
 
     static void Describe(engine::Type<DateTimeBind>&);
 
@@ -184,4 +184,4 @@ private:
 };
 void Describe(engine::Type<DateTimeBind::Kind>&);
 
-}  // namespace VYRGames
+}  // namespace game

@@ -8,9 +8,8 @@
 #include <vector>
 
 #include "engine/core/flags.h"
-#include "game/framework/names.h"
 
-namespace VYRGames {
+namespace game {
 
 enum class MutableDelegateFlags {
     None = 0,
@@ -40,8 +39,8 @@ public:
     using Immutable = std::shared_ptr<const std::vector<T>>;
 
     explicit MutableDelegate(int initialCapacity = 0, MutableDelegateFlags flags = MutableDelegateFlags::None)
-        : m_optimizationFlags(flags) {
-        m_delegates->reserve(std::size_t(std::max(initialCapacity, 0)));
+        : optimizationFlags_(flags) {
+        delegates_->reserve(std::size_t(std::max(initialCapacity, 0)));
     }
 
     void Add(T listener) {
@@ -50,19 +49,19 @@ public:
     }
     void Remove(const T& listener) {  // where it stands last
         const auto lock = Lock();
-        const auto fromEnd = std::find(m_delegates->rbegin(), m_delegates->rend(), listener) - m_delegates->rbegin();
-        if (fromEnd == std::ssize(*m_delegates)) return;
+        const auto fromEnd = std::find(delegates_->rbegin(), delegates_->rend(), listener) - delegates_->rbegin();
+        if (fromEnd == std::ssize(*delegates_)) return;
         std::vector<T>& all = Own();
         const auto found = all.end() - 1 - fromEnd;
-        if (engine::Has(m_optimizationFlags, MutableDelegateFlags::Unordered)) std::iter_swap(found, all.end() - 1);
+        if (engine::Has(optimizationFlags_, MutableDelegateFlags::Unordered)) std::iter_swap(found, all.end() - 1);
         else std::rotate(found, found + 1, all.end());
         all.pop_back();
     }
 
     Immutable CaptureImmutable() const {
         const auto lock = Lock();
-        m_isCaptured = true;
-        return m_delegates;
+        isCaptured_ = true;
+        return delegates_;
     }
     template <class... A> void Invoke(const A&... arguments) const {  // a listener that throws ends it
         const Immutable all = CaptureImmutable();
@@ -70,20 +69,20 @@ public:
     }
 
 private:
-    bool Locks() const { return !engine::Has(m_optimizationFlags, MutableDelegateFlags::DisableLocking); }
-    std::unique_lock<std::mutex> Lock() const { return Locks() ? std::unique_lock(m_gate) : std::unique_lock<std::mutex>(); }
+    bool Locks() const { return !engine::Has(optimizationFlags_, MutableDelegateFlags::DisableLocking); }
+    std::unique_lock<std::mutex> Lock() const { return Locks() ? std::unique_lock(gate_) : std::unique_lock<std::mutex>(); }
 
     // The count of holders says nothing of what other threads have finished reading.
     std::vector<T>& Own() {
-        if (std::exchange(m_isCaptured, false) && (Locks() || m_delegates.use_count() > 1))
-            m_delegates = std::make_shared<std::vector<T>>(*m_delegates);
-        return *m_delegates;
+        if (std::exchange(isCaptured_, false) && (Locks() || delegates_.use_count() > 1))
+            delegates_ = std::make_shared<std::vector<T>>(*delegates_);
+        return *delegates_;
     }
 
-    const MutableDelegateFlags m_optimizationFlags;
-    mutable std::mutex m_gate;
-    mutable bool m_isCaptured = false;
-    std::shared_ptr<std::vector<T>> m_delegates = std::make_shared<std::vector<T>>();
+    const MutableDelegateFlags optimizationFlags_;
+    mutable std::mutex gate_;
+    mutable bool isCaptured_ = false;
+    std::shared_ptr<std::vector<T>> delegates_ = std::make_shared<std::vector<T>>();
 };
 
-}  // namespace VYRGames
+}  // namespace game

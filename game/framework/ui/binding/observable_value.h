@@ -5,9 +5,8 @@
 
 #include "engine/core/error.h"
 #include "engine/core/event.h"
-#include "game/framework/names.h"
 
-namespace VYRGames {
+namespace game {
 
 template <class T> using EqualityComparer = std::function<bool(const T&, const T&)>;
 
@@ -28,20 +27,20 @@ bool Set(T& current, std::type_identity_t<T> value, const Equal& equal = {}) {
 // A value that tells when it becomes another. Main thread only.
 template <class T> class ObservableValue {
 public:
-    engine::Event<const T&> OnValueChanged;
+    engine::Event<const T&> onValueChanged;
 
     explicit ObservableValue(T value = {}, EqualityComparer<T> comparer = {})
-        : m_comparer(comparer ? std::move(comparer) : std::equal_to<T>()), m_val(std::move(value)) {}
+        : comparer_(comparer ? std::move(comparer) : std::equal_to<T>()), val_(std::move(value)) {}
 
-    const T& Value() const { return m_val; }
+    const T& Value() const { return val_; }
     void SetValue(T value) {
-        if (SetPropertyUtility::Set(m_val, std::move(value), m_comparer)) OnValueChanged.Raise(m_val);
+        if (SetPropertyUtility::Set(val_, std::move(value), comparer_)) onValueChanged.Raise(val_);
     }
 
 private:
-    EqualityComparer<T> m_comparer;
-    T m_val;
+    EqualityComparer<T> comparer_;
+    T val_;
 };
 using ObservableBool = ObservableValue<bool>;
 
-}  // namespace VYRGames
+}  // namespace game

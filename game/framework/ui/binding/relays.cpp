@@ -4,26 +4,26 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void OptionalStringDispatch::DispatchString(const std::string& value) {
-    m_updateAvailability.Raise(!value.empty());
-    m_updateContent.Raise(value);
+    updateAvailability.Raise(!value.empty());
+    updateContent.Raise(value);
 }
 
 void ColorDispatch::Dispatch(bool value) {
-    const Colour32 colour = value ? m_positive : m_negative;
-    m_dispatch.Raise(colour);
-    m_dispatch32.Raise(colour);
+    const Colour32 colour = value ? positive : negative;
+    dispatch.Raise(colour);
+    dispatch32.Raise(colour);
 }
 
 void ArithmeticEvent::Evaluate(std::partial_ordering order) {
     const bool holds[] = {order == 0, order != 0, order < 0, order <= 0, order > 0, order >= 0};  // by the enumeration
-    (std::size_t(m_operator) < std::size(holds) && holds[int(m_operator)] ? m_pass : m_fail).Raise();
+    (std::size_t(operation) < std::size(holds) && holds[int(operation)] ? pass : fail).Raise();
 }
 
 void InvokeOnStart::OnStart() {
-    m_onStart.Raise(&GetObject());
+    onStart.Raise(&GetObject());
     Destroy(this);
 }
 
@@ -35,37 +35,37 @@ void Destroyable::Destroy() {
 
 void ConditionalEventDispatch::Describe(Type<ConditionalEventDispatch>& t) {
     t.Name("VYRFramework.ConditionalEventDispatch").Base<Behaviour>();
-    t.Field("m_actionsOnTrue", &ConditionalEventDispatch::m_actionsOnTrue);
-    t.Field("m_actionsOnFalse", &ConditionalEventDispatch::m_actionsOnFalse);
+    t.Field("m_actionsOnTrue", &ConditionalEventDispatch::actionsOnTrue);
+    t.Field("m_actionsOnFalse", &ConditionalEventDispatch::actionsOnFalse);
     t.Method("InvokeForCondition", &ConditionalEventDispatch::InvokeForCondition);
 }
 void InverseEngineActionBool::Describe(Type<InverseEngineActionBool>& t) {
     t.Name("VYRFramework.InverseEngineActionBool").Base<Behaviour>();
-    t.Field("m_action", &InverseEngineActionBool::m_action);
+    t.Field("m_action", &InverseEngineActionBool::action);
     t.Method("InvokeWithInverseValue", &InverseEngineActionBool::InvokeWithInverseValue);
 }
 void CheckObjectNullState::Describe(Type<CheckObjectNullState>& t) {
     t.Name("VYRFramework.CheckObjectNullState").Base<Behaviour>();
-    t.Field("m_dispatch", &CheckObjectNullState::m_dispatch);
+    t.Field("m_dispatch", &CheckObjectNullState::dispatch);
     t.Method("Dispatch", &CheckObjectNullState::Dispatch);
 }
 void OptionalStringDispatch::Describe(Type<OptionalStringDispatch>& t) {
     t.Name("VYRFramework.OptionalStringDispatch").Base<Behaviour>();
-    t.Field("m_updateAvailability", &OptionalStringDispatch::m_updateAvailability);
-    t.Field("m_updateContent", &OptionalStringDispatch::m_updateContent);
+    t.Field("m_updateAvailability", &OptionalStringDispatch::updateAvailability);
+    t.Field("m_updateContent", &OptionalStringDispatch::updateContent);
     t.Method("DispatchString", &OptionalStringDispatch::DispatchString);
 }
 void ToStringDispatch::Describe(Type<ToStringDispatch>& t) {
     t.Name("VYRFramework.ToStringDispatch").Base<Behaviour>();
-    t.Field("m_event", &ToStringDispatch::m_event);
+    t.Field("m_event", &ToStringDispatch::event);
     t.Method("DispatchToString", &ToStringDispatch::DispatchToString);
 }
 void ColorDispatch::Describe(Type<ColorDispatch>& t) {
     t.Name("VYRFramework.ColorDispatch").Base<Behaviour>();
-    t.Field("m_positive", &ColorDispatch::m_positive);
-    t.Field("m_negative", &ColorDispatch::m_negative);
-    t.Field("m_dispatch", &ColorDispatch::m_dispatch);
-    t.Field("m_dispatch32", &ColorDispatch::m_dispatch32);
+    t.Field("m_positive", &ColorDispatch::positive);
+    t.Field("m_negative", &ColorDispatch::negative);
+    t.Field("m_dispatch", &ColorDispatch::dispatch);
+    t.Field("m_dispatch32", &ColorDispatch::dispatch32);
     t.Method("Dispatch", &ColorDispatch::Dispatch);
 }
 void Describe(Type<ArithmeticEvent::Operator>& t) {
@@ -76,11 +76,11 @@ void Describe(Type<ArithmeticEvent::Operator>& t) {
 }
 void ArithmeticEvent::Describe(Type<ArithmeticEvent>& t) {
     t.Name("VYRFramework.ArithmeticEvent").Base<Behaviour>();
-    t.Field("m_operator", &ArithmeticEvent::m_operator);
-    t.Field("m_value", &ArithmeticEvent::m_value);
-    t.Field("m_dateTimeTicks", &ArithmeticEvent::m_dateTimeTicks);
-    t.Field("m_pass", &ArithmeticEvent::m_pass);
-    t.Field("m_fail", &ArithmeticEvent::m_fail);
+    t.Field("m_operator", &ArithmeticEvent::operation);
+    t.Field("m_value", &ArithmeticEvent::value);
+    t.Field("m_dateTimeTicks", &ArithmeticEvent::dateTimeTicks);
+    t.Field("m_pass", &ArithmeticEvent::pass);
+    t.Field("m_fail", &ArithmeticEvent::fail);
     t.Method("EvaluateInt32", &ArithmeticEvent::EvaluateInt32);
     t.Method("EvaluateSingle", &ArithmeticEvent::EvaluateSingle);
     t.Method("EvaluateDouble", &ArithmeticEvent::EvaluateDouble);
@@ -88,16 +88,16 @@ void ArithmeticEvent::Describe(Type<ArithmeticEvent>& t) {
 }
 void InvokeOnEnable::Describe(Type<InvokeOnEnable>& t) {
     t.Name("VYRFramework.InvokeOnEnable").Base<Behaviour>();
-    t.Field("m_onEnable", &InvokeOnEnable::m_onEnable);
-    t.Field("m_onDisable", &InvokeOnEnable::m_onDisable);
+    t.Field("m_onEnable", &InvokeOnEnable::onEnable);
+    t.Field("m_onDisable", &InvokeOnEnable::onDisable);
 }
 void InvokeOnStart::Describe(Type<InvokeOnStart>& t) {
     t.Name("VYRFramework.InvokeOnStart").Base<Behaviour>();
-    t.Field("m_onStart", &InvokeOnStart::m_onStart);
+    t.Field("m_onStart", &InvokeOnStart::onStart);
 }
 void ObjectActiveStateEvent::Describe(Type<ObjectActiveStateEvent>& t) {
     t.Name("VYRFramework.ObjectActiveStateEvent").Base<Behaviour>();
-    t.Field("m_onActiveStateChanged", &ObjectActiveStateEvent::m_onActiveStateChanged);
+    t.Field("m_onActiveStateChanged", &ObjectActiveStateEvent::onActiveStateChanged);
 }
 void Destroyable::Describe(Type<Destroyable>& t) {
     t.Name("VYRFramework.Destroyable").Base<Behaviour>();
@@ -108,4 +108,4 @@ void AnimationCurveObject::Describe(Type<AnimationCurveObject>& t) {
     t.Field("animationCurve", &AnimationCurveObject::animationCurve);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

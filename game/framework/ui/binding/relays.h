@@ -8,41 +8,40 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/wired_event.h"
-#include "game/framework/names.h"
 
 // For templates that decide something without code: an event is wired to one of these, which raises events of its own.
 //     Canvas.Toggle changed->.:InverseEngineActionBool.InvokeWithInverseValue
 //     InverseEngineActionBool m_action->warning:SetActive
-namespace VYRFramework {
+namespace game {
 
 class ConditionalEventDispatch final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_actionsOnTrue, m_actionsOnFalse;
+    engine::WiredEvent<> actionsOnTrue, actionsOnFalse;
 
-    void InvokeForCondition(bool value) { (value ? m_actionsOnTrue : m_actionsOnFalse).Raise(); }
+    void InvokeForCondition(bool value) { (value ? actionsOnTrue : actionsOnFalse).Raise(); }
     static void Describe(engine::Type<ConditionalEventDispatch>&);
 };
 
 class InverseEngineActionBool final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_action;
+    engine::WiredEvent<bool> action;
 
-    void InvokeWithInverseValue(bool sourceValue) { m_action.Raise(!sourceValue); }
+    void InvokeWithInverseValue(bool sourceValue) { action.Raise(!sourceValue); }
     static void Describe(engine::Type<InverseEngineActionBool>&);
 };
 
 class CheckObjectNullState final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_dispatch;  // true: there is something, or was
+    engine::WiredEvent<bool> dispatch;  // true: there is something, or was
 
-    void Dispatch(const engine::Value& o) { m_dispatch.Raise(!o.IsNone() || o.IsDestroyed()); }
+    void Dispatch(const engine::Value& o) { dispatch.Raise(!o.IsNone() || o.IsDestroyed()); }
     static void Describe(engine::Type<CheckObjectNullState>&);
 };
 
 class OptionalStringDispatch final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_updateAvailability;
-    engine::WiredEvent<std::string> m_updateContent;
+    engine::WiredEvent<bool> updateAvailability;
+    engine::WiredEvent<std::string> updateContent;
 
     void DispatchString(const std::string& value);
     static void Describe(engine::Type<OptionalStringDispatch>&);
@@ -50,17 +49,17 @@ public:
 
 class ToStringDispatch final : public engine::Behaviour {
 public:
-    engine::WiredEvent<std::string> m_event;
+    engine::WiredEvent<std::string> event;
 
-    void DispatchToString(const engine::Value& value) { m_event.Raise(value.Text()); }
+    void DispatchToString(const engine::Value& value) { event.Raise(value.Text()); }
     static void Describe(engine::Type<ToStringDispatch>&);
 };
 
 class ColorDispatch final : public engine::Behaviour {
 public:
-    engine::Colour32 m_positive, m_negative;
-    engine::WiredEvent<engine::Colour> m_dispatch;
-    engine::WiredEvent<engine::Colour32> m_dispatch32;
+    engine::Colour32 positive, negative;
+    engine::WiredEvent<engine::Colour> dispatch;
+    engine::WiredEvent<engine::Colour32> dispatch32;
 
     void Dispatch(bool value);
     static void Describe(engine::Type<ColorDispatch>&);
@@ -71,15 +70,15 @@ class ArithmeticEvent final : public engine::Behaviour {
 public:
     enum class Operator { Equal, NotEqual, LessThan, LessThanOrEqual, GreaterThan, GreaterThanOrEqual };
 
-    Operator m_operator = Operator::Equal;
-    double m_value = 0;
-    int64_t m_dateTimeTicks = engine::DateTime::Now().ticks;
-    engine::WiredEvent<> m_pass, m_fail;
+    Operator operation = Operator::Equal;
+    double value = 0;
+    int64_t dateTimeTicks = engine::DateTime::Now().ticks;
+    engine::WiredEvent<> pass, fail;
 
     void EvaluateInt32(int value) { EvaluateDouble(value); }
     void EvaluateSingle(float value) { EvaluateDouble(double(value)); }
-    void EvaluateDouble(double value) { Evaluate(value <=> m_value); }
-    void EvaluateDateTime(engine::DateTime value) { Evaluate(value.ticks <=> m_dateTimeTicks); }
+    void EvaluateDouble(double value) { Evaluate(value <=> this->value); }
+    void EvaluateDateTime(engine::DateTime value) { Evaluate(value.ticks <=> dateTimeTicks); }
 
     static void Describe(engine::Type<ArithmeticEvent>&);
 
@@ -90,16 +89,16 @@ void Describe(engine::Type<ArithmeticEvent::Operator>&);
 
 class InvokeOnEnable final : public engine::Behaviour {
 public:
-    engine::WiredEvent<engine::SceneObject*> m_onEnable, m_onDisable;
+    engine::WiredEvent<engine::SceneObject*> onEnable, onDisable;
 
-    void OnEnable() override { m_onEnable.Raise(&GetObject()); }
-    void OnDisable() override { m_onDisable.Raise(&GetObject()); }
+    void OnEnable() override { onEnable.Raise(&GetObject()); }
+    void OnDisable() override { onDisable.Raise(&GetObject()); }
     static void Describe(engine::Type<InvokeOnEnable>&);
 };
 
 class InvokeOnStart final : public engine::Behaviour {
 public:
-    engine::WiredEvent<engine::SceneObject*> m_onStart;
+    engine::WiredEvent<engine::SceneObject*> onStart;
 
     void OnStart() override;  // then this component goes
     static void Describe(engine::Type<InvokeOnStart>&);
@@ -107,10 +106,10 @@ public:
 
 class ObjectActiveStateEvent final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_onActiveStateChanged;
+    engine::WiredEvent<bool> onActiveStateChanged;
 
-    void OnEnable() override { m_onActiveStateChanged.Raise(true); }
-    void OnDisable() override { m_onActiveStateChanged.Raise(false); }
+    void OnEnable() override { onActiveStateChanged.Raise(true); }
+    void OnDisable() override { onActiveStateChanged.Raise(false); }
     static void Describe(engine::Type<ObjectActiveStateEvent>&);
 };
 
@@ -129,4 +128,4 @@ public:
     static void Describe(engine::Type<AnimationCurveObject>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

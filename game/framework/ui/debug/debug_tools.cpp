@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr float CURSOR_SENSITIVITY = 0.6f;  // screens a second
 static constexpr float kDeadZone = 0.2f;
@@ -34,8 +34,8 @@ void DebugAnalogCursor::OnAwake() {
     auto& screen = SceneObject::Create("Aiming cursor", &GetTransform()).Add<canvas::Canvas>();
     screen.scale = {.reference = {1920, 1080}, .match = 1};
     screen.order = 32767;
-    cursorSprite = &SceneObject::Create("Cursor sprite", &screen.GetTransform()).Add<canvas::Image>();
-    cursorSprite->sprite = Assets::Load<Sprite>("Sprites/AimCursor");
+    cursorSprite_ = &SceneObject::Create("Cursor sprite", &screen.GetTransform()).Add<canvas::Image>();
+    cursorSprite_->sprite = Assets::Load<Sprite>("Sprites/AimCursor");
 
     if (!ui::EventSystem::Current()) Lasting("EventSystem").Add<ui::EventSystem>();
     SceneObject& system = ui::EventSystem::Current()->GetObject();
@@ -45,9 +45,9 @@ void DebugAnalogCursor::OnAwake() {
 
 void DebugAnalogCursor::OnUpdate() {
     const Vec2 stick{Input::Named("joystick 1 analog 0").Raw(), -Input::Named("joystick 1 analog 1").Raw()};
-    if (Length(stick) >= kDeadZone) position += stick * (CURSOR_SENSITIVITY * Time::Delta());
-    position = {Clamp01(position.x), Clamp01(position.y)};
-    cursorSprite->Rectangle().SetAnchors(position, position);
+    if (Length(stick) >= kDeadZone) position_ += stick * (CURSOR_SENSITIVITY * Time::Delta());
+    position_ = {Clamp01(position_.x), Clamp01(position_.y)};
+    cursorSprite_->Rectangle().SetAnchors(position_, position_);
 }
 
 Vec2 DebugAnalogCursor::MousePosition() const { return ToScreenSpace(float(Screen::Width()), float(Screen::Height())); }
@@ -65,19 +65,19 @@ Ray DebugAnalogCursor::GetViewportRay(const Camera* camera) const {
 
 QuickValueGrapher& QuickValueGrapher::Create(float bufferDuration, bool useUnscaledTime) {
     auto& grapher = Lasting("QuickValueGrapher").Add<QuickValueGrapher>();
-    grapher.bufferDuration = bufferDuration;
-    grapher.useUnscaledTime = useUnscaledTime;
+    grapher.bufferDuration_ = bufferDuration;
+    grapher.useUnscaledTime_ = useUnscaledTime;
     return grapher;
 }
 
 void QuickValueGrapher::AddSample(float value) {
-    const double now = useUnscaledTime ? Time::Unscaled() : Time::Now();
-    while (samples.size() > 1 && now - samples.front().first > double(bufferDuration) + Time::kTolerance)
-        samples.pop_front();
-    samples.emplace_back(now, value);
-    displayCurve.keys.clear();
-    for (const auto& [time, sample] : samples)
-        displayCurve.keys.push_back({.time = float(time - samples.front().first), .value = sample});
+    const double now = useUnscaledTime_ ? Time::Unscaled() : Time::Now();
+    while (samples_.size() > 1 && now - samples_.front().first > double(bufferDuration_) + Time::kTolerance)
+        samples_.pop_front();
+    samples_.emplace_back(now, value);
+    displayCurve_.keys.clear();
+    for (const auto& [time, sample] : samples_)
+        displayCurve_.keys.push_back({.time = float(time - samples_.front().first), .value = sample});
 }
 
 void DebugAnalogCursor::Describe(Type<DebugAnalogCursor>& t) {
@@ -85,9 +85,9 @@ void DebugAnalogCursor::Describe(Type<DebugAnalogCursor>& t) {
 }
 void QuickValueGrapher::Describe(Type<QuickValueGrapher>& t) {
     t.Name("VYRFramework.QuickValueGrapher").Base<Behaviour>();
-    t.Field("bufferDuration", &QuickValueGrapher::bufferDuration);
-    t.Field("useUnscaledTime", &QuickValueGrapher::useUnscaledTime);
-    t.Field("displayCurve", &QuickValueGrapher::displayCurve).Passing();
+    t.Field("bufferDuration", &QuickValueGrapher::bufferDuration_);
+    t.Field("useUnscaledTime", &QuickValueGrapher::useUnscaledTime_);
+    t.Field("displayCurve", &QuickValueGrapher::displayCurve_).Passing();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,15 +7,15 @@
 #include "engine/ui/event_system.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // A cursor that the left stick moves. For all interfaces it is the mouse, and B is its left button.
 class DebugAnalogCursor final : public engine::ui::InputSource {
 public:
     static DebugAnalogCursor& Create();  // it stays across scenes
 
-    engine::Vec2 Position() const { return position; }  // as shares of the screen
-    engine::Vec2 ToScreenSpace(float width, float height) const { return position * engine::Vec2{width, height}; }
+    engine::Vec2 Position() const { return position_; }  // as shares of the screen
+    engine::Vec2 ToScreenSpace(float width, float height) const { return position_ * engine::Vec2{width, height}; }
     engine::Ray GetViewportRay(const engine::Camera*) const;  // zero without one
 
     bool MousePresent() const override { return true; }
@@ -29,8 +29,8 @@ public:
     static void Describe(engine::Type<DebugAnalogCursor>&);
 
 private:
-    engine::Vec2 position{0.5f, 0.5f};
-    engine::Ref<canvas::Image> cursorSprite;
+    engine::Vec2 position_{0.5f, 0.5f};
+    engine::Ref<canvas::Image> cursorSprite_;
 };
 
 // The last seconds of a value as a curve, for whoever inspects it.
@@ -39,15 +39,15 @@ public:
     static QuickValueGrapher& Create(float bufferDuration, bool useUnscaledTime);  // it stays across scenes
 
     void AddSample(float);
-    const engine::Curve& DisplayCurve() const { return displayCurve; }  // from 0 on
+    const engine::Curve& DisplayCurve() const { return displayCurve_; }  // from 0 on
 
     static void Describe(engine::Type<QuickValueGrapher>&);
 
 private:
-    std::deque<std::pair<double, float>> samples;
-    float bufferDuration = 0;
-    bool useUnscaledTime = false;
-    engine::Curve displayCurve;
+    std::deque<std::pair<double, float>> samples_;
+    float bufferDuration_ = 0;
+    bool useUnscaledTime_ = false;
+    engine::Curve displayCurve_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

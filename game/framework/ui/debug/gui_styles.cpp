@@ -5,7 +5,7 @@
 using namespace engine;
 namespace gui = engine::ui::gui;
 
-namespace VYRFramework {
+namespace game {
 
 static Colour OrWhite(Colour colour) { return Near(colour, Colour()) ? Colour::White() : colour; }
 
@@ -19,23 +19,23 @@ static gui::Look Scaled(gui::Part part, float size, ui::FontStyle style) {
 }
 
 GUIStyles::GUIStyles(Colour labelText, Colour label, Colour buttonText, Colour button, Colour buttonPressed)
-    : labelTextColor(OrWhite(labelText)),
-      labelColor(label),
-      buttonTextColor(OrWhite(buttonText)),
-      buttonColor(OrWhite(button)),
-      buttonPressedColor(OrWhite(buttonPressed)) {}
+    : labelTextColor_(OrWhite(labelText)),
+      labelColor_(label),
+      buttonTextColor_(OrWhite(buttonText)),
+      buttonColor_(OrWhite(button)),
+      buttonPressedColor_(OrWhite(buttonPressed)) {}
 
 gui::Look GUIStyles::FlatMedium() const {
     gui::Look look = Scaled(gui::Part::Button, 30, ui::FontStyle::Bold);
-    look.normal = look.hover = look.focused = {buttonTextColor, buttonColor};
-    look.active = {buttonTextColor, buttonPressedColor};
+    look.normal = look.hover = look.focused = {buttonTextColor_, buttonColor_};
+    look.active = {buttonTextColor_, buttonPressedColor_};
     return look;
 }
 gui::Look GUIStyles::Label(float size, ui::FontStyle style) const {
     gui::Look look = Scaled(gui::Part::Label, size, style);
-    look.normal = {labelTextColor, labelColor};
+    look.normal = {labelTextColor_, labelColor_};
     look.markup = true;
     return look;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "engine/ui/gui.h"
-#include "game/framework/names.h"
 
 // For screens of the immediate GUI.
-namespace VYRFramework {
+namespace game {
 
 // Looks in five colours, with letters that double on screens of 1280 lines. They follow the screen: ask in each OnGui.
 class GUIStyles {
@@ -25,7 +24,7 @@ public:
 private:
     Look Label(float size, engine::ui::FontStyle = engine::ui::FontStyle::Bold) const;
 
-    engine::Colour labelTextColor, labelColor, buttonTextColor, buttonColor, buttonPressedColor;
+    engine::Colour labelTextColor_, labelColor_, buttonTextColor_, buttonColor_, buttonPressedColor_;
 };
 
 // A view that scrolls when it is dragged, as all of the immediate GUI do.
@@ -36,4 +35,4 @@ namespace GUILayouts {
 inline void EndTouchScrollView() { engine::ui::gui::End(); }
 }  // namespace GUILayouts
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void TweakerUIControl::Initialize(std::string description, float current, float minimum, float maximum,
                                   std::function<void(float)> call) {
@@ -17,7 +17,7 @@ void TweakerUIControl::Initialize(std::string description, float current, float 
     slider->SetRange(minimum, maximum);
     slider->SetQuietly(current);
     ShowValue();
-    changed = std::move(call);
+    changed_ = std::move(call);
     slider->changed.Add(this, &TweakerUIControl::OnSlid);
     input->ended.Add(this, &TweakerUIControl::OnTyped);
 }
@@ -28,7 +28,7 @@ void TweakerUIControl::UpdateValue(float value) {
 }
 void TweakerUIControl::OnSlid(float value) {
     ShowValue();
-    if (changed) changed(value);
+    if (changed_) changed_(value);
 }
 void TweakerUIControl::OnTyped(const std::string& typed) {
     float value = 0;
@@ -75,4 +75,4 @@ void TweakerMenuUI::Describe(Type<TweakerMenuUI>& t) {
     t.Field("tweakerTemplate", &TweakerMenuUI::tweakerTemplate);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

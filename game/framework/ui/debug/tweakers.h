@@ -6,7 +6,7 @@
 #include "game/framework/ui/user_interface.h"
 
 // Panels to tune numbers while the game runs.
-namespace VYRFramework {
+namespace game {
 
 // A number, with a slider and a field.
 class TweakerUIControl final : public engine::Behaviour {
@@ -26,7 +26,7 @@ private:
     void OnTyped(const std::string&);
     void ShowValue();
 
-    std::function<void(float)> changed;
+    std::function<void(float)> changed_;
 };
 
 class TweakerUI final : public engine::Behaviour {
@@ -58,4 +58,4 @@ public:
     static void Describe(engine::Type<TweakerMenuUI>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

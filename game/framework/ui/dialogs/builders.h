@@ -7,7 +7,7 @@
 // Popups with more than DialogUtil lets one say. Main thread only.
 //     ConfirmDialogBuilder::CreateYesNo({"sell", "Sell it?"}).WithConfirmCallback([this] { Sell(); }).Build();
 // A key replaces the one before; a callback runs after those before.
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 template <class... A> void Append(std::function<void(A...)>& calls, std::function<void(A...)> next) {
     if (!next) return;
@@ -21,20 +21,20 @@ template <class... A> void Append(std::function<void(A...)>& calls, std::functio
 // What all have in common. Self is the builder, which knows BuildDialog and kDefaultAssetKey.
 template <class Self, class Dialog> class PopupDialogBuilder {
 public:
-    Self& WithDialogCloseCallback(Callback call) { return Add(m_onDialogClosed, std::move(call)); }
-    Self& WithCanvasSortingOrder(int order) { return Set(m_canvasSortOrder, order); }  // else above everything
-    Self& WithKeepAcrossSceneLoads() { return Set(m_keepAcrossSceneLoads, true); }
-    Self& WithAssetKey(AssetKey key) { return Set(m_assetKey, std::move(key)); }
-    Self& WithBackgroundColor(engine::Colour colour) { return Set(m_backgroundColor, colour); }
+    Self& WithDialogCloseCallback(Callback call) { return Add(onDialogClosed_, std::move(call)); }
+    Self& WithCanvasSortingOrder(int order) { return Set(canvasSortOrder_, order); }  // else above everything
+    Self& WithKeepAcrossSceneLoads() { return Set(keepAcrossSceneLoads_, true); }
+    Self& WithAssetKey(AssetKey key) { return Set(assetKey_, std::move(key)); }
+    Self& WithBackgroundColor(engine::Colour colour) { return Set(backgroundColor_, colour); }
 
     // nullptr: there is no such document. The token destroys it.
     Dialog* Build(engine::Cancel token = {}) {
-        Dialog* popup = This().BuildDialog(m_assetKey.Valid() ? m_assetKey : Self::kDefaultAssetKey);
+        Dialog* popup = This().BuildDialog(assetKey_.Valid() ? assetKey_ : Self::kDefaultAssetKey);
         if (!popup) return nullptr;
-        popup->OnDialogClosed(m_onDialogClosed);
-        if (m_canvasSortOrder) popup->SetSortingOrder(*m_canvasSortOrder);
-        popup->SetOverlayColour(m_backgroundColor);
-        if (m_keepAcrossSceneLoads) popup->GetObject().KeepAcrossLoads();
+        popup->OnDialogClosed(onDialogClosed_);
+        if (canvasSortOrder_) popup->SetSortingOrder(*canvasSortOrder_);
+        popup->SetOverlayColour(backgroundColor_);
+        if (keepAcrossSceneLoads_) popup->GetObject().KeepAcrossLoads();
         popup->CancelWithToken(std::move(token));
         return popup;
     }
@@ -55,24 +55,24 @@ protected:
         return This();
     }
 
-    LanguageKey m_message;
+    LanguageKey message_;
 
 private:
-    Callback m_onDialogClosed;
-    AssetKey m_assetKey;
-    engine::Colour m_backgroundColor = engine::Colour32(60, 60, 60, 140);
-    std::optional<int> m_canvasSortOrder;
-    bool m_keepAcrossSceneLoads = false;
+    Callback onDialogClosed_;
+    AssetKey assetKey_;
+    engine::Colour backgroundColor_ = engine::Colour32(60, 60, 60, 140);
+    std::optional<int> canvasSortOrder_;
+    bool keepAcrossSceneLoads_ = false;
 };
 
 enum class ConfirmDialogResult { ClosedWithoutDecision, Denied, Confirmed };
 
 template <class Self, class Dialog> class QuestionBuilder : public PopupDialogBuilder<Self, Dialog> {
 public:
-    Self& WithConfirmKey(LanguageKey key) { return this->Set(m_confirmKey, std::move(key)); }
-    Self& WithDenyKey(LanguageKey key) { return this->Set(m_denyKey, std::move(key)); }
-    Self& WithConfirmCallback(Callback call) { return this->Add(m_confirmHandler, std::move(call)); }
-    Self& WithDenyCallback(Callback call) { return this->Add(m_denyHandler, std::move(call)); }
+    Self& WithConfirmKey(LanguageKey key) { return this->Set(confirmKey_, std::move(key)); }
+    Self& WithDenyKey(LanguageKey key) { return this->Set(denyKey_, std::move(key)); }
+    Self& WithConfirmCallback(Callback call) { return this->Add(confirmHandler_, std::move(call)); }
+    Self& WithDenyCallback(Callback call) { return this->Add(denyHandler_, std::move(call)); }
 
     // Always ends, after the callbacks; also when nothing could be built.
     engine::Promise<ConfirmDialogResult> BuildAwaitResult(Dialog** popup = nullptr, engine::Cancel token = {}) {
@@ -87,8 +87,8 @@ public:
     }
 
 protected:
-    LanguageKey m_confirmKey, m_denyKey;
-    Callback m_confirmHandler, m_denyHandler;
+    LanguageKey confirmKey_, denyKey_;
+    Callback confirmHandler_, denyHandler_;
 };
 
 class ConfirmDialogBuilder final : public QuestionBuilder<ConfirmDialogBuilder, ConfirmDialog> {
@@ -112,7 +112,7 @@ private:
     static constexpr const char* kDefaultAssetKey = DontShowAgainPopupDialog::kDefaultAssetPath;
     DontShowAgainPopupDialog* BuildDialog(AssetKey);
 
-    std::shared_ptr<IDontShowAgainHandler> m_dontshowHandler;
+    std::shared_ptr<IDontShowAgainHandler> dontshowHandler_;
 };
 
 class InfoDialogBuilder final : public PopupDialogBuilder<InfoDialogBuilder, InfoDialog> {
@@ -120,16 +120,16 @@ public:
     static InfoDialogBuilder Create(LanguageKey message);
     static InfoDialogBuilder CreateRawMessage(std::string_view text);
 
-    InfoDialogBuilder& WithDismissKey(LanguageKey key) { return Set(m_dismissKey, std::move(key)); }
-    InfoDialogBuilder& WithDismissCallback(Callback call) { return Add(m_dismissAction, std::move(call)); }
+    InfoDialogBuilder& WithDismissKey(LanguageKey key) { return Set(dismissKey_, std::move(key)); }
+    InfoDialogBuilder& WithDismissCallback(Callback call) { return Add(dismissAction_, std::move(call)); }
 
 private:
     friend PopupDialogBuilder;
     static constexpr const char* kDefaultAssetKey = InfoDialog::kDefaultAssetPath;
     InfoDialog* BuildDialog(AssetKey);
 
-    LanguageKey m_dismissKey;
-    Callback m_dismissAction;
+    LanguageKey dismissKey_;
+    Callback dismissAction_;
 };
 
 class DisplayOnlyPopupDialogBuilder final
@@ -144,15 +144,15 @@ private:
     static constexpr const char* kDefaultAssetKey = InfoDialog::kDefaultAssetPath;  // without a wheel
     DisplayOnlyPopupDialog* BuildDialog(AssetKey);
 
-    std::optional<engine::Awaited> m_lifetimeTask;
+    std::optional<engine::Awaited> lifetimeTask_;
 };
 
 class ListSelectionDialogBuilder final : public PopupDialogBuilder<ListSelectionDialogBuilder, ListSelectionDialog> {
 public:
     static ListSelectionDialogBuilder Create(LanguageKey title, LanguageKey message);
 
-    ListSelectionDialogBuilder& WithCancelKey(LanguageKey key) { return Set(m_cancelKey, std::move(key)); }
-    ListSelectionDialogBuilder& WithCancelCallback(Callback call) { return Add(m_cancelCallback, std::move(call)); }
+    ListSelectionDialogBuilder& WithCancelKey(LanguageKey key) { return Set(cancelKey_, std::move(key)); }
+    ListSelectionDialogBuilder& WithCancelCallback(Callback call) { return Add(cancelCallback_, std::move(call)); }
     ListSelectionDialogBuilder& AddItems(const std::vector<ListSelectionItem>&);
 
 private:
@@ -160,52 +160,50 @@ private:
     static constexpr const char* kDefaultAssetKey = ListSelectionDialog::kDefaultAssetPath;
     ListSelectionDialog* BuildDialog(AssetKey);
 
-    LanguageKey m_title, m_cancelKey;
-    Callback m_cancelCallback;
-    std::vector<ListSelectionItem> m_items;
+    LanguageKey title_, cancelKey_;
+    Callback cancelCallback_;
+    std::vector<ListSelectionItem> items_;
 };
 
 class TextInputDialogBuilder final : public PopupDialogBuilder<TextInputDialogBuilder, TextInputDialog> {
 public:
     static TextInputDialogBuilder Create(TextInputDialog::Validator, LanguageKey message);
 
-    TextInputDialogBuilder& WithCancelKey(LanguageKey key) { return Set(m_cancelKey, std::move(key)); }
-    TextInputDialogBuilder& WithEnterKey(LanguageKey key) { return Set(m_enterKey, std::move(key)); }
-    TextInputDialogBuilder& WithPlaceholderText(LanguageKey key) { return Set(m_placeholder, std::move(key)); }
-    TextInputDialogBuilder& WithCancelCallback(Callback call) { return Add(m_cancelCallback, std::move(call)); }
-    TextInputDialogBuilder& WithEnterCallback(TextInputDialog::Entered call) {
-        return Add(m_enterCallback, std::move(call));
-    }
+    TextInputDialogBuilder& WithCancelKey(LanguageKey key) { return Set(cancelKey_, std::move(key)); }
+    TextInputDialogBuilder& WithEnterKey(LanguageKey key) { return Set(enterKey_, std::move(key)); }
+    TextInputDialogBuilder& WithPlaceholderText(LanguageKey key) { return Set(placeholder_, std::move(key)); }
+    TextInputDialogBuilder& WithCancelCallback(Callback call) { return Add(cancelCallback_, std::move(call)); }
+    TextInputDialogBuilder& WithEnterCallback(TextInputDialog::Entered call) { return Add(enterCallback_, std::move(call)); }
 
 private:
     friend PopupDialogBuilder;
     static constexpr const char* kDefaultAssetKey = TextInputDialog::kDefaultAssetPath;
     TextInputDialog* BuildDialog(AssetKey);
 
-    TextInputDialog::Validator m_validator;
-    LanguageKey m_cancelKey, m_enterKey, m_placeholder;
-    Callback m_cancelCallback;
-    TextInputDialog::Entered m_enterCallback;
+    TextInputDialog::Validator validator_;
+    LanguageKey cancelKey_, enterKey_, placeholder_;
+    Callback cancelCallback_;
+    TextInputDialog::Entered enterCallback_;
 };
 
 class ThreeOptionDialogBuilder final : public PopupDialogBuilder<ThreeOptionDialogBuilder, ThreeOptionDialog> {
 public:
     static ThreeOptionDialogBuilder Create(LanguageKey title, LanguageKey message);
 
-    ThreeOptionDialogBuilder& WithOption1Key(LanguageKey key) { return Set(m_op1Key, std::move(key)); }
-    ThreeOptionDialogBuilder& WithOption2Key(LanguageKey key) { return Set(m_op2Key, std::move(key)); }
-    ThreeOptionDialogBuilder& WithOption3Key(LanguageKey key) { return Set(m_op3Key, std::move(key)); }
-    ThreeOptionDialogBuilder& WithOption1Callback(Callback call) { return Add(m_op1Handler, std::move(call)); }
-    ThreeOptionDialogBuilder& WithOption2Callback(Callback call) { return Add(m_op2Handler, std::move(call)); }
-    ThreeOptionDialogBuilder& WithOption3Callback(Callback call) { return Add(m_op3Handler, std::move(call)); }
+    ThreeOptionDialogBuilder& WithOption1Key(LanguageKey key) { return Set(op1Key_, std::move(key)); }
+    ThreeOptionDialogBuilder& WithOption2Key(LanguageKey key) { return Set(op2Key_, std::move(key)); }
+    ThreeOptionDialogBuilder& WithOption3Key(LanguageKey key) { return Set(op3Key_, std::move(key)); }
+    ThreeOptionDialogBuilder& WithOption1Callback(Callback call) { return Add(op1Handler_, std::move(call)); }
+    ThreeOptionDialogBuilder& WithOption2Callback(Callback call) { return Add(op2Handler_, std::move(call)); }
+    ThreeOptionDialogBuilder& WithOption3Callback(Callback call) { return Add(op3Handler_, std::move(call)); }
 
 private:
     friend PopupDialogBuilder;
     static constexpr const char* kDefaultAssetKey = ThreeOptionDialog::kDefaultAssetPath;
     ThreeOptionDialog* BuildDialog(AssetKey);
 
-    LanguageKey m_title, m_op1Key, m_op2Key, m_op3Key;
-    Callback m_op1Handler, m_op2Handler, m_op3Handler;
+    LanguageKey title_, op1Key_, op2Key_, op3Key_;
+    Callback op1Handler_, op2Handler_, op3Handler_;
 };
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 InfoDialog* InfoDialog::CreateInfoDialog(LanguageKey message, LanguageKey dismissKey, Callback dismissed, AssetKey key) {
     auto* popup = CreateDialog<InfoDialog>(key.Valid() ? key : kDefaultAssetPath);
@@ -30,19 +30,19 @@ DontShowAgainPopupDialog* DontShowAgainPopupDialog::CreateDontShowAgainDialog(st
     if (!handler) throw NullArgument("dontshowHandler");
     auto* popup = CreateConfirmDialog<DontShowAgainPopupDialog>(message, denyKey, confirmKey, std::move(denied),
                                                                 std::move(confirmed), std::move(key));
-    if (popup) popup->m_dontshowHandler = std::move(handler);
+    if (popup) popup->dontshowHandler_ = std::move(handler);
     return popup;
 }
 bool DontShowAgainPopupDialog::WireUI(doc::Element& root) {
     WireValueChanged<bool>(root.Find("dont-show"),
-                           [this](doc::Changed<bool>& e) { m_dontshowHandler->DontShowAgain(e.now); });
+                           [this](doc::Changed<bool>& e) { dontshowHandler_->DontShowAgain(e.now); });
     return ConfirmDialog::WireUI(root);
 }
 void DontShowAgainPopupDialog::Refresh(doc::Element& root) {
     ConfirmDialog::Refresh(root);
     if (const auto toggle = root.Find<doc::Toggle>("dont-show"))
         toggle->SetCaption(
-            Language::GetTranslation(Or(m_dontshowHandler->ToggleKey(), {"menu_dont_show_again", "Don't Show Again"})));
+            Language::GetTranslation(Or(dontshowHandler_->ToggleKey(), {"menu_dont_show_again", "Don't Show Again"})));
 }
 
 ThreeOptionDialog* ThreeOptionDialog::CreateTheOptionDialog(LanguageKey title, LanguageKey message, LanguageKey key1,
@@ -74,18 +74,18 @@ ListSelectionDialog* ListSelectionDialog::CreateListSelectionDialog(LanguageKey 
     popup->SetText("title", std::move(title));
     popup->SetMessage(message);
     popup->AddButton("cancel", Or(cancelKey, CommonKeys::Cancel), std::move(cancelled), Role::Back);
-    popup->m_items = std::move(items);
+    popup->items_ = std::move(items);
     return popup;
 }
 bool ListSelectionDialog::WireUI(doc::Element& root) {
     const auto list = root.Find("items");
     if (!list) return false;
-    list->Class("hidden", m_items.empty());
+    list->Class("hidden", items_.empty());
     list->Content().Clear();
-    for (const ListSelectionItem& item : m_items) {
-        const auto button = list->Content().AddNew<doc::Button>(item.DisplayName);
+    for (const ListSelectionItem& item : items_) {
+        const auto button = list->Content().AddNew<doc::Button>(item.displayName);
         button->SetMarkup(false);
-        WireClick(button, [this, selected = item.OnSelected] { CloseAndCall(selected); });
+        WireClick(button, [this, selected = item.onSelected] { CloseAndCall(selected); });
     }
     return PopupDialogBase::WireUI(root);
 }
@@ -106,4 +106,4 @@ void ListSelectionDialog::Describe(Type<ListSelectionDialog>& t) {
     t.Name("VYRGames.UserInterface.Dialogs.ListSelectionDialog").Base<PopupDialogBase>();
 }
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

@@ -7,7 +7,7 @@
 
 // Popups that end with the press of a button. Each Create gives nullptr where the document is missing; a key that is not
 // valid means the kind's own. The builders are the handy way to call them.
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 class InfoDialog : public PopupDialogBase {
 public:
@@ -65,7 +65,7 @@ private:
     bool WireUI(doc::Element& root) override;
     void Refresh(doc::Element& root) override;
 
-    std::shared_ptr<IDontShowAgainHandler> m_dontshowHandler;
+    std::shared_ptr<IDontShowAgainHandler> dontshowHandler_;
 };
 
 // The back key presses the option that says Cancel, if there is one.
@@ -89,9 +89,9 @@ public:
 
 // An entry of a list to choose from. Its name is shown as it is.
 struct ListSelectionItem {
-    std::string DisplayName;
-    Callback OnSelected;
-    std::any UserData = {};  // the caller's own
+    std::string displayName;
+    Callback onSelected;
+    std::any userData = {};  // the caller's own
 };
 
 class ListSelectionDialog : public PopupDialogBase {
@@ -107,7 +107,7 @@ public:
 private:
     bool WireUI(doc::Element& root) override;
 
-    std::vector<ListSelectionItem> m_items;
+    std::vector<ListSelectionItem> items_;
 };
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

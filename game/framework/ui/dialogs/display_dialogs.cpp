@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 static Task<> DestroyAfter(Awaited lifetime, Ref<PopupDialogBase> popup, Promise<> over) {
     try {
@@ -27,15 +27,15 @@ CancellableDisplayPopupDialog* CancellableDisplayPopupDialog::CreateCancellableD
     auto* popup = CreateDisplayOnlyDialog<CancellableDisplayPopupDialog>(std::move(message), {}, std::move(key));
     if (!popup) return nullptr;
     const auto cancel = [popup] {
-        popup->m_cancelled = true;
-        popup->m_onDialogCancelled.Raise();
+        popup->cancelled_ = true;
+        popup->onDialogCancelled_.Raise();
     };
     popup->AddButton("cancel", CommonKeys::Cancel, cancel, Role::Back);
     return popup;
 }
 void CancellableDisplayPopupDialog::OnDialogCancelled(Callback call) {
     if (call && AnimState() == AnimationState::Closed) call();
-    else m_onDialogCancelled.Add(std::move(call));
+    else onDialogCancelled_.Add(std::move(call));
 }
 
 void DisplayOnlyPopupDialog::Describe(Type<DisplayOnlyPopupDialog>& t) {
@@ -45,4 +45,4 @@ void CancellableDisplayPopupDialog::Describe(Type<CancellableDisplayPopupDialog>
     t.Name("VYRGames.UserInterface.Dialogs.CancellableDisplayPopupDialog").Base<DisplayOnlyPopupDialog>();
 }
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

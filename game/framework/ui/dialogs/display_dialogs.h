@@ -2,7 +2,7 @@
 
 #include "game/framework/ui/dialogs/popup_dialog_base.h"
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 // A message without buttons. Its owner closes it, or it goes when its lifetime ends, however that ends. While a lifetime
 // runs, nothing on the screen takes input.
@@ -31,15 +31,15 @@ public:
 
     static CancellableDisplayPopupDialog* CreateCancellableDisplayDialog(LanguageKey message, AssetKey = {});
 
-    bool IsCancelled() const { return m_cancelled; }
+    bool IsCancelled() const { return cancelled_; }
     void OnDialogCancelled(Callback);  // at once if that has happened, or if it is gone
     void SetCancelButtonAvailable(bool available) { EnableButton("cancel", available); }
 
     static void Describe(engine::Type<CancellableDisplayPopupDialog>&);
 
 private:
-    Farewell m_onDialogCancelled;
-    bool m_cancelled = false;
+    Farewell onDialogCancelled_;
+    bool cancelled_ = false;
 };
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

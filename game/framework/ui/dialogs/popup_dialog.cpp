@@ -18,21 +18,21 @@ PopupDialog& PopupDialog::Show(Popup popup) {
     for (int index = 0; Popup::Button & button : popup.buttons)
         dialog->AddButton(nameOf(index++), button.label, button.pressed, button.primary ? Role::Primary : Role::Plain);
     if (popup.backButton >= 0) dialog->SetBackButton(nameOf(popup.backButton));
-    dialog->picture = popup.picture;
-    dialog->back = std::move(popup.back);
+    dialog->picture_ = popup.picture;
+    dialog->back_ = std::move(popup.back);
     dialog->OnDialogClosed(std::move(popup.closed));
     return *dialog;
 }
 
 bool PopupDialog::WireUI(doc::Element& root) {
     const auto image = root.Find<doc::Image>("picture");
-    image->Set(picture, doc::Image::Fit::Crop);
-    image->Class("hidden", !picture);
+    image->Set(picture_, doc::Image::Fit::Crop);
+    image->Class("hidden", !picture_);
     return PopupDialogBase::WireUI(root);
 }
 bool PopupDialog::OnBackRequested() {
-    if (!back) return PopupDialogBase::OnBackRequested();
-    CloseAndCall(back);
+    if (!back_) return PopupDialogBase::OnBackRequested();
+    CloseAndCall(back_);
     return true;
 }
 

@@ -36,8 +36,8 @@ private:
     bool WireUI(doc::Element& root) override;
     bool OnBackRequested() override;
 
-    engine::Ref<engine::Texture> picture;
-    std::function<void()> back;
+    engine::Ref<engine::Texture> picture_;
+    std::function<void()> back_;
 };
 
 }  // namespace game

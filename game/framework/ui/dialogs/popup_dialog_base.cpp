@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 const LanguageKey CommonKeys::Ok("menu_ok", "OK"), CommonKeys::Cancel("menu_cancel", "Cancel"),
     CommonKeys::Confirm("menu_confirm", "Yes"), CommonKeys::Yes("menu_yes", "Yes"), CommonKeys::No("menu_no", "No"),
@@ -53,17 +53,17 @@ void Spin(doc::Element& wheel) {
 // ---- The beginning
 
 doc::Markup* PopupDialogBase::MarkupOf(const AssetKey& key) {
-    const List<std::string> paths = Addresses::Locate(key.Key);
+    const List<std::string> paths = Addresses::Locate(key.key);
     return paths.empty() ? nullptr : Assets::Load<doc::Markup>(paths[0]);
 }
 void PopupDialogBase::Begin(doc::Markup& markup) {
-    m_markup = &markup;
-    UI::OnCreateUiHook.Raise(*this);
+    markup_ = &markup;
+    UI::onCreateUiHook.Raise(*this);
 }
-void PopupDialogBase::ConfigureDocument(doc::Document& document) { document.markup = m_markup; }
+void PopupDialogBase::ConfigureDocument(doc::Document& document) { document.markup = markup_; }
 
 int PopupDialogBase::PanelSortingOrder() const {
-    if (m_sortingOrder) return *m_sortingOrder;
+    if (sortingOrder_) return *sortingOrder_;
     int highest = 0;
     for (const doc::Document* document : doc::Document::All())
         if (document->settings) highest = std::max(highest, TruncateToInt(double(std::ceil(document->settings->order))));
@@ -74,7 +74,7 @@ int PopupDialogBase::PanelSortingOrder() const {
 bool PopupDialogBase::WireUI(doc::Element& root) {
     if (const auto row = root.Find("buttons")) {
         row->Clear();
-        for (const Button& button : m_buttons) {
+        for (const Button& button : buttons_) {
             const auto element = row->AddNew<doc::Button>();
             element->SetName(button.name);
             element->Class("primary", button.primary);
@@ -89,9 +89,9 @@ bool PopupDialogBase::WireUI(doc::Element& root) {
 }
 
 void PopupDialogBase::OnWired() {
-    if (m_animState == AnimationState::Closing) return;  // before it was ever seen
+    if (animState_ == AnimationState::Closing) return;  // before it was ever seen
     const bool isHidden = State() == VisualState::Hidden;
-    m_animState = AnimationState::Open;
+    animState_ = AnimationState::Open;
     UXMLDialog::OnWired();
     Root()->After(1, [cover = DialogRoot().get()] { cover->Class(DialogsCfg::PopupEnterAnimationName(), false); });
     if (isHidden) Hide();
@@ -106,14 +106,14 @@ doc::Ptr<doc::Element> PopupDialogBase::FirstFocus() {
 
 void PopupDialogBase::Refresh(doc::Element& root) {
     const auto cover = root.Find("dialog");
-    cover->Class("from-right", Language::Current().IsRightToLeft);
-    if (m_screenOverlay) cover->Inline().BackgroundColour(*m_screenOverlay);
-    for (const auto& [name, key] : m_texts)
+    cover->Class("from-right", Language::Current().isRightToLeft);
+    if (screenOverlay_) cover->Inline().BackgroundColour(*screenOverlay_);
+    for (const auto& [name, key] : texts_)
         if (const auto element = root.Find<doc::Text>(name)) element->Set(Language::GetTranslation(key));
     for (const char* name : {"title", "message"})
         if (const auto label = root.Find<doc::Text>(name)) label->Class("hidden", label->Get().empty());
-    if (const auto row = root.Find("buttons")) row->Class("hidden", m_buttons.empty());
-    for (const Button& button : m_buttons)
+    if (const auto row = root.Find("buttons")) row->Class("hidden", buttons_.empty());
+    for (const Button& button : buttons_)
         if (const auto element = root.Find(button.name)) {
             element->Enable(button.enabled);
             element->Class("hidden", !button.shown);
@@ -127,14 +127,14 @@ void PopupDialogBase::RefreshIfWired() {
 void PopupDialogBase::SetText(std::string element, LanguageKey key) {
     if (key == LanguageKey::None) return;
     OnMainThread(*this, "UI.LocalizeOnMainThread", [this, element = std::move(element), key = std::move(key)] {
-        m_texts[element] = key;
+        texts_[element] = key;
         RefreshIfWired();
     });
 }
 void PopupDialogBase::SetMessage(const LanguageKey& message) { SetText("message", message); }
 
 void PopupDialogBase::SetOverlayColour(Colour colour) {
-    m_screenOverlay = colour;
+    screenOverlay_ = colour;
     RefreshIfWired();
 }
 void PopupDialogBase::SetActive(bool active) {
@@ -145,12 +145,12 @@ void PopupDialogBase::SetActive(bool active) {
 
 void PopupDialogBase::AddButton(std::string name, LanguageKey label, Callback pressed, Role role) {
     SetText(name, std::move(label));
-    if (role == Role::Back) m_backButton = name;
-    m_buttons.push_back({std::move(name), std::move(pressed), role == Role::Primary});
+    if (role == Role::Back) backButton_ = name;
+    buttons_.push_back({std::move(name), std::move(pressed), role == Role::Primary});
 }
 PopupDialogBase::Button& PopupDialogBase::ButtonNamed(std::string_view name) {
-    const auto found = std::ranges::find(m_buttons, name, &Button::name);
-    if (found == m_buttons.end()) throw ArgumentError("The popup has no such button.", std::string(name));
+    const auto found = std::ranges::find(buttons_, name, &Button::name);
+    if (found == buttons_.end()) throw ArgumentError("The popup has no such button.", std::string(name));
     return *found;
 }
 void PopupDialogBase::EnableButton(std::string_view name, bool enabled) {
@@ -170,21 +170,21 @@ void PopupDialogBase::Press(std::string_view name) {
     if (const Button& button = ButtonNamed(name); button.enabled && button.shown) CloseAndCall(button.pressed);
 }
 void PopupDialogBase::CloseAndCall(Callback call) {
-    if (m_animState != AnimationState::Open) return;
+    if (animState_ != AnimationState::Open) return;
     CloseDialog();
     if (call) call();
 }
 bool PopupDialogBase::OnBackRequested() {
-    if (!m_backButton.empty()) Press(m_backButton);
-    return !m_backButton.empty();
+    if (!backButton_.empty()) Press(backButton_);
+    return !backButton_.empty();
 }
 
 // ---- The end
 
 void PopupDialogBase::CloseDialog() {
     OnMainThread(*this, "PopupDialogBase.CloseDialog", [this] {
-        if (m_animState >= AnimationState::Closing) return;
-        m_animState = AnimationState::Closing;
+        if (animState_ >= AnimationState::Closing) return;
+        animState_ = AnimationState::Closing;
         CloseAsync().Forget();
     });
 }
@@ -199,7 +199,7 @@ Task<> PopupDialogBase::HideAsync() {
 }
 void PopupDialogBase::Destroy() {
     OnMainThread(*this, "UI.Destroy", [this] {
-        m_animState = std::max(m_animState, AnimationState::Closing);
+        animState_ = std::max(animState_, AnimationState::Closing);
         engine::Destroy(&GetObject());
     });
 }
@@ -207,22 +207,22 @@ void PopupDialogBase::Destroy() {
 void PopupDialogBase::CancelWithToken(Cancel token) {
     OnMainThread(*this, "PopupDialogBase.CancelWithToken", [this, token] {
         if (token.Requested()) Destroy();
-        else m_tokens.push_back(token);
+        else tokens_.push_back(token);
     });
 }
 void PopupDialogBase::OnUpdate() {
-    if (std::ranges::any_of(m_tokens, &Cancel::Requested)) Destroy();
+    if (std::ranges::any_of(tokens_, &Cancel::Requested)) Destroy();
     else UXMLDialog::OnUpdate();
 }
 
 void PopupDialogBase::OnUnwire() {
     UXMLDialog::OnUnwire();
-    m_animState = AnimationState::Closed;
-    m_onDialogClosed.Raise();
+    animState_ = AnimationState::Closed;
+    onDialogClosed_.Raise();
 }
 
 void PopupDialogBase::Describe(Type<PopupDialogBase>& t) {
     t.Name("VYRGames.UserInterface.Dialogs.PopupDialogBase").Base<UXMLDialog>();
 }
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

@@ -16,7 +16,7 @@ namespace engine::ui::doc {
 class Markup;
 }
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 namespace doc = engine::ui::doc;
 
@@ -39,7 +39,7 @@ public:
 // A plate in the middle of a darkened screen. Its document has "dialog", the cover, and in it "plate" and "message"; "title"
 // and the row "buttons" where it needs them. A label without a text takes no room. All that is public may be asked of it
 // right away, though its elements come two frames later.
-class PopupDialogBase : public game::UXMLDialog, public IPopupDialog {
+class PopupDialogBase : public UXMLDialog, public IPopupDialog {
 public:
     enum class AnimationState { Opening, Open, Closing, Closed };  // buttons work only while it is open
 
@@ -54,9 +54,9 @@ public:
         co_return CreateDialog<T>(key);
     }
 
-    AnimationState AnimState() const { return m_animState; }
+    AnimationState AnimState() const { return animState_; }
     void SetOverlayColour(engine::Colour);
-    void SetSortingOrder(int order) { m_sortingOrder = order; }  // right after creation. Else it lies above everything
+    void SetSortingOrder(int order) { sortingOrder_ = order; }  // right after creation. Else it lies above everything
 
     // From any thread:
     void SetMessage(const LanguageKey&) override;  // None leaves the one it has
@@ -65,7 +65,7 @@ public:
     void Dispose() override { CloseDialog(); }
     void Destroy();  // without fading
     void CancelWithToken(engine::Cancel);
-    void OnDialogClosed(Callback call) { m_onDialogClosed.Add(std::move(call)); }  // when it is gone, however it went
+    void OnDialogClosed(Callback call) { onDialogClosed_.Add(std::move(call)); }  // when it is gone, however it went
     void OnUIDestroyed(Callback call) override { OnDialogClosed(std::move(call)); }
 
     void Close() override { CloseDialog(); }
@@ -83,7 +83,7 @@ protected:
 
     // Buttons stand in the order they were added. A press starts closing the popup, then calls.
     void AddButton(std::string name, LanguageKey label, Callback pressed, Role = Role::Plain);
-    void SetBackButton(std::string name) { m_backButton = std::move(name); }
+    void SetBackButton(std::string name) { backButton_ = std::move(name); }
     void EnableButton(std::string_view name, bool);
     void ShowButton(std::string_view name, bool);
     bool IsButtonShown(std::string_view name);
@@ -117,15 +117,15 @@ private:
     int PanelSortingOrder() const override;
     bool AllowMultipleInstances() const override { return true; }
 
-    engine::Ref<doc::Markup> m_markup;
-    std::map<std::string, LanguageKey, std::less<>> m_texts;  // by the name of the element
-    std::vector<Button> m_buttons;
-    std::string m_backButton;
-    std::optional<engine::Colour> m_screenOverlay;  // none: that of the sheet
-    std::optional<int> m_sortingOrder;
-    std::vector<engine::Cancel> m_tokens;
-    AnimationState m_animState = AnimationState::Opening;
-    Farewell m_onDialogClosed;
+    engine::Ref<doc::Markup> markup_;
+    std::map<std::string, LanguageKey, std::less<>> texts_;  // by the name of the element
+    std::vector<Button> buttons_;
+    std::string backButton_;
+    std::optional<engine::Colour> screenOverlay_;  // none: that of the sheet
+    std::optional<int> sortingOrder_;
+    std::vector<engine::Cancel> tokens_;
+    AnimationState animState_ = AnimationState::Opening;
+    Farewell onDialogClosed_;
 };
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

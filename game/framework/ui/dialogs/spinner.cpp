@@ -18,60 +18,60 @@ static Colour BackgroundOf(SpinnerDialogOpacityOption opacity) {
 
 std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Inert() {
     auto spinner = std::make_shared<ThreadsafeSpinner>();
-    spinner->m_disposed = true;
+    spinner->disposed_ = true;
     return spinner;
 }
 
 std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Create(LanguageKey message, SpinnerOptions options,
                                                              Cancelling cancelling) {
     auto spinner = std::make_shared<ThreadsafeSpinner>();
-    spinner->m_cancelling = std::move(cancelling);
+    spinner->cancelling_ = std::move(cancelling);
     spinner->Start(std::move(message), options);
     return spinner;
 }
 std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Create(LanguageKey message, SpinnerOptions options, Awaited lifetime) {
     auto spinner = std::make_shared<ThreadsafeSpinner>();
-    spinner->m_lifetime = std::move(lifetime);
+    spinner->lifetime_ = std::move(lifetime);
     spinner->Start(std::move(message), options);
     return spinner;
 }
 void ThreadsafeSpinner::Start(LanguageKey message, SpinnerOptions options) {
-    m_message = std::move(message);
-    m_options = options;
-    m_displayTime = Time::Real();
+    message_ = std::move(message);
+    options_ = options;
+    displayTime_ = Time::Real();
     OnMain(&ThreadsafeSpinner::SetUp);
 }
 
 PopupDialogBase* ThreadsafeSpinner::Build(const LanguageKey& message) {
     const auto finish = [this](auto& builder, bool isColoured) {
-        if (isColoured) builder.WithBackgroundColor(BackgroundOf(m_options.opacity));
-        if (m_options.canvasSortingOrder > 0) builder.WithCanvasSortingOrder(m_options.canvasSortingOrder);
+        if (isColoured) builder.WithBackgroundColor(BackgroundOf(options_.opacity));
+        if (options_.canvasSortingOrder > 0) builder.WithCanvasSortingOrder(options_.canvasSortingOrder);
         return builder.WithKeepAcrossSceneLoads().Build();
     };
-    if (!m_cancelling.onCancel)
+    if (!cancelling_.onCancel)
         return finish(DisplayOnlyPopupDialogBuilder::Create(message)
                           .WithAssetKey(DialogsCfg::SpinnerDialogAsset())
-                          .WithLifetime(std::exchange(m_lifetime, std::nullopt)),
+                          .WithLifetime(std::exchange(lifetime_, std::nullopt)),
                       true);
     return finish(InfoDialogBuilder::Create(message)
                       .WithAssetKey(DialogsCfg::CancelableSpinnerDialogAsset())
-                      .WithDismissKey(Or(m_cancelling.key, CommonKeys::Cancel))
-                      .WithDismissCallback(std::exchange(m_cancelling.onCancel, nullptr)),
-                  m_options.opacity == SpinnerDialogOpacityOption::Opaque);
+                      .WithDismissKey(Or(cancelling_.key, CommonKeys::Cancel))
+                      .WithDismissCallback(std::exchange(cancelling_.onCancel, nullptr)),
+                  options_.opacity == SpinnerDialogOpacityOption::Opaque);
 }
 
 void ThreadsafeSpinner::SetUp() try {
     if (!Lifecycle::Playing()) return End();
     LanguageKey message;
     {
-        const std::scoped_lock lock(m_gate);
-        if (m_disposed) return;
-        message = m_message;
+        const std::scoped_lock lock(gate_);
+        if (disposed_) return;
+        message = message_;
     }
     Log::Info("Displaying spinner UI. Message: " + DialogUtil::DebugText(message));
-    m_spinner = Build(message);
-    if (!m_spinner) return RunEnded();
-    m_spinner->OnDialogClosed([self = shared_from_this()] { self->RunEnded(); });
+    spinner_ = Build(message);
+    if (!spinner_) return RunEnded();
+    spinner_->OnDialogClosed([self = shared_from_this()] { self->RunEnded(); });
     Replay();
 } catch (...) {  // whoever waits for its end must not wait for ever
     Log::Exception(std::current_exception());
@@ -87,38 +87,38 @@ void ThreadsafeSpinner::OnMain(void (ThreadsafeSpinner::*call)()) {
 
 void ThreadsafeSpinner::SetMessage(const LanguageKey& message) {
     {
-        const std::scoped_lock lock(m_gate);
-        if (m_message == message) return;
-        m_message = message;
+        const std::scoped_lock lock(gate_);
+        if (message_ == message) return;
+        message_ = message;
     }
     OnMain(&ThreadsafeSpinner::Replay);
 }
 void ThreadsafeSpinner::SetActive(bool active) {
     {
-        const std::scoped_lock lock(m_gate);
-        if (m_hidden == !active) return;
-        m_hidden = !active;
+        const std::scoped_lock lock(gate_);
+        if (hidden_ == !active) return;
+        hidden_ = !active;
     }
     OnMain(&ThreadsafeSpinner::Replay);
 }
 void ThreadsafeSpinner::Replay() {
-    if (!m_spinner) return;
+    if (!spinner_) return;
     LanguageKey message;
     bool isHidden;
     {
-        const std::scoped_lock lock(m_gate);
-        message = m_message;
-        isHidden = m_hidden;
+        const std::scoped_lock lock(gate_);
+        message = message_;
+        isHidden = hidden_;
     }
-    m_spinner->SetMessage(message);
-    m_spinner->SetActive(!isHidden);
+    spinner_->SetMessage(message);
+    spinner_->SetActive(!isHidden);
 }
 
 void ThreadsafeSpinner::OnUIDestroyed(std::function<void()> call) {
     if (!call) return;
     {
-        const std::scoped_lock lock(m_gate);
-        if (!m_disposed) return m_onUiDestroy.push_back(std::move(call));
+        const std::scoped_lock lock(gate_);
+        if (!disposed_) return onUiDestroy_.push_back(std::move(call));
     }
     if (Main::Here()) call();
     else Main::Post(std::move(call));
@@ -127,11 +127,11 @@ void ThreadsafeSpinner::OnUIDestroyed(std::function<void()> call) {
 // ---- The end
 
 void ThreadsafeSpinner::MarkDisposed() {
-    const std::scoped_lock lock(m_gate);
-    m_disposed = true;
+    const std::scoped_lock lock(gate_);
+    disposed_ = true;
 }
 void ThreadsafeSpinner::Dispose() {
-    const double left = m_options.minimumDisplayTime - (Time::Real() - m_displayTime);
+    const double left = options_.minimumDisplayTime - (Time::Real() - displayTime_);
     if (left <= 0) {
         MarkDisposed();  // what is not there yet never comes
         return OnMain(&ThreadsafeSpinner::End);
@@ -146,15 +146,15 @@ Task<> ThreadsafeSpinner::EndLater(double seconds) {
 
 void ThreadsafeSpinner::End() {
     MarkDisposed();
-    if (m_spinner) m_spinner->CloseDialog();  // and that tells those who wait
+    if (spinner_) spinner_->CloseDialog();  // and that tells those who wait
     else RunEnded();
 }
 void ThreadsafeSpinner::RunEnded() {
     std::vector<std::function<void()>> waiting;
     {
-        const std::scoped_lock lock(m_gate);
-        m_disposed = true;
-        waiting.swap(m_onUiDestroy);
+        const std::scoped_lock lock(gate_);
+        disposed_ = true;
+        waiting.swap(onUiDestroy_);
     }
     for (const auto& call : waiting) call();
 }

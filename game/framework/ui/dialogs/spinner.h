@@ -48,16 +48,16 @@ private:
     engine::Task<> EndLater(double seconds);
     void OnMain(void (ThreadsafeSpinner::*)());
 
-    std::mutex m_gate;  // for all that follows, but the last group, which belongs to the main thread
-    LanguageKey m_message;
-    SpinnerOptions m_options;
-    double m_displayTime = 0;
-    bool m_disposed = false, m_hidden = false;
-    std::vector<std::function<void()>> m_onUiDestroy;
+    std::mutex gate_;  // for all that follows, but the last group, which belongs to the main thread
+    LanguageKey message_;
+    SpinnerOptions options_;
+    double displayTime_ = 0;
+    bool disposed_ = false, hidden_ = false;
+    std::vector<std::function<void()>> onUiDestroy_;
 
-    Cancelling m_cancelling;
-    std::optional<engine::Awaited> m_lifetime;
-    engine::Ref<PopupDialogBase> m_spinner;
+    Cancelling cancelling_;
+    std::optional<engine::Awaited> lifetime_;
+    engine::Ref<PopupDialogBase> spinner_;
 };
 
 }  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 TextInputDialog* TextInputDialog::CreateTextInputDialog(Validator validator, LanguageKey message, LanguageKey cancelKey,
                                                         LanguageKey enterKey, LanguageKey placeholder, Callback cancelled,
@@ -17,13 +17,13 @@ TextInputDialog* TextInputDialog::CreateTextInputDialog(Validator validator, Lan
     if (!validator) throw NullArgument("validator");
     auto* popup = CreateDialog<TextInputDialog>(key.Valid() ? key : kDefaultAssetPath);
     if (!popup) return nullptr;
-    popup->m_validator = std::move(validator);
-    popup->m_placeholderText = std::move(placeholder);
+    popup->validator_ = std::move(validator);
+    popup->placeholderText_ = std::move(placeholder);
     popup->SetMessage(message);
     popup->SetText("paste", {"menu_paste", "Paste"});
     popup->AddButton("cancel", Or(cancelKey, CommonKeys::Cancel), std::move(cancelled), Role::Back);
     const auto enter = [popup, entered = std::move(entered)] {
-        if (entered) entered(popup->m_text);
+        if (entered) entered(popup->text_);
     };
     popup->AddButton("enter", Or(enterKey, CommonKeys::Done), enter, Role::Primary);
     popup->SetInputText({});
@@ -31,8 +31,8 @@ TextInputDialog* TextInputDialog::CreateTextInputDialog(Validator validator, Lan
 }
 
 void TextInputDialog::SetInputText(std::string text) {
-    m_text = m_sanitizer ? m_sanitizer(std::move(text)) : std::move(text);
-    SetInputValidity(m_validator(m_text));
+    text_ = sanitizer_ ? sanitizer_(std::move(text)) : std::move(text);
+    SetInputValidity(validator_(text_));
     RefreshIfWired();
 }
 void TextInputDialog::PasteFromClipboard() {
@@ -40,28 +40,28 @@ void TextInputDialog::PasteFromClipboard() {
 }
 
 void TextInputDialog::SetSanitizer(Sanitizer sanitizer) {
-    m_sanitizer = std::move(sanitizer);
+    sanitizer_ = std::move(sanitizer);
     RefreshIfWired();
 }
 char32_t TextInputDialog::Admit(char32_t letter) const {
     std::string alone;
     ui::Append(alone, letter);
-    return m_sanitizer && m_sanitizer(alone).empty() ? 0 : letter;
+    return sanitizer_ && sanitizer_(alone).empty() ? 0 : letter;
 }
 
 void TextInputDialog::SetInputFont(Ref<ui::Font> font) {
-    m_font = font;
+    font_ = font;
     RefreshIfWired();
 }
 void TextInputDialog::SetPasteButtonEnabled(bool shown) {
-    m_showsPaste = shown;
+    showsPaste_ = shown;
     RefreshIfWired();
 }
 
 bool TextInputDialog::WireUI(doc::Element& root) {
     const auto field = root.Find<doc::TextField>("input");
     if (!field) return false;
-    field->password = m_password;
+    field->password = password_;
     field->edit.validate = [this](std::string_view, int, char32_t letter) { return Admit(letter); };
     TrackUnwire([field] { field->edit.validate = nullptr; });
     WireValueChanged<std::string>(field, [this](doc::Changed<std::string>& e) { SetInputText(e.now); });
@@ -75,15 +75,15 @@ bool TextInputDialog::WireUI(doc::Element& root) {
 void TextInputDialog::Refresh(doc::Element& root) {
     PopupDialogBase::Refresh(root);
     const auto field = root.Find<doc::TextField>("input");
-    if (m_placeholderText != LanguageKey::None) field->placeholder = Language::GetTranslation(m_placeholderText);
-    if (m_sanitizer) field->edit.multiline = false;
-    if (m_font) field->Inline().FontFace(m_font);
-    if (field->Value() != m_text) field->SetQuietly(m_text);
-    if (const auto paste = root.Find("paste")) paste->Class("hidden", !m_showsPaste);
+    if (placeholderText_ != LanguageKey::None) field->placeholder = Language::GetTranslation(placeholderText_);
+    if (sanitizer_) field->edit.multiline = false;
+    if (font_) field->Inline().FontFace(font_);
+    if (field->Value() != text_) field->SetQuietly(text_);
+    if (const auto paste = root.Find("paste")) paste->Class("hidden", !showsPaste_);
 }
 
 void TextInputDialog::Describe(Type<TextInputDialog>& t) {
     t.Name("VYRGames.UserInterface.Dialogs.TextInputDialog").Base<PopupDialogBase>();
 }
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include "game/framework/ui/dialogs/popup_dialog_base.h"
 
-namespace VYRGames::UserInterface::Dialogs {
+namespace game {
 
 // Asks for a text. Its enter button, and Return, work only while the validator agrees.
 class TextInputDialog : public PopupDialogBase {
@@ -22,14 +22,14 @@ public:
     void SetInputFont(engine::Ref<engine::ui::Font>);
     void SetInputValidity(bool valid) { EnableButton("enter", valid); }  // until the text changes
     void PasteFromClipboard();
-    void HideInput() { m_password = true; }  // dots in place of letters; right after creation
+    void HideInput() { password_ = true; }  // dots in place of letters; right after creation
 
     // Whether they are there.
     bool CancelButtonEnabled() { return IsButtonShown("cancel"); }
     void SetCancelButtonEnabled(bool shown) { ShowButton("cancel", shown); }
     bool EnterButtonEnabled() { return IsButtonShown("enter"); }
     void SetEnterButtonEnabled(bool shown) { ShowButton("enter", shown); }
-    bool PasteButtonEnabled() const { return m_showsPaste; }
+    bool PasteButtonEnabled() const { return showsPaste_; }
     void SetPasteButtonEnabled(bool);
 
     static void Describe(engine::Type<TextInputDialog>&);
@@ -40,12 +40,12 @@ private:
     doc::Ptr<doc::Element> FirstFocus() override { return Root()->Find("input"); }
     char32_t Admit(char32_t letter) const;
 
-    std::string m_text;
-    LanguageKey m_placeholderText;
-    Validator m_validator;
-    Sanitizer m_sanitizer;
-    engine::Ref<engine::ui::Font> m_font;
-    bool m_showsPaste = false, m_password = false;
+    std::string text_;
+    LanguageKey placeholderText_;
+    Validator validator_;
+    Sanitizer sanitizer_;
+    engine::Ref<engine::ui::Font> font_;
+    bool showsPaste_ = false, password_ = false;
 };
 
-}  // namespace VYRGames::UserInterface::Dialogs
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 using canvas::Canvas, canvas::EventData, canvas::Image, canvas::Label, canvas::RectTransform;
 
@@ -19,23 +19,23 @@ Vec2 GetEdge(RectTransformAnchor anchor) {
 
 // ---- Whether it is seen
 
-bool Actionable::IsValidCurrentActionable() const { return !onlyShowOnObjectSelect || (image && image->Enabled()); }
+bool Actionable::IsValidCurrentActionable() const { return !onlyShowOnObjectSelect || (image_ && image_->Enabled()); }
 
 void Actionable::SetIconSprite(Sprite* sprite) {
-    if (hasIcon && image) image->sprite = sprite;
+    if (hasIcon && image_) image_->sprite = sprite;
 }
 void Actionable::ShowIcon(bool show) {
     if (!hasIcon) return;
-    if (onlyShowOnObjectSelect) wantsToShowIcon = show;
-    if (image && !(onlyShowOnObjectSelect && show)) image->SetEnabled(show);
+    if (onlyShowOnObjectSelect) wantsToShowIcon_ = show;
+    if (image_ && !(onlyShowOnObjectSelect && show)) image_->SetEnabled(show);
 }
 void Actionable::OnUpdate() {
-    if (!onlyShowOnObjectSelect || !image) return;
-    if (!wantsToShowIcon) return image->SetEnabled(false);
+    if (!onlyShowOnObjectSelect || !image_) return;
+    if (!wantsToShowIcon_) return image_->SetEnabled(false);
     SceneObject* selected = EventData().Selected();
     if (!selected) return;
     if (auto* nested = selected->Get<INestedSelectable>()) selected = nested->GetInternalSelection();
-    image->SetEnabled(selection && selected == &selection->GetObject());
+    image_->SetEnabled(selection && selected == &selection->GetObject());
 }
 
 // ---- Where it lies
@@ -43,31 +43,31 @@ void Actionable::OnUpdate() {
 Label* Actionable::Text() const { return textOverride ? textOverride.Get() : selection->Get<Label>(Where::Below); }
 
 void Actionable::CreateIcon(bool forceCanvasRefresh) {
-    if (image && icon) return;
+    if (image_ && icon_) return;
     const Component* parent = anchorToText ? Text() : nullptr;
     if (!parent) parent = anchorOverride ? static_cast<Component*>(anchorOverride.Get()) : &*selection;
     SceneObject& object = SceneObject::Create("ControllerIcon", &parent->GetTransform());
-    image = &object.Add<Image>();
-    image->raycasts = false;
-    image->keepsAspect = true;
-    icon = &object.Add<ControllerIcon>();
+    image_ = &object.Add<Image>();
+    image_->raycasts = false;
+    image_->keepsAspect = true;
+    icon_ = &object.Add<ControllerIcon>();
     if (forceCanvasRefresh) Canvas::UpdateAll();
     ResetOffset();
 }
 void Actionable::DestroyIcon() {
-    if (hasIcon && icon) Destroy(&icon->GetObject());
+    if (hasIcon && icon_) Destroy(&icon_->GetObject());
 }
 
 void Actionable::ResetOffset() {
-    if (!image) return;
-    RectTransform& area = image->Rectangle();
+    if (!image_) return;
+    RectTransform& area = image_->Rectangle();
     area.SetAnchors(GetEdge(anchor), GetEdge(anchor));
     area.SetPivot(GetInverseAnchor(anchor));
     area.SetAnchored({});
     Transform& place = area.GetTransform();
     place.SetLocalScale(Vec3::One() * scale);
 
-    const Canvas* measure = canvas ? canvas.Get() : image->OnCanvas();
+    const Canvas* measure = canvas ? canvas.Get() : image_->OnCanvas();
     const float height = measure ? measure->Get<RectTransform>()->Local().height : 0;
     Vec3 offsetRelativeToParent = place.LocalPosition() + Vec3{offsetX, -offsetY, offsetZ} * height;
     if (Label* text = anchorToText ? Text() : nullptr)
@@ -106,8 +106,8 @@ void Actionable::Describe(Type<Actionable>& t) {
     t.Field("offsetX", &Actionable::offsetX);
     t.Field("offsetY", &Actionable::offsetY);
     t.Field("offsetZ", &Actionable::offsetZ);
-    t.Field("image", &Actionable::image);
-    t.Field("icon", &Actionable::icon);
+    t.Field("image", &Actionable::image_);
+    t.Field("icon", &Actionable::icon_);
     t.Field("anchorToText", &Actionable::anchorToText);
     t.Field("textOverride", &Actionable::textOverride);
     t.Field("anchorOverride", &Actionable::anchorOverride);
@@ -116,4 +116,4 @@ void Actionable::Describe(Type<Actionable>& t) {
     t.Field("canvas", &Actionable::canvas);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "game/framework/ui/input/navigation.h"
 
 // Pictures of a pad's buttons beside what they press.
-namespace VYRFramework {
+namespace game {
 
 // Names the sheet with the pictures for one family of pads.
 struct ControllerIconSet {
@@ -57,11 +57,11 @@ public:
     static void Describe(engine::Type<Actionable>&);
 
 private:
-    VYRFramework::canvas::Label* Text() const;
+    game::canvas::Label* Text() const;
 
-    engine::Ref<VYRFramework::canvas::Image> image;
-    engine::Ref<ControllerIcon> icon;
-    bool wantsToShowIcon = false;
+    engine::Ref<game::canvas::Image> image_;
+    engine::Ref<ControllerIcon> icon_;
+    bool wantsToShowIcon_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

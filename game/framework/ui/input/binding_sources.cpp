@@ -10,27 +10,27 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 // ---- Movements
 
 float MouseMovementBindingSource::Value(const Pad*) {
-    if (m_lastFrame >= Time::Frame()) return m_delta;
-    const bool isFirst = std::exchange(m_lastFrame, Time::Frame()) < 0;
-    const Vec2 now = Input::MousePosition(), moved = now - std::exchange(m_lastMousePos, now);
+    if (lastFrame_ >= Time::Frame()) return delta_;
+    const bool isFirst = std::exchange(lastFrame_, Time::Frame()) < 0;
+    const Vec2 now = Input::MousePosition(), moved = now - std::exchange(lastMousePos_, now);
     const float along[] = {0, -moved.x, moved.x, -moved.y, moved.y};  // by the enumeration
-    return m_delta = isFirst ? 0 : std::max(along[int(m_control)], 0.f);
+    return delta_ = isFirst ? 0 : std::max(along[int(control_)], 0.f);
 }
 bool MouseMovementBindingSource::Equals(const BindingSource& other) const {
     const auto* same = dynamic_cast<const MouseMovementBindingSource*>(&other);
-    return same && same->m_control == m_control;
+    return same && same->control_ == control_;
 }
 SourceKind MouseMovementBindingSource::Kind() const {
     return {.device = SourceKind::Mouse, .type = SourceKind::MouseControl};
 }
 
 float ScreenScaledMouseMovementBindingSource::Value(const Pad* pad) {
-    const bool isVertical = m_control >= Direction::NegativeY;
+    const bool isVertical = control_ >= Direction::NegativeY;
     return MouseMovementBindingSource::Value(pad) / float(isVertical ? Screen::Height() : Screen::Width());
 }
 
@@ -42,17 +42,17 @@ bool IsButtonValue(MouseControl control) {
 }
 
 bool VoidSpacePointerBindingSource::State(const Pad* pad) {
-    if (std::exchange(m_updateFrame, Time::Frame()) != Time::Frame()) {
-        const bool wasPressed = std::exchange(m_currentPressState, IsInputActive(pad));
-        const bool isOver = m_currentPressState && CheckOverGUI();
-        if (!wasPressed) m_downOnGui = isOver;
-        m_active = !(isOver && m_queryMode != QueryMode::OnDown) && !(m_downOnGui && m_queryMode != QueryMode::PerFrame);
+    if (std::exchange(updateFrame_, Time::Frame()) != Time::Frame()) {
+        const bool wasPressed = std::exchange(currentPressState_, IsInputActive(pad));
+        const bool isOver = currentPressState_ && CheckOverGUI();
+        if (!wasPressed) downOnGui_ = isOver;
+        active_ = !(isOver && queryMode_ != QueryMode::OnDown) && !(downOnGui_ && queryMode_ != QueryMode::PerFrame);
     }
-    return m_currentPressState && m_active;
+    return currentPressState_ && active_;
 }
 
 VoidSpaceMouseButtonBindingSource::VoidSpaceMouseButtonBindingSource(MouseControl mouseButton, QueryMode mode)
-    : VoidSpacePointerBindingSource(mode), m_mouseSource(mouseButton) {
+    : VoidSpacePointerBindingSource(mode), mouseSource_(mouseButton) {
     if (!IsButtonValue(mouseButton)) throw ArgumentError("Value must represent a mouse button.", "mouseButton");
 }
 bool VoidSpaceMouseButtonBindingSource::CheckOverGUI() const {
@@ -60,38 +60,37 @@ bool VoidSpaceMouseButtonBindingSource::CheckOverGUI() const {
 }
 bool VoidSpaceMouseButtonBindingSource::Equals(const BindingSource& other) const {
     const auto* same = dynamic_cast<const VoidSpaceMouseButtonBindingSource*>(&other);
-    return same && same->m_mouseSource.Equals(m_mouseSource);
+    return same && same->mouseSource_.Equals(mouseSource_);
 }
 
 // ---- Sources of sources
 
-InverseBindingSource::InverseBindingSource(SourcePtr source) : m_source(std::move(source)) {
-    if (!m_source) throw NullArgument("source");
+InverseBindingSource::InverseBindingSource(SourcePtr source) : source_(std::move(source)) {
+    if (!source_) throw NullArgument("source");
 }
 bool InverseBindingSource::Equals(const BindingSource& other) const {
     const auto* same = dynamic_cast<const InverseBindingSource*>(&other);
-    return same && same->m_source->Equals(*m_source);
+    return same && same->source_->Equals(*source_);
 }
 
 MultiButtonBindingSource::MultiButtonBindingSource(SourcePtr source1, SourcePtr source2) {
     if (!source1 || !source2) throw NullArgument(source1 ? "source2" : "source1");
-    m_sources.push_back(std::move(source1));
-    m_sources.push_back(std::move(source2));
+    sources_.push_back(std::move(source1));
+    sources_.push_back(std::move(source2));
 }
-MultiButtonBindingSource::MultiButtonBindingSource(std::vector<SourcePtr> sources) : m_sources(std::move(sources)) {
-    if (m_sources.empty()) throw ArgumentError("Length must be greater than zero.", "sources");
-    if (std::ranges::any_of(m_sources, std::logical_not()))
+MultiButtonBindingSource::MultiButtonBindingSource(std::vector<SourcePtr> sources) : sources_(std::move(sources)) {
+    if (sources_.empty()) throw ArgumentError("Length must be greater than zero.", "sources");
+    if (std::ranges::any_of(sources_, std::logical_not()))
         throw ArgumentError("Array contains one or more null elements.", "sources");
 }
 bool MultiButtonBindingSource::State(const Pad* pad) {
     bool all = true;
-    for (const SourcePtr& source : m_sources)
-        all &= source->State(pad);  // each is asked: some follow a press from its start
+    for (const SourcePtr& source : sources_) all &= source->State(pad);  // each is asked: some follow a press from its start
     return all;
 }
 bool MultiButtonBindingSource::Equals(const BindingSource& other) const {
     const auto* same = dynamic_cast<const MultiButtonBindingSource*>(&other);
-    return same && std::ranges::equal(m_sources, same->m_sources, [](auto& a, auto& b) { return a->Equals(*b); });
+    return same && std::ranges::equal(sources_, same->sources_, [](auto& a, auto& b) { return a->Equals(*b); });
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,12 +5,11 @@
 
 #include "engine/core/maths.h"
 #include "engine/input/action.h"
-#include "game/framework/names.h"
 
 // More things that an action can be bound to. Panning with the middle button, unless Alt is held:
 //     pan.Bind(std::make_unique<MultiButtonBindingSource>(std::make_unique<KeySource>(Key::MouseMiddle),
 //                                                         Inverse(std::make_unique<KeySource>(Key::LeftAlt))));
-namespace VYRFramework {
+namespace game {
 
 using SourcePtr = std::unique_ptr<engine::BindingSource>;
 
@@ -19,19 +18,19 @@ class MouseMovementBindingSource : public engine::BindingSource {
 public:
     enum class Direction { None, NegativeX, PositiveX, NegativeY, PositiveY };
 
-    explicit MouseMovementBindingSource(Direction control) : m_control(control) {}
+    explicit MouseMovementBindingSource(Direction control) : control_(control) {}
 
     float Value(const engine::Pad*) override;
     bool Equals(const BindingSource&) const override;
     engine::SourceKind Kind() const override;
 
 protected:
-    const Direction m_control;
+    const Direction control_;
 
 private:
-    engine::Vec2 m_lastMousePos;
-    float m_delta = 0;
-    int64_t m_lastFrame = -1;
+    engine::Vec2 lastMousePos_;
+    float delta_ = 0;
+    int64_t lastFrame_ = -1;
 };
 
 // A sweep across the whole screen is 1.
@@ -51,15 +50,15 @@ public:
     float Value(const engine::Pad* pad) override { return State(pad) ? 1 : 0; }
 
 protected:
-    explicit VoidSpacePointerBindingSource(QueryMode mode) : m_queryMode(mode) {}
+    explicit VoidSpacePointerBindingSource(QueryMode mode) : queryMode_(mode) {}
 
     virtual bool CheckOverGUI() const = 0;
     virtual bool IsInputActive(const engine::Pad*) = 0;
 
 private:
-    const QueryMode m_queryMode;
-    int64_t m_updateFrame = -1;
-    bool m_currentPressState = false, m_downOnGui = false, m_active = false;
+    const QueryMode queryMode_;
+    int64_t updateFrame_ = -1;
+    bool currentPressState_ = false, downOnGui_ = false, active_ = false;
 };
 
 class VoidSpaceMouseButtonBindingSource final : public VoidSpacePointerBindingSource {
@@ -70,9 +69,9 @@ public:
 
 private:
     bool CheckOverGUI() const override;
-    bool IsInputActive(const engine::Pad* pad) override { return m_mouseSource.Value(pad) > 0; }
+    bool IsInputActive(const engine::Pad* pad) override { return mouseSource_.Value(pad) > 0; }
 
-    engine::MouseSource m_mouseSource;
+    engine::MouseSource mouseSource_;
 };
 
 // On while the other is off; its value is the other's, negated.
@@ -80,13 +79,13 @@ class InverseBindingSource final : public engine::BindingSource {
 public:
     explicit InverseBindingSource(SourcePtr source);
 
-    float Value(const engine::Pad* pad) override { return -m_source->Value(pad); }
-    bool State(const engine::Pad* pad) override { return !m_source->State(pad); }
+    float Value(const engine::Pad* pad) override { return -source_->Value(pad); }
+    bool State(const engine::Pad* pad) override { return !source_->State(pad); }
     bool Equals(const BindingSource&) const override;
-    engine::SourceKind Kind() const override { return m_source->Kind(); }
+    engine::SourceKind Kind() const override { return source_->Kind(); }
 
 private:
-    SourcePtr m_source;
+    SourcePtr source_;
 };
 inline SourcePtr Inverse(SourcePtr source) { return std::make_unique<InverseBindingSource>(std::move(source)); }
 
@@ -99,12 +98,12 @@ public:
     bool State(const engine::Pad*) override;
     float Value(const engine::Pad* pad) override { return State(pad) ? 1 : 0; }
     bool Equals(const BindingSource&) const override;
-    engine::SourceKind Kind() const override { return m_sources.front()->Kind(); }
+    engine::SourceKind Kind() const override { return sources_.front()->Kind(); }
 
 private:
-    std::vector<SourcePtr> m_sources;
+    std::vector<SourcePtr> sources_;
 };
 
 bool IsButtonValue(engine::MouseControl);
 
-}  // namespace VYRFramework
+}  // namespace game

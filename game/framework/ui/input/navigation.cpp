@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // The extent of a rectangle along a line.
@@ -96,4 +96,4 @@ void Describe(Type<ActionableType>& t) {
     t.Value("Confirm", Confirm).Value("Cancel", ActionableType::Cancel);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/framework/ui/canvas_names.h"
 
 // What controls know of pads, and of each other.
-namespace VYRFramework {
+namespace game {
 
 enum class ActionableType {
     None,
@@ -36,12 +36,12 @@ void Describe(engine::Type<ActionableType>&);
 // A button of a pad in the guise of a pointer.
 class VirtualPointerEvent final : public canvas::PointerEvent {
 public:
-    explicit VirtualPointerEvent(ActionableType type) : type(type) {}
+    explicit VirtualPointerEvent(ActionableType type) : type_(type) {}
 
-    ActionableType Type() const { return type; }
+    ActionableType Type() const { return type_; }
 
 private:
-    ActionableType type;
+    ActionableType type_;
 };
 inline const VirtualPointerEvent* AsVirtual(const canvas::PointerEvent& event) {  // nullptr: a finger or the mouse
     return dynamic_cast<const VirtualPointerEvent*>(&event);
@@ -89,4 +89,4 @@ void Highlight(engine::SceneObject*, bool highlighted);
 void PlaceOn(canvas::PointerEvent&, const engine::Component& target);
 
 }  // namespace SelectionHighlightUtility
-}  // namespace VYRFramework
+}  // namespace game

@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void LogSelection(std::string_view what) {
     if (const SceneObject* selected = canvas::EventData().Selected())
@@ -21,19 +21,19 @@ void LogSelection(std::string_view what) {
 // ---- Whether it is the one
 
 void NavigationInputModule::Refresh() {
-    if (names.Changed(horizontalAxis, verticalAxis, submitButton, cancelButton) || !horizontal) {
-        horizontal = &Input::Named(horizontalAxis), vertical = &Input::Named(verticalAxis);
-        submit = &Input::Named(submitButton), cancel = &Input::Named(cancelButton);
+    if (names_.Changed(horizontalAxis, verticalAxis, submitButton, cancelButton) || !horizontal_) {
+        horizontal_ = &Input::Named(horizontalAxis), vertical_ = &Input::Named(verticalAxis);
+        submit_ = &Input::Named(submitButton), cancel_ = &Input::Named(cancelButton);
     }
     if (!System().focused) return EndDrags();
-    m_LastMousePosition = std::exchange(m_MousePosition, Source().MousePosition());
-    if (System().Selected()) lastSelected = System().Selected();
+    lastMousePosition_ = std::exchange(mousePosition_, Source().MousePosition());
+    if (System().Selected()) lastSelected_ = System().Selected();
 }
 
 bool NavigationInputModule::ShouldActivate() const {
     if (!PointerInputModule::ShouldActivate()) return false;
-    return forceModuleActive || submit->Pressed() || cancel->Pressed() || RawMove() != Vec2() ||
-           m_MousePosition != m_LastMousePosition || Source().Pressed(0) || Source().TouchCount() > 0;
+    return forceModuleActive || submit_->Pressed() || cancel_->Pressed() || RawMove() != Vec2() ||
+           mousePosition_ != lastMousePosition_ || Source().Pressed(0) || Source().TouchCount() > 0;
 }
 void NavigationInputModule::Activate() {
     if (System().focused) PointerInputModule::Activate();
@@ -47,16 +47,16 @@ void NavigationInputModule::Deactivate() {
 
 void NavigationInputModule::ProcessMove(canvas::PointerEvent& event) {
     PointerInputModule::ProcessMove(event);
-    if (event.pointer < 0) m_CurrentFocusedObject = event.hit.object;
+    if (event.pointer < 0) currentFocusedObject_ = event.hit.object;
     if (event.hit.object) canvas::Send(*event.hit.object, &IPointerHoverHandler::OnPointerHover, event);
 }
 
 NavigationInputModule::Ending NavigationInputModule::Release(canvas::PointerEvent& event) {
     const bool isFinger = event.pointer >= 0, wasDragging = event.dragging;
-    if (isFinger && touchClickFrame == Time::Frame()) event.canClick = false;
+    if (isFinger && touchClickFrame_ == Time::Frame()) event.canClick = false;
     const Ending ending = PointerInputModule::Release(event);
     if (ending == Ending::Click) LogSelection("Click");
-    if (ending == Ending::Click && isFinger) touchClickFrame = Time::Frame();
+    if (ending == Ending::Click && isFinger) touchClickFrame_ = Time::Frame();
     if (ending == Ending::Drop && !isFinger) LogSelection("Drop");
     if (wasDragging && isFinger) LogSelection("Drag");
     return ending;
@@ -67,9 +67,9 @@ NavigationInputModule::Ending NavigationInputModule::Release(canvas::PointerEven
 void NavigationInputModule::Navigate() {
     if (SendMove()) return;
     canvas::EventData data;
-    if (SceneObject* selected = System().Selected(); selected && submit->Pressed())
+    if (SceneObject* selected = System().Selected(); selected && submit_->Pressed())
         canvas::Send(*selected, &canvas::SubmitHandler::OnSubmit, data);
-    if (SceneObject* selected = System().Selected(); selected && cancel->Pressed())
+    if (SceneObject* selected = System().Selected(); selected && cancel_->Pressed())
         canvas::Send(*selected, &canvas::CancelHandler::OnCancel, data);
 }
 
@@ -78,13 +78,13 @@ Vec2 NavigationInputModule::RawMove() const {
     const auto read = [](const Action& axis) {
         return axis.Pressed() && axis.Raw() ? std::copysign(1.f, axis.Raw()) : axis.Raw();
     };
-    return {read(*horizontal), read(*vertical)};
+    return {read(*horizontal_), read(*vertical_)};
 }
 
 bool NavigationInputModule::IsMoveDue(Vec2 move) const {
-    if (horizontal->Pressed() || vertical->Pressed()) return true;
-    const bool isSecond = Dot(move, m_LastMoveVector) > 0 && m_ConsecutiveMoveCount == 1;
-    return Time::Unscaled() > m_PrevActionTime + double(isSecond ? repeatDelay : 1 / inputActionsPerSecond);
+    if (horizontal_->Pressed() || vertical_->Pressed()) return true;
+    const bool isSecond = Dot(move, lastMoveVector_) > 0 && consecutiveMoveCount_ == 1;
+    return Time::Unscaled() > prevActionTime_ + double(isSecond ? repeatDelay : 1 / inputActionsPerSecond);
 }
 
 bool NavigationInputModule::SendMove() {
@@ -93,12 +93,12 @@ bool NavigationInputModule::SendMove() {
     event.direction = canvas::DirectionOf(event.move);
     if (event.move != Vec2() && !IsMoveDue(event.move)) return false;
     if (event.direction == canvas::Direction::None) {
-        m_ConsecutiveMoveCount = 0;
+        consecutiveMoveCount_ = 0;
         return false;
     }
-    m_ConsecutiveMoveCount = Dot(event.move, m_LastMoveVector) > 0 ? m_ConsecutiveMoveCount + 1 : 1;
-    m_PrevActionTime = Time::Unscaled();
-    m_LastMoveVector = event.move;
+    consecutiveMoveCount_ = Dot(event.move, lastMoveVector_) > 0 ? consecutiveMoveCount_ + 1 : 1;
+    prevActionTime_ = Time::Unscaled();
+    lastMoveVector_ = event.move;
 
     SceneObject* const selected = System().Selected();
     if (selected && selected->ActiveInHierarchy()) canvas::Send(*selected, &canvas::MoveHandler::OnMove, event);
@@ -109,7 +109,7 @@ bool NavigationInputModule::SendMove() {
 // A click beside everything ends the selection, and so does a control that locks itself. Keys must not be dead then.
 void NavigationInputModule::SelectAgain(canvas::Direction direction) {
     canvas::Selectable* next =
-        lastSelected && lastSelected->ActiveInHierarchy() ? lastSelected->Get<canvas::Selectable>() : nullptr;
+        lastSelected_ && lastSelected_->ActiveInHierarchy() ? lastSelected_->Get<canvas::Selectable>() : nullptr;
     if (next && !next->IsReachable()) next = next->Find(direction);
     if (next) System().Select(&next->GetObject());
     else SelectFirst();
@@ -126,4 +126,4 @@ void NavigationInputModule::Describe(Type<NavigationInputModule>& t) {
     t.Field("forceModuleActive", &NavigationInputModule::forceModuleActive);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -10,7 +10,7 @@ namespace engine {
 class Action;
 }
 
-namespace VYRFramework {
+namespace game {
 
 // Hears in every frame of the pointers that are over its own object, moving or not.
 struct IPointerHoverHandler {
@@ -26,7 +26,7 @@ public:
     float repeatDelay = 0.5f;          // seconds before the second move
     bool forceModuleActive = false;
 
-    engine::SceneObject* GetCurrentFocusedObject() const { return m_CurrentFocusedObject.Get(); }  // under the mouse
+    engine::SceneObject* GetCurrentFocusedObject() const { return currentFocusedObject_.Get(); }  // under the mouse
 
     bool Supported() const override { return forceModuleActive || PointerInputModule::Supported(); }
     bool ShouldActivate() const override;
@@ -47,17 +47,17 @@ private:
     bool SendMove();  // whether a handler used it
     void SelectAgain(canvas::Direction);
 
-    canvas::Watched<std::string, std::string, std::string, std::string> names;
-    engine::Action *horizontal = nullptr, *vertical = nullptr, *submit = nullptr, *cancel = nullptr;
+    canvas::Watched<std::string, std::string, std::string, std::string> names_;
+    engine::Action *horizontal_ = nullptr, *vertical_ = nullptr, *submit_ = nullptr, *cancel_ = nullptr;
 
-    double m_PrevActionTime = 0;
-    engine::Vec2 m_LastMoveVector, m_LastMousePosition, m_MousePosition;
-    int m_ConsecutiveMoveCount = 0;
-    int64_t touchClickFrame = -1;
-    engine::Ref<engine::SceneObject> m_CurrentFocusedObject, lastSelected;
+    double prevActionTime_ = 0;
+    engine::Vec2 lastMoveVector_, lastMousePosition_, mousePosition_;
+    int consecutiveMoveCount_ = 0;
+    int64_t touchClickFrame_ = -1;
+    engine::Ref<engine::SceneObject> currentFocusedObject_, lastSelected_;
 };
 
 // "[UI] Click /Menu/Race", if anything is selected.
 void LogSelection(std::string_view what);
 
-}  // namespace VYRFramework
+}  // namespace game

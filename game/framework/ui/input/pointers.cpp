@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static PointerDescription Named(int id, bool touch) {
     return id >= 0 && id <= 255 ? PointerDescription(uint8_t(id), touch) : PointerDescription::None;
@@ -36,11 +36,11 @@ static std::set<PointerDescription>& Claimed() {
 
 InputConsumption::PointerToken InputConsumption::PointerToken::Create(PointerDescription pointer) {
     PointerToken token;
-    if (pointer.IsValid() && Claimed().insert(pointer).second) token.m_pointer = pointer;
+    if (pointer.IsValid() && Claimed().insert(pointer).second) token.pointer_ = pointer;
     return token;
 }
 void InputConsumption::PointerToken::UnlockInput() {
-    if (IsActive()) Claimed().erase(std::exchange(m_pointer, {}));
+    if (IsActive()) Claimed().erase(std::exchange(pointer_, {}));
 }
 bool InputConsumption::IsInputBeingConsumed(PointerDescription pointer) { return Claimed().contains(pointer); }
 bool InputConsumption::TryConsumeInputForPointer(PointerDescription pointer, PointerToken& token) {
@@ -65,9 +65,9 @@ bool InputUtility::IsPointerOverUI(PointerDescription pointer) {
 }
 
 void DoubleClickHelper::NotifyDown() {
-    if (Time::Unscaled() - m_downTime > TapThreshold) m_tapCount = 0;
-    m_downTime = Time::Unscaled();
+    if (Time::Unscaled() - downTime_ > TapThreshold) tapCount_ = 0;
+    downTime_ = Time::Unscaled();
 }
-void DoubleClickHelper::NotifyUp() { m_tapCount = Time::Unscaled() - m_downTime <= 2 * TapThreshold ? m_tapCount + 1 : 1; }
+void DoubleClickHelper::NotifyUp() { tapCount_ = Time::Unscaled() - downTime_ <= 2 * TapThreshold ? tapCount_ + 1 : 1; }
 
-}  // namespace VYRFramework
+}  // namespace game

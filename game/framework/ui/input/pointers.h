@@ -9,13 +9,13 @@
 #include "game/framework/ui/canvas_names.h"
 
 // For tools that take pointers outside the interface, and must agree whose they are.
-namespace VYRFramework {
+namespace game {
 
 // Names a mouse button or a finger.
 class PointerDescription {
 public:
     constexpr PointerDescription() = default;  // None
-    constexpr PointerDescription(uint8_t id, bool touch) : m_id(id), m_state(touch ? kValid | kTouch : kValid) {}
+    constexpr PointerDescription(uint8_t id, bool touch) : id_(id), state_(touch ? kValid | kTouch : kValid) {}
 
     static const PointerDescription None, Touch0, Touch1, MouseLeft;
 
@@ -24,11 +24,11 @@ public:
     static PointerDescription GetTouchPointerDescription(int finger);
     static PointerDescription FromPointerEvent(const canvas::PointerEvent*);
 
-    constexpr bool IsValid() const { return m_state & kValid; }
-    constexpr bool IsTouchPointer() const { return m_state & kTouch; }
-    constexpr bool IsMousePointer() const { return m_state == kValid; }
-    constexpr int PointerId() const { return m_id; }
-    constexpr int GetHashCode() const { return m_id * 31 + m_state + 27869; }
+    constexpr bool IsValid() const { return state_ & kValid; }
+    constexpr bool IsTouchPointer() const { return state_ & kTouch; }
+    constexpr bool IsMousePointer() const { return state_ == kValid; }
+    constexpr int PointerId() const { return id_; }
+    constexpr int GetHashCode() const { return id_ * 31 + state_ + 27869; }
     std::string ToString() const;
 
     constexpr auto operator<=>(const PointerDescription&) const = default;
@@ -36,7 +36,7 @@ public:
 private:
     static constexpr uint8_t kValid = 1, kTouch = 2;
 
-    uint8_t m_id = 0, m_state = 0;
+    uint8_t id_ = 0, state_ = 0;
 };
 inline constexpr PointerDescription PointerDescription::None, PointerDescription::Touch0{0, true},
     PointerDescription::Touch1{1, true}, PointerDescription::MouseLeft{0, false};
@@ -47,20 +47,20 @@ namespace InputConsumption {
 class PointerToken {
 public:
     PointerToken() = default;
-    PointerToken(PointerToken&& other) noexcept : m_pointer(std::exchange(other.m_pointer, {})) {}
+    PointerToken(PointerToken&& other) noexcept : pointer_(std::exchange(other.pointer_, {})) {}
     PointerToken& operator=(PointerToken other) noexcept {
-        std::swap(m_pointer, other.m_pointer);
+        std::swap(pointer_, other.pointer_);
         return *this;
     }
     ~PointerToken() { UnlockInput(); }
 
     static PointerToken Create(PointerDescription);  // not active, if somebody else came first
 
-    bool IsActive() const { return m_pointer.IsValid(); }
+    bool IsActive() const { return pointer_.IsValid(); }
     void UnlockInput();
 
 private:
-    PointerDescription m_pointer;
+    PointerDescription pointer_;
 };
 
 bool IsInputBeingConsumed(PointerDescription);
@@ -83,11 +83,11 @@ public:
 
     void NotifyDown();
     void NotifyUp();
-    int TapCount() const { return m_tapCount; }
+    int TapCount() const { return tapCount_; }
 
 private:
-    double m_downTime = 0;
-    int m_tapCount = 0;
+    double downTime_ = 0;
+    int tapCount_ = 0;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -15,7 +15,7 @@
 using namespace engine;
 using ui::PointerHit;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 std::vector<Ref<canvas::RectTransform>> m_Transforms;
@@ -79,18 +79,18 @@ void ButtonCollider2D::OnEnable() { enabledColliders.push_back(this); }
 void ButtonCollider2D::OnDisable() { std::erase(enabledColliders, this); }
 
 uint32_t ButtonCollider2DRaycaster::finalEventMask() const {
-    return EventCamera() ? EventCamera()->Mask() & m_EventMask : ~0u;
+    return EventCamera() ? EventCamera()->Mask() & eventMask : ~0u;
 }
 
 void ButtonCollider2DRaycaster::Cast(const canvas::PointerEvent& event, std::vector<PointerHit>& out) {
     const Vec2 at = event.position;
     if (at.x < 0 || at.y < 0 || at.x > float(Screen::Width()) || at.y > float(Screen::Height())) return;
-    m_RaycastResults.clear();
-    GraphicRaycaster::Cast(event, m_RaycastResults);
+    raycastResults_.clear();
+    GraphicRaycaster::Cast(event, raycastResults_);
     PreferClosest(at);
     const Vec3 ahead = EventCamera() ? EventCamera()->GetTransform().Forward() : Vec3::Forward();
     const float blocked = BlockingDistance(at);
-    for (const PointerHit& hit : m_RaycastResults) {
+    for (const PointerHit& hit : raycastResults_) {
         const bool isReversed = Dot(hit.object->GetTransform().Forward(), ahead) <= 0;
         if (!(ignoreReversedGraphics && isReversed) && hit.distance < blocked) out.push_back(hit);
     }
@@ -107,7 +107,7 @@ void ButtonCollider2DRaycaster::PreferClosest(Vec2 screen) {
         if (!button->findClosest || !graphic || !graphic->raycasts || graphic->OnCanvas() != OnCanvas()) continue;
         if (graphic->Depth() < 0 || !box.Contains(screen, camera)) continue;
         const Ref object(&button->GetObject());
-        std::erase_if(m_RaycastResults, [&](const PointerHit& hit) { return hit.object == object; });
+        std::erase_if(raycastResults_, [&](const PointerHit& hit) { return hit.object == object; });
         const float away = Distance(screen, ScreenPointOf(box.Centre(), camera));
         if (away >= least) continue;
         least = away;
@@ -120,8 +120,8 @@ void ButtonCollider2DRaycaster::PreferClosest(Vec2 screen) {
                    .screen = screen};
     }
     if (closest)
-        m_RaycastResults.insert(
-            std::ranges::lower_bound(m_RaycastResults, closest->depth, std::greater(), &PointerHit::depth), *closest);
+        raycastResults_.insert(std::ranges::lower_bound(raycastResults_, closest->depth, std::greater(), &PointerHit::depth),
+                               *closest);
 }
 
 float ButtonCollider2DRaycaster::BlockingDistance(Vec2 screen) const {
@@ -130,11 +130,11 @@ float ButtonCollider2DRaycaster::BlockingDistance(Vec2 screen) const {
     const Ray ray = camera->RayAt(screen);
     float nearest = kInfinity;
     if (blockingObjects != BlockingObjects::TwoD)
-        if (const auto hit = Physics::Raycast(ray, camera->Far() - camera->Near(), {.layers = m_BlockingMask}))
+        if (const auto hit = Physics::Raycast(ray, camera->Far() - camera->Near(), {.layers = blockingMask}))
             nearest = hit->distance;
     if (blockingObjects != BlockingObjects::ThreeD)
         for (const BoxCollider2D* box : Find::All<BoxCollider2D>())
-            if (m_BlockingMask >> box->GetObject().Layer() & 1 && !box->Get<ButtonCollider2D>() &&
+            if (blockingMask >> box->GetObject().Layer() & 1 && !box->Get<ButtonCollider2D>() &&
                 box->Contains(screen, camera))
                 nearest = std::min(nearest, Dot(box->Centre() - ray.origin, ray.direction));
     return nearest;
@@ -162,8 +162,8 @@ void ButtonCollider2DRaycaster::Describe(Type<ButtonCollider2DRaycaster>& t) {
     t.Name("VYRFramework.ButtonCollider2DRaycaster").Base<GraphicRaycaster>();
     t.Field("ignoreReversedGraphics", &ButtonCollider2DRaycaster::ignoreReversedGraphics);
     t.Field("blockingObjects", &ButtonCollider2DRaycaster::blockingObjects);
-    t.Field("m_BlockingMask", &ButtonCollider2DRaycaster::m_BlockingMask);
-    t.Field("m_EventMask", &ButtonCollider2DRaycaster::m_EventMask);
+    t.Field("m_BlockingMask", &ButtonCollider2DRaycaster::blockingMask);
+    t.Field("m_EventMask", &ButtonCollider2DRaycaster::eventMask);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "game/framework/ui/canvas_names.h"
 
 // Pointers for what is not where it is drawn.
-namespace VYRFramework {
+namespace game {
 
 // Rectangles that take pointers without drawing anything.
 namespace RectAreaRegistry {
@@ -57,7 +57,7 @@ public:
 
     bool ignoreReversedGraphics = true;                       // those that face away
     BlockingObjects blockingObjects = BlockingObjects::None;  // what hides a canvas in the scene
-    uint32_t m_BlockingMask = ~0u, m_EventMask = ~0u;
+    uint32_t blockingMask = ~0u, eventMask = ~0u;
 
     uint32_t finalEventMask() const;
     void Cast(const canvas::PointerEvent&, std::vector<engine::ui::PointerHit>& out) override;
@@ -68,7 +68,7 @@ private:
     void PreferClosest(engine::Vec2 screen);
     float BlockingDistance(engine::Vec2 screen) const;
 
-    std::vector<engine::ui::PointerHit> m_RaycastResults;
+    std::vector<engine::ui::PointerHit> raycastResults_;
 };
 void Describe(engine::Type<ButtonCollider2DRaycaster::BlockingObjects>&);
 
@@ -82,4 +82,4 @@ public:
 engine::Vec2 ScreenPointOf(engine::Vec3 world, const engine::Camera*);
 engine::Camera* EventCameraOf(const engine::Component&);  // nullptr: its canvas lies on the screen
 
-}  // namespace VYRFramework
+}  // namespace game

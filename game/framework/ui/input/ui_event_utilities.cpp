@@ -12,7 +12,7 @@
 using namespace engine;
 using ui::EventSystem;
 
-namespace VYRFramework::UIEventUtilities {
+namespace game::UIEventUtilities {
 
 static std::map<Ref<EventSystem>, int> pauseTasks;  // how many still run
 
@@ -46,4 +46,4 @@ bool IsInputFieldFocused(const EventSystem* system) {
 }
 bool IsInputFieldFocused() { return IsInputFieldFocused(EventSystem::Current()); }
 
-}  // namespace VYRFramework::UIEventUtilities
+}  // namespace game::UIEventUtilities

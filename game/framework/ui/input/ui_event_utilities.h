@@ -2,14 +2,13 @@
 
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
-#include "game/framework/names.h"
 
 namespace engine::ui {
 class EventSystem;
 }
 
 // Without an event system as an argument, they mean the current one. Without any, they do nothing and say no.
-namespace VYRFramework::UIEventUtilities {
+namespace game::UIEventUtilities {
 
 // Nothing on the screen reacts until all such tasks have ended, however they end. Main thread only.
 void DisableUntilTaskCompletes(engine::ui::EventSystem*, engine::Awaited task);
@@ -19,4 +18,4 @@ bool IsAnyGuiObjectUnderScreenPosition(engine::Vec2 screen);
 bool IsInputFieldFocused(const engine::ui::EventSystem*);  // a text field of a canvas
 bool IsInputFieldFocused();
 
-}  // namespace VYRFramework::UIEventUtilities
+}  // namespace game::UIEventUtilities

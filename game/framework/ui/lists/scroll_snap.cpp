@@ -9,7 +9,7 @@
 // A move never places the content. It gives it a speed, lets it glide, and catches it where it belongs.
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static bool TakesRoom(const Transform* item) { return item->GetObject().ActiveSelf(); }
 
@@ -37,14 +37,14 @@ int ScrollRectSnap::ActiveIndexToRawIndex(int slot) const {
 }
 int ScrollRectSnap::CalculateNextIndex(bool forward) const {
     const int step = forward ? 1 : -1, count = int(Items().size());
-    for (int index = std::min(internalSelectionRaw, count) + step; index >= 0 && index < count; index += step)
+    for (int index = std::min(internalSelectionRaw_, count) + step; index >= 0 && index < count; index += step)
         if (TakesRoom(Items()[std::size_t(index)])) return index;
-    return internalSelectionRaw;
+    return internalSelectionRaw_;
 }
 
 void ScrollRectSnap::SetInternalSelectionRaw(int index) {
     if (index < 0) Log::Warning("ScrollRectSnap.internalSelectionRaw cannot be negative", this);
-    oldInternalSelectionRaw = std::exchange(internalSelectionRaw, std::max(index, 0));
+    oldInternalSelectionRaw_ = std::exchange(internalSelectionRaw_, std::max(index, 0));
 }
 
 // ---- Positions
@@ -58,12 +58,12 @@ SnapGeometry ScrollRectSnap::Geometry() const {
             .slots = slots,
             .isAcross = horizontal,
             .anchor = anchor,
-            .lowest = constrained ? lowerLimit : 0,
-            .highest = constrained ? std::min(upperLimit, slots - 1) : slots - 1,
-            .keepsToMiddle = !horizontal && !constrained && !movementFromScroll};
+            .lowest = constrained ? lowerLimit_ : 0,
+            .highest = constrained ? std::min(upperLimit_, slots - 1) : slots - 1,
+            .keepsToMiddle = !horizontal && !constrained && !movementFromScroll_};
 }
 int ScrollRectSnap::FindSelected() const {
-    return ActiveIndexToRawIndex(Geometry().NearestSlot(Along(Position()), GetActiveIndex(internalSelectionRaw)));
+    return ActiveIndexToRawIndex(Geometry().NearestSlot(Along(Position()), GetActiveIndex(internalSelectionRaw_)));
 }
 void ScrollRectSnap::SetAlong(float position) {
     SetPosition(horizontal ? Vec2{position, Position().y} : Vec2{Position().x, position});
@@ -72,25 +72,25 @@ void ScrollRectSnap::SetAlong(float position) {
 void ScrollRectSnap::SetConstraintLimits(int lower, int upper) {
     if (upper < lower) throw ArgumentError("The upper limit lies below the lower one.", "upper");
     if (lower < 0) throw ArgumentError("A limit cannot be negative.", "lower");
-    lowerLimit = lower, upperLimit = upper;
+    lowerLimit_ = lower, upperLimit_ = upper;
 }
 
 void ScrollRectSnap::CenterAndLock() {
     SetAlong(Interval() * 0.5f * float(Items().size()));
     autoSnapEnabled = scrollEnabled = false;
-    scrollLocked = settled = true;
+    scrollLocked = settled_ = true;
 }
 
 // ---- Setting out
 
 void ScrollRectSnap::TravelTo(int index) {
     SetInternalSelectionRaw(index);
-    if (!highlighted.IsNull()) HighlightCurrent(true);
-    settled = false;
-    travelStart = Along(Position());
+    if (!highlighted_.IsNull()) HighlightCurrent(true);
+    settled_ = false;
+    travelStart_ = Along(Position());
     if (scrollLocked) return;
     const SnapGeometry line = Geometry();
-    const float way = (travelStart - line.PositionOf(GetActiveIndex(index))) * std::max(line.Hidden(), 0.f);
+    const float way = (travelStart_ - line.PositionOf(GetActiveIndex(index))) * std::max(line.Hidden(), 0.f);
     velocity = (horizontal ? Vec2{way, 0} : Vec2{0, way}) / timeBetweenIntervals;
 }
 
@@ -98,20 +98,20 @@ void ScrollRectSnap::MoveTo(int itemIndex, bool highlight, bool immediate) {
     if (Items().empty()) return;
     if (immediate) canvas::RebuildLayout(*content);
     TravelTo(std::clamp(itemIndex, 0, int(Items().size()) - 1));
-    const bool wasRolled = std::exchange(scrolling, false);
+    const bool wasRolled = std::exchange(scrolling_, false);
     if (highlight) HighlightCurrent(true);
-    if (!wasRolled) OnItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw, oldInternalSelectionRaw);
+    if (!wasRolled) onItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw_, oldInternalSelectionRaw_);
     if (!immediate) return;
-    SetInternalSelectionRaw(internalSelectionRaw);
-    if (!scrollLocked) SetAlong(Geometry().PositionOf(GetActiveIndex(internalSelectionRaw)));
-    settled = true;
+    SetInternalSelectionRaw(internalSelectionRaw_);
+    if (!scrollLocked) SetAlong(Geometry().PositionOf(GetActiveIndex(internalSelectionRaw_)));
+    settled_ = true;
     RaiseFocus();
 }
 
 bool ScrollRectSnap::CanMove(canvas::Direction direction) const {
     const bool forward = direction == canvas::Direction::Right || direction == canvas::Direction::Down;
     const bool isAlong = (horizontal && IsHorizontal(direction)) || (vertical && IsVertical(direction));
-    return isAlong && CalculateNextIndex(forward) != internalSelectionRaw;
+    return isAlong && CalculateNextIndex(forward) != internalSelectionRaw_;
 }
 void ScrollRectSnap::MoveInDirection(canvas::Direction direction, bool highlight, bool immediate) {
     const bool forward = direction == canvas::Direction::Right || direction == canvas::Direction::Down;
@@ -119,20 +119,20 @@ void ScrollRectSnap::MoveInDirection(canvas::Direction direction, bool highlight
 }
 
 void ScrollRectSnap::SetAsDragged(bool dragged) {
-    dragging = dragged;
-    if (dragged) settled = false, movementFromScroll = true;
+    dragging_ = dragged;
+    if (dragged) settled_ = false, movementFromScroll_ = true;
     else if (!Items().empty()) TravelTo(FindSelected());
 }
 
 // ---- Coming to rest
 
 void ScrollRectSnap::OnStart() {
-    started = true;
-    currentHoverSelection = FindSelected();
+    started_ = true;
+    currentHoverSelection_ = FindSelected();
 }
 void ScrollRectSnap::OnEnable() {
     ToggleableSelectable::OnEnable();
-    if (started) currentHoverSelection = FindSelected();
+    if (started_) currentHoverSelection_ = FindSelected();
 }
 
 void ScrollRectSnap::OnLateUpdate() {
@@ -142,45 +142,45 @@ void ScrollRectSnap::OnLateUpdate() {
     const SnapGeometry line = Geometry();
     if (!autoSnapEnabled || line.slots == 0 || line.Hidden() <= 0 || !KeepSelectionValid()) return;
 
-    const float target = line.PositionOf(GetActiveIndex(internalSelectionRaw));
-    if (!dragging && !settled && !mouseDown && HasArrived(line, target)) {
+    const float target = line.PositionOf(GetActiveIndex(internalSelectionRaw_));
+    if (!dragging_ && !settled_ && !mouseDown_ && HasArrived(line, target)) {
         const bool isFarOff = std::abs(Along(Position()) - target) > line.Interval() && !scrollLocked;
         if (isFarOff) return TravelTo(FindSelected());  // something has stopped it on its way
         Settle(target);
     }
-    if (!settled) CheckHoverState();
+    if (!settled_) CheckHoverState();
     Confine(line);
 }
 
 // False: no item can be selected.
 bool ScrollRectSnap::KeepSelectionValid() {
-    if (internalSelectionRaw >= int(Items().size())) TravelTo(int(Items().size()) - 1);
-    if (TakesRoom(Items()[std::size_t(internalSelectionRaw)])) return true;
-    const int after = CalculateNextIndex(true), next = after != internalSelectionRaw ? after : CalculateNextIndex(false);
-    if (next == internalSelectionRaw) return false;
+    if (internalSelectionRaw_ >= int(Items().size())) TravelTo(int(Items().size()) - 1);
+    if (TakesRoom(Items()[std::size_t(internalSelectionRaw_)])) return true;
+    const int after = CalculateNextIndex(true), next = after != internalSelectionRaw_ ? after : CalculateNextIndex(false);
+    if (next == internalSelectionRaw_) return false;
     TravelTo(next);
     return true;
 }
 
 bool ScrollRectSnap::HasArrived(const SnapGeometry& line, float target) const {
     const float now = Along(Position());
-    const bool hasPassed = (now - target) * (travelStart - target) <= 0;
+    const bool hasPassed = (now - target) * (travelStart_ - target) <= 0;
     return hasPassed || std::abs(Along(velocity) / line.content) <= line.Interval() / 2 || now < 0 || now > 1;
 }
 
 void ScrollRectSnap::Settle(float target) {
-    settled = true;
+    settled_ = true;
     velocity = {};
     if (!scrollLocked) SetAlong(target);
     if (IsFocusSelectionDirty()) RaiseFocus();
     CheckHoverState();
 }
 void ScrollRectSnap::RaiseFocus() {
-    OnItemFocus.Raise(GetCurrentItem(), internalSelectionRaw, std::exchange(oldFocusSelection, internalSelectionRaw));
+    onItemFocus.Raise(GetCurrentItem(), internalSelectionRaw_, std::exchange(oldFocusSelection_, internalSelectionRaw_));
 }
 void ScrollRectSnap::CheckHoverState() {
-    const int now = FindSelected(), before = std::exchange(currentHoverSelection, now);
-    if (now != before) OnItemHover.Raise(GetItem(now), now, before);
+    const int now = FindSelected(), before = std::exchange(currentHoverSelection_, now);
+    if (now != before) onItemHover.Raise(GetItem(now), now, before);
 }
 
 void ScrollRectSnap::Confine(const SnapGeometry& line) {
@@ -200,13 +200,13 @@ void ScrollRectSnap::Describe(Type<ScrollRectSnap>& t) {
     t.Field("autoSnapEnabled", &ScrollRectSnap::autoSnapEnabled);
     t.Field("scrollEnabled", &ScrollRectSnap::scrollEnabled);
     t.Field("timeBetweenIntervals", &ScrollRectSnap::timeBetweenIntervals);
-    t.Field("lowerLimit", &ScrollRectSnap::lowerLimit);
-    t.Field("upperLimit", &ScrollRectSnap::upperLimit);
-    t.Field("ForceLockOnSmallContent", &ScrollRectSnap::ForceLockOnSmallContent);
+    t.Field("lowerLimit", &ScrollRectSnap::lowerLimit_);
+    t.Field("upperLimit", &ScrollRectSnap::upperLimit_);
+    t.Field("ForceLockOnSmallContent", &ScrollRectSnap::forceLockOnSmallContent);
     t.Method("MoveLeft", &ScrollRectSnap::MoveLeft).Takes({{"highlight", false}});
     t.Method("MoveRight", &ScrollRectSnap::MoveRight).Takes({{"highlight", false}});
     t.Method("MoveUp", &ScrollRectSnap::MoveUp).Takes({{"highlight", false}});
     t.Method("MoveDown", &ScrollRectSnap::MoveDown).Takes({{"highlight", false}});
 }
 
-}  // namespace VYRFramework
+}  // namespace game

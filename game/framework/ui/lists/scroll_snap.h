@@ -4,7 +4,7 @@
 #include "game/framework/ui/lists/snap_geometry.h"
 #include "game/framework/ui/widgets/toggle_buttons.h"
 
-namespace VYRFramework {
+namespace game {
 
 // A row or column of equal items that always comes to rest with one of them in place. Pointers drag, fling, roll and click
 // it. For keys and pads it is one control: moves along it step through the items, moves across go to the item or leave.
@@ -21,20 +21,20 @@ public:
     bool scrollEnabled = true;  // by pointers
     bool autoSnapEnabled = true;
     bool constrained = false;  // by SetConstraintLimits
-    bool ForceLockOnSmallContent = false;
+    bool forceLockOnSmallContent = false;
     float timeBetweenIntervals = 0.25f;  // about the seconds that a move takes
 
-    ItemEvent OnItemFocus;        // it came to rest
-    ItemEvent OnItemHover;        // another item passes the place of rest
-    ItemEvent OnItemHighlighted;  // a move chose it
-    engine::Event<> OnScrollRectSelected, OnScrollRectDeselected;
+    ItemEvent onItemFocus;        // it came to rest
+    ItemEvent onItemHover;        // another item passes the place of rest
+    ItemEvent onItemHighlighted;  // a move chose it
+    engine::Event<> onScrollRectSelected, onScrollRectDeselected;
 
-    int SelectedIndex() const { return internalSelectionRaw; }
-    bool IsFocused() const { return settled; }
-    bool IsFocusSelectionDirty() const { return oldFocusSelection != internalSelectionRaw; }
+    int SelectedIndex() const { return internalSelectionRaw_; }
+    bool IsFocused() const { return settled_; }
+    bool IsFocusSelectionDirty() const { return oldFocusSelection_ != internalSelectionRaw_; }
     float Interval() const { return Geometry().Interval(); }
     canvas::RectTransform* GetItem(int index) const;  // held to those there are; nullptr: none
-    canvas::RectTransform* GetCurrentItem() const { return GetItem(internalSelectionRaw); }
+    canvas::RectTransform* GetCurrentItem() const { return GetItem(internalSelectionRaw_); }
     engine::SceneObject* GetInternalSelection() override;
 
     void MoveTo(int itemIndex, bool immediate) { MoveTo(itemIndex, false, immediate); }
@@ -78,7 +78,7 @@ public:
 protected:
     std::span<engine::Transform* const> Items() const;
 
-    bool hasSelection = false, hover = false;  // of the event system; a pointer is over it
+    bool hasSelection_ = false, hover_ = false;  // of the event system; a pointer is over it
 
 private:
     // Where things are: scroll_snap.cpp
@@ -104,13 +104,13 @@ private:
     bool IsCurrentOutOfView() const;
     void HighlightCurrent(bool);
 
-    int lowerLimit = 0, upperLimit = 0;
-    int internalSelectionRaw = 0, oldInternalSelectionRaw = 0, currentHoverSelection = 0, oldFocusSelection = 0;
-    engine::Ref<engine::SceneObject> highlighted;  // it goes with the selection, whatever moves that
-    float travelStart = 0;                         // the position where it set out for the selection
-    bool started = false, settled = false, dragging = false, mouseDown = false;
-    bool scrolling = false;          // the wheel chose the selection
-    bool movementFromScroll = true;  // a pointer did, no key
+    int lowerLimit_ = 0, upperLimit_ = 0;
+    int internalSelectionRaw_ = 0, oldInternalSelectionRaw_ = 0, currentHoverSelection_ = 0, oldFocusSelection_ = 0;
+    engine::Ref<engine::SceneObject> highlighted_;  // it goes with the selection, whatever moves that
+    float travelStart_ = 0;                         // the position where it set out for the selection
+    bool started_ = false, settled_ = false, dragging_ = false, mouseDown_ = false;
+    bool scrolling_ = false;          // the wheel chose the selection
+    bool movementFromScroll_ = true;  // a pointer did, no key
 };
 
-}  // namespace VYRFramework
+}  // namespace game

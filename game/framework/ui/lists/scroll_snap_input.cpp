@@ -6,7 +6,7 @@
 // What a player does to a snapping list.
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr float CLICK_TO_SELECT_MAX_VELOCITY = 5;  // units a second
 static constexpr float kFling = 0.1f;                     // lengths of the content a second
@@ -14,25 +14,25 @@ static constexpr float kFling = 0.1f;                     // lengths of the cont
 // ---- Keys and pads
 
 void ScrollRectSnap::HighlightCurrent(bool on) {
-    const Ref<SceneObject> before = std::exchange(highlighted, on ? GetInternalSelection() : nullptr);
-    if (before == highlighted) return;
+    const Ref<SceneObject> before = std::exchange(highlighted_, on ? GetInternalSelection() : nullptr);
+    if (before == highlighted_) return;
     SelectionHighlightUtility::Highlight(before.Get(), false);
-    SelectionHighlightUtility::Highlight(highlighted.Get(), true);
+    SelectionHighlightUtility::Highlight(highlighted_.Get(), true);
 }
 
 void ScrollRectSnap::OnSelect(canvas::EventData& data) {
-    internalSelectionRaw = std::max(std::min(internalSelectionRaw, int(Items().size()) - 1), 0);
+    internalSelectionRaw_ = std::max(std::min(internalSelectionRaw_, int(Items().size()) - 1), 0);
     HighlightCurrent(true);
-    OnItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw, oldInternalSelectionRaw);
+    onItemHighlighted.Raise(GetCurrentItem(), internalSelectionRaw_, oldInternalSelectionRaw_);
     Selectable::OnSelect(data);
-    hasSelection = true;
-    OnScrollRectSelected.Raise();
+    hasSelection_ = true;
+    onScrollRectSelected.Raise();
 }
 void ScrollRectSnap::OnDeselect(canvas::EventData& data) {
     HighlightCurrent(false);
     Selectable::OnDeselect(data);
-    hasSelection = false;
-    OnScrollRectDeselected.Raise();
+    hasSelection_ = false;
+    onScrollRectDeselected.Raise();
 }
 void ScrollRectSnap::OnSubmit(canvas::EventData& data) {
     if (auto* taker = GetCurrentItem() ? GetCurrentItem()->Get<canvas::SubmitHandler>(Where::Below) : nullptr)
@@ -45,11 +45,11 @@ void ScrollRectSnap::OnMove(canvas::MoveEvent& event) {
     if (way == None) return;
     const bool isAlong = horizontal ? IsHorizontal(way) : IsVertical(way);
     if (isAlong && CanMove(way)) {
-        movementFromScroll = false;
+        movementFromScroll_ = false;
         MoveInDirection(way, true, false);
         if (!flexibleAnchor || !IsCurrentOutOfView()) return;
         anchor = way == Left ? Anchor::Left : way == Up ? Anchor::Top : way == Right ? Anchor::Right : Anchor::Bottom;
-        TravelTo(internalSelectionRaw);
+        TravelTo(internalSelectionRaw_);
     } else if (auto* item = !isAlong && GetCurrentItem() ? GetCurrentItem()->Get<INavigable>(Where::Below) : nullptr) {
         MoveNavigable(*item, way);
     } else if (!isAlong || way == Right || way == Down) {
@@ -68,19 +68,19 @@ bool ScrollRectSnap::IsCurrentOutOfView() const {
 
 void ScrollRectSnap::OnPointerDown(canvas::PointerEvent& event) {
     if (!TakesPointers()) return;
-    mouseDown = true;
+    mouseDown_ = true;
     ToggleableSelectable::OnPointerDown(event);
 }
 void ScrollRectSnap::OnPointerUp(canvas::PointerEvent& event) {
-    if (std::exchange(mouseDown, false)) ToggleableSelectable::OnPointerUp(event);
+    if (std::exchange(mouseDown_, false)) ToggleableSelectable::OnPointerUp(event);
 }
 void ScrollRectSnap::OnPointerEnter(canvas::PointerEvent& event) {
     ToggleableSelectable::OnPointerEnter(event);
-    hover = true;
+    hover_ = true;
 }
 void ScrollRectSnap::OnPointerExit(canvas::PointerEvent& event) {
     ToggleableSelectable::OnPointerExit(event);
-    hover = false;
+    hover_ = false;
 }
 
 void ScrollRectSnap::OnPointerClick(canvas::PointerEvent& event) {
@@ -88,7 +88,7 @@ void ScrollRectSnap::OnPointerClick(canvas::PointerEvent& event) {
         if (SceneObject* item = GetInternalSelection()) canvas::Send(*item, &PointerClickHandler::OnPointerClick, event);
         return LogSelection("Click");
     }
-    const bool isAtRest = settled && !dragging && !event.dragging && Length(velocity) < CLICK_TO_SELECT_MAX_VELOCITY;
+    const bool isAtRest = settled_ && !dragging_ && !event.dragging && Length(velocity) < CLICK_TO_SELECT_MAX_VELOCITY;
     if (!clickToSelect || !TakesPointers() || !isAtRest) return;
     const auto at = content->ToLocal(event.pressPosition, event.pressHit.camera.Get());
     if (!at) return;
@@ -100,7 +100,7 @@ void ScrollRectSnap::OnPointerClick(canvas::PointerEvent& event) {
 
 void ScrollRectSnap::OnScroll(canvas::PointerEvent& event) {
     if (!TakesPointers()) return;
-    movementFromScroll = scrolling = true;
+    movementFromScroll_ = scrolling_ = true;
     const SnapGeometry line = Geometry();
     const int lastWithFullView = std::max(line.slots - line.ViewportCapacity() - 1, 0);
     const bool leads = anchor == Anchor::Left || anchor == Anchor::Top;  // else later items still move it
@@ -111,7 +111,7 @@ void ScrollRectSnap::OnScroll(canvas::PointerEvent& event) {
 // ---- Drags
 
 bool ScrollRectSnap::TakesDrags(const canvas::PointerEvent& event) const {
-    const bool isLocked = ForceLockOnSmallContent && Geometry().Hidden() < 0;
+    const bool isLocked = forceLockOnSmallContent && Geometry().Hidden() < 0;
     return event.button == canvas::PointerEvent::Button::Left && TakesPointers() && !isLocked;
 }
 
@@ -125,22 +125,22 @@ void ScrollRectSnap::OnBeginDrag(canvas::PointerEvent& event) {
 }
 void ScrollRectSnap::OnDrag(canvas::PointerEvent& event) {
     if (!TakesDrags(event)) return;
-    if (!dragging) OnBeginDrag(event);
+    if (!dragging_) OnBeginDrag(event);
     Scrolling::OnDrag(event);
 }
 
 // A fling keeps its speed, and ends on the last item that it would reach.
 void ScrollRectSnap::OnEndDrag(canvas::PointerEvent& event) {
-    if (!dragging || event.button != canvas::PointerEvent::Button::Left) return;
+    if (!dragging_ || event.button != canvas::PointerEvent::Button::Left) return;
     Scrolling::OnEndDrag(event);
     const SnapGeometry line = Geometry();
     if (line.Hidden() <= 0 || std::abs(Along(velocity) / line.content) <= kFling) return SetAsDragged(false);
-    dragging = false;
+    dragging_ = false;
     const Vec2 speed = velocity;
     const float now = Along(Position()),
                 rest = now - Along(PredictStoppingPosition(*this) - content->Anchored()) / line.Hidden();
-    TravelTo(ActiveIndexToRawIndex(line.NearestSlot(rest, GetActiveIndex(internalSelectionRaw), now)));
+    TravelTo(ActiveIndexToRawIndex(line.NearestSlot(rest, GetActiveIndex(internalSelectionRaw_), now)));
     if (Along(speed) * Along(velocity) > 0) velocity = speed;
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 // ---- The list that drives them
 
@@ -15,9 +15,9 @@ void ScrollRectSnapTransition::TransitionData::Apply(float amount) {
 }
 
 void ScrollRectSnapTransition::ForceUpdateTransitions() {
-    itemTransitions.clear();
+    itemTransitions_.clear();
     for (const Transform* item : Items()) {
-        TransitionData& data = itemTransitions.emplace_back();
+        TransitionData& data = itemTransitions_.emplace_back();
         for (ITransitionable* effect : item->GetAll<ITransitionable>(Where::Below))
             data.transitions.emplace_back(dynamic_cast<Component*>(effect), effect);
         data.Apply(0);
@@ -25,7 +25,7 @@ void ScrollRectSnapTransition::ForceUpdateTransitions() {
 }
 
 float ScrollRectSnapTransition::AmountFor(const Transform& item) const {
-    if (onlyTransitionOnFocus && !hasSelection && !hover) return 0;
+    if (onlyTransitionOnFocus && !hasSelection_ && !hover_) return 0;
     if (affectAll || Items().size() == 1) return 1;
     const Vec3 gap = Items()[0]->Position() - Items()[1]->Position();
     const float spacing = std::abs(horizontal ? gap.x : gap.y), fade = spacing * transitionFalloff;
@@ -35,17 +35,17 @@ float ScrollRectSnapTransition::AmountFor(const Transform& item) const {
 
 void ScrollRectSnapTransition::OnLateUpdate() {
     ScrollRectSnap::OnLateUpdate();
-    if (itemTransitions.size() != Items().size()) ForceUpdateTransitions();
+    if (itemTransitions_.size() != Items().size()) ForceUpdateTransitions();
     float largest = 0;
     bool anyChanged = false;
-    for (std::size_t i = 0; i < itemTransitions.size(); i++) {
+    for (std::size_t i = 0; i < itemTransitions_.size(); i++) {
         const float amount = AmountFor(*Items()[i]);
         largest = std::max(largest, amount);
-        if (amount == itemTransitions[i].transitionValue) continue;
-        itemTransitions[i].Apply(amount);
-        anyChanged |= !itemTransitions[i].transitions.empty();
+        if (amount == itemTransitions_[i].transitionValue) continue;
+        itemTransitions_[i].Apply(amount);
+        anyChanged |= !itemTransitions_[i].transitions.empty();
     }
-    if (anyChanged) OnTransitionValueChanged.Raise(largest);
+    if (anyChanged) onTransitionValueChanged.Raise(largest);
 }
 
 // ---- Companions
@@ -75,10 +75,10 @@ void ScrollRectMirror::OnValueChanged(Vec2 position) {
 void DisplacementTransition::SetUp(canvas::RectTransform* moved, Vec2 offset) {
     item = moved;
     transitionOffset = offset;
-    if (moved) anchorOrigin = moved->Anchored();
+    if (moved) anchorOrigin_ = moved->Anchored();
 }
 void DisplacementTransition::Transition(float amount) {
-    if (item) item->SetAnchored(anchorOrigin + transitionOffset * Clamp01(amount));
+    if (item) item->SetAnchored(anchorOrigin_ + transitionOffset * Clamp01(amount));
 }
 
 void TransformDisplacementTransition::BeginTransition(Transform& moved, Vec3 start, Vec3 offset) {
@@ -99,11 +99,11 @@ ItemBarTransition& ItemBarTransition::Create(Transform& holder, Transform& item,
     effect.BeginTransition(item, position, offset);
     effect.initialItemScale = scale;
     effect.scaleOffset = scale * factor;
-    effect.hasInitialized = true;
+    effect.hasInitialized_ = true;
     return effect;
 }
 void ItemBarTransition::Initialize() {
-    if (!autoInitialize || std::exchange(hasInitialized, true)) return;
+    if (!autoInitialize || std::exchange(hasInitialized_, true)) return;
     initialItemScale = GetTransform().LocalScale();
     startLocation = GetTransform().LocalPosition();
 }
@@ -149,4 +149,4 @@ void ItemBarTransition::Describe(Type<ItemBarTransition>& t) {
     t.Field("scaleOffset", &ItemBarTransition::scaleOffset);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

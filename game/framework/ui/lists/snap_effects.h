@@ -5,7 +5,7 @@
 #include "game/framework/ui/lists/scroll_snap.h"
 
 // What goes with a snapping list.
-namespace VYRFramework {
+namespace game {
 
 // An effect on an item: 0 far from the place of rest, 1 there.
 struct ITransitionable {
@@ -19,7 +19,7 @@ public:
     bool onlyTransitionOnFocus = false;             // while it is selected, or under a pointer
     float transitionRange = 1;                      // in items: those nearer than this, less one, have the whole effect
     float transitionFalloff = 1;                    // over so many more it fades
-    engine::Event<float> OnTransitionValueChanged;  // with the largest amount, after a frame in which any changed
+    engine::Event<float> onTransitionValueChanged;  // with the largest amount, after a frame in which any changed
 
     void ForceUpdateTransitions();
     void ForceUpdate() override { ForceUpdateTransitions(); }
@@ -36,7 +36,7 @@ private:
     };
     float AmountFor(const engine::Transform& item) const;
 
-    std::vector<TransitionData> itemTransitions;
+    std::vector<TransitionData> itemTransitions_;
 };
 
 // While it is held, its list does not snap.
@@ -75,7 +75,7 @@ public:
     static void Describe(engine::Type<DisplacementTransition>&);
 
 private:
-    engine::Vec2 anchorOrigin;
+    engine::Vec2 anchorOrigin_;
 };
 
 class TransformDisplacementTransition : public engine::Behaviour, public ITransitionable {
@@ -107,7 +107,7 @@ public:
 private:
     void Initialize();
 
-    bool hasInitialized = false;
+    bool hasInitialized_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

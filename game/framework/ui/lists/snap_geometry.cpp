@@ -6,7 +6,7 @@
 #include "engine/core/maths.h"
 #include "engine/types/type.h"
 
-namespace VYRFramework {
+namespace game {
 
 // How many whole things fit. Sizes come from a layout, so 2.9999 is 3.
 static float SizeCapacity(float container, float item) {
@@ -58,4 +58,4 @@ void Describe(engine::Type<SnapAnchor>& t) {
     t.Value("Bottom", Bottom).Value("Center", Center);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

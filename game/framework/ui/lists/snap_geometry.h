@@ -2,13 +2,11 @@
 
 #include <optional>
 
-#include "game/framework/names.h"
-
 namespace engine {
 template <class T> class Type;
 }
 
-namespace VYRFramework {
+namespace game {
 
 enum class SnapAnchor { Left, Right, Top, Bottom, Center };  // where in the view the selected item comes to rest
 void Describe(engine::Type<SnapAnchor>&);
@@ -35,4 +33,4 @@ struct SnapGeometry {
     int NearestSlot(float position, int preferred, std::optional<float> from = {}) const;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

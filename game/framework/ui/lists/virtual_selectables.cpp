@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 template <class H>
 static void Forward(canvas::Button* button, void (H::*call)(canvas::PointerEvent&), canvas::PointerEvent& event) {
@@ -21,36 +21,36 @@ static void Forward(canvas::Button* button, void (H::*call)(canvas::PointerEvent
 
 void VirtualSelectableGroup::OnAwake() {
     Selectable::OnAwake();
-    if (buttons.empty())
-        for (canvas::Button* button : GetAll<canvas::Button>(Where::Below)) buttons.push_back(button);
-    const auto found = std::ranges::find(buttons, defaultButton);
-    index = oldIndex = found == buttons.end() ? 0 : int(found - buttons.begin());
+    if (buttons_.empty())
+        for (canvas::Button* button : GetAll<canvas::Button>(Where::Below)) buttons_.push_back(button);
+    const auto found = std::ranges::find(buttons_, defaultButton_);
+    index_ = oldIndex_ = found == buttons_.end() ? 0 : int(found - buttons_.begin());
     Listen();
 }
 void VirtualSelectableGroup::SetMembers(Buttons members, canvas::Button* first) {
-    buttons = std::move(members);
-    index = oldIndex = 0;
+    buttons_ = std::move(members);
+    index_ = oldIndex_ = 0;
     Listen();
     SetDefaultButton(first);
 }
 void VirtualSelectableGroup::Listen() {
-    clicks.clear();
-    for (int at = 0; at < int(buttons.size()); at++)
+    clicks_.clear();
+    for (int at = 0; at < int(buttons_.size()); at++)
         if (Member(at))
-            clicks.push_back(Member(at)->clicked.Add([this, at] {
+            clicks_.push_back(Member(at)->clicked.Add([this, at] {
                 if (Member(at) != Current()) SetIndex(at);
             }));
 }
 void VirtualSelectableGroup::SetDefaultButton(canvas::Button* button) {
-    const auto found = std::ranges::find(buttons, Ref(button));
-    if (found == buttons.end())
+    const auto found = std::ranges::find(buttons_, Ref(button));
+    if (found == buttons_.end())
         throw ArgumentError("You are trying to set a default button that is not part of the selectable group!");
-    index = int(found - buttons.begin());
-    defaultButton = button;
+    index_ = int(found - buttons_.begin());
+    defaultButton_ = button;
 }
 
 canvas::Button* VirtualSelectableGroup::Member(int at) const {
-    return at >= 0 && at < int(buttons.size()) ? buttons[std::size_t(at)].Get() : nullptr;
+    return at >= 0 && at < int(buttons_.size()) ? buttons_[std::size_t(at)].Get() : nullptr;
 }
 bool VirtualSelectableGroup::IsUsable(int at) const { return Member(at) && IsEnabledActiveAndInteractable(*Member(at)); }
 void VirtualSelectableGroup::Highlight(int at, bool highlighted) const {
@@ -58,21 +58,21 @@ void VirtualSelectableGroup::Highlight(int at, bool highlighted) const {
 }
 
 void VirtualSelectableGroup::SetIndex(int at) {
-    oldIndex = std::exchange(index, at);
-    if (oldIndex != index) Highlight(oldIndex, false);
+    oldIndex_ = std::exchange(index_, at);
+    if (oldIndex_ != index_) Highlight(oldIndex_, false);
 }
 void VirtualSelectableGroup::GoTo(int at) {
     SetIndex(at);
-    Highlight(index, true);
+    Highlight(index_, true);
 }
 
 // ---- The ring
 
 void VirtualSelectableGroup::FindNextElement(ActionableType action) {
-    const int count = int(buttons.size()), step = action == previousAction ? count - 1 : action == nextAction ? 1 : 0;
+    const int count = int(buttons_.size()), step = action == previousAction ? count - 1 : action == nextAction ? 1 : 0;
     for (int tried = 1; step != 0 && tried < count; tried++)
-        if (const int at = (index + step * tried) % count; IsUsable(at)) return GoTo(at);
-    GoTo(index);
+        if (const int at = (index_ + step * tried) % count; IsUsable(at)) return GoTo(at);
+    GoTo(index_);
 }
 
 void VirtualSelectableGroup::OnMove(canvas::MoveEvent& event) {
@@ -82,11 +82,11 @@ void VirtualSelectableGroup::OnMove(canvas::MoveEvent& event) {
 }
 void VirtualSelectableGroup::OnSelect(canvas::EventData& data) {
     Selectable::OnSelect(data);
-    Highlight(index, true);
+    Highlight(index_, true);
 }
 void VirtualSelectableGroup::OnDeselect(canvas::EventData& data) {
     Selectable::OnDeselect(data);
-    Highlight(index, false);
+    Highlight(index_, false);
 }
 void VirtualSelectableGroup::OnSubmit(canvas::EventData&) {
     VirtualPointerEvent click(clickAction == ActionableType::None ? ActionableType::Confirm : clickAction);
@@ -95,10 +95,10 @@ void VirtualSelectableGroup::OnSubmit(canvas::EventData&) {
 
 void VirtualSelectableGroup::OnPointerEnter(canvas::PointerEvent& event) {
     if (const VirtualPointerEvent* pad = AsVirtual(event)) FindNextElement(pad->Type());
-    else Highlight(index, true);
+    else Highlight(index_, true);
 }
 void VirtualSelectableGroup::OnPointerExit(canvas::PointerEvent& event) {
-    Highlight(index, CurrentState() == State::Selected);
+    Highlight(index_, CurrentState() == State::Selected);
     Selectable::OnPointerExit(event);
 }
 
@@ -111,7 +111,7 @@ void VirtualSelectableGroup::OnPointerUp(canvas::PointerEvent& event) {
 }
 void VirtualSelectableGroup::OnPointerClick(canvas::PointerEvent& event) {
     const VirtualPointerEvent* pad = AsVirtual(event);
-    if (!pad || !IsUsable(index) || (clickAction != ActionableType::None && clickAction != pad->Type())) return;
+    if (!pad || !IsUsable(index_) || (clickAction != ActionableType::None && clickAction != pad->Type())) return;
     Forward(Current(), &PointerClickHandler::OnPointerClick, event);
     LogSelection("Click");
 }
@@ -128,7 +128,7 @@ Vec3 VirtualSelectableGrid::PlaceOf(int cell) const {
 
 void VirtualSelectableGrid::Choose(int cell) {
     GoTo(cell);
-    if (index != oldIndex) OnSelectionChanged.Raise(Current());
+    if (index_ != oldIndex_) onSelectionChanged.Raise(Current());
 }
 
 void VirtualSelectableGrid::FindNextElement(ActionableType action) {
@@ -146,14 +146,14 @@ void VirtualSelectableGrid::FindNextElement(ActionableType action) {
 // Of two that are as near, that one wins which is nearer to where the last move came from: so a move back goes back.
 int VirtualSelectableGrid::FindNextGridCell(Vec2 direction) const {
     constexpr float kAsNear = 0.1f, kAhead = 0.001f;  // beside it is not ahead, whatever rounding says
-    int best = index;
+    int best = index_;
     float least = kInfinity;
-    for (int cell = 0; cell < int(buttons.size()); cell++) {
-        const Vec3 offset = PlaceOf(cell) - PlaceOf(index);
+    for (int cell = 0; cell < int(buttons_.size()); cell++) {
+        const Vec3 offset = PlaceOf(cell) - PlaceOf(index_);
         if (!IsUsable(cell) || Dot(Normalise(offset), Vec3{direction.x, direction.y, 0}) <= kAhead) continue;
         const float distance = Length(offset);
         const bool wins = std::abs(distance - least) <= kAsNear
-                              ? Distance(PlaceOf(cell), PlaceOf(oldIndex)) < Distance(PlaceOf(best), PlaceOf(oldIndex))
+                              ? Distance(PlaceOf(cell), PlaceOf(oldIndex_)) < Distance(PlaceOf(best), PlaceOf(oldIndex_))
                               : distance < least;
         if (wins) best = cell, least = distance;
     }
@@ -161,21 +161,21 @@ int VirtualSelectableGrid::FindNextGridCell(Vec2 direction) const {
 }
 
 int VirtualSelectableGrid::FindCellHorizontal(int step) const {
-    const int first = index / numRows * numRows, last = std::min(first + numRows, int(buttons.size())) - 1;
-    int cell = index + step;
+    const int first = index_ / numRows * numRows, last = std::min(first + numRows, int(buttons_.size())) - 1;
+    int cell = index_ + step;
     while (cell > first && cell < last && Member(cell) == Current()) cell += step;
     return std::clamp(cell, first, last);
 }
 int VirtualSelectableGrid::FindCellVertical(int step) const {
-    int cell = index + step * numRows;
+    int cell = index_ + step * numRows;
     while (Member(cell) == Current()) cell += step * numRows;
-    return Member(cell) ? cell : index;
+    return Member(cell) ? cell : index_;
 }
 
 void VirtualSelectableGrid::SetNewColumnIndex(int run) {
-    if (numRows < 1 || run == index / numRows) return;
+    if (numRows < 1 || run == index_ / numRows) return;
     int best = -1;
-    const auto away = [this](int cell) { return Distance(PlaceOf(cell), PlaceOf(index)); };
+    const auto away = [this](int cell) { return Distance(PlaceOf(cell), PlaceOf(index_)); };
     for (int cell = run * numRows; cell < (run + 1) * numRows; cell++)
         if (Member(cell) && (best < 0 || away(cell) < away(best))) best = cell;
     if (best >= 0) Choose(best);
@@ -197,12 +197,12 @@ void VirtualSelectableGrid::OnPointerExit(canvas::PointerEvent& event) {
 canvas::Button* VirtualSelectableKeyboardGrid::SpecialFor(const canvas::PointerEvent& event) const {
     const VirtualPointerEvent* pad = AsVirtual(event);
     switch (pad ? pad->Type() : ActionableType::None) {
-        case BACKSPACE: return BackspaceButton.Get();
-        case CAPSLOCK: return CapsLockButton.Get();
-        case SYMBOLS: return SymbolsButton.Get();
-        case ENTER: return EnterButton.Get();
-        case CARATLEFT: return CaratLeftButton.Get();
-        case CARATRIGHT: return CaratRightButton.Get();
+        case BACKSPACE: return backspaceButton.Get();
+        case CAPSLOCK: return capsLockButton.Get();
+        case SYMBOLS: return symbolsButton.Get();
+        case ENTER: return enterButton.Get();
+        case CARATLEFT: return caratLeftButton.Get();
+        case CARATRIGHT: return caratRightButton.Get();
         default: return nullptr;
     }
 }
@@ -223,15 +223,15 @@ void VirtualSelectableKeyboardGrid::OnPointerClick(canvas::PointerEvent& event) 
     canvas::Button* special = SpecialFor(event);
     if (!special) return VirtualSelectableGrid::OnPointerClick(event);
     if (!IsEnabledActiveAndInteractable(*special)) return;
-    const std::pair before(index, oldIndex);  // a member that is clicked becomes current
+    const std::pair before(index_, oldIndex_);  // a member that is clicked becomes current
     Forward(special, &PointerClickHandler::OnPointerClick, event);
     LogSelection("Click");
-    std::tie(index, oldIndex) = before;
-    Highlight(index, true);
+    std::tie(index_, oldIndex_) = before;
+    Highlight(index_, true);
 }
 void VirtualSelectableKeyboardGrid::OnCancel(canvas::EventData&) {
     VirtualPointerEvent click(BACKSPACE);
-    if (BackspaceButton) OnPointerClick(click);
+    if (backspaceButton) OnPointerClick(click);
 }
 
 // ---- Names
@@ -239,8 +239,8 @@ void VirtualSelectableKeyboardGrid::OnCancel(canvas::EventData&) {
 void VirtualSelectableGroup::Describe(Type<VirtualSelectableGroup>& t) {
     t.Name("VYRFramework.VirtualSelectableGroup").Base<Selectable>();
     t.Field("enableNavigationEvents", &VirtualSelectableGroup::enableNavigationEvents);
-    t.Field("buttons", &VirtualSelectableGroup::buttons);  // none: all below it
-    t.Field("defaultButton", &VirtualSelectableGroup::defaultButton);
+    t.Field("buttons", &VirtualSelectableGroup::buttons_);  // none: all below it
+    t.Field("defaultButton", &VirtualSelectableGroup::defaultButton_);
     t.Field("previousAction", &VirtualSelectableGroup::previousAction);
     t.Field("nextAction", &VirtualSelectableGroup::nextAction);
     t.Field("clickAction", &VirtualSelectableGroup::clickAction);
@@ -255,12 +255,12 @@ void VirtualSelectableGrid::Describe(Type<VirtualSelectableGrid>& t) {
 void VirtualSelectableKeyboardGrid::Describe(Type<VirtualSelectableKeyboardGrid>& t) {
     using Grid = VirtualSelectableKeyboardGrid;
     t.Name("VYRFramework.VirtualSelectableKeyboardGrid").Base<VirtualSelectableGrid>();
-    t.Field("BackspaceButton", &Grid::BackspaceButton);
-    t.Field("EnterButton", &Grid::EnterButton);
-    t.Field("CapsLockButton", &Grid::CapsLockButton);
-    t.Field("SymbolsButton", &Grid::SymbolsButton);
-    t.Field("CaratLeftButton", &Grid::CaratLeftButton);
-    t.Field("CaratRightButton", &Grid::CaratRightButton);
+    t.Field("BackspaceButton", &Grid::backspaceButton);
+    t.Field("EnterButton", &Grid::enterButton);
+    t.Field("CapsLockButton", &Grid::capsLockButton);
+    t.Field("SymbolsButton", &Grid::symbolsButton);
+    t.Field("CaratLeftButton", &Grid::caratLeftButton);
+    t.Field("CaratRightButton", &Grid::caratRightButton);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

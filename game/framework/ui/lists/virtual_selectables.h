@@ -7,7 +7,7 @@
 
 // One control that holds the selection for many buttons. It shows which of them is current by letting that one look as if a
 // pointer were over it, and hands presses on to it. The members should have no navigation of their own.
-namespace VYRFramework {
+namespace game {
 
 // In a ring, from left to right.
 class VirtualSelectableGroup : public canvas::Selectable, public canvas::PointerClickHandler, public canvas::SubmitHandler {
@@ -19,9 +19,9 @@ public:
     ActionableType clickAction = ActionableType::None;  // None: any
 
     void SetMembers(Buttons, canvas::Button* defaultButton);
-    void SetDefaultButton(canvas::Button*);                    // throws for a stranger
-    void SetIndex(int);                                        // the new one is not highlighted yet
-    canvas::Button* Current() const { return Member(index); }  // nullptr: there are no members
+    void SetDefaultButton(canvas::Button*);                     // throws for a stranger
+    void SetIndex(int);                                         // the new one is not highlighted yet
+    canvas::Button* Current() const { return Member(index_); }  // nullptr: there are no members
     engine::SceneObject* GetDefaultSelectedObject() const { return Current() ? &Current()->GetObject() : nullptr; }
 
     void OnAwake() override;
@@ -45,14 +45,14 @@ protected:
     virtual void FindNextElement(ActionableType);
     virtual canvas::Button* ButtonFor(const canvas::PointerEvent&) const;  // who gets it; nullptr: nobody
 
-    Buttons buttons;
-    int index = 0, oldIndex = 0;
+    Buttons buttons_;
+    int index_ = 0, oldIndex_ = 0;
 
 private:
     void Listen();
 
-    engine::Ref<canvas::Button> defaultButton;
-    std::vector<engine::Subscription> clicks;
+    engine::Ref<canvas::Button> defaultButton_;
+    std::vector<engine::Subscription> clicks_;
 };
 
 // In two directions. Moves never leave it.
@@ -61,7 +61,7 @@ public:
     ActionableType upAction = ActionableType::Up, downAction = ActionableType::Down;
     bool preferClosest = true;  // moves go by where the buttons lie. Else the members are a table of cells, row after row,
     int numRows = 1;            // with so many in each row; a wide button fills several
-    engine::Event<canvas::Button*> OnSelectionChanged;
+    engine::Event<canvas::Button*> onSelectionChanged;
 
     void SetMembers(Buttons, canvas::Button* defaultButton, int numRows);
     void SetNewColumnIndex(int run);  // to the nearest cell in that row of the table
@@ -88,8 +88,8 @@ public:
                                     SYMBOLS = ActionableType::Action4, ENTER = ActionableType::Options,
                                     CARATLEFT = ActionableType::LeftBumper, CARATRIGHT = ActionableType::RightBumper;
 
-    engine::Ref<canvas::Button> BackspaceButton, EnterButton, CapsLockButton, SymbolsButton, CaratLeftButton,
-        CaratRightButton;
+    engine::Ref<canvas::Button> backspaceButton, enterButton, capsLockButton, symbolsButton, caratLeftButton,
+        caratRightButton;
 
     void OnCancel(canvas::EventData&) override;
     void OnPointerEnter(canvas::PointerEvent&) override;
@@ -103,4 +103,4 @@ private:
     canvas::Button* SpecialFor(const canvas::PointerEvent&) const;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,42 +9,42 @@
 // The views are one block of rows. The grid's upper padding pushes it down to where the player looks.
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr int BufferRows = 2;  // above and below what is seen
 
 void VirtualizedGrid::Configure(canvas::Scrolling& scroll, const Component& original,
                                 std::function<void(Component&)> created) {
-    if (_template.IsNull()) _basePaddingTop = Grid().padding.top;  // later the padding is ours
-    _template = const_cast<Component*>(&original);
-    _onItemCreated = std::move(created);
-    _viewport = scroll.viewport ? scroll.viewport.Get() : dynamic_cast<Component&>(scroll).Get<canvas::RectTransform>();
+    if (template_.IsNull()) basePaddingTop_ = Grid().padding.top;  // later the padding is ours
+    template_ = const_cast<Component*>(&original);
+    onItemCreated_ = std::move(created);
+    viewport_ = scroll.viewport ? scroll.viewport.Get() : dynamic_cast<Component&>(scroll).Get<canvas::RectTransform>();
     if (auto* fitter = Get<canvas::ContentFitter>()) fitter->SetEnabled(false);
-    _scrolled = scroll.changed.Add([self = Ref(this)](Vec2) {
+    scrolled_ = scroll.changed.Add([self = Ref(this)](Vec2) {
         if (self) self->UpdateWindow(false);
     });
 }
 
 void VirtualizedGrid::SetData(int count, std::function<void(Component&, int)> bind) {
     Clear();
-    _bind = std::move(bind);
-    _count = std::max(count, 0);
+    bind_ = std::move(bind);
+    count_ = std::max(count, 0);
     Relayout();
 }
 void VirtualizedGrid::Clear() {
-    _count = 0;
-    for (Slot& slot : _pool) Bind(slot, -1);
+    count_ = 0;
+    for (Slot& slot : pool_) Bind(slot, -1);
 }
 void VirtualizedGrid::RefreshVisible() {
-    for (const Slot& slot : _pool)
-        if (slot.bound >= 0) _bind(*slot.view, slot.bound);
+    for (const Slot& slot : pool_)
+        if (slot.bound >= 0) bind_(*slot.view, slot.bound);
 }
 
 void VirtualizedGrid::SetItemActive(Component& view, bool active) { view.GetObject().SetActive(active); }
 void VirtualizedGrid::Bind(Slot& slot, int item) {
     if (std::exchange(slot.bound, item) == item) return;
     SetItemActive(*slot.view, item >= 0);
-    if (item >= 0) _bind(*slot.view, item);
+    if (item >= 0) bind_(*slot.view, item);
 }
 
 // ---- Sizes
@@ -56,27 +56,27 @@ int VirtualizedGrid::ComputeColumns() const {
     return step > 0 ? std::max(int((room + grid.spacing.x + 0.001f) / step), 1) : 1;
 }
 int VirtualizedGrid::VisibleRowCapacity() const {
-    return _viewport ? int(std::ceil(_viewport->Local().height / _rowHeight)) + 1 : 1;
+    return viewport_ ? int(std::ceil(viewport_->Local().height / rowHeight_)) + 1 : 1;
 }
 
 void VirtualizedGrid::OnLateUpdate() {
-    if (_viewport && _laidOutFor.Changed(Grid().cell, Grid().Rectangle().Local().width, _viewport->Local().height))
+    if (viewport_ && laidOutFor_.Changed(Grid().cell, Grid().Rectangle().Local().width, viewport_->Local().height))
         Relayout();
 }
 
 void VirtualizedGrid::Relayout() {
-    if (!_template) return;
+    if (!template_) return;
     const canvas::GridGroup& grid = Grid();
-    _columns = ComputeColumns();
-    _rowHeight = std::max(grid.cell.y + grid.spacing.y, 1.f);
+    columns_ = ComputeColumns();
+    rowHeight_ = std::max(grid.cell.y + grid.spacing.y, 1.f);
     const float rows = grid.cell.y * float(Rows()) + grid.spacing.y * float(std::max(Rows() - 1, 0));
-    grid.Rectangle().SetSize(1, _basePaddingTop + rows + grid.padding.bottom);
+    grid.Rectangle().SetSize(1, basePaddingTop_ + rows + grid.padding.bottom);
 
-    while (int(_pool.size()) < std::min(_count, _columns * (VisibleRowCapacity() + 2 * BufferRows))) {
-        Component& view = Instantiate(*_template, &GetTransform());
+    while (int(pool_.size()) < std::min(count_, columns_ * (VisibleRowCapacity() + 2 * BufferRows))) {
+        Component& view = Instantiate(*template_, &GetTransform());
         SetItemActive(view, false);
-        _onItemCreated(view);
-        _pool.push_back({&view});
+        onItemCreated_(view);
+        pool_.push_back({&view});
     }
     UpdateWindow(true);
 }
@@ -84,27 +84,27 @@ void VirtualizedGrid::Relayout() {
 // ---- The window
 
 void VirtualizedGrid::UpdateWindow(bool force) {
-    if (!_bind) return;
-    const int visible = VisibleRowCapacity(), views = int(_pool.size());
-    const int above = int(std::max(Grid().Rectangle().Anchored().y - _basePaddingTop, 0.f) / _rowHeight);
+    if (!bind_) return;
+    const int visible = VisibleRowCapacity(), views = int(pool_.size());
+    const int above = int(std::max(Grid().Rectangle().Anchored().y - basePaddingTop_, 0.f) / rowHeight_);
     const int first = std::clamp(above - BufferRows, 0, std::max(Rows() - visible, 0));
-    const int row = views < _count ? first : 0;
-    if (force || row != _firstRow) {
-        if (!force && views % _columns == 0) RotatePool((row - _firstRow) * _columns);
-        _firstRow = row;
-        Grid().padding.top = _basePaddingTop + _rowHeight * float(row);
-        for (int i = 0, item = row * _columns; i < views; i++, item++)
-            Bind(_pool[std::size_t(i)], item < _count ? item : -1);
+    const int row = views < count_ ? first : 0;
+    if (force || row != firstRow_) {
+        if (!force && views % columns_ == 0) RotatePool((row - firstRow_) * columns_);
+        firstRow_ = row;
+        Grid().padding.top = basePaddingTop_ + rowHeight_ * float(row);
+        for (int i = 0, item = row * columns_; i < views; i++, item++)
+            Bind(pool_[std::size_t(i)], item < count_ ? item : -1);
     }
-    if (PrefetchRows > 0 && _count > 0 && Rows() - first - visible <= PrefetchRows) ApproachingEnd.Raise();
+    if (prefetchRows > 0 && count_ > 0 && Rows() - first - visible <= prefetchRows) approachingEnd.Raise();
 }
 
 // So that views which stay in the window keep their items.
 void VirtualizedGrid::RotatePool(int shift) {
-    if (shift == 0 || std::abs(shift) >= int(_pool.size())) return;
-    const int firstSibling = _pool.front().view->GetTransform().SiblingIndex();
-    std::ranges::rotate(_pool, shift > 0 ? _pool.begin() + shift : _pool.end() + shift);
-    const std::span<const Slot> all = _pool;
+    if (shift == 0 || std::abs(shift) >= int(pool_.size())) return;
+    const int firstSibling = pool_.front().view->GetTransform().SiblingIndex();
+    std::ranges::rotate(pool_, shift > 0 ? pool_.begin() + shift : pool_.end() + shift);
+    const std::span<const Slot> all = pool_;
     if (shift > 0)
         for (const Slot& slot : all.last(std::size_t(shift)))
             slot.view->GetTransform().SetSiblingIndex(int(GetTransform().Children().size()));
@@ -115,7 +115,7 @@ void VirtualizedGrid::RotatePool(int shift) {
 
 void VirtualizedGrid::Describe(Type<VirtualizedGrid>& t) {
     t.Name("VYRFramework.VirtualizedGrid").Base<Behaviour>();
-    t.Field("PrefetchRows", &VirtualizedGrid::PrefetchRows);
+    t.Field("PrefetchRows", &VirtualizedGrid::prefetchRows);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

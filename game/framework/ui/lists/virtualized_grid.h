@@ -8,7 +8,7 @@
 #include "engine/ui/canvas/layout.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Shows any number of items with a few views: only the rows around those that are seen have one. It stands on the content of
 // a scroll view, beside a grid. Use it through VirtualizedGridScroll.
@@ -16,10 +16,10 @@ class VirtualizedGrid : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<canvas::GridGroup>;
 
-    int PrefetchRows = 0;            // 0: never
-    engine::Event<> ApproachingEnd;  // at every scroll step, so many rows before the end
+    int prefetchRows = 0;            // 0: never
+    engine::Event<> approachingEnd;  // at every scroll step, so many rows before the end
 
-    int Count() const { return _count; }
+    int Count() const { return count_; }
     void Clear();
     void RefreshVisible();  // the items have changed, not their number
 
@@ -38,7 +38,7 @@ private:
     };
 
     canvas::GridGroup& Grid() const { return *Get<canvas::GridGroup>(); }
-    int Rows() const { return (_count + _columns - 1) / _columns; }
+    int Rows() const { return (count_ + columns_ - 1) / columns_; }
     int ComputeColumns() const;
     int VisibleRowCapacity() const;
     void Relayout();
@@ -46,15 +46,15 @@ private:
     void RotatePool(int shift);
     void Bind(Slot&, int item);
 
-    engine::Subscription _scrolled;
-    engine::Ref<canvas::RectTransform> _viewport;
-    engine::Ref<engine::Component> _template;
-    std::function<void(engine::Component&)> _onItemCreated;
-    std::function<void(engine::Component&, int)> _bind;
-    std::vector<Slot> _pool;  // in the order of the children. It only grows
-    int _count = 0, _columns = 1, _firstRow = -1;
-    float _basePaddingTop = 0, _rowHeight = 1;
-    canvas::Watched<engine::Vec2, float, float> _laidOutFor;  // the cell, its width, the height of the view
+    engine::Subscription scrolled_;
+    engine::Ref<canvas::RectTransform> viewport_;
+    engine::Ref<engine::Component> template_;
+    std::function<void(engine::Component&)> onItemCreated_;
+    std::function<void(engine::Component&, int)> bind_;
+    std::vector<Slot> pool_;  // in the order of the children. It only grows
+    int count_ = 0, columns_ = 1, firstRow_ = -1;
+    float basePaddingTop_ = 0, rowHeight_ = 1;
+    canvas::Watched<engine::Vec2, float, float> laidOutFor_;  // the cell, its width, the height of the view
 };
 
 // T is the component of a view. Derive from it to give the class a name:
@@ -72,4 +72,4 @@ public:
     }
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -37,8 +37,8 @@ NewContentPopup* NewContentPopup::Create(const AssetKey& key, std::function<void
     auto* popup = UI::Create<NewContentPopup>(key);
     if (!popup) return nullptr;
     popup->OnUIDestroyed(std::move(closed));
-    if (popup->pagesUI.empty()) popup->GeneratePages();
-    const auto& pages = popup->pagesUI;
+    if (popup->pagesUI_.empty()) popup->GeneratePages();
+    const auto& pages = popup->pagesUI_;
     if (pages.empty()) return popup;
     pages.front()->GetObject().SetActive(true);
     for (std::size_t i = 1; i < pages.size(); i++) pages[i - 1]->SetupNextButton(pages[i]->GetObject());
@@ -50,17 +50,17 @@ NewContentPopup* NewContentPopup::Create(const AssetKey& key, std::function<void
 }
 
 void NewContentPopup::GeneratePages() {
-    for (const auto& page : std::exchange(pagesUI, {}))
+    for (const auto& page : std::exchange(pagesUI_, {}))
         if (page) DestroyNow(&page->GetObject());
     if (newContentPages.empty()) return Log::Error("[NEWCONTENT_MULIPAGE] pages array is empty", this);
     for (const NewContentPage& record : newContentPages) {
         NewContentPageUI& page = Instantiate(*pageItem, pageHolder.Get());
-        page.SetName(fmt::format("Page {0}", pagesUI.size() + 1));
+        page.SetName(fmt::format("Page {0}", pagesUI_.size() + 1));
         page.Initialize(record.title, record.description, record.video);
-        page.GetObject().SetActive(pagesUI.empty());
-        pagesUI.push_back(&page);
+        page.GetObject().SetActive(pagesUI_.empty());
+        pagesUI_.push_back(&page);
     }
-    pagesUI.front()->actionButton->Select();
+    pagesUI_.front()->actionButton->Select();
     Log::Info("[NEWCONTENT_MULIPAGE] pages generated");
 }
 
@@ -83,7 +83,7 @@ void NewContentPopup::Describe(Type<NewContentPopup>& t) {
     t.Field("pageHolder", &NewContentPopup::pageHolder);
     t.Field("pageItem", &NewContentPopup::pageItem);
     t.Field("newContentPages", &NewContentPopup::newContentPages);
-    t.Field("pagesUI", &NewContentPopup::pagesUI);
+    t.Field("pagesUI", &NewContentPopup::pagesUI_);
 }
 
 }  // namespace game

@@ -43,13 +43,13 @@ public:
     static NewContentMultiPageVideoPreviewPopupUI* Create(const AssetKey&, std::function<void()> done,
                                                           std::function<void()> closed);
 
-    int pagesLength() const { return int(pagesUI.size()); }
+    int pagesLength() const { return int(pagesUI_.size()); }
     void GeneratePages();  // from the records. Create does it for a template that has none built
 
     static void Describe(engine::Type<NewContentMultiPageVideoPreviewPopupUI>&);
 
 private:
-    std::vector<engine::Ref<NewContentPageUI>> pagesUI;
+    std::vector<engine::Ref<NewContentPageUI>> pagesUI_;
 };
 
 }  // namespace game

@@ -7,10 +7,10 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void OnScreenKeyboardKey::ChangeKeyMode(KeyboardMode now) {
-    mode = now;
+    mode_ = now;
     if (Text()) Text()->text = Sign();
 }
 char32_t OnScreenKeyboardKey::GetCharacter() const {
@@ -45,7 +45,7 @@ void OnScreenKeyboardUI::OnAwake() {
 }
 
 void OnScreenKeyboardUI::SetCaps(bool caps) {
-    capsEnabled = caps;
+    capsEnabled_ = caps;
     for (const auto& key : keys)
         if (canvas::Label* label = key->Text())
             for (char& letter : label->text) {
@@ -55,7 +55,7 @@ void OnScreenKeyboardUI::SetCaps(bool caps) {
 }
 void OnScreenKeyboardUI::SetKeyboardMode(KeyboardMode mode) {
     for (const auto& key : keys) key->ChangeKeyMode(mode);
-    SetCaps(capsEnabled);
+    SetCaps(capsEnabled_);
 }
 
 void OnScreenKeyboardUI::FocusNeighbour(canvas::Direction first, canvas::Direction second) {
@@ -93,7 +93,7 @@ void OnScreenKeyboardUI::Describe(Type<OnScreenKeyboardUI>& t) {
     t.Field("controllerGroup", &OnScreenKeyboardUI::controllerGroup);
     t.Field("keys", &OnScreenKeyboardUI::keys);
     t.Field("focus", &OnScreenKeyboardUI::focus);
-    t.Field("capsEnabled", &OnScreenKeyboardUI::capsEnabled);
+    t.Field("capsEnabled", &OnScreenKeyboardUI::capsEnabled_);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/framework/ui/widgets/text_field.h"
 
 // Keys for those who play with a pad. Whoever shows them says what a click does.
-namespace VYRFramework {
+namespace game {
 
 enum class KeyboardMode { Alphanumeric, Symbol };
 
@@ -23,9 +23,9 @@ public:
     static void Describe(engine::Type<OnScreenKeyboardKey>&);
 
 private:
-    const std::string& Sign() const { return mode == KeyboardMode::Alphanumeric ? alphaModeCharacter : symModeCharacter; }
+    const std::string& Sign() const { return mode_ == KeyboardMode::Alphanumeric ? alphaModeCharacter : symModeCharacter; }
 
-    KeyboardMode mode = KeyboardMode::Alphanumeric;
+    KeyboardMode mode_ = KeyboardMode::Alphanumeric;
 };
 
 // Shows what has been typed.
@@ -49,7 +49,7 @@ public:
     std::vector<engine::Ref<OnScreenKeyboardKey>> keys;  // none: all below it
     engine::Ref<AdvancedTextField> focus;                // the field that is typed into
 
-    bool CapsEnabled() const { return capsEnabled; }
+    bool CapsEnabled() const { return capsEnabled_; }
     void SetCaps(bool);
     void SetKeyboardMode(KeyboardMode);
     void FocusNext() { FocusNeighbour(canvas::Direction::Right, canvas::Direction::Down); }
@@ -61,15 +61,15 @@ public:
 private:
     void FocusNeighbour(canvas::Direction first, canvas::Direction second);
 
-    bool capsEnabled = false;
+    bool capsEnabled_ = false;
 };
 
-class OnScreenKeyboardMenu : public Menu<OnScreenKeyboardUI> {
+class OnScreenKeyboardMenu : public ScreenMenu<OnScreenKeyboardUI> {
 public:
-    using KeyboardMode = VYRFramework::KeyboardMode;
+    using KeyboardMode = game::KeyboardMode;
 
 protected:
-    using Menu::Menu;
+    using ScreenMenu::ScreenMenu;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void FullscreenSpinnerMenu::SetBackgroundOpacity(float alpha) {
     if (UI().backgroundImage) UI().backgroundImage->colour.a = Clamp01(alpha);
@@ -42,4 +42,4 @@ void FullscreenSpinnerUI::Describe(Type<FullscreenSpinnerUI>& t) {
     t.Field("messageText", &FullscreenSpinnerUI::messageText);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

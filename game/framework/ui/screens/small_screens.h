@@ -6,7 +6,7 @@
 #include "game/framework/ui/widgets/gauges.h"
 
 // Screens that only hand their parts to whoever opens them.
-namespace VYRFramework {
+namespace game {
 
 class NotificationDropdownUI final : public UI {
 public:
@@ -42,15 +42,15 @@ public:
     static void Describe(engine::Type<FullscreenSpinnerUI>&);
 };
 
-template <std::derived_from<SpinnerMenuUI> T> using SpinnerMenu = Menu<T>;
+template <std::derived_from<SpinnerMenuUI> T> using SpinnerMenu = ScreenMenu<T>;
 
 // Covers the screen from SetActive(true) until it is destroyed.
 class FullscreenSpinnerMenu final : public SpinnerMenu<FullscreenSpinnerUI> {
 public:
-    FullscreenSpinnerMenu() : Menu("UI/FullscreenSpinner") {}
+    FullscreenSpinnerMenu() : ScreenMenu("UI/FullscreenSpinner") {}
 
     void SetBackgroundOpacity(float alpha);
     void SetMessage(std::string_view);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,19 +8,19 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void BubbleSelect::OnAwake() {
     for (const Transform* child : GetTransform().Children())
         if (auto* button = child->Get<canvas::Button>()) Adopt(*button);
-    SetBubbleCount(std::max(itemCount, int(bubbles.size())));
+    SetBubbleCount(std::max(itemCount_, int(bubbles_.size())));
 }
 
 // ---- How many
 
 void BubbleSelect::Adopt(canvas::Button& bubble) {
-    const int index = int(bubbles.size());
-    bubbles.push_back(&bubble);
+    const int index = int(bubbles_.size());
+    bubbles_.push_back(&bubble);
     bubble.clicked.RemoveAll();
     bubble.clicked
         .Add([self = Ref(this), index] {
@@ -28,14 +28,14 @@ void BubbleSelect::Adopt(canvas::Button& bubble) {
         })
         .Forget();
     bubble.transition = canvas::Selectable::Transition::Sprites;
-    bubble.interactable = index != selectedIndex;
+    bubble.interactable = index != selectedIndex_;
     Style(index);
 }
 
 void BubbleSelect::SetBubbleCount(int count) {
-    itemCount = std::max(count, 0);
-    for (; int(bubbles.size()) > itemCount; bubbles.pop_back()) Destroy(&bubbles.back()->GetObject());
-    while (int(bubbles.size()) < itemCount) {
+    itemCount_ = std::max(count, 0);
+    for (; int(bubbles_.size()) > itemCount_; bubbles_.pop_back()) Destroy(&bubbles_.back()->GetObject());
+    while (int(bubbles_.size()) < itemCount_) {
         SceneObject& object = SceneObject::Create("Bubble", &GetTransform());
         object.Add<canvas::Image>();
         Adopt(object.Add<canvas::Button>());
@@ -45,45 +45,45 @@ void BubbleSelect::SetBubbleCount(int count) {
 // ---- Which
 
 void BubbleSelect::SetSelected(int index) {
-    canvas::Button& chosen = *bubbles.at(std::size_t(index));
-    selectedIndex = index;
-    for (const auto& bubble : bubbles) bubble->interactable = bubble.Get() != &chosen;
+    canvas::Button& chosen = *bubbles_.at(std::size_t(index));
+    selectedIndex_ = index;
+    for (const auto& bubble : bubbles_) bubble->interactable = bubble.Get() != &chosen;
 }
 void BubbleSelect::ClickBubble(int index) {
     SetSelected(index);
-    OnBubbleClicked.Raise(index);
+    onBubbleClicked.Raise(index);
 }
 void BubbleSelect::SetBubblesEnabled(bool enabled) {
-    for (const auto& bubble : bubbles) bubble->SetEnabled(enabled);
+    for (const auto& bubble : bubbles_) bubble->SetEnabled(enabled);
 }
 
 // ---- Looks
 
 void BubbleSelect::SetBubbleStyling(int index, const BubbleStyling& styling) {
-    if (!overrideStyles.emplace(index, styling).second) throw ArgumentError("That bubble has a styling already.", "index");
+    if (!overrideStyles_.emplace(index, styling).second) throw ArgumentError("That bubble has a styling already.", "index");
     Style(index);
 }
 void BubbleSelect::RemoveBubbleStyling(int index) {
-    overrideStyles.erase(index);
+    overrideStyles_.erase(index);
     Style(index);
 }
 void BubbleSelect::RemoveAllBubbleStyling() {
-    overrideStyles.clear();
+    overrideStyles_.clear();
     UpdateStyling();
 }
 void BubbleSelect::UpdateStyling() {
-    for (int index = 0; index < int(bubbles.size()); index++) Style(index);
+    for (int index = 0; index < int(bubbles_.size()); index++) Style(index);
 }
 
 void BubbleSelect::Style(int index) {
     BubbleStyling styling = defaultBubbleStyling;
-    if (const auto own = overrideStyles.find(index); own != overrideStyles.end()) {
+    if (const auto own = overrideStyles_.find(index); own != overrideStyles_.end()) {
         for (const auto sprite :
              {&BubbleStyling::inactive, &BubbleStyling::active, &BubbleStyling::hover, &BubbleStyling::pressed})
             if (own->second.*sprite) styling.*sprite = own->second.*sprite;
         if (own->second.tint) styling.tint = own->second.tint;
     }
-    ApplyStyling(*bubbles.at(std::size_t(index)), styling);
+    ApplyStyling(*bubbles_.at(std::size_t(index)), styling);
 }
 
 void BubbleSelect::ApplyStyling(canvas::Button& bubble, const BubbleStyling& styling) {
@@ -115,10 +115,10 @@ void BubbleSelect::BubbleStyling::Describe(Type<BubbleStyling>& t) {
 void BubbleSelect::Describe(Type<BubbleSelect>& t) {
     t.Name("VYRFramework.BubbleSelect").Base<HorizontalGroup>();
     t.Field("defaultBubbleStyling", &BubbleSelect::defaultBubbleStyling);
-    t.Field("itemCount", &BubbleSelect::itemCount);
+    t.Field("itemCount", &BubbleSelect::itemCount_);
     t.Field("height", &BubbleSelect::height);
     t.Field("width", &BubbleSelect::width);
-    t.Field("selectedIndex", &BubbleSelect::selectedIndex);
+    t.Field("selectedIndex", &BubbleSelect::selectedIndex_);
 }
 void BubbleSelectCollider2D::Describe(Type<BubbleSelectCollider2D>& t) {
     t.Name("VYRFramework.BubbleSelectCollider2D").Base<BubbleSelect>();
@@ -127,4 +127,4 @@ void BubbleSelectCollider2D::Describe(Type<BubbleSelectCollider2D>& t) {
     t.Field("findClosest", &BubbleSelectCollider2D::findClosest);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

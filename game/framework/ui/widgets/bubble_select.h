@@ -9,7 +9,7 @@
 #include "engine/ui/canvas/layout.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // A row of dots, as under pages, of which one is selected. Children that are buttons count as its first bubbles.
 class BubbleSelect : public canvas::HorizontalGroup {
@@ -23,9 +23,9 @@ public:
 
     BubbleStyling defaultBubbleStyling;
     float width = 100, height = 100;
-    engine::Event<int> OnBubbleClicked;
+    engine::Event<int> onBubbleClicked;
 
-    int SelectedIndex() const { return selectedIndex; }
+    int SelectedIndex() const { return selectedIndex_; }
     void SetSelected(int index);  // that one takes no clicks, and so shows `active`
     void ClickBubble(int index);
     void SetBubbleCount(int);
@@ -46,9 +46,9 @@ private:
     void Adopt(canvas::Button&);
     void Style(int index);
 
-    std::vector<engine::Ref<canvas::Button>> bubbles;
-    std::map<int, BubbleStyling> overrideStyles;
-    int itemCount = 1, selectedIndex = 0;
+    std::vector<engine::Ref<canvas::Button>> bubbles_;
+    std::map<int, BubbleStyling> overrideStyles_;
+    int itemCount_ = 1, selectedIndex_ = 0;
 };
 
 // With bubbles that are easier to hit than they look. Its canvas needs a ButtonCollider2DRaycaster.
@@ -63,4 +63,4 @@ private:
     void ApplyStyling(canvas::Button& bubble, const BubbleStyling&) override;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

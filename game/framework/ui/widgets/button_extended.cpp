@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr float REPEAT_START_SPEED = 3, REPEAT_TARGET_SPEED = 10;  // clicks a second
 static constexpr double REPEAT_ACCEL_TIME = 1.5;                          // real seconds from one to the other
@@ -24,18 +24,18 @@ canvas::Selectable* ButtonExtended::Find(canvas::Direction direction) { return F
 canvas::Label* ButtonExtended::Text() const { return Get<canvas::Label>(Where::Below, Inactive::Include); }
 
 void ButtonExtended::SetValue(float now) {
-    value = now;
+    value_ = now;
     onValueChanged.Raise(now);
 }
 
 // ---- Its look
 
 void ButtonExtended::SetForcePressed(bool pressed) {
-    _forcePressed = pressed;
+    forcePressed_ = pressed;
     if (pressed) Show(State::Pressed, false);
 }
 ButtonExtended::State ButtonExtended::Unhighlighted(State state) const {
-    return state == State::Highlighted && highlightRequiresPointerDown && !wasPressed ? State::Normal : state;
+    return state == State::Highlighted && highlightRequiresPointerDown && !wasPressed_ ? State::Normal : state;
 }
 void ButtonExtended::Show(State state, bool instant) { Button::Show(Unhighlighted(state), instant); }
 
@@ -48,14 +48,14 @@ bool ButtonExtended::IsUnder(const canvas::PointerEvent& event) const {
 void ButtonExtended::OnPointerDown(canvas::PointerEvent& event) {
     Button::OnPointerDown(event);
     SetValue(1);
-    wasPressed = true;
+    wasPressed_ = true;
     if (event.button == canvas::PointerEvent::Button::Left) StartRepeater();
     onPointerDown.Raise(event);
 }
 void ButtonExtended::OnPointerUp(canvas::PointerEvent& event) {
     Button::OnPointerUp(event);
     SetValue(0);
-    wasPressed = _forcePressed = false;
+    wasPressed_ = forcePressed_ = false;
     StopRepeater();
     if (auto* system = ui::EventSystem::Current(); system && !IsUnder(event)) system->Select(nullptr);
     onPointerUp.Raise(event);
@@ -82,7 +82,7 @@ void ButtonExtended::OnDisable() {
 
 void ButtonExtended::StartRepeater() {
     StopRepeater();
-    if (repeatable && ActiveAndEnabled()) repeater = StartRoutine(Repeat());
+    if (repeatable && ActiveAndEnabled()) repeater_ = StartRoutine(Repeat());
 }
 Task<> ButtonExtended::Repeat() {
     const double start = Time::Real();
@@ -104,4 +104,4 @@ void ButtonExtended::Describe(Type<ButtonExtended>& t) {
     t.Field("onPointerExit", &ButtonExtended::onPointerExit);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -4,7 +4,7 @@
 #include "engine/ui/canvas/controls.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Code hears of the pointer; what a template has wired is called without it.
 class PointerHook : public engine::Wiring, public engine::Event<canvas::PointerEvent&> {
@@ -23,15 +23,15 @@ public:
     engine::WiredEvent<float> onValueChanged;  // also when it stays the same
     PointerHook onPointerDown, onPointerUp, onPointerEnter, onPointerExit;
 
-    float Value() const { return value; }  // 1 while it is pressed, else 0
+    float Value() const { return value_; }  // 1 while it is pressed, else 0
     void SetValue(float);
-    bool ForcePressed() const { return _forcePressed; }
+    bool ForcePressed() const { return forcePressed_; }
     void SetForcePressed(bool);   // it looks pressed, until its state changes
     canvas::Label* Text() const;  // the first below it; nullptr: none
     canvas::RectTransform& Rectangle() const { return *Get<canvas::RectTransform>(); }
 
     void StartRepeater();
-    void StopRepeater() { repeater.Stop(); }
+    void StopRepeater() { repeater_.Stop(); }
 
     Selectable* Find(canvas::Direction) override;
     void OnPointerDown(canvas::PointerEvent&) override;
@@ -51,16 +51,16 @@ protected:
 private:
     engine::Task<> Repeat();
 
-    engine::Routine repeater;
-    float value = 0;
-    bool wasPressed = false, _forcePressed = false;
+    engine::Routine repeater_;
+    float value_ = 0;
+    bool wasPressed_ = false, forcePressed_ = false;
 };
 
 // Where a move from a control leads, by its navigation settings; nullptr: nowhere.
 canvas::Selectable* FindUnblocked(canvas::Selectable& from, canvas::Direction);
 
-}  // namespace VYRFramework
+}  // namespace game
 
-template <> struct engine::detail::Seen<VYRFramework::PointerHook> {
+template <> struct engine::detail::Seen<game::PointerHook> {
     using Type = Wiring;
 };

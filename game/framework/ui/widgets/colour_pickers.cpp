@@ -11,7 +11,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr const char* colorPickerShaderName = "UI/ColorPicker";
 static const Property kHsv{"_HSV"}, kAspectRatio{"_AspectRatio"}, kHueCircleInner{"_HueCircleInner"},
@@ -21,30 +21,30 @@ static const Property kHsv{"_HSV"}, kAspectRatio{"_AspectRatio"}, kHueCircleInne
 
 List<IColorPicker*> ColorPickerGroup::Pickers() const {
     List<IColorPicker*> pickers;
-    for (const auto& object : m_pickerObjects)
+    for (const auto& object : pickerObjects)
         if (auto* picker = dynamic_cast<IColorPicker*>(object.Get())) pickers.push_back(picker);
     return pickers;
 }
 void ColorPickerGroup::OnAwake() {
-    if (m_pickerObjects.empty()) throw InvalidOperation("No color pickers assigned.");
-    for (IColorPicker* picker : Pickers()) picker->OnColorChanged.Add(this, &ColorPickerGroup::OnPicked);
+    if (pickerObjects.empty()) throw InvalidOperation("No color pickers assigned.");
+    for (IColorPicker* picker : Pickers()) picker->onColorChanged.Add(this, &ColorPickerGroup::OnPicked);
 }
 
 void ColorPickerGroup::SetAllowAlphaChannel(bool allowed) {
-    m_allowAlpha = allowed;
+    allowAlpha_ = allowed;
     for (IColorPicker* picker : Pickers()) picker->SetAllowAlphaChannel(allowed);
 }
 void ColorPickerGroup::Spread(Colour colour, const IColorPicker* except) {
-    m_color = colour;
-    const bool before = std::exchange(m_ignoreChangeCallbacks, true);
+    color_ = colour;
+    const bool before = std::exchange(ignoreChangeCallbacks_, true);
     for (IColorPicker* picker : Pickers())
         if (picker != except) picker->SetColor(colour);
-    m_ignoreChangeCallbacks = before;
+    ignoreChangeCallbacks_ = before;
 }
 void ColorPickerGroup::OnPicked(IColorPicker& sender, Colour colour) {
-    if (m_ignoreChangeCallbacks) return;
-    Spread(sender.AllowAlphaChannel() ? colour : colour.WithAlpha(m_color.a), &sender);
-    ReportColorChange(m_color);
+    if (ignoreChangeCallbacks_) return;
+    Spread(sender.AllowAlphaChannel() ? colour : colour.WithAlpha(color_.a), &sender);
+    ReportColorChange(color_);
 }
 
 // ---- Ring and square
@@ -55,21 +55,21 @@ void ColorPicker::OnAwake() {
     const bool isRight = shader && image.material && image.material->GetShader() == shader;
     if (!isRight) Log::Warning("Color picker requires image material with UI/ColorPicker shader.", this);
     if (!shader) return;
-    image.material = generatedMaterial = isRight ? &image.material->Copy() : &Material::Create(*shader);
-    generatedMaterial->Set(kHsv, Vec4{hsv.x, hsv.y, hsv.z, 0});
+    image.material = generatedMaterial_ = isRight ? &image.material->Copy() : &Material::Create(*shader);
+    generatedMaterial_->Set(kHsv, Vec4{hsv_.x, hsv_.y, hsv_.z, 0});
 }
 void ColorPicker::OnUpdate() {
     const Rect area = Get<canvas::RectTransform>()->Local();
-    if (generatedMaterial && area.height > 0) generatedMaterial->Set(kAspectRatio, area.width / area.height);
+    if (generatedMaterial_ && area.height > 0) generatedMaterial_->Set(kAspectRatio, area.width / area.height);
 }
-void ColorPicker::OnDestroy() { Destroy(generatedMaterial.Get()); }
+void ColorPicker::OnDestroy() { Destroy(generatedMaterial_.Get()); }
 
 void ColorPicker::SetColor(Colour colour) {
-    hsv = colour.Hsv();
+    hsv_ = colour.Hsv();
     Apply();
 }
 void ColorPicker::Apply() {
-    if (generatedMaterial) generatedMaterial->Set(kHsv, Vec4{hsv.x, hsv.y, hsv.z, 0});
+    if (generatedMaterial_) generatedMaterial_->Set(kHsv, Vec4{hsv_.x, hsv_.y, hsv_.z, 0});
     Report();
 }
 
@@ -80,23 +80,23 @@ Vec2 ColorPicker::PointOf(const canvas::PointerEvent& event) const {
     return (at - area.Centre()) / std::min(area.width, area.height);
 }
 void ColorPicker::OnPointerDown(canvas::PointerEvent& event) {
-    if (!generatedMaterial) return;
+    if (!generatedMaterial_) return;
     using enum PointerDownLocation;
     const Vec2 at = PointOf(event);
-    const bool isOnRing = Length(at) < 0.5f && Length(at) > generatedMaterial->Get<float>(kHueCircleInner);
-    const bool isInSquare = std::max(std::abs(at.x), std::abs(at.y)) <= generatedMaterial->Get<float>(kSquareSize);
-    pointerDownLocation = isOnRing ? HueCircle : isInSquare ? SVSquare : Outside;
+    const bool isOnRing = Length(at) < 0.5f && Length(at) > generatedMaterial_->Get<float>(kHueCircleInner);
+    const bool isInSquare = std::max(std::abs(at.x), std::abs(at.y)) <= generatedMaterial_->Get<float>(kSquareSize);
+    pointerDownLocation_ = isOnRing ? HueCircle : isInSquare ? SVSquare : Outside;
     OnDrag(event);
 }
 void ColorPicker::OnDrag(canvas::PointerEvent& event) {
-    if (pointerDownLocation == PointerDownLocation::Outside) return;
+    if (pointerDownLocation_ == PointerDownLocation::Outside) return;
     const Vec2 at = PointOf(event);
-    if (pointerDownLocation == PointerDownLocation::HueCircle) {
-        hsv.x = std::fmod(std::atan2(at.y, at.x) / (2 * std::numbers::pi_v<float>)+1, 1.f);
+    if (pointerDownLocation_ == PointerDownLocation::HueCircle) {
+        hsv_.x = std::fmod(std::atan2(at.y, at.x) / (2 * std::numbers::pi_v<float>)+1, 1.f);
     } else {
-        const float half = generatedMaterial->Get<float>(kSquareSize);
+        const float half = generatedMaterial_->Get<float>(kSquareSize);
         const auto share = [half](float along) { return half > 0 ? Clamp01((along + half) / (2 * half)) : 0; };
-        hsv.y = share(at.x), hsv.z = share(at.y);
+        hsv_.y = share(at.x), hsv_.z = share(at.y);
     }
     Apply();
 }
@@ -104,25 +104,25 @@ void ColorPicker::OnDrag(canvas::PointerEvent& event) {
 // ---- Sliders
 
 void RGBSliders::OnAwake() {
-    for (const auto& slider : {m_sliderRed, m_sliderGreen, m_sliderBlue, m_sliderAlpha})
+    for (const auto& slider : {sliderRed, sliderGreen, sliderBlue, sliderAlpha})
         if (slider) slider->changed.Add(this, &RGBSliders::OnSlid);
-    SetAllowAlphaChannel(m_allowAlpha);
+    SetAllowAlphaChannel(allowAlpha_);
 }
 Colour RGBSliders::Color() const {
     const auto read = [](const Ref<canvas::Slider>& slider, float otherwise) {
         return slider ? slider->Value() : otherwise;
     };
-    return {read(m_sliderRed, 0), read(m_sliderGreen, 0), read(m_sliderBlue, 0), m_allowAlpha ? read(m_sliderAlpha, 1) : 1};
+    return {read(sliderRed, 0), read(sliderGreen, 0), read(sliderBlue, 0), allowAlpha_ ? read(sliderAlpha, 1) : 1};
 }
 void RGBSliders::SetColor(Colour colour) {
-    for (const auto& [slider, value] : {std::pair(m_sliderRed, colour.r), std::pair(m_sliderGreen, colour.g),
-                                        std::pair(m_sliderBlue, colour.b), std::pair(m_sliderAlpha, colour.a)})
+    for (const auto& [slider, value] : {std::pair(sliderRed, colour.r), std::pair(sliderGreen, colour.g),
+                                        std::pair(sliderBlue, colour.b), std::pair(sliderAlpha, colour.a)})
         if (slider) slider->SetQuietly(value);
     Report();
 }
 void RGBSliders::SetAllowAlphaChannel(bool allowed) {
-    m_allowAlpha = allowed;
-    if (m_sliderAlpha) m_sliderAlpha->GetObject().SetActive(allowed);
+    allowAlpha_ = allowed;
+    if (sliderAlpha) sliderAlpha->GetObject().SetActive(allowed);
 }
 
 // ---- Digits
@@ -130,18 +130,18 @@ void RGBSliders::SetAllowAlphaChannel(bool allowed) {
 void HexadecimalInputRGBA::OnAwake() {
     AdvancedTextField::OnAwake();
     GetObject().GetOrAdd<HexInputValidator>();
-    SetAllowAlphaChannel(m_allowAlpha);
+    SetAllowAlphaChannel(allowAlpha_);
     changed.Add(this, &HexadecimalInputRGBA::OnTyped);
     ended.Add(this, &HexadecimalInputRGBA::OnEnded);
 }
 void HexadecimalInputRGBA::SetAllowAlphaChannel(bool allowed) {
-    m_allowAlpha = allowed;
+    allowAlpha_ = allowed;
     edit.limit = allowed ? 8 : 6;
-    SetQuietly(GetHexString(m_color));
+    SetQuietly(GetHexString(color_));
 }
 void HexadecimalInputRGBA::SetColor(Colour colour, bool updateText) {
-    if (Near(colour, m_color)) return;
-    m_color = colour;
+    if (Near(colour, color_)) return;
+    color_ = colour;
     if (updateText) SetQuietly(GetHexString(colour));
     Report();
 }
@@ -149,15 +149,15 @@ void HexadecimalInputRGBA::SetColor(Colour colour, bool updateText) {
 std::optional<Colour> HexadecimalInputRGBA::TryParse(std::string_view text) const {
     if (text.size() != 6 && text.size() != 8) return std::nullopt;
     const std::optional<Colour> colour = Colour::FromHex("#" + std::string(text));
-    return colour && !m_allowAlpha ? colour->WithAlpha(1) : colour;
+    return colour && !allowAlpha_ ? colour->WithAlpha(1) : colour;
 }
 void HexadecimalInputRGBA::OnTyped(const std::string& text) {
-    if (const auto colour = TryParse(text); colour && !m_delayedInput) SetColor(*colour, false);
+    if (const auto colour = TryParse(text); colour && !delayedInput) SetColor(*colour, false);
 }
 void HexadecimalInputRGBA::OnEnded(const std::string& text) {
-    if (text == GetHexString(m_color)) return;  // a colour that nobody touched keeps its finer steps
+    if (text == GetHexString(color_)) return;  // a colour that nobody touched keeps its finer steps
     if (const auto colour = TryParse(text)) SetColor(*colour, false);
-    else SetQuietly(GetHexString(m_color));
+    else SetQuietly(GetHexString(color_));
 }
 
 // ---- From a picture
@@ -166,7 +166,7 @@ Colour TextureColorLookup::GetColorAtPosition(float x, float y) const {
     const auto middleOfPixel = [](float share, int pixels) {
         return (float(std::clamp(int(share * float(pixels)), 0, pixels - 1)) + 0.5f) / float(pixels);
     };
-    return m_reference->Sample({middleOfPixel(x, m_reference->Width()), middleOfPixel(y, m_reference->Height())});
+    return reference->Sample({middleOfPixel(x, reference->Width()), middleOfPixel(y, reference->Height())});
 }
 void TextureColorLookup::OnDrag(canvas::PointerEvent& event) {
     const auto& rect = *Get<canvas::RectTransform>();
@@ -181,25 +181,25 @@ void TextureColorLookup::OnDrag(canvas::PointerEvent& event) {
 
 void ColorPickerGroup::Describe(Type<ColorPickerGroup>& t) {
     t.Name("VYRFramework.ColorPickerGroup").Base<Behaviour>();
-    t.Field("m_pickerObjects", &ColorPickerGroup::m_pickerObjects);
+    t.Field("m_pickerObjects", &ColorPickerGroup::pickerObjects);
 }
 void ColorPicker::Describe(Type<ColorPicker>& t) { t.Name("VYRFramework.ColorPicker").Base<Behaviour>(); }
 void RGBSliders::Describe(Type<RGBSliders>& t) {
     t.Name("VYRFramework.RGBSliders").Base<Behaviour>();
-    t.Field("m_sliderRed", &RGBSliders::m_sliderRed);
-    t.Field("m_sliderGreen", &RGBSliders::m_sliderGreen);
-    t.Field("m_sliderBlue", &RGBSliders::m_sliderBlue);
-    t.Field("m_sliderAlpha", &RGBSliders::m_sliderAlpha);
-    t.Field("m_allowAlpha", &RGBSliders::m_allowAlpha);
+    t.Field("m_sliderRed", &RGBSliders::sliderRed);
+    t.Field("m_sliderGreen", &RGBSliders::sliderGreen);
+    t.Field("m_sliderBlue", &RGBSliders::sliderBlue);
+    t.Field("m_sliderAlpha", &RGBSliders::sliderAlpha);
+    t.Field("m_allowAlpha", &RGBSliders::allowAlpha_);
 }
 void HexadecimalInputRGBA::Describe(Type<HexadecimalInputRGBA>& t) {
     t.Name("VYRFramework.HexadecimalInputRGBA").Base<AdvancedTextField>();
-    t.Field("m_delayedInput", &HexadecimalInputRGBA::m_delayedInput);
-    t.Field("m_allowAlpha", &HexadecimalInputRGBA::m_allowAlpha);
+    t.Field("m_delayedInput", &HexadecimalInputRGBA::delayedInput);
+    t.Field("m_allowAlpha", &HexadecimalInputRGBA::allowAlpha_);
 }
 void TextureColorLookup::Describe(Type<TextureColorLookup>& t) {
     t.Name("VYRFramework.TextureColorLookup").Base<Behaviour>();
-    t.Field("m_reference", &TextureColorLookup::m_reference);
+    t.Field("m_reference", &TextureColorLookup::reference);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

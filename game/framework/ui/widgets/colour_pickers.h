@@ -13,11 +13,11 @@ class Texture;
 }  // namespace engine
 
 // Several ways to edit a colour, and a group that keeps them on the same one. UI/parts/canvas/ColourPicker has them all.
-namespace VYRFramework {
+namespace game {
 
 class IColorPicker {
 public:
-    engine::Event<IColorPicker&, engine::Colour> OnColorChanged;  // also by SetColor
+    engine::Event<IColorPicker&, engine::Colour> onColorChanged;  // also by SetColor
 
     virtual engine::Colour Color() const = 0;
     virtual void SetColor(engine::Colour) = 0;
@@ -26,19 +26,19 @@ public:
 
 protected:
     ~IColorPicker() = default;
-    void Report() { OnColorChanged.Raise(*this, Color()); }
+    void Report() { onColorChanged.Raise(*this, Color()); }
 };
 
 class ColorPickerGroup final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<engine::Behaviour>> m_pickerObjects;
-    engine::Event<ColorPickerGroup&, engine::Colour> OnColorChanged;  // by the player only
+    std::vector<engine::Ref<engine::Behaviour>> pickerObjects;
+    engine::Event<ColorPickerGroup&, engine::Colour> onColorChanged;  // by the player only
 
-    engine::Colour Color() const { return m_color; }
+    engine::Colour Color() const { return color_; }
     void SetColor(engine::Colour colour) { Spread(colour, nullptr); }
-    bool AllowAlphaChannel() const { return m_allowAlpha; }
+    bool AllowAlphaChannel() const { return allowAlpha_; }
     void SetAllowAlphaChannel(bool);
-    void ReportColorChange(engine::Colour colour) { OnColorChanged.Raise(*this, colour); }
+    void ReportColorChange(engine::Colour colour) { onColorChanged.Raise(*this, colour); }
 
     void OnAwake() override;
     static void Describe(engine::Type<ColorPickerGroup>&);
@@ -48,8 +48,8 @@ private:
     void OnPicked(IColorPicker& sender, engine::Colour);
     void Spread(engine::Colour, const IColorPicker* except);
 
-    engine::Colour m_color = engine::Colour::White();
-    bool m_allowAlpha = false, m_ignoreChangeCallbacks = false;
+    engine::Colour color_ = engine::Colour::White();
+    bool allowAlpha_ = false, ignoreChangeCallbacks_ = false;
 };
 
 // A ring of hues round a square of saturation and value, drawn by the shader UI/ColorPicker on the image beside it.
@@ -59,12 +59,12 @@ class ColorPicker final : public engine::Behaviour,
                           public canvas::DragHandler,
                           public canvas::PointerUpHandler {
 public:
-    engine::Colour Color() const override { return engine::Colour::FromHsv(hsv.x, hsv.y, hsv.z); }
+    engine::Colour Color() const override { return engine::Colour::FromHsv(hsv_.x, hsv_.y, hsv_.z); }
     void SetColor(engine::Colour) override;
 
     void OnPointerDown(canvas::PointerEvent&) override;
     void OnDrag(canvas::PointerEvent&) override;
-    void OnPointerUp(canvas::PointerEvent&) override { pointerDownLocation = PointerDownLocation::Outside; }
+    void OnPointerUp(canvas::PointerEvent&) override { pointerDownLocation_ = PointerDownLocation::Outside; }
     void OnAwake() override;
     void OnUpdate() override;
     void OnDestroy() override;
@@ -77,19 +77,19 @@ private:
     engine::Vec2 PointOf(const canvas::PointerEvent&) const;  // from the middle, in sides of the largest square that fits
     void Apply();
 
-    engine::Ref<engine::Material> generatedMaterial;  // its own: two pickers must not share a hue
-    engine::Vec3 hsv;
-    PointerDownLocation pointerDownLocation = PointerDownLocation::Outside;
+    engine::Ref<engine::Material> generatedMaterial_;  // its own: two pickers must not share a hue
+    engine::Vec3 hsv_;
+    PointerDownLocation pointerDownLocation_ = PointerDownLocation::Outside;
 };
 
 // A slider from 0 to 1 for each channel. Any may be missing.
 class RGBSliders final : public engine::Behaviour, public IColorPicker {
 public:
-    engine::Ref<canvas::Slider> m_sliderRed, m_sliderGreen, m_sliderBlue, m_sliderAlpha;
+    engine::Ref<canvas::Slider> sliderRed, sliderGreen, sliderBlue, sliderAlpha;
 
     engine::Colour Color() const override;
     void SetColor(engine::Colour) override;
-    bool AllowAlphaChannel() const override { return m_allowAlpha; }
+    bool AllowAlphaChannel() const override { return allowAlpha_; }
     void SetAllowAlphaChannel(bool) override;
 
     void OnAwake() override;
@@ -98,21 +98,21 @@ public:
 private:
     void OnSlid(float) { Report(); }
 
-    bool m_allowAlpha = false;
+    bool allowAlpha_ = false;
 };
 
 // RRGGBB or RRGGBBAA.
 class HexadecimalInputRGBA final : public AdvancedTextField, public IColorPicker {
 public:
-    bool m_delayedInput = false;  // the colour follows only when the edit ends
+    bool delayedInput = false;  // the colour follows only when the edit ends
 
-    engine::Colour Color() const override { return m_color; }
+    engine::Colour Color() const override { return color_; }
     void SetColor(engine::Colour colour) override { SetColor(colour, true); }
     void SetColor(engine::Colour, bool updateText);
-    bool AllowAlphaChannel() const override { return m_allowAlpha; }
+    bool AllowAlphaChannel() const override { return allowAlpha_; }
     void SetAllowAlphaChannel(bool) override;
 
-    std::string GetHexString(engine::Colour colour) const { return colour.Hex(m_allowAlpha); }
+    std::string GetHexString(engine::Colour colour) const { return colour.Hex(allowAlpha_); }
     std::optional<engine::Colour> TryParse(std::string_view) const;
 
     void OnAwake() override;
@@ -122,8 +122,8 @@ private:
     void OnTyped(const std::string&);
     void OnEnded(const std::string&);
 
-    engine::Colour m_color;
-    bool m_allowAlpha = false;
+    engine::Colour color_;
+    bool allowAlpha_ = false;
 };
 
 // Gives the pixel under the pointer, of a readable texture that fills its rectangle.
@@ -134,10 +134,10 @@ class TextureColorLookup final : public engine::Behaviour,
 public:
     using Requires = engine::TypeList<canvas::RectTransform>;
 
-    engine::Ref<engine::Texture> m_reference;
+    engine::Ref<engine::Texture> reference;
 
-    engine::Colour Color() const override { return m_color; }
-    void SetColor(engine::Colour colour) override { m_color = colour, Report(); }
+    engine::Colour Color() const override { return color_; }
+    void SetColor(engine::Colour colour) override { color_ = colour, Report(); }
     engine::Colour GetColorAtPosition(float x, float y) const;  // 0 to 1, from the lower left
 
     void OnPointerDown(canvas::PointerEvent& event) override { OnDrag(event); }
@@ -146,7 +146,7 @@ public:
     static void Describe(engine::Type<TextureColorLookup>&);
 
 private:
-    engine::Colour m_color = engine::Colour::White();
+    engine::Colour color_ = engine::Colour::White();
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 ui::Font* FontDatabase::GetFont(LanguageId language, ui::Font* font) const {
     const auto group = std::ranges::find(fontReplacements, Ref(font), &FontReplacementGroup::baseFont);
@@ -30,4 +30,4 @@ void FontDatabase::Describe(Type<FontDatabase>& t) {
     t.Field("fontReplacements", &FontDatabase::fontReplacements);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

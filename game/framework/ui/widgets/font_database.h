@@ -6,7 +6,7 @@
 #include "engine/ui/font.h"
 #include "game/framework/localization/language_info.h"
 
-namespace VYRFramework {
+namespace game {
 
 struct FontReplacement {
     LanguageId language{};
@@ -32,4 +32,4 @@ public:
     static void Describe(engine::Type<FontDatabase>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

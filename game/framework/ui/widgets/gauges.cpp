@@ -10,10 +10,10 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void ProgressBar::SetProgress(float now) {
-    progress = Clamp01(now);
+    progress_ = Clamp01(now);
     OnProgressChanged();
 }
 
@@ -39,22 +39,22 @@ void ProgressBarSliced::OnProgressChanged() {
 
 void SegmentedBar::OnStart() {
     if (!Get<canvas::HorizontalGroup>()) GetObject().Add<canvas::HorizontalGroup>().stretchesAcross = true;
-    SetMaxSegments(maxSegments);
+    SetMaxSegments(maxSegments_);
 }
 void SegmentedBar::SetMaxSegments(int count) {
-    maxSegments = count;
+    maxSegments_ = count;
     while (!GetTransform().Children().empty()) DestroyNow(&GetTransform().Children().back()->GetObject());
-    segments.clear();
+    segments_.clear();
     for (int i = 0; i < count; i++)
-        segments.push_back(&SceneObject::Create("Segment", &GetTransform()).Add<canvas::Image>());
-    SetCurrentSegments(currentSegments);
+        segments_.push_back(&SceneObject::Create("Segment", &GetTransform()).Add<canvas::Image>());
+    SetCurrentSegments(currentSegments_);
 }
 void SegmentedBar::SetCurrentSegments(int count) {
-    currentSegments = count;
+    currentSegments_ = count;
     const Ref<Sprite> sprites[2][3] = {{startSegmentUnfilled, middleSegmentUnfilled, endSegmentUnfilled},
                                        {startSegmentFilled, middleSegmentFilled, endSegmentFilled}};
-    for (int i = 0; const auto& segment : segments) {
-        segment->sprite = sprites[i < count][i == 0 ? 0 : i < maxSegments - 1 ? 1 : 2];
+    for (int i = 0; const auto& segment : segments_) {
+        segment->sprite = sprites[i < count][i == 0 ? 0 : i < maxSegments_ - 1 ? 1 : 2];
         i++;
     }
 }
@@ -72,7 +72,7 @@ void UISpinner::OnUpdate() { GetTransform().SetLocalRotation(Quat::AngleAxis(Ang
 
 void ProgressBar::Describe(Type<ProgressBar>& t) {
     t.Name("VYRFramework.ProgressBar").Base<Behaviour>();
-    t.Field("progress", &ProgressBar::progress);
+    t.Field("progress", &ProgressBar::progress_);
     t.Property("Progress", &ProgressBar::Progress, &ProgressBar::SetProgress);
 }
 void ProgressBarMasked::Describe(Type<ProgressBarMasked>& t) {
@@ -95,8 +95,8 @@ void SegmentedBar::Describe(Type<SegmentedBar>& t) {
     t.Field("startSegmentUnfilled", &SegmentedBar::startSegmentUnfilled);
     t.Field("middleSegmentUnfilled", &SegmentedBar::middleSegmentUnfilled);
     t.Field("endSegmentUnfilled", &SegmentedBar::endSegmentUnfilled);
-    t.Field("maxSegments", &SegmentedBar::maxSegments);
-    t.Field("currentSegments", &SegmentedBar::currentSegments);
+    t.Field("maxSegments", &SegmentedBar::maxSegments_);
+    t.Field("currentSegments", &SegmentedBar::currentSegments_);
     t.Property("CurrentSegments", &SegmentedBar::CurrentSegments, &SegmentedBar::SetCurrentSegments);
 }
 void UISpinner::Describe(Type<UISpinner>& t) {
@@ -106,4 +106,4 @@ void UISpinner::Describe(Type<UISpinner>& t) {
     t.Field("interval", &UISpinner::interval);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,11 +8,11 @@
 #include "game/framework/ui/canvas_names.h"
 
 // What shows how far something has come.
-namespace VYRFramework {
+namespace game {
 
 class ProgressBar : public engine::Behaviour {
 public:
-    float Progress() const { return progress; }
+    float Progress() const { return progress_; }
     void SetProgress(float);  // held to 0 to 1
 
     void OnEnable() override { OnProgressChanged(); }
@@ -22,7 +22,7 @@ protected:
     virtual void OnProgressChanged() = 0;
 
 private:
-    float progress = 0;
+    float progress_ = 0;
 };
 
 // By the fill of its images.
@@ -56,17 +56,17 @@ public:
     engine::Ref<engine::Sprite> startSegmentFilled, middleSegmentFilled, endSegmentFilled;
     engine::Ref<engine::Sprite> startSegmentUnfilled, middleSegmentUnfilled, endSegmentUnfilled;
 
-    int MaxSegments() const { return maxSegments; }
+    int MaxSegments() const { return maxSegments_; }
     void SetMaxSegments(int);
-    int CurrentSegments() const { return currentSegments; }
+    int CurrentSegments() const { return currentSegments_; }
     void SetCurrentSegments(int);
 
     void OnStart() override;
     static void Describe(engine::Type<SegmentedBar>&);
 
 private:
-    std::vector<engine::Ref<canvas::Image>> segments;
-    int maxSegments = 10, currentSegments = 0;
+    std::vector<engine::Ref<canvas::Image>> segments_;
+    int maxSegments_ = 10, currentSegments_ = 0;
 };
 
 // Turns its object, also while the game is paused.
@@ -82,4 +82,4 @@ public:
     static void Describe(engine::Type<UISpinner>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 // Each frame takes a larger share of what is left.
@@ -44,20 +44,20 @@ void ButtonSelectGrow::OnEnable() {
 }
 void ButtonSelectGrow::TakeInitialScale() {
     if (!target) return;
-    initialScale = target->GetTransform().LocalScale();
-    if (!Near(initialScale, Vec3())) return;
+    initialScale_ = target->GetTransform().LocalScale();
+    if (!Near(initialScale_, Vec3())) return;
     Log::Error("The scale of " + Name() + " was zero; one is used instead.", this);
-    initialScale = Vec3::One();
+    initialScale_ = Vec3::One();
 }
 
 void ButtonSelectGrow::Show(State state, bool instant) {
     ButtonExtended::Show(state, instant);
     if (state == State::Selected) return;
     const float factor = state == State::Highlighted ? scaleFactor : state == State::Pressed ? (1 + scaleFactor) / 2 : 1;
-    Grow(initialScale * factor, growTime, instant);
+    Grow(initialScale_ * factor, growTime, instant);
 }
 void ButtonSelectGrow::Grow(Vec3 scale, float seconds, bool instant) {
-    if (target) growing = ScaleTowards(&target->GetTransform(), scale, instant || !ActiveAndEnabled() ? 0 : seconds);
+    if (target) growing_ = ScaleTowards(&target->GetTransform(), scale, instant || !ActiveAndEnabled() ? 0 : seconds);
 }
 void ButtonSelectGrow::OnPointerExit(canvas::PointerEvent& event) {
     ButtonExtended::OnPointerExit(event);
@@ -68,23 +68,23 @@ void ButtonSelectGrow::OnPointerExit(canvas::PointerEvent& event) {
 
 void ButtonFlash::Show(State state, bool instant) {
     if (state == State::Selected) return;
-    ButtonSelectGrow::Show(state == State::Highlighted && !inside ? State::Normal : state, instant);
+    ButtonSelectGrow::Show(state == State::Highlighted && !inside_ ? State::Normal : state, instant);
 }
 void ButtonFlash::OnPointerEnter(canvas::PointerEvent& event) {
-    inside = true;
+    inside_ = true;
     ButtonSelectGrow::OnPointerEnter(event);
 }
 void ButtonFlash::OnPointerExit(canvas::PointerEvent& event) {
-    inside = false;
+    inside_ = false;
     ButtonSelectGrow::OnPointerExit(event);
 }
 void ButtonFlash::OnPointerClick(canvas::PointerEvent& event) {
     ButtonSelectGrow::OnPointerClick(event);
-    simulation = Flash();
+    simulation_ = Flash();
 }
 void ButtonFlash::SimulatePress() {
     Show(State::Pressed, false);
-    simulation = Flash();
+    simulation_ = Flash();
 }
 Task<> ButtonFlash::Flash() {
     co_await RealSeconds(double(resetTime));
@@ -95,18 +95,18 @@ Task<> ButtonFlash::Flash() {
 
 void ButtonSwipe::OnPointerDown(canvas::PointerEvent& event) {
     if (AsVirtual(event)) return;
-    initiatedClick = true;
+    initiatedClick_ = true;
     ButtonExtended::OnPointerDown(event);
 }
 void ButtonSwipe::OnPointerUp(canvas::PointerEvent& event) {
     SetValue(0);
-    initiatedClick = false;
+    initiatedClick_ = false;
     ButtonExtended::OnPointerUp(event);
 }
 
 void ButtonSwipe::OnPointerEnter(canvas::PointerEvent& event) {
     if (AsVirtual(event)) return;
-    initiatedClick = false;
+    initiatedClick_ = false;
     const bool isNewPress = event.position == event.pressPosition;  // it comes down here, and will click by itself
     if (!IsInteractable() || !IsAnyPointerDown() || isNewPress) return ButtonExtended::OnPointerEnter(event);
     SetValue(1);
@@ -122,8 +122,8 @@ void ButtonSwipe::OnPointerEnter(canvas::PointerEvent& event) {
 void ButtonSwipe::OnPointerExit(canvas::PointerEvent& event) {
     SetValue(0);
     if (AsVirtual(event)) return;
-    if (initiatedClick && IsInteractable() && IsAnyPointerDown()) {
-        initiatedClick = false;
+    if (initiatedClick_ && IsInteractable() && IsAnyPointerDown()) {
+        initiatedClick_ = false;
         ButtonExtended::OnPointerUp(event);
     }
     ButtonSelectGrow::OnPointerExit(event);
@@ -132,25 +132,26 @@ void ButtonSwipe::OnPointerExit(canvas::PointerEvent& event) {
 // ---- Without a button
 
 void FauxHighlight::OnAwake() {
-    if (targetGraphic) initialScale = targetGraphic->GetTransform().LocalScale();
+    if (targetGraphic) initialScale_ = targetGraphic->GetTransform().LocalScale();
 }
 void FauxHighlight::OnEnable() {
     RefreshColour(true);
-    SetSelected(selected);
+    SetSelected(selected_);
 }
 void FauxHighlight::SetInteractable(bool now) {
-    interactable = now;
+    interactable_ = now;
     RefreshColour(false);
 }
 void FauxHighlight::SetSelected(bool now) {
-    selected = now;
+    selected_ = now;
     RefreshColour(false);
-    grow.Stop();
+    grow_.Stop();
     if (targetGraphic && ActiveAndEnabled())
-        grow = StartRoutine(ScaleTowards(&targetGraphic->GetTransform(), initialScale * (now ? scaleFactor : 1), growTime));
+        grow_ =
+            StartRoutine(ScaleTowards(&targetGraphic->GetTransform(), initialScale_ * (now ? scaleFactor : 1), growTime));
 }
 void FauxHighlight::RefreshColour(bool instant) {
-    const Colour colour = !interactable ? colors.disabled : selected ? colors.highlighted : colors.normal;
+    const Colour colour = !interactable_ ? colors.disabled : selected_ ? colors.highlighted : colors.normal;
     if (targetGraphic) targetGraphic->Fade(colour, instant ? 0 : colors.fadeSeconds, true);
 }
 
@@ -169,8 +170,8 @@ void ButtonFlash::Describe(Type<ButtonFlash>& t) {
 void ButtonSwipe::Describe(Type<ButtonSwipe>& t) { t.Name("VYRFramework.ButtonSwipe").Base<ButtonSelectGrow>(); }
 void FauxHighlight::Describe(Type<FauxHighlight>& t) {
     t.Name("VYRFramework.FauxHighlight").Base<Behaviour>();
-    t.Field("interactable", &FauxHighlight::interactable);
-    t.Field("selected", &FauxHighlight::selected);
+    t.Field("interactable", &FauxHighlight::interactable_);
+    t.Field("selected", &FauxHighlight::selected_);
     t.Field("targetGraphic", &FauxHighlight::targetGraphic);
     t.Field("colors", &FauxHighlight::colors);
     t.Field("scaleFactor", &FauxHighlight::scaleFactor);
@@ -179,4 +180,4 @@ void FauxHighlight::Describe(Type<FauxHighlight>& t) {
     t.Method("Deselect", &FauxHighlight::Deselect);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

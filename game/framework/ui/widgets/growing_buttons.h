@@ -2,7 +2,7 @@
 
 #include "game/framework/ui/widgets/button_extended.h"
 
-namespace VYRFramework {
+namespace game {
 
 // Its target graphic grows under a pointer, and half as much while it is pressed.
 class ButtonSelectGrow : public ButtonExtended {
@@ -24,8 +24,8 @@ protected:
 private:
     void TakeInitialScale();
 
-    engine::Vec3 initialScale = engine::Vec3::One();
-    engine::Task<> growing;
+    engine::Vec3 initialScale_ = engine::Vec3::One();
+    engine::Task<> growing_;
 };
 
 // Holds its look for a while after a click.
@@ -45,8 +45,8 @@ private:
     void Show(State, bool instant) override;
     engine::Task<> Flash();
 
-    bool inside = false;
-    engine::Task<> simulation;
+    bool inside_ = false;
+    engine::Task<> simulation_;
 };
 
 // Clicks when a finger or a held mouse button slides onto it: one can swipe across a row of them.
@@ -60,7 +60,7 @@ public:
     static void Describe(engine::Type<ButtonSwipe>&);
 
 private:
-    bool initiatedClick = false;  // the press began here
+    bool initiatedClick_ = false;  // the press began here
 };
 
 // Gives an image the look of a growing button. Code says when.
@@ -70,7 +70,7 @@ public:
     canvas::StateColours colors;
     float scaleFactor = 1, growTime = 0.3f;
 
-    bool Interactable() const { return interactable; }
+    bool Interactable() const { return interactable_; }
     void SetInteractable(bool);
     void Select() { SetSelected(true); }
     void Deselect() { SetSelected(false); }
@@ -84,9 +84,9 @@ private:
     void SetSelected(bool);
     void RefreshColour(bool instant);
 
-    bool interactable = false, selected = false;
-    engine::Vec3 initialScale = engine::Vec3::One();
-    engine::Routine grow;
+    bool interactable_ = false, selected_ = false;
+    engine::Vec3 initialScale_ = engine::Vec3::One();
+    engine::Routine grow_;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void ButtonMixedTransition::Show(State state, bool instant) {
     if (!GetObject().ActiveInHierarchy()) return;
@@ -22,7 +22,7 @@ void ButtonMixedTransition::Show(State state, bool instant) {
 }
 
 void DirectionalImageButton::SetDirection(Direction now) {
-    direction = now;
+    direction_ = now;
     const Ref<canvas::Image> images[] = {defaultImage, left, right, top, bottom, front, back};  // by the enumeration
     for (const auto& image : images)
         if (image) image->GetObject().SetActive(false);
@@ -40,7 +40,7 @@ Sprite* DirectionalImage::GetSprite(Direction wanted) const {
 }
 void DirectionalImage::SetDirection(Direction now) {
     overrideSprite = GetSprite(now);
-    direction = now;
+    direction_ = now;
 }
 
 // ---- Names
@@ -82,4 +82,4 @@ void PlatformDependentImage::Describe(Type<PlatformDependentImage>& t) {
     t.Field("iosImage", &PlatformDependentImage::iosImage);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

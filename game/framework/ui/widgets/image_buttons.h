@@ -4,7 +4,7 @@
 #include "game/framework/ui/widgets/button_extended.h"
 
 // Buttons and images that choose among pictures.
-namespace VYRFramework {
+namespace game {
 
 // Shows a state by colour, sprite and animation at once.
 class ButtonMixedTransition final : public ButtonExtended {
@@ -25,27 +25,27 @@ class DirectionalImageButton final : public ButtonExtended {
 public:
     engine::Ref<canvas::Image> defaultImage, left, right, top, bottom, front, back;
 
-    Direction GetDirection() const { return direction; }
+    Direction GetDirection() const { return direction_; }
     void SetDirection(Direction);
 
     static void Describe(engine::Type<DirectionalImageButton>&);
 
 private:
-    Direction direction = Direction::None;
+    Direction direction_ = Direction::None;
 };
 
 class DirectionalImage final : public canvas::Image {
 public:
     engine::Ref<engine::Sprite> left, right, top, bottom, front, back;
 
-    Direction GetDirection() const { return direction; }
+    Direction GetDirection() const { return direction_; }
     void SetDirection(Direction);                // None: its own sprite
     engine::Sprite* GetSprite(Direction) const;  // nullptr for None
 
     static void Describe(engine::Type<DirectionalImage>&);
 
 private:
-    Direction direction = Direction::None;
+    Direction direction_ = Direction::None;
 };
 
 // Has a sprite for each kind of machine. The desktop keeps the image's own.
@@ -56,4 +56,4 @@ public:
     static void Describe(engine::Type<PlatformDependentImage>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

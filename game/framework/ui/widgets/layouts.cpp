@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void HorizontalDistributedLayoutGroup::OnAwake() {
     align = ui::Align::Centre | ui::Align::Middle;
@@ -18,14 +18,14 @@ void HorizontalDistributedLayoutGroup::OnAwake() {
 // Only now its own width is final.
 void HorizontalDistributedLayoutGroup::SetX() {
     float free = Size().x;
-    for (const canvas::RectTransform* child : children) free -= child->Local().width;
-    spacing = free / float(children.size() + 1);
+    for (const canvas::RectTransform* child : children_) free -= child->Local().width;
+    spacing = free / float(children_.size() + 1);
     Measure(0, true);
     HorizontalGroup::SetX();
 }
 
 void VerticalLayoutGroupResize::SetY() {
-    Rectangle().SetSize(1, wanted[1].preferred);
+    Rectangle().SetSize(1, wanted_[1].preferred);
     VerticalGroup::SetY();
 }
 
@@ -63,16 +63,16 @@ float DynamicGridLayoutSizer::CellEdge(float room, float target, float spacing) 
     return larger - target <= target - smaller ? larger : smaller;
 }
 void DynamicGridLayoutSizer::OnAwake() {
-    if (m_lockedConstraint) Get<canvas::GridGroup>()->fixed = canvas::GridGroup::Count::Flexible;
+    if (lockedConstraint) Get<canvas::GridGroup>()->fixed = canvas::GridGroup::Count::Flexible;
     Get<canvas::RectTransform>()->resized.Add(this, &DynamicGridLayoutSizer::OnResized);
 }
 // The grid notices its new cells, and the groups above follow it.
 void DynamicGridLayoutSizer::OnLateUpdate() {
-    if (!std::exchange(m_needsToRecalculateCellSize, false)) return;
+    if (!std::exchange(needsToRecalculateCellSize_, false)) return;
     auto& grid = *Get<canvas::GridGroup>();
     const Rect area = grid.Rectangle().Local();
-    const float edge = grid.downFirst ? CellEdge(area.height, m_targetSize, grid.spacing.y)
-                                      : CellEdge(area.width, m_targetSize, grid.spacing.x);
+    const float edge = grid.downFirst ? CellEdge(area.height, targetSize, grid.spacing.y)
+                                      : CellEdge(area.width, targetSize, grid.spacing.x);
     grid.cell = {edge, edge};
 }
 
@@ -98,33 +98,33 @@ void ItemDisplayPanel::OnEnable() {
     RecalculateBounds();
 }
 void ItemDisplayPanel::OnDestroy() {
-    if (positioner) Destroy(&positioner->GetObject());
+    if (positioner_) Destroy(&positioner_->GetObject());
 }
 
 Transform& ItemDisplayPanel::PlacePositioner() {
-    if (!positioner) positioner = &SceneObject::Create("Positioner", &GetTransform()).Add<canvas::RectTransform>();
-    Transform& place = positioner->GetTransform();
+    if (!positioner_) positioner_ = &SceneObject::Create("Positioner", &GetTransform()).Add<canvas::RectTransform>();
+    Transform& place = positioner_->GetTransform();
     if (place.Parent() != &GetTransform()) place.SetParent(&GetTransform(), Keep::Local);
     place.SetLocalScale(Vec3::One());
-    place.SetLocalPose(itemOffset, itemRotation);
-    positioner->SetPivot({0.5f, 0.5f});
-    positioner->Fill();
+    place.SetLocalPose(itemOffset_, itemRotation_);
+    positioner_->SetPivot({0.5f, 0.5f});
+    positioner_->Fill();
     return place;
 }
 
 void ItemDisplayPanel::RecalculateBounds() {
-    if (!displayItem) return;
-    Transform &holder = PlacePositioner(), &item = displayItem->GetTransform();
+    if (!displayItem_) return;
+    Transform &holder = PlacePositioner(), &item = displayItem_->GetTransform();
     if (item.Parent() != &holder) item.SetParent(&holder, Keep::Local);
     item.SetLocalPose({}, {});
     item.SetLocalScale(Vec3::One());
 
     const auto corners = Rectangle().Corners();
     const Vec2 room{Distance(corners[0], corners[3]), Distance(corners[0], corners[1])};
-    const Vec3 size = BoundsOf(*displayItem).half * 2;
+    const Vec3 size = BoundsOf(*displayItem_).half * 2;
     if (room == Vec2() || (size.x == 0 && size.y == 0)) return;
-    item.SetLocalScale(Vec3::One() * (std::min(room.x / size.x, room.y / size.y) * innerPadding));
-    item.SetPosition(holder.Position() * 2 - BoundsOf(*displayItem).centre);
+    item.SetLocalScale(Vec3::One() * (std::min(room.x / size.x, room.y / size.y) * innerPadding_));
+    item.SetPosition(holder.Position() * 2 - BoundsOf(*displayItem_).centre);
 }
 
 void CanvasUtility::ExecuteOnWillRenderCanvas(std::function<void()> action) {
@@ -163,8 +163,8 @@ void ConstrainedContentSizeFitter::Describe(Type<ConstrainedContentSizeFitter>& 
 }
 void DynamicGridLayoutSizer::Describe(Type<DynamicGridLayoutSizer>& t) {
     t.Name("VYRFramework.DynamicGridLayoutSizer").Base<Behaviour>();
-    t.Field("m_targetSize", &DynamicGridLayoutSizer::m_targetSize);
-    t.Field("m_lockedConstraint", &DynamicGridLayoutSizer::m_lockedConstraint);
+    t.Field("m_targetSize", &DynamicGridLayoutSizer::targetSize);
+    t.Field("m_lockedConstraint", &DynamicGridLayoutSizer::lockedConstraint);
 }
 void MinMaxPanel::Describe(Type<MinMaxPanel>& t) {
     t.Name("VYRFramework.MinMaxPanel").Base<Behaviour>();
@@ -173,10 +173,10 @@ void MinMaxPanel::Describe(Type<MinMaxPanel>& t) {
 }
 void ItemDisplayPanel::Describe(Type<ItemDisplayPanel>& t) {
     t.Name("VYRFramework.ItemDisplayPanel").Base<LayoutGroup>();
-    t.Field("displayItem", &ItemDisplayPanel::displayItem);
-    t.Field("innerPadding", &ItemDisplayPanel::innerPadding);
-    t.Field("itemRotation", &ItemDisplayPanel::itemRotation);
-    t.Field("itemOffset", &ItemDisplayPanel::itemOffset);
+    t.Field("displayItem", &ItemDisplayPanel::displayItem_);
+    t.Field("innerPadding", &ItemDisplayPanel::innerPadding_);
+    t.Field("itemRotation", &ItemDisplayPanel::itemRotation_);
+    t.Field("itemOffset", &ItemDisplayPanel::itemOffset_);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

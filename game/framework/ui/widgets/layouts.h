@@ -7,7 +7,7 @@
 #include "game/framework/ui/canvas_names.h"
 
 // Ways to place and size things beyond the engine's.
-namespace VYRFramework {
+namespace game {
 
 // Equal gaps between its children and at both ends. They keep their widths.
 class HorizontalDistributedLayoutGroup final : public canvas::HorizontalGroup {
@@ -35,9 +35,9 @@ public:
     static void Describe(engine::Type<RadialMenuLayout>&);
 
 private:
-    bool Changed() override { return seen.Changed(radius, startOffset, angleRange, rotate, rotationOffset); }
+    bool Changed() override { return seen_.Changed(radius, startOffset, angleRange, rotate, rotationOffset); }
 
-    canvas::Watched<float, float, float, bool, float> seen;
+    canvas::Watched<float, float, float, bool, float> seen_;
 };
 
 // Keeps its turn in the world, however those above it turn.
@@ -63,8 +63,8 @@ class DynamicGridLayoutSizer final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<canvas::GridGroup>;
 
-    float m_targetSize = 100;
-    bool m_lockedConstraint = true;  // the grid may have any number of columns
+    float targetSize = 100;
+    bool lockedConstraint = true;  // the grid may have any number of columns
 
     static float CellEdge(float room, float target, float spacing);
 
@@ -73,9 +73,9 @@ public:
     static void Describe(engine::Type<DynamicGridLayoutSizer>&);
 
 private:
-    void OnResized() { m_needsToRecalculateCellSize |= ActiveAndEnabled(); }
+    void OnResized() { needsToRecalculateCellSize_ |= ActiveAndEnabled(); }
 
-    bool m_needsToRecalculateCellSize = true;
+    bool needsToRecalculateCellSize_ = true;
 };
 
 // Hangs from one marker down to another.
@@ -95,14 +95,14 @@ public:
 // Shows an object of the scene in its rectangle, as large as fits. For canvases that a camera sees.
 class ItemDisplayPanel final : public canvas::LayoutGroup {
 public:
-    engine::SceneObject* DisplayItem() const { return displayItem.Get(); }
-    void SetDisplayItem(engine::SceneObject* item) { displayItem = item, RecalculateBounds(); }
-    float InnerPadding() const { return innerPadding; }  // the share of the panel that it may fill
-    void SetInnerPadding(float share) { innerPadding = share, RecalculateBounds(); }
-    engine::Quat ItemRotation() const { return itemRotation; }
-    void SetItemRotation(engine::Quat turn) { itemRotation = turn, RecalculateBounds(); }
-    engine::Vec3 ItemOffset() const { return itemOffset; }  // only the depth counts
-    void SetItemOffset(engine::Vec3 offset) { itemOffset = offset, RecalculateBounds(); }
+    engine::SceneObject* DisplayItem() const { return displayItem_.Get(); }
+    void SetDisplayItem(engine::SceneObject* item) { displayItem_ = item, RecalculateBounds(); }
+    float InnerPadding() const { return innerPadding_; }  // the share of the panel that it may fill
+    void SetInnerPadding(float share) { innerPadding_ = share, RecalculateBounds(); }
+    engine::Quat ItemRotation() const { return itemRotation_; }
+    void SetItemRotation(engine::Quat turn) { itemRotation_ = turn, RecalculateBounds(); }
+    engine::Vec3 ItemOffset() const { return itemOffset_; }  // only the depth counts
+    void SetItemOffset(engine::Vec3 offset) { itemOffset_ = offset, RecalculateBounds(); }
 
     void RecalculateBounds();
 
@@ -115,15 +115,15 @@ public:
 private:
     engine::Transform& PlacePositioner();
 
-    engine::Ref<canvas::RectTransform> positioner;
-    engine::Ref<engine::SceneObject> displayItem;
-    float innerPadding = 1;
-    engine::Quat itemRotation;
-    engine::Vec3 itemOffset;
+    engine::Ref<canvas::RectTransform> positioner_;
+    engine::Ref<engine::SceneObject> displayItem_;
+    float innerPadding_ = 1;
+    engine::Quat itemRotation_;
+    engine::Vec3 itemOffset_;
 };
 
 namespace CanvasUtility {
 void ExecuteOnWillRenderCanvas(std::function<void()>);  // once, when this frame's sizes are final
 }
 
-}  // namespace VYRFramework
+}  // namespace game

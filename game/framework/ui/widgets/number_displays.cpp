@@ -11,44 +11,44 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 using enum UVTimerEffect::Glyph;
 
 // Hidden by its own switch: its object stays active, or each new digit would make all layouts above look anew.
 void UVTimerEffect::SetOffset(int glyph) {
     SetEnabled(glyph != kHidden);
-    offset = std::max(glyph, 0);
-    const int cell = offset == COMMA ? 15 : offset;
+    offset_ = std::max(glyph, 0);
+    const int cell = offset_ == COMMA ? 15 : offset_;
     part = {0.25f * float(cell % 4), 0.25f * float(3 - cell / 4), 0.25f, 0.25f};
 }
 
 // ---- Any line of glyphs
 
 void UVDisplay::OnAwake() {
-    if (!fontAsset) fontAsset = Assets::Load<UVTimerFontAsset>(defaultFont);
-    if (!fontAsset) throw InvalidOperation(std::string(defaultFont) + " is missing");
+    if (!fontAsset) fontAsset = Assets::Load<UVTimerFontAsset>(defaultFont_);
+    if (!fontAsset) throw InvalidOperation(std::string(defaultFont_) + " is missing");
     if (fontAsset->glyphWidths.size() <= COMMA) throw InvalidOperation(fontAsset->Name() + " lacks widths of glyphs");
-    for (UVTimerEffect* copied : GetAll<UVTimerEffect>(Where::Below, Inactive::Include)) glyphs.push_back(copied);
-    while (int(glyphs.size()) < glyphCount)
-        glyphs.push_back(&SceneObject::Create("Quad", &GetTransform()).Add<UVTimerEffect>());
-    for (const auto& glyph : glyphs) glyph->raycasts = false;
+    for (UVTimerEffect* copied : GetAll<UVTimerEffect>(Where::Below, Inactive::Include)) glyphs_.push_back(copied);
+    while (int(glyphs_.size()) < glyphCount_)
+        glyphs_.push_back(&SceneObject::Create("Quad", &GetTransform()).Add<UVTimerEffect>());
+    for (const auto& glyph : glyphs_) glyph->raycasts = false;
     Get<canvas::RectTransform>()->resized.Add(this, &UVDisplay::Place);
     RebuildLayout();
 }
 
 void UVDisplay::SetTintColor(Colour colour) {
-    tintColor = colour;
-    for (const auto& glyph : glyphs) glyph->colour = colour;
+    tintColor_ = colour;
+    for (const auto& glyph : glyphs_) glyph->colour = colour;
 }
 void UVDisplay::RebuildLayout() {
-    if (glyphs.empty()) return;  // until it wakes
-    for (const auto& glyph : glyphs) glyph->texture = fontAsset->fontAtlas, glyph->colour = tintColor;
+    if (glyphs_.empty()) return;  // until it wakes
+    for (const auto& glyph : glyphs_) glyph->texture = fontAsset->fontAtlas, glyph->colour = tintColor_;
     Write();
     Place();
 }
 
-void UVDisplay::SetOffset(int position, int glyph) { glyphs[std::size_t(position)]->SetOffset(glyph); }
+void UVDisplay::SetOffset(int position, int glyph) { glyphs_[std::size_t(position)]->SetOffset(glyph); }
 void UVDisplay::WriteSign(bool isNegative) {
     const bool isMinus = isNegative && displaySign != SignDisplay::PositiveOnly;
     SetOffset(0, displaySign == SignDisplay::None ? kHidden : isMinus ? MINUS : PLUS);
@@ -59,18 +59,18 @@ void UVDisplay::Place() {
     const Rect area = Get<canvas::RectTransform>()->Local();
     const float size = std::max(std::min(area.width / WidthInGlyphs(), area.height), 0.f);
     const auto takesRoom = [this](const Ref<UVTimerEffect>& glyph) {
-        return glyph->Enabled() || (keepsRoomForSign && glyph == glyphs[0]);
+        return glyph->Enabled() || (keepsRoomForSign_ && glyph == glyphs_[0]);
     };
 
     float length = -Spacing(), first = -1;  // in sizes of a glyph
-    for (const auto& glyph : glyphs)
+    for (const auto& glyph : glyphs_)
         if (takesRoom(glyph)) {
             if (first < 0) first = WidthOf(*glyph);
             length += WidthOf(*glyph) + Spacing();
         }
-    const float indent = (Indent(WidthOf(*glyphs[0])) - first / 2) * size, spare = area.width - length * size;
+    const float indent = (Indent(WidthOf(*glyphs_[0])) - first / 2) * size, spare = area.width - length * size;
     float pen = alignment == Alignment::Right ? spare : alignment == Alignment::Center ? spare / 2 : std::min(indent, spare);
-    for (const auto& glyph : glyphs) {
+    for (const auto& glyph : glyphs_) {
         if (!takesRoom(glyph)) continue;
         canvas::RectTransform& square = glyph->Rectangle();
         square.SetSizeDelta({size, size});
@@ -81,32 +81,32 @@ void UVDisplay::Place() {
 
 static bool IsShown(const Ref<UVTimerEffect>& glyph) { return glyph->Enabled(); }
 
-int UVDisplay::ActiveGlyphCount() const { return int(std::ranges::count_if(glyphs, &IsShown)); }
+int UVDisplay::ActiveGlyphCount() const { return int(std::ranges::count_if(glyphs_, &IsShown)); }
 canvas::RectTransform& UVDisplay::FirstDigitTransform() const {
-    const auto found = std::ranges::find_if(glyphs, &IsShown);
-    if (found == glyphs.end()) throw InvalidOperation("Attempted to get first digit transform when none active");
+    const auto found = std::ranges::find_if(glyphs_, &IsShown);
+    if (found == glyphs_.end()) throw InvalidOperation("Attempted to get first digit transform when none active");
     return (*found)->Rectangle();
 }
 canvas::RectTransform& UVDisplay::LastDigitTransform() const {
-    const auto found = std::find_if(glyphs.rbegin(), glyphs.rend(), &IsShown);
-    if (found == glyphs.rend()) throw InvalidOperation("Attempted to get last digit transform when none active");
+    const auto found = std::find_if(glyphs_.rbegin(), glyphs_.rend(), &IsShown);
+    if (found == glyphs_.rend()) throw InvalidOperation("Attempted to get last digit transform when none active");
     return (*found)->Rectangle();
 }
 
 // ---- Scores
 
 void UVScoreDisplay::SetScore(float now) {
-    if (std::exchange(score, now) != now) RebuildLayout();
+    if (std::exchange(score_, now) != now) RebuildLayout();
 }
 
 // The positions: the sign, then 9,999,999,999.99
 void UVScoreDisplay::Write() {
     constexpr double kMost = std::numeric_limits<int32_t>::max();
-    const double amount = std::isnan(score) ? 0 : std::min(double(std::abs(score)), kMost);
+    const double amount = std::isnan(score_) ? 0 : std::min(double(std::abs(score_)), kMost);
     const auto whole = int64_t(amount);
     const auto glyphOf = [](DelimiterType delimiter) { return delimiter == DelimiterType::Comma ? COMMA : PERIOD; };
 
-    WriteSign(score < 0);
+    WriteSign(score_ < 0);
     int position = 1;
     for (int64_t place = 1'000'000'000, digits = 9; place > 0; place /= 10, digits--) {
         const bool isShown = whole >= place || place == 1;
@@ -131,27 +131,27 @@ float UVScoreDisplay::WidthInGlyphs() const {
 
 UVTimer::UVTimer() : UVDisplay(10, "UI/Default_UVTimerFontAsset") {
     displaySign = SignDisplay::All;
-    keepsRoomForSign = true;
+    keepsRoomForSign_ = true;
 }
 
 void UVTimer::SetMilliSeconds(int64_t now) {
     if (now >= MAX_TIMER_TIME || now <= -MAX_TIMER_TIME)
         throw InvalidOperation("The timer only supports values of 99 minutes or less.");
-    timeInMilliSeconds = now;
+    timeInMilliSeconds_ = now;
     RebuildLayout();
 }
 
 // The positions: the sign, then 99:59:999
 void UVTimer::Write() {
-    const int all = int(std::abs(timeInMilliSeconds)), minutes = all / 60000;
-    const int rest = showMinutes ? all % 60000 : std::min(all, 99'999);
+    const int all = int(std::abs(timeInMilliSeconds_)), minutes = all / 60000;
+    const int rest = showMinutes_ ? all % 60000 : std::min(all, 99'999);
     const auto glyphOf = [](DelimiterType delimiter) { return delimiter == DelimiterType::Colon ? COLON : PERIOD; };
     const int signs[] = {minutes / 10,    minutes % 10,     glyphOf(delimiterOneType),
                          rest / 10000,    rest / 1000 % 10, glyphOf(delimiterTwoType),
                          rest / 100 % 10, rest / 10 % 10,   rest % 10};
-    const int first = showMinutes ? 1 : 4, last = showMilliseconds ? 10 - int(millisecondPrecision) : 5;
+    const int first = showMinutes_ ? 1 : 4, last = showMilliseconds ? 10 - int(millisecondPrecision) : 5;
 
-    WriteSign(timeInMilliSeconds < 0);
+    WriteSign(timeInMilliSeconds_ < 0);
     for (int position = 1; position < 10; position++)
         SetOffset(position, position >= first && position <= last ? signs[position - 1] : kHidden);
 }
@@ -186,7 +186,7 @@ void UVDisplay::Describe(Type<UVDisplay>& t) {
     t.Field("fontAsset", &UVDisplay::fontAsset);
     t.Field("fontSpacing", &UVDisplay::fontSpacing);
     t.Field("displaySign", &UVDisplay::displaySign);
-    t.Field("tintColor", &UVDisplay::tintColor);
+    t.Field("tintColor", &UVDisplay::tintColor_);
 }
 
 void Describe(Type<UVScoreDisplay::DelimiterType>& t) {
@@ -203,7 +203,7 @@ void UVScoreDisplay::Describe(Type<UVScoreDisplay>& t) {
     t.Field("delimiterOneType", &UVScoreDisplay::delimiterOneType);
     t.Field("delimiterTwoType", &UVScoreDisplay::delimiterTwoType);
     t.Field("fractionPrecision", &UVScoreDisplay::fractionPrecision);
-    t.Field("score", &UVScoreDisplay::score);
+    t.Field("score", &UVScoreDisplay::score_);
     t.Method("SetScore", &UVScoreDisplay::SetScore);
 }
 
@@ -219,10 +219,10 @@ void UVTimer::Describe(Type<UVTimer>& t) {
     t.Name("VYRFramework.UVTimer").Base<UVDisplay>();
     t.Field("delimiterOneType", &UVTimer::delimiterOneType);
     t.Field("delimiterTwoType", &UVTimer::delimiterTwoType);
-    t.Field("showMinutes", &UVTimer::showMinutes);
+    t.Field("showMinutes", &UVTimer::showMinutes_);
     t.Field("showMilliseconds", &UVTimer::showMilliseconds);
     t.Field("millisecondPrecision", &UVTimer::millisecondPrecision);
     t.Property("Seconds", &UVTimer::Seconds, &UVTimer::SetSeconds);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/framework/ui/canvas_names.h"
 
 // Scores and times from a picture of sixteen signs. They may change in every frame: no text is set, nothing is allocated.
-namespace VYRFramework {
+namespace game {
 
 class UVTimerFontAsset final : public engine::DataAsset {
 public:
@@ -25,13 +25,13 @@ class UVTimerEffect final : public canvas::RawImage {
 public:
     enum Glyph { COLON = 10, PERIOD, PLUS, MINUS, COMMA, kHidden = -1 };  // 0 to 9 are the digits
 
-    int Offset() const { return offset; }
+    int Offset() const { return offset_; }
     void SetOffset(int glyph);
 
     static void Describe(engine::Type<UVTimerEffect>&);
 
 private:
-    int offset = 0;
+    int offset_ = 0;
 };
 
 // A line of glyphs, as large as its rectangle allows. After changing a field, call RebuildLayout.
@@ -46,11 +46,11 @@ public:
     SignDisplay displaySign = SignDisplay::None;
     float fontSpacing = 0;  // in sizes of a glyph
 
-    engine::Colour TintColor() const { return tintColor; }
+    engine::Colour TintColor() const { return tintColor_; }
     void SetTintColor(engine::Colour);
     void RebuildLayout();
 
-    std::span<const engine::Ref<UVTimerEffect>> Glyphs() const { return glyphs; }  // hidden ones too
+    std::span<const engine::Ref<UVTimerEffect>> Glyphs() const { return glyphs_; }  // hidden ones too
     int ActiveGlyphCount() const;
     canvas::RectTransform& FirstDigitTransform() const;  // both throw while nothing is shown
     canvas::RectTransform& LastDigitTransform() const;
@@ -59,7 +59,7 @@ public:
     static void Describe(engine::Type<UVDisplay>&);
 
 protected:
-    UVDisplay(int glyphCount, const char* defaultFont) : glyphCount(glyphCount), defaultFont(defaultFont) {}
+    UVDisplay(int glyphCount, const char* defaultFont) : glyphCount_(glyphCount), defaultFont_(defaultFont) {}
 
     virtual void Write() = 0;                         // by SetOffset, each position
     virtual float WidthInGlyphs() const = 0;          // what the rectangle must hold
@@ -70,15 +70,15 @@ protected:
     float WidthOf(const UVTimerEffect&) const;
     float Spacing() const { return fontAsset->defaultSpacing + fontSpacing; }
 
-    bool keepsRoomForSign = false;
+    bool keepsRoomForSign_ = false;
 
 private:
     void Place();
 
-    const int glyphCount;
-    const char* const defaultFont;
-    engine::Colour tintColor = engine::Colour::White();
-    std::vector<engine::Ref<UVTimerEffect>> glyphs;
+    const int glyphCount_;
+    const char* const defaultFont_;
+    engine::Colour tintColor_ = engine::Colour::White();
+    std::vector<engine::Ref<UVTimerEffect>> glyphs_;
 };
 void Describe(engine::Type<UVDisplay::Alignment>&);
 void Describe(engine::Type<UVDisplay::SignDisplay>&);
@@ -94,7 +94,7 @@ public:
 
     UVScoreDisplay() : UVDisplay(17, "UI/Monospace_UVScoreFontAsset") {}
 
-    float Score() const { return score; }
+    float Score() const { return score_; }
     void SetScore(float);
 
     static void Describe(engine::Type<UVScoreDisplay>&);
@@ -104,7 +104,7 @@ private:
     float WidthInGlyphs() const override;
     float Indent(float signWidth) const override { return 2.5f * signWidth; }
 
-    float score = 0;
+    float score_ = 0;
 };
 void Describe(engine::Type<UVScoreDisplay::DelimiterType>&);
 void Describe(engine::Type<UVScoreDisplay::FractionPrecision>&);
@@ -123,14 +123,14 @@ public:
 
     UVTimer();
 
-    int64_t MilliSeconds() const { return timeInMilliSeconds; }
+    int64_t MilliSeconds() const { return timeInMilliSeconds_; }
     void SetMilliSeconds(int64_t);
-    float Seconds() const { return float(timeInMilliSeconds / 1000); }  // whole ones
+    float Seconds() const { return float(timeInMilliSeconds_ / 1000); }  // whole ones
     void SetSeconds(float seconds) { SetMilliSeconds(int64_t(seconds * 1000)); }
-    float Minutes() const { return float(timeInMilliSeconds / 60000); }
+    float Minutes() const { return float(timeInMilliSeconds_ / 60000); }
     void SetMinutes(float minutes) { SetMilliSeconds(int64_t(minutes * 60000)); }
-    bool ShowMinutes() const { return showMinutes; }
-    void SetShowMinutes(bool shown) { showMinutes = shown, RebuildLayout(); }
+    bool ShowMinutes() const { return showMinutes_; }
+    void SetShowMinutes(bool shown) { showMinutes_ = shown, RebuildLayout(); }
 
     static void Describe(engine::Type<UVTimer>&);
 
@@ -139,10 +139,10 @@ private:
     float WidthInGlyphs() const override;
     float Indent(float signWidth) const override { return signWidth / 2; }
 
-    int64_t timeInMilliSeconds = 0;
-    bool showMinutes = true;
+    int64_t timeInMilliSeconds_ = 0;
+    bool showMinutes_ = true;
 };
 void Describe(engine::Type<UVTimer::DelimiterType>&);
 void Describe(engine::Type<UVTimer::MillisecondPrecision>&);
 
-}  // namespace VYRFramework
+}  // namespace game

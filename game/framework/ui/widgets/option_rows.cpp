@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 static constexpr const char* kSelectedKey = "OptionsSelectedKey";
 
@@ -95,23 +95,23 @@ void OptionsMenuRowDoubleButton::OnPointerClick(canvas::PointerEvent& event) {
 
 void OptionsMenuRowList::SetValue(int value, bool invoke) {
     const auto found = std::ranges::find(listItems, value, &ListItem::listIndex);
-    isChosen = true;
+    isChosen_ = true;
     Commit(found == listItems.end() ? 0 : int(found - listItems.begin()), invoke);
 }
-void OptionsMenuRowList::ForceUpdateText() { Commit(isChosen ? currentIndex : Preferences::Int(kSelectedKey, 0), false); }
+void OptionsMenuRowList::ForceUpdateText() { Commit(isChosen_ ? currentIndex_ : Preferences::Int(kSelectedKey, 0), false); }
 
 void OptionsMenuRowList::Step(int by) {
     const int count = int(listItems.size());
-    isChosen = true;
-    if (count > 0) Commit((currentIndex + by + count) % count, true);
+    isChosen_ = true;
+    if (count > 0) Commit((currentIndex_ + by + count) % count, true);
 }
 void OptionsMenuRowList::Commit(int position, bool invoke) {
     if (listItems.empty()) return;
-    currentIndex = std::clamp(position, 0, int(listItems.size()) - 1);
-    const ListItem& item = listItems[std::size_t(currentIndex)];
+    currentIndex_ = std::clamp(position, 0, int(listItems.size()) - 1);
+    const ListItem& item = listItems[std::size_t(currentIndex_)];
     if (listText) listText->text = item.itemName;
     if (!invoke) return;
-    Preferences::Set(kSelectedKey, currentIndex);
+    Preferences::Set(kSelectedKey, currentIndex_);
     onValueChanged.Raise(item.listIndex);
 }
 
@@ -122,12 +122,12 @@ void OptionsMenuRowSlider::OnAwake() {
     if (slider) slider->changed.Add(this, &OptionsMenuRowSlider::OnSlid);
 }
 void OptionsMenuRowSlider::OnSlid(float value) {
-    if (!isQuiet) onValueChanged.Raise(value);
+    if (!isQuiet_) onValueChanged.Raise(value);
 }
 void OptionsMenuRowSlider::SetSliderValue(float value, bool invoke) {
-    isQuiet = !invoke;
+    isQuiet_ = !invoke;
     slider->Set(value);
-    isQuiet = false;
+    isQuiet_ = false;
 }
 void OptionsMenuRowSlider::Step(float by) { slider->Set(slider->Value() + by * slider->High() * controllerMovementPercent); }
 
@@ -135,12 +135,12 @@ void OptionsMenuRowSlider::Step(float by) { slider->Set(slider->Value() + by * s
 
 void OptionsMenuRowToggle::OnStart() {
     clicked.Add(this, &OptionsMenuRowToggle::Flip);
-    ToggleState(isOn, false);
+    ToggleState(isOn_, false);
 }
 void OptionsMenuRowToggle::ToggleState(bool on, bool invoke) {
     ShowObject(offGraphic, !on), ShowObject(offText, !on);
     ShowObject(onGraphic, on), ShowObject(onText, on);
-    if (std::exchange(isOn, on) != on && invoke) onToggle.Raise(on);
+    if (std::exchange(isOn_, on) != on && invoke) onToggle.Raise(on);
 }
 
 // ---- Names
@@ -192,8 +192,8 @@ void OptionsMenuRowToggle::Describe(Type<OptionsMenuRowToggle>& t) {
     t.Field("onGraphic", &OptionsMenuRowToggle::onGraphic);
     t.Field("offText", &OptionsMenuRowToggle::offText);
     t.Field("onText", &OptionsMenuRowToggle::onText);
-    t.Field("isOn", &OptionsMenuRowToggle::isOn);
+    t.Field("isOn", &OptionsMenuRowToggle::isOn_);
     t.Field("onToggle", &OptionsMenuRowToggle::onToggle);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

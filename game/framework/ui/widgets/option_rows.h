@@ -9,7 +9,7 @@
 
 // The rows of a menu of settings: up and down go from row to row, left and right change the value. UI/parts/canvas has
 // them with the game's look.
-namespace VYRFramework {
+namespace game {
 
 // A button that keeps the moves along its axis for itself.
 class ConduitPanel : public ButtonExtended, public INavigable {
@@ -111,8 +111,8 @@ private:
     void Step(int by);
     void Commit(int position, bool invoke);
 
-    int currentIndex = 0;
-    bool isChosen = false;  // by its owner or by the player
+    int currentIndex_ = 0;
+    bool isChosen_ = false;  // by its owner or by the player
 };
 
 class OptionsMenuRowSlider final : public OptionsMenuRowComponent {
@@ -133,7 +133,7 @@ private:
     void Step(float by);
     void OnSlid(float);
 
-    bool isQuiet = false;
+    bool isQuiet_ = false;
 };
 
 class OptionsMenuRowToggle final : public OptionsMenuRowComponent {
@@ -142,7 +142,7 @@ public:
     engine::Ref<canvas::Label> offText, onText;
     engine::WiredEvent<bool> onToggle;
 
-    bool Toggled() const { return isOn; }
+    bool Toggled() const { return isOn_; }
     void ToggleState(bool on, bool invoke);
 
     void MoveLeft() override { ToggleState(false, true); }
@@ -152,9 +152,9 @@ public:
     static void Describe(engine::Type<OptionsMenuRowToggle>&);
 
 private:
-    void Flip() { ToggleState(!isOn, true); }
+    void Flip() { ToggleState(!isOn_, true); }
 
-    bool isOn = false;
+    bool isOn_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

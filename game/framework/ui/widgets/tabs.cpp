@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void ResponsiveTabBar::OnAwake() {
     for (const Transform* child : GetTransform().Children()) {
@@ -15,35 +15,35 @@ void ResponsiveTabBar::OnAwake() {
         auto* layout = child->Get<canvas::LayoutElement>();
         if (!child->GetObject().ActiveSelf() || !toggle || !layout) continue;
         const Transform* label = child->Find("LabelOff");
-        m_tabs.push_back({toggle, layout, label ? &label->GetObject() : nullptr, layout->preferred.x, layout->least.x});
+        tabs_.push_back({toggle, layout, label ? &label->GetObject() : nullptr, layout->preferred.x, layout->least.x});
     }
 }
 // The layout notices by itself whether a width has changed.
 void ResponsiveTabBar::OnLateUpdate() {
-    for (const Tab& tab : m_tabs) {
+    for (const Tab& tab : tabs_) {
         if (!tab.toggle) continue;
         const bool isOn = tab.toggle->On();
-        tab.layout->preferred.x = isOn ? tab.fullPreferredWidth : m_compactTabWidth;
-        tab.layout->least.x = isOn ? tab.fullMinWidth : m_compactTabWidth;
+        tab.layout->preferred.x = isOn ? tab.fullPreferredWidth : compactTabWidth;
+        tab.layout->least.x = isOn ? tab.fullMinWidth : compactTabWidth;
         if (!isOn && tab.labelOff) tab.labelOff->SetActive(false);
     }
 }
 
 void SelectableTab::OnPointerDown(canvas::PointerEvent& event) {
     Selectable::OnPointerDown(event);
-    active = true;
+    active_ = true;
 }
 void SelectableTab::OnDeselect(canvas::EventData& data) {
     Selectable::OnDeselect(data);
-    if (auto* image = dynamic_cast<canvas::Image*>(target.Get())) image->overrideSprite = active ? selectedSprite : nullptr;
+    if (auto* image = dynamic_cast<canvas::Image*>(target.Get())) image->overrideSprite = active_ ? selectedSprite : nullptr;
 }
 
 void ToggleSwap::OnLateUpdate() {
-    if (shownOn != On()) Show(CurrentState(), false);
+    if (shownOn_ != On()) Show(CurrentState(), false);
 }
 void ToggleSwap::Show(State state, bool instant) {
     if (!GetObject().ActiveInHierarchy()) return;
-    shownOn = On();
+    shownOn_ = On();
     if (transition != Transition::Colours && transition != Transition::Sprites) return Toggle::Show(state, instant);
     const Ref<canvas::Graphic> own = target, visible = On() ? mark : target, hidden = On() ? target : mark;
     if (visible) visible->SetEnabled(true);
@@ -58,25 +58,25 @@ void ToggleSwap::Show(State state, bool instant) {
 }
 
 void ToggleTracker::EnableLastToggle() {
-    if (const auto toggle = m_lastToggle ? m_lastToggle : m_defaultToggle) toggle->Set(true);
+    if (const auto toggle = lastToggle_ ? lastToggle_ : defaultToggle) toggle->Set(true);
 }
 
 // Not when it wakes: the toggles below wake later.
 void ToggleDetectAllOff::OnStart() {
-    m_group = Get<canvas::ToggleGroup>();
-    m_isAnyToggleOn = m_group && m_group->AnyOn();
+    group_ = Get<canvas::ToggleGroup>();
+    isAnyToggleOn_ = group_ && group_->AnyOn();
 }
 void ToggleDetectAllOff::OnLateUpdate() {
-    if (!m_group) return Destroy(this);
-    const bool isAnyOn = m_group->AnyOn();
-    if (std::exchange(m_isAnyToggleOn, isAnyOn) != isAnyOn) m_onAnyToggleOnStateChanged.Raise(isAnyOn);
+    if (!group_) return Destroy(this);
+    const bool isAnyOn = group_->AnyOn();
+    if (std::exchange(isAnyToggleOn_, isAnyOn) != isAnyOn) onAnyToggleOnStateChanged.Raise(isAnyOn);
 }
 
 // ---- Names
 
 void ResponsiveTabBar::Describe(Type<ResponsiveTabBar>& t) {
     t.Name("VYRFramework.ResponsiveTabBar").Base<Behaviour>();
-    t.Field("m_compactTabWidth", &ResponsiveTabBar::m_compactTabWidth);
+    t.Field("m_compactTabWidth", &ResponsiveTabBar::compactTabWidth);
 }
 void SelectableTab::Describe(Type<SelectableTab>& t) {
     t.Name("VYRFramework.SelectableTab").Base<Selectable>();
@@ -85,13 +85,13 @@ void SelectableTab::Describe(Type<SelectableTab>& t) {
 void ToggleSwap::Describe(Type<ToggleSwap>& t) { t.Name("VYRFramework.ToggleSwap").Base<Toggle>(); }
 void ToggleTracker::Describe(Type<ToggleTracker>& t) {
     t.Name("VYRFramework.ToggleTracker").Base<Behaviour>();
-    t.Field("m_defaultToggle", &ToggleTracker::m_defaultToggle);
+    t.Field("m_defaultToggle", &ToggleTracker::defaultToggle);
     t.Method("NotifyToggleActivated", &ToggleTracker::NotifyToggleActivated);
     t.Method("EnableLastToggle", &ToggleTracker::EnableLastToggle);
 }
 void ToggleDetectAllOff::Describe(Type<ToggleDetectAllOff>& t) {
     t.Name("VYRFramework.ToggleDetectAllOff").Base<Behaviour>();
-    t.Field("m_onAnyToggleOnStateChanged", &ToggleDetectAllOff::m_onAnyToggleOnStateChanged);
+    t.Field("m_onAnyToggleOnStateChanged", &ToggleDetectAllOff::onAnyToggleOnStateChanged);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,13 +6,13 @@
 #include "game/framework/ui/canvas_names.h"
 
 // Tabs, and what helps the engine's toggles.
-namespace VYRFramework {
+namespace game {
 
 // Of its children with a toggle and a layout element, the one that is on keeps its width. The others shrink and lose their
 // child "LabelOff". It looks for them once, when it wakes.
 class ResponsiveTabBar final : public engine::Behaviour {
 public:
-    float m_compactTabWidth = 130;
+    float compactTabWidth = 130;
 
     void OnAwake() override;
     void OnLateUpdate() override;
@@ -25,7 +25,7 @@ private:
         engine::Ref<engine::SceneObject> labelOff;
         float fullPreferredWidth, fullMinWidth;
     };
-    std::vector<Tab> m_tabs;
+    std::vector<Tab> tabs_;
 };
 
 // Once pressed, it keeps its selected sprite.
@@ -38,7 +38,7 @@ public:
     static void Describe(engine::Type<SelectableTab>&);
 
 private:
-    bool active = false;
+    bool active_ = false;
 };
 
 // Shows its mark in place of its target graphic, not over it.
@@ -50,35 +50,35 @@ public:
 private:
     void Show(State, bool instant) override;
 
-    bool shownOn = false;
+    bool shownOn_ = false;
 };
 
 // Can switch on again the toggle that reported last.
 class ToggleTracker final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::Toggle> m_defaultToggle;
+    engine::Ref<canvas::Toggle> defaultToggle;
 
-    void NotifyToggleActivated(canvas::Toggle* toggle) { m_lastToggle = toggle; }
+    void NotifyToggleActivated(canvas::Toggle* toggle) { lastToggle_ = toggle; }
     void EnableLastToggle();
 
     static void Describe(engine::Type<ToggleTracker>&);
 
 private:
-    engine::Ref<canvas::Toggle> m_lastToggle;
+    engine::Ref<canvas::Toggle> lastToggle_;
 };
 
 // Beside a toggle group: tells when its last toggle went off, and when one is on again.
 class ToggleDetectAllOff final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> m_onAnyToggleOnStateChanged;
+    engine::WiredEvent<bool> onAnyToggleOnStateChanged;
 
     void OnStart() override;
     void OnLateUpdate() override;
     static void Describe(engine::Type<ToggleDetectAllOff>&);
 
 private:
-    engine::Ref<canvas::ToggleGroup> m_group;
-    bool m_isAnyToggleOn = false;
+    engine::Ref<canvas::ToggleGroup> group_;
+    bool isAnyToggleOn_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 canvas::Selectable* AdvancedTextField::Find(canvas::Direction direction) { return FindUnblocked(*this, direction); }
 
@@ -18,32 +18,32 @@ void AdvancedTextField::ShowPlaceholder(bool shown) {
 }
 void AdvancedTextField::OnSelect(canvas::EventData& data) {
     InputField::OnSelect(data);
-    activatedFrame = Time::Frame();
+    activatedFrame_ = Time::Frame();
     ShowPlaceholder(false);
-    m_selected = true;
+    selected_ = true;
     onInputFieldSelected.Raise(Text());
 }
 void AdvancedTextField::OnDeselect(canvas::EventData& data) {
     InputField::OnDeselect(data);
-    ending = Key::None;
+    ending_ = Key::None;
     ShowPlaceholder(true);
-    m_selected = false;
+    selected_ = false;
     onInputFieldDeselected.Raise(Text());
 }
 void AdvancedTextField::OnSubmit(canvas::EventData& data) {
     InputField::OnSubmit(data);
-    activatedFrame = Time::Frame();
+    activatedFrame_ = Time::Frame();
 }
 void AdvancedTextField::OnPointerClick(canvas::PointerEvent& event) {
     InputField::OnPointerClick(event);
-    activatedFrame = Time::Frame();
+    activatedFrame_ = Time::Frame();
     onClick.Raise();
 }
 
 // ---- Keys
 
 void AdvancedTextField::OnUpdate() {
-    if (!m_selected || activatedFrame == Time::Frame()) return;
+    if (!selected_ || activatedFrame_ == Time::Frame()) return;
     if (Input::Pressed(Key::Tab)) {
         Selectable* next =
             Find(Has(Input::HeldModifiers(), Modifiers::Shift) ? canvas::Direction::Up : canvas::Direction::Down);
@@ -62,8 +62,9 @@ bool AdvancedTextField::TakeKey(const KeyEvent& typed) {
     using enum ui::TextEdit::Result;
     KeyEvent key = typed;
     if (key.key == Key::Enter || key.key == Key::NumpadEnter || key.key == Key::Escape) {
-        if (key.down && !key.repeat) ending = key.key;
-        if (key.down || std::exchange(ending, Key::None) != key.key) return false;  // such as the Return that began the edit
+        if (key.down && !key.repeat) ending_ = key.key;
+        if (key.down || std::exchange(ending_, Key::None) != key.key)
+            return false;  // such as the Return that began the edit
         key.down = true;
     }
     const auto result = Take(key);
@@ -108,4 +109,4 @@ void HexInputValidator::Describe(Type<HexInputValidator>& t) {
     t.Field("lowercaseHex", &HexInputValidator::lowercaseHex);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/ui/canvas/controls.h"
 #include "game/framework/ui/canvas_names.h"
 
-namespace VYRFramework {
+namespace game {
 
 // The text field of the game's canvases. Tab goes to the field below, and Return ends the edit only when it goes up: so
 // that press reaches nothing else.
@@ -16,7 +16,7 @@ public:
     engine::WiredEvent<std::string> onInputFieldSelected, onInputFieldDeselected;
     engine::WiredEvent<std::string> onSubmitText;  // when Return goes down
 
-    bool IsSelected() const { return m_selected; }
+    bool IsSelected() const { return selected_; }
 
     Selectable* Find(canvas::Direction) override;
     void OnSelect(canvas::EventData&) override;
@@ -32,9 +32,9 @@ private:
     bool TakeKey(const engine::KeyEvent&);  // whether it meant anything
     void ShowPlaceholder(bool);
 
-    engine::Key ending{};  // went down during this edit
-    int64_t activatedFrame = -1;
-    bool m_selected = false;
+    engine::Key ending_{};  // went down during this edit
+    int64_t activatedFrame_ = -1;
+    bool selected_ = false;
 };
 
 // Decides about the letters that enter the field on its object, after whoever did so before.
@@ -55,4 +55,4 @@ public:
     static void Describe(engine::Type<HexInputValidator>&);
 };
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,37 +8,37 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 void ToggleButton::OnAwake() {
     Button::OnAwake();
     clicked.Add(this, &ToggleButton::Flip);
-    SetWithoutNotify(_isOn);
+    SetWithoutNotify(isOn_);
 }
 void ToggleButton::SetWithoutNotify(bool on) {
-    _isOn = on;
+    isOn_ = on;
     if (onGraphic) onGraphic->SetActive(on);
     if (offGraphic) offGraphic->SetActive(!on);
 }
 void ToggleButton::Flip() {
-    SetWithoutNotify(!_isOn);
-    onValueChanged.Raise(_isOn);
+    SetWithoutNotify(!isOn_);
+    onValueChanged.Raise(isOn_);
 }
 
 // ---- Groups
 
 void ButtonToggleGroup::RegisterToggle(IToggleable& toggle) {
-    if (!std::ranges::count(m_Toggles, &toggle)) m_Toggles.push_back(&toggle);
+    if (!std::ranges::count(toggles_, &toggle)) toggles_.push_back(&toggle);
 }
-void ButtonToggleGroup::UnregisterToggle(IToggleable& toggle) { std::erase(m_Toggles, &toggle); }
+void ButtonToggleGroup::UnregisterToggle(IToggleable& toggle) { std::erase(toggles_, &toggle); }
 
 void ButtonToggleGroup::NotifyToggleOn(IToggleable& toggle) {
-    if (!std::ranges::count(m_Toggles, &toggle)) {
+    if (!std::ranges::count(toggles_, &toggle)) {
         const auto* stranger = dynamic_cast<Object*>(&toggle);
         throw ArgumentError(
             fmt::format("Toggle {0} is not part of ButtonToggleGroup {1}", stranger ? stranger->Name() : "", Name()));
     }
-    for (IToggleable* member : std::vector(m_Toggles)) {
+    for (IToggleable* member : std::vector(toggles_)) {
         member->SetInteractable(member != &toggle || allowToggleOff);
         if (member != &toggle || !member->Selected()) member->DeSelect();
     }
@@ -46,12 +46,12 @@ void ButtonToggleGroup::NotifyToggleOn(IToggleable& toggle) {
 
 void GroupedButton::OnAwake() {
     ButtonExtended::OnAwake();
-    if (toggleGroup) toggleGroup->RegisterToggle(*this);
+    if (toggleGroup_) toggleGroup_->RegisterToggle(*this);
 }
 void GroupedButton::OnDestroy() { SetToggleGroup(nullptr); }
 void GroupedButton::SetToggleGroup(ButtonToggleGroup* group) {
-    if (toggleGroup) toggleGroup->UnregisterToggle(*this);
-    toggleGroup = group;
+    if (toggleGroup_) toggleGroup_->UnregisterToggle(*this);
+    toggleGroup_ = group;
     if (group && GetObject().ActiveInHierarchy())
         group->RegisterToggle(*this);  // else when it wakes: only then it hears of its end
 }
@@ -61,38 +61,38 @@ void GroupedButton::SetToggleGroup(ButtonToggleGroup* group) {
 void GroupedButton::Select() {
     ButtonExtended::Select();
     if (!Toggles()) return;
-    isOn = true;
+    isOn_ = true;
     Show(State::Highlighted, !ActiveAndEnabled());
-    if (toggleGroup) toggleGroup->NotifyToggleOn(*this);
+    if (toggleGroup_) toggleGroup_->NotifyToggleOn(*this);
 }
 void GroupedButton::DeSelect() {
-    isOn = false;
+    isOn_ = false;
     Show(State::Normal, false);
 }
 
 // One that is off shows the selection: keys and pads would be blind otherwise.
 void GroupedButton::Show(State state, bool instant) {
     if (!Toggles()) return ButtonExtended::Show(state, instant);
-    if (isOn && state != State::Pressed) return Selectable::Show(State::Highlighted, instant);
-    ButtonExtended::Show(state == State::Highlighted && down ? State::Normal : state, instant);
+    if (isOn_ && state != State::Pressed) return Selectable::Show(State::Highlighted, instant);
+    ButtonExtended::Show(state == State::Highlighted && down_ ? State::Normal : state, instant);
 }
 
 void GroupedButton::OnPointerDown(canvas::PointerEvent& event) {
     ButtonExtended::OnPointerDown(event);
-    down = Toggles() && IsInteractable();
+    down_ = Toggles() && IsInteractable();
 }
 void GroupedButton::OnPointerUp(canvas::PointerEvent& event) {
     ButtonExtended::OnPointerUp(event);
-    down = false;
+    down_ = false;
     if (Toggles() && IsInteractable() && IsUnder(event)) Show(State::Highlighted, false);
 }
 void GroupedButton::OnPointerExit(canvas::PointerEvent& event) {
     ButtonExtended::OnPointerExit(event);
-    if (Toggles() && IsInteractable() && !isOn) Show(State::Normal, false);
+    if (Toggles() && IsInteractable() && !isOn_) Show(State::Normal, false);
 }
 
 void ButtonToggle::Toggle(bool active) {
-    if (active != isOn) active ? Select() : DeSelect();
+    if (active != isOn_) active ? Select() : DeSelect();
 }
 void ButtonToggle::OnPointerClick(canvas::PointerEvent& event) {
     GroupedButton::OnPointerClick(event);
@@ -107,16 +107,16 @@ void ButtonToggle::OnSubmit(canvas::EventData& data) {
 
 void ToggleableSelectable::OnPointerClick(canvas::PointerEvent& event) {
     GroupedButton::OnPointerClick(event);
-    if (!IsInteractable() || !toggleGroup) return;
-    isOn = !isOn;
-    toggleGroup->NotifyToggleOn(*this);
+    if (!IsInteractable() || !toggleGroup_) return;
+    isOn_ = !isOn_;
+    toggleGroup_->NotifyToggleOn(*this);
 }
 
 // ---- Names
 
 void ToggleButton::Describe(Type<ToggleButton>& t) {
     t.Name("VYRFramework.ToggleButton").Base<Button>();
-    t.Field("_isOn", &ToggleButton::_isOn);
+    t.Field("_isOn", &ToggleButton::isOn_);
     t.Field("onValueChanged", &ToggleButton::onValueChanged);
     t.Field("onGraphic", &ToggleButton::onGraphic);
     t.Field("offGraphic", &ToggleButton::offGraphic);
@@ -128,12 +128,12 @@ void ButtonToggleGroup::Describe(Type<ButtonToggleGroup>& t) {
 }
 void GroupedButton::Describe(Type<GroupedButton>& t) {
     t.Name("VYRFramework.GroupedButton").Base<ButtonExtended>();
-    t.Field("toggleGroup", &GroupedButton::toggleGroup);
-    t.Field("selected", &GroupedButton::isOn);
+    t.Field("toggleGroup", &GroupedButton::toggleGroup_);
+    t.Field("selected", &GroupedButton::isOn_);
 }
 void ButtonToggle::Describe(Type<ButtonToggle>& t) { t.Name("VYRFramework.ButtonToggle").Base<GroupedButton>(); }
 void ToggleableSelectable::Describe(Type<ToggleableSelectable>& t) {
     t.Name("VYRFramework.ToggleableSelectable").Base<GroupedButton>();
 }
 
-}  // namespace VYRFramework
+}  // namespace game

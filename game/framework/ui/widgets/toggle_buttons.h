@@ -6,7 +6,7 @@
 #include "game/framework/ui/widgets/button_extended.h"
 
 // Buttons that stay on.
-namespace VYRFramework {
+namespace game {
 
 // Shows one of two objects.
 class ToggleButton final : public canvas::Button {
@@ -14,7 +14,7 @@ public:
     engine::Ref<engine::SceneObject> onGraphic, offGraphic;
     engine::WiredEvent<bool> onValueChanged;  // by clicks only
 
-    bool IsOn() const { return _isOn; }
+    bool IsOn() const { return isOn_; }
     void SetWithoutNotify(bool);
 
     void OnAwake() override;
@@ -23,7 +23,7 @@ public:
 private:
     void Flip();
 
-    bool _isOn = false;
+    bool isOn_ = false;
 };
 
 // At most one of its members is on.
@@ -38,17 +38,17 @@ public:
     static void Describe(engine::Type<ButtonToggleGroup>&);
 
 private:
-    std::vector<IToggleable*> m_Toggles;
+    std::vector<IToggleable*> toggles_;
 };
 
 // What the two kinds below have in common: they look highlighted while they are on.
 class GroupedButton : public ButtonExtended, public IToggleable {
 public:
-    ButtonToggleGroup* ToggleGroup() const { return toggleGroup.Get(); }
+    ButtonToggleGroup* ToggleGroup() const { return toggleGroup_.Get(); }
     void SetToggleGroup(ButtonToggleGroup*);
 
     void SetInteractable(bool now) override { interactable = now; }
-    bool Selected() const override { return isOn; }
+    bool Selected() const override { return isOn_; }
     void Select() override;  // in the event system, and on
     void DeSelect() override;
 
@@ -64,17 +64,17 @@ protected:
     virtual bool Toggles() const = 0;  // else it is a plain button
     void Show(State, bool instant) override;
 
-    engine::Ref<ButtonToggleGroup> toggleGroup;
-    bool isOn = false;
+    engine::Ref<ButtonToggleGroup> toggleGroup_;
+    bool isOn_ = false;
 
 private:
-    bool down = false;
+    bool down_ = false;
 };
 
 // A click turns it on or off, with or without a group.
 class ButtonToggle : public GroupedButton {
 public:
-    void Toggle() { Toggle(!isOn); }
+    void Toggle() { Toggle(!isOn_); }
     void Toggle(bool active);
 
     void OnPointerClick(canvas::PointerEvent&) override;
@@ -94,7 +94,7 @@ public:
     static void Describe(engine::Type<ToggleableSelectable>&);
 
 private:
-    bool Toggles() const override { return bool(toggleGroup); }
+    bool Toggles() const override { return bool(toggleGroup_); }
 };
 
-}  // namespace VYRFramework
+}  // namespace game

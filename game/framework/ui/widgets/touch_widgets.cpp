@@ -8,13 +8,13 @@
 
 using namespace engine;
 
-namespace VYRFramework {
+namespace game {
 
 // ---- The pad
 
 void ButtonDPad::OnEnable() {
     RectAreaRegistry::Register(*Get<canvas::RectTransform>());
-    shownLeft = shownRight = offColor;
+    shownLeft_ = shownRight_ = offColor;
     for (const auto& arrow : {left, right})
         if (arrow) {
             arrow->raycasts = false;
@@ -29,17 +29,17 @@ void ButtonDPad::OnPointerHover(canvas::PointerEvent& event) {
     const auto at = area.ToLocal(event.position, EventCameraOf(*this));
     const Rect local = area.Local();
     const Vec2 now{at && local.width > 0 ? (at->x - local.Centre().x) / (local.width / 2) : 0, 0};
-    if (!Near(std::exchange(axis, now), now)) onValueChanged.Raise(axis);
+    if (!Near(std::exchange(axis_, now), now)) onValueChanged.Raise(axis_);
 }
 void ButtonDPad::OnPointerExit(canvas::PointerEvent&) {
-    axis = {};
-    onValueChanged.Raise(axis);
+    axis_ = {};
+    onValueChanged.Raise(axis_);
 }
 
 void ButtonDPad::OnUpdate() {
     if (!left || !right) return;
-    ShowArrow(*left, shownLeft, axis.x < 0);
-    ShowArrow(*right, shownRight, axis.x > 0);
+    ShowArrow(*left, shownLeft_, axis_.x < 0);
+    ShowArrow(*right, shownRight_, axis_.x > 0);
 }
 void ButtonDPad::ShowArrow(canvas::Image& arrow, Colour& shown, bool isOn) const {
     const Colour wanted = !interactable ? disabledColor : isOn ? onColor : offColor;
@@ -49,10 +49,10 @@ void ButtonDPad::ShowArrow(canvas::Image& arrow, Colour& shown, bool isOn) const
 // ---- Dragging a button
 
 void ButtonDraggable::OnBeginDrag(canvas::PointerEvent& event) {
-    localDragStart = Rectangle().ToLocal(event.pressPosition, event.pressHit.camera.Get()).value_or(Vec2());
+    localDragStart_ = Rectangle().ToLocal(event.pressPosition, event.pressHit.camera.Get()).value_or(Vec2());
 }
 void ButtonDraggable::OnDrag(canvas::PointerEvent& event) {
-    MoveUnder(localDragStart, event.position, event.pressHit.camera.Get());
+    MoveUnder(localDragStart_, event.position, event.pressHit.camera.Get());
     Confine(event.pressHit.camera.Get());
 }
 
@@ -74,14 +74,14 @@ void ButtonDraggable::Confine(Camera* camera) {
 // ---- Swipes
 
 void SwipeInputZone::OnDrag(canvas::PointerEvent& event) {
-    if (!listener || !tracking) return;
+    if (!listener_ || !tracking_) return;
     const auto& zone = *Get<canvas::RectTransform>();
     if (!zone.Contains(event.position, event.pressHit.camera.Get())) return Abandon();
-    currentSwipe += event.delta;
-    if (horizontal && std::abs(currentSwipe.x) > horizontalThreshold * zone.Local().width / 100)
-        std::exchange(currentSwipe, {}).x < 0 ? listener->Right() : listener->Left();
-    if (vertical && std::abs(currentSwipe.y) > verticalThreshold * zone.Local().height / 100)
-        std::exchange(currentSwipe, {}).y < 0 ? listener->Up() : listener->Down();
+    currentSwipe_ += event.delta;
+    if (horizontal && std::abs(currentSwipe_.x) > horizontalThreshold * zone.Local().width / 100)
+        std::exchange(currentSwipe_, {}).x < 0 ? listener_->Right() : listener_->Left();
+    if (vertical && std::abs(currentSwipe_.y) > verticalThreshold * zone.Local().height / 100)
+        std::exchange(currentSwipe_, {}).y < 0 ? listener_->Up() : listener_->Down();
 }
 
 // ---- Names
@@ -110,4 +110,4 @@ void SwipeInputZone::Describe(Type<SwipeInputZone>& t) {
     t.Field("verticalThreshold", &SwipeInputZone::verticalThreshold);
 }
 
-}  // namespace VYRFramework
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/framework/ui/widgets/button_extended.h"
 
 // What follows a pointer while it moves.
-namespace VYRFramework {
+namespace game {
 
 // Left and right under one finger. Its canvas needs a RectAreaRaycaster.
 class ButtonDPad final : public engine::Behaviour, public IPointerHoverHandler, public canvas::PointerExitHandler {
@@ -19,7 +19,7 @@ public:
     bool interactable = true;
     engine::WiredEvent<engine::Vec2> onValueChanged;
 
-    engine::Vec2 Axis() const { return axis; }  // x from -1 at its left edge to 1
+    engine::Vec2 Axis() const { return axis_; }  // x from -1 at its left edge to 1
 
     void OnPointerHover(canvas::PointerEvent&) override;
     void OnPointerExit(canvas::PointerEvent&) override;
@@ -32,8 +32,8 @@ public:
 private:
     void ShowArrow(canvas::Image&, engine::Colour& shown, bool isOn) const;
 
-    engine::Vec2 axis;
-    engine::Colour shownLeft, shownRight;
+    engine::Vec2 axis_;
+    engine::Colour shownLeft_, shownRight_;
 };
 
 // A button that can be dragged around. The release of a drag does not click.
@@ -50,7 +50,7 @@ private:
     void MoveUnder(engine::Vec2 local, engine::Vec2 screen, engine::Camera*);
     void Confine(engine::Camera*);
 
-    engine::Vec2 localDragStart;
+    engine::Vec2 localDragStart_;
 };
 
 // Turns drags inside it into steps. They are named for what comes into view: a drag to the left is Right, one down is Up.
@@ -71,20 +71,20 @@ public:
     bool horizontal = false, vertical = false;
     float horizontalThreshold = 0, verticalThreshold = 0;  // percent of its width and height
 
-    void RegisterListener(IListener* one) { listener = one; }  // it must outlive this, or give nullptr
+    void RegisterListener(IListener* one) { listener_ = one; }  // it must outlive this, or give nullptr
 
-    void OnPointerDown(canvas::PointerEvent&) override { tracking = true; }
+    void OnPointerDown(canvas::PointerEvent&) override { tracking_ = true; }
     void OnPointerUp(canvas::PointerEvent&) override { Abandon(); }
     void OnDrag(canvas::PointerEvent&) override;
 
     static void Describe(engine::Type<SwipeInputZone>&);
 
 private:
-    void Abandon() { tracking = false, currentSwipe = {}; }
+    void Abandon() { tracking_ = false, currentSwipe_ = {}; }
 
-    IListener* listener = nullptr;
-    engine::Vec2 currentSwipe;  // pixels since the last step
-    bool tracking = false;
+    IListener* listener_ = nullptr;
+    engine::Vec2 currentSwipe_;  // pixels since the last step
+    bool tracking_ = false;
 };
 
-}  // namespace VYRFramework
+}  // namespace game

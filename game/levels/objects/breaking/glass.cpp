@@ -22,25 +22,25 @@ void Glass::OnAwake() {
     static const Subscription contacts = Physics::ModifyContacts.Add(&GiveWay),
                               fast = Physics::ModifyFastContacts.Add(&GiveWay);
     if (Collider* pane = Get<Collider>()) pane->SetModifiable(true);
-    afterRun.Do([this] { OnRestore(); });
+    afterRun_.Do([this] { OnRestore(); });
 
     const MeshFilter* const filter = Get<MeshFilter>();
     const Mesh* const whole = filter ? filter->SharedMesh() : nullptr;
     if (!whole) return Log::Error("GlassFractureOnCollision: MeshFilter or mesh is missing.", this);
     if (!Get<Renderer>()) return Log::Error("GlassFractureOnCollision: MeshRenderer is missing.", this);
     // The filter keeps the mesh of the template: a copy of this pane must not show one that ends with it.
-    _subdividedMesh = &Mesh::Create(whole->Name() + "_Subdivided", Subdivided(whole->Data()));
+    subdividedMesh_ = &Mesh::Create(whole->Name() + "_Subdivided", Subdivided(whole->Data()));
 }
 
 void Glass::OnDestroy() {
     DestroyShards();
-    Destroy(_subdividedMesh.Get());
+    Destroy(subdividedMesh_.Get());
 }
 
 // ---- Hits
 
 bool Glass::BrokenBy(const Collider& other, Vec3 relativeVelocity) const {
-    if (_hasShattered || BaseInspectableData::IsEditing()) return false;
+    if (hasShattered_ || BaseInspectableData::IsEditing()) return false;
     if (!requiredColliderTag.empty() && other.GetObject().Tag() != requiredColliderTag) return false;
     const Body* const body = other.AttachedBody();
     return Length(relativeVelocity) * (body ? body->Mass() : 1) >= breakThreshold;
@@ -63,12 +63,12 @@ void Glass::OnCollisionEnter(const Collision& hit) {
 // ---- Shards
 
 void Glass::Break(Vec3 origin, const Body* breaker) {
-    if (std::exchange(_hasShattered, true)) return;
-    Shattered.Raise(origin);
+    if (std::exchange(hasShattered_, true)) return;
+    shattered.Raise(origin);
     ShowWhole(false);
-    if (!_subdividedMesh) return;
+    if (!subdividedMesh_) return;
 
-    const MeshData& pane = _subdividedMesh->Data();
+    const MeshData& pane = subdividedMesh_->Data();
     const std::vector<std::vector<uint32_t>> cells = SortIntoCells(pane);
     for (std::size_t i = 0; i < cells.size(); i++)
         if (!cells[i].empty())
@@ -97,7 +97,7 @@ std::vector<std::vector<uint32_t>> Glass::SortIntoCells(const MeshData& pane) co
 Body& Glass::AddShard(int number, MeshData piece, const Body* breaker) {
     Mesh& mesh = Mesh::Create(fmt::format("Shard_{}", number), std::move(piece));
     SceneObject& shard = SceneObject::Create(fmt::format("GlassShard_{}", number));
-    _shards.insert(_shards.end(), {&mesh, &shard});
+    shards_.insert(shards_.end(), {&mesh, &shard});
     shard.SetLayer(Layers::Index("Debris"));
     shard.SetTag("Debris");
     const Vec3 scale = GetTransform().WorldScale();
@@ -124,7 +124,7 @@ Body& Glass::AddShard(int number, MeshData piece, const Body* breaker) {
 
 void Glass::DestroyShards() {
     CancelCalls(&Glass::DestroyShards);
-    for (const Ref<Object>& shard : std::exchange(_shards, {})) Destroy(shard.Get());
+    for (const Ref<Object>& shard : std::exchange(shards_, {})) Destroy(shard.Get());
 }
 
 void Glass::ShowWhole(bool whole) {
@@ -133,7 +133,7 @@ void Glass::ShowWhole(bool whole) {
 }
 
 void Glass::OnRestore() {
-    if (!std::exchange(_hasShattered, false)) return;
+    if (!std::exchange(hasShattered_, false)) return;
     DestroyShards();
     ShowWhole(true);
 }
@@ -155,22 +155,22 @@ void Glass::Describe(Type<Glass>& t) {
 void GlassPaneData::ApplyPropertyChanges() {
     static const Property _MainTex{"_MainTex"}, _Color{"_Color"}, _Glossiness{"_Glossiness"}, _Metallic{"_Metallic"},
         _Dirt{"_Dirt"};
-    if (!CheckArgument(m_glassRenderer, "m_glassRenderer", this)) return;
-    if (m_textures) {
-        m_textures->ValidateKey(m_textureKey);
-        const Texture* const dirt = (*m_textures)[m_textureKey].Data.LoadTextureOption(*this, "maintex");
-        MaterialCache::Assign(m_glassRenderer.Get(), _MainTex, dirt ? dirt : &Texture::Black());
+    if (!CheckArgument(glassRenderer, "m_glassRenderer", this)) return;
+    if (textures) {
+        textures->ValidateKey(textureKey);
+        const Texture* const dirt = (*textures)[textureKey].data.LoadTextureOption(*this, "maintex");
+        MaterialCache::Assign(glassRenderer.Get(), _MainTex, dirt ? dirt : &Texture::Black());
     }
     const bool forPicture = ChangeReason() == ApplyChangeReason::PreGeneratePreviewTexture;
-    const auto block = MaterialPropertyBlockPool::Get(m_glassRenderer.Get());
-    block->Set(_Color, m_tint.WithAlpha(std::max(m_tint.a, forPicture ? 0.85f : 0)));
-    block->Set(_Glossiness, m_smoothness);
-    block->Set(_Metallic, m_reflection);
-    block->Set(_Dirt, m_dirtiness);
+    const auto block = MaterialPropertyBlockPool::Get(glassRenderer.Get());
+    block->Set(_Color, tint.WithAlpha(std::max(tint.a, forPicture ? 0.85f : 0)));
+    block->Set(_Glossiness, smoothness);
+    block->Set(_Metallic, reflection);
+    block->Set(_Dirt, dirtiness);
 }
 
 void GlassPaneData::CreateControlsUI(SceneObject& parent) {
-    PresetProperty(*this, "Texture", "m_textureKey", m_textures.Get(), parent);
+    PresetProperty(*this, "Texture", "m_textureKey", textures.Get(), parent);
     ColorProperty(*this, "Tint", "m_tint", parent, {.allowTransparency = true});
     RangeProperty(*this, "Smoothness", "m_smoothness", 0, 1, parent);
     RangeProperty(*this, "Reflection", "m_reflection", 0, 1, parent);
@@ -179,13 +179,13 @@ void GlassPaneData::CreateControlsUI(SceneObject& parent) {
 
 void GlassPaneData::Describe(Type<GlassPaneData>& t) {
     t.Name("GlassPaneData").Base<BaseInspectableData>();
-    t.Field("m_textureKey", &GlassPaneData::m_textureKey).With(Saveable{"texture"});
-    t.Field("m_tint", &GlassPaneData::m_tint).With(Saveable{"tint"});
-    t.Field("m_smoothness", &GlassPaneData::m_smoothness).With(Saveable{"smoothness"});
-    t.Field("m_reflection", &GlassPaneData::m_reflection).With(Saveable{"reflection"});
-    t.Field("m_dirtiness", &GlassPaneData::m_dirtiness).With(Saveable{"dirtiness"});
-    t.Field("m_glassRenderer", &GlassPaneData::m_glassRenderer);
-    t.Field("m_textures", &GlassPaneData::m_textures);
+    t.Field("m_textureKey", &GlassPaneData::textureKey).With(Saveable{"texture"});
+    t.Field("m_tint", &GlassPaneData::tint).With(Saveable{"tint"});
+    t.Field("m_smoothness", &GlassPaneData::smoothness).With(Saveable{"smoothness"});
+    t.Field("m_reflection", &GlassPaneData::reflection).With(Saveable{"reflection"});
+    t.Field("m_dirtiness", &GlassPaneData::dirtiness).With(Saveable{"dirtiness"});
+    t.Field("m_glassRenderer", &GlassPaneData::glassRenderer);
+    t.Field("m_textures", &GlassPaneData::textures);
 }
 
 }  // namespace game

@@ -32,7 +32,7 @@ public:
     float shardLifetime = 5;  // seconds
     Ref<engine::Material> shardMaterialOverride;
 
-    engine::Event<engine::Vec3> Shattered;  // from where; before there is any shard
+    engine::Event<engine::Vec3> shattered;  // from where; before there is any shard
 
     void Shatter(engine::Vec3 origin) { Break(origin, nullptr); }  // also while the level is edited
     void OnRestore() override;                                     // it is whole again
@@ -51,19 +51,19 @@ private:
     engine::Body& AddShard(int number, engine::MeshData, const engine::Body* breaker);
     void DestroyShards();
 
-    bool _hasShattered = false;
-    Ref<engine::Mesh> _subdividedMesh;
-    std::vector<Ref<engine::Object>> _shards;  // and their meshes
-    AfterEachRun afterRun;
+    bool hasShattered_ = false;
+    Ref<engine::Mesh> subdividedMesh_;
+    std::vector<Ref<engine::Object>> shards_;  // and their meshes
+    AfterEachRun afterRun_;
 };
 
 class GlassPaneData final : public BaseInspectableData {
 public:
-    std::string m_textureKey = "Dust";
-    engine::Colour m_tint{0.55f, 0.66f, 0.7f, 0.4f};
-    float m_smoothness = 0.9f, m_reflection = 0.4f, m_dirtiness = 0.25f;
-    engine::Ref<engine::Renderer> m_glassRenderer;
-    engine::Ref<TexturePropertyOptions> m_textures;
+    std::string textureKey = "Dust";
+    engine::Colour tint{0.55f, 0.66f, 0.7f, 0.4f};
+    float smoothness = 0.9f, reflection = 0.4f, dirtiness = 0.25f;
+    engine::Ref<engine::Renderer> glassRenderer;
+    engine::Ref<TexturePropertyOptions> textures;
 
     std::string DataGuid() const override { return "glass_pane_data"; }
     void ApplyPropertyChanges() override;

@@ -25,23 +25,23 @@ static MeshCollider& TriggerAround(SceneObject& object, Mesh* mesh) {
 
 void Grass::OnAwake() {
     MeshFilter& filter = *Get<MeshFilter>();
-    if (!_whole) _whole = filter.SharedMesh();
-    if (!_whole) {
+    if (!whole) whole = filter.SharedMesh();
+    if (!whole) {
         Log::Error("Grass component on " + Name() + " requires a mesh!", this);
         return SetEnabled(false);
     }
-    filter.SetSharedMesh(_whole.Get());
-    _meshCollider = &TriggerAround(GetObject(), _whole.Get());
+    filter.SetSharedMesh(whole.Get());
+    meshCollider_ = &TriggerAround(GetObject(), whole.Get());
 
-    const MeshData& mesh = _whole->Data();
+    const MeshData& mesh = whole->Data();
     for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
         const Vec3 a = mesh.points[mesh.indices[i]], b = mesh.points[mesh.indices[i + 1]],
                    c = mesh.points[mesh.indices[i + 2]];
         const Vec3 centre = (a + b + c) / 3;
-        _blades.push_back({centre, std::max({Distance(centre, a), Distance(centre, b), Distance(centre, c)})});
+        blades_.push_back({centre, std::max({Distance(centre, a), Distance(centre, b), Distance(centre, c)})});
     }
-    _triangleLookup.emplace(mesh.box, mesh.points, mesh.indices, _bucketSize);
-    afterRun.Do([this] { Reset(); });
+    triangleLookup_.emplace(mesh.box, mesh.points, mesh.indices, bucketSize);
+    afterRun_.Do([this] { Reset(); });
 }
 
 // ---- Cuts
@@ -54,21 +54,21 @@ bool Grass::IsPointInCapsule(Vec3 point, Vec3 bottom, Vec3 top, float squaredRad
 }
 
 bool Grass::IsTriangleInRadius(int triangle, Vec3 point, float squaredRadius) const {
-    const Vec3 away = _blades.at(std::size_t(triangle)).centre - point;
+    const Vec3 away = blades_.at(std::size_t(triangle)).centre - point;
     return away.x * away.x + away.z * away.z <= squaredRadius;
 }
 
 template <class F> void Grass::CutAround(Vec3 local, float radius, F isHit) {
-    if (!_triangleLookup) return;
-    const auto near = _triangleLookup->GetRanges({local.x - radius, local.z - radius}, {local.x + radius, local.z + radius});
+    if (!triangleLookup_) return;
+    const auto near = triangleLookup_->GetRanges({local.x - radius, local.z - radius}, {local.x + radius, local.z + radius});
     for (int y = near.yStart; y <= near.yEnd; y++)
         for (int x = near.xStart; x <= near.xEnd; x++)
-            for (const int triangle : _triangleLookup->GetTriIndexes(x, y)) {
-                Blade& blade = _blades[std::size_t(triangle)];
+            for (const int triangle : triangleLookup_->GetTriIndexes(x, y)) {
+                Blade& blade = blades_[std::size_t(triangle)];
                 if (blade.removed || !isHit(triangle, blade)) continue;
-                blade.removed = _meshDirty = true;
-                _removedTriangleCount++;
-                if (_createCutPieces) _pendingPieces.push_back(triangle);
+                blade.removed = meshDirty_ = true;
+                removedTriangleCount_++;
+                if (createCutPieces) pendingPieces_.push_back(triangle);
             }
 }
 
@@ -86,40 +86,40 @@ void Grass::Cut(Vec3 position, float radius) {
 }
 
 void Grass::Reset() {
-    for (Blade& blade : _blades) blade.removed = false;
-    _meshDirty |= std::exchange(_removedTriangleCount, 0) > 0;
-    _pendingPieces.clear();
+    for (Blade& blade : blades_) blade.removed = false;
+    meshDirty_ |= std::exchange(removedTriangleCount_, 0) > 0;
+    pendingPieces_.clear();
 }
 
-float Grass::PercentageCut() const { return _blades.empty() ? 0 : float(_removedTriangleCount) / float(_blades.size()); }
+float Grass::PercentageCut() const { return blades_.empty() ? 0 : float(removedTriangleCount_) / float(blades_.size()); }
 
 // ---- What is seen
 
 void Grass::OnLateUpdate() {
-    if (std::exchange(_meshDirty, false)) Rebuild();
-    for (int made = 0; made < _maxPiecesPerFrame && !_pendingPieces.empty(); made++) {
-        MakePiece(_pendingPieces.front());
-        _pendingPieces.pop_front();
+    if (std::exchange(meshDirty_, false)) Rebuild();
+    for (int made = 0; made < maxPiecesPerFrame && !pendingPieces_.empty(); made++) {
+        MakePiece(pendingPieces_.front());
+        pendingPieces_.pop_front();
     }
 }
 
 void Grass::Rebuild() {
-    if (!_mown) _mown = &Mesh::Create(_whole->Name() + " (Grass)", _whole->Data());
-    const std::vector<uint32_t>& all = _whole->Data().indices;
-    MeshData& left = _mown->Edit(Channels::Indices);
+    if (!mown_) mown_ = &Mesh::Create(whole->Name() + " (Grass)", whole->Data());
+    const std::vector<uint32_t>& all = whole->Data().indices;
+    MeshData& left = mown_->Edit(Channels::Indices);
     left.parts.clear();
     left.indices.clear();
-    for (std::size_t i = 0; i < _blades.size(); i++)
-        if (!_blades[i].removed) left.indices.insert(left.indices.end(), &all[3 * i], &all[3 * i] + 3);
+    for (std::size_t i = 0; i < blades_.size(); i++)
+        if (!blades_[i].removed) left.indices.insert(left.indices.end(), &all[3 * i], &all[3 * i] + 3);
 
-    Mesh* const shown = _removedTriangleCount > 0 ? _mown.Get() : _whole.Get();
+    Mesh* const shown = removedTriangleCount_ > 0 ? mown_.Get() : whole.Get();
     Get<MeshFilter>()->SetSharedMesh(shown);
-    if (_updateCollider && _meshCollider) _meshCollider->SetSharedMesh(shown);
+    if (updateCollider && meshCollider_) meshCollider_->SetSharedMesh(shown);
 }
 
 void Grass::MakePiece(int triangle) const {
-    const Vec3 centre = _blades[std::size_t(triangle)].centre;
-    MeshData blade = PieceOf(_whole->Data(), std::span(_whole->Data().indices).subspan(3 * std::size_t(triangle), 3));
+    const Vec3 centre = blades_[std::size_t(triangle)].centre;
+    MeshData blade = PieceOf(whole->Data(), std::span(whole->Data().indices).subspan(3 * std::size_t(triangle), 3));
     if (blade.points.size() < 3) return;
     const Vec3 normal = Normalise(Cross(blade.points[1] - blade.points[0], blade.points[2] - blade.points[0]));
     Vec2 half;
@@ -137,60 +137,58 @@ void Grass::MakePiece(int triangle) const {
     Mesh& mesh = Mesh::Create("GrassTriangle", std::move(blade));
     piece.Add<MeshFilter>().SetSharedMesh(&mesh);
     const Renderer* const own = Get<Renderer>();
-    piece.Add<MeshRenderer>().SetSharedMaterial(_pieceMaterial ? _pieceMaterial.Get()
-                                                : own          ? own->SharedMaterial()
-                                                               : nullptr);
+    piece.Add<MeshRenderer>().SetSharedMaterial(pieceMaterial ? pieceMaterial.Get() : own ? own->SharedMaterial() : nullptr);
     piece.Add<BoxCollider>().SetSize(
-        {std::max(2 * half.x, _pieceThickness), _pieceThickness, std::max(2 * half.y, _pieceThickness)});
+        {std::max(2 * half.x, pieceThickness), pieceThickness, std::max(2 * half.y, pieceThickness)});
     auto& body = piece.Add<Body>();
-    body.SetMass(_pieceMass);
+    body.SetMass(pieceMass);
     body.SetDrag(5);
     body.SetSpinDrag(10);
-    Destroy(&piece, _pieceLifetime);
-    Destroy(&mesh, _pieceLifetime);
+    Destroy(&piece, pieceLifetime);
+    Destroy(&mesh, pieceLifetime);
 }
 
 void Grass::Describe(Type<Grass>& t) {
     t.Name("Grass").Base<Behaviour>();
-    t.Field("_bucketSize", &Grass::_bucketSize);
-    t.Field("_updateCollider", &Grass::_updateCollider);
-    t.Field("_createCutPieces", &Grass::_createCutPieces);
-    t.Field("_pieceMaterial", &Grass::_pieceMaterial);
-    t.Field("_pieceLifetime", &Grass::_pieceLifetime);
-    t.Field("_pieceMass", &Grass::_pieceMass);
-    t.Field("_pieceThickness", &Grass::_pieceThickness);
-    t.Field("_maxPiecesPerFrame", &Grass::_maxPiecesPerFrame);
-    t.Field("_whole", &Grass::_whole);
+    t.Field("_bucketSize", &Grass::bucketSize);
+    t.Field("_updateCollider", &Grass::updateCollider);
+    t.Field("_createCutPieces", &Grass::createCutPieces);
+    t.Field("_pieceMaterial", &Grass::pieceMaterial);
+    t.Field("_pieceLifetime", &Grass::pieceLifetime);
+    t.Field("_pieceMass", &Grass::pieceMass);
+    t.Field("_pieceThickness", &Grass::pieceThickness);
+    t.Field("_maxPiecesPerFrame", &Grass::maxPiecesPerFrame);
+    t.Field("_whole", &Grass::whole);
 }
 
 // ---- The cutter
 
 void GrassCutter::OnAwake() {
-    _trigger = Get<Collider>();
-    if (!_trigger) {
+    trigger_ = Get<Collider>();
+    if (!trigger_) {
         const MeshFilter* const filter = Get<MeshFilter>();
-        if (filter && filter->SharedMesh()) _trigger = &TriggerAround(GetObject(), filter->SharedMesh());
+        if (filter && filter->SharedMesh()) trigger_ = &TriggerAround(GetObject(), filter->SharedMesh());
         else Log::Error("GrassCutter on " + Name() + " requires a Collider or MeshFilter with mesh!", this);
-    } else if (!_trigger->Trigger()) {
+    } else if (!trigger_->Trigger()) {
         Log::Warning("GrassCutter on " + Name() + " requires a trigger collider! Converting to trigger.", this);
-        _trigger->SetTrigger(true);
+        trigger_->SetTrigger(true);
     }
 }
 
 void GrassCutter::OnTriggerStay(Collider& other) {
-    if (!Enabled() || !_trigger || !Time::Reached(_lastCutTime + _cutInterval)) return;
-    Grass* const grass = _grassLayer >> other.GetObject().Layer() & 1 ? other.Get<Grass>() : nullptr;
+    if (!Enabled() || !trigger_ || !Time::Reached(lastCutTime_ + cutInterval)) return;
+    Grass* const grass = grassLayer >> other.GetObject().Layer() & 1 ? other.Get<Grass>() : nullptr;
     if (!grass) return;
-    grass->CutWithCapsule(GetTransform().Position() - Vec3::Up() * _trigger->WorldBounds().half.y, _cutRadius, _cutHeight);
-    _lastCutTime = Time::Now();
+    grass->CutWithCapsule(GetTransform().Position() - Vec3::Up() * trigger_->WorldBounds().half.y, cutRadius, cutHeight);
+    lastCutTime_ = Time::Now();
 }
 
 void GrassCutter::Describe(Type<GrassCutter>& t) {
     t.Name("GrassCutter").Base<Behaviour>();
-    t.Field("_cutRadius", &GrassCutter::_cutRadius);
-    t.Field("_cutHeight", &GrassCutter::_cutHeight);
-    t.Field("_cutInterval", &GrassCutter::_cutInterval);
-    t.Field("_grassLayer", &GrassCutter::_grassLayer);
+    t.Field("_cutRadius", &GrassCutter::cutRadius);
+    t.Field("_cutHeight", &GrassCutter::cutHeight);
+    t.Field("_cutInterval", &GrassCutter::cutInterval);
+    t.Field("_grassLayer", &GrassCutter::grassLayer);
 }
 
 }  // namespace game

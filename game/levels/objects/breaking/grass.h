@@ -23,13 +23,13 @@ public:
     using Vec3 = engine::Vec3;
     using Requires = engine::TypeList<engine::MeshFilter>;
 
-    float _bucketSize = 2;
-    bool _updateCollider = true;  // its trigger shrinks with it; that costs a new hull for each cut
-    bool _createCutPieces = true;
-    Ref<engine::Material> _pieceMaterial;  // none: its own
-    float _pieceLifetime = 5, _pieceMass = 0.01f, _pieceThickness = 0.02f;
-    int _maxPiecesPerFrame = 20;
-    Ref<engine::Mesh> _whole;  // the filter's at first. A template field, so that a copy of a mown patch is whole
+    float bucketSize = 2;
+    bool updateCollider = true;  // its trigger shrinks with it; that costs a new hull for each cut
+    bool createCutPieces = true;
+    Ref<engine::Material> pieceMaterial;  // none: its own
+    float pieceLifetime = 5, pieceMass = 0.01f, pieceThickness = 0.02f;
+    int maxPiecesPerFrame = 20;
+    Ref<engine::Mesh> whole;  // the filter's at first. A template field, so that a copy of a mown patch is whole
 
     // The position is in the world.
     void CutWithCapsule(Vec3 position, float radius, float height);  // upright: all that may touch it
@@ -37,14 +37,14 @@ public:
     void Reset();
 
     float PercentageCut() const;  // 0 to 1
-    int RemainingTriangleCount() const { return int(_blades.size()) - _removedTriangleCount; }
+    int RemainingTriangleCount() const { return int(blades_.size()) - removedTriangleCount_; }
 
     static bool IsPointInCapsule(Vec3 point, Vec3 bottom, Vec3 top, float squaredRadius);
     bool IsTriangleInRadius(int triangle, Vec3 point, float squaredRadius) const;
 
     void OnAwake() override;
     void OnLateUpdate() override;
-    void OnDestroy() override { engine::Destroy(_mown.Get()); }
+    void OnDestroy() override { engine::Destroy(mown_.Get()); }
     static void Describe(engine::Type<Grass>&);
 
 private:
@@ -58,30 +58,30 @@ private:
     void Rebuild();
     void MakePiece(int triangle) const;
 
-    std::vector<Blade> _blades;
-    std::optional<VYRFramework::MeshTriangleLookup> _triangleLookup;
-    Ref<engine::Mesh> _mown;  // the mesh that is shown once something was cut
-    Ref<engine::MeshCollider> _meshCollider;
-    std::deque<int> _pendingPieces;
-    int _removedTriangleCount = 0;
-    bool _meshDirty = false;
-    AfterEachRun afterRun;
+    std::vector<Blade> blades_;
+    std::optional<MeshTriangleLookup> triangleLookup_;
+    Ref<engine::Mesh> mown_;  // the mesh that is shown once something was cut
+    Ref<engine::MeshCollider> meshCollider_;
+    std::deque<int> pendingPieces_;
+    int removedTriangleCount_ = 0;
+    bool meshDirty_ = false;
+    AfterEachRun afterRun_;
 };
 
 // Mows the grass that the trigger on its object touches, at the trigger's foot.
 class GrassCutter final : public engine::Behaviour {
 public:
-    float _cutRadius = 0.8f, _cutHeight = 0.4f;
-    float _cutInterval = 0.05f;  // seconds
-    uint32_t _grassLayer = ~0u;
+    float cutRadius = 0.8f, cutHeight = 0.4f;
+    float cutInterval = 0.05f;  // seconds
+    uint32_t grassLayer = ~0u;
 
     void OnAwake() override;
     void OnTriggerStay(engine::Collider&) override;
     static void Describe(engine::Type<GrassCutter>&);
 
 private:
-    engine::Ref<engine::Collider> _trigger;
-    double _lastCutTime = 0;
+    engine::Ref<engine::Collider> trigger_;
+    double lastCutTime_ = 0;
 };
 
 }  // namespace game

@@ -25,11 +25,11 @@ void PhysicsData::ApplyPropertyChanges() {
             skip(fmt::format("a missing body @ index {}", i));
             continue;
         }
-        body->SetKinematic(!m_enabled || IsLoadInProgress());  // or it would fall before its ground is there
-        if (!m_enabled) return;
-        body->SetMass(m_mass);
-        body->SetDrag(m_drag);
-        body->SetSpinDrag(m_angularDrag);
+        body->SetKinematic(!enabled || IsLoadInProgress());  // or it would fall before its ground is there
+        if (!enabled) return;
+        body->SetMass(mass);
+        body->SetDrag(drag);
+        body->SetSpinDrag(angularDrag);
     }
 }
 
@@ -42,11 +42,11 @@ void PhysicsData::CreateControlsUI(SceneObject& parent) {
 
 void PhysicsData::Describe(Type<PhysicsData>& t) {
     t.Name("PhysicsData").Base<BaseInspectableData>();
-    t.Field("m_enabled", &PhysicsData::m_enabled).With(Saveable{"physics_enabled"});
-    t.Field("m_mass", &PhysicsData::m_mass).With(Saveable{"physics_mass"});
-    t.Field("m_drag", &PhysicsData::m_drag).With(Saveable{"physics_drag"});
-    t.Field("m_angularDrag", &PhysicsData::m_angularDrag).With(Saveable{"physics_angular_drag"});
-    t.Field("m_entityGuid", &PhysicsData::m_entityGuid);
+    t.Field("m_enabled", &PhysicsData::enabled).With(Saveable{"physics_enabled"});
+    t.Field("m_mass", &PhysicsData::mass).With(Saveable{"physics_mass"});
+    t.Field("m_drag", &PhysicsData::drag).With(Saveable{"physics_drag"});
+    t.Field("m_angularDrag", &PhysicsData::angularDrag).With(Saveable{"physics_angular_drag"});
+    t.Field("m_entityGuid", &PhysicsData::entityGuid);
     t.Field("bodies", &PhysicsData::bodies);
 }
 
@@ -56,9 +56,9 @@ void DestructibleCarData::ApplyPropertyChanges() {
     for (DynamicPropResetter* part : GetAll<DynamicPropResetter>(Where::Below, Inactive::Include)) {
         Body* const body = part->Get<Body>();
         if (!body) continue;
-        part->SetEnabled(m_breakableParts);
-        part->NetworkControlled = !m_breakableParts;
-        if (!m_breakableParts) body->SetKinematic(true);
+        part->SetEnabled(breakableParts);
+        part->networkControlled = !breakableParts;
+        if (!breakableParts) body->SetKinematic(true);
     }
 }
 
@@ -68,7 +68,7 @@ void DestructibleCarData::CreateControlsUI(SceneObject& parent) {
 
 void DestructibleCarData::Describe(Type<DestructibleCarData>& t) {
     t.Name("DestructibleCarData").Base<BaseInspectableData>();
-    t.Field("m_breakableParts", &DestructibleCarData::m_breakableParts).With(Saveable{"breakable_parts"});
+    t.Field("m_breakableParts", &DestructibleCarData::breakableParts).With(Saveable{"breakable_parts"});
 }
 
 // ---- Dents
@@ -76,8 +76,8 @@ void DestructibleCarData::Describe(Type<DestructibleCarData>& t) {
 void DamageTargetData::ApplyPropertyChanges() {
     for (const Ref<DamageTarget>& target : targets) {
         if (!target) continue;
-        target->collideMultiplier = m_colliderMultiplier;
-        target->maxSingleForce = std::max(m_colliderMultiplier * 0.15f, 0.05f);
+        target->collideMultiplier = colliderMultiplier;
+        target->maxSingleForce = std::max(colliderMultiplier * 0.15f, 0.05f);
     }
 }
 
@@ -87,14 +87,14 @@ void DamageTargetData::CreateControlsUI(SceneObject& parent) {
 
 void DamageTargetData::Describe(Type<DamageTargetData>& t) {
     t.Name("DamageTargetData").Base<BaseInspectableData>();
-    t.Field("m_colliderMultiplier", &DamageTargetData::m_colliderMultiplier).With(Saveable{"collider_multiplier"});
+    t.Field("m_colliderMultiplier", &DamageTargetData::colliderMultiplier).With(Saveable{"collider_multiplier"});
     t.Field("targets", &DamageTargetData::targets);
 }
 
 // ---- What else a run breaks
 
 void MendedAfterRun::OnAwake() {
-    afterRun.Do([this] {
+    afterRun_.Do([this] {
         if (auto* breakable = Get<Breakable>()) breakable->Reset();
         if (auto* soft = Get<SoftCrushBody>()) soft->ResetCrush();
     });

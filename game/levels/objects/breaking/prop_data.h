@@ -18,15 +18,15 @@ class DamageTarget;
 // Whether it can be pushed about, and how easily.
 class PhysicsData final : public BaseInspectableData, public IPhysicsSwitch {
 public:
-    bool m_enabled = true;  // else its first body stands fast
-    float m_mass = 100, m_drag = 0.1f, m_angularDrag = 0.05f;
-    std::string m_entityGuid;
+    bool enabled = true;  // else its first body stands fast
+    float mass = 100, drag = 0.1f, angularDrag = 0.05f;
+    std::string entityGuid;
     std::vector<engine::Ref<engine::Body>> bodies;
 
-    bool PhysicsEnabled() const override { return m_enabled; }
+    bool PhysicsEnabled() const override { return enabled; }
     bool Multibody() const { return bodies.size() > 1; }
 
-    std::string DataGuid() const override { return "physics_data_" + m_entityGuid; }
+    std::string DataGuid() const override { return "physics_data_" + entityGuid; }
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
 
@@ -37,7 +37,7 @@ public:
 // Whether the loose parts of a wreck come off.
 class DestructibleCarData final : public BaseInspectableData {
 public:
-    bool m_breakableParts = true;
+    bool breakableParts = true;
 
     std::string DataGuid() const override { return "destructible_car_data"; }
     void ApplyPropertyChanges() override;
@@ -48,7 +48,7 @@ public:
 // How easily it dents.
 class DamageTargetData final : public BaseInspectableData {
 public:
-    float m_colliderMultiplier = 1;
+    float colliderMultiplier = 1;
     std::vector<engine::Ref<DamageTarget>> targets;
 
     std::string DataGuid() const override { return "damage_target_data"; }
@@ -66,7 +66,7 @@ public:
     static void Describe(engine::Type<MendedAfterRun>&);
 
 private:
-    AfterEachRun afterRun;
+    AfterEachRun afterRun_;
 };
 
 }  // namespace game

@@ -28,25 +28,23 @@ std::string_view ChallengeMetrics::Units(ChallengeType type) { return MetricOf(t
 bool ChallengeMetrics::IsSum(ChallengeType type) { return MetricOf(type).sum; }
 
 void ChallengeMeasureData::OnTriggerEnter(Collider& other) {
-    if (CarController* truck = other.Get<CarController>(Where::Above)) m_membership.Enter(*truck, other);
+    if (CarController* truck = other.Get<CarController>(Where::Above)) membership_.Enter(*truck, other);
 }
 
 void ChallengeMeasureData::OnTriggerExit(Collider& other) {
-    if (m_membership.Leave(other)) m_stint = {};
+    if (membership_.Leave(other)) stint_ = {};
 }
 
-bool ChallengeMeasureData::IsPlayerInside(const CarController* truck) const {
-    return truck && m_membership.Contains(*truck);
-}
+bool ChallengeMeasureData::IsPlayerInside(const CarController* truck) const { return truck && membership_.Contains(*truck); }
 
 void ChallengeMeasureData::ResetMeasurement() {
-    m_best = m_accumulated = 0;
-    m_stint = {};
+    best_ = accumulated_ = 0;
+    stint_ = {};
 }
 
 void ChallengeMeasureData::Sample(const CarController& truck, ChallengeType type) {
     const TrickMachine* const senses = truck.trickController.get();
-    const bool flies = senses && senses->OnGroundWheels == 0;
+    const bool flies = senses && senses->onGroundWheels == 0;
     const Vec3 place = truck.GetTransform().Position(), onMap{place.x, 0, place.z};
     switch (type) {
         using enum ChallengeType;
@@ -54,9 +52,9 @@ void ChallengeMeasureData::Sample(const CarController& truck, ChallengeType type
         case JumpDistance: return MeasureJump(flies, onMap);
         case TopSpeed: return Reach(std::abs(truck.veloKmh));
         case LongestAirtime: return Time(flies);
-        case DistanceTravelled: m_accumulated += Distance(std::exchange(m_stint.last, onMap).value_or(onMap), onMap); return;
+        case DistanceTravelled: accumulated_ += Distance(std::exchange(stint_.last, onMap).value_or(onMap), onMap); return;
         case LongestWheelie:
-            return Time(senses && !senses->OnGroundFL && !senses->OnGroundFR && senses->OnGroundRL && senses->OnGroundRR);
+            return Time(senses && !senses->onGroundFL && !senses->onGroundFR && senses->onGroundRL && senses->onGroundRR);
         case HardestLanding:
             if (flies && truck.chassis) Reach(-truck.chassis->Velocity().y);
             return;
@@ -67,21 +65,21 @@ void ChallengeMeasureData::Sample(const CarController& truck, ChallengeType type
 }
 
 void ChallengeMeasureData::Time(bool lasts) {
-    if (!lasts) return m_stint.since.reset();
-    m_stint.since = m_stint.since.value_or(engine::Time::Now());
-    Reach(float(engine::Time::Now() - *m_stint.since));
+    if (!lasts) return stint_.since.reset();
+    stint_.since = stint_.since.value_or(engine::Time::Now());
+    Reach(float(engine::Time::Now() - *stint_.since));
 }
 
 void ChallengeMeasureData::MeasureJump(bool flies, Vec3 onMap) {
-    if (flies) m_stint.takeoff = m_stint.takeoff.value_or(onMap);
-    else if (m_stint.takeoff) Reach(Distance(*std::exchange(m_stint.takeoff, {}), onMap));
+    if (flies) stint_.takeoff = stint_.takeoff.value_or(onMap);
+    else if (stint_.takeoff) Reach(Distance(*std::exchange(stint_.takeoff, {}), onMap));
 }
 
 // A repair sets the truck's count back: hits count again once it has passed the old one.
 void ChallengeMeasureData::CountHits(int hits) {
-    const int before = m_stint.hits.value_or(hits);
-    m_stint.hits = std::max(before, hits);
-    m_accumulated += float(*m_stint.hits - before);
+    const int before = stint_.hits.value_or(hits);
+    stint_.hits = std::max(before, hits);
+    accumulated_ += float(*stint_.hits - before);
 }
 
 void Describe(Type<ChallengeType>& t) {

@@ -32,8 +32,8 @@ public:
     bool IsPlayerInside(const CarController*) const;
     void ResetMeasurement();
     void Sample(const CarController&, ChallengeType);
-    float Best() const { return m_best; }
-    float Accumulated() const { return m_accumulated; }
+    float Best() const { return best_; }
+    float Accumulated() const { return accumulated_; }
 
     std::string DataGuid() const override { return "challenge_measure_data"; }
     void OnTriggerEnter(engine::Collider&) override;
@@ -48,14 +48,14 @@ private:
         std::optional<int> hits;
     };
 
-    void Reach(float value) { m_best = std::max(m_best, value); }
+    void Reach(float value) { best_ = std::max(best_, value); }
     void Time(bool lasts);
     void MeasureJump(bool flies, engine::Vec3 onMap);
     void CountHits(int hits);
 
-    Occupants<CarController> m_membership;
-    float m_best = 0, m_accumulated = 0;
-    Stint m_stint;
+    Occupants<CarController> membership_;
+    float best_ = 0, accumulated_ = 0;
+    Stint stint_;
 };
 
 }  // namespace game

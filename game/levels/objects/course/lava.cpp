@@ -18,7 +18,7 @@ void LavaTrigger::OnTriggerEnter(Collider& other) {
     const CarController* const truck = Enabled() ? TruckOf(other) : nullptr;
     if (!truck || other.AttachedBody()->Kinematic()) return;
     Body& body = *other.AttachedBody();
-    if (auto* arrived = _stuck.Enter(body, other))
+    if (auto* arrived = stuck_.Enter(body, other))
         arrived->hold =
             WithDamping(body, truck->chassis == &body ? kChassisDrag : kAxleDrag, kSpinDrag, Layers::Index("Truck"));
 }
@@ -26,23 +26,23 @@ void LavaTrigger::OnTriggerEnter(Collider& other) {
 void LavaTrigger::Describe(Type<LavaTrigger>& t) { t.Name("LavaTrigger").Base<RestartTrigger>(); }
 
 void LavaData::OnAwake() {
-    if (Lava) m_originalPosition = Lava->LocalPosition();
-    afterRun.Do([this] { Reset(); });
+    if (lava) originalPosition_ = lava->LocalPosition();
+    afterRun_.Do([this] { Reset(); });
 }
 
 void LavaData::Reset() {
-    if (Lava) Lava->SetLocalPosition(m_originalPosition);
+    if (lava) lava->SetLocalPosition(originalPosition_);
 }
 
 void LavaData::OnUpdate() {
-    if (Lava && m_risingSpeed > 0) Lava->SetPosition(Lava->Position() + Vec3::Up() * (m_risingSpeed * Time::Delta()));
+    if (lava && risingSpeed_ > 0) lava->SetPosition(lava->Position() + Vec3::Up() * (risingSpeed_ * Time::Delta()));
 }
 
 void LavaData::Describe(Type<LavaData>& t) {
     t.Name("LavaData").Base<Behaviour>();
-    t.Field("m_lava", &LavaData::Lava);
-    t.Field("m_trigger", &LavaData::Trigger);
-    t.Field("m_risingSpeed", &LavaData::m_risingSpeed);
+    t.Field("m_lava", &LavaData::lava);
+    t.Field("m_trigger", &LavaData::trigger);
+    t.Field("m_risingSpeed", &LavaData::risingSpeed_);
 }
 
 }  // namespace game

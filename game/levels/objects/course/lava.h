@@ -11,24 +11,24 @@ namespace game {
 // A restart area in which trucks also get stuck.
 class LavaTrigger final : public RestartTrigger {
 public:
-    void RestoreDamping(const engine::Body& body) { _stuck.Remove(body); }  // for whoever lifts a truck out
+    void RestoreDamping(const engine::Body& body) { stuck_.Remove(body); }  // for whoever lifts a truck out
 
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { _stuck.Leave(other); }
-    void OnDisable() override { _stuck.Clear(); }
+    void OnTriggerExit(engine::Collider& other) override { stuck_.Leave(other); }
+    void OnDisable() override { stuck_.Clear(); }
     static void Describe(engine::Type<LavaTrigger>&);
 
 private:
-    Occupants<engine::Body> _stuck;
+    Occupants<engine::Body> stuck_;
 };
 
 // Lets the lava rise, and puts it back after a run.
 class LavaData final : public engine::Behaviour, public IRestoreCallback {
 public:
-    engine::Ref<engine::Transform> Lava;
-    engine::Ref<LavaTrigger> Trigger;
+    engine::Ref<engine::Transform> lava;
+    engine::Ref<LavaTrigger> trigger;
 
-    void SetRisingSpeed(float metresASecond) { m_risingSpeed = metresASecond; }
+    void SetRisingSpeed(float metresASecond) { risingSpeed_ = metresASecond; }
     void Reset();
 
     void OnRestore() override { Reset(); }
@@ -37,9 +37,9 @@ public:
     static void Describe(engine::Type<LavaData>&);
 
 private:
-    AfterEachRun afterRun;
-    float m_risingSpeed = 0;
-    engine::Vec3 m_originalPosition;  // under its parent: it goes along when that is moved in the editor
+    AfterEachRun afterRun_;
+    float risingSpeed_ = 0;
+    engine::Vec3 originalPosition_;  // under its parent: it goes along when that is moved in the editor
 };
 
 }  // namespace game

@@ -23,16 +23,16 @@ void ModeOptions::Describe(Type<ModeOptions>& t) { t.Name("ModeOptions").Base<Ba
 // ---- Drag races
 
 void DragraceModeOptions::OnAwake() {
-    OnEnabledProperty = true;
-    LeftSideOptionsToggle = Preferences::Int("LeftSideLane") == 1;
-    RightSideOptionsToggle = Preferences::Int("RightSideLane") == 1;
+    onEnabledProperty_ = true;
+    leftSideOptionsToggle_ = Preferences::Int("LeftSideLane") == 1;
+    rightSideOptionsToggle_ = Preferences::Int("RightSideLane") == 1;
 }
 
 void DragraceModeOptions::Choose(bool& lane, bool& other, bool chosen) {
     lane = chosen;
     if (!chosen) return;
     other = false;
-    if (OnEnabledProperty && ActiveAndEnabled()) StartRoutine(RefreshUI());
+    if (onEnabledProperty_ && ActiveAndEnabled()) StartRoutine(RefreshUI());
 }
 
 Task<> DragraceModeOptions::RefreshUI() {
@@ -41,9 +41,9 @@ Task<> DragraceModeOptions::RefreshUI() {
 }
 
 void DragraceModeOptions::ApplyPropertyChanges() {
-    if (!OnEnabledProperty) return;
-    Preferences::Set("RightSideLane", int(RightSideOptionsToggle));
-    Preferences::Set("LeftSideLane", int(LeftSideOptionsToggle));
+    if (!onEnabledProperty_) return;
+    Preferences::Set("RightSideLane", int(rightSideOptionsToggle_));
+    Preferences::Set("LeftSideLane", int(leftSideOptionsToggle_));
     Preferences::Save();
 }
 
@@ -54,17 +54,17 @@ void DragraceModeOptions::CreateControlsUI(SceneObject& parent) {
 
 void DragraceModeOptions::OnDestroy() {
     ModeOptions::OnDestroy();
-    OnEnabledProperty = false;
+    onEnabledProperty_ = false;
     ModeOptionsData options{GamemodeTag()};
-    options.SetProperty("DragModeOptionOne", LeftSideOptionsToggle);
-    options.SetProperty("DragModeOptiontwo", RightSideOptionsToggle);
+    options.SetProperty("DragModeOptionOne", leftSideOptionsToggle_);
+    options.SetProperty("DragModeOptiontwo", rightSideOptionsToggle_);
     ModeOptionsCache::SavePersistentData(GamemodeTag(), std::move(options));
 }
 
 void DragraceModeOptions::Describe(Type<DragraceModeOptions>& t) {
     t.Name("DragraceModeOptions").Base<ModeOptions>();
-    t.Field("LeftSideOptionsToggle", &DragraceModeOptions::LeftSideOptionsToggle).With(Saveable{"LeftSideLane"});
-    t.Field("RightSideOptionsToggle", &DragraceModeOptions::RightSideOptionsToggle).With(Saveable{"RightSideLane"});
+    t.Field("LeftSideOptionsToggle", &DragraceModeOptions::leftSideOptionsToggle_).With(Saveable{"LeftSideLane"});
+    t.Field("RightSideOptionsToggle", &DragraceModeOptions::rightSideOptionsToggle_).With(Saveable{"RightSideLane"});
     t.Property("ModeOptionOne", &DragraceModeOptions::ModeOptionOne, &DragraceModeOptions::SetModeOptionOne);
     t.Property("ModeOptiontwo", &DragraceModeOptions::ModeOptiontwo, &DragraceModeOptions::SetModeOptiontwo);
 }
@@ -72,13 +72,13 @@ void DragraceModeOptions::Describe(Type<DragraceModeOptions>& t) {
 // ---- Free roam
 
 void FreeroamModeOptions::OnAwake() {
-    OnEnabledProperty = true;
-    m_wheelOptionsToggle = Preferences::Int("WheelDamageEnabled") == 1;
+    onEnabledProperty_ = true;
+    wheelOptionsToggle = Preferences::Int("WheelDamageEnabled") == 1;
 }
 
 void FreeroamModeOptions::ApplyPropertyChanges() {
-    if (!OnEnabledProperty) return;
-    Preferences::Set("WheelDamageEnabled", int(m_wheelOptionsToggle));
+    if (!onEnabledProperty_) return;
+    Preferences::Set("WheelDamageEnabled", int(wheelOptionsToggle));
     Preferences::Save();
 }
 
@@ -88,25 +88,25 @@ void FreeroamModeOptions::CreateControlsUI(SceneObject& parent) {
 
 void FreeroamModeOptions::OnDestroy() {
     ModeOptions::OnDestroy();
-    OnEnabledProperty = false;
+    onEnabledProperty_ = false;
     ModeOptionsData options{GamemodeTag()};
-    options.SetProperty("FreeroamModeOptionOne", m_wheelOptionsToggle);
+    options.SetProperty("FreeroamModeOptionOne", wheelOptionsToggle);
     ModeOptionsCache::SavePersistentData(GamemodeTag(), std::move(options));
 }
 
 void FreeroamModeOptions::Describe(Type<FreeroamModeOptions>& t) {
     t.Name("FreeroamModeOptions").Base<ModeOptions>();
-    t.Field("m_wheelOptionsToggle", &FreeroamModeOptions::m_wheelOptionsToggle).With(Saveable{"WheelOptionsKey"});
+    t.Field("m_wheelOptionsToggle", &FreeroamModeOptions::wheelOptionsToggle).With(Saveable{"WheelOptionsKey"});
 }
 
 // ---- Mechanical failures
 
 void MechanicalFailuresModeOptions::OnAwake() {
-    m_mechanicalFailures = MechanicalFailures::Enabled(MechanicalFailureScope::SinglePlayer);
+    mechanicalFailures = MechanicalFailures::Enabled(MechanicalFailureScope::SinglePlayer);
 }
 
 void MechanicalFailuresModeOptions::ApplyPropertyChanges() {
-    MechanicalFailures::SetEnabled(MechanicalFailureScope::SinglePlayer, m_mechanicalFailures);
+    MechanicalFailures::SetEnabled(MechanicalFailureScope::SinglePlayer, mechanicalFailures);
 }
 
 void MechanicalFailuresModeOptions::CreateControlsUI(SceneObject& parent) {
@@ -115,7 +115,7 @@ void MechanicalFailuresModeOptions::CreateControlsUI(SceneObject& parent) {
 
 void MechanicalFailuresModeOptions::Describe(Type<MechanicalFailuresModeOptions>& t) {
     t.Name("MechanicalFailuresModeOptions").Base<ModeOptions>();
-    t.Field("m_mechanicalFailures", &MechanicalFailuresModeOptions::m_mechanicalFailures);
+    t.Field("m_mechanicalFailures", &MechanicalFailuresModeOptions::mechanicalFailures);
 }
 
 }  // namespace game

@@ -47,10 +47,10 @@ public:
 // The player's lane. With neither, the race draws one.
 class DragraceModeOptions final : public ModeOptions, public IModeOptions {
 public:
-    bool ModeOptionOne() const { return LeftSideOptionsToggle; }
-    bool ModeOptiontwo() const { return RightSideOptionsToggle; }
-    void SetModeOptionOne(bool left) { Choose(LeftSideOptionsToggle, RightSideOptionsToggle, left); }
-    void SetModeOptiontwo(bool right) { Choose(RightSideOptionsToggle, LeftSideOptionsToggle, right); }
+    bool ModeOptionOne() const { return leftSideOptionsToggle_; }
+    bool ModeOptiontwo() const { return rightSideOptionsToggle_; }
+    void SetModeOptionOne(bool left) { Choose(leftSideOptionsToggle_, rightSideOptionsToggle_, left); }
+    void SetModeOptiontwo(bool right) { Choose(rightSideOptionsToggle_, leftSideOptionsToggle_, right); }
 
     std::string GamemodeTag() const override { return "DRAGRACE"; }
     void SetActive(bool active) override { SetEnabled(active); }
@@ -64,13 +64,13 @@ private:
     void Choose(bool& lane, bool& other, bool chosen);
     engine::Task<> RefreshUI();
 
-    bool LeftSideOptionsToggle = false, RightSideOptionsToggle = false;
-    bool OnEnabledProperty = false;  // the preferences were read, and may be written
+    bool leftSideOptionsToggle_ = false, rightSideOptionsToggle_ = false;
+    bool onEnabledProperty_ = false;  // the preferences were read, and may be written
 };
 
 class FreeroamModeOptions final : public ModeOptions, public IModeOptions {
 public:
-    bool m_wheelOptionsToggle = false;  // wheels take damage
+    bool wheelOptionsToggle = false;  // wheels take damage
 
     std::string GamemodeTag() const override { return "FREEROAM"; }
     void SetActive(bool active) override { SetEnabled(active); }
@@ -81,12 +81,12 @@ public:
     static void Describe(engine::Type<FreeroamModeOptions>&);
 
 private:
-    bool OnEnabledProperty = false;
+    bool onEnabledProperty_ = false;
 };
 
 class MechanicalFailuresModeOptions final : public ModeOptions {
 public:
-    bool m_mechanicalFailures = false;
+    bool mechanicalFailures = false;
 
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;

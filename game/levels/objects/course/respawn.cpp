@@ -16,15 +16,15 @@ namespace game {
 std::vector<std::string> RespawnPointData::Choices() {
     std::set<std::string> ids;
     for (const RespawnPointData* point : Find::All<RespawnPointData>())
-        if (!point->Id.empty()) ids.insert(point->Id);
+        if (!point->id.empty()) ids.insert(point->id);
     if (ids.empty()) return {""};
     return {ids.begin(), ids.end()};
 }
 
 RespawnPointData* RespawnTriggerData::ResolveTarget() const {
-    if (m_respawnPointId.empty()) return nullptr;
+    if (respawnPointId.empty()) return nullptr;
     for (RespawnPointData* point : Find::All<RespawnPointData>())
-        if (point->Id == m_respawnPointId) return point;
+        if (point->id == respawnPointId) return point;
     return nullptr;
 }
 
@@ -38,7 +38,7 @@ void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     if (CarController* truck = TruckOf(other)) {        // an axle brings its truck along
         if (truck->respawnTime == Time::Now()) return;  // for another of its colliders, in this step
         truck->Respawn(target.Position(), target.Rotation(), false);
-        if (m_resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();
+        if (resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();
         return;
     }
     body->GetTransform().SetPose(target.Position(), target.Rotation());
@@ -55,13 +55,13 @@ void RespawnTriggerData::CreateControlsUI(SceneObject& parent) {
 
 void RespawnPointData::Describe(Type<RespawnPointData>& t) {
     t.Name("RespawnPointData").Base<BaseInspectableData>();
-    t.Field("m_id", &RespawnPointData::Id).With(Saveable{"respawn_id"});
+    t.Field("m_id", &RespawnPointData::id).With(Saveable{"respawn_id"});
 }
 
 void RespawnTriggerData::Describe(Type<RespawnTriggerData>& t) {
     t.Name("RespawnTriggerData").Base<BaseInspectableData>();
-    t.Field("m_respawnPointId", &RespawnTriggerData::m_respawnPointId).With(Saveable{"respawn_point_id"});
-    t.Field("m_resetTricksOnRespawn", &RespawnTriggerData::m_resetTricksOnRespawn).With(Saveable{"reset_tricks"});
+    t.Field("m_respawnPointId", &RespawnTriggerData::respawnPointId).With(Saveable{"respawn_point_id"});
+    t.Field("m_resetTricksOnRespawn", &RespawnTriggerData::resetTricksOnRespawn).With(Saveable{"reset_tricks"});
 }
 
 }  // namespace game

@@ -10,7 +10,7 @@ namespace game {
 // A place with a name. What is sent here takes the pose of its object.
 class RespawnPointData final : public BaseInspectableData {
 public:
-    std::string Id = "spawn_1";
+    std::string id = "spawn_1";
 
     static std::vector<std::string> Choices();  // the names in the scene, sorted; one empty one when there are none
 
@@ -22,8 +22,8 @@ public:
 // Sends whatever enters the trigger on its object to a respawn point, at rest.
 class RespawnTriggerData final : public BaseInspectableData {
 public:
-    std::string m_respawnPointId;
-    bool m_resetTricksOnRespawn = true;
+    std::string respawnPointId;
+    bool resetTricksOnRespawn = true;
 
     RespawnPointData* ResolveTarget() const;  // nullptr: there is none, and all passes
 

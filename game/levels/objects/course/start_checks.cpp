@@ -14,8 +14,8 @@ using namespace engine;
 namespace game {
 
 void CourseChecker::OnStart() {
-    _isValid = !FindsFault();
-    if (!_isValid) Activate();
+    isValid_ = !FindsFault();
+    if (!isValid_) Activate();
 }
 
 template <class Trigger> bool CourseChecker::Finds(const Volume& volume, bool below) const {
@@ -43,11 +43,11 @@ bool StartAboveLavaChecker::FindsFault() const {
     return std::abs(away.x) > std::abs(half.x) || std::abs(away.z) > std::abs(half.z);
 }
 
-void FinishTriggerOverlapChecker::SetFinishTriggerCollider(Collider* finish) { collider = finish; }
+void FinishTriggerOverlapChecker::SetFinishTriggerCollider(Collider* finish) { collider_ = finish; }
 
 bool FinishTriggerOverlapChecker::FindsFault() const {
-    if (!collider) return !IsValid();
-    const Bounds box = collider->WorldBounds();
+    if (!collider_) return !IsValid();
+    const Bounds box = collider_->WorldBounds();
     return Finds<RestartTrigger>(Volume::Ball(box.centre, Length(box.half)), false);
 }
 

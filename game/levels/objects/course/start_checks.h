@@ -11,7 +11,7 @@ struct Volume;
 // they are asked to Validate.
 namespace game {
 
-class CourseChecker : public KRB::RuntimeEditor::SaveBlocker {
+class CourseChecker : public SaveBlocker {
 public:
     uint32_t layerMask = ~0u;
 
@@ -69,7 +69,7 @@ public:
 private:
     bool FindsFault() const override;
 
-    engine::Ref<engine::Collider> collider;
+    engine::Ref<engine::Collider> collider_;
 };
 
 }  // namespace game

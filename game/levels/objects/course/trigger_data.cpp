@@ -22,9 +22,9 @@ static int WholeNumber(std::string_view text) {  // 0: it is none
 
 void FinishTriggerData::ApplyPropertyChanges() {
     ApplyShape();
-    if (!CheckArgument(m_markerPresets, "m_markerPresets", this)) return;
-    m_markerPresets->ValidateKey(m_markerPresetKey, "none");
-    if (std::exchange(_previousMarkerPresetKey, m_markerPresetKey) != m_markerPresetKey) PlaceMarker();
+    if (!CheckArgument(markerPresets, "m_markerPresets", this)) return;
+    markerPresets->ValidateKey(markerPresetKey, "none");
+    if (std::exchange(previousMarkerPresetKey_, markerPresetKey) != markerPresetKey) PlaceMarker();
 }
 
 void FinishTriggerData::ApplyShape() const {
@@ -33,45 +33,45 @@ void FinishTriggerData::ApplyShape() const {
         std::string_view name;
         Collider* collider;
         Renderer* mesh;
-    } shapes[] = {{"Cylinder", m_cylinderCollider.Get(), m_cylinderMesh.Get()},
-                  {"Cube", m_cubeCollider.Get(), m_cubeMesh.Get()},
-                  {"Sphere", m_sphereCollider.Get(), m_sphereMesh.Get()}};
+    } shapes[] = {{"Cylinder", cylinderCollider.Get(), cylinderMesh.Get()},
+                  {"Cube", cubeCollider.Get(), cubeMesh.Get()},
+                  {"Sphere", sphereCollider.Get(), sphereMesh.Get()}};
     for (const auto& [name, collider, mesh] : shapes) {
-        if (collider) collider->GetObject().SetActive(name == m_shape);
-        if (name != m_shape) continue;
-        if (m_overlapChecker) m_overlapChecker->SetFinishTriggerCollider(collider);
-        if (mesh) MaterialPropertyBlockPool::Get(mesh)->Set(_Color, m_color.WithAlpha(m_opacity));
+        if (collider) collider->GetObject().SetActive(name == shape);
+        if (name != shape) continue;
+        if (overlapChecker) overlapChecker->SetFinishTriggerCollider(collider);
+        if (mesh) MaterialPropertyBlockPool::Get(mesh)->Set(_Color, color.WithAlpha(opacity));
     }
 }
 
 void FinishTriggerData::PlaceMarker() {
-    Destroy(std::exchange(_currentMarker, {}).Get());
+    Destroy(std::exchange(currentMarker, {}).Get());
     Transform& own = GetTransform();
-    if (const auto* option = m_markerPresets->TryFind(m_markerPresetKey))
-        _currentMarker = option->Data.InstantiatePrefab(own.Position(), own.Rotation(), &own);
+    if (const auto* option = markerPresets->TryFind(markerPresetKey))
+        currentMarker = option->data.InstantiatePrefab(own.Position(), own.Rotation(), &own);
 }
 
 void FinishTriggerData::CreateControlsUI(SceneObject& parent) {
     DropdownProperty(*this, "Shape", "m_shape", {"Cylinder", "Cube", "Sphere"}, parent);
     RangeProperty(*this, "Opacity", "m_opacity", 0, 1, parent);
-    PresetProperty(*this, "Startline Preset", "m_markerPresetKey", m_markerPresets.Get(), parent);
+    PresetProperty(*this, "Startline Preset", "m_markerPresetKey", markerPresets.Get(), parent);
 }
 
 void FinishTriggerData::Describe(Type<FinishTriggerData>& t) {
     t.Name("FinishTriggerData").Base<BaseInspectableData>();
-    t.Field("m_shape", &FinishTriggerData::m_shape).With(Saveable{"finishTriggerType"});
-    t.Field("m_opacity", &FinishTriggerData::m_opacity).With(Saveable{"opacity"});
-    t.Field("m_markerPresetKey", &FinishTriggerData::m_markerPresetKey).With(Saveable{"StartLinePresets"});
-    t.Field("m_color", &FinishTriggerData::m_color);
-    t.Field("m_markerPresets", &FinishTriggerData::m_markerPresets);
-    t.Field("m_overlapChecker", &FinishTriggerData::m_overlapChecker);
-    t.Field("m_cylinderCollider", &FinishTriggerData::m_cylinderCollider);
-    t.Field("m_cubeCollider", &FinishTriggerData::m_cubeCollider);
-    t.Field("m_sphereCollider", &FinishTriggerData::m_sphereCollider);
-    t.Field("m_cylinderMesh", &FinishTriggerData::m_cylinderMesh);
-    t.Field("m_cubeMesh", &FinishTriggerData::m_cubeMesh);
-    t.Field("m_sphereMesh", &FinishTriggerData::m_sphereMesh);
-    t.Field("_currentMarker", &FinishTriggerData::_currentMarker);
+    t.Field("m_shape", &FinishTriggerData::shape).With(Saveable{"finishTriggerType"});
+    t.Field("m_opacity", &FinishTriggerData::opacity).With(Saveable{"opacity"});
+    t.Field("m_markerPresetKey", &FinishTriggerData::markerPresetKey).With(Saveable{"StartLinePresets"});
+    t.Field("m_color", &FinishTriggerData::color);
+    t.Field("m_markerPresets", &FinishTriggerData::markerPresets);
+    t.Field("m_overlapChecker", &FinishTriggerData::overlapChecker);
+    t.Field("m_cylinderCollider", &FinishTriggerData::cylinderCollider);
+    t.Field("m_cubeCollider", &FinishTriggerData::cubeCollider);
+    t.Field("m_sphereCollider", &FinishTriggerData::sphereCollider);
+    t.Field("m_cylinderMesh", &FinishTriggerData::cylinderMesh);
+    t.Field("m_cubeMesh", &FinishTriggerData::cubeMesh);
+    t.Field("m_sphereMesh", &FinishTriggerData::sphereMesh);
+    t.Field("_currentMarker", &FinishTriggerData::currentMarker);
 }
 
 // ---- Checkpoints and restart areas
@@ -104,8 +104,7 @@ void ScoreZoneData::OnTriggerEnter(Collider& other) {
     const Body* const body = other.AttachedBody();
     Transform& entered = body ? body->GetTransform() : other.GetTransform().Root();
     const CarController* const truck = entered.Get<CarController>(Where::Below);
-    if (truck && truck->trickController)
-        Scored.Raise(WholeNumber(m_pointsKey), float(truck->trickController->Score), entered);
+    if (truck && truck->trickController) scored.Raise(WholeNumber(pointsKey), float(truck->trickController->score), entered);
 }
 
 void ScoreZoneData::CreateControlsUI(SceneObject& parent) {
@@ -114,7 +113,7 @@ void ScoreZoneData::CreateControlsUI(SceneObject& parent) {
 
 void ScoreZoneData::Describe(Type<ScoreZoneData>& t) {
     t.Name("ScoreZoneData").Base<BaseInspectableData>();
-    t.Field("m_pointsKey", &ScoreZoneData::m_pointsKey).With(Saveable{"points"});
+    t.Field("m_pointsKey", &ScoreZoneData::pointsKey).With(Saveable{"points"});
 }
 
 }  // namespace game

@@ -21,16 +21,16 @@ class FinishTriggerData final : public BaseInspectableData {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    std::string m_shape = "Cylinder";  // or "Cube", or "Sphere". With any other it notices nothing
-    float m_opacity = 1;
-    std::string m_markerPresetKey;
+    std::string shape = "Cylinder";  // or "Cube", or "Sphere". With any other it notices nothing
+    float opacity = 1;
+    std::string markerPresetKey;
 
-    engine::Colour m_color = engine::Colour::White();
-    Ref<GameObjectPropertyOptions> m_markerPresets;
-    Ref<FinishTriggerOverlapChecker> m_overlapChecker;
-    Ref<engine::Collider> m_cylinderCollider, m_cubeCollider, m_sphereCollider;  // each on an object of its own
-    Ref<engine::Renderer> m_cylinderMesh, m_cubeMesh, m_sphereMesh;
-    Ref<engine::SceneObject> _currentMarker;  // a template field, so that a copy knows the one that came along
+    engine::Colour color = engine::Colour::White();
+    Ref<GameObjectPropertyOptions> markerPresets;
+    Ref<FinishTriggerOverlapChecker> overlapChecker;
+    Ref<engine::Collider> cylinderCollider, cubeCollider, sphereCollider;  // each on an object of its own
+    Ref<engine::Renderer> cylinderMesh, cubeMesh, sphereMesh;
+    Ref<engine::SceneObject> currentMarker;  // a template field, so that a copy knows the one that came along
 
     std::string DataGuid() const override { return "finish_trigger_data"; }
     void ApplyPropertyChanges() override;
@@ -41,7 +41,7 @@ private:
     void ApplyShape() const;
     void PlaceMarker();
 
-    std::optional<std::string> _previousMarkerPresetKey;
+    std::optional<std::string> previousMarkerPresetKey_;
 };
 
 class CheckpointTriggerData final : public BaseInspectableData {
@@ -67,9 +67,9 @@ public:
 class ScoreZoneData final : public BaseInspectableData {
 public:
     static inline constinit engine::Event<int, float, engine::Transform&>
-        Scored;  // points, score of the running combo, truck
+        scored;  // points, score of the running combo, truck
 
-    std::string m_pointsKey = "100";
+    std::string pointsKey = "100";
 
     std::string DataGuid() const override { return "score_zone_data"; }
     void CreateControlsUI(engine::SceneObject& parent) override;

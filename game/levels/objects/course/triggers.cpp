@@ -20,17 +20,17 @@ Task<> CourseTrigger::ReportAfterFrame(Ref<Collider> by) {
 }
 
 void FinishTrigger::Report(Collider& by) {
-    OnHit.Raise(by);
+    onHit.Raise(by);
     Log::Info("[POINT_TO_POINT] Finisher trigger hit");
 }
 
 void CheckpointTrigger::Report(Collider& by) {
     Log::Info("[POINT_TO_POINT] Checkpoint hit");
-    OnHit.Raise(GetTransform(), by);
+    onHit.Raise(GetTransform(), by);
 }
 
 void RestartTrigger::Report(Collider&) {
-    OnHit.Raise(triggerBehaviour);
+    onHit.Raise(triggerBehaviour);
     Log::Info("[POINT_TO_POINT] Restart trigger hit");
 }
 

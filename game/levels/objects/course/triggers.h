@@ -20,7 +20,7 @@ private:
 
 class FinishTrigger final : public CourseTrigger {
 public:
-    static inline constinit engine::Event<engine::Collider&> OnHit;
+    static inline constinit engine::Event<engine::Collider&> onHit;
     static void Describe(engine::Type<FinishTrigger>&);
 
 private:
@@ -29,7 +29,7 @@ private:
 
 class CheckpointTrigger final : public CourseTrigger {
 public:
-    static inline constinit engine::Event<engine::Transform&, engine::Collider&> OnHit;  // the checkpoint first
+    static inline constinit engine::Event<engine::Transform&, engine::Collider&> onHit;  // the checkpoint first
     static void Describe(engine::Type<CheckpointTrigger>&);
 
 private:
@@ -41,7 +41,7 @@ void Describe(engine::Type<RestartTriggerBehaviour>&);
 
 class RestartTrigger : public CourseTrigger {
 public:
-    static inline constinit engine::Event<RestartTriggerBehaviour> OnHit;
+    static inline constinit engine::Event<RestartTriggerBehaviour> onHit;
 
     RestartTriggerBehaviour triggerBehaviour = RestartTriggerBehaviour::Freeze;
 

@@ -12,7 +12,7 @@
 #include "game/levels/objects/tools/gizmos.h"
 #include "game/shell/helpers/scene_helpers.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 using enum FireworkTriggerConditions;
 
@@ -23,9 +23,9 @@ std::vector<std::string> FireworkData::GetFireworkTriggerOptions() {
 }
 
 void FireworkData::OnAwake() {
-    boxCollider = gameObjectEntity ? gameObjectEntity->Get<BoxCollider>() : nullptr;
-    if (boxCollider && defaultTriggerSize == Vec3{}) defaultTriggerSize = boxCollider->Size();
-    fireworkType->ValidateKey(m_fireworkObjectKey, "Cone");
+    boxCollider_ = gameObjectEntity ? gameObjectEntity->Get<BoxCollider>() : nullptr;
+    if (boxCollider_ && defaultTriggerSize == Vec3{}) defaultTriggerSize = boxCollider_->Size();
+    fireworkType->ValidateKey(fireworkObjectKey, "Cone");
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &FireworkData::OnPlayModeChanged);
     RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add(this, &FireworkData::EndRun);
 }
@@ -33,7 +33,7 @@ void FireworkData::OnAwake() {
 void FireworkData::OnEnableStateChanged(bool enabled) {
     if (enabled) return RegisterGizmo();
     UnregisterGizmo();
-    hasTriggered = false;
+    hasTriggered_ = false;
 }
 
 // Or the timers of all runs would add up.
@@ -52,42 +52,42 @@ static void ModifyFireworkColour(Colour colour, ParticleSystem& system) {
 
 void FireworkData::ApplyPropertyChanges() {
     const std::vector<std::string> conditions = GetFireworkTriggerOptions();
-    const auto named = std::ranges::find(conditions, m_fireworkTriggerKey);
-    fireworkTrigger = named == conditions.end() ? Vicinity : FireworkTriggerConditions(named - conditions.begin());
-    if (boxCollider) boxCollider->SetSize(defaultTriggerSize * Vec3{m_triggerSize, 1, m_triggerSize});
+    const auto named = std::ranges::find(conditions, fireworkTriggerKey);
+    fireworkTrigger_ = named == conditions.end() ? Vicinity : FireworkTriggerConditions(named - conditions.begin());
+    if (boxCollider_) boxCollider_->SetSize(defaultTriggerSize * Vec3{triggerSize, 1, triggerSize});
 
-    if (!currentFirework || previousFireworkObjectKey != m_fireworkObjectKey) ShowType();
-    for (std::size_t i = 0; i < systems.size(); i++)
-        ModifyFireworkColour(i == 0 ? baseColour : i == 1 ? trailColour : otherColour, *systems[i]);
+    if (!currentFirework_ || previousFireworkObjectKey_ != fireworkObjectKey) ShowType();
+    for (std::size_t i = 0; i < systems_.size(); i++)
+        ModifyFireworkColour(i == 0 ? baseColour : i == 1 ? trailColour : otherColour, *systems_[i]);
 }
 
 void FireworkData::ShowType() {
-    burning.Stop();
-    hasTriggered = false;
-    previousFireworkObjectKey = m_fireworkObjectKey;
+    burning_.Stop();
+    hasTriggered_ = false;
+    previousFireworkObjectKey_ = fireworkObjectKey;
     Transform& container = fireworkContainer->GetTransform();
     for (Transform* before : container.Children()) Destroy(&before->GetObject());
-    currentFirework = &Instantiate(*(*fireworkType)[m_fireworkObjectKey].Data.baseComponent, &container);
-    ParticleBudget::Cap(*currentFirework, MaxParticlesPerSystem);
-    const List<ParticleSystem*> found = currentFirework->GetAll<ParticleSystem>(Where::Below, Inactive::Include);
-    systems.assign(found.begin(), found.end());
+    currentFirework_ = &Instantiate(*(*fireworkType)[fireworkObjectKey].data.baseComponent, &container);
+    ParticleBudget::Cap(*currentFirework_, MaxParticlesPerSystem);
+    const List<ParticleSystem*> found = currentFirework_->GetAll<ParticleSystem>(Where::Below, Inactive::Include);
+    systems_.assign(found.begin(), found.end());
 }
 
 // ---- When it goes off
 
 void FireworkData::OnTriggerEnter(Collider& other) {
-    game::CarController* const truck = game::TruckOf(other);
-    if (truck) trucksInside.Enter(*truck, other);
-    if (hasTriggered || !ActiveAndEnabled()) return;
-    if (truck && fireworkTrigger == Vicinity) Fire();
+    CarController* const truck = TruckOf(other);
+    if (truck) trucksInside_.Enter(*truck, other);
+    if (hasTriggered_ || !ActiveAndEnabled()) return;
+    if (truck && fireworkTrigger_ == Vicinity) Fire();
     if (other.Trigger()) LinkTo(other.Get<FireworkData>(Where::Above));
 }
 
 void FireworkData::FireworkTrigger(const std::string& event) {
-    const bool waitsForIt = fireworkTrigger != Vicinity && fireworkTrigger != FireworkVicinityTrigger;
-    if (!waitsForIt || event != m_fireworkTriggerKey || !ActiveAndEnabled()) return;
-    if (fireworkTrigger == Timer) StartRoutine(FireRepeatedly());
-    else if (fireworkTrigger != ObjectCollision || !trucksInside.Empty()) Fire();
+    const bool waitsForIt = fireworkTrigger_ != Vicinity && fireworkTrigger_ != FireworkVicinityTrigger;
+    if (!waitsForIt || event != fireworkTriggerKey || !ActiveAndEnabled()) return;
+    if (fireworkTrigger_ == Timer) StartRoutine(FireRepeatedly());
+    else if (fireworkTrigger_ != ObjectCollision || !trucksInside_.Empty()) Fire();
 }
 
 Task<> FireworkData::FireRepeatedly() {
@@ -98,10 +98,10 @@ Task<> FireworkData::FireRepeatedly() {
 }
 
 void FireworkData::LinkTo(FireworkData* hub) {
-    if (isFireworkInVicinity || !hub || hub == this || hub->fireworkTrigger != FireworkVicinityTrigger) return;
-    isFireworkInVicinity = true;
-    hub->OnFireworkTriggered.Add(this, &FireworkData::HandleNearbyFireworkTriggered);
-    hub->OnFireworkTriggered.Raise(*this);
+    if (isFireworkInVicinity_ || !hub || hub == this || hub->fireworkTrigger_ != FireworkVicinityTrigger) return;
+    isFireworkInVicinity_ = true;
+    hub->onFireworkTriggered.Add(this, &FireworkData::HandleNearbyFireworkTriggered);
+    hub->onFireworkTriggered.Raise(*this);
 }
 
 void FireworkData::HandleNearbyFireworkTriggered(FireworkData& nearby) {
@@ -111,47 +111,47 @@ void FireworkData::HandleNearbyFireworkTriggered(FireworkData& nearby) {
 Task<> FireworkData::Follow(Ref<FireworkData> nearby) {
     co_await GameSeconds(1);
     Fire();
-    OnFireworkTriggered.Raise(*this);
-    if (nearby) nearby->OnFireworkTriggered.Remove(this, &FireworkData::HandleNearbyFireworkTriggered);
+    onFireworkTriggered.Raise(*this);
+    if (nearby) nearby->onFireworkTriggered.Remove(this, &FireworkData::HandleNearbyFireworkTriggered);
 }
 
 // ---- Going off
 
 void FireworkData::Fire() {
-    Fired.Raise();
-    burning.Stop();
-    if (ActiveAndEnabled()) burning = StartRoutine(Burn(false));
+    fired.Raise();
+    burning_.Stop();
+    if (ActiveAndEnabled()) burning_ = StartRoutine(Burn(false));
 }
 
 void FireworkData::PreviewFirework() {
-    burning.Stop();
-    burning = StartRoutine(Burn(true));
+    burning_.Stop();
+    burning_ = StartRoutine(Burn(true));
 }
 
 Task<> FireworkData::Burn(bool preview) {
-    if (systems.empty()) co_return;
-    for (const Ref<ParticleSystem>& system : systems) system->Settings().realTime = preview;
-    if (auto* sound = currentFirework->Get<FireworksParticleSoundSystem>()) sound->PlayFireworkSound();
-    systems[0]->Stop(Living::Stay);
-    systems[0]->Play();
-    hasTriggered = !preview;
-    while (std::ranges::any_of(systems, [](const auto& system) { return system->Playing(); })) co_await NextFrame();
+    if (systems_.empty()) co_return;
+    for (const Ref<ParticleSystem>& system : systems_) system->Settings().realTime = preview;
+    if (auto* sound = currentFirework_->Get<FireworksParticleSoundSystem>()) sound->PlayFireworkSound();
+    systems_[0]->Stop(Living::Stay);
+    systems_[0]->Play();
+    hasTriggered_ = !preview;
+    while (std::ranges::any_of(systems_, [](const auto& system) { return system->Playing(); })) co_await NextFrame();
     DisableFirework();
 }
 
 void FireworkData::DisableFirework() {
-    if (!systems.empty()) systems[0]->Stop(Living::Go);
-    hasTriggered = false;
+    if (!systems_.empty()) systems_[0]->Stop(Living::Go);
+    hasTriggered_ = false;
 }
 
 // ---- In the editor
 
-void FireworkData::PreviewEvent() { TaggedEventSystem::TaggedEvents::Invoke("FireworkTrigger", m_fireworkTriggerKey); }
+void FireworkData::PreviewEvent() { TaggedEvents::Invoke("FireworkTrigger", fireworkTriggerKey); }
 
 void FireworkData::CreateControlsUI(SceneObject& parent) {
-    if (systems.size() > 0) ColorProperty(*this, "Base Color", "baseColour", parent);
-    if (systems.size() > 1) ColorProperty(*this, "Trail Color", "trailColour", parent);
-    if (systems.size() > 2) ColorProperty(*this, "Sparks Color", "otherColour", parent);
+    if (systems_.size() > 0) ColorProperty(*this, "Base Color", "baseColour", parent);
+    if (systems_.size() > 1) ColorProperty(*this, "Trail Color", "trailColour", parent);
+    if (systems_.size() > 2) ColorProperty(*this, "Sparks Color", "otherColour", parent);
     DropdownProperty(*this, "Trigger Type", "m_fireworkTriggerKey", GetFireworkTriggerOptions(), parent);
     DropdownProperty(*this, "Firework Type", "m_fireworkObjectKey", fireworkType->Keys(), parent);
     RangeProperty(*this, "Trigger Size", "m_triggerSize", 0.5f, 2, parent);
@@ -160,8 +160,8 @@ void FireworkData::CreateControlsUI(SceneObject& parent) {
 }
 
 void FireworkData::OnDrawGizmo() {
-    if (boxCollider && Selection::IsSelected(&GetObject()))
-        game::DrawGuideBox(boxCollider->GetTransform(), boxCollider->Centre(), boxCollider->Size());
+    if (boxCollider_ && Selection::IsSelected(&GetObject()))
+        DrawGuideBox(boxCollider_->GetTransform(), boxCollider_->Centre(), boxCollider_->Size());
 }
 
 void FireworkData::Describe(Type<FireworkData>& t) {
@@ -169,9 +169,9 @@ void FireworkData::Describe(Type<FireworkData>& t) {
     t.Field("baseColour", &FireworkData::baseColour).With(Saveable{"BaseColor"});
     t.Field("trailColour", &FireworkData::trailColour).With(Saveable{"TrailColor"});
     t.Field("otherColour", &FireworkData::otherColour).With(Saveable{"OtherColor"});
-    t.Field("m_fireworkObjectKey", &FireworkData::m_fireworkObjectKey).With(Saveable{"fireworkKey"});
-    t.Field("m_fireworkTriggerKey", &FireworkData::m_fireworkTriggerKey).With(Saveable{"fireworkTriggerKey"});
-    t.Field("m_triggerSize", &FireworkData::m_triggerSize).With(Saveable{"triggerRange"});
+    t.Field("m_fireworkObjectKey", &FireworkData::fireworkObjectKey).With(Saveable{"fireworkKey"});
+    t.Field("m_fireworkTriggerKey", &FireworkData::fireworkTriggerKey).With(Saveable{"fireworkTriggerKey"});
+    t.Field("m_triggerSize", &FireworkData::triggerSize).With(Saveable{"triggerRange"});
     t.Field("fireworkType", &FireworkData::fireworkType);
     t.Field("gameObjectEntity", &FireworkData::gameObjectEntity);
     t.Field("fireworkContainer", &FireworkData::fireworkContainer);
@@ -181,4 +181,4 @@ void FireworkData::Describe(Type<FireworkData>& t) {
     t.Method("PreviewEvent", &FireworkData::PreviewEvent);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

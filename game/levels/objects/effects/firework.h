@@ -9,9 +9,7 @@ namespace engine {
 class ParticleSystem;
 }
 
-namespace VYRGames::RuntimeEditor {
-
-using namespace Inspector;
+namespace game {
 
 // When a firework goes off. All but two wait for the tagged event "FireworkTrigger" to carry their name.
 enum class FireworkTriggerConditions {
@@ -32,15 +30,15 @@ public:
     static constexpr int MaxParticlesPerSystem = 4000;
 
     engine::Colour baseColour{0.5f, 0.5f, 0.5f}, trailColour = baseColour, otherColour = baseColour;
-    std::string m_fireworkObjectKey, m_fireworkTriggerKey;
-    float m_triggerSize = 1;  // times the width and depth of its box
+    std::string fireworkObjectKey, fireworkTriggerKey;
+    float triggerSize = 1;  // times the width and depth of its box
 
     Ref<ObjectPropertyOptions> fireworkType;  // each a system with its trail below it, and then its sparks
     Ref<engine::SceneObject> gameObjectEntity, fireworkContainer;
     engine::Vec3 defaultTriggerSize;  // zero: that of the box. A template field, so that a copy does not scale it twice
 
-    engine::Event<> Fired;  // before the effect begins
-    engine::Event<FireworkData&> OnFireworkTriggered;
+    engine::Event<> fired;  // before the effect begins
+    engine::Event<FireworkData&> onFireworkTriggered;
 
     void Fire();
     void DisableFirework();                          // stops it, and clears the sky
@@ -54,7 +52,7 @@ public:
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnAwake() override;
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { trucksInside.Leave(other); }
+    void OnTriggerExit(engine::Collider& other) override { trucksInside_.Leave(other); }
     static void Describe(engine::Type<FireworkData>&);
 
 private:
@@ -70,14 +68,14 @@ private:
     void HandleNearbyFireworkTriggered(FireworkData&);
     engine::Task<> Follow(Ref<FireworkData>);
 
-    FireworkTriggerConditions fireworkTrigger = FireworkTriggerConditions::Vicinity;
-    Ref<engine::SceneObject> currentFirework;
-    std::string previousFireworkObjectKey;
-    std::vector<Ref<engine::ParticleSystem>> systems;  // of the current type: base, trail, sparks
-    Ref<engine::BoxCollider> boxCollider;
-    game::Occupants<game::CarController> trucksInside;
-    engine::Routine burning;
-    bool hasTriggered = false, isFireworkInVicinity = false;
+    FireworkTriggerConditions fireworkTrigger_ = FireworkTriggerConditions::Vicinity;
+    Ref<engine::SceneObject> currentFirework_;
+    std::string previousFireworkObjectKey_;
+    std::vector<Ref<engine::ParticleSystem>> systems_;  // of the current type: base, trail, sparks
+    Ref<engine::BoxCollider> boxCollider_;
+    Occupants<CarController> trucksInside_;
+    engine::Routine burning_;
+    bool hasTriggered_ = false, isFireworkInVicinity_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 using Sounds = FireworksParticleSoundSystem;
 
@@ -20,39 +20,39 @@ float Sounds::GetAdjustedVolume() {
 }
 
 void Sounds::PlayFireworkSound() {
-    if (shouldPlayPerParticle) startPlayPerparticle = true;
-    else if (ActiveAndEnabled()) PlaySoundAtPosition(m_birthSound, GetTransform().Position());
+    if (shouldPlayPerParticle) startPlayPerparticle_ = true;
+    else if (ActiveAndEnabled()) PlaySoundAtPosition(birthSound, GetTransform().Position());
 }
 
 void Sounds::PlaySoundAtPosition(const Ref<AudioClip>& clip, Vec3 place) const {
-    if (!clip || !m_audioSource) return;
-    m_audioSource->volume = GetAdjustedVolume();
-    m_audioSource->GetTransform().SetPosition(place);
-    m_audioSource->PlayOnce(clip, m_audioSource->volume);
+    if (!clip || !audioSource) return;
+    audioSource->volume = GetAdjustedVolume();
+    audioSource->GetTransform().SetPosition(place);
+    audioSource->PlayOnce(clip, audioSource->volume);
 }
 
 void Sounds::OnLateUpdate() {
-    if (!startPlayPerparticle) return;
+    if (!startPlayPerparticle_) return;
     ParticleSystem& system = *Get<ParticleSystem>();
     for (const Particle& particle : system.Particles()) {
         const Vec3 place = system.Settings().inWorld ? particle.place : GetTransform().PointToWorld(particle.place);
-        const bool born = m_trackedParticles.insert_or_assign(particle.seed, Seen{place, Time::Frame()}).second;
-        if (born) PlaySoundAtPosition(m_birthSound, place);
+        const bool born = trackedParticles_.insert_or_assign(particle.seed, Seen{place, Time::Frame()}).second;
+        if (born) PlaySoundAtPosition(birthSound, place);
     }
-    std::erase_if(m_trackedParticles, [this](const auto& tracked) {
+    std::erase_if(trackedParticles_, [this](const auto& tracked) {
         const bool died = tracked.second.frame != Time::Frame();
-        if (died) PlaySoundAtPosition(m_deathSound, tracked.second.place);
+        if (died) PlaySoundAtPosition(deathSound, tracked.second.place);
         return died;
     });
-    startPlayPerparticle = system.Playing();
+    startPlayPerparticle_ = system.Playing();
 }
 
 void Sounds::Describe(Type<Sounds>& t) {
     t.Name("VYRGames.RuntimeEditor.FireworksParticleSoundSystem").Base<Behaviour>();
     t.Field("shouldPlayPerParticle", &Sounds::shouldPlayPerParticle);
-    t.Field("m_audioSource", &Sounds::m_audioSource);
-    t.Field("m_birthSound", &Sounds::m_birthSound);
-    t.Field("m_deathSound", &Sounds::m_deathSound);
+    t.Field("m_audioSource", &Sounds::audioSource);
+    t.Field("m_birthSound", &Sounds::birthSound);
+    t.Field("m_deathSound", &Sounds::deathSound);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

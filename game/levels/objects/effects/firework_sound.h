@@ -10,7 +10,7 @@ class AudioClip;
 class AudioSource;
 }  // namespace engine
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // The sound of the particle system on its object: one for each firing, or one for each particle that is born or dies.
 class FireworksParticleSoundSystem final : public engine::Behaviour {
@@ -18,8 +18,8 @@ public:
     using Requires = engine::TypeList<engine::ParticleSystem>;
 
     bool shouldPlayPerParticle = false;
-    engine::Ref<engine::AudioSource> m_audioSource;  // on an object of its own, which goes to where a sound is
-    engine::Ref<engine::AudioClip> m_birthSound, m_deathSound;
+    engine::Ref<engine::AudioSource> audioSource;  // on an object of its own, which goes to where a sound is
+    engine::Ref<engine::AudioClip> birthSound, deathSound;
 
     void PlayFireworkSound();
     static float GetAdjustedVolume();  // of the next sound: halved while any firework's last is less than 0.5 s old
@@ -35,8 +35,8 @@ private:
 
     void PlaySoundAtPosition(const engine::Ref<engine::AudioClip>&, engine::Vec3) const;
 
-    std::unordered_map<uint32_t, Seen> m_trackedParticles;  // by seed
-    bool startPlayPerparticle = false;
+    std::unordered_map<uint32_t, Seen> trackedParticles_;  // by seed
+    bool startPlayPerparticle_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/render/particles.h"
 #include "game/levels/objects/moving/previewed_data.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // An effect that plays all the time, with the values of its template scaled. During play it saves work: it thins out with
 // the camera's distance from its guide box, and a wide one is born only in a square that goes with the camera.
@@ -15,13 +15,13 @@ public:
     using Vec3 = engine::Vec3;
     using System = engine::Ref<engine::ParticleSystem>;
 
-    float m_intensity = 1, m_sizeMultiplier = 1, m_speedMultiplier = 1;
-    engine::Colour m_color1 = engine::Colour::White(), m_color2{0.5f, 0.5f, 0.5f};  // these two leave the template's
+    float intensity = 1, sizeMultiplier = 1, speedMultiplier = 1;
+    engine::Colour color1 = engine::Colour::White(), color2{0.5f, 0.5f, 0.5f};  // these two leave the template's
 
-    System m_mainParticleSystem;
-    std::vector<System> m_otherParticleSystems;
-    bool m_distanceLodEnabled = true, m_cameraFootprintEnabled = false;
-    float m_lodFullQualityDistance = 60, m_lodCullDistance = 180, m_cameraFootprintSize = 80;  // metres
+    System mainParticleSystem;
+    std::vector<System> otherParticleSystems;
+    bool distanceLodEnabled = true, cameraFootprintEnabled = false;
+    float lodFullQualityDistance = 60, lodCullDistance = 180, cameraFootprintSize = 80;  // metres
 
     // A system as its template had it. The list is a template field: a copy must not scale what is scaled already.
     struct Authored {
@@ -56,13 +56,13 @@ private:
     std::optional<Vec3> Lead(Vec3 camera);  // none: it has jumped
     void RestoreFullQuality();
 
-    std::vector<Authored> m_lodSystems;
-    std::optional<std::tuple<float, float, float, engine::Colour, engine::Colour>> m_applied;
-    engine::Ref<engine::Camera> m_lodCamera;
-    float m_lodTimer = 0, m_lodFactor = 1;
-    bool m_lodApplied = false, m_lodCulled = false;
-    std::optional<Vec3> m_lastCamPos;
-    Vec3 m_camVelocity;
+    std::vector<Authored> lodSystems_;
+    std::optional<std::tuple<float, float, float, engine::Colour, engine::Colour>> applied_;
+    engine::Ref<engine::Camera> lodCamera_;
+    float lodTimer_ = 0, lodFactor_ = 1;
+    bool lodApplied_ = false, lodCulled_ = false;
+    std::optional<Vec3> lastCamPos_;
+    Vec3 camVelocity_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -24,7 +24,7 @@ void Vary(const SceneObject& sound, const std::vector<Ref<AudioClip>>& clips, Ve
 }  // namespace
 
 void HS_ParticleEndSound::OnAwake() {
-    SharedInstance = this;
+    sharedInstance = this;
     for (const Pool& pool : pools)
         for (int i = 0; i < pool.size; i++) {
             SceneObject& sound = Instantiate(*pool.prefab, &GetTransform());
@@ -34,13 +34,13 @@ void HS_ParticleEndSound::OnAwake() {
                      {explosionPitchMin, explosionPitchMax});
             if (pool.tag == "AudioShot")
                 Vary(sound, audioShot, {shootMinVolume, shootMaxVolume}, {shootPitchMin, shootPitchMax});
-            poolDictionary[pool.tag].emplace_back(&sound);
+            poolDictionary_[pool.tag].emplace_back(&sound);
         }
 }
 
 SceneObject* HS_ParticleEndSound::SpawnFromPool(const std::string& tag, Vec3 position) {
-    const auto pool = poolDictionary.find(tag);
-    if (pool == poolDictionary.end()) return nullptr;
+    const auto pool = poolDictionary_.find(tag);
+    if (pool == poolDictionary_.end()) return nullptr;
     const Ref<SceneObject> sound = pool->second.emplace_back(pool->second.front());
     pool->second.pop_front();
     sound->GetTransform().SetPosition(position);
@@ -60,7 +60,7 @@ void HS_ParticleEndSound::OnLateUpdate() {
 }
 
 Task<> HS_ParticleEndSound::Sound(std::string tag, Vec3 position) {
-    const Ref<SceneObject> sound = (SharedInstance ? *SharedInstance : *this).SpawnFromPool(tag, position);
+    const Ref<SceneObject> sound = (sharedInstance ? *sharedInstance : *this).SpawnFromPool(tag, position);
     co_await GameSeconds(poolReturnTimer);
     if (sound) sound->SetActive(false);
 }

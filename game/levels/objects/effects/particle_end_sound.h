@@ -29,7 +29,7 @@ public:
         static void Describe(engine::Type<Pool>&);
     };
 
-    static inline engine::Ref<HS_ParticleEndSound> SharedInstance;
+    static inline engine::Ref<HS_ParticleEndSound> sharedInstance;
 
     std::vector<Pool> pools;
     float poolReturnTimer = 1.5f;  // seconds that one stays on
@@ -47,7 +47,7 @@ public:
 private:
     engine::Task<> Sound(std::string tag, engine::Vec3 position);
 
-    std::map<std::string, std::deque<engine::Ref<engine::SceneObject>>> poolDictionary;
+    std::map<std::string, std::deque<engine::Ref<engine::SceneObject>>> poolDictionary_;
 };
 
 }  // namespace game

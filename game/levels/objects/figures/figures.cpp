@@ -26,12 +26,12 @@ void ZombieArmMovement::OnStart() {
     if (!truck) return;
     if (truck->chassis && truck->chassis->Kinematic())
         for (const auto& arm : armMovers) arm->Get<Body>()->SetKinematic(true);
-    counter = 1;
+    counter_ = 1;
     MoveHand();
 }
 
 void ZombieArmMovement::MoveHand(int) {
-    const bool limited = counter++ % 2;
+    const bool limited = counter_++ % 2;
     if (!limited) Growl();
     StartRoutine(limited ? Swing(1.5f, 20) : Swing(10, 70));
 }
@@ -67,28 +67,28 @@ void ZombieArmMovement::Growl() {
     if (!zombieSFX) return;
     if (!zombieSFX->Clip()) {
         auto fresh = zombieGrowls;
-        std::erase(fresh, previousClip);
-        zombieSFX->SetClip(fresh.empty() ? previousClip : fresh[std::size_t(Random::Shared().Range(0, int(fresh.size())))]);
+        std::erase(fresh, previousClip_);
+        zombieSFX->SetClip(fresh.empty() ? previousClip_ : fresh[std::size_t(Random::Shared().Range(0, int(fresh.size())))]);
     }
-    previousClip = zombieSFX->Clip();
-    if (!previousClip) return;
+    previousClip_ = zombieSFX->Clip();
+    if (!previousClip_) return;
     zombieSFX->Play();
     CancelCalls();
-    Call(&ZombieArmMovement::ClearGrowl, previousClip->Length());
+    Call(&ZombieArmMovement::ClearGrowl, previousClip_->Length());
 }
 
 void ZombieArmMovement::ClearGrowl() {
-    if (zombieSFX && zombieSFX->Clip() == previousClip) zombieSFX->SetClip({});
+    if (zombieSFX && zombieSFX->Clip() == previousClip_) zombieSFX->SetClip({});
 }
 
 void ZombieEyes::OnStart() {
-    for (const auto& eye : eyes) originalRotations.push_back(eye->Rotation());
+    for (const auto& eye : eyes) originalRotations_.push_back(eye->Rotation());
 }
 
-void ZombieEyes::OnDestroy() { Destroy(ownTarget.Get()); }
+void ZombieEyes::OnDestroy() { Destroy(ownTarget_.Get()); }
 
 void ZombieEyes::PlaceTarget() {
-    if (!eyeTarget) ownTarget = &SceneObject::Create("Target"), eyeTarget = &ownTarget->GetTransform();
+    if (!eyeTarget) ownTarget_ = &SceneObject::Create("Target"), eyeTarget = &ownTarget_->GetTransform();
     const CameraBase* const camera = Generator::Cameras::CurrentCamera();
     if (!camera || eyeTarget->Parent() == &camera->GetTransform()) return eyeTarget->GetObject().SetActive(true);
     eyeTarget->SetParent(&camera->GetTransform(), Keep::World);
@@ -97,15 +97,15 @@ void ZombieEyes::PlaceTarget() {
 
 void ZombieEyes::OnUpdate() {
     const float seconds = Time::Delta();
-    if (lookAtTimer < lookAtDelay) return void(lookAtTimer += seconds);
+    if (lookAtTimer_ < lookAtDelay) return void(lookAtTimer_ += seconds);
     PlaceTarget();
     const Vec3 way = eyeTarget->Position() - GetTransform().Position();
-    const bool ahead = looksAheadFor > 0, follows = !ahead && Angle(GetTransform().Forward(), way) < maxAngle;
+    const bool ahead = looksAheadFor_ > 0, follows = !ahead && Angle(GetTransform().Forward(), way) < maxAngle;
     for (std::size_t i = 0; i < eyes.size(); i++)
-        eyes[i]->SetRotation(TurnTowards(eyes[i]->Rotation(), follows ? Quat::Look(way) : originalRotations[i],
+        eyes[i]->SetRotation(TurnTowards(eyes[i]->Rotation(), follows ? Quat::Look(way) : originalRotations_[i],
                                          (ahead ? 750 : 500) * seconds));
-    if (ahead) looksAheadFor -= seconds;
-    else if (Random::Shared().Range(0, 500) == 0) looksAheadFor = Random::Shared().Range(2.f, 4.f);
+    if (ahead) looksAheadFor_ -= seconds;
+    else if (Random::Shared().Range(0, 500) == 0) looksAheadFor_ = Random::Shared().Range(2.f, 4.f);
 }
 
 void LionHair::Refresh() {

@@ -32,8 +32,8 @@ private:
     void Growl();
     void ClearGrowl();
 
-    engine::Ref<engine::AudioClip> previousClip;
-    int counter = 0;
+    engine::Ref<engine::AudioClip> previousClip_;
+    int counter_ = 0;
 };
 
 // Follows the camera with its eyes, and now and then looks ahead.
@@ -51,9 +51,9 @@ public:
 private:
     void PlaceTarget();
 
-    std::vector<engine::Quat> originalRotations;
-    engine::Ref<engine::SceneObject> ownTarget;
-    float lookAtTimer = 0, looksAheadFor = 0;  // seconds
+    std::vector<engine::Quat> originalRotations_;
+    engine::Ref<engine::SceneObject> ownTarget_;
+    float lookAtTimer_ = 0, looksAheadFor_ = 0;  // seconds
 };
 
 // Tells the material of a mane how fast the body below it goes, and which way.

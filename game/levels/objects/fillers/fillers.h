@@ -7,12 +7,12 @@ namespace engine {
 class BoxCollider;
 }
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 class WaterData final : public SurfaceFillerData {
 public:
-    std::string m_waterTextureKey;
-    Ref<TexturePropertyOptions> m_WaterTextures;
+    std::string waterTextureKey;
+    Ref<TexturePropertyOptions> waterTextures;
 
     std::string DataGuid() const override { return "water_data"; }
     void ApplyPropertyChanges() override;
@@ -23,12 +23,12 @@ public:
 // Solid ground. One that is placed lays its texture as the one that was edited last.
 class GapFiller final : public SurfaceFillerData {
 public:
-    std::string m_mainTextureKey;
-    int m_rotationIndex = 0;  // quarter turns
-    engine::Vec2 m_tilingValue{0.2f, 0.2f}, m_offsetValue;
-    float m_bottomTaper = 0;
-    engine::Colour m_tintColor = engine::Colour::White();
-    Ref<TexturePropertyOptions> m_MainTextures;
+    std::string mainTextureKey;
+    int rotationIndex = 0;  // quarter turns
+    engine::Vec2 tilingValue{0.2f, 0.2f}, offsetValue;
+    float bottomTaper = 0;
+    engine::Colour tintColor = engine::Colour::White();
+    Ref<TexturePropertyOptions> mainTextures;
 
     void CopyTilingProperties(const GapFiller& source);
 
@@ -39,19 +39,19 @@ public:
     static void Describe(engine::Type<GapFiller>&);
 
 private:
-    float BottomTaper() const override { return m_bottomTaper; }
+    float BottomTaper() const override { return bottomTaper; }
     engine::Colour SelectionVisualizationColor() const override { return {0.5f, 0.8f, 0.3f}; }
 
-    static inline Ref<GapFiller> m_lastEditedGapFiller;
+    static inline Ref<GapFiller> lastEditedGapFiller_;
 };
 
 // A box that only fillers see, and whoever edits the level.
 class GapShaper final : public BaseInspectableData, public ISelectionCallbackReceiver {
 public:
-    engine::Ref<engine::BoxCollider> m_boxCollider;
+    engine::Ref<engine::BoxCollider> boxCollider;
 
     static bool AnyGapShaperSelected();
-    void SetSelected(bool selected) override { m_isSelected = selected; }
+    void SetSelected(bool selected) override { isSelected_ = selected; }
 
     std::string DataGuid() const override { return "gap_shaper"; }
     void OnAwake() override;
@@ -62,7 +62,7 @@ private:
     void OnPlayModeChanged(bool);
     void OnDrawGizmo() override;
 
-    bool m_isSelected = false;
+    bool isSelected_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/fillers/fillers.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 constexpr float TaperToMeters = 5;
 
@@ -24,8 +24,8 @@ Vec3 SurfaceFillerData::Bottom() const { return GetTransform().Position() + Vec3
 // ---- When it looks
 
 void SurfaceFillerData::OnAwake() {
-    mesh = &Mesh::Create("Filler");
-    if (!m_originalMaterial && meshRenderer) m_originalMaterial = meshRenderer->SharedMaterial();
+    mesh_ = &Mesh::Create("Filler");
+    if (!originalMaterial && meshRenderer) originalMaterial = meshRenderer->SharedMaterial();
     RuntimeEditorEvents::OnEntityTransformChanging.Add(this, &SurfaceFillerData::OnEntityMoved);
     RuntimeEditorEvents::OnEntityTransformChanged.Add(this, &SurfaceFillerData::OnEntityMoved);
     if (!IsPlacingProp()) Rebuild();
@@ -33,38 +33,38 @@ void SurfaceFillerData::OnAwake() {
 
 void SurfaceFillerData::OnDestroy() {
     BaseInspectableData::OnDestroy();
-    Destroy(mesh.Get());
+    Destroy(mesh_.Get());
 }
 
 void SurfaceFillerData::Place(SceneObject& object, const Hit& hit, Vec3 offset) {
-    m_isBeingPlaced = true;
+    isBeingPlaced_ = true;
     object.GetTransform().SetPosition(hit.point + offset - Vec3::Up() * object.GetTransform().LocalScale().y);
     Rebuild();
 }
 
 void SurfaceFillerData::SetSelected(bool selected) {
-    isSelected = selected;
-    m_isBeingPlaced = false;
+    isSelected_ = selected;
+    isBeingPlaced_ = false;
 }
 
 void SurfaceFillerData::OnEntityMoved(EntityRef, const EntityTransformChangedEventArgs& move) {
     const Vec3 side{Radius(), 0, Radius()};
     const Bounds own = Bounds::Between(GetTransform().Position() - side, Top() + side);
-    isDirty |= own.Overlaps(move.PreviousBounds()) || own.Overlaps(move.CurrentBounds());
+    isDirty_ |= own.Overlaps(move.PreviousBounds()) || own.Overlaps(move.CurrentBounds());
 }
 
 void SurfaceFillerData::OnLateUpdate() {
-    if (!IsEditing() || !(isDirty || GetTransform().Changed())) return;
+    if (!IsEditing() || !(isDirty_ || GetTransform().Changed())) return;
     const Vec3 scale = GetTransform().LocalScale();
-    if (Dot(scale, scale) >= 0.001f && !m_isBeingPlaced) Rebuild();
+    if (Dot(scale, scale) >= 0.001f && !isBeingPlaced_) Rebuild();
 }
 
 void SurfaceFillerData::Rebuild() {
-    if (!mesh) return;
+    if (!mesh_) return;
     FindSurfacePoints();
     CreateSurface();
     GetTransform().ClearChanged();
-    isDirty = false;
+    isDirty_ = false;
 }
 
 // ---- What it sees, and what it becomes
@@ -75,20 +75,20 @@ void SurfaceFillerData::FindSurfacePoints() {
     own.SetLocalScale({2 * radius, own.LocalScale().y, 2 * radius});
     const Vec3 top = Top(), bottom = Bottom();
     points = {own.PointToLocal(top), own.PointToLocal(bottom)};
-    lines.clear();
+    lines_.clear();
 
     for (int i = 0; i < RAYS_TO_SHOOT; i++) {
         const Vec3 way = own.Rotation() * Around(i, RAYS_TO_SHOOT);
         const auto look = [&](Vec3 from) {
             const std::optional<Hit> hit = Physics::Raycast({from, way}, radius, {.except = &GetObject()});
-            if (hit) lines.emplace_back(from, hit->point);
+            if (hit) lines_.emplace_back(from, hit->point);
             return hit;
         };
         const std::optional<Hit> high = look(top), low = look(bottom);
         if (!high && !low) continue;
         // A wall that only one of them sees is taken to be upright.
-        const Vec3 upper = high ? high->point + way * m_overlap : Vec3{low->point.x, top.y, low->point.z};
-        const Vec3 lower = low ? low->point + way * m_overlap : Vec3{high->point.x, bottom.y, high->point.z};
+        const Vec3 upper = high ? high->point + way * overlap : Vec3{low->point.x, top.y, low->point.z};
+        const Vec3 lower = low ? low->point + way * overlap : Vec3{high->point.x, bottom.y, high->point.z};
         points.insert(points.end(), {own.PointToLocal(upper), own.PointToLocal(lower + way * taper)});
     }
 }
@@ -109,11 +109,11 @@ static MeshData Disc() {  // at the top of its cylinder
 void SurfaceFillerData::CreateSurface() {
     MeshData hull = points.size() < 8 ? MeshData() : Physics::ConvexHull(points);
     generationSuccessful = !hull.indices.empty();
-    mesh->Edit(Channels::All) = generationSuccessful ? std::move(hull) : Disc();
-    meshFilter->SetSharedMesh(mesh.Get());
-    if (meshCollider) meshCollider->SetSharedMesh(generationSuccessful ? mesh.Get() : nullptr);  // no unseen floor
+    mesh_->Edit(Channels::All) = generationSuccessful ? std::move(hull) : Disc();
+    meshFilter->SetSharedMesh(mesh_.Get());
+    if (meshCollider) meshCollider->SetSharedMesh(generationSuccessful ? mesh_.Get() : nullptr);  // no unseen floor
     if (!meshRenderer) return;
-    meshRenderer->SetSharedMaterial(generationSuccessful ? m_originalMaterial.Get()
+    meshRenderer->SetSharedMaterial(generationSuccessful ? originalMaterial.Get()
                                                          : Assets::Load<Material>("LevelEditor/InvisibleSelection"));
     if (generationSuccessful) ApplyPropertyChanges();
 }
@@ -121,8 +121,7 @@ void SurfaceFillerData::CreateSurface() {
 // ---- In the editor
 
 void SurfaceFillerData::OnDrawGizmo() {
-    namespace Draw = RuntimeGizmos::Draw;
-    const bool inHand = isSelected || m_isBeingPlaced;
+    const bool inHand = isSelected_ || isBeingPlaced_;
     if (!inHand && generationSuccessful && !GapShaper::AnyGapShaperSelected()) return;
     const Vec3 top = Top(), bottom = Bottom();
     Draw::color = SelectionVisualizationColor().WithAlpha(inHand ? 1 : 0.5f);
@@ -130,22 +129,22 @@ void SurfaceFillerData::OnDrawGizmo() {
     for (int i = 0, posts = inHand ? 16 : 8; i < posts; i++)
         Draw::Line3D(top + Around(i, posts) * Radius(), bottom + Around(i, posts) * Radius());
     if (!inHand) return;
-    for (const auto& [from, to] : lines) Draw::Line3D(from, to);
+    for (const auto& [from, to] : lines_) Draw::Line3D(from, to);
     Draw::color = {1, 1, 1, 0.15f};
     Draw::FilledDisc3D(top, Radius(), Vec3::Up(), 32);
     Draw::color = Colour::White();
-    if (isSelected) Draw::Sphere(top, 0.5f, 1, 2);
+    if (isSelected_) Draw::Sphere(top, 0.5f, 1, 2);
 }
 
 void SurfaceFillerData::Describe(Type<SurfaceFillerData>& t) {
     t.Name("VYRGames.RuntimeEditor.SurfaceFillerData").Base<BaseInspectableData>();
-    t.Field("m_overlap", &SurfaceFillerData::m_overlap).With(Saveable{"overlap"});
+    t.Field("m_overlap", &SurfaceFillerData::overlap).With(Saveable{"overlap"});
     t.Field("points", &SurfaceFillerData::points).With(Saveable{"points"});
     t.Field("generationSuccessful", &SurfaceFillerData::generationSuccessful).With(Saveable{"generationSuccessful"});
     t.Field("meshFilter", &SurfaceFillerData::meshFilter);
     t.Field("meshCollider", &SurfaceFillerData::meshCollider);
     t.Field("meshRenderer", &SurfaceFillerData::meshRenderer);
-    t.Field("m_originalMaterial", &SurfaceFillerData::m_originalMaterial);
+    t.Field("m_originalMaterial", &SurfaceFillerData::originalMaterial);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -14,9 +14,7 @@ class MeshFilter;
 class Renderer;
 }  // namespace engine
 
-namespace VYRGames::RuntimeEditor {
-
-using namespace Inspector;
+namespace game {
 
 // Fills the gap that it is put into. It looks around at the top and at the foot of the cylinder that its scale gives it, and
 // becomes the hull of what it sees. In the editor it follows whatever moves there.
@@ -26,13 +24,13 @@ public:
     using Vec3 = engine::Vec3;
     static constexpr int RAYS_TO_SHOOT = 50;
 
-    float m_overlap = 0.5f;             // metres that it reaches into what it sees
+    float overlap = 0.5f;               // metres that it reaches into what it sees
     std::vector<Vec3> points;           // in its own space. Saved, but a load looks anew
     bool generationSuccessful = false;  // else it is an invisible disc, by which it can be picked
     Ref<engine::MeshFilter> meshFilter;
     Ref<engine::MeshCollider> meshCollider;  // may be missing
     Ref<engine::Renderer> meshRenderer;
-    Ref<engine::Material> m_originalMaterial;
+    Ref<engine::Material> originalMaterial;
 
     void SetSelected(bool) override;
     void Place(engine::SceneObject&, const engine::Hit&, Vec3 offset) override;  // with its top there
@@ -44,7 +42,7 @@ public:
     static void Describe(engine::Type<SurfaceFillerData>&);
 
 protected:
-    bool isDirty = false;
+    bool isDirty_ = false;
 
 private:
     virtual float BottomTaper() const { return 0; }  // its foot reaches 5 m further for each unit
@@ -61,9 +59,9 @@ private:
     void FindSurfacePoints();
     void CreateSurface();
 
-    Ref<engine::Mesh> mesh;
-    std::vector<std::pair<Vec3, Vec3>> lines;  // the rays that hit
-    bool isSelected = false, m_isBeingPlaced = false;
+    Ref<engine::Mesh> mesh_;
+    std::vector<std::pair<Vec3, Vec3>> lines_;  // the rays that hit
+    bool isSelected_ = false, isBeingPlaced_ = false;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

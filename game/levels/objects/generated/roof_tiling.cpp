@@ -13,8 +13,7 @@ namespace {
 
 void Tile(Renderer* renderer, Vec2 repeats, Vec2 offset) {
     static const Property kTiling{"_MainTex_ST"};
-    if (renderer)
-        VYRFramework::MaterialPropertyBlockPool::Get(renderer)->Set(kTiling, Vec4{repeats.x, repeats.y, offset.x, offset.y});
+    if (renderer) MaterialPropertyBlockPool::Get(renderer)->Set(kTiling, Vec4{repeats.x, repeats.y, offset.x, offset.y});
 }
 
 }  // namespace
@@ -22,22 +21,22 @@ void Tile(Renderer* renderer, Vec2 repeats, Vec2 offset) {
 void RoofTiling::OnStart() {
     if (childRenderer) initialRendererTiling = 7;
     Rebuild();
-    OnAutoAssignData.Raise();
+    onAutoAssignData.Raise();
 }
 
 void RoofTiling::OnUpdate() {
-    if (Near(GetTransform().LocalScale(), previousScale)) return;
+    if (Near(GetTransform().LocalScale(), previousScale_)) return;
     Rebuild();
     StartRoutine(Announce());
 }
 
 Task<> RoofTiling::Announce() {
     co_await NextFrame();
-    OnAutoAssignData.Raise();
+    onAutoAssignData.Raise();
 }
 
 void RoofTiling::Rebuild() {
-    const Vec3 s = previousScale = GetTransform().LocalScale();
+    const Vec3 s = previousScale_ = GetTransform().LocalScale();
     for (const Transform* child : GetTransform().Children()) {
         SceneObject* const object = &child->GetObject();
         if (childPrefab != object && childPrefabZ != object && lightPrefab != object && deleteImmune != object)
@@ -92,7 +91,7 @@ void RoofTiling::Describe(Type<RoofTiling>& t) {
     t.Field("beamSpacing", &RoofTiling::beamSpacing);
     t.Field("hasLights", &RoofTiling::hasLights);
     t.Field("lightsEveryXBeam", &RoofTiling::lightsEveryXBeam);
-    t.Field("OnAutoAssignData", &RoofTiling::OnAutoAssignData);
+    t.Field("OnAutoAssignData", &RoofTiling::onAutoAssignData);
 }
 
 }  // namespace game

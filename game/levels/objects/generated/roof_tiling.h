@@ -23,7 +23,7 @@ public:
     float beamSpacing = 5;            // metres
     bool hasLights = false;
     int lightsEveryXBeam = 1;
-    engine::WiredEvent<> OnAutoAssignData;  // it was built
+    engine::WiredEvent<> onAutoAssignData;  // it was built
 
     void OnStart() override;
     void OnUpdate() override;
@@ -34,7 +34,7 @@ private:
     void Scatter(engine::SceneObject& original, engine::Vec3 from, engine::Vec3 spacing, engine::Vec3 scale) const;
     engine::Task<> Announce();
 
-    engine::Vec3 previousScale;
+    engine::Vec3 previousScale_;
 };
 
 }  // namespace game

@@ -14,8 +14,8 @@ using namespace engine;
 
 namespace game {
 
-Mesh* SelectiveMeshCollider::ColliderMesh() const { return colliderMesh.Get(); }
-void SelectiveMeshCollider::OnDestroy() { Destroy(colliderMesh.Get()); }
+Mesh* SelectiveMeshCollider::ColliderMesh() const { return colliderMesh_.Get(); }
+void SelectiveMeshCollider::OnDestroy() { Destroy(colliderMesh_.Get()); }
 
 const Mesh* SelectiveMeshCollider::ShownMesh() const {
     const MeshFilter* const filter = Get<MeshFilter>();
@@ -24,26 +24,26 @@ const Mesh* SelectiveMeshCollider::ShownMesh() const {
 
 void SelectiveMeshCollider::InitializeTriangleArray() {
     const Mesh* const shown = ShownMesh();
-    if (shown && ExcludedTriangles.size() != shown->Data().indices.size() / 3)
-        ExcludedTriangles.assign(shown->Data().indices.size() / 3, false);
+    if (shown && excludedTriangles.size() != shown->Data().indices.size() / 3)
+        excludedTriangles.assign(shown->Data().indices.size() / 3, false);
 }
 
 void SelectiveMeshCollider::GenerateColliderMesh() {
     const Mesh* const shown = ShownMesh();
     if (!shown) return Log::Error("No mesh found on MeshFilter!", this);
-    if (ExcludedTriangles.empty()) {
+    if (excludedTriangles.empty()) {
         Log::Warning("ExcludedTriangles array is null! Initializing...", this);
         InitializeTriangleArray();
     } else {
-        Log::Info(fmt::format("ExcludedTriangles array: Length={}, Excluded count={}", ExcludedTriangles.size(),
-                              std::ranges::count(ExcludedTriangles, true)));
+        Log::Info(fmt::format("ExcludedTriangles array: Length={}, Excluded count={}", excludedTriangles.size(),
+                              std::ranges::count(excludedTriangles, true)));
     }
 
     const MeshData& whole = shown->Data();
     MeshData kept;
     std::map<uint32_t, uint32_t> renumbered;
     for (std::size_t i = 0; i < whole.indices.size(); i++)
-        if (i / 3 >= ExcludedTriangles.size() || !ExcludedTriangles[i / 3])
+        if (i / 3 >= excludedTriangles.size() || !excludedTriangles[i / 3])
             kept.indices.push_back(whole.indices[i]), renumbered[whole.indices[i]];
     for (auto& [old, number] : renumbered) {
         number = uint32_t(kept.points.size());
@@ -53,17 +53,17 @@ void SelectiveMeshCollider::GenerateColliderMesh() {
     }
     for (uint32_t& index : kept.indices) index = renumbered[index];
 
-    Destroy(colliderMesh.Get());
-    colliderMesh = &Mesh::Create(fmt::format("{}_Collider", shown->Name()), std::move(kept));
-    if (whole.normals.empty()) colliderMesh->RecalculateNormals();
+    Destroy(colliderMesh_.Get());
+    colliderMesh_ = &Mesh::Create(fmt::format("{}_Collider", shown->Name()), std::move(kept));
+    if (whole.normals.empty()) colliderMesh_->RecalculateNormals();
     ApplyColliderMesh();
 }
 
 void SelectiveMeshCollider::ApplyColliderMesh() {
-    if (!colliderMesh) return;
-    Get<MeshCollider>()->SetSharedMesh(colliderMesh.Get());
+    if (!colliderMesh_) return;
+    Get<MeshCollider>()->SetSharedMesh(colliderMesh_.Get());
     Get<MeshCollider>()->SetConvex(useConvexCollider);
-    Log::Info(fmt::format("Applied collider mesh with {} triangles (Convex: {})", colliderMesh->Data().indices.size() / 3,
+    Log::Info(fmt::format("Applied collider mesh with {} triangles (Convex: {})", colliderMesh_->Data().indices.size() / 3,
                           useConvexCollider ? "True" : "False"));
 }
 

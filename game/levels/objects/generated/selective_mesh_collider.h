@@ -12,7 +12,7 @@ class SelectiveMeshCollider final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::MeshCollider>;
 
-    std::vector<bool> ExcludedTriangles;
+    std::vector<bool> excludedTriangles;
     bool useConvexCollider = true;
 
     engine::Mesh* ColliderMesh() const;
@@ -26,7 +26,7 @@ public:
 private:
     const engine::Mesh* ShownMesh() const;
 
-    engine::Ref<engine::Mesh> colliderMesh;
+    engine::Ref<engine::Mesh> colliderMesh_;
 };
 
 }  // namespace game

@@ -36,38 +36,38 @@ void PlaneExtrude::OnStart() {
     MeshData square;
     square.points = {{0, 0, 0}, {0, 0, 1}, {0, 1, 1}, {0, 1, 0}};
     square.indices = {0, 1, 2, 2, 3, 0};
-    m_Mesh = &Mesh::Create(std::string(GetObject().Name()), std::move(square));
-    Refresh(*m_Mesh);
-    Get<MeshFilter>()->SetSharedMesh(m_Mesh.Get());
+    mesh_ = &Mesh::Create(std::string(GetObject().Name()), std::move(square));
+    Refresh(*mesh_);
+    Get<MeshFilter>()->SetSharedMesh(mesh_.Get());
 }
 
-void PlaneExtrude::OnDestroy() { Destroy(m_Mesh.Get()); }
+void PlaneExtrude::OnDestroy() { Destroy(mesh_.Get()); }
 
 void PlaneExtrude1::OnUpdate() {
-    const Vec3 from = Point1->Position(), to = Point2->Position();
-    const Vec3 rise = Normalise(Cross(Cross(to - from, ExtrudeDir), to - from)) * ExtrudeLength;
-    m_Mesh->Edit(Channels::Points).points = {from, to, to + rise, from + rise};
-    Refresh(*m_Mesh);
+    const Vec3 from = point1->Position(), to = point2->Position();
+    const Vec3 rise = Normalise(Cross(Cross(to - from, extrudeDir), to - from)) * extrudeLength;
+    mesh_->Edit(Channels::Points).points = {from, to, to + rise, from + rise};
+    Refresh(*mesh_);
 }
 
 void PlaneExtrude2::OnUpdate() {
-    const Vec3 edge = Point2->Position() - Point1->Position();
-    GetTransform().SetPose(Point1->Position(), Quat::Look(edge, ExtrudeDir));
-    GetTransform().SetLocalScale({0, ExtrudeLength, Length(edge)});
+    const Vec3 edge = point2->Position() - point1->Position();
+    GetTransform().SetPose(point1->Position(), Quat::Look(edge, extrudeDir));
+    GetTransform().SetLocalScale({0, extrudeLength, Length(edge)});
 }
 
 void SplineGenerator::OnStart() {
-    mesh = &Mesh::Create("Road");
-    splineMesh->Add<MeshFilter>().SetSharedMesh(mesh.Get());
+    mesh_ = &Mesh::Create("Road");
+    splineMesh->Add<MeshFilter>().SetSharedMesh(mesh_.Get());
     splineMesh->Add<MeshRenderer>().SetSharedMaterial(roadMaterial.Get());
     Build();
 }
 
 void SplineGenerator::OnUpdate() {
-    if (Places() != builtFor) Build();
+    if (Places() != builtFor_) Build();
 }
 
-void SplineGenerator::OnDestroy() { Destroy(mesh.Get()); }
+void SplineGenerator::OnDestroy() { Destroy(mesh_.Get()); }
 
 std::vector<Vec3> SplineGenerator::Places() const {
     std::vector<Vec3> places;
@@ -77,11 +77,11 @@ std::vector<Vec3> SplineGenerator::Places() const {
 }
 
 void SplineGenerator::Build() {
-    builtFor = Places();
+    builtFor_ = Places();
     if (controlPoints.size() < 2) return Log::Error("Need at least 2 control points to generate a spline.", this);
     splineMesh->GetTransform().SetPosition({});
-    const std::vector<Vec3> curve = SampleCurve(builtFor);
-    MeshData& road = mesh->Edit(Channels::All) = {};
+    const std::vector<Vec3> curve = SampleCurve(builtFor_);
+    MeshData& road = mesh_->Edit(Channels::All) = {};
     for (uint32_t i = 0; i < curve.size(); i++) {
         const bool last = i + 1 == curve.size();
         const std::size_t at = last ? 0 : i;
@@ -91,15 +91,15 @@ void SplineGenerator::Build() {
         road.uv.insert(road.uv.end(), {{along, 0}, {along, 1}});
         if (!last) road.indices.insert(road.indices.end(), {2 * i, 2 * i + 1, 2 * i + 2, 2 * i + 1, 2 * i + 3, 2 * i + 2});
     }
-    Refresh(*mesh);
+    Refresh(*mesh_);
 }
 
 void PlaneExtrude::Describe(Type<PlaneExtrude>& t) {
     t.Name("PlaneExtrude").Base<Behaviour>();
-    t.Field("Point1", &PlaneExtrude::Point1);
-    t.Field("Point2", &PlaneExtrude::Point2);
-    t.Field("ExtrudeLength", &PlaneExtrude::ExtrudeLength);
-    t.Field("ExtrudeDir", &PlaneExtrude::ExtrudeDir);
+    t.Field("Point1", &PlaneExtrude::point1);
+    t.Field("Point2", &PlaneExtrude::point2);
+    t.Field("ExtrudeLength", &PlaneExtrude::extrudeLength);
+    t.Field("ExtrudeDir", &PlaneExtrude::extrudeDir);
 }
 
 void PlaneExtrude1::Describe(Type<PlaneExtrude1>& t) { t.Name("PlaneExtrude1").Base<PlaneExtrude>(); }

@@ -16,16 +16,16 @@ namespace game {
 // A plane that stands on the line between two points.
 class PlaneExtrude : public engine::Behaviour {
 public:
-    engine::Ref<engine::Transform> Point1, Point2;
-    float ExtrudeLength = 5;
-    engine::Vec3 ExtrudeDir = engine::Vec3::Up();
+    engine::Ref<engine::Transform> point1, point2;
+    float extrudeLength = 5;
+    engine::Vec3 extrudeDir = engine::Vec3::Up();
 
     void OnStart() final;
     void OnDestroy() final;
     static void Describe(engine::Type<PlaneExtrude>&);
 
 protected:
-    engine::Ref<engine::Mesh> m_Mesh;  // at first a square of a metre
+    engine::Ref<engine::Mesh> mesh_;  // at first a square of a metre
 };
 
 // Moves the corners. Its object must lie at the origin.
@@ -59,8 +59,8 @@ private:
     std::vector<engine::Vec3> Places() const;
     void Build();
 
-    engine::Ref<engine::Mesh> mesh;
-    std::vector<engine::Vec3> builtFor;
+    engine::Ref<engine::Mesh> mesh_;
+    std::vector<engine::Vec3> builtFor_;
 };
 
 }  // namespace game

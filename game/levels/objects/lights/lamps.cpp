@@ -7,21 +7,19 @@
 
 namespace game {
 
-namespace Draw = RuntimeGizmos::Draw;
-
 Vec3 LampData::GetWorldPivot() const { return GetTransform().Position() + GetWorldOffset(); }
 
 void LampData::ApplyPropertyChanges() {
-    m_Light->kind = LightKind::Point;
-    m_Light->tint = m_Color;
-    m_Light->range = m_Range;
-    m_Light->intensity = m_Intensity;
+    light->kind = LightKind::Point;
+    light->tint = color;
+    light->range = range;
+    light->intensity = intensity;
 }
 
 void LightData::ApplyPropertyChanges() {
     LampData::ApplyPropertyChanges();
-    m_Light->kind = LightKind::Spot;
-    m_Light->angle = m_SpotAngle;
+    light->kind = LightKind::Spot;
+    light->angle = spotAngle;
 }
 
 void LampData::AddRows(SceneObject& parent, float maxRange) {
@@ -36,29 +34,29 @@ void LightData::CreateControlsUI(SceneObject& parent) {
 }
 
 void LampData::OnDrawGizmo() {
-    if (!isSelected) return;
+    if (!isSelected_) return;
     Draw::color = kGizmoYellow;
     DrawReach();
     Draw::color = Colour::White();
 }
 
 void LightData::DrawReach() const {
-    Draw::Cone3D(m_Light->GetTransform().Position(), m_Light->GetTransform().Rotation(), m_Range, m_SpotAngle);
+    Draw::Cone3D(light->GetTransform().Position(), light->GetTransform().Rotation(), range, spotAngle);
 }
 
-void PointLightData::DrawReach() const { Draw::Sphere(GetTransform().Position(), m_Range, 1, 2); }
+void PointLightData::DrawReach() const { Draw::Sphere(GetTransform().Position(), range, 1, 2); }
 
 void LampData::Describe(Type<LampData>& t) {
     t.Name("LampData").Base<BaseInspectableData>();
-    t.Field("m_Color", &LampData::m_Color).With(Saveable{"m_Color"});
-    t.Field("m_Range", &LampData::m_Range).With(Saveable{"m_Range"});
-    t.Field("m_Intensity", &LampData::m_Intensity).With(Saveable{"m_Intensity"});
-    t.Field("m_Light", &LampData::m_Light);
+    t.Field("m_Color", &LampData::color).With(Saveable{"m_Color"});
+    t.Field("m_Range", &LampData::range).With(Saveable{"m_Range"});
+    t.Field("m_Intensity", &LampData::intensity).With(Saveable{"m_Intensity"});
+    t.Field("m_Light", &LampData::light);
 }
 
 void LightData::Describe(Type<LightData>& t) {
     t.Name("LightData").Base<LampData>();
-    t.Field("m_SpotAngle", &LightData::m_SpotAngle).With(Saveable{"m_SpotAngle"});
+    t.Field("m_SpotAngle", &LightData::spotAngle).With(Saveable{"m_SpotAngle"});
 }
 
 void PointLightData::Describe(Type<PointLightData>& t) { t.Name("PointLightData").Base<LampData>(); }

@@ -15,12 +15,12 @@ namespace game {
 // put down.
 class LampData : public BaseInspectableData, public ICustomPivot, public ISelectionCallbackReceiver {
 public:
-    engine::Ref<engine::Light> m_Light;
-    engine::Colour m_Color = engine::Colour::White();
-    float m_Range = 20, m_Intensity = 1;
+    engine::Ref<engine::Light> light;
+    engine::Colour color = engine::Colour::White();
+    float range = 20, intensity = 1;
 
     engine::Vec3 GetWorldPivot() const final;
-    void SetSelected(bool selected) final { isSelected = selected; }
+    void SetSelected(bool selected) final { isSelected_ = selected; }
     void ApplyPropertyChanges() override;
     static void Describe(engine::Type<LampData>&);
 
@@ -32,12 +32,12 @@ private:
     void OnDrawGizmo() final;
     virtual void DrawReach() const = 0;
 
-    bool isSelected = false;
+    bool isSelected_ = false;
 };
 
 class LightData final : public LampData {
 public:
-    float m_SpotAngle = 40;  // degrees
+    float spotAngle = 40;  // degrees
 
     engine::Vec3 GetWorldOffset() const override { return {0, -10, 0}; }
 
@@ -52,7 +52,7 @@ private:
 
 class PointLightData final : public LampData {
 public:
-    engine::Vec3 GetWorldOffset() const override { return {0, -m_Range / 2, 0}; }
+    engine::Vec3 GetWorldOffset() const override { return {0, -range / 2, 0}; }
 
     std::string DataGuid() const override { return "point_light"; }
     void CreateControlsUI(engine::SceneObject& parent) override { AddRows(parent, 100); }

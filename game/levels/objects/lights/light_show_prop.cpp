@@ -13,16 +13,16 @@ constexpr float BeamElevation = 65;                                // degrees
 constexpr float MaxStep = 0.1f, SpotlightCycle = 3600;             // seconds
 
 float LightShowPropData::Duration() const {
-    return Loops() ? LightShowRig::DefaultDuration(m_kind) : std::numeric_limits<float>::max();
+    return Loops() ? LightShowRig::DefaultDuration(kind) : std::numeric_limits<float>::max();
 }
 
 float LightShowPropData::Cycle() const {
-    return Loops() ? std::max(Duration() + LightShowRig::Tail(m_kind), m_interval) : SpotlightCycle;
+    return Loops() ? std::max(Duration() + LightShowRig::Tail(kind), interval) : SpotlightCycle;
 }
 
 void LightShowPropData::ApplyPropertyChanges() {
-    if (_rig && Near(m_color, _builtColor)) return;
-    _builtColor = m_color;
+    if (rig_ && Near(color, builtColor_)) return;
+    builtColor_ = color;
     Build();
     OnEnableStateChanged(ActiveAndEnabled());
 }
@@ -31,38 +31,38 @@ void LightShowPropData::Build() {
     const int seed = InstanceId();
     const LightShowRig::Pose mount{GetTransform().Position(), GetTransform().Rotation()};
     const auto above = [&](float metres) { return mount.position + GetTransform().Up() * metres; };
-    LightShowRig& rig = _rig.emplace(nullptr, m_kind, m_color, Duration(), seed);
-    rig.Root->GetTransform().SetPose(mount.position, mount.rotation);
-    switch (m_kind) {
+    LightShowRig& rig = rig_.emplace(nullptr, kind, color, Duration(), seed);
+    rig.root->GetTransform().SetPose(mount.position, mount.rotation);
+    switch (kind) {
         using enum LightShowKind;
         case Spotlights: return rig.AddBeam(above(LampHeight), mount.rotation * Quat::Euler({-BeamElevation, 0, 0}));
         case Confetti: return rig.AddConfetti(mount, seed);
         case Strobe: return rig.AddStrobe(above(StrobeHeight));
         case Fireworks:
-            rig.AddEffect(Assets::Load<SceneObject>(LightShowRig::FireworksKey(m_color)), mount, seed, false);
+            rig.AddEffect(Assets::Load<SceneObject>(LightShowRig::FireworksKey(color)), mount, seed, false);
             break;
-        default: rig.AddEffect(m_effect.Get(), mount, seed, true);
+        default: rig.AddEffect(effect.Get(), mount, seed, true);
     }
     rig.AddGlow(above(GlowHeight));
 }
 
 void LightShowPropData::OnEnableStateChanged(bool enabled) {
-    if (!_rig || !_rig->Root) return;
-    _rig->Root->SetActive(enabled);
-    _rig->Rewind();
-    _clock = 0;
+    if (!rig_ || !rig_->root) return;
+    rig_->root->SetActive(enabled);
+    rig_->Rewind();
+    clock_ = 0;
 }
 
 void LightShowPropData::OnLateUpdate() {
-    if (!_rig || !_rig->Root) return;
-    _rig->Root->GetTransform().SetPose(GetTransform().Position(), GetTransform().Rotation());
-    _clock = std::fmod(_clock + std::min(Time::Delta(), MaxStep), Cycle());
-    _rig->Drive(_clock, ViewCamera::Active());
+    if (!rig_ || !rig_->root) return;
+    rig_->root->GetTransform().SetPose(GetTransform().Position(), GetTransform().Rotation());
+    clock_ = std::fmod(clock_ + std::min(Time::Delta(), MaxStep), Cycle());
+    rig_->Drive(clock_, ViewCamera::Active());
 }
 
 void LightShowPropData::OnDestroy() {
     BaseInspectableData::OnDestroy();
-    _rig.reset();
+    rig_.reset();
 }
 
 void LightShowPropData::CreateControlsUI(SceneObject& parent) {
@@ -72,10 +72,10 @@ void LightShowPropData::CreateControlsUI(SceneObject& parent) {
 
 void LightShowPropData::Describe(Type<LightShowPropData>& t) {
     t.Name("LightShowPropData").Base<BaseInspectableData>();
-    t.Field("m_color", &LightShowPropData::m_color).With(Saveable{"color"});
-    t.Field("m_interval", &LightShowPropData::m_interval).With(Saveable{"interval"});
-    t.Field("m_kind", &LightShowPropData::m_kind);
-    t.Field("m_effect", &LightShowPropData::m_effect);
+    t.Field("m_color", &LightShowPropData::color).With(Saveable{"color"});
+    t.Field("m_interval", &LightShowPropData::interval).With(Saveable{"interval"});
+    t.Field("m_kind", &LightShowPropData::kind);
+    t.Field("m_effect", &LightShowPropData::effect);
 }
 
 }  // namespace game

@@ -12,13 +12,13 @@ class LightShowPropData final : public BaseInspectableData {
 public:
     static constexpr float MinInterval = 2, MaxInterval = 30;
 
-    LightShowKind m_kind = LightShowKind::Spotlights;
-    engine::Ref<engine::SceneObject> m_effect;  // the template of pyro, flames or smoke
-    engine::Colour m_color = engine::Colour::White();
-    float m_interval = 8;  // seconds from one beginning to the next, unless the show takes longer
+    LightShowKind kind = LightShowKind::Spotlights;
+    engine::Ref<engine::SceneObject> effect;  // the template of pyro, flames or smoke
+    engine::Colour color = engine::Colour::White();
+    float interval = 8;  // seconds from one beginning to the next, unless the show takes longer
 
-    bool HasColor() const { return m_kind != LightShowKind::Pyro; }
-    bool Loops() const { return m_kind != LightShowKind::Spotlights; }  // those never end
+    bool HasColor() const { return kind != LightShowKind::Pyro; }
+    bool Loops() const { return kind != LightShowKind::Spotlights; }  // those never end
     float Duration() const;
     float Cycle() const;
 
@@ -33,9 +33,9 @@ private:
     void OnEnableStateChanged(bool enabled) override;
     void Build();
 
-    std::optional<LightShowRig> _rig;  // not below the prop, whose scale it must not take
-    engine::Colour _builtColor;
-    float _clock = 0;
+    std::optional<LightShowRig> rig_;  // not below the prop, whose scale it must not take
+    engine::Colour builtColor_;
+    float clock_ = 0;
 };
 
 }  // namespace game

@@ -84,7 +84,7 @@ void WithoutShadows(Renderer& renderer) {
 
 void Shine(Renderer* renderer, Colour colour, bool radial) {
     static const Property ColorId{"_Color"}, RadialId{"_Radial"};
-    const auto block = VYRFramework::MaterialPropertyBlockPool::Get(renderer);
+    const auto block = MaterialPropertyBlockPool::Get(renderer);
     block->Set(ColorId, colour);
     block->Set(RadialId, float(radial));
 }
@@ -137,18 +137,18 @@ Gradient LightShowRig::Palette(Colour colour) {
 // ---- Building
 
 LightShowRig::LightShowRig(Transform* parent, LightShowKind kind, Colour colour, float duration, int seed)
-    : Root(&SceneObject::Create(std::string("LightShow ") + TimingOf(kind).name, parent)),
-      _kind(kind),
-      _color(colour),
-      _duration(std::max(duration, 0.05f)),
-      _seed(seed) {
-    Root->SetActive(false);
+    : root(&SceneObject::Create(std::string("LightShow ") + TimingOf(kind).name, parent)),
+      kind_(kind),
+      color_(colour),
+      duration_(std::max(duration, 0.05f)),
+      seed_(seed) {
+    root->SetActive(false);
 }
 
-void LightShowRig::Destroy() { engine::Destroy(Root.Get()); }
+void LightShowRig::Destroy() { engine::Destroy(root.Get()); }
 
 SceneObject& LightShowRig::AddChild(std::string name, const Pose& pose) const {
-    SceneObject& child = SceneObject::Create(std::move(name), &Root->GetTransform());
+    SceneObject& child = SceneObject::Create(std::move(name), &root->GetTransform());
     child.GetTransform().SetPose(pose.position, pose.rotation);
     return child;
 }
@@ -164,7 +164,7 @@ Renderer& LightShowRig::AddPiece(std::string name, Mesh& mesh, const Pose& pose,
 }
 
 void LightShowRig::AddFlare(Vec3 position, float size) {
-    _flares.emplace_back(&AddPiece("Flare", Quad(), {position, {}}, Vec3::One() * size));
+    flares_.emplace_back(&AddPiece("Flare", Quad(), {position, {}}, Vec3::One() * size));
 }
 
 void LightShowRig::AddLight(Vec3 position, Colour colour, float range) {
@@ -172,22 +172,22 @@ void LightShowRig::AddLight(Vec3 position, Colour colour, float range) {
     light.tint = colour;
     light.range = range;
     light.intensity = 0;
-    _lights.emplace_back(&light);
+    lights_.emplace_back(&light);
 }
 
 void LightShowRig::AddBeam(Vec3 position, Quat aim) {
     Renderer& beam = AddPiece("Beam", Cone(), {position, aim}, {SpotRadius, SpotRadius, SpotLength});
-    _beams.push_back({&beam, beam.GetTransform().LocalRotation()});
+    beams_.push_back({&beam, beam.GetTransform().LocalRotation()});
     AddFlare(position, LampSize);
 }
 
 void LightShowRig::AddStrobe(Vec3 position) {
     AddFlare(position, StrobeSize);
-    AddLight(position, _color, StrobeRange);
+    AddLight(position, color_, StrobeRange);
 }
 
 void LightShowRig::AddGlow(Vec3 position) {
-    AddLight(position, _kind == LightShowKind::Fireworks ? _color : FireGlow, GlowRange);
+    AddLight(position, kind_ == LightShowKind::Fireworks ? color_ : FireGlow, GlowRange);
 }
 
 void LightShowRig::AddConfetti(const Pose& mount, int seed) {
@@ -197,7 +197,7 @@ void LightShowRig::AddConfetti(const Pose& mount, int seed) {
     s.loops = false, s.cycle = 1, s.inWorld = true, s.most = ConfettiMax;
     s.rate = 0, s.bursts = {{0, ConfettiBurst}, {0.35f, ConfettiBurst / 2}};
     s.life = {4, 6}, s.startSpeed = {12, 18}, s.size = {0.18f, 0.3f};
-    s.colour.palette = Palette(_color);
+    s.colour.palette = Palette(color_);
     s.tumbles = true, s.turn = {0, 360}, s.spin = {-9 / kRadians, 9 / kRadians};
     s.gravity = 0.35f, s.maxSpeed = 100, s.drag = 1.2f;
     s.look = ParticleSettings::Look::Mesh, s.mesh = &Quad();
@@ -210,7 +210,7 @@ void LightShowRig::AddConfetti(const Pose& mount, int seed) {
 
 void LightShowRig::AddEffect(const SceneObject* effect, const Pose& mount, int seed, bool keepMeshes) {
     if (!effect) return;
-    SceneObject& copy = Instantiate(*effect, mount.position, mount.rotation, &Root->GetTransform());
+    SceneObject& copy = Instantiate(*effect, mount.position, mount.rotation, &root->GetTransform());
     Strip<Behaviour, Joint, Body, Collider>(copy);  // sounds, animators and lights are behaviours
     if (!keepMeshes)
         for (MeshRenderer* mesh : copy.GetAll<MeshRenderer>(Where::Below, Inactive::Include)) mesh->SetEnabled(false);
@@ -226,68 +226,68 @@ void LightShowRig::Take(SceneObject& effect, int seed) {
         system->Stop(Living::Go, false);
         system->SetSeed(own);
         own += 104729;
-        if (system->Settings().emits) _emitters.emplace_back(system);  // the others are fed by them
+        if (system->Settings().emits) emitters_.emplace_back(system);  // the others are fed by them
         const Transform* const above = system->GetTransform().Parent();
-        if (!above || !above->Get<ParticleSystem>(Where::Above, Inactive::Include)) _systems.emplace_back(system);
+        if (!above || !above->Get<ParticleSystem>(Where::Above, Inactive::Include)) systems_.emplace_back(system);
     }
 }
 
 // ---- Driving
 
 void LightShowRig::Drive(float time, const Camera* view) {
-    if (!Root) return;
-    if (!_systems.empty()) Simulate(time);
-    const bool strobe = _kind == LightShowKind::Strobe;
-    const float envelope = Envelope(time, _duration), pulse = StrobePulse(time, _duration);
+    if (!root) return;
+    if (!systems_.empty()) Simulate(time);
+    const bool strobe = kind_ == LightShowKind::Strobe;
+    const float envelope = Envelope(time, duration_), pulse = StrobePulse(time, duration_);
     SwingBeams(time, envelope);
     ShowFlares(strobe ? pulse : envelope, view);
-    for (const Ref<Light>& light : _lights) {
+    for (const Ref<Light>& light : lights_) {
         light->intensity = strobe ? StrobeIntensity * pulse : GlowIntensity * Glow(time);
         light->SetEnabled(light->intensity > 0.01f);
     }
 }
 
 void LightShowRig::Simulate(float time) {
-    if (_sim < 0 || time - _sim > SeekJump || time < _sim - 0.0001f) {
-        for (const Ref<ParticleSystem>& system : _systems) system->Simulate(0, true, true);
+    if (sim_ < 0 || time - sim_ > SeekJump || time < sim_ - 0.0001f) {
+        for (const Ref<ParticleSystem>& system : systems_) system->Simulate(0, true, true);
         SetEmission(true);
-        _sim = 0;
+        sim_ = 0;
     }
-    while (time - _sim > 0.00001f) {
-        float next = std::min(time, _sim + SimStep);
-        if (!_cut && next > _duration) next = std::max(_duration, _sim + 0.0001f);
-        for (const Ref<ParticleSystem>& system : _systems) system->Simulate(next - _sim, true, false);
-        _sim = next;
-        if (!_cut && _sim >= _duration) SetEmission(false);
+    while (time - sim_ > 0.00001f) {
+        float next = std::min(time, sim_ + SimStep);
+        if (!cut_ && next > duration_) next = std::max(duration_, sim_ + 0.0001f);
+        for (const Ref<ParticleSystem>& system : systems_) system->Simulate(next - sim_, true, false);
+        sim_ = next;
+        if (!cut_ && sim_ >= duration_) SetEmission(false);
     }
 }
 
 void LightShowRig::SetEmission(bool on) {
-    _cut = !on;
-    for (const Ref<ParticleSystem>& system : _emitters) system->Settings().emits = on;
+    cut_ = !on;
+    for (const Ref<ParticleSystem>& system : emitters_) system->Settings().emits = on;
 }
 
 void LightShowRig::SwingBeams(float time, float envelope) const {
     const float phase = kTurn * time / SpotPeriod;
-    for (float i = 0; const Beam& beam : _beams) {
+    for (float i = 0; const Beam& beam : beams_) {
         const Vec3 swing{SpotTilt * std::sin(0.77f * phase + 0.9f * i), SpotSweep * std::sin(phase + 1.7f * i), 0};
         beam.renderer->GetTransform().SetLocalRotation(beam.aim * Quat::Euler(swing));
-        Shine(beam.renderer.Get(), _color * (envelope * SpotGain), false);
+        Shine(beam.renderer.Get(), color_ * (envelope * SpotGain), false);
         i++;
     }
 }
 
 void LightShowRig::ShowFlares(float brightness, const Camera* view) const {
-    for (const Ref<Renderer>& flare : _flares) {
+    for (const Ref<Renderer>& flare : flares_) {
         if (view) flare->GetTransform().SetRotation(view->GetTransform().Rotation());
-        Shine(flare.Get(), _color * brightness, true);
+        Shine(flare.Get(), color_ * brightness, true);
     }
 }
 
 // Flickers during the show, and dies down after it.
 float LightShowRig::Glow(float time) const {
-    if (time >= _duration) return std::exp(-GlowDecay * (time - _duration));
-    return Clamp01(time / 0.1f) * (0.8f + 0.2f * float(std::sin(31.0 * time + _seed)));
+    if (time >= duration_) return std::exp(-GlowDecay * (time - duration_));
+    return Clamp01(time / 0.1f) * (0.8f + 0.2f * float(std::sin(31.0 * time + seed_)));
 }
 
 void Describe(Type<LightShowKind>& t) {

@@ -40,7 +40,7 @@ public:
     LightShowRig(const LightShowRig&) = delete;
     ~LightShowRig() { Destroy(); }
 
-    const Ref<engine::SceneObject> Root;  // holds all that was built. Inactive until its owner switches it on
+    const Ref<engine::SceneObject> root;  // holds all that was built. Inactive until its owner switches it on
     void Destroy();
 
     void AddBeam(Vec3 position, engine::Quat aim);
@@ -51,7 +51,7 @@ public:
     void AddEffect(const engine::SceneObject* effect, const Pose& mount, int seed, bool keepMeshes);
 
     void Drive(float time, const engine::Camera* view);  // seconds since the show began
-    void Rewind() { _sim = -1; }                         // the next Drive begins the particles anew
+    void Rewind() { sim_ = -1; }                         // the next Drive begins the particles anew
 
     static float DefaultDuration(LightShowKind);
     static float Tail(LightShowKind);         // seconds in which the last particles die
@@ -78,17 +78,17 @@ private:
     void ShowFlares(float brightness, const engine::Camera* view) const;
     float Glow(float time) const;
 
-    LightShowKind _kind;
-    Colour _color;
-    float _duration;
-    int _seed;
-    std::vector<Ref<engine::ParticleSystem>> _systems;   // the topmost ones
-    std::vector<Ref<engine::ParticleSystem>> _emitters;  // those that bear by themselves
-    std::vector<Beam> _beams;
-    std::vector<Ref<engine::Renderer>> _flares;
-    std::vector<Ref<engine::Light>> _lights;
-    float _sim = -1;    // the time that the particles show
-    bool _cut = false;  // nothing is born any more
+    LightShowKind kind_;
+    Colour color_;
+    float duration_;
+    int seed_;
+    std::vector<Ref<engine::ParticleSystem>> systems_;   // the topmost ones
+    std::vector<Ref<engine::ParticleSystem>> emitters_;  // those that bear by themselves
+    std::vector<Beam> beams_;
+    std::vector<Ref<engine::Renderer>> flares_;
+    std::vector<Ref<engine::Light>> lights_;
+    float sim_ = -1;    // the time that the particles show
+    bool cut_ = false;  // nothing is born any more
 };
 
 }  // namespace game

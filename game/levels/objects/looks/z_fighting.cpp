@@ -48,7 +48,7 @@ void ApplyOffset(Renderer* renderer, const Transform* place, Values* block) {
     if (!renderer || !place) return;
     const float offset = CalculateOffset(place->Position());
     if (block) block->Set(_ZFightOffset, offset);
-    else VYRFramework::MaterialPropertyBlockPool::Get(renderer)->Set(_ZFightOffset, offset);
+    else MaterialPropertyBlockPool::Get(renderer)->Set(_ZFightOffset, offset);
 }
 
 }  // namespace game::ZFightingResolver

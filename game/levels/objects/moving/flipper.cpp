@@ -11,7 +11,7 @@ using Flipper = ObstacleFlipperController;
 
 void Flipper::OnStart() {
     CaptureRest();
-    afterRun.Do([this] { Reset(); });
+    afterRun_.Do([this] { Reset(); });
 }
 
 void Flipper::CaptureRest() {
@@ -19,45 +19,45 @@ void Flipper::CaptureRest() {
         Log::Warning("[ObstacleFlipperController] No flipper object assigned, using self", this);
         flipperObject = &GetTransform();
     }
-    if (!_rest) _rest = {flipperObject->LocalPosition(), flipperObject->LocalScale(), flipperObject->LocalRotation()};
+    if (!rest_) rest_ = {flipperObject->LocalPosition(), flipperObject->LocalScale(), flipperObject->LocalRotation()};
 }
 
 void Flipper::Reset() {
     CaptureRest();
     PoseAt(0);
-    _previousNormalizedTime = 0;
+    previousNormalizedTime_ = 0;
 }
 
 float Flipper::Share() const {
-    const float cycles = animationDuration > 0 ? _currentTime / animationDuration : 0;
+    const float cycles = animationDuration > 0 ? currentTime_ / animationDuration : 0;
     return Clamp01(loopAnimation ? cycles - std::floor(cycles) : cycles);
 }
 
 void Flipper::PoseAt(float clock) {
-    if (!_rest) return;
-    _currentTime = clock;
+    if (!rest_) return;
+    currentTime_ = clock;
     const float value = animationCurve.At(Share()) * animationYScale;
     const auto sign = [](float of) { return float((of > 0) - (of < 0)); };
     const Vec3 offset = Vec3{sign(animationAxis.x), sign(animationAxis.y), sign(animationAxis.z)} * value;
     switch (curveApplicationMode) {
         using enum CurveApplicationMode;
-        case Position: return flipperObject->SetLocalPosition(_rest->position + offset);
-        case Rotation: return flipperObject->SetLocalRotation(_rest->rotation * Quat::AngleAxis(value, animationAxis));
-        case Scale: return flipperObject->SetLocalScale(_rest->scale + offset);
+        case Position: return flipperObject->SetLocalPosition(rest_->position + offset);
+        case Rotation: return flipperObject->SetLocalRotation(rest_->rotation * Quat::AngleAxis(value, animationAxis));
+        case Scale: return flipperObject->SetLocalScale(rest_->scale + offset);
     }
 }
 
-void Flipper::PreviewUpdate() { PoseAt(_currentTime + Time::UnscaledDelta()); }
+void Flipper::PreviewUpdate() { PoseAt(currentTime_ + Time::UnscaledDelta()); }
 
 void Flipper::OnUpdate() {
     if (Time::Delta() == 0) return;
-    PoseAt(_currentTime + Time::Delta());
-    const float now = Share(), before = std::exchange(_previousNormalizedTime, now);
+    PoseAt(currentTime_ + Time::Delta());
+    const float now = Share(), before = std::exchange(previousNormalizedTime_, now);
     if ((now < before || before < impulseTiming) && now >= impulseTiming) Throw();
 }
 
 void Flipper::OnTriggerEnter(Collider& other) {
-    if (Body* body = other.AttachedBody()) _collidingBodies.Enter(*body, other);
+    if (Body* body = other.AttachedBody()) collidingBodies_.Enter(*body, other);
 }
 
 void Flipper::Throw() {
@@ -66,7 +66,7 @@ void Flipper::Throw() {
         Call(&Flipper::SolidAgain, 0.2);
     }
     const Vec3 impulse = Normalise(impulseDirection) * impulseForce;
-    _collidingBodies.ForEach([&](Body& body) { body.AddForce(impulse, Push::Impulse); });
+    collidingBodies_.ForEach([&](Body& body) { body.AddForce(impulse, Push::Impulse); });
 }
 
 void Flipper::SolidAgain() {
@@ -93,15 +93,11 @@ void Flipper::Describe(Type<Flipper>& t) {
     t.Field("impulseTiming", &Flipper::impulseTiming);
 }
 
-}  // namespace game
-
-namespace VYRGames::RuntimeEditor {
-
 void ObstacleFlipperData::ApplyPropertyChanges() {
-    if (!CheckArgument(m_flipper, "m_flipper", this)) return;
-    m_flipper->animationDuration = m_interval;
-    m_flipper->impulseForce = m_flipForce * 1000;
-    m_flipper->Reset();
+    if (!CheckArgument(flipper, "m_flipper", this)) return;
+    flipper->animationDuration = interval;
+    flipper->impulseForce = flipForce * 1000;
+    flipper->Reset();
 }
 
 void ObstacleFlipperData::CreateControlsUI(SceneObject& parent) {
@@ -114,9 +110,9 @@ void ObstacleFlipperData::Describe(Type<ObstacleFlipperData>& t) {
     t.Name("VYRGames.RuntimeEditor.ObstacleFlipperData")
         .Base<PreviewedData>()
         .With(InspectableGroupingAttribute{"Obstacle"});
-    t.Field("m_flipForce", &ObstacleFlipperData::m_flipForce).With(Saveable{"flipForce"});
-    t.Field("m_interval", &ObstacleFlipperData::m_interval).With(Saveable{"delay"});
-    t.Field("m_flipper", &ObstacleFlipperData::m_flipper);
+    t.Field("m_flipForce", &ObstacleFlipperData::flipForce).With(Saveable{"flipForce"});
+    t.Field("m_interval", &ObstacleFlipperData::interval).With(Saveable{"delay"});
+    t.Field("m_flipper", &ObstacleFlipperData::flipper);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

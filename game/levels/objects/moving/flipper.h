@@ -29,16 +29,16 @@ public:
     Vec3 impulseDirection{0, 1, 0};  // in the world
     float impulseTiming = 0;         // share of the cycle
 
-    float Clock() const { return _currentTime; }
+    float Clock() const { return currentTime_; }
     void PoseAt(float clock);  // throws nobody. Nothing before it has started
     void Reset();
     void PreviewUpdate();  // by a frame of the unscaled clock
 
     void OnStart() override;
-    void OnEnable() override { _collidingBodies.Clear(); }
+    void OnEnable() override { collidingBodies_.Clear(); }
     void OnUpdate() override;
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { _collidingBodies.Leave(other); }
+    void OnTriggerExit(engine::Collider& other) override { collidingBodies_.Leave(other); }
 
     static constexpr bool kOnePerObject = true;
     static void Describe(engine::Type<ObstacleFlipperController>&);
@@ -54,21 +54,17 @@ private:
     void Throw();
     void SolidAgain();
 
-    std::optional<Rest> _rest;
-    float _currentTime = 0, _previousNormalizedTime = 0;
-    Occupants<engine::Body> _collidingBodies;
-    AfterEachRun afterRun;
+    std::optional<Rest> rest_;
+    float currentTime_ = 0, previousNormalizedTime_ = 0;
+    Occupants<engine::Body> collidingBodies_;
+    AfterEachRun afterRun_;
 };
-
-}  // namespace game
-
-namespace VYRGames::RuntimeEditor {
 
 class ObstacleFlipperData final : public PreviewedData {
 public:
-    float m_flipForce = 20;  // thousands of N s
-    float m_interval = 2;    // seconds
-    engine::Ref<game::ObstacleFlipperController> m_flipper;
+    float flipForce = 20;  // thousands of N s
+    float interval = 2;    // seconds
+    engine::Ref<ObstacleFlipperController> flipper;
 
     std::string DataGuid() const override { return "obstacle_flipper_data"; }
     void ApplyPropertyChanges() override;
@@ -76,8 +72,8 @@ public:
     static void Describe(engine::Type<ObstacleFlipperData>&);
 
 private:
-    void OnPreviewChanged(bool) override { m_flipper->Reset(); }
-    void StepPreview() override { m_flipper->PreviewUpdate(); }
+    void OnPreviewChanged(bool) override { flipper->Reset(); }
+    void StepPreview() override { flipper->PreviewUpdate(); }
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -4,27 +4,27 @@
 #include "engine/physics/flock.h"
 #include "game/levels/objects/data_component.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void FlockData::ApplyPropertyChanges() {
-    if (std::exchange(previousFlockTypeKey, m_flockTypeKey) == m_flockTypeKey) return;
-    m_flock->RemoveAll();
-    for (Transform* copied : m_flock->GetTransform().Children()) Destroy(&copied->GetObject());  // with a duplicate
-    m_flock->bird = (*m_flockPresets)[m_flockTypeKey].Data.LoadPrefab(*this, "bird");
+    if (std::exchange(previousFlockTypeKey_, flockTypeKey) == flockTypeKey) return;
+    flock->RemoveAll();
+    for (Transform* copied : flock->GetTransform().Children()) Destroy(&copied->GetObject());  // with a duplicate
+    flock->bird = (*flockPresets)[flockTypeKey].data.LoadPrefab(*this, "bird");
 }
 
-void FlockData::StepPreview() { m_flock->Step(Time::UnscaledDelta()); }
+void FlockData::StepPreview() { flock->Step(Time::UnscaledDelta()); }
 
 void FlockData::CreateControlsUI(SceneObject& parent) {
-    PresetProperty(*this, "Flock Type", "m_flockTypeKey", m_flockPresets.Get(), parent);
+    PresetProperty(*this, "Flock Type", "m_flockTypeKey", flockPresets.Get(), parent);
     AddPreviewButtons(parent);
 }
 
 void FlockData::Describe(Type<FlockData>& t) {
     t.Name("VYRGames.RuntimeEditor.FlockData").Base<PreviewedData>().With(InspectableGroupingAttribute{"Flock"});
-    t.Field("m_flockTypeKey", &FlockData::m_flockTypeKey).With(Saveable{"FlockType"});
-    t.Field("m_flock", &FlockData::m_flock);
-    t.Field("m_flockPresets", &FlockData::m_flockPresets);
+    t.Field("m_flockTypeKey", &FlockData::flockTypeKey).With(Saveable{"FlockType"});
+    t.Field("m_flock", &FlockData::flock);
+    t.Field("m_flockPresets", &FlockData::flockPresets);
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -7,14 +7,14 @@ namespace engine {
 class Flock;
 }
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 // Which birds fly.
 class FlockData final : public PreviewedData {
 public:
-    std::string m_flockTypeKey;
-    engine::Ref<engine::Flock> m_flock;
-    engine::Ref<GameObjectPropertyOptions> m_flockPresets;
+    std::string flockTypeKey;
+    engine::Ref<engine::Flock> flock;
+    engine::Ref<GameObjectPropertyOptions> flockPresets;
 
     std::string DataGuid() const override { return "flock_data"; }
     void ApplyPropertyChanges() override;
@@ -24,7 +24,7 @@ public:
 private:
     void StepPreview() override;
 
-    std::string previousFlockTypeKey;
+    std::string previousFlockTypeKey_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -6,27 +6,27 @@
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/tools/gizmos.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void PreviewedData::SetSelected(bool selected) {
-    m_isSelected = Selection::IsSelected(&GetObject());
+    isSelected_ = Selection::IsSelected(&GetObject());
     if (!selected) StopPreview();
 }
 
 void PreviewedData::StartPreview() {
-    if (!m_isSelected || IsPreviewing()) return;
+    if (!isSelected_ || IsPreviewing()) return;
     SetPreviewing(true);
-    m_preview = StartRoutine(RunPreview());
+    preview_ = StartRoutine(RunPreview());
 }
 
 void PreviewedData::StopPreview() {
-    m_preview.Stop();
+    preview_.Stop();
     if (IsPreviewing()) SetPreviewing(false);
 }
 
 void PreviewedData::SetPreviewing(bool running) {
-    m_isPreviewing.SetValue(running);
-    m_isPreviewAvailable.SetValue(!running);
+    isPreviewing_.SetValue(running);
+    isPreviewAvailable_.SetValue(!running);
     OnPreviewChanged(running);
     DirtyInspector();
 }
@@ -46,7 +46,7 @@ void PreviewedData::OnEnableStateChanged(bool enabled) {
 }
 
 void PreviewedData::OnDrawGizmo() {
-    if (m_isSelected && m_guideSize != Vec3{}) game::DrawGuideBox(GetTransform(), m_guidePosition, m_guideSize);
+    if (isSelected_ && guideSize_ != Vec3{}) DrawGuideBox(GetTransform(), guidePosition_, guideSize_);
 }
 
 void PreviewedData::AddPreviewButtons(SceneObject& parent) {
@@ -57,12 +57,12 @@ void PreviewedData::AddPreviewButtons(SceneObject& parent) {
 
 void PreviewedData::Describe(Type<PreviewedData>& t) {
     t.Name("VYRGames.RuntimeEditor.PreviewedData").Base<BaseInspectableData>();
-    t.Field("m_guidePosition", &PreviewedData::m_guidePosition);
-    t.Field("m_guideSize", &PreviewedData::m_guideSize);
-    t.Field("m_isPreviewing", &PreviewedData::m_isPreviewing).Passing();
-    t.Field("m_isPreviewAvailable", &PreviewedData::m_isPreviewAvailable).Passing();
+    t.Field("m_guidePosition", &PreviewedData::guidePosition_);
+    t.Field("m_guideSize", &PreviewedData::guideSize_);
+    t.Field("m_isPreviewing", &PreviewedData::isPreviewing_).Passing();
+    t.Field("m_isPreviewAvailable", &PreviewedData::isPreviewAvailable_).Passing();
     t.Method("StartPreview", &PreviewedData::StartPreview).With(InspectableConditionalAttribute{"m_isPreviewAvailable"});
     t.Method("StopPreview", &PreviewedData::StopPreview).With(InspectableConditionalAttribute{"m_isPreviewing"});
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -5,9 +5,7 @@
 #include "game/editor/viewport/selection_set.h"
 #include "game/framework/ui/binding/observable_value.h"
 
-namespace VYRGames::RuntimeEditor {
-
-using namespace Inspector;
+namespace game {
 
 // Something that can move while game time stands still.
 class IPreviewable {
@@ -22,7 +20,7 @@ class PreviewedData : public BaseInspectableData, public ISelectionCallbackRecei
 public:
     void StartPreview();
     void StopPreview();
-    bool IsPreviewing() const { return m_isPreviewing.Value(); }
+    bool IsPreviewing() const { return isPreviewing_.Value(); }
 
     void SetSelected(bool) override;
     static void Describe(engine::Type<PreviewedData>&);
@@ -32,8 +30,8 @@ protected:
     void OnEnableStateChanged(bool enabled) override;
     void OnDrawGizmo() override;
 
-    bool m_isSelected = false;
-    engine::Vec3 m_guidePosition, m_guideSize;  // of a box in its own space, drawn while it is selected
+    bool isSelected_ = false;
+    engine::Vec3 guidePosition_, guideSize_;  // of a box in its own space, drawn while it is selected
 
 private:
     virtual void OnPreviewChanged(bool running) {}
@@ -42,8 +40,8 @@ private:
     void SetPreviewing(bool);
     engine::Task<> RunPreview();
 
-    ObservableBool m_isPreviewing{false}, m_isPreviewAvailable{true};
-    engine::Routine m_preview;
+    ObservableBool isPreviewing_{false}, isPreviewAvailable_{true};
+    engine::Routine preview_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -12,30 +12,30 @@ using namespace engine;
 namespace game {
 
 void RoamWithinRange::OnStart() {
-    initialPosition = GetTransform().LocalPosition();
-    initialRotation = GetTransform().LocalRotation();
+    initialPosition_ = GetTransform().LocalPosition();
+    initialRotation_ = GetTransform().LocalRotation();
     PickTarget();
 }
 
 void RoamWithinRange::PickTarget() {
     const Transform& centre = centerObject->GetTransform();
     const Vec2 away = Random::Shared().InCircle() * roamRange;
-    targetPosition = centre.Position() + Vec3{away.x, 0, away.y} * centre.LocalScale();
+    targetPosition_ = centre.Position() + Vec3{away.x, 0, away.y} * centre.LocalScale();
 }
 
 void RoamWithinRange::Roam(float seconds) {
     if (seconds == 0) return;
     Transform& own = GetTransform();
-    own.SetRotation(Slerp(own.Rotation(), Quat::Look(targetPosition - own.Position()), rotationSpeed * seconds));
+    own.SetRotation(Slerp(own.Rotation(), Quat::Look(targetPosition_ - own.Position()), rotationSpeed * seconds));
     own.SetPosition(own.Position() + own.Forward() * (speed * seconds));
-    if (Distance(own.Position(), targetPosition) < 0.5f) PickTarget();
+    if (Distance(own.Position(), targetPosition_) < 0.5f) PickTarget();
 }
 
 void RoamWithinRange::OnUpdate() { Roam(Time::Delta()); }
 void RoamWithinRange::PreviewUpdate() { Roam(Time::UnscaledDelta()); }
 
 void RoamWithinRange::PreviewReset() {
-    GetTransform().SetLocalPose(initialPosition, initialRotation);
+    GetTransform().SetLocalPose(initialPosition_, initialRotation_);
     PickTarget();
 }
 
@@ -51,11 +51,11 @@ void FollowTarget::OnStart() {
     if (target) enable = true;
     else if (const Camera* main = Camera::Main()) target = &main->GetTransform();
     else Log::Info("FollowTarget needs a target to be assigned"), enable = false;
-    if (enable) playerOffset = target->Position() - GetTransform().Position();
+    if (enable) playerOffset_ = target->Position() - GetTransform().Position();
 }
 
 void FollowTarget::OnUpdate() {
-    if (enable && target) GetTransform().SetPosition(target->Position() - playerOffset);
+    if (enable && target) GetTransform().SetPosition(target->Position() - playerOffset_);
 }
 
 void FollowTarget::Describe(Type<FollowTarget>& t) {

@@ -5,7 +5,7 @@
 namespace game {
 
 // Goes from one place near a centre to the next.
-class RoamWithinRange final : public engine::Behaviour, public VYRGames::RuntimeEditor::IPreviewable {
+class RoamWithinRange final : public engine::Behaviour, public IPreviewable {
 public:
     engine::Ref<engine::SceneObject> centerObject;
     float roamRange = 5;  // metres, times the centre's scale
@@ -22,8 +22,8 @@ private:
     void Roam(float seconds);
     void PickTarget();
 
-    engine::Vec3 targetPosition, initialPosition;  // the latter under its parent, which an editor may move
-    engine::Quat initialRotation;
+    engine::Vec3 targetPosition_, initialPosition_;  // the latter under its parent, which an editor may move
+    engine::Quat initialRotation_;
 };
 
 // Keeps the distance to a target that it had at its start. Without one it takes the main camera, if it is to follow.
@@ -37,7 +37,7 @@ public:
     static void Describe(engine::Type<FollowTarget>&);
 
 private:
-    engine::Vec3 playerOffset;
+    engine::Vec3 playerOffset_;
 };
 
 }  // namespace game

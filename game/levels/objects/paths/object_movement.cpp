@@ -37,7 +37,7 @@ void ObjectMovement::OnStart() {
     Body& body = *Get<Body>();
     if (enablePhysics) body.SetUsesGravity(false), body.SetDrag(enableDrag ? drag : 0);
     else body.SetKinematic(true);
-    audioSource = &GetObject().Add<AudioSource>();
+    audioSource_ = &GetObject().Add<AudioSource>();
     maxSpeed = std::array<float, 6>{50, 251, 1200, 70, 7900, 60}.at(std::size_t(profile));
     enablePitchAndRoll = profile == Helicopter || profile == Plane || profile == Car;
     if (!targetPoints.empty()) MakeFor(0);
@@ -45,10 +45,10 @@ void ObjectMovement::OnStart() {
 }
 
 void ObjectMovement::PlayLiftOff() {
-    if (liftOffSound) audioSource->PlayOnce(liftOffSound);
+    if (liftOffSound) audioSource_->PlayOnce(liftOffSound);
 }
 
-void ObjectMovement::MakeFor(std::size_t index) { targetPoint = targetPoints[currentIndex = index]; }
+void ObjectMovement::MakeFor(std::size_t index) { targetPoint = targetPoints[currentIndex_ = index]; }
 
 void ObjectMovement::FindStartAndEndNodes() {
     if (targetPoints.empty()) return;
@@ -66,7 +66,7 @@ void ObjectMovement::OnUpdate() {
     Steer();
     if (Distance(GetTransform().Position(), targetPoint->Position()) < 1) Arrive();
     Bob();
-    if (isLanding) Land();
+    if (isLanding_) Land();
 }
 
 void ObjectMovement::Steer() {
@@ -79,9 +79,9 @@ void ObjectMovement::Steer() {
     else own.SetPosition(own.Position() + own.Forward() * (currentSpeed * Time::Delta()));
 
     if (profile != Rocket) return;
-    isLanding |= landAtEndNode && IsEnd(*targetPoint);
+    isLanding_ |= landAtEndNode && IsEnd(*targetPoint);
     const bool near = targetPoint->Position().y - own.Position().y <= 20;
-    if (near && !std::exchange(approachSoundPlayed, true) && approachSound) audioSource->PlayOnce(approachSound);
+    if (near && !std::exchange(approachSoundPlayed_, true) && approachSound) audioSource_->PlayOnce(approachSound);
 }
 
 // A car also swings about its pivot.
@@ -111,10 +111,10 @@ void ObjectMovement::Arrive() {
     if ((profile == Rocket || profile == Car) && IsEnd(*targetPoint)) {
         if (resetAtEnd) Call(&ObjectMovement::ReturnToStart, resetDelay);
         else if (disappearAtEnd) GetObject().SetActive(false);
-    } else if (profile == Bullet && currentIndex == 1) {
+    } else if (profile == Bullet && currentIndex_ == 1) {
         Call(&ObjectMovement::ReturnToStart, resetDelay);
     } else {
-        MakeFor((currentIndex + 1) % targetPoints.size());
+        MakeFor((currentIndex_ + 1) % targetPoints.size());
         Log::Info(fmt::format("Moving to next point: {}", targetPoint->GetObject().Name()));
     }
 }
@@ -136,9 +136,9 @@ void ObjectMovement::Bob() const {
 void ObjectMovement::Land() {
     Transform& own = GetTransform();
     const float ground = targetPoint->Position().y;
-    if (Time::Now() >= hoversUntil && ground - own.Position().y <= hoverHeightBeforeLanding)
-        hoversUntil = Time::Now() + hoverDuration;
-    if (Time::Now() < hoversUntil) return SetHeight(own, ground + hoverHeightBeforeLanding);
+    if (Time::Now() >= hoversUntil_ && ground - own.Position().y <= hoverHeightBeforeLanding)
+        hoversUntil_ = Time::Now() + hoverDuration;
+    if (Time::Now() < hoversUntil_) return SetHeight(own, ground + hoverHeightBeforeLanding);
     own.SetRotation(Lerp(own.Rotation(), Quat::Euler({0, own.EulerAngles().y, 0}), Time::Delta() * tiltSpeed));
     SetHeight(own, MoveTowards(own.Position().y, ground, currentSpeed * Time::Delta()));
 }
@@ -151,15 +151,15 @@ void HelicopterHover::OnUpdate() {
     const float seconds = Time::Delta();
     const Vec3 way = targetPoint->Position() - own.Position(), direction = Normalise(way);
     const float angleBetweenDirections =
-        Angle(direction, currentDirection) * float(DetermineSide(direction, currentDirection));
-    currentDirection = Normalise(Lerp(currentDirection, direction, seconds * turnSpeed));
-    currentSpeed = SpeedTowards(*this, currentSpeed, Length(way), std::abs(angleBetweenDirections) > 90 ? -1 : 1);
-    const Quat wanted = Quat::Euler({std::clamp(currentSpeed * tiltSpeed, -maxTiltAngle, maxTiltAngle),
+        Angle(direction, currentDirection_) * float(DetermineSide(direction, currentDirection_));
+    currentDirection_ = Normalise(Lerp(currentDirection_, direction, seconds * turnSpeed));
+    currentSpeed_ = SpeedTowards(*this, currentSpeed_, Length(way), std::abs(angleBetweenDirections) > 90 ? -1 : 1);
+    const Quat wanted = Quat::Euler({std::clamp(currentSpeed_ * tiltSpeed, -maxTiltAngle, maxTiltAngle),
                                      Quat::Look(direction).Angles().y, angleBetweenDirections / 180 * maxRollAngle});
-    own.SetPose(own.Position() + currentDirection * (currentSpeed * seconds),
+    own.SetPose(own.Position() + currentDirection_ * (currentSpeed_ * seconds),
                 Lerp(own.Rotation(), wanted, seconds * turnSpeed));
     if (Distance(own.Position(), targetPoint->Position()) < 3)
-        targetPoint->SetPosition(targetPoints[currentIndex = (currentIndex + 1) % targetPoints.size()]->Position());
+        targetPoint->SetPosition(targetPoints[currentIndex_ = (currentIndex_ + 1) % targetPoints.size()]->Position());
 }
 
 void Describe(Type<ObjectProfile>& t) {

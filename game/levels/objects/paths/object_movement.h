@@ -66,10 +66,10 @@ private:
     void PlayLiftOff();
     void ReturnToStart();
 
-    engine::Ref<engine::AudioSource> audioSource;
-    std::size_t currentIndex = 0;
-    bool isLanding = false, approachSoundPlayed = false;
-    double hoversUntil = 0;  // game time
+    engine::Ref<engine::AudioSource> audioSource_;
+    std::size_t currentIndex_ = 0;
+    bool isLanding_ = false, approachSoundPlayed_ = false;
+    double hoversUntil_ = 0;  // game time
 };
 
 // Chases a marker, which it moves on to the next point when it is near. It backs off while it turns to one behind it.
@@ -86,9 +86,9 @@ public:
     static void Describe(engine::Type<HelicopterHover>&);
 
 private:
-    engine::Vec3 currentDirection{0.1f, 0, 0};
-    float currentSpeed = 0;
-    std::size_t currentIndex = 0;
+    engine::Vec3 currentDirection_{0.1f, 0, 0};
+    float currentSpeed_ = 0;
+    std::size_t currentIndex_ = 0;
 };
 
 }  // namespace game

@@ -16,14 +16,14 @@ using namespace engine;
 namespace game {
 
 void NodeBehavior::OnStart() {
-    if (soundClip) audioSource = &GetObject().Add<AudioSource>(), audioSource->SetClip(soundClip);
-    objectMovementScript = Find::First<ObjectMovement>();
+    if (soundClip) audioSource_ = &GetObject().Add<AudioSource>(), audioSource_->SetClip(soundClip);
+    objectMovementScript_ = Find::First<ObjectMovement>();
 }
 
 void NodeBehavior::OnObjectReach() {
-    if (audioSource) audioSource->Play();
+    if (audioSource_) audioSource_->Play();
     if (particleEffect) particleEffect->Play();
-    if (objectMovementScript) objectMovementScript->maxSpeed = newSpeedValue;
+    if (objectMovementScript_) objectMovementScript_->maxSpeed = newSpeedValue;
     if (!propellerObject) return;
     if (Animator* const animator = propellerObject->Get<Animator>())
         for (const std::string& state : animationNames) animator->Play(state);

@@ -31,8 +31,8 @@ public:
     static void Describe(engine::Type<NodeBehavior>&);
 
 private:
-    engine::Ref<engine::AudioSource> audioSource;
-    engine::Ref<ObjectMovement> objectMovementScript;
+    engine::Ref<engine::AudioSource> audioSource_;
+    engine::Ref<ObjectMovement> objectMovementScript_;
 };
 
 // Calls a method by name on the behaviours of another object.

@@ -19,19 +19,19 @@ using namespace engine;
 namespace game {
 
 void CloudsGenerator::OnStart() {
-    if (Density <= 0 || Prefabs.empty() || !HeightMap) return;
+    if (density <= 0 || prefabs.empty() || !heightMap) return;
     Random& random = Random::Shared();
-    const Vec3 field = EndPos - StartPos;
-    const Vec2 pixels{float(HeightMap->Width()), float(HeightMap->Height())};
+    const Vec3 field = endPos - startPos;
+    const Vec2 pixels{float(heightMap->Width()), float(heightMap->Height())};
     int count = 0;
-    for (float z = StartPos.z; z < EndPos.z;) {
-        z += Density * random.Range(0.5f, 1.5f);
-        for (float x = StartPos.x; x < EndPos.x;) {
-            x += Density * random.Range(0.2f, 5.f);
+    for (float z = startPos.z; z < endPos.z;) {
+        z += density * random.Range(0.5f, 1.5f);
+        for (float x = startPos.x; x < endPos.x;) {
+            x += density * random.Range(0.2f, 5.f);
             const Vec2 pixel{std::trunc(x * pixels.x / field.x) + 0.5f, std::trunc(z * pixels.y / field.z) + 0.5f};
-            const Colour map = HeightMap->Sample({pixel.x / pixels.x, pixel.y / pixels.y});
+            const Colour map = heightMap->Sample({pixel.x / pixels.x, pixel.y / pixels.y});
             if (map.g < 0.75f) continue;
-            const SceneObject& original = *Prefabs[std::size_t(random.Range(0, int(Prefabs.size())))];
+            const SceneObject& original = *prefabs[std::size_t(random.Range(0, int(prefabs.size())))];
             Transform& cloud = Instantiate(original, {x, 150, z}, {}).GetTransform();
             cloud.SetLocalScale({map.b * 200, 10, map.b * 200});
             cloud.SetParent(&GetTransform(), Keep::World);
@@ -62,8 +62,8 @@ void FallingGateTrigger::PlaySecondAnimation() {
 void LightAnimator::OnUpdate() {
     static const Property kMain{"_MainTex"}, kLight{"_Illum"};
     if (textures.empty() || !material) return;
-    frameTime = std::fmod(frameTime + Time::Delta() * speed, float(textures.size()));
-    const Texture* const shown = textures[std::size_t(std::abs(frameTime))].Get();
+    frameTime_ = std::fmod(frameTime_ + Time::Delta() * speed, float(textures.size()));
+    const Texture* const shown = textures[std::size_t(std::abs(frameTime_))].Get();
     material->Set(kMain, shown), material->Set(kLight, shown);
 }
 
@@ -83,7 +83,7 @@ void DragonFlame::Burn(bool on) {
         else if (!on && flameSfx->IsPlaying()) flameSfx->SetTime(flameEndTime);
     }
     const int seen = Layers::Index("Default");
-    for (const Ref<ParticleSystem>& flame : Flames) {
+    for (const Ref<ParticleSystem>& flame : flames) {
         flame->GetObject().SetLayer(seen);
         for (const Transform* child : flame->GetTransform().Children()) child->GetObject().SetLayer(seen);
         if (!on) flame->Stop(Living::Stay);
@@ -93,11 +93,11 @@ void DragonFlame::Burn(bool on) {
 
 void CloudsGenerator::Describe(Type<CloudsGenerator>& t) {
     t.Name("CloudsGenerator").Base<Behaviour>();
-    t.Field("Density", &CloudsGenerator::Density);
-    t.Field("Prefabs", &CloudsGenerator::Prefabs);
-    t.Field("StartPos", &CloudsGenerator::StartPos);
-    t.Field("EndPos", &CloudsGenerator::EndPos);
-    t.Field("HeightMap", &CloudsGenerator::HeightMap);
+    t.Field("Density", &CloudsGenerator::density);
+    t.Field("Prefabs", &CloudsGenerator::prefabs);
+    t.Field("StartPos", &CloudsGenerator::startPos);
+    t.Field("EndPos", &CloudsGenerator::endPos);
+    t.Field("HeightMap", &CloudsGenerator::heightMap);
 }
 
 void FallingGateTrigger::Describe(Type<FallingGateTrigger>& t) {
@@ -117,7 +117,7 @@ void LightAnimator::Describe(Type<LightAnimator>& t) {
 
 void DragonFlame::Describe(Type<DragonFlame>& t) {
     t.Name("DragonFlame").Base<Behaviour>();
-    t.Field("Flames", &DragonFlame::Flames);
+    t.Field("Flames", &DragonFlame::flames);
     t.Field("flameSfx", &DragonFlame::flameSfx);
     t.Field("flameEndTime", &DragonFlame::flameEndTime);
 }

@@ -21,10 +21,10 @@ namespace game {
 // Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south.
 class CloudsGenerator final : public engine::Behaviour {
 public:
-    float Density = 2;  // metres between rows, about
-    std::vector<engine::Ref<engine::SceneObject>> Prefabs;
-    engine::Vec3 StartPos, EndPos{100, 0, 100};
-    engine::Ref<engine::Texture> HeightMap;  // readable
+    float density = 2;  // metres between rows, about
+    std::vector<engine::Ref<engine::SceneObject>> prefabs;
+    engine::Vec3 startPos, endPos{100, 0, 100};
+    engine::Ref<engine::Texture> heightMap;  // readable
 
     void OnStart() override;
     void OnUpdate() override;
@@ -56,13 +56,13 @@ public:
     static void Describe(engine::Type<LightAnimator>&);
 
 private:
-    float frameTime = 0;
+    float frameTime_ = 0;
 };
 
 // One burst of fire, a second after its start.
 class DragonFlame final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<engine::ParticleSystem>> Flames;
+    std::vector<engine::Ref<engine::ParticleSystem>> flames;
     engine::Ref<engine::AudioSource> flameSfx;
     float flameEndTime = 0;  // seconds into the sound at which its tail begins
     bool particlePlaying = false;

@@ -4,25 +4,25 @@
 #include "engine/render/texture.h"
 #include "game/levels/objects/data_component.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // ---- Flags
 
 void FlagData::ApplyPropertyChanges() {
     static const Property _MainTex{"_MainTex"}, _Rotation{"_Rotation"}, _TintColor{"_TintColor"};
-    if (!CheckArgument(m_bannerRenderer, "m_bannerRenderer", this) || !CheckArgument(m_poleRenderer, "m_poleRenderer", this))
+    if (!CheckArgument(bannerRenderer, "m_bannerRenderer", this) || !CheckArgument(poleRenderer, "m_poleRenderer", this))
         return;
-    m_BannerTextures->ValidateKey(m_bannerKey, "none");
-    const Texture* const picture = (*m_BannerTextures)[m_bannerKey].Data.LoadTextureOption(*this, "banner");
-    const auto cloth = MaterialPropertyBlockPool::Get(m_bannerRenderer.Get());
+    bannerTextures->ValidateKey(bannerKey, "none");
+    const Texture* const picture = (*bannerTextures)[bannerKey].data.LoadTextureOption(*this, "banner");
+    const auto cloth = MaterialPropertyBlockPool::Get(bannerRenderer.Get());
     MaterialPropertyBlockPool::SetTextureOrDefault(*cloth, _MainTex, picture, &Texture::White());
-    cloth->Set(_Rotation, m_bannerRotation);
-    cloth->Set(_TintColor, m_FlagColor);
-    MaterialPropertyBlockPool::Get(m_poleRenderer.Get())->Set(_TintColor, m_PoleColor);
+    cloth->Set(_Rotation, bannerRotation);
+    cloth->Set(_TintColor, flagColor);
+    MaterialPropertyBlockPool::Get(poleRenderer.Get())->Set(_TintColor, poleColor);
 }
 
 void FlagData::CreateControlsUI(SceneObject& parent) {
-    PresetProperty(*this, "Banner Texture", "m_bannerKey", m_BannerTextures.Get(), parent);
+    PresetProperty(*this, "Banner Texture", "m_bannerKey", bannerTextures.Get(), parent);
     RangeProperty(*this, "Rotation", "m_bannerRotation", 0, 1, parent);
     ColorProperty(*this, "Pole Color", "m_PoleColor", parent, {.defaultColor = {0.5f, 0.5f, 0.5f}});
     ColorProperty(*this, "Flag Color", "m_FlagColor", parent);
@@ -30,13 +30,13 @@ void FlagData::CreateControlsUI(SceneObject& parent) {
 
 void FlagData::Describe(Type<FlagData>& t) {
     t.Name("KRB.RuntimeEditor.FlagData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"flag"});
-    t.Field("m_bannerKey", &FlagData::m_bannerKey).With(Saveable{"m_bannerKey"});
-    t.Field("m_bannerRotation", &FlagData::m_bannerRotation).With(Saveable{"m_bannerRotation"});
-    t.Field("m_FlagColor", &FlagData::m_FlagColor).With(Saveable{"m_FlagColor"});
-    t.Field("m_PoleColor", &FlagData::m_PoleColor).With(Saveable{"m_PoleColor"});
-    t.Field("m_bannerRenderer", &FlagData::m_bannerRenderer);
-    t.Field("m_poleRenderer", &FlagData::m_poleRenderer);
-    t.Field("m_BannerTextures", &FlagData::m_BannerTextures);
+    t.Field("m_bannerKey", &FlagData::bannerKey).With(Saveable{"m_bannerKey"});
+    t.Field("m_bannerRotation", &FlagData::bannerRotation).With(Saveable{"m_bannerRotation"});
+    t.Field("m_FlagColor", &FlagData::flagColor).With(Saveable{"m_FlagColor"});
+    t.Field("m_PoleColor", &FlagData::poleColor).With(Saveable{"m_PoleColor"});
+    t.Field("m_bannerRenderer", &FlagData::bannerRenderer);
+    t.Field("m_poleRenderer", &FlagData::poleRenderer);
+    t.Field("m_BannerTextures", &FlagData::bannerTextures);
 }
 
 // ---- Trees
@@ -46,17 +46,17 @@ void TreeData::RandomizeEntityParameters(int seed) {
     const auto draw = [&](Vec2 limits) { return Lerp(limits.x, limits.y, float(random.Share())); };
     Transform& tree = GetTransform();
     const Vec3 scale = tree.LocalScale();
-    tree.SetLocalScale({scale.x, draw(m_randomizationParams.scaleLimits), scale.z});
+    tree.SetLocalScale({scale.x, draw(randomizationParams.scaleLimits), scale.z});
     tree.SetLocalRotation(tree.LocalRotation() * Quat::AngleAxis(draw({0, 360}), Vec3::Up()));
-    const float hue = draw({0, 1}), saturation = draw(m_randomizationParams.saturationLimits);
-    m_color1 = Colour::FromHsv(hue, saturation, draw(m_randomizationParams.brightnessLimits));
+    const float hue = draw({0, 1}), saturation = draw(randomizationParams.saturationLimits);
+    color1 = Colour::FromHsv(hue, saturation, draw(randomizationParams.brightnessLimits));
     ApplyPropertyChanges();
 }
 
 void TreeData::ApplyPropertyChanges() {
     static const Property _Color{"_Color"};
-    if (CheckArgument(m_leafRenderer, "m_leafRenderer", this))
-        MaterialPropertyBlockPool::Get(m_leafRenderer.Get())->Set(_Color, m_color1);
+    if (CheckArgument(leafRenderer, "m_leafRenderer", this))
+        MaterialPropertyBlockPool::Get(leafRenderer.Get())->Set(_Color, color1);
 }
 
 void TreeData::CreateControlsUI(SceneObject& parent) { ColorProperty(*this, "Leaf Color", "m_color1", parent); }
@@ -72,16 +72,16 @@ void TreeData::Describe(Type<TreeData>& t) {
     t.Name("KRB.RuntimeEditor.TreeData")
         .Base<BaseInspectableData>()
         .With(InspectableGroupingAttribute{"tree_data_properties"});
-    t.Field("m_color1", &TreeData::m_color1).With(Saveable{"color1"});
-    t.Field("m_leafRenderer", &TreeData::m_leafRenderer);
-    t.Field("m_randomizationParams", &TreeData::m_randomizationParams);
+    t.Field("m_color1", &TreeData::color1).With(Saveable{"color1"});
+    t.Field("m_leafRenderer", &TreeData::leafRenderer);
+    t.Field("m_randomizationParams", &TreeData::randomizationParams);
 }
 
 // ---- Roads
 
 void ModularRoadData::ApplyPropertyChanges() {
-    lights->SetActive(m_lights);
-    lines->SetActive(m_lines);
+    lights->SetActive(withLights);
+    lines->SetActive(withLines);
 }
 
 void ModularRoadData::CreateControlsUI(SceneObject& parent) {
@@ -93,10 +93,10 @@ void ModularRoadData::Describe(Type<ModularRoadData>& t) {
     t.Name("KRB.RuntimeEditor.ModularRoadData")
         .Base<BaseInspectableData>()
         .With(InspectableGroupingAttribute{"modular_road"});
-    t.Field("m_lights", &ModularRoadData::m_lights).With(Saveable{"lights"});
-    t.Field("m_lines", &ModularRoadData::m_lines).With(Saveable{"lines"});
+    t.Field("m_lights", &ModularRoadData::withLights).With(Saveable{"lights"});
+    t.Field("m_lines", &ModularRoadData::withLines).With(Saveable{"lines"});
     t.Field("lights", &ModularRoadData::lights);
     t.Field("lines", &ModularRoadData::lines);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

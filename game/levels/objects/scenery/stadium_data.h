@@ -8,9 +8,7 @@ class Renderer;
 class Values;
 }  // namespace engine
 
-namespace KRB::RuntimeEditor {
-
-using namespace game;
+namespace game {
 
 enum class BannerContent { Image, Text };
 void Describe(engine::Type<BannerContent>&);
@@ -22,21 +20,20 @@ public:
     using Colour = engine::Colour;
     static constexpr int MsgMax = 64, BlankCode = 36;
 
-    Colour m_colorRoof{0.5f, 0.5f, 0.5f}, m_colorConcrete = m_colorRoof, m_colorSeat = m_colorRoof,
-                                          m_colorTarp = m_colorRoof;
-    Colour m_colorBanner = Colour::White(), m_bannerTextColor{1, 0.55f, 0.05f};
-    std::string m_bannerTextureKey, m_bannerText;
-    BannerContent m_bannerMode = BannerContent::Image;
-    float m_bannerScrollSpeed = 2;  // letters a second
-    ChallengeDisplayRole m_challengeRole = ChallengeDisplayRole::None;
-    bool m_disableRoof = false, m_disableAudience = false;
+    Colour colorRoof{0.5f, 0.5f, 0.5f}, colorConcrete = colorRoof, colorSeat = colorRoof, colorTarp = colorRoof;
+    Colour colorBanner = Colour::White(), bannerTextColor{1, 0.55f, 0.05f};
+    std::string bannerTextureKey, bannerText;
+    BannerContent bannerMode = BannerContent::Image;
+    float bannerScrollSpeed = 2;  // letters a second
+    ChallengeDisplayRole challengeRole = ChallengeDisplayRole::None;
+    bool disableRoof = false, disableAudience = false;
 
-    Ref<engine::Renderer> m_concreteMesh, m_roofMesh, m_seatMesh, m_tarpMesh, m_bannerMesh;  // each may be missing
-    std::vector<Ref<engine::SceneObject>> m_roofObjects, m_audienceObjects;
-    Ref<TexturePropertyOptions> m_bannerTextures;
-    Ref<engine::Texture> m_bannerFontAtlas;  // a row of cells, by their codes
+    Ref<engine::Renderer> concreteMesh, roofMesh, seatMesh, tarpMesh, bannerMesh;  // each may be missing
+    std::vector<Ref<engine::SceneObject>> roofObjects, audienceObjects;
+    Ref<TexturePropertyOptions> bannerTextures;
+    Ref<engine::Texture> bannerFontAtlas;  // a row of cells, by their codes
 
-    bool CanShowLedText() const { return bool(m_bannerFontAtlas); }
+    bool CanShowLedText() const { return bool(bannerFontAtlas); }
     void SetLedText(std::string_view);
     // Digits are 0 to 9, letters 10 to 35. What the lamps cannot show is left out, and so is all beyond MsgMax.
     static std::vector<uint8_t> Encode(std::string_view);
@@ -55,8 +52,8 @@ private:
     void ApplyBanner();
     void ApplyMessage(engine::Values&);
 
-    Ref<engine::Texture> m_msgTexture;
-    VYRGames::ObservableBool m_isTextMode{false}, m_showBannerPreset{true};
+    Ref<engine::Texture> msgTexture_;
+    ObservableBool isTextMode_{false}, showBannerPreset_{true};
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -21,10 +21,10 @@ void Text2DData::SetText(std::string shown) {
 void Text2DData::FilterProfanity() { SetText(LocalProfanityFilter::CleanProfanities(text)); }
 
 void Text2DData::ApplyPropertyChanges() {
-    if (!CheckArgument(m_fonts, "m_fonts", this) || !CheckArgument(textMesh, "textMesh", this)) return;
-    m_fonts->ValidateKey(m_fontKey, m_fonts->At(0).Key);
+    if (!CheckArgument(fonts, "m_fonts", this) || !CheckArgument(textMesh, "textMesh", this)) return;
+    fonts->ValidateKey(fontKey, fonts->At(0).key);
     ui::TextStyle look = textMesh->Style();
-    look.font = (*m_fonts)[m_fontKey].Data.Load<ui::Font>(*this, "main");
+    look.font = (*fonts)[fontKey].data.Load<ui::Font>(*this, "main");
     look.colour = color;
     look.style = ui::FontStyle(style);
     look.align = ui::Align(horizontalAlignment) | ui::Align(verticalAlignment);
@@ -37,7 +37,7 @@ void Text2DData::ApplyPropertyChanges() {
 void Text2DData::CreateControlsUI(SceneObject& parent) {
     const RangeOptions fineAtFirst{.easing = ui::Ease::InCirc};
     TextProperty(*this, "Text", "text", parent, {.onValueChange = [this] { FilterProfanity(); }});
-    PresetProperty(*this, "Font", "m_fontKey", m_fonts.Get(), parent);
+    PresetProperty(*this, "Font", "m_fontKey", fonts.Get(), parent);
     ColorProperty(*this, "Color", "color", parent);
     EnumProperty(*this, "Style", "style", parent);
     EnumProperty(*this, "Horizontal Alignment", "horizontalAlignment", parent);
@@ -52,7 +52,7 @@ void Text2DData::CreateControlsUI(SceneObject& parent) {
 void Text2DData::Describe(Type<Text2DData>& t) {
     t.Name("Text2DData").Base<BaseInspectableData>();
     t.Field("text", &Text2DData::text).With(Saveable{"text"});
-    t.Field("m_fontKey", &Text2DData::m_fontKey).With(Saveable{"font"});
+    t.Field("m_fontKey", &Text2DData::fontKey).With(Saveable{"font"});
     t.Field("color", &Text2DData::color).With(Saveable{"color"});
     t.Field("style", &Text2DData::style).With(Saveable{"style"});
     t.Field("horizontalAlignment", &Text2DData::horizontalAlignment).With(Saveable{"horizontalAlignment"});
@@ -61,70 +61,70 @@ void Text2DData::Describe(Type<Text2DData>& t) {
     t.Field("wordSpacing", &Text2DData::wordSpacing).With(Saveable{"wordSpacing"});
     t.Field("lineSpacing", &Text2DData::lineSpacing).With(Saveable{"lineSpacing"});
     t.Field("paragraphSpacing", &Text2DData::paragraphSpacing).With(Saveable{"paragraphSpacing"});
-    t.Field("m_challengeRole", &Text2DData::m_challengeRole).With(Saveable{"challengeRole"});
+    t.Field("m_challengeRole", &Text2DData::challengeRole).With(Saveable{"challengeRole"});
     t.Field("textMesh", &Text2DData::textMesh);
-    t.Field("m_fonts", &Text2DData::m_fonts);
+    t.Field("m_fonts", &Text2DData::fonts);
 }
 
 // ---- Solid
 
 void Text3DData::SetText(std::string shown) {
-    m_text = std::move(shown);
-    if (textMesh) Build(m_builtFont.Get());
+    text = std::move(shown);
+    if (textMesh) Build(builtFont_.Get());
 }
 
-void Text3DData::FilterProfanity() { SetText(LocalProfanityFilter::CleanProfanities(m_text)); }
+void Text3DData::FilterProfanity() { SetText(LocalProfanityFilter::CleanProfanities(text)); }
 
 void Text3DData::Build(ui::Font* font) {
     constexpr float kSize = 6, kDepth = 1.2f;  // metres: a capital is a little taller than a truck
-    if (m_letters && m_builtText == m_text && m_builtFont == font) return;
-    m_builtText = m_text, m_builtFont = font;
-    Destroy(std::exchange(m_letters, &Mesh::Create("Letters", SolidLetters(m_text, font, kSize, kDepth))).Get());
-    textMesh->SetSharedMesh(m_letters.Get());
-    if (meshCollider) meshCollider->SetSharedMesh(m_letters->Data().points.empty() ? nullptr : m_letters.Get());
+    if (letters_ && builtText_ == text && builtFont_ == font) return;
+    builtText_ = text, builtFont_ = font;
+    Destroy(std::exchange(letters_, &Mesh::Create("Letters", SolidLetters(text, font, kSize, kDepth))).Get());
+    textMesh->SetSharedMesh(letters_.Get());
+    if (meshCollider) meshCollider->SetSharedMesh(letters_->Data().points.empty() ? nullptr : letters_.Get());
 }
 
 void Text3DData::ApplyPropertyChanges() {
     static const Property _MainTex{"_MainTex"}, _TintColor{"_TintColor"};
-    if (!CheckArgument(m_textures, "m_textures", this) || !CheckArgument(m_fonts, "m_fonts", this) ||
+    if (!CheckArgument(textures, "m_textures", this) || !CheckArgument(fonts, "m_fonts", this) ||
         !CheckArgument(textMesh, "textMesh", this))
         return;
-    m_textures->ValidateKey(m_textureKey, m_textures->At(0).Key);
-    m_fonts->ValidateKey(m_fontKey, m_fonts->At(0).Key);
-    Build((*m_fonts)[m_fontKey].Data.Load<ui::Font>(*this, "font"));
+    textures->ValidateKey(textureKey, textures->At(0).key);
+    fonts->ValidateKey(fontKey, fonts->At(0).key);
+    Build((*fonts)[fontKey].data.Load<ui::Font>(*this, "font"));
     if (meshCollider) meshCollider->SetEnabled(isColliderOn);
 
     Renderer* const renderer = textMesh->Get<Renderer>();
-    MaterialCache::Assign(renderer, _MainTex, (*m_textures)[m_textureKey].Data.LoadTextureOption(*this, "texture"));
-    MaterialPropertyBlockPool::Get(renderer)->Set(_TintColor, m_color);
+    MaterialCache::Assign(renderer, _MainTex, (*textures)[textureKey].data.LoadTextureOption(*this, "texture"));
+    MaterialPropertyBlockPool::Get(renderer)->Set(_TintColor, color);
 }
 
 void Text3DData::CreateControlsUI(SceneObject& parent) {
     TextProperty(*this, "Text", "m_text", parent, {.onValueChange = [this] { FilterProfanity(); }});
-    PresetProperty(*this, "Font", "m_fontKey", m_fonts.Get(), parent);
+    PresetProperty(*this, "Font", "m_fontKey", fonts.Get(), parent);
     ColorProperty(*this, "Color", "m_color", parent);
-    PresetProperty(*this, "Texture", "m_textureKey", m_textures.Get(), parent);
+    PresetProperty(*this, "Texture", "m_textureKey", textures.Get(), parent);
     ToggleProperty(*this, "Collider", "isColliderOn", parent);
     EnumProperty(*this, "Challenge Role", "m_challengeRole", parent);
 }
 
 void Text3DData::OnDestroy() {
     BaseInspectableData::OnDestroy();
-    Destroy(m_letters.Get());
+    Destroy(letters_.Get());
 }
 
 void Text3DData::Describe(Type<Text3DData>& t) {
     t.Name("Text3DData").Base<BaseInspectableData>();
-    t.Field("m_text", &Text3DData::m_text).With(Saveable{"text"});
-    t.Field("m_fontKey", &Text3DData::m_fontKey).With(Saveable{"fontKey"});
-    t.Field("m_color", &Text3DData::m_color).With(Saveable{"color"});
-    t.Field("m_textureKey", &Text3DData::m_textureKey).With(Saveable{"textureKey"});
+    t.Field("m_text", &Text3DData::text).With(Saveable{"text"});
+    t.Field("m_fontKey", &Text3DData::fontKey).With(Saveable{"fontKey"});
+    t.Field("m_color", &Text3DData::color).With(Saveable{"color"});
+    t.Field("m_textureKey", &Text3DData::textureKey).With(Saveable{"textureKey"});
     t.Field("isColliderOn", &Text3DData::isColliderOn).With(Saveable{"collidertoggle"});
-    t.Field("m_challengeRole", &Text3DData::m_challengeRole).With(Saveable{"challengeRole"});
+    t.Field("m_challengeRole", &Text3DData::challengeRole).With(Saveable{"challengeRole"});
     t.Field("textMesh", &Text3DData::textMesh);
     t.Field("meshCollider", &Text3DData::meshCollider);
-    t.Field("m_textures", &Text3DData::m_textures);
-    t.Field("m_fonts", &Text3DData::m_fonts);
+    t.Field("m_textures", &Text3DData::textures);
+    t.Field("m_fonts", &Text3DData::fonts);
 }
 
 // ---- Choices

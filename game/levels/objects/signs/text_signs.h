@@ -41,15 +41,15 @@ public:
     enum class Horizontal { Left = 1, Center = 2, Right = 4, Justified = 8, Flush = 16, Geometry = 32 };
     enum class Vertical { Top = 256, Middle = 512, Bottom = 1024, Baseline = 2048, Geometry = 4096, Capline = 8192 };
 
-    std::string text, m_fontKey;
+    std::string text, fontKey;
     engine::Colour color = engine::Colour::White();
     Style style = Style::Normal;
     Horizontal horizontalAlignment = Horizontal::Center;
     Vertical verticalAlignment = Vertical::Middle;
     int characterSpacing = 0, wordSpacing = 0, lineSpacing = 0, paragraphSpacing = 0;  // hundredths of the size
-    ChallengeDisplayRole m_challengeRole = ChallengeDisplayRole::None;
+    ChallengeDisplayRole challengeRole = ChallengeDisplayRole::None;
     engine::Ref<engine::ui::sprite::Label> textMesh;
-    engine::Ref<AssetReferencePropertyOptions> m_fonts;
+    engine::Ref<AssetReferencePropertyOptions> fonts;
 
     void SetText(std::string);  // as it is, unlike what is typed
     void FilterProfanity();
@@ -66,14 +66,14 @@ void Describe(engine::Type<Text2DData::Vertical>&);
 // Solid letters, which trucks can run into.
 class Text3DData final : public BaseInspectableData {
 public:
-    std::string m_text, m_fontKey, m_textureKey;
-    engine::Colour m_color = engine::Colour::White();
+    std::string text, fontKey, textureKey;
+    engine::Colour color = engine::Colour::White();
     bool isColliderOn = true;
-    ChallengeDisplayRole m_challengeRole = ChallengeDisplayRole::None;
+    ChallengeDisplayRole challengeRole = ChallengeDisplayRole::None;
     engine::Ref<engine::MeshFilter> textMesh;
     engine::Ref<engine::MeshCollider> meshCollider;
-    engine::Ref<TexturePropertyOptions> m_textures;
-    engine::Ref<AssetReferencePropertyOptions> m_fonts;
+    engine::Ref<TexturePropertyOptions> textures;
+    engine::Ref<AssetReferencePropertyOptions> fonts;
 
     void SetText(std::string);  // as it is, unlike what is typed
     void FilterProfanity();
@@ -87,9 +87,9 @@ public:
 private:
     void Build(engine::ui::Font*);
 
-    engine::Ref<engine::Mesh> m_letters;
-    std::string m_builtText;
-    engine::Ref<engine::ui::Font> m_builtFont;
+    engine::Ref<engine::Mesh> letters_;
+    std::string builtText_;
+    engine::Ref<engine::ui::Font> builtFont_;
 };
 
 }  // namespace game

@@ -6,7 +6,7 @@
 #include "game/editor/runtime_scene_editor.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
 namespace game {
 
@@ -14,8 +14,8 @@ void EditorOnlyObject::OnAwake() { GetObject().SetActive(false); }
 
 void EditorOnlyRenderer::OnAwake() {
     Apply();
-    RuntimeSceneEditor::OnRuntimeEditorOpened.Add(this, &EditorOnlyRenderer::Apply);
-    RuntimeSceneEditor::OnRuntimeEditorClosed.Add(this, &EditorOnlyRenderer::Hide);
+    RuntimeSceneEditor::onRuntimeEditorOpened.Add(this, &EditorOnlyRenderer::Apply);
+    RuntimeSceneEditor::onRuntimeEditorClosed.Add(this, &EditorOnlyRenderer::Hide);
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &EditorOnlyRenderer::ApplyOnStateChange);
 }
 

@@ -8,7 +8,6 @@ using namespace engine;
 namespace game {
 
 void DrawGuideBox(const Transform& space, Vec3 centre, Vec3 size, Colour colour) {
-    namespace Draw = VYRGames::RuntimeEditor::RuntimeGizmos::Draw;
     Draw::color = colour;
     Draw::Cube(space.PointToWorld(centre), size * space.WorldScale(), space.Forward(), space.Up());
 }

@@ -13,7 +13,7 @@
 #include "game/editor/viewport/view_camera.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
 namespace game {
 namespace {
@@ -58,7 +58,7 @@ Task<> MoveRotateObject::SelectRigidbody(Ref<Behaviour> onBody) {
 void MoveRotateObject::OnClose() { Selection::ClearSelection(); }
 
 void MovementToolVisibility::OnSpecificToolActivated(bool activated) {
-    tool->Get<Transformation::TransformToolsHelper>(Where::Above)->OverrideInteractable = activated;
+    tool->Get<TransformToolsHelper>(Where::Above)->overrideInteractable = activated;
 }
 
 void MoveRotateObject::Describe(Type<MoveRotateObject>& t) {
@@ -68,7 +68,7 @@ void MoveRotateObject::Describe(Type<MoveRotateObject>& t) {
 
 void MovementControlsObjectLink::Describe(Type<MovementControlsObjectLink>& t) {
     t.Name("MovementControlsObjectLink").Base<Behaviour>();
-    t.Field("OnDisableY", &MovementControlsObjectLink::OnDisableY);
+    t.Field("OnDisableY", &MovementControlsObjectLink::onDisableY);
 }
 
 void MovementToolVisibility::Describe(Type<MovementToolVisibility>& t) {

@@ -3,11 +3,8 @@
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 
-namespace VYRGames::RuntimeEditor::Handles {
-class PositionHandle;
-}
-
 namespace game {
+class PositionHandle;
 
 // Lends the level editor's handles for one object, anywhere. It sits on their template.
 class MoveRotateObject final : public engine::Behaviour {
@@ -23,7 +20,7 @@ public:
 // Marks an object that is moved by the tools for nodes.
 class MovementControlsObjectLink final : public engine::Behaviour {
 public:
-    bool OnDisableY = false;
+    bool onDisableY = false;
 
     static void Describe(engine::Type<MovementControlsObjectLink>&);
 };
@@ -36,7 +33,7 @@ public:
 
 class MovementToolVisibility final : public engine::Behaviour, public IMovementTools {
 public:
-    engine::Ref<VYRGames::RuntimeEditor::Handles::PositionHandle> tool;
+    engine::Ref<PositionHandle> tool;
 
     void OnSpecificToolActivated(bool) override;
     static void Describe(engine::Type<MovementToolVisibility>&);

@@ -24,7 +24,7 @@ void Sprite2DGizmoHandler::Follow() {
 }
 
 std::optional<Vec2> Sprite2DGizmoHandler::TryGetScreenPoint(Vec3 place) {
-    const Camera* const camera = VYRGames::RuntimeEditor::ViewCamera::Active();
+    const Camera* const camera = ViewCamera::Active();
     if (!camera) return {};
     const Vec3 seen = camera->ToScreen(place);
     return seen.z >= 0 ? std::optional(Vec2{seen.x, seen.y}) : std::nullopt;
@@ -36,11 +36,11 @@ void Sprite2DGizmoHandler::SetPositionFromWorldPoint(Vec3 place) {
 }
 
 void Sprite2DGizmoHandler::SetScreenPosition(Vec2 point) {
-    m_image->GetTransform().SetPosition({point.x, point.y, 0});
-    m_image->SetEnabled(true);
+    image->GetTransform().SetPosition({point.x, point.y, 0});
+    image->SetEnabled(true);
 }
 
-void Sprite2DGizmoHandler::SetOffScreen() { m_image->SetEnabled(false); }
+void Sprite2DGizmoHandler::SetOffScreen() { image->SetEnabled(false); }
 
 void HeaderContentUI::InitializeHeader(const LanguageKey& key) {
     Context::Current().Get<ILocalizer>()->Set(*headerTitle, key);
@@ -52,7 +52,7 @@ void UIToolkitPreviewHost::Apply() {
     const auto root = document ? document->Root() : nullptr;
     if (!root) return;
     bool styled = false;
-    for (const std::string& name : _alsoShow) {
+    for (const std::string& name : alsoShow) {
         const auto element = name.empty() ? nullptr : root->Find(name);
         if (!element) continue;
         if (!std::exchange(styled, true))
@@ -62,15 +62,15 @@ void UIToolkitPreviewHost::Apply() {
 }
 
 void ThumbnailDataBinding::BindValue(const engine::Value& content) {
-    const auto level = DataBindUtil::Cast<std::shared_ptr<KRB::OnlineLevelStore::PublishedLevel>>(content);
-    level ? SetValue(level->GetImageSource(true, level->WantsToUseUnpublishedData)) : CastAndBind(content);
+    const auto level = DataBindUtil::Cast<std::shared_ptr<PublishedLevel>>(content);
+    level ? SetValue(level->GetImageSource(true, level->wantsToUseUnpublishedData)) : CastAndBind(content);
 }
 
 void ThumbnailDataBinding::Describe(Type<ThumbnailDataBinding>& t) { t.Name("ThumbnailDataBinding"), DescribeBinding(t); }
 
 void Sprite2DGizmoHandler::Describe(Type<Sprite2DGizmoHandler>& t) {
     t.Name("Sprite2DGizmoHandler").Base<Behaviour>();
-    t.Field("m_image", &Sprite2DGizmoHandler::m_image);
+    t.Field("m_image", &Sprite2DGizmoHandler::image);
 }
 
 void HeaderContentUI::Describe(Type<HeaderContentUI>& t) {
@@ -80,7 +80,7 @@ void HeaderContentUI::Describe(Type<HeaderContentUI>& t) {
 
 void UIToolkitPreviewHost::Describe(Type<UIToolkitPreviewHost>& t) {
     t.Name("UIToolkitPreviewHost").Base<Behaviour>();
-    t.Field("_alsoShow", &UIToolkitPreviewHost::_alsoShow);
+    t.Field("_alsoShow", &UIToolkitPreviewHost::alsoShow);
 }
 
 }  // namespace game

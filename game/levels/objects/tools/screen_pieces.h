@@ -19,7 +19,7 @@ namespace game {
 // A sprite that stays where its object is seen.
 class Sprite2DGizmoHandler final : public engine::Behaviour {
 public:
-    engine::Ref<engine::ui::canvas::Image> m_image;
+    engine::Ref<engine::ui::canvas::Image> image;
 
     static std::optional<engine::Vec2> TryGetScreenPoint(
         engine::Vec3);  // nothing: it is behind the camera, or there is none
@@ -45,7 +45,7 @@ public:
 // Reveals hidden elements of the document on its object, for whoever designs it.
 class UIToolkitPreviewHost final : public engine::Behaviour {
 public:
-    std::vector<std::string> _alsoShow{"dialog"};  // the first that is there gets the sheets of the root
+    std::vector<std::string> alsoShow{"dialog"};  // the first that is there gets the sheets of the root
 
     void Apply();
 
@@ -54,8 +54,7 @@ public:
 };
 
 // Takes community content, and holds what has its picture: of a level the small one.
-class ThumbnailDataBinding final
-    : public VYRGames::DataBinding<std::shared_ptr<VYRGames::CommunityContent::IPreviewImageSource>> {
+class ThumbnailDataBinding final : public DataBinding<std::shared_ptr<IPreviewImageSource>> {
 public:
     void BindValue(const engine::Value& content) override;
     static void Describe(engine::Type<ThumbnailDataBinding>&);

@@ -23,30 +23,30 @@ static Vec3 Along(GravityZoneData::GravityDirection direction) {
 }
 
 Vec3 GravityZoneData::GravityAcceleration() const {
-    return GetTransform().DirectionToWorld(Along(m_direction)) * (m_strength * Earth);
+    return GetTransform().DirectionToWorld(Along(direction)) * (strength * Earth);
 }
 
 void GravityZoneData::OnTriggerEnter(Collider& other) {
     Body* const body = other.AttachedBody();
     if (!Enabled() || !body || body->Kinematic()) return;
-    if (auto* arrived = _tracked.Enter(*body, other)) arrived->hold = WithoutGravity(*body);
+    if (auto* arrived = tracked_.Enter(*body, other)) arrived->hold = WithoutGravity(*body);
 }
 
 void GravityZoneData::OnPhysics() {
-    _tracked.ForEach([pull = GravityAcceleration()](Body& body) { body.AddForce(pull, Push::Acceleration); });
+    tracked_.ForEach([pull = GravityAcceleration()](Body& body) { body.AddForce(pull, Push::Acceleration); });
 }
 
 void GravityZoneData::OnEnableStateChanged(bool enabled) {
     if (enabled) return RegisterGizmo();
     UnregisterGizmo();
-    _tracked.Clear();
+    tracked_.Clear();
 }
 
 void GravityZoneData::ApplyPropertyChanges() {
     static const Property _Color{"_Color"};
-    const Colour tint = m_strength <= 1 ? Lerp(WeightlessColor, NormalColor, m_strength)
-                                        : Lerp(NormalColor, HeavyColor, (m_strength - 1) / 2);
-    if (m_visual) MaterialPropertyBlockPool::Get(m_visual.Get())->Set(_Color, tint.WithAlpha(0.35f));
+    const Colour tint =
+        strength <= 1 ? Lerp(WeightlessColor, NormalColor, strength) : Lerp(NormalColor, HeavyColor, (strength - 1) / 2);
+    if (visual) MaterialPropertyBlockPool::Get(visual.Get())->Set(_Color, tint.WithAlpha(0.35f));
 }
 
 void GravityZoneData::CreateControlsUI(SceneObject& parent) {
@@ -56,10 +56,9 @@ void GravityZoneData::CreateControlsUI(SceneObject& parent) {
 
 // An arrow through the middle.
 void GravityZoneData::OnDrawGizmo() {
-    namespace Draw = RuntimeGizmos::Draw;
     if (!Selection::IsSelected(&GetObject())) return;
     const Transform& zone = GetTransform();
-    const Vec3 way = m_strength > 0 ? Normalise(GravityAcceleration()) : -zone.Up(), scale = zone.WorldScale();
+    const Vec3 way = strength > 0 ? Normalise(GravityAcceleration()) : -zone.Up(), scale = zone.WorldScale();
     const float length = 0.6f * std::max({scale.x, scale.y, scale.z});
     const Vec3 tip = zone.Position() + way * (length / 2);
     Vec3 side = Normalise(Cross(way, zone.Forward()));
@@ -78,9 +77,9 @@ void Describe(Type<GravityZoneData::GravityDirection>& t) {
 
 void GravityZoneData::Describe(Type<GravityZoneData>& t) {
     t.Name("GravityZoneData").Base<BaseInspectableData>();
-    t.Field("m_direction", &GravityZoneData::m_direction).With(Saveable{"direction"});
-    t.Field("m_strength", &GravityZoneData::m_strength).With(Saveable{"strength"});
-    t.Field("m_visual", &GravityZoneData::m_visual);
+    t.Field("m_direction", &GravityZoneData::direction).With(Saveable{"direction"});
+    t.Field("m_strength", &GravityZoneData::strength).With(Saveable{"strength"});
+    t.Field("m_visual", &GravityZoneData::visual);
 }
 
 }  // namespace game

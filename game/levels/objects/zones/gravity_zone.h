@@ -15,9 +15,9 @@ public:
     enum class GravityDirection { Down = 1, Up, Forward, Back, Left, Right };  // of the zone itself
     static constexpr float Earth = 9.81f, MinStrength = 0, MaxStrength = 3;
 
-    GravityDirection m_direction = GravityDirection::Down;
-    float m_strength = 1;  // times that of the earth
-    engine::Ref<engine::Renderer> m_visual;
+    GravityDirection direction = GravityDirection::Down;
+    float strength = 1;  // times that of the earth
+    engine::Ref<engine::Renderer> visual;
 
     engine::Vec3 GravityAcceleration() const;
 
@@ -25,7 +25,7 @@ public:
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { _tracked.Leave(other); }
+    void OnTriggerExit(engine::Collider& other) override { tracked_.Leave(other); }
     void OnPhysics() override;
     static void Describe(engine::Type<GravityZoneData>&);
 
@@ -33,7 +33,7 @@ private:
     void OnEnableStateChanged(bool enabled) override;
     void OnDrawGizmo() override;
 
-    Occupants<engine::Body> _tracked;
+    Occupants<engine::Body> tracked_;
 };
 void Describe(engine::Type<GravityZoneData::GravityDirection>&);
 

@@ -78,7 +78,7 @@ ZoneHold WithGrip(Wheels& wheels, float factor) {
     const std::shared_ptr<Grip> grip = Shared<Grip>(wheels);
     const auto own = grip->factors.insert(grip->factors.end(), factor);
     grip->Apply();
-    return VYRFramework::HoldUntil([grip, own] {
+    return HoldUntil([grip, own] {
         grip->factors.erase(own);
         grip->Apply();
     });
@@ -87,7 +87,7 @@ ZoneHold WithGrip(Wheels& wheels, float factor) {
 ZoneHold WithLoopAssist(Wheels& wheels, float strength) {
     for (const Ref<Wheel>& wheel : wheels.allWheels)
         if (wheel) wheel->loopAssistZoneStrength = strength, wheel->loopAssistZoneCount++;
-    return VYRFramework::HoldUntil([held = wheels.allWheels] {
+    return HoldUntil([held = wheels.allWheels] {
         for (const Ref<Wheel>& wheel : held)
             if (wheel && wheel->loopAssistZoneCount > 0) wheel->loopAssistZoneCount--;
     });

@@ -9,62 +9,62 @@
 #include "game/levels/objects/tools/gizmos.h"
 #include "game/levels/objects/zones/holds.h"
 
-namespace VYRGames::RuntimeEditor {
+namespace game {
 
 void PhysicsMagnetData::OnAwake() {
-    m_triggerCollider = &GetObject().GetOrAdd<BoxCollider>();
-    m_triggerCollider->SetTrigger(true);
-    m_triggerCollider->SetSize(m_zoneSize);
+    triggerCollider_ = &GetObject().GetOrAdd<BoxCollider>();
+    triggerCollider_->SetTrigger(true);
+    triggerCollider_->SetSize(zoneSize);
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &PhysicsMagnetData::OnPlayModeChanged);
 }
 
 void PhysicsMagnetData::OnEnableStateChanged(bool enabled) {
     if (enabled) return RegisterGizmo();
     UnregisterGizmo();
-    m_affectedObjects.Clear();
+    affectedObjects_.Clear();
 }
 
 void PhysicsMagnetData::OnPlayModeChanged(bool playing) {
-    if (!playing) m_affectedObjects.Clear();
+    if (!playing) affectedObjects_.Clear();
 }
 
 void PhysicsMagnetData::OnTriggerEnter(Collider& other) {
     Body* const body = Enabled() ? other.AttachedBody() : nullptr;
-    auto* const arrived = body ? m_affectedObjects.Enter(*body, other) : nullptr;
-    if (arrived && m_affectGravity) arrived->hold = game::WithoutGravity(*body);
+    auto* const arrived = body ? affectedObjects_.Enter(*body, other) : nullptr;
+    if (arrived && affectGravity) arrived->hold = WithoutGravity(*body);
 }
 
 void PhysicsMagnetData::OnPhysics() {
-    m_affectedObjects.ForEach([this](Body& body) { ApplyMagnetForce(body); });
+    affectedObjects_.ForEach([this](Body& body) { ApplyMagnetForce(body); });
 }
 
 // ---- Forces
 
-Vec3 PhysicsMagnetData::Flow() const { return GetTransform().Forward() * (m_reverseDirection ? -1.f : 1.f); }
+Vec3 PhysicsMagnetData::Flow() const { return GetTransform().Forward() * (reverseDirection ? -1.f : 1.f); }
 
 Vec3 PhysicsMagnetData::GetNearestPointOnCenterLine(Vec3 point) const {
-    const float half = std::abs(m_zoneSize.z) / 2;
+    const float half = std::abs(zoneSize.z) / 2;
     return GetTransform().PointToWorld({0, 0, std::clamp(GetTransform().PointToLocal(point).z, -half, half)});
 }
 
 void PhysicsMagnetData::ApplyMagnetForce(Body& body) const {
-    if (m_magnetMode == MagnetMode::DirectionalFlow) return Carry(body);
-    if (m_magnetMode != MagnetMode::Attract && m_magnetMode != MagnetMode::Repel) return;
+    if (magnetMode == MagnetMode::DirectionalFlow) return Carry(body);
+    if (magnetMode != MagnetMode::Attract && magnetMode != MagnetMode::Repel) return;
     const Vec3 place = body.GetTransform().Position();
-    if (m_magnetStrength <= 0 || !Bounds{{}, m_zoneSize / 2}.Contains(GetTransform().PointToLocal(place))) return;
+    if (magnetStrength <= 0 || !Bounds{{}, zoneSize / 2}.Contains(GetTransform().PointToLocal(place))) return;
     const Vec3 towards = Normalise(GetTransform().Position() - place);
-    body.AddForce((m_magnetMode == MagnetMode::Attract ? towards : -towards) * m_magnetStrength, Push::Acceleration);
+    body.AddForce((magnetMode == MagnetMode::Attract ? towards : -towards) * magnetStrength, Push::Acceleration);
 }
 
 void PhysicsMagnetData::Carry(Body& body) const {
     const Vec3 flow = Flow(), place = body.GetTransform().Position(), fromLine = place - GetNearestPointOnCenterLine(place);
     const Vec3 way = Length(fromLine) > 0.1f ? Normalise(flow - Normalise(fromLine)) : flow;
     if (way == Vec3{}) return;
-    body.AddForce(way * m_magnetStrength, Push::Acceleration);
-    if (m_alignmentTorque > 0) Align(body, fromLine);
-    if (m_assistBoost <= 0 || Length(body.Velocity()) >= m_minBoostSpeed) return;
+    body.AddForce(way * magnetStrength, Push::Acceleration);
+    if (alignmentTorque > 0) Align(body, fromLine);
+    if (assistBoost <= 0 || Length(body.Velocity()) >= minBoostSpeed) return;
     const float steepness = 1 + 1.5f * std::abs(flow.y);
-    body.AddForce(flow * (m_assistBoost * steepness * std::max(m_magnetStrength, 1.f)), Push::Acceleration);
+    body.AddForce(flow * (assistBoost * steepness * std::max(magnetStrength, 1.f)), Push::Acceleration);
 }
 
 void PhysicsMagnetData::Align(Body& body, Vec3 fromLine) const {
@@ -72,14 +72,14 @@ void PhysicsMagnetData::Align(Body& body, Vec3 fromLine) const {
     const Quat turn = Quat::Look(Flow(), up == Vec3{} ? Vec3::Up() : up) * Inverse(body.GetTransform().Rotation());
     const float degrees = DeltaAngle(0, 2 * std::acos(std::clamp(turn.w, -1.f, 1.f)) / kRadians);
     if (std::abs(degrees) <= 0.01f) return;
-    const float torque = std::clamp(degrees, -90.f, 90.f) * m_alignmentTorque * float(Time::FixedStep());
+    const float torque = std::clamp(degrees, -90.f, 90.f) * alignmentTorque * float(Time::FixedStep());
     body.AddTorque(Normalise(Vec3{turn.x, turn.y, turn.z}) * torque);
 }
 
 // ---- In the editor
 
 void PhysicsMagnetData::ApplyPropertyChanges() {
-    if (m_triggerCollider) m_triggerCollider->SetSize(m_zoneSize);
+    if (triggerCollider_) triggerCollider_->SetSize(zoneSize);
 }
 
 void PhysicsMagnetData::CreateControlsUI(SceneObject& parent) {
@@ -92,26 +92,25 @@ void PhysicsMagnetData::CreateControlsUI(SceneObject& parent) {
 }
 
 void PhysicsMagnetData::OnDrawGizmo() {
-    namespace Draw = RuntimeGizmos::Draw;
-    if (!m_triggerCollider || !Selection::IsSelected(&GetObject())) return;
+    if (!triggerCollider_ || !Selection::IsSelected(&GetObject())) return;
     const Transform& zone = GetTransform();
-    game::DrawGuideBox(zone, m_triggerCollider->Centre(), m_triggerCollider->Size());
-    Draw::color = game::kGizmoYellow;
-    Draw::Line3D(zone.PointToWorld({0, 0, -m_zoneSize.z / 2}), zone.PointToWorld({0, 0, m_zoneSize.z / 2}));
+    DrawGuideBox(zone, triggerCollider_->Centre(), triggerCollider_->Size());
+    Draw::color = kGizmoYellow;
+    Draw::Line3D(zone.PointToWorld({0, 0, -zoneSize.z / 2}), zone.PointToWorld({0, 0, zoneSize.z / 2}));
 
-    if (m_magnetMode == MagnetMode::DirectionalFlow) {
+    if (magnetMode == MagnetMode::DirectionalFlow) {
         Draw::color = {0, 1, 1};
         const Vec3 flow = Flow(), side = Normalise(Cross(flow, Vec3::Up()));
         for (const float along : {-0.3f, 0.f, 0.3f}) {
-            const Vec3 tip = zone.PointToWorld({0, 0, along * m_zoneSize.z}) + flow * 2;
+            const Vec3 tip = zone.PointToWorld({0, 0, along * zoneSize.z}) + flow * 2;
             for (const Vec3 stroke : {flow * 2, (flow + side) / 2, (flow - side) / 2}) Draw::Line3D(tip, tip - stroke);
         }
         return;
     }
-    Draw::color = m_magnetMode == MagnetMode::Repel ? Colour{1, 0, 0, 0.8f} : Colour{0, 0, 1, 0.8f};
+    Draw::color = magnetMode == MagnetMode::Repel ? Colour{1, 0, 0, 0.8f} : Colour{0, 0, 1, 0.8f};
     for (float degrees = 0; degrees < 360; degrees += 45) {
         const Vec3 spoke{std::cos(degrees * kRadians), std::sin(degrees * kRadians), 0};
-        Draw::Line3D(zone.Position(), zone.PointToWorld(spoke * m_zoneSize * 0.4f));
+        Draw::Line3D(zone.Position(), zone.PointToWorld(spoke * zoneSize * 0.4f));
     }
 }
 
@@ -123,15 +122,15 @@ void Describe(Type<MagnetMode>& t) {
 
 void PhysicsMagnetData::Describe(Type<PhysicsMagnetData>& t) {
     t.Name("VYRGames.RuntimeEditor.PhysicsMagnetData").Base<BaseInspectableData>();
-    t.Field("m_magnetMode", &PhysicsMagnetData::m_magnetMode).With(Saveable{"magnetMode"});
-    t.Field("m_magnetStrength", &PhysicsMagnetData::m_magnetStrength).With(Saveable{"magnetStrength"});
-    t.Field("m_alignmentTorque", &PhysicsMagnetData::m_alignmentTorque).With(Saveable{"alignmentTorque"});
-    t.Field("m_assistBoost", &PhysicsMagnetData::m_assistBoost).With(Saveable{"assistBoost"});
-    t.Field("m_minBoostSpeed", &PhysicsMagnetData::m_minBoostSpeed).With(Saveable{"minBoostSpeed"});
-    t.Field("m_affectGravity", &PhysicsMagnetData::m_affectGravity).With(Saveable{"affectGravity"});
-    t.Field("m_reverseDirection", &PhysicsMagnetData::m_reverseDirection).With(Saveable{"reverseDirection"});
-    t.Field("m_showDebugGizmos", &PhysicsMagnetData::m_showDebugGizmos).With(Saveable{"showDebugGizmos"});
-    t.Field("m_zoneSize", &PhysicsMagnetData::m_zoneSize).With(Saveable{"zoneSize"});
+    t.Field("m_magnetMode", &PhysicsMagnetData::magnetMode).With(Saveable{"magnetMode"});
+    t.Field("m_magnetStrength", &PhysicsMagnetData::magnetStrength).With(Saveable{"magnetStrength"});
+    t.Field("m_alignmentTorque", &PhysicsMagnetData::alignmentTorque).With(Saveable{"alignmentTorque"});
+    t.Field("m_assistBoost", &PhysicsMagnetData::assistBoost).With(Saveable{"assistBoost"});
+    t.Field("m_minBoostSpeed", &PhysicsMagnetData::minBoostSpeed).With(Saveable{"minBoostSpeed"});
+    t.Field("m_affectGravity", &PhysicsMagnetData::affectGravity).With(Saveable{"affectGravity"});
+    t.Field("m_reverseDirection", &PhysicsMagnetData::reverseDirection).With(Saveable{"reverseDirection"});
+    t.Field("m_showDebugGizmos", &PhysicsMagnetData::showDebugGizmos).With(Saveable{"showDebugGizmos"});
+    t.Field("m_zoneSize", &PhysicsMagnetData::zoneSize).With(Saveable{"zoneSize"});
 }
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

@@ -3,9 +3,7 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/levels/objects/zones/occupants.h"
 
-namespace VYRGames::RuntimeEditor {
-
-using namespace Inspector;
+namespace game {
 
 enum class MagnetMode { Attract = 1, Repel, DirectionalFlow };
 void Describe(engine::Type<MagnetMode>&);
@@ -15,12 +13,12 @@ class PhysicsMagnetData final : public BaseInspectableData {
 public:
     using Vec3 = engine::Vec3;
 
-    MagnetMode m_magnetMode = MagnetMode::DirectionalFlow;
-    float m_magnetStrength = 0;  // m/s²
+    MagnetMode magnetMode = MagnetMode::DirectionalFlow;
+    float magnetStrength = 0;  // m/s²
     // Of a flow: it turns bodies along itself, wheels to the line, and pushes on those that are slower than a speed in m/s.
-    float m_alignmentTorque = 100, m_assistBoost = 50, m_minBoostSpeed = 8;
-    bool m_affectGravity = true, m_reverseDirection = false, m_showDebugGizmos = true;
-    Vec3 m_zoneSize{10, 5, 10};
+    float alignmentTorque = 100, assistBoost = 50, minBoostSpeed = 8;
+    bool affectGravity = true, reverseDirection = false, showDebugGizmos = true;
+    Vec3 zoneSize{10, 5, 10};
 
     Vec3 GetNearestPointOnCenterLine(Vec3 point) const;
     void ApplyMagnetForce(engine::Body&) const;
@@ -31,7 +29,7 @@ public:
     void OnAwake() override;
     void OnTriggerEnter(engine::Collider&) override;
     void OnTriggerStay(engine::Collider& other) override { OnTriggerEnter(other); }  // what lay inside when a run began
-    void OnTriggerExit(engine::Collider& other) override { m_affectedObjects.Leave(other); }
+    void OnTriggerExit(engine::Collider& other) override { affectedObjects_.Leave(other); }
     void OnPhysics() override;
 
     static constexpr bool kOnePerObject = true;
@@ -46,8 +44,8 @@ private:
     void Carry(engine::Body&) const;
     void Align(engine::Body&, Vec3 fromLine) const;
 
-    engine::Ref<engine::BoxCollider> m_triggerCollider;
-    game::Occupants<engine::Body> m_affectedObjects;
+    engine::Ref<engine::BoxCollider> triggerCollider_;
+    Occupants<engine::Body> affectedObjects_;
 };
 
-}  // namespace VYRGames::RuntimeEditor
+}  // namespace game

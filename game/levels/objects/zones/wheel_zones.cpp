@@ -17,19 +17,19 @@ static Wheels* TryGetWheels(const Collider& collider) {
 void GripZoneData::OnTriggerEnter(Collider& other) {
     Wheels* const wheels = Enabled() ? TryGetWheels(other) : nullptr;
     if (!wheels) return;
-    if (auto* arrived = _trucks.Enter(*wheels, other)) arrived->hold = WithGrip(*wheels, m_grip);
+    if (auto* arrived = trucks_.Enter(*wheels, other)) arrived->hold = WithGrip(*wheels, grip);
 }
 
 void GripZoneData::OnEnableStateChanged(bool enabled) {
-    if (!enabled) _trucks.Clear();
+    if (!enabled) trucks_.Clear();
 }
 
 void GripZoneData::ApplyPropertyChanges() {
     constexpr Colour SlipperyColor{0.3f, 0.7f, 1}, NeutralColor{0.8f, 0.8f, 0.8f}, GrippyColor{1, 0.45f, 0.2f};
     static const Property _Color{"_Color"};
-    const Colour tint = m_grip < 1 ? Lerp(SlipperyColor, NeutralColor, (m_grip - MinGrip) / (1 - MinGrip))
-                                   : Lerp(NeutralColor, GrippyColor, m_grip - 1);
-    if (m_visual) MaterialPropertyBlockPool::Get(m_visual.Get())->Set(_Color, tint.WithAlpha(0.4f));
+    const Colour tint = grip < 1 ? Lerp(SlipperyColor, NeutralColor, (grip - MinGrip) / (1 - MinGrip))
+                                 : Lerp(NeutralColor, GrippyColor, grip - 1);
+    if (visual) MaterialPropertyBlockPool::Get(visual.Get())->Set(_Color, tint.WithAlpha(0.4f));
 }
 
 void GripZoneData::CreateControlsUI(SceneObject& parent) {
@@ -38,8 +38,8 @@ void GripZoneData::CreateControlsUI(SceneObject& parent) {
 
 void GripZoneData::Describe(Type<GripZoneData>& t) {
     t.Name("GripZoneData").Base<BaseInspectableData>();
-    t.Field("m_grip", &GripZoneData::m_grip).With(Saveable{"grip"});
-    t.Field("m_visual", &GripZoneData::m_visual);
+    t.Field("m_grip", &GripZoneData::grip).With(Saveable{"grip"});
+    t.Field("m_visual", &GripZoneData::visual);
 }
 
 // ---- Loops
@@ -47,16 +47,16 @@ void GripZoneData::Describe(Type<GripZoneData>& t) {
 void LoopAssistZone::OnTriggerEnter(Collider& other) {
     Wheels* const wheels = Enabled() ? TryGetWheels(other) : nullptr;
     if (!wheels) return;
-    if (auto* arrived = _trucks.Enter(*wheels, other)) arrived->hold = WithLoopAssist(*wheels, Strength);
+    if (auto* arrived = trucks_.Enter(*wheels, other)) arrived->hold = WithLoopAssist(*wheels, strength);
 }
 
 void LoopAssistZone::Describe(Type<LoopAssistZone>& t) {
     t.Name("LoopAssistZone").Base<Behaviour>();
-    t.Field("m_strength", &LoopAssistZone::Strength);
+    t.Field("m_strength", &LoopAssistZone::strength);
 }
 
 void LoopAssistZoneData::ApplyPropertyChanges() {
-    if (m_zone) m_zone->Strength = m_strength;
+    if (zone) zone->strength = strength;
 }
 
 void LoopAssistZoneData::CreateControlsUI(SceneObject& parent) {
@@ -65,8 +65,8 @@ void LoopAssistZoneData::CreateControlsUI(SceneObject& parent) {
 
 void LoopAssistZoneData::Describe(Type<LoopAssistZoneData>& t) {
     t.Name("LoopAssistZoneData").Base<BaseInspectableData>();
-    t.Field("m_strength", &LoopAssistZoneData::m_strength).With(Saveable{"strength"});
-    t.Field("m_zone", &LoopAssistZoneData::m_zone);
+    t.Field("m_strength", &LoopAssistZoneData::strength).With(Saveable{"strength"});
+    t.Field("m_zone", &LoopAssistZoneData::zone);
 }
 
 Vec3 LoopSpline::EvaluatePosition(float t) const {

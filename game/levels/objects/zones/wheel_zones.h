@@ -16,42 +16,42 @@ class GripZoneData final : public BaseInspectableData {
 public:
     static constexpr float MinGrip = 0.1f, MaxGrip = 2;
 
-    float m_grip = 0.3f;  // times the usual one
-    engine::Ref<engine::Renderer> m_visual;
+    float grip = 0.3f;  // times the usual one
+    engine::Ref<engine::Renderer> visual;
 
     std::string DataGuid() const override { return "grip_zone_data"; }
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { _trucks.Leave(other); }
+    void OnTriggerExit(engine::Collider& other) override { trucks_.Leave(other); }
     static void Describe(engine::Type<GripZoneData>&);
 
 private:
     void OnEnableStateChanged(bool enabled) override;
 
-    Occupants<Wheels> _trucks;
+    Occupants<Wheels> trucks_;
 };
 
 // Presses trucks onto steep ground, so that they get round a loop. The wheels know how.
 class LoopAssistZone final : public engine::Behaviour {
 public:
-    float Strength = 1;
+    float strength = 1;
 
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { _trucks.Leave(other); }
-    void OnDisable() override { _trucks.Clear(); }
+    void OnTriggerExit(engine::Collider& other) override { trucks_.Leave(other); }
+    void OnDisable() override { trucks_.Clear(); }
     static void Describe(engine::Type<LoopAssistZone>&);
 
 private:
-    Occupants<Wheels> _trucks;
+    Occupants<Wheels> trucks_;
 };
 
 class LoopAssistZoneData final : public BaseInspectableData {
 public:
     static constexpr float MinStrength = 0, MaxStrength = 2;
 
-    float m_strength = 1;
-    engine::Ref<LoopAssistZone> m_zone;
+    float strength = 1;
+    engine::Ref<LoopAssistZone> zone;
 
     std::string DataGuid() const override { return "loop_assist_zone_data"; }
     void ApplyPropertyChanges() override;

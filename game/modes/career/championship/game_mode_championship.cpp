@@ -42,7 +42,7 @@ static ChampionshipResults NewRun(int championship) {
     Database::SetDifficulties(field);
     std::vector<ChampionshipEntrant> entrants;
     for (const TruckAsset* truck : field) {
-        ChampionshipEntrant& entrant = entrants.emplace_back(run.OID, truck->OID);
+        ChampionshipEntrant& entrant = entrants.emplace_back(run.oid, truck->oid);
         entrant.isPlayer = truck == &ProfileTruck();
         entrant.difficulty = truck->difficulty;
         entrant.prevDifficulty = truck->prevDifficulty;
@@ -52,7 +52,7 @@ static ChampionshipResults NewRun(int championship) {
 }
 
 static ChampionshipResults ResumedOrNew(int championship, std::optional<ChampionshipResults> saved) {
-    if (saved && Database::FindChampionshipEntrants(saved->OID).size() == kEntrants) return *saved;
+    if (saved && Database::FindChampionshipEntrants(saved->oid).size() == kEntrants) return *saved;
     if (saved) {  // or it would be found in place of the new one, at every visit
         saved->finished = DateTime::Now();
         Database::StoreObject(*saved);
@@ -62,32 +62,32 @@ static ChampionshipResults ResumedOrNew(int championship, std::optional<Champion
 
 GameModeChampionship::GameModeChampionship(const ChampionshipInfo& championship, std::optional<ChampionshipResults> saved)
     : GameModeBase("GameModeChampionship"),
-      championship(championship),
-      events(Database::Events(championship.OID)),
-      results(ResumedOrNew(championship.OID, std::move(saved))),
-      entrants(Database::FindChampionshipEntrants(results.OID)) {
-    ChampionshipInfo::Current = &championship;
+      championship_(championship),
+      events_(Database::Events(championship.oid)),
+      results_(ResumedOrNew(championship.oid, std::move(saved))),
+      entrants_(Database::FindChampionshipEntrants(results_.oid)) {
+    ChampionshipInfo::current = &championship;
 }
 
 Task<> GameModeChampionship::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
-    progress =
+    progress_ =
         Generator::UI::CreateImmediate("ui_championship_new", typeName, "ui_championship_new").Get<UIChampionshipProgress>();
-    if (results.nextEvent < std::ssize(events)) co_await ShowProgress();
+    if (results_.nextEvent < std::ssize(events_)) co_await ShowProgress();
     else ShowSummary();
-    Database::StoreObject(results);
-    Database::profile->championship = championship.OID;
+    Database::StoreObject(results_);
+    Database::profile->championship = championship_.oid;
     Database::Save();
 }
 
 // Not sooner, or the press that has led here would count again.
 void GameModeChampionship::Loaded(GameModeMachine&) {
-    (results.IsFinished() ? progress->endScreen : progress->race)->Select();
+    (results_.IsFinished() ? progress_->endScreen : progress_->race)->Select();
 }
 
 Task<> GameModeChampionship::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
-    buttons.clear();
-    Destroy(picture.Get());
+    buttons_.clear();
+    Destroy(picture_.Get());
     Generator::Trucks::ClearAll();
     Generator::UI::ClearAllFromType(typeName);
     co_return;
@@ -96,77 +96,78 @@ Task<> GameModeChampionship::Close(GameModeMachine&, std::shared_ptr<GameModeBas
 // ---- Before an event
 
 Task<> GameModeChampionship::ShowProgress() {
-    const EventInfo& next = events[std::size_t(results.nextEvent)];
+    const EventInfo& next = events_[std::size_t(results_.nextEvent)];
     const LevelAsset& level = CareerLevel(next.level);
-    results.truck = Database::profile->truck;
+    results_.truck = Database::profile->truck;
 
-    progress->progressLadder->UpdateLadder(entrants, kEntrants);
-    progress->eventProgress->text = fmt::format("{}/{}", results.nextEvent + 1, events.size());
-    progress->eventName->text = Language::GetTranslation(LanguageKey::FromData(level.levelName));
-    progress->eventType->text =
+    progress_->progressLadder->UpdateLadder(entrants_, kEntrants);
+    progress_->eventProgress->text = fmt::format("{}/{}", results_.nextEvent + 1, events_.size());
+    progress_->eventName->text = Language::GetTranslation(LanguageKey::FromData(level.levelName));
+    progress_->eventType->text =
         Language::GetTranslation(LanguageKey::FromData(next.type == EventInfoType::Drag ? "DRAG" : "FREESTYLE"));
-    progress->event1stPlace->text = CashText(Prize(level, 1));
-    picture = co_await LevelRenderTexture::Create(level.prefab);
-    progress->eventDisplay->texture = picture.Get();
+    progress_->event1stPlace->text = CashText(Prize(level, 1));
+    picture_ = co_await LevelRenderTexture::Create(level.prefab);
+    progress_->eventDisplay->texture = picture_.Get();
 
     using enum MechanicalFailureScope;
-    progress->mechanicalFailures->SetQuietly(MechanicalFailures::Enabled(Championship));
-    buttons.push_back(
-        progress->mechanicalFailures->changed.Add([](bool on) { MechanicalFailures::SetEnabled(Championship, on); }));
-    buttons.push_back(progress->race->clicked.Add([this] { RaceDelegate(); }));
-    buttons.push_back(progress->back->clicked.Add([this] { BackDelegate(); }));
+    progress_->mechanicalFailures->SetQuietly(MechanicalFailures::Enabled(Championship));
+    buttons_.push_back(
+        progress_->mechanicalFailures->changed.Add([](bool on) { MechanicalFailures::SetEnabled(Championship, on); }));
+    buttons_.push_back(progress_->race->clicked.Add([this] { RaceDelegate(); }));
+    buttons_.push_back(progress_->back->clicked.Add([this] { BackDelegate(); }));
 }
 
 void GameModeChampionship::RaceDelegate() {
-    buttons.clear();  // one tap, one event
+    buttons_.clear();  // one tap, one event
     SoundManager::Play("TAP");
-    const EventInfo& next = events[std::size_t(results.nextEvent)];
+    const EventInfo& next = events_[std::size_t(results_.nextEvent)];
     GameModeMachine& machine = *GameModeMachine::Instance();
-    if (next.type == EventInfoType::Drag) machine.SetMode(std::make_shared<GameModeDrag>(next.level, results, false));
-    else machine.SetMode(std::make_shared<GameModeFreestyle>(next.level, results, true, true));
+    if (next.type == EventInfoType::Drag) machine.SetMode(std::make_shared<GameModeDrag>(next.level, results_, false));
+    else machine.SetMode(std::make_shared<GameModeFreestyle>(next.level, results_, true, true));
 }
 
 void GameModeChampionship::BackDelegate() {
-    buttons.clear();
+    buttons_.clear();
     SoundManager::Play("TAP");
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
 }
 
 void GameModeChampionship::ManualUpdate(GameModeMachine&) {
-    if (!buttons.empty() && PlayerActions::Cancel.IsDown()) BackDelegate();
+    if (!buttons_.empty() && PlayerActions::cancel.IsDown()) BackDelegate();
 }
 
 // ---- After the last
 
 void GameModeChampionship::ShowSummary() {
-    progress->ladder->SetActive(false);
-    progress->endChampionship->SetActive(true);
-    progress->championshipLogo.at(std::size_t(championship.OID - 1))->GetObject().SetActive(true);
-    progress->endLadder->UpdateLadder(entrants, kEntrants);
+    progress_->ladder->SetActive(false);
+    progress_->endChampionship->SetActive(true);
+    progress_->championshipLogo.at(std::size_t(championship_.oid - 1))->GetObject().SetActive(true);
+    progress_->endLadder->UpdateLadder(entrants_, kEntrants);
     ShowTrophies();
 
-    const auto place = std::ranges::find(entrants, true, &ChampionshipEntrant::isPlayer) - entrants.begin();
-    progress->position->text = Language::GetTranslation(
+    const auto place = std::ranges::find(entrants_, true, &ChampionshipEntrant::isPlayer) - entrants_.begin();
+    progress_->position->text = Language::GetTranslation(
         LanguageKey("championship_position_ordinal", "{0} POSITION").With(ToLocalizedOrdinal(int(place) + 1)));
-    const int prize = championship.positionEarnings[std::min(std::size_t(place), championship.positionEarnings.size() - 1)];
-    results.finished = DateTime::Now();
+    const int prize =
+        championship_.positionEarnings[std::min(std::size_t(place), championship_.positionEarnings.size() - 1)];
+    results_.finished = DateTime::Now();
     Database::EarnCash(prize * Database::MultiplierCash, "championship");
-    progress->winnings->SetCash(prize, Database::MultiplierCash);
+    progress_->winnings->SetCash(prize, Database::MultiplierCash);
 
-    buttons.push_back(progress->endScreen->clicked.Add([this] { BackDelegate(); }));
+    buttons_.push_back(progress_->endScreen->clicked.Add([this] { BackDelegate(); }));
 }
 
 // Drag events fill the first half of the places, all others the second.
 void GameModeChampionship::ShowTrophies() {
-    for (const auto& trophy : progress->trophies) trophy->Hide();
-    const std::size_t half = progress->trophies.size() / 2;
+    for (const auto& trophy : progress_->trophies) trophy->Hide();
+    const std::size_t half = progress_->trophies.size() / 2;
     std::size_t used[2] = {};
-    for (std::size_t event = 0; event < events.size(); event++) {
-        const bool second = events[event].type != EventInfoType::Drag;
+    for (std::size_t event = 0; event < events_.size(); event++) {
+        const bool second = events_[event].type != EventInfoType::Drag;
         if (used[second] == half) continue;
-        UITrophy& trophy = *progress->trophies[second * half + used[second]++];
+        UITrophy& trophy = *progress_->trophies[second * half + used[second]++];
         trophy.GetObject().SetActive(true);
-        trophy.Set(event < results.eventTrophies.size() ? results.eventTrophies[event] : 0);
+        trophy.Set(event < results_.eventTrophies.size() ? results_.eventTrophies[event] : 0);
     }
 }
 

@@ -37,14 +37,14 @@ private:
     void RaceDelegate();
     void BackDelegate();
 
-    const GameEntities::ChampionshipInfo& championship;
-    const std::vector<GameEntities::EventInfo> events;
-    GameEntities::ChampionshipResults results;
-    const std::vector<GameEntities::ChampionshipEntrant> entrants;  // most points first
+    const GameEntities::ChampionshipInfo& championship_;
+    const std::vector<GameEntities::EventInfo> events_;
+    GameEntities::ChampionshipResults results_;
+    const std::vector<GameEntities::ChampionshipEntrant> entrants_;  // most points first
 
-    engine::Ref<UIChampionshipProgress> progress;
-    engine::Ref<engine::RenderTexture> picture;
-    std::vector<engine::Subscription> buttons;
+    engine::Ref<UIChampionshipProgress> progress_;
+    engine::Ref<engine::RenderTexture> picture_;
+    std::vector<engine::Subscription> buttons_;
 };
 
 }  // namespace game

@@ -33,21 +33,21 @@ namespace game {
 
 GameModeKnockout::GameModeKnockout(Entry given)
     : GameModeBase(given.sideBySide ? "GameModeSideBySide" : "GameModeDrag"),
-      entry(std::move(given)),
-      sideBySide(entry.sideBySide),
-      levelAsset(CareerLevel(entry.level)),
-      profileTruck(ProfileTruck()) {
-    const auto& run = entry.championshipResults;
-    replayEvent = NewReplayId();
-    LevelAsset::Current = &levelAsset;
-    ChampionshipInfo::Current = run ? Database::Championship(run->championship) : nullptr;
-    Log::Info(fmt::format("{} Level={}, {}cameraPan={}", typeName, entry.level,
+      entry_(std::move(given)),
+      sideBySide_(entry_.sideBySide),
+      levelAsset_(CareerLevel(entry_.level)),
+      profileTruck_(ProfileTruck()) {
+    const auto& run = entry_.championshipResults;
+    replayEvent_ = NewReplayId();
+    LevelAsset::current = &levelAsset_;
+    ChampionshipInfo::current = run ? Database::Championship(run->championship) : nullptr;
+    Log::Info(fmt::format("{} Level={}, {}cameraPan={}", typeName, entry_.level,
                           run ? fmt::format("championship={}, ", run->championship) : "",
-                          entry.skipCameraPan ? "True" : "False"));
+                          entry_.skipCameraPan ? "True" : "False"));
 }
 
 MechanicalFailureScope GameModeKnockout::FailureScope() const {
-    return entry.championshipResults ? MechanicalFailureScope::Championship : MechanicalFailureScope::SinglePlayer;
+    return entry_.championshipResults ? MechanicalFailureScope::Championship : MechanicalFailureScope::SinglePlayer;
 }
 
 // ---- The event
@@ -55,13 +55,13 @@ MechanicalFailureScope GameModeKnockout::FailureScope() const {
 Task<> GameModeKnockout::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     Jukebox::NextTrack();
-    loadedLevel = co_await OpenArena(levelAsset.prefab, typeName);
-    loadedLevel->Initialise(sideBySide ? EventInfoType::SideBySide : EventInfoType::Drag, false, true);
-    if (sideBySide && loadedLevel->checker) loadedLevel->checker->SetActive(true);
+    loadedLevel_ = co_await OpenArena(levelAsset_.prefab, typeName);
+    loadedLevel_->Initialise(sideBySide_ ? EventInfoType::SideBySide : EventInfoType::Drag, false, true);
+    if (sideBySide_ && loadedLevel_->checker) loadedLevel_->checker->SetActive(true);
     CreateDisplays();
-    knockout = std::make_shared<Knockout>(*this, DrawEntrants(), levelAsset, profileTruck);
-    if (sideBySide) AutomaticFinishQualifiers(knockout->fixture, levelAsset);
-    else loadedLevel->ShowLineup(competitors);
+    knockout_ = std::make_shared<Knockout>(*this, DrawEntrants(), levelAsset_, profileTruck_);
+    if (sideBySide_) AutomaticFinishQualifiers(knockout_->fixture, levelAsset_);
+    else loadedLevel_->ShowLineup(competitors_);
 }
 
 template <class Screen> static Screen* Hidden(const std::string& name, const std::string& group) {
@@ -71,53 +71,53 @@ template <class Screen> static Screen* Hidden(const std::string& name, const std
 }
 
 void GameModeKnockout::CreateDisplays() {
-    endQualify = Hidden<UIEndDragQualify>("ui_end_drag_qualify", typeName);
-    endDragRace = Hidden<UIEndDragRace>("ui_end_drag_race", typeName);
-    endScreen = Hidden<UIEndScreen>("ui_end_screen", typeName);
+    endQualify_ = Hidden<UIEndDragQualify>("ui_end_drag_qualify", typeName);
+    endDragRace_ = Hidden<UIEndDragRace>("ui_end_drag_race", typeName);
+    endScreen_ = Hidden<UIEndScreen>("ui_end_screen", typeName);
 }
 
 Fixture GameModeKnockout::DrawEntrants() {
-    if (entry.championshipResults) {
-        competitors = Database::FindChampionshipTrucks(entry.championshipResults->OID, &profileTruck);
+    if (entry_.championshipResults) {
+        competitors_ = Database::FindChampionshipTrucks(entry_.championshipResults->oid, &profileTruck_);
     } else {
-        competitors = Database::Trucks(kEntrants - 1, false, &profileTruck);
-        Database::SetDifficultiesDrag(competitors);
+        competitors_ = Database::Trucks(kEntrants - 1, false, &profileTruck_);
+        Database::SetDifficultiesDrag(competitors_);
     }
-    Fixture fixture(Fixture::CreateEntrants(competitors, profileTruck), levelAsset.OID, ChampionshipInfo::CurrentOID(),
+    Fixture fixture(Fixture::CreateEntrants(competitors_, profileTruck_), levelAsset_.oid, ChampionshipInfo::CurrentOID(),
                     true);
-    fixture.isDragRace = !sideBySide;
+    fixture.isDragRace = !sideBySide_;
     return fixture;
 }
 
-void GameModeKnockout::Loaded(GameModeMachine&) { playing = Play(); }
+void GameModeKnockout::Loaded(GameModeMachine&) { playing_ = Play(); }
 
 Task<> GameModeKnockout::Play() {
-    co_await knockout->Play(!entry.skipCameraPan);
+    co_await knockout_->Play(!entry_.skipCameraPan);
     DragFinished();
-    co_await Tapped(endScreen->screenButton);
-    LeaveResults(*this, *endScreen, levelUnlocked);
+    co_await Tapped(endScreen_->screenButton);
+    LeaveResults(*this, *endScreen_, levelUnlocked_);
 }
 
 void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
     GameModeMachine& machine = *GameModeMachine::Instance();
-    if (action == PauseMenuAction::MainMenu) machine.SetMode(std::make_shared<GameModeMainMenu>(profileTruck.OID));
-    if (action == PauseMenuAction::EndRun) knockout->heat->GiveUp();
+    if (action == PauseMenuAction::MainMenu) machine.SetMode(std::make_shared<GameModeMainMenu>(profileTruck_.oid));
+    if (action == PauseMenuAction::EndRun) knockout_->heat->GiveUp();
     if (action != PauseMenuAction::Restart) return;
-    if (sideBySide) machine.SetMode(std::make_shared<GameModeSideBySide>(entry.level, true));
-    else if (entry.championshipResults)
-        machine.SetMode(std::make_shared<GameModeDrag>(entry.level, *entry.championshipResults, true));
-    else machine.SetMode(std::make_shared<GameModeDrag>(entry.level, entry.enabledVehicles, true));
+    if (sideBySide_) machine.SetMode(std::make_shared<GameModeSideBySide>(entry_.level, true));
+    else if (entry_.championshipResults)
+        machine.SetMode(std::make_shared<GameModeDrag>(entry_.level, *entry_.championshipResults, true));
+    else machine.SetMode(std::make_shared<GameModeDrag>(entry_.level, entry_.enabledVehicles, true));
 }
 
 // ---- A race
 
 Task<> GameModeKnockout::ResetLevel() {
-    const std::string drag = levelAsset.prefab + "_drag", own = sideBySide ? levelAsset.prefab + "_sidebyside" : drag;
+    const std::string drag = levelAsset_.prefab + "_drag", own = sideBySide_ ? levelAsset_.prefab + "_sidebyside" : drag;
     for (const Scene scene : Scenes::All())
         if (scene.Name() == drag || scene.Name() == own) co_await Scenes::Unload(scene);
     if (CancellationToken().Requested()) co_return;
     co_await Scenes::Load(own, LoadMode::Add);
-    if (!entry.enabledVehicles)
+    if (!entry_.enabledVehicles)
         for (SceneObject* vehicles : Find::ByTag("vehicles")) vehicles->SetActive(false);
     co_await Frames(5);
 }
@@ -135,29 +135,30 @@ Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
     CurrentAdverts().Load("double_earnings");
     Jukebox::SetVolume(80);
     TruckEngine::SetVolume(0.7f);  // as engines begin; the last result has turned his down
-    if (!sideBySide) loadedLevel->HideFromLineup(pair.two.truck);
+    if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 
-    RunPlace place{.arenaCameras = loadedLevel->levelCameras.front()->Parent(), .level = &levelAsset};
-    if (look) place.flight = [level = loadedLevel, first = sideBySide ? 2u : 0u] { return ShowBoth(level, first); };
-    return {.rules = Rules::Drag(levelAsset, loadedLevel->powerMultiplier, sideBySide),
+    RunPlace place{.arenaCameras = loadedLevel_->levelCameras.front()->Parent(), .level = &levelAsset_};
+    if (look) place.flight = [level = loadedLevel_, first = sideBySide_ ? 2u : 0u] { return ShowBoth(level, first); };
+    return {.rules = Rules::Drag(levelAsset_, loadedLevel_->powerMultiplier, sideBySide_),
             .place = std::move(place),
-            .player = LaneOf(*loadedLevel->player),
-            .competitor = LaneOf(*loadedLevel->competitor),
-            .level = levelAsset,
-            .bestTime = sideBySide ? Database::FindBestSideBySideResult(levelAsset.OID).value_or(SideBySideResult()).Total()
-                                   : Database::FindBestDragResult(levelAsset.OID).value_or(DragResult()).Total(),
-            .truck = Generator::Trucks::PlayerTruck.Get(),
+            .player = LaneOf(*loadedLevel_->player),
+            .competitor = LaneOf(*loadedLevel_->competitor),
+            .level = levelAsset_,
+            .bestTime = sideBySide_
+                            ? Database::FindBestSideBySideResult(levelAsset_.oid).value_or(SideBySideResult()).Total()
+                            : Database::FindBestDragResult(levelAsset_.oid).value_or(DragResult()).Total(),
+            .truck = Generator::Trucks::playerTruck.Get(),
             .onGo = [this] { Go(); },
             .onMenu = [this](PauseMenuAction action) { InputPauseDelegate(action); },
             .onOver = {}};
 }
 
 void GameModeKnockout::Go() {
-    Heat& heat = *knockout->heat;
+    Heat& heat = *knockout_->heat;
     OfferPhotos(heat.Race(), [&heat](bool shown) { heat.ShowPanel(shown); });
-    if (entry.championshipResults) ReplaySession::SetChampionship(&*entry.championshipResults);
-    ReplaySession::SetRound(replayEvent, ++replayRound,
-                            ReplaySession::RoundName(std::to_underlying(knockout->fixture.Round())));
+    if (entry_.championshipResults) ReplaySession::SetChampionship(&*entry_.championshipResults);
+    ReplaySession::SetRound(replayEvent_, ++replayRound_,
+                            ReplaySession::RoundName(std::to_underlying(knockout_->fixture.Round())));
 }
 
 Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
@@ -166,35 +167,35 @@ Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
     Jukebox::SetVolume(100);
     if (heat.Result().Won()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
     if (ReplaySession::CanWatch()) ReplayViewer::Offer();
-    return ShowHeatResult(endDragRace, heat.Result(), mayRetry);
+    return ShowHeatResult(endDragRace_, heat.Result(), mayRetry);
 }
 
 // ---- Between two races
 
 Task<> GameModeKnockout::ShowQualifying(const Fixture& fixture) {
-    return ShowQualifyingTable(endQualify, QualifyingOf(fixture, profileTruck.OID, int(endQualify->dragItem.size())));
+    return ShowQualifyingTable(endQualify_, QualifyingOf(fixture, profileTruck_.oid, int(endQualify_->dragItem.size())));
 }
 
 void GameModeKnockout::OnRoundClosed(const Fixture& fixture) {
-    if (bracket) bracket->AddClosedRound();
-    else bracket.emplace(fixture, profileTruck.OID);
+    if (bracket_) bracket_->AddClosedRound();
+    else bracket_.emplace(fixture, profileTruck_.oid);
 }
 
 Task<> GameModeKnockout::ShowBracket() {
-    bracket->endRound->SetVisibility(true);
-    co_await Tapped(bracket->endRound->screenButton);
-    bracket->Hurry();
-    bracket->endRound->SetVisibility(false);
+    bracket_->endRound->SetVisibility(true);
+    co_await Tapped(bracket_->endRound->screenButton);
+    bracket_->Hurry();
+    bracket_->endRound->SetVisibility(false);
 }
 
 void GameModeKnockout::OnJudged(bool goesOn) {
-    goesOn ? DragDifficulty::Win(levelAsset.OID) : DragDifficulty::Loss(levelAsset.OID);
+    goesOn ? DragDifficulty::Win(levelAsset_.oid) : DragDifficulty::Loss(levelAsset_.oid);
 }
 
 Task<> GameModeKnockout::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
-    playing.Stop();
-    if (knockout) knockout->heat.reset();
-    if (endScreen) endScreen->Finish();
+    playing_.Stop();
+    if (knockout_) knockout_->heat.reset();
+    if (endScreen_) endScreen_->Finish();
     Generator::UI::ClearAllFromType(Bracket::kGroup);
     CloseArena(typeName);
     co_return;

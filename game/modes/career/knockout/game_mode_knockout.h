@@ -15,7 +15,7 @@ class UIEndScreen;
 // Source files: game_mode_knockout.cpp (arena and races), knockout_results.cpp (the end of the event).
 class GameModeKnockout : public GameModeBase, public Knockout::Host {
 public:
-    bool HasInterstitial() const override { return !sideBySide; }
+    bool HasInterstitial() const override { return !sideBySide_; }
     bool IsGameplayMode() const override { return true; }
     bool IsTimed() const override { return true; }
     MechanicalFailureScope FailureScope() const override;
@@ -23,8 +23,8 @@ public:
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
     void Loaded(GameModeMachine&) override;
-    void ManualUpdate(GameModeMachine&) override { knockout->ManualUpdate(); }
-    void ManualFixedUpdate(GameModeMachine&) override { knockout->ManualFixedUpdate(); }
+    void ManualUpdate(GameModeMachine&) override { knockout_->ManualUpdate(); }
+    void ManualFixedUpdate(GameModeMachine&) override { knockout_->ManualFixedUpdate(); }
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
 protected:
@@ -55,22 +55,22 @@ private:
     void OnRaced(const Fixture&) override;
     void DragFinished();
 
-    Entry entry;
-    const bool sideBySide;
-    const LevelAsset& levelAsset;
-    TruckAsset& profileTruck;
-    std::vector<TruckAsset*> competitors;
-    std::shared_ptr<Knockout> knockout;
-    std::optional<Bracket> bracket;
-    std::optional<int> levelUnlocked;
-    std::string replayEvent;  // under which its races are kept as one show
-    int replayRound = 0;
+    Entry entry_;
+    const bool sideBySide_;
+    const LevelAsset& levelAsset_;
+    TruckAsset& profileTruck_;
+    std::vector<TruckAsset*> competitors_;
+    std::shared_ptr<Knockout> knockout_;
+    std::optional<Bracket> bracket_;
+    std::optional<int> levelUnlocked_;
+    std::string replayEvent_;  // under which its races are kept as one show
+    int replayRound_ = 0;
 
-    engine::Ref<Level> loadedLevel;
-    engine::Ref<UIEndDragRace> endDragRace;
-    engine::Ref<UIEndDragQualify> endQualify;
-    engine::Ref<UIEndScreen> endScreen;
-    engine::Task<> playing;
+    engine::Ref<Level> loadedLevel_;
+    engine::Ref<UIEndDragRace> endDragRace_;
+    engine::Ref<UIEndDragQualify> endQualify_;
+    engine::Ref<UIEndScreen> endScreen_;
+    engine::Task<> playing_;
 };
 
 // With a race to qualify. The last argument leaves out the look at both trucks before the first one.

@@ -12,9 +12,9 @@
 namespace game {
 
 void GameModeKnockout::OnRaced(const Fixture& fixture) {
-    const DragResult* const best = fixture.FindBestResult(profileTruck.OID);
-    if (sideBySide || !best) return;
-    ReportScore("DRAG_" + std::to_string(levelAsset.OID), int64_t(best->Total() * 1000));
+    const DragResult* const best = fixture.FindBestResult(profileTruck_.oid);
+    if (sideBySide_ || !best) return;
+    ReportScore("DRAG_" + std::to_string(levelAsset_.oid), int64_t(best->Total() * 1000));
     ReportScore("TOTAL_DRAG", int64_t(Database::GetTotalDragTime()));
 }
 
@@ -25,27 +25,27 @@ static int SponsorMoney(const Fixture& fixture, const LevelAsset& level, int tru
 }
 
 void GameModeKnockout::DragFinished() {
-    const Fixture& fixture = knockout->fixture;
+    const Fixture& fixture = knockout_->fixture;
     const std::vector<int>& positions = fixture.results.positions;
     std::vector<ResultsRow> rows;
-    for (std::size_t i = 0; i < (sideBySide ? 8 : positions.size()); i++)
-        rows.push_back({positions[i], positions[i] == profileTruck.OID, "", Prize(levelAsset, int(i) + 1)});
+    for (std::size_t i = 0; i < (sideBySide_ ? 8 : positions.size()); i++)
+        rows.push_back({positions[i], positions[i] == profileTruck_.oid, "", Prize(levelAsset_, int(i) + 1)});
 
-    const int place = fixture.FindOverallPosition(profileTruck.OID);
-    const float damage = Generator::Trucks::PlayerTruck->damageController->Total();
-    endScreen->SetVisibility(true);
-    endScreen->ShowWinnings(Prize(levelAsset, place), SponsorMoney(fixture, levelAsset, profileTruck.OID), damage,
-                            sideBySide ? "side_by_side" : "drag");
-    endScreen->OnCheckRacePosition(place);
-    FillResultsTable(*endScreen->positions, rows);
+    const int place = fixture.FindOverallPosition(profileTruck_.oid);
+    const float damage = Generator::Trucks::playerTruck->damageController->Total();
+    endScreen_->SetVisibility(true);
+    endScreen_->ShowWinnings(Prize(levelAsset_, place), SponsorMoney(fixture, levelAsset_, profileTruck_.oid), damage,
+                             sideBySide_ ? "side_by_side" : "drag");
+    endScreen_->OnCheckRacePosition(place);
+    FillResultsTable(*endScreen_->positions, rows);
 
     if (place <= 3) CountUp("TOP_3_WINS");
     if (place == 1) {
         CountUp("wins");
         CheckAchievementsOnFinish(damage);
-        levelUnlocked = UnlockPrizeLevel(levelAsset, entry.championshipResults.has_value());
+        levelUnlocked_ = UnlockPrizeLevel(levelAsset_, entry_.championshipResults.has_value());
     }
-    if (entry.championshipResults) Database::AddChampionshipResults(*entry.championshipResults, positions);
+    if (entry_.championshipResults) Database::AddChampionshipResults(*entry_.championshipResults, positions);
 }
 
 }  // namespace game

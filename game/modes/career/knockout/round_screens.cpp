@@ -26,7 +26,7 @@ Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
         if (pointer.gesture == ui::sprite::Gesture::Tap) tapped.TrySet();
     };
     do co_await NextFrame();  // not the press that has brought this screen up
-    while (!tapped.Done() && (ReplaySession::IsWatching() || !PlayerActions::Select.IsDown()));
+    while (!tapped.Done() && (ReplaySession::IsWatching() || !PlayerActions::select.IsDown()));
     screenButton->input = nullptr;
     SoundManager::Play("TAP");
 }
@@ -62,8 +62,8 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
     while (!again && !screen->screenButton->works) {  // until he has answered the offer
         co_await NextFrame();
         if (ReplaySession::IsWatching()) continue;
-        if (PlayerActions::Select.IsDown()) screen->OnContinueRewardAd();
-        else if (PlayerActions::Cancel.IsDown()) screen->OnNoRewardOption();
+        if (PlayerActions::select.IsDown()) screen->OnContinueRewardAd();
+        else if (PlayerActions::cancel.IsDown()) screen->OnNoRewardOption();
     }
     screen->retryStage = nullptr;
     if (!again) co_await Tapped(screen->screenButton);
@@ -101,8 +101,8 @@ Task<> ShowQualifyingTable(Ref<UIEndDragQualify> screen, QualifyingTable table) 
 
 Bracket::Bracket(const Fixture& fixture, int playerTruck)
     : endRound(Generator::UI::CreateImmediate("ui_end_drag_round", kGroup, "ui_end_drag_round").Get<UIEndDragRound>()),
-      fixture(fixture),
-      playerTruck(playerTruck) {
+      fixture_(fixture),
+      playerTruck_(playerTruck) {
     for (std::size_t berth = 0; const Fixture::Entrant& entrant : fixture.RoundEntrants())
         AddItem(entrant.truck, endRound->qualifyPositions.at(berth++)->Position());
     Announce("Quarter Final");
@@ -111,16 +111,16 @@ Bracket::Bracket(const Fixture& fixture, int playerTruck)
 
 void Bracket::AddClosedRound() {
     endRound->SetVisibility(true);
-    const bool quarters = fixture.Round() == FixtureRoundType::SemiFinal2,
-               semis = fixture.Round() == FixtureRoundType::Final;
+    const bool quarters = fixture_.Round() == FixtureRoundType::SemiFinal2,
+               semis = fixture_.Round() == FixtureRoundType::Final;
     const auto berths = quarters ? endRound->quarterPositions
                         : semis  ? endRound->semiPositions
                                  : std::vector{endRound->finalPosition};
 
     const std::size_t end = endRound->items.size();
-    for (std::size_t berth = 0; firstOfRound < end; firstOfRound++) {
-        UIEndRoundItem& item = *endRound->items[firstOfRound];
-        if (fixture.NextRoundContains(item.OID)) Advance(item, *berths.at(berth++));
+    for (std::size_t berth = 0; firstOfRound_ < end; firstOfRound_++) {
+        UIEndRoundItem& item = *endRound->items[firstOfRound_];
+        if (fixture_.NextRoundContains(item.oid)) Advance(item, *berths.at(berth++));
         else AddKnockout(item);
     }
     Announce(quarters ? "Semi Final" : semis ? "Final" : "YOU WON!");
@@ -131,13 +131,13 @@ UIEndRoundItem& Bracket::AddItem(int truck, Vec3 position) {
         Generator::UI::CreateImmediate("ui_end_round_item", kGroup, "ui_end_round_item", &endRound->GetTransform());
     made.GetTransform().SetPosition(position);
     UIEndRoundItem& item = *endRound->items.emplace_back(made.Get<UIEndRoundItem>());
-    item.OID = truck;
+    item.oid = truck;
     item.text->Set(Database::Truck(truck)->displayName);
     return item;
 }
 
 void Bracket::Advance(const UIEndRoundItem& winner, const Transform& berth) {
-    UIEndRoundItem& item = AddItem(winner.OID, winner.GetTransform().Position());
+    UIEndRoundItem& item = AddItem(winner.oid, winner.GetTransform().Position());
     const auto fade = [text = item.text](float alpha) { text->SetColour(Colour::White().WithAlpha(alpha)); };
     fade(0);
     ui::Animate(item, 0.f, 1.f, {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 1}, fade);
@@ -147,13 +147,13 @@ void Bracket::Advance(const UIEndRoundItem& winner, const Transform& berth) {
 }
 
 void Bracket::AddKnockout(UIEndRoundItem& item) {
-    addKnockoutDelay.push_back(Delayed::Seconds(*endRound, 1.5f, [screen = endRound, text = item.text] {
+    addKnockoutDelay_.push_back(Delayed::Seconds(*endRound, 1.5f, [screen = endRound, text = item.text] {
         if (screen && text) SetMaterial(*text, screen->knockedout.Get());
     }));
 }
 
 void Bracket::Announce(std::string_view next) {
-    const bool goesOn = fixture.NextRoundContains(playerTruck);
+    const bool goesOn = fixture_.NextRoundContains(playerTruck_);
     Translate(*endRound->won, next);
     endRound->won->Hide(!goesOn);
     endRound->lost->Hide(goesOn);
@@ -161,7 +161,7 @@ void Bracket::Announce(std::string_view next) {
 
 void Bracket::Hurry() {
     for (const auto& item : endRound->items) ui::FinishTweens(*item);
-    for (Delayed& mark : std::exchange(addKnockoutDelay, {})) mark.Run();
+    for (Delayed& mark : std::exchange(addKnockoutDelay_, {})) mark.Run();
 }
 
 }  // namespace game

@@ -44,10 +44,10 @@ private:
     void AddKnockout(UIEndRoundItem&);
     void Announce(std::string_view next);
 
-    const Fixture& fixture;
-    const int playerTruck;
-    std::size_t firstOfRound = 0;  // among the items
-    std::vector<Delayed> addKnockoutDelay;
+    const Fixture& fixture_;
+    const int playerTruck_;
+    std::size_t firstOfRound_ = 0;  // among the items
+    std::vector<Delayed> addKnockoutDelay_;
 };
 
 }  // namespace game

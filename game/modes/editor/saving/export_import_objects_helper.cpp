@@ -15,7 +15,7 @@
 using namespace engine;
 using namespace game;
 
-namespace VYRGames::RuntimeEditor::ExportImportObjectsHelper {
+namespace game::ExportImportObjectsHelper {
 namespace {
 
 using Objects = ParseSavePropsMenu::Objects;
@@ -109,4 +109,4 @@ void ExportSelectionToFile() {
 
 void ImportObjectsFromFile() { OpenPropBrowser().Forget(); }
 
-}  // namespace VYRGames::RuntimeEditor::ExportImportObjectsHelper
+}  // namespace game::ExportImportObjectsHelper

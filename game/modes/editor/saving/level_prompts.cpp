@@ -8,17 +8,17 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 void SceneEditorSaveDataHelper::OnSaveButtonPressed() {
-    if (SaveOverride) SaveOverride();
+    if (saveOverride) saveOverride();
     else if (canWrite) SaveToDatabase();
 }
 
 void SceneEditorSaveDataHelper::OnExitButtonPressed() {
     if (!RuntimeSceneEditor::IsRunning()) return;
-    if (ExitOverride) return ExitOverride();
-    if (m_dirty && canWrite)
+    if (exitOverride) return exitOverride();
+    if (dirty_ && canWrite)
         return AskBeforeLeaving({"parse_options_exit_title", "Exit Level Editor"}, &RuntimeSceneEditor::Close);
     DialogUtil::ShowConfirmationDialog({"leveleditor_exit_sure", "Are you sure you want to exit?"},
                                        &RuntimeSceneEditor::Close, {"Yes", "Yes"}, {"No", "No"});
@@ -32,7 +32,7 @@ void SceneEditorSaveDataHelper::PromptOpenLevel() {
 }
 
 void SceneEditorSaveDataHelper::AskBeforeLeaving(LanguageKey title, void (*leave)()) {
-    if (!m_dirty || !canWrite) return leave();
+    if (!dirty_ || !canWrite) return leave();
     const auto saveFirst = [self = Ref(this), leave] {
         if (self) self->SaveToDatabase([leave](bool saved) { saved ? leave() : void(); });
     };
@@ -47,4 +47,4 @@ void SceneEditorSaveDataHelper::LoadLevel(LevelPtr level) {
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeLevelEditor>(std::move(level)));
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

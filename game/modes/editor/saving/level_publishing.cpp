@@ -8,10 +8,8 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
-
-using namespace KRB::OnlineLevelStore;
 
 constexpr int kNotFound = 101;
 
@@ -38,13 +36,13 @@ void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
 
 Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
     if (const bool signedIn = co_await RequireUser(); !signedIn || IsDestroyed()) co_return;
-    const auto record = co_await StoreRecordOf(m_draftLevel);
+    const auto record = co_await StoreRecordOf(draftLevel_);
     if (!record.Success()) co_return DialogUtil::ShowErrorDialog(record.Typeless());
     if (IsDestroyed() || RuntimeEditorPlayMode::IsPlayModeActive()) co_return;
 
     const LevelPtr level = record.Value();
     level->Set("GameModeData", EnabledGameModes());
-    if (!level->ScreenshotLocal && !(*level)["Screenshot"] && level->Id().empty()) ScreenshotUI::TakeScreenshot(*level);
+    if (!level->screenshotLocal && !(*level)["Screenshot"] && level->Id().empty()) ScreenshotUI::TakeScreenshot(*level);
     const auto onSaved = [self = Ref(this), level] { self ? self->OnSavedToStore(*level) : void(); };
     const auto onRevert = [self = Ref(this), level](std::string revisionId) {
         if (self) self->publishing_ = self->Revert(level, std::move(revisionId));
@@ -54,13 +52,13 @@ Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
 
 // A level that was begun on this machine stays on it too, and knows where it went.
 void SceneEditorSaveDataHelper::OnSavedToStore(const PublishedLevel& record) {
-    if (m_draftLevel->Id().empty()) {
-        LocalLevels::SetStoreId(*m_draftLevel, record.Id());
+    if (draftLevel_->Id().empty()) {
+        LocalLevels::SetStoreId(*draftLevel_, record.Id());
         return Save(record.Name(), {}).Forget();
     }
-    m_dirty = false;
+    dirty_ = false;
     AutosaveFile().Delete();
-    OnSaved.Raise();
+    onSaved.Raise();
 }
 
 Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId) {
@@ -74,10 +72,10 @@ Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId
         co_return DialogUtil::ShowErrorDialog(fetched.Typeless());
     try {
         co_await LoadLevelModifications(std::move(first.stream), Life());
-        m_dirty = true;  // it is not what was saved last
+        dirty_ = true;  // it is not what was saved last
     } catch (const FormatError&) {
         DialogUtil::ShowErrorDialog(std::current_exception());
     }
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 constexpr std::size_t kLongestName = 60;  // bytes
@@ -24,7 +24,7 @@ constexpr std::size_t kLongestName = 60;  // bytes
 SceneEditData CaptureScene() { return {SavedEntityCollection::CreateDataFromSceneObjects()}; }
 
 void WarnOfAutosave(const CacheEntry& file, const std::exception& error) {
-    Log::Warning(fmt::format("[LEVELEDITOR] Failed to write local autosave '{}': {}", file.Key, error.what()));
+    Log::Warning(fmt::format("[LEVELEDITOR] Failed to write local autosave '{}': {}", file.key, error.what()));
 }
 
 }  // namespace
@@ -35,7 +35,7 @@ void SceneEditorSaveDataHelper::OnAwake() {
 void SceneEditorSaveDataHelper::OnStart() { StartRoutine(AutosaveRegularly()); }
 
 void SceneEditorSaveDataHelper::OnLevelSceneModified() {
-    if (!m_isLoading && (UndoManager::CanUndo() || UndoManager::CanRedo())) SetDirty();
+    if (!isLoading_ && (UndoManager::CanUndo() || UndoManager::CanRedo())) SetDirty();
 }
 
 // ---- The autosave
@@ -50,7 +50,7 @@ Task<> SceneEditorSaveDataHelper::AutosaveRegularly() {
 
 // Not during a test drive: what has been knocked over is not the level.
 bool SceneEditorSaveDataHelper::MayAutosave() const {
-    return m_dirty && m_draftLevel && !m_isLoading && !loadFailed_ && RuntimeSceneEditor::IsRunning() &&
+    return dirty_ && draftLevel_ && !isLoading_ && !loadFailed_ && RuntimeSceneEditor::IsRunning() &&
            !RuntimeEditorPlayMode::IsPlayModeActive();
 }
 
@@ -88,7 +88,7 @@ Parse::Map SceneEditorSaveDataHelper::EnabledGameModes() {
 
 bool SceneEditorSaveDataHelper::RefuseToSave() const {
     const LanguageKey unable("lvl_unable_to_save", "Unable to save: {0}");
-    if (m_isLoading || !m_draftLevel)
+    if (isLoading_ || !draftLevel_)
         DialogUtil::ShowInfoDialog(
             {"lvl_wait_loading_before_save", "Please wait for the level to finish loading before saving."});
     else if (loadFailed_)
@@ -101,13 +101,13 @@ bool SceneEditorSaveDataHelper::RefuseToSave() const {
 
 void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
     if (RefuseToSave()) return;
-    if (LocalLevels::IsLocal(*m_draftLevel)) return Save(m_draftLevel->Name(), std::move(onClose)).Forget();
+    if (LocalLevels::IsLocal(*draftLevel_)) return Save(draftLevel_->Name(), std::move(onClose)).Forget();
     DialogUtil::ShowTextInputDialog(
         {"lvl_name_title", "Name your level"},
         [self = Ref(this), onClose](std::string name) {
             if (self) self->Save(std::string(Trim(name)), onClose).Forget();
         },
-        {.initialValue = m_draftLevel->Name(),
+        {.initialValue = draftLevel_->Name(),
          .placeholder = {"lvl_name_placeholder", "Level name"},
          .validator = [](const std::string& name) { return !Trim(name).empty() && name.size() <= kLongestName; },
          .confirmKey = {"lvl_save", "Save"},
@@ -120,27 +120,27 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose) 
     if (IsDestroyed()) co_return;
     FirebaseAnalyticsUtility::LogCurrentScreen("saving_to_database");
     const CacheEntry autosave = AutosaveFile();
-    if (const LevelPtr stored = m_draftLevel; !stored->Id().empty()) {
-        m_draftLevel = PublishedLevel::CreateFromTemplate(stored);  // a copy for this machine
-        if (stored->IsOwnedByUser()) LocalLevels::SetStoreId(*m_draftLevel, stored->Id());
+    if (const LevelPtr stored = draftLevel_; !stored->Id().empty()) {
+        draftLevel_ = PublishedLevel::CreateFromTemplate(stored);  // a copy for this machine
+        if (stored->IsOwnedByUser()) LocalLevels::SetStoreId(*draftLevel_, stored->Id());
     }
-    m_draftLevel->SetName(std::move(name));
-    m_draftLevel->Set("GameModeData", EnabledGameModes());
+    draftLevel_->SetName(std::move(name));
+    draftLevel_->Set("GameModeData", EnabledGameModes());
     bool saved = false;
     try {
-        LocalLevels::Save(*m_draftLevel, CaptureScene().ToBytes());
+        LocalLevels::Save(*draftLevel_, CaptureScene().ToBytes());
         saved = true;
     } catch (const std::exception& error) {
         DialogUtil::ShowReportableError(LanguageKey("lvl_unable_to_save", "Unable to save: {0}").With(error.what()),
                                         std::current_exception());
     }
     if (saved) {
-        m_dirty = false;
+        dirty_ = false;
         autosave.Delete();
         FirebaseAnalyticsUtility::LogCurrentScreen("saved_to_database");
-        OnSaved.Raise();
+        onSaved.Raise();
     }
     if (onClose) onClose(saved);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

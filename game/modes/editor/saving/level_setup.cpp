@@ -15,12 +15,10 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 namespace {
 
 using FirebaseAnalyticsUtility::LogCurrentScreen;
-using UserInterface::Dialogs::ConfirmDialogBuilder;
-using UserInterface::Dialogs::ConfirmDialogResult;
 
 constexpr const char* kOldAutosaveIdentifier = "000000_local.bytes";
 
@@ -73,24 +71,24 @@ struct Raised {
 SceneEditorSaveDataHelper* SceneEditorSaveDataHelper::Instance() { return Find::First<SceneEditorSaveDataHelper>(); }
 
 std::string SceneEditorSaveDataHelper::kAutosaveIdentifier() const {
-    const auto base = (*m_draftLevel)["BaseLevel"].As<PublishedLevel>();
+    const auto base = (*draftLevel_)["BaseLevel"].As<PublishedLevel>();
     return base ? LocalLevels::IdOf(*base) + "_new_local.bytes" : "scene_editor_local.bytes";
 }
 
 CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const {
-    const std::string id = LocalLevels::IdOf(*m_draftLevel);
+    const std::string id = LocalLevels::IdOf(*draftLevel_);
     return AutosaveUnder(id.empty() ? kAutosaveIdentifier() : id);
 }
 
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
     canWrite = true;
     LogCurrentScreen("setting_up_level");
-    const bool isTemplate = level && level->UseForTemplateOrPlay;
-    m_draftLevel = isTemplate ? PublishedLevel::CreateFromTemplate(level)
-                   : level    ? level
-                              : std::make_shared<PublishedLevel>();
+    const bool isTemplate = level && level->useForTemplateOrPlay;
+    draftLevel_ = isTemplate ? PublishedLevel::CreateFromTemplate(level)
+                  : level    ? level
+                             : std::make_shared<PublishedLevel>();
     templateName_ = isTemplate ? level->Name() : "";
-    if (!level) co_return m_draftLevel;
+    if (!level) co_return draftLevel_;
 
     const auto autosave = co_await FindAutosaveToOffer(level, canEdit);
     auto answer = ConfirmDialogResult::ClosedWithoutDecision;
@@ -104,13 +102,13 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
         if (answer == ConfirmDialogResult::Denied && (loaded || isTemplate)) autosave->Delete();
     }
     LogCurrentScreen("level_setup_complete");
-    co_return m_draftLevel;
+    co_return draftLevel_;
 }
 
 Task<std::optional<CacheEntry>> SceneEditorSaveDataHelper::FindAutosaveToOffer(LevelPtr level, bool canEdit) const {
     CacheEntry file = AutosaveFile();
     bool offer = false;
-    if (level->UseForTemplateOrPlay) {
+    if (level->useForTemplateOrPlay) {
         if (!file.Exists()) file = AutosaveUnder(kOldAutosaveIdentifier);
         offer = canEdit && file.Exists();
     } else if (file.Exists()) offer = co_await IsLocalFileNewerThanLatestRevision(file, level);
@@ -120,7 +118,7 @@ Task<std::optional<CacheEntry>> SceneEditorSaveDataHelper::FindAutosaveToOffer(L
 Task<bool> SceneEditorSaveDataHelper::TryRecover(CacheEntry file, Cancel token) {
     try {
         co_await LoadLevelModifications(file.ReadBytes().value_or(Bytes()), token);
-        m_dirty = true;  // what was recovered is still not saved
+        dirty_ = true;  // what was recovered is still not saved
         co_return true;
     } catch (const FormatError& error) {
         Log::Warning(std::string("[LEVELEDITOR] The autosave cannot be read: ") + error.what());
@@ -137,7 +135,7 @@ Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel toke
         fetched = co_await FetchLevelBytes(level, false);
     }
     if (!fetched.Success() && !LocalLevels::IsLocal(*level)) {
-        m_draftLevel = std::make_shared<PublishedLevel>();  // or the bare scene could be published in the level's place
+        draftLevel_ = std::make_shared<PublishedLevel>();  // or the bare scene could be published in the level's place
         DialogUtil::ShowInfoDialog(
             {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
         co_return false;
@@ -145,12 +143,12 @@ Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel toke
     loadFailed_ = true;
     if (!fetched.Success()) std::rethrow_exception(fetched.Exception());
     co_await LoadLevelModifications(fetched.Value(), token);
-    if (level->UseForTemplateOrPlay && level->ActiveRevision) m_draftLevel->Set("BaseRevision", level->ActiveRevision);
+    if (level->useForTemplateOrPlay && level->activeRevision) draftLevel_->Set("BaseRevision", level->activeRevision);
     co_return true;
 }
 
 Task<> SceneEditorSaveDataHelper::LoadLevelModifications(Bytes bytes, Cancel token) {
-    const Raised loading(m_isLoading);
+    const Raised loading(isLoading_);
     LogCurrentScreen("loading_level_modifications");
     const ScopedSpinner spinner({"lvl_deserializing", "Deserializing level..."});
     LogCurrentScreen("deserialzing_level");
@@ -162,8 +160,8 @@ Task<> SceneEditorSaveDataHelper::LoadLevelModifications(Bytes bytes, Cancel tok
     const auto stopped = Timescale::Set(0);
     loadFailed_ = true;
     RemoveWhatWasPlaced();
-    co_await level.m_sceneEntityData.LoadEntitiesToScene();
-    loadFailed_ = m_dirty = false;
+    co_await level.sceneEntityData.LoadEntitiesToScene();
+    loadFailed_ = dirty_ = false;
     Quality::AssignSceneryLayers();
     LogCurrentScreen("level_modifications_loaded");
 }
@@ -176,17 +174,17 @@ Task<> SceneEditorSaveDataHelper::AddModificationsToScene(Bytes bytes, Ref<Trans
     spinner.SetMessage({"lvl_loading_objects", "Loading objects..."});
     const auto stopped = Timescale::Set(0);
     UndoManager::ClearBuffers();
-    if (root) added.m_sceneEntityData.ImportAsChildren(*root);
-    else co_await added.m_sceneEntityData.LoadEntitiesToScene();
-    m_dirty = true;
+    if (root) added.sceneEntityData.ImportAsChildren(*root);
+    else co_await added.sceneEntityData.LoadEntitiesToScene();
+    dirty_ = true;
     Quality::AssignSceneryLayers();
 }
 
 LanguageKey SceneEditorSaveDataHelper::Title() const {
-    if (!m_draftLevel) return {};
-    const std::string& name = m_draftLevel->Name().empty() ? templateName_ : m_draftLevel->Name();
-    if (m_draftLevel->Id().empty()) return LanguageKey::Raw(name);
-    const auto owner = m_draftLevel->Owner();
+    if (!draftLevel_) return {};
+    const std::string& name = draftLevel_->Name().empty() ? templateName_ : draftLevel_->Name();
+    if (draftLevel_->Id().empty()) return LanguageKey::Raw(name);
+    const auto owner = draftLevel_->Owner();
     return LanguageKey("runtimeeditor_levelbyuser", "{0} by {1}")
         .With(name.empty() ? "level unknown" : name, owner && !owner->Name().empty() ? owner->Name() : "unknown");
 }
@@ -197,4 +195,4 @@ void SceneEditorSaveDataHelper::Describe(Type<SceneEditorSaveDataHelper>& t) {
     t.Method("SetDirty", &SceneEditorSaveDataHelper::SetDirty);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

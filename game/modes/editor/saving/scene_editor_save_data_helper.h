@@ -9,7 +9,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/levels/files/local_levels.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // Knows which level is being edited: loads it, keeps an autosave of what is not saved yet, saves it, and asks before edits are
 // lost. It stands in the editor's scene.
@@ -21,8 +21,8 @@ public:
     static constexpr double kAutosaveSeconds = 300;
 
     bool canWrite = true;
-    static inline std::function<void()> SaveOverride, ExitOverride;  // take the place of what these buttons do
-    engine::Event<> OnSaved;
+    static inline std::function<void()> saveOverride, exitOverride;  // take the place of what these buttons do
+    engine::Event<> onSaved;
 
     static SceneEditorSaveDataHelper* Instance();  // nullptr: the editor's scene is not open
 
@@ -33,13 +33,13 @@ public:
     engine::Task<LevelPtr> SetupLevel(LevelPtr, bool canEdit, engine::Cancel = {});
     engine::Task<> LoadLevelModifications(engine::Bytes, engine::Cancel = {});  // in place of what was placed so far
     engine::Task<> AddModificationsToScene(engine::Bytes, engine::Ref<engine::Transform> root = {});  // on top of it
-    const LevelPtr& DraftLevel() const { return m_draftLevel; }
+    const LevelPtr& DraftLevel() const { return draftLevel_; }
     LanguageKey Title() const;
 
     // ---- Saving
 
-    bool IsDirty() const { return m_dirty; }
-    void SetDirty() { m_dirty = true; }  // for edits that go past the undo manager
+    bool IsDirty() const { return dirty_; }
+    void SetDirty() { dirty_ = true; }  // for edits that go past the undo manager
     void LocalAutosave();
     void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time
 
@@ -78,11 +78,11 @@ private:
     void OnSavedToStore(const PublishedLevel& record);
     engine::Task<> Revert(LevelPtr record, std::string revisionId);
 
-    LevelPtr m_draftLevel;
+    LevelPtr draftLevel_;
     std::string templateName_;
-    bool m_dirty = false, m_isLoading = false;
+    bool dirty_ = false, isLoading_ = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> autosaving_, publishing_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

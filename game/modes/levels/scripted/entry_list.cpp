@@ -5,11 +5,10 @@
 #include <nlohmann/json.hpp>
 #include <random>
 
-namespace KRB::RuntimeEditor::EntryList {
+namespace game::EntryList {
 namespace {
 
 using Json = nlohmann::ordered_json;
-using KRB::Scripting::Modding::TextMap;
 
 // What is missing, or null, keeps its default.
 template <class T> void Take(const nlohmann::json& object, const char* member, T& into) {
@@ -18,31 +17,31 @@ template <class T> void Take(const nlohmann::json& object, const char* member, T
 
 ScriptEntryPtr EntryOf(const nlohmann::json& object) {
     const auto entry = std::make_shared<ScriptEntry>();
-    Take(object, "id", entry->Id);
-    Take(object, "enabled", entry->Enabled);
-    Take(object, "name", entry->Name);
-    Take(object, "source", entry->Source);
-    Take(object, "properties", entry->Values);
-    Take(object, "aiTrucks", entry->AiTrucks);
-    Take(object, "modeRef", entry->ModeRef);
-    Take(object, "template", entry->Template);
-    Take(object, "scope", entry->Scope);
-    Take(object, "files", entry->Files);
+    Take(object, "id", entry->id);
+    Take(object, "enabled", entry->enabled);
+    Take(object, "name", entry->name);
+    Take(object, "source", entry->source);
+    Take(object, "properties", entry->values);
+    Take(object, "aiTrucks", entry->aiTrucks);
+    Take(object, "modeRef", entry->modeRef);
+    Take(object, "template", entry->templateName);
+    Take(object, "scope", entry->scope);
+    Take(object, "files", entry->files);
     return entry;
 }
 
 Json JsonOf(const ScriptEntry& entry) {
     const auto orNull = [](const std::string& text) { return text.empty() ? Json() : Json(text); };
-    Json object{{"id", entry.Id},
-                {"enabled", entry.Enabled},
-                {"name", entry.Name},
-                {"source", entry.Source},
-                {"properties", entry.Values},
-                {"aiTrucks", entry.AiTrucks},
-                {"modeRef", orNull(entry.ModeRef)},
-                {"template", orNull(entry.Template)},
-                {"scope", entry.Scope}};
-    if (!entry.Files.empty()) object["files"] = entry.Files;
+    Json object{{"id", entry.id},
+                {"enabled", entry.enabled},
+                {"name", entry.name},
+                {"source", entry.source},
+                {"properties", entry.values},
+                {"aiTrucks", entry.aiTrucks},
+                {"modeRef", orNull(entry.modeRef)},
+                {"template", orNull(entry.templateName)},
+                {"scope", entry.scope}};
+    if (!entry.files.empty()) object["files"] = entry.files;
     return object;
 }
 
@@ -84,10 +83,10 @@ TextMap ParseValues(std::string_view text) try {
 void AssignPaths(const ScriptEntries& entries, std::string_view folder) {
     std::set<std::string> taken;
     for (const ScriptEntryPtr& entry : entries) {
-        const std::string stem = std::string(folder) + FileStem(entry->Name);
-        entry->Path = stem + ".cs";
-        for (int number = 2; !taken.insert(entry->Path).second; number++)
-            entry->Path = fmt::format("{}_{}.cs", stem, number);
+        const std::string stem = std::string(folder) + FileStem(entry->name);
+        entry->path = stem + ".cs";
+        for (int number = 2; !taken.insert(entry->path).second; number++)
+            entry->path = fmt::format("{}_{}.cs", stem, number);
     }
 }
 
@@ -97,4 +96,4 @@ std::string NewId() {
     return fmt::format("{:08x}{:08x}{:08x}{:08x}", device(), device(), device(), device());
 }
 
-}  // namespace KRB::RuntimeEditor::EntryList
+}  // namespace game::EntryList

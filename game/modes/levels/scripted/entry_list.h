@@ -3,9 +3,8 @@
 #include "game/scripting/host/script_entry.h"
 
 // A level's modes, or its mods, and the text of JSON in which it keeps them.
-namespace KRB::RuntimeEditor {
+namespace game {
 
-using KRB::Scripting::ScriptEntry;
 using ScriptEntryPtr = std::shared_ptr<ScriptEntry>;
 using ScriptEntries = std::vector<ScriptEntryPtr>;
 
@@ -13,10 +12,10 @@ namespace EntryList {
 
 std::optional<ScriptEntries> Parse(std::string_view);  // none: it is damaged
 std::string Format(const ScriptEntries&);
-KRB::Scripting::Modding::TextMap ParseValues(std::string_view);  // none of them, if it is damaged
+TextMap ParseValues(std::string_view);  // none of them, if it is damaged
 
 void AssignPaths(const ScriptEntries&, std::string_view folder);  // from their names, each another
 std::string NewId();
 
 }  // namespace EntryList
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

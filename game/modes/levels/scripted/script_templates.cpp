@@ -4,7 +4,7 @@
 
 #include "engine/assets/assets.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 static std::string Read(const std::string& name) {
     return std::string(engine::AsText(engine::Assets::Read("ScriptTemplates/" + name).value()));
@@ -27,8 +27,8 @@ std::span<const ScriptTemplate> ScriptTemplateStore::Catalog() {
 
 const ScriptTemplate* ScriptTemplateStore::Find(std::string_view kind, std::string_view resource) {
     for (const ScriptTemplate& each : Catalog())
-        if (each.Kind == kind && each.Resource == resource) return &each;
+        if (each.kind == kind && each.resource == resource) return &each;
     return nullptr;
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -4,11 +4,11 @@
 #include <string>
 #include <string_view>
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 struct ScriptTemplate {
-    std::string Resource, Kind, Label, Description, Source;  // the kind is "mode" or "mod"
-    int AiTrucks = 0;
+    std::string resource, kind, label, description, source;  // the kind is "mode" or "mod"
+    int aiTrucks = 0;
 };
 
 // What new modes and mods start from: content/ScriptTemplates, listed there in catalog.json.
@@ -17,4 +17,4 @@ struct ScriptTemplateStore {
     static const ScriptTemplate* Find(std::string_view kind, std::string_view resource);
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

@@ -24,10 +24,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-using KRB::Scripting::ModSystem;
-using KRB::Scripting::ScriptMatch;
-using KRB::Scripting::Trucks;
-
 constexpr double kHitCountsFor = 4, kOneHitLasts = 0.5;  // seconds: tyres, axles and body touch one after the other
 constexpr float kLightestHit = 1;                        // m/s
 
@@ -65,7 +61,7 @@ ScriptedMatch::Participant* ScriptedMatch::Of(Truck truck) const {
 void ScriptedMatch::Add(CarController& car, Pose spawn) {
     if (participants_.empty()) ListenToCourse();
     participants_.push_back({&car, spawn});
-    trucks.emplace_back(&car.GetObject());
+    trucks_.emplace_back(&car.GetObject());
     SetControls(participants_.back(), false);
     Listen(car);
 }
@@ -91,23 +87,23 @@ void ScriptedMatch::Listen(CarController& car) {
     if (!tricks) return;
     tricks->Enable();
     const auto tell = [this, truck](auto raise, auto... more) { news_.push_back([=] { raise(truck.Get(), more...); }); };
-    listeners_.push_back(tricks->OnChangedPhase.Add([=](CarController& by, Trick& trick, TrickPhase, TrickPhase to, bool) {
-        if (to == TrickPhase::Activated) tell(&ModSystem::RaiseTrickStarted, trick.Name, by.trickController->Multiplier);
+    listeners_.push_back(tricks->onChangedPhase.Add([=](CarController& by, Trick& trick, TrickPhase, TrickPhase to, bool) {
+        if (to == TrickPhase::Activated) tell(&ModSystem::RaiseTrickStarted, trick.name, by.trickController->multiplier);
     }));
     listeners_.push_back(
-        tricks->OnStuck.Add([=](int multiplier, int score) { tell(&ModSystem::RaiseComboLanded, multiplier, score); }));
-    listeners_.push_back(tricks->OnCancel.Add([=] { tell(&ModSystem::RaiseComboFailed); }));
-    listeners_.push_back(tricks->Overtime.Add([=] { tell(&ModSystem::RaiseOvertime); }));
+        tricks->onStuck.Add([=](int multiplier, int score) { tell(&ModSystem::RaiseComboLanded, multiplier, score); }));
+    listeners_.push_back(tricks->onCancel.Add([=] { tell(&ModSystem::RaiseComboFailed); }));
+    listeners_.push_back(tricks->overtime.Add([=] { tell(&ModSystem::RaiseOvertime); }));
 }
 
 // A trigger reports each collider of a truck.
 void ScriptedMatch::ListenToCourse() {
-    listeners_.push_back(CheckpointTrigger::OnHit.Add([this](Transform& checkpoint, Collider& by) {
+    listeners_.push_back(CheckpointTrigger::onHit.Add([this](Transform& checkpoint, Collider& by) {
         Participant* const who = Of(&by.GetObject());
         if (!who || !running_ || std::exchange(who->lastCheckpoint, &checkpoint).Get() == &checkpoint) return;
         news_.push_back([who, index = who->checkpoints++] { ModSystem::RaiseCheckpoint(&who->car->GetObject(), index); });
     }));
-    listeners_.push_back(FinishTrigger::OnHit.Add([this](Collider& by) {
+    listeners_.push_back(FinishTrigger::onHit.Add([this](Collider& by) {
         Participant* const who = Of(&by.GetObject());
         if (!who || !running_ || who->finished) return;
         const bool first = std::ranges::none_of(participants_, &Participant::finished);
@@ -176,15 +172,15 @@ void ScriptedMatch::TickCountdown(float dt) {
     if (RunsOut(countdown_, dt)) return Go();
     const int second = int(std::ceil(countdown_.value_or(0)));
     if (std::exchange(shownSecond_, second) == second || !countdown_) return;
-    Hud().Model.Banner(std::to_string(second), 1);
+    Hud().model.Banner(std::to_string(second), 1);
     SoundManager::Play("TAP");
 }
 
 void ScriptedMatch::Go() {
-    Hud().Model.Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1);
+    Hud().model.Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1);
     running_ = true;
     for (const Participant& each : participants_) SetControls(each, !each.eliminated);
-    if (!std::exchange(hasGone_, true)) VYRGames::TaggedEventSystem::TaggedEvents::Invoke("Reset");
+    if (!std::exchange(hasGone_, true)) TaggedEvents::Invoke("Reset");
     ScriptMatch(*this).LoopGo();
     ModSystem::RaiseGo();
 }

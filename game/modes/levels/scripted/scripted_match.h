@@ -8,9 +8,9 @@ namespace game {
 class CarController;
 
 // One match of a scripted mode for one player: points, rounds, countdown and timer, and the computers that drive against him.
-class ScriptedMatch final : public KRB::Scripting::LocalMatchHost {
+class ScriptedMatch final : public LocalMatchHost {
 public:
-    using Truck = KRB::Scripting::Truck;
+    using Truck = game::Truck;
     using Pose = RunPlace::Pose;
 
     std::function<void(bool)> allowPlayer;  // to drive

@@ -15,12 +15,9 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
-using KRB::Scripting::Modding::IModEntry;
-using KRB::Scripting::Modding::ModCatalog;
-using KRB::Scripting::Modding::ModScopes;
-using KRB::Scripting::ScriptEnvironment::EntryContext;
+using ScriptEnvironment::EntryContext;
 
 static constexpr double ValidateIntervalSeconds = 0.5;
 static constexpr const char *kModesFolder = "Level/Modes/", *kModsFolder = "Level/Mods/";
@@ -28,10 +25,10 @@ static constexpr const char *kModesFolder = "Level/Modes/", *kModsFolder = "Leve
 // ---- The lists
 
 ScriptedModeData::Lists& ScriptedModeData::Parsed() const {
-    if (lists_.modesText == m_modes && lists_.modsText == m_mods) return lists_;
-    const auto modes = EntryList::Parse(m_modes), mods = EntryList::Parse(m_mods);
-    lists_ = {modes.value_or(ScriptEntries()), mods.value_or(ScriptEntries()), m_modes, m_mods, !modes || !mods};
-    for (const ScriptEntryPtr& mode : lists_.modes) mode->AiTrucks = std::clamp(mode->AiTrucks, 0, MaxAiTrucks);
+    if (lists_.modesText == modes_ && lists_.modsText == mods_) return lists_;
+    const auto modes = EntryList::Parse(modes_), mods = EntryList::Parse(mods_);
+    lists_ = {modes.value_or(ScriptEntries()), mods.value_or(ScriptEntries()), modes_, mods_, !modes || !mods};
+    for (const ScriptEntryPtr& mode : lists_.modes) mode->aiTrucks = std::clamp(mode->aiTrucks, 0, MaxAiTrucks);
     EntryList::AssignPaths(lists_.modes, kModesFolder);
     EntryList::AssignPaths(lists_.mods, kModsFolder);
     return lists_;
@@ -60,7 +57,7 @@ std::vector<const IModEntry*> ScriptedModeData::ModsFor(std::string_view gamemod
 int ScriptedModeData::PlayerCount() const {
     int computers = 0;
     for (const ScriptEntryPtr& mode : Modes())
-        if (mode->Enabled) computers = std::max(computers, mode->AiTrucks);
+        if (mode->enabled) computers = std::max(computers, mode->aiTrucks);
     return 1 + computers;
 }
 
@@ -71,10 +68,10 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
     change(lists_);
     EntryList::AssignPaths(lists_.modes, kModesFolder);
     EntryList::AssignPaths(lists_.mods, kModsFolder);
-    lists_.modesText = m_modes = EntryList::Format(lists_.modes);
-    lists_.modsText = m_mods = EntryList::Format(lists_.mods);
-    SetGameModeEnabled(std::ranges::any_of(lists_.modes, [](const ScriptEntryPtr& mode) { return mode->Enabled; }));
-    _nextValidate = 0;
+    lists_.modesText = modes_ = EntryList::Format(lists_.modes);
+    lists_.modsText = mods_ = EntryList::Format(lists_.mods);
+    SetGameModeEnabled(std::ranges::any_of(lists_.modes, [](const ScriptEntryPtr& mode) { return mode->enabled; }));
+    nextValidate_ = 0;
 }
 
 void ScriptedModeData::Record(const std::function<void(Lists&)>& change) {
@@ -83,10 +80,10 @@ void ScriptedModeData::Record(const std::function<void(Lists&)>& change) {
 }
 
 ScriptedModeData::Id ScriptedModeData::AddEntry(bool mod, ScriptEntry entry) {
-    _selectedId = entry.Id = EntryList::NewId();
-    m_selectedProperty = 0;
+    selectedId_ = entry.id = EntryList::NewId();
+    selectedProperty_ = 0;
     Record([&](Lists& lists) { (mod ? lists.mods : lists.modes).push_back(std::make_shared<ScriptEntry>(entry)); });
-    return entry.Id;
+    return entry.id;
 }
 
 std::optional<ScriptedModeData::Id> ScriptedModeData::CreateEntry(std::string_view kind, std::string name,
@@ -94,11 +91,11 @@ std::optional<ScriptedModeData::Id> ScriptedModeData::CreateEntry(std::string_vi
     const ScriptTemplate* const from = ScriptTemplateStore::Find(kind, templateId);
     if (!from || IsDamaged()) return std::nullopt;
     ScriptEntry entry;
-    entry.Name = name.empty() ? from->Label : std::move(name);
-    entry.Source = from->Source;
-    entry.Enabled = enabled;
-    entry.AiTrucks = from->AiTrucks;
-    entry.Template = from->Resource;
+    entry.name = name.empty() ? from->label : std::move(name);
+    entry.source = from->source;
+    entry.enabled = enabled;
+    entry.aiTrucks = from->aiTrucks;
+    entry.templateName = from->resource;
     return AddEntry(kind == ModKind, std::move(entry));
 }
 
@@ -109,7 +106,7 @@ bool ScriptedModeData::RemoveEntry(const Id& id) {
         std::erase(lists.modes, entry);
         std::erase(lists.mods, entry);
         for (const ScriptEntryPtr& mod : lists.mods)
-            if (mod->Scope == ModScopes::Custom(entry->Id)) mod->Scope = ModScopes::Global;
+            if (mod->scope == ModScopes::Custom(entry->id)) mod->scope = ModScopes::Global;
     });
     return true;
 }
@@ -117,9 +114,9 @@ bool ScriptedModeData::RemoveEntry(const Id& id) {
 void ScriptedModeData::PickMode(const Id& id) {
     const ScriptEntryPtr mode = ModCatalog::Find(Modes(), id);
     if (!mode) return;
-    _selectedId = id;
+    selectedId_ = id;
     Record([&](Lists& lists) {
-        mode->Enabled = true;
+        mode->enabled = true;
         std::erase(lists.modes, mode);
         lists.modes.insert(lists.modes.begin(), mode);
     });
@@ -129,9 +126,9 @@ bool ScriptedModeData::SetProperty(const Id& id, const std::string& field, const
     const ScriptEntryPtr entry = Find(id);
     if (!entry) return false;
     const auto& settings = entry->Properties(EntryContext());
-    const auto setting = std::ranges::find(settings, field, &Setting::Field);
+    const auto setting = std::ranges::find(settings, field, &Setting::field);
     if (setting == settings.end() || !setting->Accepts(value)) return false;
-    if (setting->ValueOrDefault(entry->Values) != value) Record([&](Lists&) { entry->Values[field] = value; });
+    if (setting->ValueOrDefault(entry->values) != value) Record([&](Lists&) { entry->values[field] = value; });
     return true;
 }
 
@@ -143,26 +140,26 @@ void ScriptedModeData::DiscardDamaged() {
 }
 
 void ScriptedModeData::OnDataLoaded() {
-    if (!m_source.empty() && m_modes.empty()) MigrateOlderForm();
-    m_source = m_legacyValues = m_modeRef = m_modeName = "";
-    m_aiTrucks = DefaultAiTrucks;
-    _nextValidate = 0;
+    if (!source_.empty() && modes_.empty()) MigrateOlderForm();
+    source_ = legacyValues_ = modeRef_ = modeName_ = "";
+    aiTrucks_ = DefaultAiTrucks;
+    nextValidate_ = 0;
     GameModeData::OnDataLoaded();
 }
 
 void ScriptedModeData::MigrateOlderForm() {
     const auto mode = std::make_shared<ScriptEntry>();
-    mode->Id = EntryList::NewId();
-    mode->Enabled = GameModeEnabled();
-    mode->Name = Language::GetTranslation(DisplayName());
+    mode->id = EntryList::NewId();
+    mode->enabled = GameModeEnabled();
+    mode->name = Language::GetTranslation(DisplayName());
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
-        if (each.Kind == ModeKind && each.Source == m_source) mode->Name = each.Label;
-    if (!m_modeName.empty()) mode->Name = m_modeName;
-    mode->Source = m_source;
-    mode->Values = EntryList::ParseValues(m_legacyValues);
-    mode->ModeRef = m_modeRef;
-    mode->AiTrucks = std::clamp(m_aiTrucks, 0, MaxAiTrucks);
-    m_modes = EntryList::Format({mode});
+        if (each.kind == ModeKind && each.source == source_) mode->name = each.label;
+    if (!modeName_.empty()) mode->name = modeName_;
+    mode->source = source_;
+    mode->values = EntryList::ParseValues(legacyValues_);
+    mode->modeRef = modeRef_;
+    mode->aiTrucks = std::clamp(aiTrucks_, 0, MaxAiTrucks);
+    modes_ = EntryList::Format({mode});
 }
 
 // ---- Checks and tests
@@ -173,20 +170,20 @@ void ScriptedModeData::OnAwake() {
 }
 
 void ScriptedModeData::OnUpdate() {
-    if (!IsEditing() || Time::Unscaled() < _nextValidate) return;
-    _nextValidate = Time::Unscaled() + ValidateIntervalSeconds;
+    if (!IsEditing() || Time::Unscaled() < nextValidate_) return;
+    nextValidate_ = Time::Unscaled() + ValidateIntervalSeconds;
     Validate();
     auto* const modes = engine::Find::First<GameModesData>(Inactive::Include);
-    if (_naming || !_builtSignature || *_builtSignature == PanelSignature() || !modes) return;
-    _builtSignature.reset();
+    if (naming_ || !builtSignature_ || *builtSignature_ == PanelSignature() || !modes) return;
+    builtSignature_.reset();
     if (modes->ShownMode() == this) modes->RebuildControls();
 }
 
 void ScriptedModeData::Validate() {
     std::optional<std::string> message;
     for (const ScriptEntryPtr& entry : All())
-        if (const auto problem = entry->Enabled && !message ? entry->Problem(EntryContext()) : std::nullopt)
-            message = entry->Name + ": " + *problem;
+        if (const auto problem = entry->enabled && !message ? entry->Problem(EntryContext()) : std::nullopt)
+            message = entry->name + ": " + *problem;
     Get<InvalidModeBlocker>()->Set(std::move(message));
 }
 
@@ -195,8 +192,8 @@ std::optional<std::string> ScriptedModeData::StartTest(const Id& id) {
     if (!entry || RuntimeEditorPlayMode::IsPlayModeActive()) return std::nullopt;
     auto& button = *engine::Find::First<PlayModeButtonHelper>(Inactive::Include);
     if (IsMod(entry)) {
-        if (!entry->Enabled) return entry->Name + ": " + Language::GetTranslation({"OFF", "OFF"});
-        const auto modeId = ModScopes::CustomModeId(entry->Scope);
+        if (!entry->enabled) return entry->name + ": " + Language::GetTranslation({"OFF", "OFF"});
+        const auto modeId = ModScopes::CustomModeId(entry->scope);
         entry = modeId ? ModCatalog::Find(Modes(), *modeId) : nullptr;
         if (!entry) return button.OpenGameModePopup(), std::nullopt;
     }
@@ -210,18 +207,18 @@ void ScriptedModeData::Describe(Type<ScriptedModeData>& t) {
     using T = ScriptedModeData;
     t.Name("KRB.RuntimeEditor.ScriptedModeData").Base<GameModeData>();
     t.Field("spawn", &T::spawn);
-    t.Field("m_modes", &T::m_modes).With(Saveable{"modes"});
-    t.Field("m_mods", &T::m_mods).With(Saveable{"mods"});
-    t.Field("m_source", &T::m_source).With(Saveable{"source"});
-    t.Field("m_aiTrucks", &T::m_aiTrucks).With(Saveable{"aiTrucks"});
-    t.Field("m_legacyValues", &T::m_legacyValues).With(Saveable{"slots"});
-    t.Field("m_modeRef", &T::m_modeRef).With(Saveable{"modeRef"});
-    t.Field("m_modeName", &T::m_modeName).With(Saveable{"modeName"});
+    t.Field("m_modes", &T::modes_).With(Saveable{"modes"});
+    t.Field("m_mods", &T::mods_).With(Saveable{"mods"});
+    t.Field("m_source", &T::source_).With(Saveable{"source"});
+    t.Field("m_aiTrucks", &T::aiTrucks_).With(Saveable{"aiTrucks"});
+    t.Field("m_legacyValues", &T::legacyValues_).With(Saveable{"slots"});
+    t.Field("m_modeRef", &T::modeRef_).With(Saveable{"modeRef"});
+    t.Field("m_modeName", &T::modeName_).With(Saveable{"modeName"});
     DescribePanel(t);
 }
 
 void InvalidModeBlocker::Set(std::optional<std::string> message) {
-    _message = message.value_or("");
+    message_ = message.value_or("");
     SetValid(!message);
 }
 
@@ -229,4 +226,4 @@ void InvalidModeBlocker::Describe(Type<InvalidModeBlocker>& t) {
     t.Name("KRB.RuntimeEditor.ScriptedModeData+InvalidModeBlocker").Base<SaveBlocker>();
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

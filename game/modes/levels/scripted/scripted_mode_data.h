@@ -4,7 +4,7 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/levels/scripted/entry_list.h"
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 // The scripts that a level carries: modes, of which one plays, and mods, which add rules to whatever mode plays. What is
 // saved are two texts; after a load or an undo the entries are made anew from them, so keep ids and not entries.
@@ -12,7 +12,7 @@ namespace KRB::RuntimeEditor {
 class ScriptedModeData final : public GameModeData {
 public:
     using Id = std::string;
-    using TextMap = KRB::Scripting::Modding::TextMap;
+    using TextMap = game::TextMap;
     static constexpr std::string_view ModeKind = "mode", ModKind = "mod";
     static constexpr int DefaultAiTrucks = 3, MaxAiTrucks = 3;
 
@@ -23,8 +23,7 @@ public:
     ScriptEntryPtr Find(const Id&) const;
     bool IsMod(const ScriptEntryPtr&) const;
     ScriptEntryPtr ModeToPlay(const std::optional<Id>& = {}) const;  // never one with a problem
-    std::vector<const KRB::Scripting::Modding::IModEntry*> ModsFor(std::string_view gamemodeTag,
-                                                                   const std::optional<Id>& customModeId = {}) const;
+    std::vector<const IModEntry*> ModsFor(std::string_view gamemodeTag, const std::optional<Id>& customModeId = {}) const;
     bool IsDamaged() const { return Parsed().damaged; }  // a text can't be read. Nothing is changed until it is discarded
 
     // Each is an undo step. Unknown ids do nothing.
@@ -50,7 +49,7 @@ public:
     static void Describe(engine::Type<ScriptedModeData>&);
 
 private:
-    using Setting = KRB::Scripting::Modding::ScriptPropertyInfo;
+    using Setting = ScriptPropertyInfo;
     struct Lists {
         ScriptEntries modes, mods;
         std::string modesText, modsText;  // that they came from
@@ -77,27 +76,27 @@ private:
     void RemoveSelected();
     static void DescribePanel(engine::Type<ScriptedModeData>&);
 
-    std::string m_modes, m_mods;
-    std::string m_source, m_legacyValues, m_modeRef, m_modeName;  // of levels that had one script at most
-    int m_aiTrucks = DefaultAiTrucks;
+    std::string modes_, mods_;
+    std::string source_, legacyValues_, modeRef_, modeName_;  // of levels that had one script at most
+    int aiTrucks_ = DefaultAiTrucks;
     mutable Lists lists_;
 
-    Id _selectedId;
-    int m_selectedProperty = 0;
-    bool _naming = false;
-    std::optional<std::string> _builtSignature;
-    double _nextValidate = 0;
+    Id selectedId_;
+    int selectedProperty_ = 0;
+    bool naming_ = false;
+    std::optional<std::string> builtSignature_;
+    double nextValidate_ = 0;
 };
 
 class InvalidModeBlocker final : public SaveBlocker {
 public:
     void Set(std::optional<std::string> message);  // none lets go
-    std::string ErrorMessage() const override { return _message; }
+    std::string ErrorMessage() const override { return message_; }
 
     static void Describe(engine::Type<InvalidModeBlocker>&);
 
 private:
-    std::string _message;
+    std::string message_;
 };
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

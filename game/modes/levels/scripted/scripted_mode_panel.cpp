@@ -15,19 +15,18 @@
 
 using namespace engine;
 
-namespace KRB::RuntimeEditor {
+namespace game {
 
 using namespace InspectorControlFactory;
-using namespace KRB::Scripting::Modding;
-using KRB::Scripting::ScriptEnvironment::EntryContext;
 using Language::GetTranslation;
+using ScriptEnvironment::EntryContext;
 
 static constexpr Colour kTrouble{1, 0.45f, 0.35f, 1}, kFaint{1, 1, 1, 0.7f};
 
 // ---- What is selected
 
 ScriptEntryPtr ScriptedModeData::Selected() const {
-    if (const ScriptEntryPtr entry = Find(_selectedId)) return entry;
+    if (const ScriptEntryPtr entry = Find(selectedId_)) return entry;
     return All().empty() ? nullptr : All().front();
 }
 
@@ -35,17 +34,17 @@ std::optional<ScriptPropertyInfo> ScriptedModeData::SelectedProperty() const {
     const ScriptEntryPtr entry = Selected();
     if (!entry || entry->Properties(EntryContext()).empty()) return std::nullopt;
     const ScriptProperties& settings = entry->Properties(EntryContext());
-    return settings[std::min(std::size_t(m_selectedProperty), settings.size() - 1)];
+    return settings[std::min(std::size_t(selectedProperty_), settings.size() - 1)];
 }
 
 std::string ScriptedModeData::SelectedValue() const {
     const auto setting = SelectedProperty();
-    return setting ? setting->ValueOrDefault(Selected()->Values) : "";
+    return setting ? setting->ValueOrDefault(Selected()->values) : "";
 }
 
 void ScriptedModeData::SetSelectedValue(const std::string& value) {
     if (const auto setting = SelectedProperty(); setting && setting->Accepts(value) && value != SelectedValue())
-        Change([&](Lists&) { Selected()->Values[setting->Field] = value; });
+        Change([&](Lists&) { Selected()->values[setting->field] = value; });
 }
 
 std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices() const {
@@ -53,23 +52,23 @@ std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices(
     choices.emplace_back(ModScopes::Global, GetTranslation({"Global", "Global"}));
     for (const GameModeData* mode : engine::Find::First<GameModesData>(Inactive::Include)->AvailableModes())
         if (mode != this) choices.emplace_back(mode->GamemodeTag(), GetTranslation(mode->DisplayName()));
-    for (const ScriptEntryPtr& mode : Modes()) choices.emplace_back(ModScopes::Custom(mode->Id), mode->Name);
+    for (const ScriptEntryPtr& mode : Modes()) choices.emplace_back(ModScopes::Custom(mode->id), mode->name);
     return choices;
 }
 
 // Changes whenever other rows are needed. Rows follow their values by themselves.
 std::string ScriptedModeData::PanelSignature() const {
-    std::string signature = fmt::format("{}/{}", IsDamaged(), m_selectedProperty);
-    for (const ScriptEntryPtr& entry : All()) signature += fmt::format("/{}:{}", entry->Id, entry->Name);
-    if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->Id + entry->Problem(EntryContext()).value_or("");
+    std::string signature = fmt::format("{}/{}", IsDamaged(), selectedProperty_);
+    for (const ScriptEntryPtr& entry : All()) signature += fmt::format("/{}:{}", entry->id, entry->name);
+    if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->id + entry->Problem(EntryContext()).value_or("");
     return signature;
 }
 
 // ---- Rows
 
 void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
-    _naming = false;
-    _builtSignature = PanelSignature();
+    naming_ = false;
+    builtSignature_ = PanelSignature();
     if (IsDamaged()) {
         StringLabelProperty(*this, GetTranslation({"gamemode_scripts_damaged", "This level's scripts are damaged."}),
                             "ModeHint", parent, kTrouble);
@@ -83,13 +82,13 @@ void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
 
 void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObject& parent) {
     std::vector<std::string> names, scopes;
-    for (const ScriptEntryPtr& each : All()) names.push_back(each->Name);
+    for (const ScriptEntryPtr& each : All()) names.push_back(each->name);
     for (const auto& [value, label] : ScopeChoices()) scopes.push_back(label);
 
     if (names.size() > 1) DropdownIndexProperty(*this, "Script", "SelectedIndex", names, parent);
     ToggleProperty(*this, "Enabled", "SelectedEnabled", parent);
     StringProperty(*this, "Name", "SelectedName", parent,
-                   {.onInputFieldSelectionChange = [this](bool editing) { _naming = editing; }});
+                   {.onInputFieldSelectionChange = [this](bool editing) { naming_ = editing; }});
     if (const auto problem = entry->Problem(EntryContext()))
         StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble);
     if (IsMod(entry)) DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
@@ -105,30 +104,30 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
     const auto setting = SelectedProperty();
     if (!setting) return;
     std::vector<std::string> labels;
-    for (const Setting& each : entry.Properties(EntryContext())) labels.push_back(each.Label);
+    for (const Setting& each : entry.Properties(EntryContext())) labels.push_back(each.label);
     if (labels.size() > 1)
         DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
-                              {.onValueChange = [this] { _nextValidate = 0; }});
+                              {.onValueChange = [this] { nextValidate_ = 0; }});
 
-    const ScriptPropertyKind kind = setting->Kind;
-    if (setting->Ranged && (kind == Int || kind == Float))
-        RangeProperty(*this, setting->Label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->Min, setting->Max,
+    const ScriptPropertyKind kind = setting->kind;
+    if (setting->ranged && (kind == Int || kind == Float))
+        RangeProperty(*this, setting->label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->min, setting->max,
                       parent);
-    else if (kind == Bool) ToggleProperty(*this, setting->Label, "PropertyBool", parent);
-    else if (kind == Color) ColorProperty(*this, setting->Label, "PropertyColor", parent);
-    else StringProperty(*this, setting->Label, "PropertyText", parent);
-    if (!setting->Help.empty()) StringLabelProperty(*this, setting->Help, "PropertyHelp", parent, kFaint);
+    else if (kind == Bool) ToggleProperty(*this, setting->label, "PropertyBool", parent);
+    else if (kind == Color) ColorProperty(*this, setting->label, "PropertyColor", parent);
+    else StringProperty(*this, setting->label, "PropertyText", parent);
+    if (!setting->help.empty()) StringLabelProperty(*this, setting->help, "PropertyHelp", parent, kFaint);
 }
 
 // ---- Buttons
 
 void ScriptedModeData::ChooseTemplate(std::string_view kind) {
-    std::vector<UserInterface::Dialogs::ListSelectionItem> items;
+    std::vector<ListSelectionItem> items;
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
-        if (each.Kind == kind)
-            items.push_back({each.Label, [self = Ref<ScriptedModeData>(this), &each] {
+        if (each.kind == kind)
+            items.push_back({each.label, [self = Ref<ScriptedModeData>(this), &each] {
                                  const auto oneStep = UndoManager::BeginAggregationScope();
-                                 if (const auto id = self ? self->CreateEntry(each.Kind, "", each.Resource) : std::nullopt)
+                                 if (const auto id = self ? self->CreateEntry(each.kind, "", each.resource) : std::nullopt)
                                      self->PickMode(*id);
                              }});
     DialogUtil::ShowListSelectionDialog(
@@ -137,18 +136,18 @@ void ScriptedModeData::ChooseTemplate(std::string_view kind) {
 }
 
 void ScriptedModeData::TestMode() {
-    if (const auto message = Selected() ? StartTest(Selected()->Id) : std::nullopt)
+    if (const auto message = Selected() ? StartTest(Selected()->id) : std::nullopt)
         DialogUtil::ShowInfoDialog(LanguageKey::Raw(*message));
 }
 
 void ScriptedModeData::RemoveSelected() {
     const ScriptEntryPtr entry = Selected();
     if (!entry) return;
-    const auto remove = [self = Ref<ScriptedModeData>(this), id = entry->Id] {
+    const auto remove = [self = Ref<ScriptedModeData>(this), id = entry->id] {
         if (self) self->RemoveEntry(id);
     };
     DialogUtil::ShowConfirmationDialog(
-        LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?").With(entry->Name), remove,
+        LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?").With(entry->name), remove,
         {"Remove", "Remove"});
 }
 
@@ -161,9 +160,9 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
                 if (data.Selected()) data.Change([&](Lists&) { (*data.Selected()).*field = value; });
             });
     };
-    ofSelected.operator()<&ScriptEntry::Enabled, bool>("SelectedEnabled");
-    ofSelected.operator()<&ScriptEntry::Name, std::string>("SelectedName");
-    ofSelected.operator()<&ScriptEntry::AiTrucks, int>("SelectedAiTrucks");
+    ofSelected.operator()<&ScriptEntry::enabled, bool>("SelectedEnabled");
+    ofSelected.operator()<&ScriptEntry::name, std::string>("SelectedName");
+    ofSelected.operator()<&ScriptEntry::aiTrucks, int>("SelectedAiTrucks");
     t.Property(
         "SelectedIndex",
         [](const T& data) {
@@ -171,23 +170,23 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
             return int(std::ranges::find(all, data.Selected()) - all.begin());
         },
         [](T& data, int index) {
-            if (std::size_t(index) < data.All().size()) data._selectedId = data.All()[std::size_t(index)]->Id;
-            data.m_selectedProperty = 0, data._nextValidate = 0;
+            if (std::size_t(index) < data.All().size()) data.selectedId_ = data.All()[std::size_t(index)]->id;
+            data.selectedProperty_ = 0, data.nextValidate_ = 0;
         });
     t.Property(
         "SelectedScope",
         [](const T& data) {
             const auto choices = data.ScopeChoices();
             for (int i = 0; data.Selected() && i < std::ssize(choices); i++)
-                if (choices[std::size_t(i)].first == data.Selected()->Scope) return i;
+                if (choices[std::size_t(i)].first == data.Selected()->scope) return i;
             return 0;
         },
         [](T& data, int index) {
             if (const auto choices = data.ScopeChoices(); data.Selected() && std::size_t(index) < choices.size())
-                data.Change([&](Lists&) { data.Selected()->Scope = choices[std::size_t(index)].first; });
+                data.Change([&](Lists&) { data.Selected()->scope = choices[std::size_t(index)].first; });
         });
 
-    t.Field("m_selectedProperty", &T::m_selectedProperty).Passing();
+    t.Field("m_selectedProperty", &T::selectedProperty_).Passing();
     t.Property("PropertyText", &T::SelectedValue, &T::SetSelectedValue);
     t.Property(
         "PropertyInt", [](const T& data) { return StoredNumber<int>(data.SelectedValue()).value_or(0); },
@@ -212,4 +211,4 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("DiscardDamaged", &T::DiscardDamaged);
 }
 
-}  // namespace KRB::RuntimeEditor
+}  // namespace game

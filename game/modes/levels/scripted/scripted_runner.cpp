@@ -14,8 +14,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-using KRB::Scripting::ModSystem;
-
 constexpr float kRingRadius = 15;
 
 struct ChosenEntry final : GameModeRunnerBase::IGameModeRunnerParameters {
@@ -32,8 +30,8 @@ std::vector<GameModeRunnerBase::PlayMode> ScriptedGameModeRunner::GetPlayModes()
 }
 
 GameModeRunnerBase::PlayMode ScriptedGameModeRunner::PlayModeFor(const ScriptEntry& mode) const {
-    return {GamemodeTag() + ":" + mode.Id, LanguageKey::Format("{0}: {1}", ModeName(), mode.Name),
-            mode.Enabled && Get<ScriptedModeData>()->ModeToPlay(mode.Id), std::make_shared<ChosenEntry>(mode.Id)};
+    return {GamemodeTag() + ":" + mode.id, LanguageKey::Format("{0}: {1}", ModeName(), mode.name),
+            mode.enabled && Get<ScriptedModeData>()->ModeToPlay(mode.id), std::make_shared<ChosenEntry>(mode.id)};
 }
 
 const Transform& ScriptedGameModeRunner::StartPlace() const { return *Get<ScriptedModeData>()->spawn; }
@@ -46,14 +44,14 @@ RunPlace::Pose ScriptedGameModeRunner::SpawnPose(int index, int count) const {
 }
 
 void ScriptedGameModeRunner::OnInitialize() {
-    const auto* const chosen = dynamic_cast<const ChosenEntry*>(parameters.get());
+    const auto* const chosen = dynamic_cast<const ChosenEntry*>(parameters_.get());
     entry_ = Get<ScriptedModeData>()->ModeToPlay(chosen ? std::optional(chosen->id) : std::nullopt);
     if (!entry_) throw InvalidOperation("This level has no scripted mode that can run");
 }
 
 std::vector<RunPlace::Opponent> ScriptedGameModeRunner::OpponentPlaces() const {
     std::vector<RunPlace::Opponent> places;
-    for (int index = 1; index <= entry_->AiTrucks; index++) places.push_back({SpawnPose(index, 1 + entry_->AiTrucks)});
+    for (int index = 1; index <= entry_->aiTrucks; index++) places.push_back({SpawnPose(index, 1 + entry_->aiTrucks)});
     return places;
 }
 
@@ -76,7 +74,7 @@ void ScriptedGameModeRunner::OnCountdown(Run& run) { run.GoAt(Now()); }  // the 
 
 void ScriptedGameModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
-    ModSystem::Instance().StartLevelMode(*entry_, Get<ScriptedModeData>()->ModsFor(GamemodeTag(), entry_->Id), false);
+    ModSystem::Instance().StartLevelMode(*entry_, Get<ScriptedModeData>()->ModsFor(GamemodeTag(), entry_->id), false);
 }
 
 void ScriptedGameModeRunner::OnRun(Run& run) {
@@ -98,7 +96,7 @@ void ScriptedGameModeRunner::OnRespawned(Run& run) { ModSystem::RaiseRespawn(&ru
 
 GameModeRunnerBase::Result ScriptedGameModeRunner::Judge(Run& run, End) {
     ModSystem::RaiseModeEnd();
-    KRB::Scripting::TruckInput::ResetAll();
+    TruckInput::ResetAll();
     const auto all = match_->All();
     const int own = match_->Points(&run.Truck().GetObject());
     const int place = 1 + int(std::ranges::count_if(all, [&](SceneObject* other) { return match_->Points(other) > own; }));

@@ -13,11 +13,11 @@ namespace game {
 
 class ParseLoginPanel final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::InputField> m_emailInput, m_passwordInput;  // the first takes a username too
-    engine::Ref<canvas::Toggle> m_tab;
-    engine::WiredEvent<> m_onStartLogin, m_onEndLogin, m_onLoginSuccess;
+    engine::Ref<canvas::InputField> emailInput, passwordInput;  // the first takes a username too
+    engine::Ref<canvas::Toggle> tab;
+    engine::WiredEvent<> onStartLogin, onEndLogin, onLoginSuccess;
 
-    void SetEmail(std::string email) { m_emailInput->Set(std::move(email)); }
+    void SetEmail(std::string email) { emailInput->Set(std::move(email)); }
     void Login();  // nothing while one is on its way
     void LoginWith(std::string emailOrUsername, std::string password);
 
@@ -27,14 +27,14 @@ public:
 private:
     engine::Task<> Send();
 
-    bool m_loginInFlight = false;
+    bool loginInFlight_ = false;
 };
 
 class ParseRegisterPanel final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::InputField> m_usernameInput, m_emailInput, m_passwordInput;
-    engine::Ref<canvas::Toggle> m_tab;
-    engine::WiredEvent<> m_onStartRegister, m_onEndRegister, m_onRegisterSuccess;
+    engine::Ref<canvas::InputField> usernameInput, emailInput, passwordInput;
+    engine::Ref<canvas::Toggle> tab;
+    engine::WiredEvent<> onStartRegister, onEndRegister, onRegisterSuccess;
 
     void Register() { Send().Forget(); }
 
@@ -47,8 +47,8 @@ private:
 // Has a code mailed, asks for it and a new password, and logs in with that.
 class ParseAccountRecoveryPanel final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::InputField> m_emailInput;
-    engine::WiredEvent<> m_onStartRecovery, m_onEndRecovery, m_onRequestSuccess;
+    engine::Ref<canvas::InputField> emailInput;
+    engine::WiredEvent<> onStartRecovery, onEndRecovery, onRequestSuccess;
 
     void RequestPasswordReset() { Send().Forget(); }
     void LogInWithNewPassword(std::string email, std::string password);
@@ -62,10 +62,10 @@ private:
 // Its request ends when the player is asked whether he means it; success comes later.
 class ParseDeleteUserPanel final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::InputField> m_emailInput, m_passwordInput;
-    engine::WiredEvent<> m_onStartDeletion, m_onEndDeletion, m_onDeletionSuccess;
+    engine::Ref<canvas::InputField> emailInput, passwordInput;
+    engine::WiredEvent<> onStartDeletion, onEndDeletion, onDeletionSuccess;
 
-    void SetEmail(std::string email) { m_emailInput->Set(std::move(email)); }
+    void SetEmail(std::string email) { emailInput->Set(std::move(email)); }
     void DeleteUser();
 
     void OnDisable() override;

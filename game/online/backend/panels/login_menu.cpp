@@ -34,7 +34,7 @@ void ShowRegisterPanel(const SceneObject& menu) {
     auto* panel = menu.Get<ParseRegisterPanel>(Where::Below, Inactive::Include);
     if (!panel) return;
     panel->GetObject().SetActive(true);
-    if (panel->m_tab) panel->m_tab->Set(true);
+    if (panel->tab) panel->tab->Set(true);
 }
 
 bool IsCoveredByDialog() {
@@ -62,8 +62,8 @@ void LoginMenu::OnAwake() { TakenScreen::byLogin++; }
 void LoginMenu::OnDestroy() { TakenScreen::byLogin--; }
 
 void LoginMenu::OnStart() {
-    if (m_deleteTab) m_deleteTab->SetActive(ParseAccountAPI::User() != nullptr);
-    if (m_first && m_first->ActiveAndEnabled()) m_first->Select();
+    if (deleteTab) deleteTab->SetActive(ParseAccountAPI::User() != nullptr);
+    if (first && first->ActiveAndEnabled()) first->Select();
 }
 
 void LoginMenu::OnUpdate() {
@@ -84,8 +84,8 @@ void LoginMenu::SignOutAndClose() {
 
 void LoginMenu::Describe(Type<LoginMenu>& t) {
     t.Name("LoginMenu").Base<Behaviour>();
-    t.Field("m_deleteTab", &LoginMenu::m_deleteTab);
-    t.Field("m_first", &LoginMenu::m_first);
+    t.Field("m_deleteTab", &LoginMenu::deleteTab);
+    t.Field("m_first", &LoginMenu::first);
     t.Method("Close", &LoginMenu::Close);
     t.Method("SignOutAndClose", &LoginMenu::SignOutAndClose);
 }

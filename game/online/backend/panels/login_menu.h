@@ -8,8 +8,8 @@ namespace game {
 // The frame around the account's panels; ParseAccountAPI::OpenLoginMenu makes one.
 class LoginMenu final : public engine::Behaviour {
 public:
-    engine::Ref<engine::SceneObject> m_deleteTab;  // only for somebody who is signed in
-    engine::Ref<canvas::Selectable> m_first;       // gets the keys
+    engine::Ref<engine::SceneObject> deleteTab;  // only for somebody who is signed in
+    engine::Ref<canvas::Selectable> first;       // gets the keys
 
     void Close();
     void SignOutAndClose();

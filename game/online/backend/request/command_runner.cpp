@@ -98,13 +98,13 @@ Task<WebReply> ParseCommandRunner::ExecuteAsync(WebRequest request, Parse::RunOp
 
 // Only warns: some screen is asking in a loop.
 void ParseCommandRunner::CountRequest() {
-    requests++;
-    const double seconds = Time::Real() - lastCalculation;
+    requests_++;
+    const double seconds = Time::Real() - lastCalculation_;
     if (seconds <= 1) return;
-    RequestsPerSecond = float(std::exchange(requests, 0) / seconds);
-    lastCalculation = Time::Real();
-    if (RequestsPerSecond > kTooManyPerSecond)
-        Log::Warning(fmt::format("Requests per second are too high: {}", RequestsPerSecond));
+    requestsPerSecond = float(std::exchange(requests_, 0) / seconds);
+    lastCalculation_ = Time::Real();
+    if (requestsPerSecond > kTooManyPerSecond)
+        Log::Warning(fmt::format("Requests per second are too high: {}", requestsPerSecond));
 }
 
 void ParseUtil::ClearLocalCache(const std::function<bool(const CachedParseCommand&)>& predicate) {

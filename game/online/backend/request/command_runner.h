@@ -10,7 +10,7 @@ namespace game {
 class ParseCommandRunner final : public engine::Parse::Runner {
 public:
     CachedHttpRequests cachedRequests;
-    float RequestsPerSecond = 0;
+    float requestsPerSecond = 0;
 
     static void Install();  // a new one takes over all commands of the library
     static ParseCommandRunner& Current();
@@ -21,8 +21,8 @@ private:
     engine::Task<engine::WebReply> ExecuteAsync(engine::WebRequest, engine::Parse::RunOptions, bool creates, engine::Cancel);
     void CountRequest();
 
-    int requests = 0;  // since the last calculation
-    double lastCalculation = 0;
+    int requests_ = 0;  // since the last calculation
+    double lastCalculation_ = 0;
 };
 
 namespace ParseUtil {

@@ -6,7 +6,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 namespace {
 
 bool IsPlayers(const IOwnerManageableContent* content) {
@@ -20,9 +20,9 @@ void OwnerManageableContentBinder::BindData(const Managed& content) {
     using enum PublishedContentStateFlags;
     const auto state = content ? content->PublishState() : None;
     const bool owned = IsPlayers(content.get());
-    m_onBindCanBeHidden.Raise(owned && Has(state, CanBeHidden));
-    m_onBindCanBeDeleted.Raise(owned && Has(state, CanBeDeleted));
-    m_onBindIsHidden.Raise(Has(state, Hidden));
+    onBindCanBeHidden.Raise(owned && Has(state, CanBeHidden));
+    onBindCanBeDeleted.Raise(owned && Has(state, CanBeDeleted));
+    onBindIsHidden.Raise(Has(state, Hidden));
 }
 
 void OwnerManageableContentBinder::ToggleContentHidden() {
@@ -36,15 +36,15 @@ Task<bool> OwnerManageableContentBinder::OwnerConfirms(Managed content, std::str
 }
 
 Task<> OwnerManageableContentBinder::Delete(Managed content) {
-    if (!co_await OwnerConfirms(content, m_confirmDeleteLocalizationKey)) co_return;
+    if (!co_await OwnerConfirms(content, confirmDeleteLocalizationKey)) co_return;
     const Response<> result = co_await Submitting(content->Delete(Life()), "deleting_content", "content_delete");
     if (!result.Success()) co_return;
-    if (!IsDestroyed()) m_onContentDeleted.Raise();
+    if (!IsDestroyed()) onContentDeleted.Raise();
     DialogUtil::ShowInfoDialog({"content_deleted", "Content deleted"});
 }
 
 Task<> OwnerManageableContentBinder::Hide(Managed content, bool hidden) {
-    if (!co_await OwnerConfirms(content, hidden ? m_confirmHideLocalizationKey : m_confirmUnhideLocalizationKey)) co_return;
+    if (!co_await OwnerConfirms(content, hidden ? confirmHideLocalizationKey : confirmUnhideLocalizationKey)) co_return;
     const std::string screen = hidden ? "setting_content_hidden_True" : "setting_content_hidden_False";
     const Response<> result = co_await Submitting(content->SetHidden(hidden, Life()), screen, screen + "_");
     if (!result.Success()) co_return;
@@ -54,26 +54,26 @@ Task<> OwnerManageableContentBinder::Hide(Managed content, bool hidden) {
 
 void ContentOwnershipBinder::BindData(const std::shared_ptr<IOwnedByUser>& content) {
     const std::string owner = content ? content->OwnerUserID() : "";
-    m_onBindOwnedshipState.Raise(owner.empty() ? m_playerOwnsAnyUnownedContent : ParseAccountAPI::MatchUserID(owner));
+    onBindOwnedshipState.Raise(owner.empty() ? playerOwnsAnyUnownedContent : ParseAccountAPI::MatchUserID(owner));
 }
 
 void AdminOnlyContentHelper::CheckAdminPermissions() {
-    (ParseAccountAPI::UserHasAdminPrivileges() ? m_onUserHasAdminPrivileges : m_onUserDoesNotHaveAdminPrivileges).Raise();
+    (ParseAccountAPI::UserHasAdminPrivileges() ? onUserHasAdminPrivileges : onUserDoesNotHaveAdminPrivileges).Raise();
 }
 
 void SignedInOnlyContentHelper::CheckAdminPermissions() {
-    (ParseAccountAPI::IsUserSessionValidated() ? m_onUserIsSignedIn : m_onUserIsNotSignedIn).Raise();
+    (ParseAccountAPI::IsUserSessionValidated() ? onUserIsSignedIn : onUserIsNotSignedIn).Raise();
 }
 
 void OwnerManageableContentBinder::Describe(Type<OwnerManageableContentBinder>& t) {
     t.Name("VYRGames.CommunityContent.OwnerManageableContentBinder"), DescribeBinding(t);
-    t.Field("m_confirmDeleteLocalizationKey", &OwnerManageableContentBinder::m_confirmDeleteLocalizationKey);
-    t.Field("m_onBindCanBeDeleted", &OwnerManageableContentBinder::m_onBindCanBeDeleted);
-    t.Field("m_onContentDeleted", &OwnerManageableContentBinder::m_onContentDeleted);
-    t.Field("m_confirmHideLocalizationKey", &OwnerManageableContentBinder::m_confirmHideLocalizationKey);
-    t.Field("m_confirmUnhideLocalizationKey", &OwnerManageableContentBinder::m_confirmUnhideLocalizationKey);
-    t.Field("m_onBindIsHidden", &OwnerManageableContentBinder::m_onBindIsHidden);
-    t.Field("m_onBindCanBeHidden", &OwnerManageableContentBinder::m_onBindCanBeHidden);
+    t.Field("m_confirmDeleteLocalizationKey", &OwnerManageableContentBinder::confirmDeleteLocalizationKey);
+    t.Field("m_onBindCanBeDeleted", &OwnerManageableContentBinder::onBindCanBeDeleted);
+    t.Field("m_onContentDeleted", &OwnerManageableContentBinder::onContentDeleted);
+    t.Field("m_confirmHideLocalizationKey", &OwnerManageableContentBinder::confirmHideLocalizationKey);
+    t.Field("m_confirmUnhideLocalizationKey", &OwnerManageableContentBinder::confirmUnhideLocalizationKey);
+    t.Field("m_onBindIsHidden", &OwnerManageableContentBinder::onBindIsHidden);
+    t.Field("m_onBindCanBeHidden", &OwnerManageableContentBinder::onBindCanBeHidden);
     t.Method("DeleteContent", &OwnerManageableContentBinder::DeleteContent);
     t.Method("SetContentHidden", &OwnerManageableContentBinder::SetContentHidden);
     t.Method("ToggleContentHidden", &OwnerManageableContentBinder::ToggleContentHidden);
@@ -81,27 +81,27 @@ void OwnerManageableContentBinder::Describe(Type<OwnerManageableContentBinder>& 
 
 void ContentOwnershipBinder::Describe(Type<ContentOwnershipBinder>& t) {
     t.Name("VYRGames.CommunityContent.ContentOwnershipBinder"), DescribeBinding(t);
-    t.Field("m_playerOwnsAnyUnownedContent", &ContentOwnershipBinder::m_playerOwnsAnyUnownedContent);
-    t.Field("m_onBindOwnedshipState", &ContentOwnershipBinder::m_onBindOwnedshipState);
+    t.Field("m_playerOwnsAnyUnownedContent", &ContentOwnershipBinder::playerOwnsAnyUnownedContent);
+    t.Field("m_onBindOwnedshipState", &ContentOwnershipBinder::onBindOwnedshipState);
 }
 
 void LockedForClientBinder::Describe(Type<LockedForClientBinder>& t) {
     t.Name("VYRGames.CommunityContent.LockedForClientBinder"), DescribeBinding(t);
-    t.Field("m_onBindIsLocked", &LockedForClientBinder::m_onBindIsLocked);
+    t.Field("m_onBindIsLocked", &LockedForClientBinder::onBindIsLocked);
 }
 
 void AdminOnlyContentHelper::Describe(Type<AdminOnlyContentHelper>& t) {
     t.Name("VYRGames.CommunityContent.AdminOnlyContentHelper").Base<Behaviour>();
-    t.Field("m_onUserHasAdminPrivileges", &AdminOnlyContentHelper::m_onUserHasAdminPrivileges);
-    t.Field("m_onUserDoesNotHaveAdminPrivileges", &AdminOnlyContentHelper::m_onUserDoesNotHaveAdminPrivileges);
+    t.Field("m_onUserHasAdminPrivileges", &AdminOnlyContentHelper::onUserHasAdminPrivileges);
+    t.Field("m_onUserDoesNotHaveAdminPrivileges", &AdminOnlyContentHelper::onUserDoesNotHaveAdminPrivileges);
     t.Method("CheckAdminPermissions", &AdminOnlyContentHelper::CheckAdminPermissions);
 }
 
 void SignedInOnlyContentHelper::Describe(Type<SignedInOnlyContentHelper>& t) {
     t.Name("VYRGames.CommunityContent.SignedInOnlyContentHelper").Base<Behaviour>();
-    t.Field("m_onUserIsSignedIn", &SignedInOnlyContentHelper::m_onUserIsSignedIn);
-    t.Field("m_onUserIsNotSignedIn", &SignedInOnlyContentHelper::m_onUserIsNotSignedIn);
+    t.Field("m_onUserIsSignedIn", &SignedInOnlyContentHelper::onUserIsSignedIn);
+    t.Field("m_onUserIsNotSignedIn", &SignedInOnlyContentHelper::onUserIsNotSignedIn);
     t.Method("CheckAdminPermissions", &SignedInOnlyContentHelper::CheckAdminPermissions);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

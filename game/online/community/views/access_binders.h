@@ -3,14 +3,14 @@
 #include "game/online/community/views/common.h"
 
 // What a screen offers, by who owns the content and who the player is. They hide buttons; rights are for the server to check.
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // Lets the owner delete and hide what he made, after a question.
 class OwnerManageableContentBinder final : public BaseContentDataBinder<std::shared_ptr<IOwnerManageableContent>> {
 public:
-    std::string m_confirmDeleteLocalizationKey, m_confirmHideLocalizationKey, m_confirmUnhideLocalizationKey;
-    engine::WiredEvent<bool> m_onBindCanBeDeleted, m_onBindCanBeHidden, m_onBindIsHidden;
-    engine::WiredEvent<> m_onContentDeleted;
+    std::string confirmDeleteLocalizationKey, confirmHideLocalizationKey, confirmUnhideLocalizationKey;
+    engine::WiredEvent<bool> onBindCanBeDeleted, onBindCanBeHidden, onBindIsHidden;
+    engine::WiredEvent<> onContentDeleted;
 
     void DeleteContent() { Delete(BoundContent()).Forget(); }
     void SetContentHidden(bool hidden) { Hide(BoundContent(), hidden).Forget(); }
@@ -29,8 +29,8 @@ private:
 
 class ContentOwnershipBinder final : public BaseContentDataBinder<std::shared_ptr<IOwnedByUser>> {
 public:
-    bool m_playerOwnsAnyUnownedContent = false;
-    engine::WiredEvent<bool> m_onBindOwnedshipState;
+    bool playerOwnsAnyUnownedContent = false;
+    engine::WiredEvent<bool> onBindOwnedshipState;
 
     static void Describe(engine::Type<ContentOwnershipBinder>&);
 
@@ -40,19 +40,19 @@ private:
 
 class LockedForClientBinder final : public BaseContentDataBinder<std::shared_ptr<ILockedForClient>> {
 public:
-    engine::WiredEvent<bool> m_onBindIsLocked;
+    engine::WiredEvent<bool> onBindIsLocked;
 
     static void Describe(engine::Type<LockedForClientBinder>&);
 
 private:
     void BindData(const std::shared_ptr<ILockedForClient>& content) override {
-        m_onBindIsLocked.Raise(content && content->IsLocked());
+        onBindIsLocked.Raise(content && content->IsLocked());
     }
 };
 
 class AdminOnlyContentHelper final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_onUserHasAdminPrivileges, m_onUserDoesNotHaveAdminPrivileges;
+    engine::WiredEvent<> onUserHasAdminPrivileges, onUserDoesNotHaveAdminPrivileges;
 
     void CheckAdminPermissions();
 
@@ -62,7 +62,7 @@ public:
 
 class SignedInOnlyContentHelper final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> m_onUserIsSignedIn, m_onUserIsNotSignedIn;
+    engine::WiredEvent<> onUserIsSignedIn, onUserIsNotSignedIn;
 
     void CheckAdminPermissions();  // whether the session is validated
 
@@ -70,4 +70,4 @@ public:
     static void Describe(engine::Type<SignedInOnlyContentHelper>&);
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

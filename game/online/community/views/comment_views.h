@@ -5,13 +5,13 @@
 #include "game/online/community/views/display_binders.h"
 
 // One comment: shown, folded, written.
-namespace VYRGames::CommunityContent {
+namespace game {
 
 class CommentBinder : public BaseContentDataBinder<std::shared_ptr<IComment>> {
 public:
-    engine::Ref<Label> m_username, m_text, m_creationDate;
-    engine::WiredEvent<std::string> m_onBindUsername, m_onBindText;
-    engine::WiredEvent<engine::DateTime> m_onBindCreationDate;  // UTC
+    engine::Ref<Label> username, text, creationDate;
+    engine::WiredEvent<std::string> onBindUsername, onBindText;
+    engine::WiredEvent<engine::DateTime> onBindCreationDate;  // UTC
 
     void ApplyEditedCommentText();  // from the label into the comment, if that may be edited
 
@@ -23,8 +23,8 @@ protected:
 
 class ReviewBinder final : public CommentBinder {
 public:
-    engine::Ref<StarRatingDisplay> m_rating;
-    engine::WiredEvent<int> m_onBindRating;
+    engine::Ref<StarRatingDisplay> rating;
+    engine::WiredEvent<int> onBindRating;
 
     void ApplyEditedRatingValue();  // a star that is begun counts
 
@@ -37,11 +37,11 @@ private:
 // Folds a long text, with a button to see all of it.
 class CommentExpander final : public engine::Behaviour {
 public:
-    float m_expandTime = 0.5f;  // seconds
-    engine::Ref<Label> m_text, m_expandButtonText;
-    engine::Ref<canvas::Button> m_expandButton;
-    engine::Ref<canvas::Image> m_collapsedFadeGraphic;
-    float m_maxCollapsedHeight = 96;
+    float expandTime = 0.5f;  // seconds
+    engine::Ref<Label> text, expandButtonText;
+    engine::Ref<canvas::Button> expandButton;
+    engine::Ref<canvas::Image> collapsedFadeGraphic;
+    float maxCollapsedHeight = 96;
 
     void ForceUpdateState();  // folded, for the text that the label has now
     void ToggleExpanded();
@@ -57,16 +57,16 @@ private:
     void Show(float height, float fade);
     void Rest(float fade);
 
-    bool m_expanded = false;
-    engine::Routine m_animation;
-    Localizer m_localizer;
+    bool expanded_ = false;
+    engine::Routine animation_;
+    Localizer localizer_;
 };
 
 class UserCommentSubmissionHelper final : public engine::Behaviour {
 public:
-    engine::Ref<CommentBinder> m_display;
-    engine::Ref<Toggle> m_unboundState, m_boundState;
-    engine::WiredEvent<> m_onUserDidSubmitComment;
+    engine::Ref<CommentBinder> display;
+    engine::Ref<Toggle> unboundState, boundState;
+    engine::WiredEvent<> onUserDidSubmitComment;
 
     void Bind(std::shared_ptr<ICommentSubmissionContext>);
     void ForceUnbind() { Bind(nullptr); }
@@ -78,7 +78,7 @@ public:
 private:
     engine::Task<> SubmitAsync(std::shared_ptr<ICommentSubmissionContext>);
 
-    std::shared_ptr<ICommentSubmissionContext> m_context;
+    std::shared_ptr<ICommentSubmissionContext> context_;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

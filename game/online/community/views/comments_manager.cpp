@@ -5,87 +5,86 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 void CommunityCommentsManager::OnEnable() {
-    if (!m_count) FetchAndCountComments(0);
+    if (!count_) FetchAndCountComments(0);
 }
 
 void CommunityCommentsManager::ForceResetState() {
-    std::exchange(m_cancelSrc, CancelSource()).Request();
-    m_fetch.Stop();
-    m_count.reset();
-    m_page = 0;
-    m_shown.clear();
+    std::exchange(cancelSrc_, CancelSource()).Request();
+    fetch_.Stop();
+    count_.reset();
+    page_ = 0;
+    shown_.clear();
     FetchAndCountComments(0);
 }
 
 void CommunityCommentsManager::FetchAndCountComments(int page) {
-    if (m_fetch.Done() && page >= 0) m_fetch = Fetch(page, m_cancelSrc.Token());
+    if (fetch_.Done() && page >= 0) fetch_ = Fetch(page, cancelSrc_.Token());
 }
 
 Task<> CommunityCommentsManager::Fetch(int page, Cancel token) {
-    TurnOn(m_fetchingState);
+    TurnOn(fetchingState);
     ShowButtons(false, false);
     ShowComments({});
-    if (const auto source = m_source ? m_source->ValueAs<std::shared_ptr<ICommentsSource>>() : nullptr) {
+    if (const auto source = this->source ? this->source->ValueAs<std::shared_ptr<ICommentsSource>>() : nullptr) {
         const auto result =
-            co_await source->GetCommentsWithCount(int(m_commentDisplays.size()), page, GetCloudFuncOptions(), token);
+            co_await source->GetCommentsWithCount(int(commentDisplays.size()), page, GetCloudFuncOptions(), token);
         if (token.Requested()) co_return;
-        if (result.Success()) m_count = result.Value().allCount;
-        if (result.Success() && page < PageCount()) m_page = page, m_shown = result.Value().data;
+        if (result.Success()) count_ = result.Value().allCount;
+        if (result.Success() && page < PageCount()) page_ = page, shown_ = result.Value().data;
     }
     ShowPage();
 }
 
 CloudFuncOptions CommunityCommentsManager::GetCloudFuncOptions() const {
-    return CloudFuncOptions::PopupIf(m_displayErrorToUser) | CloudFuncOptions{.ShouldUseLocalCache = m_useLocalCache};
+    return CloudFuncOptions::PopupIf(displayErrorToUser) | CloudFuncOptions{.shouldUseLocalCache = useLocalCache};
 }
 
 int CommunityCommentsManager::PageCount() const {
-    const int size = int(m_commentDisplays.size());
-    return size ? (m_count.value_or(0) + size - 1) / size : 0;
+    const int size = int(commentDisplays.size());
+    return size ? (count_.value_or(0) + size - 1) / size : 0;
 }
 
 void CommunityCommentsManager::ShowPage() {
-    if (!m_count) return;  // not to know is not to have none: it asks again when it is enabled or reset
+    if (!count_) return;  // not to know is not to have none: it asks again when it is enabled or reset
     const int pages = PageCount();
-    if (pages == 0) return TurnOn(m_noCommentsState);
-    if (m_pageIdentifierText)
-        m_localizer.Set(*m_pageIdentifierText,
-                        LanguageKey("comments_page_x_of_y", "Page {0} of {1}").With(m_page + 1, pages));
-    ShowButtons(m_page > 0, m_page < pages - 1);
-    ShowComments(m_shown);
-    TurnOn(m_displayCommentsState);
+    if (pages == 0) return TurnOn(noCommentsState);
+    if (pageIdentifierText)
+        localizer_.Set(*pageIdentifierText, LanguageKey("comments_page_x_of_y", "Page {0} of {1}").With(page_ + 1, pages));
+    ShowButtons(page_ > 0, page_ < pages - 1);
+    ShowComments(shown_);
+    TurnOn(displayCommentsState);
 }
 
 void CommunityCommentsManager::ShowComments(const Comments& comments) {
-    for (std::size_t i = 0; i < m_commentDisplays.size(); i++) {
-        if (i < comments.size()) m_commentDisplays[i]->Bind(comments[i]);  // first: it measures its text when it is shown
-        m_commentDisplays[i]->GetObject().SetActive(i < comments.size());
+    for (std::size_t i = 0; i < commentDisplays.size(); i++) {
+        if (i < comments.size()) commentDisplays[i]->Bind(comments[i]);  // first: it measures its text when it is shown
+        commentDisplays[i]->GetObject().SetActive(i < comments.size());
     }
 }
 
 void CommunityCommentsManager::ShowButtons(bool back, bool forward) {
-    if (m_backButton) FullyEnabled(*m_backButton, back);
-    if (m_forwardButton) FullyEnabled(*m_forwardButton, forward);
+    if (backButton) FullyEnabled(*backButton, back);
+    if (forwardButton) FullyEnabled(*forwardButton, forward);
 }
 
 void CommunityCommentsManager::Describe(Type<CommunityCommentsManager>& t) {
     t.Name("VYRGames.CommunityContent.CommunityCommentsManager").Base<Behaviour>();
-    t.Field("m_source", &CommunityCommentsManager::m_source);
-    t.Field("m_displayErrorToUser", &CommunityCommentsManager::m_displayErrorToUser);
-    t.Field("m_useLocalCache", &CommunityCommentsManager::m_useLocalCache);
-    t.Field("m_commentDisplays", &CommunityCommentsManager::m_commentDisplays);
-    t.Field("m_backButton", &CommunityCommentsManager::m_backButton);
-    t.Field("m_forwardButton", &CommunityCommentsManager::m_forwardButton);
-    t.Field("m_pageIdentifierText", &CommunityCommentsManager::m_pageIdentifierText);
-    t.Field("m_fetchingState", &CommunityCommentsManager::m_fetchingState);
-    t.Field("m_noCommentsState", &CommunityCommentsManager::m_noCommentsState);
-    t.Field("m_displayCommentsState", &CommunityCommentsManager::m_displayCommentsState);
+    t.Field("m_source", &CommunityCommentsManager::source);
+    t.Field("m_displayErrorToUser", &CommunityCommentsManager::displayErrorToUser);
+    t.Field("m_useLocalCache", &CommunityCommentsManager::useLocalCache);
+    t.Field("m_commentDisplays", &CommunityCommentsManager::commentDisplays);
+    t.Field("m_backButton", &CommunityCommentsManager::backButton);
+    t.Field("m_forwardButton", &CommunityCommentsManager::forwardButton);
+    t.Field("m_pageIdentifierText", &CommunityCommentsManager::pageIdentifierText);
+    t.Field("m_fetchingState", &CommunityCommentsManager::fetchingState);
+    t.Field("m_noCommentsState", &CommunityCommentsManager::noCommentsState);
+    t.Field("m_displayCommentsState", &CommunityCommentsManager::displayCommentsState);
     t.Method("NavigateBack", &CommunityCommentsManager::NavigateBack);
     t.Method("NavigateForward", &CommunityCommentsManager::NavigateForward);
     t.Method("ForceResetState", &CommunityCommentsManager::ForceResetState);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

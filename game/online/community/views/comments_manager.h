@@ -2,24 +2,24 @@
 
 #include "game/online/community/views/comment_views.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // The comments of whatever its binding holds, a page at a time. When a page fails, what was there before is shown again.
 class CommunityCommentsManager final : public engine::Behaviour {
 public:
-    engine::Ref<DataBinding<>> m_source;
-    bool m_displayErrorToUser = false, m_useLocalCache = false;
-    std::vector<engine::Ref<CommentBinder>> m_commentDisplays;  // a page has so many
-    engine::Ref<canvas::Button> m_backButton, m_forwardButton;
-    engine::Ref<Label> m_pageIdentifierText;
-    engine::Ref<Toggle> m_fetchingState, m_noCommentsState, m_displayCommentsState;
+    engine::Ref<DataBinding<>> source;
+    bool displayErrorToUser = false, useLocalCache = false;
+    std::vector<engine::Ref<CommentBinder>> commentDisplays;  // a page has so many
+    engine::Ref<canvas::Button> backButton, forwardButton;
+    engine::Ref<Label> pageIdentifierText;
+    engine::Ref<Toggle> fetchingState, noCommentsState, displayCommentsState;
 
-    void NavigateBack() { FetchAndCountComments(m_page - 1); }
-    void NavigateForward() { FetchAndCountComments(m_page + 1); }
+    void NavigateBack() { FetchAndCountComments(page_ - 1); }
+    void NavigateForward() { FetchAndCountComments(page_ + 1); }
     void ForceResetState();  // from the first page, counted anew: for other content, or after a new comment
 
     void OnEnable() override;
-    void OnDestroy() override { m_cancelSrc.Request(); }
+    void OnDestroy() override { cancelSrc_.Request(); }
     static void Describe(engine::Type<CommunityCommentsManager>&);
 
 private:
@@ -31,12 +31,12 @@ private:
     void ShowButtons(bool back, bool forward);
     void ShowPage();
 
-    std::optional<int> m_count;  // of all comments, once the server has told it
-    int m_page = 0;
-    Comments m_shown;
-    engine::CancelSource m_cancelSrc;
-    engine::Task<> m_fetch;
-    Localizer m_localizer;
+    std::optional<int> count_;  // of all comments, once the server has told it
+    int page_ = 0;
+    Comments shown_;
+    engine::CancelSource cancelSrc_;
+    engine::Task<> fetch_;
+    Localizer localizer_;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 void ShowPlayersText(const Ref<Label>& label, const std::string& text) {
     if (!label) return;
@@ -29,4 +29,4 @@ void ContentBinding::Describe(Type<ContentBinding>& t) {
     t.Name("VYRGames.CommunityContent.ContentBinding"), DescribeBinding(t);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -9,7 +9,7 @@
 #include "game/online/community/content.h"
 
 // What the views of content share. A template may leave out any label or toggle.
-namespace VYRGames::CommunityContent {
+namespace game {
 
 using Label = engine::ui::canvas::Label;
 using Toggle = engine::ui::canvas::Toggle;
@@ -25,4 +25,4 @@ void TurnOn(const engine::Ref<Toggle>& state);                        // a view 
 // Behind a spinner. The analytics hear of `screen`, then of `outcome` with "success" or "failed" behind it.
 engine::Task<Response<>> Submitting(engine::Task<Response<>>, std::string screen, std::string outcome);
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 namespace {
 
 constexpr double kFirstPause = 0.1, kLongestPause = 5;  // seconds; it doubles, to spare a server that is too slow already
@@ -25,84 +25,84 @@ bool IsTimeout(const std::exception_ptr& failure) {
 }  // namespace
 
 void ContentPreviewButton::OnAwake() {
-    if (m_button) m_button->clicked.Add(this, &ContentPreviewButton::Click);
+    if (button) button->clicked.Add(this, &ContentPreviewButton::Click);
 }
 
 // ---- The grid
 
-void CommunityContentBrowser::OnAwake() { m_controller = Get<ContentBrowserController>(Where::Above); }
+void CommunityContentBrowser::OnAwake() { controller_ = Get<ContentBrowserController>(Where::Above); }
 
 void CommunityContentBrowser::EnsureVirtualizer() {
-    if (m_virtualizer || !m_scrollArea || !m_scrollArea->content) return;
-    m_virtualizer = &m_scrollArea->content->GetObject().GetOrAdd<ContentPreviewButtonVirtualizer>();
-    m_virtualizer->PrefetchRows = m_prefetchRows;
-    m_virtualizer->ApproachingEnd.Add(this, &CommunityContentBrowser::TryLoadNextPage);
-    m_virtualizer->Configure(*m_scrollArea, ResolveTemplate(), [this](ContentPreviewButton& cell) {
-        cell.OnClicked.Add(this, &CommunityContentBrowser::HandleContentButtonClick);
+    if (virtualizer_ || !scrollArea || !scrollArea->content) return;
+    virtualizer_ = &scrollArea->content->GetObject().GetOrAdd<ContentPreviewButtonVirtualizer>();
+    virtualizer_->prefetchRows = prefetchRows;
+    virtualizer_->approachingEnd.Add(this, &CommunityContentBrowser::TryLoadNextPage);
+    virtualizer_->Configure(*scrollArea, ResolveTemplate(), [this](ContentPreviewButton& cell) {
+        cell.onClicked.Add(this, &CommunityContentBrowser::HandleContentButtonClick);
     });
 }
 
 const ContentPreviewButton& CommunityContentBrowser::ResolveTemplate() {
-    if (m_itemPrefab) return *m_itemPrefab;
+    if (itemPrefab) return *itemPrefab;
     auto& fallback = Assets::Instantiate<ContentPreviewButton>("UI/Components/LevelPreviewListItem", &GetTransform());
     fallback.GetObject().SetActive(false);
     return fallback;
 }
 
 void CommunityContentBrowser::BindAt(ContentPreviewButton& cell, int index) {
-    cell.Bind(m_data.at(index));
-    if (m_controller) m_controller->OnBindItem(cell, m_data[index]);
+    cell.Bind(data_.at(index));
+    if (controller_) controller_->OnBindItem(cell, data_[index]);
 }
 
 bool CommunityContentBrowser::ContentShorterThanViewport() const {
-    if (!m_scrollArea || !m_scrollArea->content) return false;
-    const auto* view = m_scrollArea->viewport ? m_scrollArea->viewport.Get() : m_scrollArea->Get<canvas::RectTransform>();
-    return view && m_scrollArea->content->Local().height <= view->Local().height + 1;
+    if (!scrollArea || !scrollArea->content) return false;
+    const auto* view = scrollArea->viewport ? scrollArea->viewport.Get() : scrollArea->Get<canvas::RectTransform>();
+    return view && scrollArea->content->Local().height <= view->Local().height + 1;
 }
 
 void CommunityContentBrowser::HandleContentButtonClick(Content content) {
-    if (const auto found = std::ranges::find(m_data, content); found != m_data.end())
-        KrbAnalytics::BrowseSelection(int(found - m_data.begin()), m_q->TypeName());
-    m_onContentSelected.Raise(content);
-    if (m_closeOnContentSelected) Destroy(&GetObject());
+    if (const auto found = std::ranges::find(data_, content); found != data_.end())
+        KrbAnalytics::BrowseSelection(int(found - data_.begin()), q_->TypeName());
+    onContentSelected.Raise(content);
+    if (closeOnContentSelected) Destroy(&GetObject());
 }
 
 // ---- Paging
 
 void CommunityContentBrowser::SetQuery(Query query) {
     CancelPendingQuery();
-    m_q = nullptr;
-    m_data.clear();
+    q_ = nullptr;
+    data_.clear();
     EnsureVirtualizer();
-    if (m_virtualizer) m_virtualizer->Clear();
-    if (m_scrollArea) m_scrollArea->SetPosition({0, 1});
-    m_q = std::move(query);
+    if (virtualizer_) virtualizer_->Clear();
+    if (scrollArea) scrollArea->SetPosition({0, 1});
+    q_ = std::move(query);
     TryLoadNextPage();
 }
 
 void CommunityContentBrowser::CancelPendingQuery() {
-    std::exchange(m_cancelSrc, CancelSource()).Request();
-    m_run.Stop();
-    m_queryFailed = false;
-    m_pageToken = PageToken::Start();
+    std::exchange(cancelSrc_, CancelSource()).Request();
+    run_.Stop();
+    queryFailed_ = false;
+    pageToken_ = PageToken::Start();
 }
 
 void CommunityContentBrowser::TryLoadNextPage() {
-    if (m_q && !IsPolling() && !m_pageToken.IsEnd() && !m_queryFailed) m_run = Q(m_q, m_cancelSrc.Token());
+    if (q_ && !IsPolling() && !pageToken_.IsEnd() && !queryFailed_) run_ = Q(q_, cancelSrc_.Token());
 }
 
 // Goes on until the view is full: before that nobody could scroll, and so nothing would ask for more.
 Task<> CommunityContentBrowser::Q(Query query, Cancel token) {
-    const auto errors = m_dontDisplayErrorToUser ? ErrorDisplayOptions::None : ErrorDisplayOptions::AllOthers;
+    const auto errors = dontDisplayErrorToUser ? ErrorDisplayOptions::None : ErrorDisplayOptions::AllOthers;
     co_await NextFrame();
     for (int retries = 0;;) {
-        const Page page = co_await query->Q(m_pageToken, m_pageSize, token, errors);
+        const Page page = co_await query->Q(pageToken_, pageSize, token, errors);
         if (token.Requested()) co_return;
         if (page.Success()) {
             Append(page.Value());
-            if (page.Value().data.empty() || m_pageToken.IsEnd() || !ContentShorterThanViewport()) co_return;
+            if (page.Value().data.empty() || pageToken_.IsEnd() || !ContentShorterThanViewport()) co_return;
             retries = 0;
-        } else if (IsTimeout(page.Exception()) && (m_retryLimit < 0 || retries < m_retryLimit)) {
+        } else if (IsTimeout(page.Exception()) && (retryLimit < 0 || retries < retryLimit)) {
             co_await RealSeconds(std::min(std::ldexp(kFirstPause, retries++), kLongestPause));
         } else {
             co_return ReportFailure(page, retries);
@@ -111,30 +111,30 @@ Task<> CommunityContentBrowser::Q(Query query, Cancel token) {
 }
 
 void CommunityContentBrowser::Append(const PagedResult<Content>& page) {
-    m_pageToken = page.next;
-    m_data.insert(m_data.end(), page.data.begin(), page.data.end());
+    pageToken_ = page.next;
+    data_.insert(data_.end(), page.data.begin(), page.data.end());
     EnsureVirtualizer();
-    if (m_virtualizer)
-        m_virtualizer->SetData(int(m_data.size()), [this](ContentPreviewButton& cell, int index) { BindAt(cell, index); });
+    if (virtualizer_)
+        virtualizer_->SetData(int(data_.size()), [this](ContentPreviewButton& cell, int index) { BindAt(cell, index); });
 }
 
 void CommunityContentBrowser::ReportFailure(const Page& page, int retries) {
-    m_queryFailed = true;
+    queryFailed_ = true;
     if (IsTimeout(page.Exception()))
         return DialogUtil::ShowReportableError(
             {"parse_query_timed_out", "The request timed out. Please try again."}, page.Exception(),
-            fmt::format("Query {} timed out after {} retries; {} items loaded", m_q->ToString(), retries, m_data.size()));
+            fmt::format("Query {} timed out after {} retries; {} items loaded", q_->ToString(), retries, data_.size()));
     std::string message = page.Exception() ? MessageOf(page.Exception()) : "";
     if (message.empty()) message = "message_something_went_wrong";
     DialogUtil::ShowReportableError(LanguageKey::FromData(message), page.Exception(),
-                                    fmt::format("Query {} failed; {} items loaded, cursor {}", m_q->ToString(),
-                                                m_data.size(), m_pageToken.IsStart() ? "start" : "next page"));
+                                    fmt::format("Query {} failed; {} items loaded, cursor {}", q_->ToString(), data_.size(),
+                                                pageToken_.IsStart() ? "start" : "next page"));
 }
 
 void ContentPreviewButton::Describe(Type<ContentPreviewButton>& t) {
     t.Name("VYRGames.CommunityContent.ContentPreviewButton").Base<Behaviour>();
-    t.Field("m_contentBinding", &ContentPreviewButton::m_contentBinding);
-    t.Field("m_button", &ContentPreviewButton::m_button);
+    t.Field("m_contentBinding", &ContentPreviewButton::contentBinding);
+    t.Field("m_button", &ContentPreviewButton::button);
 }
 void ContentPreviewButtonVirtualizer::Describe(Type<ContentPreviewButtonVirtualizer>& t) {
     t.Name("VYRGames.CommunityContent.ContentPreviewButtonVirtualizer").Base<VirtualizedGrid>();
@@ -145,14 +145,14 @@ void ContentBrowserController::Describe(Type<ContentBrowserController>& t) {
 
 void CommunityContentBrowser::Describe(Type<CommunityContentBrowser>& t) {
     t.Name("VYRGames.CommunityContent.CommunityContentBrowser").Base<Behaviour>();
-    t.Field("m_pageSize", &CommunityContentBrowser::m_pageSize);
-    t.Field("m_retryLimit", &CommunityContentBrowser::m_retryLimit);
-    t.Field("m_dontDisplayErrorToUser", &CommunityContentBrowser::m_dontDisplayErrorToUser);
-    t.Field("m_itemPrefab", &CommunityContentBrowser::m_itemPrefab);
-    t.Field("m_prefetchRows", &CommunityContentBrowser::m_prefetchRows);
-    t.Field("m_scrollArea", &CommunityContentBrowser::m_scrollArea);
-    t.Field("m_closeOnContentSelected", &CommunityContentBrowser::m_closeOnContentSelected);
-    t.Field("m_onContentSelected", &CommunityContentBrowser::m_onContentSelected);
+    t.Field("m_pageSize", &CommunityContentBrowser::pageSize);
+    t.Field("m_retryLimit", &CommunityContentBrowser::retryLimit);
+    t.Field("m_dontDisplayErrorToUser", &CommunityContentBrowser::dontDisplayErrorToUser);
+    t.Field("m_itemPrefab", &CommunityContentBrowser::itemPrefab);
+    t.Field("m_prefetchRows", &CommunityContentBrowser::prefetchRows);
+    t.Field("m_scrollArea", &CommunityContentBrowser::scrollArea);
+    t.Field("m_closeOnContentSelected", &CommunityContentBrowser::closeOnContentSelected);
+    t.Field("m_onContentSelected", &CommunityContentBrowser::onContentSelected);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

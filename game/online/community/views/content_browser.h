@@ -5,23 +5,23 @@
 #include "game/online/community/paged_query.h"
 #include "game/online/community/views/common.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // A cell of the browser. What it shows is up to the binders that listen to its binding.
 class ContentPreviewButton final : public engine::Behaviour {
 public:
-    engine::Ref<ContentBinding> m_contentBinding;
-    engine::Ref<canvas::Button> m_button;
-    engine::Event<CommunityContent::Content> OnClicked;
+    engine::Ref<ContentBinding> contentBinding;
+    engine::Ref<canvas::Button> button;
+    engine::Event<game::Content> onClicked;
 
-    const CommunityContent::Content& Content() const { return m_contentBinding->Value(); }
-    void Bind(CommunityContent::Content content) { m_contentBinding->SetValue(std::move(content)); }
+    const game::Content& Content() const { return contentBinding->Value(); }
+    void Bind(game::Content content) { contentBinding->SetValue(std::move(content)); }
 
     void OnAwake() override;
     static void Describe(engine::Type<ContentPreviewButton>&);
 
 private:
-    void Click() { OnClicked.Raise(CommunityContent::Content(Content())); }  // a copy: a handler may bind the cell anew
+    void Click() { onClicked.Raise(game::Content(Content())); }  // a copy: a handler may bind the cell anew
 };
 
 class ContentPreviewButtonVirtualizer final : public VirtualizedGridScroll<ContentPreviewButton> {
@@ -42,18 +42,18 @@ class CommunityContentBrowser final : public engine::Behaviour {
 public:
     using Query = std::shared_ptr<IPagedQuery<Content>>;
 
-    int m_pageSize = 24;
-    int m_retryLimit = -1;                           // of a page that timed out; below 0: without end
-    bool m_dontDisplayErrorToUser = false;           // for the query; the browser tells of its failures anyway
-    engine::Ref<ContentPreviewButton> m_itemPrefab;  // none: that of a level
-    int m_prefetchRows = 3;
-    engine::Ref<canvas::ScrollView> m_scrollArea;  // its content has a grid
-    bool m_closeOnContentSelected = false;
-    engine::WiredEvent<Content> m_onContentSelected;
+    int pageSize = 24;
+    int retryLimit = -1;                           // of a page that timed out; below 0: without end
+    bool dontDisplayErrorToUser = false;           // for the query; the browser tells of its failures anyway
+    engine::Ref<ContentPreviewButton> itemPrefab;  // none: that of a level
+    int prefetchRows = 3;
+    engine::Ref<canvas::ScrollView> scrollArea;  // its content has a grid
+    bool closeOnContentSelected = false;
+    engine::WiredEvent<Content> onContentSelected;
 
     void SetQuery(Query);  // from the top; null empties it
-    const Query& CurrentQuery() const { return m_q; }
-    bool IsPolling() const { return !m_run.Done(); }
+    const Query& CurrentQuery() const { return q_; }
+    bool IsPolling() const { return !run_.Done(); }
 
     void OnAwake() override;
     void OnStart() override { EnsureVirtualizer(); }
@@ -75,14 +75,14 @@ private:
     bool ContentShorterThanViewport() const;
     void ReportFailure(const Page&, int retries);
 
-    engine::Ref<ContentBrowserController> m_controller;
-    engine::Ref<ContentPreviewButtonVirtualizer> m_virtualizer;
-    Query m_q;
-    std::vector<Content> m_data;
-    PageToken m_pageToken;  // of the page to come
-    bool m_queryFailed = false;
-    engine::CancelSource m_cancelSrc;
-    engine::Task<> m_run;
+    engine::Ref<ContentBrowserController> controller_;
+    engine::Ref<ContentPreviewButtonVirtualizer> virtualizer_;
+    Query q_;
+    std::vector<Content> data_;
+    PageToken pageToken_;  // of the page to come
+    bool queryFailed_ = false;
+    engine::CancelSource cancelSrc_;
+    engine::Task<> run_;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 namespace {
 
 void Show(const Ref<Label>& label, const WiredEvent<std::string>& event, const std::string& text) {
@@ -24,54 +24,54 @@ template <> constexpr const char* kBinderName<DateTime> = "VYRGames.CommunityCon
 }  // namespace
 
 void StarRatingDisplay::SetRating(float value) {
-    const bool differs = std::exchange(m_value, value) != value;
+    const bool differs = std::exchange(value_, value) != value;
     ResetRatingVisuals();
-    if (differs) m_onRatingChanged.Raise(value);
+    if (differs) onRatingChanged.Raise(value);
 }
 
 void StarRatingDisplay::SetRatingVisualOnly(float value) {
-    for (std::size_t i = 0; i < m_stars.size(); i++)
-        if (m_stars[i]) m_stars[i]->fill = std::clamp(value - float(i), 0.f, 1.f);
+    for (std::size_t i = 0; i < stars.size(); i++)
+        if (stars[i]) stars[i]->fill = std::clamp(value - float(i), 0.f, 1.f);
 }
 
 void StarRatingDisplay::OnAwake() {
     ResetRatingVisuals();
-    if (m_invokeValueChangeOnAwake) m_onRatingChanged.Raise(m_value);
+    if (invokeValueChangeOnAwake) onRatingChanged.Raise(value_);
 }
 
 void CommunityContentDataBinder::BindData(const Content& content) {
     if (!content) return;
-    Show(m_contentId, m_onBindContentId, content->ContentObjectID());
-    Show(m_title, m_onBindTitle, content->Title());
-    Show(m_description, m_onBindDescription, content->Description());
-    Show(m_bottomLeftLabel, m_onBindBottomLeft, content->OwnerUsername());
-    m_onBindBottomRight.Raise(content->OwnerUserID());
-    if (!m_rating || content->Rating() <= 0) return;
-    m_rating->SetRating(content->Rating());
-    m_rating->GetObject().SetActive(true);
+    Show(contentId, onBindContentId, content->ContentObjectID());
+    Show(title, onBindTitle, content->Title());
+    Show(description, onBindDescription, content->Description());
+    Show(bottomLeftLabel, onBindBottomLeft, content->OwnerUsername());
+    onBindBottomRight.Raise(content->OwnerUserID());
+    if (!rating || content->Rating() <= 0) return;
+    rating->SetRating(content->Rating());
+    rating->GetObject().SetActive(true);
 }
 
 void ContentMetadataBinder::BindData(const Content& content) {
-    if (m_binder) m_binder->Bind(content.get());
+    if (binder) binder->Bind(content.get());
 }
 
 void ContentMetadataBinder::StringListBinder::Bind(const ICommunityContent* content) {
     const auto texts = content ? content->GetMetadata<List<std::string>>(propertyName) : List<std::string>();
     const int count = int(texts.size());
-    m_onBindAny.Raise(count > 0);
-    m_onBindFirst.Raise(count > 0 ? texts.front() : "");
-    m_onBindCount.Raise(m_countKey.empty() ? std::to_string(count)
-                                           : Language::GetTranslation(LanguageKey::FromData(m_countKey).With(count)));
+    onBindAny.Raise(count > 0);
+    onBindFirst.Raise(count > 0 ? texts.front() : "");
+    onBindCount.Raise(countKey.empty() ? std::to_string(count)
+                                       : Language::GetTranslation(LanguageKey::FromData(countKey).With(count)));
 }
 
 void CommunityContentDetailsDisplay::OpenContent(Content content) {
-    OnContentSelectedToOpen.Raise(content);
+    onContentSelectedToOpen.Raise(content);
     Destroy(&GetObject());
 }
 
 template <class T> void ContentMetadataBinder::GenericBinder<T>::Describe(Type<GenericBinder>& t) {
     t.Name(kBinderName<T>).template Base<BasePropertyBinder>();
-    t.Field("m_onBind", &GenericBinder::m_onBind);
+    t.Field("m_onBind", &GenericBinder::onBind);
 }
 template struct ContentMetadataBinder::GenericBinder<bool>;
 template struct ContentMetadataBinder::GenericBinder<int>;
@@ -84,22 +84,22 @@ void ContentMetadataBinder::BasePropertyBinder::Describe(Type<ContentMetadataBin
 }
 void ContentMetadataBinder::StringListBinder::Describe(Type<ContentMetadataBinder::StringListBinder>& t) {
     t.Name("VYRGames.CommunityContent.ContentMetadataBinder+StringListBinder").Base<BasePropertyBinder>();
-    t.Field("m_countKey", &ContentMetadataBinder::StringListBinder::m_countKey);
-    t.Field("m_onBindAny", &ContentMetadataBinder::StringListBinder::m_onBindAny);
-    t.Field("m_onBindFirst", &ContentMetadataBinder::StringListBinder::m_onBindFirst);
-    t.Field("m_onBindCount", &ContentMetadataBinder::StringListBinder::m_onBindCount);
+    t.Field("m_countKey", &ContentMetadataBinder::StringListBinder::countKey);
+    t.Field("m_onBindAny", &ContentMetadataBinder::StringListBinder::onBindAny);
+    t.Field("m_onBindFirst", &ContentMetadataBinder::StringListBinder::onBindFirst);
+    t.Field("m_onBindCount", &ContentMetadataBinder::StringListBinder::onBindCount);
 }
 void ContentMetadataBinder::Describe(Type<ContentMetadataBinder>& t) {
     t.Name("VYRGames.CommunityContent.ContentMetadataBinder"), DescribeBinding(t);
-    t.Field("m_binder", &ContentMetadataBinder::m_binder);
+    t.Field("m_binder", &ContentMetadataBinder::binder);
 }
 
 void StarRatingDisplay::Describe(Type<StarRatingDisplay>& t) {
     t.Name("VYRGames.CommunityContent.StarRatingDisplay").Base<Behaviour>();
-    t.Field("m_stars", &StarRatingDisplay::m_stars);
-    t.Field("m_invokeValueChangeOnAwake", &StarRatingDisplay::m_invokeValueChangeOnAwake);
-    t.Field("m_onRatingChanged", &StarRatingDisplay::m_onRatingChanged);
-    t.Field("m_value", &StarRatingDisplay::m_value);
+    t.Field("m_stars", &StarRatingDisplay::stars);
+    t.Field("m_invokeValueChangeOnAwake", &StarRatingDisplay::invokeValueChangeOnAwake);
+    t.Field("m_onRatingChanged", &StarRatingDisplay::onRatingChanged);
+    t.Field("m_value", &StarRatingDisplay::value_);
     t.Method("SetRating", &StarRatingDisplay::SetRating);
     t.Method("SetRatingVisualOnly", &StarRatingDisplay::SetRatingVisualOnly);
     t.Method("ResetRatingVisuals", &StarRatingDisplay::ResetRatingVisuals);
@@ -107,24 +107,24 @@ void StarRatingDisplay::Describe(Type<StarRatingDisplay>& t) {
 
 void CommunityContentDataBinder::Describe(Type<CommunityContentDataBinder>& t) {
     t.Name("VYRGames.CommunityContent.CommunityContentDataBinder"), DescribeBinding(t);
-    t.Field("m_contentId", &CommunityContentDataBinder::m_contentId);
-    t.Field("m_onBindContentId", &CommunityContentDataBinder::m_onBindContentId);
-    t.Field("m_title", &CommunityContentDataBinder::m_title);
-    t.Field("m_onBindTitle", &CommunityContentDataBinder::m_onBindTitle);
-    t.Field("m_description", &CommunityContentDataBinder::m_description);
-    t.Field("m_onBindDescription", &CommunityContentDataBinder::m_onBindDescription);
-    t.Field("m_bottomLeftLabel", &CommunityContentDataBinder::m_bottomLeftLabel);
-    t.Field("m_onBindBottomLeft", &CommunityContentDataBinder::m_onBindBottomLeft);
-    t.Field("m_onBindBottomRight", &CommunityContentDataBinder::m_onBindBottomRight);
-    t.Field("m_rating", &CommunityContentDataBinder::m_rating);
+    t.Field("m_contentId", &CommunityContentDataBinder::contentId);
+    t.Field("m_onBindContentId", &CommunityContentDataBinder::onBindContentId);
+    t.Field("m_title", &CommunityContentDataBinder::title);
+    t.Field("m_onBindTitle", &CommunityContentDataBinder::onBindTitle);
+    t.Field("m_description", &CommunityContentDataBinder::description);
+    t.Field("m_onBindDescription", &CommunityContentDataBinder::onBindDescription);
+    t.Field("m_bottomLeftLabel", &CommunityContentDataBinder::bottomLeftLabel);
+    t.Field("m_onBindBottomLeft", &CommunityContentDataBinder::onBindBottomLeft);
+    t.Field("m_onBindBottomRight", &CommunityContentDataBinder::onBindBottomRight);
+    t.Field("m_rating", &CommunityContentDataBinder::rating);
 }
 
 void CommunityContentDetailsDisplay::Describe(Type<CommunityContentDetailsDisplay>& t) {
     t.Name("VYRGames.CommunityContent.CommunityContentDetailsDisplay").Base<Behaviour>();
-    t.Field("m_contentBinding", &CommunityContentDetailsDisplay::m_contentBinding);
+    t.Field("m_contentBinding", &CommunityContentDetailsDisplay::contentBinding);
     t.Method("SetContent", &CommunityContentDetailsDisplay::SetContent);
     t.Method("SelectToOpenContent", &CommunityContentDetailsDisplay::SelectToOpenContent);
     t.Method("OpenContent", &CommunityContentDetailsDisplay::OpenContent);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

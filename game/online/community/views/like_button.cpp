@@ -4,51 +4,51 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 constexpr double kPatience = 30;  // seconds
 
 void LikeableContentHelper::OnStart() {
-    if (m_contentID.empty()) TurnOn(m_invalidContentState);
+    if (contentID_.empty()) TurnOn(invalidContentState);
 }
 
 void LikeableContentHelper::SetContentID(std::string objectId) {
-    if (std::exchange(m_contentID, objectId) == objectId) return;
-    m_fetchToken++;
-    if (objectId.empty()) return TurnOn(m_invalidContentState);
-    TurnOn(m_fetchingState);
-    const Response<bool> liked = ContentLikesUtil::GetLiked(m_columnID, objectId);
-    m_liked = liked.Value();
+    if (std::exchange(contentID_, objectId) == objectId) return;
+    fetchToken_++;
+    if (objectId.empty()) return TurnOn(invalidContentState);
+    TurnOn(fetchingState);
+    const Response<bool> liked = ContentLikesUtil::GetLiked(columnID, objectId);
+    liked_ = liked.Value();
     ShowLiked();
-    OnFetchCompleted.Raise(liked.Success());
+    onFetchCompleted.Raise(liked.Success());
 }
 
 void LikeableContentHelper::ToggleLiked() {
-    if (!m_contentID.empty()) Send(!m_liked).Forget();
+    if (!contentID_.empty()) Send(!liked_).Forget();
 }
 
 Task<> LikeableContentHelper::Send(bool liked) {
-    TurnOn(m_fetchingState);
-    const uint16_t request = ++m_fetchToken;
+    TurnOn(fetchingState);
+    const uint16_t request = ++fetchToken_;
     const CancelSource limited({Life()}, kPatience);
     const Response<> answer =
-        co_await ContentLikesUtil::SetLiked(m_columnID, m_contentID, liked, m_displayErrorToUser, limited.Token());
-    if (IsDestroyed() || request != m_fetchToken) co_return;
-    if (answer.Success()) m_liked = liked;
+        co_await ContentLikesUtil::SetLiked(columnID, contentID_, liked, displayErrorToUser, limited.Token());
+    if (IsDestroyed() || request != fetchToken_) co_return;
+    if (answer.Success()) liked_ = liked;
     ShowLiked();
 }
 
 void LikeableContentHelper::Describe(Type<LikeableContentHelper>& t) {
     t.Name("VYRGames.CommunityContent.LikeableContentHelper").Base<Behaviour>();
-    t.Field("m_columnID", &LikeableContentHelper::m_columnID);
-    t.Field("m_displayErrorToUser", &LikeableContentHelper::m_displayErrorToUser);
-    t.Field("OnFetchCompleted", &LikeableContentHelper::OnFetchCompleted);
-    t.Field("m_invalidContentState", &LikeableContentHelper::m_invalidContentState);
-    t.Field("m_fetchingState", &LikeableContentHelper::m_fetchingState);
-    t.Field("m_unlikedState", &LikeableContentHelper::m_unlikedState);
-    t.Field("m_likedState", &LikeableContentHelper::m_likedState);
+    t.Field("m_columnID", &LikeableContentHelper::columnID);
+    t.Field("m_displayErrorToUser", &LikeableContentHelper::displayErrorToUser);
+    t.Field("OnFetchCompleted", &LikeableContentHelper::onFetchCompleted);
+    t.Field("m_invalidContentState", &LikeableContentHelper::invalidContentState);
+    t.Field("m_fetchingState", &LikeableContentHelper::fetchingState);
+    t.Field("m_unlikedState", &LikeableContentHelper::unlikedState);
+    t.Field("m_likedState", &LikeableContentHelper::likedState);
     t.Method("SetContentID", &LikeableContentHelper::SetContentID);
     t.Method("ToggleLiked", &LikeableContentHelper::ToggleLiked);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -2,15 +2,15 @@
 
 #include "game/online/community/views/common.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // Stands behind a button that likes and unlikes.
 class LikeableContentHelper final : public engine::Behaviour {
 public:
-    std::string m_columnID;  // see likes.h
-    bool m_displayErrorToUser = false;
-    engine::WiredEvent<bool> OnFetchCompleted;  // false: nobody is signed in
-    engine::Ref<Toggle> m_invalidContentState, m_fetchingState, m_unlikedState, m_likedState;
+    std::string columnID;  // see likes.h
+    bool displayErrorToUser = false;
+    engine::WiredEvent<bool> onFetchCompleted;  // false: nobody is signed in
+    engine::Ref<Toggle> invalidContentState, fetchingState, unlikedState, likedState;
 
     void SetContentID(std::string objectId);
     void ToggleLiked();
@@ -20,11 +20,11 @@ public:
 
 private:
     engine::Task<> Send(bool liked);
-    void ShowLiked() { TurnOn(m_liked ? m_likedState : m_unlikedState); }
+    void ShowLiked() { TurnOn(liked_ ? likedState : unlikedState); }
 
-    std::string m_contentID;
-    bool m_liked = false;
-    uint16_t m_fetchToken = 0;  // only the newest request may change what is shown
+    std::string contentID_;
+    bool liked_ = false;
+    uint16_t fetchToken_ = 0;  // only the newest request may change what is shown
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -9,19 +9,19 @@
 
 using namespace engine;
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 ContentReportsUtil::Reasons ContentReportController::ChosenReasons() const {
     ContentReportsUtil::Reasons reasons;
-    for (const ReportReason& reason : m_reasons)
+    for (const ReportReason& reason : this->reasons)
         if (reason.toggle && reason.toggle->On()) reasons.push_back(reason.name);
-    if (m_customReasonText && !Trim(m_customReasonText->Text()).empty()) reasons.push_back(m_customReasonText->Text());
+    if (customReasonText && !Trim(customReasonText->Text()).empty()) reasons.push_back(customReasonText->Text());
     return reasons;
 }
 
 Task<> ContentReportController::Submit() {
     using enum UserValidationOptions;
-    const auto record = std::dynamic_pointer_cast<Parse::Record>(m_contentBinding->ValueAs<std::shared_ptr<IOwnedByUser>>());
+    const auto record = std::dynamic_pointer_cast<Parse::Record>(contentBinding->ValueAs<std::shared_ptr<IOwnedByUser>>());
     if (!record || !co_await ParseAccountAPI::ValidateUserSessionAsync(DisplaySpinner | PromptLogin) || IsDestroyed())
         co_return;
     const ContentReportsUtil::Reasons reasons = ChosenReasons();
@@ -37,7 +37,7 @@ Task<> ContentReportController::Submit() {
             fmt::format("VGCC_ReportContent {} {}, {} reasons", Parse::RecordMaker::ClassOf(*record), record->Id(),
                         reasons.size()));
     DialogUtil::ShowInfoDialog({"gamemode_report_sent", "Report has been submitted."});
-    if (!IsDestroyed()) m_onReportSubmitted.Raise();
+    if (!IsDestroyed()) onReportSubmitted.Raise();
 }
 
 void ContentReportController::ReportReason::Describe(Type<ContentReportController::ReportReason>& t) {
@@ -48,11 +48,11 @@ void ContentReportController::ReportReason::Describe(Type<ContentReportControlle
 
 void ContentReportController::Describe(Type<ContentReportController>& t) {
     t.Name("VYRGames.CommunityContent.ContentReportController").Base<Behaviour>();
-    t.Field("m_contentBinding", &ContentReportController::m_contentBinding);
-    t.Field("m_reasons", &ContentReportController::m_reasons);
-    t.Field("m_customReasonText", &ContentReportController::m_customReasonText);
-    t.Field("m_onReportSubmitted", &ContentReportController::m_onReportSubmitted);
+    t.Field("m_contentBinding", &ContentReportController::contentBinding);
+    t.Field("m_reasons", &ContentReportController::reasons);
+    t.Field("m_customReasonText", &ContentReportController::customReasonText);
+    t.Field("m_onReportSubmitted", &ContentReportController::onReportSubmitted);
     t.Method("SubmitReport", &ContentReportController::SubmitReport);
 }
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "game/online/community/reports.h"
 #include "game/online/community/views/common.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // The form in which a player reports what its binding holds.
 class ContentReportController final : public engine::Behaviour {
@@ -15,10 +15,10 @@ public:
         static void Describe(engine::Type<ReportReason>&);
     };
 
-    engine::Ref<DataBinding<>> m_contentBinding;
-    std::vector<ReportReason> m_reasons;
-    engine::Ref<canvas::InputField> m_customReasonText;
-    engine::WiredEvent<> m_onReportSubmitted;
+    engine::Ref<DataBinding<>> contentBinding;
+    std::vector<ReportReason> reasons;
+    engine::Ref<canvas::InputField> customReasonText;
+    engine::WiredEvent<> onReportSubmitted;
 
     void SubmitReport() { Submit().Forget(); }
 
@@ -29,4 +29,4 @@ private:
     ContentReportsUtil::Reasons ChosenReasons() const;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

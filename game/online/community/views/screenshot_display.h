@@ -4,16 +4,16 @@
 
 #include "game/online/community/views/common.h"
 
-namespace VYRGames::CommunityContent {
+namespace game {
 
 // The preview of whatever its binding holds. It loads only while it can be seen, and all of them together four at a time.
 // The former picture stays until the next has come.
 class ScreenshotDisplay final : public engine::Behaviour {
 public:
-    engine::Ref<DataBinding<>> m_source;
-    engine::Ref<canvas::RawImage> m_image;
-    bool m_prioritizeLoading = false;
-    engine::WiredEvent<> m_onLoading, m_onLoaded, m_onLoadFailed;
+    engine::Ref<DataBinding<>> source;
+    engine::Ref<canvas::RawImage> image;
+    bool prioritizeLoading = false;
+    engine::WiredEvent<> onLoading, onLoaded, onLoadFailed;
 
     void OnAwake() override;
     void OnStart() override;
@@ -32,10 +32,10 @@ private:
     engine::Task<> FetchAndShow(engine::Cancel);
     void CancelLoad();
 
-    State m_state = State::Idle;
-    bool m_culled = false;
-    engine::CancelSource m_cancelSrc;
-    IPreviewImageSource::Image m_handle;
+    State state_ = State::Idle;
+    bool culled_ = false;
+    engine::CancelSource cancelSrc_;
+    IPreviewImageSource::Image handle_;
 };
 
-}  // namespace VYRGames::CommunityContent
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr double kDistributionSeconds = 20;
@@ -33,7 +33,7 @@ Task<Leaderboards::Held> Leaderboards::GetLevelUserLeaderboardData(std::string l
     }
     Parse::Map parameters{{"levelId", levelId}, {"gamemode", gamemode}};
     const auto answer =
-        co_await ParseUtil::CallCloudFunc<Held>(kOwnFunction, parameters, {}, {.ShouldUseLocalCache = useLocalCache});
+        co_await ParseUtil::CallCloudFunc<Held>(kOwnFunction, parameters, {}, {.shouldUseLocalCache = useLocalCache});
     if (!suppressErrors && answer.Exception()) std::rethrow_exception(answer.Exception());
     co_return answer.Value();
 }
@@ -95,7 +95,7 @@ Task<Response<PeriodHistory>> Leaderboards::GetLevelLeaderboardPeriods(std::stri
         if (!IsMap(period)) continue;
         const auto start = UtcFromMs(period["periodStart"]), end = UtcFromMs(period["periodEnd"]);
         if (!start || !end) co_return InvalidAnswer();
-        history.Periods.push_back({*start, *end, ParseCadence(period["cadence"].Text())});
+        history.periods.push_back({*start, *end, ParseCadence(period["cadence"].Text())});
     }
     co_return history;
 }
@@ -112,8 +112,8 @@ Task<Response<Leaderboards::PeriodBoard>> Leaderboards::GetLevelPeriodLeaderboar
     const Parse::Map& said = answer.Value();
     PeriodBoard board{said["gamemode"].Text(), TextsOf(said["modes"]), {}, said["user"].As<Leaderboards>()};
     for (const Parse::Data& row : said["rows"].List())
-        if (const Held entry = row.As<Leaderboards>()) board.Rows.push_back(entry);
+        if (const Held entry = row.As<Leaderboards>()) board.rows.push_back(entry);
     co_return board;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

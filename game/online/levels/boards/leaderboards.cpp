@@ -13,7 +13,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 const StartupHook hook{Startup::Earliest, [] { Parse::Register<Leaderboards>("Leaderboards"); }};
@@ -31,10 +31,10 @@ std::map<std::string, bool> ReadObjectives(const Parse::Data& said) {
 
 LevelCompletionResult ReadCompletion(const Parse::Map& answer) {
     LevelCompletionResult result;
-    result.TotalCleared = GetInt(answer["totalCleared"]);
-    result.BestTime = GetInt(answer["bestTime"]);
-    result.UnlockedNext = answer["unlockedNext"].Bool();
-    if (IsMap(answer["newlyCleared"])) result.NewlyCleared = ReadObjectives(answer["newlyCleared"]);
+    result.totalCleared = GetInt(answer["totalCleared"]);
+    result.bestTime = GetInt(answer["bestTime"]);
+    result.unlockedNext = answer["unlockedNext"].Bool();
+    if (IsMap(answer["newlyCleared"])) result.newlyCleared = ReadObjectives(answer["newlyCleared"]);
     return result;
 }
 
@@ -101,10 +101,10 @@ Task<Response<LevelGroupProgressResult>> Leaderboards::GetLevelGroupProgress(std
     const auto answer = co_await CallWithin<Parse::Data>(kSlowCallSeconds, "GetLevelGroupProgress", parameters, token);
     if (!answer.Success()) co_return answer.Typeless();
     if (!IsMap(answer.Value())) co_return Response<>::Failure();
-    progress.RotationStartMs = Conversion::AsNumber(answer.Value()["rotationStart"]).Long();
+    progress.rotationStartMs = Conversion::AsNumber(answer.Value()["rotationStart"]).Long();
     for (const auto& [key, level] : answer.Value()["metadata"].Map())
         if (IsMap(level))
-            progress.Metadata[key] = {GetInt(level["levelIndex"]), ReadObjectives(level["objectives"]),
+            progress.metadata[key] = {GetInt(level["levelIndex"]), ReadObjectives(level["objectives"]),
                                       GetInt(level["bestTime"])};
     co_return progress;
 }
@@ -117,4 +117,4 @@ Task<Response<>> Leaderboards::IncrementLevelGroupProgress(std::string levelGrou
     co_return answer;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,13 +6,13 @@
 #include "game/online/levels/leagues/league_progress.h"
 #include "game/online/levels/published_level.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 struct LevelCompletionResult {
-    std::optional<std::map<std::string, bool>> NewlyCleared;  // by objective
-    int TotalCleared = 0;
-    int BestTime = 0;  // ms
-    bool UnlockedNext = false;
+    std::optional<std::map<std::string, bool>> newlyCleared;  // by objective
+    int totalCleared = 0;
+    int bestTime = 0;  // ms
+    bool unlockedNext = false;
 };
 
 // One entry on the leaderboard of a level. Only the server writes it.
@@ -21,10 +21,10 @@ public:
     using Held = std::shared_ptr<Leaderboards>;
     using List = engine::List<Held>;
     struct PeriodBoard {
-        std::string GameMode;            // whose rows these are
-        std::vector<std::string> Modes;  // that have any in this period
-        List Rows;
-        Held User;  // the player's own; null: he has none
+        std::string gameMode;            // whose rows these are
+        std::vector<std::string> modes;  // that have any in this period
+        List rows;
+        Held user;  // the player's own; null: he has none
     };
 
     const std::string& GameMode() const { return (*this)["GameMode"].Text(); }
@@ -84,4 +84,4 @@ public:
                                                                 int levelIndex);
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 int ScoreDistribution::CountAbove(float key) const {
     int above = 0;
@@ -18,4 +18,4 @@ int ScoreDistribution::RankOf(float key, int countAbove) const {
     return RankAt(better) + int(std::floor(share * float(RankAt(worse) - RankAt(better) - 1))) + 1;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

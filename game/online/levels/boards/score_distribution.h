@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Samples of a leaderboard, best first, from which the rank of a run is guessed while it is driven. A key is a score,
 // negated where less is better.
@@ -33,4 +33,4 @@ private:
     float sign_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

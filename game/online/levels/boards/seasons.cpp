@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr struct Cadence {
@@ -41,14 +41,14 @@ std::optional<DateTime> PeriodStartAfter(RolloverCadence cadence, DateTime utc) 
 RolloverSettings RolloverSettings::FromLevel(const PublishedLevel& level, DateTime now) {
     RolloverSettings season{level.Id(), level.SeasonalLeaderboard(), level.LeaderboardRollover()};
     const std::optional<DateTime> anchor = level.LeaderboardSeasonAnchorUtc();
-    if (!season.Seasonal || !anchor) return season;
-    season.PeriodStartUtc = std::max(PeriodStartAtOrBefore(season.Cadence, now), anchor);
-    season.NextRolloverUtc = PeriodStartAfter(season.Cadence, now);
+    if (!season.seasonal || !anchor) return season;
+    season.periodStartUtc = std::max(PeriodStartAtOrBefore(season.cadence, now), anchor);
+    season.nextRolloverUtc = PeriodStartAfter(season.cadence, now);
     return season;
 }
 
 bool RolloverSettings::EndsSeasonNow(RolloverCadence next, DateTime now) const {
-    return Seasonal && next != Cadence && PeriodStartUtc && PeriodStartAtOrBefore(next, now) > PeriodStartUtc;
+    return seasonal && next != cadence && periodStartUtc && PeriodStartAtOrBefore(next, now) > periodStartUtc;
 }
 
 RolloverSettings ParseSettings(const Parse::Map& raw) {
@@ -58,10 +58,10 @@ RolloverSettings ParseSettings(const Parse::Map& raw) {
 }
 
 std::string SeasonStatus(const RolloverSettings& season) {
-    if (season.NextRolloverUtc)
+    if (season.nextRolloverUtc)
         return Language::GetTranslation(LanguageKey("lb_history_current_resets", "Current season resets {0}")
-                                            .With(FormatRolloverInstant(*season.NextRolloverUtc)));
-    if (season.PeriodStartUtc) return Language::GetTranslation({"lb_history_never_resets", "Current season never resets"});
+                                            .With(FormatRolloverInstant(*season.nextRolloverUtc)));
+    if (season.periodStartUtc) return Language::GetTranslation({"lb_history_never_resets", "Current season never resets"});
     return Language::GetTranslation({"lb_rollover_classic", "All-time leaderboard"});
 }
 
@@ -72,4 +72,4 @@ std::string FormatRolloverInstant(DateTime utc) {
     return FormatDate(local, isThisYear ? "ddd d MMM" : "ddd d MMM yyyy", culture) + ", " + FormatDate(local, "t", culture);
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "engine/net/parse/data.h"
 
 // A level's boards may begin anew by the UTC calendar. The server does that; these dates are for showing and warning.
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 class PublishedLevel;
 
@@ -20,10 +20,10 @@ std::optional<engine::DateTime> PeriodStartAtOrBefore(RolloverCadence, engine::D
 std::optional<engine::DateTime> PeriodStartAfter(RolloverCadence, engine::DateTime utc);
 
 struct RolloverSettings {
-    std::string LevelId;
-    bool Seasonal = false;  // else of all time
-    RolloverCadence Cadence = RolloverCadence::Monthly;
-    std::optional<engine::DateTime> PeriodStartUtc = {}, NextRolloverUtc = {};
+    std::string levelId;
+    bool seasonal = false;  // else of all time
+    RolloverCadence cadence = RolloverCadence::Monthly;
+    std::optional<engine::DateTime> periodStartUtc = {}, nextRolloverUtc = {};
 
     static RolloverSettings FromLevel(const PublishedLevel&, engine::DateTime now = engine::DateTime::Now());
     bool EndsSeasonNow(RolloverCadence next, engine::DateTime now = engine::DateTime::Now()) const;
@@ -31,17 +31,17 @@ struct RolloverSettings {
 RolloverSettings ParseSettings(const engine::Parse::Map&);
 
 struct PastPeriod {
-    engine::DateTime StartUtc, EndUtc;
-    std::optional<RolloverCadence> Cadence;
+    engine::DateTime startUtc, endUtc;
+    std::optional<RolloverCadence> cadence;
 };
 
 struct PeriodHistory {
-    RolloverSettings Current;
-    std::vector<PastPeriod> Periods;
+    RolloverSettings current;
+    std::vector<PastPeriod> periods;
 };
 
 // In the player's language and time zone.
 std::string SeasonStatus(const RolloverSettings&);
 std::string FormatRolloverInstant(engine::DateTime utc);
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,24 +5,24 @@
 #include <map>
 #include <string>
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // How far a player has come on one level of a league.
 struct StarProgressData {
-    int LevelIndex = 0;
-    std::map<std::string, bool> Objectives;  // named by the game mode; true: cleared
-    int BestTime = 0;                        // ms
+    int levelIndex = 0;
+    std::map<std::string, bool> objectives;  // named by the game mode; true: cleared
+    int bestTime = 0;                        // ms
 
     int ClearedCount() const {
-        return int(std::ranges::count_if(Objectives, [](const auto& objective) { return objective.second; }));
+        return int(std::ranges::count_if(objectives, [](const auto& objective) { return objective.second; }));
     }
 };
 
 struct LevelGroupProgressResult {
-    std::map<std::string, StarProgressData> Metadata;  // of the levels he has reached, by Leaderboards::ProgressKey
-    int64_t RotationStartMs = 0;                       // since 1970; 0: not known
+    std::map<std::string, StarProgressData> metadata;  // of the levels he has reached, by Leaderboards::ProgressKey
+    int64_t rotationStartMs = 0;                       // since 1970; 0: not known
 
-    int CurrentLevelIndex() const { return int(Metadata.size()); }
+    int CurrentLevelIndex() const { return int(metadata.size()); }
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

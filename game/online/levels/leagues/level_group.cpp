@@ -7,7 +7,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int64_t kTicksPerDay = DateTime::kTicksPerSecond * 24 * 60 * 60;
@@ -31,7 +31,7 @@ std::optional<LevelGroup::CardInfo> LevelGroup::CardFrom(const Parse::Data& payl
     CardInfo card{GetInt(payload["eventCount"]), GetInt(payload["currentLevelIndex"]), payload["ownerName"].Text(),
                   payload["displayName"].Text(), payload["logo"].To<Parse::File>(),    {}};
     for (const Parse::Data& thumb : payload["thumbs"].List())
-        if (const auto level = thumb.As<PublishedLevel>()) card.Thumbs.push_back(level);
+        if (const auto level = thumb.As<PublishedLevel>()) card.thumbs.push_back(level);
     return card;
 }
 
@@ -78,12 +78,12 @@ Parse::Map LevelGroup::SaveParameters(const List<std::string>& levelIds, const L
     if (!DisplayName().empty()) parameters.Set("displayName", DisplayName());
     if ((*this)["description"]) parameters.Set("description", Description());
     parameters.Set("published", Published());
-    parameters.Set("mechanicalFailures", MechanicalFailuresEnabled);
-    if (!LogoUrl.empty()) parameters.Set("logoUrl", LogoUrl);
+    parameters.Set("mechanicalFailures", mechanicalFailuresEnabled);
+    if (!logoUrl.empty()) parameters.Set("logoUrl", logoUrl);
     for (const char* key : {"collage", "tags"})
         if ((*this)[key]) parameters.Set(key, WithoutEmptyTexts((*this)[key]));
-    if (ResetConfigChanged) parameters.Set("resetPeriodDays", RotationPeriodDays);
-    if (ResetConfigChanged && RotationAnchor) parameters.Set("rotationAnchorMs", MsOf(*RotationAnchor));
+    if (resetConfigChanged) parameters.Set("resetPeriodDays", rotationPeriodDays);
+    if (resetConfigChanged && rotationAnchor) parameters.Set("rotationAnchorMs", MsOf(*rotationAnchor));
     return parameters;
 }
 
@@ -91,11 +91,11 @@ Task<Response<>> LevelGroup::SaveLevelGroup(List<std::string> levelIds, List<std
     const auto alive = shared_from_this();
     const CancelSource limit({token}, kSlowCallSeconds);
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", SaveParameters(levelIds, gameModes),
-                                                                      limit.Token(), {.ShouldSendOnce = Id().empty()});
+                                                                      limit.Token(), {.shouldSendOnce = Id().empty()});
     if (!answer.Success()) co_return answer.Typeless();
     if (Id().empty()) SetId(answer.Value()["levelGroupId"].Text());
-    if (answer.Value().Has("inviteCode")) InviteCode = answer.Value()["inviteCode"].Text();
+    if (answer.Value().Has("inviteCode")) inviteCode = answer.Value()["inviteCode"].Text();
     co_return answer.Typeless();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

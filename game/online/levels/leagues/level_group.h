@@ -2,7 +2,7 @@
 
 #include "game/online/levels/published_level.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A league: published levels in a row, each with its game mode, whose standings begin anew in rotations.
 class LevelGroup final : public engine::Parse::Record {
@@ -11,10 +11,10 @@ public:
 
     // What lists show of it.
     struct CardInfo {
-        int EventCount = 0, CurrentLevelIndex = 0;
-        std::string OwnerName, DisplayName;
-        std::optional<engine::Parse::File> Logo;
-        std::vector<std::shared_ptr<PublishedLevel>> Thumbs;
+        int eventCount = 0, currentLevelIndex = 0;
+        std::string ownerName, displayName;
+        std::optional<engine::Parse::File> logo;
+        std::vector<std::shared_ptr<PublishedLevel>> thumbs;
     };
     static std::optional<CardInfo> CardFrom(const engine::Parse::Data& payload);
 
@@ -29,14 +29,14 @@ public:
     std::vector<std::string> Tags() const;
 
     // Not part of the record: queries and screens fill these in.
-    std::string LogoUrl, InviteCode;
-    bool NeverResets = false, MechanicalFailuresEnabled = false;
-    int RotationPeriodDays = 0;
-    Moment RotationAnchor;
-    bool ResetConfigChanged = false;  // only then the two above are saved
-    Moment CompletedRotationEndUtc;   // of the rotation in which the player finished it
-    int CompletedRank = 0, CompletedRotationDays = 0;
-    std::optional<CardInfo> Card;
+    std::string logoUrl, inviteCode;
+    bool neverResets = false, mechanicalFailuresEnabled = false;
+    int rotationPeriodDays = 0;
+    Moment rotationAnchor;
+    bool resetConfigChanged = false;  // only then the two above are saved
+    Moment completedRotationEndUtc;   // of the rotation in which the player finished it
+    int completedRank = 0, completedRotationDays = 0;
+    std::optional<CardInfo> card;
 
     // By what the server has stored. Without an anchor, and before it, a league resets daily.
     Moment StoredRotationAnchor() const;
@@ -57,4 +57,4 @@ private:
 
 class LevelGroupEntry final : public engine::Parse::Record {};
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -16,7 +16,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 using Boards = LevelGroupLeaderboards;
@@ -50,13 +50,13 @@ Boards::OverallEntry ParseOverallEntry(const Parse::Data& entry) {
 Boards::Standings ParseStandings(const Parse::Map& answer) {
     Boards::Standings standings;
     for (const Parse::Data& entry : answer["leaderboard"].List())
-        if (IsMap(entry)) standings.Leaderboard.push_back(ParseOverallEntry(entry));
+        if (IsMap(entry)) standings.leaderboard.push_back(ParseOverallEntry(entry));
     if (const Parse::Data& own = answer["user"]; IsMap(own))
-        standings.User = {GetInt(own["points"]), GetInt(own["rank"]), GetInt(own["total"]), GetInt(own["gapToFirst"]),
+        standings.user = {GetInt(own["points"]), GetInt(own["rank"]), GetInt(own["total"]), GetInt(own["gapToFirst"]),
                           GetInt(own["gapToNext"])};
     for (const auto& [key, level] : answer["levels"].Map())
         if (IsMap(level))
-            standings.Levels[key] = {GetInt(level["rank"]), GetInt(level["total"]), GetInt(level["levelScore"])};
+            standings.levels[key] = {GetInt(level["rank"]), GetInt(level["total"]), GetInt(level["levelScore"])};
     return standings;
 }
 
@@ -73,16 +73,16 @@ std::optional<Boards::LeaderboardRow> ParseLeaderboardRow(const Parse::Data& dat
 Boards::RunResult ParseRunResult(const Parse::Data& answer) {
     if (!answer) return {};
     const auto getBool = [&](const char* key, bool otherwise) { return answer[key] ? GetInt(answer[key]) != 0 : otherwise; };
-    Boards::RunResult result{.IsPersonalBest = getBool("isPersonalBest", true),
-                             .FirstRun = getBool("firstRun", false),
-                             .PlacesMovedUp = GetInt(answer["placesMovedUp"]),
-                             .StageRank = GetInt(answer["stageRank"]),
-                             .StageTotal = GetInt(answer["stageTotal"]),
-                             .Leaderboard = {},
-                             .CurrentLevelIndex = GetInt(answer["currentLevelIndex"]),
-                             .ReplayBoards = TextsOf(answer["replayBoards"])};
+    Boards::RunResult result{.isPersonalBest = getBool("isPersonalBest", true),
+                             .firstRun = getBool("firstRun", false),
+                             .placesMovedUp = GetInt(answer["placesMovedUp"]),
+                             .stageRank = GetInt(answer["stageRank"]),
+                             .stageTotal = GetInt(answer["stageTotal"]),
+                             .leaderboard = {},
+                             .currentLevelIndex = GetInt(answer["currentLevelIndex"]),
+                             .replayBoards = TextsOf(answer["replayBoards"])};
     for (const Parse::Data& data : answer["levelLeaderboard"].List())
-        if (const auto row = ParseLeaderboardRow(data)) result.Leaderboard.push_back(*row);
+        if (const auto row = ParseLeaderboardRow(data)) result.leaderboard.push_back(*row);
     return result;
 }
 
@@ -128,7 +128,7 @@ Task<Response<Boards::Standings>> Boards::GetLevelGroupStandings(std::string lev
     const std::string service = ParseCfg::GetConfigurationParams().leagueStandingsUrl;
     auto asking = !service.empty() ? FetchStandingsFromContainer(service, levelGroupId, token)
                                    : CallWithin(kSlowCallSeconds, kStandingsFunction, {{"levelGroupId", levelGroupId}},
-                                                token, {.ShouldUseLocalCache = useLocalCache});
+                                                token, {.shouldUseLocalCache = useLocalCache});
     const auto answer = co_await std::move(asking);
     if (!answer.Success()) co_return answer.Typeless();
     if (answer.Value().empty()) co_return Response<>::Failure();
@@ -193,4 +193,4 @@ void Boards::ClearLevelGroupListCache() {
     });
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -4,34 +4,34 @@
 
 #include "game/online/levels/published_level.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A row on the board of a league's level, as the server sends it; and all that concerns ranks in leagues.
 class LevelGroupLeaderboards final : public engine::Parse::Record {
 public:
     struct OverallEntry {
-        std::string UserId, DisplayName;
-        int Points = 0, Rank = 0, TruckOID = 0, HorsePower = 0;
-        std::string LiveryIconUrl;
+        std::string userId, displayName;
+        int points = 0, rank = 0, truckOID = 0, horsePower = 0;
+        std::string liveryIconUrl;
     };
     struct UserStanding {
-        int Points = 0, Rank = 0, Total = 0, GapToFirst = 0, GapToNext = 0;
+        int points = 0, rank = 0, total = 0, gapToFirst = 0, gapToNext = 0;
     };
     struct LevelPlacement {
-        int Rank = 0, Total = 0, LevelScore = 0;
+        int rank = 0, total = 0, levelScore = 0;
     };
     struct Standings {
-        std::vector<OverallEntry> Leaderboard;
-        std::optional<UserStanding> User;
-        std::map<std::string, LevelPlacement> Levels;  // the player's, by Leaderboards::ProgressKey
+        std::vector<OverallEntry> leaderboard;
+        std::optional<UserStanding> user;
+        std::map<std::string, LevelPlacement> levels;  // the player's, by Leaderboards::ProgressKey
     };
     struct LeaderboardRow {
-        int Rank = 0;
-        std::string UserId, DisplayName;
-        int Points = 0, LevelScore = 0;
-        std::string GameMode, ReplayUrl;
+        int rank = 0;
+        std::string userId, displayName;
+        int points = 0, levelScore = 0;
+        std::string gameMode, replayUrl;
 
-        std::string DisplayScore() const { return FormatScore(GameMode, LevelScore); }
+        std::string DisplayScore() const { return FormatScore(gameMode, levelScore); }
     };
     struct Run {
         std::string levelGroupId;
@@ -46,11 +46,11 @@ public:
         int bestCombo = 0;
     };
     struct RunResult {
-        bool IsPersonalBest = false, FirstRun = false;
-        int PlacesMovedUp = 0, StageRank = 0, StageTotal = 0;  // a rank below 1: not placed
-        std::vector<LeaderboardRow> Leaderboard;
-        int CurrentLevelIndex = 0;
-        std::vector<std::string> ReplayBoards;  // that want this run's replay
+        bool isPersonalBest = false, firstRun = false;
+        int placesMovedUp = 0, stageRank = 0, stageTotal = 0;  // a rank below 1: not placed
+        std::vector<LeaderboardRow> leaderboard;
+        int currentLevelIndex = 0;
+        std::vector<std::string> replayBoards;  // that want this run's replay
     };
 
     // From the service that `leagueStandingsUrl` names, or else from the backend.
@@ -73,4 +73,4 @@ public:
 engine::Task<Response<engine::Parse::Map>> FetchStandingsFromContainer(std::string baseUrl, std::string levelGroupId,
                                                                        engine::Cancel);
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,7 +5,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 static LevelGroupQuery::Page ReadPage(const Parse::Map& answer) {
     LevelGroupQuery::Page page{.data = {}, .next = NextPageOf(answer)};
@@ -16,10 +16,10 @@ static LevelGroupQuery::Page ReadPage(const Parse::Map& answer) {
         const auto beside = [&](const char* key) {
             return i < answer[key].List().size() ? answer[key].List()[i] : Parse::Data();
         };
-        league->CompletedRotationEndUtc = UtcFromMs(beside("rotationEnds"));
-        league->CompletedRank = GetInt(beside("ranks"));
-        league->CompletedRotationDays = GetInt(beside("rotationDays"));
-        league->Card = LevelGroup::CardFrom(answer["cards"][league->Id()]);
+        league->completedRotationEndUtc = UtcFromMs(beside("rotationEnds"));
+        league->completedRank = GetInt(beside("ranks"));
+        league->completedRotationDays = GetInt(beside("rotationDays"));
+        league->card = LevelGroup::CardFrom(answer["cards"][league->Id()]);
         page.data.push_back(league);
     }
     return page;
@@ -29,12 +29,12 @@ Task<Response<LevelGroupQuery::Page>> LevelGroupQuery::Q(PageToken cursor, int s
                                                          ErrorDisplayOptions options) {
     if (token.Requested()) co_return Cancelled();
     if (cursor.IsEnd()) co_return InvalidOperation("Page cursor is at end.");
-    const bool requiresUser = !m_list.progressBucket.empty();
+    const bool requiresUser = !list_.progressBucket.empty();
     if (requiresUser && !ParseAccountAPI::User()) co_return Page{.data = {}, .next = PageToken::End()};
 
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>(
         requiresUser ? "GetMyLevelGroups" : "GetLevelGroups", Parameters(cursor, size), token,
-        {.ErrorOptions = options, .ShouldUseLocalCache = true}, {.timeout = kSlowCallSeconds});
+        {.errorOptions = options, .shouldUseLocalCache = true}, {.timeout = kSlowCallSeconds});
     if (answer.Success() && token.Requested()) co_return LocalPaging::CancelledFailure(options);
     co_return answer.Cast(ReadPage);
 }
@@ -42,16 +42,16 @@ Task<Response<LevelGroupQuery::Page>> LevelGroupQuery::Q(PageToken cursor, int s
 Parse::Map LevelGroupQuery::Parameters(const PageToken& cursor, int count) const {
     Parse::Map parameters{
         {"returnCount", count}, {"pgToken", cursor.IsStart() ? Parse::Data() : cursor.token()}, {"withCardInfo", true}};
-    if (ForEdit) parameters.Set("forEdit", true);
-    if (!SearchFilter.empty()) parameters.Set("search", SearchFilter);
-    if (m_list.ownedByUser) parameters.Set("ownedByUser", true);
-    if (m_list.published) parameters.Set("published", *m_list.published);
-    if (m_list.featured) parameters.Set("featured", true);
-    if (m_list.favoritesOnly) parameters.Set("favoritesOnly", true);
-    if (!m_list.sort.empty()) parameters.Set("sort", m_list.sort);
-    if (!m_list.progressBucket.empty()) parameters.Set("bucket", m_list.progressBucket);
-    if (ExcludeInProgress) parameters.Set("excludeInProgress", true);
+    if (forEdit) parameters.Set("forEdit", true);
+    if (!searchFilter.empty()) parameters.Set("search", searchFilter);
+    if (list_.ownedByUser) parameters.Set("ownedByUser", true);
+    if (list_.published) parameters.Set("published", *list_.published);
+    if (list_.featured) parameters.Set("featured", true);
+    if (list_.favoritesOnly) parameters.Set("favoritesOnly", true);
+    if (!list_.sort.empty()) parameters.Set("sort", list_.sort);
+    if (!list_.progressBucket.empty()) parameters.Set("bucket", list_.progressBucket);
+    if (excludeInProgress) parameters.Set("excludeInProgress", true);
     return parameters;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

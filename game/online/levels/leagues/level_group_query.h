@@ -3,15 +3,15 @@
 #include "game/online/community/paged_query.h"
 #include "game/online/levels/leagues/level_group.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A list of leagues, each with its card.
 class LevelGroupQuery : public IPagedQuery<std::shared_ptr<LevelGroup>> {
 public:
     using Page = PagedResult<std::shared_ptr<LevelGroup>>;
 
-    std::string SearchFilter;
-    bool ExcludeInProgress = false, ForEdit = false;
+    std::string searchFilter;
+    bool excludeInProgress = false, forEdit = false;
 
     engine::Task<Response<Page>> Q(PageToken cursor, int size, engine::Cancel = {},
                                    ErrorDisplayOptions = ErrorDisplayOptions::None) override;
@@ -25,12 +25,12 @@ protected:
         std::string progressBucket = {};  // not empty: leagues that the player takes part in, so somebody must be signed in
     };
 
-    explicit LevelGroupQuery(Definition list) : m_list(std::move(list)) {}
+    explicit LevelGroupQuery(Definition list) : list_(std::move(list)) {}
 
 private:
     engine::Parse::Map Parameters(const PageToken& cursor, int count) const;
 
-    Definition m_list;
+    Definition list_;
 };
 
 struct AllLevelGroupsQuery final : LevelGroupQuery {
@@ -61,4 +61,4 @@ struct CompletedLevelGroupsQuery final : LevelGroupQuery {
     CompletedLevelGroupsQuery() : LevelGroupQuery({.progressBucket = "completed"}) {}
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

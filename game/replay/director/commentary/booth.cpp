@@ -23,7 +23,7 @@ constexpr float kHighlightLate = 1.5f, kOutroWindow = 10;
 float ReadLength(const Line& line) {
     constexpr float kCommentaryMinShow = 1.2f, kCommentaryCharsPerSecond = 14;
     int units = 0;
-    for (std::string_view rest = line.Text; !rest.empty();) {
+    for (std::string_view rest = line.text; !rest.empty();) {
         const auto letter = engine::ui::FirstLetter(rest);
         units += letter.Units(), rest.remove_prefix(letter.bytes);
     }
@@ -31,14 +31,14 @@ float ReadLength(const Line& line) {
 }
 
 const Take* Voiced(const Exchange& exchange) {
-    const Take* take = ReplayCommentary::FindTake(exchange.Id);
+    const Take* take = ReplayCommentary::FindTake(exchange.id);
     return take && take->Fits(exchange) ? take : nullptr;
 }
 
 float ExchangeLength(const Exchange& exchange) {
-    if (const Take* take = Voiced(exchange)) return take->Duration;
+    if (const Take* take = Voiced(exchange)) return take->duration;
     float seconds = 0;
-    for (const Line& line : exchange.Turns) seconds += ReadLength(line) + kCommentaryTurnGap;
+    for (const Line& line : exchange.turns) seconds += ReadLength(line) + kCommentaryTurnGap;
     return seconds;
 }
 
@@ -47,27 +47,27 @@ public:
     explicit Booth(Direction& d)
         : d_(d),
           edit_(d.edit),
-          seats_(d.edit.Commentary),
+          seats_(d.edit.commentary),
           mode_(ScriptMode(d.Meta())),
-          random_(StableHash("booth/" + d.Meta().Id)) {}
+          random_(StableHash("booth/" + d.Meta().id)) {}
 
     std::vector<Call> Commentate() && {
         const std::vector<Highlight> highlights = Highlights(d_);
         const float outro = OutroFrom();
         float cursor = d_.start;
-        for (const ReplayOverlay& overlay : edit_.Overlays)
-            if (overlay.Auto && overlay.Stat == "Open") cursor = overlay.Start;
+        for (const ReplayOverlay& overlay : edit_.overlays)
+            if (overlay.automatic && overlay.stat == "Open") cursor = overlay.start;
         if (!d_.laterRound) {
-            const auto climax = std::ranges::find(highlights, 3, &Highlight::Rank);
-            cursor = PlaceExchange({"intro"}, 2, cursor, climax == highlights.end() ? outro : climax->Time);
+            const auto climax = std::ranges::find(highlights, 3, &Highlight::rank);
+            cursor = PlaceExchange({"intro"}, 2, cursor, climax == highlights.end() ? outro : climax->time);
         }
         for (auto h = highlights.begin(); h != highlights.end(); ++h) {
-            const float from = std::max(h->Time, cursor), next = h + 1 != highlights.end() ? h[1].Time
-                                                                 : h->Rank == 3            ? d_.end
+            const float from = std::max(h->time, cursor), next = h + 1 != highlights.end() ? h[1].time
+                                                                 : h->rank == 3            ? d_.end
                                                                                            : outro;
-            if (edit_.PlaybackTime(h->Time, from) > kHighlightLate) continue;
-            const float until = PlaceExchange(h->Tags, h->Rank, from, std::max(next, from));
-            if (until > from) cursor = until, calls_.back().Subject = h->Subject, calls_.back().At = h->At;
+            if (edit_.PlaybackTime(h->time, from) > kHighlightLate) continue;
+            const float until = PlaceExchange(h->tags, h->rank, from, std::max(next, from));
+            if (until > from) cursor = until, calls_.back().subject = h->subject, calls_.back().at = h->at;
         }
         PlaceOutro(OutroTags(d_.Meta()), std::max(cursor, outro));
         return std::move(calls_);
@@ -78,8 +78,8 @@ private:
     float OutroFrom() const {
         const auto horn = d_.ClockMarks().horn;
         float from = horn && *horn < d_.end ? *horn : d_.Finish().value_or(d_.Before(d_.end, kOutroWindow));
-        for (const ReplayRepeat& repeat : edit_.Repeats)
-            if (repeat.Auto) from = std::max(from, repeat.InsertAt() + 0.001f);
+        for (const ReplayRepeat& repeat : edit_.repeats)
+            if (repeat.automatic) from = std::max(from, repeat.InsertAt() + 0.001f);
         return from;
     }
 
@@ -108,10 +108,10 @@ private:
     }
 
     bool CanSay(const Exchange& exchange, float room) const {
-        const auto isOurs = [&](const Line& line) { return line.Persona.empty() || IsSeated(line.Persona); };
+        const auto isOurs = [&](const Line& line) { return line.persona.empty() || IsSeated(line.persona); };
         const Take* take = Voiced(exchange);
-        return !d_.voices.usedLines.contains(exchange.Id) && !exchange.Turns.empty() && exchange.AllowsMode(mode_) &&
-               std::ranges::all_of(exchange.Turns, isOurs) && ExchangeLength(exchange) <= room &&
+        return !d_.voices.usedLines.contains(exchange.id) && !exchange.turns.empty() && exchange.AllowsMode(mode_) &&
+               std::ranges::all_of(exchange.turns, isOurs) && ExchangeLength(exchange) <= room &&
                !(take && d_.voices.heard.contains(take->Key()));
     }
 
@@ -126,10 +126,10 @@ private:
             if (!exchange.HasTag(tag) || !CanSay(exchange, room)) continue;
             const Take* take = Voiced(exchange);
             const int penalty = !take ? kUnvoicedPenalty : d_.voices.recent.contains(take->Key()) ? kRecentPenalty : 0;
-            const int score = penalty + random_.Range(0, 1000) + 1000 * std::abs(exchange.Intensity - intensity);
+            const int score = penalty + random_.Range(0, 1000) + 1000 * std::abs(exchange.intensity - intensity);
             if (!best || score < lowest) best = &exchange, lowest = score;
         }
-        if (best) d_.voices.usedLines.insert(best->Id);
+        if (best) d_.voices.usedLines.insert(best->id);
         return best;
     }
 
@@ -137,18 +137,18 @@ private:
         Call call;
         const Take* take = Voiced(exchange);
         const float end = take ? PlaceTake(call, exchange, *take, time, limit) : PlaceText(call, exchange, time, limit);
-        if (call.Captions.empty()) return time;
-        call.Start = time, call.End = call.Captions.front().End;
+        if (call.captions.empty()) return time;
+        call.start = time, call.end = call.captions.front().end;
         if (take) d_.voices.heard.insert(take->Key());
         calls_.push_back(std::move(call));
         return end;
     }
 
     float PlaceText(Call& call, const Exchange& exchange, float time, float limit) const {
-        for (const Line& line : exchange.Turns) {
+        for (const Line& line : exchange.turns) {
             const float read = ShiftPlayback(edit_, time, ReadLength(line), limit);
             if (read <= time) break;
-            call.Captions.push_back(Caption(line, SeatPersona(line), time, read));
+            call.captions.push_back(Caption(line, SeatPersona(line), time, read));
             time = ShiftPlayback(edit_, read, kCommentaryTurnGap, limit);
         }
         return time;
@@ -156,29 +156,29 @@ private:
 
     // Whole, or not at all.
     float PlaceTake(Call& call, const Exchange& exchange, const Take& take, float time, float limit) const {
-        const float end = ShiftPlayback(edit_, time, take.Duration, limit + 1);
+        const float end = ShiftPlayback(edit_, time, take.duration, limit + 1);
         if (end <= time || end > limit) return time;
-        call.Sound = ReplaySound{.Time = time, .Sound = take.Sound(), .Auto = true};
-        for (auto turn = take.Turns.begin(); turn != take.Turns.end(); ++turn) {
-            const Line& line = exchange.Turns[turn->Index];
-            const float next = turn + 1 != take.Turns.end() ? turn[1].Start : turn->End + kCommentaryVoicePad;
-            const float from = ShiftPlayback(edit_, time, turn->Start, limit), to = ShiftPlayback(edit_, time, next, limit);
+        call.sound = ReplaySound{.time = time, .sound = take.Sound(), .automatic = true};
+        for (auto turn = take.turns.begin(); turn != take.turns.end(); ++turn) {
+            const Line& line = exchange.turns[turn->index];
+            const float next = turn + 1 != take.turns.end() ? turn[1].start : turn->end + kCommentaryVoicePad;
+            const float from = ShiftPlayback(edit_, time, turn->start, limit), to = ShiftPlayback(edit_, time, next, limit);
             if (from < to)
-                call.Captions.push_back(Caption(line, turn->Persona.empty() ? SeatPersona(line) : turn->Persona, from, to));
+                call.captions.push_back(Caption(line, turn->persona.empty() ? SeatPersona(line) : turn->persona, from, to));
         }
         return end;
     }
 
-    bool IsSeated(const std::string& persona) const { return persona == seats_.Pbp || persona == seats_.Color; }
+    bool IsSeated(const std::string& persona) const { return persona == seats_.pbp || persona == seats_.color; }
 
     const std::string& SeatPersona(const Line& line) const {
-        return IsSeated(line.Persona) ? line.Persona : line.Speaker == "color" ? seats_.Color : seats_.Pbp;
+        return IsSeated(line.persona) ? line.persona : line.speaker == "color" ? seats_.color : seats_.pbp;
     }
 
     static ReplayOverlay Caption(const Line& line, const std::string& persona, float from, float to) {
         ReplayOverlay caption = NewOverlay(ReplayOverlayKind::Text, "commentary", from, to, kCommentaryPosition, 4);
-        caption.Text = line.Text, caption.Subtext = persona, caption.Stat = line.Id;
-        if (const auto* speaker = ReplayCommentary::FindPersona(persona)) caption.Color = speaker->Tint();
+        caption.text = line.text, caption.subtext = persona, caption.stat = line.id;
+        if (const auto* speaker = ReplayCommentary::FindPersona(persona)) caption.color = speaker->Tint();
         return caption;
     }
 
@@ -195,7 +195,7 @@ private:
 
 std::vector<Call> Commentate(Direction& d) {
     ReplayCommentary::Seat(d.edit);
-    if (!d.edit.CommentaryOn || d.edit.Commentary.Pbp.empty() || d.edit.Commentary.Color.empty()) return {};
+    if (!d.edit.commentaryOn || d.edit.commentary.pbp.empty() || d.edit.commentary.color.empty()) return {};
     return Booth(d).Commentate();
 }
 

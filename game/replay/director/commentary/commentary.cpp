@@ -15,10 +15,10 @@ using namespace engine;
 namespace game::ReplayCommentary {
 
 struct VoiceManifest {
-    std::map<std::string, Take> Clips;  // by path, below the language's folder
+    std::map<std::string, Take> clips;  // by path, below the language's folder
 
     static void Describe(Type<VoiceManifest>& t) {
-        t.Name("ReplayCommentary.VoiceManifest"), t.Field("clips", &VoiceManifest::Clips);
+        t.Name("ReplayCommentary.VoiceManifest"), t.Field("clips", &VoiceManifest::clips);
     }
 };
 
@@ -40,11 +40,11 @@ struct Voices {
         source = Assets::Load<TextAsset>("Replay/Voice/" + candidate + "/manifest");
         if (!source) return false;
         auto manifest = FromJson<VoiceManifest>(source->Text());
-        for (auto& [path, take] : manifest.Clips) {
+        for (auto& [path, take] : manifest.clips) {
             if (!path.starts_with(kExchangeFolder)) continue;
-            if (take.ExchangeId.empty()) take.ExchangeId = path.substr(0, path.rfind('.')).substr(kExchangeFolder.size());
-            StableSort(take.Turns, {}, &TakeTurn::Start);
-            takes[take.ExchangeId] = take;
+            if (take.exchangeId.empty()) take.exchangeId = path.substr(0, path.rfind('.')).substr(kExchangeFolder.size());
+            StableSort(take.turns, {}, &TakeTurn::start);
+            takes[take.exchangeId] = take;
         }
         folder = "Replay/Voice/" + candidate + "/";
         return true;
@@ -75,51 +75,51 @@ std::vector<std::string> VoiceHistory(std::string_view exceptReplay) {
 
 }  // namespace
 
-bool Exchange::HasTag(std::string_view tag) const { return std::ranges::count(Tags, tag); }
+bool Exchange::HasTag(std::string_view tag) const { return std::ranges::count(tags, tag); }
 
 bool Exchange::AllowsMode(std::string_view mode) const {
-    return Modes.empty() || std::ranges::count(Modes, "any") || std::ranges::count(Modes, mode);
+    return modes.empty() || std::ranges::count(modes, "any") || std::ranges::count(modes, mode);
 }
 
 bool Take::Fits(const Exchange& exchange) const {
-    const auto namesALine = [&](const TakeTurn& turn) { return turn.Index >= 0 && turn.Index < std::ssize(exchange.Turns); };
-    return Duration > 0 && !Turns.empty() && std::ranges::all_of(Turns, namesALine);
+    const auto namesALine = [&](const TakeTurn& turn) { return turn.index >= 0 && turn.index < std::ssize(exchange.turns); };
+    return duration > 0 && !turns.empty() && std::ranges::all_of(turns, namesALine);
 }
 
 Pairing Script::DefaultBooth() const {
-    for (const Pairing& booth : Booths)
-        if (Personas.contains(booth.Pbp) && Personas.contains(booth.Color)) return booth;
+    for (const Pairing& booth : booths)
+        if (personas.contains(booth.pbp) && personas.contains(booth.color)) return booth;
     const auto firstInRole = [&](std::string_view role) {
-        const auto found = std::ranges::find(Personas, role, [](const auto& entry) { return entry.second.Role; });
-        return found == Personas.end() ? "" : found->first;
+        const auto found = std::ranges::find(personas, role, [](const auto& entry) { return entry.second.role; });
+        return found == personas.end() ? "" : found->first;
     };
     return {firstInRole("pbp"), firstInRole("color")};
 }
 
 Script Parse(std::string_view json) {
     Script script = FromJson<Script>(json);
-    for (Exchange& exchange : script.Exchanges) {
-        std::erase_if(exchange.Turns, [](const Line& line) { return line.Text.empty(); });
-        for (int index = 0; Line & line : exchange.Turns) {
-            if (line.Id.empty()) line.Id = exchange.Id + "_t" + std::to_string(index);
+    for (Exchange& exchange : script.exchanges) {
+        std::erase_if(exchange.turns, [](const Line& line) { return line.text.empty(); });
+        for (int index = 0; Line & line : exchange.turns) {
+            if (line.id.empty()) line.id = exchange.id + "_t" + std::to_string(index);
             index++;
         }
     }
     return script;
 }
 
-std::span<const Exchange> Exchanges() { return Load().Exchanges; }
+std::span<const Exchange> Exchanges() { return Load().exchanges; }
 Pairing DefaultBooth() { return Load().DefaultBooth(); }
 
 const Persona* FindPersona(const std::string& id) {
-    const auto found = Load().Personas.find(id);
-    return found == Load().Personas.end() ? nullptr : &found->second;
+    const auto found = Load().personas.find(id);
+    return found == Load().personas.end() ? nullptr : &found->second;
 }
 
 void Seat(ReplayEdit& edit) {
-    if (edit.Commentary.Pbp == ReplayBooth::None) edit.CommentaryOn = false;
+    if (edit.commentary.pbp == ReplayBooth::None) edit.commentaryOn = false;
     const Pairing booth = DefaultBooth();
-    edit.Commentary = {booth.Pbp, booth.Color};
+    edit.commentary = {booth.pbp, booth.color};
 }
 
 // ---- Voices
@@ -177,40 +177,40 @@ void RememberVoices(std::string_view replayId, const std::set<std::string>& hear
 
 void Persona::Describe(Type<Persona>& t) {
     t.Name("ReplayCommentary.Persona");
-    t.Field("name", &Persona::Name), t.Field("role", &Persona::Role), t.Field("color", &Persona::Hex);
+    t.Field("name", &Persona::name), t.Field("role", &Persona::role), t.Field("color", &Persona::hex);
 }
 
 void Pairing::Describe(Type<Pairing>& t) {
     t.Name("ReplayCommentary.Pairing");
-    t.Field("pbp", &Pairing::Pbp), t.Field("color", &Pairing::Color);
+    t.Field("pbp", &Pairing::pbp), t.Field("color", &Pairing::color);
 }
 
 void Line::Describe(Type<Line>& t) {
     t.Name("ReplayCommentary.Line");
-    t.Field("id", &Line::Id), t.Field("speaker", &Line::Speaker), t.Field("persona", &Line::Persona),
-        t.Field("text", &Line::Text);
+    t.Field("id", &Line::id), t.Field("speaker", &Line::speaker), t.Field("persona", &Line::persona),
+        t.Field("text", &Line::text);
 }
 
 void Exchange::Describe(Type<Exchange>& t) {
     t.Name("ReplayCommentary.Exchange");
-    t.Field("id", &Exchange::Id), t.Field("tags", &Exchange::Tags), t.Field("intensity", &Exchange::Intensity);
-    t.Field("modes", &Exchange::Modes), t.Field("lines", &Exchange::Turns);
+    t.Field("id", &Exchange::id), t.Field("tags", &Exchange::tags), t.Field("intensity", &Exchange::intensity);
+    t.Field("modes", &Exchange::modes), t.Field("lines", &Exchange::turns);
 }
 
 void Script::Describe(Type<Script>& t) {
     t.Name("ReplayCommentary.Script");
-    t.Field("personas", &Script::Personas), t.Field("booths", &Script::Booths), t.Field("exchanges", &Script::Exchanges);
+    t.Field("personas", &Script::personas), t.Field("booths", &Script::booths), t.Field("exchanges", &Script::exchanges);
 }
 
 void TakeTurn::Describe(Type<TakeTurn>& t) {
     t.Name("ReplayCommentary.TakeTurn");
-    t.Field("index", &TakeTurn::Index), t.Field("persona", &TakeTurn::Persona), t.Field("speaker", &TakeTurn::Speaker);
-    t.Field("start", &TakeTurn::Start), t.Field("end", &TakeTurn::End);
+    t.Field("index", &TakeTurn::index), t.Field("persona", &TakeTurn::persona), t.Field("speaker", &TakeTurn::speaker);
+    t.Field("start", &TakeTurn::start), t.Field("end", &TakeTurn::end);
 }
 
 void Take::Describe(Type<Take>& t) {
     t.Name("ReplayCommentary.Take");
-    t.Field("exchangeId", &Take::ExchangeId), t.Field("durationSeconds", &Take::Duration), t.Field("turns", &Take::Turns);
+    t.Field("exchangeId", &Take::exchangeId), t.Field("durationSeconds", &Take::duration), t.Field("turns", &Take::turns);
 }
 
 }  // namespace game::ReplayCommentary

@@ -16,34 +16,34 @@
 namespace game::ReplayCommentary {
 
 struct Persona {
-    std::string Name, Role;  // "pbp" calls the action, "color" has the opinions
-    std::string Hex;
+    std::string name, role;  // "pbp" calls the action, "color" has the opinions
+    std::string hex;
 
-    engine::Colour Tint() const { return engine::Colour::FromHex(Hex).value_or(engine::Colour::White()); }
+    engine::Colour Tint() const { return engine::Colour::FromHex(hex).value_or(engine::Colour::White()); }
     static void Describe(engine::Type<Persona>&);
 };
 
 struct Pairing {
-    std::string Pbp, Color;
+    std::string pbp, color;
 
     static void Describe(engine::Type<Pairing>&);
 };
 
 struct Line {
-    std::string Id, Speaker = "pbp";
-    std::string Persona;  // if it is written for one of them
-    std::string Text;
+    std::string id, speaker = "pbp";
+    std::string persona;  // if it is written for one of them
+    std::string text;
 
     static void Describe(engine::Type<Line>&);
 };
 
 // A few lines that belong together.
 struct Exchange {
-    std::string Id;
-    std::vector<std::string> Tags;
-    int Intensity = 1;  // up to 3
-    std::vector<std::string> Modes;
-    std::vector<Line> Turns;
+    std::string id;
+    std::vector<std::string> tags;
+    int intensity = 1;  // up to 3
+    std::vector<std::string> modes;
+    std::vector<Line> turns;
 
     bool HasTag(std::string_view) const;
     bool AllowsMode(std::string_view) const;
@@ -51,9 +51,9 @@ struct Exchange {
 };
 
 struct Script {
-    std::map<std::string, Persona> Personas;
-    std::vector<Pairing> Booths;
-    std::vector<Exchange> Exchanges;
+    std::map<std::string, Persona> personas;
+    std::vector<Pairing> booths;
+    std::vector<Exchange> exchanges;
 
     Pairing DefaultBooth() const;  // a seat that nobody can take is empty
     static void Describe(engine::Type<Script>&);
@@ -61,20 +61,20 @@ struct Script {
 
 // Where a line lies in a recording, in seconds.
 struct TakeTurn {
-    int Index = 0;
-    std::string Persona, Speaker;
-    float Start = 0, End = 0;
+    int index = 0;
+    std::string persona, speaker;
+    float start = 0, end = 0;
 
     static void Describe(engine::Type<TakeTurn>&);
 };
 
 // The recording of an exchange.
 struct Take {
-    std::string ExchangeId;
-    float Duration = 0;
-    std::vector<TakeTurn> Turns;  // by start
+    std::string exchangeId;
+    float duration = 0;
+    std::vector<TakeTurn> turns;  // by start
 
-    std::string Key() const { return "exchanges/" + ExchangeId; }
+    std::string Key() const { return "exchanges/" + exchangeId; }
     std::string Sound() const { return "voice:" + Key(); }
     bool Fits(const Exchange&) const;
     static void Describe(engine::Type<Take>&);

@@ -28,10 +28,10 @@ Save WatchLanding(const Footage& footage, const Moment& jump) {
                     kTwoWheelTime = 0.3f;
     float worst = 0, last = 180, onTwoWheels = 0;
     for (float t = jump.End(); t <= jump.End() + kSaveWindow; t += kTiltStep)
-        if (const auto pose = footage.TruckPose(t, jump.Truck)) {
+        if (const auto pose = footage.TruckPose(t, jump.truck)) {
             worst = std::max(worst, last = Tilt(*pose));
             const bool rolled = std::abs((pose->rotation * Vec3::Right()).y) >= std::sin(kTwoWheelRoll * engine::kRadians);
-            if (rolled && footage.WheelsDown(jump.Truck, t) == 2) onTwoWheels += kTiltStep;
+            if (rolled && footage.WheelsDown(jump.truck, t) == 2) onTwoWheels += kTiltStep;
         }
     if (last > kUprightTilt) return Save::None;
     return worst >= kMiracleTilt          ? Save::Miracle
@@ -44,42 +44,42 @@ constexpr float kWallSample = 0.3f;
 
 bool WentOver(const Footage& footage, const Moment& m) {
     constexpr float kCrashWindow = 2.5f, kRolloverTilt = 100;
-    for (float t = m.Time - kWallSample; t <= m.Time + kCrashWindow; t += kTiltStep)
-        if (const auto pose = footage.TruckPose(t, m.Truck); pose && Tilt(*pose) >= kRolloverTilt) return true;
+    for (float t = m.time - kWallSample; t <= m.time + kCrashWindow; t += kTiltStep)
+        if (const auto pose = footage.TruckPose(t, m.truck); pose && Tilt(*pose) >= kRolloverTilt) return true;
     return false;
 }
 
 bool HitAWall(const Footage& footage, const Moment& m) {
     constexpr float kWallSpeed = 8, kWallStop = 0.4f;
-    const auto speedAt = [&](float t) { return Length(RemoveY(footage.Velocity(m.Truck, t))); };
-    const float before = speedAt(m.Time - kWallSample);
-    return before >= kWallSpeed && speedAt(m.Time + kWallSample) <= kWallStop * before;
+    const auto speedAt = [&](float t) { return Length(RemoveY(footage.Velocity(m.truck, t))); };
+    const float before = speedAt(m.time - kWallSample);
+    return before >= kWallSpeed && speedAt(m.time + kWallSample) <= kWallStop * before;
 }
 
 Tagged StuntTags(const Footage& footage, const Moment& m) {
-    const auto isOneOf = [&](const auto& tricks) { return std::ranges::count(tricks, m.Trick) > 0; };
+    const auto isOneOf = [&](const auto& tricks) { return std::ranges::count(tricks, m.trick) > 0; };
     const Save save = m.IsJump() ? WatchLanding(footage, m) : Save::None;
-    const int air = m.IsJump() ? m.AirSize() : 0, flips = engine::TruncateToInt((std::abs(m.Pitched) + 30) / 360);
-    if (save == Save::Miracle || m.Trick == "perfect_save") return {{"big:miracle_save", "big:save"}, true};
+    const int air = m.IsJump() ? m.AirSize() : 0, flips = engine::TruncateToInt((std::abs(m.pitched) + 30) / 360);
+    if (save == Save::Miracle || m.trick == "perfect_save") return {{"big:miracle_save", "big:save"}, true};
     if (flips >= 2 || isOneOf(kMultiFlips)) return {{"big:multi_flip", "big:flip", "big:air"}, true};
     if (flips == 1 || isOneOf(kSingleFlips))
         return {save == Save::Brink ? Tags{"big:flip", "big:save", "big:air"} : Tags{"big:flip", "big:air"}, true};
-    if (m.Flips >= 1 || m.Trick == "corkscrew" || m.Trick == "transfer")
+    if (m.flips >= 1 || m.trick == "corkscrew" || m.trick == "transfer")
         return {{"big:corkscrew", "big:flip", "big:air"}, true};
 
     const bool big = air == 3 || save == Save::Brink;
     if (isOneOf(kWheelies)) return {{"big:wheelie"}, big};
     if (isOneOf(kNoseTricks)) return {Tags{"big:nose_trick", "big:wheelie"}, big};
     if (isOneOf(kSpins)) return {{"big:cyclone"}, big};
-    if (save != Save::None || m.Trick == "save" || m.Trick == "last_resort") return {{"big:save"}, big};
+    if (save != Save::None || m.trick == "save" || m.trick == "last_resort") return {{"big:save"}, big};
     return {air >= 2 ? Tags{"big:air"} : Tags{}, big};
 }
 
 }  // namespace
 
 Tagged HighlightTags(const Footage& footage, const Moment& m) {
-    const bool hard = m.Score >= kSlowImpactScore;
-    switch (m.Kind) {
+    const bool hard = m.score >= kSlowImpactScore;
+    switch (m.kind) {
         case MomentKind::Jump:
         case MomentKind::Trick: return StuntTags(footage, m);
         case MomentKind::Wreck: return {{"big:rollover"}, true};
@@ -95,25 +95,25 @@ Tagged HighlightTags(const Footage& footage, const Moment& m) {
 }
 
 Tags OutroTags(const ReplayMeta& meta) {
-    if (meta.Dnf) return Tags{"outro:dnf", "outro:lose"};
-    if (meta.Placement != 1) return {meta.Placement < 1 ? "outro:score" : "outro:lose"};
-    const std::string& round = meta.RoundName.empty() ? meta.SeriesName : meta.RoundName;
+    if (meta.dnf) return Tags{"outro:dnf", "outro:lose"};
+    if (meta.placement != 1) return {meta.placement < 1 ? "outro:score" : "outro:lose"};
+    const std::string& round = meta.roundName.empty() ? meta.seriesName : meta.roundName;
     return round == Language::GetTranslation(LanguageKey("FINAL")) ? Tags{"outro:champion", "outro:win"} : Tags{"outro:win"};
 }
 
 std::string_view ScriptMode(const ReplayMeta& meta) {
-    return InCapitals(meta.GameMode).contains("DRAG") ? "drag" : meta.Racers > 1 ? "race" : "freestyle";
+    return InCapitals(meta.gameMode).contains("DRAG") ? "drag" : meta.racers > 1 ? "race" : "freestyle";
 }
 
 FinalScores::FinalScores(const FilmSet& set) {
     const ReplayRecording& recording = set.footage.Recording();
-    mine = std::max(recording.Meta.Score, recording.ScoreAt(set.focusTruck, recording.Duration()));
+    mine = std::max(recording.meta.score, recording.ScoreAt(set.focusTruck, recording.Duration()));
     for (int truck = 0; truck < set.footage.TruckCount(); truck++)
         if (truck != set.focusTruck) bestOther = std::max(bestOther, recording.ScoreAt(truck, recording.Duration()));
 
-    const std::vector<ReplayStanding>& table = recording.Meta.Standings;
-    const auto me = std::ranges::find_if(table, &ReplayStanding::IsPlayer);
-    const auto isNotBehind = [&](const ReplayStanding& row) { return row.Points >= me->Points; };
+    const std::vector<ReplayStanding>& table = recording.meta.standings;
+    const auto me = std::ranges::find_if(table, &ReplayStanding::isPlayer);
+    const auto isNotBehind = [&](const ReplayStanding& row) { return row.points >= me->points; };
     const bool topsTheTable = me != table.end() && table.size() >= 2 && std::ranges::count_if(table, isNotBehind) == 1;
     newLeader = mine > 0 && (bestOther >= 1 ? mine > bestOther : topsTheTable);
 }

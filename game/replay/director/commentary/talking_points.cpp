@@ -15,7 +15,7 @@ constexpr float kHighlightSpacing = 10, kHighlightShare = 0.7f;
 class Candidates {
 public:
     explicit Candidates(const Direction& d)
-        : d_(d), footage_(d.set.footage), focus_(d.set.focusTruck), top_(d.climax ? d.climax->Score : 0) {
+        : d_(d), footage_(d.set.footage), focus_(d.set.focusTruck), top_(d.climax ? d.climax->score : 0) {
         AddMoments();
         ScriptMode(d.Meta()) == "drag" ? AddLaunchHighlight() : AddComboHighlights();
         AddLeadHighlights();
@@ -32,11 +32,11 @@ private:
 
     void AddMoments() {
         for (const Moment& m : d_.picked) {
-            if (m.Truck != focus_ && m.Other != focus_ && m.Kind != MomentKind::Wreck) continue;
+            if (m.truck != focus_ && m.other != focus_ && m.kind != MomentKind::Wreck) continue;
             Tagged tagged = HighlightTags(footage_, m);
-            const int rank = &m == d_.climax ? 3 : tagged.big ? 2 : m.Score >= kHighlightShare * top_ ? 1 : 0;
+            const int rank = &m == d_.climax ? 3 : tagged.big ? 2 : m.score >= kHighlightShare * top_ ? 1 : 0;
             if (rank && !tagged.tags.empty())
-                all.push_back({m.Time, std::max(m.Time, m.ApexTime), m.Score, std::move(tagged.tags), m.Truck, rank});
+                all.push_back({m.time, std::max(m.time, m.apexTime), m.score, std::move(tagged.tags), m.truck, rank});
         }
     }
 
@@ -61,16 +61,16 @@ private:
             std::optional<Highlight> highlight = {};
         } banked{"big:combo"}, dropped{"big:combo_dropped"};
         int tricks = 0;
-        for (const ReplayEvent& event : d_.Recording().Events) {
-            if (event.Target != focus_) continue;
-            if (event.Type == ReplayEventType::Trick && !event.Text.empty()) tricks++;
-            if (event.Type == ReplayEventType::Respawn) tricks = 0;
-            if (event.Type != ReplayEventType::Combo || event.B <= 0) continue;
-            if (event.A != ReplayComboStep::Cashed && event.A != ReplayComboStep::Dropped) continue;
-            Best& best = event.A == ReplayComboStep::Cashed ? banked : dropped;
-            if (const float t = footage_.TimeOfTick(event.Tick);
-                d_.Holds(t) && tricks >= kComboTricks && event.B > best.worth)
-                best.worth = event.B, best.highlight = Own(t, kHighlightShare, best.tag, tricks >= kBigComboTricks ? 2 : 1);
+        for (const ReplayEvent& event : d_.Recording().events) {
+            if (event.target != focus_) continue;
+            if (event.type == ReplayEventType::Trick && !event.text.empty()) tricks++;
+            if (event.type == ReplayEventType::Respawn) tricks = 0;
+            if (event.type != ReplayEventType::Combo || event.b <= 0) continue;
+            if (event.a != ReplayComboStep::Cashed && event.a != ReplayComboStep::Dropped) continue;
+            Best& best = event.a == ReplayComboStep::Cashed ? banked : dropped;
+            if (const float t = footage_.TimeOfTick(event.tick);
+                d_.Holds(t) && tricks >= kComboTricks && event.b > best.worth)
+                best.worth = event.b, best.highlight = Own(t, kHighlightShare, best.tag, tricks >= kBigComboTricks ? 2 : 1);
             tricks = 0;
         }
         for (const Best& best : {banked, dropped})
@@ -90,13 +90,13 @@ private:
 
     void AddFailureHighlights() {
         std::set<std::pair<std::string_view, bool>> told;
-        for (const ReplayEvent& event : d_.Recording().Events) {
-            const bool lostWheel = event.Type == ReplayEventType::WheelRemoved;
-            const float t = footage_.TimeOfTick(event.Tick);
-            if ((!lostWheel && event.Type != ReplayEventType::Failure) || event.Target != focus_ || !d_.Holds(t)) continue;
+        for (const ReplayEvent& event : d_.Recording().events) {
+            const bool lostWheel = event.type == ReplayEventType::WheelRemoved;
+            const float t = footage_.TimeOfTick(event.tick);
+            if ((!lostWheel && event.type != ReplayEventType::Failure) || event.target != focus_ || !d_.Holds(t)) continue;
             using Id = TruckFailureId;
-            const Id id = lostWheel ? Id::Wheel : Id(event.A);
-            if (!lostWheel && id == Id::Wheel && event.B < 1) continue;
+            const Id id = lostWheel ? Id::Wheel : Id(event.a);
+            if (!lostWheel && id == Id::Wheel && event.b < 1) continue;
             const bool big =
                 id == Id::Wheel || id == Id::Engine || id == Id::Driveshaft || id == Id::TireOff || id == Id::AxleOff;
             const std::string_view tag =
@@ -108,7 +108,7 @@ private:
     void AddPhotoFinish() {
         constexpr float kPhotoLead = 2, kPhotoFinishGap = 0.1f;
         const auto finish = d_.Finish();
-        if (!finish || d_.Meta().Dnf) return;
+        if (!finish || d_.Meta().dnf) return;
         for (int truck = 0; truck < footage_.TruckCount(); truck++) {
             const float other = d_.Recording().FinishTimeOf(truck);
             if (truck != focus_ && other > 0 && std::abs(other - d_.Recording().FinishTimeOf(focus_)) < kPhotoFinishGap)
@@ -126,14 +126,14 @@ private:
 
 std::vector<Highlight> Highlights(const Direction& d) {
     std::vector<Highlight> candidates = Candidates(d).all, kept;
-    StableSort(candidates, std::greater(), [](const Highlight& h) { return std::pair(h.Rank, h.Score); });
+    StableSort(candidates, std::greater(), [](const Highlight& h) { return std::pair(h.rank, h.score); });
     for (const Highlight& h : candidates) {
         const auto clashes = [&](const Highlight& other) {
-            return std::abs(other.Time - h.Time) < kHighlightSpacing || other.Tags[0] == h.Tags[0];
+            return std::abs(other.time - h.time) < kHighlightSpacing || other.tags[0] == h.tags[0];
         };
         if (kept.size() < kMaxHighlights && std::ranges::none_of(kept, clashes)) kept.push_back(h);
     }
-    std::ranges::sort(kept, {}, &Highlight::Time);
+    std::ranges::sort(kept, {}, &Highlight::time);
     return kept;
 }
 

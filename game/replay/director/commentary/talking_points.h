@@ -6,12 +6,12 @@
 namespace game::directing {
 
 struct Highlight {
-    float Time;  // from when it may be talked about
-    float At;    // the instant itself, which must be on camera
-    float Score;
-    directing::Tags Tags;
-    int Subject;
-    int Rank;  // 1 notable, 2 big, 3 the climax
+    float time;  // from when it may be talked about
+    float at;    // the instant itself, which must be on camera
+    float score;
+    directing::Tags tags;
+    int subject;
+    int rank;  // 1 notable, 2 big, 3 the climax
 };
 
 // The three things that are most worth a word, far enough apart and no two alike. By time.

@@ -48,13 +48,13 @@ float CrowdMomentLevel(MomentKind kind, float weight) {
 }
 
 CrowdCue CueFor(const Direction& d, const Moment& m) {
-    if (m.Kind == MomentKind::Trick && std::ranges::count(kBalanceTricks, m.Trick))
-        return {m.Time, std::max(m.Duration, 1.f), kCrowdHush};
-    const float top = std::ranges::max(d.picked, {}, &Moment::Score).Score;
-    float level = &m == d.climax ? 1 : CrowdMomentLevel(m.Kind, top > 0 ? m.Score / top : 0);
-    if (!m.IsJump()) return {m.Time, std::clamp(m.Duration, 0.5f, 2.f), level};
-    if (m.Flips == 0) level = CrowdMomentLevel(m.Kind, float(m.AirSize() - 1) / 2);
-    const float apex = std::max(m.Time, m.ApexTime);
+    if (m.kind == MomentKind::Trick && std::ranges::count(kBalanceTricks, m.trick))
+        return {m.time, std::max(m.duration, 1.f), kCrowdHush};
+    const float top = std::ranges::max(d.picked, {}, &Moment::score).score;
+    float level = &m == d.climax ? 1 : CrowdMomentLevel(m.kind, top > 0 ? m.score / top : 0);
+    if (!m.IsJump()) return {m.time, std::clamp(m.duration, 0.5f, 2.f), level};
+    if (m.flips == 0) level = CrowdMomentLevel(m.kind, float(m.AirSize() - 1) / 2);
+    const float apex = std::max(m.time, m.apexTime);
     return {apex, m.End() - apex + 0.5f, level};
 }
 
@@ -63,12 +63,12 @@ const CrowdReaction& CrowdReactionFor(const Direction& d) {
     const ReplayMeta& meta = d.Meta();
     const FinalScores scores(d.set);
     const auto endsWrecked = [&](const Moment& m) {
-        return m.Kind == MomentKind::Wreck && m.Truck == d.set.focusTruck && m.Time >= d.end - kCrowdWreckedTail;
+        return m.kind == MomentKind::Wreck && m.truck == d.set.focusTruck && m.time >= d.end - kCrowdWreckedTail;
     };
-    if (meta.Dnf) return kAww;
-    if (scores.newLeader || meta.Placement == 1) return kHuge;
+    if (meta.dnf) return kAww;
+    if (scores.newLeader || meta.placement == 1) return kHuge;
     if (std::ranges::any_of(d.picked, endsWrecked)) return kAww;
-    if (meta.Placement >= 1) return meta.Placement < std::min(meta.Racers, 4) ? kSolid : kPolite;
+    if (meta.placement >= 1) return meta.placement < std::min(meta.racers, 4) ? kSolid : kPolite;
     return scores.mine >= 1 && float(scores.mine) >= kCrowdGoodShare * float(scores.bestOther) ? kSolid : kPolite;
 }
 
@@ -76,11 +76,11 @@ const CrowdReaction& CrowdReactionFor(const Direction& d) {
 float LevelAt(std::span<const CrowdCue> cues, float start, float t) {
     float lastActive = start;
     for (const CrowdCue& cue : cues)
-        if (cue.Time <= t) lastActive = std::max(lastActive, cue.Time + cue.Hold);
+        if (cue.time <= t) lastActive = std::max(lastActive, cue.time + cue.hold);
     const float base = Lerp(kCrowdIdle, kCrowdQuiet, SmoothStep((t - lastActive - kCrowdQuietAfter) / kCrowdQuietFade));
     float high = base, low = base;
     for (const CrowdCue& cue : cues) {
-        const float level = Lerp(base, cue.Level, Swell(t - cue.Time, kCrowdAttack, cue.Hold, kCrowdRelease));
+        const float level = Lerp(base, cue.level, Swell(t - cue.time, kCrowdAttack, cue.hold, kCrowdRelease));
         high = std::max(high, level), low = std::min(low, level);
     }
     return high > base ? high : low;
@@ -90,7 +90,7 @@ bool IsStraight(std::span<const ReplayCrowdKey> keys) {
     constexpr float kCrowdTolerance = 0.01f;
     const ReplayCrowdKey &a = keys.front(), &b = keys.back();
     return std::ranges::all_of(keys, [&](const ReplayCrowdKey& key) {
-        return std::abs(key.Level - Lerp(a.Level, b.Level, (key.Time - a.Time) / (b.Time - a.Time))) <= kCrowdTolerance;
+        return std::abs(key.level - Lerp(a.level, b.level, (key.time - a.time) / (b.time - a.time))) <= kCrowdTolerance;
     });
 }
 
@@ -112,29 +112,29 @@ std::vector<ReplayCrowdKey> CrowdEnvelope(std::span<const CrowdCue> cues, float 
 }
 
 void AddCrowd(Direction& d) {
-    engine::Random random(StableHash("crowd/" + d.Meta().Id));
+    engine::Random random(StableHash("crowd/" + d.Meta().id));
     const auto sound = [&](std::string id, float time, float volume) {
-        d.edit.CrowdSounds.push_back({.Time = time, .Sound = std::move(id), .Volume = volume, .Auto = true});
+        d.edit.crowdSounds.push_back({.time = time, .sound = std::move(id), .volume = volume, .automatic = true});
     };
     std::vector<CrowdCue> cues;
     SoundBag swells(kCrowdSwells);
     float lastSwell = -engine::kInfinity;
     for (const Moment& m : d.picked) {
         const CrowdCue cue = cues.emplace_back(CueFor(d, m));
-        if (!m.IsHit() && cue.Level >= kCrowdSwellMin && cue.Time - lastSwell >= kCrowdSwellGap &&
-            cue.Time < d.end - kCrowdFinishLead)
-            sound(swells.Draw(random), lastSwell = cue.Time, kCrowdSwellVolume);
+        if (!m.IsHit() && cue.level >= kCrowdSwellMin && cue.time - lastSwell >= kCrowdSwellGap &&
+            cue.time < d.end - kCrowdFinishLead)
+            sound(swells.Draw(random), lastSwell = cue.time, kCrowdSwellVolume);
     }
 
     float verdict = d.end - kCrowdFinishLead;
-    for (const ReplayOverlay& overlay : d.edit.Overlays)
-        if (overlay.Auto && IsEndGraphic(overlay)) verdict = std::min(verdict, overlay.Start);
+    for (const ReplayOverlay& overlay : d.edit.overlays)
+        if (overlay.automatic && IsEndGraphic(overlay)) verdict = std::min(verdict, overlay.start);
     verdict = std::max(verdict, d.start);
     const CrowdReaction& reaction = CrowdReactionFor(d);
     cues.push_back({verdict, d.end - verdict, reaction.level});
     for (int i = 0; const Sounds& group : reaction.groups)
         sound(group[random.Range(0, int(group.size()))], verdict + 0.5f * i, 1 - 0.1f * i), i++;
-    d.edit.Crowd = CrowdEnvelope(cues, d.start, d.end);
+    d.edit.crowd = CrowdEnvelope(cues, d.start, d.end);
 }
 
 }  // namespace game::directing

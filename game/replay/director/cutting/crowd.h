@@ -10,7 +10,7 @@ namespace game::directing {
 void AddCrowd(Direction&);
 
 struct CrowdCue {
-    float Time, Hold, Level;
+    float time, hold, level;
 };
 
 std::vector<ReplayCrowdKey> CrowdEnvelope(std::span<const CrowdCue>, float start, float end);  // as few keys as tell it

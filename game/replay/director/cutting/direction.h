@@ -34,6 +34,6 @@ struct Direction {
 
 inline constexpr float kMoveSpeed = 2;  // a truck that is slower stands
 
-inline bool Untrimmed(const ReplayEdit& edit) { return edit.TrimStart <= 0 && edit.TrimEnd < 0; }
+inline bool Untrimmed(const ReplayEdit& edit) { return edit.trimStart <= 0 && edit.trimEnd < 0; }
 
 }  // namespace game::directing

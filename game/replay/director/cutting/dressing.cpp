@@ -16,12 +16,12 @@ constexpr std::size_t kMaxRepeats = 2;
 std::vector<Moment> WorthRepeating(const Direction& d) {
     std::vector<Moment> chosen, byScore = d.picked;
     if (d.climax && (d.set.racing || d.climax->RepeatWorthy())) chosen.push_back(*d.climax);
-    StableSort(byScore, std::greater(), &Moment::Score);
+    StableSort(byScore, std::greater(), &Moment::score);
     for (const Moment& m : byScore) {
-        const auto isClose = [&](const Moment& other) { return std::abs(other.Time - m.Time) < kRepeatSpacing; };
+        const auto isClose = [&](const Moment& other) { return std::abs(other.time - m.time) < kRepeatSpacing; };
         if (m.RepeatWorthy() && chosen.size() < kMaxRepeats && std::ranges::none_of(chosen, isClose)) chosen.push_back(m);
     }
-    std::ranges::sort(chosen, {}, &Moment::Time);
+    std::ranges::sort(chosen, {}, &Moment::time);
     return chosen;
 }
 
@@ -32,11 +32,12 @@ float RoundEnd(const Direction& d) {
     return horn && *horn < d.end ? *horn : d.Before(d.end, 2.5f);
 }
 
-bool HasOwnRepeat(const ReplayEdit& edit) { return std::ranges::any_of(edit.Repeats, &ReplayRepeat::Auto); }
+bool HasOwnRepeat(const ReplayEdit& edit) { return std::ranges::any_of(edit.repeats, &ReplayRepeat::automatic); }
 
 void AddEffect(Direction& d, Effect type, float from, float to, float intensity = 1) {
     from = std::max(from, d.start), to = std::min(to, d.end);
-    if (to > from) d.edit.Effects.push_back({.Start = from, .End = to, .Type = type, .Intensity = intensity, .Auto = true});
+    if (to > from)
+        d.edit.effects.push_back({.start = from, .end = to, .type = type, .intensity = intensity, .automatic = true});
 }
 
 // The climax if it is of this sort, else the first of the best.
@@ -50,9 +51,9 @@ const Moment* Best(const Direction& d, bool (Moment::*isOfSort)() const, float M
 
 void AddTransition(ReplayEdit& edit, ReplayTransitionType type, float time, float duration) {
     constexpr float kMinTransitionGap = 1;
-    const auto isClose = [&](const ReplayTransition& other) { return std::abs(other.Time - time) < kMinTransitionGap; };
-    if (std::ranges::none_of(edit.Transitions, isClose))
-        edit.Transitions.push_back({.Time = time, .Type = type, .Duration = duration, .Auto = true});
+    const auto isClose = [&](const ReplayTransition& other) { return std::abs(other.time - time) < kMinTransitionGap; };
+    if (std::ranges::none_of(edit.transitions, isClose))
+        edit.transitions.push_back({.time = time, .type = type, .duration = duration, .automatic = true});
 }
 
 }  // namespace
@@ -66,59 +67,59 @@ void AddRepeats(Direction& d) {
     for (const Moment& m : chosen) at = std::max(at, endOf(m));
     at = std::min(at, LatestRepeat(d));
     for (const Moment& m : chosen) {
-        const float from = std::max(d.start, m.Time - kRepeatLead);
+        const float from = std::max(d.start, m.time - kRepeatLead);
         if (endOf(m) - from < 2) continue;
-        const bool twice = !d.set.racing && (m.Flips > 0 || m.Kind == MomentKind::Wreck || m.AirSize() == 3);
+        const bool twice = !d.set.racing && (m.flips > 0 || m.kind == MomentKind::Wreck || m.AirSize() == 3);
         for (int showing = 0; showing <= twice; showing++)
-            d.edit.Repeats.push_back(
-                {.From = from,
-                 .To = endOf(m),
-                 .At = at,
-                 .Speed = kRepeatSpeed,
-                 .SlowFrom = m.Time - kRepeatSlowLead,
-                 .Shot = ReplayShot::Wide,
-                 .Truck = m.Truck,
-                 .In = HasOwnRepeat(d.edit) ? ReplayTransitionType::Cut : ReplayTransitionType::StingerLogo,
-                 .Out = ReplayTransitionType::Cut,
-                 .TransitionDuration = kStingerLength,
-                 .Auto = true});
+            d.edit.repeats.push_back(
+                {.from = from,
+                 .to = endOf(m),
+                 .at = at,
+                 .speed = kRepeatSpeed,
+                 .slowFrom = m.time - kRepeatSlowLead,
+                 .shot = ReplayShot::Wide,
+                 .truck = m.truck,
+                 .in = HasOwnRepeat(d.edit) ? ReplayTransitionType::Cut : ReplayTransitionType::StingerLogo,
+                 .out = ReplayTransitionType::Cut,
+                 .transitionDuration = kStingerLength,
+                 .automatic = true});
     }
 }
 
 void AddSlowMotion(Direction& d) {
     constexpr float kTopSlowSpeed = 0.2f, kSlowHoldScreen = 1.5f, kSlowRamp = 0.5f, kSlowBudget = 0.28f;
     if (!d.climax || !d.climax->RepeatWorthy() || HasOwnRepeat(d.edit)) return;
-    const float centre = d.climax->IsJump() ? d.climax->ApexTime : d.climax->Time;
+    const float centre = d.climax->IsJump() ? d.climax->apexTime : d.climax->time;
     const float half = kTopSlowSpeed * kSlowHoldScreen / 2 + kSlowRamp;
     const ReplaySpeedRegion slow{std::max(d.start, centre - half), std::min(d.end, centre + half), kTopSlowSpeed, kSlowRamp};
-    d.edit.Speeds.push_back(slow);
-    if (d.edit.SpeedTime(slow.Start, slow.End) > kSlowBudget * d.edit.PlaybackTime(d.start, d.end)) d.edit.Speeds.pop_back();
+    d.edit.speeds.push_back(slow);
+    if (d.edit.SpeedTime(slow.start, slow.end) > kSlowBudget * d.edit.PlaybackTime(d.start, d.end)) d.edit.speeds.pop_back();
 }
 
 void AddEffects(Direction& d) {
     constexpr float kGlowIntensity = 0.35f, kSlowJumpHeight = 5, kFreezeLength = 0.8f;
     for (const Moment& m : d.picked)
-        if (m.Kind == MomentKind::Speed)
-            AddEffect(d, d.Roll(m.Time * 2.7f) < 0.6f ? Effect::SpeedLines : Effect::RadialBlur, m.Time - 0.6f,
-                      m.Time + 0.8f, Length(d.set.footage.Velocity(m.Truck, m.Time)) / Footage::kMaxTruckSpeed);
-    for (const ReplaySpeedRegion& region : d.edit.Speeds)
-        if (region.Speed < 1) AddEffect(d, Effect::Letterbox, region.Start, region.End);
+        if (m.kind == MomentKind::Speed)
+            AddEffect(d, d.Roll(m.time * 2.7f) < 0.6f ? Effect::SpeedLines : Effect::RadialBlur, m.time - 0.6f,
+                      m.time + 0.8f, Length(d.set.footage.Velocity(m.truck, m.time)) / Footage::kMaxTruckSpeed);
+    for (const ReplaySpeedRegion& region : d.edit.speeds)
+        if (region.speed < 1) AddEffect(d, Effect::Letterbox, region.start, region.end);
 
-    const Moment *jump = Best(d, &Moment::IsJump, &Moment::Height), *hit = Best(d, &Moment::IsHit, &Moment::Score);
-    if (jump && jump->Flips > 0) AddEffect(d, Effect::Glow, jump->Time, jump->End(), kGlowIntensity);
-    if (hit && hit->Score >= kSlowImpactScore)
-        AddEffect(d, hit->Kind == MomentKind::Wreck ? Effect::Shatter : Effect::ScreenCrack, hit->Time,
-                  d.After(hit->Time, kFreezeLength));
-    if (jump && (jump->Height >= kSlowJumpHeight || jump->Flips > 0))
-        AddEffect(d, Effect::Freeze, jump->ApexTime, d.After(jump->ApexTime, kFreezeLength));
+    const Moment *jump = Best(d, &Moment::IsJump, &Moment::height), *hit = Best(d, &Moment::IsHit, &Moment::score);
+    if (jump && jump->flips > 0) AddEffect(d, Effect::Glow, jump->time, jump->End(), kGlowIntensity);
+    if (hit && hit->score >= kSlowImpactScore)
+        AddEffect(d, hit->kind == MomentKind::Wreck ? Effect::Shatter : Effect::ScreenCrack, hit->time,
+                  d.After(hit->time, kFreezeLength));
+    if (jump && (jump->height >= kSlowJumpHeight || jump->flips > 0))
+        AddEffect(d, Effect::Freeze, jump->apexTime, d.After(jump->apexTime, kFreezeLength));
 }
 
 void HoldStartLine(Direction& d) {
     constexpr float kWait = 4.5f, kMinStartLineSpeed = 0.05f;
     const float launch = d.LaunchTime(), speed = (launch - d.start) / kWait;
-    const auto overlaps = [&](const ReplaySpeedRegion& other) { return other.Start < launch && other.End > d.start; };
-    if (speed < 1 && speed >= kMinStartLineSpeed && std::ranges::none_of(d.edit.Speeds, overlaps))
-        d.edit.Speeds.push_back({.Start = d.start, .End = launch, .Speed = speed});
+    const auto overlaps = [&](const ReplaySpeedRegion& other) { return other.start < launch && other.end > d.start; };
+    if (speed < 1 && speed >= kMinStartLineSpeed && std::ranges::none_of(d.edit.speeds, overlaps))
+        d.edit.speeds.push_back({.start = d.start, .end = launch, .speed = speed});
 }
 
 void AddTransitions(Direction& d) {

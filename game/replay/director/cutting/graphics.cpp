@@ -22,7 +22,7 @@ constexpr float kBadgeDelay = 0.2f, kBadgeHold = 2, kShortestScorebug = 2;
 constexpr float kRaceBoardHold = 4, kStandingsHold = 5, kScoreHold = 2.5f;
 
 ReplayOverlay Showing(std::string stat, ReplayOverlay overlay) {
-    overlay.Stat = std::move(stat);
+    overlay.stat = std::move(stat);
     return overlay;
 }
 
@@ -40,8 +40,8 @@ public:
 
 private:
     void AddBranded(ReplayOverlay overlay) {
-        if (!d_.Meta().LeagueLogoUrl.empty()) overlay.Logo = "league";
-        if (overlay.End > overlay.Start) edit_.Overlays.push_back(std::move(overlay));
+        if (!d_.Meta().leagueLogoUrl.empty()) overlay.logo = "league";
+        if (overlay.end > overlay.start) edit_.overlays.push_back(std::move(overlay));
     }
 
     // A title while the trucks wait; if they do not, only the driver's name.
@@ -50,7 +50,7 @@ private:
         const float to = std::min(d_.After(from, kOpenHold), d_.Before(d_.LaunchTime(), kOpenLaunchLead));
         if (to > from && edit_.PlaybackTime(from, to) >= kMinGraphic) {
             ReplayOverlay title = Showing("Open", NewOverlay(Kind::Live, "", from, to, kCentre, 5));
-            title.Truck = focus_, title.In = ReplayOverlayAnim::None;
+            title.truck = focus_, title.in = ReplayOverlayAnim::None;
             AddBranded(title);
             openingEnd_ = scorebugFrom_ = lastCard_ = to;
         } else {
@@ -62,7 +62,7 @@ private:
 
     void AddEnding() {
         const ReplayMeta& meta = d_.Meta();
-        const bool standings = !meta.Standings.empty(), score = !standings && (meta.Placement > 0 || meta.Score >= 1);
+        const bool standings = !meta.standings.empty(), score = !standings && (meta.placement > 0 || meta.score >= 1);
         const bool raced = d_.Recording().PositionAt(focus_, d_.end) > 0;
         const float last = d_.Before(d_.end, standings ? kStandingsHold : score ? kScoreHold : 0);
         endingFrom_ = raced ? d_.Before(last, kRaceBoardHold) : last;
@@ -73,17 +73,17 @@ private:
         }
         if (standings) AddBranded(Showing("Standings", NewOverlay(Kind::Board, "", last, d_.end, kCentre, 3)));
         if (score)
-            edit_.Overlays.push_back(Showing(meta.Placement > 0 ? "Placement" : "Score",
+            edit_.overlays.push_back(Showing(meta.placement > 0 ? "Placement" : "Score",
                                              NewOverlay(Kind::Stat, "score", last, d_.end, kLowerThirdPosition, 2)));
     }
 
     void AddDriverCards() {
-        const auto& shots = edit_.CameraRegions;
+        const auto& shots = edit_.cameraRegions;
         for (std::size_t i = 1; i < shots.size(); i++) {
-            const float cut = shots[i].Start;
-            if (shots[i].Truck == shots[i - 1].Truck || cut >= endingFrom_) continue;
+            const float cut = shots[i].start;
+            if (shots[i].truck == shots[i - 1].truck || cut >= endingFrom_) continue;
             if (cut < lastCard_ || edit_.PlaybackTime(lastCard_, cut) < kDriverCardSpacing) continue;
-            AddBranded(DriverCard(cut, ShiftPlayback(edit_, cut, kDriverCardHold, endingFrom_), shots[i].Truck));
+            AddBranded(DriverCard(cut, ShiftPlayback(edit_, cut, kDriverCardHold, endingFrom_), shots[i].truck));
             lastCard_ = cut;
         }
     }
@@ -94,17 +94,17 @@ private:
         int busiest = 2;  // a combo has at least three moments
         const Moment *jump = nullptr, *hit = nullptr, *combo = nullptr;
         for (const Moment& m : d_.picked) {
-            if (m.Truck != focus_) continue;
-            if (m.IsJump() && (!jump || m.Height > jump->Height)) jump = &m;
-            if (m.IsHit() && (!hit || m.Score > hit->Score)) hit = &m;
+            if (m.truck != focus_) continue;
+            if (m.IsJump() && (!jump || m.height > jump->height)) jump = &m;
+            if (m.IsHit() && (!hit || m.score > hit->score)) hit = &m;
             const int recent = int(std::ranges::count_if(d_.picked, [&](const Moment& other) {
-                return other.Truck == focus_ && other.Time > m.Time - kComboWindow && other.Time <= m.Time;
+                return other.truck == focus_ && other.time > m.time - kComboWindow && other.time <= m.time;
             }));
             if (recent > busiest) busiest = recent, combo = &m;
         }
-        if (jump && d_.Meta().HighestJump > 0) AddBadge("HighestJump", jump->End());
-        if (hit && d_.Meta().BiggestDamage > 0) AddBadge("BiggestDamage", hit->Time);
-        if (combo && d_.Meta().BestCombo > 1) AddBadge("BestCombo", combo->Time);
+        if (jump && d_.Meta().highestJump > 0) AddBadge("HighestJump", jump->End());
+        if (hit && d_.Meta().biggestDamage > 0) AddBadge("BiggestDamage", hit->time);
+        if (combo && d_.Meta().bestCombo > 1) AddBadge("BestCombo", combo->time);
     }
 
     void AddBadge(std::string stat, float time) {
@@ -112,7 +112,7 @@ private:
         const auto overlaps = [&](const Span& other) { return other.second > from && other.first < to; };
         if (to <= from || from < openingEnd_ || to > endingFrom_ || std::ranges::any_of(badges_, overlaps)) return;
         badges_.emplace_back(from, to);
-        edit_.Overlays.push_back(
+        edit_.overlays.push_back(
             Showing(std::move(stat), NewOverlay(Kind::Stat, "stat_badge", from, to, kBadgePosition, 1)));
     }
 
@@ -125,7 +125,7 @@ private:
         float from = scorebugFrom_;
         for (const auto& [to, next] : badges_) {
             if (to > from && edit_.PlaybackTime(from, to) >= kShortestScorebug)
-                edit_.Overlays.push_back(Showing("Scorebug", NewOverlay(Kind::Live, "", from, to, kScorebugPosition, 0)));
+                edit_.overlays.push_back(Showing("Scorebug", NewOverlay(Kind::Live, "", from, to, kScorebugPosition, 0)));
             from = next;
         }
     }
@@ -134,12 +134,12 @@ private:
     void AddInsets() {
         constexpr float kPipMinRun = 3;
         constexpr int kPipMax = 3;
-        const auto& shots = edit_.CameraRegions;
+        const auto& shots = edit_.cameraRegions;
         int insets = 0;
         for (auto first = shots.begin(); first != shots.end() && insets < kPipMax;) {
-            const auto next = std::find_if(first, shots.end(), [&](const auto& shot) { return shot.Truck != first->Truck; });
-            const float from = std::max(first->Start, openingEnd_), to = std::min(next[-1].End, endingFrom_);
-            if (to > from && edit_.PlaybackTime(from, to) >= kPipMinRun) insets += AddInset(first->Truck, from, to);
+            const auto next = std::find_if(first, shots.end(), [&](const auto& shot) { return shot.truck != first->truck; });
+            const float from = std::max(first->start, openingEnd_), to = std::min(next[-1].end, endingFrom_);
+            if (to > from && edit_.PlaybackTime(from, to) >= kPipMinRun) insets += AddInset(first->truck, from, to);
             first = next;
         }
     }
@@ -154,8 +154,8 @@ private:
             if (Distance(footage.Position(truck, t), footage.Position(rival, t)) > kPipRivalDistance) continue;
             ReplayOverlay inset =
                 NewOverlay(Kind::Camera, "chase", t, ShiftPlayback(edit_, t, kPipHold, to), kPipPosition, 1);
-            inset.Truck = rival, inset.Scale = kPipScale;
-            edit_.Overlays.push_back(inset);
+            inset.truck = rival, inset.scale = kPipScale;
+            edit_.overlays.push_back(inset);
             lastInset_ = t;
             return true;
         }
@@ -176,66 +176,66 @@ bool TruckIsLowRight(const Direction& d, float from, float to) {
     OperatorState camera;
     for (float t = from; t < to; t += 0.25f)
         if (const ReplayCameraRegion* shot = d.edit.RegionAt(t)) {
-            const View view = camera.Operate(d.set, t, {shot->Mode, shot->Truck, shot});
-            const TruckFraming truck = MeasureFraming(d.set, shot->Truck, t, view);
-            if (truck.Centre.x > 0.6f && truck.Centre.y - truck.Height / 2 < 0.42f) return true;
+            const View view = camera.Operate(d.set, t, {shot->mode, shot->truck, shot});
+            const TruckFraming truck = MeasureFraming(d.set, shot->truck, t, view);
+            if (truck.centre.x > 0.6f && truck.centre.y - truck.height / 2 < 0.42f) return true;
         }
     return false;
 }
 
 bool InBottomBand(const ReplayOverlay& overlay) {
-    return overlay.Auto && (overlay.Stat == "Driver" || overlay.Template == "score");
+    return overlay.automatic && (overlay.stat == "Driver" || overlay.templateName == "score");
 }
 
 }  // namespace
 
 ReplayOverlay NewOverlay(Kind kind, std::string layout, float start, float end, Vec2 position, int layer) {
-    return {.Start = start,
-            .End = end,
-            .Kind = kind,
-            .Template = std::move(layout),
-            .Position = position,
-            .In = ReplayOverlayAnim::Wipe,
-            .Out = ReplayOverlayAnim::Wipe,
-            .Layer = layer,
-            .Auto = true};
+    return {.start = start,
+            .end = end,
+            .kind = kind,
+            .templateName = std::move(layout),
+            .position = position,
+            .in = ReplayOverlayAnim::Wipe,
+            .out = ReplayOverlayAnim::Wipe,
+            .layer = layer,
+            .automatic = true};
 }
 
 ReplayOverlay DriverCard(float start, float end, int truck) {
     ReplayOverlay card = Showing("Driver", NewOverlay(Kind::Live, "", start, end, kLowerThirdPosition, 1));
-    card.Truck = truck;
+    card.truck = truck;
     return card;
 }
 
 bool IsEndGraphic(const ReplayOverlay& overlay) {
-    return (overlay.Kind == Kind::Board && overlay.Stat == "Standings") || overlay.Template == "score";
+    return (overlay.kind == Kind::Board && overlay.stat == "Standings") || overlay.templateName == "score";
 }
 
 void AddOverlays(Direction& d) { Graphics(d).Add(); }
 
 void MoveInsetsOffTheTruck(Direction& d) {
-    for (ReplayOverlay& inset : d.edit.Overlays) {
-        if (!inset.Auto || inset.Kind != Kind::Camera) continue;
+    for (ReplayOverlay& inset : d.edit.overlays) {
+        if (!inset.automatic || inset.kind != Kind::Camera) continue;
         const auto isThere = [&](const ReplayOverlay& card) {
-            return InBottomBand(card) && card.Start < inset.End && card.End > inset.Start;
+            return InBottomBand(card) && card.start < inset.end && card.end > inset.start;
         };
-        if (std::ranges::none_of(d.edit.Overlays, isThere) && TruckIsLowRight(d, inset.Start, inset.End))
-            inset.Position = kLeftPipPosition;
+        if (std::ranges::none_of(d.edit.overlays, isThere) && TruckIsLowRight(d, inset.start, inset.end))
+            inset.position = kLeftPipPosition;
     }
 }
 
 void ShareBottomBand(ReplayEdit& edit) {
     std::vector<ReplayOverlay*> band;
-    for (ReplayOverlay& overlay : edit.Overlays)
+    for (ReplayOverlay& overlay : edit.overlays)
         if (InBottomBand(overlay)) band.push_back(&overlay);
-    StableSort(band, {}, &ReplayOverlay::Start);
+    StableSort(band, {}, &ReplayOverlay::start);
     for (std::size_t i = 1; i < band.size(); i++) {
         ReplayOverlay& earlier = *band[i - 1];
-        if (earlier.End > band[i]->Start)
-            earlier.End = edit.PlaybackTime(earlier.Start, band[i]->Start) < kMinGraphic ? earlier.Start : band[i]->Start;
+        if (earlier.end > band[i]->start)
+            earlier.end = edit.PlaybackTime(earlier.start, band[i]->start) < kMinGraphic ? earlier.start : band[i]->start;
     }
-    std::erase_if(edit.Overlays,
-                  [](const ReplayOverlay& overlay) { return InBottomBand(overlay) && overlay.End <= overlay.Start; });
+    std::erase_if(edit.overlays,
+                  [](const ReplayOverlay& overlay) { return InBottomBand(overlay) && overlay.end <= overlay.start; });
 }
 
 }  // namespace game::directing

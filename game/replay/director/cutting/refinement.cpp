@@ -42,8 +42,8 @@ std::optional<float> NearestBeat(const auto& times, const Region& before, const 
     std::optional<float> nearest;
     float reach = kBeatSnap;
     for (const float time : times)
-        if (std::abs(time - after.Start) <= reach && time - before.Start >= kBeatShotMin && after.End - time >= kBeatShotMin)
-            reach = std::abs(time - after.Start), nearest = time;
+        if (std::abs(time - after.start) <= reach && time - before.start >= kBeatShotMin && after.end - time >= kBeatShotMin)
+            reach = std::abs(time - after.start), nearest = time;
     return nearest;
 }
 
@@ -54,21 +54,21 @@ void CutBeforeTrucksLeave(const FilmSet& set, std::vector<Region>& shots) {
     const auto previous = [&] { return done.empty() ? nullptr : &done.back(); };
     for (Region shot : shots) {
         bool tried = false;  // to replace what is left of it
-        while (JudgedOnFraming(shot.Shot)) {
+        while (JudgedOnFraming(shot.shot)) {
             const Rehearsal seen = FramedShare(set, shot);
             if (!seen.leaves) break;
-            if (*seen.leaves - shot.Start >= 1) {
-                done.emplace_back(shot).End = *seen.leaves;
-                shot = Recast(set, previous(), *seen.leaves, shot.End, shot.Truck), tried = false;
+            if (*seen.leaves - shot.start >= 1) {
+                done.emplace_back(shot).end = *seen.leaves;
+                shot = Recast(set, previous(), *seen.leaves, shot.end, shot.truck), tried = false;
                 continue;
             }
             if (std::exchange(tried, true)) break;
-            if (const Region other = Recast(set, previous(), shot.Start, shot.End, shot.Truck);
+            if (const Region other = Recast(set, previous(), shot.start, shot.end, shot.truck);
                 FramedShare(set, other).share > seen.share) {
                 shot = other;
-            } else if (seen.back && *seen.back - shot.Start >= kBeatShotMin && shot.End - *seen.back >= 1) {
-                done.push_back(Recast(set, previous(), shot.Start, *seen.back, shot.Truck));
-                shot.Start = *seen.back;
+            } else if (seen.back && *seen.back - shot.start >= kBeatShotMin && shot.end - *seen.back >= 1) {
+                done.push_back(Recast(set, previous(), shot.start, *seen.back, shot.truck));
+                shot.start = *seen.back;
             }
         }
         done.push_back(shot);
@@ -78,9 +78,9 @@ void CutBeforeTrucksLeave(const FilmSet& set, std::vector<Region>& shots) {
 
 std::vector<Bar> MusicBars(const ReplayEdit& edit, float start, float end) {
     std::vector<Bar> bars;
-    for (const ReplayAudio& clip : edit.Audio) {
+    for (const ReplayAudio& clip : edit.audio) {
         const ReplayMusicCatalog::Song* song = ReplayMusicCatalog::Analysis(clip);
-        if (!song || song->BarFeatures.empty()) continue;
+        if (!song || song->barFeatures.empty()) continue;
         std::vector<float> starts;
         float peak = 0;
         for (int bar = 0; bar < song->Bars(); bar++)
@@ -88,18 +88,18 @@ std::vector<Bar> MusicBars(const ReplayEdit& edit, float start, float end) {
         for (const auto [bar, time] : ReplayMusicCatalog::WhenHeard(edit, clip, *song, starts))
             if (time >= start && time <= end) bars.push_back({time, peak > 0 ? song->BarEnergy(bar) / peak : 0});
     }
-    std::ranges::sort(bars, {}, &Bar::Time);
+    std::ranges::sort(bars, {}, &Bar::time);
     return bars;
 }
 
 void SnapCutsToBeats(std::span<Region> shots, std::span<const float> beats, std::span<const Bar> bars) {
     for (std::size_t i = 1; i < shots.size(); i++) {
         Region &before = shots[i - 1], &after = shots[i];
-        if (std::abs(before.End - after.Start) > 0.01f) continue;
+        if (std::abs(before.end - after.start) > 0.01f) continue;
         auto cut =
-            Featured(after.Shot) ? NearestBeat(bars | std::views::transform(&Bar::Time), before, after) : std::nullopt;
+            Featured(after.shot) ? NearestBeat(bars | std::views::transform(&Bar::time), before, after) : std::nullopt;
         if (!cut) cut = NearestBeat(beats, before, after);
-        if (cut) before.End = after.Start = *cut;
+        if (cut) before.end = after.start = *cut;
     }
 }
 

@@ -9,73 +9,73 @@ namespace {
 constexpr float kRoundDip = 0.8f, kRoundCardDelay = 0.3f, kRoundCardHold = 3;
 
 int ShowNumber(const ReplayRound& round, int truck) {
-    return truck >= 0 && truck < std::ssize(round.Trucks) ? round.Trucks[truck] : truck;
+    return truck >= 0 && truck < std::ssize(round.trucks) ? round.trucks[truck] : truck;
 }
 
 // From the round's times and truck numbers to the show's, for any item of an edit.
 template <class Item> void MoveInto(std::vector<Item>& show, std::vector<Item>& part, const ReplayRound& round) {
     for (Item& item : part) {
-        if constexpr (requires { item.Start; }) item.Start += round.Offset, item.End += round.Offset;
-        if constexpr (requires { item.Time; }) item.Time += round.Offset;
-        if constexpr (requires { item.Truck; }) item.Truck = ShowNumber(round, item.Truck);
-        if constexpr (requires { item.LookAtTruck; }) item.LookAtTruck = ShowNumber(round, item.LookAtTruck);
+        if constexpr (requires { item.start; }) item.start += round.offset, item.end += round.offset;
+        if constexpr (requires { item.time; }) item.time += round.offset;
+        if constexpr (requires { item.truck; }) item.truck = ShowNumber(round, item.truck);
+        if constexpr (requires { item.lookAtTruck; }) item.lookAtTruck = ShowNumber(round, item.lookAtTruck);
         if constexpr (std::same_as<Item, ReplayRepeat>)
-            for (float* time : {&item.From, &item.To, &item.At, &item.SlowFrom})
-                if (*time >= 0) *time += round.Offset;
+            for (float* time : {&item.from, &item.to, &item.at, &item.slowFrom})
+                if (*time >= 0) *time += round.offset;
         show.push_back(std::move(item));
     }
 }
 
 template <class F> void ForEachList(ReplayEdit& a, ReplayEdit& b, F each) {
-    each(a.Speeds, b.Speeds), each(a.CameraRegions, b.CameraRegions), each(a.CameraKeys, b.CameraKeys);
-    each(a.Transitions, b.Transitions), each(a.Effects, b.Effects), each(a.Overlays, b.Overlays);
-    each(a.Sounds, b.Sounds), each(a.CrowdSounds, b.CrowdSounds), each(a.Crowd, b.Crowd), each(a.Repeats, b.Repeats);
+    each(a.speeds, b.speeds), each(a.cameraRegions, b.cameraRegions), each(a.cameraKeys, b.cameraKeys);
+    each(a.transitions, b.transitions), each(a.effects, b.effects), each(a.overlays, b.overlays);
+    each(a.sounds, b.sounds), each(a.crowdSounds, b.crowdSounds), each(a.crowd, b.crowd), each(a.repeats, b.repeats);
 }
 
 }  // namespace
 
 ReplayEdit RoundEdit(ReplayEdit show, float offset) {
-    show.TrimStart = 0, show.TrimEnd = -1;
+    show.trimStart = 0, show.trimEnd = -1;
     ForEachList(show, show, [](auto& list, auto&) { list.clear(); });
-    for (ReplayAudio& clip : show.Audio) clip.Start -= offset, clip.End -= offset;
+    for (ReplayAudio& clip : show.audio) clip.start -= offset, clip.end -= offset;
     return show;
 }
 
 void Splice(ReplayEdit& show, ReplayEdit part, const ReplayRound& round, bool first, bool last, std::string_view eventName) {
-    std::erase_if(part.Transitions, [&](const ReplayTransition& transition) {
-        return transition.Type == ReplayTransitionType::StingerLogo
+    std::erase_if(part.transitions, [&](const ReplayTransition& transition) {
+        return transition.type == ReplayTransitionType::StingerLogo
                    ? !first
-                   : transition.Type == ReplayTransitionType::DipBlack && !last;
+                   : transition.type == ReplayTransitionType::DipBlack && !last;
     });
-    std::erase_if(part.Overlays, [&](const ReplayOverlay& overlay) {
-        return overlay.Stat == "Open" ? !first : IsEndGraphic(overlay) && !last;
+    std::erase_if(part.overlays, [&](const ReplayOverlay& overlay) {
+        return overlay.stat == "Open" ? !first : IsEndGraphic(overlay) && !last;
     });
-    for (ReplayOverlay& overlay : part.Overlays)
-        if (overlay.Stat == "Open") overlay.Text = eventName;
+    for (ReplayOverlay& overlay : part.overlays)
+        if (overlay.stat == "Open") overlay.text = eventName;
     ForEachList(show, part, [&](auto& all, auto& own) { MoveInto(all, own, round); });
 }
 
 void AddRoundBreak(ReplayEdit& show, const ReplayRound& round, int index, float at, float showStart) {
-    show.Transitions.push_back({.Time = ShiftPlayback(show, at, -kRoundDip / 2, showStart),
-                                .Type = ReplayTransitionType::DipBlack,
-                                .Duration = kRoundDip,
-                                .Auto = true});
+    show.transitions.push_back({.time = ShiftPlayback(show, at, -kRoundDip / 2, showStart),
+                                .type = ReplayTransitionType::DipBlack,
+                                .duration = kRoundDip,
+                                .automatic = true});
     const float from = ShiftPlayback(show, at, kRoundDip / 2 + kRoundCardDelay, round.End());
     ReplayOverlay card = DriverCard(from, ShiftPlayback(show, from, kRoundCardHold, round.End()), -1);
-    if (card.Start >= card.End) return;
-    card.Text = RoundTitle(round.Source->Meta, index + 1);
-    const auto& trucks = round.Source->Trucks;
-    if (const auto rival = std::ranges::find(trucks, false, &ReplayTruck::IsPlayer); rival != trucks.end()) {
-        card.Truck = ShowNumber(round, int(rival - trucks.begin()));
-        card.Text = Language::GetTranslation(LanguageKey("replay_round_vs", "{0} · VS").With(card.Text));
+    if (card.start >= card.end) return;
+    card.text = RoundTitle(round.source->meta, index + 1);
+    const auto& trucks = round.source->trucks;
+    if (const auto rival = std::ranges::find(trucks, false, &ReplayTruck::isPlayer); rival != trucks.end()) {
+        card.truck = ShowNumber(round, int(rival - trucks.begin()));
+        card.text = Language::GetTranslation(LanguageKey("replay_round_vs", "{0} · VS").With(card.text));
     }
-    show.Overlays.push_back(std::move(card));
+    show.overlays.push_back(std::move(card));
 }
 
 std::string RoundTitle(const ReplayMeta& meta, int fallback) {
-    if (!meta.RoundName.empty()) return meta.RoundName;
+    if (!meta.roundName.empty()) return meta.roundName;
     return Language::GetTranslation(
-        LanguageKey("replay_round_n", "ROUND {0}").With(meta.Round >= 1 ? meta.Round : fallback));
+        LanguageKey("replay_round_n", "ROUND {0}").With(meta.round >= 1 ? meta.round : fallback));
 }
 
 }  // namespace game::directing

@@ -22,17 +22,17 @@ constexpr Shot kBattleShots[] = {Shot::Wide, Shot::TwoShot, Shot::Wide, Shot::Wi
 // Each new shot begins where the list ends.
 class ShotList {
 public:
-    explicit ShotList(Direction& d) : d_(d), set_(d.set), shots_(d.edit.CameraRegions), focus_(d.set.focusTruck) {}
+    explicit ShotList(Direction& d) : d_(d), set_(d.set), shots_(d.edit.cameraRegions), focus_(d.set.focusTruck) {}
 
     void Lay() {
         Open();
         for (const Moment& m : d_.picked)
-            if (Cursor() < d_.end && (m.Time >= Cursor() + 1 || m.Kind == MomentKind::Battle)) Show(m);
+            if (Cursor() < d_.end && (m.time >= Cursor() + 1 || m.kind == MomentKind::Battle)) Show(m);
         Close();
     }
 
 private:
-    float Cursor() const { return shots_.empty() ? d_.start : shots_.back().End; }
+    float Cursor() const { return shots_.empty() ? d_.start : shots_.back().end; }
     const Region* Previous() const { return shots_.empty() ? nullptr : &shots_.back(); }
 
     void Open() {
@@ -43,18 +43,18 @@ private:
     }
 
     void Show(const Moment& m) {
-        Fill(m.Time - m.Lead());
-        const auto add = [&](Shot shot, float to) { AddShot(shot, to, m.Truck, m); };
+        Fill(m.time - m.Lead());
+        const auto add = [&](Shot shot, float to) { AddShot(shot, to, m.truck, m); };
         const auto leadUp = [&](Shot shot) {
-            m.Time - Cursor() >= kShotMin || shots_.empty() ? add(shot, m.Time) : Extend(m.Time);
+            m.time - Cursor() >= kShotMin || shots_.empty() ? add(shot, m.time) : Extend(m.time);
         };
-        switch (m.Kind) {
+        switch (m.kind) {
             case MomentKind::Jump:
-                if (m.Duration >= kLandingCutAir) add(Shot::Air, m.Time + kLandingCutAt * m.Duration);
-                add(m.Duration >= kLandingCutAir ? Shot::Landing : Shot::Air, m.End() + kLandingHold);
+                if (m.duration >= kLandingCutAir) add(Shot::Air, m.time + kLandingCutAt * m.duration);
+                add(m.duration >= kLandingCutAir ? Shot::Landing : Shot::Air, m.End() + kLandingHold);
                 return add(Shot::LowLead, m.Tail());
             case MomentKind::Impact: return add(Shot::Impact, m.Tail());
-            case MomentKind::Wreck: return add(Shot::Impact, m.Time + kWreckImpactHold), add(Shot::Aftermath, m.Tail());
+            case MomentKind::Wreck: return add(Shot::Impact, m.time + kWreckImpactHold), add(Shot::Aftermath, m.Tail());
             case MomentKind::Collision: return leadUp(Shot::TwoShot), add(Shot::Impact, m.Tail());
             case MomentKind::Overtake: return leadUp(Shot::Wide), add(Shot::TwoShot, m.Tail());
             case MomentKind::NearMiss: return add(Shot::TwoShot, m.Tail());
@@ -79,15 +79,15 @@ private:
 
     // Shots that would be left with no more than `shortest` go.
     void EndAt(float time, float shortest) {
-        std::erase_if(shots_, [&](const Region& shot) { return shot.Start >= time - shortest; });
+        std::erase_if(shots_, [&](const Region& shot) { return shot.start >= time - shortest; });
         shots_.empty() ? AddFiller(time, focus_) : Extend(time);
     }
 
-    void Extend(float to) { shots_.back().End = to; }
+    void Extend(float to) { shots_.back().end = to; }
 
     void AddShot(Shot shot, float to, int truck, const Moment& moment = {}) {
         if (Cursor() >= to) return;
-        if (Previous() && Previous()->Shot == shot)
+        if (Previous() && Previous()->shot == shot)
             shot = shot == Shot::Rival ? Shot::TwoShot : shot == Shot::Landing ? Shot::Impact : Shot::Wide;
         const ShotWish wish{shot, Cursor(), to, truck, moment};
         Add(BestPlacement(set_, Previous(), wish), wish);
@@ -121,7 +121,7 @@ private:
     void AddFiller(float to, int truck) {
         if (set_.racing && ShotsSinceMaster() >= kRacingMasterEvery - 1) return AddMaster(to, truck);
         const int count = std::size(kFillers), first = int(d_.Roll(Cursor()) * count);
-        ShotWish wish{Shot::Wide, Cursor(), to, truck, {.Time = (Cursor() + to) / 2}};
+        ShotWish wish{Shot::Wide, Cursor(), to, truck, {.time = (Cursor() + to) / 2}};
         std::optional<Placement> best;
         for (int i = 0; i < count; i++) {
             wish.shot = kFillers[(first + i) % count];
@@ -135,37 +135,37 @@ private:
 
     int ShotsSinceMaster() const {
         const auto onMaster = [&](const Region& shot) {
-            return shot.Shot == Shot::Wide && Distance(shot.Anchor, set_.arena.stations.front().Position) < 1;
+            return shot.shot == Shot::Wide && Distance(shot.anchor, set_.arena.stations.front().position) < 1;
         };
         return int(std::ranges::find_if(shots_ | std::views::reverse, onMaster) - shots_.rbegin());
     }
 
     bool UsedRecently(Shot shot) const {
         return shot != Shot::Wide &&
-               std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::Shot);
+               std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::shot);
     }
 
     // After two shots of one truck, another to which something happens; now and then the nearest rival. Never at the finish.
     int FillerTruck(float to) const {
         if (set_.footage.TruckCount() < 2 || shots_.empty()) return focus_;
-        const int last = shots_.back().Truck;
+        const int last = shots_.back().truck;
         const float from = Cursor();
         if (const auto finish = d_.Finish(); finish && *finish >= from && *finish <= to) return focus_;
         const Moment* best = nullptr;
-        if (shots_.size() >= 2 && shots_.end()[-2].Truck == last)
+        if (shots_.size() >= 2 && shots_.end()[-2].truck == last)
             for (const Moment& m : d_.found)
-                if (m.Truck != last && to > m.Time - m.Lead() && from < m.Tail() && m.Score > (best ? best->Score : 0))
+                if (m.truck != last && to > m.time - m.Lead() && from < m.Tail() && m.score > (best ? best->score : 0))
                     best = &m;
-        if (best) return best->Truck;
+        if (best) return best->truck;
         return last == focus_ && d_.Roll(from * 1.7f) < kRivalFillerShare ? set_.footage.Partner(focus_, (from + to) / 2)
                                                                           : focus_;
     }
 
     void AddBattle(const Moment& battle) {
         const float to = battle.Tail();
-        for (int k = int(d_.Roll(battle.Time) * 4); to - Cursor() >= kShotMin; k++) {
+        for (int k = int(d_.Roll(battle.time) * 4); to - Cursor() >= kShotMin; k++) {
             const float cut = NextCut(Cursor() * 2.3f, to);
-            AddShot(kBattleShots[k % 4], to - cut < kShotMin ? to : cut, k % 4 < 2 ? battle.Truck : battle.Other, battle);
+            AddShot(kBattleShots[k % 4], to - cut < kShotMin ? to : cut, k % 4 < 2 ? battle.truck : battle.other, battle);
         }
         Fill(to);
     }
@@ -173,14 +173,14 @@ private:
     void AddCrowdShot() {
         std::vector<Vec3> places;
         for (const Station& station : set_.arena.stations)
-            if (station.Kind == StationKind::LongLens &&
-                Dot(station.Position - set_.arena.bounds.centre, set_.arena.standSide) > 0.01f)
-                places.push_back(station.Position);
+            if (station.kind == StationKind::LongLens &&
+                Dot(station.position - set_.arena.bounds.centre, set_.arena.standSide) > 0.01f)
+                places.push_back(station.position);
         if (places.empty()) return;
         Region crowd = NewShot(Shot::Crowd, Cursor(), d_.end, focus_);
-        crowd.Anchor = places[std::size_t(d_.Roll(crowd.Start * 1.3f) * float(places.size()))];
-        crowd.Frame = kCrowdFrame;
-        crowd.Side = d_.Roll(crowd.Start * 2.1f) < 0.5f ? -1 : 1;
+        crowd.anchor = places[std::size_t(d_.Roll(crowd.start * 1.3f) * float(places.size()))];
+        crowd.frame = kCrowdFrame;
+        crowd.side = d_.Roll(crowd.start * 2.1f) < 0.5f ? -1 : 1;
         shots_.push_back(crowd);
     }
 

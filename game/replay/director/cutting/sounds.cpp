@@ -20,7 +20,7 @@ struct Cue {
 };
 
 std::string_view SoundTag(const Moment& m) {
-    switch (m.Kind) {
+    switch (m.kind) {
         case MomentKind::Jump: return m.AirSize() >= 2 ? "bigair" : "";
         case MomentKind::Impact:
         case MomentKind::Collision: return "hit";
@@ -44,9 +44,9 @@ std::vector<Cue> Cues(const Direction& d) {
     const auto [runStart, horn] = d.ClockMarks();
     if (runStart && *runStart > d.start) add({*runStart, "start", true});
     if (horn) add({*horn, "horn", true});
-    for (const ReplaySpeedRegion& region : d.edit.Speeds)
-        if (region.Speed < 1) add({region.Start, "slowmo", true});
-    for (const Moment& m : d.picked) add({std::max(m.Time, m.ApexTime), SoundTag(m), false});
+    for (const ReplaySpeedRegion& region : d.edit.speeds)
+        if (region.speed < 1) add({region.start, "slowmo", true});
+    for (const Moment& m : d.picked) add({std::max(m.time, m.apexTime), SoundTag(m), false});
     StableSort(cues, {}, &Cue::time);
     return cues;
 }
@@ -54,7 +54,7 @@ std::vector<Cue> Cues(const Direction& d) {
 std::vector<std::string> SoundsTagged(std::string_view tag) {
     std::vector<std::string> ids;
     for (const ReplaySfxCatalog::Sound& sound : ReplaySfxCatalog::Sounds())
-        if (sound.HasTag(tag) && !sound.IsVoice()) ids.push_back(sound.Id);
+        if (sound.HasTag(tag) && !sound.IsVoice()) ids.push_back(sound.id);
     return ids;
 }
 
@@ -73,20 +73,24 @@ std::string SoundBag::Draw(engine::Random& random, std::string_view ratherNot) {
 }
 
 void AddSounds(Direction& d) {
-    engine::Random random(StableHash(d.Meta().Id));
+    engine::Random random(StableHash(d.Meta().id));
     std::map<std::string_view, SoundBag> bags;
-    ReplaySound last{.Time = -engine::kInfinity};
+    ReplaySound last{.time = -engine::kInfinity};
     const auto place = [&](float time, std::string_view tag) {
-        std::string id = bags.try_emplace(tag, SoundsTagged(tag)).first->second.Draw(random, last.Sound);
+        std::string id = bags.try_emplace(tag, SoundsTagged(tag)).first->second.Draw(random, last.sound);
         if (id.empty()) return;
         const float decibels = float(random.Share() - 1) * 2 * kSoundVolumeJitter;
         const float pitch = 1 + float(2 * random.Share() - 1) * kSoundPitchJitter;
-        last = {.Time = time, .Sound = std::move(id), .Volume = std::pow(10.f, decibels / 20), .Pitch = pitch, .Auto = true};
-        d.edit.Sounds.push_back(last);
+        last = {.time = time,
+                .sound = std::move(id),
+                .volume = std::pow(10.f, decibels / 20),
+                .pitch = pitch,
+                .automatic = true};
+        d.edit.sounds.push_back(last);
     };
     for (const Cue& cue : Cues(d))
-        if (cue.isAnchor || cue.time - last.Time >= kSoundGap) place(cue.time, cue.tag);
-    if (const float finish = d.end - kFinishSoundLead; finish - last.Time >= 2 && finish > d.start) place(finish, "finish");
+        if (cue.isAnchor || cue.time - last.time >= kSoundGap) place(cue.time, cue.tag);
+    if (const float finish = d.end - kFinishSoundLead; finish - last.time >= 2 && finish > d.start) place(finish, "finish");
 }
 
 }  // namespace game::directing

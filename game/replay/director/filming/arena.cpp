@@ -56,21 +56,21 @@ std::optional<CableWire> ClipToArena(const Bounds& arena, Vec3 through, Vec3 way
 }  // namespace
 
 float Station::StationScore(Vec3 truck, Vec3 heading) const {
-    const Vec3 way = RemoveY(truck - Position);
-    const float distance = Length(way), reach = StationReach(Kind);
+    const Vec3 way = RemoveY(truck - position);
+    const float distance = Length(way), reach = StationReach(kind);
     if (distance > reach) return -kInfinity;
     const float coming = distance > 0.01f ? -Dot(heading, way / distance) : 0;
     return 1 - std::abs(coming) + std::max(coming, 0.f) * 0.5f - std::max(-coming, 0.f) - distance / reach;
 }
 
 float CableWire::FlatDistanceToWire(Vec3 point) const {
-    const Vec3 along = RemoveY(B - A), way = RemoveY(point - A);
+    const Vec3 along = RemoveY(b - a), way = RemoveY(point - a);
     return Length(way - along * Clamp01(Dot(way, along) / std::max(Dot(along, along), 1e-4f)));
 }
 
 Vec3 FlightDirection(const Footage& footage, int truck, const Moment& jump) {
-    const Vec3 way = RemoveY(footage.Position(truck, jump.End()) - footage.Position(truck, jump.Time));
-    return Dot(way, way) > 1 ? Normalise(way) : footage.Heading(truck, jump.Time);
+    const Vec3 way = RemoveY(footage.Position(truck, jump.End()) - footage.Position(truck, jump.time));
+    return Dot(way, way) > 1 ? Normalise(way) : footage.Heading(truck, jump.time);
 }
 
 Arena::Arena(const Footage& footage, Vec3 otherwiseAround) : bounds(MeasureArena(footage, otherwiseAround)) {
@@ -85,7 +85,7 @@ float Arena::ArenaMargin(Vec3 point) const {
 
 void Arena::HangCableWires(const ReplayMeta& meta) {
     if (2 * Length(RemoveY(bounds.half)) > kCableMaxSpan) return;
-    Random random(StableHash(meta.LevelKind + "/" + meta.LevelKey));
+    Random random(StableHash(meta.levelKind + "/" + meta.levelKey));
     const auto draw = [&] { return float(random.Share()); };
     const float first = draw() * 180, span = 2 * std::min(bounds.half.x, bounds.half.z);
     for (int i = 0; i < kCableWires; i++) {
@@ -100,7 +100,7 @@ void Arena::PlaceStations(const ReplayMeta& meta) {
     const bool wide = bounds.half.x >= bounds.half.z;
     const Vec3 along = wide ? Vec3::Right() : Vec3::Forward(), across = wide ? Vec3::Forward() : Vec3::Right();
     const float halfLong = Dot(bounds.half, along), halfShort = Dot(bounds.half, across);
-    const int32_t hash = StableHash(meta.LevelKind + "/stations/" + meta.LevelKey);
+    const int32_t hash = StableHash(meta.levelKind + "/stations/" + meta.levelKey);
     standSide = hash & 1 ? -across : across;
     const Vec3 stand = bounds.centre + standSide * (halfShort + kStandSetback), end = hash & 2 ? -along : along;
     AddStation(StationKind::Master, stand + standSide * kMasterSetback, kMasterHeight, -standSide);
@@ -125,15 +125,15 @@ void Arena::PlaceRamps(const Footage& footage, std::span<const Moment> moments) 
     ramps.clear();
     for (const Moment& m : moments) {
         if (!m.IsJump()) continue;
-        const Vec3 way = FlightDirection(footage, m.Truck, m);
+        const Vec3 way = FlightDirection(footage, m.truck, m);
         const Vec3 aside = RightOf(way) * (Dot(RightOf(way), standSide) < 0 ? -kRampOffset : kRampOffset);
-        AddRamp(footage.Position(m.Truck, m.Time) + way * kRampAhead + aside);
-        AddRamp(footage.Position(m.Truck, m.End()) + way * kRampBeyond + aside);
+        AddRamp(footage.Position(m.truck, m.time) + way * kRampAhead + aside);
+        AddRamp(footage.Position(m.truck, m.End()) + way * kRampBeyond + aside);
     }
 }
 
 void Arena::AddRamp(Vec3 place) {
-    if (std::ranges::any_of(ramps, [&](const Station& ramp) { return Distance(ramp.Position, place) < kRampCluster; }))
+    if (std::ranges::any_of(ramps, [&](const Station& ramp) { return Distance(ramp.position, place) < kRampCluster; }))
         return;
     place.y = GroundBelow(place) + kRampHeight;
     if (!Blocked(place)) ramps.push_back({StationKind::Ramp, place});

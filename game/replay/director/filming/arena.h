@@ -12,15 +12,15 @@ enum class StationKind { Master, LongLens, Ramp };
 
 // A camera that stands still.
 struct Station {
-    StationKind Kind;
-    Vec3 Position;
+    StationKind kind;
+    Vec3 position;
 
     // Best for a truck that passes side on, and near. Minus infinity: out of reach.
     float StationScore(Vec3 truck, Vec3 heading) const;
 };
 
 struct CableWire {
-    Vec3 A, B;
+    Vec3 a, b;
 
     float FlatDistanceToWire(Vec3) const;
 };

@@ -26,52 +26,52 @@ Camera& MakeBars() {
 
 }  // namespace
 
-BorrowedCamera::BorrowedCamera() : _bars(&MakeBars()), _shadow(Find::First<ProjectedShadow>()) {
+BorrowedCamera::BorrowedCamera() : bars_(&MakeBars()), shadow_(Find::First<ProjectedShadow>()) {
     if (CameraBase* controller = Generator::Cameras::CurrentCamera(); controller && controller->selectedCamera) {
-        _controller = controller, _controllerWasEnabled = controller->Enabled();
+        controller_ = controller, controllerWasEnabled_ = controller->Enabled();
         controller->SetEnabled(false);
-        _camera = controller->selectedCamera, _cameraParent = _camera->GetTransform().Parent();
-        _camera->GetTransform().SetParent(nullptr, Keep::World);
+        camera_ = controller->selectedCamera, cameraParent_ = camera_->GetTransform().Parent();
+        camera_->GetTransform().SetParent(nullptr, Keep::World);
     } else {
-        _camera = &SceneObject::Create("ReplayCamera").Add<Camera>();
-        _camera->GetObject().Add<AudioListener>();
+        camera_ = &SceneObject::Create("ReplayCamera").Add<Camera>();
+        camera_->GetObject().Add<AudioListener>();
     }
-    _originalFov = _camera->FieldOfView();
-    _camera->SetEnabled(true);
-    if (_shadow) _shadowWasOn = _shadow->Target();
+    originalFov_ = camera_->FieldOfView();
+    camera_->SetEnabled(true);
+    if (shadow_) shadowWasOn_ = shadow_->Target();
 }
 
 BorrowedCamera::~BorrowedCamera() {
-    if (_bars) Destroy(&_bars->GetObject());
-    if (_shadow) _shadow->SetTarget(_shadowWasOn.Get());
-    if (!_camera) return;
-    if (_controller.IsNull()) {
-        Destroy(&_camera->GetObject());
+    if (bars_) Destroy(&bars_->GetObject());
+    if (shadow_) shadow_->SetTarget(shadowWasOn_.Get());
+    if (!camera_) return;
+    if (controller_.IsNull()) {
+        Destroy(&camera_->GetObject());
         return;
     }
-    _camera->SetPart(kFullViewport), _camera->SetFieldOfView(_originalFov);
-    if (_cameraParent) _camera->GetTransform().SetParent(_cameraParent.Get(), Keep::World);
-    if (_controller) _controller->SetEnabled(_controllerWasEnabled);
+    camera_->SetPart(kFullViewport), camera_->SetFieldOfView(originalFov_);
+    if (cameraParent_) camera_->GetTransform().SetParent(cameraParent_.Get(), Keep::World);
+    if (controller_) controller_->SetEnabled(controllerWasEnabled_);
 }
 
-Camera* BorrowedCamera::Get() const { return _camera.Get(); }
+Camera* BorrowedCamera::Get() const { return camera_.Get(); }
 
 directing::View BorrowedCamera::Now() const {
-    return {_camera->GetTransform().Position(), _camera->GetTransform().Rotation(), _camera->FieldOfView()};
+    return {camera_->GetTransform().Position(), camera_->GetTransform().Rotation(), camera_->FieldOfView()};
 }
 
 void BorrowedCamera::Show(const directing::View& view) {
-    _camera->GetTransform().SetPose(view.position, view.rotation);
-    _camera->SetFieldOfView(view.fov);
+    camera_->GetTransform().SetPose(view.position, view.rotation);
+    camera_->SetFieldOfView(view.fov);
 }
 
 void BorrowedCamera::SetViewport(const Rect& part) {
-    _camera->SetPart(part);
-    if (_bars) _bars->SetEnabled(part != kFullViewport);
+    camera_->SetPart(part);
+    if (bars_) bars_->SetEnabled(part != kFullViewport);
 }
 
 void BorrowedCamera::Shade(Transform& truck) {
-    if (_shadow && _shadow->Target() != &truck) _shadow->SetTarget(&truck);
+    if (shadow_ && shadow_->Target() != &truck) shadow_->SetTarget(&truck);
 }
 
 void BorrowedCamera::Draw(const directing::View& view, RenderTexture& into, Behaviour* without) {
@@ -79,17 +79,17 @@ void BorrowedCamera::Draw(const directing::View& view, RenderTexture& into, Beha
         BorrowedCamera& self;
         Behaviour* step;
         directing::View view = self.Now();
-        Rect part = self._camera->Part();
-        RenderTexture* target = self._camera->Target();
+        Rect part = self.camera_->Part();
+        RenderTexture* target = self.camera_->Target();
 
         ~Restore() {
-            self.Show(view), self._camera->SetTarget(target), self._camera->SetPart(part);
+            self.Show(view), self.camera_->SetTarget(target), self.camera_->SetPart(part);
             if (step) step->SetEnabled(true);
         }
     } const restore{*this, without && without->Enabled() ? without : nullptr};
     if (without) without->SetEnabled(false);
-    Show(view), _camera->SetTarget(&into), _camera->SetPart(kFullViewport);
-    _camera->Draw();
+    Show(view), camera_->SetTarget(&into), camera_->SetPart(kFullViewport);
+    camera_->Draw();
 }
 
 }  // namespace game

@@ -8,11 +8,8 @@ class Camera;
 class RenderTexture;
 }  // namespace engine
 
-namespace VYRFramework {
-class ProjectedShadow;
-}
-
 namespace game {
+class ProjectedShadow;
 
 // The game's camera, taken from whatever steers it, and given back as it was. Where the game has none, one of its own.
 class BorrowedCamera {
@@ -33,12 +30,12 @@ public:
     void Draw(const directing::View&, engine::RenderTexture& into, engine::Behaviour* without);
 
 private:
-    engine::Ref<engine::Camera> _camera, _bars;
-    engine::Ref<engine::Behaviour> _controller;  // null: the camera is our own
-    bool _controllerWasEnabled = false;
-    float _originalFov = 60;
-    engine::Ref<engine::Transform> _cameraParent, _shadowWasOn;
-    engine::Ref<VYRFramework::ProjectedShadow> _shadow;
+    engine::Ref<engine::Camera> camera_, bars_;
+    engine::Ref<engine::Behaviour> controller_;  // null: the camera is our own
+    bool controllerWasEnabled_ = false;
+    float originalFov_ = 60;
+    engine::Ref<engine::Transform> cameraParent_, shadowWasOn_;
+    engine::Ref<ProjectedShadow> shadow_;
 };
 
 }  // namespace game

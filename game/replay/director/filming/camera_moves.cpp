@@ -42,30 +42,30 @@ std::optional<View> Keyframed(const Footage& footage, std::span<const ReplayCame
     if (keys.empty()) return {};
     const int last = int(keys.size()) - 1;
     int i = 0;
-    while (i < last && keys[i + 1].Time <= t) i++;
+    while (i < last && keys[i + 1].time <= t) i++;
     const int next = std::min(i + 1, last);
     const auto glides = [&](int from) {
-        return from >= 0 && from < last && keys[from + 1].Time - keys[from].Time >= kKeyCutGap;
+        return from >= 0 && from < last && keys[from + 1].time - keys[from].time >= kKeyCutGap;
     };
     const ReplayCameraKey &a = keys[i], &b = keys[next];
-    const float e = glides(i) ? SmoothStep((t - a.Time) / (b.Time - a.Time)) : 0;
+    const float e = glides(i) ? SmoothStep((t - a.time) / (b.time - a.time)) : 0;
     const Vec3 place =
-        CatmullRom(keys[i - glides(i - 1)].Position, a.Position, b.Position, keys[next + glides(next)].Position, e);
+        CatmullRom(keys[i - glides(i - 1)].position, a.position, b.position, keys[next + glides(next)].position, e);
     const auto turnOf = [&](const ReplayCameraKey& key) {
-        return key.LookAtTruck < 0 ? key.Rotation : Quat::Look(footage.SmoothedFocus(key.LookAtTruck, t) - place);
+        return key.lookAtTruck < 0 ? key.rotation : Quat::Look(footage.SmoothedFocus(key.lookAtTruck, t) - place);
     };
-    return View{place, Slerp(turnOf(a), turnOf(b), e), Lerp(a.Fov, b.Fov, e)};
+    return View{place, Slerp(turnOf(a), turnOf(b), e), Lerp(a.fov, b.fov, e)};
 }
 
 void ApplyLensEffects(const Footage& footage, const ReplayEdit& edit, float t, int truck, View& view) {
-    for (const ReplayEffectRegion& effect : edit.Effects) {
-        if (t < effect.Start || t >= effect.End) continue;
-        const float elapsed = edit.PlaybackTime(effect.Start, t), remaining = edit.PlaybackTime(t, effect.End);
-        if (effect.Type == ReplayEffectType::FovPunch) FovPunch(view, elapsed, effect.Intensity);
-        if (effect.Type == ReplayEffectType::DollyZoom)
-            DollyZoom(view, footage.SmoothedFocus(truck, t), elapsed, remaining, effect.Intensity);
-        if (effect.Type == ReplayEffectType::DutchTilt)
-            DutchTilt(view, std::min(elapsed, remaining), Hash(effect.Start) < 0.5f ? -effect.Intensity : effect.Intensity);
+    for (const ReplayEffectRegion& effect : edit.effects) {
+        if (t < effect.start || t >= effect.end) continue;
+        const float elapsed = edit.PlaybackTime(effect.start, t), remaining = edit.PlaybackTime(t, effect.end);
+        if (effect.type == ReplayEffectType::FovPunch) FovPunch(view, elapsed, effect.intensity);
+        if (effect.type == ReplayEffectType::DollyZoom)
+            DollyZoom(view, footage.SmoothedFocus(truck, t), elapsed, remaining, effect.intensity);
+        if (effect.type == ReplayEffectType::DutchTilt)
+            DutchTilt(view, std::min(elapsed, remaining), Hash(effect.start) < 0.5f ? -effect.intensity : effect.intensity);
     }
 }
 

@@ -8,18 +8,18 @@ namespace game::directing {
 FilmSet::FilmSet(const ReplayRecording& recording, const Lens& lens, Vec3 cameraAt)
     : footage(recording), lens(lens), arena(footage, cameraAt) {
     for (int truck = 0; truck < footage.TruckCount(); truck++)
-        if (recording.Trucks[truck].IsPlayer) focusTruck = truck;
-    const std::string mode = InCapitals(recording.Meta.GameMode);
+        if (recording.trucks[truck].isPlayer) focusTruck = truck;
+    const std::string mode = InCapitals(recording.meta.gameMode);
     racing = mode.contains("DRAG") || mode.contains("RACE") || recording.PositionAt(focusTruck, recording.Duration()) > 0;
-    salt = float(StableHash(recording.Meta.Id) & 0xFFFF) * 0.0137f;
+    salt = float(StableHash(recording.meta.id) & 0xFFFF) * 0.0137f;
     FindFlights();
 }
 
 FilmSet FilmSet::ForRound(const ReplayRecording& round) const {
     FilmSet set = *this;
     set.footage = Footage(round);
-    const auto player = std::ranges::find_if(round.Trucks, &ReplayTruck::IsPlayer);
-    set.focusTruck = player == round.Trucks.end() ? 0 : int(player - round.Trucks.begin());
+    const auto player = std::ranges::find_if(round.trucks, &ReplayTruck::isPlayer);
+    set.focusTruck = player == round.trucks.end() ? 0 : int(player - round.trucks.begin());
     set.FindFlights();
     return set;
 }

@@ -23,19 +23,19 @@ int CountOccluded(const Pose& truck, Vec3 camera) {
 
 Vec3 LineOfSight(const FilmSet& set, float t, const ReplayCameraRegion& region) {
     const Framing framing = Directed(set, t, region);
-    return framing.Aim - framing.Rig;
+    return framing.aim - framing.rig;
 }
 
 }  // namespace
 
 bool TruckFraming::Framed() const {
     const auto clearOfEdges = [](float at) { return at >= 0.1f && at <= 0.9f; };
-    return InView >= 0.9f && Height >= 0.08f && Height <= 0.7f && clearOfEdges(Centre.x) && clearOfEdges(Centre.y) &&
-           Occluded <= 1 && Pitch <= kMaxShotPitch;
+    return inView >= 0.9f && height >= 0.08f && height <= 0.7f && clearOfEdges(centre.x) && clearOfEdges(centre.y) &&
+           occluded <= 1 && pitch <= kMaxShotPitch;
 }
 
 TruckFraming MeasureFraming(const FilmSet& set, int truck, float t, const View& view) {
-    TruckFraming framing{.Pitch = AimAngles(view.rotation * Vec3::Forward()).y};
+    TruckFraming framing{.pitch = AimAngles(view.rotation * Vec3::Forward()).y};
     const auto pose = set.footage.TruckPose(t, truck);
     if (!pose) return framing;
     const auto onScreen = [&, toCamera = Inverse(view.rotation),
@@ -53,14 +53,14 @@ TruckFraming MeasureFraming(const FilmSet& set, int truck, float t, const View& 
         low = {std::min(low.x, at->x), std::min(low.y, at->y)}, high = {std::max(high.x, at->x), std::max(high.y, at->y)};
     }
     if (inFront < 8) {
-        framing.Height = 1, framing.InView = inside / 8.f;
+        framing.height = 1, framing.inView = inside / 8.f;
     } else {
         const Vec2 size = high - low;
         const float shown = (Clamp01(high.x) - Clamp01(low.x)) * (Clamp01(high.y) - Clamp01(low.y));
-        framing.Height = size.y, framing.InView = size.x * size.y > 1e-6f ? shown / (size.x * size.y) : 0;
+        framing.height = size.y, framing.inView = size.x * size.y > 1e-6f ? shown / (size.x * size.y) : 0;
     }
-    framing.Centre = onScreen(kTruckBox.centre).value_or(framing.Centre);
-    framing.Occluded = CountOccluded(*pose, view.position);
+    framing.centre = onScreen(kTruckBox.centre).value_or(framing.centre);
+    framing.occluded = CountOccluded(*pose, view.position);
     return framing;
 }
 
@@ -69,10 +69,10 @@ Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
     OperatorState camera;
     std::optional<float> lost;
     int steps = 0, framed = 0;
-    for (float t = region.Start; t < region.End; t += kFramingStep, steps++) {
-        View view = camera.OperatorStepTo(set, t, {region.Mode, region.Truck, &region});
-        camera.KeepTruckInView(set, t, region.Truck, view);
-        if (camera.HoldsTruck() ? MeasureFraming(set, region.Truck, t, view).Framed()
+    for (float t = region.start; t < region.end; t += kFramingStep, steps++) {
+        View view = camera.OperatorStepTo(set, t, {region.mode, region.truck, &region});
+        camera.KeepTruckInView(set, t, region.truck, view);
+        if (camera.HoldsTruck() ? MeasureFraming(set, region.truck, t, view).Framed()
                                 : !FirstInSight(view.position, view.position + view.rotation * Vec3::Forward() * 20)) {
             if (result.leaves && !result.back) result.back = t;
             framed++, lost.reset();
@@ -87,13 +87,13 @@ Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
 
 float ShotScore(const FilmSet& set, const ReplayCameraRegion& region, const ReplayCameraRegion* previous) {
     for (int i = 0; i < 6; i++)
-        if (AimAngles(LineOfSight(set, Lerp(region.Start, region.End, (i + 0.5f) / 6), region)).y > kMaxShotPitch)
+        if (AimAngles(LineOfSight(set, Lerp(region.start, region.end, (i + 0.5f) / 6), region)).y > kMaxShotPitch)
             return -kInfinity;
-    if (previous && Angle(LineOfSight(set, previous->End, *previous), LineOfSight(set, region.Start, region)) < kMinCutAngle)
+    if (previous && Angle(LineOfSight(set, previous->end, *previous), LineOfSight(set, region.start, region)) < kMinCutAngle)
         return -kInfinity;
     const float share = FramedShare(set, region).share;
     if (share < kFramedFloor) return -kInfinity;
-    const bool crossesTheLine = previous && Sided(previous->Shot) && Sided(region.Shot) && previous->Side != region.Side;
+    const bool crossesTheLine = previous && Sided(previous->shot) && Sided(region.shot) && previous->side != region.side;
     return 4 * share - (crossesTheLine ? 2 : 0);
 }
 

@@ -6,11 +6,11 @@
 namespace game::directing {
 
 struct TruckFraming {
-    float InView = 0;     // share of its box that is in the picture
-    float Height = 0;     // share of the picture's height
-    float Pitch = 0;      // degrees that the camera looks down
-    Vec2 Centre{-1, -1};  // 0 to 1 over the picture
-    int Occluded = 0;     // of five points on it
+    float inView = 0;     // share of its box that is in the picture
+    float height = 0;     // share of the picture's height
+    float pitch = 0;      // degrees that the camera looks down
+    Vec2 centre{-1, -1};  // 0 to 1 over the picture
+    int occluded = 0;     // of five points on it
 
     bool Framed() const;
 };

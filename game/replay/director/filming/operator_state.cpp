@@ -22,12 +22,12 @@ Framing Frame(const FilmSet& set, float t, const Assignment& job) {
 // The lens opens as a truck takes off, and closes after it has landed.
 float CrashZoom(const FilmSet& set, float t, const ReplayCameraRegion* region) {
     constexpr float kWiden = 1.35f, kAttack = 0.5f, kRelease = 1.2f;
-    if (!region || (region->Shot != ReplayShot::Air && region->Shot != ReplayShot::Wide)) return 1;
+    if (!region || (region->shot != ReplayShot::Air && region->shot != ReplayShot::Wide)) return 1;
     for (const Moment& flight : set.flights)
-        if (flight.Truck == region->Truck && region->Start <= flight.Time && flight.Time <= t &&
+        if (flight.truck == region->truck && region->start <= flight.time && flight.time <= t &&
             t <= flight.End() + kRelease)
             return Lerp(1, kWiden,
-                        SmoothStep((t - flight.Time) / kAttack) * (1 - SmoothStep((t - flight.End()) / kRelease)));
+                        SmoothStep((t - flight.time) / kAttack) * (1 - SmoothStep((t - flight.End()) / kRelease)));
     return 1;
 }
 
@@ -67,26 +67,26 @@ View OperatorState::Operate(const FilmSet& set, float t, const Assignment& job) 
             OperatorStepTo(set, before, job);
     }
     View view = OperatorStepTo(set, t, job);
-    const float x = hands_.ShakeRate * t;
-    view.rotation = Quat::Euler({pitch_ + hands_.Shake * Shake(x, 7.1f) * 0.7f, yaw_ + hands_.Shake * Shake(x, 0.3f), 0});
+    const float x = hands_.shakeRate * t;
+    view.rotation = Quat::Euler({pitch_ + hands_.shake * Shake(x, 7.1f) * 0.7f, yaw_ + hands_.shake * Shake(x, 0.3f), 0});
     return view;
 }
 
 View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment& job) {
     const Framing framing = Frame(set, t, job);
     const float seconds = t - std::exchange(time_, t);
-    hands_ = framing.Operator;
-    holdsTruck_ = !framing.Free && !framing.Subject;
+    hands_ = framing.op;
+    holdsTruck_ = !framing.free && !framing.subject;
 
-    const Vec3 velocity = set.footage.Velocity(job.truck, t), track = Normalise(framing.Track);
-    const Vec3 rigLead = framing.Track == Vec3{} ? velocity : track * Dot(velocity, track);
-    const float lead = framing.Free ? 0 : Lerp(kLeadMin, kLeadMax, Length(RemoveY(velocity)) / kLeadFullSpeed);
-    const Vec3 aim = framing.Aim + RemoveY(velocity) * lead;
+    const Vec3 velocity = set.footage.Velocity(job.truck, t), track = Normalise(framing.track);
+    const Vec3 rigLead = framing.track == Vec3{} ? velocity : track * Dot(velocity, track);
+    const float lead = framing.free ? 0 : Lerp(kLeadMin, kLeadMax, Length(RemoveY(velocity)) / kLeadFullSpeed);
+    const Vec3 aim = framing.aim + RemoveY(velocity) * lead;
 
-    const uint32_t shot = uint32_t(job.truck) + uint32_t(job.mode) * 31 + uint32_t(framing.Shot) * 961;
+    const uint32_t shot = uint32_t(job.truck) + uint32_t(job.mode) * 31 + uint32_t(framing.shot) * 961;
     const bool isCut = std::exchange(shot_, shot) != shot;
     if (isCut) {
-        rig_ = framing.Rig, rigVelocity_ = rigLead, zoom_ = framing.Fov;
+        rig_ = framing.rig, rigVelocity_ = rigLead, zoom_ = framing.fov;
         yawVelocity_ = pitchVelocity_ = zoomVelocity_ = 0;
         AimAt(aim);
     } else if (seconds > 0) {
@@ -94,18 +94,18 @@ View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment
     }
     if (isCut || seconds > 0) {
         if (holdsTruck_) HoldTruckInFrame(set, t, job.truck);
-        else if (!framing.Free) HoldInFrame(set.lens, *framing.Subject);
+        else if (!framing.free) HoldInFrame(set.lens, *framing.subject);
     }
     return {rig_, Looking(), std::min(FovOf(CrashZoom(set, t, job.directed) * HalfTan(zoom_)), kMaxLensFov)};
 }
 
 void OperatorState::Follow(const Framing& framing, Vec3 rigLead, Vec3 aim, float seconds) {
-    rig_ = hands_.RigLag > 0 ? SmoothDamp(rig_, framing.Rig + rigLead * hands_.RigLag, rigVelocity_, hands_.RigLag, seconds)
-                             : framing.Rig;
+    rig_ = hands_.rigLag > 0 ? SmoothDamp(rig_, framing.rig + rigLead * hands_.rigLag, rigVelocity_, hands_.rigLag, seconds)
+                             : framing.rig;
     const auto [yaw, pitch] = AimAngles(aim - rig_);
-    yaw_ = SmoothDamp(yaw_, yaw_ + DeltaAngle(yaw_, yaw), yawVelocity_, hands_.AimLag, seconds);
-    pitch_ = SmoothDamp(pitch_, pitch_ + DeltaAngle(pitch_, pitch), pitchVelocity_, hands_.AimLag, seconds);
-    zoom_ = SmoothDamp(zoom_, framing.Fov, zoomVelocity_, hands_.ZoomLag, seconds);
+    yaw_ = SmoothDamp(yaw_, yaw_ + DeltaAngle(yaw_, yaw), yawVelocity_, hands_.aimLag, seconds);
+    pitch_ = SmoothDamp(pitch_, pitch_ + DeltaAngle(pitch_, pitch), pitchVelocity_, hands_.aimLag, seconds);
+    zoom_ = SmoothDamp(zoom_, framing.fov, zoomVelocity_, hands_.zoomLag, seconds);
 }
 
 void OperatorState::AimAt(Vec3 point) {

@@ -43,20 +43,20 @@ float PairFov(const FilmSet& set, Vec3 rig, Vec3 a, Vec3 b, float padding) {
 }
 
 float Progress(const Region& region, float t) {
-    return Clamp01((t - region.Start) / std::max(region.End - region.Start, 0.01f));
+    return Clamp01((t - region.start) / std::max(region.end - region.start, 0.01f));
 }
 
 // ---- Cameras that stand
 
 Framing AnchoredShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kFieldCameraRange = 12;
-    const Vec3 subject = set.footage.Focus(region.Truck, t);
-    const bool inTheThick = (region.Shot == ReplayShot::Impact || region.Shot == ReplayShot::Aftermath) &&
-                            Distance(region.Anchor, subject) < kFieldCameraRange;
-    return {.Rig = region.Anchor,
-            .Aim = subject,
-            .Fov = ShotFov(set, region.Anchor, subject, region.Frame),
-            .Operator = inTheThick ? kHandheld : kTripod};
+    const Vec3 subject = set.footage.Focus(region.truck, t);
+    const bool inTheThick = (region.shot == ReplayShot::Impact || region.shot == ReplayShot::Aftermath) &&
+                            Distance(region.anchor, subject) < kFieldCameraRange;
+    return {.rig = region.anchor,
+            .aim = subject,
+            .fov = ShotFov(set, region.anchor, subject, region.frame),
+            .op = inTheThick ? kHandheld : kTripod};
 }
 
 // The stands across the arena, in a slow pan.
@@ -64,14 +64,14 @@ Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kCrowdPan = 6, kStandsBehind = 20;
     const Arena& arena = set.arena;
     const float far = std::abs(Dot(arena.bounds.half, arena.standSide)) + kStandsBehind;
-    const float pan = region.Side * (Progress(region, t) - 0.5f) * kCrowdPan;
+    const float pan = region.side * (Progress(region, t) - 0.5f) * kCrowdPan;
     const Vec3 aim =
         arena.bounds.centre - arena.standSide * far + RightOf(arena.standSide) * pan + kUp * (1.5f * kStandHeight);
-    return {.Rig = region.Anchor,
-            .Aim = aim,
-            .Free = true,
-            .Fov = ShotFov(set, region.Anchor, aim, region.Frame),
-            .Operator = kTripod};
+    return {.rig = region.anchor,
+            .aim = aim,
+            .free = true,
+            .fov = ShotFov(set, region.anchor, aim, region.frame),
+            .op = kTripod};
 }
 
 int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
@@ -90,46 +90,46 @@ int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
 
 Vec3 TvPost(const FilmSet& set, float t, int truck) {
     const float start = set.TvSegment() * std::floor(t / set.TvSegment());
-    return set.arena.stations[TvStation(set, start, truck, TvStation(set, start - set.TvSegment(), truck, -1))].Position;
+    return set.arena.stations[TvStation(set, start, truck, TvStation(set, start - set.TvSegment(), truck, -1))].position;
 }
 
 // ---- Cameras that move
 
 Framing OrbitShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kRadius = 9, kHeight = 1.8f, kRate = 25;
-    const float angle = Hash(region.Start) * 360 + region.Side * (t - region.Start) * kRate;
+    const float angle = Hash(region.start) * 360 + region.side * (t - region.start) * kRate;
     const Vec3 out = Quat::AngleAxis(angle, kUp) * Vec3::Forward() * (kRadius * set.lens.Stretch());
-    return {.Rig = set.footage.SmoothedFocus(region.Truck, t) + out + kUp * kHeight,
-            .Aim = set.footage.Focus(region.Truck, t),
-            .Fov = set.lens.originalFov,
-            .Operator = kDrone};
+    return {.rig = set.footage.SmoothedFocus(region.truck, t) + out + kUp * kHeight,
+            .aim = set.footage.Focus(region.truck, t),
+            .fov = set.lens.originalFov,
+            .op = kDrone};
 }
 
 // 1 or -1, for the whole shot: by chance, unless that side leaves the arena.
 float DroneSide(const FilmSet& set, const Region& region, float offset) {
     constexpr float kArenaInset = 3;
-    const float side = Hash(region.Start + 5) > 0.5f ? -1 : 1;
-    const Vec3 from = set.footage.SmoothedFocus(region.Truck, region.Start);
-    const Vec3 out = RightOf(set.footage.Heading(region.Truck, region.Start)) * (side * offset);
+    const float side = Hash(region.start + 5) > 0.5f ? -1 : 1;
+    const Vec3 from = set.footage.SmoothedFocus(region.truck, region.start);
+    const Vec3 out = RightOf(set.footage.Heading(region.truck, region.start)) * (side * offset);
     const float margin = set.arena.ArenaMargin(from + out);
     return margin < kArenaInset && margin < set.arena.ArenaMargin(from - out) ? -side : side;
 }
 
 Framing DroneTrackShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kOffset = 12, kBehind = 6, kHeight = 5;
-    const Vec3 heading = set.footage.Heading(region.Truck, t);
+    const Vec3 heading = set.footage.Heading(region.truck, t);
     const Vec3 out = RightOf(heading) * (DroneSide(set, region, kOffset) * kOffset) - heading * kBehind + kUp * kHeight;
-    return {.Rig = set.footage.SmoothedFocus(region.Truck, t) + out * set.lens.Stretch(),
-            .Aim = set.footage.Focus(region.Truck, t),
-            .Fov = set.lens.originalFov,
-            .Operator = kDrone};
+    return {.rig = set.footage.SmoothedFocus(region.truck, t) + out * set.lens.Stretch(),
+            .aim = set.footage.Focus(region.truck, t),
+            .fov = set.lens.originalFov,
+            .op = kDrone};
 }
 
 // Now and then the second nearest, for a change.
 const CableWire& NearestWire(const FilmSet& set, const Region& region) {
     constexpr float kCableSampleSpan = 5;
     Vec3 way[5];
-    for (int i = 0; i < 5; i++) way[i] = set.footage.Position(region.Truck, region.Start + kCableSampleSpan / 4 * i);
+    for (int i = 0; i < 5; i++) way[i] = set.footage.Position(region.truck, region.start + kCableSampleSpan / 4 * i);
     std::pair<float, const CableWire*> nearest{kInfinity, &set.arena.wires[0]}, second = nearest;
     for (const CableWire& wire : set.arena.wires) {
         float sum = 0;
@@ -137,7 +137,7 @@ const CableWire& NearestWire(const FilmSet& set, const Region& region) {
         if (sum < nearest.first) second = std::exchange(nearest, {sum, &wire});
         else if (sum < second.first) second = {sum, &wire};
     }
-    return *(Hash(region.Start + 9) > 0.7f ? second : nearest).second;
+    return *(Hash(region.start + 9) > 0.7f ? second : nearest).second;
 }
 
 // It trails the truck by so much that it looks down at 20 degrees.
@@ -145,79 +145,78 @@ Framing CableCamShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kCableTrail = 3, kCableSlope = 0.36397022f, kCableFrameHeight = 8, kNarrowest = 20;
     if (set.arena.wires.empty()) return DroneTrackShot(set, t, region);
     CableWire wire = NearestWire(set, region);
-    if (Dot(wire.B - wire.A, set.footage.Heading(region.Truck, region.Start)) < 0) std::swap(wire.A, wire.B);
-    const Vec3 along = Normalise(wire.B - wire.A), focus = set.footage.Focus(region.Truck, t);
-    const float aside = wire.FlatDistanceToWire(focus), drop = std::max(wire.A.y - focus.y, 0.f) / kCableSlope;
+    if (Dot(wire.b - wire.a, set.footage.Heading(region.truck, region.start)) < 0) std::swap(wire.a, wire.b);
+    const Vec3 along = Normalise(wire.b - wire.a), focus = set.footage.Focus(region.truck, t);
+    const float aside = wire.FlatDistanceToWire(focus), drop = std::max(wire.a.y - focus.y, 0.f) / kCableSlope;
     const float back = std::max(std::sqrt(std::max(drop * drop - aside * aside, 0.f)), kCableTrail);
-    const Vec3 rig = wire.A + along * std::clamp(Dot(along, focus - wire.A) - back, 0.f, Distance(wire.A, wire.B));
-    return {.Rig = rig,
-            .Track = along,
-            .Aim = focus,
-            .Fov = ShotFov(set, rig, focus, kCableFrameHeight, kNarrowest, set.lens.originalFov),
-            .Operator = kCableCam};
+    const Vec3 rig = wire.a + along * std::clamp(Dot(along, focus - wire.a) - back, 0.f, Distance(wire.a, wire.b));
+    return {.rig = rig,
+            .track = along,
+            .aim = focus,
+            .fov = ShotFov(set, rig, focus, kCableFrameHeight, kNarrowest, set.lens.originalFov),
+            .op = kCableCam};
 }
 
 Framing OnboardShot(const FilmSet& set, float t, const Region& region) {
-    const Pose truck = set.footage.TruckPose(t, region.Truck).value_or(Pose{});
+    const Pose truck = set.footage.TruckPose(t, region.truck).value_or(Pose{});
     const Vec3 ahead = Quat::Euler({kOnboardPitch, 0, 0}) * Vec3::Forward() * 20;
-    return {.Rig = truck * kOnboardMount,
-            .Aim = truck * (kOnboardMount + ahead),
-            .Free = true,
-            .Fov = kOnboardFov,
-            .Operator = kMounted};
+    return {.rig = truck * kOnboardMount,
+            .aim = truck * (kOnboardMount + ahead),
+            .free = true,
+            .fov = kOnboardFov,
+            .op = kMounted};
 }
 
 // A crane: up from a tight frame, until most of the arena is in it.
 Framing RevealShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kRise = 22, kLookAway = 0.6f, kArenaShare = 0.6f;
     const float risen = SmoothStep(Progress(region, t));
-    const Vec3 rig = region.Anchor + kUp * (kRise * risen);
-    const Vec3 aim = Lerp(set.footage.Focus(region.Truck, t), set.arena.bounds.centre, kLookAway * risen);
+    const Vec3 rig = region.anchor + kUp * (kRise * risen);
+    const Vec3 aim = Lerp(set.footage.Focus(region.truck, t), set.arena.bounds.centre, kLookAway * risen);
     const float height = Lerp(kTightFrame, kArenaShare * set.arena.LongSide(), risen);
-    return {.Rig = rig, .Aim = aim, .Free = true, .Fov = ShotFov(set, rig, aim, height), .Operator = kCableCam};
+    return {.rig = rig, .aim = aim, .free = true, .fov = ShotFov(set, rig, aim, height), .op = kCableCam};
 }
 
 Framing TrackingShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kTrackingLag = 2;
-    const Vec3 rails = set.footage.Heading(region.Truck, region.Start), focus = set.footage.Focus(region.Truck, t);
-    const Vec3 rig = region.Anchor + rails * (Dot(rails, focus - region.Anchor) - kTrackingLag);
-    return {.Rig = rig, .Track = rails, .Aim = focus, .Fov = ShotFov(set, rig, focus, region.Frame), .Operator = kCameraCar};
+    const Vec3 rails = set.footage.Heading(region.truck, region.start), focus = set.footage.Focus(region.truck, t);
+    const Vec3 rig = region.anchor + rails * (Dot(rails, focus - region.anchor) - kTrackingLag);
+    return {.rig = rig, .track = rails, .aim = focus, .fov = ShotFov(set, rig, focus, region.frame), .op = kCameraCar};
 }
 
 // ---- Two trucks
 
 int OtherIn(const FilmSet& set, const Region& region) {
-    return set.footage.Partner(region.Truck, (region.Start + region.End) / 2);
+    return set.footage.Partner(region.truck, (region.start + region.end) / 2);
 }
 
 Framing TwoShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kDistance = 9, kSpread = 0.8f, kBack = 3, kHeight = 3, kPadding = 7;
     const Footage& footage = set.footage;
-    const int truck = region.Truck, other = OtherIn(set, region);
+    const int truck = region.truck, other = OtherIn(set, region);
     const Vec3 a = footage.Focus(truck, t), b = footage.Focus(other, t), middle = (a + b) / 2;
     const Vec3 own = footage.Heading(truck, t), both = own + footage.Heading(other, t);
     const Vec3 heading = Dot(both, both) > 1e-4f ? Normalise(both) : own;
     const Vec3 rig = (footage.SmoothedFocus(truck, t) + footage.SmoothedFocus(other, t)) / 2 +
-                     RightOf(heading) * (region.Side * (Distance(a, b) * kSpread + kDistance)) - heading * kBack +
+                     RightOf(heading) * (region.side * (Distance(a, b) * kSpread + kDistance)) - heading * kBack +
                      kUp * kHeight;
-    return {.Rig = rig, .Aim = middle, .Subject = middle, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
+    return {.rig = rig, .aim = middle, .subject = middle, .fov = PairFov(set, rig, a, b, kPadding), .op = kCameraCar};
 }
 
 // Over the truck's shoulder.
 Framing RivalShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kBack = 5, kShoulder = 1.2f, kHeight = 2.2f, kPadding = 3, kAim = 0.7f;
-    const Vec3 a = set.footage.Focus(region.Truck, t), b = set.footage.Focus(OtherIn(set, region), t);
+    const Vec3 a = set.footage.Focus(region.truck, t), b = set.footage.Focus(OtherIn(set, region), t);
     const Vec3 apart = RemoveY(b - a);
-    const Vec3 way = Dot(apart, apart) > 0.01f ? Normalise(apart) : set.footage.Heading(region.Truck, t);
+    const Vec3 way = Dot(apart, apart) > 0.01f ? Normalise(apart) : set.footage.Heading(region.truck, t);
     const Vec3 rig =
-        set.footage.SmoothedFocus(region.Truck, t) - way * kBack + RightOf(way) * (region.Side * kShoulder) + kUp * kHeight;
-    return {
-        .Rig = rig, .Aim = Lerp(a, b, kAim), .Subject = b, .Fov = PairFov(set, rig, a, b, kPadding), .Operator = kCameraCar};
+        set.footage.SmoothedFocus(region.truck, t) - way * kBack + RightOf(way) * (region.side * kShoulder) + kUp * kHeight;
+    return {.rig = rig, .aim = Lerp(a, b, kAim), .subject = b, .fov = PairFov(set, rig, a, b, kPadding), .op = kCameraCar};
 }
 
 Framing Build(const FilmSet& set, float t, const Region& region) {
-    switch (region.Shot) {
-        case ReplayShot::Chase: return Chase(set, t, region.Truck);
+    switch (region.shot) {
+        case ReplayShot::Chase: return Chase(set, t, region.truck);
         case ReplayShot::Orbit: return OrbitShot(set, t, region);
         case ReplayShot::Drone: return DroneTrackShot(set, t, region);
         case ReplayShot::Cable: return CableCamShot(set, t, region);
@@ -235,34 +234,34 @@ Framing Build(const FilmSet& set, float t, const Region& region) {
 
 Region NewShot(ReplayShot shot, float start, float end, int truck) {
     Region region;
-    region.Start = start, region.End = end;
-    region.Mode = ReplayCameraMode::Cinematic;
-    region.Truck = truck, region.Shot = shot, region.Side = 0;
+    region.start = start, region.end = end;
+    region.mode = ReplayCameraMode::Cinematic;
+    region.truck = truck, region.shot = shot, region.side = 0;
     return region;
 }
 
 Framing Directed(const FilmSet& set, float t, const Region& region) {
     Framing framing = Build(set, t, region);
-    framing.Shot = int32_t(uint32_t(region.Shot) + 16u * uint32_t(RoundToInt(100 * region.Start)));
+    framing.shot = int32_t(uint32_t(region.shot) + 16u * uint32_t(RoundToInt(100 * region.start)));
     return framing;
 }
 
 Framing Chase(const FilmSet& set, float t, int truck) {
     const Footage& footage = set.footage;
     const Vec3 heading = Normalise(footage.Heading(truck, t) + footage.Heading(truck, t - Footage::kSmoothWindow));
-    return {.Rig = footage.SmoothedFocus(truck, t) + (kUp * kChaseHeight - heading * kChaseDistance) * set.lens.Stretch(),
-            .Aim = footage.Focus(truck, t),
-            .Fov = set.lens.originalFov,
-            .Operator = kCameraCar};
+    return {.rig = footage.SmoothedFocus(truck, t) + (kUp * kChaseHeight - heading * kChaseDistance) * set.lens.Stretch(),
+            .aim = footage.Focus(truck, t),
+            .fov = set.lens.originalFov,
+            .op = kCameraCar};
 }
 
 Framing Tv(const FilmSet& set, float t, int truck) {
     const Vec3 post = TvPost(set, t, truck), subject = set.footage.Focus(truck, t);
-    return {.Shot = TruncateToInt(std::floor(t / set.TvSegment())),
-            .Rig = post,
-            .Aim = subject,
-            .Fov = ShotFov(set, post, subject, kTvFrameHeight, kMinShotFov, 60),
-            .Operator = kTripod};
+    return {.shot = TruncateToInt(std::floor(t / set.TvSegment())),
+            .rig = post,
+            .aim = subject,
+            .fov = ShotFov(set, post, subject, kTvFrameHeight, kMinShotFov, 60),
+            .op = kTripod};
 }
 
 std::optional<View> InsetPose(const FilmSet& set, float t, int truck, std::string_view view) {

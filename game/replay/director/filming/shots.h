@@ -9,18 +9,18 @@ namespace game::directing {
 
 // The hands that hold a camera. Lags are seconds; the shake is degrees, at a rate a second.
 struct CameraOperator {
-    float RigLag = 0, AimLag = 0, ZoomLag = 0, Shake = 0, ShakeRate = 0;
+    float rigLag = 0, aimLag = 0, zoomLag = 0, shake = 0, shakeRate = 0;
 };
 
 struct Framing {
-    int32_t Shot = 0;  // another number is a cut
-    Vec3 Rig;
-    Vec3 Track = {};  // the rig runs along this; zero: anywhere
-    Vec3 Aim;
-    std::optional<Vec3> Subject = {};  // to be held in frame in place of the truck
-    bool Free = false;                 // the aim is not led, and nothing is held
-    float Fov = 60;
-    CameraOperator Operator;
+    int32_t shot = 0;  // another number is a cut
+    Vec3 rig;
+    Vec3 track = {};  // the rig runs along this; zero: anywhere
+    Vec3 aim;
+    std::optional<Vec3> subject = {};  // to be held in frame in place of the truck
+    bool free = false;                 // the aim is not led, and nothing is held
+    float fov = 60;
+    CameraOperator op;
 };
 
 ReplayCameraRegion NewShot(ReplayShot, float start, float end, int truck);

@@ -19,14 +19,14 @@ std::optional<float> Clearance(const Footage& footage, int truck, float t) {
 }  // namespace
 
 float AirReadout::Jump::PeakAt(int sample) const {
-    const auto later = std::ranges::upper_bound(Peaks, sample, {}, &std::pair<int, float>::first);
-    return later == Peaks.begin() ? 0 : later[-1].second;
+    const auto later = std::ranges::upper_bound(peaks, sample, {}, &std::pair<int, float>::first);
+    return later == peaks.begin() ? 0 : later[-1].second;
 }
 
 std::optional<AirReadout::Jump> AirReadout::Measure(const Footage& footage, int truck, int takeOff) {
-    const ReplayTruck& samples = footage.Recording().Trucks[truck];
+    const ReplayTruck& samples = footage.Recording().trucks[truck];
     const auto clearanceAt = [&](int sample) {
-        return Clearance(footage, truck, footage.TimeOfTick(samples.FirstTick + sample));
+        return Clearance(footage, truck, footage.TimeOfTick(samples.firstTick + sample));
     };
     const auto rideHeight = clearanceAt(takeOff);
     if (!rideHeight) return {};
@@ -35,7 +35,7 @@ std::optional<AirReadout::Jump> AirReadout::Measure(const Footage& footage, int 
     Jump jump{*rideHeight, {}};
     float peak = 0;
     for (int sample = takeOff + 1; sample < end; sample += std::max((end - takeOff) / kProbesAJump, 1))
-        jump.Peaks.emplace_back(sample, peak = std::max(peak, clearanceAt(sample).value_or(0) - *rideHeight));
+        jump.peaks.emplace_back(sample, peak = std::max(peak, clearanceAt(sample).value_or(0) - *rideHeight));
     return jump;
 }
 
@@ -43,12 +43,12 @@ std::optional<AirReadout::Heights> AirReadout::At(const Footage& footage, int tr
     int now = 0;
     float fraction = 0;
     if (!footage.Recording().HasTruck(truck) ||
-        !footage.Recording().Trucks[truck].Index(footage.Recording(), t, now, fraction))
+        !footage.Recording().trucks[truck].Index(footage.Recording(), t, now, fraction))
         return {};
-    const ReplayTruck& samples = footage.Recording().Trucks[truck];
+    const ReplayTruck& samples = footage.Recording().trucks[truck];
     int lastInAir = now;
     for (; !Airborne(samples, lastInAir); lastInAir--)
-        if (lastInAir == 0 || t - footage.TimeOfTick(samples.FirstTick + lastInAir) > kAirHold) return {};
+        if (lastInAir == 0 || t - footage.TimeOfTick(samples.firstTick + lastInAir) > kAirHold) return {};
     int takeOff = lastInAir;
     for (; Airborne(samples, takeOff); takeOff--)
         if (takeOff == 0) return {};
@@ -58,7 +58,7 @@ std::optional<AirReadout::Heights> AirReadout::At(const Footage& footage, int tr
     if (!known->second) return {};
     const float peak = known->second->PeakAt(lastInAir);
     const auto clearance = lastInAir == now ? Clearance(footage, truck, t) : std::nullopt;
-    const float height = clearance ? std::max(*clearance - known->second->RideHeight, 0.f) : peak;
+    const float height = clearance ? std::max(*clearance - known->second->rideHeight, 0.f) : peak;
     return Heights{height, std::max(peak, height)};
 }
 

@@ -21,8 +21,8 @@ public:
 
 private:
     struct Jump {
-        float RideHeight;
-        std::vector<std::pair<int, float>> Peaks;  // up to that sample
+        float rideHeight;
+        std::vector<std::pair<int, float>> peaks;  // up to that sample
 
         float PeakAt(int sample) const;
     };

@@ -25,7 +25,7 @@ struct Row {
 class Rows {
 public:
     Rows(Element& list, const ReplayOverlay& o)
-        : list_(list), from_(o.In == ReplayOverlayAnim::Wipe ? kRowsAfterWipe : kRowsAfterPop) {}
+        : list_(list), from_(o.in == ReplayOverlayAnim::Wipe ? kRowsAfterWipe : kRowsAfterPop) {}
 
     std::vector<Row> all;
 
@@ -61,13 +61,13 @@ private:
 void BuildStandings(const ReplayMeta& meta, Entry& entry, Rows rows) {
     std::vector<int> points;
     int lead = 0;
-    for (const auto& [place, standing] : BoardPlaces(meta.Standings, kMaxBoardRows)) {
-        if (standing.IsPlayer) lead = int(points.size());
-        rows.Add(standing.Name, SameName(standing.Truck, standing.Name) ? "" : standing.Truck, standing.IsPlayer)
+    for (const auto& [place, standing] : BoardPlaces(meta.standings, kMaxBoardRows)) {
+        if (standing.isPlayer) lead = int(points.size());
+        rows.Add(standing.name, SameName(standing.truck, standing.name) ? "" : standing.truck, standing.isPlayer)
             .rank.Set(std::to_string(place));
-        points.push_back(standing.Points);
+        points.push_back(standing.points);
     }
-    entry.Live = [rows, points, lead](float, float age) mutable {
+    entry.live = [rows, points, lead](float, float age) mutable {
         for (int i = 0; i < std::ssize(points); i++)
             if (const int value = RoundToInt(double(rows.Counted(i, age)) * points[i]);
                 rows.all[i].shown.Changed({value, 0, false}))
@@ -88,10 +88,10 @@ public:
         for (const int truck : std::span(trucks_).first(std::min<std::size_t>(trucks_.size(), kMaxBoardRows))) {
             const std::string name = duel ? show.BilledName(truck) : show.DriverName(truck), own = show.TruckName(truck);
             if (truck == show.PlayerTruck()) player_ = int(rows_.all.size());
-            rows_.Add(name, SameName(name, own) ? "" : own, recording_.Trucks[truck].IsPlayer);
+            rows_.Add(name, SameName(name, own) ? "" : own, recording_.trucks[truck].isPlayer);
         }
-        entry.Root.Class("is-duel", duel);
-        if (duel) shield_ = &Part(entry.Root, "shield");
+        entry.root.Class("is-duel", duel);
+        if (duel) shield_ = &Part(entry.root, "shield");
     }
 
     bool operator()(float t, float age) {
@@ -119,7 +119,7 @@ private:
     // In a show, that of the round.
     float FinishTimeOf(int truck, float t) const {
         const ReplayRound* round = recording_.RoundAt(t);
-        return round ? round->Source->FinishTimeOf(int(std::ranges::find(round->Trucks, truck) - round->Trucks.begin()))
+        return round ? round->source->FinishTimeOf(int(std::ranges::find(round->trucks, truck) - round->trucks.begin()))
                      : recording_.FinishTimeOf(truck);
     }
 
@@ -171,28 +171,28 @@ std::string SubtitleOf(std::string_view type) {
 }  // namespace
 
 std::vector<Placed> BoardPlaces(std::vector<ReplayStanding> standings, int rows) {
-    StableSort(standings, std::greater(), &ReplayStanding::Points);
+    StableSort(standings, std::greater(), &ReplayStanding::points);
     std::vector<Placed> shown;
     for (int place = 1; const ReplayStanding& standing : standings) {
         if (place <= rows) shown.push_back({place, standing});
-        else if (standing.IsPlayer && rows > 0) shown.back() = {place, standing};
+        else if (standing.isPlayer && rows > 0) shown.back() = {place, standing};
         place++;
     }
     return shown;
 }
 
 void BuildBoard(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
-    const ReplayMeta& meta = show.Recording().Meta;
-    const std::string_view type = Resolve(o.Stat, {}, BoardTypes);
-    entry.Root.Class("overlay--board-" + InSmallLetters(type));
+    const ReplayMeta& meta = show.Recording().meta;
+    const std::string_view type = Resolve(o.stat, {}, BoardTypes);
+    entry.root.Class("overlay--board-" + InSmallLetters(type));
     Element& root = entry.CloneWidget("ReplayOverlayBoard");
-    Label& title = *entry.Labels.emplace_back(&LabelIn(root, "title"));
-    title.Set(Or(o.Text, Or(meta.Edit.Branding.SeriesName, Or(meta.SeriesName, VenueName(meta)))));
+    Label& title = *entry.labels.emplace_back(&LabelIn(root, "title"));
+    title.Set(Or(o.text, Or(meta.edit.branding.seriesName, Or(meta.seriesName, VenueName(meta)))));
     root.Class("no-title", title.Get().empty());
-    LabelIn(root, "subtitle").Set(Or(o.Subtext, SubtitleOf(type)));
+    LabelIn(root, "subtitle").Set(Or(o.subtext, SubtitleOf(type)));
     const Rows rows(Part(root, "rows"), o);
     if (type == "Standings") BuildStandings(meta, entry, rows);
-    else entry.Live = LiveBoard(show, entry, rows, type == "Race", o.Start);
+    else entry.live = LiveBoard(show, entry, rows, type == "Race", o.start);
 }
 
 }  // namespace game::overlays

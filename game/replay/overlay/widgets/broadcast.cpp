@@ -20,7 +20,7 @@ float Broadcast::Clock(float t) const {
 
 int Broadcast::TrucksAt(float t) const {
     const ReplayRound* round = Recording().RoundAt(t);
-    return round ? int(round->Trucks.size()) : footage.TruckCount();
+    return round ? int(round->trucks.size()) : footage.TruckCount();
 }
 
 int Broadcast::OnCameraTruck() const {
@@ -28,18 +28,18 @@ int Broadcast::OnCameraTruck() const {
 }
 
 std::string Broadcast::TruckName(int truck) const {
-    return Recording().HasTruck(truck) ? Recording().Trucks[truck].Name : "";
+    return Recording().HasTruck(truck) ? Recording().trucks[truck].name : "";
 }
 
 std::string Broadcast::DriverName(int truck) const {
     if (!Recording().HasTruck(truck)) return "";
-    const ReplayTruck& own = Recording().Trucks[truck];
-    const std::string& name = own.PlayerName.empty() && own.IsPlayer ? Recording().Meta.PlayerName : own.PlayerName;
-    return name.empty() ? own.Name : name;
+    const ReplayTruck& own = Recording().trucks[truck];
+    const std::string& name = own.playerName.empty() && own.isPlayer ? Recording().meta.playerName : own.playerName;
+    return name.empty() ? own.name : name;
 }
 
 bool Broadcast::Unnamed(int truck) const {
-    return Recording().HasTruck(truck) && !Recording().Trucks[truck].IsPlayer &&
+    return Recording().HasTruck(truck) && !Recording().trucks[truck].isPlayer &&
            SameName(TruckName(truck), DriverName(truck));
 }
 

@@ -17,7 +17,7 @@ public:
     Broadcast(ReplayPlayer&, ReplayCamera&);
 
     const ReplayRecording& Recording() const { return footage.Recording(); }
-    const ReplayEdit& Edit() const { return Recording().Meta.Edit; }
+    const ReplayEdit& Edit() const { return Recording().meta.edit; }
     ReplayCamera* Camera() const;  // nullptr: it is gone
     float Clock(float t) const;    // not a number: the mode has none
 

@@ -93,8 +93,8 @@ public:
 
     // A quarter of the overlay's time for each of 3, 2, 1 and go.
     bool Countdown(float, float age) {
-        const ReplayOverlay& o = show_.Edit().Overlays[index_];
-        const float quarters = Clamp01(age / std::max(show_.Edit().PlaybackTime(o.Start, o.End), 0.01f)) * 4;
+        const ReplayOverlay& o = show_.Edit().overlays[index_];
+        const float quarters = Clamp01(age / std::max(show_.Edit().PlaybackTime(o.start, o.end), 0.01f)) * 4;
         const int step = std::min(int(quarters), 3);
         const bool go = step == 3;
         if (Changed(step))
@@ -138,11 +138,11 @@ constexpr struct {
 
 void BuildChip(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     Element& root = entry.CloneWidget("ReplayOverlayChip");
-    entry.Labels.emplace_back(&LabelIn(root, "value"))->Set(o.Stat);
+    entry.labels.emplace_back(&LabelIn(root, "value"))->Set(o.stat);
     for (const auto& channel : kChannels) {
-        if (channel.name != o.Stat) continue;
+        if (channel.name != o.stat) continue;
         if (channel.key) LabelIn(root, "caption").Set(Loc(channel.key, channel.english)), root.Class("is-captioned");
-        entry.Live = std::bind_front(channel.live, Chip(show, root, entry.Index, o.Truck));
+        entry.live = std::bind_front(channel.live, Chip(show, root, entry.index, o.truck));
     }
 }
 

@@ -48,7 +48,7 @@ private:
     }
 
     Vec2 Dot(int truck, float ago = 0) const { return Map(footage_.Position(truck, std::max(time - ago, 0.f))); }
-    bool IsPlayer(int truck) const { return footage_.Recording().Trucks[truck].IsPlayer; }
+    bool IsPlayer(int truck) const { return footage_.Recording().trucks[truck].isPlayer; }
 
     void DrawCourse(ui::Painter& painter, std::span<const Vec3> course) const {
         if (course.size() < 2) return;
@@ -105,7 +105,7 @@ void DrawGauge(ui::Painter& painter, const Element& gauge, float fraction) {
 }
 
 float FullScale(const ReplayTruck& truck) {
-    return std::ceil(std::max<float>(3000, truck.Rpm.empty() ? 0 : std::ranges::max(truck.Rpm)) / 1000) * 1000;
+    return std::ceil(std::max<float>(3000, truck.rpm.empty() ? 0 : std::ranges::max(truck.rpm)) / 1000) * 1000;
 }
 
 std::string ViewLabel(std::string_view view) {
@@ -121,7 +121,7 @@ void BuildMinimap(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     Element& art = Part(entry.CloneWidget("ReplayOverlayMinimap"), "art");
     const auto map = std::make_shared<Minimap>(show.footage, art);
     art.Paint([map](ui::Painter& painter) { map->Draw(painter); });
-    entry.Live = [&, map, wanted = o.Truck](float t, float) {
+    entry.live = [&, map, wanted = o.truck](float t, float) {
         map->time = t, map->focus = show.TruckFor(wanted), art.Repaint();
         return true;
     };
@@ -134,23 +134,23 @@ void BuildTelemetry(const Broadcast& show, Entry& entry, const ReplayOverlay& o)
     const auto fraction = std::make_shared<float>();
     gauge.Paint([&gauge, fraction](ui::Painter& painter) { DrawGauge(painter, gauge, *fraction); });
     std::vector<float> fullScales;
-    for (const ReplayTruck& truck : show.Recording().Trucks) fullScales.push_back(FullScale(truck));
+    for (const ReplayTruck& truck : show.Recording().trucks) fullScales.push_back(FullScale(truck));
 
-    entry.Live = [&, fraction, fullScales, wanted = o.Truck, shown = Shown<int>()](float t, float) mutable {
+    entry.live = [&, fraction, fullScales, wanted = o.truck, shown = Shown<int>()](float t, float) mutable {
         const ReplayRecording& recording = show.Recording();
         const int truck = show.TruckFor(wanted);
         int sample = 0;
         float blend = 0;
-        if (!recording.HasTruck(truck) || !recording.Trucks[truck].Index(recording, t, sample, blend)) return false;
-        const ReplayTruck& own = recording.Trucks[truck];
+        if (!recording.HasTruck(truck) || !recording.trucks[truck].Index(recording, t, sample, blend)) return false;
+        const ReplayTruck& own = recording.trucks[truck];
         const auto now = [&](const auto& list) {
             return Lerp(float(list[sample]), float(list[std::min(sample + 1, own.SampleCount() - 1)]), blend);
         };
-        *fraction = Clamp01(now(own.Rpm) / fullScales[truck]), gauge.Repaint();
-        if (const int hundreds = RoundToInt(now(own.Rpm) / 100); shown.Changed(hundreds))
+        *fraction = Clamp01(now(own.rpm) / fullScales[truck]), gauge.Repaint();
+        if (const int hundreds = RoundToInt(now(own.rpm) / 100); shown.Changed(hundreds))
             number.Set(Grouped(hundreds * 100));
-        throttle.Inline().Height(doc::Percent(now(own.Throttle) / 2.55f)),
-            brake.Inline().Height(doc::Percent(now(own.Brake) / 2.55f));
+        throttle.Inline().Height(doc::Percent(now(own.throttle) / 2.55f)),
+            brake.Inline().Height(doc::Percent(now(own.brake) / 2.55f));
         return true;
     };
 }
@@ -158,9 +158,9 @@ void BuildTelemetry(const Broadcast& show, Entry& entry, const ReplayOverlay& o)
 void BuildInset(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     Element &root = entry.CloneWidget("ReplayOverlayInset"), &window = Part(root, "view");
     Label& driver = LabelIn(root, "driver");
-    const std::string view(Resolve(o.Template, {}, CameraViews));
+    const std::string view(Resolve(o.templateName, {}, CameraViews));
     LabelIn(root, "view-label").Set(ViewLabel(view));
-    entry.Live = [&, view, wanted = o.Truck, picture = std::make_shared<OwnedTexture>("ReplayOverlayInset"),
+    entry.live = [&, view, wanted = o.truck, picture = std::make_shared<OwnedTexture>("ReplayOverlayInset"),
                   shown = Shown<int>()](float t, float) mutable {
         const bool named = show.Recording().HasTruck(wanted);
         const int truck = named ? wanted : show.footage.Partner(show.OnCameraTruck(), t);

@@ -20,12 +20,12 @@ void ShowTruck(const Broadcast& show, Element& root, Label& label, int truck) {
 }
 
 Label& FillVenue(const ReplayMeta& meta, Element& venue, const ReplayOverlay& o) {
-    const std::string by = meta.LevelAuthor.empty()
+    const std::string by = meta.levelAuthor.empty()
                                ? ""
-                               : Language::GetTranslation(LanguageKey("replay_overlay_by", "BY {0}").With(meta.LevelAuthor));
-    LabelIn(venue, "kicker").Set(Or(o.Text, Loc("replay_overlay_welcome", "WELCOME TO")));
-    LabelIn(venue, "author").Set(Or(o.Subtext, by));
-    venue.Class("no-author", Or(o.Subtext, by).empty());
+                               : Language::GetTranslation(LanguageKey("replay_overlay_by", "BY {0}").With(meta.levelAuthor));
+    LabelIn(venue, "kicker").Set(Or(o.text, Loc("replay_overlay_welcome", "WELCOME TO")));
+    LabelIn(venue, "author").Set(Or(o.subtext, by));
+    venue.Class("no-author", Or(o.subtext, by).empty());
     Label& name = LabelIn(venue, "name");
     name.Set(VenueName(meta));
     return name;
@@ -35,9 +35,9 @@ void BuildDriver(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     constexpr float kSwapDuration = 0.4f, kSwapSlide = -60;
     Element &root = entry.CloneWidget("ReplayOverlayDriver"), &block = Part(root, "block");
     Label &name = LabelIn(root, "name"), &truckName = LabelIn(root, "truck");
-    LabelIn(root, "kicker").Set(Or(o.Text, NowDriving()));
-    entry.Labels = {&name};
-    entry.Live = [&, wanted = o.Truck, shown = -1, swappedAt = std::optional<float>()](float t, float) mutable {
+    LabelIn(root, "kicker").Set(Or(o.text, NowDriving()));
+    entry.labels = {&name};
+    entry.live = [&, wanted = o.truck, shown = -1, swappedAt = std::optional<float>()](float t, float) mutable {
         if (const int truck = show.TruckFor(wanted); truck != shown) {
             if (std::exchange(shown, truck) >= 0) swappedAt = t;
             name.Set(show.BilledName(truck)), ShowTruck(show, root, truckName, truck);
@@ -49,8 +49,8 @@ void BuildDriver(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
 }
 
 void BuildLevel(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
-    entry.Labels = {&FillVenue(show.Recording().Meta, entry.CloneWidget("ReplayOverlayLevel"), o)};
-    entry.Live = [hasName = !VenueName(show.Recording().Meta).empty()](float, float) { return hasName; };
+    entry.labels = {&FillVenue(show.Recording().meta, entry.CloneWidget("ReplayOverlayLevel"), o)};
+    entry.live = [hasName = !VenueName(show.Recording().meta).empty()](float, float) { return hasName; };
 }
 
 void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
@@ -58,10 +58,10 @@ void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     Element &root = entry.CloneWidget("ReplayOverlayOpen"), &venue = Part(root, "venue"), &driver = Part(root, "driver");
     Label &first = LabelIn(root, "driver-first"), &last = LabelIn(root, "driver-name"),
           &truckName = LabelIn(root, "driver-truck");
-    entry.Labels = {&FillVenue(show.Recording().Meta, Part(venue, {}, "ov-venue"), o), &first, &last};
-    root.Class("no-venue", VenueName(show.Recording().Meta).empty());
+    entry.labels = {&FillVenue(show.Recording().meta, Part(venue, {}, "ov-venue"), o), &first, &last};
+    root.Class("no-venue", VenueName(show.Recording().meta).empty());
     LabelIn(root, "driver-kicker").Set(NowDriving());
-    entry.Live = [&, wanted = o.Truck, shown = Shown<int>()](float, float age) mutable {
+    entry.live = [&, wanted = o.truck, shown = Shown<int>()](float, float age) mutable {
         if (const int truck = show.TruckFor(wanted); shown.Changed(truck)) {
             const std::string billed(Trim(show.BilledName(truck)));
             const std::size_t space =
@@ -78,7 +78,7 @@ void BuildScorebug(const Broadcast& show, Entry& entry, const ReplayOverlay& o) 
     Element& root = entry.CloneWidget("ReplayOverlayScorebug");
     Label &clock = LabelIn(root, "clock"), &stat = LabelIn(root, "stat"), &caption = LabelIn(root, "stat-caption"),
           &driver = LabelIn(root, "driver");
-    entry.Live = [&, wanted = o.Truck, time = Shown<int>(), whose = Shown<int>(), value = Shown<std::pair<int, int>>()](
+    entry.live = [&, wanted = o.truck, time = Shown<int>(), whose = Shown<int>(), value = Shown<std::pair<int, int>>()](
                      float t, float) mutable {
         if (const int tenths = TruncateToInt(std::max(show.Clock(t), 0.f) * 10); time.Changed(tenths))
             clock.Set(tenths < 0 ? "--:--" : TenthsText(tenths));
@@ -97,11 +97,11 @@ void BuildTicker(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     constexpr float kTickerSpeed = 160;
     Element &root = entry.CloneWidget("ReplayOverlayTicker"), &lane = Part(root, "lane");
     Label& text = LabelIn(root, "text");
-    text.Set(Or(o.Text, show.Edit().Branding.Ticker));
-    LabelIn(root, "tag").Set(Or(o.Subtext, Loc("replay_overlay_live", "LIVE")));
+    text.Set(Or(o.text, show.Edit().branding.ticker));
+    LabelIn(root, "tag").Set(Or(o.subtext, Loc("replay_overlay_live", "LIVE")));
     root.Class("no-text", text.Get().empty());
-    entry.Labels = {&text};
-    entry.Live = [&](float, float age) {
+    entry.labels = {&text};
+    entry.live = [&](float, float age) {
         if (const float room = lane.Layout().width, way = room + text.Layout().width; room > 0 && way > 0)
             Move(text, {room - std::fmod(age * kTickerSpeed, way), 0});
         return true;
@@ -111,11 +111,11 @@ void BuildTicker(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
 void BuildHandle(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
     constexpr float kRingEvery = 2.5f, kRingFor = 0.6f, kRingDegrees = 18;
     Element &root = entry.CloneWidget("ReplayOverlayHandle"), &bell = Part(root, "bell");
-    std::string own = "@" + show.Recording().Meta.PlayerName;
+    std::string own = "@" + show.Recording().meta.playerName;
     std::erase(own, ' ');
-    entry.Labels.emplace_back(&LabelIn(root, "handle"))->Set(Or(o.Text, Or(show.Edit().Branding.Handle, own)));
-    LabelIn(root, "tag").Set(Or(o.Subtext, Loc("replay_overlay_subscribe", "SUBSCRIBE")));
-    entry.Live = [&](float, float age) {
+    entry.labels.emplace_back(&LabelIn(root, "handle"))->Set(Or(o.text, Or(show.Edit().branding.handle, own)));
+    LabelIn(root, "tag").Set(Or(o.subtext, Loc("replay_overlay_subscribe", "SUBSCRIBE")));
+    entry.live = [&](float, float age) {
         const float since = std::fmod(age, kRingEvery);
         bell.Inline().Rotate(Clamp01(1 - since / kRingFor) * kRingDegrees * std::sin(8 * std::numbers::pi_v<float> * since));
         return true;
@@ -131,9 +131,9 @@ constexpr struct {
 }  // namespace
 
 void BuildLive(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
-    entry.Root.Class("overlay--live-" + InSmallLetters(o.Stat));
+    entry.root.Class("overlay--live-" + InSmallLetters(o.stat));
     for (const auto& [channel, build] : kWidgets)
-        if (channel == o.Stat) return build(show, entry, o);
+        if (channel == o.stat) return build(show, entry, o);
     BuildChip(show, entry, o);
 }
 

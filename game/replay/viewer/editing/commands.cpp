@@ -9,7 +9,7 @@ namespace {
 
 constexpr float DuplicateOffset = 1;
 
-template <class T> Range RangeOf(const T& region) { return {region.Start, region.End}; }
+template <class T> Range RangeOf(const T& region) { return {region.start, region.end}; }
 
 template <class T> EditItem PutRegion(ReplayEdit& edit, const T& region) {
     std::erase_if(edit.*kListOf<T>, [&](const T& other) { return RangeOf(other).Overlaps(RangeOf(region)); });
@@ -18,25 +18,25 @@ template <class T> EditItem PutRegion(ReplayEdit& edit, const T& region) {
 
 EditItem InsertKey(ReplayEdit& edit, const ReplayCameraKey& key) {
     const auto later =
-        std::ranges::find_if(edit.CameraKeys, [&](const ReplayCameraKey& other) { return other.Time > key.Time; });
-    return EditItem::Of(edit, &*edit.CameraKeys.insert(later, key));
+        std::ranges::find_if(edit.cameraKeys, [&](const ReplayCameraKey& other) { return other.time > key.time; });
+    return EditItem::Of(edit, &*edit.cameraKeys.insert(later, key));
 }
 
-ReplayCameraKey CopyKey(ReplayCameraKey key, float time) { return key.Time = time, key; }
+ReplayCameraKey CopyKey(ReplayCameraKey key, float time) { return key.time = time, key; }
 
 EditItem DuplicateKey(ReplayEdit& edit, const ReplayCameraKey& key, float playhead, float duration) {
-    const float time = KeyNear(edit, playhead, KeyTolerance) == &key ? key.Time + DuplicateOffset : playhead;
+    const float time = KeyNear(edit, playhead, KeyTolerance) == &key ? key.time + DuplicateOffset : playhead;
     ReplayCameraKey* const there = KeyNear(edit, time, KeyTolerance);
     if (time > duration || there == &key) return {};
     if (!there) return InsertKey(edit, CopyKey(key, time));
-    *there = CopyKey(key, there->Time);
+    *there = CopyKey(key, there->time);
     return EditItem::Of(edit, there);
 }
 
 void MoveTransitions(ReplayEdit& edit, Range from, Range to) {
-    for (ReplayTransition& transition : edit.Transitions) {
-        if (from.start != to.start && std::abs(transition.Time - from.start) < 0.01f) transition.Time = to.start;
-        else if (from.end != to.end && std::abs(transition.Time - from.end) < 0.01f) transition.Time = to.end;
+    for (ReplayTransition& transition : edit.transitions) {
+        if (from.start != to.start && std::abs(transition.time - from.start) < 0.01f) transition.time = to.start;
+        else if (from.end != to.end && std::abs(transition.time - from.end) < 0.01f) transition.time = to.end;
     }
 }
 
@@ -45,34 +45,34 @@ Range RoomOf(ReplayEdit& edit, EditItem item, Range own, float duration) {
     Range room{0, duration};
     const auto keepOff = [&](const auto& other) {
         if (EditItem::Of(edit, &other) == item) return;
-        if (other.End <= own.start) room.start = std::max(room.start, other.End);
-        else if (other.Start >= own.end) room.end = std::min(room.end, other.Start);
+        if (other.end <= own.start) room.start = std::max(room.start, other.end);
+        else if (other.start >= own.end) room.end = std::min(room.end, other.start);
     };
-    if (item.Is<ReplayCameraRegion>()) std::ranges::for_each(edit.CameraRegions, keepOff);
-    if (item.Is<ReplaySpeedRegion>()) std::ranges::for_each(edit.Speeds, keepOff);
+    if (item.Is<ReplayCameraRegion>()) std::ranges::for_each(edit.cameraRegions, keepOff);
+    if (item.Is<ReplaySpeedRegion>()) std::ranges::for_each(edit.speeds, keepOff);
     if (const ReplayAudio* clip = item.In<ReplayAudio>(edit))
-        for (const ReplayAudio& other : edit.Audio)
+        for (const ReplayAudio& other : edit.audio)
             if (LaneOf(other) == LaneOf(*clip)) keepOff(other);
     return room;
 }
 
 float DragKey(std::vector<ReplayCameraKey>& keys, int index, float time, float duration) {
-    const float lower = index > 0 ? keys[index - 1].Time + KeyGap : 0;
-    const float upper = index + 1 < int(keys.size()) ? keys[index + 1].Time - KeyGap : duration;
-    return keys[index].Time = time < lower ? lower : std::min(time, upper);
+    const float lower = index > 0 ? keys[index - 1].time + KeyGap : 0;
+    const float upper = index + 1 < int(keys.size()) ? keys[index + 1].time - KeyGap : duration;
+    return keys[index].time = time < lower ? lower : std::min(time, upper);
 }
 
 }  // namespace
 
 bool IsBlank(const ReplayEdit& edit) {
-    return std::apply([&](auto... lists) { return (... && (edit.*lists).empty()); }, kLists) && edit.Crowd.empty() &&
-           edit.CrowdSounds.empty() && edit.Look.Preset.empty() && edit.TrimStart <= 0 && edit.TrimEnd < 0;
+    return std::apply([&](auto... lists) { return (... && (edit.*lists).empty()); }, kLists) && edit.crowd.empty() &&
+           edit.crowdSounds.empty() && edit.look.preset.empty() && edit.trimStart <= 0 && edit.trimEnd < 0;
 }
 
 void Reset(ReplayEdit& edit) {
     const ReplayEdit old = std::exchange(edit, {});
-    edit.Teaser = old.Teaser, edit.Aspect = old.Aspect, edit.Commentary = old.Commentary;
-    edit.ShowOverlay = old.ShowOverlay, edit.Export = old.Export;
+    edit.teaser = old.teaser, edit.aspect = old.aspect, edit.commentary = old.commentary;
+    edit.showOverlay = old.showOverlay, edit.exporting = old.exporting;
 }
 
 EditItem Put(ReplayEdit& edit, ReplaySpeedRegion region) { return PutRegion(edit, region); }
@@ -80,34 +80,34 @@ EditItem Put(ReplayEdit& edit, ReplayCameraRegion region) { return PutRegion(edi
 
 EditItem Put(ReplayEdit& edit, ReplayAudio clip) {
     const auto inTheWay = [&](const ReplayAudio& other) {
-        return LaneOf(other) == clip.Lane && RangeOf(other).Overlaps(RangeOf(clip));
+        return LaneOf(other) == clip.lane && RangeOf(other).Overlaps(RangeOf(clip));
     };
-    for (clip.Lane = 0; clip.Lane < 2 && std::ranges::any_of(edit.Audio, inTheWay);) clip.Lane++;
-    std::erase_if(edit.Audio, inTheWay);
+    for (clip.lane = 0; clip.lane < 2 && std::ranges::any_of(edit.audio, inTheWay);) clip.lane++;
+    std::erase_if(edit.audio, inTheWay);
     return Append(edit, clip);
 }
 
 int NextLayer(const ReplayEdit& edit) {
     int layer = 0;
-    for (const ReplayOverlay& overlay : edit.Overlays) layer = std::max(layer, std::min(overlay.Layer, INT32_MAX - 1) + 1);
+    for (const ReplayOverlay& overlay : edit.overlays) layer = std::max(layer, std::min(overlay.layer, INT32_MAX - 1) + 1);
     return layer;
 }
 
 ReplayCameraKey* KeyNear(ReplayEdit& edit, float time, float tolerance) {
     ReplayCameraKey* nearest = nullptr;
-    for (ReplayCameraKey& key : edit.CameraKeys)
-        if (const float away = std::abs(key.Time - time); away <= tolerance) nearest = &key, tolerance = away;
+    for (ReplayCameraKey& key : edit.cameraKeys)
+        if (const float away = std::abs(key.time - time); away <= tolerance) nearest = &key, tolerance = away;
     return nearest;
 }
 
 EditItem SetKey(ReplayEdit& edit, const ReplayCameraKey& key, Range playback) {
-    if (ReplayCameraKey* there = KeyNear(edit, key.Time, KeyGap)) {
-        *there = CopyKey(key, there->Time);
+    if (ReplayCameraKey* there = KeyNear(edit, key.time, KeyGap)) {
+        *there = CopyKey(key, there->time);
         return EditItem::Of(edit, there);
     }
-    if (edit.CameraKeys.empty())
+    if (edit.cameraKeys.empty())
         for (float edge : {playback.start, playback.end})
-            if (std::abs(edge - key.Time) > KeyTolerance) InsertKey(edit, CopyKey(key, edge));
+            if (std::abs(edge - key.time) > KeyTolerance) InsertKey(edit, CopyKey(key, edge));
     return InsertKey(edit, key);
 }
 
@@ -116,22 +116,22 @@ std::vector<float> Cuts(const ReplayEdit& edit) {
     const auto addCut = [&](float time) {
         if (std::ranges::none_of(cuts, [&](float cut) { return std::abs(cut - time) < CutSnap; })) cuts.push_back(time);
     };
-    for (const ReplayCameraRegion& region : edit.CameraRegions) addCut(region.Start), addCut(region.End);
-    for (const ReplayTransition& transition : edit.Transitions) addCut(transition.Time);
+    for (const ReplayCameraRegion& region : edit.cameraRegions) addCut(region.start), addCut(region.end);
+    for (const ReplayTransition& transition : edit.transitions) addCut(transition.time);
     std::ranges::sort(cuts);
     return cuts;
 }
 
 ReplayTransition* TransitionNear(ReplayEdit& edit, float cut) {
-    for (ReplayTransition& transition : edit.Transitions)
-        if (std::abs(transition.Time - cut) < CutSnap) return &transition;
+    for (ReplayTransition& transition : edit.transitions)
+        if (std::abs(transition.time - cut) < CutSnap) return &transition;
     return nullptr;
 }
 
 EditItem Duplicate(ReplayEdit& edit, EditItem item, float playhead, float duration) {
     if (const auto* key = item.In<ReplayCameraKey>(edit)) return DuplicateKey(edit, *key, playhead, duration);
     if (const auto* repeat = item.In<ReplayRepeat>(edit))
-        return EditItem::Of(edit, &*edit.Repeats.insert(edit.Repeats.begin() + item.index + 1, AnotherAngle(*repeat)));
+        return EditItem::Of(edit, &*edit.repeats.insert(edit.repeats.begin() + item.index + 1, AnotherAngle(*repeat)));
 
     const std::optional<Range> range = TryRange(edit, item);
     if (!range) return {};
@@ -140,8 +140,8 @@ EditItem Duplicate(ReplayEdit& edit, EditItem item, float playhead, float durati
     if (span.Length() < MinRegion) return {};
     EditItem added;
     item.Visit(edit, [&](auto copy) {
-        if constexpr (requires { copy.Start; }) copy.Start = span.start, copy.End = span.end;
-        if constexpr (requires { copy.Layer; }) copy.Layer = NextLayer(edit);
+        if constexpr (requires { copy.start; }) copy.start = span.start, copy.end = span.end;
+        if constexpr (requires { copy.layer; }) copy.layer = NextLayer(edit);
         if constexpr (requires { Put(edit, copy); }) added = Put(edit, copy);
         else added = Append(edit, copy);
     });
@@ -152,12 +152,12 @@ EditItem Duplicate(ReplayEdit& edit, EditItem item, float playhead, float durati
 void RemoveAt(ReplayEdit& edit, float time) {
     const auto covers = [&](const auto& region) { return RangeOf(region).Holds(time); };
     if (RemoveItem(edit, EditItem::Of(edit, KeyNear(edit, time, KeyTolerance)))) return;
-    if (!std::erase_if(edit.CameraRegions, covers)) std::erase_if(edit.Speeds, covers);
+    if (!std::erase_if(edit.cameraRegions, covers)) std::erase_if(edit.speeds, covers);
 }
 
 float DragItem(ReplayEdit& edit, EditItem item, Grip grip, float time, float duration,
                const std::function<float(float)>& snap) {
-    if (item.In<ReplayCameraKey>(edit)) return DragKey(edit.CameraKeys, item.index, snap(time), duration);
+    if (item.In<ReplayCameraKey>(edit)) return DragKey(edit.cameraKeys, item.index, snap(time), duration);
     const std::optional<Range> old = TryRange(edit, item);
     if (!old) return time;
     const Range room = RoomOf(edit, item, *old, duration);
@@ -175,9 +175,9 @@ float DragItem(ReplayEdit& edit, EditItem item, Grip grip, float time, float dur
 }
 
 ReplayRepeat AnotherAngle(ReplayRepeat repeat) {
-    const std::size_t shot = std::ranges::find(RepeatShots, repeat.Shot) - RepeatShots, count = std::size(RepeatShots);
-    repeat.Shot = RepeatShots[shot == count ? 1 : (shot + 1) % count];
-    repeat.Auto = false;
+    const std::size_t shot = std::ranges::find(RepeatShots, repeat.shot) - RepeatShots, count = std::size(RepeatShots);
+    repeat.shot = RepeatShots[shot == count ? 1 : (shot + 1) % count];
+    repeat.automatic = false;
     return repeat;
 }
 

@@ -11,19 +11,19 @@ class EditHistory {
 public:
     static constexpr std::size_t UndoLimit = 50;
 
-    bool CanUndo() const { return !_undo.empty(); }
-    bool CanRedo() const { return !_redo.empty(); }
+    bool CanUndo() const { return !undo_.empty(); }
+    bool CanRedo() const { return !redo_.empty(); }
 
     // All give false when there was nothing to do.
     bool Commit(ReplayEdit before, const ReplayEdit& now) {
         if (before == now) return false;
-        _undo.push_back(std::move(before));
-        if (_undo.size() > UndoLimit) _undo.pop_front();
-        _redo.clear();
+        undo_.push_back(std::move(before));
+        if (undo_.size() > UndoLimit) undo_.pop_front();
+        redo_.clear();
         return true;
     }
-    bool Undo(ReplayEdit& edit) { return StepHistory(_undo, _redo, edit); }
-    bool Redo(ReplayEdit& edit) { return StepHistory(_redo, _undo, edit); }
+    bool Undo(ReplayEdit& edit) { return StepHistory(undo_, redo_, edit); }
+    bool Redo(ReplayEdit& edit) { return StepHistory(redo_, undo_, edit); }
 
 private:
     static bool StepHistory(std::deque<ReplayEdit>& from, std::deque<ReplayEdit>& to, ReplayEdit& edit) {
@@ -33,7 +33,7 @@ private:
         return true;
     }
 
-    std::deque<ReplayEdit> _undo, _redo;
+    std::deque<ReplayEdit> undo_, redo_;
 };
 
 }  // namespace game::ReplayEditing

@@ -17,26 +17,26 @@ bool RemoveItem(ReplayEdit& edit, EditItem item) {
 std::optional<Range> TryRange(ReplayEdit& edit, EditItem item) {
     std::optional<Range> range;
     item.Visit(edit, [&](const auto& it) {
-        if constexpr (requires { it.Start; }) range = {it.Start, it.End};
-        else if constexpr (requires { it.From; }) range = {it.From, it.To};
-        else if constexpr (requires { it.Sound; }) range = {it.Time, it.Time + SoundLength(it.Sound)};
+        if constexpr (requires { it.start; }) range = {it.start, it.end};
+        else if constexpr (requires { it.from; }) range = {it.from, it.to};
+        else if constexpr (requires { it.sound; }) range = {it.time, it.time + SoundLength(it.sound)};
     });
     return range;
 }
 
 void SetRange(ReplayEdit& edit, EditItem item, Range range) {
     item.Visit(edit, [&](auto& it) {
-        if constexpr (requires { it.Start; }) it.Start = range.start, it.End = range.end;
-        else if constexpr (requires { it.From; }) it.From = range.start, it.To = range.end;
-        else if constexpr (requires { it.Sound; }) it.Time = range.start;
-        if constexpr (requires { it.Auto; }) it.Auto = false;
+        if constexpr (requires { it.start; }) it.start = range.start, it.end = range.end;
+        else if constexpr (requires { it.from; }) it.from = range.start, it.to = range.end;
+        else if constexpr (requires { it.sound; }) it.time = range.start;
+        if constexpr (requires { it.automatic; }) it.automatic = false;
     });
 }
 
 float SoundLength(std::string_view sound) {
     constexpr float DefaultSoundLength = 1.5f, MinSoundLength = 0.5f;
     const auto* const known = ReplaySfxCatalog::Find(sound);
-    return std::max(MinSoundLength, known && known->Length > 0 ? known->Length : DefaultSoundLength);
+    return std::max(MinSoundLength, known && known->length > 0 ? known->length : DefaultSoundLength);
 }
 
 }  // namespace game::ReplayEditing

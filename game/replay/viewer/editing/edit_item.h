@@ -8,9 +8,9 @@
 namespace game::ReplayEditing {
 
 // The lists of an edit whose items stand on the timeline.
-inline constexpr std::tuple kLists{&ReplayEdit::CameraRegions, &ReplayEdit::CameraKeys, &ReplayEdit::Speeds,
-                                   &ReplayEdit::Transitions,   &ReplayEdit::Effects,    &ReplayEdit::Overlays,
-                                   &ReplayEdit::Audio,         &ReplayEdit::Sounds,     &ReplayEdit::Repeats};
+inline constexpr std::tuple kLists{&ReplayEdit::cameraRegions, &ReplayEdit::cameraKeys, &ReplayEdit::speeds,
+                                   &ReplayEdit::transitions,   &ReplayEdit::effects,    &ReplayEdit::overlays,
+                                   &ReplayEdit::audio,         &ReplayEdit::sounds,     &ReplayEdit::repeats};
 template <class T> inline constexpr auto kListOf = std::get<std::vector<T> ReplayEdit::*>(kLists);
 
 // Names one item by its list and its place there, or nothing. It names another once something before it is taken out.
@@ -65,6 +65,6 @@ std::optional<Range> TryRange(ReplayEdit&, EditItem);  // keys and transitions h
 void SetRange(ReplayEdit&, EditItem, Range);           // it is no longer the director's then
 
 float SoundLength(std::string_view sound);
-inline int LaneOf(const ReplayAudio& clip) { return std::clamp(clip.Lane, 0, 2); }
+inline int LaneOf(const ReplayAudio& clip) { return std::clamp(clip.lane, 0, 2); }
 
 }  // namespace game::ReplayEditing

@@ -21,7 +21,7 @@ void PickSong(Desk& desk, Sheet& sheet, const std::string& song) {
         return sheet.AddItem(
             [&](ReplayEdit& edit) { return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song}); });
     sheet.EditSelected<ReplayAudio>(
-        [&](ReplayAudio& clip) { clip.Song = song, clip.Media = "", clip.Offset = 0, clip.Auto = false; });
+        [&](ReplayAudio& clip) { clip.song = song, clip.media = "", clip.offset = 0, clip.automatic = false; });
     sheet.Inspect();
 }
 
@@ -39,37 +39,37 @@ void WireMusic(Desk& desk, Sheet& sheet) {
     const auto songs = ReplayMusicCatalog::Songs();
     const Sheet::Buttons tiles =
         sheet.BuildGrid(desk.Get("music-list"), "replay-pick--song",
-                        {int(songs.size()), 1, [&](int i) { return songs[i].Title; },
-                         [&desk, &sheet, songs](int i) { PickSong(desk, sheet, songs[i].Address); }});
-    for (std::size_t i = 0; i < songs.size(); i++) SetSubtitle(*tiles[i], FormatClock(songs[i].Duration));
+                        {int(songs.size()), 1, [&](int i) { return songs[i].title; },
+                         [&desk, &sheet, songs](int i) { PickSong(desk, sheet, songs[i].address); }});
+    for (std::size_t i = 0; i < songs.size(); i++) SetSubtitle(*tiles[i], FormatClock(songs[i].duration));
 
-    sheet.WireSlider("audio-volume", Percent, sheet.OfSelected(&ReplayAudio::Volume));
-    sheet.WireSlider("audio-fade-in", Seconds, sheet.OfSelected(&ReplayAudio::FadeIn));
-    sheet.WireSlider("audio-fade-out", Seconds, sheet.OfSelected(&ReplayAudio::FadeOut));
-    sheet.WireToggle("audio-fit", sheet.OfSelected(&ReplayAudio::FitToLength));
-    sheet.WireToggle("audio-duck", sheet.OfSelected(&ReplayAudio::Duck));
-    sheet.WireToggle("audio-beat-sync", Sheet::OfEdit(&ReplayEdit::BeatSync));
+    sheet.WireSlider("audio-volume", Percent, sheet.OfSelected(&ReplayAudio::volume));
+    sheet.WireSlider("audio-fade-in", Seconds, sheet.OfSelected(&ReplayAudio::fadeIn));
+    sheet.WireSlider("audio-fade-out", Seconds, sheet.OfSelected(&ReplayAudio::fadeOut));
+    sheet.WireToggle("audio-fit", sheet.OfSelected(&ReplayAudio::fitToLength));
+    sheet.WireToggle("audio-duck", sheet.OfSelected(&ReplayAudio::duck));
+    sheet.WireToggle("audio-beat-sync", Sheet::OfEdit(&ReplayEdit::beatSync));
 }
 
 // ---- The mix
 
 // The next replay that is directed follows the last choice.
-void RememberCommentary() { ReplayCommentary::SetMuted(!Desk::Edit().CommentaryOn); }
+void RememberCommentary() { ReplayCommentary::SetMuted(!Desk::Edit().commentaryOn); }
 
 void WireMix(Desk& desk, Sheet& sheet) {
     desk.OnClick("tool-mix", [&sheet] {
         sheet.replacing = false;
         sheet.OpenSheet("mix", Loc("replay_sound_mix"));
     });
-    sheet.WireSlider("mix-game-volume", Percent, Sheet::OfEdit(&ReplayEdit::GameVolume));
-    sheet.WireToggle("mix-commentary", Sheet::OfEdit(&ReplayEdit::CommentaryOn), RememberCommentary);
-    sheet.WireToggle("mix-crowd", Sheet::OfEdit(&ReplayEdit::CrowdOn));
-    doc::Slider& voices = sheet.WireSlider("mix-commentary-volume", Percent, Sheet::OfEdit(&ReplayEdit::CommentaryVolume));
-    doc::Slider& crowd = sheet.WireSlider("mix-crowd-volume", Percent, Sheet::OfEdit(&ReplayEdit::CrowdVolume));
-    sheet.OnRefresh([&] { voices.Enable(Desk::Edit().CommentaryOn), crowd.Enable(Desk::Edit().CrowdOn); });
+    sheet.WireSlider("mix-game-volume", Percent, Sheet::OfEdit(&ReplayEdit::gameVolume));
+    sheet.WireToggle("mix-commentary", Sheet::OfEdit(&ReplayEdit::commentaryOn), RememberCommentary);
+    sheet.WireToggle("mix-crowd", Sheet::OfEdit(&ReplayEdit::crowdOn));
+    doc::Slider& voices = sheet.WireSlider("mix-commentary-volume", Percent, Sheet::OfEdit(&ReplayEdit::commentaryVolume));
+    doc::Slider& crowd = sheet.WireSlider("mix-crowd-volume", Percent, Sheet::OfEdit(&ReplayEdit::crowdVolume));
+    sheet.OnRefresh([&] { voices.Enable(Desk::Edit().commentaryOn), crowd.Enable(Desk::Edit().crowdOn); });
 
     desk.OnClick("commentary-btn", [&] {
-        const auto toggle = [] { Desk::Edit().CommentaryOn ^= true, RememberCommentary(); };
+        const auto toggle = [] { Desk::Edit().commentaryOn ^= true, RememberCommentary(); };
         desk.Editing() ? sheet.Change(toggle) : toggle();
     });
 }
@@ -78,27 +78,28 @@ void WireMix(Desk& desk, Sheet& sheet) {
 
 void PickSound(Desk& desk, Sheet& sheet, const std::string& id) {
     if (sheet.replacing && desk.Selected<ReplaySound>()) {
-        sheet.EditSelected<ReplaySound>([&](ReplaySound& sound) { sound.Sound = id, sound.Auto = false, sound.Pitch = 1; });
+        sheet.EditSelected<ReplaySound>(
+            [&](ReplaySound& sound) { sound.sound = id, sound.automatic = false, sound.pitch = 1; });
         sheet.Inspect();
     } else {
         sheet.Change([&] { desk.Select(Append(Desk::Edit(), ReplaySound{Desk::SoundStart(), id})); });
     }
-    desk.Preview(desk.Selected<ReplaySound>()->Time);
+    desk.Preview(desk.Selected<ReplaySound>()->time);
 }
 
 doc::Element& AddSoundList(Desk& desk, Sheet& sheet, std::string_view category) {
     std::vector<const ReplaySfxCatalog::Sound*> sounds;
     for (const ReplaySfxCatalog::Sound& sound : ReplaySfxCatalog::Sounds())
-        if (sound.Category == category) sounds.push_back(&sound);
+        if (sound.category == category) sounds.push_back(&sound);
     doc::Element& list = *desk.Get("sound-list").AddNew();
     const Sheet::Buttons tiles =
         sheet.BuildGrid(list, "replay-pick--song",
-                        {int(sounds.size()), 1, [&](int i) { return Loc(sounds[i]->NameKey); },
-                         [&desk, &sheet, sounds](int i) { PickSound(desk, sheet, sounds[i]->Id); }});
+                        {int(sounds.size()), 1, [&](int i) { return Loc(sounds[i]->nameKey); },
+                         [&desk, &sheet, sounds](int i) { PickSound(desk, sheet, sounds[i]->id); }});
     for (std::size_t i = 0; i < sounds.size(); i++) {
         tiles[i]->Class("replay-pick--sound");
         tiles[i]->Class("is-voice", sounds[i]->IsVoice());
-        if (sounds[i]->Length > 0) SetSubtitle(*tiles[i], Sheet::Formatted(sounds[i]->Length, Seconds));
+        if (sounds[i]->length > 0) SetSubtitle(*tiles[i], Sheet::Formatted(sounds[i]->length, Seconds));
     }
     return list;
 }
@@ -109,12 +110,12 @@ void WireSounds(Desk& desk, Sheet& sheet) {
             sheet.replacing = false;
             sheet.OpenSheet("sounds", Loc("replay_add_sound"));
         });
-    sheet.WireSlider("sound-volume", Percent, sheet.OfSelected(&ReplaySound::Volume));
+    sheet.WireSlider("sound-volume", Percent, sheet.OfSelected(&ReplaySound::volume));
     sheet.OnRefresh([&] { desk.Get("page-sounds").Class("is-replacing", sheet.replacing); });
 
     std::vector<std::string_view> categories;
     for (std::string_view category : ReplaySfxCatalog::Categories)
-        if (std::ranges::count(ReplaySfxCatalog::Sounds(), category, &ReplaySfxCatalog::Sound::Category))
+        if (std::ranges::count(ReplaySfxCatalog::Sounds(), category, &ReplaySfxCatalog::Sound::category))
             categories.push_back(category);
     const auto tab = std::make_shared<int>(std::max(0, IndexIn(categories, "Commentator")));
     sheet.BuildChips(desk.Get("sound-tabs"),

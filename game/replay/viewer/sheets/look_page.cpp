@@ -19,44 +19,44 @@ void WireGrade(Desk& desk, Sheet& sheet) {
     const Sheet::Buttons tiles =
         sheet.BuildGrid(desk.Get("look-presets"), "replay-pick--look",
                         {int(presets.size()), 4, [&](int i) { return Loc("replay_look_" + slug(i)); },
-                         [&sheet, presets](int i) { sheet.Change([&] { Desk::Edit().Look.Preset = presets[i]; }); },
-                         [presets] { return IndexIn(presets, Desk::Edit().Look.Preset); }});
+                         [&sheet, presets](int i) { sheet.Change([&] { Desk::Edit().look.preset = presets[i]; }); },
+                         [presets] { return IndexIn(presets, Desk::Edit().look.preset); }});
     for (int i = 0; doc::Button * tile : tiles) tile->Class("look-" + slug(i++));
 
     const struct {
         const char* name;
         float ReplayLook::* field;
         Sheet::Format format;
-    } sliders[] = {{"look-intensity", &ReplayLook::Intensity, Percent},
-                   {"look-exposure", &ReplayLook::Exposure, Signed},
-                   {"look-contrast", &ReplayLook::Contrast, SignedPercent},
-                   {"look-saturation", &ReplayLook::Saturation, SignedPercent},
-                   {"look-temperature", &ReplayLook::Temperature, SignedPercent},
-                   {"look-tint", &ReplayLook::Tint, SignedPercent},
-                   {"look-vignette", &ReplayLook::Vignette, Percent},
-                   {"look-grain", &ReplayLook::Grain, Percent}};
+    } sliders[] = {{"look-intensity", &ReplayLook::intensity, Percent},
+                   {"look-exposure", &ReplayLook::exposure, Signed},
+                   {"look-contrast", &ReplayLook::contrast, SignedPercent},
+                   {"look-saturation", &ReplayLook::saturation, SignedPercent},
+                   {"look-temperature", &ReplayLook::temperature, SignedPercent},
+                   {"look-tint", &ReplayLook::tint, SignedPercent},
+                   {"look-vignette", &ReplayLook::vignette, Percent},
+                   {"look-grain", &ReplayLook::grain, Percent}};
     for (const auto& [name, field, format] : sliders)
-        sheet.WireSlider(name, format, Sheet::OfEdit(&ReplayEdit::Look, field));
+        sheet.WireSlider(name, format, Sheet::OfEdit(&ReplayEdit::look, field));
 }
 
 void WireBranding(Sheet& sheet) {
-    const auto of = [](auto field) { return Sheet::OfEdit(&ReplayEdit::Branding, field); };
-    sheet.BuildThemeChips("brand-themes", false, of(&ReplayBranding::Theme));
-    sheet.BuildStyleChips("brand-styles", false, of(&ReplayBranding::Style));
-    sheet.BuildChoiceChips("brand-logos", overlays::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::Logo));
+    const auto of = [](auto field) { return Sheet::OfEdit(&ReplayEdit::branding, field); };
+    sheet.BuildThemeChips("brand-themes", false, of(&ReplayBranding::theme));
+    sheet.BuildStyleChips("brand-styles", false, of(&ReplayBranding::style));
+    sheet.BuildChoiceChips("brand-logos", overlays::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::logo));
     sheet.BuildChoiceChips("brand-shapes", overlays::LogoShapes, false, 4, "replay_logo_shape_",
-                           of(&ReplayBranding::LogoShape));
-    sheet.BuildChoiceChips("brand-fits", overlays::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::LogoFit));
+                           of(&ReplayBranding::logoShape));
+    sheet.BuildChoiceChips("brand-fits", overlays::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::logoFit));
     sheet.BuildChoiceChips("brand-backings", overlays::LogoBackings, false, 3, "replay_logo_back_",
-                           of(&ReplayBranding::LogoBacking));
-    sheet.WireSlider("brand-logo-scale", Percent, of(&ReplayBranding::LogoScale));
-    sheet.WireText("brand-ticker", of(&ReplayBranding::Ticker));
-    doc::TextField& series = sheet.WireText("brand-series", of(&ReplayBranding::SeriesName));
-    doc::TextField& handle = sheet.WireText("brand-handle", of(&ReplayBranding::Handle));
+                           of(&ReplayBranding::logoBacking));
+    sheet.WireSlider("brand-logo-scale", Percent, of(&ReplayBranding::logoScale));
+    sheet.WireText("brand-ticker", of(&ReplayBranding::ticker));
+    doc::TextField& series = sheet.WireText("brand-series", of(&ReplayBranding::seriesName));
+    doc::TextField& handle = sheet.WireText("brand-handle", of(&ReplayBranding::handle));
     sheet.OnRefresh([&series, &handle] {
-        const ReplayMeta& meta = Desk::Player().Recording().Meta;
-        series.placeholder = meta.SeriesName.empty() ? overlays::VenueName(meta) : meta.SeriesName;
-        handle.placeholder = "@" + meta.PlayerName;
+        const ReplayMeta& meta = Desk::Player().Recording().meta;
+        series.placeholder = meta.seriesName.empty() ? overlays::VenueName(meta) : meta.seriesName;
+        handle.placeholder = "@" + meta.playerName;
         std::erase(handle.placeholder, ' ');
     });
 }
@@ -66,13 +66,13 @@ std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
     constexpr int MaxRecentBrandings = 8;
     const auto recent = std::make_shared<std::vector<ReplayBranding>>();
     const auto inUse = [recent] {
-        return int(std::ranges::find_if(*recent, [](const ReplayBranding& b) { return b.Equals(Desk::Edit().Branding); }) -
+        return int(std::ranges::find_if(*recent, [](const ReplayBranding& b) { return b.Equals(Desk::Edit().branding); }) -
                    recent->begin());
     };
     const Sheet::Buttons cards =
         sheet.BuildChips(desk.Get("brand-recent"),
                          {MaxRecentBrandings, 4, [](int) { return ""; },
-                          [&sheet, recent](int i) { sheet.Change([&] { Desk::Edit().Branding = recent->at(i); }); }, inUse});
+                          [&sheet, recent](int i) { sheet.Change([&] { Desk::Edit().branding = recent->at(i); }); }, inUse});
     for (doc::Button* card : cards)
         card->Insert(0, std::make_shared<doc::Element>()), card->Children().front()->Class("replay-chip__swatch");
     return [&desk, recent, cards] {
@@ -82,8 +82,8 @@ std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
             cards[i]->Class("is-unused", i >= recent->size());
             if (i >= recent->size()) continue;
             const ReplayBranding& branding = (*recent)[i];
-            const std::string_view theme = overlays::Themes[std::max(0, IndexIn(overlays::Themes, branding.Theme))];
-            const std::string_view style = overlays::Styles[std::max(0, IndexIn(overlays::Styles, branding.Style))];
+            const std::string_view theme = overlays::Themes[std::max(0, IndexIn(overlays::Themes, branding.theme))];
+            const std::string_view style = overlays::Styles[std::max(0, IndexIn(overlays::Styles, branding.style))];
             for (std::string_view each : overlays::Themes) cards[i]->Class("theme-" + std::string(each), each == theme);
             cards[i]->Find<doc::Label>()->Set(Loc("replay_style_" + std::string(style)));
         }

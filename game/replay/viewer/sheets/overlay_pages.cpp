@@ -29,20 +29,20 @@ void ShowOverlayTab(Desk& desk, bool animation) {
 void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
     if (sheet.replacing && desk.Selected<ReplayOverlay>()) {
         sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& old) {
-            old.Kind = wanted.Kind, old.Template = wanted.Template, old.Text = wanted.Text, old.Stat = wanted.Stat;
-            old.Media = old.Subtext = "";
-            old.Auto = false;
+            old.kind = wanted.kind, old.templateName = wanted.templateName, old.text = wanted.text, old.stat = wanted.stat;
+            old.media = old.subtext = "";
+            old.automatic = false;
         });
         return sheet.Inspect();
     }
-    const Range span = Desk::PlaceAtPlayhead(wanted.Kind >= Kind::Live ? GraphicLength : OverlayLength);
-    wanted.Start = span.start, wanted.End = span.end;
-    if (wanted.Kind == Kind::Camera) wanted.Position = InsetPosition;
-    wanted.Layer = NextLayer(Desk::Edit());
+    const Range span = Desk::PlaceAtPlayhead(wanted.kind >= Kind::Live ? GraphicLength : OverlayLength);
+    wanted.start = span.start, wanted.end = span.end;
+    if (wanted.kind == Kind::Camera) wanted.position = InsetPosition;
+    wanted.layer = NextLayer(Desk::Edit());
     ShowOverlayTab(desk, false);
     sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, wanted); });
     // In its first moments it is still coming in, and there would be nothing to see.
-    if (!Desk::Player().Playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
+    if (!Desk::Player().playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
 }
 
 void WireAddPage(Desk& desk, Sheet& sheet) {
@@ -55,13 +55,14 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
 
     const auto add = [&desk, &sheet](ReplayOverlay overlay) { AddOverlay(desk, sheet, std::move(overlay)); };
     for (const char* button : {"add-text-btn", "tool-text"})
-        desk.OnClick(button, [add] { add({.Kind = Kind::Text, .Template = "title", .Text = Loc("replay_text_default")}); });
-    desk.OnClick("add-stat-btn", [add] { add({.Kind = Kind::Stat, .Template = "stat_badge", .Stat = "Score"}); });
-    desk.OnClick("add-logo-btn", [add] { add({.Kind = Kind::Logo}); });
+        desk.OnClick(button,
+                     [add] { add({.kind = Kind::Text, .templateName = "title", .text = Loc("replay_text_default")}); });
+    desk.OnClick("add-stat-btn", [add] { add({.kind = Kind::Stat, .templateName = "stat_badge", .stat = "Score"}); });
+    desk.OnClick("add-logo-btn", [add] { add({.kind = Kind::Logo}); });
 
     const auto grid = [&](const char* name, Kind kind, Sheet::Ids ids, std::string ReplayOverlay::* field) {
         const auto made = [=](int i) {
-            ReplayOverlay overlay{.Kind = kind};
+            ReplayOverlay overlay{.kind = kind};
             overlay.*field = ids[i];
             return overlay;
         };
@@ -69,18 +70,18 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
             desk.Get(fmt::format("add-{}-grid", name)), fmt::format("replay-pick--{}", name),
             {int(ids.size()), 4, [&](int i) { return OverlayLabel(made(i), {}); }, [add, made](int i) { add(made(i)); }});
     };
-    grid("live", Kind::Live, overlays::LiveChannels, &ReplayOverlay::Stat);
-    grid("board", Kind::Board, overlays::BoardTypes, &ReplayOverlay::Stat);
-    grid("camera", Kind::Camera, overlays::CameraViews, &ReplayOverlay::Template);
+    grid("live", Kind::Live, overlays::LiveChannels, &ReplayOverlay::stat);
+    grid("board", Kind::Board, overlays::BoardTypes, &ReplayOverlay::stat);
+    grid("camera", Kind::Camera, overlays::CameraViews, &ReplayOverlay::templateName);
 }
 
 // ---- What it shows
 
 void ShowKind(doc::Element& page, const ReplayOverlay& overlay) {
-    const Kind kind = overlay.Kind;
+    const Kind kind = overlay.kind;
     for (Kind each : {Kind::Text, Kind::Image, Kind::Stat, Kind::Logo, Kind::Camera})
         page.Class("kind-" + SlugOf(each), kind == each);
-    const auto liveAmong = [&](Sheet::Ids channels) { return kind == Kind::Live && IndexIn(channels, overlay.Stat) >= 0; };
+    const auto liveAmong = [&](Sheet::Ids channels) { return kind == Kind::Live && IndexIn(channels, overlay.stat) >= 0; };
     page.Class("has-line1", kind == Kind::Text || kind == Kind::Board || liveAmong(TextChannels));
     page.Class("has-line2", kind == Kind::Board || liveAmong(SubtextChannels));
     page.Class("has-truck", kind >= Kind::Live);
@@ -103,18 +104,18 @@ void WireTruckChips(Desk& desk, Sheet& sheet) {
     sheet.OnRefresh([&desk, &sheet, shown = std::vector<std::string>(), chips = Sheet::Buttons()] mutable {
         const auto* const overlay = desk.Selected<ReplayOverlay>();
         if (!overlay) return;
-        std::vector names{Loc(overlay->Kind == Kind::Camera ? "replay_truck_rival" : "replay_truck_on_camera")};
-        for (const ReplayTruck& truck : Desk::Player().Recording().Trucks)
-            names.push_back(EscapeRichText(truck.PlayerName.empty() ? truck.Name : truck.PlayerName));
+        std::vector names{Loc(overlay->kind == Kind::Camera ? "replay_truck_rival" : "replay_truck_on_camera")};
+        for (const ReplayTruck& truck : Desk::Player().Recording().trucks)
+            names.push_back(EscapeRichText(truck.playerName.empty() ? truck.name : truck.playerName));
         if (std::exchange(shown, names) != names) {
             desk.Get("overlay-trucks").Clear();
             const auto pick = [&sheet](int i) {
-                sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Truck = i - 1; });
+                sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.truck = i - 1; });
             };
             chips =
                 sheet.BuildChips(desk.Get("overlay-trucks"), {int(names.size()), 3, [&](int i) { return names[i]; }, pick});
         }
-        Sheet::Activate(chips, std::min(overlay->Truck, int(names.size())) + 1);
+        Sheet::Activate(chips, std::min(overlay->truck, int(names.size())) + 1);
     });
 }
 
@@ -125,8 +126,8 @@ void WireSwatches(Desk& desk, Sheet& sheet) {
         const Colour colour = Colour::FromHex(button->Name().substr(sizeof "swatch")).value_or(Colour::White());
         button->Inline().BackgroundColour(colour);
         desk.OnClick(*button,
-                     [&sheet, colour] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.Color = colour; }); });
-        sheet.OnRefresh([&swatch = *button, place = sheet.OfSelected(&ReplayOverlay::Color), colour] {
+                     [&sheet, colour] { sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& it) { it.color = colour; }); });
+        sheet.OnRefresh([&swatch = *button, place = sheet.OfSelected(&ReplayOverlay::color), colour] {
             swatch.Class("is-active", place() && Colour32(*place()) == Colour32(colour));
         });
     }
@@ -134,13 +135,14 @@ void WireSwatches(Desk& desk, Sheet& sheet) {
 
 void WireStyle(Desk& desk, Sheet& sheet) {
     const auto of = [&](std::string ReplayOverlay::* field) { return sheet.OfSelected(field); };
-    sheet.BuildChoiceChips("overlay-templates", overlays::Templates, false, 3, "replay_tpl_", of(&ReplayOverlay::Template));
-    sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::Theme));
-    sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::Style));
-    sheet.BuildChoiceChips("overlay-logos", overlays::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::Logo));
+    sheet.BuildChoiceChips("overlay-templates", overlays::Templates, false, 3, "replay_tpl_",
+                           of(&ReplayOverlay::templateName));
+    sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::theme));
+    sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::style));
+    sheet.BuildChoiceChips("overlay-logos", overlays::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::logo));
     sheet.BuildChoiceChips("overlay-shapes", overlays::LogoShapes, true, 4, "replay_logo_shape_",
-                           of(&ReplayOverlay::LogoShape));
-    sheet.BuildChoiceChips("overlay-fits", overlays::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::LogoFit));
+                           of(&ReplayOverlay::logoShape));
+    sheet.BuildChoiceChips("overlay-fits", overlays::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::logoFit));
     WireSwatches(desk, sheet);
 }
 
@@ -151,7 +153,7 @@ void WireAnimation(Desk& desk, Sheet& sheet, std::string_view tab, E ReplayOverl
     const auto pick = [&desk, &sheet, field, out = tab == "out"](int i) {
         sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& overlay) {
             overlay.*field = E(i);
-            desk.Preview(out ? overlay.End - OutPreview : overlay.Start);
+            desk.Preview(out ? overlay.end - OutPreview : overlay.start);
         });
     };
     sheet.BuildGrid(desk.Get(fmt::format("anim-{}-grid", tab)), "replay-pick--anim",
@@ -172,18 +174,18 @@ void WireOverlayPages(Desk& desk, Sheet& sheet) {
     sheet.OnRefresh([&desk] {
         if (const auto* overlay = desk.Selected<ReplayOverlay>()) ShowKind(desk.Get("page-overlay"), *overlay);
     });
-    sheet.WireText("overlay-text", sheet.OfSelected(&ReplayOverlay::Text));
-    sheet.WireText("overlay-subtext", sheet.OfSelected(&ReplayOverlay::Subtext));
-    WireNamed(desk, sheet, "replay-view-chip", "view-", &ReplayOverlay::Template);
-    WireNamed(desk, sheet, "replay-stat-chip", "stat-", &ReplayOverlay::Stat);
+    sheet.WireText("overlay-text", sheet.OfSelected(&ReplayOverlay::text));
+    sheet.WireText("overlay-subtext", sheet.OfSelected(&ReplayOverlay::subtext));
+    WireNamed(desk, sheet, "replay-view-chip", "view-", &ReplayOverlay::templateName);
+    WireNamed(desk, sheet, "replay-stat-chip", "stat-", &ReplayOverlay::stat);
     WireTruckChips(desk, sheet);
     WireStyle(desk, sheet);
 
     desk.OnClick("overlay-tab-style", [&desk] { ShowOverlayTab(desk, false); });
     desk.OnClick("overlay-tab-anim", [&desk] { ShowOverlayTab(desk, true); });
-    WireAnimation(desk, sheet, "in", &ReplayOverlay::In, ReplayOverlayAnim::LetterSlam, "replay_anim_");
-    WireAnimation(desk, sheet, "out", &ReplayOverlay::Out, ReplayOverlayAnim::LetterSlam, "replay_anim_");
-    WireAnimation(desk, sheet, "loop", &ReplayOverlay::Loop, ReplayOverlayLoop::Glow, "replay_loop_");
+    WireAnimation(desk, sheet, "in", &ReplayOverlay::in, ReplayOverlayAnim::LetterSlam, "replay_anim_");
+    WireAnimation(desk, sheet, "out", &ReplayOverlay::out, ReplayOverlayAnim::LetterSlam, "replay_anim_");
+    WireAnimation(desk, sheet, "loop", &ReplayOverlay::loop, ReplayOverlayLoop::Glow, "replay_loop_");
 }
 
 }  // namespace game::ReplayEditing

@@ -21,18 +21,18 @@ void WireEffects(Desk& desk, Sheet& sheet) {
             const Range span = Desk::PlaceAtPlayhead(EffectLength);
             sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, ReplayEffectRegion{span.start, span.end}); });
         });
-    sheet.WireSlider("effect-intensity", Sheet::Format::Percent, sheet.OfSelected(&ReplayEffectRegion::Intensity));
+    sheet.WireSlider("effect-intensity", Sheet::Format::Percent, sheet.OfSelected(&ReplayEffectRegion::intensity));
     const auto pick = [&desk, &sheet](int type) {
         sheet.EditSelected<ReplayEffectRegion>([&](ReplayEffectRegion& effect) {
-            effect.Auto = false;
-            effect.Type = ReplayEffectType(type);
-            desk.Preview(effect.Start);
+            effect.automatic = false;
+            effect.type = ReplayEffectType(type);
+            desk.Preview(effect.start);
         });
     };
     sheet.BuildGrid(
         desk.Get("effect-grid"), "replay-pick--effect",
         {kEffects, 3, [](int type) { return NameOf("replay_fx_", ReplayEffectType(type)); }, pick,
-         [&desk] { return desk.Selected<ReplayEffectRegion>() ? int(desk.Selected<ReplayEffectRegion>()->Type) : -1; }});
+         [&desk] { return desk.Selected<ReplayEffectRegion>() ? int(desk.Selected<ReplayEffectRegion>()->type) : -1; }});
 }
 
 void AddTransition(Desk& desk, Sheet& sheet) {
@@ -50,9 +50,9 @@ void PickTransition(Desk& desk, Type type, float duration) {
     ReplayEdit& edit = Desk::Edit();
     EditItem item = EditItem::Of(edit, TransitionNear(edit, *desk.cutTime));
     if (type == Type::Cut) return RemoveItem(edit, item), desk.Select({});
-    if (!item) item = Append(edit, ReplayTransition{.Time = *desk.cutTime, .Duration = duration});
-    item.In<ReplayTransition>(edit)->Type = type;
-    item.In<ReplayTransition>(edit)->Auto = false;
+    if (!item) item = Append(edit, ReplayTransition{.time = *desk.cutTime, .duration = duration});
+    item.In<ReplayTransition>(edit)->type = type;
+    item.In<ReplayTransition>(edit)->automatic = false;
     desk.Select(item);
     desk.Preview(*desk.cutTime);
 }
@@ -61,16 +61,16 @@ void WireTransitions(Desk& desk, Sheet& sheet) {
     for (const char* button : {"add-transition-btn", "tool-transition"})
         desk.OnClick(button, [&] { AddTransition(desk, sheet); });
     const auto selected = [&desk] { return desk.Selected<ReplayTransition>(); };
-    const auto type = [selected] { return selected() ? selected()->Type : Type::Cut; };
+    const auto type = [selected] { return selected() ? selected()->type : Type::Cut; };
 
     sheet.OnRefresh([&desk, selected, type] {
-        if (!selected()) desk.Get<doc::Slider>("transition-duration").SetQuietly(ReplayTransition().Duration);
+        if (!selected()) desk.Get<doc::Slider>("transition-duration").SetQuietly(ReplayTransition().duration);
         desk.Get("page-transition").Class("can-flip", IndexIn(Flippable, type()) >= 0);
     });
     doc::Slider& duration =
-        sheet.WireSlider("transition-duration", Sheet::Format::Seconds, sheet.OfSelected(&ReplayTransition::Duration));
-    sheet.WireToggle("transition-reverse", sheet.OfSelected(&ReplayTransition::Reverse),
-                     [&desk, selected] { desk.Preview(selected()->Time); });
+        sheet.WireSlider("transition-duration", Sheet::Format::Seconds, sheet.OfSelected(&ReplayTransition::duration));
+    sheet.WireToggle("transition-reverse", sheet.OfSelected(&ReplayTransition::reverse),
+                     [&desk, selected] { desk.Preview(selected()->time); });
 
     const auto tiles = [&](const char* grid, const char* modifier, int first, int end) {
         const auto pick = [&desk, &sheet, &duration, first](int i) {

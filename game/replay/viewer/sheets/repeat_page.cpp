@@ -23,7 +23,7 @@ template <class V, std::size_t N, class Label> void Chips(Desk& desk, Sheet& she
                                                           V ReplayRepeat::* field, const V (&offered)[N], Label label) {
     const std::span<const V> values = offered;
     const auto pick = [&sheet, field, values](int i) {
-        sheet.EditSelected<ReplayRepeat>([&](ReplayRepeat& repeat) { repeat.*field = values[i], repeat.Auto = false; });
+        sheet.EditSelected<ReplayRepeat>([&](ReplayRepeat& repeat) { repeat.*field = values[i], repeat.automatic = false; });
     };
     const auto active = [place = sheet.OfSelected(field), values] { return place() ? Shown(values, *place()) : -1; };
     sheet.BuildChips(desk.Get(container), {int(N), columns, [&](int i) { return label(values[i]); }, pick, active});
@@ -33,18 +33,18 @@ template <class V, std::size_t N, class Label> void Chips(Desk& desk, Sheet& she
 
 void WireRepeatPage(Desk& desk, Sheet& sheet) {
     const auto transitionName = [](Type type) { return NameOf("replay_tr_", type); };
-    sheet.WireToggle("repeat-on", sheet.OfSelected(&ReplayRepeat::Enabled),
-                     [&desk] { desk.Selected<ReplayRepeat>()->Auto = false; });
-    Chips(desk, sheet, "repeat-speeds", 4, &ReplayRepeat::Speed, RepeatSpeeds, SpeedText);
-    Chips(desk, sheet, "repeat-shots", 4, &ReplayRepeat::Shot, RepeatShots, ShotName);
-    Chips(desk, sheet, "repeat-in", 4, &ReplayRepeat::In, RepeatTransitions, transitionName);
-    Chips(desk, sheet, "repeat-out", 4, &ReplayRepeat::Out, RepeatTransitions, transitionName);
+    sheet.WireToggle("repeat-on", sheet.OfSelected(&ReplayRepeat::enabled),
+                     [&desk] { desk.Selected<ReplayRepeat>()->automatic = false; });
+    Chips(desk, sheet, "repeat-speeds", 4, &ReplayRepeat::speed, RepeatSpeeds, SpeedText);
+    Chips(desk, sheet, "repeat-shots", 4, &ReplayRepeat::shot, RepeatShots, ShotName);
+    Chips(desk, sheet, "repeat-in", 4, &ReplayRepeat::in, RepeatTransitions, transitionName);
+    Chips(desk, sheet, "repeat-out", 4, &ReplayRepeat::out, RepeatTransitions, transitionName);
     desk.OnClick("repeat-play-btn", [&desk] {
         const auto* const repeat = desk.Selected<ReplayRepeat>();
         if (!repeat || !repeat->Plays()) return;
         desk.scrubTarget.reset();
         Desk::Player().PlayRepeat(*repeat, 0);
-        Desk::Player().Playing = true;
+        Desk::Player().playing = true;
     });
 }
 

@@ -6,10 +6,10 @@ using namespace engine;
 
 namespace game::ReplayEditing {
 
-Sheet::Sheet(Desk& desk) : _desk(desk), _sheet(desk.Get("sheet")) {
+Sheet::Sheet(Desk& desk) : desk_(desk), sheet_(desk.Get("sheet")) {
     desk.OnClick("sheet-done-btn", [this] { CloseSheet(); });
-    desk.On<doc::PointerUp>(_sheet, [this](doc::PointerUp&) { CommitSheetEdit(); }, doc::Phase::Down);
-    desk.On<doc::FocusOut>(_sheet, [this](doc::FocusOut&) { CommitSheetEdit(); }, doc::Phase::Down);
+    desk.On<doc::PointerUp>(sheet_, [this](doc::PointerUp&) { CommitSheetEdit(); }, doc::Phase::Down);
+    desk.On<doc::FocusOut>(sheet_, [this](doc::FocusOut&) { CommitSheetEdit(); }, doc::Phase::Down);
     for (auto wire : {WireOverlayPages, WirePicturePages, WireLookPage, WireAudioPages, WireRepeatPage}) wire(desk, *this);
 }
 
@@ -17,56 +17,56 @@ Sheet::Sheet(Desk& desk) : _desk(desk), _sheet(desk.Get("sheet")) {
 
 void Sheet::OpenSheet(std::string_view page, const std::string& title) {
     CommitSheetEdit();
-    if (std::exchange(_openPage, page) != page) _desk.Get<doc::ScrollView>("sheet-scroll").ScrollTo({});
-    for (const auto& element : _sheet.FindAll({}, "replay-page"))
-        element->Class("is-open", element->Name() == "page-" + _openPage);
-    _desk.Get<doc::Label>("sheet-title").Set(title);
-    _sheet.Class("is-open");
-    _sheet.Class("is-swapping", replacing);
-    _desk.Get("cam-menu").Class("hidden");
+    if (std::exchange(openPage_, page) != page) desk_.Get<doc::ScrollView>("sheet-scroll").ScrollTo({});
+    for (const auto& element : sheet_.FindAll({}, "replay-page"))
+        element->Class("is-open", element->Name() == "page-" + openPage_);
+    desk_.Get<doc::Label>("sheet-title").Set(title);
+    sheet_.Class("is-open");
+    sheet_.Class("is-swapping", replacing);
+    desk_.Get("cam-menu").Class("hidden");
     RefreshSheet();
 }
 
 void Sheet::CloseSheet() {
     if (!IsOpen()) return;
     CommitSheetEdit();
-    _openPage.clear();
+    openPage_.clear();
     replacing = false;
-    _desk.cutTime.reset();
-    _desk.lanesDirty = true;
-    _sheet.Class("is-open", false);
+    desk_.cutTime.reset();
+    desk_.lanesDirty = true;
+    sheet_.Class("is-open", false);
 }
 
 bool Sheet::IsInspector() const {
-    return IndexIn(std::array{"transition", "effect", "overlay", "audio", "repeat"}, _openPage) >= 0 || replacing;
+    return IndexIn(std::array{"transition", "effect", "overlay", "audio", "repeat"}, openPage_) >= 0 || replacing;
 }
 
 void Sheet::Inspect() {
-    if (!_desk.selected.Is<ReplayOverlay, ReplayEffectRegion, ReplayTransition, ReplayAudio, ReplaySound, ReplayRepeat>()) {
+    if (!desk_.selected.Is<ReplayOverlay, ReplayEffectRegion, ReplayTransition, ReplayAudio, ReplaySound, ReplayRepeat>()) {
         if (IsInspector()) CloseSheet();
         return;
     }
-    replacing = _desk.selected.Is<ReplaySound>();
-    if (const auto* overlay = _desk.Selected<ReplayOverlay>()) OpenSheet("overlay", NameOf("replay_add_", overlay->Kind));
-    if (_desk.Selected<ReplayEffectRegion>()) OpenSheet("effect", Loc("replay_add_effect"));
-    if (const auto* transition = _desk.Selected<ReplayTransition>()) OpenCut(transition->Time);
-    if (const auto* clip = _desk.Selected<ReplayAudio>()) OpenSheet("audio", AudioName(*clip));
-    if (const auto* sound = _desk.Selected<ReplaySound>()) OpenSheet("sounds", SoundName(sound->Sound));
-    if (_desk.Selected<ReplayRepeat>()) OpenSheet("repeat", Loc("replay_action_replay"));
+    replacing = desk_.selected.Is<ReplaySound>();
+    if (const auto* overlay = desk_.Selected<ReplayOverlay>()) OpenSheet("overlay", NameOf("replay_add_", overlay->kind));
+    if (desk_.Selected<ReplayEffectRegion>()) OpenSheet("effect", Loc("replay_add_effect"));
+    if (const auto* transition = desk_.Selected<ReplayTransition>()) OpenCut(transition->time);
+    if (const auto* clip = desk_.Selected<ReplayAudio>()) OpenSheet("audio", AudioName(*clip));
+    if (const auto* sound = desk_.Selected<ReplaySound>()) OpenSheet("sounds", SoundName(sound->sound));
+    if (desk_.Selected<ReplayRepeat>()) OpenSheet("repeat", Loc("replay_action_replay"));
 }
 
 void Sheet::OpenCut(float cut) {
     replacing = false;
-    _desk.cutTime = cut;
-    _desk.Select(EditItem::Of(Desk::Edit(), TransitionNear(Desk::Edit(), cut)));
+    desk_.cutTime = cut;
+    desk_.Select(EditItem::Of(Desk::Edit(), TransitionNear(Desk::Edit(), cut)));
     OpenSheet("transition", Loc("replay_add_transition"));
 }
 
 // ---- Changes
 
 void Sheet::BeginSheetEdit() {
-    if (!_sheetBefore) _sheetBefore = Desk::Edit();
-    _desk.lanesDirty = true;
+    if (!sheetBefore_) sheetBefore_ = Desk::Edit();
+    desk_.lanesDirty = true;
 }
 
 void Sheet::Change(const Action& apply) {
@@ -78,13 +78,13 @@ void Sheet::Change(const Action& apply) {
 
 void Sheet::AddItem(const std::function<EditItem(ReplayEdit&)>& add) {
     CommitSheetEdit();
-    _desk.Change([&](ReplayEdit& edit) { _desk.Select(add(edit)); });
+    desk_.Change([&](ReplayEdit& edit) { desk_.Select(add(edit)); });
     Inspect();
 }
 
 void Sheet::RefreshSheet() const {
     if (!IsOpen() || !Desk::Watching()) return;
-    for (const Action& refresh : _refreshers) refresh();
+    for (const Action& refresh : refreshers_) refresh();
 }
 
 }  // namespace game::ReplayEditing

@@ -19,8 +19,8 @@ public:
     // ---- Pages
     void OpenSheet(std::string_view page, const std::string& title);
     void CloseSheet();
-    bool IsOpen() const { return !_openPage.empty(); }
-    bool IsOpen(std::string_view page) const { return _openPage == page; }
+    bool IsOpen() const { return !openPage_.empty(); }
+    bool IsOpen(std::string_view page) const { return openPage_ == page; }
     bool IsInspector() const;
     void Inspect();           // the page of what is selected; without one, an inspector closes
     void OpenCut(float cut);  // the page of its transition, or to choose one
@@ -28,17 +28,17 @@ public:
 
     // ---- Changes
     void BeginSheetEdit();
-    void CommitSheetEdit() { _desk.CommitUndo(_sheetBefore); }
+    void CommitSheetEdit() { desk_.CommitUndo(sheetBefore_); }
     void Change(const Action&);  // at once, as one step
     template <class T> void EditSelected(const std::function<void(T&)>& apply) {
-        if (T* item = _desk.Selected<T>()) Change([&] { apply(*item); });
+        if (T* item = desk_.Selected<T>()) Change([&] { apply(*item); });
     }
     void AddItem(const std::function<EditItem(ReplayEdit&)>& add);  // it is selected, and inspected
     void RefreshSheet() const;
 
     // ---- Controls
     template <class T, class V> Place<V> OfSelected(V T::* field) const {
-        return [this, field] { return _desk.Selected<T>() ? &(_desk.Selected<T>()->*field) : nullptr; };
+        return [this, field] { return desk_.Selected<T>() ? &(desk_.Selected<T>()->*field) : nullptr; };
     }
     template <class V> static Place<V> OfEdit(V ReplayEdit::* field) {
         return [field] { return &(Desk::Edit().*field); };
@@ -52,7 +52,7 @@ public:
     doc::Slider& WireSlider(const std::string& name, Format, Place<float>);
     void WireToggle(std::string_view name, Place<bool>, Action changed = {});  // called inside the step
     doc::TextField& WireText(std::string_view name, Place<std::string>);
-    void OnRefresh(Action refresh) { _refreshers.push_back(std::move(refresh)); }
+    void OnRefresh(Action refresh) { refreshers_.push_back(std::move(refresh)); }
 
     // Buttons in rows, of which the one that `active` names is marked.
     struct Choices {
@@ -77,11 +77,11 @@ private:
     Buttons BuildRows(doc::Element& container, const std::string& kind, Choices,
                       const std::function<doc::Button&(doc::Element& row)>& add);
 
-    Desk& _desk;
-    doc::Element& _sheet;
-    std::string _openPage;
-    std::optional<ReplayEdit> _sheetBefore;
-    std::vector<Action> _refreshers;
+    Desk& desk_;
+    doc::Element& sheet_;
+    std::string openPage_;
+    std::optional<ReplayEdit> sheetBefore_;
+    std::vector<Action> refreshers_;
 };
 
 // Where a value stands in a list; -1: nowhere.

@@ -22,9 +22,9 @@ std::string Sheet::Formatted(float value, Format format) {
 }
 
 doc::Slider& Sheet::WireSlider(const std::string& name, Format format, Place<float> place) {
-    auto& slider = _desk.Get<doc::Slider>(name);
-    auto& shown = _desk.Get<doc::Label>(name + "-value");
-    _desk.On<doc::Changed<float>>(slider, [this, place, format, &shown](doc::Changed<float>& change) {
+    auto& slider = desk_.Get<doc::Slider>(name);
+    auto& shown = desk_.Get<doc::Label>(name + "-value");
+    desk_.On<doc::Changed<float>>(slider, [this, place, format, &shown](doc::Changed<float>& change) {
         BeginSheetEdit();
         if (float* value = place()) *value = change.now;
         shown.Set(Formatted(change.now, format));
@@ -37,8 +37,8 @@ doc::Slider& Sheet::WireSlider(const std::string& name, Format format, Place<flo
 }
 
 void Sheet::WireToggle(std::string_view name, Place<bool> place, Action changed) {
-    auto& toggle = _desk.Get<doc::Toggle>(name);
-    _desk.On<doc::Changed<bool>>(toggle, [this, place, changed](doc::Changed<bool>& change) {
+    auto& toggle = desk_.Get<doc::Toggle>(name);
+    desk_.On<doc::Changed<bool>>(toggle, [this, place, changed](doc::Changed<bool>& change) {
         if (!place()) return;
         Change([&] {
             *place() = change.now;
@@ -49,8 +49,8 @@ void Sheet::WireToggle(std::string_view name, Place<bool> place, Action changed)
 }
 
 doc::TextField& Sheet::WireText(std::string_view name, Place<std::string> place) {
-    auto& field = _desk.Get<doc::TextField>(name);
-    _desk.On<doc::Changed<std::string>>(field, [this, place](doc::Changed<std::string>& change) {
+    auto& field = desk_.Get<doc::TextField>(name);
+    desk_.On<doc::Changed<std::string>>(field, [this, place](doc::Changed<std::string>& change) {
         if (!place()) return;
         BeginSheetEdit();
         *place() = change.now;
@@ -76,7 +76,7 @@ Sheet::Buttons Sheet::BuildRows(doc::Element& container, const std::string& kind
             continue;
         }
         button.Find<doc::Label>({}, kind + "__label")->Set(choices.label(i));
-        _desk.OnClick(button, [pick = choices.pick, i] { pick(i); });
+        desk_.OnClick(button, [pick = choices.pick, i] { pick(i); });
         buttons.push_back(&button);
     }
     if (choices.active) OnRefresh([buttons, active = choices.active] { Activate(buttons, active()); });
@@ -111,7 +111,7 @@ Sheet::Buttons Sheet::BuildChoiceChips(std::string_view container, Ids values, b
     std::vector<std::string> ids(values.begin(), values.end());
     if (inherit) ids.insert(ids.begin(), "");
     Buttons chips =
-        BuildChips(_desk.Get(container),
+        BuildChips(desk_.Get(container),
                    {int(ids.size()), columns, [&](int i) { return Loc(ids[i].empty() ? "replay_inherit" : key + ids[i]); },
                     [this, ids, place](int i) { place() ? Change([&] { *place() = ids[i]; }) : void(); },
                     [ids, place] { return !place()           ? -1

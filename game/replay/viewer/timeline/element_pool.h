@@ -12,23 +12,23 @@ class ElementPool {
 public:
     using Element = engine::ui::doc::Element;
 
-    explicit ElementPool(std::function<Element&()> addOne) : _addOne(std::move(addOne)) {}
+    explicit ElementPool(std::function<Element&()> addOne) : addOne_(std::move(addOne)) {}
 
-    void Begin() { _used = 0; }
+    void Begin() { used_ = 0; }
     Element& Next() {  // as its last use has left it
-        if (_used == _elements.size()) _elements.push_back(&_addOne());
-        _elements[_used]->Inline().Display(engine::ui::doc::Unset);
-        return *_elements[_used++];
+        if (used_ == elements_.size()) elements_.push_back(&addOne_());
+        elements_[used_]->Inline().Display(engine::ui::doc::Unset);
+        return *elements_[used_++];
     }
     void End() {
-        for (std::size_t i = _used; i < _elements.size(); i++)
-            _elements[i]->Inline().Display(engine::ui::doc::Display::None);
+        for (std::size_t i = used_; i < elements_.size(); i++)
+            elements_[i]->Inline().Display(engine::ui::doc::Display::None);
     }
 
 private:
-    std::function<Element&()> _addOne;
-    std::vector<Element*> _elements;  // their parent keeps them
-    std::size_t _used = 0;
+    std::function<Element&()> addOne_;
+    std::vector<Element*> elements_;  // their parent keeps them
+    std::size_t used_ = 0;
 };
 
 }  // namespace game::ReplayEditing

@@ -33,11 +33,11 @@ void SetClasses(doc::Element& element, const std::string& classes) {
 
 }  // namespace
 
-Lanes::Lanes(Desk& desk) : _desk(desk), _seamPool(Clones("UI/ReplaySeam", desk.Get("seams"))) {
+Lanes::Lanes(Desk& desk) : desk_(desk), seamPool_(Clones("UI/ReplaySeam", desk.Get("seams"))) {
     for (const std::string name : kBands) {
         doc::Element &band = desk.Get(name), &clips = *band.AddNew(), &marks = *band.AddNew();
         for (doc::Element* layer : {&clips, &marks}) layer->Class("replay-band__layer");
-        _lanes.push_back({band, desk.Get("gutter-" + name), Clones("UI/ReplayClip", clips),
+        lanes_.push_back({band, desk.Get("gutter-" + name), Clones("UI/ReplayClip", clips),
                           ElementPool([&marks] -> doc::Element& { return *marks.AddNew(); })});
     }
 }
@@ -45,26 +45,26 @@ Lanes::Lanes(Desk& desk) : _desk(desk), _seamPool(Clones("UI/ReplaySeam", desk.G
 // ---- Building
 
 void Lanes::RebuildLanes() {
-    _desk.lanesDirty = false;
+    desk_.lanesDirty = false;
     ReplayEdit& edit = Desk::Edit();
     ShowSelection();
-    for (Lane& lane : _lanes) lane.clips.clear(), lane.beats.clear(), lane.markPool.Begin();
+    for (Lane& lane : lanes_) lane.clips.clear(), lane.beats.clear(), lane.markPool.Begin();
     CollectClips();
-    for (Number packed : {kRepeats, kEffects, kTexts, kSounds}) _lanes[packed].rows = Pack(_lanes[packed].clips);
+    for (Number packed : {kRepeats, kEffects, kTexts, kSounds}) lanes_[packed].rows = Pack(lanes_[packed].clips);
     AddPendingMarks();
-    for (const ReplayCameraKey& key : edit.CameraKeys)
-        AddMark(_lanes[kShots], "replay-key", key.Time, EditItem::Of(edit, &key) == _desk.selected);
-    for (const ReplayRepeat& repeat : edit.Repeats)
-        AddMark(_lanes[kRepeats], repeat.Enabled ? "replay-repeat-insert" : "replay-repeat-insert is-off", repeat.InsertAt(),
-                EditItem::Of(edit, &repeat) == _desk.selected);
+    for (const ReplayCameraKey& key : edit.cameraKeys)
+        AddMark(lanes_[kShots], "replay-key", key.time, EditItem::Of(edit, &key) == desk_.selected);
+    for (const ReplayRepeat& repeat : edit.repeats)
+        AddMark(lanes_[kRepeats], repeat.enabled ? "replay-repeat-insert" : "replay-repeat-insert is-off", repeat.InsertAt(),
+                EditItem::Of(edit, &repeat) == desk_.selected);
     AddSeams();
-    for (Lane& lane : _lanes) FillLane(lane);
+    for (Lane& lane : lanes_) FillLane(lane);
 }
 
 void Lanes::ShowSelection() const {
-    const EditItem item = _desk.selected;
+    const EditItem item = desk_.selected;
     const ReplayEdit& edit = Desk::Edit();
-    doc::Element& root = _desk.root;
+    doc::Element& root = desk_.root;
     root.Class("has-selection", bool(item));
     root.Class("is-overlay-selected", item.Is<ReplayOverlay>());
     root.Class("sel-inspect",
@@ -72,8 +72,8 @@ void Lanes::ShowSelection() const {
     root.Class("sel-audio", item.Is<ReplayAudio, ReplaySound>());
     root.Class("sel-camera", item.Is<ReplayCameraRegion>());
     root.Class("sel-transition", item.Is<ReplayTransition>());
-    root.Class("no-shots", edit.CameraRegions.empty());
-    root.Class("has-teaser", edit.Teaser.Start < edit.Teaser.End);
+    root.Class("no-shots", edit.cameraRegions.empty());
+    root.Class("has-teaser", edit.teaser.start < edit.teaser.end);
 }
 
 void Lanes::CollectClips() {
@@ -81,41 +81,41 @@ void Lanes::CollectClips() {
     const auto add = [&](int lane, const auto& it, std::string_view slug, std::string label) {
         const EditItem item = EditItem::Of(edit, &it);
         LaneClip& clip =
-            _lanes[lane].clips.emplace_back(LaneClip{item, *TryRange(edit, item), std::string(slug), std::move(label)});
-        if constexpr (requires { it.Auto; }) clip.Auto = it.Auto;
+            lanes_[lane].clips.emplace_back(LaneClip{item, *TryRange(edit, item), std::string(slug), std::move(label)});
+        if constexpr (requires { it.automatic; }) clip.automatic = it.automatic;
     };
-    for (const auto& it : edit.CameraRegions) add(kShots, it, ModeSlug(it.Mode), RegionLabel(it));
-    for (const auto& it : edit.Speeds) add(kSpeeds, it, SpeedSlug(it.Speed), SpeedText(it.Speed));
-    for (const auto& it : edit.Repeats)
-        add(kRepeats, it, it.Enabled ? "repeat" : "repeat-off", SpeedText(it.Speed) + " " + ShotName(it.Shot));
-    for (const auto& it : edit.Effects) add(kEffects, it, "fx", NameOf("replay_fx_", it.Type));
-    for (const auto& it : edit.Overlays) add(kTexts, it, SlugOf(it.Kind), OverlayLabel(it, Desk::Player().Recording().Meta));
-    for (const auto& it : edit.Sounds) add(kSounds, it, "sfx", SoundName(it.Sound));
-    for (const auto& it : edit.Audio) {
+    for (const auto& it : edit.cameraRegions) add(kShots, it, ModeSlug(it.mode), RegionLabel(it));
+    for (const auto& it : edit.speeds) add(kSpeeds, it, SpeedSlug(it.speed), SpeedText(it.speed));
+    for (const auto& it : edit.repeats)
+        add(kRepeats, it, it.enabled ? "repeat" : "repeat-off", SpeedText(it.speed) + " " + ShotName(it.shot));
+    for (const auto& it : edit.effects) add(kEffects, it, "fx", NameOf("replay_fx_", it.type));
+    for (const auto& it : edit.overlays) add(kTexts, it, SlugOf(it.kind), OverlayLabel(it, Desk::Player().Recording().meta));
+    for (const auto& it : edit.sounds) add(kSounds, it, "sfx", SoundName(it.sound));
+    for (const auto& it : edit.audio) {
         add(kMusic + LaneOf(it), it, "music", AudioName(it));
-        _lanes[kMusic + LaneOf(it)].beats.push_back({EditItem::Of(edit, &it), BeatTicks(edit, it)});
+        lanes_[kMusic + LaneOf(it)].beats.push_back({EditItem::Of(edit, &it), BeatTicks(edit, it)});
     }
 }
 
 void Lanes::AddPendingMarks() {
     const auto add = [&](Number lane, float from, std::string_view slug, std::string label) {
-        _lanes[lane].clips.push_back({{}, Range::Between(from, Desk::Playhead()), std::string(slug), std::move(label)});
+        lanes_[lane].clips.push_back({{}, Range::Between(from, Desk::Playhead()), std::string(slug), std::move(label)});
     };
-    const auto& [speed, shot, repeat] = _desk.marks;
-    if (shot) add(kShots, *shot, ModeSlug(Desk::Camera().Mode), ModeLabel(Desk::Camera().Mode));
+    const auto& [speed, shot, repeat] = desk_.marks;
+    if (shot) add(kShots, *shot, ModeSlug(Desk::Camera().mode), ModeLabel(Desk::Camera().mode));
     if (speed) add(kSpeeds, speed->from, SpeedSlug(speed->speed), SpeedText(speed->speed));
     if (repeat) add(kRepeats, *repeat, "repeat", Loc("replay_action_replay"));
 }
 
 int Lanes::Pack(std::vector<LaneClip>& clips) {
-    std::ranges::sort(clips, {}, [](const LaneClip& clip) { return std::pair(clip.Span.start, clip.Item.index); });
+    std::ranges::sort(clips, {}, [](const LaneClip& clip) { return std::pair(clip.span.start, clip.item.index); });
     std::vector<float> ends;
     for (LaneClip& clip : clips) {
-        auto row = std::ranges::find_if(ends, [&](float end) { return end <= clip.Span.start; });
+        auto row = std::ranges::find_if(ends, [&](float end) { return end <= clip.span.start; });
         if (row == ends.end())
-            row = ends.size() < MaxLaneRows ? ends.insert(row, clip.Span.end) : std::ranges::min_element(ends);
-        *row = std::max(*row, clip.Span.end);
-        clip.Row = int(row - ends.begin());
+            row = ends.size() < MaxLaneRows ? ends.insert(row, clip.span.end) : std::ranges::min_element(ends);
+        *row = std::max(*row, clip.span.end);
+        clip.row = int(row - ends.begin());
     }
     return std::max(1, int(ends.size()));
 }
@@ -123,15 +123,15 @@ int Lanes::Pack(std::vector<LaneClip>& clips) {
 void Lanes::FillLane(Lane& lane) {
     lane.clipPool.Begin();
     for (LaneClip& clip : lane.clips) {
-        doc::Element& shown = *(clip.Shown = &lane.clipPool.Next());
-        std::string classes = "replay-clip replay-clip--" + clip.Slug;
-        if (clip.Row > 0) classes += " replay-clip--row-" + std::to_string(clip.Row);
-        if (clip.Auto) classes += " is-auto";
-        if (!clip.Item) classes += " is-pending";
-        else if (clip.Item == _desk.selected) classes += " is-selected";
+        doc::Element& shown = *(clip.shown = &lane.clipPool.Next());
+        std::string classes = "replay-clip replay-clip--" + clip.slug;
+        if (clip.row > 0) classes += " replay-clip--row-" + std::to_string(clip.row);
+        if (clip.automatic) classes += " is-auto";
+        if (!clip.item) classes += " is-pending";
+        else if (clip.item == desk_.selected) classes += " is-selected";
         SetClasses(shown, classes);
-        shown.Find<doc::Label>({}, "replay-clip__label")->Set(clip.Label);
-        shown.Inline().Left(Share(clip.Span.start)).Width(Share(std::max(0.f, clip.Span.Length())));
+        shown.Find<doc::Label>({}, "replay-clip__label")->Set(clip.label);
+        shown.Inline().Left(Share(clip.span.start)).Width(Share(std::max(0.f, clip.span.Length())));
         FitClip(lane, clip);
     }
     lane.clipPool.End();
@@ -144,16 +144,16 @@ void Lanes::FillLane(Lane& lane) {
 }
 
 void Lanes::FitClips(float pixelsPerSecond) {
-    _pps = pixelsPerSecond;
-    for (const Lane& lane : _lanes)
+    pps_ = pixelsPerSecond;
+    for (const Lane& lane : lanes_)
         for (const LaneClip& clip : lane.clips) FitClip(lane, clip);
 }
 
 void Lanes::FitClip(const Lane& lane, const LaneClip& clip) const {
     static const doc::Word kNoLabel = "no-label", kTight = "is-tight";
-    const float need = clip.Label.size() * LabelCharPx * (&lane == &_lanes[kShots] ? 1.15f : 1) + ClipChrome;
-    clip.Shown->Class(kNoLabel, _pps * clip.Span.Length() < need);
-    clip.Shown->Class(kTight, _pps * clip.Span.Length() < IconFit);
+    const float need = clip.label.size() * LabelCharPx * (&lane == &lanes_[kShots] ? 1.15f : 1) + ClipChrome;
+    clip.shown->Class(kNoLabel, pps_ * clip.span.Length() < need);
+    clip.shown->Class(kTight, pps_ * clip.span.Length() < IconFit);
 }
 
 void Lanes::AddMark(Lane& lane, std::string classes, float time, bool selected) {
@@ -163,32 +163,32 @@ void Lanes::AddMark(Lane& lane, std::string classes, float time, bool selected) 
 }
 
 void Lanes::AddSeams() {
-    _cuts.clear();
-    _seamPool.Begin();
+    cuts_.clear();
+    seamPool_.Begin();
     for (float cut : Cuts(Desk::Edit())) {
         const bool hasTransition = TransitionNear(Desk::Edit(), cut);
         if (!hasTransition && (cut < Desk::Playback().start + CutSnap || cut > Desk::Playback().end - CutSnap)) continue;
-        _cuts.push_back(cut);
-        doc::Element& seam = _seamPool.Next();
+        cuts_.push_back(cut);
+        doc::Element& seam = seamPool_.Next();
         seam.Class("has-transition", hasTransition);
-        seam.Class("is-selected", _desk.cutTime && std::abs(*_desk.cutTime - cut) < CutSnap);
+        seam.Class("is-selected", desk_.cutTime && std::abs(*desk_.cutTime - cut) < CutSnap);
         seam.Inline().Left(Share(cut));
     }
-    _seamPool.End();
+    seamPool_.End();
 }
 
 std::vector<Lanes::Beat> Lanes::BeatTicks(const ReplayEdit& edit, const ReplayAudio& clip) {
     std::vector<Beat> ticks;
     if (const ReplayMusicCatalog::Song* song = ReplayMusicCatalog::Analysis(clip))
-        for (const auto& [beat, time] : ReplayMusicCatalog::WhenHeard(edit, clip, *song, song->Beats))
-            ticks.push_back({time, std::ranges::binary_search(song->Downbeats, beat)});
+        for (const auto& [beat, time] : ReplayMusicCatalog::WhenHeard(edit, clip, *song, song->beats))
+            ticks.push_back({time, std::ranges::binary_search(song->downbeats, beat)});
     return ticks;
 }
 
 // ---- What lies where
 
 const Lanes::Lane* Lanes::BandAt(float y) const {
-    for (const Lane& lane : _lanes)
+    for (const Lane& lane : lanes_)
         if (const Rect box = lane.band.World(); box.height > 0 && y >= box.y - 1 && y <= box.y + box.height + 1)
             return &lane;
     return nullptr;
@@ -203,10 +203,10 @@ float Lanes::SnapTime(float time, EditItem dragged, float best, float reach) con
     const auto offer = [&](EditItem owner, float edge) {
         if (owner && owner != dragged && std::abs(edge - time) < reach) best = edge, reach = std::abs(edge - time);
     };
-    for (const Lane& lane : _lanes)
-        for (const LaneClip& clip : lane.clips) offer(clip.Item, clip.Span.start), offer(clip.Item, clip.Span.end);
-    for (const ReplayCameraKey& key : Desk::Edit().CameraKeys) offer(EditItem::Of(Desk::Edit(), &key), key.Time);
-    for (const Lane& lane : _lanes)
+    for (const Lane& lane : lanes_)
+        for (const LaneClip& clip : lane.clips) offer(clip.item, clip.span.start), offer(clip.item, clip.span.end);
+    for (const ReplayCameraKey& key : Desk::Edit().cameraKeys) offer(EditItem::Of(Desk::Edit(), &key), key.time);
+    for (const Lane& lane : lanes_)
         for (const auto& [clip, beats] : lane.beats)
             for (const Beat& beat : beats) offer(clip, beat.time);
     return best;

@@ -14,12 +14,12 @@ public:
     static constexpr int MaxLaneRows = 3;
 
     struct LaneClip {
-        EditItem Item;  // none: a mark that is pending
-        Range Span;
-        std::string Slug, Label;
-        bool Auto = false;
-        int Row = 0;
-        doc::Element* Shown = nullptr;
+        EditItem item;  // none: a mark that is pending
+        Range span;
+        std::string slug, label;
+        bool automatic = false;
+        int row = 0;
+        doc::Element* shown = nullptr;
     };
     struct Beat {
         float time;
@@ -40,8 +40,8 @@ public:
     void RebuildLanes();
     void FitClips(float pixelsPerSecond);
 
-    const std::vector<Lane>& All() const { return _lanes; }
-    const std::vector<float>& Seams() const { return _cuts; }
+    const std::vector<Lane>& All() const { return lanes_; }
+    const std::vector<float>& Seams() const { return cuts_; }
     const Lane* BandAt(float panelY) const;  // nullptr: none
     static int RowAt(const Lane&, float panelY);
     // The nearest edge of another item, or beat, that is nearer than `best`; else that.
@@ -59,11 +59,11 @@ private:
     void AddMark(Lane&, std::string classes, float time, bool selected);
     void AddSeams();
 
-    Desk& _desk;
-    std::vector<Lane> _lanes;
-    ElementPool _seamPool;
-    std::vector<float> _cuts;
-    float _pps = 0;
+    Desk& desk_;
+    std::vector<Lane> lanes_;
+    ElementPool seamPool_;
+    std::vector<float> cuts_;
+    float pps_ = 0;
 };
 
 }  // namespace game::ReplayEditing

@@ -9,71 +9,71 @@ namespace game::ReplayEditing {
 
 static constexpr float kArrowStep = 1;  // seconds
 
-ScrubBar::ScrubBar(Desk& desk, std::string_view name, Kind kind) : _desk(desk), _bar(desk.Get(name)), _kind(kind) {
-    _bar.Paint([this](Painter& painter) { Desk::Watching() ? PaintBar(painter) : void(); });
-    desk.On<doc::PointerDown>(_bar, [this](doc::PointerDown& press) {
-        _bar.Capture(press.pointer);
+ScrubBar::ScrubBar(Desk& desk, std::string_view name, Kind kind) : desk_(desk), bar_(desk.Get(name)), kind_(kind) {
+    bar_.Paint([this](Painter& painter) { Desk::Watching() ? PaintBar(painter) : void(); });
+    desk.On<doc::PointerDown>(bar_, [this](doc::PointerDown& press) {
+        bar_.Capture(press.pointer);
         press.Stop();
-        _desk.BeginScrub();
-        _desk.scrubTarget = BarTime(press.local.x);
+        desk_.BeginScrub();
+        desk_.scrubTarget = BarTime(press.local.x);
     });
-    desk.On<doc::PointerMove>(_bar, [this](doc::PointerMove& move) {
-        if (_bar.Holds(move.pointer)) _desk.scrubTarget = BarTime(move.local.x);
+    desk.On<doc::PointerMove>(bar_, [this](doc::PointerMove& move) {
+        if (bar_.Holds(move.pointer)) desk_.scrubTarget = BarTime(move.local.x);
     });
-    _bar.On<doc::PointerUp>([this](doc::PointerUp& release) { _bar.Release(release.pointer); });
-    _bar.On<doc::CaptureLost>([this](doc::CaptureLost&) { _desk.EndScrub(); });
+    bar_.On<doc::PointerUp>([this](doc::PointerUp& release) { bar_.Release(release.pointer); });
+    bar_.On<doc::CaptureLost>([this](doc::CaptureLost&) { desk_.EndScrub(); });
 
-    _bar.focusable = true;
-    desk.On<doc::Step>(_bar, [this](doc::Step& step) {
+    bar_.focusable = true;
+    desk.On<doc::Step>(bar_, [this](doc::Step& step) {
         if (step.direction.x == 0) return;
         step.Stop();
-        _desk.scrubTarget = Desk::Playhead() + step.direction.x * kArrowStep;
+        desk_.scrubTarget = Desk::Playhead() + step.direction.x * kArrowStep;
     });
 }
 
-void ScrubBar::Update() { _bar.Repaint(); }
+void ScrubBar::Update() { bar_.Repaint(); }
 
 float ScrubBar::BarTime(float x) const {
-    const Rect room = _bar.ContentRect();
+    const Rect room = bar_.ContentRect();
     return Lerp(BarRange().start, BarRange().end, room.width > 0 ? (x - room.x) / room.width : 0);
 }
 
 float ScrubBar::X(float time) const {
-    const Rect room = _bar.ContentRect();
+    const Rect room = bar_.ContentRect();
     return room.x + room.width * Clamp01((time - BarRange().start) / std::max(BarRange().Length(), 0.01f));
 }
 
 void ScrubBar::PaintBar(Painter& painter) const {
     static const doc::Word kTrack = "--track-color", kProgress = "--progress-color", kTrim = "--trim-color",
                            kHighlight = "--highlight-color";
-    const doc::ResolvedStyle& style = _bar.Resolved();
+    const doc::ResolvedStyle& style = bar_.Resolved();
     const ReplayRecording& recording = Desk::Player().Recording();
-    const Rect room = _bar.ContentRect();
-    const bool zoomed = _kind == Kind::Zoomed;
+    const Rect room = bar_.ContentRect();
+    const bool zoomed = kind_ == Kind::Zoomed;
     const float middle = room.y + room.height / 2, half = zoomed ? 1.5f : 2.5f;
     const auto stretch = [&](float from, float to, doc::Word colour) {
         FillRect(painter, X(from), X(to), middle - half, middle + half, style.Own(colour));
     };
 
-    if (!zoomed && recording.Rounds.size() > 1) PaintRounds(painter, middle);
+    if (!zoomed && recording.rounds.size() > 1) PaintRounds(painter, middle);
     else stretch(0, Desk::Duration(), kTrack), stretch(Desk::Playback().start, Desk::Playhead(), kProgress);
     if (zoomed) PaintCuts(painter, middle);
     stretch(0, Desk::Playback().start, kTrim);
     stretch(Desk::Playback().end, Desk::Duration(), kTrim);
-    for (const ReplayHighlight& highlight : recording.Meta.Highlights)
-        FillTick(painter, X(highlight.Time), 3, middle - 9, middle - 3, style.Own(kHighlight));
+    for (const ReplayHighlight& highlight : recording.meta.highlights)
+        FillTick(painter, X(highlight.time), 3, middle - 9, middle - 3, style.Own(kHighlight));
     FillCircle(painter, {X(Desk::Playhead()), middle}, zoomed ? 7 : 9, style.Own(kProgress));
 }
 
 void ScrubBar::PaintRounds(Painter& painter, float middle) const {
     static const doc::Word kBright[] = {"--round-color-a", "--round-color-b"},
                            kDim[] = {"--round-dim-color-a", "--round-dim-color-b"};
-    const std::vector<ReplayRound>& rounds = Desk::Player().Recording().Rounds;
+    const std::vector<ReplayRound>& rounds = Desk::Player().Recording().rounds;
     for (std::size_t i = 0; i < rounds.size(); i++) {
-        const Colour bright = _bar.Resolved().Own(kBright[i % 2]);
-        const float begin = X(rounds[i].Offset), left = begin + (i ? 2 : 0);
-        const float right = i + 1 < rounds.size() ? X(rounds[i + 1].Offset) - 2 : X(Desk::Duration());
-        FillRect(painter, left, right, middle - 2.5f, middle + 2.5f, _bar.Resolved().Own(kDim[i % 2]));
+        const Colour bright = bar_.Resolved().Own(kBright[i % 2]);
+        const float begin = X(rounds[i].offset), left = begin + (i ? 2 : 0);
+        const float right = i + 1 < rounds.size() ? X(rounds[i + 1].offset) - 2 : X(Desk::Duration());
+        FillRect(painter, left, right, middle - 2.5f, middle + 2.5f, bar_.Resolved().Own(kDim[i % 2]));
         FillRect(painter, std::max(left, X(Desk::Playback().start)), std::min(right, X(Desk::Playhead())), middle - 2.5f,
                  middle + 2.5f, bright);
         if (i == 0) continue;
@@ -84,11 +84,11 @@ void ScrubBar::PaintRounds(Painter& painter, float middle) const {
 
 void ScrubBar::PaintCuts(Painter& painter, float middle) const {
     static const doc::Word kTick = "--tick-color", kHighlight = "--highlight-color";
-    for (const ReplayCameraRegion& shot : Desk::Edit().CameraRegions)
-        if (shot.Start > Desk::Playback().start + CutSnap && shot.Start < Desk::Playback().end - CutSnap)
-            FillTick(painter, X(shot.Start), 1.5f, middle - 6, middle + 6, _bar.Resolved().Own(kTick));
-    for (const ReplayTransition& transition : Desk::Edit().Transitions)
-        FillCircle(painter, {X(transition.Time), middle - 9}, 2.5f, _bar.Resolved().Own(kHighlight));
+    for (const ReplayCameraRegion& shot : Desk::Edit().cameraRegions)
+        if (shot.start > Desk::Playback().start + CutSnap && shot.start < Desk::Playback().end - CutSnap)
+            FillTick(painter, X(shot.start), 1.5f, middle - 6, middle + 6, bar_.Resolved().Own(kTick));
+    for (const ReplayTransition& transition : Desk::Edit().transitions)
+        FillCircle(painter, {X(transition.time), middle - 9}, 2.5f, bar_.Resolved().Own(kHighlight));
 }
 
 }  // namespace game::ReplayEditing

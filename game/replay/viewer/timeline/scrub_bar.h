@@ -19,16 +19,16 @@ public:
     void Update();  // in each frame in which it is seen
 
 private:
-    Range BarRange() const { return _kind == Kind::Zoomed ? Desk::Playback() : Range{0, Desk::Duration()}; }
+    Range BarRange() const { return kind_ == Kind::Zoomed ? Desk::Playback() : Range{0, Desk::Duration()}; }
     float BarTime(float x) const;
     float X(float time) const;
     void PaintBar(engine::ui::Painter&) const;
     void PaintRounds(engine::ui::Painter&, float middle) const;
     void PaintCuts(engine::ui::Painter&, float middle) const;
 
-    Desk& _desk;
-    doc::Element& _bar;
-    const Kind _kind;
+    Desk& desk_;
+    doc::Element& bar_;
+    const Kind kind_;
 };
 
 }  // namespace game::ReplayEditing

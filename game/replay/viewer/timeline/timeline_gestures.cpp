@@ -21,183 +21,183 @@ float Playable(float time) { return std::clamp(time, Desk::Playback().start, Des
 }  // namespace
 
 TimelineGestures::TimelineGestures(Desk& desk, Lanes& lanes, TimelineView& view, Sheet& sheet)
-    : _desk(desk), _lanes(lanes), _view(view), _sheet(sheet), _timeline(desk.Get("timeline")) {
-    desk.On<doc::PointerDown>(_timeline, [this](doc::PointerDown& e) { OnTrackDown(e); });
-    desk.On<doc::PointerMove>(_timeline, [this](doc::PointerMove& e) { OnTrackMove(e); });
-    desk.On<doc::PointerUp>(_timeline, [this](doc::PointerUp& e) { ReleaseTrackPointer(e.pointer, true); });
-    desk.On<doc::CaptureLost>(_timeline, [this](doc::CaptureLost& e) { ReleaseTrackPointer(e.pointer, false); });
-    desk.On<doc::Wheel>(_timeline, [this](doc::Wheel& e) { OnTrackWheel(e); });
+    : desk_(desk), lanes_(lanes), view_(view), sheet_(sheet), timeline_(desk.Get("timeline")) {
+    desk.On<doc::PointerDown>(timeline_, [this](doc::PointerDown& e) { OnTrackDown(e); });
+    desk.On<doc::PointerMove>(timeline_, [this](doc::PointerMove& e) { OnTrackMove(e); });
+    desk.On<doc::PointerUp>(timeline_, [this](doc::PointerUp& e) { ReleaseTrackPointer(e.pointer, true); });
+    desk.On<doc::CaptureLost>(timeline_, [this](doc::CaptureLost& e) { ReleaseTrackPointer(e.pointer, false); });
+    desk.On<doc::Wheel>(timeline_, [this](doc::Wheel& e) { OnTrackWheel(e); });
 }
 
 void TimelineGestures::ResetTimelineInput() {
-    for (const auto& [pointer, at] : _trackPointers.TakeAll()) _timeline.Release(pointer);
-    _gesture = {};
-    _fling = 0;
-    _view.frozen = false;
-    _desk.dragBefore.reset();
-    _desk.EndScrub();
+    for (const auto& [pointer, at] : trackPointers_.TakeAll()) timeline_.Release(pointer);
+    gesture_ = {};
+    fling_ = 0;
+    view_.frozen = false;
+    desk_.dragBefore.reset();
+    desk_.EndScrub();
 }
 
 bool TimelineGestures::DragsItem() const {
-    return _gesture.pick.drag >= LaneDrag::Move && _gesture.pick.drag <= LaneDrag::End;
+    return gesture_.pick.drag >= LaneDrag::Move && gesture_.pick.drag <= LaneDrag::End;
 }
 
 // ---- Pointers
 
 void TimelineGestures::OnTrackDown(doc::PointerDown& press) {
-    if (_view.pps <= 0) return;
-    _timeline.Capture(press.pointer);
+    if (view_.pps <= 0) return;
+    timeline_.Capture(press.pointer);
     press.Stop();
-    _trackPointers.Add(press.pointer, press.at);
-    if (std::exchange(_fling, 0) != 0) _desk.EndScrub();
+    trackPointers_.Add(press.pointer, press.at);
+    if (std::exchange(fling_, 0) != 0) desk_.EndScrub();
 
-    if (_trackPointers.Count() > 1) {
-        if (DragsItem() && _gesture.moved) return;
+    if (trackPointers_.Count() > 1) {
+        if (DragsItem() && gesture_.moved) return;
         EndTrackDrag(false);
-        _gesture = {.pick = {LaneDrag::Zoom}, .zoomSpread = Length(_trackPointers.Across()), .zoomPps = _view.pps};
+        gesture_ = {.pick = {LaneDrag::Zoom}, .zoomSpread = Length(trackPointers_.Across()), .zoomPps = view_.pps};
         return;
     }
-    _gesture = {.pick = PickLaneItem(press.at),
+    gesture_ = {.pick = PickLaneItem(press.at),
                 .down = press.at,
-                .downViewTime = _view.ViewTime(),
-                .downScroll = _view.laneScroll,
+                .downViewTime = view_.ViewTime(),
+                .downScroll = view_.laneScroll,
                 .restoreTime = Desk::Playhead(),
-                .lastView = _view.ViewTime(),
+                .lastView = view_.ViewTime(),
                 .lastMove = Time::Unscaled()};
     if (!DragsItem()) return;
-    if (_gesture.pick.item != _desk.selected) return void(_gesture.pick.drag = LaneDrag::Scrub);
-    _sheet.CommitSheetEdit();
-    _desk.dragBefore = Desk::Edit();
-    _view.frozen = true;
+    if (gesture_.pick.item != desk_.selected) return void(gesture_.pick.drag = LaneDrag::Scrub);
+    sheet_.CommitSheetEdit();
+    desk_.dragBefore = Desk::Edit();
+    view_.frozen = true;
 }
 
 void TimelineGestures::OnTrackMove(const doc::PointerMove& move) {
-    Vec2* const known = _trackPointers.Find(move.pointer);
+    Vec2* const known = trackPointers_.Find(move.pointer);
     if (!known) return;
     *known = move.at;
-    const LaneDrag& drag = _gesture.pick.drag;
-    if (drag == LaneDrag::Zoom && _gesture.zoomSpread > 1)
-        _view.pps = std::max(0.01f, _gesture.zoomPps * Length(_trackPointers.Across()) / _gesture.zoomSpread);
+    const LaneDrag& drag = gesture_.pick.drag;
+    if (drag == LaneDrag::Zoom && gesture_.zoomSpread > 1)
+        view_.pps = std::max(0.01f, gesture_.zoomPps * Length(trackPointers_.Across()) / gesture_.zoomSpread);
     if (drag == LaneDrag::None || drag == LaneDrag::Zoom) return;
 
-    const Vec2 delta = move.at - _gesture.down;
-    if (!_gesture.moved && Length(delta) < DragSlop) return;
-    if (!_gesture.moved) BeginMotion(delta);
+    const Vec2 delta = move.at - gesture_.down;
+    if (!gesture_.moved && Length(delta) < DragSlop) return;
+    if (!gesture_.moved) BeginMotion(delta);
     if (drag == LaneDrag::Scrub) Scrub(delta.x);
-    else if (drag == LaneDrag::Pan) _view.laneScroll = _gesture.downScroll - delta.y;
+    else if (drag == LaneDrag::Pan) view_.laneScroll = gesture_.downScroll - delta.y;
     else DragSelected(move.at.x);
 }
 
 void TimelineGestures::BeginMotion(Vec2 delta) {
-    _gesture.moved = true;
-    LaneDrag& drag = _gesture.pick.drag;
+    gesture_.moved = true;
+    LaneDrag& drag = gesture_.pick.drag;
     if (drag == LaneDrag::Cut) drag = LaneDrag::Scrub;
-    if (drag == LaneDrag::Scrub && _view.HiddenHeight() > 1 && std::abs(delta.y) > std::abs(delta.x)) drag = LaneDrag::Pan;
-    else _desk.BeginScrub();
+    if (drag == LaneDrag::Scrub && view_.HiddenHeight() > 1 && std::abs(delta.y) > std::abs(delta.x)) drag = LaneDrag::Pan;
+    else desk_.BeginScrub();
 }
 
 void TimelineGestures::Scrub(float deltaX) {
-    const float view = Playable(_gesture.downViewTime - deltaX / _view.pps);
-    if (const auto elapsed = float(Time::Unscaled() - _gesture.lastMove); elapsed > 0.001f) {
-        _gesture.velocity += ((view - _gesture.lastView) / elapsed - _gesture.velocity) / 2;
-        _gesture.lastMove = Time::Unscaled();
-        _gesture.lastView = view;
+    const float view = Playable(gesture_.downViewTime - deltaX / view_.pps);
+    if (const auto elapsed = float(Time::Unscaled() - gesture_.lastMove); elapsed > 0.001f) {
+        gesture_.velocity += ((view - gesture_.lastView) / elapsed - gesture_.velocity) / 2;
+        gesture_.lastMove = Time::Unscaled();
+        gesture_.lastView = view;
     }
-    _desk.scrubTarget = view;
+    desk_.scrubTarget = view;
 }
 
 void TimelineGestures::DragSelected(float x) {
-    if (!_desk.dragBefore) return;  // undo has come in between
-    const LaneDrag drag = _gesture.pick.drag;
+    if (!desk_.dragBefore) return;  // undo has come in between
+    const LaneDrag drag = gesture_.pick.drag;
     const Grip grip = drag == LaneDrag::Start ? Grip::Start : drag == LaneDrag::End ? Grip::End : Grip::Whole;
-    _desk.scrubTarget = DragItem(Desk::Edit(), _desk.selected, grip, _view.TimeAtX(x) - _gesture.pick.grab, Desk::Duration(),
+    desk_.scrubTarget = DragItem(Desk::Edit(), desk_.selected, grip, view_.TimeAtX(x) - gesture_.pick.grab, Desk::Duration(),
                                  [this](float time) { return SnapTime(time); });
-    _desk.lanesDirty = true;
+    desk_.lanesDirty = true;
 }
 
 float TimelineGestures::SnapTime(float time) const {
-    const float reach = SnapPx / _view.pps, toPlayhead = std::abs(_view.ViewTime() - time);
-    return _lanes.SnapTime(time, _desk.selected, toPlayhead < reach ? _view.ViewTime() : time, std::min(reach, toPlayhead));
+    const float reach = SnapPx / view_.pps, toPlayhead = std::abs(view_.ViewTime() - time);
+    return lanes_.SnapTime(time, desk_.selected, toPlayhead < reach ? view_.ViewTime() : time, std::min(reach, toPlayhead));
 }
 
 void TimelineGestures::ReleaseTrackPointer(int pointer, bool released) {
-    if (!_trackPointers.Remove(pointer)) return;
-    _timeline.Release(pointer);
-    const Gesture ended = _gesture;
+    if (!trackPointers_.Remove(pointer)) return;
+    timeline_.Release(pointer);
+    const Gesture ended = gesture_;
     const LaneDrag drag = ended.pick.drag;
-    if (_trackPointers.Count() > 0) return void(_gesture.pick.drag = drag == LaneDrag::Zoom ? LaneDrag::None : drag);
+    if (trackPointers_.Count() > 0) return void(gesture_.pick.drag = drag == LaneDrag::Zoom ? LaneDrag::None : drag);
     EndTrackDrag(released && drag == LaneDrag::Scrub && Time::Unscaled() - ended.lastMove < FlingWindow &&
                  std::abs(ended.velocity) > MinFling);
     if (released && !ended.moved && drag != LaneDrag::None && drag != LaneDrag::Zoom) TapTrack(ended.pick);
 }
 
 void TimelineGestures::EndTrackDrag(bool fling) {
-    if (std::exchange(_gesture.pick.drag, LaneDrag::None) == LaneDrag::None) return;
-    if (std::exchange(_view.frozen, false) && _gesture.moved) _desk.scrubTarget = _gesture.restoreTime;
-    if (fling) _fling = _gesture.velocity;
-    else _desk.EndScrub();
-    _desk.CommitUndo(_desk.dragBefore);
+    if (std::exchange(gesture_.pick.drag, LaneDrag::None) == LaneDrag::None) return;
+    if (std::exchange(view_.frozen, false) && gesture_.moved) desk_.scrubTarget = gesture_.restoreTime;
+    if (fling) fling_ = gesture_.velocity;
+    else desk_.EndScrub();
+    desk_.CommitUndo(desk_.dragBefore);
 }
 
 void TimelineGestures::OnTrackWheel(doc::Wheel& wheel) {
-    if (_view.pps <= 0) return;
+    if (view_.pps <= 0) return;
     wheel.Stop();
     const bool shift = Has(wheel.keys, Modifiers::Shift);
     const float along = shift ? wheel.turn.y : wheel.turn.x;
     if (along != 0 && (shift || std::abs(wheel.turn.x) > std::abs(wheel.turn.y)))
-        _desk.scrubTarget = _view.ViewTime() + along * WheelScrub / _view.pps;
-    else _view.pps *= std::pow(1 + WheelZoomStep, -wheel.turn.y);
+        desk_.scrubTarget = view_.ViewTime() + along * WheelScrub / view_.pps;
+    else view_.pps *= std::pow(1 + WheelZoomStep, -wheel.turn.y);
 }
 
 void TimelineGestures::UpdateFling() {
-    if (_fling == 0) return;
-    const float time = Desk::Playhead() + Time::UnscaledDelta() * _fling;
-    _fling *= std::exp(-FlingDecay * Time::UnscaledDelta());
+    if (fling_ == 0) return;
+    const float time = Desk::Playhead() + Time::UnscaledDelta() * fling_;
+    fling_ *= std::exp(-FlingDecay * Time::UnscaledDelta());
     Desk::Player().SetTime(time);
-    if (time == Playable(time) && std::abs(_fling) >= MinFling) return;
-    _fling = 0;
-    _desk.EndScrub();
+    if (time == Playable(time) && std::abs(fling_) >= MinFling) return;
+    fling_ = 0;
+    desk_.EndScrub();
 }
 
 // ---- What is under the pointer
 
 TimelineGestures::Pick TimelineGestures::PickLaneItem(Vec2 at) {
-    const Lanes::Lane* const lane = _view.Shows(at.y) ? _lanes.BandAt(at.y) : nullptr;
+    const Lanes::Lane* const lane = view_.Shows(at.y) ? lanes_.BandAt(at.y) : nullptr;
     if (!lane) return {};
     ReplayEdit& edit = Desk::Edit();
-    const bool shots = lane == &_lanes.All()[Lanes::kShots];
-    const float time = _view.TimeAtX(at.x), slop = GrabSlop / _view.pps;
+    const bool shots = lane == &lanes_.All()[Lanes::kShots];
+    const float time = view_.TimeAtX(at.x), slop = GrabSlop / view_.pps;
     auto clips = lane->clips | std::views::reverse |
                  std::views::filter([row = Lanes::RowAt(*lane, at.y)](const Lanes::LaneClip& clip) {
-                     return clip.Item && clip.Row == row;
+                     return clip.item && clip.row == row;
                  });
 
     if (const ReplayCameraKey* key = shots ? KeyNear(edit, time, slop) : nullptr)
         return {LaneDrag::Move, EditItem::Of(edit, key)};
     for (const Lanes::LaneClip& clip : clips) {
-        if (clip.Item != _desk.selected || clip.Item.Is<ReplaySound>()) continue;
-        if (std::abs(clip.Span.start - time) <= slop) return {LaneDrag::Start, clip.Item};
-        if (std::abs(clip.Span.end - time) <= slop) return {LaneDrag::End, clip.Item};
+        if (clip.item != desk_.selected || clip.item.Is<ReplaySound>()) continue;
+        if (std::abs(clip.span.start - time) <= slop) return {LaneDrag::Start, clip.item};
+        if (std::abs(clip.span.end - time) <= slop) return {LaneDrag::End, clip.item};
     }
     const auto away = [&](float cut) { return std::abs(cut - time); };
-    if (const auto seam = std::ranges::min_element(_lanes.Seams(), {}, away);
-        shots && seam != _lanes.Seams().end() && away(*seam) <= SeamGrab / _view.pps)
+    if (const auto seam = std::ranges::min_element(lanes_.Seams(), {}, away);
+        shots && seam != lanes_.Seams().end() && away(*seam) <= SeamGrab / view_.pps)
         return {LaneDrag::Cut, {}, *seam};
     for (const Lanes::LaneClip& clip : clips)
-        if (clip.Span.Holds(time)) return {LaneDrag::Move, clip.Item, time - clip.Span.start};
+        if (clip.span.Holds(time)) return {LaneDrag::Move, clip.item, time - clip.span.start};
     return {};
 }
 
 void TimelineGestures::TapTrack(const Pick& pick) {
-    if (pick.drag == LaneDrag::Cut) return _sheet.OpenCut(pick.grab);
-    _sheet.CommitSheetEdit();
-    _desk.Select(pick.item);
-    _desk.cutTime.reset();
-    if (const auto* key = _desk.Selected<ReplayCameraKey>()) {
-        Desk::Camera().Mode = ReplayCameraMode::Keyframed;
-        _desk.scrubTarget = key->Time;
+    if (pick.drag == LaneDrag::Cut) return sheet_.OpenCut(pick.grab);
+    sheet_.CommitSheetEdit();
+    desk_.Select(pick.item);
+    desk_.cutTime.reset();
+    if (const auto* key = desk_.Selected<ReplayCameraKey>()) {
+        Desk::Camera().mode = ReplayCameraMode::Keyframed;
+        desk_.scrubTarget = key->time;
     }
-    _sheet.Inspect();
+    sheet_.Inspect();
 }
 
 }  // namespace game::ReplayEditing

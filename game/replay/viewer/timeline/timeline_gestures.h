@@ -48,14 +48,14 @@ private:
     void TapTrack(const Pick&);
     float SnapTime(float time) const;
 
-    Desk& _desk;
-    Lanes& _lanes;
-    TimelineView& _view;
-    Sheet& _sheet;
-    doc::Element& _timeline;
-    Pointers _trackPointers;
-    Gesture _gesture;
-    float _fling = 0;
+    Desk& desk_;
+    Lanes& lanes_;
+    TimelineView& view_;
+    Sheet& sheet_;
+    doc::Element& timeline_;
+    Pointers trackPointers_;
+    Gesture gesture_;
+    float fling_ = 0;
 };
 
 }  // namespace game::ReplayEditing

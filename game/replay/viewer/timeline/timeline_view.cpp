@@ -13,50 +13,50 @@ static constexpr float RulerSteps[] = {1 / 3.f, 0.5f, 1, 2, 5, 10, 15, 30, 60, 1
 static constexpr int RulerFps = 30;
 
 TimelineView::TimelineView(Desk& desk, Lanes& lanes)
-    : _lanes(lanes),
-      _tracks(desk.Get("tracks")),
-      _content(desk.Get("lanes")),
-      _ruler(desk.Get("ruler-content")),
-      _gutter(desk.Get("gutter")),
-      _overlay(desk.Get("tracks-overlay")),
-      _rulerLabels([this] -> doc::Element& {
-          doc::Label& label = *_ruler.AddNew<doc::Label>();
+    : lanes_(lanes),
+      tracks_(desk.Get("tracks")),
+      content_(desk.Get("lanes")),
+      ruler_(desk.Get("ruler-content")),
+      gutter_(desk.Get("gutter")),
+      overlay_(desk.Get("tracks-overlay")),
+      rulerLabels_([this] -> doc::Element& {
+          doc::Label& label = *ruler_.AddNew<doc::Label>();
           label.Class("replay-ruler__label");
           return label;
       }) {
-    _ruler.Paint([this](Painter& painter) { Desk::Watching() && pps > 0 ? PaintRuler(painter) : void(); });
-    _overlay.Paint([this](Painter& painter) { Desk::Watching() && pps > 0 ? PaintTracks(painter) : void(); });
+    ruler_.Paint([this](Painter& painter) { Desk::Watching() && pps > 0 ? PaintRuler(painter) : void(); });
+    overlay_.Paint([this](Painter& painter) { Desk::Watching() && pps > 0 ? PaintTracks(painter) : void(); });
 }
 
 void TimelineView::Update() {
-    const float width = _tracks.Layout().width;
+    const float width = tracks_.Layout().width;
     if (!(width > 0)) return;
     if (pps <= 0) pps = width / DefaultView;
     pps = std::clamp(pps, std::min(width / Desk::Duration(), MaxZoom), MaxZoom);
-    if (pps != _shownPps || Desk::Duration() != _shownDuration) ApplyZoom();
-    if (!frozen) _viewTime = Desk::Playhead();
+    if (pps != shownPps_ || Desk::Duration() != shownDuration_) ApplyZoom();
+    if (!frozen) viewTime_ = Desk::Playhead();
     laneScroll = std::clamp(laneScroll, 0.f, HiddenHeight());
 
-    const float x = width / 2 - _viewTime * pps;
-    _content.Inline().Translate(doc::Shift{x, -laneScroll});
-    _ruler.Inline().Translate(doc::Shift{x, 0});
-    _gutter.Inline().Translate(doc::Shift{0, -laneScroll});
+    const float x = width / 2 - viewTime_ * pps;
+    content_.Inline().Translate(doc::Shift{x, -laneScroll});
+    ruler_.Inline().Translate(doc::Shift{x, 0});
+    gutter_.Inline().Translate(doc::Shift{0, -laneScroll});
     UpdateRuler(width);
 }
 
 void TimelineView::ApplyZoom() {
-    _shownPps = pps;
-    _shownDuration = Desk::Duration();
-    _shownLabels = {-1, -1};
-    for (doc::Element* sliding : {&_content, &_ruler}) sliding->Inline().Width(pps * Desk::Duration());
-    _lanes.FitClips(pps);
-    _overlay.Repaint();
-    _ruler.Repaint();
+    shownPps_ = pps;
+    shownDuration_ = Desk::Duration();
+    shownLabels_ = {-1, -1};
+    for (doc::Element* sliding : {&content_, &ruler_}) sliding->Inline().Width(pps * Desk::Duration());
+    lanes_.FitClips(pps);
+    overlay_.Repaint();
+    ruler_.Repaint();
 }
 
-float TimelineView::TimeAtX(float x) const { return _viewTime + (x - _tracks.World().x - _tracks.World().width / 2) / pps; }
-bool TimelineView::Shows(float y) const { return y >= _tracks.World().y && y <= _tracks.World().y + _tracks.World().height; }
-float TimelineView::HiddenHeight() const { return std::max(0.f, _content.Layout().height - _tracks.Layout().height); }
+float TimelineView::TimeAtX(float x) const { return viewTime_ + (x - tracks_.World().x - tracks_.World().width / 2) / pps; }
+bool TimelineView::Shows(float y) const { return y >= tracks_.World().y && y <= tracks_.World().y + tracks_.World().height; }
+float TimelineView::HiddenHeight() const { return std::max(0.f, content_.Layout().height - tracks_.Layout().height); }
 
 // ---- The ruler
 
@@ -73,51 +73,51 @@ std::string TimelineView::RulerText(float seconds) {
 
 void TimelineView::UpdateRuler(float width) {
     const float step = RulerStep(pps), half = width / 2 / pps;
-    const int first = std::max(0, int(std::floor((_viewTime - half) / step)));
-    const int last = std::min(int((_viewTime + half) / step) + 1, int(Desk::Duration() / step));
-    if (std::exchange(_shownLabels, {first, last}) == std::pair(first, last)) return;
-    _rulerLabels.Begin();
+    const int first = std::max(0, int(std::floor((viewTime_ - half) / step)));
+    const int last = std::min(int((viewTime_ + half) / step) + 1, int(Desk::Duration() / step));
+    if (std::exchange(shownLabels_, {first, last}) == std::pair(first, last)) return;
+    rulerLabels_.Begin();
     for (int i = first; i <= last; i++) {
-        auto& label = static_cast<doc::Label&>(_rulerLabels.Next());
+        auto& label = static_cast<doc::Label&>(rulerLabels_.Next());
         label.Set(RulerText(i * step));
         label.Inline().Left(i * step * pps);
     }
-    _rulerLabels.End();
+    rulerLabels_.End();
 }
 
 // ---- What is painted
 
 void TimelineView::PaintRuler(Painter& painter) const {
-    const doc::ResolvedStyle& style = _ruler.Resolved();
+    const doc::ResolvedStyle& style = ruler_.Resolved();
     const ReplayRecording& recording = Desk::Player().Recording();
-    const float bottom = _ruler.Layout().height, half = RulerStep(pps) / 2;
+    const float bottom = ruler_.Layout().height, half = RulerStep(pps) / 2;
     const Colour tick = style.Own("--tick-color");
     for (int i = 0; i <= int(Desk::Duration() / half); i++)
         FillTick(painter, i * half * pps, 1, bottom - (i % 2 ? 3 : 6), bottom, tick);
-    for (const ReplayHighlight& highlight : recording.Meta.Highlights)
-        FillTick(painter, highlight.Time * pps, 4, bottom - 4, bottom, style.Own("--highlight-color"));
-    const std::vector<ReplayRound>& rounds = recording.Rounds;
+    for (const ReplayHighlight& highlight : recording.meta.highlights)
+        FillTick(painter, highlight.time * pps, 4, bottom - 4, bottom, style.Own("--highlight-color"));
+    const std::vector<ReplayRound>& rounds = recording.rounds;
     for (std::size_t i = 0; rounds.size() > 1 && i < rounds.size(); i++)
-        FillRect(painter, rounds[i].Offset * pps + (i ? 2 : 0),
-                 i + 1 < rounds.size() ? rounds[i + 1].Offset * pps - 2 : Desk::Duration() * pps, 0, 3,
+        FillRect(painter, rounds[i].offset * pps + (i ? 2 : 0),
+                 i + 1 < rounds.size() ? rounds[i + 1].offset * pps - 2 : Desk::Duration() * pps, 0, 3,
                  style.Own(i % 2 ? "--round-color-b" : "--round-color-a"));
 }
 
 void TimelineView::PaintTracks(Painter& painter) const {
-    const doc::ResolvedStyle& style = _overlay.Resolved();
+    const doc::ResolvedStyle& style = overlay_.Resolved();
     const Colour beatColour = style.Own("--beat-color"), downbeatColour = style.Own("--downbeat-color");
-    for (const Lanes::Lane& lane : _lanes.All()) {
+    for (const Lanes::Lane& lane : lanes_.All()) {
         const float bottom = lane.band.Layout().y + lane.band.Layout().height;
         for (const auto& [clip, beats] : lane.beats)
             for (const auto& [time, down] : beats)
                 FillTick(painter, time * pps, 1.5f, bottom - (down ? 12 : 7), bottom - 3,
                          down ? downbeatColour : beatColour);
     }
-    const float height = _overlay.Layout().height;
+    const float height = overlay_.Layout().height;
     FillRect(painter, 0, Desk::Playback().start * pps, 0, height, style.Own("--trim-color"));
     FillRect(painter, Desk::Playback().end * pps, Desk::Duration() * pps, 0, height, style.Own("--trim-color"));
-    for (const ReplayRound& round : Desk::Player().Recording().Rounds)
-        if (round.FirstTick > 0) FillTick(painter, round.Offset * pps, 2, 0, height, style.Own("--round-line-color"));
+    for (const ReplayRound& round : Desk::Player().Recording().rounds)
+        if (round.firstTick > 0) FillTick(painter, round.offset * pps, 2, 0, height, style.Own("--round-line-color"));
 }
 
 }  // namespace game::ReplayEditing

@@ -23,9 +23,9 @@ public:
     bool frozen = false;   // it does not follow the playhead
 
     void Update();  // in each frame in which it is seen
-    void Repaint() { _overlay.Repaint(); }
+    void Repaint() { overlay_.Repaint(); }
 
-    float ViewTime() const { return _viewTime; }
+    float ViewTime() const { return viewTime_; }
     float TimeAtX(float panelX) const;
     bool Shows(float panelY) const;
     float HiddenHeight() const;  // of the lanes
@@ -39,11 +39,11 @@ private:
     void PaintRuler(engine::ui::Painter&) const;
     void PaintTracks(engine::ui::Painter&) const;
 
-    Lanes& _lanes;
-    doc::Element &_tracks, &_content, &_ruler, &_gutter, &_overlay;
-    ElementPool _rulerLabels;
-    float _viewTime = 0, _shownPps = -1, _shownDuration = -1;
-    std::pair<int, int> _shownLabels;
+    Lanes& lanes_;
+    doc::Element &tracks_, &content_, &ruler_, &gutter_, &overlay_;
+    ElementPool rulerLabels_;
+    float viewTime_ = 0, shownPps_ = -1, shownDuration_ = -1;
+    std::pair<int, int> shownLabels_;
 };
 
 }  // namespace game::ReplayEditing

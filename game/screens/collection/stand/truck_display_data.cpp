@@ -28,13 +28,13 @@
 #include "game/screens/collection/truck_collection.h"
 #include "game/shell/generator.h"
 
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
 namespace game {
 namespace {
 
 // A click on the truck is one on whatever is behind it.
-void ExcludeDisplayTruckRenderers(Renderer& renderer, VYRGames::ValidationArgs& args) {
+void ExcludeDisplayTruckRenderers(Renderer& renderer, ValidationArgs& args) {
     if (renderer.Get<CarController>(Where::Above) && renderer.Get<TruckDisplayData>(Where::Above)) args.Invalidate();
 }
 
@@ -60,25 +60,25 @@ void Recentre(const CarController& truck, Vec3 place) {
 
 }  // namespace
 
-CarController* TruckDisplayData::SpawnedTruck() const { return _spawnedTruck.Get(); }
-Transform& TruckDisplayData::VisualRoot() const { return m_visualRoot ? *m_visualRoot : GetTransform(); }
+CarController* TruckDisplayData::SpawnedTruck() const { return spawnedTruck_.Get(); }
+Transform& TruckDisplayData::VisualRoot() const { return visualRoot ? *visualRoot : GetTransform(); }
 Vec3 TruckDisplayData::GetWorldPivot() const { return GetTransform().Position(); }
-bool TruckDisplayData::ShouldSimulate() const { return m_physicsEnabled && !IsLoadInProgress() && !IsEditing(); }
+bool TruckDisplayData::ShouldSimulate() const { return physicsEnabled && !IsLoadInProgress() && !IsEditing(); }
 
 std::string TruckDisplayData::Signature() const {
-    return fmt::format("{}|{}|{:.3f},{:.3f},{:.3f}|{:.2f},{:.2f},{:.2f}|{}|{}", m_chassis, m_body, m_bodyPosX, m_bodyPosY,
-                       m_bodyPosZ, m_bodyRotX, m_bodyRotY, m_bodyRotZ, m_rewardDataBase64.size(), m_liveryEventId);
+    return fmt::format("{}|{}|{:.3f},{:.3f},{:.3f}|{:.2f},{:.2f},{:.2f}|{}|{}", chassis, body, bodyPosX, bodyPosY, bodyPosZ,
+                       bodyRotX, bodyRotY, bodyRotZ, rewardDataBase64.size(), liveryEventId);
 }
 
 void TruckDisplayData::ApplyPropertyChanges() {
-    if (m_chassis.empty() && m_body.empty() && m_sourceOID == NoneOID) AutoPick();
-    if (m_chassis.empty() || m_body.empty()) return DespawnTruck();
-    if (!_spawnedTruck || _spawnedSignature != Signature()) SpawnTruck();
-    if (!_spawnedTruck) return;
+    if (chassis.empty() && body.empty() && sourceOID == NoneOID) AutoPick();
+    if (chassis.empty() || body.empty()) return DespawnTruck();
+    if (!spawnedTruck_ || spawnedSignature_ != Signature()) SpawnTruck();
+    if (!spawnedTruck_) return;
     ApplyLiveryOverride();
-    if (_spawnedTruck->isInit) return;
-    for (Collider* collider : _spawnedTruck->GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(true);
-    if (m_physicsEnabled) SnapToGround();
+    if (spawnedTruck_->isInit) return;
+    for (Collider* collider : spawnedTruck_->GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(true);
+    if (physicsEnabled) SnapToGround();
     UpdatePhysicsState();
 }
 
@@ -88,20 +88,20 @@ void TruckDisplayData::AutoPick() {
     if (DatabaseAssets::AllTrucks.empty()) return;
     const int driven = Database::profile ? Database::profile->truck : NoneOID;
     const TruckAsset& truck = *std::ranges::min(DatabaseAssets::AllTrucks, {}, [&](const TruckAsset* one) {
-        return std::tuple(!one->unlocked, !one->unlocked || one->OID != driven, one->displayName);
+        return std::tuple(!one->unlocked, !one->unlocked || one->oid != driven, one->displayName);
     });
     static constexpr std::array kReasons{
         "None", "Enabled", "DataLoaded", "Inspector", "EditorValidate", "ContextMenu", "PreGeneratePreviewTexture"};
-    Log::Info(fmt::format("[TruckDisplayData] Auto-picking truck OID={} '{}' (chassis={}, body={}) reason={}", truck.OID,
+    Log::Info(fmt::format("[TruckDisplayData] Auto-picking truck OID={} '{}' (chassis={}, body={}) reason={}", truck.oid,
                           truck.displayName, truck.chassis, truck.body, kReasons[size_t(ChangeReason())]));
-    m_sourceOID = truck.OID;
+    sourceOID = truck.oid;
     SnapshotSelectedTruck();
 }
 
 void TruckDisplayData::OpenTruckPicker() {
     const auto picked = [self = Ref(this)](const TruckAsset& truck) {
         if (!self) return;
-        self->m_sourceOID = truck.OID;
+        self->sourceOID = truck.oid;
         self->SnapshotSelectedTruck();
         self->DespawnTruck();  // also for the same truck, which may have been customised since
         self->Apply(ApplyChangeReason::Inspector);
@@ -110,22 +110,22 @@ void TruckDisplayData::OpenTruckPicker() {
 }
 
 void TruckDisplayData::ClearSnapshot() {
-    m_chassis = m_body = m_displayName = m_rewardDataBase64 = m_liveryEventId = m_liveryKtx2Url = "";
-    m_bodyPosX = m_bodyPosY = m_bodyPosZ = m_bodyRotX = m_bodyRotY = m_bodyRotZ = 0;
+    chassis = body = displayName = rewardDataBase64 = liveryEventId = liveryKtx2Url = "";
+    bodyPosX = bodyPosY = bodyPosZ = bodyRotX = bodyRotY = bodyRotZ = 0;
 }
 
 void TruckDisplayData::SnapshotSelectedTruck() {
     ClearSnapshot();
     DirtyInspector();
-    const TruckAsset* const truck = DatabaseAssets::TryGetTruck(m_sourceOID);
+    const TruckAsset* const truck = DatabaseAssets::TryGetTruck(sourceOID);
     if (!truck) return;
-    m_chassis = truck->chassis, m_body = truck->body, m_displayName = truck->displayName;
-    m_bodyPosX = truck->bodyPositionX, m_bodyPosY = truck->bodyPositionY, m_bodyPosZ = truck->bodyPositionZ;
-    m_bodyRotX = truck->bodyRotationX, m_bodyRotY = truck->bodyRotationY, m_bodyRotZ = truck->bodyRotationZ;
+    chassis = truck->chassis, body = truck->body, displayName = truck->displayName;
+    bodyPosX = truck->bodyPositionX, bodyPosY = truck->bodyPositionY, bodyPosZ = truck->bodyPositionZ;
+    bodyRotX = truck->bodyRotationX, bodyRotY = truck->bodyRotationY, bodyRotZ = truck->bodyRotationZ;
     if (truck->isTemplate) return;
-    if (const auto reward = Database::GetTruckReward(m_sourceOID)) m_rewardDataBase64 = ToBase64(reward->data);
-    m_liveryEventId = Database::GetLiveryEventObjectId(m_sourceOID);
-    m_liveryKtx2Url = Database::GetLiveryKtx2Url(m_sourceOID);
+    if (const auto reward = Database::GetTruckReward(sourceOID)) rewardDataBase64 = ToBase64(reward->data);
+    liveryEventId = Database::GetLiveryEventObjectId(sourceOID);
+    liveryKtx2Url = Database::GetLiveryKtx2Url(sourceOID);
 }
 
 // ---- The truck
@@ -136,36 +136,35 @@ void TruckDisplayData::SpawnTruck() {
     for (CarController* copied : root.GetAll<CarController>(Where::Below))
         Destroy(&copied->GetObject());  // with a duplicate
     try {
-        _spawnedTruck = &Generator::Trucks::Create(
-            fmt::format("truck_display_{}_{}_{}", InstanceId(), m_chassis, m_body), m_chassis, m_body,
-            {m_bodyPosX, m_bodyPosY, m_bodyPosZ}, Quat::Euler({m_bodyRotX, m_bodyRotY, m_bodyRotZ}), root.Position(),
-            root.Rotation(), {.isUIPreview = true, .trackForCleanup = false, .customised = false});
+        spawnedTruck_ = &Generator::Trucks::Create(
+            fmt::format("truck_display_{}_{}_{}", InstanceId(), chassis, body), chassis, body,
+            {bodyPosX, bodyPosY, bodyPosZ}, Quat::Euler({bodyRotX, bodyRotY, bodyRotZ}), root.Position(), root.Rotation(),
+            {.isUIPreview = true, .trackForCleanup = false, .customised = false});
     } catch (const std::exception& error) {
         return Log::Warning(
-            fmt::format("[TruckDisplayData] Spawn failed (chassis='{}', body='{}'): {}", m_chassis, m_body, error.what()),
-            this);
+            fmt::format("[TruckDisplayData] Spawn failed (chassis='{}', body='{}'): {}", chassis, body, error.what()), this);
     }
-    CarController& truck = *_spawnedTruck;
+    CarController& truck = *spawnedTruck_;
     truck.GetTransform().SetParent(&root, Keep::World);
     for (auto* renderer : truck.truckBody->GetAll<MeshRenderer>(Where::Below, Inactive::Include)) renderer->SetEnabled(true);
-    truck.ApplyRewardBlob(m_rewardDataBase64);
+    truck.ApplyRewardBlob(rewardDataBase64);
     if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include); livery && livery->eventObjectId.empty())
-        livery->eventObjectId = m_liveryEventId;
+        livery->eventObjectId = liveryEventId;
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
         SceneObject& object = part->GetObject();
         if (IsShadow(object)) continue;
-        _ownLayers.emplace_back(&object, object.Layer());
+        ownLayers_.emplace_back(&object, object.Layer());
         object.SetLayer(root.GetObject().Layer());
     }
     Recentre(truck, root.Position());
-    _spawnedSignature = Signature();
+    spawnedSignature_ = Signature();
 }
 
 void TruckDisplayData::DespawnTruck() {
-    _download = {};
-    _appliedLiveryUrl.clear(), _spawnedSignature.clear(), _ownLayers.clear();
-    Destroy(std::exchange(_livery, {}).Get());
-    if (CarController* const truck = std::exchange(_spawnedTruck, {}).Get()) {
+    download_ = {};
+    appliedLiveryUrl_.clear(), spawnedSignature_.clear(), ownLayers_.clear();
+    Destroy(std::exchange(livery_, {}).Get());
+    if (CarController* const truck = std::exchange(spawnedTruck_, {}).Get()) {
         truck->DeInitialise();
         truck->GetObject().SetActive(false);  // its successor stands in the same place
         Destroy(&truck->GetObject());
@@ -173,8 +172,8 @@ void TruckDisplayData::DespawnTruck() {
 }
 
 void TruckDisplayData::ApplyLiveryOverride() {
-    const std::string url(Trim(m_liveryUrlOverride));
-    if (std::exchange(_appliedLiveryUrl, url) != url && !url.empty()) _download = DownloadLivery(url);
+    const std::string url(Trim(liveryUrlOverride));
+    if (std::exchange(appliedLiveryUrl_, url) != url && !url.empty()) download_ = DownloadLivery(url);
 }
 
 Task<> TruckDisplayData::DownloadLivery(std::string url) {
@@ -184,10 +183,10 @@ Task<> TruckDisplayData::DownloadLivery(std::string url) {
         Log::Warning("[TruckDisplayData] Livery URL download failed: " + url + " (no picture came)", this);
         co_return;
     }
-    Destroy(std::exchange(_livery, picture).Get());
-    if (!_spawnedTruck) co_return;
-    for (MeshRenderer* renderer : _spawnedTruck->truckBody->GetAll<MeshRenderer>(Where::Below))
-        VYRFramework::MaterialPropertyBlockPool::Get(renderer)->Set(Property{"_MainTex"}, picture.Get());
+    Destroy(std::exchange(livery_, picture).Get());
+    if (!spawnedTruck_) co_return;
+    for (MeshRenderer* renderer : spawnedTruck_->truckBody->GetAll<MeshRenderer>(Where::Below))
+        MaterialPropertyBlockPool::Get(renderer)->Set(Property{"_MainTex"}, picture.Get());
 }
 
 void TruckDisplayData::SnapToGround() const {
@@ -196,15 +195,15 @@ void TruckDisplayData::SnapToGround() const {
         engine::Layers::Mask({"Truck", "TruckAction", "Wheel", "Axle", "WheelRaycastable", "WheelRaycastableNoAxle"});
     Physics::Sync();
     const auto ground = Physics::Raycast({root.Position() + Vec3{0, 5, 0}, -Vec3::Up()}, 50,
-                                         {.layers = ~trucks, .except = &_spawnedTruck->GetObject()});
+                                         {.layers = ~trucks, .except = &spawnedTruck_->GetObject()});
     if (ground) root.SetPosition(ground->point);
 }
 
 void TruckDisplayData::UpdatePhysicsState() {
-    CarController& truck = *_spawnedTruck;
+    CarController& truck = *spawnedTruck_;
     if (!ShouldSimulate()) return truck.HoldForPlacement();
     if (truck.isInit) return;
-    for (const auto& [object, layer] : _ownLayers)
+    for (const auto& [object, layer] : ownLayers_)
         if (object) object->SetLayer(layer);
     truck.ReleaseFromPlacement();
     truck.GetTransform().SetParent(nullptr, Keep::World);
@@ -218,9 +217,9 @@ void TruckDisplayData::OnEnableStateChanged(bool enabled) {
 }
 
 void TruckDisplayData::OnPlayStateChanged(bool playing) {
-    if (!_spawnedTruck) return;
+    if (!spawnedTruck_) return;
     if (playing) return UpdatePhysicsState();
-    if (!m_physicsEnabled) return;
+    if (!physicsEnabled) return;
     DespawnTruck();
     Apply(ApplyChangeReason::None);
 }
@@ -232,30 +231,30 @@ void TruckDisplayData::OnDestroy() {
 
 void TruckDisplayData::CreateControlsUI(SceneObject& parent) {
     DisplayButtonProperty(*this, "Truck", "m_displayName", "OpenTruckPicker", "", parent,
-                          {.onShowButton = [] { return true; }, .buttonSprite = m_truckIcon.Get()});
+                          {.onShowButton = [] { return true; }, .buttonSprite = truckIcon.Get()});
     ToggleProperty(*this, "Physics", "m_physicsEnabled", parent);
 }
 
 void TruckDisplayData::Describe(Type<TruckDisplayData>& t) {
     using Self = TruckDisplayData;
     t.Name("TruckDisplayData").Base<BaseInspectableData>().With(InspectableGroupingAttribute{"Truck Stand"});
-    t.Field("m_sourceOID", &Self::m_sourceOID).With(Saveable{"source_oid"});
-    t.Field("m_chassis", &Self::m_chassis).With(Saveable{"chassis"});
-    t.Field("m_body", &Self::m_body).With(Saveable{"body"});
-    t.Field("m_displayName", &Self::m_displayName).With(Saveable{"display_name"});
-    t.Field("m_bodyPosX", &Self::m_bodyPosX).With(Saveable{"body_pos_x"});
-    t.Field("m_bodyPosY", &Self::m_bodyPosY).With(Saveable{"body_pos_y"});
-    t.Field("m_bodyPosZ", &Self::m_bodyPosZ).With(Saveable{"body_pos_z"});
-    t.Field("m_bodyRotX", &Self::m_bodyRotX).With(Saveable{"body_rot_x"});
-    t.Field("m_bodyRotY", &Self::m_bodyRotY).With(Saveable{"body_rot_y"});
-    t.Field("m_bodyRotZ", &Self::m_bodyRotZ).With(Saveable{"body_rot_z"});
-    t.Field("m_rewardDataBase64", &Self::m_rewardDataBase64).With(Saveable{"reward_data_b64"});
-    t.Field("m_liveryEventId", &Self::m_liveryEventId).With(Saveable{"livery_event_id"});
-    t.Field("m_liveryKtx2Url", &Self::m_liveryKtx2Url).With(Saveable{"livery_ktx2_url"});
-    t.Field("m_liveryUrlOverride", &Self::m_liveryUrlOverride).With(Saveable{"livery_url_override"});
-    t.Field("m_physicsEnabled", &Self::m_physicsEnabled).With(Saveable{"physics_enabled"});
-    t.Field("m_visualRoot", &Self::m_visualRoot);
-    t.Field("m_truckIcon", &Self::m_truckIcon);
+    t.Field("m_sourceOID", &Self::sourceOID).With(Saveable{"source_oid"});
+    t.Field("m_chassis", &Self::chassis).With(Saveable{"chassis"});
+    t.Field("m_body", &Self::body).With(Saveable{"body"});
+    t.Field("m_displayName", &Self::displayName).With(Saveable{"display_name"});
+    t.Field("m_bodyPosX", &Self::bodyPosX).With(Saveable{"body_pos_x"});
+    t.Field("m_bodyPosY", &Self::bodyPosY).With(Saveable{"body_pos_y"});
+    t.Field("m_bodyPosZ", &Self::bodyPosZ).With(Saveable{"body_pos_z"});
+    t.Field("m_bodyRotX", &Self::bodyRotX).With(Saveable{"body_rot_x"});
+    t.Field("m_bodyRotY", &Self::bodyRotY).With(Saveable{"body_rot_y"});
+    t.Field("m_bodyRotZ", &Self::bodyRotZ).With(Saveable{"body_rot_z"});
+    t.Field("m_rewardDataBase64", &Self::rewardDataBase64).With(Saveable{"reward_data_b64"});
+    t.Field("m_liveryEventId", &Self::liveryEventId).With(Saveable{"livery_event_id"});
+    t.Field("m_liveryKtx2Url", &Self::liveryKtx2Url).With(Saveable{"livery_ktx2_url"});
+    t.Field("m_liveryUrlOverride", &Self::liveryUrlOverride).With(Saveable{"livery_url_override"});
+    t.Field("m_physicsEnabled", &Self::physicsEnabled).With(Saveable{"physics_enabled"});
+    t.Field("m_visualRoot", &Self::visualRoot);
+    t.Field("m_truckIcon", &Self::truckIcon);
     t.Method("OpenTruckPicker", &Self::OpenTruckPicker);
 }
 

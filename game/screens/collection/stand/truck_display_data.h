@@ -22,15 +22,15 @@ class TruckDisplayData final : public BaseInspectableData, public ICustomPivot {
 public:
     static constexpr int NoneOID = -1;
 
-    int m_sourceOID = NoneOID;
-    std::string m_chassis, m_body, m_displayName;
-    float m_bodyPosX = 0, m_bodyPosY = 0, m_bodyPosZ = 0, m_bodyRotX = 0, m_bodyRotY = 0, m_bodyRotZ = 0;
-    std::string m_rewardDataBase64;  // its customisation
-    std::string m_liveryEventId, m_liveryKtx2Url;
-    std::string m_liveryUrlOverride;  // a picture for the body instead
-    bool m_physicsEnabled = false;    // in play it stands on its springs, and can be pushed about
-    engine::Ref<engine::Transform> m_visualRoot;
-    engine::Ref<engine::Sprite> m_truckIcon;
+    int sourceOID = NoneOID;
+    std::string chassis, body, displayName;
+    float bodyPosX = 0, bodyPosY = 0, bodyPosZ = 0, bodyRotX = 0, bodyRotY = 0, bodyRotZ = 0;
+    std::string rewardDataBase64;  // its customisation
+    std::string liveryEventId, liveryKtx2Url;
+    std::string liveryUrlOverride;  // a picture for the body instead
+    bool physicsEnabled = false;    // in play it stands on its springs, and can be pushed about
+    engine::Ref<engine::Transform> visualRoot;
+    engine::Ref<engine::Sprite> truckIcon;
 
     CarController* SpawnedTruck() const;  // nullptr: there is none
     void OpenTruckPicker();
@@ -62,11 +62,11 @@ private:
     void SnapToGround() const;
     void UpdatePhysicsState();
 
-    engine::Ref<CarController> _spawnedTruck;
-    std::string _spawnedSignature, _appliedLiveryUrl;
-    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> _ownLayers;  // which its wheels need when it is let go
-    engine::Ref<engine::Texture> _livery;
-    engine::Task<> _download;  // ends with the truck that it is for
+    engine::Ref<CarController> spawnedTruck_;
+    std::string spawnedSignature_, appliedLiveryUrl_;
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> ownLayers_;  // which its wheels need when it is let go
+    engine::Ref<engine::Texture> livery_;
+    engine::Task<> download_;  // ends with the truck that it is for
 };
 
 }  // namespace game

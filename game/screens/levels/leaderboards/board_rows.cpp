@@ -5,7 +5,7 @@
 #include "game/online/backend/account.h"
 #include "game/replay/ghost/ghost_options.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A server may put in an entry without an id, for the run that is not posted yet.
 BoardRow RowOf(const Leaderboards& entry) {
@@ -35,4 +35,4 @@ std::string BoardOfMode(std::string_view tag) {
     return tag == "FREEROAM" ? "" : GhostModeOptions::BoardMode(std::string(tag));
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

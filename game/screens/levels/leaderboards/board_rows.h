@@ -6,7 +6,7 @@
 
 #include "game/online/levels/boards/leaderboards.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // An entry of a leaderboard, as it is shown.
 struct BoardRow {
@@ -26,4 +26,4 @@ BoardRows WithOwnRow(BoardRows, BoardRow own, bool lowerIsBetter);
 
 std::string BoardOfMode(std::string_view gamemodeTag);  // "Drag" for "DRAGRACE". Empty: that mode has no board
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kLayoutMs = 50;  // new rows have their places by then
@@ -47,4 +47,4 @@ void LeaderboardList::ScrollToUser() {
     });
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "game/framework/ui/uxml_controller.h"
 #include "game/screens/levels/leaderboards/level_leaderboard_ui_item.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Shows rows in a document's scroll view "rows", or a word in their place in its label "rows-note".
 class LeaderboardList {
@@ -32,4 +32,4 @@ private:
     engine::Task<> loading_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

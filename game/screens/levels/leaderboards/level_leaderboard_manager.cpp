@@ -21,7 +21,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kItemCount = 50, kMaxPastSeasons = 100;
@@ -42,14 +42,14 @@ LevelLeaderboardManager& LevelLeaderboardManager::Open(std::shared_ptr<Published
     if (!created) return dialog;
     if (const auto modes = ModesWithBoards(*level); BoardOfMode(gamemodeTag).empty() && !modes.empty())
         gamemodeTag = modes.front();
-    dialog.m_gamemode = std::move(gamemodeTag);
-    dialog.m_season = RolloverSettings::FromLevel(*level);
-    dialog.m_level = std::move(level);
+    dialog.gamemode_ = std::move(gamemodeTag);
+    dialog.season_ = RolloverSettings::FromLevel(*level);
+    dialog.level_ = std::move(level);
     return dialog;
 }
 
 void LevelLeaderboardManager::Fill() {
-    WriteRaw("level-name", m_level->Name());
+    WriteRaw("level-name", level_->Name());
     list_.emplace(*Root());
     if (ReplaySession::Enabled())
         list_->watch = [this](const BoardRow& row) {
@@ -58,14 +58,14 @@ void LevelLeaderboardManager::Fill() {
     AddModeTabs(Part("modes"));
     WireValueChanged<std::string>(FindElement("seasons"),
                                   [this](auto&) { SelectBoard(Part<doc::Dropdown>("seasons").Index()); });
-    settings_ = std::make_shared<LevelSettingsTab>(*Root(), m_level, [this](const auto& season) { ApplySeason(season); });
+    settings_ = std::make_shared<LevelSettingsTab>(*Root(), level_, [this](const auto& season) { ApplySeason(season); });
     OnClick("make-seasonal", [this] { settings_->MakeSeasonal(); });
     WireValueChanged<std::string>(FindElement("cadence"), [this](auto&) { settings_->RequestCadence(); });
     OnClick("close-btn", [this] { Close(); });
     Part("close-btn").Focus();
     RenderSeasonBar();
-    SetGamemode(m_gamemode);
-    if (m_season.PeriodStartUtc) listingSeasons_ = LoadPastSeasons();
+    SetGamemode(gamemode_);
+    if (season_.periodStartUtc) listingSeasons_ = LoadPastSeasons();
 }
 
 void LevelLeaderboardManager::OnUnwire() {
@@ -77,7 +77,7 @@ void LevelLeaderboardManager::OnUnwire() {
 // ---- Which board
 
 void LevelLeaderboardManager::AddModeTabs(doc::Element& tabs) {
-    for (const std::string& tag : ModesWithBoards(*m_level)) {
+    for (const std::string& tag : ModesWithBoards(*level_)) {
         const auto tab = tabs.AddNew<doc::Button>(EscapeRichText(Language::GetTranslation(GameModeData::NameOf(tag))));
         tab->SetName("mode-" + tag);
         OnClick(tab->Name(), [this, tag] { SetGamemode(tag); });
@@ -85,40 +85,40 @@ void LevelLeaderboardManager::AddModeTabs(doc::Element& tabs) {
 }
 
 void LevelLeaderboardManager::SetGamemode(std::string tag) {
-    m_gamemode = std::move(tag);
-    for (const auto& tab : FindElement("modes")->Children()) tab->Class("primary", tab->Name() == "mode-" + m_gamemode);
+    gamemode_ = std::move(tag);
+    for (const auto& tab : FindElement("modes")->Children()) tab->Class("primary", tab->Name() == "mode-" + gamemode_);
     OnDataChanged();
 }
 
 void LevelLeaderboardManager::SelectBoard(int index) {
-    m_showLive = index == 0;
-    m_shownPeriodStart.reset();
-    if (index >= 1 && index <= std::ssize(m_pastSeasons)) m_shownPeriodStart = m_pastSeasons[index - 1].StartUtc;
+    showLive_ = index == 0;
+    shownPeriodStart_.reset();
+    if (index >= 1 && index <= std::ssize(pastSeasons_)) shownPeriodStart_ = pastSeasons_[index - 1].startUtc;
     OnDataChanged();
 }
 
 void LevelLeaderboardManager::ApplySeason(const RolloverSettings& season) {
-    m_season = season;
-    m_pastSeasons.clear();  // the one that just ended is among them now
+    season_ = season;
+    pastSeasons_.clear();  // the one that just ended is among them now
     SelectBoard(0);
     RenderSeasonBar();
     listingSeasons_ = LoadPastSeasons();
 }
 
 void LevelLeaderboardManager::RenderSeasonBar() {
-    const std::vector<std::string> labels = SeasonLabels(m_season, m_pastSeasons);
-    WriteText(*Root(), "season-status", SeasonStatus(m_season));
+    const std::vector<std::string> labels = SeasonLabels(season_, pastSeasons_);
+    WriteText(*Root(), "season-status", SeasonStatus(season_));
     ShowElement(*Root(), "seasons", !labels.empty());
     if (labels.empty()) return;
     doc::Dropdown& chooser = Part<doc::Dropdown>("seasons");
     chooser.SetChoices(labels);
-    chooser.SetQuietly(m_showLive ? labels.front() : labels.back());  // no past one can have been chosen yet
+    chooser.SetQuietly(showLive_ ? labels.front() : labels.back());  // no past one can have been chosen yet
 }
 
 Task<> LevelLeaderboardManager::LoadPastSeasons() {
-    const auto history = co_await Leaderboards::GetLevelLeaderboardPeriods(m_level->Id(), 0, kMaxPastSeasons, Life());
+    const auto history = co_await Leaderboards::GetLevelLeaderboardPeriods(level_->Id(), 0, kMaxPastSeasons, Life());
     if (!history.Success()) co_return;
-    m_pastSeasons = history.Value().Periods;
+    pastSeasons_ = history.Value().periods;
     RenderSeasonBar();
 }
 
@@ -127,36 +127,36 @@ Task<> LevelLeaderboardManager::LoadPastSeasons() {
 void LevelLeaderboardManager::OnDataChanged() {
     fetching_.Stop();
     UpdateUserDataPanel(nullptr);
-    const std::string board = BoardOfMode(m_gamemode);
+    const std::string board = BoardOfMode(gamemode_);
     if (!HasBackend()) return list_->Say(LeaderboardList::kNoConnection);
-    if (m_level->Id().empty()) return list_->Say({"lb_local_level", "Only published levels have a leaderboard."});
+    if (level_->Id().empty()) return list_->Say({"lb_local_level", "Only published levels have a leaderboard."});
     if (board.empty()) return list_->Say({"lb_no_scores", "This level keeps no scores."});
     list_->Say(LanguageKey::Raw("PLEASE WAIT..."));
-    fetching_ = m_showLive ? FetchLive(board) : FetchPeriod(board, m_shownPeriodStart);
+    fetching_ = showLive_ ? FetchLive(board) : FetchPeriod(board, shownPeriodStart_);
 }
 
 Task<> LevelLeaderboardManager::FetchLive(std::string board) {
     const auto page =
-        co_await Leaderboards::GetAllByLevel(m_level->Id(), 0, kItemCount, board, CloudFuncOptions::ErrorPopupLocalCache);
+        co_await Leaderboards::GetAllByLevel(level_->Id(), 0, kItemCount, board, CloudFuncOptions::ErrorPopupLocalCache);
     if (!page.Success()) co_return list_->Say(kNotLoaded);
     list_->Show(RowsOf(page.Value()), board);
     for (const Leaderboards::Held& entry : page.Value())
         if (entry && RowOf(*entry).isUser) co_return UpdateUserDataPanel(entry);
-    UpdateUserDataPanel(co_await Leaderboards::GetLevelUserLeaderboardData(m_level->Id(), board));
+    UpdateUserDataPanel(co_await Leaderboards::GetLevelUserLeaderboardData(level_->Id(), board));
 }
 
 Task<> LevelLeaderboardManager::FetchPeriod(std::string board, std::optional<DateTime> start) {
-    const auto period = co_await Leaderboards::GetLevelPeriodLeaderboardData(m_level->Id(), start, board, 0, kItemCount);
+    const auto period = co_await Leaderboards::GetLevelPeriodLeaderboardData(level_->Id(), start, board, 0, kItemCount);
     if (!period.Success()) {
         list_->Say(kNotLoaded);
         co_return DialogUtil::ShowReportableError(
             {"lb_history_load_failed", "Couldn't load past leaderboards. Please try again."}, period.Typeless(),
-            fmt::format("GetLevelPeriodLeaderboardData level={} periodStart={} mode={}", m_level->Id(),
+            fmt::format("GetLevelPeriodLeaderboardData level={} periodStart={} mode={}", level_->Id(),
                         start ? FormatDate(*start, "o") : "all-time", board));
     }
-    if (period.Value().GameMode != board) co_return list_->Show({}, board);
-    list_->Show(RowsOf(period.Value().Rows), board);
-    UpdateUserDataPanel(period.Value().User);
+    if (period.Value().gameMode != board) co_return list_->Show({}, board);
+    list_->Show(RowsOf(period.Value().rows), board);
+    UpdateUserDataPanel(period.Value().user);
 }
 
 void LevelLeaderboardManager::UpdateUserDataPanel(const Leaderboards::Held& entry) {
@@ -176,7 +176,7 @@ Task<> LevelLeaderboardManager::WatchReplayAsync(BoardRow row) {
     if (!replay.Success())
         co_return DialogUtil::ShowReportableError(
             {"replay_fetch_failed", "Couldn't download that replay."}, replay.Typeless(),
-            fmt::format("Leaderboard replay level={} mode={} url={}", m_level->Id(), m_gamemode, row.replayUrl));
+            fmt::format("Leaderboard replay level={} mode={} url={}", level_->Id(), gamemode_, row.replayUrl));
     Close();
     GoTo::Replay(replay.Value());
 }
@@ -185,4 +185,4 @@ void LevelLeaderboardManager::Describe(Type<LevelLeaderboardManager>& t) {
     t.Name("KRB.OnlineLevelStore.LevelLeaderboardManager").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

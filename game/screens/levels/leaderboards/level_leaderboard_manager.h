@@ -6,7 +6,7 @@
 #include "game/screens/levels/leaderboards/level_settings_tab.h"
 #include "game/screens/levels/store_dialog.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The leaderboards of a level: the best of one game mode and season, and where the player stands.
 class LevelLeaderboardManager final : public StoreDialog {
@@ -34,15 +34,15 @@ private:
     void UpdateUserDataPanel(const Leaderboards::Held&);
     engine::Task<> WatchReplayAsync(BoardRow);
 
-    std::shared_ptr<PublishedLevel> m_level;
-    std::string m_gamemode;  // its tag
-    RolloverSettings m_season;
-    std::vector<PastPeriod> m_pastSeasons;
-    bool m_showLive = true;
-    std::optional<engine::DateTime> m_shownPeriodStart;  // none: of all time, unless it is live
+    std::shared_ptr<PublishedLevel> level_;
+    std::string gamemode_;  // its tag
+    RolloverSettings season_;
+    std::vector<PastPeriod> pastSeasons_;
+    bool showLive_ = true;
+    std::optional<engine::DateTime> shownPeriodStart_;  // none: of all time, unless it is live
     std::optional<LeaderboardList> list_;
     std::shared_ptr<LevelSettingsTab> settings_;
     engine::Task<> fetching_, listingSeasons_, loadingReplay_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -14,7 +14,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 using Item = LevelLeaderboardUIItem;
@@ -68,4 +68,4 @@ void Item::MarkPlace(doc::Element& element, int rank) {
     for (int place = 1; const char* style : {"is-first", "is-second", "is-third"}) element.Class(style, rank == place++);
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

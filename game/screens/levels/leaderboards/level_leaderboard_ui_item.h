@@ -7,9 +7,6 @@
 
 namespace game {
 struct TruckIcon;
-}
-
-namespace KRB::OnlineLevelStore {
 
 // One row of a leaderboard. The picture of its truck opens a preview.
 class LevelLeaderboardUIItem final : public doc::Element {
@@ -30,4 +27,4 @@ private:
     std::shared_ptr<TruckIcon> icon_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -12,7 +12,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 using enum RolloverCadence;
 
@@ -21,23 +21,23 @@ static const LanguageKey kCancel{"menu_cancel", "Cancel"};
 LevelSettingsTab::LevelSettingsTab(doc::Element& root, std::shared_ptr<PublishedLevel> level, Changed changed)
     : panel_(root.Find("season-settings")),
       cadences_(root.Find<doc::Dropdown>("cadence")),
-      m_level(std::move(level)),
-      m_season(RolloverSettings::FromLevel(*m_level)),
+      level_(std::move(level)),
+      season_(RolloverSettings::FromLevel(*level_)),
       changed_(std::move(changed)) {
-    panel_->Class("hidden", m_level->Id().empty() || !m_level->IsOwnedByUser());
+    panel_->Class("hidden", level_->Id().empty() || !level_->IsOwnedByUser());
     Render();
 }
 
 void LevelSettingsTab::Render() {
-    const bool running = m_season.PeriodStartUtc.has_value();
+    const bool running = season_.periodStartUtc.has_value();
     ShowElement(*panel_, "cadence", running);
     ShowElement(*panel_, "make-seasonal", !running);
     std::vector<std::string> names;
     for (const RolloverCadence cadence : {Monthly, Quarterly, Yearly, Unlimited, Hourly})
-        if (cadence != Hourly || m_season.Cadence == Hourly || ParseAccountAPI::UserHasAdminPrivileges())
+        if (cadence != Hourly || season_.cadence == Hourly || ParseAccountAPI::UserHasAdminPrivileges())
             names.push_back(Language::GetTranslation(NameOf(cadence)));
     cadences_->SetChoices(names);
-    cadences_->SetQuietly(names[std::size_t(m_season.Cadence)]);
+    cadences_->SetQuietly(names[std::size_t(season_.cadence)]);
 }
 
 std::function<void()> LevelSettingsTab::WhileAlive(std::function<void()> call) {
@@ -50,35 +50,35 @@ void LevelSettingsTab::MakeSeasonal() {
     const LanguageKey question(
         "lb_rollover_switch_confirm",
         "Switch {0} to a seasonal leaderboard? This can't be undone. Current scores stay viewable as the All-time board.");
-    DialogUtil::ShowConfirmationDialog(question.With(EscapeRichText(m_level->Name())),
+    DialogUtil::ShowConfirmationDialog(question.With(EscapeRichText(level_->Name())),
                                        WhileAlive([this] { Change(Quarterly); }),
                                        {"lb_rollover_switch", "SWITCH TO SEASONAL"}, kCancel);
 }
 
 void LevelSettingsTab::RequestCadence() {
     const auto cadence = RolloverCadence(cadences_->Index());
-    if (!m_season.EndsSeasonNow(cadence)) return Change(cadence);
+    if (!season_.EndsSeasonNow(cadence)) return Change(cadence);
     DialogUtil::ShowConfirmationDialog(
         {"lb_rollover_cadence_ends_season_confirm", "Changing this will end the current season now. Continue?"},
         WhileAlive([this, cadence] { Change(cadence); }), {}, kCancel, WhileAlive([this] { Render(); }));
 }
 
 Task<> LevelSettingsTab::ChangeSeasons(RolloverCadence cadence) {
-    if (m_season.Seasonal && m_season.Cadence == cadence) co_return;
+    if (season_.seasonal && season_.cadence == cadence) co_return;
     panel_->Enable(false);
-    const engine::List<std::string> ids{m_level->Id()};
+    const engine::List<std::string> ids{level_->Id()};
     const auto answer = co_await Leaderboards::SetLevelLeaderboardSeasons(ids, cadence);
     panel_->Enable(true);
     if (answer.Success() && !answer.Value().empty()) {
-        m_season = answer.Value().front();
-        m_level->ApplySavedSeason(m_season);
-        changed_(m_season);
+        season_ = answer.Value().front();
+        level_->ApplySavedSeason(season_);
+        changed_(season_);
     } else {
         DialogUtil::ShowReportableError(
             {"lb_rollover_save_failed", "Couldn't update the leaderboard settings. Please try again later."},
-            answer.Typeless(), fmt::format("SetLevelLeaderboardSeasons {} -> {}", m_level->Id(), WireTextOf(cadence)));
+            answer.Typeless(), fmt::format("SetLevelLeaderboardSeasons {} -> {}", level_->Id(), WireTextOf(cadence)));
     }
     Render();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "game/framework/ui/uxml_controller.h"
 #include "game/online/levels/published_level.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Lets the owner of a level make its boards seasonal, and choose how long a season is. It works the element
 // "season-settings" of a document, which nobody else gets to see.
@@ -27,10 +27,10 @@ private:
 
     doc::Ptr<doc::Element> panel_;
     doc::Ptr<doc::Dropdown> cadences_;  // in the order of RolloverCadence
-    std::shared_ptr<PublishedLevel> m_level;
-    RolloverSettings m_season;
+    std::shared_ptr<PublishedLevel> level_;
+    RolloverSettings season_;
     Changed changed_;
     engine::Task<> storing_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

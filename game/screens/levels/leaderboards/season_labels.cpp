@@ -4,9 +4,9 @@
 #include "game/framework/localization/language.h"
 
 using namespace engine;
-using namespace VYRFramework;
+using namespace game;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 LanguageKey NameOf(std::optional<RolloverCadence> cadence) {
     static const LanguageKey names[] = {{"lb_monthly", "Monthly"},
@@ -37,13 +37,13 @@ std::string SeasonLabel(DateTime start, std::optional<DateTime> end, std::option
 }
 
 std::vector<std::string> SeasonLabels(const RolloverSettings& season, const std::vector<PastPeriod>& past) {
-    if (!season.PeriodStartUtc) return {};
-    const DateTime start = *season.PeriodStartUtc;
-    const bool isFull = PeriodStartAtOrBefore(season.Cadence, start) == start;
-    std::vector labels{SeasonLabel(start, season.NextRolloverUtc, isFull ? std::optional(season.Cadence) : std::nullopt)};
-    for (const PastPeriod& period : past) labels.push_back(SeasonLabel(period.StartUtc, period.EndUtc, period.Cadence));
+    if (!season.periodStartUtc) return {};
+    const DateTime start = *season.periodStartUtc;
+    const bool isFull = PeriodStartAtOrBefore(season.cadence, start) == start;
+    std::vector labels{SeasonLabel(start, season.nextRolloverUtc, isFull ? std::optional(season.cadence) : std::nullopt)};
+    for (const PastPeriod& period : past) labels.push_back(SeasonLabel(period.startUtc, period.endUtc, period.cadence));
     labels.push_back(Language::GetTranslation({"lb_history_all_time", "ALL-TIME"}));
     return labels;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

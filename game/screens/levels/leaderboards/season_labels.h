@@ -6,9 +6,9 @@
 #include "game/framework/localization/language_key.h"
 #include "game/online/levels/boards/seasons.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
-VYRFramework::LanguageKey NameOf(std::optional<RolloverCadence>);  // none: a board of all time
+LanguageKey NameOf(std::optional<RolloverCadence>);  // none: a board of all time
 
 // "2026", "Q3 2026", "Jul 2026" for one that fills such a stretch of the calendar; else its days.
 std::string SeasonLabel(engine::DateTime start, std::optional<engine::DateTime> end,
@@ -17,4 +17,4 @@ std::string SeasonLabel(engine::DateTime start, std::optional<engine::DateTime> 
 // The boards to choose from: the current one, the past ones, that of all time. None for a level without seasons.
 std::vector<std::string> SeasonLabels(const RolloverSettings&, const std::vector<PastPeriod>&);
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

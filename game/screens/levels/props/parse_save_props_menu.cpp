@@ -16,19 +16,19 @@
 #include "game/screens/levels/screenshot_ui.h"
 
 using namespace engine;
-using namespace VYRGames::RuntimeEditor;
+using namespace game;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 void ParseSavePropsMenu::Create(std::string name, Objects objects) {
     ScreenshotUI::Abandon();
     auto& menu = Spawn<ParseSavePropsMenu>();
-    menu.m_draftProp->Set("Name", std::move(name));
-    menu.m_selectedEntities = std::move(objects);
+    menu.draftProp_->Set("Name", std::move(name));
+    menu.selectedEntities_ = std::move(objects);
 }
 
 void ParseSavePropsMenu::Fill() {
-    Part<doc::TextField>("pack-name").SetQuietly(m_draftProp->Name());
+    Part<doc::TextField>("pack-name").SetQuietly(draftProp_->Name());
     TakePicture(false);
     TrackUnwire([this] { picture_.Clear(); });
     OnClick("cancel-export", [this] { Close(); });
@@ -39,14 +39,14 @@ void ParseSavePropsMenu::Fill() {
 }
 
 void ParseSavePropsMenu::TakePicture(bool useActiveCamera) {
-    ScreenshotUI::TakeScreenshot(*m_draftProp, m_selectedEntities, useActiveCamera);
-    if (m_draftProp->ScreenshotLocal) picture_.Show(Part<doc::Image>("picture"), *m_draftProp->ScreenshotLocal);
+    ScreenshotUI::TakeScreenshot(*draftProp_, selectedEntities_, useActiveCamera);
+    if (draftProp_->screenshotLocal) picture_.Show(Part<doc::Image>("picture"), *draftProp_->screenshotLocal);
 }
 
 Task<> ParseSavePropsMenu::Save() {
     const std::string name(Trim(Part<doc::TextField>("pack-name").Value()));
     if (name.empty()) co_return DialogUtil::ShowInfoDialog({"props_enter_name", "Enter props name"});
-    m_draftProp->Set("Name", name);
+    draftProp_->Set("Name", name);
     Part("export-pack").Enable(false);
     bool saved = false;
     try {
@@ -63,21 +63,21 @@ Task<bool> ParseSavePropsMenu::Upload() {
     const ScopedSpinner spinner({"props_exporting", "Exporting Props"});
     FirebaseAnalyticsUtility::LogCurrentScreen("exporting_props");
     const auto EntityIsSelected = [this](const RuntimeEntityBase& entity) {
-        return std::ranges::any_of(m_selectedEntities, [&](const Ref<SceneObject>& object) {
+        return std::ranges::any_of(selectedEntities_, [&](const Ref<SceneObject>& object) {
             return object && entity.GetTransform().IsUnder(object->GetTransform());
         });
     };
     const SceneEditData data{SavedEntityCollection::CreateDataFromSceneObjects(false, EntityIsSelected)};
-    m_draftProp->DataBytes = ParseUtil::CompressData(data.ToBytes(), "propData.bytes");
-    const auto result = co_await m_draftProp->Save({}, Life());
+    draftProp_->dataBytes = ParseUtil::CompressData(data.ToBytes(), "propData.bytes");
+    const auto result = co_await draftProp_->Save({}, Life());
 
-    const std::string name = EscapeRichText(m_draftProp->Name());
+    const std::string name = EscapeRichText(draftProp_->Name());
     if (result.Success()) DialogUtil::ShowInfoDialog(LanguageKey("props_exported", "\"{0}\" exported").With(name));
     else
         ShowUploadFailure(result, LanguageKey("props_export_aborted", "Exporting \"{0}\" aborted").With(name),
                           LanguageKey("props_name_exists", "Level props with name \"{0}\" already exists").With(name),
                           fmt::format("SaveCommunityLevelProp, {} entities, {} data bytes",
-                                      data.m_sceneEntityData.EntityCount(), m_draftProp->DataBytes.size()));
+                                      data.sceneEntityData.EntityCount(), draftProp_->dataBytes.size()));
     co_return result.Success();
 }
 
@@ -85,4 +85,4 @@ void ParseSavePropsMenu::Describe(Type<ParseSavePropsMenu>& t) {
     t.Name("KRB.OnlineLevelStore.ParseSavePropsMenu").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

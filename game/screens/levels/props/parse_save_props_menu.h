@@ -3,7 +3,7 @@
 #include "game/online/levels/community_level_prop.h"
 #include "game/screens/levels/level_views.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // Names some objects of the level that is being edited, and sends them to the store as a pack of props.
 class ParseSavePropsMenu final : public StoreDialog {
@@ -20,9 +20,9 @@ private:
     engine::Task<> Save();
     engine::Task<bool> Upload();
 
-    CommunityLevelProp::Held m_draftProp = std::make_shared<CommunityLevelProp>();
-    Objects m_selectedEntities;
+    CommunityLevelProp::Held draftProp_ = std::make_shared<CommunityLevelProp>();
+    Objects selectedEntities_;
     ShownPicture picture_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // False: it failed, and the player has been told.
 static Task<bool> Submitting(Task<Response<>> call) {
@@ -19,13 +19,13 @@ static Task<bool> Submitting(Task<Response<>> call) {
 }
 
 void PropBrowserController::Create(PackChosen chosen) {
-    Spawn<PropBrowserController>().m_selectionCallback = std::move(chosen);
+    Spawn<PropBrowserController>().selectionCallback_ = std::move(chosen);
 }
 
 void PropBrowserController::Fill() {
-    m_browser.emplace(Root(), LanguageKey("props_none_found", "No packs found. Select objects and export them to make one."),
-                      [this](Content pack) { HandleContentClicked(pack); });
-    TrackUnwire([this] { m_browser.reset(); });
+    browser_.emplace(Root(), LanguageKey("props_none_found", "No packs found. Select objects and export them to make one."),
+                     [this](Content pack) { HandleContentClicked(pack); });
+    TrackUnwire([this] { browser_.reset(); });
     WireValueChanged<std::string>(FindElement("search"), [this](auto&) { ResetQuery(); });
     OnClick("close-browser", [this] { Close(); });
     ResetQuery();
@@ -33,17 +33,17 @@ void PropBrowserController::Fill() {
 
 void PropBrowserController::OnUpdate() {
     StoreDialog::OnUpdate();
-    if (!IsGone() && m_browser) m_browser->Update();
+    if (!IsGone() && browser_) browser_->Update();
 }
 
 void PropBrowserController::ResetQuery() {
     const auto query = std::make_shared<PropQuery>();
-    query->SearchFilter = Trim(Part<doc::TextField>("search").Value());
-    m_browser->SetQuery(query);
+    query->searchFilter = Trim(Part<doc::TextField>("search").Value());
+    browser_->SetQuery(query);
 }
 
 void PropBrowserController::HandleContentClicked(const Content& content) {
-    const auto onImport = [self = Ref(this), chosen = m_selectionCallback](CommunityLevelProp::Held pack) {
+    const auto onImport = [self = Ref(this), chosen = selectionCallback_](CommunityLevelProp::Held pack) {
         if (self) self->Close();
         chosen(std::move(pack));
     };
@@ -59,15 +59,15 @@ void PropBrowserController::Describe(Type<PropBrowserController>& t) {
 
 void PropPreviewDialog::Create(CommunityLevelProp::Held pack, PackChosen onImport, std::function<void()> onDeleted) {
     auto& dialog = Spawn<PropPreviewDialog>();
-    dialog.m_prop = std::move(pack);
-    dialog.m_onImport = std::move(onImport);
-    dialog.m_onDeleted = std::move(onDeleted);
+    dialog.prop_ = std::move(pack);
+    dialog.onImport_ = std::move(onImport);
+    dialog.onDeleted_ = std::move(onDeleted);
 }
 
 void PropPreviewDialog::Fill() {
-    WriteRaw("title", m_prop->Name());
-    Part<doc::TextField>("pack-name").SetQuietly(m_prop->Name());
-    picture_.Show(Part<doc::Image>("picture"), m_prop);
+    WriteRaw("title", prop_->Name());
+    Part<doc::TextField>("pack-name").SetQuietly(prop_->Name());
+    picture_.Show(Part<doc::Image>("picture"), prop_);
     TrackUnwire([this] { picture_.Clear(); });
     OnClick("cancel-import", [this] { Close(); });
     OnClick("delete-pack", [this] { StartRoutine(OnDeleteClicked()); });
@@ -77,17 +77,17 @@ void PropPreviewDialog::Fill() {
 
 Task<> PropPreviewDialog::OnImportClicked() {
     const std::string name(Trim(Part<doc::TextField>("pack-name").Value()));
-    if (!name.empty() && name != m_prop->Name())
-        if (const bool renamed = co_await Submitting(m_prop->Rename(name, Life())); !renamed || IsGone()) co_return;
-    m_onImport(m_prop);
+    if (!name.empty() && name != prop_->Name())
+        if (const bool renamed = co_await Submitting(prop_->Rename(name, Life())); !renamed || IsGone()) co_return;
+    onImport_(prop_);
     Close();
 }
 
 Task<> PropPreviewDialog::OnDeleteClicked() {
-    const LanguageKey question = LanguageKey::Raw("Delete '" + EscapeRichText(m_prop->Name()) + "'?");
+    const LanguageKey question = LanguageKey::Raw("Delete '" + EscapeRichText(prop_->Name()) + "'?");
     if (const bool sure = co_await Confirm(question, Life()); !sure || IsGone()) co_return;
-    if (const bool deleted = co_await Submitting(m_prop->Delete(Life())); !deleted) co_return;
-    m_onDeleted();
+    if (const bool deleted = co_await Submitting(prop_->Delete(Life())); !deleted) co_return;
+    onDeleted_();
     Close();
 }
 
@@ -95,4 +95,4 @@ void PropPreviewDialog::Describe(Type<PropPreviewDialog>& t) {
     t.Name("KRB.OnlineLevelStore.PropPreviewDialog").Base<StoreDialog>();
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "game/online/levels/community_level_prop.h"
 #include "game/screens/levels/content_grid.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 using PackChosen = std::function<void(CommunityLevelProp::Held)>;
 
@@ -20,8 +20,8 @@ private:
     void ResetQuery();
     void HandleContentClicked(const Content&);
 
-    PackChosen m_selectionCallback;
-    std::optional<ContentGrid> m_browser;
+    PackChosen selectionCallback_;
+    std::optional<ContentGrid> browser_;
 };
 
 // One pack: it can be imported, under a new name if wanted, or deleted.
@@ -37,10 +37,10 @@ private:
     engine::Task<> OnImportClicked();
     engine::Task<> OnDeleteClicked();
 
-    CommunityLevelProp::Held m_prop;
-    PackChosen m_onImport;
-    std::function<void()> m_onDeleted;
+    CommunityLevelProp::Held prop_;
+    PackChosen onImport_;
+    std::function<void()> onDeleted_;
     ShownPicture picture_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -21,7 +21,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 using Controller = LevelEndGameModeController;
@@ -247,4 +247,4 @@ Task<> Controller::SubmitRating() {
 
 void Controller::Describe(Type<Controller>& t) { t.Name("LevelEndGameModeController").Base<StoreDialog>(); }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

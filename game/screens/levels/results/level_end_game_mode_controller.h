@@ -4,7 +4,7 @@
 #include "game/screens/levels/results/level_run.h"
 #include "game/screens/levels/store_dialog.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // The end of a run on a published level. It pays the run, and leads through three pages: the result beside the
 // leaderboard, a card to share, and, until he has rated the level, its stars.
@@ -54,4 +54,4 @@ private:
     engine::Task<> counting_, busy_;
 };
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 namespace {
 
 constexpr int kNeighbours = 15;
@@ -76,4 +76,4 @@ Task<RunStanding> RankAndPost(LevelRun run) {
     co_return standing;
 }
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/screens/levels/leaderboards/board_rows.h"
 
-namespace KRB::OnlineLevelStore {
+namespace game {
 
 // A run on a published level, as its runner hands it over.
 struct LevelRun {
@@ -37,4 +37,4 @@ struct RunStanding {
 // Asks the server where the run stands. For a player who is signed in it also begins to post it, if it is worth that.
 engine::Task<RunStanding> RankAndPost(LevelRun);
 
-}  // namespace KRB::OnlineLevelStore
+}  // namespace game

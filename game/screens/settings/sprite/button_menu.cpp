@@ -19,11 +19,11 @@ SceneObject& ButtonMenu::Make(std::string_view name) {
 void ButtonMenu::OnAwake() {
     Menu::OnAwake();
     for (auto* label : GetAll<sprite::Label>(Where::Below, Inactive::Include))
-        if (!label->Text().empty()) captions.emplace_back(label, label->Text());
+        if (!label->Text().empty()) captions_.emplace_back(label, label->Text());
 }
 
 void ButtonMenu::OnUpdateLanguage() {
-    for (const auto& [label, english] : captions) LegacyLanguage::Update(label.Get(), english);
+    for (const auto& [label, english] : captions_) LegacyLanguage::Update(label.Get(), english);
 }
 
 SceneObject& ButtonMenu::At(std::string_view path) const {

@@ -45,7 +45,7 @@ protected:
 private:
     static engine::SceneObject& Make(std::string_view name);
 
-    std::vector<std::pair<engine::Ref<sprite::Label>, std::string>> captions;
+    std::vector<std::pair<engine::Ref<sprite::Label>, std::string>> captions_;
 };
 
 }  // namespace game

@@ -32,7 +32,7 @@ static void BackToOptions(Menu& page) {
 
 void UIOptions::CreateFromPause() {
     UIOptions& menu = Create();
-    menu.createFromPause = true;
+    menu.createFromPause_ = true;
     menu.At("credits").SetActive(false);
 }
 
@@ -47,15 +47,15 @@ void UIOptions::OnAwake() {
     leadsTo("performance", &UIPerformance::Create);
     OnTap("credits", &UIInfo::Create);
     OnTap("sharediagnosticsdata", [] { Bug::ProvideFeedback().Forget(); });
-    OnTap("rate", [] { Desktop::OpenAddress(GameVars::Instance().RateURLAndroid); });
-    At("rate").SetActive(!GameVars::Instance().RateURLAndroid.empty());
+    OnTap("rate", [] { Desktop::OpenAddress(GameVars::Instance().rateURLAndroid); });
+    At("rate").SetActive(!GameVars::Instance().rateURLAndroid.empty());
     OnTap("back", [this] { OnEscapeKey(); });
 }
 
 void UIOptions::OnEscapeKey() {
     SetVisibility(false);
     At("credits").SetActive(true);
-    if (std::exchange(createFromPause, false) && !GameModeMachine::IsIn("GameModeMainMenu")) UIPause::SetPaused(true);
+    if (std::exchange(createFromPause_, false) && !GameModeMachine::IsIn("GameModeMainMenu")) UIPause::SetPaused(true);
 }
 
 // ---- Controls
@@ -100,7 +100,7 @@ void UIControlsMenu::Refresh() {
 
 void UIControlsMenu::OnEscapeKey() {
     const UIControls stored = UIControls::Retrieve();
-    if (InputiPhone::Instance) InputiPhone::Instance->SetSteeringMode(stored.steeringMode, stored.throttleMode);
+    if (InputiPhone::instance) InputiPhone::instance->SetSteeringMode(stored.steeringMode, stored.throttleMode);
     BackToOptions(*this);
 }
 
@@ -116,7 +116,7 @@ void UISound::OnAwake() {
     ButtonMenu::OnAwake();
     SliderAt("musicSlider").changed = &SoundManager::SetMusicVolume;
     SliderAt("soundSlider").changed = &SoundManager::SetSoundVolume;
-    songChanged = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) { Write("song", InCapitals(song.title)); });
+    songChanged_ = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) { Write("song", InCapitals(song.title)); });
     OnTap("skip_track", &Jukebox::NextTrack);
     OnTap("back", [this] { OnEscapeKey(); });
 }
@@ -146,10 +146,10 @@ void UILanguage::OnEscapeKey() {
 
 void UIPerformance::Create() {
     UIPerformance& menu = Shown<UIPerformance>("ui_performance");
-    menu.detailQuality = Quality::Detail();
-    menu.shadowQuality = Quality::Shadow();
-    menu.textureQuality = Quality::Texture();
-    menu.toggleCustomResolution = Quality::ResolutionEnabled();
+    menu.detailQuality_ = Quality::Detail();
+    menu.shadowQuality_ = Quality::Shadow();
+    menu.textureQuality_ = Quality::Texture();
+    menu.toggleCustomResolution_ = Quality::ResolutionEnabled();
     menu.SliderAt("slider").Set(Quality::ResolutionValue());
     menu.Refresh();
 }
@@ -164,28 +164,28 @@ template <class Level> void UIPerformance::WireLevel(const std::string& row, Lev
 
 void UIPerformance::OnAwake() {
     ButtonMenu::OnAwake();
-    WireLevel("detail", detailQuality, DetailQuality::Best);
-    WireLevel("shadow", shadowQuality, ShadowQuality::High);
-    WireLevel("texture", textureQuality, TextureQuality::Full);
-    WireLevel("resolution", toggleCustomResolution, true);
+    WireLevel("detail", detailQuality_, DetailQuality::Best);
+    WireLevel("shadow", shadowQuality_, ShadowQuality::High);
+    WireLevel("texture", textureQuality_, TextureQuality::Full);
+    WireLevel("resolution", toggleCustomResolution_, true);
     OnTap("apply", [this] { Apply(); });
     OnTap("cancel", [this] { OnEscapeKey(); });
 }
 
 void UIPerformance::Refresh() {
-    Write("detail/value", std::array{"Low", "Medium", "High", "Best"}[std::size_t(detailQuality)]);
-    Write("shadow/value", std::array{"Off", "Low", "Medium", "High"}[std::size_t(shadowQuality)]);
-    Write("texture/value", std::array{"Quarter", "Half", "Full"}[std::size_t(textureQuality)]);
-    Write("resolution/value", toggleCustomResolution ? "ON" : "OFF");
-    At("slider").SetActive(toggleCustomResolution);
+    Write("detail/value", std::array{"Low", "Medium", "High", "Best"}[std::size_t(detailQuality_)]);
+    Write("shadow/value", std::array{"Off", "Low", "Medium", "High"}[std::size_t(shadowQuality_)]);
+    Write("texture/value", std::array{"Quarter", "Half", "Full"}[std::size_t(textureQuality_)]);
+    Write("resolution/value", toggleCustomResolution_ ? "ON" : "OFF");
+    At("slider").SetActive(toggleCustomResolution_);
 }
 
 void UIPerformance::Apply() {
-    Quality::SetDetail(detailQuality);
-    Quality::SetShadow(shadowQuality);
-    Quality::SetTexture(textureQuality);
-    Quality::SetResolutionEnabled(toggleCustomResolution);
-    Quality::SetResolutionValue(toggleCustomResolution ? SliderAt("slider").Value() : 1);
+    Quality::SetDetail(detailQuality_);
+    Quality::SetShadow(shadowQuality_);
+    Quality::SetTexture(textureQuality_);
+    Quality::SetResolutionEnabled(toggleCustomResolution_);
+    Quality::SetResolutionValue(toggleCustomResolution_ ? SliderAt("slider").Value() : 1);
     Quality::Apply();
     OnEscapeKey();
 }

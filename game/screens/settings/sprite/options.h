@@ -18,7 +18,7 @@ public:
 private:
     void OnEscapeKey() override;
 
-    bool createFromPause = false;
+    bool createFromPause_ = false;
 };
 
 // Whoever drives hears of the changes when it is left.
@@ -45,7 +45,7 @@ public:
 private:
     void OnEscapeKey() override;
 
-    engine::Subscription songChanged;
+    engine::Subscription songChanged_;
 };
 
 // Its buttons are named by the codes of their languages.
@@ -75,10 +75,10 @@ private:
     void Apply();
     void OnEscapeKey() override;
 
-    DetailQuality detailQuality{};
-    ShadowQuality shadowQuality{};
-    TextureQuality textureQuality{};
-    bool toggleCustomResolution = false;
+    DetailQuality detailQuality_{};
+    ShadowQuality shadowQuality_{};
+    TextureQuality textureQuality_{};
+    bool toggleCustomResolution_ = false;
 };
 
 }  // namespace game

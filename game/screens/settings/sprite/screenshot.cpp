@@ -15,8 +15,8 @@ using Generator::Cameras;
 using Generator::Trucks;
 
 static std::string DriversCamera() {
-    if (Trucks::PlayerTruck)
-        for (const std::string& name : Trucks::PlayerTruck->CameraAngles())
+    if (Trucks::playerTruck)
+        for (const std::string& name : Trucks::playerTruck->CameraAngles())
             if (Cameras::Find(name) == Cameras::CurrentCamera()) return name;
     return {};
 }
@@ -26,9 +26,9 @@ void UIScreenshot::Create(std::function<void()> onDone, CameraRotate& orbit, con
     ToggleOff(ignore);
     GameModeMachine::Pause(true, false);
     UIScreenshot& menu = Shown<UIScreenshot>("ui_screenshot");
-    menu.onDone = std::move(onDone);
-    menu.previousCamera = DriversCamera();
-    menu.camRotate = &orbit;
+    menu.onDone_ = std::move(onDone);
+    menu.previousCamera_ = DriversCamera();
+    menu.camRotate_ = &orbit;
     orbit.lookAtOffset = {0, -1, 0};
     Cameras::EnableCamera("Auto Rotate");
     orbit.Reset();
@@ -37,10 +37,10 @@ void UIScreenshot::Create(std::function<void()> onDone, CameraRotate& orbit, con
 void UIScreenshot::Close() {
     auto* const menu = Find::First<UIScreenshot>();
     if (!menu || !menu->Visibility()) return;
-    if (menu->camRotate) menu->camRotate->lookAtOffset = {}, menu->camRotate->Reset();
+    if (menu->camRotate_) menu->camRotate_->lookAtOffset = {}, menu->camRotate_->Reset();
     GameModeMachine::Pause(false);
     ToggleOn();
-    Cameras::EnableCamera(menu->previousCamera);
+    Cameras::EnableCamera(menu->previousCamera_);
     menu->SetVisibility(false);
 }
 
@@ -48,13 +48,13 @@ void UIScreenshot::OnAwake() {
     ButtonMenu::OnAwake();
     OnTap("back", [this] { OnEscapeKey(); });
     OnTap("camera", [] {
-        if (Trucks::PlayerTruck) Trucks::PlayerTruck->NextCameraScreenshot();
+        if (Trucks::playerTruck) Trucks::playerTruck->NextCameraScreenshot();
     });
 }
 
 void UIScreenshot::OnEscapeKey() {
-    if (Trucks::PlayerTruck) Trucks::PlayerTruck->ChangePreferredCamera();
-    if (const auto done = std::exchange(onDone, nullptr)) done();
+    if (Trucks::playerTruck) Trucks::playerTruck->ChangePreferredCamera();
+    if (const auto done = std::exchange(onDone_, nullptr)) done();
     Close();
 }
 

@@ -22,9 +22,9 @@ public:
 private:
     void OnEscapeKey() override;
 
-    std::function<void()> onDone;
-    engine::Ref<CameraRotate> camRotate;
-    std::string previousCamera;
+    std::function<void()> onDone_;
+    engine::Ref<CameraRotate> camRotate_;
+    std::string previousCamera_;
 };
 
 }  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/ui/units.h"
 #include "game/scripting/host/ui/elements.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 template <class T> std::optional<T> ValueAs(const engine::Value& value) {
@@ -56,4 +56,4 @@ void SetValue(doc::Element& element, const engine::Value& value, int mostUnits) 
     if (auto* shape = dynamic_cast<Shape*>(&element)) shape->SetValue(bounded);
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -4,7 +4,7 @@
 #include "engine/ui/doc/element.h"
 
 // The text and the value of an element, whatever its kind. Where it has none, or the value does not fit, nothing happens.
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 std::string TextOf(const engine::ui::doc::Element&);
 void SetText(engine::ui::doc::Element&, std::string_view, int mostUnits);
@@ -12,4 +12,4 @@ void SetText(engine::ui::doc::Element&, std::string_view, int mostUnits);
 engine::Value ValueOf(const engine::ui::doc::Element&);
 void SetValue(engine::ui::doc::Element&, const engine::Value&, int mostUnits);  // it tells nobody. A label shows it
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

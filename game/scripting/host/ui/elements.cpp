@@ -6,7 +6,7 @@
 #include "game/scripting/host/vector/icons.h"
 #include "game/scripting/host/vector/svg_syntax.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 using engine::Type;
@@ -17,7 +17,7 @@ constexpr double kEffortOfImages = 600'000, kEffortOfFigures = 300'000, kEffortO
 bool IsImage(const VectorElement* drawing) { return typeid(*drawing) == typeid(Svg); }
 
 std::optional<double> AttributeNumber(std::string_view text) {
-    return SvgSyntax::ParseLength(text, false, SvgLimits().MaxNumber).transform([](auto length) { return length.Value; });
+    return SvgSyntax::ParseLength(text, false, SvgLimits().maxNumber).transform([](auto length) { return length.value; });
 }
 
 std::optional<SvgPaint> AttributePaint(std::string_view text) {
@@ -62,25 +62,25 @@ VectorElement::VectorElement() {
 }
 
 void VectorElement::Restyled() {
-    if (!(Resolved().TextColour() == look_.Current)) Repaint();
+    if (!(Resolved().TextColour() == look_.current)) Repaint();
 }
 
 void VectorElement::DrawWithinEffort(engine::ui::Painter& painter) {
     constexpr int kRetryMilliseconds = 500;
     const engine::Rect box = ContentRect();
     if (!(box.width > 0 && box.height > 0)) return;
-    const double granted = painter.effort = Supply ? std::min(Supply->Left, MostEffort) : MostEffort;
-    look_.Current = Resolved().TextColour();
+    const double granted = painter.effort = supply ? std::min(supply->left, mostEffort) : mostEffort;
+    look_.current = Resolved().TextColour();
     Draw(painter, box);
-    if (Supply) Supply->Spend(granted - painter.effort);
+    if (supply) supply->Spend(granted - painter.effort);
     retry_.Stop();
-    if (painter.effort <= 0 && granted < MostEffort) retry_ = After(kRetryMilliseconds, [this] { Repaint(); });
+    if (painter.effort <= 0 && granted < mostEffort) retry_ = After(kRetryMilliseconds, [this] { Repaint(); });
 }
 
 bool VectorElement::Apply(std::string_view attribute, std::string_view value) {
     const std::optional<SvgPaint> paint = attribute == "tint" ? AttributePaint(value) : std::nullopt;
     if (!paint) return false;
-    look_.Tint = paint->Kind == SvgPaintKind::Color ? ColourOf(paint->Color) : engine::Colour::White();
+    look_.tint = paint->kind == SvgPaintKind::Color ? ColourOf(paint->color) : engine::Colour::White();
     Repaint();
     return true;
 }
@@ -91,14 +91,14 @@ void DrawingBudget::ShareAmong(std::span<VectorElement* const> drawings) const {
     const double images = double(std::ranges::count_if(drawings, IsImage)), figures = double(drawings.size()) - images;
     for (VectorElement* drawing : drawings) {
         const double share =
-            std::min(IsImage(drawing) ? kEffortOfImages / images : kEffortOfFigures / figures, Effort().Left);
-        if (std::exchange(drawing->MostEffort, share) != share) drawing->Repaint();
-        drawing->Supply = supply_;
+            std::min(IsImage(drawing) ? kEffortOfImages / images : kEffortOfFigures / figures, Effort().left);
+        if (std::exchange(drawing->mostEffort, share) != share) drawing->Repaint();
+        drawing->supply = supply_;
     }
 }
 
 void DrawingBudget::Refill() const {
-    supply_->Left = std::min(supply_->Left + kEffortOfFrame, kEffortOfImages + kEffortOfFigures);
+    supply_->left = std::min(supply_->left + kEffortOfFrame, kEffortOfImages + kEffortOfFigures);
 }
 
 // ---- Images
@@ -121,12 +121,12 @@ void Svg::Draw(engine::ui::Painter& painter, const engine::Rect& box) {
 }
 
 engine::Vec2 Svg::Measure(engine::Vec2) const {
-    return document_ ? engine::Vec2{float(document_->ViewWidth), float(document_->ViewHeight)} : engine::Vec2();
+    return document_ ? engine::Vec2{float(document_->viewWidth), float(document_->viewHeight)} : engine::Vec2();
 }
 
 bool Icon::Apply(std::string_view attribute, std::string_view value) {
     Repaint();
-    if (attribute == "stroke-width") return Take(look_.StrokeWidth, AttributeNumber(value));
+    if (attribute == "stroke-width") return Take(look_.strokeWidth, AttributeNumber(value));
     if (attribute != "icon") return attribute != "src" && Svg::Apply(attribute, value);
     const std::optional<std::string> text = LucideIcons::Svg(value);
     if (text) SetDocument(std::make_shared<SvgDocument>(SvgDocument::Parse(*text)));
@@ -137,15 +137,15 @@ bool Icon::Apply(std::string_view attribute, std::string_view value) {
 
 bool Shape::Apply(std::string_view attribute, std::string_view value) {
     using Given = ShapeAttributes;
-    constexpr std::array kNumbers{&Given::StrokeWidth, &Given::Points,   &Given::InnerRadius, &Given::CornerRadius,
-                                  &Given::StartAngle,  &Given::EndAngle, &Given::Thickness};  // in the order of their names
+    constexpr std::array kNumbers{&Given::strokeWidth, &Given::points,   &Given::innerRadius, &Given::cornerRadius,
+                                  &Given::startAngle,  &Given::endAngle, &Given::thickness};  // in the order of their names
     const auto oneOf = [&](const auto& names) {
         return engine::ui::Contains(names, value) ? std::optional(value) : std::nullopt;
     };
     const std::optional<double> number = AttributeNumber(value);
     Repaint();
     if (attribute == "kind") return Take(kind_, oneOf(ShapeGeometry::Kinds));
-    if (attribute == "direction") return Take(given_.Direction, oneOf(ShapeGeometry::Directions));
+    if (attribute == "direction") return Take(given_.direction, oneOf(ShapeGeometry::Directions));
     if (attribute == "fill") return Take(fill_, AttributePaint(value));
     if (attribute == "stroke") return Take(stroke_, AttributePaint(value));
     if (attribute == "smoothing") return Take(smoothing_, number);
@@ -157,34 +157,34 @@ bool Shape::Apply(std::string_view attribute, std::string_view value) {
 
 void Shape::SetValue(double value) {
     value_ = value > 0 ? std::min(value, 1.) : 0;
-    if (given_.Value == value_) return;
-    if (!given_.Value || smoothing_ <= 0 || !OnPanel()) given_.Value = value_, Repaint();
+    if (given_.value == value_) return;
+    if (!given_.value || smoothing_ <= 0 || !OnPanel()) given_.value = value_, Repaint();
     else if (!approach_.Running()) approach_ = Every(0, [this] { Approach(); });
 }
 
 void Shape::Approach() {
     const double left =
-        smoothing_ > 0 ? (*given_.Value - value_) * std::exp(-engine::Time::UnscaledDelta() / smoothing_) : 0;
+        smoothing_ > 0 ? (*given_.value - value_) * std::exp(-engine::Time::UnscaledDelta() / smoothing_) : 0;
     const bool arrived = std::abs(left) < 0.001;
-    given_.Value = arrived ? value_ : value_ + left;
+    given_.value = arrived ? value_ : value_ + left;
     if (arrived) approach_.Stop();
     Repaint();
 }
 
 void Shape::Draw(engine::ui::Painter& painter, const engine::Rect& box) {
     ShapeAttributes given = given_;
-    if (stroke_ && stroke_->Kind != SvgPaintKind::None) given.StrokeWidth = given.StrokeWidth.value_or(2);
+    if (stroke_ && stroke_->kind != SvgPaintKind::None) given.strokeWidth = given.strokeWidth.value_or(2);
     ShapeGeometry::Build(outline_, kind_, given, box.width, box.height);
 
     const SvgPaint main = fill_.value_or(SvgPaint{SvgPaintKind::CurrentColor});
     SvgShape shape;
-    shape.Commands = outline_.Commands;
-    shape.Fill = outline_.Filled ? main : SvgPaint();
-    shape.Stroke = stroke_.value_or(outline_.Filled ? SvgPaint() : main);
-    shape.StrokeWidth = given.StrokeWidth.value_or(2);
-    shape.LineJoin = SvgLineJoin::Round;  // a mitre would leave the box
-    shape.EvenOdd = outline_.EvenOdd;
-    PaintShape(painter, shape, {.E = box.x, .F = box.y}, look_);
+    shape.commands = outline_.commands;
+    shape.fill = outline_.filled ? main : SvgPaint();
+    shape.stroke = stroke_.value_or(outline_.filled ? SvgPaint() : main);
+    shape.strokeWidth = given.strokeWidth.value_or(2);
+    shape.lineJoin = SvgLineJoin::Round;  // a mitre would leave the box
+    shape.evenOdd = outline_.evenOdd;
+    PaintShape(painter, shape, {.e = box.x, .f = box.y}, look_);
 }
 
 // ---- Stacks
@@ -210,4 +210,4 @@ void Icon::Describe(Type<Icon>& t) { t.Name("VYRGames.Scripting.Ui.Icon").Base<S
 void Shape::Describe(Type<Shape>& t) { t.Name("VYRGames.Scripting.Ui.Shape").Base<VectorElement>(); }
 void Stack::Describe(Type<Stack>& t) { t.Name("VYRGames.Scripting.Ui.Stack").Base<ModElement>(); }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "game/scripting/host/vector/shape_geometry.h"
 
 // The kinds of elements that only the documents of mods have.
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 namespace doc = engine::ui::doc;
 
@@ -32,9 +32,9 @@ public:
     VectorElement();
     bool Apply(std::string_view attribute, std::string_view value) override;
 
-    double MostEffort = Effort().Left;  // of one painting
+    double mostEffort = Effort().left;  // of one painting
     // What paintings take their effort from, since one that changes is painted anew in each frame. Its owner refills it.
-    std::shared_ptr<Effort> Supply;
+    std::shared_ptr<Effort> supply;
 
     static void Describe(engine::Type<VectorElement>&);
 
@@ -121,4 +121,4 @@ private:
     float gap_ = 0;
 };
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

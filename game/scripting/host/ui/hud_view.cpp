@@ -5,10 +5,8 @@
 #include "engine/ui/doc/fields.h"
 #include "game/scripting/host/ui/controls.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
-
-using Modding::ScriptHudModel;
 
 constexpr int kLongestError = 400;
 
@@ -25,9 +23,9 @@ void SetShown(doc::Element& element, bool shown) {
 
 }  // namespace
 
-UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const Modding::IModClock& clock, ScriptHudSources sources,
-                                       Modding::HudLimits limits)
-    : Model(*this, clock, limits), sources_(std::move(sources)), layer_(surface.AddLayer("script-hud", true)) {
+UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const IModClock& clock, ScriptHudSources sources,
+                                       HudLimits limits)
+    : model(*this, clock, limits), sources_(std::move(sources)), layer_(surface.AddLayer("script-hud", true)) {
     for (const std::string_view anchor : ScriptHudModel::Anchors)
         (anchors_[std::string(anchor)] = AddHudPart(*layer_, "hud-anchor"))->Class(fmt::format("hud-anchor--{}", anchor));
     board_ = AddHudPart(*layer_, "hud-board");
@@ -39,37 +37,37 @@ UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const Modding:
 
 void UiToolkitScriptHud::ShowError(std::string_view message) {
     SetText(*error_, message, kLongestError);
-    SetShown(*error_, !message.empty() && sources_.ShowsErrors && sources_.ShowsErrors());
+    SetShown(*error_, !message.empty() && sources_.showsErrors && sources_.showsErrors());
 }
 
-void UiToolkitScriptHud::PhraseText(String id, Modding::HudPhrase phrase, const engine::Value& first,
-                                    const engine::Value& second, String anchor, String style) {
-    if (sources_.Translate) Model.Text(id, sources_.Translate(phrase, first, second), anchor, style);
+void UiToolkitScriptHud::PhraseText(String id, HudPhrase phrase, const engine::Value& first, const engine::Value& second,
+                                    String anchor, String style) {
+    if (sources_.translate) model.Text(id, sources_.translate(phrase, first, second), anchor, style);
 }
 
-void UiToolkitScriptHud::PhraseBanner(Modding::HudPhrase phrase, const engine::Value& first, const engine::Value& second,
+void UiToolkitScriptHud::PhraseBanner(HudPhrase phrase, const engine::Value& first, const engine::Value& second,
                                       float seconds) {
-    if (sources_.Translate) Model.Banner(sources_.Translate(phrase, first, second), seconds);
+    if (sources_.translate) model.Banner(sources_.translate(phrase, first, second), seconds);
 }
 
-void UiToolkitScriptHud::AddItem(String id, Modding::HudItemKind kind, String anchor) {
+void UiToolkitScriptHud::AddItem(String id, HudItemKind kind, String anchor) {
     doc::Element& place = *anchors_.at(anchor);
     doc::Ptr<doc::Element>& item = items_[id];
     if (item) place.Add(item);
-    else if (kind == Modding::HudItemKind::Text) item = AddHudPart<doc::Label>(place, "hud-text");
+    else if (kind == HudItemKind::Text) item = AddHudPart<doc::Label>(place, "hud-text");
     else item = AddHudPart<doc::ProgressBar>(place, "hud-bar");
 }
 
 void UiToolkitScriptHud::DrawText(String id, String text, String style) {
     doc::Element& item = *items_.at(id);
-    SetText(item, text, Model.Limits.TextLength);
+    SetText(item, text, model.limits.textLength);
     for (const std::string_view known : ScriptHudModel::Styles)
         item.Class(fmt::format("hud-text--{}", known), known == style);
 }
 
 void UiToolkitScriptHud::DrawBar(String id, float value01, String label) {
     doc::Element& item = *items_.at(id);
-    SetText(item, label, Model.Limits.TextLength);
+    SetText(item, label, model.limits.textLength);
     SetValue(item, value01 * 100, 0);
     for (const doc::Ptr<doc::Element>& part : item.Parts()) part->picks = false;
 }
@@ -90,8 +88,8 @@ void UiToolkitScriptHud::ShowScoreboard(bool show) { SetShown(*board_, show); }
 
 void UiToolkitScriptHud::RefreshScoreboard() {
     board_->Clear();
-    if (!sources_.Standings) return;
-    for (const auto& [name, score, isOwn, isOut] : sources_.Standings()) {
+    if (!sources_.standings) return;
+    for (const auto& [name, score, isOwn, isOut] : sources_.standings()) {
         const doc::Ptr<doc::Element> row = AddHudPart(*board_, "hud-board__row");
         row->Class("hud-board__row--own", isOwn);
         row->Class("hud-board__row--out", isOut);
@@ -104,4 +102,4 @@ void UiToolkitScriptHud::RefreshScoreboard() {
     }
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

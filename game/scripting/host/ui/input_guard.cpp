@@ -3,7 +3,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 namespace doc = engine::ui::doc;
@@ -23,9 +23,9 @@ void ForWhatPicks(doc::Element& control, const auto& visit) {
 bool MayLieAt(const Rect& place, const Rect& screen, const ControlRights& rights) {
     const Rect part{place.x / screen.width, place.y / screen.height, place.width / screen.width,
                     place.height / screen.height};
-    if (!(part.width * part.height <= rights.LargestShare)) return false;
-    return !rights.Area ||
-           std::ranges::none_of(rights.Area->Reserved(), [&](const Rect& reserved) { return reserved.Overlaps(part); });
+    if (!(part.width * part.height <= rights.largestShare)) return false;
+    return !rights.area ||
+           std::ranges::none_of(rights.area->Reserved(), [&](const Rect& reserved) { return reserved.Overlaps(part); });
 }
 
 }  // namespace
@@ -41,9 +41,9 @@ bool GuardControl(doc::Element& control, const ControlRights& rights) {
     ForWhatPicks(control, [&](doc::Element& part) {
         fits &= std::isnan(part.Layout().width) || MayLieAt(part.World(), screen, rights);
     });
-    if (const bool enabled = fits && rights.Enabled; control.EnabledSelf() != enabled) control.Enable(enabled);
-    ForWhatPicks(control, [&](doc::Element& part) { part.picks = fits && rights.TakesPointer; });
+    if (const bool enabled = fits && rights.enabled; control.EnabledSelf() != enabled) control.Enable(enabled);
+    ForWhatPicks(control, [&](doc::Element& part) { part.picks = fits && rights.takesPointer; });
     return fits;
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -4,7 +4,7 @@
 
 // Keeps what strangers show from taking the pointer that the game needs. In each frame: IgnorePointer on all of it, then
 // GuardControl on each control.
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 class IScriptUiArea {
 public:
@@ -17,11 +17,11 @@ public:
 void IgnorePointer(engine::ui::doc::Element& root);  // with all below it
 
 struct ControlRights {
-    const IScriptUiArea* Area;
-    float LargestShare;  // of the screen
-    bool Enabled = true, TakesPointer = true;
+    const IScriptUiArea* area;
+    float largestShare;  // of the screen
+    bool enabled = true, takesPointer = true;
 };
 // False: it is too large or lies on a control of the game, and is disabled.
 bool GuardControl(engine::ui::doc::Element& control, const ControlRights&);
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

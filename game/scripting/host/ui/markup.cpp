@@ -8,7 +8,7 @@
 #include "game/scripting/host/vector/svg_sanitizer.h"
 #include "game/scripting/host/vector/svg_syntax.h"
 
-namespace VYRGames::Scripting::Ui::UiMarkup {
+namespace game::UiMarkup {
 namespace {
 
 constexpr int kLongestFile = 32768;
@@ -52,7 +52,7 @@ doc::Subset SubsetOf(const UiLimits& limits) {
         });
         return all;
     }();
-    doc::Subset subset{.tags = {}, .properties = properties, .elements = limits.MaxElements, .depth = limits.MaxDepth};
+    doc::Subset subset{.tags = {}, .properties = properties, .elements = limits.maxElements, .depth = limits.maxDepth};
     for (const ElementKind& kind : kElementKinds) subset.tags.emplace(kind.tag);
     return subset;
 }
@@ -93,7 +93,7 @@ struct FileChecker {
         if (!name.ends_with("value") || kind.tag == "TextField") return true;
         if (kind.tag == "Toggle") return value == "true" || value == "false";
         if (kind.tag == "SliderInt" && value.find_first_of(".eE") != value.npos) return false;
-        return SvgSyntax::ParseNumber(value, SvgLimits().MaxNumber).has_value();
+        return SvgSyntax::ParseNumber(value, SvgLimits().maxNumber).has_value();
     }
 
     void Check(const doc::MarkupNode& node) const {
@@ -140,31 +140,31 @@ std::string_view Attr(const doc::MarkupNode& node, std::string_view name) {
 
 UxmlDocument ParseUxml(std::string_view text, std::string_view path, const UiLimits& limits) {
     UxmlDocument document;
-    const FileChecker checker{path, document.Diagnostics};
+    const FileChecker checker{path, document.diagnostics};
     if (!checker.IsShortEnough(text)) return document;
     const doc::Subset subset = SubsetOf(limits);
     doc::ParsedMarkup parsed = doc::ParseMarkup(text, path, &subset);
     checker.Take(parsed.problems);
     for (const doc::MarkupNode& root : parsed.roots) checker.Check(root);
-    document.Roots = std::move(parsed.roots);
+    document.roots = std::move(parsed.roots);
     for (const std::string& source : parsed.sheets) {
-        if (IsLocalFile(NormalizeLocal(source), ".uss")) document.StyleSources.push_back(NormalizeLocal(source));
+        if (IsLocalFile(NormalizeLocal(source), ".uss")) document.styleSources.push_back(NormalizeLocal(source));
         else checker.Error(1, "style", "a <Style> can only name a style sheet of the mod");
     }
-    if (document.StyleSources.size() > kMostSheets)
+    if (document.styleSources.size() > kMostSheets)
         checker.Error(1, "style", fmt::format("more than {} style sheets", kMostSheets));
     return document;
 }
 
 UssSheet ParseUss(std::string_view text, std::string_view path) {
     UssSheet result;
-    const FileChecker checker{path, result.Diagnostics};
+    const FileChecker checker{path, result.diagnostics};
     if (!checker.IsShortEnough(text)) return result;
     const doc::Subset subset = SubsetOf({});
-    result.Sheet = doc::ParseSheet(text, path, &subset);
-    checker.Take(result.Sheet.problems);
+    result.sheet = doc::ParseSheet(text, path, &subset);
+    checker.Take(result.sheet.problems);
     std::size_t selectors = 0;
-    for (const doc::Rule& rule : result.Sheet.rules) {
+    for (const doc::Rule& rule : result.sheet.rules) {
         selectors += rule.selectors.size();
         for (const doc::Rule::Entry& entry : rule.entries) checker.CheckNumbers(entry.line, entry.value);
     }
@@ -185,7 +185,7 @@ bool IsUiFile(std::string_view path) {
 UiDiagnostics Diagnostics(std::string_view path, std::string_view text) {
     const std::string lower = SvgSyntax::Lower(path);
     if (lower.ends_with(".svg")) return SvgSanitizer::Check(text, path);
-    return lower.ends_with(".uss") ? CheckUss(text, path) : ParseUxml(text, path).Diagnostics;
+    return lower.ends_with(".uss") ? CheckUss(text, path) : ParseUxml(text, path).diagnostics;
 }
 
 std::string NormalizeLocal(std::string_view path) {
@@ -196,4 +196,4 @@ std::string NormalizeLocal(std::string_view path) {
     return std::string(rest);
 }
 
-}  // namespace VYRGames::Scripting::Ui::UiMarkup
+}  // namespace game::UiMarkup

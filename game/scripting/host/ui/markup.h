@@ -4,28 +4,28 @@
 #include "engine/ui/doc/sheet.h"
 #include "game/scripting/host/vector/svg_document.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 namespace doc = engine::ui::doc;
 
 struct UiLimits {
-    int MaxElements = 200, MaxViews = 8, MaxBindings = 64;  // that one script shows at once
-    int MaxDepth = 16;
-    int TextLength = 200;  // UTF-16 units
-    float RefreshSeconds = 0.1f;
-    float MaxInputScreenShare = 0.25f;  // of one control
-    SvgLimits Svg{};
+    int maxElements = 200, maxViews = 8, maxBindings = 64;  // that one script shows at once
+    int maxDepth = 16;
+    int textLength = 200;  // UTF-16 units
+    float refreshSeconds = 0.1f;
+    float maxInputScreenShare = 0.25f;  // of one control
+    SvgLimits svg{};
 };
 
 struct UxmlDocument {
-    std::vector<doc::MarkupNode> Roots;
-    std::vector<std::string> StyleSources;  // from the folder of the document
-    UiDiagnostics Diagnostics;
+    std::vector<doc::MarkupNode> roots;
+    std::vector<std::string> styleSources;  // from the folder of the document
+    UiDiagnostics diagnostics;
 };
 
 struct UssSheet {
-    doc::ParsedSheet Sheet;
-    UiDiagnostics Diagnostics;
+    doc::ParsedSheet sheet;
+    UiDiagnostics diagnostics;
 };
 
 // The documents and sheets of mods: the engine's, without all that names a file of the game. Nothing throws. What has an
@@ -42,7 +42,7 @@ std::string_view Attr(const doc::MarkupNode&, std::string_view name);  // empty:
 
 UxmlDocument ParseUxml(std::string_view text, std::string_view path, const UiLimits& = {});
 UssSheet ParseUss(std::string_view text, std::string_view path);
-inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { return ParseUss(text, path).Diagnostics; }
+inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { return ParseUss(text, path).diagnostics; }
 
 bool IsLocalFile(std::string_view path, std::string_view extension);  // it does not lead out of the mod's folder
 bool IsUiFile(std::string_view path);
@@ -50,4 +50,4 @@ UiDiagnostics Diagnostics(std::string_view path, std::string_view text);  // of 
 std::string NormalizeLocal(std::string_view path);
 
 }  // namespace UiMarkup
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -1,10 +1,7 @@
 #include "game/scripting/host/ui/script_ui.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
-
-using Modding::ModScriptPtr;
-using Modding::ModSession;
 
 constexpr int kMostBuildsASecond = 16;  // of a script: reading its files is work that no budget of the machine counts
 
@@ -19,23 +16,23 @@ void TellLimit(const ModScriptPtr& script, const char* kind, const char* phrase,
 
 void ShareEffort(const ScriptUiLayer& layer) {
     std::vector<VectorElement*> drawings;
-    for (const auto& view : layer.Views)
-        for (const auto& drawing : view->Content().Drawings) drawings.push_back(drawing.get());
-    layer.Budget.ShareAmong(drawings);
+    for (const auto& view : layer.views)
+        for (const auto& drawing : view->Content().drawings) drawings.push_back(drawing.get());
+    layer.budget.ShareAmong(drawings);
 }
 
 }  // namespace
 
 ScriptUiLayer* ScriptUi::LayerOf(const ModScriptPtr& script) const {
-    const auto found = std::ranges::find(layers_, script, &ScriptUiLayer::Script);
+    const auto found = std::ranges::find(layers_, script, &ScriptUiLayer::script);
     return found == layers_.end() ? nullptr : found->get();
 }
 
 std::shared_ptr<ScriptUiView> ScriptUi::Find(const ModScriptPtr& script, std::string_view name) const {
     const ScriptUiLayer* layer = LayerOf(script);
     if (!layer) return nullptr;
-    const auto found = std::ranges::find(layer->Views, FileOfView(name), &ScriptUiView::Name);
-    return found == layer->Views.end() ? nullptr : *found;
+    const auto found = std::ranges::find(layer->views, FileOfView(name), &ScriptUiView::name);
+    return found == layer->views.end() ? nullptr : *found;
 }
 
 std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::string_view name) {
@@ -44,17 +41,17 @@ std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::st
     if (!LayerOf(script))
         layers_.push_back(std::make_shared<ScriptUiLayer>(ScriptUiLayer{script, surface_.AddLayer("", true)}));
     ScriptUiLayer& layer = *LayerOf(script);
-    if (std::ssize(layer.Views) >= Limits.MaxViews)
-        return TellLimit(script, "ui-views", "a script shows at most {0} UI files at once", {Limits.MaxViews}), nullptr;
-    if (layer.BuildsLately >= kMostBuildsASecond)
+    if (std::ssize(layer.views) >= limits.maxViews)
+        return TellLimit(script, "ui-views", "a script shows at most {0} UI files at once", {limits.maxViews}), nullptr;
+    if (layer.buildsLately >= kMostBuildsASecond)
         return TellLimit(script, "ui-builds", "a script opens at most {0} UI files a second", {kMostBuildsASecond}), nullptr;
-    layer.BuildsLately++;
+    layer.buildsLately++;
 
     std::shared_ptr<ViewContent> content = Build(layer, FileOfView(name));
     if (!content) return nullptr;
-    const auto view = std::make_shared<ScriptUiView>(FileOfView(name), Limits, std::move(content));
-    layer.Views.push_back(view);
-    layer.Element->Add(view->Root);
+    const auto view = std::make_shared<ScriptUiView>(FileOfView(name), limits, std::move(content));
+    layer.views.push_back(view);
+    layer.element->Add(view->root);
     ShareEffort(layer);
     nextRefresh_ = 0;  // or its tokens would show
     return view;
@@ -62,32 +59,32 @@ std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::st
 
 std::shared_ptr<ViewContent> ScriptUi::Build(const ScriptUiLayer& layer, const std::string& file) const {
     UiUsage others;
-    for (const auto& view : layer.Views) {
-        const UiUsage& used = view->Content().Usage;
-        if (view->Name != file)
-            others = {others.Elements + used.Elements, others.Bindings + used.Bindings, others.Points + used.Points};
+    for (const auto& view : layer.views) {
+        const UiUsage& used = view->Content().usage;
+        if (view->name != file)
+            others = {others.elements + used.elements, others.bindings + used.bindings, others.points + used.points};
     }
-    const auto content = ViewContent::Build(*layer.Script, file, Limits, others);
+    const auto content = ViewContent::Build(*layer.script, file, limits, others);
     if (const auto session = ModSession::Active(); session && !content) session->ReportError(content.error().ToString());
-    if (content && (*content)->DroppedBindings)
-        TellLimit(layer.Script, "ui-bindings", "a script has at most {0} bindings; the others are not bound",
-                  {Limits.MaxBindings});
+    if (content && (*content)->droppedBindings)
+        TellLimit(layer.script, "ui-bindings", "a script has at most {0} bindings; the others are not bound",
+                  {limits.maxBindings});
     return content.value_or(nullptr);
 }
 
 void ScriptUi::Hide(const ModScriptPtr& script, std::string_view name) {
     const std::shared_ptr<ScriptUiView> view = Find(script, name);
     if (!view) return;
-    view->Root->Remove();
-    std::erase(LayerOf(script)->Views, view);
+    view->root->Remove();
+    std::erase(LayerOf(script)->views, view);
     ShareEffort(*LayerOf(script));
 }
 
 void ScriptUi::Reload(const ModScriptPtr& script) {
     const ScriptUiLayer* layer = LayerOf(script);
     if (!layer) return;
-    for (const auto& view : layer->Views)
-        if (std::shared_ptr<ViewContent> content = Build(*layer, view->Name)) view->Replace(std::move(content));
+    for (const auto& view : layer->views)
+        if (std::shared_ptr<ViewContent> content = Build(*layer, view->name)) view->Replace(std::move(content));
     ShareEffort(*layer);
     nextRefresh_ = 0;
 }
@@ -96,37 +93,37 @@ void ScriptUi::Tick() {
     surface_.Tick();
     const std::shared_ptr<ModSession> session = ModSession::Active();
     std::erase_if(layers_, [&](const auto& layer) {
-        const bool isOver = !session || !session->IsRunning(layer->Script);
-        if (isOver) layer->Element->Remove();
+        const bool isOver = !session || !session->IsRunning(layer->script);
+        if (isOver) layer->element->Remove();
         return isOver;
     });
 
     const double now = clock_.UnscaledTime();
     if (now >= nextSecond_) {
         nextSecond_ = now + 1;
-        for (const auto& layer : layers_) layer->BuildsLately = 0;
+        for (const auto& layer : layers_) layer->buildsLately = 0;
     }
     const bool refreshes = now >= nextRefresh_;
-    if (refreshes) nextRefresh_ = now + Limits.RefreshSeconds;
+    if (refreshes) nextRefresh_ = now + limits.refreshSeconds;
     for (std::size_t i = 0; i < layers_.size(); i++) Tick(*session, *std::shared_ptr(layers_[i]), refreshes);
 }
 
 // The script may show and hide views meanwhile. One that is passed over then has its turn in the next frame.
 void ScriptUi::Tick(ModSession& session, const ScriptUiLayer& layer, bool refreshes) {
-    layer.Budget.Refill();
-    const bool inputAllowed = !InputAllowed || InputAllowed();
-    for (std::size_t i = 0; i < layer.Views.size(); i++) {
-        const std::shared_ptr<ScriptUiView> view = layer.Views[i];
-        if (!view->Guard(surface_.Area, inputAllowed) && refreshes)
-            TellLimit(layer.Script, "ui-input-area",
+    layer.budget.Refill();
+    const bool inputAllowed = !this->inputAllowed || this->inputAllowed();
+    for (std::size_t i = 0; i < layer.views.size(); i++) {
+        const std::shared_ptr<ScriptUiView> view = layer.views[i];
+        if (!view->Guard(surface_.area, inputAllowed) && refreshes)
+            TellLimit(layer.script, "ui-input-area",
                       "a control covers too much of the screen, or a button of the game; it is disabled");
-        view->Deliver(session, layer.Script);
-        if (refreshes) view->Refresh(session, layer.Script);
+        view->Deliver(session, layer.script);
+        if (refreshes) view->Refresh(session, layer.script);
     }
 }
 
 void ScriptUi::Clear() {
-    for (const auto& layer : std::exchange(layers_, {})) layer->Element->Remove();
+    for (const auto& layer : std::exchange(layers_, {})) layer->element->Remove();
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 using engine::Rect;
 
@@ -16,7 +16,7 @@ doc::Ptr<doc::Element> MakeOverlay(std::string_view name) {
 }
 
 UiToolkitSurface::UiToolkitSurface(doc::PanelSettings& settings, const IScriptUiArea* area, engine::Transform* parent)
-    : Area(area),
+    : area(area),
       document_(&engine::SceneObject::Create("~ScriptUi", parent).Add<doc::Document>()),
       root_(MakeOverlay("script-ui")),
       safe_(MakeOverlay("safe-area")) {
@@ -40,7 +40,7 @@ void UiToolkitSurface::Tick() {
     const auto share = [](float part, float whole) { return doc::Percent(100 * part / whole); };
     safe_->Inline().Left(share(safe.x, width)).Right(share(width - safe.Max().x, width));
     safe_->Inline().Bottom(share(safe.y, height)).Top(share(height - safe.Max().y, height));
-    root_->Class(NarrowClass, width < 1.5f * height);
+    root_->Class(narrowClass, width < 1.5f * height);
 }
 
 doc::Ptr<doc::Element> UiToolkitSurface::AddLayer(std::string_view name, bool confined) {
@@ -50,4 +50,4 @@ doc::Ptr<doc::Element> UiToolkitSurface::AddLayer(std::string_view name, bool co
     return layer;
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -3,7 +3,7 @@
 #include "engine/ui/doc/document.h"
 #include "game/scripting/host/ui/input_guard.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 namespace doc = engine::ui::doc;
 
@@ -20,8 +20,8 @@ public:
     // Over the whole screen, or confined to its safe area. It cuts what it holds; Remove takes it away.
     doc::Ptr<doc::Element> AddLayer(std::string_view name, bool confined);
 
-    const IScriptUiArea* const Area;   // null: the game reserves nothing
-    doc::Word NarrowClass = "narrow";  // the root has it on a screen that is narrower than 3 to 2
+    const IScriptUiArea* const area;   // null: the game reserves nothing
+    doc::Word narrowClass = "narrow";  // the root has it on a screen that is narrower than 3 to 2
 
 private:
     engine::Ref<doc::Document> document_;
@@ -31,4 +31,4 @@ private:
 // An element that fills its parent and lets pointers through.
 doc::Ptr<doc::Element> MakeOverlay(std::string_view name);
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

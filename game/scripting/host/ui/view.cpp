@@ -4,7 +4,7 @@
 #include "engine/ui/doc/controls.h"
 #include "game/scripting/host/ui/controls.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 constexpr std::size_t kMostClassNames = 256, kLongestClassName = 64;  // the engine keeps each name for good
@@ -12,29 +12,29 @@ constexpr std::size_t kMostClassNames = 256, kLongestClassName = 64;  // the eng
 }  // namespace
 
 ScriptUiView::ScriptUiView(std::string name, const UiLimits& limits, std::shared_ptr<ViewContent> content)
-    : Name(std::move(name)), Limits(limits) {
+    : name(std::move(name)), limits(limits) {
     Replace(std::move(content));
 }
 
 void ScriptUiView::Replace(std::shared_ptr<ViewContent> content) {
     clicks_.clear();
-    Root->Clear();
+    root->Clear();
     content_ = std::move(content);
     inputs_ = std::make_shared<std::vector<Input>>();
-    for (const UiBinding& binding : content_->Bindings) Listen(binding);
-    Root->Add(content_->Root);
-    IgnorePointer(*Root);
+    for (const UiBinding& binding : content_->bindings) Listen(binding);
+    root->Add(content_->root);
+    IgnorePointer(*root);
 }
 
 void ScriptUiView::Listen(const UiBinding& binding) {
-    doc::Element& element = *binding.Element;
-    if (!binding.OnClick.empty()) {
-        const auto click = [inputs = inputs_, method = binding.OnClick] { inputs->push_back({"", method, {}}); };
+    doc::Element& element = *binding.element;
+    if (!binding.onClick.empty()) {
+        const auto click = [inputs = inputs_, method = binding.onClick] { inputs->push_back({"", method, {}}); };
         if (auto* button = dynamic_cast<doc::Button*>(&element)) clicks_.push_back(button->clicked.Add(click));
         else element.On<doc::Click>([click](doc::Click&) { click(); });
     }
-    if (binding.Field.empty() && binding.OnChange.empty()) return;
-    const auto change = [inputs = inputs_, field = binding.Field, method = binding.OnChange](auto& event) {
+    if (binding.field.empty() && binding.onChange.empty()) return;
+    const auto change = [inputs = inputs_, field = binding.field, method = binding.onChange](auto& event) {
         if (event.target.get() == event.current) inputs->push_back({field, method, event.now});
     };
     element.On<doc::Changed<bool>>(change), element.On<doc::Changed<int>>(change);
@@ -42,16 +42,16 @@ void ScriptUiView::Listen(const UiBinding& binding) {
 }
 
 bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed) {
-    IgnorePointer(*Root);
-    if (!inputAllowed) inputs_->clear(), Root->Blur();
+    IgnorePointer(*root);
+    if (!inputAllowed) inputs_->clear(), root->Blur();
     bool allFit = true;
-    for (const doc::Ptr<doc::Element>& control : content_->Controls)
-        allFit &= GuardControl(*control, {area, Limits.MaxInputScreenShare, true, inputAllowed});
+    for (const doc::Ptr<doc::Element>& control : content_->controls)
+        allFit &= GuardControl(*control, {area, limits.maxInputScreenShare, true, inputAllowed});
     return allFit;
 }
 
-void ScriptUiView::Deliver(Modding::ModSession& session, const Modding::ModScriptPtr& script) {
-    const ScriptInstance& instance = script->Behaviour.Instance;
+void ScriptUiView::Deliver(ModSession& session, const ModScriptPtr& script) {
+    const ScriptInstance& instance = script->behaviour.instance;
     for (const Input& input : std::exchange(*inputs_, {})) {
         if (!input.field.empty())
             session.Run(script, [&] {
@@ -63,14 +63,14 @@ void ScriptUiView::Deliver(Modding::ModSession& session, const Modding::ModScrip
     }
 }
 
-void ScriptUiView::Refresh(Modding::ModSession& session, const Modding::ModScriptPtr& script) {
+void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {
     const std::shared_ptr<ViewContent> content = content_;
-    const ScriptInstance& instance = script->Behaviour.Instance;
+    const ScriptInstance& instance = script->behaviour.instance;
     session.Run(script, [&] {
-        for (const UiBinding& binding : content->Bindings) {
-            doc::Element& element = *binding.Element;
-            if (!binding.Text.empty()) SetText(element, BindingPath::Format(instance, binding.Text), Limits.TextLength);
-            if (!binding.Field.empty()) SetValue(element, instance.Get(binding.Field), Limits.TextLength);
+        for (const UiBinding& binding : content->bindings) {
+            doc::Element& element = *binding.element;
+            if (!binding.text.empty()) SetText(element, BindingPath::Format(instance, binding.text), limits.textLength);
+            if (!binding.field.empty()) SetValue(element, instance.Get(binding.field), limits.textLength);
         }
     });
 }
@@ -81,4 +81,4 @@ void ScriptUiView::SetClass(doc::Element& element, const std::string& name, bool
     if (classNames_.contains(name)) element.Class(name, on);
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

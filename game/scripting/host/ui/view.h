@@ -4,7 +4,7 @@
 #include "game/scripting/host/ui/surface.h"
 #include "game/scripting/host/ui/view_content.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 // A document that a script shows, kept in step with that script. The script runs only within Deliver and Refresh, never
 // inside an event of the panel; it may hide the view there, so whoever calls them holds it.
@@ -17,14 +17,14 @@ public:
 
     // Decides what takes the pointer. False: a control lies where it must not, and is disabled.
     bool Guard(const IScriptUiArea*, bool inputAllowed);
-    void Deliver(Modding::ModSession&, const Modding::ModScriptPtr&);  // what the player did
-    void Refresh(Modding::ModSession&, const Modding::ModScriptPtr&);  // bound texts and values
+    void Deliver(ModSession&, const ModScriptPtr&);  // what the player did
+    void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
 
     void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
 
-    const std::string Name;  // of its file
-    const UiLimits Limits;
-    const doc::Ptr<doc::Element> Root = MakeOverlay("");
+    const std::string name;  // of its file
+    const UiLimits limits;
+    const doc::Ptr<doc::Element> root = MakeOverlay("");
 
 private:
     struct Input {
@@ -39,4 +39,4 @@ private:
     std::set<std::string> classNames_;
 };
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -4,7 +4,7 @@
 #include "game/scripting/host/ui/controls.h"
 #include "game/scripting/host/ui/surface.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 constexpr std::size_t kMostBytesRead = 400'000;  // for one view: it is built within a frame
@@ -12,7 +12,7 @@ constexpr std::size_t kMostBytesRead = 400'000;  // for one view: it is built wi
 // Throws the first error.
 class ContentBuilder {
 public:
-    ContentBuilder(const Modding::ModScript& script, const std::string& file, const UiLimits& limits, UiUsage others,
+    ContentBuilder(const ModScript& script, const std::string& file, const UiLimits& limits, UiUsage others,
                    ViewContent& content)
         : script_(script),
           file_(file),
@@ -23,10 +23,10 @@ public:
 
     void Run() {
         const UxmlDocument document = UiMarkup::ParseUxml(Read(file_, 1), WorkspacePath(script_, file_), limits_);
-        Require(document.Diagnostics);
-        content_.Root = MakeOverlay("");
-        for (const std::string& source : document.StyleSources) AddSheet(folder_ + source);
-        for (const doc::MarkupNode& node : document.Roots) content_.Root->Add(Make(node));
+        Require(document.diagnostics);
+        content_.root = MakeOverlay("");
+        for (const std::string& source : document.styleSources) AddSheet(folder_ + source);
+        for (const doc::MarkupNode& node : document.roots) content_.root->Add(Make(node));
     }
 
 private:
@@ -38,8 +38,8 @@ private:
     }
 
     const std::string& Read(const std::string& file, int line) {
-        const auto found = script_.Files.find(file);
-        if (found == script_.Files.end()) Fail(line, "missing", fmt::format("there is no file '{:.80}'", file));
+        const auto found = script_.files.find(file);
+        if (found == script_.files.end()) Fail(line, "missing", fmt::format("there is no file '{:.80}'", file));
         if ((bytesRead_ += found->second.size()) > kMostBytesRead)
             Fail(line, "too-big", fmt::format("the document and its files are more than {} bytes", kMostBytesRead));
         return found->second;
@@ -47,34 +47,34 @@ private:
 
     void AddSheet(const std::string& file) {
         const UssSheet parsed = UiMarkup::ParseUss(Read(file, 1), WorkspacePath(script_, file));
-        Require(parsed.Diagnostics);
-        content_.Root->AddSheet(*content_.Sheets.emplace_back(&doc::StyleSheet::Create(file, parsed.Sheet)));
+        Require(parsed.diagnostics);
+        content_.root->AddSheet(*content_.sheets.emplace_back(&doc::StyleSheet::Create(file, parsed.sheet)));
     }
 
     std::shared_ptr<const SvgDocument> Image(const std::string& file, int line) {
         auto& image = images_[file];
         if (!image)
             image = std::make_shared<SvgDocument>(
-                SvgDocument::Parse(Read(file, line), WorkspacePath(script_, file), limits_.Svg));
-        Require(image->Diagnostics);
-        if (others_.Points + (content_.Usage.Points += image->PointCount) > limits_.Svg.MaxPointsPerScript)
+                SvgDocument::Parse(Read(file, line), WorkspacePath(script_, file), limits_.svg));
+        Require(image->diagnostics);
+        if (others_.points + (content_.usage.points += image->pointCount) > limits_.svg.maxPointsPerScript)
             Fail(line, "too-many-points",
-                 fmt::format("the images of a script have at most {} points", limits_.Svg.MaxPointsPerScript));
+                 fmt::format("the images of a script have at most {} points", limits_.svg.maxPointsPerScript));
         return image;
     }
 
     doc::Ptr<doc::Element> Make(const doc::MarkupNode& node) {
-        if (others_.Elements + ++content_.Usage.Elements > limits_.MaxElements)
-            Fail(node.line, "elements", fmt::format("a script shows at most {} elements", limits_.MaxElements));
+        if (others_.elements + ++content_.usage.elements > limits_.maxElements)
+            Fail(node.line, "elements", fmt::format("a script shows at most {} elements", limits_.maxElements));
         const doc::Ptr<doc::Element> element =
             doc::Build({node.tag, node.name, node.classes, node.attributes, {}, node.line});
         if (auto* own = dynamic_cast<ModElement*>(element.get()))
             for (const auto& [name, value] : node.attributes) own->Set(name, value);
         if (auto drawing = std::dynamic_pointer_cast<VectorElement>(element))
-            content_.Drawings.push_back(std::move(drawing));
+            content_.drawings.push_back(std::move(drawing));
         if (const std::string_view source = UiMarkup::Attr(node, "src"); !source.empty())
             dynamic_cast<Svg&>(*element).SetDocument(Image(folder_ + UiMarkup::NormalizeLocal(source), node.line));
-        if (auto* field = dynamic_cast<doc::TextField*>(element.get())) field->edit.limit = limits_.TextLength;
+        if (auto* field = dynamic_cast<doc::TextField*>(element.get())) field->edit.limit = limits_.textLength;
         else element->focusable = false;  // the keys stay with the truck
         Bind(node, element);
 
@@ -85,22 +85,22 @@ private:
 
     void Bind(const doc::MarkupNode& node, const doc::Ptr<doc::Element>& element) {
         const auto counted = [&](std::string_view wanted) {
-            const bool fits = others_.Bindings + content_.Usage.Bindings < limits_.MaxBindings;
-            if (!wanted.empty()) fits ? void(content_.Usage.Bindings++) : void(content_.DroppedBindings = true);
+            const bool fits = others_.bindings + content_.usage.bindings < limits_.maxBindings;
+            if (!wanted.empty()) fits ? void(content_.usage.bindings++) : void(content_.droppedBindings = true);
             return std::string(fits ? wanted : "");
         };
         const std::string_view text = UiMarkup::Attr(node, UiMarkup::TextAttribute(node.tag));
-        if (!text.empty()) SetText(*element, text, limits_.TextLength);
+        if (!text.empty()) SetText(*element, text, limits_.textLength);
         const std::string shown = TextOf(*element);  // cut, so that it holds only so many tokens
-        const UiBinding& binding = content_.Bindings.emplace_back(UiBinding{
+        const UiBinding& binding = content_.bindings.emplace_back(UiBinding{
             element, counted(BindingPath::HasTokens(shown) ? shown : ""), counted(UiMarkup::Attr(node, "binding-path")),
             counted(UiMarkup::Attr(node, "on-click")), counted(UiMarkup::Attr(node, "on-change"))});
 
         const bool isField = dynamic_cast<doc::AnyField*>(element.get()) && node.tag != "ProgressBar";
-        if (isField || node.tag == "Button" || !binding.OnClick.empty()) content_.Controls.push_back(element);
+        if (isField || node.tag == "Button" || !binding.onClick.empty()) content_.controls.push_back(element);
     }
 
-    const Modding::ModScript& script_;
+    const ModScript& script_;
     const std::string file_, folder_;
     const UiLimits& limits_;
     const UiUsage others_;
@@ -111,7 +111,7 @@ private:
 
 }  // namespace
 
-std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(const Modding::ModScript& script,
+std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(const ModScript& script,
                                                                              const std::string& file, const UiLimits& limits,
                                                                              UiUsage others) {
     const auto content = std::make_shared<ViewContent>();
@@ -124,13 +124,13 @@ std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(con
 }
 
 ViewContent::~ViewContent() {
-    if (Root) Root->Remove();
-    for (const auto& sheet : Sheets) engine::Destroy(sheet.Get());
+    if (root) root->Remove();
+    for (const auto& sheet : sheets) engine::Destroy(sheet.Get());
 }
 
-std::string WorkspacePath(const Modding::ModScript& script, std::string_view file) {
-    const std::string_view path = script.Path;
+std::string WorkspacePath(const ModScript& script, std::string_view file) {
+    const std::string_view path = script.path;
     return fmt::format("{}/{}", path.substr(0, path.size() - (path.ends_with(".cs") ? 3 : 0)), file);
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -3,21 +3,21 @@
 
 #include "game/scripting/host/vector/tessellation.h"
 
-namespace VYRGames::Scripting::Ui::VectorTessellation {
+namespace game::VectorTessellation {
 namespace {
 
-void Extend(Polyline& line, Vec2 point) {
-    if (line.Points.back() != point) line.Points.push_back(point);
+void Extend(Polyline& line, Vec2d point) {
+    if (line.points.back() != point) line.points.push_back(point);
 }
 
-int CubicSegmentCount(Vec2 from, Vec2 first, Vec2 second, Vec2 to, double tolerance) {  // by Wang's formula
+int CubicSegmentCount(Vec2d from, Vec2d first, Vec2d second, Vec2d to, double tolerance) {  // by Wang's formula
     const double bend = std::max((from - first * 2 + second).Length(), (first - second * 2 + to).Length());
     const double count = tolerance > 0 ? std::ceil(std::sqrt(0.75 * bend / tolerance)) : 1;
     return count > 1 ? int(std::min<double>(count, MaxSegments)) : 1;
 }
 
 void ExtendByCurve(Polyline& line, const PathCommand& curve, double tolerance) {
-    const Vec2 from = line.Points.back(), first{curve.X1, curve.Y1}, second{curve.X2, curve.Y2}, to = curve.End();
+    const Vec2d from = line.points.back(), first{curve.x1, curve.y1}, second{curve.x2, curve.y2}, to = curve.End();
     const int count = CubicSegmentCount(from, first, second, to, tolerance);
     for (int i = 1; i < count; i++) {
         const double u = double(i) / count, v = 1 - u;
@@ -29,11 +29,11 @@ void ExtendByCurve(Polyline& line, const PathCommand& curve, double tolerance) {
 // Each begins with a move.
 std::vector<Outline> Subpaths(std::span<const PathCommand> commands) {
     std::vector<Outline> subpaths;
-    Vec2 start;
+    Vec2d start;
     for (const PathCommand& command : commands) {
-        const bool moves = command.Verb == PathVerb::Move;
+        const bool moves = command.verb == PathVerb::Move;
         if (moves) start = command.End();
-        if (moves || subpaths.empty() || subpaths.back().back().Verb == PathVerb::Close)
+        if (moves || subpaths.empty() || subpaths.back().back().verb == PathVerb::Close)
             subpaths.push_back({PathCommand::MoveTo(start)});
         if (!moves) subpaths.back().push_back(command);
     }
@@ -44,22 +44,22 @@ std::vector<Outline> Subpaths(std::span<const PathCommand> commands) {
 
 std::vector<Polyline> Flatten(std::span<const PathCommand> commands, double tolerance) {
     std::vector<Polyline> lines;
-    Vec2 start;
+    Vec2d start;
     bool open = false;
     for (const PathCommand& command : commands) {
-        if (command.Verb == PathVerb::Close) {
+        if (command.verb == PathVerb::Close) {
             if (!open) continue;
             Polyline& line = lines.back();
-            line.Closed = true, open = false;
-            if (line.Points.size() > 1 && line.Points.back() == line.Points.front()) line.Points.pop_back();
+            line.closed = true, open = false;
+            if (line.points.size() > 1 && line.points.back() == line.points.front()) line.points.pop_back();
             continue;
         }
-        if (command.Verb == PathVerb::Move) start = command.End(), open = false;
+        if (command.verb == PathVerb::Move) start = command.End(), open = false;
         if (!open) lines.push_back({{start}}), open = true;
-        if (command.Verb == PathVerb::Cubic) ExtendByCurve(lines.back(), command, tolerance);
+        if (command.verb == PathVerb::Cubic) ExtendByCurve(lines.back(), command, tolerance);
         else Extend(lines.back(), command.End());
     }
-    std::erase_if(lines, [](const Polyline& line) { return line.Points.size() < 2; });
+    std::erase_if(lines, [](const Polyline& line) { return line.points.size() < 2; });
     return lines;
 }
 
@@ -75,7 +75,7 @@ std::vector<Polyline> FlattenWithin(std::span<const PathCommand> commands, doubl
 
 int Count(std::span<const Polyline> lines) {
     int count = 0;
-    for (const Polyline& line : lines) count += int(line.Points.size());
+    for (const Polyline& line : lines) count += int(line.points.size());
     return count;
 }
 
@@ -106,4 +106,4 @@ std::vector<Outline> FillGroups(std::span<const PathCommand> commands) {
     return groups;
 }
 
-}  // namespace VYRGames::Scripting::Ui::VectorTessellation
+}  // namespace game::VectorTessellation

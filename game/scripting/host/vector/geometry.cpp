@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 PathCommand PathCommand::Transformed(const Affine& matrix) const {
-    if (Verb == PathVerb::Close) return *this;
-    const Vec2 end = matrix.Point(End());
-    if (Verb == PathVerb::Cubic) return CubicTo(matrix.Point({X1, Y1}), matrix.Point({X2, Y2}), end);
-    return Verb == PathVerb::Move ? MoveTo(end) : LineTo(end);
+    if (verb == PathVerb::Close) return *this;
+    const Vec2d end = matrix.Point(End());
+    if (verb == PathVerb::Cubic) return CubicTo(matrix.Point({x1, y1}), matrix.Point({x2, y2}), end);
+    return verb == PathVerb::Move ? MoveTo(end) : LineTo(end);
 }
 
 Outline Transformed(std::span<const PathCommand> commands, const Affine& matrix) {
@@ -20,20 +20,20 @@ Outline Transformed(std::span<const PathCommand> commands, const Affine& matrix)
 
 bool IsWithin(std::span<const PathCommand> commands, double magnitude) {
     for (const PathCommand& c : commands)
-        for (const double value : {c.X1, c.Y1, c.X2, c.Y2, c.X, c.Y})
+        for (const double value : {c.x1, c.y1, c.x2, c.y2, c.x, c.y})
             if (!(std::abs(value) <= magnitude)) return false;
     return true;
 }
 
 OutlineBox::OutlineBox(std::span<const PathCommand> commands) {
     const auto grow = [this](double x, double y) {
-        Low = {std::min(Low.X, x), std::min(Low.Y, y)};
-        High = {std::max(High.X, x), std::max(High.Y, y)};
+        low = {std::min(low.x, x), std::min(low.y, y)};
+        high = {std::max(high.x, x), std::max(high.y, y)};
     };
     for (const PathCommand& command : commands) {
-        if (command.Verb != PathVerb::Close) grow(command.X, command.Y);
-        if (command.Verb == PathVerb::Cubic) grow(command.X1, command.Y1), grow(command.X2, command.Y2);
+        if (command.verb != PathVerb::Close) grow(command.x, command.y);
+        if (command.verb == PathVerb::Cubic) grow(command.x1, command.y1), grow(command.x2, command.y2);
     }
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -6,42 +6,42 @@
 #include <vector>
 
 // Doubles, compared exactly. y grows downwards.
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 constexpr double kRadiansPerDegree = std::numbers::pi / 180;
 
-struct Vec2 {
-    double X = 0, Y = 0;
+struct Vec2d {
+    double x = 0, y = 0;
 
-    auto operator<=>(const Vec2&) const = default;
-    Vec2 operator+(Vec2 other) const { return {X + other.X, Y + other.Y}; }
-    Vec2 operator-(Vec2 other) const { return {X - other.X, Y - other.Y}; }
-    Vec2 operator*(double factor) const { return {X * factor, Y * factor}; }
-    Vec2 operator/(double divisor) const { return {X / divisor, Y / divisor}; }
+    auto operator<=>(const Vec2d&) const = default;
+    Vec2d operator+(Vec2d other) const { return {x + other.x, y + other.y}; }
+    Vec2d operator-(Vec2d other) const { return {x - other.x, y - other.y}; }
+    Vec2d operator*(double factor) const { return {x * factor, y * factor}; }
+    Vec2d operator/(double divisor) const { return {x / divisor, y / divisor}; }
 
-    double Dot(Vec2 other) const { return X * other.X + Y * other.Y; }
-    double Cross(Vec2 other) const { return X * other.Y - Y * other.X; }
+    double Dot(Vec2d other) const { return x * other.x + y * other.y; }
+    double Cross(Vec2d other) const { return x * other.y - y * other.x; }
     double Length() const { return std::sqrt(Dot(*this)); }
-    Vec2 Normal() const { return {-Y, X}; }
+    Vec2d Normal() const { return {-y, x}; }
 };
 
 struct Affine {
-    double A = 1, B = 0, C = 0, D = 1, E = 0, F = 0;
+    double a = 1, b = 0, c = 0, d = 1, e = 0, f = 0;
 
     static const Affine Identity;
     bool operator==(const Affine&) const = default;
 
-    double X(double x, double y) const { return A * x + C * y + E; }
-    double Y(double x, double y) const { return B * x + D * y + F; }
-    Vec2 Point(Vec2 point) const { return {X(point.X, point.Y), Y(point.X, point.Y)}; }
-    double Determinant() const { return A * D - B * C; }
+    double X(double x, double y) const { return a * x + c * y + e; }
+    double Y(double x, double y) const { return b * x + d * y + f; }
+    Vec2d Point(Vec2d point) const { return {X(point.x, point.y), Y(point.x, point.y)}; }
+    double Determinant() const { return a * d - b * c; }
     Affine Times(const Affine& first) const {
-        return {A * first.A + C * first.B, B * first.A + D * first.B, A * first.C + C * first.D,
-                B * first.C + D * first.D, X(first.E, first.F),       Y(first.E, first.F)};
+        return {a * first.a + c * first.b, b * first.a + d * first.b, a * first.c + c * first.d,
+                b * first.c + d * first.d, X(first.e, first.f),       Y(first.e, first.f)};
     }
     Affine Inverse() const {  // not finite if the determinant is 0
         const double r = Determinant();
-        return {D / r, -B / r, -C / r, A / r, (C * F - D * E) / r, (B * E - A * F) / r};
+        return {d / r, -b / r, -c / r, a / r, (c * f - d * e) / r, (b * e - a * f) / r};
     }
 };
 inline constexpr Affine Affine::Identity{};
@@ -49,18 +49,18 @@ inline constexpr Affine Affine::Identity{};
 enum class PathVerb { Move, Line, Cubic, Close };
 
 struct PathCommand {
-    PathVerb Verb = PathVerb::Close;
-    double X1 = 0, Y1 = 0, X2 = 0, Y2 = 0, X = 0, Y = 0;
+    PathVerb verb = PathVerb::Close;
+    double x1 = 0, y1 = 0, x2 = 0, y2 = 0, x = 0, y = 0;
 
-    static PathCommand MoveTo(Vec2 to) { return {PathVerb::Move, 0, 0, 0, 0, to.X, to.Y}; }
-    static PathCommand LineTo(Vec2 to) { return {PathVerb::Line, 0, 0, 0, 0, to.X, to.Y}; }
-    static PathCommand CubicTo(Vec2 first, Vec2 second, Vec2 to) {
-        return {PathVerb::Cubic, first.X, first.Y, second.X, second.Y, to.X, to.Y};
+    static PathCommand MoveTo(Vec2d to) { return {PathVerb::Move, 0, 0, 0, 0, to.x, to.y}; }
+    static PathCommand LineTo(Vec2d to) { return {PathVerb::Line, 0, 0, 0, 0, to.x, to.y}; }
+    static PathCommand CubicTo(Vec2d first, Vec2d second, Vec2d to) {
+        return {PathVerb::Cubic, first.x, first.y, second.x, second.y, to.x, to.y};
     }
     static PathCommand Close() { return {}; }
     bool operator==(const PathCommand&) const = default;
 
-    Vec2 End() const { return {X, Y}; }
+    Vec2d End() const { return {x, y}; }
     PathCommand Transformed(const Affine&) const;
 };
 using Outline = std::vector<PathCommand>;
@@ -70,27 +70,27 @@ bool IsWithin(std::span<const PathCommand>, double magnitude);  // all coordinat
 
 // The box round the points of an outline, control points too.
 struct OutlineBox {
-    Vec2 Low{HUGE_VAL, HUGE_VAL}, High{-HUGE_VAL, -HUGE_VAL};
+    Vec2d low{HUGE_VAL, HUGE_VAL}, high{-HUGE_VAL, -HUGE_VAL};
 
     explicit OutlineBox(std::span<const PathCommand>);
     bool Overlaps(const OutlineBox& other) const {  // to touch is not enough
-        return Low.X < other.High.X && other.Low.X < High.X && Low.Y < other.High.Y && other.Low.Y < High.Y;
+        return low.x < other.high.x && other.low.x < high.x && low.y < other.high.y && other.low.y < high.y;
     }
 };
 
 struct Polyline {
-    std::vector<Vec2> Points{};
-    bool Closed = false;  // the first point is not repeated
+    std::vector<Vec2d> points{};
+    bool closed = false;  // the first point is not repeated
 };
 
 // What a drawing may still cost, in vertices. A few hundred bytes of path can ask for millions, so whatever makes meshes
 // counts, and gives a coarser or smaller one once this is used up.
 struct Effort {
-    double Left = 300'000;
+    double left = 300'000;
 
-    bool Spend(double vertices) { return (Left -= vertices) > 0; }
+    bool Spend(double vertices) { return (left -= vertices) > 0; }
     bool SpendTests(std::size_t count) { return Spend(double(count) / 64); }  // of a point against an edge
-    bool Remains() const { return Left > 0; }
+    bool Remains() const { return left > 0; }
 };
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

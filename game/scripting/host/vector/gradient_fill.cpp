@@ -6,7 +6,7 @@
 
 #include "game/scripting/host/vector/stroke.h"
 
-namespace VYRGames::Scripting::Ui::GradientFill {
+namespace game::GradientFill {
 namespace {
 
 constexpr int kMostOutlinePoints = 4000;  // of a fill, however large it is shown
@@ -14,7 +14,7 @@ constexpr double kMostBands = 1024;       // of a triangle: a small gradient tha
 constexpr double kSplitCost = 4;          // in vertices
 
 struct Sample {
-    Vec2 at;
+    Vec2d at;
     double t;
 };
 using Corners = std::array<int, 3>;
@@ -33,9 +33,9 @@ public:
     }
 
     void Run(double shortestEdge, Effort& effort) {
-        const double kept = effort.Left * 0.75;  // for the bands
+        const double kept = effort.left * 0.75;  // for the bands
         for (std::size_t i = 0; i < mesh_.triangles.size(); i++) {
-            if (mesh_.samples.size() >= MaxRadialVertices || effort.Left <= kept) break;
+            if (mesh_.samples.size() >= MaxRadialVertices || effort.left <= kept) break;
             const Corners corners = mesh_.triangles[i];
             if (corners == kRemoved) continue;
             const auto length = [&](int edge) { return (At(corners[edge]) - At(corners[(edge + 1) % 3])).Length(); };
@@ -50,7 +50,7 @@ public:
 private:
     static constexpr Corners kRemoved{-1, -1, -1};
     static uint64_t Key(int u, int v) { return uint64_t(std::min(u, v)) << 32 | uint64_t(std::max(u, v)); }
-    Vec2 At(int vertex) const { return mesh_.samples[vertex].at; }
+    Vec2d At(int vertex) const { return mesh_.samples[vertex].at; }
 
     bool IsTooCoarse(const Corners& corners) const {
         double low = HUGE_VAL, high = -HUGE_VAL;
@@ -62,7 +62,7 @@ private:
         for (int i = 0; i < 3; i++) colors[i] = color(mesh_.samples[corners[i]].t);
         bool focusLeft = false, focusRight = false;
         for (int i = 0; i < 3; i++) {
-            const Vec2 a = At(corners[i]), b = At(corners[(i + 1) % 3]);
+            const Vec2d a = At(corners[i]), b = At(corners[(i + 1) % 3]);
             const double side = (b - a).Cross(sampler_.Focus() - a);
             focusLeft |= side > 0, focusRight |= side < 0;
             if (color(sampler_.ParameterAt((a + b) / 2)).Distance(Rgba::Lerp(colors[i], colors[(i + 1) % 3], 0.5)) >
@@ -84,7 +84,7 @@ private:
     }
 
     void Split(int u, int v, int triangle) {
-        const Vec2 middle = (At(u) + At(v)) / 2;
+        const Vec2d middle = (At(u) + At(v)) / 2;
         mesh_.samples.push_back({middle, sampler_.ParameterAt(middle)});
         const auto sides = sides_[Key(u, v)];
         sides_.erase(Key(u, v));
@@ -112,12 +112,12 @@ public:
     void Run(double spacing, Effort& effort) {
         for (const Corners& corners : source_.triangles) {
             const auto [low, high] = std::minmax({T(corners[0]), T(corners[1]), T(corners[2])});
-            const std::size_t before = mesh_.Vertices.size();
+            const std::size_t before = mesh_.vertices.size();
             crossings_.clear();
             if (effort.Remains()) FindCrossings(low, high, std::max(spacing, (high - low) / kMostBands));
             if (crossings_.empty()) AddWhole(corners, (low + high) / 2);
             else AddCut(corners, low, high);
-            effort.Spend(double(mesh_.Vertices.size() - before));
+            effort.Spend(double(mesh_.vertices.size() - before));
         }
     }
 
@@ -133,25 +133,25 @@ private:
         for (const int corner : corners) {
             const Rgba color = sampler_.ColorOf(T(corner), reference);
             int& shared = shared_[corner];
-            if (shared < 0 || mesh_.Colors[shared].Distance(color) != 0)
+            if (shared < 0 || mesh_.colors[shared].Distance(color) != 0)
                 shared = mesh_.Add(source_.samples[corner].at, color);
-            mesh_.Indices.push_back(shared);
+            mesh_.indices.push_back(shared);
         }
     }
 
     void AddCut(const Corners& corners, double low, double high) {
         crossings_.push_back(high);
         for (const double next : crossings_) {
-            const int first = int(mesh_.Vertices.size());
+            const int first = int(mesh_.vertices.size());
             for (int i = 0; i < 3; i++) AddEdgeInBand(corners[i], corners[(i + 1) % 3], low, next);
-            for (int k = first + 1; k + 1 < int(mesh_.Vertices.size()); k++)
-                mesh_.Indices.insert(mesh_.Indices.end(), {first, k, k + 1});
+            for (int k = first + 1; k + 1 < int(mesh_.vertices.size()); k++)
+                mesh_.indices.insert(mesh_.indices.end(), {first, k, k + 1});
             low = next;
         }
     }
 
     void AddEdgeInBand(int from, int to, double low, double high) {
-        const auto add = [&](Vec2 at, double t) { mesh_.Add(at, sampler_.ColorOf(t, (low + high) / 2)); };
+        const auto add = [&](Vec2d at, double t) { mesh_.Add(at, sampler_.ColorOf(t, (low + high) / 2)); };
         if (T(from) >= low && T(from) <= high) add(source_.samples[from].at, T(from));
         // Counted from the same end, both triangles of an edge find the very same points.
         const Sample &a = source_.samples[std::min(from, to)], &b = source_.samples[std::max(from, to)];
@@ -168,9 +168,9 @@ private:
 
 GradientMesh Colored(const VectorMesh& plain, const GradientSampler& sampler, double pixels, Effort& effort) {
     SampledMesh sampled;
-    for (const Vec2 vertex : plain.Vertices) sampled.samples.push_back({vertex, sampler.ParameterAt(vertex)});
-    for (std::size_t i = 0; i < plain.Indices.size(); i += 3)
-        sampled.triangles.push_back({plain.Indices[i], plain.Indices[i + 1], plain.Indices[i + 2]});
+    for (const Vec2d vertex : plain.vertices) sampled.samples.push_back({vertex, sampler.ParameterAt(vertex)});
+    for (std::size_t i = 0; i < plain.indices.size(); i += 3)
+        sampled.triangles.push_back({plain.indices[i], plain.indices[i + 1], plain.indices[i + 2]});
     if (sampler.IsRadial()) Subdivision(sampled, sampler).Run(MaxEdgePixels / pixels, effort);
     GradientMesh mesh;
     const double spacing = sampler.Slope() / pixels;
@@ -179,28 +179,28 @@ GradientMesh Colored(const VectorMesh& plain, const GradientSampler& sampler, do
 }
 
 // A positive width lies outside a ring that runs clockwise.
-void AddFringe(GradientMesh& mesh, std::span<const Vec2> ring, double width, const GradientSampler& sampler,
+void AddFringe(GradientMesh& mesh, std::span<const Vec2d> ring, double width, const GradientSampler& sampler,
                Effort& effort) {
-    const int first = int(mesh.Vertices.size()), count = int(ring.size());
+    const int first = int(mesh.vertices.size()), count = int(ring.size());
     if (!effort.Spend(2 * count)) return;
     const auto normal = [&](int from) {
-        const Vec2 edge = ring[(from + 1) % count] - ring[from % count];
-        return edge.Length() < 1e-12 ? Vec2() : edge.Normal() / -edge.Length();
+        const Vec2d edge = ring[(from + 1) % count] - ring[from % count];
+        return edge.Length() < 1e-12 ? Vec2d() : edge.Normal() / -edge.Length();
     };
     for (int k = 0; k < count; k++) {
-        Vec2 offset = normal(k);
-        if (const Vec2 sum = normal(k + count - 1) + offset; sum.Length() > 1e-9)
+        Vec2d offset = normal(k);
+        if (const Vec2d sum = normal(k + count - 1) + offset; sum.Length() > 1e-9)
             offset = sum / sum.Length() / std::max(0.5, offset.Dot(sum) / sum.Length());
-        for (const Vec2 point : {ring[k], ring[k] + offset * width})
+        for (const Vec2d point : {ring[k], ring[k] + offset * width})
             mesh.Add(point, sampler.ColorOf(sampler.ParameterAt(point)));
-        mesh.Colors.back().A = 0;
+        mesh.colors.back().a = 0;
         const int here = first + 2 * k, next = first + 2 * ((k + 1) % count);
-        mesh.Indices.insert(mesh.Indices.end(), {here, next, next + 1, here, next + 1, here + 1});
+        mesh.indices.insert(mesh.indices.end(), {here, next, next + 1, here, next + 1, here + 1});
     }
 }
 
 double LargestStretch(const Affine& m) {
-    const double sum = m.A * m.A + m.B * m.B + m.C * m.C + m.D * m.D, determinant = m.Determinant();
+    const double sum = m.a * m.a + m.b * m.b + m.c * m.c + m.d * m.d, determinant = m.Determinant();
     return std::sqrt((sum + std::sqrt(std::max(0., sum * sum - 4 * determinant * determinant))) / 2);
 }
 
@@ -212,35 +212,35 @@ std::optional<Rgba> ColorAt(const SvgPaint& paint, double x, double y) {
 }
 
 std::optional<GradientMesh> Build(const SvgShape& shape, const Affine& view, double pixels, Effort& effort) {
-    const auto sampler = GradientSampler::Of(shape.Fill, view);
+    const auto sampler = GradientSampler::Of(shape.fill, view);
     if (!sampler || !(pixels > 0)) return {};
     const std::vector<Polyline> contours = VectorTessellation::FlattenWithin(
-        Transformed(shape.Commands, view), CurveTolerancePixels / pixels, kMostOutlinePoints);
+        Transformed(shape.commands, view), CurveTolerancePixels / pixels, kMostOutlinePoints);
     GradientMesh mesh =
         Colored(VectorTessellation::Triangulate(contours, INT_MAX, effort).value(), *sampler, pixels, effort);
     for (const VectorTessellation::Ring& ring : VectorTessellation::Rings(contours))
-        AddFringe(mesh, ring.Points, (ring.RunsBackwards() ? -FringePixels : FringePixels) / pixels, *sampler, effort);
+        AddFringe(mesh, ring.points, (ring.RunsBackwards() ? -FringePixels : FringePixels) / pixels, *sampler, effort);
     return mesh;
 }
 
 // The stroke is built in the shape's own frame, where its pen is round.
 std::optional<GradientMesh> BuildStroke(const SvgShape& shape, const Affine& view, double pixels,
                                         std::optional<double> width, Effort& effort) {
-    const auto sampler = GradientSampler::Of(shape.Stroke, view);
-    if (!sampler || !(pixels > 0) || !IsInvertible(shape.Transform)) return {};
-    const Outline own = Transformed(shape.Commands, shape.Transform.Inverse());
+    const auto sampler = GradientSampler::Of(shape.stroke, view);
+    if (!sampler || !(pixels > 0) || !IsInvertible(shape.transform)) return {};
+    const Outline own = Transformed(shape.commands, shape.transform.Inverse());
     if (!IsWithin(own, 1e100)) return {};
-    const Affine toView = view.Times(shape.Transform);
+    const Affine toView = view.Times(shape.transform);
     StrokeMesh stroke = VectorStroke::Build(
-        own, width.value_or(shape.StrokeWidth) / std::sqrt(std::abs(shape.Transform.Determinant())), shape.LineCap,
-        shape.LineJoin, shape.MiterLimit, CurveTolerancePixels / (LargestStretch(toView) * pixels), effort);
-    for (Vec2& vertex : stroke.Vertices) vertex = toView.Point(vertex);
+        own, width.value_or(shape.strokeWidth) / std::sqrt(std::abs(shape.transform.Determinant())), shape.lineCap,
+        shape.lineJoin, shape.miterLimit, CurveTolerancePixels / (LargestStretch(toView) * pixels), effort);
+    for (Vec2d& vertex : stroke.vertices) vertex = toView.Point(vertex);
     GradientMesh mesh = Colored(stroke, *sampler, pixels, effort);
-    for (std::vector<Vec2>& outline : stroke.Outlines) {
-        for (Vec2& point : outline) point = toView.Point(point);
+    for (std::vector<Vec2d>& outline : stroke.outlines) {
+        for (Vec2d& point : outline) point = toView.Point(point);
         AddFringe(mesh, outline, (toView.Determinant() > 0 ? -FringePixels : FringePixels) / pixels, *sampler, effort);
     }
     return mesh;
 }
 
-}  // namespace VYRGames::Scripting::Ui::GradientFill
+}  // namespace game::GradientFill

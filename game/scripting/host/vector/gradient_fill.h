@@ -3,14 +3,14 @@
 #include "game/scripting/host/vector/gradient_sampler.h"
 #include "game/scripting/host/vector/tessellation.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 struct GradientMesh : VectorMesh {
-    std::vector<Rgba> Colors;  // of the vertices
+    std::vector<Rgba> colors;  // of the vertices
 
-    int Add(Vec2 vertex, const Rgba& color) {
-        Vertices.push_back(vertex), Colors.push_back(color);
-        return int(Vertices.size()) - 1;
+    int Add(Vec2d vertex, const Rgba& color) {
+        vertices.push_back(vertex), colors.push_back(color);
+        return int(vertices.size()) - 1;
     }
 };
 
@@ -28,4 +28,4 @@ std::optional<GradientMesh> BuildStroke(const SvgShape&, const Affine& view, dou
                                         Effort&);
 
 }  // namespace GradientFill
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -2,20 +2,20 @@
 
 #include "game/scripting/host/vector/svg_document.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 // 0 to 1, not multiplied by alpha.
 struct Rgba {
-    double R = 0, G = 0, B = 0, A = 0;
+    double r = 0, g = 0, b = 0, a = 0;
 
     static Rgba Of(uint32_t color, double opacity = 1) {
         return {(color >> 24) / 255., (color >> 16 & 255) / 255., (color >> 8 & 255) / 255., (color & 255) / 255. * opacity};
     }
     static Rgba Lerp(const Rgba& x, const Rgba& y, double f) {
-        return {x.R + (y.R - x.R) * f, x.G + (y.G - x.G) * f, x.B + (y.B - x.B) * f, x.A + (y.A - x.A) * f};
+        return {x.r + (y.r - x.r) * f, x.g + (y.g - x.g) * f, x.b + (y.b - x.b) * f, x.a + (y.a - x.a) * f};
     }
     double Distance(const Rgba& o) const {
-        return std::max({std::abs(R - o.R), std::abs(G - o.G), std::abs(B - o.B), std::abs(A - o.A)});
+        return std::max({std::abs(r - o.r), std::abs(g - o.g), std::abs(b - o.b), std::abs(a - o.a)});
     }
 };
 
@@ -29,11 +29,11 @@ public:
     // Its points are in the units that `view` maps the document to. None: the paint is no gradient that can be drawn.
     static std::optional<GradientSampler> Of(const SvgPaint&, const Affine& view = {});
 
-    bool IsRadial() const { return gradient_->Radial && !degenerate_; }
-    Vec2 Focus() const { return toView_.Point(focus_); }
+    bool IsRadial() const { return gradient_->radial && !degenerate_; }
+    Vec2d Focus() const { return toView_.Point(focus_); }
     double Slope() const;  // of a linear one: how much the parameter changes over one unit
 
-    double ParameterAt(Vec2) const;  // always finite
+    double ParameterAt(Vec2d) const;  // always finite
     // On a hard edge two colours are right: `reference` says from which side it is seen.
     Rgba ColorOf(double t, double reference) const;
     Rgba ColorOf(double t) const { return ColorOf(t, t); }
@@ -44,9 +44,9 @@ private:
 
     const SvgGradient* gradient_;
     Affine toView_, fromView_;
-    Vec2 axis_, focus_;
+    Vec2d axis_, focus_;
     bool degenerate_;  // without extent: all has the last colour
     std::vector<double> breakpoints_, mirrored_;
 };
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

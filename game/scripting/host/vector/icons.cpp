@@ -6,7 +6,7 @@
 #include "engine/assets/assets.h"
 #include "engine/assets/data_asset.h"
 
-namespace VYRGames::Scripting::Ui::LucideIcons {
+namespace game::LucideIcons {
 namespace {
 
 using IconTable = std::map<std::string, std::string, std::less<>>;
@@ -42,4 +42,4 @@ std::vector<std::string> Ids() {
     return ids;
 }
 
-}  // namespace VYRGames::Scripting::Ui::LucideIcons
+}  // namespace game::LucideIcons

@@ -6,7 +6,7 @@
 #include <vector>
 
 // Line drawings of 24 by 24 in the current colour, which documents name by their id. Main thread.
-namespace VYRGames::Scripting::Ui::LucideIcons {
+namespace game::LucideIcons {
 
 constexpr std::string_view Open =
     R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" )"
@@ -16,4 +16,4 @@ std::optional<std::string> Svg(std::string_view id);
 bool Has(std::string_view id);
 std::vector<std::string> Ids();
 
-}  // namespace VYRGames::Scripting::Ui::LucideIcons
+}  // namespace game::LucideIcons

@@ -3,12 +3,12 @@
 #include "engine/ui/painter.h"
 #include "game/scripting/host/vector/svg_document.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 struct VectorLook {
-    engine::Colour Current = engine::Colour::White();  // what "currentColor" means
-    engine::Colour Tint = engine::Colour::White();     // multiplies all
-    std::optional<double> StrokeWidth{};               // of every stroke, in units of the document
+    engine::Colour current = engine::Colour::White();  // what "currentColor" means
+    engine::Colour tint = engine::Colour::White();     // multiplies all
+    std::optional<double> strokeWidth{};               // of every stroke, in units of the document
 };
 
 // `view` maps the document to the painter's units. Both end when the painter's effort is used up.
@@ -21,4 +21,4 @@ Affine ViewOf(const SvgDocument&, const engine::Rect& box, std::string_view pres
 
 engine::Colour ColourOf(uint32_t rgba);
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace VYRGames::Scripting::Ui::PathBuilder {
+namespace game::PathBuilder {
 namespace {
 
 constexpr double kHalfTurn = std::numbers::pi;
@@ -14,23 +14,23 @@ void ArcPieces(Outline& to, const Affine& ellipse, double start, double sweep) {
     const double step = sweep / count, reach = 4. / 3 * std::tan(step / 4);
     for (int i = 0; i < count; i++) {
         const double from = start + i * step;
-        const Vec2 a{std::cos(from), std::sin(from)}, b{std::cos(from + step), std::sin(from + step)};
+        const Vec2d a{std::cos(from), std::sin(from)}, b{std::cos(from + step), std::sin(from + step)};
         to.push_back(PathCommand::CubicTo(a + a.Normal() * reach, b - b.Normal() * reach, b).Transformed(ellipse));
     }
 }
 
 }  // namespace
 
-void RoundedRect(Outline& to, Vec2 corner, Vec2 size, Vec2 radii, std::span<const Vec2> extra) {
-    const bool round = std::min(radii.X, radii.Y) > 0;
-    const auto [rx, ry] = round ? radii : Vec2();
+void RoundedRect(Outline& to, Vec2d corner, Vec2d size, Vec2d radii, std::span<const Vec2d> extra) {
+    const bool round = std::min(radii.x, radii.y) > 0;
+    const auto [rx, ry] = round ? radii : Vec2d();
     const auto [x, y] = corner;
     const auto [r, b] = corner + size;
     const double kx = rx * Kappa, ky = ry * Kappa;
     to.push_back(PathCommand::MoveTo({x + rx, y}));
     to.push_back(PathCommand::LineTo({r - rx, y}));
     if (round) to.push_back(PathCommand::CubicTo({r - rx + kx, y}, {r, y + ry - ky}, {r, y + ry}));
-    for (const Vec2 point : extra) to.push_back(PathCommand::LineTo(corner + point));
+    for (const Vec2d point : extra) to.push_back(PathCommand::LineTo(corner + point));
     to.push_back(PathCommand::LineTo({r, b - ry}));
     if (round) to.push_back(PathCommand::CubicTo({r, b - ry + ky}, {r - rx + kx, b}, {r - rx, b}));
     to.push_back(PathCommand::LineTo({x + rx, b}));
@@ -40,8 +40,8 @@ void RoundedRect(Outline& to, Vec2 corner, Vec2 size, Vec2 radii, std::span<cons
     to.push_back(PathCommand::Close());
 }
 
-void Ellipse(Outline& to, Vec2 centre, Vec2 radii, bool reverse) {
-    Vec2 from{radii.X, 0}, next{0, reverse ? -radii.Y : radii.Y};
+void Ellipse(Outline& to, Vec2d centre, Vec2d radii, bool reverse) {
+    Vec2d from{radii.x, 0}, next{0, reverse ? -radii.y : radii.y};
     to.push_back(PathCommand::MoveTo(centre + from));
     for (int quarter = 0; quarter < 4; quarter++) {
         to.push_back(PathCommand::CubicTo(centre + from + next * Kappa, centre + next + from * Kappa, centre + next));
@@ -52,50 +52,50 @@ void Ellipse(Outline& to, Vec2 centre, Vec2 radii, bool reverse) {
 }
 
 // From the ends of an arc to its centre, as in the implementation notes of the SVG standard.
-void SvgArc(Outline& to, Vec2 from, Vec2 radii, double degrees, bool largeArc, bool sweep, Vec2 end) {
+void SvgArc(Outline& to, Vec2d from, Vec2d radii, double degrees, bool largeArc, bool sweep, Vec2d end) {
     if (from == end) return;
-    if (radii.X == 0 || radii.Y == 0) return to.push_back(PathCommand::LineTo(end));
+    if (radii.x == 0 || radii.y == 0) return to.push_back(PathCommand::LineTo(end));
     const double cos = std::cos(degrees * kRadiansPerDegree), sin = std::sin(degrees * kRadiansPerDegree);
-    const Vec2 half = Affine{cos, -sin, sin, cos}.Point((from - end) / 2);
-    radii = {std::abs(radii.X), std::abs(radii.Y)};
-    radii = radii * std::max(Vec2{half.X / radii.X, half.Y / radii.Y}.Length(), 1.);
+    const Vec2d half = Affine{cos, -sin, sin, cos}.Point((from - end) / 2);
+    radii = {std::abs(radii.x), std::abs(radii.y)};
+    radii = radii * std::max(Vec2d{half.x / radii.x, half.y / radii.y}.Length(), 1.);
 
     // From here on the ellipse is the unit circle, and the middle of the chord is the origin.
-    const Vec2 start{half.X / radii.X, half.Y / radii.Y};
-    const Vec2 centre = start.Normal() * (std::sqrt(std::max(0., 1 / start.Dot(start) - 1)) * (largeArc == sweep ? 1 : -1));
-    const Vec2 u = start - centre, v = start * -1 - centre;
+    const Vec2d start{half.x / radii.x, half.y / radii.y};
+    const Vec2d centre = start.Normal() * (std::sqrt(std::max(0., 1 / start.Dot(start) - 1)) * (largeArc == sweep ? 1 : -1));
+    const Vec2d u = start - centre, v = start * -1 - centre;
     double turn = std::atan2(u.Cross(v), u.Dot(v));
     if (!sweep && turn > 0) turn -= 2 * kHalfTurn;
     if (sweep && turn < 0) turn += 2 * kHalfTurn;
 
-    const Vec2 middle = (from + end) / 2;
-    const Affine ellipse{radii.X * cos, radii.X * sin, -radii.Y * sin, radii.Y * cos, middle.X, middle.Y};
-    ArcPieces(to, ellipse.Times({.E = centre.X, .F = centre.Y}), std::atan2(u.Y, u.X), turn);
-    to.back().X = end.X, to.back().Y = end.Y;
+    const Vec2d middle = (from + end) / 2;
+    const Affine ellipse{radii.x * cos, radii.x * sin, -radii.y * sin, radii.y * cos, middle.x, middle.y};
+    ArcPieces(to, ellipse.Times({.e = centre.x, .f = centre.y}), std::atan2(u.y, u.x), turn);
+    to.back().x = end.x, to.back().y = end.y;
 }
 
 void Segments(Outline& to, std::span<const PathSegment> segments) {
-    Vec2 pen, start, control;  // the control point that a smooth curve mirrors
+    Vec2d pen, start, control;  // the control point that a smooth curve mirrors
     char before = 0;
     for (const auto& [command, a] : segments) {
         const bool relative = command >= 'a';
         const char letter = relative ? char(command - 'a' + 'A') : command;
-        const Vec2 base = relative ? pen : Vec2();
-        const auto point = [&](std::size_t at) { return base + Vec2{a[at], a[at + 1]}; };
+        const Vec2d base = relative ? pen : Vec2d();
+        const auto point = [&](std::size_t at) { return base + Vec2d{a[at], a[at + 1]}; };
         const auto mirrored = [&](char curve, char smooth) {
             return before == curve || before == smooth ? pen * 2 - control : pen;
         };
-        const Vec2 end = letter == 'Z'   ? start
-                         : letter == 'H' ? Vec2{base.X + a[0], pen.Y}
-                         : letter == 'V' ? Vec2{pen.X, base.Y + a[0]}
-                                         : point(a.size() - 2);
+        const Vec2d end = letter == 'Z'   ? start
+                          : letter == 'H' ? Vec2d{base.x + a[0], pen.y}
+                          : letter == 'V' ? Vec2d{pen.x, base.y + a[0]}
+                                          : point(a.size() - 2);
         switch (letter) {
             case 'M': to.push_back(PathCommand::MoveTo(start = end)); break;
             case 'Z': to.push_back(PathCommand::Close()); break;
             case 'A': SvgArc(to, pen, {a[0], a[1]}, a[2], a[3] != 0, a[4] != 0, end); break;
             case 'C':
             case 'S': {
-                const Vec2 first = letter == 'C' ? point(0) : mirrored('C', 'S');
+                const Vec2d first = letter == 'C' ? point(0) : mirrored('C', 'S');
                 control = point(a.size() - 4);
                 to.push_back(PathCommand::CubicTo(first, control, end));
                 break;
@@ -112,14 +112,14 @@ void Segments(Outline& to, std::span<const PathSegment> segments) {
     }
 }
 
-Vec2 OnDial(Vec2 radii, double angle) {
-    return {radii.X * std::sin(angle * kRadiansPerDegree), -radii.Y * std::cos(angle * kRadiansPerDegree)};
+Vec2d OnDial(Vec2d radii, double angle) {
+    return {radii.x * std::sin(angle * kRadiansPerDegree), -radii.y * std::cos(angle * kRadiansPerDegree)};
 }
 
-void AngleArc(Outline& to, Vec2 centre, Vec2 radii, double from, double end, bool startWithMove) {
-    const Vec2 start = centre + OnDial(radii, from);
+void AngleArc(Outline& to, Vec2d centre, Vec2d radii, double from, double end, bool startWithMove) {
+    const Vec2d start = centre + OnDial(radii, from);
     to.push_back(startWithMove ? PathCommand::MoveTo(start) : PathCommand::LineTo(start));
-    ArcPieces(to, {0, -radii.Y, radii.X, 0, centre.X, centre.Y}, from * kRadiansPerDegree, (end - from) * kRadiansPerDegree);
+    ArcPieces(to, {0, -radii.y, radii.x, 0, centre.x, centre.y}, from * kRadiansPerDegree, (end - from) * kRadiansPerDegree);
 }
 
-}  // namespace VYRGames::Scripting::Ui::PathBuilder
+}  // namespace game::PathBuilder

@@ -7,19 +7,19 @@
 
 #include "game/scripting/host/vector/geometry.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 struct ShapeOutline {
-    Outline Commands;  // from the upper left of the element
-    bool EvenOdd = false;
-    bool Filled = true;  // false: it is only stroked
+    Outline commands;  // from the upper left of the element
+    bool evenOdd = false;
+    bool filled = true;  // false: it is only stroked
 };
 
 // Each kind has its own default for what is not given. Angles are degrees, clockwise from 12 o'clock.
 struct ShapeAttributes {
-    std::optional<double> StrokeWidth{}, Points{}, InnerRadius{}, CornerRadius{}, StartAngle{}, EndAngle{}, Thickness{},
-        Value{};
-    std::string Direction{};
+    std::optional<double> strokeWidth{}, points{}, innerRadius{}, cornerRadius{}, startAngle{}, endAngle{}, thickness{},
+        value{};
+    std::string direction{};
 };
 
 // Figures that a document can show without a file. They fill their box, and keep their stroke inside it.
@@ -36,4 +36,4 @@ constexpr std::array<std::string_view, 8> NumberAttributes = {"stroke-width", "p
 void Build(ShapeOutline&, std::string_view kind, const ShapeAttributes&, double width, double height);
 
 }  // namespace ShapeGeometry
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

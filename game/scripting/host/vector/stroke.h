@@ -3,11 +3,11 @@
 #include "game/scripting/host/vector/svg_document.h"
 #include "game/scripting/host/vector/tessellation.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 // Each position is one vertex. The triangles face either way.
 struct StrokeMesh : VectorMesh {
-    std::vector<std::vector<Vec2>> Outlines;  // closed, round the stroked area
+    std::vector<std::vector<Vec2d>> outlines;  // closed, round the stroked area
 };
 
 // For strokes in a gradient. Those in one colour are the painter's.
@@ -17,4 +17,4 @@ StrokeMesh Build(std::span<const PathCommand>, double width, SvgLineCap, SvgLine
                  Effort&);
 
 }
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -8,60 +8,60 @@
 #include "game/scripting/host/ui/diagnostic.h"
 #include "game/scripting/host/vector/geometry.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 struct SvgNode;
 
 struct SvgLimits {
-    int MaxChars = 32768;  // UTF-16 units
-    int MaxElements = 300, MaxPathCommands = 4000, MaxDepth = 16, MaxGradients = 8;
-    int MaxPoints = 50'000, MaxPointsPerScript = 150'000;  // after flattening
-    int MaxFillPoints = 2000;                              // of a shape that is filled with a gradient
-    double MaxNumber = 1'000'000;
+    int maxChars = 32768;  // UTF-16 units
+    int maxElements = 300, maxPathCommands = 4000, maxDepth = 16, maxGradients = 8;
+    int maxPoints = 50'000, maxPointsPerScript = 150'000;  // after flattening
+    int maxFillPoints = 2000;                              // of a shape that is filled with a gradient
+    double maxNumber = 1'000'000;
 };
 
 struct SvgStop {
-    double Offset = 0;   // 0 to 1, never less than the one before
-    uint32_t Color = 0;  // 0xRRGGBBAA
-    double Opacity = 1;
+    double offset = 0;   // 0 to 1, never less than the one before
+    uint32_t color = 0;  // 0xRRGGBBAA
+    double opacity = 1;
 };
 
 enum class SvgSpread { Pad, Reflect, Repeat };
 
 struct SvgGradient {
-    std::string Id;
-    bool Radial = false;
-    bool UserSpace = false;  // false: it counts in fractions of the box of what it paints
-    double X1 = 0, Y1 = 0, X2 = 0, Y2 = 0;
-    double Cx = 0, Cy = 0, R = 0, Fx = 0, Fy = 0;
-    SvgSpread Spread = SvgSpread::Pad;
-    Affine Transform;
-    std::vector<SvgStop> Stops;
+    std::string id;
+    bool radial = false;
+    bool userSpace = false;  // false: it counts in fractions of the box of what it paints
+    double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+    double cx = 0, cy = 0, r = 0, fx = 0, fy = 0;
+    SvgSpread spread = SvgSpread::Pad;
+    Affine transform;
+    std::vector<SvgStop> stops;
 };
 
 enum class SvgPaintKind { None, Color, CurrentColor, Gradient };
 
 struct SvgPaint {
-    SvgPaintKind Kind = SvgPaintKind::None;
-    uint32_t Color = 0;  // 0xRRGGBBAA
-    std::shared_ptr<const SvgGradient> Gradient{};
-    Affine GradientMatrix{};  // from the gradient to the document
+    SvgPaintKind kind = SvgPaintKind::None;
+    uint32_t color = 0;  // 0xRRGGBBAA
+    std::shared_ptr<const SvgGradient> gradient{};
+    Affine gradientMatrix{};  // from the gradient to the document
 };
 
 enum class SvgLineCap { Butt, Round, Square };
 enum class SvgLineJoin { Miter, Round, Bevel };
 
 struct SvgShape {
-    Outline Commands;  // in units of the document: Transform is in them already, as it is in StrokeWidth
-    SvgPaint Fill, Stroke;
-    Affine Transform;
-    double StrokeWidth = 1;
-    SvgLineCap LineCap = SvgLineCap::Butt;
-    SvgLineJoin LineJoin = SvgLineJoin::Miter;
-    double MiterLimit = 4;
-    bool EvenOdd = false;
-    double FillOpacity = 1, StrokeOpacity = 1;  // with that of the groups above
-    std::vector<Polyline> Polylines;
+    Outline commands;  // in units of the document: Transform is in them already, as it is in StrokeWidth
+    SvgPaint fill, stroke;
+    Affine transform;
+    double strokeWidth = 1;
+    SvgLineCap lineCap = SvgLineCap::Butt;
+    SvgLineJoin lineJoin = SvgLineJoin::Miter;
+    double miterLimit = 4;
+    bool evenOdd = false;
+    double fillOpacity = 1, strokeOpacity = 1;  // with that of the groups above
+    std::vector<Polyline> polylines;
 
     const std::vector<Outline>& FillGroups() const;  // made on the first call
 
@@ -71,18 +71,18 @@ private:
 
 // A vector image, ready to be drawn unless it HasErrors.
 struct SvgDocument {
-    double ViewX = 0, ViewY = 0, ViewWidth = 0, ViewHeight = 0;
-    std::vector<SvgShape> Shapes;  // the last lies on top
-    std::vector<std::shared_ptr<const SvgGradient>> Gradients;
-    UiDiagnostics Diagnostics;
-    int PointCount = 0;
+    double viewX = 0, viewY = 0, viewWidth = 0, viewHeight = 0;
+    std::vector<SvgShape> shapes;  // the last lies on top
+    std::vector<std::shared_ptr<const SvgGradient>> gradients;
+    UiDiagnostics diagnostics;
+    int pointCount = 0;
 
     // From anybody's text, on any thread. Never throws.
     static SvgDocument Parse(std::string_view text, std::string_view path = {}, const SvgLimits& = {});
     static SvgDocument Build(const SvgNode& checkedRoot, UiDiagnostics, const SvgLimits&, std::string_view path);
 
-    double Tolerance() const { return std::max(ViewWidth, ViewHeight) * 0.001; }
-    bool HasErrors() const { return FirstError(Diagnostics) != nullptr; }
+    double Tolerance() const { return std::max(viewWidth, viewHeight) * 0.001; }
+    bool HasErrors() const { return FirstError(diagnostics) != nullptr; }
 };
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

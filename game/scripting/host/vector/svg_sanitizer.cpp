@@ -8,7 +8,7 @@
 #include "engine/ui/text.h"
 #include "game/scripting/host/vector/svg_syntax.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 namespace {
 
 using engine::ui::doc::XmlReader;
@@ -57,12 +57,12 @@ std::vector<std::string_view> Pieces(std::string_view text, char between) {
     return pieces;
 }
 bool Lists(std::string_view list, std::string_view word) { return engine::ui::Contains(Pieces(list, ' '), word); }
-const ElementRule& RuleOf(const SvgNode& node) { return *std::ranges::find(kElementRules, node.Name, &ElementRule::name); }
+const ElementRule& RuleOf(const SvgNode& node) { return *std::ranges::find(kElementRules, node.name, &ElementRule::name); }
 
 bool IsHarmless(const SvgNode& node, std::string_view attribute) {
     return Lists("version baseProfile class", attribute) || attribute.starts_with("data-") ||
            (attribute == "id" && !node.IsGradient()) ||
-           (node.Name == "svg" && Lists("x y preserveAspectRatio enable-background", attribute));
+           (node.name == "svg" && Lists("x y preserveAspectRatio enable-background", attribute));
 }
 
 bool IsPropertyName(std::string_view name) {
@@ -80,12 +80,12 @@ public:
     SvgSanitizeResult Run() && {
         SvgSanitizeResult result;
         try {
-            result.Root = ReadFile();
-            DropUnknownGradients(*result.Root);
-            result.Document = SvgDocument::Build(*result.Root, std::move(diagnostics_), limits_, path_);
+            result.root = ReadFile();
+            DropUnknownGradients(*result.root);
+            result.document = SvgDocument::Build(*result.root, std::move(diagnostics_), limits_, path_);
         } catch (const UiDiagnostic& error) {
             diagnostics_.push_back(error);
-            result.Document.Diagnostics = std::move(diagnostics_);
+            result.document.diagnostics = std::move(diagnostics_);
         }
         return result;
     }
@@ -95,8 +95,8 @@ private:
 
     SvgNode ReadFile() {
         if (text_.empty()) Fail("empty", "the SVG file is empty");
-        if (const int length = engine::ui::Units(text_); length > limits_.MaxChars)
-            Fail("too-big", fmt::format("the SVG is {} characters; at most {}", length, limits_.MaxChars));
+        if (const int length = engine::ui::Units(text_); length > limits_.maxChars)
+            Fail("too-big", fmt::format("the SVG is {} characters; at most {}", length, limits_.maxChars));
         if (!NextElement() || xml_.LocalName() != "svg" || !IsInSvgNamespace())
             Fail("root", "the root element must be <svg>");
         SvgNode root = ReadElement(1);
@@ -125,16 +125,16 @@ private:
 
     SvgNode ReadElement(int depth) {
         SvgNode node{std::string(xml_.LocalName()), line_};
-        if (depth > limits_.MaxDepth)
-            Fail("too-deep", fmt::format("elements are nested more than {} deep", limits_.MaxDepth));
-        if (++elementCount_ > limits_.MaxElements)
-            Fail("too-many-elements", fmt::format("more than {} elements", limits_.MaxElements));
-        if (node.IsGradient() && ++gradientCount_ > limits_.MaxGradients)
-            Fail("too-many-gradients", fmt::format("more than {} gradients", limits_.MaxGradients));
+        if (depth > limits_.maxDepth)
+            Fail("too-deep", fmt::format("elements are nested more than {} deep", limits_.maxDepth));
+        if (++elementCount_ > limits_.maxElements)
+            Fail("too-many-elements", fmt::format("more than {} elements", limits_.maxElements));
+        if (node.IsGradient() && ++gradientCount_ > limits_.maxGradients)
+            Fail("too-many-gradients", fmt::format("more than {} gradients", limits_.maxGradients));
         ReadAttributes(node);
         while (NextElement()) {
             if (IsInSvgNamespace() && Lists(RuleOf(node).children, xml_.LocalName())) {
-                node.Children.push_back(ReadElement(depth + 1));
+                node.children.push_back(ReadElement(depth + 1));
                 continue;
             }
             Warn("removed-element", fmt::format("<{}> was removed; it is not supported in a mod's SVG", xml_.Name()));
@@ -145,7 +145,7 @@ private:
 
     void ReadAttributes(SvgNode& node) {
         const ElementRule& rule = RuleOf(node);
-        const bool isRoot = node.Name == "svg";
+        const bool isRoot = node.name == "svg";
         std::string_view style, width, height;
         for (const XmlReader::Attribute& attribute : xml_.Attributes()) {
             const std::string_view name = attribute.name;  // with its prefix, so none of another namespace is listed
@@ -158,7 +158,7 @@ private:
         }
         for (const std::string_view declaration : Pieces(style, ';'))
             if (!Trim(declaration).empty()) ReadStyle(node, declaration);
-        if (isRoot && !node.Attributes.contains("viewBox")) node.Attributes["viewBox"] = ViewBoxOfSize(width, height);
+        if (isRoot && !node.attributes.contains("viewBox")) node.attributes["viewBox"] = ViewBoxOfSize(width, height);
     }
 
     void ReadStyle(SvgNode& node, std::string_view declaration) {
@@ -166,22 +166,22 @@ private:
         const std::size_t colon = declaration.find(':');
         const std::string name = Lower(Trim(declaration.substr(0, colon)));
         if (colon == declaration.npos || !IsPropertyName(name))
-            return Warn("removed-style", fmt::format("a style declaration on <{}> was removed", node.Name));
+            return Warn("removed-style", fmt::format("a style declaration on <{}> was removed", node.name));
         std::string_view value = Trim(declaration.substr(colon + 1));
         if (Lower(value).ends_with(kImportant)) value.remove_suffix(kImportant.size());
         if (!Lists(RuleOf(node).styles, name) || !Keep(node, name, value))
-            Warn("removed-style", fmt::format("the style property '{}' on <{}> was removed", name, node.Name));
+            Warn("removed-style", fmt::format("the style property '{}' on <{}> was removed", name, node.name));
     }
 
     void DropUnknownGradients(SvgNode& node) {
-        line_ = node.Line;
+        line_ = node.line;
         for (const char* paint : {"fill", "stroke"}) {
             const std::string_view id = ReferencedId(node.Attr(paint));
             if (id.empty() || ids_.contains(id)) continue;
-            node.Attributes.erase(paint);
+            node.attributes.erase(paint);
             WarnOfAttribute(node, paint);
         }
-        for (SvgNode& child : node.Children) DropUnknownGradients(child);
+        for (SvgNode& child : node.children) DropUnknownGradients(child);
     }
 
     // ---- Values. Wrong geometry refuses the file; a wrong look is only dropped.
@@ -190,52 +190,52 @@ private:
         std::optional<std::string> kept = Geometry(node, name, value);
         if (!kept) kept = Look(name, Trim(value));
         const bool isNoTransform = kept && kept->empty() && name.ends_with("ransform");
-        if (kept && !isNoTransform) node.Attributes[std::string(name)] = *kept;
+        if (kept && !isNoTransform) node.attributes[std::string(name)] = *kept;
         return kept.has_value();
     }
 
     std::optional<std::string> Geometry(const SvgNode& node, std::string_view name, std::string_view value) {
-        const auto invalid = [&] { return fmt::format("<{}> has an invalid {}", node.Name, name); };
+        const auto invalid = [&] { return fmt::format("<{}> has an invalid {}", node.name, name); };
         if (name == "d") return PathData(node, value);
         if (name == "viewBox") return ViewBox(value);
         if (name == "points") {
-            const auto numbers = ParseNumberList(value, limits_.MaxNumber);
-            if (!numbers || numbers->size() % 2) Fail("bad-points", fmt::format("<{}> has invalid points", node.Name));
+            const auto numbers = ParseNumberList(value, limits_.maxNumber);
+            if (!numbers || numbers->size() % 2) Fail("bad-points", fmt::format("<{}> has invalid points", node.name));
             return FormatNumberList(*numbers);
         }
         if (name == "transform" || name == "gradientTransform") {
-            const auto steps = ParseTransform(value, limits_.MaxNumber);
+            const auto steps = ParseTransform(value, limits_.maxNumber);
             if (!steps) Fail("bad-transform", invalid());
             return FormatTransform(*steps);
         }
         const bool isSize = Lists("width height r rx ry", name);
         if (!isSize && !Lists("x y cx cy fx fy x1 y1 x2 y2", name)) return {};
-        const auto length = ParseLength(value, node.IsGradient(), limits_.MaxNumber);
-        if (!length || (isSize && length->Value < 0)) Fail("bad-number", invalid());
-        return FormatNumber(length->Value) + (length->Percent ? "%" : "");
+        const auto length = ParseLength(value, node.IsGradient(), limits_.maxNumber);
+        if (!length || (isSize && length->value < 0)) Fail("bad-number", invalid());
+        return FormatNumber(length->value) + (length->percent ? "%" : "");
     }
 
     std::string PathData(const SvgNode& node, std::string_view value) {
-        const auto segments = ParsePath(value, limits_.MaxNumber);
-        if (!segments) Fail("bad-path", fmt::format("<{}> has invalid path data", node.Name));
-        if ((pathCommandCount_ += int(segments->size())) > limits_.MaxPathCommands)
-            Fail("too-many-commands", fmt::format("more than {} path commands", limits_.MaxPathCommands));
+        const auto segments = ParsePath(value, limits_.maxNumber);
+        if (!segments) Fail("bad-path", fmt::format("<{}> has invalid path data", node.name));
+        if ((pathCommandCount_ += int(segments->size())) > limits_.maxPathCommands)
+            Fail("too-many-commands", fmt::format("more than {} path commands", limits_.maxPathCommands));
         return FormatPath(*segments);
     }
 
     std::string ViewBox(std::string_view value) const {
-        const auto box = ParseNumberList(value, limits_.MaxNumber);
+        const auto box = ParseNumberList(value, limits_.maxNumber);
         if (!box || box->size() != 4 || !HasArea((*box)[2], (*box)[3]))
             Fail("bad-viewbox", "the <svg> viewBox needs four numbers and a positive width and height");
         return FormatNumberList(*box);
     }
 
     std::string ViewBoxOfSize(std::string_view width, std::string_view height) const {
-        const auto across = ParseLength(width, false, limits_.MaxNumber),
-                   down = ParseLength(height, false, limits_.MaxNumber);
-        if (!across || !down || !HasArea(across->Value, down->Value))
+        const auto across = ParseLength(width, false, limits_.maxNumber),
+                   down = ParseLength(height, false, limits_.maxNumber);
+        if (!across || !down || !HasArea(across->value, down->value))
             Fail("no-viewbox", "the <svg> needs a viewBox (or a width and height in px)");
-        return "0 0 " + FormatNumber(across->Value) + " " + FormatNumber(down->Value);
+        return "0 0 " + FormatNumber(across->value) + " " + FormatNumber(down->value);
     }
 
     std::optional<std::string> Look(std::string_view name, std::string_view value) {
@@ -247,10 +247,10 @@ private:
             if (attribute == name) return keptIf(Lists(keywords, value));
 
         const bool isWidth = name == "stroke-width", isLimit = name == "stroke-miterlimit";
-        const auto length = ParseLength(value, !isWidth && !isLimit, limits_.MaxNumber);
+        const auto length = ParseLength(value, !isWidth && !isLimit, limits_.maxNumber);
         if (!length || (!isWidth && value.ends_with("px"))) return {};
-        if (!isWidth && !isLimit) return FormatNumber(std::clamp(length->Value / (length->Percent ? 100 : 1), 0., 1.));
-        return length->Value >= (isLimit ? 1 : 0) ? std::optional(FormatNumber(length->Value)) : std::nullopt;
+        if (!isWidth && !isLimit) return FormatNumber(std::clamp(length->value / (length->percent ? 100 : 1), 0., 1.));
+        return length->value >= (isLimit ? 1 : 0) ? std::optional(FormatNumber(length->value)) : std::nullopt;
     }
 
     // ---- Reports
@@ -262,7 +262,7 @@ private:
         if (warned_.insert(message).second) diagnostics_.push_back({path_, line_, 1, std::move(message), true, code});
     }
     void WarnOfAttribute(const SvgNode& node, std::string_view name) {
-        Warn("removed-attribute", fmt::format("the attribute '{}' on <{}> was removed", name, node.Name));
+        Warn("removed-attribute", fmt::format("the attribute '{}' on <{}> was removed", name, node.name));
     }
 
     std::string_view text_;
@@ -276,14 +276,14 @@ private:
 
 // No canonical value holds a sign that XML would need escaped.
 void WriteCanonical(const SvgNode& node, std::string& text) {
-    text += "<" + node.Name;
-    if (node.Name == "svg") text += fmt::format(" xmlns=\"{}\"", kSvgNamespace);
+    text += "<" + node.name;
+    if (node.name == "svg") text += fmt::format(" xmlns=\"{}\"", kSvgNamespace);
     for (const std::string_view names : {kAttributeOrder, kPresentation})
         for (const std::string_view name : Pieces(names, ' '))
-            if (node.Attributes.contains(name)) text += fmt::format(" {}=\"{}\"", name, node.Attr(name));
-    text += node.Children.empty() ? "/>\n" : ">\n";
-    for (const SvgNode& child : node.Children) WriteCanonical(child, text);
-    if (!node.Children.empty()) text += "</" + node.Name + ">\n";
+            if (node.attributes.contains(name)) text += fmt::format(" {}=\"{}\"", name, node.Attr(name));
+    text += node.children.empty() ? "/>\n" : ">\n";
+    for (const SvgNode& child : node.children) WriteCanonical(child, text);
+    if (!node.children.empty()) text += "</" + node.name + ">\n";
 }
 
 }  // namespace
@@ -295,10 +295,10 @@ SvgSanitizeResult SvgSanitizer::Run(std::string_view text, std::string_view path
 std::optional<std::string> SvgSanitizer::Canonicalize(std::string_view text, UiDiagnostics* report, std::string_view path,
                                                       const SvgLimits& limits) {
     const SvgSanitizeResult result = Run(text, path, limits);
-    if (report) report->insert(report->end(), result.Document.Diagnostics.begin(), result.Document.Diagnostics.end());
+    if (report) report->insert(report->end(), result.document.diagnostics.begin(), result.document.diagnostics.end());
     if (result.Failed()) return {};
     std::string canonical;
-    WriteCanonical(*result.Root, canonical);
+    WriteCanonical(*result.root, canonical);
     return canonical;
 }
 
@@ -307,7 +307,7 @@ UiDiagnostics SvgSanitizer::Check(std::string_view text, std::string_view path, 
     const std::optional<std::string> canonical = Canonicalize(text, &found, path, limits);
     if (!canonical) return {*FirstError(found)};
     if (*canonical == text) return {};
-    for (UiDiagnostic& diagnostic : found) diagnostic.Warning = false;
+    for (UiDiagnostic& diagnostic : found) diagnostic.warning = false;
     if (found.empty())
         found.push_back({std::string(path), 1, 1,
                          "the SVG is not in its saved form; add it through the designer, which cleans it", false,
@@ -316,7 +316,7 @@ UiDiagnostics SvgSanitizer::Check(std::string_view text, std::string_view path, 
 }
 
 SvgDocument SvgDocument::Parse(std::string_view text, std::string_view path, const SvgLimits& limits) {
-    return SvgSanitizer::Run(text, path, limits).Document;
+    return SvgSanitizer::Run(text, path, limits).document;
 }
 
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -4,27 +4,27 @@
 
 #include "game/scripting/host/vector/svg_document.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 // An element that was let through, with its values in their canonical form.
 struct SvgNode {
-    std::string Name;
-    int Line = 1;
-    std::map<std::string, std::string, std::less<>> Attributes{};
-    std::vector<SvgNode> Children{};
+    std::string name;
+    int line = 1;
+    std::map<std::string, std::string, std::less<>> attributes{};
+    std::vector<SvgNode> children{};
 
     std::string_view Attr(std::string_view name, std::string_view absent = {}) const {
-        const auto found = Attributes.find(name);
-        return found == Attributes.end() ? absent : found->second;
+        const auto found = attributes.find(name);
+        return found == attributes.end() ? absent : found->second;
     }
-    bool IsGradient() const { return Name == "linearGradient" || Name == "radialGradient"; }
+    bool IsGradient() const { return name == "linearGradient" || name == "radialGradient"; }
 };
 
 struct SvgSanitizeResult {
-    std::optional<SvgNode> Root;
-    SvgDocument Document;  // with the diagnostics of the whole run
+    std::optional<SvgNode> root;
+    SvgDocument document;  // with the diagnostics of the whole run
 
-    bool Failed() const { return Document.HasErrors(); }
+    bool Failed() const { return document.HasErrors(); }
 };
 
 // The gate for every image: it keeps what it knows, drops the rest with a warning, and stops at the first error. Any thread.
@@ -40,4 +40,4 @@ std::optional<std::string> Canonicalize(std::string_view text, UiDiagnostics* re
 UiDiagnostics Check(std::string_view text, std::string_view path = {}, const SvgLimits& = {});
 
 }  // namespace SvgSanitizer
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

@@ -5,7 +5,7 @@
 #include <charconv>
 #include <utility>
 
-namespace VYRGames::Scripting::Ui::SvgSyntax {
+namespace game::SvgSyntax {
 namespace {
 
 constexpr std::string_view kSpace = " \t\n\r";
@@ -72,34 +72,34 @@ std::optional<int> ArgumentCount(char command) {
 }
 
 bool ReadArguments(Scanner& text, PathSegment& segment) {
-    const bool isArc = segment.Command == 'A' || segment.Command == 'a';
-    for (int i = 0, count = *ArgumentCount(segment.Command); i < count; i++) {
+    const bool isArc = segment.command == 'A' || segment.command == 'a';
+    for (int i = 0, count = *ArgumentCount(segment.command); i < count; i++) {
         if (i > 0) text.Take(',');
         const std::optional<double> value = isArc && (i == 3 || i == 4) ? text.Flag() : text.Number();
         if (!value) return false;
-        segment.Args.push_back(*value);
+        segment.args.push_back(*value);
     }
     return true;
 }
 
 bool IsTransform(const TransformStep& step) {
-    const std::size_t count = step.Args.size();
-    if (step.Name == "matrix") return count == 6;
-    if (step.Name == "translate" || step.Name == "scale") return count == 1 || count == 2;
-    if (step.Name == "rotate") return count == 1 || count == 3;
-    return (step.Name == "skewX" || step.Name == "skewY") && count == 1;
+    const std::size_t count = step.args.size();
+    if (step.name == "matrix") return count == 6;
+    if (step.name == "translate" || step.name == "scale") return count == 1 || count == 2;
+    if (step.name == "rotate") return count == 1 || count == 3;
+    return (step.name == "skewX" || step.name == "skewY") && count == 1;
 }
 
 Affine MatrixOf(const TransformStep& step) {
-    const std::vector<double>& a = step.Args;
+    const std::vector<double>& a = step.args;
     const double angle = a[0] * kRadiansPerDegree;
-    if (step.Name == "matrix") return {a[0], a[1], a[2], a[3], a[4], a[5]};
-    if (step.Name == "translate") return {.E = a[0], .F = a.size() > 1 ? a[1] : 0};
-    if (step.Name == "scale") return {.A = a[0], .D = a.back()};
-    if (step.Name == "skewX") return {.C = std::tan(angle)};
-    if (step.Name == "skewY") return {.B = std::tan(angle)};
+    if (step.name == "matrix") return {a[0], a[1], a[2], a[3], a[4], a[5]};
+    if (step.name == "translate") return {.e = a[0], .f = a.size() > 1 ? a[1] : 0};
+    if (step.name == "scale") return {.a = a[0], .d = a.back()};
+    if (step.name == "skewX") return {.c = std::tan(angle)};
+    if (step.name == "skewY") return {.b = std::tan(angle)};
     const Affine turn{std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle)};
-    return a.size() == 1 ? turn : Affine{.E = a[1], .F = a[2]}.Times(turn).Times({.E = -a[1], .F = -a[2]});
+    return a.size() == 1 ? turn : Affine{.e = a[1], .f = a[2]}.Times(turn).Times({.e = -a[1], .f = -a[2]});
 }
 
 constexpr std::pair<std::string_view, std::string_view> kNamedColors[] = {
@@ -132,7 +132,7 @@ std::optional<std::string> ChannelColor(std::string_view list) {
         const std::optional<Length> length = ParseLength(piece, true, 100'000);
         if (!length || piece.ends_with("px")) return {};
         const bool isAlpha = digits.size() == 6;
-        const double channel = length->Percent ? length->Value * 255 / 100 : length->Value * (isAlpha ? 255 : 1);
+        const double channel = length->percent ? length->value * 255 / 100 : length->value * (isAlpha ? 255 : 1);
         digits += fmt::format("{:02x}", int(std::clamp(std::floor(channel + 0.5), 0., 255.)));
     }
     return digits.size() >= 6 ? HexColor(digits) : std::nullopt;
@@ -191,7 +191,7 @@ std::optional<std::vector<PathSegment>> ParsePath(std::string_view text, double 
         const char command = ArgumentCount(scanner.rest[0]) ? scanner.Take(std::size_t(1))[0] : implied;
         if (!command || (segments.empty() && command != 'M' && command != 'm')) return {};
         if (!ReadArguments(scanner, segments.emplace_back(PathSegment{command, {}}))) return {};
-        const bool closes = segments.back().Args.empty();
+        const bool closes = segments.back().args.empty();
         implied = closes ? 0 : command == 'M' ? 'L' : command == 'm' ? 'l' : command;
         if (!closes && scanner.Take(',') && (!scanner.More() || ArgumentCount(scanner.rest[0]))) return {};
     }
@@ -202,13 +202,13 @@ std::optional<std::vector<TransformStep>> ParseTransform(std::string_view text, 
     std::vector<TransformStep> steps;
     for (Scanner scanner{text, limit}; scanner.More(); scanner.Take(',')) {
         TransformStep& step = steps.emplace_back();
-        step.Name = scanner.Take(std::size_t(std::ranges::find_if_not(scanner.rest, IsLetter) - scanner.rest.begin()));
+        step.name = scanner.Take(std::size_t(std::ranges::find_if_not(scanner.rest, IsLetter) - scanner.rest.begin()));
         if (!scanner.Take('(')) return {};
         while (!scanner.Take(')')) {
-            if (!step.Args.empty()) scanner.Take(',');
+            if (!step.args.empty()) scanner.Take(',');
             const std::optional<double> value = scanner.Number();
             if (!value) return {};
-            step.Args.push_back(*value);
+            step.args.push_back(*value);
         }
         if (!IsTransform(step)) return {};
     }
@@ -241,14 +241,14 @@ std::string FormatNumberList(std::span<const double> numbers) {
 
 std::string FormatPath(std::span<const PathSegment> segments) {
     std::string text;
-    for (const PathSegment& segment : segments) text += segment.Command + FormatNumberList(segment.Args);
+    for (const PathSegment& segment : segments) text += segment.command + FormatNumberList(segment.args);
     return text;
 }
 
 std::string FormatTransform(std::span<const TransformStep> steps) {
     std::string text;
     for (const TransformStep& step : steps)
-        text += (text.empty() ? "" : " ") + step.Name + "(" + FormatNumberList(step.Args) + ")";
+        text += (text.empty() ? "" : " ") + step.name + "(" + FormatNumberList(step.args) + ")";
     return text;
 }
 
@@ -287,4 +287,4 @@ uint32_t ColorValue(std::string_view color) {
     return color.size() == 7 ? value << 8 | 255 : value;
 }
 
-}  // namespace VYRGames::Scripting::Ui::SvgSyntax
+}  // namespace game::SvgSyntax

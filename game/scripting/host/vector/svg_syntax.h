@@ -8,16 +8,16 @@
 
 #include "game/scripting/host/vector/geometry.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 struct PathSegment {
-    char Command;  // lower case: from the current point
-    std::vector<double> Args;
+    char command;  // lower case: from the current point
+    std::vector<double> args;
 };
 
 struct TransformStep {
-    std::string Name;
-    std::vector<double> Args;
+    std::string name;
+    std::vector<double> args;
 };
 
 // The values of attributes: read from anybody's text, and written in one form. `limit` is the largest magnitude of a number.
@@ -26,8 +26,8 @@ namespace SvgSyntax {
 constexpr double kAnyNumber = std::numeric_limits<double>::max();
 
 struct Length {
-    double Value;  // as written: 50 for "50%"
-    bool Percent;
+    double value;  // as written: 50 for "50%"
+    bool percent;
 };
 
 std::string_view Trim(std::string_view);
@@ -53,4 +53,4 @@ bool IsValidId(std::string_view);
 uint32_t ColorValue(std::string_view canonicalColor);  // 0xRRGGBBAA, of one that begins with "#"
 
 }  // namespace SvgSyntax
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

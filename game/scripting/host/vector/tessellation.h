@@ -5,11 +5,11 @@
 
 #include "game/scripting/host/vector/geometry.h"
 
-namespace VYRGames::Scripting::Ui {
+namespace game {
 
 struct VectorMesh {
-    std::vector<Vec2> Vertices;
-    std::vector<int> Indices;  // three for a triangle
+    std::vector<Vec2d> vertices;
+    std::vector<int> indices;  // three for a triangle
 };
 
 // Coordinates must be finite.
@@ -25,17 +25,17 @@ int Count(std::span<const Polyline>);
 // Subpaths whose boxes overlap stay together. To fill each group alone gives the same picture, for less.
 std::vector<Outline> FillGroups(std::span<const PathCommand>);
 
-double SignedArea(std::span<const Vec2>);  // positive: clockwise on the screen
-bool ContainsPoint(std::span<const Vec2>, Vec2);
+double SignedArea(std::span<const Vec2d>);  // positive: clockwise on the screen
+bool ContainsPoint(std::span<const Vec2d>, Vec2d);
 
 // A contour with an area. One that lies in an uneven number of others is a hole.
 struct Ring {
-    std::span<const Vec2> Points;
-    double Area = 0;
-    int Depth = 0;
+    std::span<const Vec2d> points;
+    double area = 0;
+    int depth = 0;
 
-    bool IsHole() const { return Depth % 2 == 1; }
-    bool RunsBackwards() const { return (Area > 0) == IsHole(); }
+    bool IsHole() const { return depth % 2 == 1; }
+    bool RunsBackwards() const { return (area > 0) == IsHole(); }
 };
 std::vector<Ring> Rings(std::span<const Polyline>);
 
@@ -43,4 +43,4 @@ std::vector<Ring> Rings(std::span<const Polyline>);
 std::optional<VectorMesh> Triangulate(std::span<const Polyline> contours, int maxPoints, Effort&);
 
 }  // namespace VectorTessellation
-}  // namespace VYRGames::Scripting::Ui
+}  // namespace game

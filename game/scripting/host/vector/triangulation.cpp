@@ -4,19 +4,19 @@
 #include "game/scripting/host/vector/tessellation.h"
 
 // Ear clipping. Holes are first joined to the ring around them, by an edge that is walked there and back.
-namespace VYRGames::Scripting::Ui::VectorTessellation {
+namespace game::VectorTessellation {
 namespace {
 
 using IndexRing = std::vector<int>;
 
-double Turn(Vec2 a, Vec2 b, Vec2 c) { return (b - a).Cross(c - a); }
-bool AreApart(Vec2 from, Vec2 to, Vec2 a, Vec2 b) { return Turn(from, to, a) * Turn(from, to, b) < 0; }
+double Turn(Vec2d a, Vec2d b, Vec2d c) { return (b - a).Cross(c - a); }
+bool AreApart(Vec2d from, Vec2d to, Vec2d a, Vec2d b) { return Turn(from, to, a) * Turn(from, to, b) < 0; }
 
 const Ring* ParentOf(const Ring& hole, std::span<const Ring> rings) {
     const Ring* parent = nullptr;
     for (const Ring& ring : rings)
-        if (ring.Depth == hole.Depth - 1 && (!parent || std::abs(ring.Area) < std::abs(parent->Area)) &&
-            ContainsPoint(ring.Points, hole.Points[0]))
+        if (ring.depth == hole.depth - 1 && (!parent || std::abs(ring.area) < std::abs(parent->area)) &&
+            ContainsPoint(ring.points, hole.points[0]))
             parent = &ring;
     return parent;
 }
@@ -27,22 +27,22 @@ public:
     EarClipper(VectorMesh& mesh, Effort& effort) : mesh_(mesh), effort_(effort) {}
 
     void Fill(IndexRing outer, std::vector<IndexRing> holes) {
-        std::ranges::sort(holes, {}, [&](const IndexRing& hole) { return std::pair(-At(*Rightmost(hole)).X, hole[0]); });
+        std::ranges::sort(holes, {}, [&](const IndexRing& hole) { return std::pair(-At(*Rightmost(hole)).x, hole[0]); });
         for (std::size_t i = 0; i < holes.size(); i++) BridgeHole(outer, std::span(holes).subspan(i));
         ClipEars(outer);
     }
 
 private:
-    Vec2 At(int index) const { return mesh_.Vertices[index]; }
+    Vec2d At(int index) const { return mesh_.vertices[index]; }
     IndexRing::const_iterator Rightmost(const IndexRing& ring) const {
-        return std::ranges::max_element(ring, {}, [&](int index) { return At(index).X; });
+        return std::ranges::max_element(ring, {}, [&](int index) { return At(index).x; });
     }
 
-    bool Crosses(Vec2 from, Vec2 to, const IndexRing& ring) {
+    bool Crosses(Vec2d from, Vec2d to, const IndexRing& ring) {
         effort_.SpendTests(ring.size());
-        Vec2 a = At(ring.back());
+        Vec2d a = At(ring.back());
         for (const int index : ring) {
-            const Vec2 b = At(index);
+            const Vec2d b = At(index);
             if (AreApart(from, to, a, b) && AreApart(a, b, from, to)) return true;
             if (Turn(from, to, b) == 0 && (from - b).Dot(to - b) < 0)
                 return true;  // through a corner, as along a row of holes
@@ -52,18 +52,18 @@ private:
     }
 
     // The end of an earlier bridge is in the ring twice, and only one of the two looks towards a point.
-    bool Faces(const IndexRing& ring, std::size_t position, Vec2 point) const {
-        const Vec2 a = At(ring[(position + ring.size() - 1) % ring.size()]), b = At(ring[position]),
-                   c = At(ring[(position + 1) % ring.size()]);
+    bool Faces(const IndexRing& ring, std::size_t position, Vec2d point) const {
+        const Vec2d a = At(ring[(position + ring.size() - 1) % ring.size()]), b = At(ring[position]),
+                    c = At(ring[(position + 1) % ring.size()]);
         const bool first = Turn(a, b, point) >= 0, second = Turn(b, c, point) >= 0;
         return Turn(a, b, c) > 0 ? first && second : first || second;
     }
 
-    std::size_t BridgeEnd(const IndexRing& outer, Vec2 from, std::span<const IndexRing> holes) {
+    std::size_t BridgeEnd(const IndexRing& outer, Vec2d from, std::span<const IndexRing> holes) {
         std::vector<std::size_t> candidates;
         for (const bool anywhere : {false, true})
             for (std::size_t i = 0, found = candidates.size(); i < outer.size() && found == 0; i++)
-                if (anywhere || At(outer[i]).X >= from.X) candidates.push_back(i);
+                if (anywhere || At(outer[i]).x >= from.x) candidates.push_back(i);
         effort_.SpendTests(outer.size() * 8);
         std::ranges::sort(candidates, {}, [&](std::size_t i) { return std::pair((At(outer[i]) - from).Length(), i); });
         for (const std::size_t i : candidates) {
@@ -94,10 +94,10 @@ private:
 
     bool IsEar(const Corner& corner) {
         if (!IsConvex(corner)) return false;
-        const Vec2 a = At(corners_[corner.previous].index), b = At(corner.index), c = At(corners_[corner.next].index);
+        const Vec2d a = At(corners_[corner.previous].index), b = At(corner.index), c = At(corners_[corner.next].index);
         effort_.SpendTests(reflex_.size());
         return std::ranges::none_of(reflex_, [&](int other) {
-            const Vec2 p = At(corners_[other].index);
+            const Vec2d p = At(corners_[other].index);
             return Turn(a, b, p) >= 0 && Turn(b, c, p) >= 0 && Turn(c, a, p) >= 0 && p != a && p != b && p != c;
         });
     }
@@ -114,7 +114,7 @@ private:
             for (int tests = 0; left > 3 && tests < left && effort_.Remains() && !IsEar(corners_[at]); tests++)
                 at = corners_[at].next;
             const auto [index, previous, next] = corners_[at];
-            mesh_.Indices.insert(mesh_.Indices.end(), {corners_[previous].index, index, corners_[next].index});
+            mesh_.indices.insert(mesh_.indices.end(), {corners_[previous].index, index, corners_[next].index});
             corners_[previous].next = next, corners_[next].previous = previous;
             std::erase_if(reflex_,
                           [&](int i) { return i == at || ((i == previous || i == next) && IsConvex(corners_[i])); });
@@ -130,17 +130,17 @@ private:
 
 }  // namespace
 
-double SignedArea(std::span<const Vec2> points) {
+double SignedArea(std::span<const Vec2d> points) {
     double twice = 0;
     for (std::size_t i = 0; i < points.size(); i++) twice += (i ? points[i - 1] : points.back()).Cross(points[i]);
     return twice / 2;
 }
 
-bool ContainsPoint(std::span<const Vec2> points, Vec2 p) {
+bool ContainsPoint(std::span<const Vec2d> points, Vec2d p) {
     bool inside = false;
     for (std::size_t i = 0; i < points.size(); i++) {
-        const Vec2 a = i ? points[i - 1] : points.back(), b = points[i];
-        if ((p.Y < a.Y) != (p.Y < b.Y) && p.X < b.X + (p.Y - b.Y) * (a.X - b.X) / (a.Y - b.Y)) inside = !inside;
+        const Vec2d a = i ? points[i - 1] : points.back(), b = points[i];
+        if ((p.y < a.y) != (p.y < b.y) && p.x < b.x + (p.y - b.y) * (a.x - b.x) / (a.y - b.y)) inside = !inside;
     }
     return inside;
 }
@@ -148,10 +148,10 @@ bool ContainsPoint(std::span<const Vec2> points, Vec2 p) {
 std::vector<Ring> Rings(std::span<const Polyline> contours) {
     std::vector<Ring> rings;
     for (const Polyline& contour : contours)
-        if (const double area = SignedArea(contour.Points); contour.Points.size() > 2 && std::abs(area) >= 1e-12)
-            rings.push_back({contour.Points, area});
+        if (const double area = SignedArea(contour.points); contour.points.size() > 2 && std::abs(area) >= 1e-12)
+            rings.push_back({contour.points, area});
     for (Ring& ring : rings)
-        for (const Ring& other : rings) ring.Depth += &other != &ring && ContainsPoint(other.Points, ring.Points[0]);
+        for (const Ring& other : rings) ring.depth += &other != &ring && ContainsPoint(other.points, ring.points[0]);
     return rings;
 }
 
@@ -161,14 +161,14 @@ std::optional<VectorMesh> Triangulate(std::span<const Polyline> contours, int ma
     std::vector<IndexRing> indices(rings.size());
     std::vector<std::vector<IndexRing>> holes(rings.size());
     for (std::size_t i = 0; i < rings.size(); i++) {
-        indices[i].resize(rings[i].Points.size());
-        std::iota(indices[i].begin(), indices[i].end(), int(mesh.Vertices.size()));
-        mesh.Vertices.insert(mesh.Vertices.end(), rings[i].Points.begin(), rings[i].Points.end());
+        indices[i].resize(rings[i].points.size());
+        std::iota(indices[i].begin(), indices[i].end(), int(mesh.vertices.size()));
+        mesh.vertices.insert(mesh.vertices.end(), rings[i].points.begin(), rings[i].points.end());
         if (rings[i].RunsBackwards()) std::ranges::reverse(indices[i]);
         if (const Ring* parent = rings[i].IsHole() ? ParentOf(rings[i], rings) : nullptr)
             holes[parent - rings.data()].push_back(indices[i]);
     }
-    effort.SpendTests(rings.size() * mesh.Vertices.size());
+    effort.SpendTests(rings.size() * mesh.vertices.size());
 
     for (std::size_t i = 0; i < rings.size(); i++) {
         if (rings[i].IsHole()) continue;
@@ -180,4 +180,4 @@ std::optional<VectorMesh> Triangulate(std::span<const Polyline> contours, int ma
     return mesh;
 }
 
-}  // namespace VYRGames::Scripting::Ui::VectorTessellation
+}  // namespace game::VectorTessellation

@@ -3,9 +3,7 @@
 #include "game/scripting/scene/engine_scripting.h"
 
 // What scripts call in place of the engine. Their members are in the registry only: see the Describe of each.
-namespace VYRGames::Scripting::Engine::ScriptApi {
-
-using namespace Engine::Modding;
+namespace game {
 
 struct ObjectApi {
     static void DestroyForScript(engine::Object*);  // what belongs to the level is only hidden or switched off
@@ -41,4 +39,4 @@ bool IsFinite(engine::Vec3);
 inline bool IsFinite(engine::Quat q) { return IsFinite(engine::Vec3{q.x + q.w, q.y, q.z}); }
 inline bool AreFinite(auto... values) { return (IsFinite(values) && ...); }
 
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "game/scripting/embedding/script_task.h"
 #include "game/scripting/scene/api/api.h"
 
-namespace VYRGames::Scripting::Engine::ScriptApi {
+namespace game {
 
 using namespace engine;
 
@@ -226,7 +226,7 @@ void CoroutineApi::Describe(Type<CoroutineApi>& t) {
              return std::ranges::any_of(Data().invokes, [&](const Delayed& call) { return IsOwnCall(call, method); });
          })
         .Takes({{"method", ""}});
-    t.Method("print", +[](Value message) { WriteToLog(EngineScripting::Options().LogPrefix, message, &Log::Info); });
+    t.Method("print", +[](Value message) { WriteToLog(EngineScripting::Options().logPrefix, message, &Log::Info); });
 }
 
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/types/type.h"
 #include "game/scripting/scene/api/api.h"
 
-namespace VYRGames::Scripting::Engine::ScriptApi {
+namespace game {
 
 using namespace engine;
 
@@ -39,7 +39,7 @@ struct InputFront {
     static void Describe(Type<InputFront>& t) { t.Name("Engine.Input"); }
 };
 
-const IScriptReservedInput* Reserved() { return EngineScripting::Options().ReservedInput; }
+const IScriptReservedInput* Reserved() { return EngineScripting::Options().reservedInput; }
 
 bool Shows(Key key) {
     if (!Reserved()) return true;
@@ -104,4 +104,4 @@ void ScriptEngineInput::Describe(Type<ScriptEngineInput>& t) {
         });
 }
 
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

@@ -15,7 +15,7 @@
 #include "game/scripting/vm/conversions.h"
 #include "game/scripting/vm/host_calls.h"
 
-namespace VYRGames::Scripting::Engine::ScriptApi {
+namespace game {
 
 using namespace engine;
 
@@ -35,7 +35,7 @@ SceneObject& ObjectOf(Object& object) {
                                  "'" + object.Name() + "' is neither a scene object nor a component.");
 }
 
-bool IsWithinReach(const SceneObject& object) { return EngineScripting::Sandbox().OwnerOf(object.GetTransform()).Root; }
+bool IsWithinReach(const SceneObject& object) { return EngineScripting::Sandbox().OwnerOf(object.GetTransform()).root; }
 
 // Of a component, that component of the copy.
 Object* Copy(Object& original, Vec3 position, Quat rotation, Transform* parent) {
@@ -53,10 +53,10 @@ Object* CopyInPlace(Object& original, Transform* parent) {
 
 Component* AddComponent(SceneObject& object, Wanted type) {
     const EngineScriptingOptions& options = EngineScripting::Options();
-    if (!options.AddableComponents.contains(type->Name())) throw InvalidOperation(options.AddableComponentsText);
+    if (!options.addableComponents.contains(type->Name())) throw InvalidOperation(options.addableComponentsText);
     std::erase_if(AddedComponents(), [](const auto& each) { return !each; });
-    if (std::ssize(AddedComponents()) >= options.MaxAddedComponents)
-        return ReportLimit("component-count", "AddComponent: at most {0} components at once", {options.MaxAddedComponents}),
+    if (std::ssize(AddedComponents()) >= options.maxAddedComponents)
+        return ReportLimit("component-count", "AddComponent: at most {0} components at once", {options.maxAddedComponents}),
                nullptr;
     const List<Component*> before = object.GetAll<Component>();
     Component& added = object.Add(*type);
@@ -85,7 +85,7 @@ SceneObject* FirstWithTag(std::string_view tag) {
 
 // A message reaches only methods that the script might also call itself, on objects that it may use.
 template <Where where> void Send(Object& to, std::string_view method, Value argument) {
-    using namespace VirtualMachine;
+    using namespace scripting;
     const List<Behaviour*> found = ObjectOf(to).GetAll<Behaviour>(where);
     for (const Ref<Behaviour>& behaviour : std::vector<Ref<Behaviour>>(found.begin(), found.end())) {
         const Member* const taker =
@@ -201,4 +201,4 @@ void ObjectApi::Describe(Type<ObjectApi>& t) {
     DescribeSend<Where::Below>(t, "BroadcastMessage");
 }
 
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

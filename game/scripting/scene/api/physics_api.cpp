@@ -7,7 +7,7 @@
 #include "engine/types/type.h"
 #include "game/scripting/scene/api/api.h"
 
-namespace VYRGames::Scripting::Engine::ScriptApi {
+namespace game {
 
 using namespace engine;
 
@@ -130,4 +130,4 @@ struct PhysicsApi {
 };
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

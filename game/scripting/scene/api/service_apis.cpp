@@ -7,7 +7,7 @@
 #include "game/scripting/scene/mod_runtime.h"
 
 // The types without members are what scripts name: the policy sends each use on to the type that serves it.
-namespace VYRGames::Scripting::Engine::ScriptApi {
+namespace game {
 
 using namespace engine;
 
@@ -15,11 +15,11 @@ namespace {
 
 using Text = const std::string&;
 
-ScriptStorage& Store() { return *EngineScripting::Runtime->Storage; }
+ScriptStorage& Store() { return *EngineScripting::runtime->storage; }
 
 ScriptStorage::Scope Scope() {
     const ModScriptPtr script = CurrentScript();
-    return script ? std::optional(script->EntryId) : std::nullopt;
+    return script ? std::optional(script->entryId) : std::nullopt;
 }
 
 template <auto member, class... A> auto InScope(A... arguments) { return (Store().*member)(Scope(), arguments...); }
@@ -57,14 +57,14 @@ struct ApplicationApi {
         t.Property("isMobilePlatform", +[] { return false; });
         t.Property("version", +[] { return Application::Info().version; });
         t.Property("frameRate", &Application::FrameRate);
-        t.Property("language", +[] { return std::string(VYRFramework::Language::Current().IsoCode); });
+        t.Property("language", +[] { return std::string(Language::Current().isoCode); });
         t.Property("isFocused", &Application::IsFocused);
     }
 };
 
 struct Debug {
     template <auto write> static void Write(Value message) {
-        WriteToLog(EngineScripting::Options().LogPrefix, message, write);
+        WriteToLog(EngineScripting::Options().logPrefix, message, write);
     }
     static void Describe(Type<Debug>& t) {
         t.Name("Engine.Debug");
@@ -87,16 +87,16 @@ SceneObject* TemplateOf(Text key) {
     const EngineScriptingOptions& options = EngineScripting::Options();
     std::erase_if(LoadedTemplates(), [](const auto& each) { return !each.second; });
     if (const auto kept = LoadedTemplates().find(key); kept != LoadedTemplates().end()) return kept->second.Get();
-    if (std::ssize(LoadedTemplates()) >= options.MaxAssetTemplates)
-        return ReportLimit("asset-count", "Resources.Load: at most {0} assets", {options.MaxAssetTemplates}), nullptr;
-    SceneObject* const made = options.Assets->Instantiate(key, EngineScripting::Runtime->TemplateRoot(), key);
-    EngineScripting::Runtime->AdoptTemplate(made, key);
+    if (std::ssize(LoadedTemplates()) >= options.maxAssetTemplates)
+        return ReportLimit("asset-count", "Resources.Load: at most {0} assets", {options.maxAssetTemplates}), nullptr;
+    SceneObject* const made = options.assets->Instantiate(key, EngineScripting::runtime->TemplateRoot(), key);
+    EngineScripting::runtime->AdoptTemplate(made, key);
     LoadedTemplates()[key] = made;
     return made;
 }
 
 List<SceneObject*> LoadAssets(Text path, bool folder) {
-    const IScriptAssetCatalog* const catalog = EngineScripting::Options().Assets;
+    const IScriptAssetCatalog* const catalog = EngineScripting::Options().assets;
     List<SceneObject*> found;
     if (!catalog || !catalog->Loaded() || !CurrentScript()) return found;
     for (const std::string& key : catalog->KeysNamed(path, folder))
@@ -131,4 +131,4 @@ void Storage::Describe(Type<Storage>& t) {
     t.Method("Clear", &InScope<&ScriptStorage::Clear>);
 }
 
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

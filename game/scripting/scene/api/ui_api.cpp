@@ -3,7 +3,7 @@
 #include "game/scripting/host/ui/script_ui.h"
 #include "game/scripting/scene/api/api.h"
 
-namespace VYRGames::Scripting::Engine::ScriptApi {
+namespace game {
 
 namespace doc = engine::ui::doc;
 
@@ -15,18 +15,18 @@ using Name = const std::string&;
 struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     using Held = std::shared_ptr<ElementHandle>;
 
-    ElementHandle(std::weak_ptr<Ui::ScriptUiView> owner, std::weak_ptr<doc::Element> held)
+    ElementHandle(std::weak_ptr<ScriptUiView> owner, std::weak_ptr<doc::Element> held)
         : view(std::move(owner)), element(std::move(held)) {}
 
-    std::weak_ptr<Ui::ScriptUiView> view;
+    std::weak_ptr<ScriptUiView> view;
     std::weak_ptr<doc::Element> element;
 
-    static Held RootOf(const std::shared_ptr<Ui::ScriptUiView>& view) {
-        return view ? std::make_shared<ElementHandle>(view, view->Root) : nullptr;
+    static Held RootOf(const std::shared_ptr<ScriptUiView>& view) {
+        return view ? std::make_shared<ElementHandle>(view, view->root) : nullptr;
     }
 
     template <class F> auto With(const F& use) const {
-        using Result = std::invoke_result_t<F, Ui::ScriptUiView&, doc::Element&>;
+        using Result = std::invoke_result_t<F, ScriptUiView&, doc::Element&>;
         const auto owner = view.lock();
         const auto held = element.lock();
         return owner && held ? use(*owner, *held) : Result();
@@ -37,16 +37,16 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         return found ? std::make_shared<ElementHandle>(view, found) : nullptr;
     }
     std::string Text() const {
-        return With([](auto&, doc::Element& here) { return Ui::TextOf(here); });
+        return With([](auto&, doc::Element& here) { return TextOf(here); });
     }
     void SetText(Name text) {
-        With([&](auto& owner, doc::Element& here) { Ui::SetText(here, text, owner.Limits.TextLength); });
+        With([&](auto& owner, doc::Element& here) { game::SetText(here, text, owner.limits.textLength); });
     }
     engine::Value Value() const {
-        return With([](auto&, doc::Element& here) { return Ui::ValueOf(here); });
+        return With([](auto&, doc::Element& here) { return ValueOf(here); });
     }
     void SetValue(const engine::Value& value) {
-        With([&](auto& owner, doc::Element& here) { Ui::SetValue(here, value, owner.Limits.TextLength); });
+        With([&](auto& owner, doc::Element& here) { game::SetValue(here, value, owner.limits.textLength); });
     }
     void SetClass(Name name, bool on) {
         With([&](auto& owner, doc::Element& here) { owner.SetClass(here, name, on); });
@@ -62,7 +62,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
 };
 
 struct UiApi {
-    static Ui::ScriptUi* Shown() { return EngineScripting::Options().ScriptUi; }
+    static ScriptUi* Shown() { return EngineScripting::Options().scriptUi; }
 
     static ElementHandle::Held Show(Name name) {
         return Shown() ? ElementHandle::RootOf(Shown()->Show(CurrentScript(), name)) : nullptr;
@@ -83,4 +83,4 @@ struct UiApi {
 };
 
 }  // namespace
-}  // namespace VYRGames::Scripting::Engine::ScriptApi
+}  // namespace game

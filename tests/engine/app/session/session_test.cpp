@@ -28,8 +28,8 @@ struct Counter final : NetworkBehaviour {
     Net<int> count{this, &Counter::OnCount};
     Net<NetText<16>> label{this};
     NetArray<int, 700> ballast{this};
-    Remote<int> Check{this, From::Authority, To::Others, &Counter::Checked};
-    Remote<std::string> Rename{this, From::Anyone, To::Authority, &Counter::Renamed};
+    Remote<int> check{this, From::Authority, To::Others, &Counter::Checked};
+    Remote<std::string> rename{this, From::Anyone, To::Authority, &Counter::Renamed};
 
     int told = 0, countAtSpawn = -1, countAtDespawn = -1;
     PlayerRef renamedBy;
@@ -145,12 +145,12 @@ protected:
 
     SessionTest() : EngineTest({.content = {"tests/engine/app/session/content"}, .pictures = false, .firstScene = false}) {}
     ~SessionTest() override {
-        for (const Ref<NetworkSession>& session : sessions)
+        for (const Ref<NetworkSession>& session : sessions_)
             if (session) session->End().Forget();
         Regions::all = {{"local", ""}};
     }
 
-    NetworkSession& New() { return *sessions.emplace_back(&SceneObject::Create("Session").Add<NetworkSession>()); }
+    NetworkSession& New() { return *sessions_.emplace_back(&SceneObject::Create("Session").Add<NetworkSession>()); }
     static Task<> Keep(Task<StartResult> task, std::optional<StartResult>* to) { *to = co_await std::move(task); }
     StartResult Wait(Task<StartResult> starting) {
         std::optional<StartResult> result;
@@ -165,7 +165,7 @@ protected:
     }
     EndReason Refusal(StartArgs args) { return Wait(New().Start(std::move(args))).reason; }
     void Pass(double seconds) {
-        for (int frame = 0; frame < seconds * 60; frame++) Frame(), std::this_thread::sleep_for(frameSleep);
+        for (int frame = 0; frame < seconds * 60; frame++) Frame(), std::this_thread::sleep_for(frameSleep_);
     }
     static Counter& Spawn(NetworkSession& session, const char* path = "Counter") {
         return *session.Spawn(*Assets::Load<SceneObject>(path), {}, {}, session.Local()).Get<Counter>();
@@ -177,7 +177,7 @@ protected:
 
     // Somebody does something, as a game would.
     void Stir(std::minstd_rand& random, std::vector<NetworkId>& ids) {
-        NetworkSession* const session = sessions[random() % sessions.size()].Get();
+        NetworkSession* const session = sessions_[random() % sessions_.size()].Get();
         if (!session || !session->Connected()) return;
         Counter* const counter = ids.empty() ? nullptr : On(*session, ids[random() % ids.size()]);
         const unsigned lot = random() % 100;
@@ -187,13 +187,13 @@ protected:
         if (lot < 3 && counter->IsMine()) session->Despawn(*counter->Network());
         else if (lot < 8) counter->Network()->RequestAuthority();
         else if (lot < 60 && counter->IsMine())
-            counter->ballast.Set(session->Local().number, ++stamp), counter->Check(stamp);
+            counter->ballast.Set(session->Local().number, ++stamp_), counter->check(stamp_);
     }
 
-    std::optional<BadRoads> roads;
-    std::vector<Ref<NetworkSession>> sessions;
-    std::chrono::milliseconds frameSleep{0};
-    int stamp = 0;
+    std::optional<BadRoads> roads_;
+    std::vector<Ref<NetworkSession>> sessions_;
+    std::chrono::milliseconds frameSleep_{0};
+    int stamp_ = 0;
 };
 
 TEST_F(SessionTest, PlayersAreLetInOrToldWhyNot) {
@@ -221,7 +221,7 @@ TEST_F(SessionTest, PlayersAreLetInOrToldWhyNot) {
     EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Closed);
     EXPECT_EQ(ear.heard, (Texts{"joined 2", "hello from 2", "left 2"}));
     New().AddTarget(watcher);
-    EXPECT_TRUE(Wait(sessions.back()->Watch("")).ok);
+    EXPECT_TRUE(Wait(sessions_.back()->Watch("")).ok);
     EXPECT_EQ(watcher.heard, Texts{"arena"});
 }
 
@@ -236,9 +236,9 @@ TEST_F(SessionTest, OnlyTheAuthoritysWordCounts) {
 
     Counter::checks = 0;
     copy.count = 99;
-    copy.Check(0);
+    copy.check(0);
     ben.Despawn(*copy.Network());
-    copy.Rename("a name that is too long to fit");
+    copy.rename("a name that is too long to fit");
     Pass(0.2);
     EXPECT_EQ(Counter::checks, 0);
     EXPECT_EQ(copy.count, 5);
@@ -249,21 +249,21 @@ TEST_F(SessionTest, OnlyTheAuthoritysWordCounts) {
     original.count = 6;
     Destroy(&original.GetObject());
     for (int frame = 0; frame < 10 && held; frame++) {
-        const Subscription looking = Loop::Add(Stage::Update, 0, [&] { stamp = std::max(stamp, held->countAtDespawn); });
+        const Subscription looking = Loop::Add(Stage::Update, 0, [&] { stamp_ = std::max(stamp_, held->countAtDespawn); });
         Frame();
     }
     EXPECT_FALSE(held);
-    EXPECT_EQ(stamp, 6);
+    EXPECT_EQ(stamp_, 6);
 }
 
 TEST_F(SessionTest, WhenTheMastersLineIsCutAnotherGoesOn) {
-    roads.emplace();
+    roads_.emplace();
     Ear ear;
     NetworkSession &anna = Join(), &ben = Join(), &cleo = Join();
     anna.AddTarget(ear);
     const NetworkId common = Spawn(anna).Network()->Id(), vacant = Spawn(anna, "Vacant").Network()->Id();
     Pass(0.1);
-    roads->HangUp(0);
+    roads_->HangUp(0);
     Pass(0.2);
     EXPECT_EQ(ear.heard, Texts{"disconnected"});
     EXPECT_FALSE(anna.Running());
@@ -277,14 +277,14 @@ TEST_F(SessionTest, WhenTheMastersLineIsCutAnotherGoesOn) {
 }
 
 TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
-    roads.emplace();
+    roads_.emplace();
     NetworkSession &anna = Join(), &ben = Join(), &cleo = Join();
     Ear ear;
     cleo.AddTarget(ear);
     const NetworkId head = Spawn(anna, "Head").Network()->Id();
     Pass(0.1);
     ben.Find(head)->RequestAuthority();  // only the master has it
-    roads->Mute(0);
+    roads_->Mute(0);
     Pass(2.8);
     EXPECT_TRUE(anna.IsMaster());
     EXPECT_EQ(cleo.Find(head)->StateAuthority(), anna.Local());
@@ -293,12 +293,12 @@ TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
     EXPECT_TRUE(cleo.IsAbsent(anna.Local()));
     EXPECT_EQ(cleo.Find(head)->StateAuthority(), ben.Local());
     ben.SetOpen(false);
-    roads->Mute(0, false);
+    roads_->Mute(0, false);
     Pass(0.3);
     EXPECT_FALSE(cleo.IsAbsent(anna.Local()));
     EXPECT_TRUE(ben.IsMaster());
 
-    roads->Cut(0);  // his address has changed: soon he comes back by another
+    roads_->Cut(0);  // his address has changed: soon he comes back by another
     Pass(3.5);
     EXPECT_FALSE(anna.Running());
     EXPECT_EQ(Join().Local(), PlayerRef{1});
@@ -312,7 +312,7 @@ TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
     const auto sign = [&](std::string_view name, const char* role, double until) {
         return maker.Sign(fmt::format(R"({{"id":"{0}1","name":"{0}","role":"{1}","until":{2}}})", name, role, until));
     };
-    roads.emplace(maker.PublicKey());
+    roads_.emplace(maker.PublicKey());
     const std::string ann = sign("ann", "admin", 4e9), bob = sign("bob", "", 4e9);
     EXPECT_EQ(Refusal({.name = "arena"}), EndReason::AuthenticationFailed);
     EXPECT_EQ(Refusal({.name = "arena", .ticket = sign("ann", "", 1e9)}), EndReason::AuthenticationFailed);
@@ -328,22 +328,22 @@ TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
 }
 
 TEST_F(SessionTest, OnePeerCannotCostTheOthersMuch) {
-    roads.emplace();
+    roads_.emplace();
     NetworkSession &anna = Join(), &ben = Join();
     const NetworkId id = Spawn(anna).Network()->Id();
     Pass(0.1);
-    const std::size_t before = roads->sent;
+    const std::size_t before = roads_->sent;
     for (int i = 0; i < 5000; i++) {
         ben.Find(id)->RequestAuthority();
         ben.Find(id)->ReleaseAuthority();
     }
     ben.Find(id)->RequestAuthority();
     Pass(0.2);
-    EXPECT_LT(roads->sent - before, 20'000u);
+    EXPECT_LT(roads_->sent - before, 20'000u);
     EXPECT_EQ(anna.Find(id)->StateAuthority(), ben.Local());
 
-    for (int peer = 100; peer < 200; peer++) roads->core.Connected(peer, "10.9.9.9");  // silent, from one machine
-    EXPECT_GT(roads->closed, 70);
+    for (int peer = 100; peer < 200; peer++) roads_->core.Connected(peer, "10.9.9.9");  // silent, from one machine
+    EXPECT_GT(roads_->closed, 70);
 }
 
 TEST_F(SessionTest, WhatIsPlacedComesAliveWhenSceneAndSpawnAreThere) {
@@ -365,24 +365,24 @@ TEST_F(SessionTest, WhatIsPlacedComesAliveWhenSceneAndSpawnAreThere) {
 }
 
 TEST_F(SessionTest, EightPeersOnBadLinesEndUpAgreeing) {
-    roads.emplace();
-    roads->quality = {.late = 1, .later = 7, .lost = 25};
+    roads_.emplace();
+    roads_->quality = {.late = 1, .later = 7, .lost = 25};
     for (int i = 0; i < 8; i++) Join();
     std::minstd_rand random(1);
     std::vector<NetworkId> ids;
     Counter::checks = Counter::overtaken = 0;
     for (int frame = 1; frame <= 2000; frame++) {
         for (int i = 0; i < 6; i++) Stir(random, ids);
-        if (frame % 400 == 0) sessions[std::size_t(frame / 400 - 1)]->End().Forget(), Join();
+        if (frame % 400 == 0) sessions_[std::size_t(frame / 400 - 1)]->End().Forget(), Join();
         Frame();
     }
     Pass(2);
 
     EXPECT_GT(Counter::checks, 1000);
     EXPECT_EQ(Counter::overtaken, 0);
-    NetworkSession& last = *sessions.back();
+    NetworkSession& last = *sessions_.back();
     for (const NetworkId id : ids)
-        for (const Ref<NetworkSession>& session : sessions) {
+        for (const Ref<NetworkSession>& session : sessions_) {
             if (!session) continue;
             const Counter *here = On(*session, id), *there = On(last, id);
             ASSERT_EQ(bool(here), bool(there));
@@ -395,17 +395,17 @@ TEST_F(SessionTest, EightPeersOnBadLinesEndUpAgreeing) {
 }
 
 TEST_F(SessionTest, DamagedPacketsCostTheirPeersAndNobodyElse) {
-    roads.emplace();
+    roads_.emplace();
     std::minstd_rand random(2);
     std::vector<NetworkId> ids;
     const Logged quiet;
-    roads->damagedOf100 = 5;
+    roads_->damagedOf100 = 5;
     for (int frame = 0; frame < 3000; frame++) {
         if (frame % 30 == 0) New().Start({.name = "arena"}).Forget();
         for (int i = 0; i < 40; i++) Stir(random, ids);
         Frame();
     }
-    roads->damagedOf100 = 0;
+    roads_->damagedOf100 = 0;
     const NetworkId id = Spawn(Join({.name = "calm"})).Network()->Id();
     EXPECT_TRUE(Join({.name = "calm"}).Find(id));
 }
@@ -416,7 +416,7 @@ TEST_F(SessionTest, TwoMeetThroughARealRelay) {
         while (!stop.stop_requested()) relay.Serve();
     });
     Regions::all = {{"here", "127.0.0.1:" + std::to_string(relay.Port())}};
-    frameSleep = std::chrono::milliseconds(16);
+    frameSleep_ = std::chrono::milliseconds(16);
     const auto until = [&](auto isSo) {
         for (int frame = 0; frame < 600 && !isSo(); frame++) Pass(1 / 60.0);
         return isSo();

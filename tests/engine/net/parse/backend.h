@@ -85,17 +85,17 @@ protected:
                        .kept = folder_ / "backend"});
     }
 
-    std::function<Reply(const Request&)> answer;  // on a thread of the listener
-    std::vector<Request> requests;                // all, in order
+    std::function<Reply(const Request&)> answer_;  // on a thread of the listener
+    std::vector<Request> requests_;                // all, in order
     const Path folder_ = std::filesystem::temp_directory_path() / ("parse_test_" + std::to_string(getpid()));
-    Logged logged;
+    Logged logged_;
 
 private:
     void Serve(const std::shared_ptr<HttpCall>& call) {
         const std::lock_guard lock(mutex_);
         const std::string target = call->target.starts_with("/parse/") ? call->target.substr(6) : "elsewhere";
-        requests.push_back({call->method + " " + target, call->headers, std::string(AsText(call->body))});
-        const Reply reply = answer(requests.back());
+        requests_.push_back({call->method + " " + target, call->headers, std::string(AsText(call->body))});
+        const Reply reply = answer_(requests_.back());
         if (reply.status) call->Answer(reply.status, "application/json", AsBytes(reply.body));
     }
 

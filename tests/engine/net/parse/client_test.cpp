@@ -21,14 +21,14 @@ protected:
     ParseTest() { Register<Truck>("Truck"); }
 
     void SignIn(Remember remember = Remember::Yes) {
-        answer = [](const Request&) { return Reply{200, kAnna}; };
+        answer_ = [](const Request&) { return Reply{200, kAnna}; };
         Wait(Client::Become("r:secret", remember));
     }
 };
 
 TEST_F(ParseTest, FunctionsSpeakForWhoeverIsSignedIn) {
     SignIn();
-    answer = [](const Request&) {
+    answer_ = [](const Request&) {
         return Reply{200, R"({"result":{"level":{"__type":"Object","className":"Truck","objectId":"t1","size":3,
             "parent":{"__type":"Pointer","className":"Truck","objectId":"t2"}}}})"};
     };
@@ -39,15 +39,15 @@ TEST_F(ParseTest, FunctionsSpeakForWhoeverIsSignedIn) {
     EXPECT_TRUE(truck->HasData());
     EXPECT_FALSE(truck->Parent()->HasData());
 
-    EXPECT_EQ(requests.back().line, "POST /functions/Get%20Level");
-    EXPECT_EQ(requests.back().body, R"({"id":"a","limit":10})");
-    EXPECT_EQ(requests.back().Session(), "r:secret");
-    EXPECT_EQ(HeaderOf(requests.back().headers, "X-Parse-Windows-Key"), "client-key");
+    EXPECT_EQ(requests_.back().line, "POST /functions/Get%20Level");
+    EXPECT_EQ(requests_.back().body, R"({"id":"a","limit":10})");
+    EXPECT_EQ(requests_.back().Session(), "r:secret");
+    EXPECT_EQ(HeaderOf(requests_.back().headers, "X-Parse-Windows-Key"), "client-key");
     EXPECT_THROW(Wait(Client::Call("Get", {{"truck", truck}})), ArgumentError);
 }
 
 TEST_F(ParseTest, QueriesSayWhatIsWanted) {
-    answer = [](const Request&) {
+    answer_ = [](const Request&) {
         return Reply{200, R"({"results":[{"objectId":"t1","createdAt":"2031-05-04T16:20:05.123Z"},{"objectId":"t2"}]})"};
     };
     Query query;
@@ -59,40 +59,40 @@ TEST_F(ParseTest, QueriesSayWhatIsWanted) {
     const std::string where =
         R"({"kind":"x","file":{"$exists":true},"gone":{"$exists":false},)"
         R"("name":{"$regex":"\\Qa\\E\\\\E\\Qb\\E"},"size":{"$lt":5},"$and":[{"size":{"$exists":true}}]})";
-    EXPECT_EQ(requests.back().line,
+    EXPECT_EQ(requests_.back().line,
               "GET /classes/Truck?where=" + Web::Escape(where) + "&order=-createdAt&limit=2&keys=kind%2Csize");
 
-    answer = [](const Request&) { return Reply{404, R"({"code":101,"error":"Object not found."})"}; };
+    answer_ = [](const Request&) { return Reply{404, R"({"code":101,"error":"Object not found."})"}; };
     EXPECT_EQ(CodeOf(Query::Get<Truck>("../../users")), 101);
-    EXPECT_EQ(requests.back().line, "GET /classes/Truck/..%2F..%2Fusers");
+    EXPECT_EQ(requests_.back().line, "GET /classes/Truck/..%2F..%2Fusers");
 }
 
 TEST_F(ParseTest, SavesOnlyWhatWasChanged) {
     const auto truck = std::make_shared<Truck>();
     truck->Set("name", "Anna");
-    answer = [](const Request&) { return Reply{201, R"({"objectId":"t1","createdAt":"2031-05-04T16:20:05.123Z"})"}; };
+    answer_ = [](const Request&) { return Reply{201, R"({"objectId":"t1","createdAt":"2031-05-04T16:20:05.123Z"})"}; };
     Wait(truck->Save());
-    EXPECT_EQ(requests.back().line + requests.back().body, R"(POST /classes/Truck{"name":"Anna"})");
+    EXPECT_EQ(requests_.back().line + requests_.back().body, R"(POST /classes/Truck{"name":"Anna"})");
     EXPECT_EQ(truck->Id(), "t1");
 
     truck->Set("size", 1);
     truck->SetAsServer("score", 9);
-    answer = [](const Request&) { return Reply{0}; };
+    answer_ = [](const Request&) { return Reply{0}; };
     EXPECT_EQ(CodeOf(truck->Save()), 100);  // and it is still to be saved
-    answer = [](const Request&) { return Reply{200, R"({"size":7,"updatedAt":"2031-05-04T16:20:06Z"})"}; };
+    answer_ = [](const Request&) { return Reply{200, R"({"size":7,"updatedAt":"2031-05-04T16:20:06Z"})"}; };
     Task<> saving = truck->Save();
     truck->Set("size", 2);  // while the other is on its way
     Wait(std::move(saving));
-    EXPECT_EQ(requests.back().line + requests.back().body,
+    EXPECT_EQ(requests_.back().line + requests_.back().body,
               R"(POST /classes/Truck/t1{"size":1,"_method":"PUT","_noBody":false})");
     EXPECT_EQ((*truck)["size"].Int(), 2);
     Wait(truck->Save());
-    EXPECT_EQ(requests.back().body, R"({"size":2,"_method":"PUT","_noBody":false})");
-    const std::size_t sent = requests.size();
+    EXPECT_EQ(requests_.back().body, R"({"size":2,"_method":"PUT","_noBody":false})");
+    const std::size_t sent = requests_.size();
     Wait(truck->Save());
-    EXPECT_EQ(requests.size(), sent);
+    EXPECT_EQ(requests_.size(), sent);
 
-    answer = [](const Request&) { return Reply{200, R"({"objectId":"t1","name":"Berta"})"}; };
+    answer_ = [](const Request&) { return Reply{200, R"({"objectId":"t1","name":"Berta"})"}; };
     Wait(truck->Fetch());
     EXPECT_EQ((*truck)["name"].Text(), "Berta");
     EXPECT_FALSE((*truck)["score"]);
@@ -111,7 +111,7 @@ TEST_F(ParseTest, FailuresHaveTheirCodes) {
         {0, "", 100},
     };
     for (const auto& [status, body, code] : cases) {
-        answer = [&](const Request&) { return Reply{status, body}; };
+        answer_ = [&](const Request&) { return Reply{status, body}; };
         EXPECT_EQ(CodeOf(Client::Call("Any")), code) << status << body;
     }
     CancelSource source;
@@ -140,7 +140,7 @@ TEST_F(ParseTest, TheUserOutlivesTheProgramButNotInTheClear) {
     stat((folder_ / "backend.key").c_str(), &key);
     EXPECT_EQ(key.st_mode & 0777, 0600u);
 
-    answer = [](const Request&) { return Reply{200, R"({"objectId":"u1","username":"Berta"})"}; };
+    answer_ = [](const Request&) { return Reply{200, R"({"objectId":"u1","username":"Berta"})"}; };
     Wait(user->Fetch());
     Restart();
     EXPECT_EQ(Client::Current()->Name(), "Berta");
@@ -149,13 +149,13 @@ TEST_F(ParseTest, TheUserOutlivesTheProgramButNotInTheClear) {
     Files::Replace(folder_ / "backend", AsBytes("damaged, and long enough to be read"));
     Restart();
     EXPECT_FALSE(Client::Current());
-    EXPECT_NE(logged.messages.find("lost"), std::string::npos);
-    EXPECT_EQ(logged.messages.find("secret"), std::string::npos);
+    EXPECT_NE(logged_.messages.find("lost"), std::string::npos);
+    EXPECT_EQ(logged_.messages.find("secret"), std::string::npos);
 }
 
 TEST_F(ParseTest, SomebodyElseIsForgottenWithTheProgram) {
     SignIn();
-    answer = [](const Request&) { return Reply{200, R"({"objectId":"u2","username":"Berta"})"}; };
+    answer_ = [](const Request&) { return Reply{200, R"({"objectId":"u2","username":"Berta"})"}; };
     Wait(Client::Become("r:other", Remember::No));
     EXPECT_EQ(Client::Current()->SessionToken(), "r:other");
     Restart();
@@ -164,39 +164,39 @@ TEST_F(ParseTest, SomebodyElseIsForgottenWithTheProgram) {
 
 TEST_F(ParseTest, AWrongTokenChangesNothing) {
     SignIn();
-    answer = [](const Request&) { return Reply{400, R"({"code":209,"error":"Invalid session token"})"}; };
+    answer_ = [](const Request&) { return Reply{400, R"({"code":209,"error":"Invalid session token"})"}; };
     EXPECT_EQ(CodeOf(Client::Become("r:wrong", Remember::Yes)), 209);
     EXPECT_EQ(Client::Current()->Name(), "Anna");
-    answer = [](const Request&) { return Reply{200, "{}"}; };
+    answer_ = [](const Request&) { return Reply{200, "{}"}; };
     EXPECT_EQ(CodeOf(Client::Become("r:wrong", Remember::Yes)), 100);
     EXPECT_EQ(Client::Current()->Name(), "Anna");
 }
 
 TEST_F(ParseTest, SignsUpAndOut) {
-    answer = [](const Request&) { return Reply{201, R"({"objectId":"u3","sessionToken":"r:new"})"}; };
+    answer_ = [](const Request&) { return Reply{201, R"({"objectId":"u3","sessionToken":"r:new"})"}; };
     const auto user = Wait(Client::SignUp("Carl", "pass-word", "c@x.de"));
     EXPECT_EQ(user->Name() + user->Email() + user->SessionToken(), "Carlc@x.der:new");
     EXPECT_FALSE((*user)["password"]);
 
-    answer = [](const Request&) { return Reply{500, "later"}; };
+    answer_ = [](const Request&) { return Reply{500, "later"}; };
     EXPECT_EQ(CodeOf(Client::LogOut()), 1);
     EXPECT_EQ(Client::Current(), user);
-    answer = [](const Request&) { return Reply{400, R"({"code":209,"error":"Invalid session token"})"}; };
+    answer_ = [](const Request&) { return Reply{400, R"({"code":209,"error":"Invalid session token"})"}; };
     EXPECT_EQ(CodeOf(Client::LogOut()), 0);
     EXPECT_FALSE(Client::Current());
     Restart();
     EXPECT_FALSE(Client::Current());
-    EXPECT_EQ(logged.messages, "");
+    EXPECT_EQ(logged_.messages, "");
 }
 
 TEST_F(ParseTest, UnlinksOneProvider) {
-    answer = [](const Request&) {
+    answer_ = [](const Request&) {
         return Reply{200, R"({"objectId":"u1","authData":{"facebook":{"id":"1"},"other":{"id":"2"}}})"};
     };
     const auto user = Wait(Client::Become("r:secret", Remember::Yes));
-    answer = [](const Request&) { return Reply{200, "{}"}; };
+    answer_ = [](const Request&) { return Reply{200, "{}"}; };
     Wait(Client::Unlink("facebook"));
-    EXPECT_EQ(requests.back().line + requests.back().body,
+    EXPECT_EQ(requests_.back().line + requests_.back().body,
               R"(POST /users/u1{"authData":{"facebook":null},"_method":"PUT","_noBody":false})");
     Restart();
     EXPECT_FALSE(Client::Current()->IsLinked("facebook"));
@@ -218,11 +218,11 @@ TEST_F(ParseTest, CommandsHaveOneFormOnTheWire) {
 }
 
 TEST_F(ParseTest, FilesGoAsTheyAre) {
-    answer = [](const Request&) { return Reply{201, R"({"name":"1_a.png","url":"http://x/1_a.png"})"}; };
+    answer_ = [](const Request&) { return Reply{201, R"({"name":"1_a.png","url":"http://x/1_a.png"})"}; };
     const File file = Wait(Upload("a b.png", Bytes(3, std::byte('!')), "image/png"));
     EXPECT_EQ(file, (File{"1_a.png", "http://x/1_a.png"}));
-    EXPECT_EQ(requests.back().line + requests.back().body, "POST /files/a%20b.png!!!");
-    EXPECT_EQ(HeaderOf(requests.back().headers, "Content-Type"), "image/png");
+    EXPECT_EQ(requests_.back().line + requests_.back().body, "POST /files/a%20b.png!!!");
+    EXPECT_EQ(HeaderOf(requests_.back().headers, "Content-Type"), "image/png");
 }
 
 }  // namespace

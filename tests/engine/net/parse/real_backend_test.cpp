@@ -12,7 +12,7 @@ class RealBackend : public WaitingTest {
 protected:
     void SetUp() override {
         Register<Track>("Track");
-        Client::Start(server);
+        Client::Start(server_);
     }
 
     static std::shared_ptr<Track> Save(const std::string& name, int laps) {
@@ -24,15 +24,15 @@ protected:
         return track;
     }
 
-    BackendProcess backend{"tests/engine/net/parse/tracks.js"};
-    const Server& server = backend.server;
-    Logged logged;
+    BackendProcess backend_{"tests/engine/net/parse/tracks.js"};
+    const Server& server_ = backend_.server;
+    Logged logged_;
 };
 
 TEST_F(RealBackend, KeepsAccountsRecordsAndFiles) {
     const std::string token = Wait(Client::SignUp("Anna", "hunter2", "anna@example.org"))->SessionToken();
     EXPECT_EQ(CodeOf(Client::SignUp("Anna", "other", "other@example.org")), 202);
-    Client::Start(server);
+    Client::Start(server_);
     ASSERT_TRUE(Client::Current());
     EXPECT_EQ(Wait(Client::Become(token, Remember::Yes))->Name(), "Anna");
 
@@ -61,12 +61,12 @@ TEST_F(RealBackend, KeepsAccountsRecordsAndFiles) {
 }
 
 TEST_F(RealBackend, SlowCutOffAndDownAreErrors) {
-    backend.Signal(SIGSTOP);
+    backend_.Signal(SIGSTOP);
     EXPECT_EQ(CodeOf(Client::Call("Any", {}, {.limit = 0.3})), 124);
 
     Task<File> upload = Upload("level.bin", Bytes(20 << 20), "application/octet-stream");
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    backend.Signal(SIGKILL);
+    backend_.Signal(SIGKILL);
     EXPECT_EQ(CodeOf(std::move(upload)), 100);
 
     EXPECT_EQ(CodeOf(Query().Find<Track>()), 100);

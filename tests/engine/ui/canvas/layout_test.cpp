@@ -14,8 +14,8 @@ public:
     }
     void InputX() override {
         float taken = 0;
-        for (const RectTransform* child : children) taken += child->Local().width;
-        spacing = (Rectangle().Local().width - taken) / float(children.size() + 1);
+        for (const RectTransform* child : children_) taken += child->Local().width;
+        spacing = (Rectangle().Local().width - taken) / float(children_.size() + 1);
         HorizontalGroup::InputX();
     }
     static void Describe(Type<EvenGroup>& t) { t.Name("Test.EvenGroup").Base<HorizontalGroup>(); }

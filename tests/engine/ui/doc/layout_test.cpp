@@ -125,11 +125,11 @@ TEST_F(LayoutTest, ChangesGiveTheSameAsABeginning) {
     const auto first = root.Parts()[0], inner = first->Parts()[1];
     first->Inline().MaxWidth(120);
     inner->Inline().Width(Percent(50)).MarginTop(Percent(10));
-    stage.Step();
+    stage_.Step();
     root.Parts()[1]->AddNew<Element>()->Inline().Height(40);
-    stage.Step();
+    stage_.Step();
     root.Inline().Padding(10);
-    stage.Step();
+    stage_.Step();
     const std::string changed = Rectangles(root);
     MarkStyle(root, true);
     const auto forget = [](auto& self, Element& e) -> void {
@@ -137,21 +137,21 @@ TEST_F(LayoutTest, ChangesGiveTheSameAsABeginning) {
         for (const auto& part : e.Parts()) self(self, *part);
     };
     forget(forget, root);
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(Rectangles(root), changed);
 }
 
 TEST_F(LayoutTest, TextsWrapInTheRoomTheyGet) {
     Element& root = Open(BuildTree("flex-direction:row;align-items:flex-start\n width:100;flex-shrink:0"));
     const auto text = root.AddNew<Label>("A truck that climbs over everything that stands in its way, again and again");
-    stage.Step();
+    stage_.Step();
     const Rect rect = text->Layout();
     EXPECT_EQ(rect.width, 300);
     EXPECT_GE(rect.height, 35);
     EXPECT_FALSE(text->Cut());
     EXPECT_GT(text->Measured().x, 400);
     text->Inline().WhiteSpace(WhiteSpace::NoWrap).TextOverflow(TextOverflow::Ellipsis);
-    stage.Step();
+    stage_.Step();
     EXPECT_LT(text->Layout().height, 25);
     EXPECT_TRUE(text->Cut());
 }
@@ -169,7 +169,7 @@ TEST_F(LayoutTest, IsUnknownBeforeAndTellsItsChanges) {
     Open(element);
     EXPECT_EQ(now, (std::vector<Rect>{{0, 0, 400, 300}, {0, 0, 400, 50}}));
     element->Inline().Translate(Shift{30, 0}).Rotate(90).Scale(Vec2{2, 2});
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(now.size(), 2u) << "transforms cause no layout";
     EXPECT_NEAR(Distance(element->ToPanel({200, 25}), {230, 25}), 0, 1e-3f) << "about the centre, then moved";
     EXPECT_NEAR(Distance(element->ToPanel({200, 0}), {280, 25}), 0, 1e-3f);

@@ -121,8 +121,8 @@ TEST_F(MarkupTest, BuildsKindsWithTheirAttributes) {
                                             "");
     ASSERT_TRUE(parsed.problems.empty()) << parsed.problems[0].message;
     Markup& markup = Markup::Create("Test", parsed);
-    const Ptr<Element> top = markup.CloneInto(*document.Root());
-    EXPECT_EQ(document.Root()->Children().back(), top);
+    const Ptr<Element> top = markup.CloneInto(*document_.Root());
+    EXPECT_EQ(document_.Root()->Children().back(), top);
     EXPECT_FALSE(top->picks);
     EXPECT_EQ(top->Inline().Width(), Given<Length>(40));
     EXPECT_EQ(top->Find<IntegerSlider>()->Value(), 7);
@@ -139,23 +139,23 @@ TEST_F(MarkupTest, BuildsKindsWithTheirAttributes) {
 
 TEST_F(MarkupTest, DocumentsComeAndGoWhole) {
     Markup& markup = Markup::Create("Test", ParseMarkup(InMarkup("<ui:Label/><ui:Button/>"), ""));
-    document.markup = &markup;
-    stage.Step();
-    const Ptr<Element> first = document.Root();
+    document_.markup = &markup;
+    stage_.Step();
+    const Ptr<Element> first = document_.Root();
     EXPECT_EQ(first->Children().size(), 1u) << "several roots are held by one";
     const std::weak_ptr<Element> label = first->Find<Label>();
     int calls = 0;
     first->On<Detached>([&, first](auto&) { calls++; });  // holds itself
     first->Every(1, [&, first] { calls++; });
-    document.GetObject().SetActive(false);
-    EXPECT_FALSE(document.Root());
+    document_.GetObject().SetActive(false);
+    EXPECT_FALSE(document_.Root());
     EXPECT_FALSE(first->OnPanel());
-    document.GetObject().SetActive(true);
-    stage.Step();
-    ASSERT_TRUE(document.Root());
-    EXPECT_NE(document.Root(), first) << "another one after the object was off";
+    document_.GetObject().SetActive(true);
+    stage_.Step();
+    ASSERT_TRUE(document_.Root());
+    EXPECT_NE(document_.Root(), first) << "another one after the object was off";
     const int before = calls;
-    stage.Step(3);
+    stage_.Step(3);
     EXPECT_EQ(calls, before);
     EXPECT_EQ(first.use_count(), 1) << "nothing keeps it alive any more";
     EXPECT_FALSE(label.expired());

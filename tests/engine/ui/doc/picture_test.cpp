@@ -26,7 +26,7 @@ protected:
     Pictures() : DocumentStage({256, 256}, Drawing::On) {}
 
     void Check(const std::string& name) {
-        const engine::Image image = stage.Picture();
+        const engine::Image image = stage_.Picture();
         const Path file = kStored / (name + ".png");
         if (std::getenv("UPDATE_PICTURES")) return Files::Replace(file, WritePng(image));
         const auto stored = Files::Read(file);
@@ -153,12 +153,12 @@ TEST_F(Pictures, Paths) {
 
 // What is half transparent must look the same there as directly on the screen.
 TEST_F(Pictures, APanelInsideAPanel) {
-    PanelSettings& inner = settings.Copy();
+    PanelSettings& inner = settings_.Copy();
     inner.target = &RenderTexture::Create("Inner", {.width = 100, .height = 100, .format = Format::Data});
     inner.clear = Colour();
     auto& overlay = SceneObject::Create("Overlay").Add<Document>();
     overlay.settings = &inner;
-    stage.Step();
+    stage_.Step();
     const char* const kContent = R"(width:100px;height:100px;align-items:center;justify-content:center
  width:60px;height:60px;border-radius:30px;background-color:rgba(255,80,0,0.5);border-width:4px;border-color:white)";
     overlay.Root()->Add(BuildTree(kContent));
@@ -168,7 +168,7 @@ TEST_F(Pictures, APanelInsideAPanel) {
     shown->Inline().BackgroundImage(inner.target.Get());
     root.Add(shown);
     root.Add(BuildTree(kContent));
-    const engine::Image image = stage.Picture();
+    const engine::Image image = stage_.Picture();
     for (const int y : {128, 100, 90})
         for (int x = 20; x < 110; x += 7) {
             const auto at = [&](int column) { return int(uint8_t(image.bytes[std::size_t(y * 256 + column) * 4])); };

@@ -141,28 +141,28 @@ TEST_F(StyleTest, HeavierRulesWinThenLaterOnes) {
     row->Class("row");
     const auto label = row->AddNew<Label>("12");
     label->Class("cash");
-    stage.Step();
+    stage_.Step();
     const auto blue = [&] { return RoundToInt(double(label->Resolved().TextColour().b) * 255); };
     EXPECT_EQ(blue(), 1);
     EXPECT_EQ(label->Resolved().FontSize(), 12);
     EXPECT_EQ(label->Resolved().MarginLeft(), 2);
     label->Class("big");
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(blue(), 4);
     root.SetName("bank");
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(blue(), 3) << "a name above it counts too";
 
     row->AddSheet(StyleSheet::Create("Later", ParseSheet(".cash { font-size: 30px; } .cash.big { color: #000009; }", "")));
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(label->Resolved().FontSize(), 30);
     EXPECT_EQ(blue(), 3);
     label->Inline().FontSize(40).TextColour(Colour32(0, 0, 7));
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(label->Resolved().FontSize(), 40);
     EXPECT_EQ(blue(), 7);
     label->Inline().FontSize(Unset).TextColour(Unset);
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(label->Resolved().FontSize(), 30);
     EXPECT_EQ(blue(), 3);
 }
@@ -179,17 +179,17 @@ TEST_F(StyleTest, StatesAndInheritance) {
     const auto row = root.AddNew<Element>();
     row->Class("row");
     const auto toggle = row->AddNew<Toggle>();
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(toggle->Resolved().TextColour(), Colour::White());
     EXPECT_EQ(toggle->Resolved().Own("--mark"), Colour(1, 0, 0));
     EXPECT_EQ(toggle->Resolved().Own("--other"), Colour());
-    stage.Point({10, 10});
+    stage_.Point({10, 10});
     EXPECT_EQ(row->Resolved().Opacity(), 0.5f);
     toggle->Set(true);
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(toggle->Resolved().Width(), 77);
     root.Enable(false);
-    stage.Point({-10, -10});
+    stage_.Point({-10, -10});
     EXPECT_EQ(row->Resolved().Opacity(), 0.25f);
     EXPECT_FALSE(toggle->Enabled());
     EXPECT_TRUE(toggle->EnabledSelf());
@@ -200,13 +200,13 @@ TEST_F(StyleTest, SheetsMayChangeWhileTheyAreInUse) {
     Element& root = Open(BuildTree("align-items:flex-start\n height:5"));
     root.Parts()[0]->Class("a");
     root.AddSheet(sheet);
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(root.Parts()[0]->Layout().width, 10);
     sheet.Fill(ParseSheet(".a { width: 20px; }", ""));
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(root.Parts()[0]->Layout().width, 20);
     DestroyNow(&sheet);
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(root.Parts()[0]->Layout().width, 0);
 }
 

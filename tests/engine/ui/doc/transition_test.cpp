@@ -16,107 +16,107 @@ protected:
             .plain.away { opacity: 0; }
             .hidden { display: none; }
         )");
-        card = Open(std::make_shared<Element>()).AddNew<Element>();
-        card->Class("card");
-        card->On<TransitionEnd>([this](TransitionEnd& e) {
-            for (const Word word : e.properties) ended += word.Text() + " ";
+        card_ = Open(std::make_shared<Element>()).AddNew<Element>();
+        card_->Class("card");
+        card_->On<TransitionEnd>([this](TransitionEnd& e) {
+            for (const Word word : e.properties) ended_ += word.Text() + " ";
         });
-        stage.Step();
+        stage_.Step();
     }
-    ~TransitionTest() override { DestroyNow(&document); }
+    ~TransitionTest() override { DestroyNow(&document_); }
 
-    float Opacity() const { return card->Resolved().Opacity(); }
+    float Opacity() const { return card_->Resolved().Opacity(); }
 
-    Ptr<Element> card;
-    std::string ended;
+    Ptr<Element> card_;
+    std::string ended_;
 };
 
 TEST_F(TransitionTest, MovesToTheSheetsNewValueAndTellsItsEnd) {
-    card->Class("away");
-    stage.Step();
+    card_->Class("away");
+    stage_.Step();
     EXPECT_EQ(Opacity(), 1) << "it begins in this frame";
-    stage.Step(6);
+    stage_.Step(6);
     EXPECT_NEAR(Opacity(), 0.5f, 0.02f);
-    card->Class("away", false);  // turns back from where it is
-    stage.Step(7);
+    card_->Class("away", false);  // turns back from where it is
+    stage_.Step(7);
     EXPECT_NEAR(Opacity(), 0.75f, 0.05f);
-    EXPECT_EQ(ended, "");
-    stage.Step(8);
+    EXPECT_EQ(ended_, "");
+    stage_.Step(8);
     EXPECT_EQ(Opacity(), 1);
-    EXPECT_EQ(ended, "opacity ");
+    EXPECT_EQ(ended_, "opacity ");
 }
 
 // How screens play an entrance: both states are seen, so there is something to move between.
 TEST_F(TransitionTest, AClassTakenOffAfterAMillisecondPlays) {
-    card->Class("start");
-    card->After(1, [this] { card->Class("start", false); });
-    stage.Step();
+    card_->Class("start");
+    card_->After(1, [this] { card_->Class("start", false); });
+    stage_.Step();
     EXPECT_EQ(Opacity(), 0) << "the new state has no duration";
-    stage.Step(6);
+    stage_.Step(6);
     EXPECT_NEAR(Opacity(), 0.5f, 0.02f);
-    stage.Step(7);
-    EXPECT_EQ(ended, "opacity ");
+    stage_.Step(7);
+    EXPECT_EQ(ended_, "opacity ");
 }
 
 TEST_F(TransitionTest, WithoutOneNoEndIsTold) {
-    card->SetClasses("plain away");
-    stage.Step(20);
+    card_->SetClasses("plain away");
+    stage_.Step(20);
     EXPECT_EQ(Opacity(), 0);
-    EXPECT_EQ(ended, "");
+    EXPECT_EQ(ended_, "");
 }
 
 TEST_F(TransitionTest, HiddenOnItsWayItIsThereAtOnce) {
-    card->Class("away");
-    stage.Step(3);
-    card->Parent()->Class("hidden");
-    stage.Step();
-    EXPECT_EQ(ended, "opacity ");
-    card->Parent()->Class("hidden", false);
-    stage.Step();
+    card_->Class("away");
+    stage_.Step(3);
+    card_->Parent()->Class("hidden");
+    stage_.Step();
+    EXPECT_EQ(ended_, "opacity ");
+    card_->Parent()->Class("hidden", false);
+    stage_.Step();
     EXPECT_EQ(Opacity(), 0);
 }
 
 TEST_F(TransitionTest, InlineValuesActAtOnceUnlessTheyNameOne) {
-    card->Inline().Translate(Shift{100, 0});
-    stage.Step();
-    EXPECT_EQ(card->Resolved().Translate().x, Length(100));
-    card->Inline().TransitionProperty(std::vector<Word>{"translate"}).TransitionDuration(std::vector<float>{0.1f});
-    stage.Step();
-    card->Inline().Translate(Shift{0, 0});
-    stage.Step(4);
-    EXPECT_GT(card->Resolved().Translate().x.value, 20);
-    stage.Step(5);
-    EXPECT_EQ(ended, "translate ");
+    card_->Inline().Translate(Shift{100, 0});
+    stage_.Step();
+    EXPECT_EQ(card_->Resolved().Translate().x, Length(100));
+    card_->Inline().TransitionProperty(std::vector<Word>{"translate"}).TransitionDuration(std::vector<float>{0.1f});
+    stage_.Step();
+    card_->Inline().Translate(Shift{0, 0});
+    stage_.Step(4);
+    EXPECT_GT(card_->Resolved().Translate().x.value, 20);
+    stage_.Step(5);
+    EXPECT_EQ(ended_, "translate ");
 }
 
 TEST_F(TransitionTest, TimersRunInRealTimeWhileAttached) {
     Time::SetScale(0);
     int once = 0, often = 0, next = 0;
-    card->After(100, [&] { once++; });
-    Timer every = card->Every(33, [&] { often++; });
-    card->After(0, [&] {
+    card_->After(100, [&] { once++; });
+    Timer every = card_->Every(33, [&] { often++; });
+    card_->After(0, [&] {
         next++;
-        card->After(0, [&] { next += 10; });
+        card_->After(0, [&] { next += 10; });
     });
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(next, 1);
-    stage.Step();
+    stage_.Step();
     EXPECT_EQ(next, 11) << "0 is the next update";
-    stage.Step(3);
+    stage_.Step(3);
     EXPECT_EQ(often, 3);
     every.Pause();
-    const Ptr<Element> parent = card->Parent()->shared_from_this();
-    card->Remove();
-    stage.Step(10);
+    const Ptr<Element> parent = card_->Parent()->shared_from_this();
+    card_->Remove();
+    stage_.Step(10);
     EXPECT_EQ(once, 0);
-    parent->Add(card);
+    parent->Add(card_);
     every.Resume();
-    stage.Step(3);
+    stage_.Step(3);
     EXPECT_EQ(once, 1);
     EXPECT_EQ(often, 4);
     every.Stop();
     EXPECT_FALSE(every.Running());
-    stage.Step(10);
+    stage_.Step(10);
     EXPECT_EQ(often, 4);
     Time::SetScale(1);
 }

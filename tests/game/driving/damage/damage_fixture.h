@@ -14,9 +14,9 @@ using namespace engine;
 // One truck with a body, standing at the origin.
 class DamageTest : public TruckTest {
 protected:
-    CarController& truck = NewTruckWithBody();
-    DamageController& damage = *truck.damageController;
-    DamageTarget& shell = *damage.Targets()[0];
+    CarController& truck_ = NewTruckWithBody();
+    DamageController& damage_ = *truck_.damageController;
+    DamageTarget& shell_ = *damage_.Targets()[0];
 
     static CarController& NewTruckWithBody() {
         CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
@@ -34,9 +34,9 @@ protected:
         wall.GetTransform().SetPosition({0, 2, 6});
         wall.Add<BoxCollider>().SetSize({12, 6, 1});
         Run(0.5);
-        for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()})
+        for (Body* body : {truck_.chassis.Get(), truck_.front.Get(), truck_.back.Get()})
             body->AddForce({0, 0, speed}, Push::Velocity);
-        for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity = speed / wheel->radius;
+        for (const Ref<Wheel>& wheel : truck_.allWheels) wheel->angularVelocity = speed / wheel->radius;
         Run(1.5);
         Destroy(&wall);
     }
@@ -46,7 +46,7 @@ protected:
     }
     std::vector<DamageTarget*> Parts() const {
         std::vector<DamageTarget*> parts;
-        for (const auto& part : damage.Targets()) parts.push_back(part.Get());
+        for (const auto& part : damage_.Targets()) parts.push_back(part.Get());
         return parts;
     }
     const std::vector<Vec3>& Shown(const DamageTarget& part) { return part.Get<MeshFilter>()->SharedMesh()->Data().points; }

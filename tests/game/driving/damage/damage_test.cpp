@@ -17,50 +17,50 @@ using namespace engine;
 namespace game {
 
 TEST_F(DamageTest, AWallDentsTheFrontAndNothingElse) {
-    const std::vector<Vec3> whole = Shown(shell);
+    const std::vector<Vec3> whole = Shown(shell_);
     DriveIntoWall(15);
-    EXPECT_GT(damage.Total(), 0);
-    const std::vector<Vec3>& dented = Shown(shell);
+    EXPECT_GT(damage_.Total(), 0);
+    const std::vector<Vec3>& dented = Shown(shell_);
     float deepest = 0;
     for (std::size_t i = 0; i < whole.size(); i++) {
         const float moved = Distance(whole[i], dented[i]);
         deepest = std::max(deepest, moved);
         if (whole[i].z < 0.5f) EXPECT_EQ(moved, 0) << "at the back";
         // Folds may add to a dent, but nothing sticks out.
-        EXPECT_LT(moved, 2 * shell.maxDeform) << "a spike";
+        EXPECT_LT(moved, 2 * shell_.maxDeform) << "a spike";
     }
     EXPECT_GT(deepest, 0.15f);
 
     DamageTarget::Repair(nullptr, Parts());
-    EXPECT_EQ(Shown(shell), whole);
-    EXPECT_EQ(damage.Total(), 0);
-    EXPECT_FALSE(damage.NeedsRepair());
+    EXPECT_EQ(Shown(shell_), whole);
+    EXPECT_EQ(damage_.Total(), 0);
+    EXPECT_FALSE(damage_.NeedsRepair());
 }
 
 TEST_F(DamageTest, ARecordGivesTheSameShape) {
     DriveIntoWall(20);
-    DamageTarget::DamageInfo record = DamageTarget::GetDamageInfo(1, std::array{&shell});
+    DamageTarget::DamageInfo record = DamageTarget::GetDamageInfo(1, std::array{&shell_});
     ASSERT_FALSE(record.hits.empty());
-    const std::vector<Vec3> dented = Shown(shell);
-    const std::vector<uint32_t> torn = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
+    const std::vector<Vec3> dented = Shown(shell_);
+    const std::vector<uint32_t> torn = shell_.Get<MeshFilter>()->SharedMesh()->Data().indices;
     const auto repeat = [&] {
-        shell.RestoreTarget();
-        DamageTarget::ReplayDamage(record, std::array{&shell});
+        shell_.RestoreTarget();
+        DamageTarget::ReplayDamage(record, std::array{&shell_});
         Run(0.1);
         float worst = 0;
-        for (std::size_t i = 0; i < dented.size(); i++) worst = std::max(worst, Distance(Shown(shell)[i], dented[i]));
+        for (std::size_t i = 0; i < dented.size(); i++) worst = std::max(worst, Distance(Shown(shell_)[i], dented[i]));
         return worst;
     };
     EXPECT_LT(repeat(), 0.01f);
-    EXPECT_EQ(shell.Get<MeshFilter>()->SharedMesh()->Data().indices, torn);
+    EXPECT_EQ(shell_.Get<MeshFilter>()->SharedMesh()->Data().indices, torn);
 
     record.meshState.clear();  // as if it were of another mesh: then the hits count
     EXPECT_LT(repeat(), 0.001f);
-    EXPECT_FALSE(shell.HasHits());  // repeated, not recorded once more
+    EXPECT_FALSE(shell_.HasHits());  // repeated, not recorded once more
 }
 
 TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
-    const auto& indices = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
+    const auto& indices = shell_.Get<MeshFilter>()->SharedMesh()->Data().indices;
     const std::vector<uint32_t> whole = indices;
     const auto pieces = [] {
         return std::ranges::count(LoadedObjects<SceneObject>(), "DamagePiece",
@@ -68,10 +68,10 @@ TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
     };
     const DamageTarget::Hit blow{
         .position = {0, 1, 2.5f}, .direction = {0, -1, 0}, .normal = {0, -1, 0}, .velocity = {}, .power = 1.2f};
-    shell.DeformMesh(blow);
+    shell_.DeformMesh(blow);
     Run(0.1);
     const auto torn = [&] {
-        const auto& now = shell.Get<MeshFilter>()->SharedMesh()->Data().indices;
+        const auto& now = shell_.Get<MeshFilter>()->SharedMesh()->Data().indices;
         int gone = 0;
         for (std::size_t i = 0; i < now.size(); i += 3) gone += now[i] == now[i + 1];
         return gone;
@@ -79,12 +79,12 @@ TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
     EXPECT_GT(torn(), 3);
     EXPECT_GE(pieces(), 1);
     Run(2);  // it flaps about, and harms nobody
-    EXPECT_LT(truck.GetTransform().Position().y, 2);
+    EXPECT_LT(truck_.GetTransform().Position().y, 2);
 
-    shell.RestoreTarget();
+    shell_.RestoreTarget();
     Run(0.1);
     EXPECT_EQ(torn(), 0);
-    EXPECT_EQ(shell.Get<MeshFilter>()->SharedMesh()->Data().indices, whole);
+    EXPECT_EQ(shell_.Get<MeshFilter>()->SharedMesh()->Data().indices, whole);
 }
 
 TEST_F(DamageTest, ACrushedCarIsLowerForWheelsToo) {
@@ -114,62 +114,62 @@ TEST_F(DamageTest, HitsFromStrangersDoNoHarm) {
     record.hits = {{.position = {nan, 0, 0}, .direction = {0, 0, 1}, .normal = {}, .velocity = {}, .power = 1},
                    {.position = {0, 0.8f, 2.5f}, .direction = {0, 0, kInfinity}, .normal = {}, .velocity = {}, .power = 1},
                    {.position = {0, 0.8f, 2.5f}, .direction = {0, 0, -1000}, .normal = {}, .velocity = {}, .power = 1e30f}};
-    for (DamageTarget::Hit& hit : record.hits) hit.childId = shell.InstanceID();
-    const std::vector<Vec3> whole = Shown(shell);
-    DamageTarget::ReplayDamage(record, std::array{&shell});
+    for (DamageTarget::Hit& hit : record.hits) hit.childId = shell_.InstanceID();
+    const std::vector<Vec3> whole = Shown(shell_);
+    DamageTarget::ReplayDamage(record, std::array{&shell_});
     Run(0.1);
-    for (std::size_t i = 0; i < whole.size(); i++) ASSERT_LT(Distance(Shown(shell)[i], whole[i]), 2 * shell.maxDeform);
+    for (std::size_t i = 0; i < whole.size(); i++) ASSERT_LT(Distance(Shown(shell_)[i], whole[i]), 2 * shell_.maxDeform);
 }
 
 TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
     Run(0.5);
-    Wheel& wheel = *damage.wheels[1];
+    Wheel& wheel = *damage_.wheels[1];
     const Vec3 place = wheel.GetTransform().LocalPosition();
-    truck.chassis->SetVelocity({0, 0, 8});
-    truck.front->SetVelocity({0, 0, 8});
-    truck.back->SetVelocity({0, 0, 8});
-    EXPECT_EQ(damage.RemoveWheel(1, false), &wheel);
-    EXPECT_EQ(damage.RemoveWheel(1, false), &wheel);  // once is enough
-    EXPECT_EQ(damage.destroyedWheels, 1);
-    EXPECT_TRUE(damage.NeedsRepair());
+    truck_.chassis->SetVelocity({0, 0, 8});
+    truck_.front->SetVelocity({0, 0, 8});
+    truck_.back->SetVelocity({0, 0, 8});
+    EXPECT_EQ(damage_.RemoveWheel(1, false), &wheel);
+    EXPECT_EQ(damage_.RemoveWheel(1, false), &wheel);  // once is enough
+    EXPECT_EQ(damage_.destroyedWheels, 1);
+    EXPECT_TRUE(damage_.NeedsRepair());
     Run(1);
     EXPECT_GT(wheel.GetTransform().Position().z, 4);
     EXPECT_GT(wheel.GetTransform().Position().y, 0.3f);  // on its tyre
 
-    damage.ResetFailures();
+    damage_.ResetFailures();
     Run(1);
-    EXPECT_EQ(damage.destroyedWheels, 0);
+    EXPECT_EQ(damage_.destroyedWheels, 0);
     EXPECT_LT(Distance(wheel.GetTransform().LocalPosition(), place), 0.001f);
     EXPECT_TRUE(wheel.onGroundDown);
 }
 
 TEST_F(DamageTest, ALostAxleTakesItsWheelsAndComesBack) {
     Run(0.5);
-    damage.DetachAxle(1);
-    EXPECT_EQ(damage.destroyedWheels, 2);
-    EXPECT_FALSE(damage.IsWorking());
-    EXPECT_TRUE(truck.drivetrain->driveRearCut());
+    damage_.DetachAxle(1);
+    EXPECT_EQ(damage_.destroyedWheels, 2);
+    EXPECT_FALSE(damage_.IsWorking());
+    EXPECT_TRUE(truck_.drivetrain->driveRearCut());
     Run(1);
-    damage.ResetFailures();
-    truck.MoveToGround({0, 1, 0}, {});
+    damage_.ResetFailures();
+    truck_.MoveToGround({0, 1, 0}, {});
     Run(1);
-    EXPECT_EQ(damage.destroyedWheels, 0);
-    EXPECT_FALSE(truck.drivetrain->driveRearCut());
-    for (const Ref<Wheel>& wheel : damage.wheels) EXPECT_TRUE(wheel->onGroundDown);
+    EXPECT_EQ(damage_.destroyedWheels, 0);
+    EXPECT_FALSE(truck_.drivetrain->driveRearCut());
+    for (const Ref<Wheel>& wheel : damage_.wheels) EXPECT_TRUE(wheel->onGroundDown);
 }
 
 TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {
     const auto hitHard = [&] {
-        damage.WheelCollision(*damage.wheels[0], engine::Layers::Index("Ground"), 30);
-        return damage.wheels[0]->broken;
+        damage_.WheelCollision(*damage_.wheels[0], engine::Layers::Index("Ground"), 30);
+        return damage_.wheels[0]->broken;
     };
-    damage.failuresEnabled = false;
+    damage_.failuresEnabled = false;
     EXPECT_FALSE(hitHard());
-    damage.failuresEnabled = true;
+    damage_.failuresEnabled = true;
     EXPECT_FALSE(hitHard());  // nothing fails in the first half minute of hard driving
-    damage.RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true);
-    EXPECT_TRUE(damage.wheels[0]->broken);
-    EXPECT_FALSE(damage.TryRaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true));
+    damage_.RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true);
+    EXPECT_TRUE(damage_.wheels[0]->broken);
+    EXPECT_FALSE(damage_.TryRaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true));
 }
 
 TEST_F(DamageTest, ABodyThatIsMountedLaterStillLosesPaint) {
@@ -183,7 +183,7 @@ TEST_F(DamageTest, ABodyThatIsMountedLaterStillLosesPaint) {
 
 TEST_F(DamageTest, AnAnchorFollowsADentAndLetsGoOfADeepOne) {
     constexpr Vec3 kSide{1, 0.7f, -1.5f};
-    const auto anchored = damage.TryRegisterAnchor(shell.GetTransform().PointToWorld(kSide), 4, 0.2f);
+    const auto anchored = damage_.TryRegisterAnchor(shell_.GetTransform().PointToWorld(kSide), 4, 0.2f);
     ASSERT_TRUE(anchored);
     DamageTarget& part = *anchored->target;
     part.DeformMesh(Blow(kSide, {-1, 0, 0}, 0.08f));
@@ -197,7 +197,7 @@ TEST_F(DamageTest, AnAnchorFollowsADentAndLetsGoOfADeepOne) {
 }
 
 TEST_F(DamageTest, WhatGivesWayAsAWholeComesBackExactly) {
-    const Transform& place = shell.GetTransform();
+    const Transform& place = shell_.GetTransform();
     const Vec3 position = place.LocalPosition();
     const Quat rotation = place.LocalRotation();
     const auto dipsAndReturns = [&] {
@@ -208,25 +208,25 @@ TEST_F(DamageTest, WhatGivesWayAsAWholeComesBackExactly) {
         EXPECT_EQ(place.LocalRotation(), rotation);
     };
     Run(0.5);
-    shell.enableSpringCompression = true;
-    shell.Collide(place.PointToWorld({0, 1, 2}), Vec3::Up(), {0, -1, 0}, 0.01f, {}, false, nullptr);
+    shell_.enableSpringCompression = true;
+    shell_.Collide(place.PointToWorld({0, 1, 2}), Vec3::Up(), {0, -1, 0}, 0.01f, {}, false, nullptr);
     dipsAndReturns();
 
-    shell.enableSpringCompression = false;
-    shell.GetObject().Add<ImpactReactor>();
+    shell_.enableSpringCompression = false;
+    shell_.GetObject().Add<ImpactReactor>();
     const Vec3 point = place.PointToWorld({0, 1, 2});
-    shell.OnWheelContact({point, Vec3::Up(), point + Vec3::Up(), {}, 0, 6, nullptr});
+    shell_.OnWheelContact({point, Vec3::Up(), point + Vec3::Up(), {}, 0, 6, nullptr});
     dipsAndReturns();
 }
 
 TEST_F(DamageTest, APartFallsAwayAfterItsLastHit) {
-    Ref<DamageTarget> trim = damage.Targets()[2];
+    Ref<DamageTarget> trim = damage_.Targets()[2];
     trim->isFallAway = true;
     trim->fallAwayHits = 1;
     DriveIntoWall(12);
-    EXPECT_FALSE(trim->GetTransform().IsUnder(truck.GetTransform()));
+    EXPECT_FALSE(trim->GetTransform().IsUnder(truck_.GetTransform()));
     EXPECT_TRUE(trim->GetObject().HasTag("Debris"));
-    EXPECT_LT(truck.GetTransform().Position().y, 3);
+    EXPECT_LT(truck_.GetTransform().Position().y, 3);
 }
 
 TEST(ScrapeStampTest, HasItsFixedForm) {

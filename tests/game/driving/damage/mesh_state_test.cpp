@@ -32,9 +32,9 @@ class MeshStateTest : public DamageTest {
 protected:
     MeshStateTest() {
         Run(0.1);
-        shell.DeformMesh(Blow({-1, 0.7f, -1.2f}, Vec3::Right()));
+        shell_.DeformMesh(Blow({-1, 0.7f, -1.2f}, Vec3::Right()));
         Run(0.1);
-        sound = DamageTarget::SerializeMeshState(std::array{&shell});
+        sound_ = DamageTarget::SerializeMeshState(std::array{&shell_});
     }
     bool Applies(Bytes state) {
         DamageTarget::Repair(nullptr, Parts());
@@ -43,7 +43,7 @@ protected:
         return DamageTarget::TryApplyMeshState(record, Parts());
     }
 
-    Bytes sound;
+    Bytes sound_;
 };
 
 TEST_F(MeshStateTest, WhatIsUnsoundDoesNotApply) {
@@ -59,18 +59,18 @@ TEST_F(MeshStateTest, WhatIsUnsoundDoesNotApply) {
         {"one part twice", [](Blocks& b) { b.push_back(b[0]); }},
     };
     for (const auto& [what, spoil] : cases) {
-        Blocks blocks = *UnpackMeshState(sound);
+        Blocks blocks = *UnpackMeshState(sound_);
         spoil(blocks);
         EXPECT_FALSE(Applies(PackMeshState(blocks))) << what;
-        EXPECT_EQ(damage.Total(), 0) << what;
+        EXPECT_EQ(damage_.Total(), 0) << what;
     }
     EXPECT_FALSE(Applies(Packed(Bytes(40 << 20, std::byte{1})))) << "small, but huge when unpacked";
-    EXPECT_TRUE(Applies(sound));
+    EXPECT_TRUE(Applies(sound_));
 }
 
 // Spoils the bytes below the packing, where the reader gets far, and lets the truck live with what applies.
 TEST_F(MeshStateTest, FuzzedStatesDoNoHarm) {
-    std::vector<MeshBlock> blocks = *UnpackMeshState(sound);
+    std::vector<MeshBlock> blocks = *UnpackMeshState(sound_);
     MeshBlock& block = blocks[0];  // short lists, so that counts and seams are hit often
     block.moved.resize(4), block.damaged.resize(4), block.destroyed.resize(4), block.worn.resize(4), block.torn.resize(4);
     MeshBlock::Panel& panel = block.panels.at(0);
@@ -93,10 +93,10 @@ TEST_F(MeshStateTest, FuzzedStatesDoNoHarm) {
         if (round % 11 == 0) packed[std::size_t(chance.Range(0, int(packed.size())))] ^= std::byte{0x55};
         if (!Applies(std::move(packed))) continue;
         applied++;
-        shell.DeformMesh(Blow({-1, 0.7f, 0}, Vec3::Right(), 0.2f));
+        shell_.DeformMesh(Blow({-1, 0.7f, 0}, Vec3::Right(), 0.2f));
         Frame();
         Frame();
-        ASSERT_LT(Distance(truck.GetTransform().Position(), {0, 1, 0}), 3) << round;
+        ASSERT_LT(Distance(truck_.GetTransform().Position(), {0, 1, 0}), 3) << round;
     }
     EXPECT_GT(applied, 300);
 }

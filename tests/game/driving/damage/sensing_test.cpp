@@ -26,9 +26,9 @@ class SensingTest : public DamageTest {
 protected:
     void Listen(bool toAxleStrikes) {
         for (const Id id : {Id::Suspension, Id::LinkRod, Id::ChassisTwist})
-            damage.AddModule(std::make_unique<Spy>(id, told, toAxleStrikes));
+            damage_.AddModule(std::make_unique<Spy>(id, told_, toAxleStrikes));
     }
-    Strains told;
+    Strains told_;
 };
 
 TEST_F(SensingTest, ALandingStrainsWhatItComesDownOn) {
@@ -47,24 +47,24 @@ TEST_F(SensingTest, ALandingStrainsWhatItComesDownOn) {
     };
     Listen(false);
     for (const auto& [how, turn, steering, speed, strains] : cases) {
-        told.clear();
-        truck.MoveTo({0, 5, 0}, Quat::Euler(turn));
-        for (const Ref<Wheel>& wheel : damage.wheels) wheel->steering = steering;
-        damage.EvaluateLanding(speed);
-        EXPECT_EQ(told, strains) << how;
+        told_.clear();
+        truck_.MoveTo({0, 5, 0}, Quat::Euler(turn));
+        for (const Ref<Wheel>& wheel : damage_.wheels) wheel->steering = steering;
+        damage_.EvaluateLanding(speed);
+        EXPECT_EQ(told_, strains) << how;
     }
 }
 
 TEST_F(SensingTest, ADropIsJudgedOnceAndItsLoadsAreSampled) {
     Listen(false);
     float heaviest = 0, fastest = 0;
-    const Subscription loads = damage.SuspensionLoadSampled.Add([&](const TruckSuspensionLoad& load) {
+    const Subscription loads = damage_.suspensionLoadSampled.Add([&](const TruckSuspensionLoad& load) {
         heaviest = std::max(heaviest, load.contactLoad);
         fastest = std::max(fastest, load.compressionRate);
     });
-    truck.MoveTo({0, 4, 0}, Quat::Euler({4, 0, 0}));  // its nose rises as it falls
+    truck_.MoveTo({0, 4, 0}, Quat::Euler({4, 0, 0}));  // its nose rises as it falls
     Run(2);
-    EXPECT_EQ(told.size(), 4);
+    EXPECT_EQ(told_.size(), 4);
     EXPECT_GT(heaviest, 2);
     EXPECT_GT(fastest, 3);
 }
@@ -76,32 +76,32 @@ TEST_F(SensingTest, APostBetweenTheWheelsStrikesTheAxle) {
     post.GetTransform().SetPosition({0.3f, 0, 4});
     post.Add<BoxCollider>().SetSize({0.2f, 1.4f, 0.2f});
     DriveIntoWall(8);
-    ASSERT_GE(told.size(), 3);
-    EXPECT_LT(told[0].second, 2) << "the front axle";
+    ASSERT_GE(told_.size(), 3);
+    EXPECT_LT(told_[0].second, 2) << "the front axle";
 }
 
 TEST_F(SensingTest, GripFactorsMultiplyAndRepairTakesThemBack) {
-    const Wheel& wheel = *damage.wheels[2];
+    const Wheel& wheel = *damage_.wheels[2];
     const float whole = wheel.gripMaterial;
-    damage.SetGripFactor(Id::TireDeflate, 2, 0.5f);
-    damage.SetGripFactor(Id::OilLeak, 2, 0.8f);
+    damage_.SetGripFactor(Id::TireDeflate, 2, 0.5f);
+    damage_.SetGripFactor(Id::OilLeak, 2, 0.8f);
     EXPECT_FLOAT_EQ(wheel.gripMaterial, 0.4f * whole);
-    damage.SetGripFactor(Id::TireDeflate, 2, 1);
+    damage_.SetGripFactor(Id::TireDeflate, 2, 1);
     EXPECT_FLOAT_EQ(wheel.gripMaterial, 0.8f * whole);
-    damage.ResetFailures();
+    damage_.ResetFailures();
     EXPECT_EQ(wheel.gripMaterial, whole);
 }
 
 TEST_F(SensingTest, ACollapsedAxleCarriesTheChassisQuietly) {
     Run(1);
-    const float height = truck.GetTransform().Position().y;
-    damage.SetAxleSag(Id::Suspension, 0, 0, 1);
+    const float height = truck_.GetTransform().Position().y;
+    damage_.SetAxleSag(Id::Suspension, 0, 0, 1);
     Run(4);
-    EXPECT_LT(Length(truck.chassis->Velocity()), 0.3f);
-    EXPECT_LT(truck.GetTransform().Position().y, height - 0.1f);
-    damage.ClearAxleSag(Id::Suspension);
+    EXPECT_LT(Length(truck_.chassis->Velocity()), 0.3f);
+    EXPECT_LT(truck_.GetTransform().Position().y, height - 0.1f);
+    damage_.ClearAxleSag(Id::Suspension);
     Run(3);
-    EXPECT_NEAR(truck.GetTransform().Position().y, height, 0.03f);
+    EXPECT_NEAR(truck_.GetTransform().Position().y, height, 0.03f);
 }
 
 }  // namespace

@@ -106,7 +106,7 @@ protected:
 
     PanelHinge& TearAPanel() {
         Run(0.3);
-        shell.DeformMesh(Blow(kLeftSide, Vec3::Right()));
+        shell_.DeformMesh(Blow(kLeftSide, Vec3::Right()));
         Run(0.1);
         const auto panels = Find::All<PanelHinge>();
         if (panels.empty()) throw Error("No panel hangs");
@@ -120,18 +120,18 @@ TEST_F(PanelTest, OpensOutwardsAndStaysOnATruckThatIsPutElsewhere) {
     const Vec3 closed = panel.GetTransform().PointToWorld(panel.Get<DamagePiece>()->mesh->Data().box.centre);
     EXPECT_LT(Drawn(panel).centre.x, closed.x);
 
-    truck.MoveToGround({100, 1, 50}, Quat::Euler({0, 90, 0}));
+    truck_.MoveToGround({100, 1, 50}, Quat::Euler({0, 90, 0}));
     for (int frame = 0; frame < 60; frame++) {
         Frame();
         ASSERT_LT(Length(Drawn(panel).half), 1.2f);
     }
-    EXPECT_LT(Distance(truck.GetTransform().Position(), {100, 1, 50}), 0.5f);
+    EXPECT_LT(Distance(truck_.GetTransform().Position(), {100, 1, 50}), 0.5f);
 }
 
 TEST_F(PanelTest, SurvivesItsFirstSecondAndThenAHardBlowTakesItOff) {
     PanelHinge& panel = TearAPanel();
     std::vector<int> broken;
-    const Subscription heard = shell.OnPieceBroke.Add([&](int, int seq) { broken.push_back(seq); });
+    const Subscription heard = shell_.onPieceBroke.Add([&](int, int seq) { broken.push_back(seq); });
     panel.Hit(500);
     EXPECT_FALSE(panel.Detached());
     Run(1);
@@ -144,7 +144,7 @@ TEST_F(PanelTest, SurvivesItsFirstSecondAndThenAHardBlowTakesItOff) {
 }
 
 TEST_F(PanelTest, ABreakThatArrivesEarlyWaitsForItsPiece) {
-    shell.BreakPieceRemote(0);
+    shell_.BreakPieceRemote(0);
     EXPECT_TRUE(TearAPanel().Detached());
 }
 
@@ -156,9 +156,9 @@ TEST_F(PanelTest, IsSavedAndHangsAgainWithItsNumber) {
     EXPECT_TRUE(Find::All<PanelHinge>().empty());
 
     ASSERT_TRUE(DamageTarget::TryApplyMeshState(saved, Parts()));
-    shell.SeedReplayPanelSeqs({{5}, 9});
+    shell_.SeedReplayPanelSeqs({{5}, 9});
     Run(0.1);
-    EXPECT_EQ(shell.HangingPanelSeqs().panels, std::vector{5});
+    EXPECT_EQ(shell_.HangingPanelSeqs().panels, std::vector{5});
     const auto before = *UnpackMeshState(saved.meshState),
                after = *UnpackMeshState(DamageTarget::SerializeMeshState(Parts()));
     EXPECT_EQ(after[0].torn, before[0].torn);
@@ -171,7 +171,7 @@ TEST_F(PanelTest, IsSavedAndHangsAgainWithItsNumber) {
 TEST_F(DamageTest, ANarrowStripPeelsAndFlutters) {
     MeshData strip;
     AddSheet(strip, {}, 2, 60);
-    SceneObject& object = SceneObject::Create("Strip", &truck.GetTransform());
+    SceneObject& object = SceneObject::Create("Strip", &truck_.GetTransform());
     object.Add<MeshFilter>().SetSharedMesh(&Mesh::Create("Strip", strip));
     object.Add<BoxCollider>().SetEnabled(false);
     object.Add<DamageTarget>().DeformMesh(Blow({0.05f, 0, 2.8f}, {0, -0.01f, 0}));
@@ -197,7 +197,7 @@ TEST_F(DamageTest, WhatFellOffComesToRestBecomesSceneryAndMakesRoom) {
         plate.Add<Wreckage>();
         return plate;
     };
-    const Ref onGround = &drop({5, 1, 0}), onRoof = &drop(truck.GetTransform().Position() + Vec3{0, 4, 0});
+    const Ref onGround = &drop({5, 1, 0}), onRoof = &drop(truck_.GetTransform().Position() + Vec3{0, 4, 0});
     Run(3);
     EXPECT_TRUE(onGround->Get<Body>()->Asleep());
     Run(7);
@@ -206,7 +206,7 @@ TEST_F(DamageTest, WhatFellOffComesToRestBecomesSceneryAndMakesRoom) {
     const bool stillUp = onRoof->GetTransform().Position().y > 1;
     EXPECT_EQ(onRoof->Get<Body>() != nullptr, stillUp);  // the truck may drive off below it
 
-    for (std::size_t i = 0; i < Wreckage::Most; i++) drop({10 + float(i), 1, 0});
+    for (std::size_t i = 0; i < Wreckage::most; i++) drop({10 + float(i), 1, 0});
     Run(0.1);
     EXPECT_FALSE(onGround);
 }

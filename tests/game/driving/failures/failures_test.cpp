@@ -16,11 +16,11 @@ using Id = TruckFailureId;
 class FailuresTest : public DamageTest {
 protected:
     FailuresTest() {
-        damage.failuresEnabled = false;  // only what a test breaks
+        damage_.failuresEnabled = false;  // only what a test breaks
         Run(0.5);
     }
 
-    void Fail(Id id, int point, int stage) { damage.RaiseFailure(id, TruckFailureParam::Pack(point, stage), true); }
+    void Fail(Id id, int point, int stage) { damage_.RaiseFailure(id, TruckFailureParam::Pack(point, stage), true); }
     void FailAll(int point) {
         for (int kind = kFailureKinds; kind-- > 0;)
             for (int stage = 0; stage < kFailureKindTable[kind].stages && Id(kind) != Id::AxleOff; stage++) {
@@ -28,18 +28,18 @@ protected:
                 Run(0.05);
             }
     }
-    Wheel& WheelAt(int corner) const { return *damage.wheels[corner]; }
+    Wheel& WheelAt(int corner) const { return *damage_.wheels[corner]; }
 
     // Pulls away, turns and brakes. Gives where that ends.
     Vec3 Drive() {
-        InputBase& driver = *truck.inputController;
+        InputBase& driver = *truck_.inputController;
         driver.throttle = 0.01f;  // out of reverse
-        truck.Respawn({0, 1, 0}, {}, false);
+        truck_.Respawn({0, 1, 0}, {}, false);
         Run(1);
         driver.throttle = 0;
         for (int twice = 0; twice < 2; twice++) {  // until all has settled
-            truck.Respawn({0, 1, 0}, {}, false);
-            truck.drivetrain->engineAngularVelo = 0;
+            truck_.Respawn({0, 1, 0}, {}, false);
+            truck_.drivetrain->engineAngularVelo = 0;
             Run(3);
         }
         driver.throttle = 1;
@@ -50,20 +50,20 @@ protected:
         driver.braking = 1;
         Run(1);
         driver.braking = 0;
-        return truck.GetTransform().Position();
+        return truck_.GetTransform().Position();
     }
 
     // All of the truck that a failure may touch, and that driving leaves alone.
     std::string Describe() const {
         std::string text;
-        for (const Ref<Wheel>& w : damage.wheels)
+        for (const Ref<Wheel>& w : damage_.wheels)
             text +=
                 fmt::format("{} {} {} {} {} {} {} {} {} {} {} {} {} {}\n", w->radius, w->gripMaterial, w->maxSteeringAngle,
                             w->rollingFrictionCoefficient, w->suspensionRate, w->damageSuspensionBounceScale,
                             w->damageBrakeTorqueScale, w->damageDifferentialTorqueScale, w->driveTorqueScale,
                             w->damageSteeringOffset, w->damageHandbrake, w->damageRaycastOffset, w->rimRide, w->broken);
         std::vector<std::string> lines;
-        for (const Transform* place : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
+        for (const Transform* place : truck_.GetAll<Transform>(Where::Below, Inactive::Include)) {
             const SceneObject& object = place->GetObject();
             std::string line = fmt::format("{} {} {}", place->Name(), object.ActiveSelf(), object.Layer());
             if (const auto* filter = place->Get<MeshFilter>(); filter && filter->SharedMesh())
@@ -93,18 +93,18 @@ TEST_F(FailuresTest, EachIsFeltAndLeavesNoTraceAfterARepair) {
     for (int kind = 0; kind < kFailureKinds; kind++) {
         SCOPED_TRACE(kFailureKindTable[kind].name);
         const Id id = Id(kind);
-        truck.Respawn({0, 1, 0}, {}, false);
+        truck_.Respawn({0, 1, 0}, {}, false);
         for (int stage = 0; stage < kFailureKindTable[kind].stages; stage++) {
             Fail(id, 0, stage);
             Run(0.2);
         }
-        EXPECT_TRUE(damage.NeedsRepair());
+        EXPECT_TRUE(damage_.NeedsRepair());
         const float felt = Distance(Drive(), sound);
         if (id != Id::OilLeak) EXPECT_GT(felt, 0.2f);  // which takes its time
-        damage.ResetFailures();
+        damage_.ResetFailures();
         const float left = Distance(Drive(), sound);
         EXPECT_LT(left, 0.05f);
-        EXPECT_TRUE(damage.GetLatchedFailures().empty());
+        EXPECT_TRUE(damage_.GetLatchedFailures().empty());
         ASSERT_EQ(Describe(), before);
     }
 }
@@ -112,11 +112,11 @@ TEST_F(FailuresTest, EachIsFeltAndLeavesNoTraceAfterARepair) {
 TEST_F(FailuresTest, AllAtOnceOnOneCornerAreRepairedToo) {
     const std::string before = Describe();
     for (const int corner : {1, 2}) {
-        truck.inputController->throttle = 0.5f;
+        truck_.inputController->throttle = 0.5f;
         FailAll(corner);
         Fail(Id::AxleOff, corner / 2, 0);
         Run(0.5);
-        damage.ResetFailures();
+        damage_.ResetFailures();
         Frame();
         ASSERT_EQ(Describe(), before);
     }
@@ -125,25 +125,25 @@ TEST_F(FailuresTest, AllAtOnceOnOneCornerAreRepairedToo) {
 TEST_F(FailuresTest, CutsOfTheSteeringLockMultiplyAndAllGo) {
     const std::string before = Describe();
     const float lock = WheelAt(0).maxSteeringAngle;
-    truck.inputController->throttle = 0.5f;
+    truck_.inputController->throttle = 0.5f;
     for (const Id id : {Id::LockedWheel, Id::Wheel, Id::AxleBend, Id::TireOff, Id::TireDeflate}) Fail(id, 0, 0);
     EXPECT_FLOAT_EQ(WheelAt(0).maxSteeringAngle, lock * 0.4f * 0.5f);
     Run(2);
-    damage.ResetFailures();
+    damage_.ResetFailures();
     EXPECT_EQ(Describe(), before);
 }
 
 TEST_F(FailuresTest, ATruckThatGoesTakesItsDebrisAlong) {
     FailAll(0);
     Run(0.5);
-    Destroy(&truck.GetObject());
+    Destroy(&truck_.GetObject());
     Run(0.1);
     EXPECT_EQ(Find::All<Body>().size(), 0u);
 }
 
 TEST_F(FailuresTest, ALateComerRebuildsThemFromTheListAndNonsenseChangesNothing) {
     FailAll(3);
-    const auto list = damage.GetLatchedFailures();
+    const auto list = damage_.GetLatchedFailures();
     DamageController& other = *NewTruck({30, 0, 0}).damageController;
     for (int kind = 0; kind < 256; kind++)
         if (kind >= kFailureKinds || kFailureKindTable[kind].points > 2 || Id(kind) == Id::Driveshaft ||
@@ -161,24 +161,24 @@ TEST_F(FailuresTest, ALateComerRebuildsThemFromTheListAndNonsenseChangesNothing)
 
 TEST_F(FailuresTest, WhatCannotBeSentIsAppliedHere) {
     bool connected = true;
-    damage.OnFailure = [&](Id, int) { return connected; };
+    damage_.onFailure = [&](Id, int) { return connected; };
     Fail(Id::Engine, 0, 1);
-    EXPECT_TRUE(damage.GetLatchedFailures().empty());
+    EXPECT_TRUE(damage_.GetLatchedFailures().empty());
     connected = false;
     Fail(Id::Engine, 0, 2);
-    EXPECT_EQ(truck.drivetrain->damagePowerScale, 0);
+    EXPECT_EQ(truck_.drivetrain->damagePowerScale, 0);
 }
 
 TEST_F(FailuresTest, ADamagedRackPullsToItsSideByItself) {
     Fail(Id::SteeringRack, 0, 1);
     Fail(Id::SteeringRack, 1, 1);
-    truck.inputController->throttle = 0.5f;
+    truck_.inputController->throttle = 0.5f;
     Run(4);
-    EXPECT_LT(truck.GetTransform().Position().x, -1);
+    EXPECT_LT(truck_.GetTransform().Position().x, -1);
 }
 
 TEST_F(FailuresTest, AShudderNeitherGivesDriveBackNorSavesTheOtherShaft) {
-    const Drivetrain& drive = *truck.drivetrain;
+    const Drivetrain& drive = *truck_.drivetrain;
     Fail(Id::Driveshaft, 0, 0);
     while (!drive.driveFrontCut()) Frame();
     Fail(Id::Driveshaft, 1, 1);
@@ -194,35 +194,35 @@ TEST_F(FailuresTest, AShudderNeitherGivesDriveBackNorSavesTheOtherShaft) {
 
 TEST_F(FailuresTest, TheSecondShaftThatSnapsStillLetsItCrawl) {
     for (const int axle : {0, 1}) Fail(Id::Driveshaft, axle, 1);
-    EXPECT_FALSE(truck.drivetrain->driveRearCut());
-    EXPECT_EQ(truck.drivetrain->driveRearScale, 0.4f);
+    EXPECT_FALSE(truck_.drivetrain->driveRearCut());
+    EXPECT_EQ(truck_.drivetrain->driveRearScale, 0.4f);
 }
 
 TEST_F(FailuresTest, AFlappingWheelTearsOffAndComesBack) {
     const std::string before = Describe();
     Fail(Id::LinkRod, 1, 3);
-    truck.inputController->throttle = 0.6f;
+    truck_.inputController->throttle = 0.6f;
     for (int second = 0; second < 31 && !WheelAt(1).broken; second++) Run(1);
     EXPECT_TRUE(WheelAt(1).broken);
-    damage.ResetFailures();
+    damage_.ResetFailures();
     Frame();
     EXPECT_EQ(Describe(), before);
 }
 
 TEST_F(FailuresTest, AWheelThatIsPutBackAtOnceDoesNotJamAgainstTheBody) {
     Run(2);
-    const float height = truck.GetTransform().Position().y;
+    const float height = truck_.GetTransform().Position().y;
     Fail(Id::Wheel, 0, 1);
     Run(0.1);
-    damage.ResetFailures();
+    damage_.ResetFailures();
     Run(3);
-    EXPECT_NEAR(truck.GetTransform().Position().y, height, 0.01f);
+    EXPECT_NEAR(truck_.GetTransform().Position().y, height, 0.01f);
 }
 
 TEST_F(FailuresTest, HangingPartsFollowARespawn) {
     Fail(Id::LinkRod, 0, 1);
     Run(0.5);
-    truck.Respawn({200, 1, 0}, {}, false);
+    truck_.Respawn({200, 1, 0}, {}, false);
     Run(0.5);
     for (const Body* body : Find::All<Body>())
         EXPECT_NEAR(body->GetTransform().Position().x, 200, 4) << body->GetObject().Name();
@@ -236,12 +236,12 @@ TEST_F(FailuresTest, OilPoolsUnderAStandingTruckAndTheOldestSplatsGo) {
     Fail(Id::OilLeak, 0, 1);
     Run(3);
     EXPECT_EQ(count("OilPool"), 1);
-    EXPECT_LT(damage.EngineOilFraction, 0.97f);
-    truck.inputController->throttle = 1;
+    EXPECT_LT(damage_.engineOilFraction, 0.97f);
+    truck_.inputController->throttle = 1;
     Run(3);
     EXPECT_GT(count("OilSplat"), 5);
-    damage.ResetFailures();
-    EXPECT_EQ(damage.EngineOilFraction, 1);
+    damage_.ResetFailures();
+    EXPECT_EQ(damage_.engineOilFraction, 1);
     EXPECT_GE(count("OilPool"), 1);
 
     for (int i = 0; i < OilDeposits::MaxDecals; i++) OilDeposits::SpawnSplat({.point = {}, .normal = Vec3::Up()}, 1);
@@ -251,41 +251,41 @@ TEST_F(FailuresTest, OilPoolsUnderAStandingTruckAndTheOldestSplatsGo) {
 }
 
 TEST_F(FailuresTest, HardDrivingBreaksSomethingButNotInItsFirstHalfMinute) {
-    damage.failuresEnabled = true;
+    damage_.failuresEnabled = true;
     const auto thrash = [&](int seconds) {
         for (int second = 0; second < seconds; second++) {
-            truck.inputController->throttle = 1;
-            truck.inputController->steering = second % 4 ? 0 : 0.5f;
-            if (truck.GetTransform().Up().y < 0.5f) truck.Respawn();
+            truck_.inputController->throttle = 1;
+            truck_.inputController->steering = second % 4 ? 0 : 0.5f;
+            if (truck_.GetTransform().Up().y < 0.5f) truck_.Respawn();
             Run(1);
         }
     };
     thrash(29);
-    EXPECT_TRUE(damage.GetLatchedFailures().empty());
+    EXPECT_TRUE(damage_.GetLatchedFailures().empty());
     thrash(120);
-    EXPECT_FALSE(damage.GetLatchedFailures().empty());
+    EXPECT_FALSE(damage_.GetLatchedFailures().empty());
 }
 
 // The modules, fed by hand. The clock of hard driving has run long enough to let first stages through.
 class StrainTest : public FailuresTest {
 protected:
     StrainTest() {
-        damage.failuresEnabled = true;
-        damage.failureProneness = 0;
-        truck.drivetrain->SetEnabled(false);
+        damage_.failuresEnabled = true;
+        damage_.failureProneness = 0;
+        truck_.drivetrain->SetEnabled(false);
         Rev(35, 0.96f, 180);
-        damage.failureProneness = 1000;  // as fragile as can be: 2.5
-        damage.OnFailure = [this](Id id, int param) {
-            raised = TruckFailure{uint8_t(id), param};
+        damage_.failureProneness = 1000;  // as fragile as can be: 2.5
+        damage_.onFailure = [this](Id id, int param) {
+            raised_ = TruckFailure{uint8_t(id), param};
             return true;
         };
     }
     void Rev(double seconds, float share, float torque = 0) {
-        const Subscription steps = Loop::Add(Stage::Physics, 0, [&] { damage.DriveSample(share, torque); });
+        const Subscription steps = Loop::Add(Stage::Physics, 0, [&] { damage_.DriveSample(share, torque); });
         Run(seconds);
     }
 
-    std::optional<TruckFailure> raised;
+    std::optional<TruckFailure> raised_;
 };
 
 struct Blow {
@@ -297,16 +297,16 @@ class BlowTest : public StrainTest, public testing::WithParamInterface<Blow> {};
 
 TEST_P(BlowTest, OnlyTheRightKindBreaksIt) {
     const auto strike = [&](TruckImpact impact) {
-        impact.point = truck.GetTransform().PointToWorld(impact.point);
-        damage.GetModule(GetParam().id)->OnImpact(impact);
+        impact.point = truck_.GetTransform().PointToWorld(impact.point);
+        damage_.GetModule(GetParam().id)->OnImpact(impact);
     };
     strike(GetParam().harmless);
-    ASSERT_FALSE(raised);
-    damage.wheelDamage.fill(5);
-    for (int tries = 0; tries < 20 && !raised; tries++) strike(GetParam().harmful);
-    ASSERT_TRUE(raised);
-    EXPECT_EQ(Id(raised->id), GetParam().id);
-    EXPECT_EQ(TruckFailureParam::Point(raised->param), GetParam().point);
+    ASSERT_FALSE(raised_);
+    damage_.wheelDamage.fill(5);
+    for (int tries = 0; tries < 20 && !raised_; tries++) strike(GetParam().harmful);
+    ASSERT_TRUE(raised_);
+    EXPECT_EQ(Id(raised_->id), GetParam().id);
+    EXPECT_EQ(TruckFailureParam::Point(raised_->param), GetParam().point);
 }
 
 constexpr int kWall = 19, kGround = 10;
@@ -337,23 +337,23 @@ INSTANTIATE_TEST_SUITE_P(
 TEST_F(StrainTest, PowerOnWheelsThatSpinAwayOrBrakingAtSpeedWearsOutWhatBearsIt) {
     // One step with these wheels and this torque, as often as it takes.
     const auto strain = [&](Id id, float leftSpin, float rightSpin, float torque) {
-        damage.ResetFailures();
-        damage.failureProneness = 0;
-        truck.inputController->braking = 0;
+        damage_.ResetFailures();
+        damage_.failureProneness = 0;
+        truck_.inputController->braking = 0;
         Rev(35, 0.96f, 180);
-        damage.failureProneness = 1000;
-        truck.inputController->braking = id == Id::BrakeFade;
-        raised.reset();
+        damage_.failureProneness = 1000;
+        truck_.inputController->braking = id == Id::BrakeFade;
+        raised_.reset();
         const Subscription steps = Loop::Add(Stage::Physics, 0, [&] {
-            if (raised) return;  // and leave the wheels at rest, or the truck drives off
+            if (raised_) return;  // and leave the wheels at rest, or the truck drives off
             WheelAt(2).angularVelocity = leftSpin, WheelAt(3).angularVelocity = rightSpin;
-            if (torque > 0) damage.DriveSample(0.5f, torque);
-            else damage.WheelSample(WheelAt(3));
+            if (torque > 0) damage_.DriveSample(0.5f, torque);
+            else damage_.WheelSample(WheelAt(3));
             WheelAt(2).angularVelocity = WheelAt(3).angularVelocity = 0;
         });
         Run(2);
-        EXPECT_TRUE(raised && Id(raised->id) == id) << kFailureKindTable[int(id)].name;
-        return raised ? TruckFailureParam::Point(raised->param) : -1;
+        EXPECT_TRUE(raised_ && Id(raised_->id) == id) << kFailureKindTable[int(id)].name;
+        return raised_ ? TruckFailureParam::Point(raised_->param) : -1;
     };
     EXPECT_EQ(strain(Id::Differential, 0, 20, 180), 3);
     EXPECT_EQ(strain(Id::Driveshaft, 20, 20, 180), 1);
@@ -363,12 +363,12 @@ TEST_F(StrainTest, PowerOnWheelsThatSpinAwayOrBrakingAtSpeedWearsOutWhatBearsIt)
 
 TEST_F(StrainTest, TheLimiterIsHarmlessAtFirstAndThenCooksTheEngine) {
     Rev(2.3, 1);
-    EXPECT_EQ(damage.engineHealth, 800);
+    EXPECT_EQ(damage_.engineHealth, 800);
     Rev(5.2, 1);
-    EXPECT_NEAR(damage.engineHealth, 800 - 5 * 17.5f * 2.5f, 5);
+    EXPECT_NEAR(damage_.engineHealth, 800 - 5 * 17.5f * 2.5f, 5);
     Rev(1, 0.5f);
-    EXPECT_NEAR(damage.engineHealth, 800 - 5 * 17.5f * 2.5f + 40, 5);
-    EXPECT_TRUE(raised && Id(raised->id) == Id::Engine && raised->param == 0);
+    EXPECT_NEAR(damage_.engineHealth, 800 - 5 * 17.5f * 2.5f + 40, 5);
+    EXPECT_TRUE(raised_ && Id(raised_->id) == Id::Engine && raised_->param == 0);
 }
 
 }  // namespace

@@ -64,8 +64,8 @@ struct Jumps : EngineTest, testing::WithParamInterface<int> {
         TrickMachine& tricks = *truck->trickController;
         tricks.Enable();
         Outcome outcome;
-        const auto watch = tricks.OnChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
-            if (to == TrickPhase::Activated) outcome.tricks.push_back(trick.Name);
+        const auto watch = tricks.onChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+            if (to == TrickPhase::Activated) outcome.tricks.push_back(trick.name);
         });
         bool flown = false;
         float turned = 0, air = 0;

@@ -43,38 +43,39 @@ static void Tune(CarController& truck, std::string_view values) {
     }
 }
 
-TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower) : keys(*new InputBase), truck(NewTruck()) {
-    if (const char* values = std::getenv("TUNE")) Tune(truck, values);
+TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower) : keys(*new InputBase), truck_(NewTruck()) {
+    if (const char* values = std::getenv("TUNE")) Tune(truck_, values);
     keys.isBase = keys.blocked = false;
-    truck.AddController(std::shared_ptr<InputBase>(&keys));
-    truck.Initialise(true);
-    truck.damageController->failuresEnabled = false;
-    truck.drivetrain->powerMultiplier = truck.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
-    truck.steerTime = 0.75f, truck.steerReleaseTime = 0.22f;  // those of sensitivity 0.5
-    truck.MoveToGround(at + Vec3::Up(), rotation);
-    truck.SettleOnSprings();
+    truck_.AddController(std::shared_ptr<InputBase>(&keys));
+    truck_.Initialise(true);
+    truck_.damageController->failuresEnabled = false;
+    truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
+    truck_.steerTime = 0.75f, truck_.steerReleaseTime = 0.22f;  // those of sensitivity 0.5
+    truck_.MoveToGround(at + Vec3::Up(), rotation);
+    truck_.SettleOnSprings();
     for (int frame = 0; frame < 30; frame++) Loop::Step(1 / 60.0);
 }
 
 TestTruck::~TestTruck() {
-    Destroy(&truck.GetTransform().Root().GetObject());
+    Destroy(&truck_.GetTransform().Root().GetObject());
     Loop::Step(1 / 60.0);
 }
 
-float TestTruck::Speed() const { return 3.6f * Length(truck.chassis->Velocity()); }
-float TestTruck::Heading() const { return truck.GetTransform().EulerAngles().y; }
-float TestTruck::Tilt() const { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
-float TestTruck::Roll() const { return std::asin(truck.GetTransform().Right().y) / kRadians; }
-float TestTruck::NoseUp() const { return std::asin(truck.GetTransform().Forward().y) / kRadians; }
-Vec3 TestTruck::Place() const { return truck.GetTransform().Position(); }
+float TestTruck::Speed() const { return 3.6f * Length(truck_.chassis->Velocity()); }
+float TestTruck::Heading() const { return truck_.GetTransform().EulerAngles().y; }
+float TestTruck::Tilt() const { return Angle(truck_.GetTransform().Up(), Vec3::Up()); }
+float TestTruck::Roll() const { return std::asin(truck_.GetTransform().Right().y) / kRadians; }
+float TestTruck::NoseUp() const { return std::asin(truck_.GetTransform().Forward().y) / kRadians; }
+Vec3 TestTruck::Place() const { return truck_.GetTransform().Position(); }
 int TestTruck::WheelsDown() const {
-    return int(std::ranges::count_if(truck.allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
+    return int(std::ranges::count_if(truck_.allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
 }
 
 void TestTruck::Launch(Vec3 velocity) {
-    for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->AddForce(velocity, Push::Velocity);
-    for (auto& wheel : truck.allWheels)
-        wheel->angularVelocity = Dot(velocity, truck.GetTransform().Forward()) / wheel->radius;
+    for (Body* body : {truck_.chassis.Get(), truck_.front.Get(), truck_.back.Get()})
+        body->AddForce(velocity, Push::Velocity);
+    for (auto& wheel : truck_.allWheels)
+        wheel->angularVelocity = Dot(velocity, truck_.GetTransform().Forward()) / wheel->radius;
 }
 
 void TestTruck::Accelerate(float speed, float patience) {

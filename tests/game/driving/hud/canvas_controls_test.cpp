@@ -37,8 +37,8 @@ TEST_F(CanvasControlsTest, EachFingerLeansItsOwnJoystick) {
         model.stick = &SceneObject::Create("Stick");
         return &area;
     };
-    controls._joystickLeftArea = joystick(controls.leftJoystick, -1);
-    controls._joystickRightArea = joystick(controls.rightJoystick, 1);
+    controls.joystickLeftArea = joystick(controls.leftJoystick, -1);
+    controls.joystickRightArea = joystick(controls.rightJoystick, 1);
 
     const auto screen = Touchscreen::Add("Test");
     const auto touch = [&](int id, Vec3 at, TouchPhase phase) {

@@ -16,54 +16,54 @@ protected:
     }
     ~CounterTest() override { Database::profile.reset(); }
 
-    SceneObject& object = SceneObject::Create("Counter");
-    ui::sprite::Label& label = object.Add<ui::sprite::Label>();
+    SceneObject& object_ = SceneObject::Create("Counter");
+    ui::sprite::Label& label_ = object_.Add<ui::sprite::Label>();
 };
 
 TEST_F(CounterTest, CashRollsUpAndFallsAtOnce) {
     Database::profile->AddCash(1000);
-    object.Add<UICash>();
-    EXPECT_EQ(label.Text(), "$1,000");
+    object_.Add<UICash>();
+    EXPECT_EQ(label_.Text(), "$1,000");
     Database::profile->AddCash(1000);
     Run(1);
-    const int half = std::stoi(label.Text().substr(1, 1) + label.Text().substr(3));
+    const int half = std::stoi(label_.Text().substr(1, 1) + label_.Text().substr(3));
     EXPECT_NEAR(half, 1500, 30);
     Run(1.1);
-    EXPECT_EQ(label.Text(), "$2,000");
+    EXPECT_EQ(label_.Text(), "$2,000");
     Database::profile->AddCash(-2500);
     Run(0.05);
-    EXPECT_EQ(label.Text(), "($500)");
+    EXPECT_EQ(label_.Text(), "($500)");
 }
 
 TEST_F(CounterTest, WinningsFinishOnce) {
-    auto& cash = object.Add<UICashCustom>();
+    auto& cash = object_.Add<UICashCustom>();
     int finished = 0;
     cash.cashFinished = [&] { finished++; };
     cash.SetCash(1500, 6);
     Run(0.5);
     EXPECT_EQ(finished, 0);
     Run(0.6);
-    EXPECT_EQ(label.Text(), "6x $1,500");
+    EXPECT_EQ(label_.Text(), "6x $1,500");
     cash.OnAdDoubleFinish(3000);
     Run(0.5);
-    EXPECT_NE(label.Text(), "6x $3,000");
+    EXPECT_NE(label_.Text(), "6x $3,000");
     cash.Finish();
-    EXPECT_EQ(label.Text(), "6x $3,000");
+    EXPECT_EQ(label_.Text(), "6x $3,000");
     Run(0.1);
     EXPECT_EQ(finished, 1);
 }
 
 TEST_F(CounterTest, SmallNumbersArriveToo) {
-    auto& number = object.Add<UINumber>();
-    number.numberSpriteText = &label;
+    auto& number = object_.Add<UINumber>();
+    number.numberSpriteText = &label_;
     int finished = 0;
     number.SetNumber(250);
     Run(0.05);
-    EXPECT_EQ(label.Text(), "250");
+    EXPECT_EQ(label_.Text(), "250");
     number.numberFinished = [&] { finished++; };
     number.CountTo(253);
     Run(0.3);
-    EXPECT_EQ(label.Text(), "253");
+    EXPECT_EQ(label_.Text(), "253");
     EXPECT_EQ(finished, 1);
 }
 

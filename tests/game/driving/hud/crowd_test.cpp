@@ -14,25 +14,25 @@ using enum Crowd::CrowdExcitement;
 class CrowdTest : public EngineTest {
 protected:
     CrowdTest() : EngineTest({.pictures = false, .firstScene = false}) {
-        crowd.crowd = {&source};
-        crowd.high = {&AudioClip::Create("high", 8 * 8000, 1, 8000)};
+        crowd_.crowd = {&source_};
+        crowd_.high = {&AudioClip::Create("high", 8 * 8000, 1, 8000)};
     }
 
-    Crowd& crowd = SceneObject::Create("Crowd").Add<Crowd>();
-    AudioSource& source = crowd.GetObject().Add<AudioSource>();
+    Crowd& crowd_ = SceneObject::Create("Crowd").Add<Crowd>();
+    AudioSource& source_ = crowd_.GetObject().Add<AudioSource>();
 };
 
 TEST_F(CrowdTest, CheersOnceInTwentySeconds) {
     Crowd::Applause(High, 6);
-    EXPECT_TRUE(source.IsPlaying());
+    EXPECT_TRUE(source_.IsPlaying());
     Run(9);
-    EXPECT_FALSE(crowd.Applauding());
+    EXPECT_FALSE(crowd_.Applauding());
     Crowd::Applause(High, 6);
-    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_FALSE(source_.IsPlaying());
     Run(12);
     Crowd::Applause(Low, 6);  // has no clips: seen, not heard
-    EXPECT_TRUE(crowd.Applauding());
-    EXPECT_FALSE(source.IsPlaying());
+    EXPECT_TRUE(crowd_.Applauding());
+    EXPECT_FALSE(source_.IsPlaying());
 }
 
 TEST_F(CrowdTest, HoldsItsBreathInThePauseAndFadesOut) {
@@ -40,15 +40,15 @@ TEST_F(CrowdTest, HoldsItsBreathInThePauseAndFadesOut) {
     Run(1);
     UIPause::PauseWithoutMenu();
     Frame();
-    const float at = source.Time();
+    const float at = source_.Time();
     Run(1);
     UIPause::SetPaused(false);
     Frame();
-    EXPECT_TRUE(source.IsPlaying());
-    EXPECT_NEAR(source.Time(), at, 0.05);
+    EXPECT_TRUE(source_.IsPlaying());
+    EXPECT_NEAR(source_.Time(), at, 0.05);
     Crowd::Stop();
     Run(0.5);
-    EXPECT_EQ(source.volume, 0);
+    EXPECT_EQ(source_.volume, 0);
 }
 
 }  // namespace game

@@ -20,89 +20,89 @@ class DragDisplayTest : public EngineTest {
 protected:
     using Lights = UILights::Lights;
 
-    DragDisplayTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { hud.Reset(); }
+    DragDisplayTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { hud_.Reset(); }
 
     template <class T> static T& Create(const char* name) {
         return *Generator::UI::CreateImmediate(name, "Test", name).Get<T>();
     }
     void Race(double seconds) {
-        for (int frame = 0; frame < seconds * 60; frame++) Frame(), clock.ManualFixedUpdate();
+        for (int frame = 0; frame < seconds * 60; frame++) Frame(), clock_.ManualFixedUpdate();
     }
-    float Shown() const { return std::stof(hud.split->Text()); }
+    float Shown() const { return std::stof(hud_.split->Text()); }
 
-    UIDrag& hud = Create<UIDrag>("ui_drag");
-    UILights& lights = *hud.dragLights;
-    UIDragSplits& clock = *hud.dragSplits;
+    UIDrag& hud_ = Create<UIDrag>("ui_drag");
+    UILights& lights_ = *hud_.dragLights;
+    UIDragSplits& clock_ = *hud_.dragSplits;
 };
 
 TEST_F(DragDisplayTest, TheTreeRunsToGreenInSixTenthsEachTime) {
     std::vector<std::pair<Lights, double>> right;
     int told = 0;
-    lights.AddLightChangedDelegate([&](UILights::Side side, Lights step) {
+    lights_.AddLightChangedDelegate([&](UILights::Side side, Lights step) {
         told++;
         if (side == UILights::Side::Right) right.emplace_back(step, Time::Now());
     });
     for (int race = 0; race < 2; race++) {
         const double armed = Time::Now() + 0.5;
-        lights.Show(0);
-        lights.Drag(0.5f);
+        lights_.Show(0);
+        lights_.Drag(0.5f);
         Run(2);
         ASSERT_EQ(told, 10);
         constexpr double kAfter[] = {0, 0.3, 0.4, 0.5, 0.6};
         for (std::size_t step = 0; step < 5; step++) {
             EXPECT_EQ(right[step].first, Lights(step));
             EXPECT_NEAR(right[step].second - armed, kAfter[step], 0.08);
-            EXPECT_EQ(lights.leftLights[step]->Hidden(), Lights(step) != Lights::Go);
+            EXPECT_EQ(lights_.leftLights[step]->Hidden(), Lights(step) != Lights::Go);
         }
-        hud.Reset();
+        hud_.Reset();
         EXPECT_EQ(std::exchange(told, 0), 10);
         right.clear();
     }
 }
 
 TEST_F(DragDisplayTest, AFalseStartHoldsTheTree) {
-    lights.Drag(0);
+    lights_.Drag(0);
     Run(0.2);
-    lights.Stage(UILights::Side::Left, Lights::Disqualified);
+    lights_.Stage(UILights::Side::Left, Lights::Disqualified);
     Run(2);
-    EXPECT_TRUE(lights.rightLights[std::size_t(Lights::Go)]->Hidden());
+    EXPECT_TRUE(lights_.rightLights[std::size_t(Lights::Go)]->Hidden());
 }
 
 TEST_F(DragDisplayTest, ASplitStandsAWhileAndTheFinishStays) {
-    clock.Begin(Time::Now());
+    clock_.Begin(Time::Now());
     Race(3);
-    clock.CheckpointReached({.isSplit = true});
-    clock.timePenalty = 1;
+    clock_.CheckpointReached({.isSplit = true});
+    clock_.timePenalty = 1;
     Race(1.4);
     EXPECT_NEAR(Shown(), 3, 0.02);
     Race(0.6);
     EXPECT_NEAR(Shown(), 6, 0.06);
-    clock.CheckpointReached({.isFinishLine = true});
+    clock_.CheckpointReached({.isFinishLine = true});
     Race(3);
     EXPECT_NEAR(Shown(), 6, 0.02);
-    EXPECT_EQ(clock.totalTime->Text(), hud.split->Text());
+    EXPECT_EQ(clock_.totalTime->Text(), hud_.split->Text());
 }
 
 TEST_F(DragDisplayTest, TheNextRaceBeginsWithoutPenaltyOrPosition) {
     for (int race = 0; race < 2; race++) {
-        clock.Begin(Time::Now());
+        clock_.Begin(Time::Now());
         Race(1);
-        EXPECT_NEAR(clock.RaceTime(), 1, 0.02);
-        clock.Positions(0.5f, 0.5f, 100);
-        EXPECT_EQ(clock.position->Text(), "");
-        clock.Positions(0.4f, 0.5f, 100);
-        clock.UpdateLead();
-        EXPECT_EQ(clock.position->Text(), "2nd");
-        EXPECT_EQ(clock.lead->Text(), "33");
-        clock.timePenalty = 2;
-        hud.Reset();
+        EXPECT_NEAR(clock_.RaceTime(), 1, 0.02);
+        clock_.Positions(0.5f, 0.5f, 100);
+        EXPECT_EQ(clock_.position->Text(), "");
+        clock_.Positions(0.4f, 0.5f, 100);
+        clock_.UpdateLead();
+        EXPECT_EQ(clock_.position->Text(), "2nd");
+        EXPECT_EQ(clock_.lead->Text(), "33");
+        clock_.timePenalty = 2;
+        hud_.Reset();
     }
 }
 
 TEST_F(DragDisplayTest, TheComputersTimeHoldsAtSplitsAndAtItsFinish) {
-    UIDragSplitsAI& lane = *hud.dragAISplits[0];
-    hud.DragAi->SetActive(true);
-    clock.Begin(Time::Now());
+    UIDragSplitsAI& lane = *hud_.dragAISplits[0];
+    hud_.dragAi->SetActive(true);
+    clock_.Begin(Time::Now());
     lane.CheckpointReached({.isSplit = true}, 7.25f);
     Race(1);
     EXPECT_EQ(lane.splitAI->Text(), "07.250");
@@ -116,12 +116,12 @@ TEST_F(DragDisplayTest, TheComputersTimeHoldsAtSplitsAndAtItsFinish) {
 
 TEST_F(DragDisplayTest, APenaltyStaysTwoSecondsAfterTheLastOne) {
     for (int hit = 0; hit < 2; hit++) {
-        hud.DisplayPenalty("HIT! +1 SECOND");
+        hud_.DisplayPenalty("HIT! +1 SECOND");
         Run(1.5);
-        EXPECT_FALSE(hud.timePenalty->Hidden());
+        EXPECT_FALSE(hud_.timePenalty->Hidden());
     }
     Run(0.6);
-    EXPECT_TRUE(hud.timePenalty->Hidden());
+    EXPECT_TRUE(hud_.timePenalty->Hidden());
 }
 
 TEST_F(DragDisplayTest, AfterALostRaceOneTriesAgainOrGoesOn) {

@@ -14,12 +14,12 @@ protected:
     DriveControlsTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
         UIButtonDrive::SetVisible(true);
     }
-    ~DriveControlsTest() override { UIButtonDrive::RearSteerJoystickMode = false; }
+    ~DriveControlsTest() override { UIButtonDrive::rearSteerJoystickMode = false; }
 
-    bool Shown(DriveControl control) const { return !hud.Element(control)->Has("hidden"); }
+    bool Shown(DriveControl control) const { return !hud_.Element(control)->Has("hidden"); }
     // A finger goes down there, as a share of the element's size.
     void Press(DriveControl control, Vec2 share) const {
-        const auto element = hud.Element(control);
+        const auto element = hud_.Element(control);
         const Rect area = element->World();
         doc::PointerDown down;
         down.at = {area.x + area.width * share.x, area.y + area.height * share.y};
@@ -27,15 +27,15 @@ protected:
     }
     void Tap(DriveControl control) const {
         Press(control, {0.5f, 0.5f});
-        const auto element = hud.Element(control);
+        const auto element = hud_.Element(control);
         doc::PointerUp up;
         up.at = {element->World().x + 5, element->World().y + 5};
         element->Send(up);
     }
 
-    UIButtonDrive& controls =
+    UIButtonDrive& controls_ =
         *Generator::UI::CreateImmediate("ui_button_drive", "Test", "ui_button_drive").Get<UIButtonDrive>();
-    UIButtonDriveHud& hud = controls.Hud();
+    UIButtonDriveHud& hud_ = controls_.Hud();
 };
 
 TEST_F(DriveControlsTest, ModesChooseThePadsAndJoysticks) {
@@ -51,7 +51,7 @@ TEST_F(DriveControlsTest, ModesChooseThePadsAndJoysticks) {
     };
     Run(0.1);
     for (const Case& c : cases) {
-        UIButtonDrive::RearSteerJoystickMode = c.rear;
+        UIButtonDrive::rearSteerJoystickMode = c.rear;
         UIButtonDrive::SetControls(c.steering, c.throttle);
         const int number = int(&c - cases);
         EXPECT_EQ(Shown(DriveControl::Steering), c.steeringPad) << number;
@@ -62,32 +62,32 @@ TEST_F(DriveControlsTest, ModesChooseThePadsAndJoysticks) {
 }
 
 TEST_F(DriveControlsTest, ItRemembersWhatItWasToldBeforeItsDocumentStood) {
-    hud.SetTruckActions(DriveControl::Exhaust);
-    hud.SetVisible(DriveControl::All, true);
-    hud.SetVisible(DriveControl::Respawn, false);
-    hud.EnableClass(DriveControl::Tcs, "tcs-off", true);
+    hud_.SetTruckActions(DriveControl::Exhaust);
+    hud_.SetVisible(DriveControl::All, true);
+    hud_.SetVisible(DriveControl::Respawn, false);
+    hud_.EnableClass(DriveControl::Tcs, "tcs-off", true);
     Run(0.1);
     EXPECT_FALSE(Shown(DriveControl::Fire)) << "the truck has none";
     EXPECT_TRUE(Shown(DriveControl::Exhaust));
     EXPECT_FALSE(Shown(DriveControl::RearSteer)) << "it goes with respawn";
-    EXPECT_TRUE(hud.Element(DriveControl::Tcs)->Has("tcs-off"));
+    EXPECT_TRUE(hud_.Element(DriveControl::Tcs)->Has("tcs-off"));
 }
 
 TEST_F(DriveControlsTest, PadsLetGoWhenTheyAreHidden) {
     std::vector<int> steered;
-    const Subscription watch = hud.SteerChanged.Add([&](int value) { steered.push_back(value); });
+    const Subscription watch = hud_.steerChanged.Add([&](int value) { steered.push_back(value); });
     Run(0.1);
     Press(DriveControl::Steering, {0.8f, 0.5f});
     Press(DriveControl::Steering, {0.2f, 0.5f});
-    hud.SetVisible(DriveControl::Steering, false);
+    hud_.SetVisible(DriveControl::Steering, false);
     EXPECT_EQ(steered, (std::vector{1, -1, 0}));
 }
 
 TEST_F(DriveControlsTest, ScriptsHearOfTapsAndCanKeepThem) {
     int cameras = 0, pauses = 0;
     DriveControl heard = DriveControl::None;
-    const Subscription camera = hud.CameraTapped.Add([&] { cameras++; }), pause = hud.PauseTapped.Add([&] { pauses++; });
-    const Subscription all = UIButtonDriveHud::Tapped.Add([&](DriveControl control) { heard = heard | control; });
+    const Subscription camera = hud_.cameraTapped.Add([&] { cameras++; }), pause = hud_.pauseTapped.Add([&] { pauses++; });
+    const Subscription all = UIButtonDriveHud::tapped.Add([&](DriveControl control) { heard = heard | control; });
     Run(0.1);
     Tap(DriveControl::Camera);
     UIButtonDriveHud::SetBlockedTaps(DriveControl::All);
@@ -101,8 +101,8 @@ TEST_F(DriveControlsTest, ScriptsHearOfTapsAndCanKeepThem) {
 
 TEST_F(DriveControlsTest, TheArrowHelpsWhoLooksAwayForLong) {
     SceneObject& view = SceneObject::Create("View");
-    controls.InitialiseArrow(view, {0, 5, 100});
-    const auto shown = [&] { return !hud.Root()->Find("drive-arrow")->Has("arrow-faded"); };
+    controls_.InitialiseArrow(view, {0, 5, 100});
+    const auto shown = [&] { return !hud_.Root()->Find("drive-arrow")->Has("arrow-faded"); };
     Run(1.5);
     EXPECT_FALSE(shown());
     view.GetTransform().SetEulerAngles({0, 90, 0});
@@ -115,9 +115,9 @@ TEST_F(DriveControlsTest, TheArrowHelpsWhoLooksAwayForLong) {
     EXPECT_TRUE(shown()) << "it stays for four seconds";
     Run(0.6);
     EXPECT_FALSE(shown());
-    controls.SetArrowAlwaysOn();
+    controls_.SetArrowAlwaysOn();
     EXPECT_TRUE(shown());
-    controls.HideArrow(true);
+    controls_.HideArrow(true);
     EXPECT_FALSE(shown());
 }
 

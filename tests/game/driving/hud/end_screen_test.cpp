@@ -41,11 +41,11 @@ TEST_F(EndScreenTest, MoneyIsCountedThenPaid) {
     EXPECT_EQ(Cash(), 0);
     Run(0.5);
     EXPECT_EQ(Cash(), 33'000);
-    EXPECT_EQ(screen.winnings_animated->Text(), "$24,000");
-    EXPECT_EQ(screen.sponsor_animated->Text(), "$9,000");
+    EXPECT_EQ(screen.winningsAnimated->Text(), "$24,000");
+    EXPECT_EQ(screen.sponsorAnimated->Text(), "$9,000");
     Run(0.5);
     EXPECT_EQ(Cash(), 33'000);
-    EXPECT_TRUE(screen.winnings_animated->Hidden());
+    EXPECT_TRUE(screen.winningsAnimated->Hidden());
     Generator::UI::ClearAllFromType("Test");
     EXPECT_EQ(Cash(), 33'000);
 }
@@ -63,18 +63,18 @@ TEST_F(EndScreenTest, WhoeverLeavesEarlyIsPaidOnce) {
 }
 
 TEST_F(EndScreenTest, AnAdvertThatIsWatchedPaysTheWinningsAgain) {
-    EXPECT_FALSE(Show(0, 0, 0).ad_reward_button->ActiveAndEnabled()) << "no advert, no offer";
+    EXPECT_FALSE(Show(0, 0, 0).adRewardButton->ActiveAndEnabled()) << "no advert, no offer";
     const BoundAdvert advert("double_earnings", true);
     for (const bool watched : {true, false}) {
         advert.unit->watched = watched;
         const int before = Cash();
         UIEndScreen& screen = Show(1000, 0, 0);
         EXPECT_FALSE(screen.screenButton->works);
-        screen.ad_reward_button->adFreeButton->input({ui::sprite::Gesture::Tap, {}});
+        screen.adRewardButton->adFreeButton->input({ui::sprite::Gesture::Tap, {}});
         Run(2.5);
         EXPECT_EQ(Cash() - before, watched ? 24'000 : 12'000);
         EXPECT_EQ(screen.screenButton->works, watched);
-        EXPECT_EQ(screen.ad_reward_button->ActiveAndEnabled(), !watched);
+        EXPECT_EQ(screen.adRewardButton->ActiveAndEnabled(), !watched);
     }
 }
 

@@ -44,9 +44,9 @@ protected:
         SceneObject& ground = SceneObject::Create("Ground");
         ground.SetLayer(10);
         ground.Add<BoxCollider>().SetSize({200, 0.1f, 200});
-        mode->OnTruckReloaded(
+        mode_->OnTruckReloaded(
             Trucks::Create("player", *DatabaseAssets::TryGetTruck(74), {5, 2, 9}, Quat::Euler({0, 70, 0})));
-        controls.SetVisibility(true);
+        controls_.SetVisibility(true);
         Run(1);
     }
     ~RepairOfferTest() override {
@@ -55,43 +55,43 @@ protected:
     }
 
     static void Break() {
-        Trucks::PlayerTruck->damageController->ApplyWheelLoose(2);
+        Trucks::playerTruck->damageController->ApplyWheelLoose(2);
         Run(0.6);
     }
-    bool ButtonShown() const { return controls.Hud().IsVisible(DriveControl::Repair); }
+    bool ButtonShown() const { return controls_.Hud().IsVisible(DriveControl::Repair); }
     void Tap() const {
-        controls.Hud().RepairTapped.Raise();
+        controls_.Hud().repairTapped.Raise();
         Run(0.5);
     }
     void Press(Key key) const {
-        keyboard->Queue({key});
+        keyboard_->Queue({key});
         Frame();
-        keyboard->Queue({});
+        keyboard_->Queue({});
         Run(1);
     }
 
-    std::shared_ptr<Mode> mode = std::make_shared<Mode>();
-    std::shared_ptr<Keyboard> keyboard = Keyboard::Add("Test");
-    UIButtonDrive& controls =
+    std::shared_ptr<Mode> mode_ = std::make_shared<Mode>();
+    std::shared_ptr<Keyboard> keyboard_ = Keyboard::Add("Test");
+    UIButtonDrive& controls_ =
         *Generator::UI::CreateImmediate("ui_button_drive", "Test", "ui_button_drive").Get<UIButtonDrive>();
 };
 
 TEST_F(RepairOfferTest, TheButtonComesWithDamageWhereTheModeRepairs) {
     EXPECT_FALSE(ButtonShown());
-    mode->reloads = false;
+    mode_->reloads = false;
     Break();
     EXPECT_FALSE(ButtonShown());
-    mode->repairsInPlace = true;
+    mode_->repairsInPlace = true;
     Run(0.6);
     EXPECT_TRUE(ButtonShown());
     Tap();
-    EXPECT_EQ(mode->repairs, 1);
+    EXPECT_EQ(mode_->repairs, 1);
     EXPECT_FALSE(GameModeMachine::IsPaused());
 }
 
 TEST_F(RepairOfferTest, AYesGivesASoundTruckInTheSamePlaceAndView) {
     Break();
-    const Ref<CarController> old = Trucks::PlayerTruck;
+    const Ref<CarController> old = Trucks::playerTruck;
     old->ChangeCamera(2, false);
     const std::string view = Generator::Cameras::CurrentCamera()->displayName;
     const Vec3 place = old->GetTransform().Position();
@@ -104,7 +104,7 @@ TEST_F(RepairOfferTest, AYesGivesASoundTruckInTheSamePlaceAndView) {
     EXPECT_FALSE(old);
     EXPECT_FALSE(GameModeMachine::IsPaused());
     EXPECT_FALSE(ButtonShown());
-    const Transform& fresh = Trucks::PlayerTruck->GetTransform();
+    const Transform& fresh = Trucks::playerTruck->GetTransform();
     EXPECT_LT(Length(fresh.Position() - place), 0.5f);
     EXPECT_NEAR(fresh.EulerAngles().y, 70, 3);
     EXPECT_EQ(Generator::Cameras::CurrentCamera()->displayName, view);

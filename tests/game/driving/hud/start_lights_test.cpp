@@ -15,23 +15,23 @@ protected:
     using Lights = UILightSimple::Lights;
 
     StartLightsTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
-        lights.AddLightChangedDelegate([this](Lights now) { changes.emplace_back(now, Time::Now() - shown); });
+        lights_.AddLightChangedDelegate([this](Lights now) { changes_.emplace_back(now, Time::Now() - shown_); });
     }
     void Show() {
-        changes.clear();
-        shown = Time::Now();
-        lights.Show(0.5f, 1);
+        changes_.clear();
+        shown_ = Time::Now();
+        lights_.Show(0.5f, 1);
     }
     int Lit() const {
         int lit = 0;
-        for (const auto* lamps : {&lights.leftLights, &lights.rightLights})
+        for (const auto* lamps : {&lights_.leftLights, &lights_.rightLights})
             for (const auto& lamp : *lamps) lit += !lamp->Hidden();
         return lit;
     }
 
-    UILightSimple& lights = *Generator::UI::CreateImmediate("ui_lights", "Test", "ui_lights").Get<UILightSimple>();
-    std::vector<std::pair<Lights, double>> changes;  // seconds after Show
-    double shown = 0;
+    UILightSimple& lights_ = *Generator::UI::CreateImmediate("ui_lights", "Test", "ui_lights").Get<UILightSimple>();
+    std::vector<std::pair<Lights, double>> changes_;  // seconds after Show
+    double shown_ = 0;
 };
 
 TEST_F(StartLightsTest, GreenComesFourSecondsAfterTheyAreShownEachTime) {
@@ -39,17 +39,17 @@ TEST_F(StartLightsTest, GreenComesFourSecondsAfterTheyAreShownEachTime) {
         Show();
         EXPECT_EQ(Lit(), 0);
         Run(5);
-        ASSERT_EQ(changes.size(), 4u);
+        ASSERT_EQ(changes_.size(), 4u);
         constexpr std::pair<Lights, double> kExpected[] = {
             {Lights::None, 1.5}, {Lights::Ready, 3}, {Lights::Set, 3.5}, {Lights::Go, 4}};
         for (int i = 0; i < 4; i++) {
-            EXPECT_EQ(changes[i].first, kExpected[i].first);
-            EXPECT_NEAR(changes[i].second, kExpected[i].second, 0.1);
+            EXPECT_EQ(changes_[i].first, kExpected[i].first);
+            EXPECT_NEAR(changes_[i].second, kExpected[i].second, 0.1);
         }
         EXPECT_EQ(Lit(), 6);
-        lights.Hide(0.5f, 1.5f);
+        lights_.Hide(0.5f, 1.5f);
         Run(0.6);
-        EXPECT_FALSE(lights.Visibility());
+        EXPECT_FALSE(lights_.Visibility());
     }
 }
 
@@ -57,10 +57,10 @@ TEST_F(StartLightsTest, StoppedLightsStartNothing) {
     for (const double when : {1.0, 3.2}) {
         Show();
         Run(when);
-        lights.Stop();
-        const std::size_t before = changes.size();
+        lights_.Stop();
+        const std::size_t before = changes_.size();
         Run(5);
-        EXPECT_EQ(changes.size(), before);
+        EXPECT_EQ(changes_.size(), before);
     }
 }
 

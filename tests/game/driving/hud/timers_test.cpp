@@ -16,36 +16,36 @@ class HudTimerTest : public EngineTest {
 protected:
     HudTimerTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    std::string Shown() const { return timer.TimerText()->Text(); }
+    std::string Shown() const { return timer_.TimerText()->Text(); }
 
-    UITimerCountDown& timer = *Assets::Instantiate<UITrick>("UI/ui_trick").timer;
+    UITimerCountDown& timer_ = *Assets::Instantiate<UITrick>("UI/ui_trick").timer;
 };
 
 TEST_F(HudTimerTest, ARunEndsASecondAfterItShowsZero) {
     std::vector<UITimerEventEnum> events;
-    const Subscription watch = timer.timerEvent.Add([&](UITimerEventEnum event) { events.push_back(event); });
+    const Subscription watch = timer_.timerEvent.Add([&](UITimerEventEnum event) { events.push_back(event); });
     EXPECT_EQ(Shown(), "ROAMING...");
-    timer.StartTimer(65, false);
+    timer_.StartTimer(65, false);
     Frame();
     EXPECT_EQ(Shown(), "01:05");
     Run(65.5);
     EXPECT_EQ(Shown(), "00:00");
-    EXPECT_FALSE(timer.Stopped());
+    EXPECT_FALSE(timer_.Stopped());
     Run(0.7);
-    EXPECT_TRUE(timer.Stopped());
+    EXPECT_TRUE(timer_.Stopped());
     EXPECT_EQ(events, (std::vector{UITimerEventEnum::Started, UITimerEventEnum::Stopped}));
 }
 
 TEST_F(HudTimerTest, APauseCostsNothing) {
-    timer.PauseTimer();
-    EXPECT_FALSE(timer.Paused()) << "it does not run";
-    timer.StartTimer(20, false);
+    timer_.PauseTimer();
+    EXPECT_FALSE(timer_.Paused()) << "it does not run";
+    timer_.StartTimer(20, false);
     Run(5);
-    timer.PauseTimer();
+    timer_.PauseTimer();
     Run(10);
-    timer.ResumeTimer();
+    timer_.ResumeTimer();
     Run(0.5);
-    EXPECT_EQ(timer.CurrentTime(), 15);
+    EXPECT_EQ(timer_.CurrentTime(), 15);
 }
 
 TEST_F(HudTimerTest, ACountdownCallsBackOnce) {

@@ -15,28 +15,28 @@ class TrickDisplayTest : public TruckTest {
 protected:
     // What the machine does when a combo is banked.
     void Bank(int times, int score) {
-        machine.Total += times * score;
-        machine.BestComboScore = std::max(machine.BestComboScore, times * score);
-        machine.OnStuck.Raise(times, score);
+        machine_.total += times * score;
+        machine_.bestComboScore = std::max(machine_.bestComboScore, times * score);
+        machine_.onStuck.Raise(times, score);
     }
-    std::string Total() const { return display.scoreTotal->Text(); }
+    std::string Total() const { return display_.scoreTotal->Text(); }
 
-    CarController& truck = NewTruck();
-    TrickMachine& machine = *truck.trickController;
-    UITrick& display = *Generator::UI::CreateImmediate("ui_trick", "Test", "ui_trick").Get<UITrick>();
+    CarController& truck_ = NewTruck();
+    TrickMachine& machine_ = *truck_.trickController;
+    UITrick& display_ = *Generator::UI::CreateImmediate("ui_trick", "Test", "ui_trick").Get<UITrick>();
 };
 
 TEST_F(TrickDisplayTest, BankedCombosFlyIntoTheTotal) {
-    display.Initialise(truck);
+    display_.Initialise(truck_);
     Bank(3, 1500);
     Run(1.4);
-    EXPECT_EQ(display.scoreCurrentAnimated->Text(), "4,500");
-    EXPECT_FALSE(display.scoreCurrentAnimated->Hidden());
+    EXPECT_EQ(display_.scoreCurrentAnimated->Text(), "4,500");
+    EXPECT_FALSE(display_.scoreCurrentAnimated->Hidden());
     EXPECT_EQ(Total(), "0");
     Run(0.3);
-    EXPECT_TRUE(display.scoreCurrentAnimated->Hidden());
+    EXPECT_TRUE(display_.scoreCurrentAnimated->Hidden());
     EXPECT_EQ(Total(), "4,500");
-    EXPECT_FALSE(display.scoreCurrent->Hidden());
+    EXPECT_FALSE(display_.scoreCurrent->Hidden());
 
     Bank(1, 3000);  // not better than the best: it counts at once
     Run(0.1);
@@ -44,48 +44,48 @@ TEST_F(TrickDisplayTest, BankedCombosFlyIntoTheTotal) {
 }
 
 TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
-    display.Initialise(truck);
-    machine.Score = 800;
-    machine.Multiplier = 2;
-    machine.OnChangedPhase.Raise(truck, *machine.Tricks[0], TrickPhase::None, TrickPhase::Activated, true);
+    display_.Initialise(truck_);
+    machine_.score = 800;
+    machine_.multiplier = 2;
+    machine_.onChangedPhase.Raise(truck_, *machine_.tricks[0], TrickPhase::None, TrickPhase::Activated, true);
     Frame();
-    EXPECT_EQ(display.scoreCurrent->Text(), "800");
-    EXPECT_EQ(display.trick->Text(), "[#FED64C]" + machine.Tricks[0]->Name);
-    machine.Score = machine.Multiplier = 0;
-    machine.OnCancel.Raise();
+    EXPECT_EQ(display_.scoreCurrent->Text(), "800");
+    EXPECT_EQ(display_.trick->Text(), "[#FED64C]" + machine_.tricks[0]->name);
+    machine_.score = machine_.multiplier = 0;
+    machine_.onCancel.Raise();
     Run(0.6);
-    EXPECT_EQ(display.scoreCurrent->Text(), "0");
-    EXPECT_TRUE(display.trick->Hidden());
-    EXPECT_FALSE(display.scoreCurrent->Hidden());
+    EXPECT_EQ(display_.scoreCurrent->Text(), "0");
+    EXPECT_TRUE(display_.trick->Hidden());
+    EXPECT_FALSE(display_.scoreCurrent->Hidden());
 }
 
 TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
     LevelAsset level;
     level.overtime = 20;
-    LevelAsset::Current = &level;
-    display.Initialise(truck);
-    display.timer->StartTimer(60, false);
-    machine.Overtime.Raise();
-    EXPECT_EQ(display.timer->TargetTime(), 80);
+    LevelAsset::current = &level;
+    display_.Initialise(truck_);
+    display_.timer->StartTimer(60, false);
+    machine_.overtime.Raise();
+    EXPECT_EQ(display_.timer->TargetTime(), 80);
     Run(50);
-    machine.EndOvertime.Raise();
-    EXPECT_EQ(display.timer->TargetTime(), 60);
-    machine.Overtime.Raise();
+    machine_.endOvertime.Raise();
+    EXPECT_EQ(display_.timer->TargetTime(), 60);
+    machine_.overtime.Raise();
     Run(20);
-    machine.EndOvertime.Raise();
-    EXPECT_EQ(display.timer->TargetTime(), 75) << "five seconds are always left";
-    LevelAsset::Current = nullptr;
+    machine_.endOvertime.Raise();
+    EXPECT_EQ(display_.timer->TargetTime(), 75) << "five seconds are always left";
+    LevelAsset::current = nullptr;
 }
 
 TEST_F(TrickDisplayTest, ItFollowsOneTruckAndOutlivesIt) {
-    display.Initialise(truck);
+    display_.Initialise(truck_);
     CarController& other = NewTruck({20, 0, 0});
-    display.Initialise(other);
+    display_.Initialise(other);
     Bank(1, 900);
-    EXPECT_TRUE(display.scoreCurrentAnimated->Hidden());
+    EXPECT_TRUE(display_.scoreCurrentAnimated->Hidden());
     DestroyNow(&other.GetObject());
     Run(0.1);
-    EXPECT_EQ(display.bestComboScore(), 0);
+    EXPECT_EQ(display_.bestComboScore(), 0);
 }
 
 }  // namespace game

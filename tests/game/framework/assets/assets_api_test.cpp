@@ -9,7 +9,7 @@
 #include "game/framework/assets/resource_owner.h"
 #include "tests/engine/assets/content.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
@@ -62,7 +62,7 @@ TEST_F(AssetsApiTest, AnAssetLastsAsLongAsItsHandles) {
 
 TEST_F(AssetsApiTest, CopiesTemplatesOrNothing) {
     const Lamp* lamp = AssetsAPI::Instantiate<Lamp>("Lamp");
-    EXPECT_EQ(lamp->shade.Key, "UI/Shade");
+    EXPECT_EQ(lamp->shade.key, "UI/Shade");
     EXPECT_EQ(lamp->GetTransform().Position(), Vec3(1, 2, 3));
     const SceneObject* placed = AssetsAPI::Instantiate("Lamp", {.position = {4, 0, 0}, .world = true, .place = true});
     EXPECT_EQ(placed->GetTransform().Position(), Vec3(4, 0, 0));
@@ -83,7 +83,7 @@ Task<> LoadAll(bool* done) {
     EXPECT_EQ((co_await AssetsAPI::LoadAssetAsync<TextAsset>("song")).Resource()->Text(), "la la");
     EXPECT_FALSE(co_await AssetsAPI::LoadAssetAsync<TextAsset>("nothing"));
     const Ref<Lamp> lamp = co_await AssetsAPI::InstantiateAsync<Lamp>("Lamp");
-    EXPECT_EQ(lamp->shade.Key, "UI/Shade");
+    EXPECT_EQ(lamp->shade.key, "UI/Shade");
     EXPECT_FALSE(co_await AssetsAPI::InstantiateAsync<Lamp>("Stone"));
     SceneObject& parent = SceneObject::Create("parent");
     auto under = AssetsAPI::InstantiateAsync("Lamp", {.parent = &parent.GetTransform()});
@@ -141,4 +141,4 @@ TEST_F(AssetsApiTest, TheOwnerOfAnObjectEndsWithIt) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

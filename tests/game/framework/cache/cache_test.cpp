@@ -9,11 +9,10 @@
 #include "game/framework/cache/cache_state.h"
 #include "tests/engine_test.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
-namespace CacheKeys = game::CacheKeys;
 
 constexpr auto Temporary = CacheTier::Temporary, Persistent = CacheTier::Persistent;
 
@@ -62,7 +61,7 @@ protected:
         FileCache::Get(tier, std::string(key), days).WriteBytes(AsBytes(content));
     }
 
-    const Path root_ = folder.string() + "_cache";
+    const Path root_ = folder_.string() + "_cache";
     std::string logged_;
 
 private:
@@ -76,9 +75,9 @@ TEST_F(CacheTest, KeepsPlainAndProtectedContent) {
     Write(Temporary, thumb, "a picture");
     EXPECT_EQ(Read("parseFile_a.zip"), "as it came");
     EXPECT_EQ(Read(thumb), "a picture");
-    EXPECT_EQ(FileCache::counts.Hits, 2);
+    EXPECT_EQ(FileCache::counts.hits, 2);
     EXPECT_EQ(Read("parseFile_b.zip"), "(none)");
-    EXPECT_EQ(FileCache::counts.Misses, 1);
+    EXPECT_EQ(FileCache::counts.misses, 1);
 
     EXPECT_EQ(AsText(*Files::Read(InTier(Temporary, "parseFile_a.zip"))), "as it came");
     const Path hidden = *FileCache::Get(Temporary, thumb).ExistingPath();
@@ -114,8 +113,8 @@ TEST_F(CacheTest, ReadsAndWritesLargeOnesBesideTheFrame) {
     const Task<> done = WriteAndRead(entry, large);
     while (!done.Done()) Frame();
     EXPECT_EQ(entry.ReadBytes(), large);
-    EXPECT_EQ(FileCache::counts.Writes, 1);
-    EXPECT_EQ(FileCache::counts.Hits, 2);
+    EXPECT_EQ(FileCache::counts.writes, 1);
+    EXPECT_EQ(FileCache::counts.hits, 2);
 }
 
 TEST_F(CacheTest, MovesBetweenTiers) {
@@ -123,9 +122,9 @@ TEST_F(CacheTest, MovesBetweenTiers) {
     FileCache::Promote("draft");
     EXPECT_TRUE(std::filesystem::exists(InTier(Persistent, "draft")));
     EXPECT_FALSE(std::filesystem::exists(InTier(Temporary, "draft")));
-    EXPECT_EQ(FileCache::counts.Promotions, 1);
+    EXPECT_EQ(FileCache::counts.promotions, 1);
     FileCache::Promote("not there");
-    EXPECT_EQ(FileCache::counts.Promotions, 1);
+    EXPECT_EQ(FileCache::counts.promotions, 1);
 
     FileCache::Get(Temporary, "draft").Delete();
     EXPECT_EQ(Read("draft"), "(none)");
@@ -172,12 +171,12 @@ TEST_F(CacheTest, KeepsTheTemporaryTierSmall) {
     add("older", 60);
     add("newer", 80);
     FileCache::Maintain();
-    EXPECT_EQ(FileCache::counts.Evictions, 0) << "exactly at the limit";
+    EXPECT_EQ(FileCache::counts.evictions, 0) << "exactly at the limit";
 
     Read(oldest);  // so it is not the oldest any more
     add("newest", 0, 1);
     FileCache::Maintain();
-    EXPECT_EQ(FileCache::counts.Evictions, 1);
+    EXPECT_EQ(FileCache::counts.evictions, 1);
     EXPECT_FALSE(FileCache::Get(Temporary, "older").Exists());
     EXPECT_TRUE(Saved("older").is_null());
     EXPECT_FALSE(Saved(oldest).is_null());
@@ -246,4 +245,4 @@ TEST_F(CacheTest, TakesOverFormerFoldersOnce) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

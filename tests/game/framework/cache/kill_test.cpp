@@ -13,7 +13,7 @@
 #include "tests/engine_test.h"
 
 // Another program writes to the cache as fast as it can, and is killed at any moment.
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
@@ -21,7 +21,7 @@ using namespace engine;
 constexpr int kKeys = 6;
 
 CacheEntry EntryFor(int number, CacheTier tier = CacheTier::Persistent) {
-    return FileCache::Get(tier, game::CacheKeys::LevelDraft(std::to_string(number % kKeys)));
+    return FileCache::Get(tier, CacheKeys::LevelDraft(std::to_string(number % kKeys)));
 }
 
 // Large, so that most of the time something is being written.
@@ -56,7 +56,7 @@ TEST(KilledProgram, WritesToTheCache) {
     for (int number = LastWritten(folder) + 1;; number++) {
         const CacheEntry entry = EntryFor(number, number % 3 ? CacheTier::Persistent : CacheTier::Temporary);
         entry.WriteBytes(AsBytes(ContentOf(number)));
-        FileCache::Promote(entry.Key);
+        FileCache::Promote(entry.key);
         progress << number << std::endl;
     }
 }
@@ -101,4 +101,4 @@ TEST(KilledProgram, CostsTheCacheOnlyWhatItWasWriting) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

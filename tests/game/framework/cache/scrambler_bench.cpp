@@ -2,7 +2,7 @@
 
 #include "game/framework/cache/scrambler.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 void Scramble(benchmark::State& state) {
@@ -14,4 +14,4 @@ void Scramble(benchmark::State& state) {
 BENCHMARK(Scramble);
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

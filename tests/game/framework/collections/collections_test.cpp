@@ -6,7 +6,7 @@
 #include "game/framework/collections/dictionary_diff.h"
 #include "game/framework/collections/unique_list.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 TEST(UniqueList, HoldsEachItemOnceInOrder) {
@@ -46,4 +46,4 @@ TEST(DictionaryDiff, TellsWhatChanged) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

@@ -7,7 +7,7 @@
 
 #include "engine/assets/files.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
@@ -32,4 +32,4 @@ TEST(SharpZip, PacksAFolderWithAllBelowIt) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

@@ -8,7 +8,7 @@
 #include "engine/ui/canvas/scrolling.h"
 #include "tests/engine_test.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
@@ -20,11 +20,11 @@ protected:
         return SceneObject::Create(name, parent).Add<T>();
     }
 
-    Transform& screen = SceneObject::Create("Canvas").Add<Canvas>().GetTransform();
+    Transform& screen_ = SceneObject::Create("Canvas").Add<Canvas>().GetTransform();
 };
 
 TEST_F(ControlsTest, ADisabledButtonLooksIt) {
-    auto& button = Make<Button>("button", &screen);
+    auto& button = Make<Button>("button", &screen_);
     auto& plate = button.GetObject().Add<Image>();
     auto& label = Make<Label>("label", &button.GetTransform());
     button.target = &plate;
@@ -41,7 +41,7 @@ TEST_F(ControlsTest, ADisabledButtonLooksIt) {
 }
 
 TEST_F(ControlsTest, ARectangleFillsItsNewParent) {
-    auto& parent = Make<RectTransform>("parent", &screen);
+    auto& parent = Make<RectTransform>("parent", &screen_);
     parent.SetSizeDelta({300, 200});
     auto& child = Make<RectTransform>("child", nullptr);
     child.GetTransform().SetLocalEulerAngles({0, 0, 30});
@@ -53,7 +53,7 @@ TEST_F(ControlsTest, ARectangleFillsItsNewParent) {
 }
 
 TEST_F(ControlsTest, AScrollViewComesToRestWhereItIsPredicted) {
-    auto& view = Make<ScrollView>("view", &screen);
+    auto& view = Make<ScrollView>("view", &screen_);
     auto& content = Make<RectTransform>("content", &view.GetTransform());
     view.content = &content;
     view.movement = Scrolling::Movement::Unrestricted;
@@ -73,7 +73,7 @@ TEST_F(ControlsTest, AScrollViewComesToRestWhereItIsPredicted) {
 }
 
 TEST_F(ControlsTest, AScrollViewShowsAChild) {
-    auto& view = Make<ScrollView>("view", &screen);
+    auto& view = Make<ScrollView>("view", &screen_);
     auto& viewport = Make<RectTransform>("viewport", &view.GetTransform());
     auto& content = Make<RectTransform>("content", &viewport.GetTransform());
     auto& row = Make<RectTransform>("row", &content.GetTransform());
@@ -87,4 +87,4 @@ TEST_F(ControlsTest, AScrollViewShowsAChild) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

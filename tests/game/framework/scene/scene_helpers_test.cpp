@@ -10,7 +10,7 @@
 #include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
@@ -58,10 +58,10 @@ TEST_F(SceneHelpersTest, BoxesHoldWhatIsDrawn) {
     ExpectBox(GetRendererBounds(truck, Where::Here), {100, 0, 0}, {2, 1, 1});
     ExpectBox(UnalignedBounds(nullptr).box, {}, {});
 
-    wheel.Add<LocalBounds>().m_localBounds = {{}, {0, 0, 5}};  // along x, as it is turned
+    wheel.Add<LocalBounds>().localBounds = {{}, {0, 0, 5}};  // along x, as it is turned
     ExpectBox(CalculateBoundsInLocalSpace(truck), {2, 0, 0}, {5, 1, 2});
     ExpectBox(CalculateBoundsInLocalSpace(truck, false), {1, 0, 0}, {2, 1, 2});
-    truck.Add<LocalBounds>().m_localBounds = {{1, 2, 3}, {4, 5, 6}};
+    truck.Add<LocalBounds>().localBounds = {{1, 2, 3}, {4, 5, 6}};
     ExpectBox(CalculateBoundsInLocalSpace(truck), {1, 2, 3}, {4, 5, 6});
 }
 
@@ -109,4 +109,4 @@ TEST_F(SceneHelpersTest, SaysWhatIsMissingAndWhere) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

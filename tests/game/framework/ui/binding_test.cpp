@@ -21,7 +21,7 @@ class BindingTest : public WidgetStage {};
 
 TEST(ObservableValueTest, TellsOnlyOfWhatItsComparerCallsAChange) {
     ObservableValue<int> tens(1, [](int a, int b) { return a / 10 == b / 10; });
-    const Heard<int> heard(tens.OnValueChanged);
+    const Heard<int> heard(tens.onValueChanged);
     for (const int value : {5, 12, 19, 3}) tens.SetValue(value);
     EXPECT_EQ(heard, (std::vector{12, 3}));
 }
@@ -48,7 +48,7 @@ TEST(MutableDelegateTest, ACallReachesThoseWhoWereThereWhenItBegan) {
 TEST_F(BindingTest, ABindingTakesItsTypeOrAModuleOfIt) {
     auto& binding = Make<PlaceBinding>();
     const auto& record = Make<WithPlace>();
-    const Counted typed(binding.m_onValueChange), typeless(binding.m_onValueChangedTypeless);
+    const Counted typed(binding.onValueChange), typeless(binding.onValueChangedTypeless);
     for (int twice = 0; twice < 2; twice++) binding.CastAndBind(&record);
     binding.BindValue(7);
     EXPECT_EQ(binding.Value().Get(), &record.GetTransform());
@@ -60,17 +60,17 @@ TEST_F(BindingTest, ABindingTakesItsTypeOrAModuleOfIt) {
 TEST_F(BindingTest, RelaysCarryAValueToAView) {
     auto& source = Make<TypelessDataBinding>();
     auto& date = Make<DateTimeBind>();
-    date.m_dateTimeDisplay = &Area({}, {}).GetObject().Add<canvas::Label>();
-    date.m_format = "yyyy";
+    date.dateTimeDisplay = &Area({}, {}).GetObject().Add<canvas::Label>();
+    date.format = "yyyy";
     auto& test = Make<ArithmeticEvent>();
-    test.m_operator = ArithmeticEvent::Operator::LessThan;
-    test.m_dateTimeTicks = DateTime::From({.year = 2030}).ticks;
-    const Counted early(test.m_pass), late(test.m_fail);
-    source.m_onValueChange.Wire({&date, "CastAndBind", {}});
-    date.m_onBindDateTime.Wire({&test, "EvaluateDateTime", {}});
+    test.operation = ArithmeticEvent::Operator::LessThan;
+    test.dateTimeTicks = DateTime::From({.year = 2030}).ticks;
+    const Counted early(test.pass), late(test.fail);
+    source.onValueChange.Wire({&date, "CastAndBind", {}});
+    date.onBindDateTime.Wire({&test, "EvaluateDateTime", {}});
     for (const int year : {2029, 2031, 2031}) source.SetValue(DateTime::From({.year = year}));
     Frame();
-    EXPECT_EQ(date.m_dateTimeDisplay->text, "2031");
+    EXPECT_EQ(date.dateTimeDisplay->text, "2031");
     EXPECT_EQ(std::pair(early.count, late.count), std::pair(1, 1));
 }
 

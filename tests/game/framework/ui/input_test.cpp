@@ -17,7 +17,7 @@ TEST_F(UiInputTest, AHeldKeyMovesAtOnceThenAfterHalfASecondThenTenTimesASecond) 
     auto& slider = Make<canvas::Slider>();
     slider.Select();
     const Counted moves(slider.changed);
-    keyboard->Queue({Key::RightArrow});
+    keyboard_->Queue({Key::RightArrow});
     Run(0.45);
     EXPECT_EQ(moves.count, 1);
     Run(0.35);
@@ -29,9 +29,9 @@ TEST_F(UiInputTest, KeysFindTheSelectionAgainAfterAClickBeside) {
     auto& second = Make<ButtonExtended>();
     Click({});
     Click({300, 0});
-    EXPECT_FALSE(system.Selected());
+    EXPECT_FALSE(system_.Selected());
     Press(Key::DownArrow);
-    EXPECT_EQ(system.Selected(), &second.GetObject());
+    EXPECT_EQ(system_.Selected(), &second.GetObject());
 }
 
 TEST_F(UiInputTest, TwoFingersThatLiftTogetherClickOnce) {
@@ -59,7 +59,7 @@ TEST_F(UiInputTest, MovesPreferTheLaneAndSkipWhatIsLockedOrHidden) {
 }
 
 TEST_F(UiInputTest, APadFollowsTheFingerWithoutDrawingAnything) {
-    screen.GetObject().Add<RectAreaRaycaster>();
+    screen_.GetObject().Add<RectAreaRaycaster>();
     auto& pad = Area({}, {200, 80}).GetObject().Add<ButtonDPad>();
     const Heard<Vec2> heard(pad.onValueChanged);
     for (const float x : {-50, -50, 80, 300}) Point({x, 0});
@@ -72,7 +72,7 @@ TEST_F(UiInputTest, OfSmallTargetsTheNearestTakesTheClick) {
     dots.align = ui::Align::Centre | ui::Align::Middle;
     dots.SetBubbleCount(3);
     dots.UpdateStyling();
-    const Heard<int> clicked(dots.OnBubbleClicked);
+    const Heard<int> clicked(dots.onBubbleClicked);
     Frame();
     for (const Vec2 at : {Vec2{12, 35}, {8, 35}, {8, 35}, {-20, 90}}) Click(at);  // the chosen one is locked; too far away
     EXPECT_EQ(clicked, (std::vector{2, 1}));

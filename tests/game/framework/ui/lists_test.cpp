@@ -43,7 +43,7 @@ TEST_F(ListsTest, AnItemComesToRestAtTheAnchor) {
                                                         {false, Center, {}},     {false, Bottom, {0, -100}}};
     for (const auto& [isAcross, anchor, place] : cases) {
         ScrollRectSnap& list = Line(isAcross, anchor);
-        const Counted focused(list.OnItemFocus);
+        const Counted focused(list.onItemFocus);
         for (const int index : {6, 3}) {
             list.MoveTo(index, false);
             Run(0.6);
@@ -89,7 +89,7 @@ TEST_F(ListsTest, KeysSkipHiddenItemsAndLeaveAtTheEnd) {
     Press(Key::RightArrow);
     EXPECT_EQ(list.SelectedIndex(), 8);
     Press(Key::RightArrow);
-    EXPECT_EQ(system.Selected(), &beside.GetObject());
+    EXPECT_EQ(system_.Selected(), &beside.GetObject());
 
     Destroy(&list.GetItem(9)->GetObject()), Destroy(&list.GetItem(8)->GetObject());
     Run(0.1);
@@ -152,8 +152,8 @@ TEST_F(ListsTest, ALongGridBindsOnlyWhatComesIntoView) {
     scroll.content->SetAnchors({0.5f, 1}, {0.5f, 1});
     scroll.content->SetAnchored({});
     auto& grid = scroll.content->GetObject().Add<TestGrid>();
-    grid.PrefetchRows = 2;
-    const Counted nearEnd(grid.ApproachingEnd);
+    grid.prefetchRows = 2;
+    const Counted nearEnd(grid.approachingEnd);
     std::vector<int> bound;
     grid.Configure(scroll, Area({}, {}));
     grid.SetData(300,

@@ -18,13 +18,13 @@ protected:
     using Vec2 = engine::Vec2;
 
     WidgetStage() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
-        screen.GetObject().Add<ButtonCollider2DRaycaster>();
+        screen_.GetObject().Add<ButtonCollider2DRaycaster>();
         Frame();
     }
 
     canvas::RectTransform& Area(Vec2 at, Vec2 size, const engine::Component* parent = nullptr) const {
-        auto& area =
-            engine::SceneObject::Create("Widget", &(parent ? parent : &screen)->GetTransform()).Add<canvas::RectTransform>();
+        auto& area = engine::SceneObject::Create("Widget", &(parent ? parent : &screen_)->GetTransform())
+                         .Add<canvas::RectTransform>();
         area.SetSizeDelta(size);
         area.SetAnchored(at);
         return area;
@@ -35,13 +35,13 @@ protected:
         return object.Add<T>();
     }
     template <class T> T& Part(const std::string& name) const {
-        return engine::Assets::Instantiate<T>("UI/parts/canvas/" + name, &screen.GetTransform());
+        return engine::Assets::Instantiate<T>("UI/parts/canvas/" + name, &screen_.GetTransform());
     }
 
     static Vec2 Pixels(Vec2 at) { return Vec2{float(engine::Screen::Width()), float(engine::Screen::Height())} / 2 + at; }
     void Point(Vec2 at, bool isDown = false) const {
-        mouse->Queue({.position = Pixels(at),
-                      .buttons = isDown ? engine::List<engine::Key>{engine::Key::MouseLeft} : engine::List<engine::Key>()});
+        mouse_->Queue({.position = Pixels(at),
+                       .buttons = isDown ? engine::List<engine::Key>{engine::Key::MouseLeft} : engine::List<engine::Key>()});
         Frame();
     }
     void Click(Vec2 at) const {
@@ -52,16 +52,16 @@ protected:
         for (int i = 0; i <= frames; i++) Point(engine::Lerp(from, to, float(i) / float(frames)), true);
     }
     void Press(engine::Key key) const {
-        keyboard->Queue({key});
+        keyboard_->Queue({key});
         Frame();
-        keyboard->Queue({});
+        keyboard_->Queue({});
         Frame();
     }
 
-    canvas::Canvas& screen = engine::SceneObject::Create("Canvas").Add<canvas::Canvas>();
-    engine::ui::EventSystem& system = engine::Assets::Instantiate<engine::ui::EventSystem>("UI/parts/canvas/EventSystem");
-    const std::shared_ptr<engine::Mouse> mouse = engine::Mouse::Add("TestMouse");
-    const std::shared_ptr<engine::Keyboard> keyboard = engine::Keyboard::Add("TestKeyboard");
+    canvas::Canvas& screen_ = engine::SceneObject::Create("Canvas").Add<canvas::Canvas>();
+    engine::ui::EventSystem& system_ = engine::Assets::Instantiate<engine::ui::EventSystem>("UI/parts/canvas/EventSystem");
+    const std::shared_ptr<engine::Mouse> mouse_ = engine::Mouse::Add("TestMouse");
+    const std::shared_ptr<engine::Keyboard> keyboard_ = engine::Keyboard::Add("TestKeyboard");
 };
 
 // Writes down what an event gives.

@@ -62,7 +62,7 @@ TEST_F(WidgetsTest, ASwipeClicksEachButtonItReachesOnce) {
 }
 
 TEST_F(WidgetsTest, InAGroupOneIsOnAndStaysOn) {
-    auto& group = screen.GetObject().Add<ButtonToggleGroup>();
+    auto& group = screen_.GetObject().Add<ButtonToggleGroup>();
     auto &first = Make<ButtonToggle>(), &second = Make<ButtonToggle>({200, 0}), &doomed = Make<ButtonToggle>({-200, 0});
     for (ButtonToggle* toggle : {&first, &second, &doomed}) toggle->SetToggleGroup(&group);
     Destroy(&doomed.GetObject());
@@ -107,10 +107,10 @@ TEST_F(WidgetsTest, TheReturnThatOpensAFieldDoesNotCloseIt) {
     field.Deactivate();
     Press(Key::Enter);
     EXPECT_TRUE(field.Editing());
-    keyboard->Queue({Key::Enter});
+    keyboard_->Queue({Key::Enter});
     Run(0.1);
     EXPECT_EQ(std::pair(pressed.count, submitted.count), std::pair(1, 0));
-    keyboard->Queue({});
+    keyboard_->Queue({});
     Frame();
     EXPECT_EQ(submitted.count, 1);
     EXPECT_FALSE(field.Editing());
@@ -119,7 +119,7 @@ TEST_F(WidgetsTest, TheReturnThatOpensAFieldDoesNotCloseIt) {
 TEST_F(WidgetsTest, PickersKeepEachOtherOnOneColourWithoutEcho) {
     auto& group = Part<ColorPickerGroup>("ColourPicker");
     auto& hex = *group.Get<HexadecimalInputRGBA>(Where::Below);
-    const Counted changes(group.OnColorChanged);
+    const Counted changes(group.onColorChanged);
     group.SetAllowAlphaChannel(true);
     group.SetColor({1, 0.5f, 0, 0.5f});
     EXPECT_EQ(hex.Text(), "FF800080");
@@ -132,14 +132,14 @@ TEST_F(WidgetsTest, PickersKeepEachOtherOnOneColourWithoutEcho) {
 
     hex.Select();
     hex.Set("12");
-    system.Select(nullptr);
+    system_.Select(nullptr);
     EXPECT_EQ(hex.Text(), "FFFFFF80");
 }
 
 TEST_F(WidgetsTest, APictureGivesItsLastPixelAtItsEdge) {
     auto& lookup = Make<TextureColorLookup>();
-    lookup.m_reference = &Texture::Create("Palette", 2, 1);
-    lookup.m_reference->Edit().bytes[4] = {};
+    lookup.reference = &Texture::Create("Palette", 2, 1);
+    lookup.reference->Edit().bytes[4] = {};
     EXPECT_EQ(lookup.GetColorAtPosition(1, 1).Hex(), "00FFFF");
     EXPECT_EQ(lookup.GetColorAtPosition(0.49f, 0).Hex(), "FFFFFF");
 }
@@ -202,7 +202,7 @@ TEST_F(WidgetsTest, LayoutsShareTheirRoomEvenly) {
     for (int i = 0; i < 3; i++) last = &Area({}, {200, 50}, &line);
     for (int i = 0; i < 4; i++) fourth = &Area({}, {10, 10}, &ring);
     auto& sizer = Make<DynamicGridLayoutSizer>({}, {1000, 600});
-    sizer.m_targetSize = 300;
+    sizer.targetSize = 300;
     sizer.Get<canvas::GridGroup>()->spacing = {20, 20};
     int runs = 0;
     CanvasUtility::ExecuteOnWillRenderCanvas([&] {

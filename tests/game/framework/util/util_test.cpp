@@ -6,7 +6,7 @@
 #include "game/framework/util/vectors.h"
 #include "game/framework/util/words.h"
 
-namespace VYRFramework {
+namespace game {
 namespace {
 
 using namespace engine;
@@ -73,4 +73,4 @@ TEST(Words, CannotDoHarm) {
 }
 
 }  // namespace
-}  // namespace VYRFramework
+}  // namespace game

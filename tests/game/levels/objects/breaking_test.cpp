@@ -18,7 +18,7 @@ TEST_F(PropsTest, ATruckDrivesThroughGlassWithoutSlowing) {
     CarController& truck = NewTruck();
     auto& pane = Put<GlassFractureOnCollision>("Crushables/glass_pane", {0, 0, 30});
     int breaks = 0;
-    const Subscription listening = pane.Shattered.Add([&](Vec3 origin) {
+    const Subscription listening = pane.shattered.Add([&](Vec3 origin) {
         breaks++;
         EXPECT_NEAR(origin.z, 30, 1);
     });
@@ -120,7 +120,7 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
 
 TEST_F(PropsTest, APropWithoutPhysicsStandsFast) {
     auto& crate = Put<PhysicsData>("Obstacles/crate", {0, 0, 12});
-    crate.m_enabled = false;
+    crate.enabled = false;
     crate.ApplyPropertyChanges();
     BeginRun();
     DriveTo(NewTruck(), 20, 3);

@@ -12,13 +12,13 @@ using namespace engine;
 
 namespace game {
 
-static const auto& Entries() { return Assets::Load<Props::SpawnableAssetCollection>("Props/Catalog")->m_list; }
+static const auto& Entries() { return Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list; }
 
 TEST_F(PropsTest, TheCatalogueListsEveryRecipeWithAPictureAndAGroup) {
     std::set<std::string> listed, recipes;
     for (const auto& entry : Entries()) {
-        listed.insert(entry->m_asset.TemplatePath() + ".prop");
-        EXPECT_TRUE(entry->IsValid() && entry->m_group && entry->LoadPreviewImage().Resource()) << entry->DisplayName();
+        listed.insert(entry->asset.TemplatePath() + ".prop");
+        EXPECT_TRUE(entry->IsValid() && entry->group && entry->LoadPreviewImage().Resource()) << entry->DisplayName();
     }
     for (const std::string& name : Assets::Names("Props/"))
         if (name.ends_with(".prop")) recipes.insert(name);
@@ -41,7 +41,7 @@ TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
     Logged logged(false);
     std::map<std::string, std::pair<Vec3, PropertyMaps>> saved;
     for (const auto& entry : Entries()) {
-        SceneObject& prop = SceneObjectUtils::InstantiateProp(entry->m_asset);
+        SceneObject& prop = SceneObjectUtils::InstantiateProp(entry->asset);
         prop.SetName(entry->DisplayName());
         prop.GetTransform().SetPosition({float(saved.size() % 12) * 150, 3, float(saved.size() / 12) * 150});
         Disturb(prop);
@@ -56,7 +56,7 @@ TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
     Frame();
 
     const SceneEditData level = SceneEditData::FromBytes(file);
-    const Task<> load = level.m_sceneEntityData.LoadEntitiesToScene();
+    const Task<> load = level.sceneEntityData.LoadEntitiesToScene();
     while (!load.Done()) Frame();
     Run(0.1);
     EXPECT_EQ(Find::All<RuntimeEditableEntity>().size(), saved.size());

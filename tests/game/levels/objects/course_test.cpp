@@ -17,18 +17,18 @@ TEST_F(PropsTest, TriggersTellOfTrucksInTheOrderOfTheCourseAndNotOfProps) {
         if (heard.empty() || heard.back() != what) heard.push_back(what);
     };
     const Transform& checkpoint = Put("Course/checkpoint", {0, 0, 15}).GetTransform();
-    Put<ScoreZoneData>("Zones/score", {0, 0, 30}).m_pointsKey = "250";
+    Put<ScoreZoneData>("Zones/score", {0, 0, 30}).pointsKey = "250";
     auto& restart = Put<RestartTriggerData>("Course/restart_area", {0, 0, 50});
     restart.triggerBehaviour = "Break";
     restart.ApplyPropertyChanges();
     Put("Course/finish", {0, 0, 75});
     const Subscription listening[] = {
-        CheckpointTrigger::OnHit.Add(
+        CheckpointTrigger::onHit.Add(
             [&](Transform& at, Collider&) { hear(&at == &checkpoint && !Time::InPhysicsStep() ? "checkpoint" : "?"); }),
-        ScoreZoneData::Scored.Add([&](int points, float, Transform&) { hear(std::to_string(points)); }),
-        RestartTrigger::OnHit.Add(
+        ScoreZoneData::scored.Add([&](int points, float, Transform&) { hear(std::to_string(points)); }),
+        RestartTrigger::onHit.Add(
             [&](RestartTriggerBehaviour how) { hear(how == RestartTriggerBehaviour::Break ? "break" : "?"); }),
-        FinishTrigger::OnHit.Add([&](Collider&) { hear("finish"); })};
+        FinishTrigger::onHit.Add([&](Collider&) { hear("finish"); })};
 
     for (const float north : {15.f, 30.f, 50.f, 75.f}) Put("Obstacles/crate", {3.8f, 0.5f, north});
     Run(1);
@@ -39,9 +39,9 @@ TEST_F(PropsTest, TriggersTellOfTrucksInTheOrderOfTheCourseAndNotOfProps) {
 
 TEST_F(PropsTest, AFinishHasOneShapeAndOneMarker) {
     auto& finish = Put<FinishTriggerData>("Course/finish");
-    const Ref<SceneObject> gantry = finish._currentMarker;
+    const Ref<SceneObject> gantry = finish.currentMarker;
     for (const auto& [shape, active] : {std::pair{"Sphere", 1u}, {"Cube", 1u}, {"cube", 0u}}) {
-        finish.m_shape = shape;
+        finish.shape = shape;
         finish.ApplyPropertyChanges();
         EXPECT_EQ(finish.GetAll<FinishTrigger>(Where::Below).size(), active) << shape;
     }
@@ -52,10 +52,10 @@ TEST_F(PropsTest, AFinishHasOneShapeAndOneMarker) {
     Frame();
     EXPECT_EQ(copy.GetTransform().Children().size(), finish.GetTransform().Children().size());
 
-    finish.m_markerPresetKey = "gone";
+    finish.markerPresetKey = "gone";
     finish.ApplyPropertyChanges();
     Frame();
-    EXPECT_EQ(finish.m_markerPresetKey, "none");
+    EXPECT_EQ(finish.markerPresetKey, "none");
     EXPECT_FALSE(gantry);
 }
 
@@ -77,7 +77,7 @@ TEST_F(PropsTest, ChecksBlockASaveWhileTheStartIsBadlyPlaced) {
         for (CourseChecker* check : start.GetAll<CourseChecker>()) check->Validate();
         EXPECT_EQ(std::tuple(ofFinish.IsValid(), ofRestart.IsValid(), ofArea.IsValid()), std::tuple(finish, restart, area))
             << place.x;
-        EXPECT_EQ(KRB::RuntimeEditor::SaveBlocker::All().size(), std::size_t(!finish + !restart + !area));
+        EXPECT_EQ(SaveBlocker::All().size(), std::size_t(!finish + !restart + !area));
     }
 
     auto& onLava = Put<FinishTriggerOverlapChecker>("Course/finish", {200, 0, 12});
@@ -105,13 +105,13 @@ TEST_F(PropsTest, LavaRisesDuringARunOnly) {
     SceneObject& floor = SceneObject::Create("Floor");
     floor.SetActive(false);
     auto& lava = floor.Add<LavaData>();
-    lava.Lava = &SceneObject::Create("Lava", &floor.GetTransform()).GetTransform();
+    lava.lava = &SceneObject::Create("Lava", &floor.GetTransform()).GetTransform();
     floor.SetActive(true);
     lava.SetRisingSpeed(0.5f);
     Run(2);
-    EXPECT_NEAR(lava.Lava->Position().y, 1, 0.02f);
+    EXPECT_NEAR(lava.lava->Position().y, 1, 0.02f);
     EndRun();
-    EXPECT_NEAR(lava.Lava->Position().y, 0, 0.02f);
+    EXPECT_NEAR(lava.lava->Position().y, 0, 0.02f);
 }
 
 TEST_F(PropsTest, AChallengeZoneMeasuresAJump) {

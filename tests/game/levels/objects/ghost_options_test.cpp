@@ -20,13 +20,13 @@ TEST_F(GhostOptions, OfferAGhostOnlyWhenSomebodyHasLeftARun) {
     };
     auto& options = SceneObject::Create("Options").Add<GhostModeOptions>();
     for (const auto& [id, reply, text, offered] : cases) {
-        const auto level = std::make_shared<KRB::OnlineLevelStore::PublishedLevel>();
+        const auto level = std::make_shared<PublishedLevel>();
         level->SetId(id);
-        replies = {reply};
+        replies_ = {reply};
         options.Show(*level, "FREESTYLE");
-        RunUntil([&] { return !options.m_rival.contains("checking"); });
-        EXPECT_TRUE(options.m_rival.starts_with(text)) << options.m_rival;
-        EXPECT_EQ(options.m_available, offered) << id;
+        RunUntil([&] { return !options.rival.contains("checking"); });
+        EXPECT_TRUE(options.rival.starts_with(text)) << options.rival;
+        EXPECT_EQ(options.available, offered) << id;
     }
     EXPECT_EQ(GhostModeOptions::BoardMode("FREESTYLE"), "Freestyle");
 }

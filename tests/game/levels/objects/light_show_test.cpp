@@ -15,7 +15,7 @@ protected:
 
     static std::vector<Vec3> Places(const LightShowRig& rig) {
         std::vector<Vec3> places;
-        for (const ParticleSystem* system : rig.Root->GetAll<ParticleSystem>(Where::Below))
+        for (const ParticleSystem* system : rig.root->GetAll<ParticleSystem>(Where::Below))
             for (const Particle& particle : system->Particles()) places.push_back(particle.place);
         return places;
     }
@@ -36,7 +36,7 @@ TEST_F(LightShowTest, ShowsTheSameWheneverItIsSentToATime) {
     rig.AddEffect(Assets::Load<SceneObject>(LightShowRig::FireworksKey(Colour::White())), {}, 7, false);
     rig.AddEffect(nullptr, {}, 7, false);
     rig.AddConfetti({}, 7);
-    rig.Root->SetActive(true);
+    rig.root->SetActive(true);
 
     rig.Drive(2, nullptr);
     const std::vector<Vec3> first = Places(rig);
@@ -52,8 +52,8 @@ TEST_F(LightShowTest, AfterItsEndNothingIsBornAndTheGlowDies) {
     LightShowRig rig(nullptr, LightShowKind::Pyro, Colour::White(), 1, 1);
     rig.AddEffect(Assets::Load<SceneObject>("Effects/Show/Pyro"), {}, 1, true);
     rig.AddGlow({});
-    rig.Root->SetActive(true);
-    const Light& glow = *rig.Root->Get<Light>(Where::Below);
+    rig.root->SetActive(true);
+    const Light& glow = *rig.root->Get<Light>(Where::Below);
 
     rig.Drive(1.2f, nullptr);
     EXPECT_FALSE(Places(rig).empty());

@@ -30,11 +30,11 @@ protected:
 
     static void BeginRun() {  // loose props stand fast until then
         Frame(), Frame();
-        VYRGames::RuntimeEditor::DynamicPropResetter::InvokeResetAll(true);
+        DynamicPropResetter::InvokeResetAll(true);
         Run(0.1);
     }
     static void EndRun() {
-        VYRGames::RuntimeEditor::RuntimeEditorPlayMode::OnStateChanged.Raise(false);
+        RuntimeEditorPlayMode::OnStateChanged.Raise(false);
         Frame();
     }
 

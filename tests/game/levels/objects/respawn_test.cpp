@@ -19,11 +19,11 @@ protected:
     }
     static void Point(std::string id, Vec3 at) {
         auto& point = SceneObject::Create("Point").Add<RespawnPointData>();
-        point.Id = std::move(id);
+        point.id = std::move(id);
         point.GetTransform().SetPosition(at);
     }
     static void RespawnArea(std::string id, Vec3 at, Vec3 size) {
-        Zone(at, size).GetObject().Add<RespawnTriggerData>().m_respawnPointId = std::move(id);
+        Zone(at, size).GetObject().Add<RespawnTriggerData>().respawnPointId = std::move(id);
     }
     static Body& Crate(Vec3 at) {
         SceneObject& crate = SceneObject::Create("Crate");
@@ -58,9 +58,9 @@ TEST_F(LevelObjectsTest, AHollowPropGetsItsHollowsBack) {
     SceneObject& prop = SceneObject::Create("Prop");
     auto& shape = prop.Add<MeshCollider>();
     auto& data = prop.Add<ColliderTriggerData>();
-    data.m_colliders = {&shape, {}};
+    data.colliders = {&shape, {}};
     for (const bool trigger : {true, false}) {
-        data.m_isTrigger = trigger;
+        data.isTrigger = trigger;
         data.ApplyPropertyChanges();
         EXPECT_EQ(shape.Trigger(), trigger);
         EXPECT_EQ(shape.Convex(), trigger);
@@ -73,7 +73,7 @@ TEST_F(LevelObjectsTest, ARelayTellsOnlyOfWhatIsAllowed) {
     relay.onTriggerEnterEvent = [&](Collider&, Collider& other) { entered.push_back(&other); };
     Crate({-2, 7, 0});
     Collider* const wanted = Crate({2, 7, 0}).Get<Collider>();
-    relay.AllowedCollisions = {{wanted}};
+    relay.allowedCollisions = {{wanted}};
     Run(1);
     EXPECT_EQ(entered, std::vector{wanted});
 }

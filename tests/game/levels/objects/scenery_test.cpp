@@ -16,7 +16,7 @@
 #include "tests/game/levels/objects/props_fixture.h"
 
 using namespace engine;
-using namespace KRB::RuntimeEditor;
+using namespace game;
 
 namespace game {
 
@@ -36,13 +36,13 @@ TEST_F(PropsTest, RampsThatLookLikeJumpsSendATruckFlying) {
 TEST_F(PropsTest, ARampFeelsLikeItsTextureAndCanBeMadeAGhost) {
     auto& jump = Put<JumpData>("Ramps/kicker");
     const auto feels = [&](std::string key) {
-        jump.m_mainTextureKey = std::move(key);
+        jump.mainTextureKey = std::move(key);
         jump.ApplyPropertyChanges();
         return jump.GetSurfaceData({}).type;
     };
     EXPECT_EQ(feels("Snow"), SurfaceType::Snow);
     EXPECT_EQ(feels("gone"), SurfaceType::Dirt);
-    EXPECT_EQ(jump.m_mainTextureKey, "OutsideTrackB");
+    EXPECT_EQ(jump.mainTextureKey, "OutsideTrackB");
 
     for (const bool ghost : {true, false}) {
         SerializationHelper::LoadDataFromPropertyMaps(jump.GetObject(), {{"jump_data", {{"disableColliders", ghost}}}});
@@ -63,10 +63,10 @@ TEST_F(PropsTest, AFireworkGoesOffByItsCondition) {
                  {"FireworkVicinityTrigger", "FireworkVicinityTrigger", 0, 0}};
     for (const auto& [condition, event, byTruck, byEvent] : cases) {
         auto& firework = Put<FireworkData>("Effects/firework", {6, 0, 12});
-        firework.m_fireworkTriggerKey = condition;
+        firework.fireworkTriggerKey = condition;
         firework.ApplyPropertyChanges();
         int fired = 0;
-        const Subscription listening = firework.Fired.Add([&] { fired++; });
+        const Subscription listening = firework.fired.Add([&] { fired++; });
         CarController& truck = NewTruck();
         DriveTo(truck, 25);
         DestroyNow(&truck.GetObject());
@@ -83,10 +83,10 @@ TEST_F(PropsTest, AFireworkGoesOffByItsCondition) {
 }
 
 TEST_F(PropsTest, AFireworkThatIsLinkedFollowsTheNextToLink) {
-    Put<FireworkData>("Effects/firework").m_fireworkTriggerKey = "FireworkVicinityTrigger";
+    Put<FireworkData>("Effects/firework").fireworkTriggerKey = "FireworkVicinityTrigger";
     Find::First<FireworkData>()->ApplyPropertyChanges();
     int fired = 0;
-    const Subscription listening = Put<FireworkData>("Effects/firework", {15, 0, 0}).Fired.Add([&] { fired++; });
+    const Subscription listening = Put<FireworkData>("Effects/firework", {15, 0, 0}).fired.Add([&] { fired++; });
     Run(2);
     Put("Effects/firework", {-15, 0, 0});
     Run(0.9);
@@ -104,7 +104,7 @@ TEST_F(PropsTest, EveryKindOfFireworkShowsSomethingAndEnds) {
         return count;
     };
     for (const std::string& kind : firework.fireworkType->Keys()) {
-        firework.m_fireworkObjectKey = kind;
+        firework.fireworkObjectKey = kind;
         firework.ApplyPropertyChanges();
         Run(0.5);
         EXPECT_EQ(living(), 0u) << kind;
@@ -119,17 +119,16 @@ TEST_F(PropsTest, EveryKindOfFireworkShowsSomethingAndEnds) {
 TEST_F(PropsTest, AnEffectThinsOutWithDistanceAndACopyScalesNothingTwice) {
     Transform& camera = SceneObject::Create("Camera").Add<Camera>().GetTransform();
     auto& smoke = Put<ParticleSystemData>("Effects/smoke");
-    const float authored = smoke.m_mainParticleSystem->Settings().rate.high;
-    smoke.m_intensity = 2;
+    const float authored = smoke.mainParticleSystem->Settings().rate.high;
+    smoke.intensity = 2;
     smoke.ApplyPropertyChanges();
-    EXPECT_EQ(Instantiate(smoke).m_mainParticleSystem->Settings().rate.high, 2 * authored);
+    EXPECT_EQ(Instantiate(smoke).mainParticleSystem->Settings().rate.high, 2 * authored);
 
     for (const auto& [distance, share] : {std::pair{0.f, 1.f}, {120.f, 0.5f}, {181.f, 0.f}, {150.f, 0.25f}}) {
         camera.SetPosition({3 + distance, 5, 0});
         Run(0.3);
-        EXPECT_EQ(smoke.m_mainParticleSystem->Playing(), share > 0) << distance;
-        if (share > 0)
-            EXPECT_NEAR(smoke.m_mainParticleSystem->Settings().rate.high, 2 * authored * share, 0.01f) << distance;
+        EXPECT_EQ(smoke.mainParticleSystem->Playing(), share > 0) << distance;
+        if (share > 0) EXPECT_NEAR(smoke.mainParticleSystem->Settings().rate.high, 2 * authored * share, 0.01f) << distance;
     }
 }
 
@@ -148,8 +147,8 @@ TEST_F(PropsTest, APreviewRunsWhileThePropIsSelected) {
     auto& birds = Put<FlockData>("Nature/birds");
     const auto editing = Timescale::Set(0);
     Frame();
-    birds.m_flock->RemoveAll();
-    const auto flying = [&] { return Run(0.5), birds.m_flock->GetTransform().Children().size(); };
+    birds.flock->RemoveAll();
+    const auto flying = [&] { return Run(0.5), birds.flock->GetTransform().Children().size(); };
     birds.StartPreview();
     EXPECT_EQ(flying(), 0u);
     Selection::SelectObject(&birds.GetObject());
@@ -178,10 +177,9 @@ TEST_F(PropsTest, SignsShowWhatIsWrittenButNotWhatOffends) {
     letters.SetText("");
     EXPECT_FALSE(blocked());
 
-    letters.m_text = "Oh  S.H.I.T!\nshitake";
+    letters.text = "Oh  S.H.I.T!\nshitake";
     letters.FilterProfanity();
-    EXPECT_TRUE(letters.m_text.starts_with("Oh ") && letters.m_text.ends_with(" shitake") &&
-                !letters.m_text.contains("S.H"));
+    EXPECT_TRUE(letters.text.starts_with("Oh ") && letters.text.ends_with(" shitake") && !letters.text.contains("S.H"));
 
     EXPECT_EQ(StadiumData::Encode("01:2 az"), (std::vector<uint8_t>{0, 1, 2, 36, 10, 35}));
     EXPECT_EQ(StadiumData::Encode(std::string(99, 'A')).size(), 64u);
@@ -191,7 +189,7 @@ TEST_F(PropsTest, ASeedMakesATree) {
     const auto grown = [](int seed) {
         auto& tree = Put<TreeData>("Nature/oak");
         tree.RandomizeEntityParameters(seed);
-        return std::tuple(tree.m_color1, tree.GetTransform().LocalScale(), tree.GetTransform().Rotation());
+        return std::tuple(tree.color1, tree.GetTransform().LocalScale(), tree.GetTransform().Rotation());
     };
     EXPECT_EQ(grown(5), grown(5));
     EXPECT_NE(grown(5), grown(6));
@@ -199,7 +197,7 @@ TEST_F(PropsTest, ASeedMakesATree) {
 
 TEST_F(PropsTest, AShowWaitsForItsLastParticlesAndEndsWithItsProp) {
     auto& show = Put<LightShowPropData>("Lights/fireworks_show");
-    show.m_interval = 2;
+    show.interval = 2;
     EXPECT_EQ(show.Cycle(), 7);
     const Ref<SceneObject> rig = Find::ByName("LightShow Fireworks");
     show.ApplyPropertyChanges();

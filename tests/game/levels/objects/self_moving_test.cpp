@@ -33,7 +33,7 @@ protected:
         for (const float north : {0.f, 20.f, 40.f}) mover.targetPoints.emplace_back(&At({0, 20, north}).GetTransform());
         return mover;
     }
-    Logged logged{false};
+    Logged logged_{false};
 };
 
 TEST_F(SelfMoving, EachKindOfMoverEndsItsPathInItsOwnWay) {
@@ -96,7 +96,7 @@ TEST_F(SelfMoving, AZombieWithOneGrowlUsesItAgain) {
     arms.armMovers = {&figure.Add<ConfigurableJoint>()};
     arms.zombieSFX = &figure.Add<AudioSource>();
     arms.zombieGrowls = {
-        Put("Effects/firework").Get<FireworksParticleSoundSystem>(Where::Below, Inactive::Include)->m_birthSound};
+        Put("Effects/firework").Get<FireworksParticleSoundSystem>(Where::Below, Inactive::Include)->birthSound};
     for (int swing = 0; swing < 4; swing++) {
         arms.MoveHand();
         EXPECT_EQ(bool(arms.zombieSFX->Clip()), swing % 2 == 0);
@@ -110,7 +110,7 @@ TEST_F(SelfMoving, ARoofGetsMoreBeamsAsItGrows) {
     auto& tiling = roof.Add<RoofTiling>();
     tiling.childPrefab = &At({}, &roof), tiling.childPrefabZ = &At({}, &roof);
     int built = 0;
-    const Subscription told = tiling.OnAutoAssignData.Add([&] { built++; });
+    const Subscription told = tiling.onAutoAssignData.Add([&] { built++; });
     for (const auto& [width, beams] : {std::pair{1.f, 6u}, {2.f, 8u}}) {
         roof.GetTransform().SetLocalScale({width, 1, 1});
         Run(0.1);
@@ -137,7 +137,7 @@ TEST_F(SelfMoving, ARoadFollowsItsPointsAndSkipsAMissingOne) {
 TEST_F(SelfMoving, OnlyChosenTrianglesAreSolid) {
     auto& selective = Put("Blocks/wedge").Add<SelectiveMeshCollider>();
     selective.InitializeTriangleArray();
-    selective.ExcludedTriangles.flip(), selective.ExcludedTriangles.back() = false;
+    selective.excludedTriangles.flip(), selective.excludedTriangles.back() = false;
     selective.GenerateColliderMesh();
     const MeshData &shown = selective.Get<MeshFilter>()->SharedMesh()->Data(),
                    &solid = selective.Get<MeshCollider>()->SharedMesh()->Data();

@@ -26,7 +26,7 @@ TEST_F(TruckStand, ShowsATruckOfThePlayersAndKeepsItUntilAnotherIsSaved) {
     TruckAsset &own = *DatabaseAssets::AllTrucks[5], &other = *DatabaseAssets::AllTrucks[9];
     for (TruckAsset* truck : DatabaseAssets::AllTrucks) truck->unlocked = truck == &own;
     TruckDisplayData& stand = NewStand();
-    EXPECT_EQ(stand.m_displayName, own.displayName);
+    EXPECT_EQ(stand.displayName, own.displayName);
 
     const Ref<CarController> first = stand.SpawnedTruck();
     ASSERT_TRUE(first);
@@ -40,18 +40,18 @@ TEST_F(TruckStand, ShowsATruckOfThePlayersAndKeepsItUntilAnotherIsSaved) {
         stand.GetObject(), {{"truck_display_data", {{"chassis", other.chassis}, {"body", other.body}}}});
     Frame();
     EXPECT_FALSE(first);
-    EXPECT_EQ(stand.SpawnedTruck()->TruckInfo->body, other.body);
+    EXPECT_EQ(stand.SpawnedTruck()->truckInfo->body, other.body);
     EXPECT_EQ(Find::All<CarController>().size(), 2u) << "one on the stand, one on its copy";
 }
 
 TEST_F(TruckStand, WhatCannotBeBuiltIsAWarning) {
     TruckDisplayData& stand = NewStand();
     Logged logged(false);
-    stand.m_rewardDataBase64 = "?!";
+    stand.rewardDataBase64 = "?!";
     Change(stand);
     EXPECT_TRUE(stand.SpawnedTruck());
     EXPECT_TRUE(logged.messages.contains("not valid base64"));
-    stand.m_body = "../Props/Obstacles/cone";
+    stand.body = "../Props/Obstacles/cone";
     Change(stand);
     EXPECT_FALSE(stand.SpawnedTruck());
     EXPECT_TRUE(logged.messages.contains("[TruckDisplayData] Spawn failed"));
@@ -66,7 +66,7 @@ TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndOnlyFromTheWeb) {
     });
     TruckDisplayData& stand = NewStand();
     const CarController* const truck = stand.SpawnedTruck();
-    stand.m_liveryUrlOverride = " https://files.test/flames.png ";
+    stand.liveryUrlOverride = " https://files.test/flames.png ";
     Change(stand), Change(stand);
     const Renderer& body = *truck->truckBody->Get<MeshRenderer>(Where::Below);
     const auto livery = [&] { return body.Overrides().Get<const Texture*>(Property{"_MainTex"}); };
@@ -78,7 +78,7 @@ TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndOnlyFromTheWeb) {
 
 TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
     TruckDisplayData& stand = NewStand();
-    stand.m_physicsEnabled = true;
+    stand.physicsEnabled = true;
     Change(stand);
     const Ref<CarController> truck = stand.SpawnedTruck();
     Run(3);

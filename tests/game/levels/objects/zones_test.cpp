@@ -17,8 +17,8 @@ static Body& Ball(Vec3 at) {
 
 TEST_F(PropsTest, AGravityZonePullsItsOwnWay) {
     auto& zone = *Put("Zones/gravity", {}, 90).Get<GravityZoneData>();
-    zone.m_direction = GravityZoneData::GravityDirection::Left;  // north, as it is turned
-    zone.m_strength = 0.5f;
+    zone.direction = GravityZoneData::GravityDirection::Left;  // north, as it is turned
+    zone.strength = 0.5f;
     const Body& ball = Ball({0, 7, -6});
     Run(1);
     EXPECT_LT(Distance(ball.Velocity(), {0, 0, 4.9f}), 0.5f);
@@ -31,7 +31,7 @@ TEST_F(PropsTest, ATruckFallsAsItsZoneSaysAndThenAsBefore) {
     EXPECT_NEAR(own, 9.81f, 1);
     for (const float strength : {0.f, 0.5f, 2.f}) {
         auto& zone = Put<GravityZoneData>("Zones/gravity");
-        zone.m_strength = strength;
+        zone.strength = strength;
         EXPECT_NEAR(Fall(truck), 9.81f * strength, 0.1f);
         DestroyNow(&zone.GetObject());
         EXPECT_NEAR(Fall(truck), own, 0.1f) << strength;
@@ -44,9 +44,9 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
     Run(1);
     const float grip = wheel.gripFactor, own = Fall(truck);
     for (const float north : {20.f, 26.f}) {
-        Put<GravityZoneData>("Zones/gravity", {0, 0, north}).m_strength = 0.5f;
-        Put<GripZoneData>("Zones/grip", {0, 0, north}).m_grip = 0.5f;
-        Put<PhysicsMagnetData>("Zones/magnet", {0, 2, north}).m_magnetStrength = 0;
+        Put<GravityZoneData>("Zones/gravity", {0, 0, north}).strength = 0.5f;
+        Put<GripZoneData>("Zones/grip", {0, 0, north}).grip = 0.5f;
+        Put<PhysicsMagnetData>("Zones/magnet", {0, 2, north}).magnetStrength = 0;
         Put("Zones/loop_assist", {0, 0, north});
     }
     ASSERT_TRUE(DriveTo(truck, 23));
@@ -87,8 +87,7 @@ TEST_F(PropsTest, AMagnetPushesByItsMode) {
                  {MagnetMode(0), false, {}}};
     for (float east = 0; const auto& [mode, reversed, way] : cases) {
         auto& magnet = Put<PhysicsMagnetData>("Zones/magnet", {east += 30, 10, 0});
-        magnet.m_magnetMode = mode, magnet.m_reverseDirection = reversed, magnet.m_magnetStrength = 10,
-        magnet.m_assistBoost = 0;
+        magnet.magnetMode = mode, magnet.reverseDirection = reversed, magnet.magnetStrength = 10, magnet.assistBoost = 0;
         Body& ball = Ball({east + 3, 10, 0});
         Run(0.05);
         ball.SetVelocity({});

@@ -20,14 +20,14 @@ protected:
 
     static std::vector<int> Order(TruckSort sort, std::string_view search = {}) {
         std::vector<int> oids;
-        for (const TruckAsset* truck : SortTrucks(Database::GetTrucks(), sort, search)) oids.push_back(truck->OID);
+        for (const TruckAsset* truck : SortTrucks(Database::GetTrucks(), sort, search)) oids.push_back(truck->oid);
         return oids;
     }
     static std::vector<int> Favorites() {
         Database::ApplyFavoritesToTrucks();
         std::vector<int> oids;
         for (const TruckAsset* truck : Database::GetTrucks())
-            if (truck->isFavorite) oids.push_back(truck->OID);
+            if (truck->isFavorite) oids.push_back(truck->oid);
         std::ranges::sort(oids);
         return oids;
     }
@@ -63,15 +63,15 @@ TEST_F(CollectionTest, ATruckIsPaidOnceAndOnlyWithCashThatIsThere) {
     Database::profile->AddCash(one.cost);
     EXPECT_FALSE(UITruckPurchase::PurchaseCashTruck(one));
     EXPECT_EQ(Database::profile->cash(), one.cost);
-    EXPECT_FALSE(Database::IsTruckUnlocked(other.OID));
+    EXPECT_FALSE(Database::IsTruckUnlocked(other.oid));
 }
 
 TEST_F(CollectionTest, APickerHandsOverAnOwnedTruckAndKeepsThePlayersOrder) {
     Preferences::Set("TruckCollectionSort", int(TruckSort::Cost));
     int picked = 0, closed = 0;
-    TruckCollection::Create({.filter = [](const TruckAsset& truck) { return truck.OID == kTruck || truck.OID == 1; },
+    TruckCollection::Create({.filter = [](const TruckAsset& truck) { return truck.oid == kTruck || truck.oid == 1; },
                              .initialSort = TruckSort::Newest,
-                             .onTruckSelected = [&](const TruckAsset& truck) { picked = truck.OID; },
+                             .onTruckSelected = [&](const TruckAsset& truck) { picked = truck.oid; },
                              .onClose = [&] { closed++; }});
     Run(0.1);
     Press("FIRESTONE 2010");

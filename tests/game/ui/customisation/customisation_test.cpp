@@ -57,19 +57,19 @@ protected:
     }
     static JointAxis FrontTravel() { return Truck().cFront->Along(Joint::Y); }
     static void MakeItTall() {
-        Edit<Reward_CustomSuspension>([](auto& part) { part.m_frontSuspensionHeight = part.m_backSuspensionHeight = 5; });
-        Edit<Reward_Axle>([](auto& part) { part.m_frontAxlePosition = part.m_backAxlePosition = part.m_backAxleWidth = 5; });
-        Edit<Reward_Tyres>([](auto& part) { part.m_tyreHeight = 5; });
+        Edit<Reward_CustomSuspension>([](auto& part) { part.frontSuspensionHeight = part.backSuspensionHeight = 5; });
+        Edit<Reward_Axle>([](auto& part) { part.frontAxlePosition = part.backAxlePosition = part.backAxleWidth = 5; });
+        Edit<Reward_Tyres>([](auto& part) { part.tyreHeight = 5; });
     }
 };
 
 TEST_F(CustomisationTest, AllValuesOutliveTheTruck) {
-    Edit<Reward_Tyres>([](auto& part) { part.m_tyreText = "RAD", part.m_beadColor = {1, 0.5f, 0, 1}; });
-    Edit<Reward_Axle>([](auto& part) { part.m_color1 = {0.9f, 0.1f, 0.1f, 1}; });
-    Edit<Reward_Flag>([](auto& part) { part.m_flagEnabledLeft = true, part.m_flagTextureKeyLeft = "Skull"; });
-    Edit<Reward_Tarp>([](auto& part) { part.m_tarpEnabled = true, part.m_logoPosition = {0.3f, 0.4f}; });
-    Edit<Reward_PartUpgradeColors>([](auto& part) { part.m_engineColors4[3] = {0, 1, 0, 1}; });
-    Edit<Reward_Chassis>([](auto& part) { part.m_bodyNarrow = 0.2f; });
+    Edit<Reward_Tyres>([](auto& part) { part.tyreText = "RAD", part.beadColor = {1, 0.5f, 0, 1}; });
+    Edit<Reward_Axle>([](auto& part) { part.color1 = {0.9f, 0.1f, 0.1f, 1}; });
+    Edit<Reward_Flag>([](auto& part) { part.flagEnabledLeft = true, part.flagTextureKeyLeft = "Skull"; });
+    Edit<Reward_Tarp>([](auto& part) { part.tarpEnabled = true, part.logoPosition = {0.3f, 0.4f}; });
+    Edit<Reward_PartUpgradeColors>([](auto& part) { part.engineColors4[3] = {0, 1, 0, 1}; });
+    Edit<Reward_Chassis>([](auto& part) { part.bodyNarrow = 0.2f; });
     PropertyMaps before = Values();
 
     Enter<GameModeMainMenu>();
@@ -88,14 +88,14 @@ TEST_F(CustomisationTest, AVisitToTheGarageLeavesTheRideAsItWas) {
     const JointAxis travel = FrontTravel(), roll = Truck().cFront->About(Joint::X);
     ASSERT_GT(travel.drive.damper, 0);
 
-    Edit<Reward_CustomSuspension>([](auto& part) { part.m_frontStiffness = -5, part.m_frontDamping = 15; });
+    Edit<Reward_CustomSuspension>([](auto& part) { part.frontStiffness = -5, part.frontDamping = 15; });
     Truck().RebuildSuspension();
     Truck().RebuildSuspensionJoints();
     EXPECT_FLOAT_EQ(FrontTravel().drive.spring, 0.3f * travel.drive.spring);
     EXPECT_FLOAT_EQ(FrontTravel().drive.damper, travel.drive.damper + 15000);
 
     Enter<GameModeGarage>();
-    Edit<Reward_CustomSuspension>([](auto& part) { part.m_frontAxleFlex = 4; });
+    Edit<Reward_CustomSuspension>([](auto& part) { part.frontAxleFlex = 4; });
     Part<Reward_CustomSuspension>().ResetSuspensionSettings();
     Enter<GameModePractice>(1, true, false);
     EXPECT_EQ(FrontTravel(), travel);
@@ -125,7 +125,7 @@ TEST_F(CustomisationTest, ATallTruckIsAsTallAtEachVisitAndIsPutDownGently) {
         EXPECT_NEAR(Wheelbase(), stockBase + 0.6f, 0.02f);
     }
     EXPECT_GT(Truck().allWheels[0]->rotationalInertia, 0);
-    Edit<Reward_Tyres>([](auto& part) { part.m_tyreHeight = 0; });
+    Edit<Reward_Tyres>([](auto& part) { part.tyreHeight = 0; });
     EXPECT_GT(Truck().allWheels[0]->rotationalInertia, 0);
 }
 
@@ -158,9 +158,9 @@ TEST_F(CustomisationTest, DamagedDataDoesNoHarm) {
         Run(2);
         EXPECT_NEAR(Height(), stock, 0.1f);
     }
-    EXPECT_EQ(Part<Reward_Tyres>().m_tyreWidth, -7);
+    EXPECT_EQ(Part<Reward_Tyres>().tyreWidth, -7);
     EXPECT_FLOAT_EQ(Truck().truckBody->GetTransform().LocalScale().x, 0.8f);
-    EXPECT_FALSE(Part<Reward_CustomSuspension>().m_backDamping);
+    EXPECT_FALSE(Part<Reward_CustomSuspension>().backDamping);
     EXPECT_FALSE(Part<Reward_Flag>().SlotObject(FlagPosition::Center)->ActiveAndEnabled());
 }
 
@@ -172,9 +172,9 @@ TEST_F(CustomisationTest, OlderSavesAreUnderstood) {
         {"tyre_text", {{"tyreTextColor", Colour{0, 1, 0, 1}}}},
     }));
     EXPECT_NEAR(Truck().allWheels[3]->GetTransform().LocalPosition().x, 1.2f * 1.34f, 0.001f);
-    EXPECT_EQ(Part<Reward_Axle>().m_color1, Reward_Axle::DefaultAxleColor);
-    EXPECT_TRUE(Part<Reward_Tyres>().m_cutTiresEnabled);
-    EXPECT_EQ(Part<Reward_Tyres>().m_tyreLogoColor, (Colour{0, 1, 0, 1}));
+    EXPECT_EQ(Part<Reward_Axle>().color1, Reward_Axle::DefaultAxleColor);
+    EXPECT_TRUE(Part<Reward_Tyres>().cutTiresEnabled);
+    EXPECT_EQ(Part<Reward_Tyres>().tyreLogoColor, (Colour{0, 1, 0, 1}));
 }
 
 TEST_F(CustomisationTest, EachTierOfAPartKeepsItsColours) {
@@ -184,7 +184,7 @@ TEST_F(CustomisationTest, EachTierOfAPartKeepsItsColours) {
         return engine.Overrides().Get<Colour>(Property("_Color4"));
     };
     const Colour green{0, 1, 0, 1};
-    Edit<Reward_PartUpgradeColors>([&](auto& part) { part.m_engineColors4[1] = green; });
+    Edit<Reward_PartUpgradeColors>([&](auto& part) { part.engineColors4[1] = green; });
     EXPECT_EQ(shown(1), green);
     EXPECT_NE(shown(2), green);
     EXPECT_EQ(shown(1), green);
@@ -194,7 +194,7 @@ TEST_F(CustomisationTest, AreasOpenWithTheTrucksThatThePlayerOwns) {
     for (const TruckAsset* truck : Database::Trucks()) {
         const auto owned = Database::UnlockedTrucks().size();
         if (owned == 54 || owned == 55) EXPECT_EQ(Part<Reward_Chassis>().IsUnlocked(), owned == 55);
-        if (owned < 56 && !Database::IsTruckUnlocked(truck->OID)) Database::SetUnlockedTruck(truck->OID);
+        if (owned < 56 && !Database::IsTruckUnlocked(truck->oid)) Database::SetUnlockedTruck(truck->oid);
     }
     doc::Element panel;
     Part<Reward_Tyres>().CreateControlsUI(panel);
@@ -219,7 +219,7 @@ TEST_F(CustomisationTest, TheFlexTestTwistsTheAxlesAndLeavesNothingBehind) {
 }
 
 TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
-    Edit<Reward_Flag>([](auto& part) { part.m_flagEnabledLeft = true; });
+    Edit<Reward_Flag>([](auto& part) { part.flagEnabledLeft = true; });
     Enter<GameModePractice>(1, true, false);
     Run(2);
     const FlagPole& pole = *Part<Reward_Flag>().SlotObject(FlagPosition::Left);
@@ -251,18 +251,18 @@ TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
 TEST_F(CustomisationTest, TheListOnACanvasHasEachSectionOnceAndTogglesLeadThere) {
     auto& menu = Assets::Instantiate<Reward_InspectorMenu>("UI/Reward_InspectorMenu");
     Run(0.1);
-    const auto headers = [&] { return menu.m_content->GetAll<HeaderContentUI>(Where::Below); };
+    const auto headers = [&] { return menu.content->GetAll<HeaderContentUI>(Where::Below); };
     const std::size_t sections = headers().size();
     EXPECT_GE(sections, 9u);
     Reward_InspectorMenu::Refresh(), Reward_InspectorMenu::Refresh();
     Run(0.1);
     ASSERT_EQ(headers().size(), sections);
-    EXPECT_TRUE(menu.m_content->GetAll<Reward_LockedUI>(Where::Below).back()->lockedTitle->text.contains("75"));
+    EXPECT_TRUE(menu.content->GetAll<Reward_LockedUI>(Where::Below).back()->lockedTitle->text.contains("75"));
 
-    menu.m_neonLightsToggle->Set(true);
+    menu.neonLightsToggle->Set(true);
     Run(0.1);
-    EXPECT_GT(menu.m_content->Anchored().y, 50);
-    EXPECT_FALSE(menu.m_flagsToggle->On());
+    EXPECT_GT(menu.content->Anchored().y, 50);
+    EXPECT_FALSE(menu.flagsToggle->On());
 }
 
 }  // namespace game

@@ -12,14 +12,14 @@ class ConfirmDialogTest : public FrontEndTest {
 protected:
     ConfirmDialogTest() { Click("OK"); }  // the welcome
 
-    std::vector<int> heard;
+    std::vector<int> heard_;
 };
 
 TEST_F(ConfirmDialogTest, EveryHandGivesEveryKindOfListenerItsAnswer) {
     const auto ask = [this](bool multi) {
         UIConfirm& dialog =
-            Generator::UI::Confirm([this](bool yes) { heard.push_back(yes); }, "Sell", "Really?", "Do", "Leave");
-        if (multi) dialog.SetMultiEventDelegate([this](int answer) { heard.push_back(answer); });
+            Generator::UI::Confirm([this](bool yes) { heard_.push_back(yes); }, "Sell", "Really?", "Do", "Leave");
+        if (multi) dialog.SetMultiEventDelegate([this](int answer) { heard_.push_back(answer); });
     };
     for (const bool multi : {false, true}) {
         ask(multi), Click("Do");
@@ -27,18 +27,18 @@ TEST_F(ConfirmDialogTest, EveryHandGivesEveryKindOfListenerItsAnswer) {
         ask(multi), Pad("PadA");
         ask(multi), Pad("PadB");
     }
-    EXPECT_EQ(heard, (std::vector{1, 0, 1, 0, 2, 0, 2, 0}));
+    EXPECT_EQ(heard_, (std::vector{1, 0, 1, 0, 2, 0, 2, 0}));
 }
 
 TEST_F(ConfirmDialogTest, EachNewArenaIsAnnouncedAndFollowedUp) {
     const Light* const sun = Lighting::Sun();
     const Colour fog = Lighting::Haze().colour;
-    for (const int level : {2, 3, 99}) UIConfirm::LevelUnlocked(level, [this, level] { heard.push_back(level); });
+    for (const int level : {2, 3, 99}) UIConfirm::LevelUnlocked(level, [this, level] { heard_.push_back(level); });
     Sees("Level 2 Unlocked!");
     Pad("PadA");
     Sees("Level 3 Unlocked!");
     Pad("PadB");
-    EXPECT_EQ(heard, (std::vector{99, 2, 3}));
+    EXPECT_EQ(heard_, (std::vector{99, 2, 3}));
     EXPECT_EQ(Scenes::All().size(), 1);
     EXPECT_EQ(Lighting::Sun(), sun);
     EXPECT_EQ(Lighting::Haze().colour, fog);

@@ -64,7 +64,7 @@ protected:
 TEST_F(MenuElementTest, PillsAnnounceOnlyAnotherKeyOrThatThereAreNone) {
     const auto row = std::make_shared<PlacementPillRow>();
     std::string heard;
-    const Subscription listening = row->Changed.Add([&](const std::string& key) { heard += key + ";"; });
+    const Subscription listening = row->changed.Add([&](const std::string& key) { heard += key + ";"; });
     const PlacementPillRow::Option options[] = {{"hood", "Hood"}, {"door", "Door"}};
     row->SetOptions(options);
     row->SetOptions(options);
@@ -107,13 +107,13 @@ TEST_F(MenuElementTest, ALabelShrinksForALongTextAndGrowsBackForAShortOne) {
 
 class MenuComponentTest : public EngineTest {
 protected:
-    SceneObject& object = SceneObject::Create("thing");
-    float Scale() const { return object.GetTransform().LocalScale().x; }
+    SceneObject& object_ = SceneObject::Create("thing");
+    float Scale() const { return object_.GetTransform().LocalScale().x; }
 };
 
 TEST_F(MenuComponentTest, APulseDimsFirstAndRestsDimWhenDisabled) {
-    const auto& sprite = object.Add<ui::sprite::Part>();
-    auto& pulse = object.Add<FadePulse>();
+    const auto& sprite = object_.Add<ui::sprite::Part>();
+    auto& pulse = object_.Add<FadePulse>();
     Run(0.7);
     EXPECT_NEAR(sprite.GetColour().a, 0.2f, 0.01f);
     Run(0.3);
@@ -126,10 +126,10 @@ TEST_F(MenuComponentTest, APulseDimsFirstAndRestsDimWhenDisabled) {
 }
 
 TEST_F(MenuComponentTest, ALabelShowsForAMomentWhileItsObjectSprings) {
-    auto& label = object.Add<canvas::Label>();
-    auto& fade = object.Add<FadeInOut>();
+    auto& label = object_.Add<canvas::Label>();
+    auto& fade = object_.Add<FadeInOut>();
     fade.tmpText = &label;
-    object.Add<ScaleInOut>();
+    object_.Add<ScaleInOut>();
     Frame();
     EXPECT_EQ(label.colour.a, 0);
     fade.FadeInThenOut();
@@ -144,11 +144,11 @@ TEST_F(MenuComponentTest, ALabelShowsForAMomentWhileItsObjectSprings) {
 
 TEST_F(MenuComponentTest, SizesFollowTheTextAndEachOther) {
     auto& image = SceneObject::Create("behind").Add<canvas::Image>();
-    auto& label = object.Add<TMP_BackgroundText>();
+    auto& label = object_.Add<TMP_BackgroundText>();
     label.backgroundImage = &image;
     label.horizontalPadding = 5;
     label.style.size = 40;
-    object.Add<TextLimiter>().characterLimit = 2;
+    object_.Add<TextLimiter>().characterLimit = 2;
     auto& copy = SceneObject::Create("copy").Add<RectTransformCopySize>();
     copy.target = &image.Rectangle();
 

@@ -13,19 +13,20 @@ using Titles = std::vector<std::string>;
 class JukeboxTest : public EngineTest {
 protected:
     JukeboxTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
-        jukebox.playlists = {{.name = "Show", .songs = {Short("A"), Short("B"), Short("C")}}};
+        jukebox_.playlists = {{.name = "Show", .songs = {Short("A"), Short("B"), Short("C")}}};
     }
 
     static Song Short(std::string title) {
         return {.clip = &AudioClip::Create(title, 48'000, 1, 48'000), .title = title, .playable = true};
     }
     void AwaitSong() {
-        for (const std::size_t before = heard.size(); heard.size() == before;) Frame();
+        for (const std::size_t before = heard_.size(); heard_.size() == before;) Frame();
     }
 
-    Jukebox& jukebox = SceneObject::Create("Jukebox").Add<Jukebox>();
-    Titles heard;
-    Subscription listening = Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) { heard.push_back(song.title); });
+    Jukebox& jukebox_ = SceneObject::Create("Jukebox").Add<Jukebox>();
+    Titles heard_;
+    Subscription listening_ =
+        Jukebox::AddHandler([this](Jukebox&, const JukeBoxArgs& song) { heard_.push_back(song.title); });
 };
 
 TEST_F(JukeboxTest, SongsFollowEachOtherInACircle) {
@@ -33,11 +34,11 @@ TEST_F(JukeboxTest, SongsFollowEachOtherInACircle) {
     Run(2.5);
     Jukebox::Play("Not there");
     Jukebox::Play("A");
-    EXPECT_EQ(heard, (Titles{"C", "A", "B", "B", "A"}));
+    EXPECT_EQ(heard_, (Titles{"C", "A", "B", "B", "A"}));
 
-    jukebox.playMusic = false;
+    jukebox_.playMusic = false;
     Run(2);
-    EXPECT_EQ(heard.size(), 5u);
+    EXPECT_EQ(heard_.size(), 5u);
     EXPECT_FALSE(Jukebox::IsPlaying());
 }
 
@@ -49,29 +50,29 @@ TEST_F(JukeboxTest, APauseKeepsWhatIsLeftOfTheSong) {
     EXPECT_FALSE(Jukebox::IsPlaying());
     Jukebox::Pause();
     Run(0.3);
-    EXPECT_EQ(heard, Titles{"A"});
+    EXPECT_EQ(heard_, Titles{"A"});
     Run(0.4);
-    EXPECT_EQ(heard, (Titles{"A", "B"}));
+    EXPECT_EQ(heard_, (Titles{"A", "B"}));
 }
 
 TEST_F(JukeboxTest, ChanceTakesAnotherPlayableSongIfThereIsOne) {
-    jukebox.random = true;
-    jukebox.playlists[0].songs[1].playable = false;
+    jukebox_.random = true;
+    jukebox_.playlists[0].songs[1].playable = false;
     for (int i = 0; i < 3; i++) Jukebox::NextTrack();
-    jukebox.playlists[0].songs[0].playable = false;
+    jukebox_.playlists[0].songs[0].playable = false;
     Jukebox::NextTrack();
-    EXPECT_EQ(heard, (Titles{"C", "A", "C", "C"}));
+    EXPECT_EQ(heard_, (Titles{"C", "A", "C", "C"}));
 }
 
 TEST_F(JukeboxTest, APlaylistWithoutClipsFallsSilent) {
-    for (Song& song : jukebox.playlists[0].songs) song.clip = {};
+    for (Song& song : jukebox_.playlists[0].songs) song.clip = {};
     Jukebox::Play();
     Run(1);
-    EXPECT_TRUE(heard.empty());
+    EXPECT_TRUE(heard_.empty());
 }
 
 TEST_F(JukeboxTest, OnlyTheSongAskedForLastIsHeardAndKept) {
-    std::vector<Song>& songs = jukebox.playlists[0].songs;
+    std::vector<Song>& songs = jukebox_.playlists[0].songs;
     songs = {{.clipAddress = "Sounds/Songs/none", .title = "Missing"},
              {.clipAddress = "Sounds/Hits/wood_1", .title = "First"},
              {.clipAddress = "Sounds/Hits/wood_2", .title = "Second"}};
@@ -80,7 +81,7 @@ TEST_F(JukeboxTest, OnlyTheSongAskedForLastIsHeardAndKept) {
     AwaitSong();
     Jukebox::NextTrack();
     AwaitSong();
-    EXPECT_EQ(heard, (Titles{"Second", "First"}));
+    EXPECT_EQ(heard_, (Titles{"Second", "First"}));
     EXPECT_FALSE(songs[2].clip);
 }
 

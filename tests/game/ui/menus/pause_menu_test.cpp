@@ -19,14 +19,14 @@ protected:
     }
 
     void Press(Key key) {
-        keyboard->Queue({key});
+        keyboard_->Queue({key});
         Run(0.1);
-        keyboard->Queue({});
+        keyboard_->Queue({});
         Run(0.1);
     }
 
-    std::shared_ptr<Keyboard> keyboard = Keyboard::Add("Test");
-    SceneObject& menu = Generator::UI::CreateImmediate("ui_pause", "Test", "ui_pause");
+    std::shared_ptr<Keyboard> keyboard_ = Keyboard::Add("Test");
+    SceneObject& menu_ = Generator::UI::CreateImmediate("ui_pause", "Test", "ui_pause");
 };
 
 TEST_F(PauseMenuTest, OnePressChangesThePauseOnce) {
@@ -54,7 +54,7 @@ TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
     UIPause::SetDelegate([&](PauseMenuAction action) {
         EXPECT_FALSE(UIPause::IsPaused());
         chosen.push_back(action);
-        DestroyNow(&menu);  // as a mode does that leaves
+        DestroyNow(&menu_);  // as a mode does that leaves
     });
     UIPause::SetPaused(true);
     for (int i = 0; i < 3; i++) Press(Key::DownArrow);
@@ -64,10 +64,10 @@ TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
 
 TEST_F(PauseMenuTest, TheGameGoesOnWhenTheMenuHasGone) {
     std::vector<bool> heard;
-    const Subscription watch = UIPause::OnPause.Add([&](bool paused) { heard.push_back(paused); });
+    const Subscription watch = UIPause::onPause.Add([&](bool paused) { heard.push_back(paused); });
     UIPause::SetPaused(true);
     Run(0.1);
-    DestroyNow(&menu);
+    DestroyNow(&menu_);
     Run(0.1);
     EXPECT_EQ(Time::Scale(), 0);
     UIPause::SetPaused(false);

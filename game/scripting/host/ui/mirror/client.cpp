@@ -6,7 +6,7 @@
 #include "game/scripting/host/ui/controls.h"
 #include "game/scripting/host/ui/surface.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 namespace {
 
 using namespace doc;
@@ -30,7 +30,7 @@ struct Applying {
 
 }  // namespace
 
-void ScriptUiMirrorClient::AttachClient(Ptr<Element> root, const Ui::IScriptUiArea* area, Send send, MirrorSvgLoader svg) {
+void ScriptUiMirrorClient::AttachClient(Ptr<Element> root, const IScriptUiArea* area, Send send, MirrorSvgLoader svg) {
     root_ = std::move(root), area_ = area, send_ = std::move(send), svg_ = std::move(svg);
 }
 
@@ -40,7 +40,7 @@ void ScriptUiMirrorClient::Apply(engine::Span block) {
     if (!root_) return;
     const Applying applying(applying_);
     try {
-        for (MirrorReader from{block}; !from.Rest.empty();) ApplyOp(from);
+        for (MirrorReader from{block}; !from.rest.empty();) ApplyOp(from);
     } catch (const engine::FormatError&) {
         Settle();
         throw;
@@ -86,7 +86,7 @@ void ScriptUiMirrorClient::ApplySetting(Op op, ClientElem& target, MirrorReader&
             rest.remove_prefix(std::min(name.size() + 1, rest.size()));
         }
     } else if (op == Op::Text) {
-        Ui::SetText(element, from.String(), limits_.TextLength);
+        SetText(element, from.String(), limits_.textLength);
     } else if (op == Op::Flags) {
         const auto flags = from.Get<uint8_t>();
         element.Enable(target.hostEnabled = flags & FlagEnabled);
@@ -100,10 +100,10 @@ void ScriptUiMirrorClient::ApplySetting(Op op, ClientElem& target, MirrorReader&
     } else if (op == Op::Value || op == Op::Extra) {
         const engine::Span bytes = from.Take(from.Get<uint16_t>());
         if (bytes.empty()) return;
-        if (op == Op::Extra) return ReadExtra(element, {bytes}, svg_, limits_.TextLength);
+        if (op == Op::Extra) return ReadExtra(element, {bytes}, svg_, limits_.textLength);
         target.held.clear();
         if (engine::Time::Unscaled() < target.echoUntil) target.held.assign(bytes.begin(), bytes.end());
-        else ReadValue(element, {bytes}, limits_.TextLength);
+        else ReadValue(element, {bytes}, limits_.textLength);
     }
 }
 
@@ -118,10 +118,10 @@ void ScriptUiMirrorClient::OpenDoc(int32_t id, std::string_view layerName, bool 
     if (id <= 0 || docs_.size() >= kMostDocuments) return;
     if (layer == layers_.end()) {
         if (layers_.size() >= kMostLayers || layerName.size() > kLongestWord) return;
-        layer = layers_.emplace(layerName, Ui::MakeOverlay("script-ui-mirror-" + std::string(layerName))).first;
+        layer = layers_.emplace(layerName, MakeOverlay("script-ui-mirror-" + std::string(layerName))).first;
         root_->Add(layer->second);
     }
-    docs_[id] = {Ui::MakeOverlay(""), std::string(layerName) + (personal ? "/own" : "")};
+    docs_[id] = {MakeOverlay(""), std::string(layerName) + (personal ? "/own" : "")};
     layer->second->Add(docs_[id].container);
 }
 
@@ -145,7 +145,7 @@ void ScriptUiMirrorClient::Add(int32_t id, int32_t parent, int index, uint8_t ki
     if (!document || elements_.contains(id) || elements_.size() >= kMostElements) return;
     const std::string& capKey = docs_.at(document).capKey;
     const auto sharesCap = [&](const auto& known) { return docs_.at(known.second.document).capKey == capKey; };
-    if (std::ranges::count_if(elements_, sharesCap) >= limits_.MaxElements) return;
+    if (std::ranges::count_if(elements_, sharesCap) >= limits_.maxElements) return;
 
     ClientElem made{MakeKind(kind), document};
     made.element->focusable = false;
@@ -161,23 +161,23 @@ void ScriptUiMirrorClient::Insert(const ClientElem& moved, int32_t parent, int i
     if (!HostsChildren(into) || into.IsUnder(element)) return;
     int depth = HeightOf(element);
     for (const Element* above = &into; above != &top; above = above->Parent()) depth++;
-    if (depth > limits_.MaxDepth + kSpareDepth || (element.Parent() == &into.Content() && element.Index() == index)) return;
+    if (depth > limits_.maxDepth + kSpareDepth || (element.Parent() == &into.Content() && element.Index() == index)) return;
     element.Remove();
     into.Insert(std::clamp(index, 0, int(into.Children().size())), moved.element);
 }
 
 void ScriptUiMirrorClient::Settle() {
-    std::vector<Ui::VectorElement*> drawings;
+    std::vector<VectorElement*> drawings;
     for (const auto& [id, known] : elements_)
-        if (auto* drawing = dynamic_cast<Ui::VectorElement*>(known.element.get())) drawings.push_back(drawing);
+        if (auto* drawing = dynamic_cast<VectorElement*>(known.element.get())) drawings.push_back(drawing);
     budget_.ShareAmong(drawings);
     GuardControls();
 }
 
 void ScriptUiMirrorClient::GuardControls() {
-    for (const auto& [name, layer] : layers_) Ui::IgnorePointer(*layer);
+    for (const auto& [name, layer] : layers_) IgnorePointer(*layer);
     for (const auto& [id, known] : elements_)
-        if (known.clickable) Ui::GuardControl(*known.element, {area_, limits_.MaxInputScreenShare, known.hostEnabled});
+        if (known.clickable) GuardControl(*known.element, {area_, limits_.maxInputScreenShare, known.hostEnabled});
 }
 
 void ScriptUiMirrorClient::ClearClient() {
@@ -195,7 +195,7 @@ void ScriptUiMirrorClient::TickClient() {
     for (auto& [id, known] : elements_) {
         if (known.held.empty() || now < known.echoUntil) continue;
         try {
-            ReadValue(*known.element, {std::exchange(known.held, {})}, limits_.TextLength);
+            ReadValue(*known.element, {std::exchange(known.held, {})}, limits_.textLength);
         } catch (const engine::FormatError&) {  // its block is long past, and a frame must not fail for it
         }
     }
@@ -228,7 +228,7 @@ void ScriptUiMirrorClient::Listen(int32_t id, ClientElem& known) {
 }
 
 void ScriptUiMirrorClient::Changed(MirrorInput input) {
-    const auto known = elements_.find(input.Id);
+    const auto known = elements_.find(input.id);
     if (applying_ || known == elements_.end()) return;
     known->second.echoUntil = engine::Time::Unscaled() + LocalEchoSeconds;
     pending_[known->first] = std::move(input);
@@ -245,4 +245,4 @@ void ScriptUiMirrorClient::FlushChanges() {
         if (send_) send_(input);
 }
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

@@ -7,7 +7,7 @@
 #include "game/scripting/host/ui/markup.h"
 #include "game/scripting/host/ui/mirror/element_codec.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 
 // Where no script runs: builds the host's elements from its blocks, and sends back what the player does. The host is a
 // stranger, so all the limits of a mod's own documents hold here again. Main thread.
@@ -18,12 +18,12 @@ public:
         0.5;  // for so long after a change, the host's values are older than the player's
     using Send = std::function<void(const MirrorInput&)>;
 
-    explicit ScriptUiMirrorClient(MirrorFonts fonts = {}, Ui::UiLimits limits = {})
+    explicit ScriptUiMirrorClient(MirrorFonts fonts = {}, UiLimits limits = {})
         : fonts_(std::move(fonts)), limits_(limits) {}
     ScriptUiMirrorClient(const ScriptUiMirrorClient&) = delete;
     ~ScriptUiMirrorClient() { ClearClient(); }
 
-    void AttachClient(doc::Ptr<doc::Element> root, const Ui::IScriptUiArea*, Send, MirrorSvgLoader);
+    void AttachClient(doc::Ptr<doc::Element> root, const IScriptUiArea*, Send, MirrorSvgLoader);
     // Throws a FormatError for a block that cannot be read. What came before the fault stays; ask for a full one.
     void Apply(engine::Span block);
     void TickClient();  // each frame
@@ -62,9 +62,9 @@ private:
     void FlushChanges();
 
     MirrorFonts fonts_;
-    Ui::UiLimits limits_;
+    UiLimits limits_;
     doc::Ptr<doc::Element> root_;
-    const Ui::IScriptUiArea* area_ = nullptr;
+    const IScriptUiArea* area_ = nullptr;
     Send send_;
     MirrorSvgLoader svg_;
 
@@ -73,9 +73,9 @@ private:
     std::map<int32_t, ClientElem> elements_;
     std::map<int32_t, MirrorInput> pending_;
     std::set<std::string, std::less<>> words_;
-    Ui::DrawingBudget budget_;
+    DrawingBudget budget_;
     double nextSend_ = 0;
     bool applying_ = false;
 };
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

@@ -8,11 +8,10 @@
 #include "game/scripting/host/ui/markup.h"
 #include "game/scripting/host/vector/svg_syntax.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 namespace {
 
 using namespace doc;
-using Ui::Icon, Ui::Shape, Ui::Stack, Ui::Svg;
 
 constexpr float kLargestValue = 1e9;
 constexpr std::size_t kMostChoices = 64;
@@ -54,30 +53,29 @@ constexpr SentAttribute kOfSvg[] = {{"src"}, {"tint"}, {"preserve-aspect-ratio"}
 constexpr SentAttribute kOfIcon[] = {{"icon"}, {"stroke-width", true}, {"tint"}};
 constexpr SentAttribute kOfStack[] = {{"direction"}, {"gap", true}};
 
-std::span<const SentAttribute> SentOf(const Ui::ModElement& element) {
+std::span<const SentAttribute> SentOf(const ModElement& element) {
     if (kKind<Shape>.fits(element)) return kOfShape;
     if (kKind<Icon>.fits(element)) return kOfIcon;
     if (kKind<Svg>.fits(element)) return kOfSvg;
     return kOfStack;
 }
 
-void WriteOwn(const Ui::ModElement& element, MirrorWriter to, const MirrorFiles& files) {
+void WriteOwn(const ModElement& element, MirrorWriter to, const MirrorFiles& files) {
     if (typeid(element) == typeid(Svg)) {
-        to.String(files.EntryId);
-        to.String(element.Get("src").empty() ? "" : files.Folder + Ui::UiMarkup::NormalizeLocal(element.Get("src")));
+        to.String(files.entryId);
+        to.String(element.Get("src").empty() ? "" : files.folder + UiMarkup::NormalizeLocal(element.Get("src")));
     }
     for (const auto& [name, isNumber] : SentOf(element)) {
         if (!isNumber) to.String(element.Get(name));
-        else if (const auto length = Ui::SvgSyntax::ParseLength(element.Get(name), false)) to.Put(float(length->Value));
+        else if (const auto length = SvgSyntax::ParseLength(element.Get(name), false)) to.Put(float(length->value));
         else to.Put(NAN);
     }
 }
 
-void ReadOwn(Ui::ModElement& element, MirrorReader& from, const MirrorSvgLoader& load) {
+void ReadOwn(ModElement& element, MirrorReader& from, const MirrorSvgLoader& load) {
     if (typeid(element) == typeid(Svg)) {
         const std::string_view entryId = from.String(), path = from.String();
-        static_cast<Svg&>(element).SetDocument(load && Ui::UiMarkup::IsLocalFile(path, ".svg") ? load(entryId, path)
-                                                                                               : nullptr);
+        static_cast<Svg&>(element).SetDocument(load && UiMarkup::IsLocalFile(path, ".svg") ? load(entryId, path) : nullptr);
     }
     for (const auto& [name, isNumber] : SentOf(element))
         element.Set(name, isNumber ? fmt::to_string(from.Get<float>()) : std::string(from.String()));
@@ -121,10 +119,10 @@ void ReadValue(Element& element, MirrorReader from, int textLength) {
     if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) {
         if (const auto index = from.Get<uint32_t>(); index < dropdown->Choices().size())
             dropdown->SetQuietly(dropdown->Choices()[index]);
-    } else if (kKind<Field<bool>>.fits(element)) Ui::SetValue(element, from.Bool(), 0);
-    else if (kKind<Field<int>>.fits(element)) Ui::SetValue(element, from.Get<int32_t>(), 0);
-    else if (kKind<Field<float>>.fits(element) || kKind<Shape>.fits(element)) Ui::SetValue(element, from.Get<float>(), 0);
-    else if (kKind<TextField>.fits(element)) Ui::SetValue(element, from.String(), textLength);
+    } else if (kKind<Field<bool>>.fits(element)) SetValue(element, from.Bool(), 0);
+    else if (kKind<Field<int>>.fits(element)) SetValue(element, from.Get<int32_t>(), 0);
+    else if (kKind<Field<float>>.fits(element) || kKind<Shape>.fits(element)) SetValue(element, from.Get<float>(), 0);
+    else if (kKind<TextField>.fits(element)) SetValue(element, from.String(), textLength);
 }
 
 void WriteExtra(const Element& element, MirrorWriter to, const MirrorFiles& files) {
@@ -141,7 +139,7 @@ void WriteExtra(const Element& element, MirrorWriter to, const MirrorFiles& file
     else if (const auto* view = dynamic_cast<const ScrollView*>(&element)) to.Put(int32_t(view->GetMode()));
     else if (const auto* image = dynamic_cast<const doc::Image*>(&element))
         WriteAsset(to, image->Get()), to.Put(int32_t(image->Fitting())), to.Colour(image->Tint());
-    else if (const auto* own = dynamic_cast<const Ui::ModElement*>(&element)) WriteOwn(*own, to, files);
+    else if (const auto* own = dynamic_cast<const ModElement*>(&element)) WriteOwn(*own, to, files);
 }
 
 void ReadExtra(Element& element, MirrorReader from, const MirrorSvgLoader& load, int textLength) {
@@ -156,7 +154,7 @@ void ReadExtra(Element& element, MirrorReader from, const MirrorSvgLoader& load,
     else if (auto* bar = dynamic_cast<ProgressBar*>(&element)) range(bar, real);
     else if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) dropdown->SetChoices(ChoicesOf(from.String(), textLength));
     else if (auto* view = dynamic_cast<ScrollView*>(&element)) view->SetMode(ScrollMode(std::clamp(whole(), 0, 2)));
-    else if (auto* own = dynamic_cast<Ui::ModElement*>(&element)) ReadOwn(*own, from, load);
+    else if (auto* own = dynamic_cast<ModElement*>(&element)) ReadOwn(*own, from, load);
     else if (auto* text = dynamic_cast<TextField*>(&element)) {
         text->edit.multiline = from.Bool(), text->edit.readOnly = from.Bool(), text->password = from.Bool();
         const int limit = whole();
@@ -168,4 +166,4 @@ void ReadExtra(Element& element, MirrorReader from, const MirrorSvgLoader& load,
     }
 }
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

@@ -4,9 +4,7 @@
 #include "game/scripting/host/ui/mirror/style_codec.h"
 
 // What an element is, and its settings, on the wire. An element that has no value, or no extra, writes nothing.
-namespace VYRGames::VisualScripting {
-
-namespace Ui = Scripting::Ui;
+namespace game {
 
 uint8_t KindOf(const doc::Element&);
 doc::Ptr<doc::Element> MakeKind(uint8_t kind);  // a plain one for a kind that is unknown
@@ -17,12 +15,11 @@ void ReadValue(doc::Element&, MirrorReader, int textLength);  // it tells nobody
 
 // Where the images of a document are found.
 struct MirrorFiles {
-    std::string EntryId, Folder;
+    std::string entryId, folder;
 };
-using MirrorSvgLoader =
-    std::function<std::shared_ptr<const Ui::SvgDocument>(std::string_view entryId, std::string_view path)>;
+using MirrorSvgLoader = std::function<std::shared_ptr<const SvgDocument>(std::string_view entryId, std::string_view path)>;
 
 void WriteExtra(const doc::Element&, MirrorWriter, const MirrorFiles&);
 void ReadExtra(doc::Element&, MirrorReader, const MirrorSvgLoader&, int textLength);
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

@@ -6,7 +6,7 @@
 #include "engine/ui/units.h"
 #include "game/scripting/host/ui/controls.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 namespace {
 
 using namespace doc;
@@ -36,21 +36,21 @@ template <class T> bool Change(Element& element, T value) {
 }
 
 bool ApplyInput(Element& element, const MirrorInput& input) {
-    switch (input.Kind) {
+    switch (input.kind) {
         case InputKind::Click:
             if (dynamic_cast<Button*>(&element)) return element.Send(Submit()), true;
             return element.picks && (element.Send(Click()), true);
-        case InputKind::ChangeBool: return Change(element, input.Number != 0);
+        case InputKind::ChangeBool: return Change(element, input.number != 0);
         case InputKind::ChangeInt:
-            if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) return dropdown->Choose(input.Number), true;
-            return Change<int>(element, input.Number);
-        case InputKind::ChangeFloat: return std::isfinite(input.Real) && Change(element, input.Real);
+            if (auto* dropdown = dynamic_cast<Dropdown*>(&element)) return dropdown->Choose(input.number), true;
+            return Change<int>(element, input.number);
+        case InputKind::ChangeFloat: return std::isfinite(input.real) && Change(element, input.real);
         case InputKind::ChangeText:
             const auto* field = dynamic_cast<TextField*>(&element);
             if (!field || field->edit.readOnly) return false;
             return Change(element,
-                          input.Text.substr(0, field->edit.limit > 0 ? engine::ui::ByteAt(input.Text, field->edit.limit)
-                                                                     : input.Text.npos));
+                          input.text.substr(0, field->edit.limit > 0 ? engine::ui::ByteAt(input.text, field->edit.limit)
+                                                                     : input.text.npos));
     }
     return false;
 }
@@ -100,7 +100,7 @@ void ScriptUiMirrorHost::Encode(const HostDoc& document, Element& element, State
     anew(state.classes);
     for (const Word cls : element.Classes())
         MirrorWriter{state.classes}.Append(engine::AsBytes((state.classes.empty() ? "" : " ") + cls.Text()));
-    anew(state.text).Append(engine::AsBytes(Ui::TextOf(element)));
+    anew(state.text).Append(engine::AsBytes(TextOf(element)));
     anew(state.flags).Put(uint8_t((element.EnabledSelf() ? FlagEnabled : 0) | (element.picks ? FlagClickable : 0)));
     WriteValue(element, anew(state.value));
     WriteExtra(element, anew(state.extra), document.files);
@@ -185,10 +185,10 @@ void ScriptUiMirrorHost::ClearOps() {
 bool ScriptUiMirrorHost::Dispatch(int8_t slot, const MirrorInput& input) {
     for (const HostDoc& document : docs_)
         for (const auto& [element, stored] : document.elements)
-            if (stored.id == input.Id)
+            if (stored.id == input.id)
                 return Sees(document.audience, slot) && element->OnPanel() && element->Enabled() &&
                        ApplyInput(*Ptr<Element>(element), input);
     return false;
 }
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

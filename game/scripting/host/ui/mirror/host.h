@@ -4,7 +4,7 @@
 
 #include "game/scripting/host/ui/mirror/element_codec.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 
 constexpr int8_t Everyone = -1;  // as an audience; the others are slots of clients
 
@@ -64,4 +64,4 @@ private:
     int32_t lastId_ = 0;
 };
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

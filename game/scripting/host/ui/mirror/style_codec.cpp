@@ -7,7 +7,7 @@
 #include "engine/ui/font.h"
 #include "game/scripting/host/ui/markup.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 namespace {
 
 using namespace doc;
@@ -81,7 +81,7 @@ struct StyleReader {
     const MirrorFonts& fonts;
     Keyword keyword = Keyword::Value;
 
-    float Number() { return from.Real(Scripting::Ui::UiMarkup::LargestStyleNumber); }
+    float Number() { return from.Real(UiMarkup::LargestStyleNumber); }
     template <class E> E Small(E last) { return E(std::min(from.Get<uint8_t>(), uint8_t(last))); }
     Given<Length> Side() {
         if (const LengthTag tag = Small(LengthTag::None); tag != LengthTag::Value)
@@ -193,4 +193,4 @@ Picture ReadAsset(MirrorReader& from) {
     return kind == AssetKind::Sprite ? Picture(FindLoaded<engine::Sprite>(name)) : Picture();
 }
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/ui/doc/style_set.h"
 #include "game/scripting/host/ui/mirror/wire.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 
 namespace doc = engine::ui::doc;
 
@@ -26,4 +26,4 @@ struct StyleProps {
 void WriteAsset(MirrorWriter, const doc::Picture&);
 doc::Picture ReadAsset(MirrorReader&);
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

@@ -5,7 +5,7 @@
 
 #include "engine/types/codec.h"
 
-namespace VYRGames::VisualScripting {
+namespace game {
 
 void MirrorWriter::String(std::string_view text) const {
     std::size_t length = text.size();
@@ -20,8 +20,8 @@ void MirrorWriter::Colour(engine::Colour colour) const {
 }
 
 engine::Span MirrorReader::Take(std::size_t count) {
-    if (count > Rest.size()) throw engine::FormatError("the mirror block ends inside an operation");
-    return std::exchange(Rest, Rest.subspan(count)).first(count);
+    if (count > rest.size()) throw engine::FormatError("the mirror block ends inside an operation");
+    return std::exchange(rest, rest.subspan(count)).first(count);
 }
 
 float MirrorReader::Real(float largest) {
@@ -44,4 +44,4 @@ engine::Colour MirrorReader::Colour() {
     return {channel(), channel(), channel(), channel()};
 }
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game

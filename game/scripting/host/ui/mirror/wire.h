@@ -8,7 +8,7 @@
 #include "engine/core/colour.h"
 
 // What the host and the clients of a match say to each other about the UI of scripts. Numbers are little-endian.
-namespace VYRGames::VisualScripting {
+namespace game {
 
 static_assert(std::endian::native == std::endian::little);
 
@@ -33,25 +33,25 @@ enum class InputKind : uint8_t { Click, ChangeBool, ChangeInt, ChangeFloat, Chan
 
 // From a client to the host.
 struct MirrorInput {
-    int32_t Id = 0;
-    InputKind Kind = InputKind::Click;
-    int32_t Number = 0;
-    float Real = 0;
-    std::string Text{};
+    int32_t id = 0;
+    InputKind kind = InputKind::Click;
+    int32_t number = 0;
+    float real = 0;
+    std::string text{};
 };
 
 struct MirrorWriter {
-    engine::Bytes& To;
+    engine::Bytes& to;
 
     template <class... T> void Put(T... plain) const { (Append(std::as_bytes(std::span(&plain, 1))), ...); }
-    void Append(engine::Span bytes) const { To.insert(To.end(), bytes.begin(), bytes.end()); }
+    void Append(engine::Span bytes) const { to.insert(to.end(), bytes.begin(), bytes.end()); }
     void String(std::string_view) const;
     void Colour(engine::Colour) const;
 };
 
 // Throws a FormatError where the data ends too early.
 struct MirrorReader {
-    engine::Span Rest;
+    engine::Span rest;
 
     template <class T> T Get() {
         T plain;
@@ -65,4 +65,4 @@ struct MirrorReader {
     engine::Colour Colour();
 };
 
-}  // namespace VYRGames::VisualScripting
+}  // namespace game
