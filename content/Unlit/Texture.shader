@@ -2,6 +2,7 @@
 //! texture _MainTex white "Picture"
 //! colour _Color 1 1 1 1 instance "Colour"
 //! tag RenderType Opaque queue 2000
+//! pass cull=_Cull
 #ifdef VERTEX
 out vec2 uv;
 void main() {

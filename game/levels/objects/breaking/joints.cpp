@@ -7,6 +7,7 @@
 #include "engine/scene/tell.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/editor/play_mode.h"
 
 using namespace engine;
 
@@ -20,13 +21,14 @@ void FallAwayPiece::OnStart() {
     Body *const own = Get<Body>(), *const topmost = GetTransform().Root().Get<Body>(Where::Below);
     if (!joint->Connected() && topmost != own) joint->SetConnected(topmost);
     own->SetKinematic(false);
+    afterRun_.Do([this, holder = Ref(joint->Connected())] {
+        if (!Get<FixedJoint>()) GetObject().Add<FixedJoint>().SetConnected(holder.Get());
+    });
 }
 
 void FallAwayPiece::OnCollisionEnter(const Collision& hit) {
     currentForce = Length(hit.impulse) / float(Time::FixedStep());
-    if (currentForce <= accumulatedBreakForce) return;
-    Destroy(Get<FixedJoint>());
-    Destroy(this);
+    if (currentForce > accumulatedBreakForce) Destroy(Get<FixedJoint>());
 }
 
 void JointFindRigidbody::OnAwake() { Get<Body>()->SetKinematic(true); }
@@ -43,7 +45,17 @@ Task<> JointFindRigidbody::Connect() {
     }
 }
 
+void OnFixedJointRemoved::OnAwake() {
+    parent_ = GetTransform().Parent();
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &OnFixedJointRemoved::OnPlayStateChanged);
+    RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add(this, &OnFixedJointRemoved::Return);
+}
+
 void OnFixedJointRemoved::OnJointBroke(float) { GetTransform().SetParent(nullptr, Keep::World); }
+
+void OnFixedJointRemoved::Return() {
+    if (parent_ && GetTransform().Parent() != parent_.Get()) GetTransform().SetParent(parent_.Get(), Keep::World);
+}
 
 void Flag::OnStart() {
     const Transform* const parent = GetTransform().Parent();

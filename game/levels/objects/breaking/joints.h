@@ -2,11 +2,13 @@
 
 #include "engine/core/task.h"
 #include "engine/physics/body.h"
+#include "game/levels/objects/after_run.h"
 
 // Small components that tie the part on their object to what it belongs to, and let it go.
 namespace game {
 
-// Hangs on the topmost body of its tree by the fixed joint on its object, until it is hit hard enough.
+// Hangs on the topmost body of its tree by the fixed joint on its object, until it is hit hard enough. The next run finds it
+// fast again.
 class FallAwayPiece final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::Body>;
@@ -17,6 +19,9 @@ public:
     void OnStart() override;
     void OnCollisionEnter(const engine::Collision&) override;
     static void Describe(engine::Type<FallAwayPiece>&);
+
+private:
+    AfterEachRun afterRun_;
 };
 
 // Connects the joint on its object to the nearest body above, and to the world until there is one.
@@ -32,11 +37,18 @@ private:
     engine::Task<> Connect();
 };
 
-// Leaves its parent when a joint breaks.
+// Leaves its parent when a joint breaks, until the next run. Beside a DynamicPropResetter it stands before that.
 class OnFixedJointRemoved final : public engine::Behaviour {
 public:
+    void OnAwake() override;
     void OnJointBroke(float) override;
     static void Describe(engine::Type<OnFixedJointRemoved>&);
+
+private:
+    void OnPlayStateChanged(bool) { Return(); }
+    void Return();
+
+    engine::Ref<engine::Transform> parent_;
 };
 
 // Swings about its upright, on the nearest body above or on the world.

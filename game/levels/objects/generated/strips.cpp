@@ -46,7 +46,8 @@ void PlaneExtrude::OnDestroy() { Destroy(mesh_.Get()); }
 void PlaneExtrude1::OnUpdate() {
     const Vec3 from = point1->Position(), to = point2->Position();
     const Vec3 rise = Normalise(Cross(Cross(to - from, extrudeDir), to - from)) * extrudeLength;
-    mesh_->Edit(Channels::Points).points = {from, to, to + rise, from + rise};
+    const Mat4 own = GetTransform().WorldToLocal();
+    mesh_->Edit(Channels::Points).points = {own.Point(from), own.Point(to), own.Point(to + rise), own.Point(from + rise)};
     Refresh(*mesh_);
 }
 
@@ -79,7 +80,10 @@ std::vector<Vec3> SplineGenerator::Places() const {
 void SplineGenerator::Build() {
     builtFor_ = Places();
     if (controlPoints.size() < 2) return Log::Error("Need at least 2 control points to generate a spline.", this);
-    splineMesh->GetTransform().SetPosition({});
+    Transform& shown = splineMesh->GetTransform();
+    shown.SetPose({}, {});
+    const Vec3 scale = shown.Parent() ? shown.Parent()->WorldScale() : Vec3::One();
+    shown.SetLocalScale({1 / scale.x, 1 / scale.y, 1 / scale.z});
     const std::vector<Vec3> curve = SampleCurve(builtFor_);
     MeshData& road = mesh_->Edit(Channels::All) = {};
     for (uint32_t i = 0; i < curve.size(); i++) {

@@ -28,7 +28,7 @@ protected:
     engine::Ref<engine::Mesh> mesh_;  // at first a square of a metre
 };
 
-// Moves the corners. Its object must lie at the origin.
+// Moves the corners.
 class PlaneExtrude1 final : public PlaneExtrude {
 public:
     void OnUpdate() override;

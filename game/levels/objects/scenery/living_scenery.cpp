@@ -67,7 +67,11 @@ void LightAnimator::OnUpdate() {
     material->Set(kMain, shown), material->Set(kLight, shown);
 }
 
-void DragonFlame::OnStart() { StartRoutine(Burst()); }
+void DragonFlame::OnStart() {
+    const auto begin = [this] { StartRoutine(Burst()); };
+    begin();
+    afterRun_.Do(begin);
+}
 
 Task<> DragonFlame::Burst() {
     co_await GameSeconds(1);

@@ -5,6 +5,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
+#include "game/levels/objects/after_run.h"
 
 namespace engine {
 class AnimationClip;
@@ -59,7 +60,7 @@ private:
     float frameTime_ = 0;
 };
 
-// One burst of fire, a second after its start.
+// One burst of fire, a second after a run begins.
 class DragonFlame final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::ParticleSystem>> flames;
@@ -73,6 +74,8 @@ public:
 private:
     engine::Task<> Burst();
     void Burn(bool on);
+
+    AfterEachRun afterRun_;
 };
 
 }  // namespace game
