@@ -5,10 +5,11 @@
 #include "engine/net/session/ticket.h"
 #include "engine/net/session/udp.h"
 
-// relay [PORT [HOST]]
+// relay [PORT[,PORT...] [HOST]]
 int main(int count, char** words) try {
     const char* const key = std::getenv("GRAVELMAW_TICKET_KEY");
-    engine::UdpRelay relay(count > 2 ? words[2] : "127.0.0.1", count > 1 ? std::atoi(words[1]) : engine::kRelayPort,
+    engine::UdpRelay relay(count > 2 ? words[2] : "127.0.0.1",
+                           count > 1 ? engine::PortsIn(words[1]) : std::vector{engine::kRelayPort},
                            engine::FromBase64Url(key ? key : ""));
     std::printf("ready %d\n", relay.Port());
     std::fflush(stdout);

@@ -82,6 +82,7 @@ bool Referee::Play() {
 void Referee::Read(const std::string& line) {
     if (const int count = NumberAfter(line, "players")) return Begin(count);
     if (std::sscanf(line.c_str(), "lines %d %d", &quality_.late, &quality_.lost) == 2) return;
+    if (line.starts_with("traffic")) return TellTraffic();
     const std::size_t colon = line.find(": ");
     const std::string who = line.substr(0, colon);
     bool isKnown = false;
@@ -95,6 +96,16 @@ void Referee::Read(const std::string& line) {
         player.busy = true;
     }
     if (!isKnown) throw Error("Say first who does it: \"1: wait 2\", \"all: wait 2\"");
+}
+
+void Referee::TellTraffic() {
+    const double seconds = double(frame_ - std::exchange(countedFrom_, frame_)) / kFramesASecond;
+    Log::Info(fmt::format("The relay took {:.2f} % of a core",
+                          100 * double(std::exchange(relaying_, 0)) / CLOCKS_PER_SEC / seconds));
+    for (Player& player : players_)
+        Log::Info(fmt::format("Player {}: {:.1f} KB/s up, {:.1f} down", player.number,
+                              double(std::exchange(player.up, 0)) / 1000 / seconds,
+                              double(std::exchange(player.down, 0)) / 1000 / seconds));
 }
 
 bool Referee::Do(Player& player, const std::string& step) {
@@ -155,7 +166,9 @@ void Referee::Frame() {
     const auto isAwake = [this](const Player& player) { return player.post && frame_ >= player.wakes; };
     for (Player& player : players_)
         if (isAwake(player)) Listen(player);
+    const std::clock_t before = std::clock();
     Relay();
+    relaying_ += std::clock() - before;
     for (Player& player : players_)
         if (isAwake(player)) Answer(player);
 }
@@ -172,6 +185,7 @@ void Referee::Take(Player& player, Note& note) {
         case Note::Kind::Opened: return core_.Connected(line.peer = ++lastPeer_, fmt::format("10.0.0.{}", player.number));
         case Note::Kind::Closed: line.left = true; return;
         case Note::Kind::Packet:
+            player.up += note.bytes.size();
             if (!line.cut) line.up.Put(frame_, note.channel, note.reliable, note.bytes, quality_, random_);
             return;
         case Note::Kind::Truth: player.truth = std::move(note.bytes); return;
@@ -197,8 +211,10 @@ void Referee::Answer(Player& player) {
     for (const Player& other : players_)
         notes.push_back({.kind = Note::Kind::Truth, .number = other.number, .bytes = other.truth});
     for (auto& [number, line] : player.lines) {
-        while (auto arrival = line.down.Take(frame_))
+        while (auto arrival = line.down.Take(frame_)) {
+            player.down += arrival->packet.size();
             notes.push_back({Note::Kind::Packet, number, arrival->channel, false, std::move(arrival->packet)});
+        }
         if (line.closed && line.down.Empty()) notes.push_back({Note::Kind::Closed, number});
     }
     if (!player.step.empty()) {

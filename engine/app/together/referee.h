@@ -1,5 +1,6 @@
 #pragma once
 
+#include <ctime>
 #include <deque>
 #include <map>
 #include <random>
@@ -42,9 +43,11 @@ private:
         int seen = 0;   // his last frame
         int wakes = 0;  // until then he gets none
         Bytes truth = {};
+        std::size_t up = 0, down = 0;  // bytes of his packets since `countedFrom_`
     };
 
     void Read(const std::string& line);
+    void TellTraffic();
     bool Do(Player&, const std::string& step);  // what only the referee can do. False: it is the player's
     void Begin(int players);
     void StartGame(Player&);
@@ -64,7 +67,8 @@ private:
     std::deque<Player> players_;
     Lane::Quality quality_;
     std::minstd_rand random_{5};
-    int frame_ = 0, lastPeer_ = 0;
+    int frame_ = 0, lastPeer_ = 0, countedFrom_ = 0;
+    std::clock_t relaying_ = 0;  // of this program, since then
     RelayCore core_{*this};
 };
 

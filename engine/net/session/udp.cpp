@@ -7,6 +7,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <sstream>
 #include <thread>
 
 #include "engine/net/session/packet.h"
@@ -20,7 +21,7 @@ using Host = std::unique_ptr<ENetHost, void (*)(ENetHost*)>;
 
 constexpr std::size_t kMostFromAddress = 32, kChannels = 2, kMostGuests = 1024, kMostWaiting = 4 << 20;
 constexpr enet_uint32 kWaitMs = 2;
-constexpr std::chrono::milliseconds kConnecting{10'000}, kFarewell{300};
+constexpr std::chrono::milliseconds kConnecting{10'000}, kTrying{3'000}, kFarewell{300};
 
 Host CreateHost(const ENetAddress* at, std::size_t peers) {
     static const int initialised = enet_initialize();
@@ -111,13 +112,17 @@ public:
 private:
     void Run(const std::string& address, const std::stop_token& stop) {
         const std::size_t colon = address.rfind(':');
-        ENetAddress relay{0, enet_uint16(colon == std::string::npos ? kRelayPort : std::atoi(address.c_str() + colon + 1))};
+        ENetAddress relay{};
         const Host host = CreateHost(nullptr, 1);
         if (!host || enet_address_set_host(&relay, address.substr(0, colon).c_str()) < 0) return;
-        ENetPeer* const peer = enet_host_connect(host.get(), &relay, kChannels, 0);
+        const std::vector<int> ports =
+            colon == std::string::npos ? std::vector{kRelayPort} : PortsIn(address.substr(colon + 1));
+        ENetPeer* peer = nullptr;
+        for (std::size_t i = 0; i < ports.size() && !peer && !stop.stop_requested(); i++) {
+            relay.port = enet_uint16(ports[i]);
+            peer = Connect(*host, relay, stop, i + 1 < ports.size() ? kTrying : kConnecting);
+        }
         if (!peer) return;
-        for (const auto latest = Clock::now() + kConnecting; peer->state != ENET_PEER_STATE_CONNECTED;)
-            if (stop.stop_requested() || Clock::now() > latest || !Listen(*host)) return;
         Tune(*peer);
         for (bool goesOn = true; goesOn;) {
             goesOn = !stop.stop_requested();
@@ -127,6 +132,14 @@ private:
         enet_peer_disconnect_later(peer, 0);
         for (const auto latest = Clock::now() + kFarewell; Clock::now() < latest && Listen(*host);) {
         }
+    }
+
+    ENetPeer* Connect(ENetHost& host, const ENetAddress& relay, const std::stop_token& stop, Clock::duration patience) {
+        ENetPeer* const peer = enet_host_connect(&host, &relay, kChannels, 0);
+        if (!peer) return nullptr;
+        for (const auto latest = Clock::now() + patience; peer->state != ENET_PEER_STATE_CONNECTED;)
+            if (stop.stop_requested() || Clock::now() > latest || !Listen(host)) return enet_peer_reset(peer), nullptr;
+        return peer;
     }
 
     void SendWaiting(ENetPeer& peer) {
@@ -165,6 +178,13 @@ private:
 
 }  // namespace
 
+std::vector<int> PortsIn(const std::string& text) {
+    std::vector<int> ports;
+    std::istringstream words(text);
+    for (std::string word; std::getline(words, word, ',');) ports.push_back(std::atoi(word.c_str()));
+    return ports;
+}
+
 std::unique_ptr<Line> OpenUdpLine(const std::string& address) { return std::make_unique<UdpLine>(address); }
 
 struct UdpRelay::Impl final : RelayCore::Road {
@@ -173,7 +193,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         Outbox payloads = {};
     };
 
-    Host host{nullptr, enet_host_destroy};
+    std::vector<Host> hosts;  // one for each port
     std::map<int, Peer> peers;
     int lastPeer = 0;
     RelayCore core;
@@ -219,26 +239,31 @@ struct UdpRelay::Impl final : RelayCore::Road {
     }
 };
 
-UdpRelay::UdpRelay(const std::string& host, int port, Bytes ticketKey)
+UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey)
     : impl_(std::make_unique<Impl>(std::move(ticketKey))) {
-    ENetAddress address{0, enet_uint16(port)};
-    if (enet_address_set_host(&address, host.c_str()) == 0) impl_->host = CreateHost(&address, kMostGuests);
-    if (!impl_->host) throw Error("Cannot listen at " + host + ":" + std::to_string(port));
-    impl_->host->duplicatePeers = kMostFromAddress;  // silent ones never get as far as the core
+    for (const int port : ports) {
+        ENetAddress address{0, enet_uint16(port)};
+        Host listening = enet_address_set_host(&address, host.c_str()) == 0 ? CreateHost(&address, kMostGuests)
+                                                                            : Host(nullptr, enet_host_destroy);
+        if (!listening) throw Error("Cannot listen at " + host + ":" + std::to_string(port));
+        listening->duplicatePeers = kMostFromAddress;  // silent ones never get as far as the core
+        impl_->hosts.push_back(std::move(listening));
+    }
 }
 UdpRelay::~UdpRelay() = default;
 
-int UdpRelay::Port() const { return impl_->host->address.port; }
+int UdpRelay::Port() const { return impl_->hosts.front()->address.port; }
 
 void UdpRelay::Serve() {
-    ENetHost* const host = impl_->host.get();
     ENetEvent event;
-    for (int found = enet_host_service(host, &event, kWaitMs); found > 0; found = enet_host_check_events(host, &event))
-        impl_->Take(event);
+    for (const Host& host : impl_->hosts)
+        for (int found = enet_host_service(host.get(), &event, kWaitMs); found > 0;
+             found = enet_host_check_events(host.get(), &event))
+            impl_->Take(event);
     const Clock::time_point now = Clock::now();
     impl_->core.Step(std::chrono::duration<double>(now - std::exchange(impl_->stepped, now)).count());
     impl_->SendPayloads();
-    enet_host_flush(host);
+    for (const Host& host : impl_->hosts) enet_host_flush(host.get());
 }
 
 }  // namespace engine

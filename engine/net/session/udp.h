@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/net/session/line.h"
 
@@ -10,18 +11,21 @@ namespace engine {
 
 inline constexpr int kRelayPort = 7460;
 
-// To "host" or "host:port". It has a thread of its own, since loading a level blocks the main thread for seconds.
+std::vector<int> PortsIn(const std::string&);  // "7460,443"
+
+// To "host", "host:port" or "host:port,port": the later ones are tried when the first do not answer, since some networks
+// let only common ports through. It has a thread of its own, since loading a level blocks the main thread for seconds.
 std::unique_ptr<Line> OpenUdpLine(const std::string& address);
 
 // A relay that others reach. It needs no running engine, and belongs to one thread.
 class UdpRelay {
 public:
     // Port 0: any that is free. With a key it asks for tickets, see RelayCore. Throws when it cannot listen there.
-    UdpRelay(const std::string& host, int port, Bytes ticketKey = {});
+    UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey = {});
     ~UdpRelay();
 
-    int Port() const;
-    void Serve();  // for a few milliseconds; call it on and on
+    int Port() const;  // the first
+    void Serve();      // for a few milliseconds; call it on and on
 
 private:
     struct Impl;

@@ -48,7 +48,7 @@ void CameraMouse::SwitchTracking() {
     track = !track;
     if (!track) return;
     for (CarController* truck : Find::All<CarController>()) {
-        if (!truck->player || !truck->chassis) continue;
+        if (!truck->player || truck->isRemoteProxy || !truck->chassis) continue;
         target = &truck->chassis->GetTransform();
         trackRigidbody = truck->chassis;
         trackingLead = 0.25f;

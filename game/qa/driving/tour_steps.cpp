@@ -30,7 +30,7 @@ constexpr double kPatience = 15;  // seconds
 
 CarController* FindTruck() {
     for (CarController* truck : Find::All<CarController>())
-        if (truck->player && truck->isInit) return truck;
+        if (truck->player && !truck->isRemoteProxy && truck->isInit) return truck;
     return nullptr;
 }
 

@@ -11,6 +11,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/net/session/session.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
@@ -19,6 +20,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/qa/driving/clumsy_driver.h"
 #include "game/qa/multiplayer/open_session.h"
@@ -81,6 +83,22 @@ Task<> ExpectPlayers(Words words) {
     for (const double latest = Time::Unscaled() + 120; std::ssize(NetworkEntity::Players()) != std::stoi(words.at(0));
          co_await NextFrame())
         if (Time::Unscaled() > latest) throw Error(fmt::format("There are {}", NetworkEntity::Players().size()));
+}
+
+// expect host 4: within so many seconds, this player leads the session
+Task<> ExpectHost(Words words) {
+    const double patience = std::stod(words.at(0)), start = Time::Now();
+    const auto leads = [] { return FusionUtility::Runner() && FusionUtility::Runner()->IsMaster(); };
+    for (; !leads(); co_await NextFrame())
+        if (Time::Now() - start > patience) throw Error("Somebody else still leads it");
+    Log::Info(fmt::format("Leads the session after {:.1f} s", Time::Now() - start));
+}
+
+// expect peers 3: so many are in the session, with trucks or without
+Task<> ExpectPeers(Words words) {
+    const auto count = [] { return FusionUtility::Runner() ? FusionUtility::Runner()->Players().size() : 0; };
+    for (const double latest = Time::Now() + 30; std::to_string(count()) != words.at(0); co_await NextFrame())
+        if (Time::Now() > latest) throw Error(fmt::format("There are {}", count()));
 }
 
 // ---- What others see
@@ -149,6 +167,7 @@ Task<> Ram(Words words) {
 }
 
 const TourStep compare{"compare copies", &CompareCopies}, expectCopies{"expect copies", &ExpectCopies}, ram{"ram", &Ram};
+const TourStep host{"expect host", &ExpectHost}, peers{"expect peers", &ExpectPeers};
 const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther},
     players{"expect players", &ExpectPlayers};
 

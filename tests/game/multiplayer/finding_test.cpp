@@ -1,10 +1,13 @@
 #include "engine/net/session/regions.h"
+#include "engine/net/session/udp.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/online/backend/registration.h"
+#include "game/shell/services/game_config.h"
+#include "tests/engine/app/session/ticket_maker.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/game/online/online_test.h"
 
@@ -125,6 +128,45 @@ TEST_F(RealBackendSessions, ALoneHostIsFoundByHisCodeAndMovesToOthersWhoWait) {
     EXPECT_EQ(FusionLauncher::sessionKind, FusionLauncher::SessionKind::Matchmaking);
     for (int tries = 0; !Await(SessionDirectory::FindByJoinCodeAsync(code)).Value().sessionKey.empty(); Run(0.2))
         ASSERT_LT(++tries, 50);
+}
+
+// The backend signs, the relay checks, and the others are told.
+class TicketedSessions : public FindingTest {
+protected:
+    static constexpr const char* kKeyFile = "/tmp/gravelmaw_test_ticket.pem";
+
+    void SetUp() override {
+        frameSleep_ = std::chrono::milliseconds(16);
+        maker_.Save(kKeyFile);
+        setenv("GRAVELMAW_TICKET_KEY", kKeyFile, 1);
+        backend_.emplace();
+        unsetenv("GRAVELMAW_TICKET_KEY");
+        std::filesystem::remove(kKeyFile);
+        ConnectTo(backend_->server.url, backend_->server.id, backend_->server.key);
+        ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
+        RunUntil([] { return GameConfig::GetInt("MultiplayerTickets", 0) == 1; });
+        Regions::all = {{"eu", "127.0.0.1:" + std::to_string(relay_.Port())}};
+    }
+
+    TicketMaker maker_;
+    std::optional<Parse::BackendProcess> backend_;
+    UdpRelay relay_{"127.0.0.1", {0}, maker_.PublicKey()};
+    std::jthread serving_{[this](const std::stop_token& stop) {
+        while (!stop.stop_requested()) relay_.Serve();
+    }};
+};
+
+TEST_F(TicketedSessions, OthersKnowAPlayerByTheBackendsWord) {
+    auto& stranger = SceneObject::Create("Stranger").Add<NetworkSession>();
+    EXPECT_EQ(Await(stranger.Start({.name = "arena"})).reason, EndReason::AuthenticationFailed);
+    Finish(launcher_.RandomSession("freestyle", "eu", 8));
+    ASSERT_EQ(FusionLauncher::connectionStatus, FusionConnectionStatus::Connected);
+    const NetworkSession& own = *launcher_.networkRunner;
+    const NetworkSession& other =
+        Stranger({.name = own.Info()->name, .ticket = maker_.Sign(R"({"id": "ben", "name": "Ben", "until": 1e11})")});
+    EXPECT_EQ(*other.Identity(own.Local()), (PlayerIdentity{FusionUtility::LocalObjectId(), "Anna", ""}));
+    RunUntil([&] { return own.Players().size() == 2; });
+    EXPECT_EQ(own.Identity(other.Local())->account, "ben");
 }
 
 }  // namespace

@@ -411,11 +411,11 @@ TEST_F(SessionTest, DamagedPacketsCostTheirPeersAndNobodyElse) {
 }
 
 TEST_F(SessionTest, TwoMeetThroughARealRelay) {
-    UdpRelay relay("127.0.0.1", 0);
+    UdpRelay relay("127.0.0.1", {0, 0});
     const std::jthread serving([&](std::stop_token stop) {
         while (!stop.stop_requested()) relay.Serve();
     });
-    Regions::all = {{"here", "127.0.0.1:" + std::to_string(relay.Port())}};
+    Regions::all = {{"here", "127.0.0.1:1," + std::to_string(relay.Port())}};  // nobody answers at the first
     frameSleep_ = std::chrono::milliseconds(16);
     const auto until = [&](auto isSo) {
         for (int frame = 0; frame < 600 && !isSo(); frame++) Pass(1 / 60.0);
