@@ -4,6 +4,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/store/trucks.h"
+#include "game/driving/audio/truck_engine.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/start_lights.h"
@@ -59,6 +60,7 @@ Run::~Run() {
 }
 
 void Run::Begin() {
+    TruckEngine::SetVolume(TruckEngine::kDriving);  // of a truck that the last result has turned down
     if (phase_ == Phase::Idle) {
         CreateControls();
         if (truck_) PlaceTruck(*truck_);
@@ -248,6 +250,7 @@ void Run::End(IRunMode::End how) {
     UIButtonDrive::SetVisible(false);
     UIPause::RemoveDelegate();
     if (how != IRunMode::End::GivenUp) ReplaySession::FinishRun();
+    TruckEngine::SetVolume(TruckEngine::kBehindResults);
     mode_.OnOver(*this, how);
 }
 

@@ -69,8 +69,13 @@ void TruckEngine::Deinitialise() {
 }
 
 void TruckEngine::SetVolume(float volume) {
-    for (TruckEngine* engine : Find::All<TruckEngine>())
-        if (engine->isInit_) engine->maxVolume = volume;
+    for (TruckEngine* engine : Find::All<TruckEngine>()) {
+        if (!engine->isInit_) continue;
+        const float change = engine->maxVolume > 0 ? volume / engine->maxVolume : 1;
+        engine->maxVolume = volume;
+        for (Voice* voice : {&engine->sourceIdle_, &engine->sourceRevUp_, &engine->sourceRevDown_, &engine->sourceDrive_})
+            voice->target *= change;
+    }
 }
 
 void TruckEngine::OnPause() {

@@ -34,7 +34,8 @@ public:
 
     void Initialise();
     void Deinitialise();
-    static void SetVolume(float);  // of all engines
+    static constexpr float kDriving = 0.7f, kBehindResults = 0.08f;
+    static void SetVolume(float);  // of all engines that run
 
     void OnUpdate() override;
     void OnPause() override;

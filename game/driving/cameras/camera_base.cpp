@@ -75,6 +75,15 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
     return focus + way * geometryEase_;
 }
 
+Vec3 CameraBase::ClampOutOfTruck(Vec3 focus, Vec3 desired) const {
+    constexpr float kTruck = 3.8f;  // metres from its middle to where no part of it is
+    const float missing = kTruck - Distance(focus, desired);
+    if (missing <= 0) return desired;
+    const auto roof =
+        Physics::Sweep(Volume::Ball(desired, BlockerStandoff()), Vec3::Up(), missing, {.layers = BlockerMask()});
+    return desired + Vec3::Up() * (roof ? roof->distance : missing);
+}
+
 const float* CameraBase::TryGroundHeight(Vec3 focus) {
     const double now = Time::Unscaled();
     if (ground_.at < 0 || now - ground_.at > GroundProbeInterval || Distance(focus, ground_.from) > GroundProbeDrift) {

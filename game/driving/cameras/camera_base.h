@@ -54,7 +54,8 @@ protected:
     // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly.
     Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
-    float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground
+    Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired) const;  // over it, where a wall has pushed the camera into it
+    float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground
 
 private:
     float BlockerStandoff() const;

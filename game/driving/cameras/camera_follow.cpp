@@ -79,7 +79,7 @@ void CameraFollow::OnLateUpdate() {
     const Vec3 boom = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3{0, 0, -usedDistance_};
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} + boom;
     const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
-    const Vec3 place = ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds));
+    const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)));
     GetTransform().SetPose(place, Quat::Look(focus - place));
 }
 

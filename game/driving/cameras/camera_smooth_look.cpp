@@ -29,8 +29,10 @@ void CameraSmoothLookFrame::OnUpdate() {
     const float seconds = Time::Delta();
     const Vec3 away = Normalise(target->Position() - lookAtTarget->Position());
     const float back = Length(trackRigidbody->Velocity()) * trackingLead + distance;
+    const Vec3 goal = target->Position() + away * back + Vec3{0, height, 0};
+    const Vec3 here = GetTransform().Position() + trackRigidbody->Velocity() * seconds;  // else a fast truck outruns it
     const Vec3 place =
-        Lerp(GetTransform().Position(), target->Position() + away * back + Vec3{0, height, 0}, damping * seconds);
+        ClampAboveGround(target->Position(), ClampOutOfTruck(target->Position(), Lerp(here, goal, damping * seconds)));
     const Quat wanted = Quat::Look(lookAtTarget->Position() - place);
     GetTransform().SetPose(place, Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds));
 }

@@ -56,6 +56,7 @@ private:
     void ChangeControlsUI();
     void ApplyHudVisibility();
     void ToggleRearSteer();
+    void FadePads();
     void WarnOfRoof();
     void ShowArrow(bool);
     void UpdateArrow();
@@ -67,6 +68,7 @@ private:
     void RepairPlayerTruck();
 
     static inline engine::Ref<UIButtonDrive> instance_;
+    static inline bool padsFaded_ = false;  // from run to run
 
     engine::Ref<UIButtonDriveHud> hud_;
     engine::Subscription rearSteer_, screenshot_, repair_, steppingAside_;
@@ -77,6 +79,7 @@ private:
     engine::Vec3 flatPointPosition_;
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
     bool pointArrow_ = false, arrowHidden_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
+    bool padsShownFaded_ = false;
     bool respawnHelper_ = false;  // the respawn button calls for attention
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;

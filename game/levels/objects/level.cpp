@@ -1,6 +1,7 @@
 #include "game/levels/objects/level.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "engine/audio/source.h"
@@ -67,11 +68,16 @@ void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
         if (lineupTrucks_.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks_.size()], *place);
 }
 
-// In small arenas the row reaches into a bend.
+// In small arenas the row reaches into a bend, or stands where trucks roll out behind the finish.
 bool Level::IsInTheWay(const Transform& place) const {
-    constexpr float kClear = 7;  // metres from the middle of a lane
+    constexpr float kClear = 7, kRollOut = 75;  // metres from the middle of a lane, and from its end
     const auto near = [&](const Ref<DragLine>& lane) {
-        return lane && lane->racingLine && lane->racingLine->IsOnTrack(place.Position(), kClear);
+        if (!lane || !lane->racingLine || lane->racingLine->nodes.empty()) return false;
+        if (lane->racingLine->IsOnTrack(place.Position(), kClear)) return true;
+        const TrackNode& end = lane->racingLine->nodes.back();
+        const Vec3 way = place.Position() - end.position, ahead = FlattenAndNormalize(end.Forward());
+        const float far = Dot(way, ahead), aside = std::abs(Dot(way, Cross(Vec3::Up(), ahead)));
+        return far > 0 && far < kRollOut && aside < kClear + 0.15f * far;  // few keep to the lane there
     };
     return isRace_ && (near(player) || near(competitor));
 }

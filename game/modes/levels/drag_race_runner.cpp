@@ -9,6 +9,8 @@
 #include "game/modes/levels/dragrace_data.h"
 #include "game/online/levels/published_level.h"
 #include "game/replay/ghost/replay_ghost.h"
+#include "game/replay/session/replay_session.h"
+#include "game/replay/viewer/replay_viewer.h"
 #include "game/run/player_truck.h"
 #include "game/screens/levels/community_level_play_controller.h"
 #include "game/screens/post_run/post_run_screen.h"
@@ -94,6 +96,8 @@ void DragRaceGameModeRunner::Begin(bool showLevel) {
 Task<> DragRaceGameModeRunner::Play(bool showLevel) {
     co_await knockout_->Play(showLevel);
     ShowResult(JudgeEvent());
+    const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();  // that screen has a button for it
+    if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();        // the last race
 }
 
 GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {

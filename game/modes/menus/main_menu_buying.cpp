@@ -105,8 +105,9 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
                            "Entering your first event! Drive fast, stay steady, and reach the finish line first!");
     const LanguageKey keys("first_event_keys",
                            "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.");
-    const DialogUtil::Spinner spinner =
-        DialogUtil::ShowSpinner(keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 5});
+    constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
+    const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(
+        keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});
     spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).oid, false, false));
     spinner->Dispose();

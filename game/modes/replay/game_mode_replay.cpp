@@ -6,7 +6,10 @@
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
+#include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/driving/cameras/settings_game.h"
@@ -61,6 +64,30 @@ Task<> GameModeReplay::Open(GameModeMachine& machine) {
     }
 }
 
+// Who stood by is not kept. It is the same company each time.
+static std::vector<TruckAsset*> Parked(const ReplayRecording& recording) {
+    constexpr std::size_t kParked = 11;
+    std::vector<TruckAsset*> all = DatabaseAssets::AllTrucks, parked;
+    Random dice(int(ReplayLevelManifest::Hash(recording.meta.id)));
+    while (!all.empty() && parked.size() < kParked) {
+        const auto one = all.begin() + dice.Range(0, int(all.size()));
+        if (!std::ranges::count(recording.trucks, (*one)->displayName, &ReplayTruck::name)) parked.push_back(*one);
+        all.erase(one);
+    }
+    return parked;
+}
+
+// A race may have been driven without the cars behind its finish.
+static void ClearAsRecorded(const ReplayRecording& recording) {
+    const auto matches = [&] { return ReplayLevelManifest::Capture().fingerprint == recording.level->fingerprint; };
+    const auto show = [cars = Find::ByTag("vehicles")](bool shown) {
+        for (SceneObject* car : cars) car->SetActive(shown);
+    };
+    if (!recording.level || matches()) return;
+    show(false);
+    if (!matches()) show(true);
+}
+
 Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
     const ReplayMeta& meta = recording_->meta;
     const auto asset = std::ranges::find(Database::Levels(), meta.levelKey, &LevelAsset::prefab);
@@ -75,6 +102,8 @@ Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
         co_await Scenes::Load(asset->prefab + "_sidebyside", LoadMode::Add);
     }
     level->Initialise(*event, false, true);
+    if (event != EventInfoType::SideBySide) level->ShowLineup(Parked(*recording_));
+    ClearAsRecorded(*recording_);
     Places cameras;
     for (const Ref<Transform>& place : level->levelCameras) cameras.push_back(place->Position());
     co_return cameras;

@@ -12,6 +12,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/levels/objects/level.h"
 #include "game/qa/driving/player_truck.h"
 
 using namespace engine;
@@ -85,7 +86,21 @@ Task<> Drive(std::vector<std::string> places) {
     Log::Info(fmt::format("The driver came round in {:.1f} s", Time::Now() - start));
 }
 
-const TourStep drive{"drive truck", &Drive};
+// drive lane: to the finish of his lane in an arena
+Task<> DriveLane(std::vector<std::string>) {
+    constexpr float kAhead = 18;  // metres
+    if (!Level::current || !Level::current->player) throw Error("There is no lane");
+    const Ref<RacingLine> line = Level::current->player->racingLine;
+    ClumsyDriver driver;
+    const double latest = Time::Now() + 2 * kPatience;
+    while (line && !line->finished) {
+        if (Time::Now() > latest) throw Error("The driver does not reach the finish");
+        driver.Look(line->GetCurrentTargetPoint(PlayerTruck().GetTransform().Position(), kAhead));
+        co_await GameSeconds(ClumsyDriver::kLook);
+    }
+}
+
+const TourStep drive{"drive truck", &Drive}, driveLane{"drive lane", &DriveLane};
 
 }  // namespace
 }  // namespace game

@@ -3,6 +3,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/audio/truck_engine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/replay/director/commentary/commentary.h"
@@ -89,6 +90,7 @@ void ReplaySession::BeginPlayback(Shared recording, SceneObject& keptUi) {
     playback_ = &ReplayPlayer::Begin(std::move(recording), lastRoots_);
     ReplayMusicPlayer::Attach(*playback_);
     camera_ = &ReplayCamera::Attach(*playback_);
+    TruckEngine::SetVolume(TruckEngine::kDriving);
     hiddenUi_ = std::make_unique<HiddenGameUi>(keptUi, camera_->Camera()->GetObject());
 }
 
@@ -99,6 +101,7 @@ void ReplaySession::StopWatching() {
 void ReplaySession::StopPlayback() {
     if (const Ref<ReplayCamera> camera = std::exchange(camera_, {})) camera->Release();
     if (const Ref<ReplayPlayer> player = std::exchange(playback_, {})) {
+        TruckEngine::SetVolume(TruckEngine::kBehindResults);
         const Shared recording = player->SharedRecording();
         player->End();
         if (const auto row = ReplayLibrary::Find(recording->meta.id);

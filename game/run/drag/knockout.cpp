@@ -1,7 +1,6 @@
 #include "game/run/drag/knockout.h"
 
 #include "game/data/records/truck_asset.h"
-#include "game/replay/session/replay_session.h"
 #include "game/run/drag/invented_runs.h"
 #include "game/shell/generator.h"
 
@@ -59,7 +58,6 @@ Task<> Knockout::Race(Fixture::Pair pair, bool look) {
 
         const bool mayRetry = !heat->Result().Won() && !heat->WasGivenUp() && fixture.Round() != FixtureRoundType::Qualify;
         const bool again = co_await host_.ShowHeat(*heat, mayRetry);
-        ReplaySession::Discard();
         if (!again) break;
         co_await Announce(fixture.isDragRace ? "RESTARTING ROUND" : kAgainSideBySide[std::to_underlying(fixture.Round())]);
     }

@@ -8,7 +8,6 @@
 #include "engine/scene/transform.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/levels.h"
-#include "game/driving/audio/truck_engine.h"
 #include "game/driving/hud/crowd.h"
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
@@ -134,7 +133,6 @@ static Heat::Lane LaneOf(const DragLine& line) {
 Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
     CurrentAdverts().Load("double_earnings");
     Jukebox::SetVolume(80);
-    TruckEngine::SetVolume(0.7f);  // as engines begin; the last result has turned his down
     if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 
     RunPlace place{.arenaCameras = loadedLevel_->levelCameras.front()->Parent(), .level = &levelAsset_};
@@ -161,13 +159,19 @@ void GameModeKnockout::Go() {
                             ReplaySession::RoundName(std::to_underlying(knockout_->fixture.Round())));
 }
 
+// The tables that follow lie where its offer does.
+static Task<bool> ThenForgetReplay(Task<bool> result) {
+    const bool again = co_await std::move(result);
+    ReplaySession::Discard();
+    co_return again;
+}
+
 Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
     heat.Race().KeepTruck();  // for the next race, with its dents
-    TruckEngine::SetVolume(0.2f);
     Jukebox::SetVolume(100);
     if (heat.Result().Won()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
     if (ReplaySession::CanWatch()) ReplayViewer::Offer();
-    return ShowHeatResult(endDragRace_, heat.Result(), mayRetry);
+    return ThenForgetReplay(ShowHeatResult(endDragRace_, heat.Result(), mayRetry));
 }
 
 // ---- Between two races
