@@ -3,13 +3,13 @@
 #include "engine/core/lifecycle.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/framework/ui/dialogs/popup_dialog_base.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/user_interface.h"
 
 namespace game {
 
 static void AddToCanvas(engine::Behaviour& screen) {
-    if (dynamic_cast<PopupDialogBase*>(&screen)) screen.GetObject().Add<DisableLegacyUI>();
+    if (dynamic_cast<PopupDialog*>(&screen)) screen.GetObject().Add<DisableLegacyUI>();
 }
 static engine::Subscription screenCreated;
 static const engine::StartupHook hook{engine::Startup::BeforeFirstScene,

@@ -157,7 +157,7 @@ void GameModeRunnerBase::ShowPlainResult(const Result& result) {
     Popup popup{.title = result.title, .message = result.message, .backButton = 0};
     popup.buttons.push_back({.label = leave, .pressed = [self] { self->Leave(CloseMode::EndRun); }});
     popup.buttons.push_back({.label = {"run_again", "Again"}, .pressed = [self] { self->Restart(); }, .primary = true});
-    result_ = &PopupDialog::Show(std::move(popup)).GetObject();
+    if (PopupDialog* shown = PopupDialog::Show(std::move(popup))) result_ = &shown->GetObject();
 }
 
 void GameModeRunnerBase::ShowRankedResult(const Result& result) {

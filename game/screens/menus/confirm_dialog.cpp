@@ -68,7 +68,7 @@ void UIConfirm::OnVisibility() {
          {std::pair(cancelText, Cancelled), std::pair(okText, Ok), std::pair(okOnlyText, OkOnly)})
         if (!text.empty()) shown.buttons.push_back({AsShown(text), answer(given), given != Cancelled});
     shown.back = answer(Cancelled);
-    popup_ = &PopupDialog::Show(std::move(shown));
+    popup_ = PopupDialog::Show(std::move(shown));
 }
 
 // It closes first, so that whoever hears the answer may ask the next question.
@@ -141,7 +141,7 @@ void UIConfirmInfo::OnDestroy() {
 
 void UIConfirmInfo::OnVisibility() {
     Dismiss(popup_);
-    if (Visibility()) popup_ = &PopupDialog::Show({.title = AsShown(bodyText), .message = AsShown(tipText)});
+    if (Visibility()) popup_ = PopupDialog::Show({.title = AsShown(bodyText), .message = AsShown(tipText)});
 }
 
 void UIConfirmInfo::Describe(Type<UIConfirmInfo>& t) { t.Name("UIConfirmInfo").Base<Menu>(); }

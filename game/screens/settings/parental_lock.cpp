@@ -60,12 +60,9 @@ void UIOptionParental::BindChat(Component& chat, bool bind) {
 static LanguageKey Key(std::string_view english) { return LanguageKey::FromData(english); }
 
 static void AskFor(std::string_view instruction, std::string_view action, std::function<void(std::string)> entered) {
-    TextInputDialog* const dialog =
-        TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, Key(instruction))
-            .WithEnterKey(Key(action))
-            .WithEnterCallback(std::move(entered))
-            .Build();
-    if (dialog) dialog->HideInput();
+    auto question = TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, Key(instruction));
+    question.Input().password = true;
+    question.WithEnterKey(Key(action)).WithEnterCallback(std::move(entered)).Build();
 }
 
 static void Tell(std::string_view header, std::string_view message) {

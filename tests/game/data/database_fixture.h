@@ -5,7 +5,7 @@
 
 #include "engine/scene/find.h"
 #include "game/data/store/database.h"
-#include "game/framework/ui/dialogs/popup_dialog_base.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "tests/engine_test.h"
 
 // A game with a save store of its own, open and new.
@@ -26,7 +26,7 @@ protected:
         const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(30);  // other threads may work for it
         while (!keeping.Done() && std::chrono::steady_clock::now() < giveUp) {
             Frame();
-            if (auto* message = engine::Find::First<game::PopupDialogBase>()) message->Close();
+            if (auto* message = engine::Find::First<game::PopupDialog>()) message->Close();
         }
         if (!keeping.Done()) throw std::runtime_error("The task does not end");
         return result;

@@ -42,10 +42,10 @@ protected:
     static Texts Popups(const char* button = "dismiss") {
         Run(0.1);
         Texts all;
-        for (PopupDialogBase* popup : engine::Find::All<PopupDialogBase>()) {
+        for (PopupDialog* popup : engine::Find::All<PopupDialog>()) {
             if (!popup->IsWired() || popup->IsClosing()) continue;
             all.push_back(popup->Root()->Find<doc::Label>("message")->Get());
-            (popup->*&Finger::Press)(button);
+            popup->Press(button);
         }
         Run(0.3);
         return all;
@@ -59,9 +59,6 @@ protected:
     engine::Logged logged_;
 
 private:
-    struct Finger : PopupDialogBase {
-        using PopupDialogBase::Press;
-    };
     template <class T> static engine::Task<> Keep(engine::Task<T> task, std::optional<T>* result) {
         result->emplace(co_await std::move(task));
     }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "game/framework/ui/dialogs/choice_dialogs.h"
-#include "game/framework/ui/dialogs/display_dialogs.h"
-#include "game/framework/ui/dialogs/text_input_dialog.h"
+#include <utility>
 
-// Popups with more than DialogUtil lets one say. Main thread only.
+#include "game/framework/ui/dialogs/popup_dialog.h"
+
+// Popups by the kind, a line for each thing one has to say. All fill in a Popup, and Build shows it, once. Main thread only.
 //     ConfirmDialogBuilder::CreateYesNo({"sell", "Sell it?"}).WithConfirmCallback([this] { Sell(); }).Build();
 // A key replaces the one before; a callback runs after those before.
 namespace game {
@@ -18,192 +18,168 @@ template <class... A> void Append(std::function<void(A...)>& calls, std::functio
     };
 }
 
-// What all have in common. Self is the builder, which knows BuildDialog and kDefaultAssetKey.
-template <class Self, class Dialog> class PopupDialogBuilder {
+template <class Self> class PopupDialogBuilder {
 public:
-    Self& WithDialogCloseCallback(Callback call) { return Add(onDialogClosed_, std::move(call)); }
-    Self& WithCanvasSortingOrder(int order) { return Set(canvasSortOrder_, order); }  // else above everything
-    Self& WithKeepAcrossSceneLoads() { return Set(keepAcrossSceneLoads_, true); }
-    Self& WithAssetKey(AssetKey key) { return Set(assetKey_, std::move(key)); }
-    Self& WithBackgroundColor(engine::Colour colour) { return Set(backgroundColor_, colour); }
+    Self& WithDialogCloseCallback(Callback call) { return Add(popup_.closed, std::move(call)); }
+    Self& WithCanvasSortingOrder(int order) { return Set(popup_.sortingOrder, order); }  // else above everything
+    Self& WithKeepAcrossSceneLoads() { return Set(popup_.keepAcrossSceneLoads, true); }
+    Self& WithAssetKey(AssetKey key) { return Set(popup_.document, std::move(key)); }
+    Self& WithBackgroundColor(engine::Colour colour) { return Set(popup_.background, colour); }
 
     // nullptr: there is no such document. The token destroys it.
-    Dialog* Build(engine::Cancel token = {}) {
-        Dialog* popup = This().BuildDialog(assetKey_.Valid() ? assetKey_ : Self::kDefaultAssetKey);
-        if (!popup) return nullptr;
-        popup->OnDialogClosed(onDialogClosed_);
-        if (canvasSortOrder_) popup->SetSortingOrder(*canvasSortOrder_);
-        popup->SetOverlayColour(backgroundColor_);
-        if (keepAcrossSceneLoads_) popup->GetObject().KeepAcrossLoads();
-        popup->CancelWithToken(std::move(token));
-        return popup;
+    PopupDialog* Build(engine::Cancel token = {}) {
+        popup_.token = std::move(token);
+        return PopupDialog::Show(std::move(popup_));
     }
-    engine::Promise<engine::Ref<Dialog>> BuildAsync(engine::Cancel token = {}) {  // documents load at once
-        engine::Promise<engine::Ref<Dialog>> built;
+    engine::Promise<engine::Ref<PopupDialog>> BuildAsync(engine::Cancel token = {}) {  // documents load at once
+        engine::Promise<engine::Ref<PopupDialog>> built;
         built.TrySet(Build(std::move(token)));
         return built;
     }
 
 protected:
-    Self& This() { return static_cast<Self&>(*this); }
+    PopupDialogBuilder(LanguageKey title, LanguageKey message, std::vector<Popup::Button> buttons) {
+        popup_.title = std::move(title);
+        popup_.message = std::move(message);
+        popup_.buttons = std::move(buttons);
+        popup_.background = engine::Colour32(60, 60, 60, 140);
+        popup_.keepAcrossSceneLoads = false;
+    }
+
     template <class F, class V> Self& Set(F& field, V value) {
         field = std::move(value);
-        return This();
+        return static_cast<Self&>(*this);
     }
     template <class F> Self& Add(F& calls, F next) {
         Append(calls, std::move(next));
-        return This();
+        return static_cast<Self&>(*this);
     }
+    Self& Label(std::size_t button, const LanguageKey& key) {  // None: it keeps its words
+        popup_.buttons[button].label = Or(key, popup_.buttons[button].label);
+        return static_cast<Self&>(*this);
+    }
+    Self& OnPress(std::size_t button, Callback call) { return Add(popup_.buttons[button].pressed, std::move(call)); }
 
-    LanguageKey message_;
-
-private:
-    Callback onDialogClosed_;
-    AssetKey assetKey_;
-    engine::Colour backgroundColor_ = engine::Colour32(60, 60, 60, 140);
-    std::optional<int> canvasSortOrder_;
-    bool keepAcrossSceneLoads_ = false;
+    Popup popup_;
 };
 
 enum class ConfirmDialogResult { ClosedWithoutDecision, Denied, Confirmed };
 
-template <class Self, class Dialog> class QuestionBuilder : public PopupDialogBuilder<Self, Dialog> {
+template <class Self> class QuestionBuilder : public PopupDialogBuilder<Self> {
 public:
-    Self& WithConfirmKey(LanguageKey key) { return this->Set(confirmKey_, std::move(key)); }
-    Self& WithDenyKey(LanguageKey key) { return this->Set(denyKey_, std::move(key)); }
-    Self& WithConfirmCallback(Callback call) { return this->Add(confirmHandler_, std::move(call)); }
-    Self& WithDenyCallback(Callback call) { return this->Add(denyHandler_, std::move(call)); }
+    Self& WithConfirmKey(const LanguageKey& key) { return this->Label(1, key); }
+    Self& WithDenyKey(const LanguageKey& key) { return this->Label(0, key); }
+    Self& WithConfirmCallback(Callback call) { return this->OnPress(1, std::move(call)); }
+    Self& WithDenyCallback(Callback call) { return this->OnPress(0, std::move(call)); }
 
     // Always ends, after the callbacks; also when nothing could be built.
-    engine::Promise<ConfirmDialogResult> BuildAwaitResult(Dialog** popup = nullptr, engine::Cancel token = {}) {
+    engine::Promise<ConfirmDialogResult> BuildAwaitResult(PopupDialog** popup = nullptr, engine::Cancel token = {}) {
         using enum ConfirmDialogResult;
         const engine::Promise<ConfirmDialogResult> result;
         const auto giving = [result](ConfirmDialogResult answer) { return [result, answer] { result.TrySet(answer); }; };
         WithConfirmCallback(giving(Confirmed)).WithDenyCallback(giving(Denied));
-        Dialog* built = this->WithDialogCloseCallback(giving(ClosedWithoutDecision)).Build(std::move(token));
+        PopupDialog* built = this->WithDialogCloseCallback(giving(ClosedWithoutDecision)).Build(std::move(token));
         if (!built) result.TrySet(ClosedWithoutDecision);
         if (popup) *popup = built;
         return result;
     }
 
 protected:
-    LanguageKey confirmKey_, denyKey_;
-    Callback confirmHandler_, denyHandler_;
+    explicit QuestionBuilder(LanguageKey message)
+        : PopupDialogBuilder<Self>({}, std::move(message),
+                                   {{.label = CommonKeys::Cancel, .name = "deny"},
+                                    {.label = CommonKeys::Confirm, .primary = true, .name = "confirm"}}) {
+        this->popup_.backButton = 0;
+    }
 };
 
-class ConfirmDialogBuilder final : public QuestionBuilder<ConfirmDialogBuilder, ConfirmDialog> {
+class ConfirmDialogBuilder final : public QuestionBuilder<ConfirmDialogBuilder> {
 public:
-    static ConfirmDialogBuilder Create(LanguageKey message);  // Cancel and Yes
+    static ConfirmDialogBuilder Create(LanguageKey message) { return ConfirmDialogBuilder(std::move(message)); }
     static ConfirmDialogBuilder CreateYesNo(LanguageKey message);
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = ConfirmDialog::kDefaultAssetPath;
-    ConfirmDialog* BuildDialog(AssetKey);
+    using QuestionBuilder::QuestionBuilder;
 };
 
-class DontShowAgainPopupDialogBuilder final
-    : public QuestionBuilder<DontShowAgainPopupDialogBuilder, DontShowAgainPopupDialog> {
+class DontShowAgainPopupDialogBuilder final : public QuestionBuilder<DontShowAgainPopupDialogBuilder> {
 public:
     static DontShowAgainPopupDialogBuilder Create(std::shared_ptr<IDontShowAgainHandler>, LanguageKey message);
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = DontShowAgainPopupDialog::kDefaultAssetPath;
-    DontShowAgainPopupDialog* BuildDialog(AssetKey);
-
-    std::shared_ptr<IDontShowAgainHandler> dontshowHandler_;
+    using QuestionBuilder::QuestionBuilder;
 };
 
-class InfoDialogBuilder final : public PopupDialogBuilder<InfoDialogBuilder, InfoDialog> {
+class InfoDialogBuilder final : public PopupDialogBuilder<InfoDialogBuilder> {
 public:
-    static InfoDialogBuilder Create(LanguageKey message);
-    static InfoDialogBuilder CreateRawMessage(std::string_view text);
+    static InfoDialogBuilder Create(LanguageKey message) { return InfoDialogBuilder(std::move(message)); }
+    static InfoDialogBuilder CreateRawMessage(std::string_view text) { return Create(LanguageKey::Raw(text)); }
 
-    InfoDialogBuilder& WithDismissKey(LanguageKey key) { return Set(dismissKey_, std::move(key)); }
-    InfoDialogBuilder& WithDismissCallback(Callback call) { return Add(dismissAction_, std::move(call)); }
+    InfoDialogBuilder& WithDismissKey(const LanguageKey& key) { return Label(0, key); }
+    InfoDialogBuilder& WithDismissCallback(Callback call) { return OnPress(0, std::move(call)); }
+    InfoDialogBuilder& WithWheel() { return Set(popup_.busy, true); }
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = InfoDialog::kDefaultAssetPath;
-    InfoDialog* BuildDialog(AssetKey);
-
-    LanguageKey dismissKey_;
-    Callback dismissAction_;
+    explicit InfoDialogBuilder(LanguageKey message);
 };
 
-class DisplayOnlyPopupDialogBuilder final
-    : public PopupDialogBuilder<DisplayOnlyPopupDialogBuilder, DisplayOnlyPopupDialog> {
+class DisplayOnlyPopupDialogBuilder final : public PopupDialogBuilder<DisplayOnlyPopupDialogBuilder> {
 public:
-    static DisplayOnlyPopupDialogBuilder Create(LanguageKey message);
+    static DisplayOnlyPopupDialogBuilder Create(LanguageKey message) {
+        return DisplayOnlyPopupDialogBuilder({}, std::move(message), {});
+    }
 
     DisplayOnlyPopupDialogBuilder& WithLifetime(std::optional<engine::Awaited>);  // throws for a second one
+    DisplayOnlyPopupDialogBuilder& WithWheel() { return Set(popup_.busy, true); }
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = InfoDialog::kDefaultAssetPath;  // without a wheel
-    DisplayOnlyPopupDialog* BuildDialog(AssetKey);
-
-    std::optional<engine::Awaited> lifetimeTask_;
+    using PopupDialogBuilder::PopupDialogBuilder;
 };
 
-class ListSelectionDialogBuilder final : public PopupDialogBuilder<ListSelectionDialogBuilder, ListSelectionDialog> {
+class ListSelectionDialogBuilder final : public PopupDialogBuilder<ListSelectionDialogBuilder> {
 public:
     static ListSelectionDialogBuilder Create(LanguageKey title, LanguageKey message);
 
-    ListSelectionDialogBuilder& WithCancelKey(LanguageKey key) { return Set(cancelKey_, std::move(key)); }
-    ListSelectionDialogBuilder& WithCancelCallback(Callback call) { return Add(cancelCallback_, std::move(call)); }
+    ListSelectionDialogBuilder& WithCancelKey(const LanguageKey& key) { return Label(0, key); }
+    ListSelectionDialogBuilder& WithCancelCallback(Callback call) { return OnPress(0, std::move(call)); }
     ListSelectionDialogBuilder& AddItems(const std::vector<ListSelectionItem>&);
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = ListSelectionDialog::kDefaultAssetPath;
-    ListSelectionDialog* BuildDialog(AssetKey);
-
-    LanguageKey title_, cancelKey_;
-    Callback cancelCallback_;
-    std::vector<ListSelectionItem> items_;
+    using PopupDialogBuilder::PopupDialogBuilder;
 };
 
-class TextInputDialogBuilder final : public PopupDialogBuilder<TextInputDialogBuilder, TextInputDialog> {
+class TextInputDialogBuilder final : public PopupDialogBuilder<TextInputDialogBuilder> {
 public:
-    static TextInputDialogBuilder Create(TextInputDialog::Validator, LanguageKey message);
+    static TextInputDialogBuilder Create(std::function<bool(const std::string&)> validator, LanguageKey message);
 
-    TextInputDialogBuilder& WithCancelKey(LanguageKey key) { return Set(cancelKey_, std::move(key)); }
-    TextInputDialogBuilder& WithEnterKey(LanguageKey key) { return Set(enterKey_, std::move(key)); }
-    TextInputDialogBuilder& WithPlaceholderText(LanguageKey key) { return Set(placeholder_, std::move(key)); }
-    TextInputDialogBuilder& WithCancelCallback(Callback call) { return Add(cancelCallback_, std::move(call)); }
-    TextInputDialogBuilder& WithEnterCallback(TextInputDialog::Entered call) { return Add(enterCallback_, std::move(call)); }
+    TextInputDialogBuilder& WithCancelKey(const LanguageKey& key) { return Label(0, key); }
+    TextInputDialogBuilder& WithEnterKey(const LanguageKey& key) { return Label(1, key); }
+    TextInputDialogBuilder& WithPlaceholderText(LanguageKey key) { return Set(popup_.input->placeholder, std::move(key)); }
+    TextInputDialogBuilder& WithCancelCallback(Callback call) { return OnPress(0, std::move(call)); }
+    TextInputDialogBuilder& WithEnterCallback(std::function<void(std::string)> call) {
+        return Add(popup_.input->entered, std::move(call));
+    }
+    PopupInput& Input() { return *popup_.input; }  // the rest about the field
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = TextInputDialog::kDefaultAssetPath;
-    TextInputDialog* BuildDialog(AssetKey);
-
-    TextInputDialog::Validator validator_;
-    LanguageKey cancelKey_, enterKey_, placeholder_;
-    Callback cancelCallback_;
-    TextInputDialog::Entered enterCallback_;
+    using PopupDialogBuilder::PopupDialogBuilder;
 };
 
-class ThreeOptionDialogBuilder final : public PopupDialogBuilder<ThreeOptionDialogBuilder, ThreeOptionDialog> {
+// The back key presses the option that says Cancel, if there is one.
+class ThreeOptionDialogBuilder final : public PopupDialogBuilder<ThreeOptionDialogBuilder> {
 public:
     static ThreeOptionDialogBuilder Create(LanguageKey title, LanguageKey message);
 
-    ThreeOptionDialogBuilder& WithOption1Key(LanguageKey key) { return Set(op1Key_, std::move(key)); }
-    ThreeOptionDialogBuilder& WithOption2Key(LanguageKey key) { return Set(op2Key_, std::move(key)); }
-    ThreeOptionDialogBuilder& WithOption3Key(LanguageKey key) { return Set(op3Key_, std::move(key)); }
-    ThreeOptionDialogBuilder& WithOption1Callback(Callback call) { return Add(op1Handler_, std::move(call)); }
-    ThreeOptionDialogBuilder& WithOption2Callback(Callback call) { return Add(op2Handler_, std::move(call)); }
-    ThreeOptionDialogBuilder& WithOption3Callback(Callback call) { return Add(op3Handler_, std::move(call)); }
+    ThreeOptionDialogBuilder& WithOption1Key(const LanguageKey& key) { return Option(0, key); }
+    ThreeOptionDialogBuilder& WithOption2Key(const LanguageKey& key) { return Option(1, key); }
+    ThreeOptionDialogBuilder& WithOption3Key(const LanguageKey& key) { return Option(2, key); }
+    ThreeOptionDialogBuilder& WithOption1Callback(Callback call) { return OnPress(0, std::move(call)); }
+    ThreeOptionDialogBuilder& WithOption2Callback(Callback call) { return OnPress(1, std::move(call)); }
+    ThreeOptionDialogBuilder& WithOption3Callback(Callback call) { return OnPress(2, std::move(call)); }
 
 private:
-    friend PopupDialogBuilder;
-    static constexpr const char* kDefaultAssetKey = ThreeOptionDialog::kDefaultAssetPath;
-    ThreeOptionDialog* BuildDialog(AssetKey);
-
-    LanguageKey title_, op1Key_, op2Key_, op3Key_;
-    Callback op1Handler_, op2Handler_, op3Handler_;
+    using PopupDialogBuilder::PopupDialogBuilder;
+    ThreeOptionDialogBuilder& Option(std::size_t, const LanguageKey&);
 };
 
 }  // namespace game

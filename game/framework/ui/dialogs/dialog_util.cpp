@@ -136,11 +136,11 @@ void DialogUtil::ShowTextInputDialog(LanguageKey title, std::function<void(std::
         builder.WithEnterKey(Or(wanted.confirmKey, CommonKeys::Confirm)).WithEnterCallback(confirmCallback);
         builder.WithCancelKey(wanted.cancelKey).WithCancelCallback(wanted.cancelAction);
         if (wanted.canvasSortingOrder > 0) builder.WithCanvasSortingOrder(wanted.canvasSortingOrder);
-        if (TextInputDialog* popup = builder.Build()) {
-            popup->SetPasteButtonEnabled(wanted.showPasteButton);
-            popup->SetSanitizer(wanted.sanitizer);
-            popup->SetInputText(wanted.initialValue);
-        }
+        PopupInput& input = builder.Input();
+        input.text = wanted.initialValue;
+        input.sanitizer = wanted.sanitizer;
+        input.showPasteButton = wanted.showPasteButton;
+        builder.Build();
         Log::Info("Displaying text input UI. Title: " + DebugText(title));
     });
 }

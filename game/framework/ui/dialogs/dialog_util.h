@@ -10,7 +10,6 @@
 #include "engine/scene/behaviour.h"
 #include "game/framework/core/response.h"
 #include "game/framework/ui/dialogs/builders.h"
-#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/dialogs/spinner.h"
 
 namespace game {

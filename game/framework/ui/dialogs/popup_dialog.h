@@ -1,43 +1,150 @@
 #pragma once
 
-#include "game/framework/ui/dialogs/popup_dialog_base.h"
+#include <any>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "game/framework/localization/language_key.h"
+#include "game/framework/ui/dialogs/dialogs_cfg.h"
+#include "game/framework/ui/user_interface.h"
+#include "game/framework/ui/uxml_dialog.h"
 
 namespace engine {
 class Texture;
 }
+namespace engine::ui::doc {
+class Markup;
+}
 
 namespace game {
+
+namespace doc = engine::ui::doc;
+
+using Callback = std::function<void()>;
+
+// The words of buttons that nobody has given others.
+namespace CommonKeys {
+extern const LanguageKey Ok, Cancel, Confirm, Yes, No, Done, Close;
+}
+inline const LanguageKey& Or(const LanguageKey& key, const LanguageKey& fallback) {
+    return key == LanguageKey::None ? fallback : key;
+}
+
+// An entry of a list to choose from. Its name is shown as it is.
+struct ListSelectionItem {
+    std::string displayName;
+    Callback onSelected;
+    std::any userData = {};  // the caller's own
+};
+
+// Keeps a player's wish not to be asked again. Whoever asks looks there first.
+class IDontShowAgainHandler {
+public:
+    virtual ~IDontShowAgainHandler() = default;
+    virtual LanguageKey ToggleKey() const { return {}; }  // beside the box; None: the usual words
+    virtual void DontShowAgain(bool) = 0;                 // after each press of the box
+};
+
+// A text to type. While the validator disagrees, the primary button and Return do nothing.
+struct PopupInput {
+    std::function<void(std::string)> entered = {};  // with the press of the primary button
+    std::function<bool(const std::string&)> validator = {};
+    std::function<std::string(std::string)> sanitizer =
+        {};  // rewrites the text, and refuses letters of which it leaves nothing
+    std::string text = {};
+    LanguageKey placeholder = {};
+    bool showPasteButton = false, password = false;
+};
 
 // What a popup shows, and whom it tells. What is empty takes no room.
 struct Popup {
     struct Button {
         LanguageKey label;
-        std::function<void()> pressed = {};  // after the popup began to close
-        bool primary = false;                // the one that counts
+        Callback pressed = {};  // after the popup began to close
+        bool primary = false;   // the one that counts: orange, and it has the focus
+        std::string name = {};  // of its element; none: "button0" and so on
     };
-
     LanguageKey title = {}, message = {};
     engine::Ref<engine::Texture> picture = {};
-    std::vector<Button> buttons = {};   // in the order of reading
-    int backButton = -1;                // the index of that which the back key presses; -1: the key does nothing
-    std::function<void()> back = {};    // in place of that: the key closes the popup, and this follows
-    std::function<void()> closed = {};  // when it is gone, however it went
+    std::vector<ListSelectionItem> items = {};
+    std::optional<PopupInput> input = {};
+    std::shared_ptr<IDontShowAgainHandler> dontShowAgain = {};
+    bool busy = false;  // a wheel turns
+
+    std::vector<Button> buttons = {};  // in the order of reading
+    int backButton = -1;               // the index of that which the back key presses; -1: the key does nothing
+    Callback back = {};                // in place of that: the key closes the popup, and this follows
+    Callback closed = {};              // when it is gone, however it went
+
+    // The popup goes with either. While a lifetime runs, nothing on the screen takes input.
+    std::optional<engine::Awaited> lifetime = {};
+    engine::Cancel token = {};
+
+    AssetKey document = {};                         // one of its own, with the elements of UI/PopupDialog that it needs
+    std::optional<engine::Colour> background = {};  // none: that of the sheet
+    std::optional<int> sortingOrder = {};           // none: above everything
+    bool keepAcrossSceneLoads = true;
 };
 
-// For what none of the other kinds shows: a picture, any number of buttons. It survives the loading of scenes.
-class PopupDialog final : public PopupDialogBase {
+// A popup that somebody holds.
+class IPopupDialog : public IUserInterface {
 public:
-    static PopupDialog& Show(Popup);
-    using PopupDialogBase::Show;  // again, after Hide
+    virtual void SetMessage(const LanguageKey&) = 0;
+};
+
+// A plate in the middle of a darkened screen: what all popups of the game are, whoever asks for them. Its elements come two
+// frames after the call.
+class PopupDialog final : public UXMLDialog, public IPopupDialog {
+public:
+    enum class AnimationState { Opening, Open, Closing, Closed };  // buttons work only while it is open
+
+    static PopupDialog* Show(Popup);  // nullptr: there is no such document
+    using UXMLDialog::Show;           // again, after Hide
+
+    AnimationState AnimState() const { return animState_; }
+    void Press(std::string_view button);  // as a player does
+
+    // From any thread:
+    void SetMessage(const LanguageKey&) override;  // None leaves the one it has
+    void SetActive(bool) override;
+    void CloseDialog();  // it fades, then it is destroyed
+    void Dispose() override { CloseDialog(); }
+    void Destroy();                                                               // without fading
+    void OnDialogClosed(Callback call) { onDialogClosed_.Add(std::move(call)); }  // when it is gone, however it went
+    void OnUIDestroyed(Callback call) override { OnDialogClosed(std::move(call)); }
+
+    void Close() override { CloseDialog(); }
+    engine::Task<> HideAsync() override;
+    void OnUpdate() override;
 
     static void Describe(engine::Type<PopupDialog>&);
 
 private:
+    void ConfigureDocument(doc::Document&) override;
+    int PanelSortingOrder() const override;
+    bool AllowMultipleInstances() const override { return true; }
+
     bool WireUI(doc::Element& root) override;
+    void WireItems(doc::Element& list);
+    void WireInput(doc::Element& root);
+    void OnWired() override;
+    void OnUnwire() override;
     bool OnBackRequested() override;
 
-    engine::Ref<engine::Texture> picture_;
-    std::function<void()> back_;
+    void Refresh(doc::Element& root);  // shows what was asked for, in today's language
+    void RefreshIfWired();
+    void SetInputText(std::string);
+    bool IsUsable(const Popup::Button&) const;
+    void CloseAndCall(Callback);
+
+    Popup shown_;
+    engine::Ref<doc::Markup> markup_;
+    AnimationState animState_ = AnimationState::Opening;
+    Farewell onDialogClosed_;
 };
 
 }  // namespace game

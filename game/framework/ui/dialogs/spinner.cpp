@@ -42,7 +42,7 @@ void ThreadsafeSpinner::Start(LanguageKey message, SpinnerOptions options) {
     OnMain(&ThreadsafeSpinner::SetUp);
 }
 
-PopupDialogBase* ThreadsafeSpinner::Build(const LanguageKey& message) {
+PopupDialog* ThreadsafeSpinner::Build(const LanguageKey& message) {
     const auto finish = [this](auto& builder, bool isColoured) {
         if (isColoured) builder.WithBackgroundColor(BackgroundOf(options_.opacity));
         if (options_.canvasSortingOrder > 0) builder.WithCanvasSortingOrder(options_.canvasSortingOrder);
@@ -50,10 +50,12 @@ PopupDialogBase* ThreadsafeSpinner::Build(const LanguageKey& message) {
     };
     if (!cancelling_.onCancel)
         return finish(DisplayOnlyPopupDialogBuilder::Create(message)
+                          .WithWheel()
                           .WithAssetKey(DialogsCfg::SpinnerDialogAsset())
                           .WithLifetime(std::exchange(lifetime_, std::nullopt)),
                       true);
     return finish(InfoDialogBuilder::Create(message)
+                      .WithWheel()
                       .WithAssetKey(DialogsCfg::CancelableSpinnerDialogAsset())
                       .WithDismissKey(Or(cancelling_.key, CommonKeys::Cancel))
                       .WithDismissCallback(std::exchange(cancelling_.onCancel, nullptr)),

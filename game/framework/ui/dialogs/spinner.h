@@ -8,7 +8,7 @@
 
 #include "engine/core/object.h"
 #include "engine/core/task.h"
-#include "game/framework/ui/dialogs/popup_dialog_base.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 
 namespace game {
 
@@ -40,7 +40,7 @@ public:
 private:
     void Start(LanguageKey message, SpinnerOptions);
     void SetUp();
-    PopupDialogBase* Build(const LanguageKey& message);
+    PopupDialog* Build(const LanguageKey& message);
     void Replay();
     void MarkDisposed();
     void End();       // the popup goes
@@ -57,7 +57,7 @@ private:
 
     Cancelling cancelling_;
     std::optional<engine::Awaited> lifetime_;
-    engine::Ref<PopupDialogBase> spinner_;
+    engine::Ref<PopupDialog> spinner_;
 };
 
 }  // namespace game

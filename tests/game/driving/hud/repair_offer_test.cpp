@@ -11,7 +11,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/problem_list.h"
 #include "game/driving/vehicle/car_controller.h"
-#include "game/framework/ui/dialogs/choice_dialogs.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/run/player_truck.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
@@ -97,7 +97,7 @@ TEST_F(RepairOfferTest, AYesGivesASoundTruckInTheSamePlaceAndView) {
     const Vec3 place = old->GetTransform().Position();
     Tap();
     Tap();
-    ASSERT_EQ(Find::All<ConfirmDialog>().size(), 1u);
+    ASSERT_EQ(Find::All<PopupDialog>().size(), 1u);
     EXPECT_TRUE(GameModeMachine::IsPaused());
     Press(Key::Enter);
 
@@ -121,7 +121,7 @@ TEST_F(RepairOfferTest, HoweverItEndsTheGameGoesOn) {
     Generator::UI::ClearAllFromType("Test");
     Run(0.5);
     EXPECT_FALSE(GameModeMachine::IsPaused());
-    EXPECT_FALSE(Find::First<ConfirmDialog>());
+    EXPECT_FALSE(Find::First<PopupDialog>());
 }
 
 TEST_F(RepairOfferTest, ProblemsAreNamedWithTheirCorner) {

@@ -23,7 +23,7 @@ public:
     static void Describe(Type<SlowDialog>& t) { t.Name("SlowDialog").Base<UXMLDialog>(); }
 
 private:
-    std::string UxmlResourcePath() const override { return "UI/TextInputDialog"; }
+    std::string UxmlResourcePath() const override { return "UI/PopupDialog"; }
     bool AllowMultipleInstances() const override { return true; }
     bool WireUI(doc::Element& root) override {
         if (framesLeft-- > 0) return false;
@@ -45,7 +45,7 @@ protected:
     }
     static std::vector<std::string> Messages() {
         std::vector<std::string> all;
-        for (PopupDialogBase* popup : Find::All<PopupDialogBase>())
+        for (PopupDialog* popup : Find::All<PopupDialog>())
             if (popup->IsWired() && !popup->IsClosing()) all.push_back(popup->Root()->Find<doc::Label>("message")->Get());
         return all;
     }
@@ -127,7 +127,7 @@ TEST_F(DialogsTest, AQuestionWithoutAnswerIsANo) {
     Run(0.1);
     EXPECT_EQ(Messages(), Texts{"Again?"});
     EXPECT_FALSE(again.Done());
-    Destroy(&Find::First<PopupDialogBase>()->GetObject());
+    Destroy(&Find::First<PopupDialog>()->GetObject());
     Frame();
     EXPECT_EQ(ResultOf(again), false);
 }
@@ -137,7 +137,7 @@ TEST_F(DialogsTest, LongMessagesLeaveRoomForTheButton) {
     for (int i = 0; i < 400; i++) story += "something went wrong ";
     DialogUtil::ShowInfoDialog(LanguageKey::Raw(story));
     Run(0.5);
-    const auto root = Find::First<PopupDialogBase>()->Root();
+    const auto root = Find::First<PopupDialog>()->Root();
     const Rect plate = root->Find("plate")->World(), button = root->Find("buttons")->Find<doc::Button>()->World();
     EXPECT_GE(plate.y, 0);
     EXPECT_LE(plate.y + plate.height, 800);
@@ -227,16 +227,16 @@ TEST_F(DialogsTest, ASpinnerEndsWithItsTask) {
     DialogUtil::SpinnerForTask(LanguageKey::Raw("Nothing"), std::nullopt)->Dispose();
 }
 
-static doc::Button& ButtonOf(const PopupDialogBase& popup, std::string_view name) {
+static doc::Button& ButtonOf(const PopupDialog& popup, std::string_view name) {
     return *popup.Root()->Find<doc::Button>(name);
 }
 
 TEST_F(DialogsTest, APressClosesFirstAndCountsOnce) {
     std::string heard;
-    ConfirmDialog* popup = nullptr;
+    PopupDialog* popup = nullptr;
     const auto hear = [&](const char* word) { return [&heard, word] { heard += word; }; };
     auto builder = ConfirmDialogBuilder::CreateYesNo(LanguageKey::Raw("Sell?"));
-    builder.WithConfirmCallback([&] { EXPECT_EQ(popup->AnimState(), PopupDialogBase::AnimationState::Closing); });
+    builder.WithConfirmCallback([&] { EXPECT_EQ(popup->AnimState(), PopupDialog::AnimationState::Closing); });
     builder.WithConfirmCallback(hear("one ")).WithConfirmCallback(hear("two ")).WithDenyCallback(hear("no "));
     const auto result = builder.WithDialogCloseCallback(hear("gone")).BuildAwaitResult(&popup);
     Run(0.1);
@@ -252,7 +252,7 @@ TEST_F(DialogsTest, APressClosesFirstAndCountsOnce) {
 TEST_F(DialogsTest, APopupThatGoesUnansweredIsNoDecision) {
     const auto ask = [] { return ConfirmDialogBuilder::Create(LanguageKey::Raw("Sell?")); };
     CancelSource source;
-    ConfirmDialog* early = nullptr;
+    PopupDialog* early = nullptr;
     const Promise<ConfirmDialogResult> all[] = {ask().WithAssetKey("UI/Nothing").BuildAwaitResult(),
                                                 ask().BuildAwaitResult(&early),
                                                 ask().BuildAwaitResult(nullptr, source.Token())};
@@ -262,7 +262,7 @@ TEST_F(DialogsTest, APopupThatGoesUnansweredIsNoDecision) {
     source.Request();
     Run(0.05);
     for (const auto& result : all) EXPECT_EQ(ResultOf(result), ConfirmDialogResult::ClosedWithoutDecision);
-    EXPECT_FALSE(Find::First<PopupDialogBase>());
+    EXPECT_FALSE(Find::First<PopupDialog>());
 }
 
 TEST_F(DialogsTest, APopupLiesAboveAllUnlessItIsTold) {
@@ -298,7 +298,7 @@ TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
                                      .sanitizer = withoutSpaces,
                                      .showPasteButton = true});
     Run(0.1);
-    const auto& popup = *Find::First<TextInputDialog>();
+    const auto& popup = *Find::First<PopupDialog>();
     Screen::SetClipboard("a b c");
     ButtonOf(popup, "paste").clicked.Raise();
     Press(Key::Enter);
