@@ -100,6 +100,14 @@ void Describe(Type<Colour>& t) {
     t.Property("white", &Colour::White);
     t.Property("black", &Colour::Black);
     t.Property("clear", +[] { return Colour(); });
+    t.Property("red", +[] { return Colour{1, 0, 0}; });
+    t.Property("green", +[] { return Colour{0, 1, 0}; });
+    t.Property("blue", +[] { return Colour{0, 0, 1}; });
+    t.Property("cyan", +[] { return Colour{0, 1, 1}; });
+    t.Property("magenta", +[] { return Colour{1, 0, 1}; });
+    t.Property("yellow", +[] { return Colour{1, 235 / 255.f, 4 / 255.f}; });
+    t.Property("gray", +[] { return Colour{0.5f, 0.5f, 0.5f}; });
+    t.Property("grey", +[] { return Colour{0.5f, 0.5f, 0.5f}; });
     t.Method("op_Multiply", +[](Colour a, float b) { return a * b; }).Takes({"a", "b"});
     t.Method("op_Equality", +[](Colour a, Colour b) { return a == b; }).Takes({"a", "b"});
     t.Method("Lerp", +[](Colour a, Colour b, float t) { return Lerp(a, b, t); }).Takes({"a", "b", "t"});

@@ -1,6 +1,7 @@
 #include "game/run/scripts/environment.h"
 
 #include "engine/types/type.h"
+#include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/level_references.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/trucks.h"
@@ -51,7 +52,7 @@ ScriptExecutionLimits BuildScriptLimits() {
                                  .objectSandbox = &EngineScripting::Sandbox(),
                                  .callbacks = &ModSessionCallbacks::Instance()};
     limits.trustedHostTypes.insert({&RecordOf<Match>(), &RecordOf<Trucks>(), &RecordOf<Zone>(), &RecordOf<World>(),
-                                    &RecordOf<Tricks>(), &RecordOf<Calc>(), &RecordOf<TruckInput>()});
+                                    &RecordOf<Tricks>(), &RecordOf<Calc>(), &RecordOf<TruckInput>(), &RecordOf<GameUI>()});
     return limits;
 }
 

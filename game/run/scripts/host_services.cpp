@@ -77,6 +77,10 @@ std::vector<SceneObject*> HostServices::LevelObjects() const {
 
 bool HostServices::IsHandle(const SceneObject& object) const { return object.Get<CarController>(); }
 
+std::string HostServices::HandleAdvice() const {
+    return "a truck is asked through Trucks, as in Trucks.Name(truck) or Trucks.Position(truck)";
+}
+
 std::vector<std::string> HostServices::KeysNamed(const std::string& path, bool folder) const {
     return PropKeys::KeysNamed(path, folder);
 }

@@ -26,6 +26,7 @@ public:
     bool IsLevelObject(const engine::Transform&) const override;
     std::vector<Object*> LevelObjects() const override;
     bool IsHandle(const Object&) const override;
+    std::string HandleAdvice() const override;
 
     bool Loaded() const override { return true; }
     std::vector<std::string> KeysNamed(const std::string& path, bool folder) const override;

@@ -3,6 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/host_services.h"
 #include "game/run/scripts/match.h"
 #include "game/scripting/scene/engine_scripting.h"
@@ -64,6 +65,7 @@ void ModSystem::End() {
     if (mods) mods->EndSession();
     scriptUi_->Clear();
     TruckInput::ResetAll();
+    GameUI::ResetAll();
     builtIn_.reset();
     builtInRunner_ = nullptr;
     builtInStarted_ = false;
@@ -74,6 +76,12 @@ void ModSystem::OnUpdate() {
     scriptUi_->Tick();
     uiSurface_->SetPaused(GameModeMachine::IsPaused());
     if (builtIn_) UpdateBuiltInMods();
+}
+
+void ModSystem::OnLateUpdate() {
+    if (!mods->Session()) return;
+    TruckInput::LateTick();
+    GameUI::Tick();
 }
 
 void ModSystem::UpdateBuiltInMods() {

@@ -50,6 +50,7 @@ public:
 
     void OnAwake() override;
     void OnUpdate() override;
+    void OnLateUpdate() override;
     void OnDestroy() override;
 
     static void Describe(engine::Type<ModSystem>&);

@@ -9,8 +9,10 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/hud/drive_hud.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/core/player_actions.h"
 #include "game/run/player_truck.h"
 #include "game/run/scripts/match.h"
 #include "game/scripting/embedding/marks.h"
@@ -190,6 +192,13 @@ void Describe(Type<DriveAxis>& t) {
     t.Value("Steer", Steer).Value("RearSteer", RearSteer);
 }
 
+// Those that can be tapped.
+static void Describe(Type<DriveControl>& t) {
+    using enum DriveControl;
+    t.Name("KRB.Scripting.DriveControl").Value("Camera", Camera).Value("Respawn", Respawn).Value("RearSteer", RearSteer);
+    t.Value("Repair", Repair).Value("Fire", Fire).Value("Exhaust", Exhaust).Value("PatrolLight", PatrolLight);
+}
+
 void TruckInput::LocalSet(Truck truck, DriveAxis axis, std::optional<float> value) {
     using Held = ScriptDriveInput;
     constexpr std::array kAxes{&Held::throttle, &Held::brake, &Held::steer, &Held::rearSteer};
@@ -198,7 +207,29 @@ void TruckInput::LocalSet(Truck truck, DriveAxis axis, std::optional<float> valu
         car->scriptInput.*kAxes[std::size_t(axis)] = value;
 }
 
+namespace {
+
+struct Taps {
+    DriveControl pending = DriveControl::None, down = DriveControl::None;
+    Subscription listener = UIButtonDriveHud::tapped.Add([this](DriveControl control) { pending = pending | control; });
+};
+Taps& LastTaps() {
+    static auto* const taps = new Taps;
+    return *taps;
+}
+
+}  // namespace
+
+void TruckInput::LateTick() {
+    Taps& taps = LastTaps();
+    if (PlayerActions::respawn.IsDown()) taps.pending = taps.pending | DriveControl::Respawn;
+    if (PlayerActions::changeCamera.IsDown()) taps.pending = taps.pending | DriveControl::Camera;
+    taps.down = std::exchange(taps.pending, DriveControl::None);
+}
+
 void TruckInput::ResetAll() {
+    LastTaps().pending = LastTaps().down = DriveControl::None;
+    UIButtonDriveHud::SetBlockedTaps(DriveControl::None);
     for (const auto& car : Generator::Trucks::Spawned())
         if (car) car->scriptInput = {};
 }
@@ -212,6 +243,13 @@ void TruckInput::Describe(Type<TruckInput>& t) {
     t.Method("Set", +[](Truck truck, DriveAxis axis, float value) { Hold(truck, axis, std::clamp(value, -1.f, 1.f)); });
     t.Method("Lock", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, 0.f); });
     t.Method("Release", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, std::nullopt); });
+    t.Method("Tapped", +[](DriveControl control) { return Has(LastTaps().down, control); });
+    t.Method(
+        "BlockTaps",
+        +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() | control); });
+    t.Method(
+        "AllowTaps",
+        +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() & ~control); });
 }
 
 void ScriptGravityScale::OnEnable() {

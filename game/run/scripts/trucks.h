@@ -33,8 +33,9 @@ struct Tricks {
     static void Describe(engine::Type<Tricks>&);
 };
 
-// Pedals and wheel in the hands of a script.
+// Pedals, wheel and taps on the game's controls in the hands of a script.
 struct TruckInput {
+    static void LateTick();  // each frame: what was tapped in this one is told in the next
     static void LocalSet(Truck, DriveAxis, std::optional<float>);
     static void ResetAll();
 

@@ -36,7 +36,7 @@ struct AsyncBody {
     const Expression* receiver;  // null in static code
     std::vector<LambdaParameter> parameters{};
     std::vector<std::string> captured{};
-    bool debug = false;
+    bool debug = false, isVoid = false;
 };
 
 struct ClassLowering {
@@ -62,6 +62,7 @@ struct ClassLowering {
         for (const Parameter& parameter : method.parameters)
             code.parameters.push_back({parameter.name, parameter.type, parameter.location});
         code.debug = debug;
+        code.isVoid = method.returnType->ToString() == "void";
         method.body = MoveIntoMachine(code);
         method.expressionBody = nullptr;
         method.modifiers = method.modifiers & engine::operator~(Modifiers::Async);
@@ -153,7 +154,7 @@ struct ClassLowering {
         set("__state", make.Integer(-1));
         set("__pc", make.Integer(0));
         set("__hasPendingRet", make.Boolean(false));
-        set("__builder", BuilderCall(make, "CreateBuilder"));
+        set("__builder", BuilderCall(make, code.isVoid ? "CreateVoidBuilder" : "CreateBuilder"));
         if (code.receiver) set("__this0", code.receiver);
         for (const LambdaParameter& parameter : code.parameters) set(parameter.name, make.Name(parameter.name));
         for (const std::string& variable : code.captured) set("__cap_" + variable, make.Name(variable));

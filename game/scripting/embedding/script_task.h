@@ -52,6 +52,8 @@ private:
 struct ScriptAsyncBuilder {
     // For scripts that await an iterator: must step through it over the frames to come, and then call `finished`.
     static inline std::function<void(ScriptEnumerator, std::function<void()> finished)> coroutinePump;
+    // Gets what an 'async void' method failed with, since nobody awaits it. Within the call that resumed it.
+    static inline std::function<void(std::exception_ptr)> unobserved;
 };
 
 }  // namespace game

@@ -183,6 +183,8 @@ private:
     std::string ClosestName(const std::string& name);
     bool ReportUnavailableType(const NameChain&, const SourceLocation&);
     std::string MissingStaticMemberMessage(const HostType&, const std::string& name) const;
+    std::string StaticMemberSuffix(const HostType&, const std::string& name) const;
+    std::string StaticMethodSuffix(const HostType&, const std::string& name) const;
     std::string MemberNoteSuffix(const HostType&, const std::string& name) const;
     std::string TypeNoteSuffix(std::span<const std::string> chain) const;
     std::string TypeRefNoteSuffix(const TypeRef&) const;

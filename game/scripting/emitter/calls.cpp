@@ -46,7 +46,7 @@ void BodyEmitter::EmitMemberCall(const InvocationExpression& call, const MemberA
     if (const HostType* type = resolver_.ResolveType(chain)) {
         const HostType* const serving = TryGetRedirect(type, name).value_or(type);
         if (serving && TryEmitHostStaticCall(*serving, name, call.arguments, *typeArguments)) return;
-        return FailValue(call.location, resolver_.policy ? noStaticMethod(type->name) + MemberNoteSuffix(*type, name)
+        return FailValue(call.location, resolver_.policy ? noStaticMethod(type->name) + StaticMethodSuffix(*type, name)
                                                          : MemberDiagnostics::NoStaticMethod(*type, name, count));
     }
     if (!ReportUnavailableType(chain, call.location)) EmitInstanceCall(call, access, *typeArguments);

@@ -68,7 +68,10 @@ int Compare(const StackSlot& comparison, const StackSlot& a, const StackSlot& b)
     Budget::Work(8);
     if (comparison.IsNull()) return a.IsNull() || b.IsNull() ? b.IsNull() - a.IsNull() : CompareValues(a, b);
     StackSlot pair[] = {a, b};
-    return int(InvokeValue(comparison, pair).i64);
+    const auto* const delegate = comparison.As<DelegateCell>();  // it would cut the result to a whole number
+    const bool isLambda = delegate && delegate->target.As<LambdaValue>();
+    const StackSlot order = InvokeValue(isLambda ? delegate->target : comparison, pair);
+    return !order.IsNumeric() ? 0 : int(order.AsDoubleUnchecked() > 0) - int(order.AsDoubleUnchecked() < 0);
 }
 
 // By merging, on a copy: a script's comparison may contradict itself or change the list, and std::sort would run wild.

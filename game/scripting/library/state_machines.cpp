@@ -35,6 +35,12 @@ void Push(Call c, AsyncRuntime::HandlerRecord record) { AsyncRuntime::HandlersOf
 LibraryMembers OfAsyncBuilder() {
     return {
         {"static object CreateBuilder()", [](Call c) { return Make<TaskCell>(); }},
+        {"static object CreateVoidBuilder()",
+         [](Call c) {
+             const auto task = Make<TaskCell>();
+             task->isAwaitedByNobody = true;
+             return task;
+         }},
         {"static object Start(ScriptObject sm)", [](Call c) { return AsyncRuntime::Start(c[0]); }},
         {"static object GetAwaiter(object awaitable)", [](Call c) { return AsyncRuntime::GetAwaiter(c[0]); }},
         {"static bool IsCompleted(object awaiter)", [](Call c) { return AsyncRuntime::IsCompleted(c[0]); }},

@@ -154,6 +154,10 @@ const Expression* Grammar::ParseArgument() {
     if (!AtAny({OutKeyword, RefKeyword})) return ParseBinaryExpression();
     const bool isOut = At(OutKeyword);
     const SourceLocation at = Take();
+    if (At(Identifier) && Kind(1) == Identifier) {
+        ReportError("VYR0101", "Declare the variable before the call: 'out' takes one that is there", Here());
+        Take();
+    }
     return Make<RefArgumentExpression>(at, isOut, ParseBinaryExpression());
 }
 

@@ -62,6 +62,10 @@ std::string DescribeMember(const HostMember& member) {
     if (member.kind == MemberKind::Constructor) return fmt::format("'new {}'", member.owner->shortName);
     return fmt::format("'{}.{}'", member.owner->shortName, member.name);
 }
+std::string Advice(const IScriptObjectSandbox& sandbox, const StackSlot& value, const char* otherwise) {
+    const std::string advice = sandbox.AdviceOn(value.As<HostBox>()->value);
+    return advice.empty() ? otherwise : advice;
+}
 std::string TextOfObject(const StackSlot& value) { return value.As<HostBox>()->value.Text(); }
 
 // An array is handed over item by item, so each item counts as an argument.
@@ -74,7 +78,7 @@ void CheckArgument(IScriptObjectSandbox& sandbox, const HostMember& member, cons
     const Access access = AccessOf(sandbox, value);
     if (access == Access::Full || mayLook) return;
     Fail("Blocked: {} cannot take {}: {}", DescribeMember(member), TextOfObject(value),
-         access == Access::Read ? "the script may look at that object but not hand it on"
+         access == Access::Read ? Advice(sandbox, value, "the script may look at that object but not hand it on")
                                 : "that object is not part of the script's sandbox");
 }
 
@@ -93,7 +97,7 @@ void ObjectSandboxGate::CheckUse(const HostMember& member, const StackSlot& rece
     const auto isPure = [&] { return !write && Guard::CurrentPolicy() && Guard::CurrentPolicy()->IsPure(member); };
     if (const Access access = AccessOf(*sandbox_, receiver); access != Access::Full && !IsTrusted() && !isPure())
         Fail("Blocked: {} on {}: {}", DescribeMember(member), TextOfObject(receiver),
-             access == Access::Read ? "the script may look at this object but not change it"
+             access == Access::Read ? Advice(*sandbox_, receiver, "the script may look at this object but not change it")
                                     : "this object is not part of the script's sandbox");
 
     if (member.owner->library && member.owner->module == "System") return;  // it only keeps what it is given

@@ -19,6 +19,7 @@ public:
     virtual std::span<const engine::TypeRecord* const> GuardedTypes() const = 0;
     virtual int32_t Version() const = 0;  // answers are kept while this stays, at most for one entry into a script
     virtual ScriptObjectAccess AccessOf(const engine::Value& instance) = 0;
+    virtual std::string AdviceOn(const engine::Value& instance) const { return {}; }  // why it is only Read, and what to use
 };
 
 // Applies the sandbox of the run in progress. Without one, each of these costs one test.

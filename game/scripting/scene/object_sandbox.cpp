@@ -98,8 +98,19 @@ ScriptObjectAccess EngineObjectSandbox::AccessOf(const Value& value) {
     SceneObject* const object = component ? &component->GetObject() : value.To<SceneObject>();
     const auto [owner, root] = object ? OwnerOf(object->GetTransform()) : Ownership();
     if (owner == ScriptObjectOwner::Level && ModSession::Active()) Snapshot(*object, *root);
+    if (root) return Full;
     const IScriptLevelObjects* const level = EngineScripting::Options().level;
-    return root ? Full : object && !component && level && level->IsHandle(*object) ? Read : None;
+    if (!object || !level) return None;
+    if (!component) return level->IsHandle(*object) ? Read : None;
+    // What a ray met may be asked whose it is.
+    for (const Transform* each = &object->GetTransform(); value.To<Collider>() && each; each = each->Parent())
+        if (level->IsHandle(each->GetObject())) return Read;
+    return None;
+}
+
+std::string EngineObjectSandbox::AdviceOn(const Value&) const {
+    const IScriptLevelObjects* const level = EngineScripting::Options().level;
+    return level ? level->HandleAdvice() : "";
 }
 
 bool EngineObjectSandbox::Grants(Material& material) {

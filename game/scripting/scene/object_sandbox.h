@@ -29,6 +29,7 @@ public:
     std::span<const engine::TypeRecord* const> GuardedTypes() const override;
     int32_t Version() const override;
     ScriptObjectAccess AccessOf(const engine::Value&) override;
+    std::string AdviceOn(const engine::Value&) const override;
 
     engine::Event<engine::SceneObject&> touched;  // a root, before scripts can change it
 

@@ -43,6 +43,7 @@ public:
     virtual std::vector<engine::SceneObject*> LevelObjects() const = 0;
     // Not the level's, yet scripts may keep it, compare it and hand it to trusted types: a truck.
     virtual bool IsHandle(const engine::SceneObject&) const { return false; }
+    virtual std::string HandleAdvice() const { return {}; }  // to scripts that want more of one
 };
 
 // The game mode's part in changing the world.

@@ -128,6 +128,8 @@ bool TaskCell::TryComplete(Status state, StackSlot outcome) {
     if (IsCompleted()) return false;
     this->state = state;
     this->outcome = std::move(outcome);
+    if (state == Status::Faulted && isAwaitedByNobody && ScriptAsyncBuilder::unobserved)
+        ScriptAsyncBuilder::unobserved(CarrierOf(this->outcome));
     ResumeAll(std::exchange(waiting, {}));
     return true;
 }

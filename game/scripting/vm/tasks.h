@@ -24,7 +24,8 @@ struct TaskCell final : CellOf<CellKind::Task> {
     Status state = Status::Running;
     StackSlot outcome;  // the result, or the exception
     HeapVector<StackSlot> waiting;
-    bool isOfHost = false;  // no script may complete it
+    bool isOfHost = false;           // no script may complete it
+    bool isAwaitedByNobody = false;  // of an 'async void' method
 };
 
 struct AsyncRuntime {

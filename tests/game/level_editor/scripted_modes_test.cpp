@@ -1,6 +1,7 @@
 #include "engine/physics/physics.h"
 #include "engine/types/member.h"
 #include "engine/ui/doc/document.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/editor/play_mode.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
@@ -82,6 +83,10 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         {"var some = new List<SceneObject>(); some.Add(me); r = \"\" + (Trucks.NearestTo(Vec3.zero, some) == me);", "True"},
         {"r = \"\"; foreach (var each in Match.Alive()) r += Trucks.IsPlayer(each) + \" \" + Trucks.Health(each);",
          "True 1False 1"},
+        {"RaycastHit hit; Physics.Raycast(Trucks.Position(me) + Vec3.up * 9, -Vec3.up, out hit); r = \"\" + "
+         "Trucks.IsPlayer(Trucks.Of(hit.collider));",
+         "True"},
+        {"try { r = me.name; } catch (Exception e) { r = e.Message.Contains(\"Trucks.Name(truck)\") + \"\"; }", "True"},
         {"try { Trucks.All[1].SetActive(false); r = \"done\"; } catch { r = \"refused\"; }", "refused"},
         {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
         {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
@@ -103,6 +108,34 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         EXPECT_EQ(Physics::Gravity(), gravity);
         EXPECT_TRUE(Save() == before);
     }
+}
+
+TEST_F(ScriptedModesTest, ScriptsChangeTheGamesControlsAndHearTheirTaps) {
+    Play(Add(R"(void OnModeStart() {
+            GameUI.Hide(GameUIPart.Camera); GameUI.Move(GameUIPart.RearSteer, 0.5f, 0.5f); GameUI.Move(GameUIPart.Respawn, 0, 0);
+            GameUI.LabelFor(Trucks.Player, GameUIPart.Respawn, "HOME"); TruckInput.BlockTaps(DriveControl.Respawn);
+        }
+        void Update() { if (TruckInput.Tapped(DriveControl.Respawn)) Hud.Text("t", "tapped"); })"));
+    auto& hud = UIButtonDrive::Instance()->Hud();
+    const auto middle = [&](DriveControl control) { return hud.Element(control)->World().Centre(); };
+    EXPECT_EQ(hud.Element(DriveControl::Camera)->Resolved().Display(), doc::Display::None);
+    EXPECT_EQ(middle(DriveControl::RearSteer), hud.Root()->World().Centre());
+    EXPECT_TRUE(HudText("hud-error").contains("Respawn can't be moved or grown over the pause button"));
+    EXPECT_EQ(HudText("script-control-label"), "HOME");
+
+    int respawns = 0;
+    const auto listener = hud.respawnTapped.Add([&] { respawns++; });
+    const auto press = [&]<class E>(E event) {
+        event.at = middle(DriveControl::Respawn);
+        hud.Element(DriveControl::Respawn)->Send(event);
+    };
+    press(doc::PointerDown()), press(doc::PointerUp());
+    Run(0.1);
+    EXPECT_EQ(HudText(), "tapped");
+    EXPECT_EQ(respawns, 0);
+    Leave();
+    EXPECT_EQ(UIButtonDriveHud::BlockedTaps(), DriveControl::None);
+    EXPECT_EQ(HudText("script-control-label"), "");
 }
 
 TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {

@@ -70,6 +70,7 @@ const std::vector<Case>& LanguageCases() {
         // ---- Collections and tuples
         {"var a = new int[] { 3, 1, 2 }; a[0] += 4; Array.Sort(a); Log.Add(string.Join(\",\", a)); a[3];",
          "1,2,7 IndexOutOfRangeException: Index was outside the bounds of the array."},
+        {"var l = new List<float> { 0.7f, 0.2f, 0.4f }; l.Sort((a, b) => a - b); l[0];", "0.2"},
         {"var l = new List<int> { 5, 1, 4 }; l.Insert(1, 9); l.Remove(4); l.Sort((a, b) => b - a); Log.Add(l.Find(x => x < "
          "9)); "
          "Log.Add(l.RemoveAll(x => x == 1)); var copy = new List<int>(l); copy.AddRange(copy); string.Join(\",\", copy);",

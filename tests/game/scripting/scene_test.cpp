@@ -234,6 +234,14 @@ TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
         {"void Again() { if (frame < 3) Invoke(\"Again\", 0); Say(); } void OnModeStart() { Again(); }", "0 1 2 3 "},
         {"IEnumerator A() { yield return null; throw new Exception(\"oops\"); } void OnModeStart() { StartCoroutine(A()); }",
          "m: oops\n"},
+        {"IEnumerator A() { while (true) { Say(); yield return null; } } void Update() { if (++frame == 2) "
+         "StopCoroutine(\"A\"); } void OnModeStart() { StartCoroutine(\"A\"); }",
+         "0 1 "},
+        {"IEnumerator B() { yield return null; yield return null; } async void OnModeStart() { await B(); Say(); await new "
+         "WaitForSeconds(0.05f); Say(); await StartCoroutine(B()); Say(); }",
+         "2 5 7 "},
+        {"async void OnModeStart() { await new WaitUntil(() => frame == 2); int[] none = new int[0]; none[1] = 0; }",
+         "m: Index was outside the bounds of the array.\n"},
     };
     for (const auto& [source, expected] : cases) EXPECT_EQ(Play(clock + source, 12), expected) << source;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "turned off for this run",

@@ -84,6 +84,7 @@ TEST_F(ScriptUiTest, AnEditWithAnErrorKeepsWhatIsShown) {
 
 TEST_F(ScriptUiTest, AModCannotTakeThePointerFromTheGame) {
     const std::pair<std::string, bool> cases[] = {
+        {"<Label text='SCORE'/><Button name='a' text='GO'/>", true},
         {"<Button name='a' style='width: 45%; height: 50%'/>", true},
         {"<Button name='a' style='width: 55%; height: 50%'/>", false},
         {"<Button name='a' style='width: 9%; height: 9%; scale: 9'/>", false},

@@ -26,6 +26,7 @@ public:
 
     void Tick() { model.Tick(); }  // each frame
     void ShowError(std::string_view message);
+    doc::Element& Layer() { return *layer_; }
 
     void Text(String id, String text, String anchor, String style) override { model.Text(id, text, anchor, style); }
     void PhraseText(String id, HudPhrase, const engine::Value& first, const engine::Value& second, String anchor,

@@ -25,6 +25,7 @@ public:
         const UxmlDocument document = UiMarkup::ParseUxml(Read(file_, 1), WorkspacePath(script_, file_), limits_);
         Require(document.diagnostics);
         content_.root = MakeOverlay("");
+        content_.root->Class("script-page");
         for (const std::string& source : document.styleSources) AddSheet(folder_ + source);
         for (const doc::MarkupNode& node : document.roots) content_.root->Add(Make(node));
     }

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/types/callback.h"
@@ -18,16 +19,25 @@ constexpr int kMaxWaiting = 256;  // of each kind, for one script
 // Each step has the budgets of a call, and one script may have many steps in a frame.
 constexpr std::chrono::milliseconds kMaxTimeInFrame(500);
 
+// A coroutine that does nothing but wait for this, for scripts that await it.
+Value AwaiterOf(const Value& waitedFor);
+
 struct WaitForSeconds {
     explicit WaitForSeconds(float seconds = 0) : seconds(seconds) {}
-    static void Describe(Type<WaitForSeconds>& t) { t.Name("Engine.WaitForSeconds").Module("Engine").Constructor<float>(); }
+    static void Describe(Type<WaitForSeconds>& t) {
+        t.Name("Engine.WaitForSeconds").Module("Engine").Constructor<float>();
+        t.Method("GetAwaiter", [](WaitForSeconds& self) { return AwaiterOf(Value(self)); });
+    }
     float seconds;
 };
 
 struct CustomWait : std::enable_shared_from_this<CustomWait> {
     explicit CustomWait(std::function<bool()> keepWaiting) : keepWaiting(std::move(keepWaiting)) {}
     virtual ~CustomWait() = default;
-    static void Describe(Type<CustomWait>& t) { t.Name("Engine.CustomWait").Module("Engine"); }
+    static void Describe(Type<CustomWait>& t) {
+        t.Name("Engine.CustomWait").Module("Engine");
+        t.Method("GetAwaiter", [](CustomWait& self) { return AwaiterOf(ValueOf(self.shared_from_this())); });
+    }
     std::function<bool()> keepWaiting;
 };
 struct WaitWhile : CustomWait {
@@ -44,18 +54,28 @@ struct WaitUntil : CustomWait {
 };
 
 struct ScriptCoroutine : std::enable_shared_from_this<ScriptCoroutine> {
-    static void Describe(Type<ScriptCoroutine>& t) { t.Name("Engine.Coroutine").Module("Engine"); }
+    static void Describe(Type<ScriptCoroutine>& t) {
+        t.Name("Engine.Coroutine").Module("Engine");
+        t.Method("GetAwaiter", [](ScriptCoroutine& self) { return AwaiterOf(ValueOf(self.shared_from_this())); });
+    }
 
     bool IsDone() const { return !script; }
     void End() {
-        script.reset(), stack.clear(), wait.reset(), awaited.reset();
+        script.reset(), stack.clear(), wait.reset(), awaited.reset(), finished = {};
     }  // the script may keep this, and this the script
+    void WaitFor(const Value& yielded) {
+        if (const auto* seconds = yielded.As<WaitForSeconds>()) resumeAt = Time::Now() + seconds->seconds;
+        if (auto* custom = yielded.To<CustomWait>()) wait = custom->shared_from_this();
+        if (auto* other = yielded.To<ScriptCoroutine>()) awaited = other->weak_from_this();
+    }
 
     ModScriptPtr script;
     std::vector<ScriptEnumerator> stack;
     double resumeAt = 0;
     std::shared_ptr<CustomWait> wait;
     std::weak_ptr<ScriptCoroutine> awaited;
+    std::string method{};  // if it was started by name
+    std::function<void()> finished{};
 };
 using Coroutine = std::shared_ptr<ScriptCoroutine>;
 
@@ -113,12 +133,12 @@ void Step(const Coroutine& coroutine, bool isCharged) try {
             coroutine->stack.push_back(*nested);
             continue;
         }
-        if (const auto* wait = yielded.As<WaitForSeconds>()) coroutine->resumeAt = Time::Now() + wait->seconds;
-        if (auto* wait = yielded.To<CustomWait>()) coroutine->wait = wait->shared_from_this();
-        if (auto* other = yielded.To<ScriptCoroutine>()) coroutine->awaited = other->weak_from_this();
+        coroutine->WaitFor(yielded);
         return;
     }
+    const std::function<void()> finished = coroutine->finished;
     coroutine->End();
+    if (finished) isCharged ? Charged(script, finished) : finished();
 } catch (...) {
     coroutine->End();
     throw;
@@ -134,18 +154,70 @@ void StepIfReady(const Coroutine& coroutine) {
     Step(coroutine, true);
 }
 
-Coroutine Start(Value routine) {
-    const std::optional<ScriptEnumerator> body = ScriptEnumerator::From(routine);
-    if (!body) throw ArgumentError("StartCoroutine needs what a method with 'yield return' gives.", "routine");
+Coroutine Begin() {
     std::erase_if(Data().coroutines, std::mem_fn(&ScriptCoroutine::IsDone));
     const auto coroutine = std::make_shared<ScriptCoroutine>();
     coroutine->script = WithRoomIn(Data().coroutines, &ScriptCoroutine::script);
     if (coroutine->IsDone()) return nullptr;
-    coroutine->stack = {*body};
     Data().coroutines.push_back(coroutine);
+    return coroutine;
+}
+
+// Takes what a method with 'yield return' gives, or the name of such a method.
+Coroutine Start(Value routine) {
+    const auto* const named = routine.As<std::string>();
+    const std::string method = named ? *named : "";
+    if (named) {
+        const ModScriptPtr script = CurrentScript();
+        if (!script || !script->behaviour.Has(method, 0))
+            throw ArgumentError("StartCoroutine: the script has no method '" + method + "' without parameters.", "routine");
+        routine = script->behaviour.instance.Call(method);
+    }
+    const std::optional<ScriptEnumerator> body = ScriptEnumerator::From(routine);
+    if (!body) throw ArgumentError("StartCoroutine needs what a method with 'yield return' gives.", "routine");
+    const Coroutine coroutine = Begin();
+    if (!coroutine) return nullptr;
+    coroutine->method = method;
+    coroutine->stack = {*body};
     Step(coroutine, false);
     return coroutine;
 }
+
+void Stop(const Value& which) {
+    const auto* const method = which.As<std::string>();
+    const auto* const one = which.To<ScriptCoroutine>();
+    for (const Coroutine& coroutine : std::vector(Data().coroutines))
+        if (coroutine->script == CurrentScript() && (method ? coroutine->method == *method : coroutine.get() == one))
+            coroutine->End();
+}
+
+Coroutine BeginForAwait(std::function<void()> finished) {
+    const Coroutine coroutine = Begin();
+    if (!coroutine) throw InvalidOperation("Too many coroutines wait already.");
+    coroutine->finished = std::move(finished);
+    return coroutine;
+}
+
+Value AwaiterOf(const Value& waitedFor) {
+    const ScriptTask task;
+    BeginForAwait([task] {
+        if (!task.IsCompleted()) task.SetResult();
+    })->WaitFor(waitedFor);
+    return task.AsValue();
+}
+
+void ServeAsyncMethods() {
+    ScriptAsyncBuilder::coroutinePump = [](const ScriptEnumerator& body, std::function<void()> finished) {
+        const Coroutine coroutine = BeginForAwait(std::move(finished));
+        coroutine->stack = {body};
+        Step(coroutine, false);
+    };
+    ScriptAsyncBuilder::unobserved = [](const std::exception_ptr& failure) {
+        const auto session = ModSession::Active();
+        if (session && session->Current()) session->Run(session->Current(), [&] { std::rethrow_exception(failure); });
+    };
+}
+const StartupHook hook{Startup::BeforeFirstScene, &ServeAsyncMethods};
 
 void Invoke(std::string method, float seconds, float interval) {
     if (std::ssize(Data().invokes) > kMaxWaiting * 64)  // cancelled ones stay until the next frame
@@ -202,10 +274,7 @@ void CoroutineApi::Clear() {
 void CoroutineApi::Describe(Type<CoroutineApi>& t) {
     t.Name("VYRGames.Scripting.Engine.ScriptApi.CoroutineApi");
     t.Method("StartCoroutine", &Start).Takes({"routine"});
-    t.Method(
-        "StopCoroutine", +[](ScriptCoroutine* coroutine) {
-            if (coroutine && coroutine->script == CurrentScript()) coroutine->End();
-        });
+    t.Method("StopCoroutine", &Stop).Takes({"which"});
     t.Method(
         "StopAllCoroutines", +[] {
             for (const Coroutine& coroutine : Data().coroutines)
