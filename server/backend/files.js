@@ -33,6 +33,15 @@ async function save(name, bytes) {
   return Parse.File.fromJSON({__type: 'File', name: full, url: addressOf(full)});
 }
 
+// A file that the game has uploaded, and now names in a parameter. Its address is ours, whatever the parameter says: else a
+// player could send the others to a stranger's.
+async function given(value) {
+  const name = value instanceof Parse.File ? value.name() : undefined;
+  const isThere = typeof name === 'string' && !adapter.validateFilename(name) && await fs.access(placeOf(name)).then(() => true, () => false);
+  return isThere ? Parse.File.fromJSON({__type: 'File', name, url: addressOf(name)}) : undefined;
+}
+const byAddress = url => given(Parse.File.fromJSON({__type: 'File', name: decodeURIComponent(url.slice(url.lastIndexOf('/') + 1)), url}));
+
 // For the server.
 const adapter = {
   createFile: write,
@@ -44,4 +53,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, hasRoom, save};
+module.exports = {adapter, hasRoom, save, given, byAddress};

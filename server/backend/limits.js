@@ -7,7 +7,10 @@ const MOST_PIECES = 50_000;  // values of one body: reading a million of them st
 const LEAST_ROOM = 64 << 20;  // bytes of the disk
 
 // Functions that may bring more, from accounts only.
-const LARGE = {SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb'};
+const LARGE = {
+  SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb',
+  buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
+};
 
 async function isAccount(request) {
   const sessionToken = request.get('X-Parse-Session-Token');

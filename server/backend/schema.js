@@ -9,6 +9,8 @@ const classes = {
     isAdmin: 'Boolean', isAlpha: 'Boolean', loginName: 'String', loginEmail: 'String', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date', deletionExtendedTo: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
+    claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean',
+    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
     Owner: '_User', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',
@@ -26,8 +28,19 @@ const classes = {
   Rating: {levelId: 'String', Level: 'PublishedLevel', User: '_User', Rating: 'Number', Review: 'String'},
   Leaderboards: {
     levelId: 'String', GameMode: 'String', period: 'Number', periodEnd: 'Number', cadence: 'String', user: '_User',
-    LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String',
+    LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
+  LevelGroup: {
+    Owner: '_User', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
+    logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
+    excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',
+  },
+  LevelGroupLeaderboards: {
+    leagueId: 'String', place: 'String', rotationStart: 'Number', GameMode: 'String', user: '_User',
+    LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
+  },
+  LevelGroupProgress: {leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', claimed: 'Boolean'},
+  LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object'},
   CommunityLevelProp: {
     Owner: '_User', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
   },
@@ -35,6 +48,28 @@ const classes = {
     Owner: '_User', Name: 'String', Description: 'String', Kind: 'String', Version: 'Number', UseCount: 'Number', IsPublished: 'Boolean',
     Source: 'String', Files: 'Array', Scope: 'String', PropertySchema: 'Array', Tags: 'Array', ApiVersion: 'Number', AiTrucks: 'Number',
   },
+  Replay: {
+    user: '_User', replayFile: 'File', thumbnail: 'File', pinned: 'Boolean', exported: 'Boolean', code: 'String', sharedAt: 'Number', views: 'Number',
+    gameMode: 'String', levelKind: 'String', levelKey: 'String', levelName: 'String', publishedLevelId: 'String', revision: 'String', appVersion: 'String',
+    formatVersion: 'Number', durationSec: 'Number', highlightScore: 'Number', score: 'Number', bestCombo: 'Number', highestJump: 'Number',
+    biggestDamage: 'Number', highlights: 'Array', truckNames: 'Array',
+  },
+  EventRecord: {user: '_User', EventType: 'String', BestScore: 'Number', liveryId: 'String'},
+  EventWin: {user: '_User', EventType: 'String', liveryId: 'String'},
+  Ban: {scope: 'String', user: '_User', by: '_User', reason: 'String', until: 'Date'},
+  BuildWorld: {
+    Owner: '_User', name: 'String', baseLevelId: 'String', baseLevelName: 'String', maxPlayers: 'Number', listed: 'Boolean',
+    passwordSalt: 'String', passwordHash: 'String', revision: 'Number', state: 'File', plotAssignments: 'Object', screenshot: 'File',
+    destroyAt: 'Date', presence: 'Array', trusted: 'Array',
+  },
+  BuildPlot: {
+    worldId: 'String', plotId: 'String', bounds: 'Object', assigned: '_User', maxObjects: 'Number', objectCount: 'Number', revision: 'Number',
+    state: 'File', deletedAt: 'Date',
+  },
+  BuildCheckpoint: {worldId: 'String', label: 'String', kind: 'String', frameRevision: 'Number', plotCount: 'Number', state: 'File'},
+  BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', reason: 'String', context: 'String', resolved: 'Boolean'},
+  FacebookScreenshot: {user: '_User', image: 'File'},
+  Message: {to: '_User', type: 'String', body: 'String', from: 'String', data: 'Object', read: 'Boolean'},  // written by hand, too
   ContentReport: {reporter: '_User', contentClassName: 'String', contentId: 'String', reasons: 'Array'},
   GameSettings: {Key: 'String', Value: 'String'},  // written by hand, with the master key
 };

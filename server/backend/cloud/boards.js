@@ -1,14 +1,15 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
-const {MASTER, signedIn, text, optionalText, texts, whole} = require('./checks');
+const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
 const {LARGEST_PAGE, findAll, findOne, owned, inTurn, wire} = require('./records');
+const {given} = require('../files');
 const {visibleLevel} = require('./levels');
+const {isTimed, lead, isPossible} = require('./scores');
 const {CADENCES, seasonOf} = require('./seasons');
 
-const TIMED = ['Drag', 'Pointtopoint', 'Floorislava'];
 const MOST_SAMPLES = 50;
+const BOARD_WITH_REPLAYS = 10;  // ranks that others can race against
+const REPLAY_BOARD = 'level';
 
-// Positive when the first is better.
-const lead = (mode, score, other) => TIMED.includes(mode) ? other - score : score - other;
 const periodOf = level => seasonOf(level).periodStart ?? 0;
 
 // Best first, as the game gets them. Of equal scores the earlier one leads.
@@ -30,17 +31,31 @@ Parse.Cloud.define('PostCommunityLevelScore_v8', async request => {
   const user = signedIn(request), level = await visibleLevel(request), mode = text(request, 'gamemode');
   const score = whole(request, 'levelScore'), season = seasonOf(level);
   await level.increment('HighestPlayCount').save(null, MASTER);
-  if (TIMED.includes(mode) && score === 0) return {replayBoards: []};  // not finished
-  await inTurn(`score ${user.id}`, async () => {
+  if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
+  if (!isPossible(mode, score)) wrong('No run can reach that.');
+  const isBest = await inTurn(`score ${user.id}`, async () => {
     const place = {levelId: level.id, GameMode: mode, period: periodOf(level), user};
     const best = await findOne('Leaderboards', place);
-    if (best && lead(mode, score, best.get('LevelScore')) <= 0) return;
+    if (best && lead(mode, score, best.get('LevelScore')) <= 0) return false;
     await (best ?? new Parse.Object('Leaderboards', place)).save({
       LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
       liveryId: optionalText(request, 'liveryId', 100), cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0,
+      bestCombo: whole(request, 'bestCombo'), replayUrl: '',
     }, MASTER);
+    return true;
   });
-  return {replayBoards: []};
+  const rank = isBest ? ownRow(request, await board(level, mode)).Rank : Infinity;
+  return {replayBoards: rank <= BOARD_WITH_REPLAYS ? [REPLAY_BOARD] : []};
+});
+
+// Sent after the score, for the boards that the answer named.
+Parse.Cloud.define('AttachLeaderboardReplay_v1', async request => {
+  const user = signedIn(request), level = await visibleLevel(request);
+  const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
+  const row = await findOne('Leaderboards', {levelId: level.id, GameMode: text(request, 'gamemode'), period: periodOf(level), user});
+  if (!texts(request, 'boards').includes(REPLAY_BOARD) || row?.get('LevelScore') !== whole(request, 'levelScore')) return {attached: []};
+  await row.save({replayUrl: file.url()}, MASTER);
+  return {attached: [REPLAY_BOARD]};
 });
 
 Parse.Cloud.define('GetLevelAllLeaderboardsData_v3', async request => slice(request, await askedBoard(request)));

@@ -9,6 +9,15 @@ require('./boards');
 require('./props');
 require('./scripts');
 require('./sessions');
+require('./leagues');
+require('./league_runs');
+require('./replays');
+require('./profile');
+require('./events');
+require('./bans');
+require('./worlds');
+require('./world_sessions');
+require('./world_states');
 const relays = require('./relays');
 
 Parse.Cloud.define('GetGameConfig_v2', () => ({
@@ -18,6 +27,5 @@ Parse.Cloud.define('GetGameConfig_v2', () => ({
   merchItems: [],
 }));
 
-// The game asks these of everybody who signs in. This backend has no liveries and no leagues.
+// The game asks this of everybody who signs in. This backend has no liveries.
 Parse.Cloud.define('RestoreLiveryTrucks_v2', () => ({rows: []}));
-Parse.Cloud.define('GetUnclaimedLeaguePodiums', () => ({rewards: []}));

@@ -1,5 +1,6 @@
 // The directory of sessions. It is kept in memory: every session tells of itself again within a minute.
 const {signedIn, text, optionalText, whole, refuse} = require('./checks');
+const {playersInWorlds} = require('./world_sessions');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
 const TAKEN_OVER_AFTER = 10_000;  // ms of silence, before another player may speak for a session
@@ -48,4 +49,9 @@ Parse.Cloud.define('FindSessionByJoinCode_v2', request => {
   const code = text(request, 'joinCode').toUpperCase();
   const listing = ofVersion(request).findLast(session => session.joinCode === code)?.listing;
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
+});
+
+Parse.Cloud.define('GetOnlineCounts_v2', request => {
+  const playing = kind => ofVersion(request).filter(({listing}) => listing.kind === kind).reduce((sum, {listing}) => sum + listing.players, 0);
+  return {matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: playersInWorlds()};
 });

@@ -40,6 +40,14 @@ class Backend {
   call(name, parameters = {}, session = undefined) {
     return this.send('POST', `functions/${name}`, parameters, session);
   }
+  // As if the records had been made so many days ago: moves the time in this field back.
+  async passDays(days, classNames, field) {
+    for (const className of classNames) {
+      const {results} = await this.send('GET', `classes/${className}`, undefined, 'master');
+      for (const {objectId, [field]: time} of results)
+        await this.send('PUT', `classes/${className}/${objectId}`, {[field]: time - days * 24 * 3600 * 1000}, 'master');
+    }
+  }
   async join(username) {
     const {sessionToken} = await this.send('POST', 'users', {username, password: 'hunter2', email: `${username}@example.org`});
     return sessionToken;

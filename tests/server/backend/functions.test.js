@@ -24,7 +24,7 @@ test('every function that saves finds its fields', async () => {
 
   await call('ReviewLevel_v3', {level, rating: 4, review: 'Steep'});
   await call('SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'yearly'});
-  await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9, horsepower: 800, truckoid: 7, liveryId: 'flames'});
+  await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9000, horsepower: 800, truckoid: 7, liveryId: 'flames'});
   await call('SetLevelHidden_v3', {level, isHidden: true});
   await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), screenshotBytes: bytes(9), cameraOffset: {x: 1}, cameraRotation: {y: 1}, cameraFOV: 50});
   await call('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevels', objectId: level, value: true});

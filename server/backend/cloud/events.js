@@ -1,0 +1,64 @@
+// Events of free roam: each player's best in each kind, and who wins most.
+const {MASTER, signedIn, wrong, text, optionalText, whole, isAdmin, refuse} = require('./checks');
+const {findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
+
+const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
+const WIN_PAUSE = 20 * 1000;  // no event is shorter
+
+function eventType(request) {
+  const type = text(request, 'eventType', 40);
+  return /^\w+$/.test(type) ? type : wrong('There is no such event.');
+}
+
+async function player(request) {
+  const user = await signedIn(request).fetch(MASTER);
+  return user.get('isBannedFromEvents') ? refuse('You are banned from events.') : user;
+}
+
+Parse.Cloud.define('PostEventRecord_v2', async request => {
+  const user = await player(request), key = {user, EventType: eventType(request)}, score = whole(request, 'score');
+  if (score < 1 || score > MOST_SCORE) wrong('No event gives that.');
+  await inTurn(`event ${user.id}`, async () => {
+    const best = await findOne('EventRecord', key);
+    if (best?.get('BestScore') >= score) return;
+    await (best ?? new Parse.Object('EventRecord', key)).save({BestScore: score, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
+  });
+});
+
+Parse.Cloud.define('PostEventWin_v2', async request => {
+  const user = await player(request), EventType = eventType(request);
+  const [last] = sortedBy(await findAll('EventWin', {user}), one => one.createdAt);
+  if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
+  await new Parse.Object('EventWin').save({user, EventType, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
+});
+
+const isShown = record => record.get('user') && !record.get('user').get('isBannedFromEvents');
+
+Parse.Cloud.define('GetEventLeaderboards', async request => {
+  const most = whole(request, 'limit', 1, MOST), boards = {};
+  for (const record of sortedBy((await findAll('EventRecord', {}, 'user')).filter(isShown), one => one.get('BestScore'))) {
+    const board = boards[record.get('EventType')] ??= [];
+    if (board.length < most)
+      board.push(wire(record, {Username: record.get('user').get('username'), userId: record.get('user').id, liveryIconUrl: '', Rank: board.length + 1}));
+  }
+  return boards;
+});
+
+Parse.Cloud.define('GetEventChampions', async request => {
+  const since = Date.now() - whole(request, 'days', 1, 365) * DAY, wins = new Map();
+  for (const win of (await findAll('EventWin', {}, 'user')).filter(one => isShown(one) && one.createdAt > since)) {
+    const name = win.get('user').get('username');
+    wins.set(name, (wins.get(name) ?? 0) + 1);
+  }
+  const champions = [...wins].sort(([, a], [, b]) => b - a).slice(0, whole(request, 'limit', 1, MOST));
+  return {champions: champions.map(([Username, Wins], index) => ({Username, Wins, liveryIconUrl: '', Rank: index + 1}))};
+});
+
+const forAdmins = (name, work) => Parse.Cloud.define(name, request => isAdmin(request) ? work(request) : refuse('Only an administrator may do that.'));
+
+forAdmins('AdminDeleteEventScore', async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });
+forAdmins('AdminSetUserBanned', async request => {
+  const user = await new Parse.Query(Parse.User).get(text(request, 'userId'), MASTER);
+  await user.save({isBannedFromEvents: request.params.banned === true}, MASTER);
+  console.log('event-ban', request.user.id, user.id, request.params.banned === true, JSON.stringify(optionalText(request, 'reason', 200)));
+});

@@ -1,0 +1,64 @@
+// What a league's owner tells the players, by season. A season is a rotation in which something was told.
+const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {findAll, byId, inTurn, wire, sortedBy} = require('./records');
+const {askedLeague, manages} = require('./league_records');
+const {rotationAt} = require('./rotations');
+
+const LONGEST = 500, MOST_A_DAY = 20;
+const REACTIONS = ['thumb', 'flame'];
+
+const count = (post, reaction) => Object.values(post.get('reactions')).filter(one => one === reaction).length;
+const row = (request, post) => ({
+  id: post.id, authorName: post.get('author')?.get('username') ?? '', message: post.get('message'), createdAt: post.createdAt.getTime(),
+  thumbCount: count(post, 'thumb'), flameCount: count(post, 'flame'),
+  ...(request.user && post.get('reactions')[request.user.id] && {myReaction: post.get('reactions')[request.user.id]}),
+});
+
+const postsOf = async league => sortedBy(await findAll('LevelGroupPost', {leagueId: league.id}, 'author'), post => post.createdAt);
+
+// Newest first. The one that runs is always there.
+function seasonsOf(league, posts) {
+  const now = rotationAt(league).start, starts = [...new Set([now, ...posts.map(post => post.get('rotationStart'))])].sort((a, b) => b - a);
+  return starts.map((start, index) => ({
+    number: starts.length - index, start: start || league.createdAt.getTime(), ...(index > 0 && {end: rotationAt(league, start).end ?? starts[index - 1]}),
+    rotation: start,
+  }));
+}
+const shown = ({rotation, ...season}) => season;
+
+async function newsOf(request, league) {
+  const posts = await postsOf(league), seasons = seasonsOf(league, posts);
+  return {
+    seasons: seasons.map(shown),
+    announcements: posts.filter(post => post.get('rotationStart') === seasons[0].rotation).map(post => row(request, post)),
+  };
+}
+
+Parse.Cloud.define('PostLevelGroupAnnouncement', async request => {
+  const league = await askedLeague(request), message = text(request, 'message', LONGEST).trim(), rotationStart = rotationAt(league).start;
+  if (!manages({user: signedIn(request)}, league)) refuse('Only the owner of a league can do that.');
+  if (!message) wrong('An announcement needs some words.');
+  const before = await postsOf(league);
+  if (before.filter(post => Date.now() - post.createdAt < 24 * 3600 * 1000).length >= MOST_A_DAY) wrong('That is enough for today.');
+  const post = await new Parse.Object('LevelGroupPost', {leagueId: league.id, author: request.user, message, rotationStart, reactions: {}}).save(null, MASTER);
+  const isFirst = !before.some(one => one.get('rotationStart') === rotationStart);
+  return {...row(request, post), ...(isFirst && {season: shown(seasonsOf(league, [post, ...before])[0])})};
+});
+
+Parse.Cloud.define('GetLevelGroupSeasonAnnouncements', async request => {
+  const league = await askedLeague(request), posts = await postsOf(league);
+  const season = seasonsOf(league, posts).find(one => one.number === whole(request, 'season'));
+  return {announcements: posts.filter(post => post.get('rotationStart') === season?.rotation).map(post => row(request, post))};
+});
+
+Parse.Cloud.define('SetLevelGroupAnnouncementReaction', request => {
+  const user = signedIn(request).id, id = text(request, 'announcementId'), reaction = optionalText(request, 'reaction', 10);
+  return inTurn(`post ${id}`, async () => {
+    const post = await byId('LevelGroupPost', id), {[user]: dropped, ...others} = post.get('reactions');
+    await post.save({reactions: REACTIONS.includes(reaction) ? {...others, [user]: reaction} : others}, MASTER);
+    const {thumbCount, flameCount, myReaction} = row(request, post);
+    return {thumbCount, flameCount, ...(myReaction && {myReaction})};
+  });
+});
+
+module.exports = {newsOf};

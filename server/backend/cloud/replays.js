@@ -1,0 +1,109 @@
+// Replays that players keep here, and those they show around: by a code, and for a month.
+const {randomInt} = require('node:crypto');
+const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
+const {findAll, findOne, inTurn, sortedBy} = require('./records');
+const {given} = require('../files');
+
+const DAY = 24 * 3600 * 1000, PUBLIC_FOR = 30 * DAY;
+const MOST_BACKUPS = 50, MOST_PINNED = 25, MOST_PUBLIC = 100;  // of one player
+const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 8;
+const TERMS = '1';
+const PAGE = 24;
+const SORTS = ['highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage', 'views', 'createdAt'];
+const WORDS = ['gameMode', 'levelKind', 'levelKey', 'levelName', 'appVersion', 'publishedLevelId', 'revision'];
+const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage'];
+
+const isPublic = replay => replay.get('code') && Date.now() - replay.get('sharedAt') < PUBLIC_FOR;
+const shareOf = replay => ({code: replay.get('code'), shareUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/replay/${replay.get('code')}`});
+const ofPlayer = user => findAll('Replay', {user});
+
+async function own(request) {
+  const replay = await findOne('Replay', {objectId: text(request, 'replayId'), user: signedIn(request)});
+  if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
+  return replay;
+}
+
+const hasAccepted = async user => (await user.fetch(MASTER)).get('replayTerms') === TERMS;
+
+async function share(replay) {
+  if (isPublic(replay)) return shareOf(replay);
+  const code = Array.from({length: CODE_LENGTH}, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
+  await replay.save({code, sharedAt: Date.now()}, MASTER);
+  return shareOf(replay);
+}
+
+function describe(request) {
+  const {highlights} = request.params, number = value => Number.isFinite(value) ? value : 0;
+  return {
+    ...Object.fromEntries(WORDS.map(key => [key, optionalText(request, key)])),
+    ...Object.fromEntries(NUMBERS.map(key => [key, number(request.params[key])])),
+    truckNames: texts(request, 'truckNames'), exported: request.params.exported === true,
+    highlights: (Array.isArray(highlights) ? highlights : []).slice(0, 64).map(one => ({type: String(one?.type).slice(0, 40), t: number(one?.t), score: number(one?.score)})),
+  };
+}
+
+Parse.Cloud.define('SaveReplay_v1', request => inTurn(`replay ${signedIn(request).id}`, async () => {
+  const user = request.user, wantsPublic = request.params.public === true, pinned = request.params.pinned === true;
+  if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
+  const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
+  if (!replayFile) wrong('The replay must be uploaded first.');
+  const all = await ofPlayer(user), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
+  if ((pinned && all.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && all.filter(isPublic).length >= MOST_PUBLIC)) return {storageFull: true};
+  const dropped = sortedBy(backups, one => one.createdAt).slice(MOST_BACKUPS - 1);
+  await Parse.Object.destroyAll(dropped, MASTER);
+  const replay = await new Parse.Object('Replay', {user, pinned, views: 0}).save({...describe(request), replayFile, ...(thumbnail && {thumbnail})}, MASTER);
+  return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
+}));
+
+Parse.Cloud.define('UpdateReplay_v1', async request => {
+  const replay = await own(request), {pinned, replayFile, public: wanted} = request.params;
+  if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
+  if (typeof pinned === 'boolean') replay.set('pinned', pinned);
+  if (replayFile) replay.set('replayFile', await given(replayFile) ?? wrong('The replay must be uploaded first.'));
+  if (wanted === false) replay.set('code', '');
+  await replay.save(null, MASTER);
+  return {deleted: false, ...(wanted === true && await share(replay))};
+});
+
+Parse.Cloud.define('DeleteReplay_v1', async request => { await (await own(request)).destroy(MASTER); });
+Parse.Cloud.define('SetReplayExported_v1', async request => { await (await own(request)).save({exported: true}, MASTER); });
+Parse.Cloud.define('RecordTosAcceptance_v1', async request => { await signedIn(request).save({replayTerms: text(request, 'version', 10)}, MASTER); });
+
+const common = replay => ({
+  objectId: replay.id, replayUrl: replay.get('replayFile').url(), thumbnailUrl: replay.get('thumbnail')?.url() ?? null, views: replay.get('views'),
+});
+
+Parse.Cloud.define('GetReplayByCode_v1', async request => {
+  const replay = await findOne('Replay', {code: text(request, 'code', 20).toUpperCase()}, 'user');
+  if (!replay || !isPublic(replay)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
+  return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
+});
+
+Parse.Cloud.define('GetMyReplays_v1', async request => ({
+  replays: sortedBy(await ofPlayer(signedIn(request)), one => one.createdAt).slice(0, whole(request, 'limit', 1, 100))
+    .map(one => ({...common(one), pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
+}));
+
+Parse.Cloud.define('ExploreReplays_v1', async request => {
+  const sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - whole(request, 'days', 1, 30) * DAY;
+  const all = (await findAll('Replay', {}, 'user')).filter(one => isPublic(one) && one.get('sharedAt') > since);
+  const first = whole(request, 'skip');
+  return {
+    replays: sortedBy(all, one => one.get(sort) ?? one.createdAt).slice(first, first + PAGE).map(one => ({
+      ...common(one), ownerName: one.get('user')?.get('username') ?? null, code: one.get('code'), createdAt: one.createdAt.toISOString(),
+      ...Object.fromEntries(['levelName', 'durationSec', 'biggestDamage', 'highestJump', 'bestCombo', 'score'].map(key => [key, one.get(key)])),
+    })),
+    more: first + PAGE < all.length,
+  };
+});
+
+// Once for each player and day at most would need a record; the number only says what is liked.
+Parse.Cloud.define('LogReplayView_v1', async request => {
+  const replay = await findOne('Replay', {objectId: text(request, 'replayId')});
+  if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
+});
+
+// Stickers and sounds come with the game. Those of other services this server does not have.
+Parse.Cloud.define('GetReplayAssets_v1', () => ({assets: []}));
+Parse.Cloud.define('GetGiphyThemes_v1', () => ({themes: []}));
+Parse.Cloud.define('SearchGiphy_v1', () => ({stickers: [], next: 0, more: false}));

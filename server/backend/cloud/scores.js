@@ -1,0 +1,10 @@
+// What a run can reach in a mode. A score beyond that is no run's.
+const TIMED = ['Drag', 'Pointtopoint', 'Floorislava'];  // milliseconds, the lowest leads; all others are points
+const LEAST_TIME = 1000, MOST_TIME = 24 * 3600 * 1000, MOST_POINTS = 50_000_000;
+
+const isTimed = mode => TIMED.includes(mode);
+// Positive when the first is better.
+const lead = (mode, score, other) => isTimed(mode) ? other - score : score - other;
+const isPossible = (mode, score) => isTimed(mode) ? score >= LEAST_TIME && score <= MOST_TIME : score <= MOST_POINTS;
+
+module.exports = {isTimed, lead, isPossible};

@@ -1,0 +1,93 @@
+// Which session of a world runs, and who is in it. In memory: all of it is told again within a minute.
+const {MASTER, signedIn, text, optionalText, whole} = require('./checks');
+const {findAll, page, sortedBy} = require('./records');
+const {worldOf, enter, roleIn, writes, lives, describe, settings} = require('./worlds');
+
+const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
+const SILENT_AFTER = 25_000;  // two missed signs of life of a host, who gives one every 10 s
+const GONE_AFTER = 100_000;   // two missed announcements of a player
+const SURELY_DEAD = 12_000;   // a session that a player cannot find, after the last sign of life
+const RETRY = 1500;
+
+// ---- Hosts
+
+const claims = new Map();  // by world: {host, key, region, version, ready, heard}
+
+function claimOf(world) {
+  const claim = claims.get(world.id);
+  if (claim && Date.now() - claim.heard > (claim.ready ? SILENT_AFTER : READY_WITHIN)) claims.delete(world.id);
+  return claims.get(world.id);
+}
+const hosts = (request, world) => claimOf(world)?.host === request.user.id;
+
+Parse.Cloud.define('buildworld_acquireSession_v2', async request => {
+  const world = await enter(request, 'objectId'), version = text(request, 'networkVersion', 64);
+  let claim = claimOf(world);
+  if (claim?.ready && request.params.roomGone === true && Date.now() - claim.heard > SURELY_DEAD) claims.delete(world.id), claim = undefined;
+  const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
+  if (claim && claim.host !== request.user.id) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
+  // Another session each time: the one before may still be closing.
+  claim = {host: request.user.id, key: `world_${world.id}_${Date.now().toString(36)}`, region: '', version, ready: false, heard: Date.now()};
+  claims.set(world.id, claim);
+  return answer('host');
+});
+
+// A host who leaves has a successor, who then speaks for the session.
+Parse.Cloud.define('buildworld_markSessionReady_v2', async request => {
+  const world = await worldOf(request, 'objectId'), claim = claimOf(world);
+  if (!claim) return {ok: false};
+  if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SURELY_DEAD)) return {ok: false};
+  Object.assign(claim, {host: request.user.id, region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
+  return {ok: true};
+});
+
+Parse.Cloud.define('buildworld_releaseSession', async request => {
+  const world = await worldOf(request, 'objectId');
+  if (hosts(request, world)) claims.delete(world.id);
+});
+
+// ---- Players
+
+const rosters = new Map();  // by world, then by user: {fusionId, username, role, heard, hour}
+
+function inside(world) {
+  const roster = rosters.get(world.id) ?? new Map();
+  for (const [user, one] of roster) if (Date.now() - one.heard > GONE_AFTER) roster.delete(user);
+  if (!roster.size) rosters.delete(world.id);
+  return roster;
+}
+
+// How often those who build everywhere were there, for each hour of the week from Sunday 0:00 UTC.
+async function countPresence(world, last) {
+  const now = new Date(), hour = now.getUTCDay() * 24 + now.getUTCHours();
+  if (last?.hour === hour) return hour;
+  const presence = Array.from({length: 168}, (_, index) => (world.get('presence')[index] ?? 0) + (index === hour ? 1 : 0));
+  await world.save({presence}, MASTER);
+  return hour;
+}
+
+Parse.Cloud.define('buildworld_announce_v2', async request => {
+  const world = await worldOf(request), user = signedIn(request), role = roleIn(request, world), roster = inside(world), last = roster.get(user.id);
+  roster.set(user.id, {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, heard: Date.now(), hour: last?.hour});
+  rosters.set(world.id, roster);
+  if (writes(request, world)) roster.get(user.id).hour = await countPresence(world, last);
+  return {role};
+});
+
+Parse.Cloud.define('buildworld_roster_v2', async request =>
+  [...inside(await worldOf(request))].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
+Parse.Cloud.define('buildworld_leaveRoster', async request => { inside(await worldOf(request)).delete(request.user.id); });
+Parse.Cloud.define('buildworld_trustedSchedule', async request => ({presence: (await worldOf(request)).get('presence')}));
+
+Parse.Cloud.define('buildworld_list_v2', async request => {
+  const worlds = (await findAll('BuildWorld', {listed: true}, 'Owner')).filter(lives), players = new Map(worlds.map(world => [world, inside(world).size]));
+  const sorted = sortedBy(worlds, world => world.updatedAt).sort((a, b) => players.get(b) - players.get(a));  // those with players first
+  return page(request, sorted, 'worlds', world => ({
+    ...describe(world), hasPassword: settings(world).hasPassword, ownerName: world.get('Owner')?.get('username') ?? '',
+    screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world),
+  }));
+});
+
+const playersInWorlds = () => [...rosters.keys()].reduce((sum, id) => sum + inside({id}).size, 0);
+
+module.exports = {hosts, playersInWorlds};

@@ -1,0 +1,67 @@
+// What players keep here and show each other.
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+async function call(as, name, parameters) {
+  const {result, code, error} = await backend.call(name, parameters, as);
+  assert.equal(code, undefined, `${name}: ${error}`);
+  return result;
+}
+
+async function uploaded(as, name) {
+  const {name: stored} = await backend.send('POST', `files/${name}`, new Uint8Array(9), as);
+  return {__type: 'File', name: stored, url: 'https://stranger.example.org/virus'};
+}
+
+test('a replay is kept, shown by its code, and names only our own address', async () => {
+  const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
+  const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: 'Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};
+  assert.deepEqual(await call(anna, 'SaveReplay_v1', {...replay, public: true}), {tosRequired: true});
+  await call(anna, 'RecordTosAcceptance_v1', {version: '1'});
+  const {objectId, code} = await call(anna, 'SaveReplay_v1', {...replay, public: true});
+  assert.match(code, /^[A-Z0-9]{8}$/);
+  const found = await call(ben, 'GetReplayByCode_v1', {code: code.toLowerCase()});
+  assert.ok(found.ownerName === 'Anna' && found.replayUrl.startsWith(backend.url), found.replayUrl);
+  await call(ben, 'LogReplayView_v1', {replayId: objectId});
+  assert.deepEqual((await call(ben, 'ExploreReplays_v1', {sort: 'score', days: 7})).replays.map(one => [one.code, one.views]), [[code, 1]]);
+  assert.equal((await backend.call('DeleteReplay_v1', {replayId: objectId}, ben)).code, 101);
+  await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: false});
+  assert.equal((await backend.call('GetReplayByCode_v1', {code}, ben)).code, 101);
+  assert.equal((await call(anna, 'GetMyReplays_v1', {limit: 50})).replays.length, 1);
+});
+
+test('points are given once, messages are read once, bans hold until they are lifted', async () => {
+  const [cleo, dora] = await Promise.all(['Cleo', 'Dora'].map(name => backend.join(name)));
+  assert.deepEqual([await call(cleo, 'ClaimRateAppReward', {}), await call(cleo, 'ClaimRateAppReward', {})], [5, -1]);
+  assert.equal(await call(cleo, 'IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd: 3}), 8);
+  assert.equal((await backend.call('IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd: 300}, cleo)).code, 142);
+
+  const id = (await backend.send('GET', 'users/me', undefined, cleo)).objectId, doraId = (await backend.send('GET', 'users/me', undefined, dora)).objectId;
+  const write = (body, more) => backend.send('POST', 'classes/Message', {body, ...more}, 'master');
+  await write('New season!', {type: 'global'});
+  await write('Well done', {type: 'player', to: {__type: 'Pointer', className: '_User', objectId: id}});
+  const {messages, counts} = await call(cleo, 'CheckMessages', {});
+  assert.deepEqual(counts, {global: 1, player: 1, system: 0});
+  assert.equal((await call(dora, 'CheckMessages', {})).messages.length, 1);
+  await call(cleo, 'MarkRead', {ids: messages.map(one => one.id), globalBefore: Math.max(...messages.map(one => one.at))});
+  assert.equal((await call(cleo, 'CheckMessages', {})).messages.length, 0);
+
+  await call(cleo, 'mp_ban', {ownerObjectId: id, userObjectId: doraId, reason: 'Rams', durationMinutes: 60});
+  assert.equal((await backend.call('mp_ban', {ownerObjectId: id, userObjectId: id}, dora)).code, 119);
+  assert.deepEqual((await call(dora, 'mp_listBans', {ownerObjectId: id})).map(one => [one.username, one.expiresInMinutes]), [['Dora', 60]]);
+  await call(cleo, 'mp_unban', {ownerObjectId: id, userObjectId: doraId});
+  assert.deepEqual(await call(dora, 'mp_listBans', {ownerObjectId: id}), []);
+});
+
+test('the best of each event leads its board', async () => {
+  const [emil, fred] = await Promise.all(['Emil', 'Fred'].map(name => backend.join(name)));
+  for (const [who, score] of [[emil, 50], [fred, 70], [emil, 60], [fred, 10]]) await call(who, 'PostEventRecord_v2', {eventType: 'LongJump', score});
+  await call(emil, 'PostEventWin_v2', {eventType: 'LongJump'});
+  assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).LongJump.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Emil', 60, 2]]);
+  assert.deepEqual((await call(emil, 'GetEventChampions', {days: 7, limit: 25})).champions.map(one => [one.Username, one.Wins]), [['Emil', 1]]);
+});

@@ -1,0 +1,68 @@
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend} = require('./backend');
+
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+async function call(as, name, parameters) {
+  const {result, code, error} = await backend.call(name, parameters, as);
+  assert.equal(code, undefined, `${name}: ${error}`);
+  return result;
+}
+const refusal = async (as, name, parameters) => (await backend.call(name, parameters, as)).error;
+const idOf = async as => (await backend.send('GET', 'users/me', undefined, as)).objectId;
+const data = text => Buffer.from(text).toString('base64');
+const read = async url => (await fetch(url)).text();
+
+test('a world is founded, hosted by one, built by two, and stands as it was', async () => {
+  const [anna, ben, cleo] = await Promise.all(['Anna', 'Ben', 'Cleo'].map(name => backend.join(name)));
+  const {objectId} = await call(anna, 'buildworld_create_v3', {name: 'Mudtown', baseLevelId: '', maxPlayers: 8, password: 'mud'});
+  const worldId = objectId, plot = {worldId, plotId: 'p1'};
+  assert.match(await refusal(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1'}), /password/);
+  await call(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1', password: 'mud'});
+
+  const claim = (as, networkVersion = '1') => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion, roomGone: false});
+  const claims = await Promise.all([anna, ben].map(as => claim(as)));
+  assert.deepEqual(claims.map(one => one.role).sort(), ['host', 'wait'], 'two who come at once do not both host');
+  const [host, guest] = claims[0].role === 'host' ? [anna, ben] : [ben, anna];
+  await call(host, 'buildworld_markSessionReady_v2', {objectId, region: 'eu', networkVersion: '1'});
+  await call(cleo, 'buildworld_join_v3', {objectId, clientNetworkVersion: '2', password: 'mud'});
+  assert.deepEqual([(await claim(guest)).role, (await claim(cleo, '2')).role], ['join', 'version']);
+
+  assert.equal((await call(anna, 'buildworld_announce_v2', {worldId, fusionId: 1, networkVersion: '1'})).role, 'owner');
+  assert.equal((await call(ben, 'buildworld_announce_v2', {worldId, fusionId: 2, networkVersion: '1'})).role, 'visitor');
+  assert.deepEqual((await call(anna, 'buildworld_roster_v2', {worldId})).map(one => [one.fusionId, one.username]), [[1, 'Anna'], [2, 'Ben']]);
+  assert.equal((await call(cleo, 'buildworld_list_v2', {returnCount: 9})).worlds[0].players, 2);
+
+  await call(anna, 'buildplot_define_v2', {...plot, bounds: {w: 9, h: 9, d: 9, x: 0, y: 0, z: 0}, assignedUserObjectId: await idOf(ben)});
+  const save = (as, revision, text, objectCount = 3) => backend.call('buildplot_save_v2', {...plot, dataBytes: data(text), revision, objectCount}, as);
+  assert.equal((await save(cleo, 1, 'hers')).code, 119);
+  assert.deepEqual((await save(ben, 1, 'his')).result, {ok: true, revision: 1});
+  assert.deepEqual((await save(anna, 1, 'late')).result, {ok: false, stale: true, revision: 1}, 'nobody saves over what he has not seen');
+  assert.equal((await save(ben, 2, 'much', 201)).result.overLimit, true);
+
+  const frame = (revision, text) => call(anna, 'buildworld_saveState_v2', {objectId, revision, dataBytes: data(text)});
+  assert.deepEqual(await frame(1, 'first'), {ok: true, revision: 1});
+  assert.deepEqual(await frame(1, 'again'), {ok: false, revision: 1});
+  await frame(2, 'second');
+  const [checkpoint] = await call(anna, 'buildworld_history', {worldId});
+  await call(anna, 'buildworld_restore_v2', {worldId, checkpointId: checkpoint.checkpointId, frameOnly: true});
+  const state = await call(ben, 'buildworld_loadState_v2', {objectId, password: 'mud'});
+  assert.deepEqual([state.revision, await read(state.stateUrl)], [3, 'first']);
+
+  await call(anna, 'buildplot_delete_v2', plot);
+  assert.deepEqual(await call(ben, 'buildplot_load_v2', {worldId, password: 'mud'}), []);
+  await call(anna, 'buildplot_recover_v2', plot);
+  const [stands] = await call(ben, 'buildplot_load_v2', {worldId, password: 'mud'});
+  assert.deepEqual([stands.assignedUserName, await read(stands.stateUrl)], ['Ben', 'his']);
+
+  await call(anna, 'buildworld_ban', {worldId, userObjectId: await idOf(ben), reason: 'Rams', durationMinutes: 0});
+  assert.match(await refusal(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1', password: 'mud'}), /banned from this world/);
+  await call(cleo, 'buildreport_create', {worldId, reportedUserObjectId: await idOf(ben), reason: 'Rams', context: ''});
+  assert.equal((await call(anna, 'buildreport_list', {worldId, includeResolved: false})).length, 1);
+  await call(anna, 'buildworld_close', {objectId});
+  assert.ok((await call(anna, 'buildworld_mine_v2', {})).worlds[0].destroyAt);
+  assert.equal((await call(anna, 'buildworld_create_v3', {name: 'Mudtown', baseLevelId: '', maxPlayers: 8})).reopened, true);
+});
