@@ -54,6 +54,10 @@ const classes = {
     formatVersion: 'Number', durationSec: 'Number', highlightScore: 'Number', score: 'Number', bestCombo: 'Number', highestJump: 'Number',
     biggestDamage: 'Number', highlights: 'Array', truckNames: 'Array',
   },
+  UserLiveryTruck: {
+    user: '_User', templateOID: 'Number', eventObjectId: 'String', truckName: 'String', rewardBlobBase64: 'String',
+    moderationStatus: 'String', moderationReason: 'String',
+  },
   EventRecord: {user: '_User', EventType: 'String', BestScore: 'Number', liveryId: 'String'},
   EventWin: {user: '_User', EventType: 'String', liveryId: 'String'},
   Ban: {scope: 'String', user: '_User', by: '_User', reason: 'String', until: 'Date'},

@@ -15,6 +15,7 @@ require('./replays');
 require('./profile');
 require('./events');
 require('./bans');
+require('./liveries');
 require('./worlds');
 require('./world_sessions');
 require('./world_states');
@@ -26,6 +27,3 @@ Parse.Cloud.define('GetGameConfig_v2', () => ({
   features: {replays: true, freeroam_v2: true, communityGameModes: true},
   merchItems: [],
 }));
-
-// The game asks this of everybody who signs in. This backend has no liveries.
-Parse.Cloud.define('RestoreLiveryTrucks_v2', () => ({rows: []}));

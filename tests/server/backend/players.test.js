@@ -65,3 +65,12 @@ test('the best of each event leads its board', async () => {
   assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).LongJump.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Emil', 60, 2]]);
   assert.deepEqual((await call(emil, 'GetEventChampions', {days: 7, limit: 25})).champions.map(one => [one.Username, one.Wins]), [['Emil', 1]]);
 });
+
+test('livery trucks come back to their player alone', async () => {
+  const [gina, hugo] = await Promise.all(['Gina', 'Hugo'].map(name => backend.join(name)));
+  const truck = {userLiveryTruckId: '', templateOID: 7, zoZizizaEventId: 'e1', truckName: 'Flames', rewardBlobBase64: 'AAAA'};
+  const {objectId} = await call(gina, 'UploadUserLiveryTruck_v2', truck);
+  assert.equal((await call(gina, 'UploadUserLiveryTruck_v2', {...truck, userLiveryTruckId: objectId, truckName: 'Embers'})).objectId, objectId);
+  assert.notEqual((await call(hugo, 'UploadUserLiveryTruck_v2', {...truck, userLiveryTruckId: objectId})).objectId, objectId);
+  assert.deepEqual((await call(gina, 'RestoreLiveryTrucks_v2', {afterObjectId: ''})).rows.map(row => [row.objectId, row.truckName]), [[objectId, 'Embers']]);
+});
