@@ -153,7 +153,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 49,
+const engine::Maker chassis{".chassis", 60,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

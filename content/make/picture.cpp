@@ -25,7 +25,7 @@ const engine::Maker picture{
             if (!(lays(LayGround) || lays(LayShape) || lays(LayCrowd) || lays(LayPlate) || lays(LayPortrait)))
                 line.Fail("A picture has no \"" + line.word + "\"");
         }
-        MadeFiles files{{std::string(path) + ".png", WritePng(canvas.Finish())}};
+        MadeFiles files{{std::string(path) + ".png", WritePng(canvas.Finish(), engine::PngSize::Loose)}};
         if (recipe.Find("border") || recipe.Find("density")) Add(files, std::string(path) + ".sprite", SpriteFacts(recipe));
         return files;
     }};

@@ -1,6 +1,8 @@
 #include "content/make/recipe.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "engine/assets/assets.h"
 #include "engine/scene/mesh_file.h"
@@ -20,7 +22,13 @@ void Add(MadeFiles& files, std::string name, std::string_view text) {
     files.emplace(std::move(name), engine::Bytes(bytes.begin(), bytes.end()));
 }
 
-void Add(MadeFiles& files, std::string name, const engine::MeshData& mesh) {
+// Normals are rounded to what light can show: packed, the mesh is a quarter smaller.
+void Add(MadeFiles& files, std::string name, engine::MeshData mesh) {
+    const auto round = [](auto& normal) {
+        for (float* x : {&normal.x, &normal.y, &normal.z}) *x = std::round(*x * 512) / 512;
+    };
+    std::ranges::for_each(mesh.normals, round);
+    std::ranges::for_each(mesh.tangents, round);
     files.emplace(std::move(name), WriteMesh(mesh));
 }
 

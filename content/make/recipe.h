@@ -17,7 +17,7 @@ using engine::Node;
 Node ReadRecipe(const std::string& name);
 
 void Add(MadeFiles&, std::string name, std::string_view text);
-void Add(MadeFiles&, std::string name, const engine::MeshData&);
+void Add(MadeFiles&, std::string name, engine::MeshData);
 
 std::string LastName(std::string_view path);  // "engine_3" of "Upgrades/engine_3"
 

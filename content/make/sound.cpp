@@ -100,14 +100,14 @@ constexpr struct {
 } kKinds[] = {{"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime},
               {"horn", ReadHorn},   {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
-const engine::Maker sound{".sound", 3, [](const Node& recipe, std::string_view path) -> MadeFiles {
+const engine::Maker sound{".sound", 4, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");
                               const Node& line = recipe.children.front();
                               for (const auto& [word, read] : kKinds) {
                                   if (word != line.word) continue;
                                   Samples made = read(line);
                                   Level(made, kAverage, kPeak);
-                                  return {{std::string(path) + ".wav", Wave(made)}};
+                                  return {{std::string(path) + ".flac", SoundFile(made)}};
                               }
                               line.Fail("There is no sound \"" + line.word + "\"");
                           }};

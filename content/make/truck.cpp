@@ -170,11 +170,11 @@ private:
             Trace({.distance = [&](Vec3 p) { return shape.Body(p); }, .kindAt = kindAt, .box = shape.Box(), .cell = cell_},
                   kMostTriangles);
         Skin skin = MakeSkin(surface, shape, texture_);
-        files_.emplace(path_ + "/Paint.png", WritePng(Bake(skin, shape, paints_, texture_)));
+        files_.emplace(path_ + "/Paint.png", WritePng(Bake(skin, shape, paints_, texture_), engine::PngSize::Loose));
         const Paint bare[] = {[](const Spot& at, Colour& c) {  // what is under the paint
             c = Shaded({0.47f, 0.44f, 0.42f, 0.35f}, 0.85f + 0.3f * Bumps(at.point * 14, 2));
         }};
-        files_.emplace(path_ + "/Primer.png", WritePng(Bake(skin, shape, bare, 256)));
+        files_.emplace(path_ + "/Primer.png", WritePng(Bake(skin, shape, bare, 256), engine::PngSize::Loose));
 
         for (const Vec3 p : skin.mesh.points) skin.mesh.colours.push_back(GivesWay(p));
         Add(files_, path_ + "/Shell.mesh", skin.mesh);
@@ -256,7 +256,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 25,
+const engine::Maker truck{".truck", 40,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

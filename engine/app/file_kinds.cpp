@@ -23,7 +23,7 @@ std::any UnpackSound(Bytes bytes, std::string_view name) {
 }  // namespace
 
 void AddFileKinds() {
-    for (const char* extension : {".ogg", ".wav", ".aiff", ".mp3"})
+    for (const char* extension : {".ogg", ".flac", ".wav", ".aiff", ".mp3"})
         Assets::Add({
             .extension = extension,
             .type = &RecordOf<AudioClip>(),

@@ -13,7 +13,7 @@
 namespace engine::PackedFiles {
 namespace {
 
-constexpr int kLevel = 9;  // three times as small as the meshes were, at 60 MB/s; reading does not depend on it
+constexpr int kLevel = 6;  // two percent larger than at 9, and twice as fast; reading does not depend on it
 
 Bytes Pack(Span bytes) {
     Bytes packed(ZSTD_compressBound(bytes.size()));

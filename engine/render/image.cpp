@@ -38,6 +38,31 @@ std::optional<Image> ReadPng(Span file, ImageLimits limits) {
     return image;
 }
 
+// Without a destructor between the library's jump and its end, as below.
+void EncodePng(const Image& image, int level, Bytes& file) {
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    if (info && !setjmp(png_jmpbuf(png))) {
+        const auto add = [](png_structp to, png_bytep data, std::size_t size) {
+            const auto* first = reinterpret_cast<const std::byte*>(data);
+            auto& bytes = *static_cast<Bytes*>(png_get_io_ptr(to));
+            bytes.insert(bytes.end(), first, first + size);
+        };
+        png_set_write_fn(png, &file, add, nullptr);
+        png_set_compression_level(png, level);
+        png_set_filter(png, 0, PNG_FILTER_SUB | PNG_FILTER_UP);  // all of them take three times as long
+        png_set_IHDR(png, info, png_uint_32(image.width), png_uint_32(image.height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
+                     PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        png_write_info(png, info);
+        for (int row = image.height; row-- > 0;)
+            png_write_row(png, reinterpret_cast<png_const_bytep>(image.bytes.data()) + std::size_t(row) * image.width * 4);
+        png_write_end(png, info);
+    } else {
+        file.clear();
+    }
+    png_destroy_write_struct(&png, &info);
+}
+
 // ---- JPEG. The library reports failures by a jump, so nothing with a destructor may stand between it and the jump's end.
 
 struct JpegFailure : jpeg_error_mgr {
@@ -154,19 +179,12 @@ std::optional<Image> ReadImage(Span file, ImageLimits limits) {
     return {};
 }
 
-Bytes WritePng(const Image& image) {
+Bytes WritePng(const Image& image, PngSize size) {
     NeedFourBytes(image);
-    png_image png{};
-    png.version = PNG_IMAGE_VERSION;
-    png.width = png_uint_32(image.width);
-    png.height = png_uint_32(image.height);
-    png.format = PNG_FORMAT_RGBA;
-    png.flags = PNG_IMAGE_FLAG_FAST;
-    Bytes file(PNG_IMAGE_PNG_SIZE_MAX(png));
-    png_alloc_size_t size = file.size();
-    if (!png_image_write_to_memory(&png, file.data(), &size, 0, image.bytes.data(), -image.width * 4, nullptr))
-        throw InvalidOperation(std::string("The picture cannot be written: ") + png.message);
-    file.resize(size);
+    Bytes file;
+    file.reserve(size == PngSize::Loose ? image.bytes.size() + image.bytes.size() / 100 + 1024 : image.bytes.size() / 4);
+    EncodePng(image, size == PngSize::Loose ? 0 : 3, file);
+    if (file.empty()) throw InvalidOperation("The picture cannot be written");
     return file;
 }
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/audio/sound_file.h"
 #include "engine/core/maths.h"
 
 namespace game::make {
@@ -38,27 +39,10 @@ void Level(Samples& sound, float average, float peak) {
     for (float& x : sound) x *= factor;
 }
 
-engine::Bytes Wave(const Samples& sound) {
-    static_assert(std::endian::native == std::endian::little);
-    const uint32_t size = uint32_t(sound.size() * 2);
-    struct {
-        char riff[4] = {'R', 'I', 'F', 'F'};
-        uint32_t rest;
-        char wave[8] = {'W', 'A', 'V', 'E', 'f', 'm', 't', ' '};
-        uint32_t length = 16;
-        uint16_t plain = 1, channels = 1;
-        uint32_t rate = kRate, bytes = kRate * 2;
-        uint16_t frame = 2, bits = 16;
-        char data[4] = {'d', 'a', 't', 'a'};
-        uint32_t size;
-    } head{.rest = 36 + size, .size = size};
-    engine::Bytes file(sizeof head + size);
-    std::memcpy(file.data(), &head, sizeof head);
-    for (std::size_t i = 0; i < sound.size(); i++) {
-        const int16_t sample = int16_t(engine::RoundToInt(std::clamp(sound[i], -1.f, 1.f) * 32767));
-        std::memcpy(file.data() + sizeof head + 2 * i, &sample, 2);
-    }
-    return file;
+engine::Bytes SoundFile(const Samples& samples, int channels) {
+    engine::Sound sound{.channels = channels, .rate = kRate, .samples = {}};
+    for (const float x : samples) sound.samples.push_back(int16_t(engine::RoundToInt(std::clamp(x, -1.f, 1.f) * 32767)));
+    return PackSound(sound);
 }
 
 }  // namespace game::make

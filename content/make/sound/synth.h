@@ -52,6 +52,6 @@ private:
 void Fade(Samples&, int in, int out);             // over so many samples
 void Level(Samples&, float average, float peak);  // as loud as that on average, but never beyond the peak
 
-engine::Bytes Wave(const Samples&);  // a plain wave file: unlike packed ones, equal sounds give equal bytes
+engine::Bytes SoundFile(const Samples&, int channels = 1);
 
 }  // namespace game::make
