@@ -43,6 +43,7 @@ private:
     void PoseForPhoto(bool);
     void ShowPhotoMenus(bool) const;
     engine::Task<> SharePhotoAsync();
+    engine::Task<> ToggleSavedAsync();
 
     static inline engine::Ref<PostRunScreen> instance_;
 

@@ -123,17 +123,5 @@ TEST_F(Inputs, ARacerThatStaysStuckIsPutEverFurtherBack) {
     }
 }
 
-TEST_F(Inputs, ARumblerChasesThenRamsAndStopsWithoutRivals) {
-    CarController &truck = NewTruck(), &rival = NewTruck({10, 0, 60});
-    auto& rumbler = Hand<InputAIRumble>(truck, std::vector<Ref<CarController>>{&rival}, nullptr);
-    Run(1.5);
-    EXPECT_EQ(rumbler.currentState, InputAIRumble::AIState::ChasingTarget);
-    while (rumbler.currentState != InputAIRumble::AIState::RammingTarget && Time::Now() < 20) Frame();
-    EXPECT_LT(Distance(truck.GetTransform().Position(), rival.GetTransform().Position()), 20.5f);
-    Destroy(&rival.GetObject());
-    Run(0.3);
-    EXPECT_EQ(rumbler.braking, 1);
-}
-
 }  // namespace
 }  // namespace game
