@@ -255,13 +255,12 @@ void ReplaySession::Keep(const Shared& recording, Span thumbnail) {
         .IsTrue(stored.Success(), "the finished run's replay could not be stored on the device");
 }
 
-Task<bool> ReplaySession::SetSavedAsync(Shared recording, bool save) {
-    if (save && !co_await ParseAccountAPI::ValidateUserSessionAsync(UserValidationOptions(7))) co_return false;
+bool ReplaySession::SetSaved(const Shared& recording, bool save) {
     const auto stored = ReplayLibrary::Store(recording, recording == LastRecording() ? LastThumbnail() : Span(), save);
     if (!stored.Success())
         DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, stored.Typeless(),
                                         "ReplayLibrary.Store");
-    co_return stored.Success();
+    return stored.Success();
 }
 
 void ReplaySession::Describe(Type<ReplaySession>& t) { t.Name("ReplaySession").Base<Behaviour>(); }

@@ -65,7 +65,7 @@ public:
     static Shared LastRecording();
     static engine::Span LastThumbnail();  // JPEG; may be empty
     static std::string StoredId(const ReplayRecording&);
-    static engine::Task<bool> SetSavedAsync(Shared, bool save);  // saving needs an account
+    static bool SetSaved(const Shared&, bool);  // else the oldest make room for new ones
 
     // ---- Watching it
     static bool CanWatch();

@@ -71,19 +71,11 @@ void PostRunScreen::ShowReplay(doc::Element& root) {
     }
     const auto save = root.Find<doc::Button>("save-btn");
     save->Class("is-saved", ReplayLibrary::IsSaved(ReplaySession::StoredId(run)));
-    WireClick(save, [this] { ToggleSavedAsync().Forget(); });
-}
-
-Task<> PostRunScreen::ToggleSavedAsync() {
-    const Ref<PostRunScreen> self = this;
-    const auto button = FindElement("save-btn");
-    const bool wanted = !button->Has("is-saved");
-    SoundManager::Play("TAP");
-    button->Enable(false);
-    const bool done = co_await ReplaySession::SetSavedAsync(ReplaySession::LastRecording(), wanted);
-    if (!self || IsClosing()) co_return;
-    button->Enable(true);
-    if (done) button->Class("is-saved", wanted);
+    WireClick(save, [button = save.get()] {
+        SoundManager::Play("TAP");
+        const bool wanted = !button->Has("is-saved");
+        if (ReplaySession::SetSaved(ReplaySession::LastRecording(), wanted)) button->Class("is-saved", wanted);
+    });
 }
 
 void PostRunScreen::OnWired() {

@@ -43,7 +43,6 @@ private:
     void PoseForPhoto(bool);
     void ShowPhotoMenus(bool) const;
     engine::Task<> SharePhotoAsync();
-    engine::Task<> ToggleSavedAsync();
 
     static inline engine::Ref<PostRunScreen> instance_;
 
