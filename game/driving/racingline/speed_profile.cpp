@@ -15,6 +15,8 @@ constexpr float LIP_MIN_RISE = 1, LANDING_SIDE_SLACK = 1.5f, LANDING_SETTLE = 8,
 constexpr float LANDING_MAX_UPSLOPE = 0.21256f;                                                             // tan 12°
 constexpr float FLIGHT_STEP = 0.05f, MAX_FLIGHT_TIME = 4;                                                   // seconds
 constexpr float JUMP_SPEED_STEP = 1, MIN_JUMP_SPEED = 5;                                                    // m/s
+constexpr float kDroop = 0.35f;  // metres that wheels reach down when the truck rises
+constexpr float kMostTurn = 10;  // degrees that he can steer back after a landing
 
 }  // namespace
 
@@ -47,6 +49,33 @@ void SpeedProfile::FindLips() {
     }
 }
 
+// A smooth hump has no lip, but a fast truck leaves the ground there as well. While it flies it neither brakes nor follows a
+// bend: it must land slowly enough for what comes then, and only so far off the way's direction that it can be steered back.
+float SpeedProfile::CrestSpeed(std::size_t point) const {
+    float speed = speeds[point];
+    for (; point > 0 && speed > MIN_JUMP_SPEED; speed -= JUMP_SPEED_STEP) {
+        const std::size_t landing = LandingBehind(point, speed);
+        if (landing == point ||
+            (speed <= AllowedLandingSpeed(landing) &&
+             FlatAngle(planned[point] - planned[point - 1], planned[landing + 1] - planned[landing]) <= kMostTurn))
+            break;
+    }
+    return speed;
+}
+
+// Where a truck that passes a point at this speed touches down; the point itself if its wheels stay on the ground.
+std::size_t SpeedProfile::LandingBehind(std::size_t point, float speed) const {
+    const float slope = std::tan(pitch_[point - 1] * kRadians);
+    float highest = 0;
+    for (std::size_t i = point + 1; i + 1 < arc.size(); i++) {
+        const float run = arc[i] - arc[point], time = run / speed;
+        const float above = ground_[point] + slope * run - flight_.gravity * time * time / 2 - ground_[i];
+        if (above <= 0) return highest > kDroop ? i : point;
+        highest = std::max(highest, above);
+    }
+    return point;
+}
+
 // From the end backwards. A climb helps to brake.
 void SpeedProfile::PlanBraking(float brakeDecel) {
     for (std::size_t i = speeds.size() - 1; i-- > 0;) {
@@ -57,6 +86,7 @@ void SpeedProfile::PlanBraking(float brakeDecel) {
         const float climb = ground_[i + 1] - ground_[i];
         const float work = (std::isnan(climb) ? 0 : climb * flight_.gravity) + (arc[i + 1] - arc[i]) * brakeDecel;
         speeds[i] = std::min(speeds[i], std::sqrt(std::max(0.f, speeds[i + 1] * speeds[i + 1] + 2 * work)));
+        speeds[i] = CrestSpeed(i);
     }
 }
 

@@ -29,6 +29,8 @@ public:
 
 private:
     void FindLips();
+    float CrestSpeed(std::size_t point) const;
+    std::size_t LandingBehind(std::size_t point, float speed) const;
     void PlanBraking(float brakeDecel);
     std::optional<float> TakeoffSpeed(std::size_t lip, float lateral, float headingError) const;
     std::optional<Vec3> Fly(Vec3 position, Vec3 velocity) const;

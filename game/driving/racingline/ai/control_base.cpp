@@ -24,7 +24,16 @@ float ControlBase::GetEffectiveTargetSpeed() const {
     float target = speeds[std::size_t(i)];
     while (i + 1 < int(speeds.size()) && path.GetDistanceToInterpolatedNode(i) < horizon)
         target = std::min(target, speeds[std::size_t(++i)]);
-    return std::min({target * tuning_.targetSpeedScale, state_.trafficSpeed, state_.jumpSpeedLimit});
+    return std::min({target * tuning_.targetSpeedScale, state_.trafficSpeed, state_.jumpSpeedLimit, ReturnSpeed()});
+}
+
+// Whoever landed beside his way, or askew, must be slow enough for the bend that brings him back to it.
+float ControlBase::ReturnSpeed() const {
+    constexpr float kSlack = 1.2f;  // or he would brake in each bend that he drives as planned
+    const Vec3 way = AimPoint(AimDistance()) - state_.position;
+    const float bend = 2 * std::sin(std::min(FlatAngle(state_.currentVelocity, way), 90.f) * kRadians) /
+                       std::max(Length(RemoveY(way)), 1.f);
+    return std::max(std::sqrt(kSlack * tuning_.cornerGrip / std::max(bend, 1e-4f)), 5.f);
 }
 
 float ControlBase::CalculateDefaultAcceleration() const {
@@ -50,16 +59,24 @@ float ControlBase::Difficulty() const { return state_.truck.truckInfo ? state_.t
 
 // ---- Steering
 
-// He looks further ahead when he is fast, less far before a corner, and steers less while he slides.
+// Further ahead when he is fast, less far before a corner.
+float ControlBase::AimDistance() const {
+    return state_.ClosestNode().lookAhead * tuning_.lookAheadScale * (1 + state_.Speed() * tuning_.lookAheadPerSpeed) *
+           (1 - 0.3f * GetUpcomingCornerFactor());
+}
+
+Vec3 ControlBase::AimPoint(float lookAheadDistance) const {
+    return PlannedPointAt(state_.currentProgress + CapAimAtTurn(state_.currentProgress, lookAheadDistance));
+}
+
+// He steers less while he slides.
 float ControlBase::SteeringTarget() const {
-    const float lookAhead = state_.ClosestNode().lookAhead * tuning_.lookAheadScale *
-                            (1 + state_.Speed() * tuning_.lookAheadPerSpeed) * (1 - 0.3f * GetUpcomingCornerFactor());
     const float sliding = 1 - std::abs(Alignment(state_.currentVelocity, state_.forward));
-    return CalculateSteeringInternal(lookAhead) * (1 - sliding * tuning_.slideSteerDamping);
+    return CalculateSteeringInternal(AimDistance()) * (1 - sliding * tuning_.slideSteerDamping);
 }
 
 float ControlBase::CalculateSteeringInternal(float lookAheadDistance) const {
-    const Vec3 target = PlannedPointAt(state_.currentProgress + CapAimAtTurn(state_.currentProgress, lookAheadDistance));
+    const Vec3 target = AimPoint(lookAheadDistance);
     const float angle = AngleSigned(state_.forward, target - state_.position);
     const float gain = Lerp(1.f, tuning_.highSpeedSteerScale, state_.Speed() / tuning_.steerFadeSpeed);
     // The turn of an arc through the target, against the turn that he has.

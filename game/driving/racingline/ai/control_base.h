@@ -44,6 +44,9 @@ protected:
 
 private:
     Vec3 PlannedPointAt(float progress) const { return state_.Planned(state_.racingLine.Path().GetPointOnSpline(progress)); }
+    float ReturnSpeed() const;
+    float AimDistance() const;
+    Vec3 AimPoint(float lookAheadDistance) const;
     float CapAimAtTurn(float from, float aim) const;
 };
 

@@ -67,7 +67,21 @@ Outputs GameAIStateMachine::GetOutputs() {
     float best = -kInfinity;
     for (const auto& candidate : states_)
         if (const float score = candidate->GetScore(); score > best) best = score, chosen = candidate.get();
-    return chosen->GetOutputs();
+    Outputs outputs = chosen->GetOutputs();
+    if (state_.WheelsDown() == 0 && !outputs.respawn) FlyLevel(outputs);
+    return outputs;
+}
+
+// In the air the throttle lifts the nose and the brake drops it. Wheels that point aside at touch-down would throw him off.
+void GameAIStateMachine::FlyLevel(Outputs& outputs) const {
+    constexpr float kAhead = 0.4f, kWanted = 4, kLeeway = 6;  // seconds, degrees
+    const Transform& chassis = state_.truck.chassis->GetTransform();
+    const float rate = -chassis.DirectionToLocal(state_.truck.chassis->Spin()).x;
+    const float nose = (std::asin(std::clamp(chassis.Forward().y, -1.f, 1.f)) + kAhead * rate) / kRadians - kWanted;
+    outputs.accelerator = nose < -kLeeway;
+    outputs.brake = nose > kLeeway;
+    const float most = state_.tuning.airSteerScale;
+    outputs.steering = std::clamp(outputs.steering, -most, most);
 }
 
 void GameAIStateMachine::Sense() {

@@ -33,6 +33,7 @@ private:
     void UpdateRecovery(bool resumed, float lateral);
     void UpdateJumpLimit();
     void CheckNextLip();
+    void FlyLevel(Outputs&) const;
 
     VehicleStateInfo state_;
     TrackProgressTracker tracker_;
