@@ -191,6 +191,11 @@ void Save(PublishedLevel& level, Span levelBytes) {
     Files::Replace(FileOf(id, ".json"), AsBytes(ToJson(info, true)));
 }
 
+void Delete(const PublishedLevel& level) {
+    if (!IsLocal(level)) throw ArgumentError("This level belongs to the level store.", "level");
+    for (const char* extension : {".bytes", ".json"}) std::filesystem::remove(FileOf(IdOf(level), extension));
+}
+
 DateTime SavedAt(const PublishedLevel& level) { return Files::WrittenAt(FileOf(IdOf(level), ".bytes")); }
 
 }  // namespace LocalLevels

@@ -58,6 +58,7 @@ std::vector<std::string> ModesOf(const PublishedLevel&);  // their tags
 
 // Gives it an id, unless it is local already. The old file or the new one is there, whatever happens; failures are thrown.
 void Save(PublishedLevel&, engine::Span levelBytes);
+void Delete(const PublishedLevel&);  // a local one
 engine::DateTime SavedAt(const PublishedLevel&);
 engine::Path Folder();
 

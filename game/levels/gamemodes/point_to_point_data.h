@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "game/editor/saving/save_blocker.h"
 #include "game/levels/gamemodes/game_mode_data.h"
+#include "game/levels/objects/course/start_checks.h"
 
 namespace game {
 class LavaData;
@@ -14,8 +14,10 @@ public:
     int timeLimit = 120, twoStarsTimeLimit = 105;  // seconds
     Ref<engine::SceneObject> startPosition, finishTriggerData;
     Ref<engine::Transform> positionsParent;  // of the triggers that the level's maker adds
-    Ref<SaveBlocker> startRestartOverlapChecker, startFinishOverlapChecker, startAboveLavaChecker,
-        finishTriggerOverlapChecker;
+    Ref<StartRestartOverlapChecker> startRestartOverlapChecker;
+    Ref<StartFinishOverlapChecker> startFinishOverlapChecker;
+    Ref<StartAboveLavaChecker> startAboveLavaChecker;
+    Ref<FinishTriggerOverlapChecker> finishTriggerOverlapChecker;
 
     int TimeLimit() const;
     int TwoStarsTimeLimit() const { return twoStarsTimeLimit; }

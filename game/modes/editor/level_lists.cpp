@@ -50,6 +50,23 @@ void BrowseLevelsToPlay() {
     });
 }
 
+void AskToDelete(LevelPtr level) {
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("lvl_delete_question", "Delete \"{0}\" from this machine? This cannot be undone.").With(level->Name()),
+        [level] {
+            SceneEditorSaveDataHelper::DiscardAutosave(*level);
+            LocalLevels::Delete(*level);
+        },
+        {"lvl_delete", "Delete"});
+}
+
+void ChooseLevelToDelete() {
+    Items items;
+    Add(items, LocalLevels::All(), &AskToDelete);
+    DialogUtil::ShowListSelectionDialog({"lvl_delete_title", "Delete a Level"},
+                                        {"lvl_choose_to_delete", "Which level do you want to delete?"}, std::move(items));
+}
+
 }  // namespace
 
 void ReopenPendingLevel() {
@@ -67,6 +84,8 @@ void ChooseLevelToEdit() {
     if (own.empty() && !HasBackend()) return ChooseTemplate();
     Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
     Add(items, own, &SceneEditorSaveDataHelper::LoadLevel);
+    if (!own.empty())
+        items.push_back({Language::GetTranslation({"lvl_delete_level", "Delete a level..."}), &ChooseLevelToDelete});
     AddOwnLevelsOnline(items);
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
                                         {"lvl_choose_level", "Which level do you want to work on?"}, std::move(items));

@@ -20,11 +20,16 @@ void PlayModeButtonHelper::OnAwake() {
 void PlayModeButtonHelper::OpenGameModePopup() {
     std::vector<ListSelectionItem> items;
     for (const Ref<GameModeRunnerBase> runner : GameModeRunnerBase::All())
-        for (const auto& mode : runner->GetPlayModes())
-            if (mode.enabled)
-                items.push_back({Language::GetTranslation(mode.displayName), [self = Ref(this), runner, mode] {
-                                     if (self && runner) self->Play(*runner, mode);
-                                 }});
+        for (const auto& mode : runner->GetPlayModes()) {
+            if (!mode.enabled) continue;
+            const std::string name = Language::GetTranslation(mode.displayName);
+            // Whoever works on a mode drives it again and again.
+            items.insert(name == lastDriven_ ? items.begin() : items.end(), {name, [self = Ref(this), runner, mode, name] {
+                                                                                 if (!self || !runner) return;
+                                                                                 self->lastDriven_ = name;
+                                                                                 self->Play(*runner, mode);
+                                                                             }});
+        }
     if (items.empty()) DialogUtil::ShowInfoDialog({"No game modes enabled", "No game modes enabled"});
     else if (items.size() == 1) items.front().onSelected();
     else

@@ -21,6 +21,7 @@ private:
     void OnPlayStateChanged(bool playing);
 
     engine::Ref<GameModeRunnerBase> currentMode_;
+    std::string lastDriven_;
     TokenBucket::Token cameraEditToken_;
     engine::Subscription ended_, restarted_;
 };

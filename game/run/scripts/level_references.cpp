@@ -1,6 +1,9 @@
 #include "game/run/scripts/level_references.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <random>
 
 #include "engine/assets/assets.h"
 #include "engine/core/lifecycle.h"
@@ -49,6 +52,16 @@ SceneObject* ScriptEntityId::Resolve(std::string_view reference) {
     return nullptr;
 }
 
+std::string ScriptEntityId::Reference(SceneObject& object) {
+    if (const auto* entity = object.Get<RuntimeEditableEntity>(); entity && !entity->PredefinedObjectId().empty())
+        return "p:" + std::string(entity->PredefinedObjectId());
+    ScriptEntityId* const present = object.Get<ScriptEntityId>();
+    ScriptEntityId& marked = present ? *present : object.Add<ScriptEntityId>();
+    std::random_device random;
+    if (marked.id.empty()) marked.id = fmt::format("{:08x}{:04x}", random(), random() & 0xffff);
+    return "e:" + marked.id;
+}
+
 void ScriptEntityId::Describe(Type<ScriptEntityId>& t) {
     t.Name("KRB.RuntimeEditor.ScriptEntityId").Base<BaseInspectableData>();
     t.Field("m_id", &ScriptEntityId::id).With(Saveable{"id"});
@@ -70,6 +83,19 @@ std::optional<AssetProxy> PropKeys::ProxyOf(std::string_view key) {
     for (const auto& prop : OfferedProps())
         if (KeyOf(prop->asset) == key) return prop->asset;
     return std::nullopt;
+}
+
+PropCatalogPresetOptions& PropCatalogPresetOptions::Create() {
+    auto& options = static_cast<PropCatalogPresetOptions&>(*RecordOf<PropCatalogPresetOptions>().Make());
+    options.SetLabel("Props");
+    options.items_.push_back({.key = "", .displayName = "-"});
+    for (const auto& prop : OfferedProps())
+        options.items_.push_back({.key = KeyOf(prop->asset), .displayName = prop->DisplayName(), .hidden = false});
+    return options;
+}
+
+void PropCatalogPresetOptions::Describe(Type<PropCatalogPresetOptions>& t) {
+    t.Name("KRB.RuntimeEditor.PropCatalogPresetOptions").Base<PresetPropertyOptions>();
 }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "game/editor/entities/asset_proxy.h"
 #include "game/editor/inspector/base_inspectable_data.h"
+#include "game/editor/inspector/presets/preset_options.h"
 
 // How the settings of scripts name objects of the level, and props of the catalogue.
 namespace game {
@@ -11,6 +12,7 @@ public:
     static constexpr const char* DataGuidConst = "scene_script_entity_id";
 
     static engine::SceneObject* Resolve(std::string_view reference);  // "p:" and a predefined id, or "e:" and one of these
+    static std::string Reference(engine::SceneObject&);               // an object that has neither gets one of these
 
     std::string DataGuid() const override { return DataGuidConst; }
     static void Describe(engine::Type<ScriptEntityId>&);
@@ -25,4 +27,18 @@ std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // by k
 std::optional<AssetProxy> ProxyOf(std::string_view key);                 // none: scripts are not offered it
 
 }  // namespace PropKeys
+
+// The same props, to choose from. The first has the empty key, and stands for none.
+class PropCatalogPresetOptions final : public PresetPropertyOptions {
+public:
+    static PropCatalogPresetOptions& Create();  // the caller destroys it
+
+    int Count() const override { return int(items_.size()); }
+    const PresetPropertyOption& At(int index) const override { return items_.at(std::size_t(index)); }
+
+    static void Describe(engine::Type<PropCatalogPresetOptions>&);
+
+private:
+    std::vector<PresetPropertyOption> items_;
+};
 }  // namespace game

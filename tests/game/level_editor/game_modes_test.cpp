@@ -8,6 +8,7 @@
 #include "game/editor/play_mode.h"
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/gamemodes/rumble_data.h"
+#include "game/modes/editor/level_lists.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/challenge_runner.h"
 #include "game/modes/levels/drag_race_runner.h"
@@ -170,6 +171,38 @@ TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNeitherSavedNorOffered) {
     EXPECT_TRUE(Shows("Unable to save: Finish trigger is overlapping"));
     UndoManager::Undo();
     EXPECT_TRUE(SaveBlocker::All().empty());
+
+    start.GetTransform().SetPosition({5000, 3, 0});
+    UndoManager::PushAction(TransformModificationCommand::Create(start, before));
+    UndoManager::Undo(), UndoManager::Redo();
+    Editor().OnSaveButtonPressed();
+    Run(0.2);
+    EXPECT_TRUE(Shows("Unable to save: Spawn is outside the play area."));
+}
+
+TEST_F(GameModesTest, ADragRaceWithoutLanesIsNotListedAmongTheModesOfALevel) {
+    Open(Template("Empty Field"));
+    const auto has = [](std::string_view tag) {
+        const auto tags = LocalLevels::ModesOf(*Editor().DraftLevel());
+        return std::ranges::count(tags, tag) > 0;
+    };
+    The<DragraceData>().SetGameModeEnabled(true);
+    The<FreeroamData>().SetGameModeEnabled(true);
+    const auto level = std::make_shared<PublishedLevel>();
+    level->SetName("Mine");
+    LocalLevels::Save(*level, Save());
+    Open(level);
+    Editor().OnSaveButtonPressed();
+    Run(0.2);
+    EXPECT_TRUE(has("FREEROAM"));
+    EXPECT_FALSE(has("DRAGRACE"));
+
+    ASSERT_EQ(LocalLevels::All().size(), 1u);
+    LevelLists::ChooseLevelToEdit();
+    Answer("Delete a level...");
+    Answer("Mine");
+    Answer("Delete");
+    EXPECT_TRUE(LocalLevels::All().empty());
 }
 
 TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {

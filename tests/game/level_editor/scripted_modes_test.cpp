@@ -138,6 +138,26 @@ TEST_F(ScriptedModesTest, ScriptsChangeTheGamesControlsAndHearTheirTaps) {
     EXPECT_EQ(HudText("script-control-label"), "");
 }
 
+TEST_F(ScriptedModesTest, ASettingIsAnObjectThatTheMakerPicks) {
+    SceneObject& ramp = Place("Ramp");
+    Add("public SceneObject ramp; public SceneObject[] all; void OnModeStart() { Hud.Text(\"r\", ramp.name + all.Length); "
+        "}");
+    const auto pick = [&](int setting) {
+        Run(0.1);
+        RecordOf<ScriptedModeData>().Find("m_selectedProperty")->Set(Value(&Data()), Value(setting));
+        RecordOf<ScriptedModeData>().Find("PickInLevel")->Call(Value(&Data()), {});
+        Selection::SelectObject(&ramp);
+    };
+    EXPECT_TRUE(Data().StartTest(Data().Modes().front()->id));  // the ramp is missing
+    pick(0), pick(1), pick(1);
+    const Bytes saved = Save();
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, saved);
+    Open(level);
+    Play(Data().Modes().front()->id);
+    EXPECT_EQ(HudText() + HudText("hud-error"), "Ramp1");
+}
+
 TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {
     Play(
         Add(R"(void OnModeStart() { for (int i = 0; i < 20000; i++) Trucks.Repair(Trucks.Player); Hud.Text("r", "on"); })"));

@@ -144,6 +144,13 @@ void PopupDialog::WireItems(doc::Element& list) {
     for (const ListSelectionItem& item : shown_.items) {
         const auto button = list.Content().AddNew<doc::Button>(item.displayName);
         button->SetMarkup(false);
+        if (!item.description.empty()) {
+            button->Class("item--described");
+            const auto text = button->AddNew<doc::Label>(item.description);
+            text->SetMarkup(false);
+            text->picks = false;
+            text->Class("item__description");
+        }
         WireClick(button, [this, selected = item.onSelected] { CloseAndCall(selected); });
     }
 }

@@ -38,7 +38,8 @@ inline const LanguageKey& Or(const LanguageKey& key, const LanguageKey& fallback
 struct ListSelectionItem {
     std::string displayName;
     Callback onSelected;
-    std::any userData = {};  // the caller's own
+    std::any userData = {};        // the caller's own
+    std::string description = {};  // in small letters below the name
 };
 
 // Keeps a player's wish not to be asked again. Whoever asks looks there first.

@@ -80,6 +80,10 @@ CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const {
     return AutosaveUnder(id.empty() ? kAutosaveIdentifier() : id);
 }
 
+void SceneEditorSaveDataHelper::DiscardAutosave(const PublishedLevel& level) {
+    AutosaveUnder(LocalLevels::IdOf(level)).Delete();
+}
+
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
     canWrite = true;
     LogCurrentScreen("setting_up_level");

@@ -51,6 +51,7 @@ public:
     void PromptOpenNewLevel();
     void PromptOpenLevel();
     static void LoadLevel(LevelPtr);  // switches to the editor, with this level
+    static void DiscardAutosave(const PublishedLevel&);
 
     void OnAwake() override;
     void OnStart() override;

@@ -3,6 +3,7 @@
 #include "game/editor/saving/save_blocker.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/levels/scripted/entry_list.h"
+#include "game/run/scripts/level_references.h"
 
 namespace game {
 
@@ -42,7 +43,13 @@ public:
     int PlayerCount() const override;
     bool IsEnabledByShowing() const override { return false; }
     void CreateControlsUI(engine::SceneObject& parent) override;
+    // Hands over what is selected next in the level; null if it is not to be. One waits at a time.
+    void PickObject(std::function<void(engine::SceneObject*)> picked);
+    void CancelPick();
+
     void OnDataLoaded() override;
+    void OnDisable() override;
+    void OnDestroy() override;
     void OnAwake() override;
     void OnUpdate() override;
 
@@ -67,6 +74,8 @@ private:
     std::optional<Setting> SelectedProperty() const;
     std::string SelectedValue() const;
     void SetSelectedValue(const std::string&);
+    std::string ShownObjects() const;  // of the selected setting
+    void PickInLevel();
     std::vector<std::pair<std::string, std::string>> ScopeChoices() const;  // value and label
     std::string PanelSignature() const;
     void CreateEntryEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
@@ -83,6 +92,10 @@ private:
 
     Id selectedId_;
     int selectedProperty_ = 0;
+    std::string picking_;  // the field that waits for an object
+    std::function<void(engine::SceneObject*)> onPicked_;
+    engine::Subscription selection_;
+    Ref<PropCatalogPresetOptions> props_;
     bool naming_ = false;
     std::optional<std::string> builtSignature_;
     double nextValidate_ = 0;

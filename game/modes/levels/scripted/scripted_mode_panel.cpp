@@ -5,6 +5,7 @@
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "game/editor/inspector/control_factory.h"
+#include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/modes/levels/scripted/script_templates.h"
@@ -60,6 +61,9 @@ std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices(
 std::string ScriptedModeData::PanelSignature() const {
     std::string signature = fmt::format("{}/{}", IsDamaged(), selectedProperty_);
     for (const ScriptEntryPtr& entry : All()) signature += fmt::format("/{}:{}", entry->id, entry->name);
+    if (const auto setting = SelectedProperty();
+        setting && (setting->kind == ScriptPropertyKind::Object || setting->kind == ScriptPropertyKind::ObjectList))
+        signature += ShownObjects();
     if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->id + entry->Problem(EntryContext()).value_or("");
     return signature;
 }
@@ -113,10 +117,78 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
     if (setting->ranged && (kind == Int || kind == Float))
         RangeProperty(*this, setting->label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->min, setting->max,
                       parent);
-    else if (kind == Bool) ToggleProperty(*this, setting->label, "PropertyBool", parent);
+    else if (kind == Object || kind == ObjectList) {
+        StringLabelProperty(*this, GetTranslation(LanguageKey::FromData(setting->label)) + ": " + ShownObjects(),
+                            "PropertyObjectName", parent);
+        Button(*this, "PickInLevel", {"Pick In Level", "Pick In Level"}, parent);
+        Button(*this, "ClearProperty", {"Clear", "Clear"}, parent);
+    } else if (kind == Prefab) {
+        if (!props_) props_ = &PropCatalogPresetOptions::Create();
+        PresetProperty(*this, setting->label, "PropertyText", props_.Get(), parent);
+        Button(*this, "ClearProperty", {"Clear", "Clear"}, parent);
+    } else if (kind == Bool) ToggleProperty(*this, setting->label, "PropertyBool", parent);
     else if (kind == Color) ColorProperty(*this, setting->label, "PropertyColor", parent);
     else StringProperty(*this, setting->label, "PropertyText", parent);
     if (!setting->help.empty()) StringLabelProperty(*this, setting->help, "PropertyHelp", parent, kFaint);
+}
+
+// ---- Objects of the level as settings
+
+std::string ScriptedModeData::ShownObjects() const {
+    const auto setting = SelectedProperty();
+    if (!setting) return "";
+    if (!picking_.empty() && picking_ == setting->field) return GetTranslation({"Pick In Level", "Pick In Level"}) + "...";
+    const std::string stored = SelectedValue();
+    const bool isList = setting->kind == ScriptPropertyKind::ObjectList;
+    std::string names;
+    for (const std::string& each : isList ? ScriptPropertyInfo::ListItems(stored) : std::vector{stored})
+        if (const SceneObject* object = ScriptEntityId::Resolve(each)) names += (names.empty() ? "" : ", ") + object->Name();
+    return names.empty() ? "-" : names;
+}
+
+void ScriptedModeData::PickInLevel() {
+    const auto setting = SelectedProperty();
+    if (!setting) return;
+    PickObject([this, id = Selected()->id, setting = *setting](SceneObject* object) {
+        const ScriptEntryPtr entry = object ? Find(id) : nullptr;
+        if (!entry) return;
+        std::string value = ScriptEntityId::Reference(*object);
+        if (setting.kind == ScriptPropertyKind::ObjectList) {
+            std::vector<std::string> items = ScriptPropertyInfo::ListItems(setting.ValueOrDefault(entry->values));
+            if (!std::ranges::count(items, value)) items.push_back(value);
+            value = ScriptPropertyInfo::FormatList(items);
+        }
+        SetProperty(id, setting.field, value);
+    });
+    picking_ = setting->field;
+}
+
+void ScriptedModeData::PickObject(std::function<void(SceneObject*)> picked) {
+    CancelPick();
+    Selection::ClearSelection();
+    onPicked_ = std::move(picked);
+    selection_ = Selection::OnSelectionChanged.Add([this] {
+        SceneObject* const object = Selection::FirstSelected();
+        if (!object || !onPicked_) return;
+        picking_.clear();
+        std::exchange(onPicked_, {})(object);
+    });
+}
+
+void ScriptedModeData::CancelPick() {
+    selection_.End();
+    picking_.clear();
+    if (const auto picked = std::exchange(onPicked_, {})) picked(nullptr);
+}
+
+void ScriptedModeData::OnDisable() {
+    CancelPick();
+    GameModeData::OnDisable();
+}
+
+void ScriptedModeData::OnDestroy() {
+    Destroy(props_.Get());
+    GameModeData::OnDestroy();
 }
 
 // ---- Buttons
@@ -125,11 +197,15 @@ void ScriptedModeData::ChooseTemplate(std::string_view kind) {
     std::vector<ListSelectionItem> items;
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
         if (each.kind == kind)
-            items.push_back({each.label, [self = Ref<ScriptedModeData>(this), &each] {
-                                 const auto oneStep = UndoManager::BeginAggregationScope();
-                                 if (const auto id = self ? self->CreateEntry(each.kind, "", each.resource) : std::nullopt)
-                                     self->PickMode(*id);
-                             }});
+            items.push_back({.displayName = each.label,
+                             .onSelected =
+                                 [self = Ref<ScriptedModeData>(this), &each] {
+                                     const auto oneStep = UndoManager::BeginAggregationScope();
+                                     if (const auto id =
+                                             self ? self->CreateEntry(each.kind, "", each.resource) : std::nullopt)
+                                         self->PickMode(*id);
+                                 },
+                             .description = each.description});
     DialogUtil::ShowListSelectionDialog(
         kind == ModKind ? LanguageKey("gamemode_new_mod", "NEW MOD") : LanguageKey("gamemode_new_mode", "NEW MODE"),
         {"gamemode_choose_template", "What shall it start from?"}, std::move(items));
@@ -201,7 +277,12 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
         "PropertyColor",
         [](const T& data) { return ScriptColor::TryParseHtml(data.SelectedValue()).value_or(Colour::White()); },
         [](T& data, Colour value) { data.SetSelectedValue("#" + ScriptColor::ToHtmlRGBA(value)); });
-    for (const Literal label : {Literal("ModeHint"), Literal("PropertyHelp")})  // a row of text needs a member of its own
+    t.Method("PickInLevel", &T::PickInLevel);
+    t.Method("ClearProperty", [](T& data) {
+        if (const auto setting = data.SelectedProperty()) data.SetProperty(data.Selected()->id, setting->field, "");
+    });
+    for (const Literal label : {Literal("PropertyObjectName"), Literal("ModeHint"),
+                                Literal("PropertyHelp")})  // a row of text needs a member of its own
         t.Property(label, [](const T&) { return true; });
 
     t.Method("AddMode", [](T& data) { data.ChooseTemplate(ModeKind); });
