@@ -9,7 +9,6 @@
 // for the reader. The bass plays the chords' notes an octave lower, unless it has a line of its own.
 #include <algorithm>
 #include <cctype>
-#include <cstring>
 #include <map>
 #include <ranges>
 

@@ -97,17 +97,18 @@ Samples ReadCrowd(const Node& line) {
 constexpr struct {
     std::string_view word;
     Samples (*read)(const Node&);
-} kKinds[] = {{"motor", ReadMotor}, {"struck", ReadStruck}, {"chime", ReadChime},
-              {"horn", ReadHorn},   {"ground", ReadGround}, {"crowd", ReadCrowd}};
+    int channels = 1;
+} kKinds[] = {{"motor", ReadMotor, 2}, {"struck", ReadStruck}, {"chime", ReadChime},
+              {"horn", ReadHorn},      {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
-const engine::Maker sound{".sound", 4, [](const Node& recipe, std::string_view path) -> MadeFiles {
+const engine::Maker sound{".sound", 5, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");
                               const Node& line = recipe.children.front();
-                              for (const auto& [word, read] : kKinds) {
+                              for (const auto& [word, read, channels] : kKinds) {
                                   if (word != line.word) continue;
                                   Samples made = read(line);
                                   Level(made, kAverage, kPeak);
-                                  return {{std::string(path) + ".flac", SoundFile(made)}};
+                                  return {{std::string(path) + ".flac", SoundFile(made, channels)}};
                               }
                               line.Fail("There is no sound \"" + line.word + "\"");
                           }};

@@ -233,6 +233,13 @@ void Hardware::RemovePad(SDL_JoystickID id) {
     if (SDL_GameController* open = SDL_GameControllerFromInstanceID(id)) SDL_GameControllerClose(open);
 }
 
+void Hardware::Shake(const Rumble& rumble) const {
+    const auto share = [](float of) { return Uint16(std::clamp(of, 0.f, 1.f) * 0xFFFF); };
+    for (const auto& [id, pad] : pads_)
+        if (SDL_GameController* open = SDL_GameControllerFromInstanceID(id))
+            SDL_GameControllerRumble(open, share(rumble.heavy), share(rumble.light), Uint32(rumble.seconds * 1000));
+}
+
 void Hardware::EndFrame() {
     for (auto& [id, pad] : pads_)
         if (std::exchange(pad.changed, false) && pad.device) pad.device->Queue(pad.state);

@@ -24,7 +24,7 @@ public:
     ~Capture();
 
     int Frames() const;           // that belong to one picture
-    void Take(std::span<float>);  // Frames() * kChannels samples, once a picture; may go beyond -1 and 1
+    void Take(std::span<float>);  // Frames() * kChannels samples, once a picture
 
 private:
     const int frames_;

@@ -71,11 +71,11 @@ void Output::ForDevice(std::span<float> out) {
         return;
     }
     Render(out);
-    for (float& sample : out) sample = std::clamp(sample, -1.f, 1.f);
 }
 
 void Output::Render(std::span<float> out) {
     mixer_.Render(out);
+    limiter_.Apply(out);
     if (tap_) tap_(out);
 }
 

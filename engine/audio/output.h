@@ -4,6 +4,8 @@
 #include <mutex>
 #include <span>
 
+#include "engine/audio/limiter.h"
+
 namespace engine {
 
 class Mixer;
@@ -29,6 +31,7 @@ private:
     void ForDevice(std::span<float>);
 
     Mixer& mixer_;
+    Limiter limiter_;
     const bool wantsDevice_;
     unsigned device_ = 0;  // as SDL counts them; 0: none
     double nextTry_ = 0;

@@ -6,8 +6,8 @@
 // The kinds of sound that a recipe can ask for, one file each.
 namespace game::make {
 
-// A motor with two uneven banks of cylinders. Speed and load go from the first value to the second; equal ones make a loop
-// of whole turns without a seam.
+// A motor with two uneven banks of cylinders, and an exhaust on either side: left and right by turns. Speed and load go from
+// the first value to the second; equal ones make a loop of whole turns without a seam.
 struct Motor {
     engine::Vec2 rpm{1000, 1000}, load{0.2f, 0.2f};
     float seconds = 2;

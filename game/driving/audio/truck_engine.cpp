@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/audio/clip.h"
 #include "engine/audio/source.h"
@@ -14,6 +15,7 @@
 #include "game/driving/input/input_base.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 
@@ -97,11 +99,19 @@ float TruckEngine::Revs() const {
     return train.maxRPM == train.minRPM ? 0 : Clamp01((train.rpm - train.minRPM) / (train.maxRPM - train.minRPM));
 }
 
+float TruckEngine::WheelRevs() const {
+    const Drivetrain& train = *carController->drivetrain;
+    float turning = 0;
+    for (const auto& wheel : carController->allWheels) turning += std::abs(wheel->angularVelocity) / 4;
+    const float rpm = turning * std::abs(train.ratio) * 30 / std::numbers::pi_v<float>;
+    return train.maxRPM == train.minRPM ? 0 : Clamp01((rpm - train.minRPM) / (train.maxRPM - train.minRPM));
+}
+
 void TruckEngine::UpdateInput() {
     throttle_ = carController->pedals.throttle;
     reverseThrottle_ = carController->pedals.braking;
     isInReverse_ = throttle_ == 0 && reverseThrottle_ > 0;
-    const float revs = Clamp01(Revs() * rpmMultiplier);
+    const float revs = Lerp(Clamp01(Revs() * rpmMultiplier), WheelRevs(), wheelShare);
     driveTargetPitch_ = isInReverse_ ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
     if (!carController->isInit) return;
     if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.source->volume, 1);
@@ -251,6 +261,7 @@ void TruckEngine::Describe(Type<TruckEngine>& t) {
     t.Field("maxPitch", &TruckEngine::maxPitch);
     t.Field("minReversePitch", &TruckEngine::minReversePitch);
     t.Field("maxReversePitch", &TruckEngine::maxReversePitch);
+    t.Field("wheelShare", &TruckEngine::wheelShare);
     t.Field("loadSpeed", &TruckEngine::loadSpeed);
 }
 

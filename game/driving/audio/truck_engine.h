@@ -24,6 +24,7 @@ public:
     float idleVolumeModifier = 1, revVolumeModifier = 1, driveVolumeModifier = 1, revDownVolumeModifier = 1;
     float rpmMultiplier = 3;
     float minPitch = 0.8f, maxPitch = 1.6f, minReversePitch = 0.8f, maxReversePitch = 1.6f;
+    float wheelShare = 0;  // of the pitch that follows the wheels: a clutch that slips lets the engine rev long before them
     float loadSpeed = 0.5f;  // a second
 
     // ---- Readings ----
@@ -65,7 +66,8 @@ private:
     void Smoke(float seconds);
     void SmokeSilently(float seconds);
     void PuffOnShift(float seconds);
-    float Revs() const;  // 0 at idle, 1 at the limit
+    float Revs() const;       // 0 at idle, 1 at the limit
+    float WheelRevs() const;  // the same, if no clutch slipped
 
     Voice sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_;
     float throttle_ = 0, lastThrottle_ = 0, reverseThrottle_ = 0, lastReverseThrottle_ = 0;

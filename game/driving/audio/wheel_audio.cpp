@@ -8,6 +8,7 @@
 #include "engine/audio/clip.h"
 #include "engine/audio/source.h"
 #include "engine/core/time.h"
+#include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/surfaces/surface.h"
@@ -21,6 +22,8 @@ constexpr float SurfaceVolume = 0.16f, SkidVolume = 0.22f;
 constexpr float MinAudibleSpeed = 0.6f, FullVolumeSpeed = 14;             // m/s
 constexpr float VolumeAttack = 9, VolumeRelease = 5, PitchSmoothing = 7;  // a second
 constexpr float kSilence = 0.001f;
+constexpr float kFlight = 0.15f, kSoftLanding = 1.2f, kHardLanding = 14;  // seconds, m/s into the ground
+constexpr float kLandingVolume = 0.6f;                                    // of each wheel: four often land at once
 
 // Linear until full volume, from nowhere else heard.
 AudioSource& CreateSource(SceneObject& owner) {
@@ -87,6 +90,7 @@ struct WheelAudio::Bank {
                  sand = Load({{"Surface_Sand", 1.02f}}), snow = Load({{"Surface_Snow", 1.02f}, {"Surface_Snow_B", 1.0f}}),
                  metal = Load({{"Surface_Metal", 0.78f}}), wood = Load({{"Surface_Wood", 0.87f}}),
                  water = Load({{"Surface_Water", 0.88f}, {"Surface_Water_B", 1.04f}});
+    const Ref<AudioClip> landing = Assets::Load<AudioClip>("Sounds/WheelAudio/Landing");
     const Voices slides = Load({{"Skid_Squeal", 0.95f}, {"Skid_Rough", 0.79f}}),
                  burnouts = Load({{"Skid_Stutter", 1.0f}, {"Skid_RoughStutter", 1.05f}});
 };
@@ -95,12 +99,16 @@ struct WheelAudio::Bank {
 
 WheelAudio::WheelAudio(int wheelCount, Transform* parent) : bank_(std::make_unique<Bank>()) {
     root_ = &SceneObject::Create("WheelAudio", parent);
+    truck_ = parent ? parent->Get<Body>() : nullptr;
     for (int i = 0; i < std::max(wheelCount, 1); i++) {
         SceneObject& place = SceneObject::Create("Wheel" + std::to_string(i), &root_->GetTransform());
         Sound& sound = wheels_.emplace_back();
         sound.place = &place;
         sound.surface = &CreateSource(place);
         sound.skid = &CreateSource(place);
+        sound.thump = &CreateSource(place);
+        sound.thump->loop = false;
+        sound.thump->SetClip(bank_->landing);
     }
 }
 
@@ -113,6 +121,7 @@ void WheelAudio::Contact(int wheel, const Skidmarks::WheelContact& contact, floa
     Sound& sound = wheels_[wheel];
     if (!sound.place || !sound.surface || !sound.skid) return;
     sound.place->GetTransform().SetPosition(contact.point);
+    if (std::exchange(sound.inAir, 0) > kFlight) Land(sound, contact.normal, wheel);
     if (sound.playing != int(contact.surface)) {
         sound.playing = int(contact.surface);
         Switch(sound, Bank::Pick(bank_->Surface(sound.playing), wheel));
@@ -128,6 +137,15 @@ void WheelAudio::Contact(int wheel, const Skidmarks::WheelContact& contact, floa
     const auto [slide, spin] = Skidmarks::SlipAmounts(contact.lateralSlide, contact.slip, false);
     sound.surfaceTarget += std::max(slide, spin) * SurfaceVolume * 0.9f * sound.surfaceGain;
     sound.skidTarget = 0;
+}
+
+void WheelAudio::Land(Sound& sound, Vec3 normal, int wheel) const {
+    const float hit = Clamp01((-Dot(falling_, normal) - kSoftLanding) / (kHardLanding - kSoftLanding));
+    if (hit <= 0 || !bank_->landing) return;
+    AudioSource& source = *sound.thump;
+    source.volume = kLandingVolume * hit;
+    source.pitch = 1.15f - 0.3f * hit + 0.04f * float(wheel);  // four alike would ring
+    source.Play();
 }
 
 // Goes on at the same point of the other recording.
@@ -155,7 +173,10 @@ void WheelAudio::Skid(Sound& sound, const Skidmarks::WheelContact& contact, int 
 }
 
 void WheelAudio::Lift(int wheel) {
-    if (wheel >= 0 && wheel < int(wheels_.size())) wheels_[wheel].surfaceTarget = wheels_[wheel].skidTarget = 0;
+    if (wheel < 0 || wheel >= int(wheels_.size())) return;
+    wheels_[wheel].surfaceTarget = wheels_[wheel].skidTarget = 0;
+    wheels_[wheel].inAir += float(Time::FixedStep());
+    if (truck_) falling_ = truck_->Velocity();
 }
 
 void WheelAudio::Update() {

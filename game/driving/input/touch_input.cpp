@@ -180,6 +180,7 @@ void InputiPhone::Press(CarController& car, Pedals& ofTruck) {
 void InputiPhone::ManualFixedUpdate(CarController& car) {
     carController_ = &car;
     cooldown = std::max(cooldown - Time::Delta(), 0.f);
+    felt_.Step(car);
     if (PlayerActions::respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn();
     if (PlayerActions::changeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
         car.NextCamera(true, false);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "game/driving/input/felt_drive.h"
 #include "game/driving/input/input_base.h"
 
 namespace game {
@@ -70,6 +71,7 @@ private:
     bool onActionFire_ = false, onActionPatrolLight_ = false, onActionExhaust_ = false;
     bool defaultTCSEnabled_ = true;
     std::unique_ptr<TrackProgressTracker> tracker_;  // in a race
+    FeltDrive felt_;
 };
 
 }  // namespace game
