@@ -8,7 +8,7 @@
 #include "engine/types/type.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
 #include "game/shell/pause_menu.h"
 
@@ -26,7 +26,7 @@ Task<> TestDrive::Begin() {
     const SceneObject *const start = Find::ByName("FreestyleStart"), *const cameras = Find::ByName("LevelCameras");
     const RunPlace place{.start = RunPlace::Pose::On(start ? start->GetTransform() : GetTransform()),
                          .arenaCameras = cameras ? &cameras->GetTransform() : nullptr};
-    CarController& truck = Generator::Trucks::Create("player", *asset, place.start.position, place.start.rotation);
+    TruckRoot& truck = Generator::Trucks::Create("player", *asset, place.start.position, place.start.rotation);
     truck.truckUpgrades->Initialise();
     truck.truckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came

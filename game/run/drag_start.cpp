@@ -2,8 +2,8 @@
 
 #include "engine/core/random.h"
 #include "game/driving/input/touch_input.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -12,7 +12,7 @@ namespace game {
 // Seconds.
 static constexpr float kBoostWindow = 0.2f, kBoost = 2, kShortestWait = 0.2f, kLongestWait = 0.4f;
 
-DragStart::DragStart(CarController& truck, InputiPhone& driver) : truck_(&truck), driver_(driver) {}
+DragStart::DragStart(TruckRoot& truck, InputiPhone& driver) : truck_(&truck), driver_(driver) {}
 
 DragStart::~DragStart() {
     if (truck_ && truck_->drivetrain) truck_->drivetrain->launchBoost = 0;

@@ -6,7 +6,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class InputiPhone;
 
 // Judges the foot on the throttle around the green light. Who presses before it has to wait, and who presses just after it gets
@@ -15,7 +15,7 @@ class DragStart {
 public:
     enum class News { None, TooEarly, Reaction, Boost, NoBoost };
 
-    DragStart(CarController&, InputiPhone& driver);
+    DragStart(TruckRoot&, InputiPhone& driver);
     ~DragStart();  // ends the boost
     DragStart(const DragStart&) = delete;
 
@@ -25,7 +25,7 @@ public:
     float Reaction() const { return reaction_; }  // seconds after green. 0: not yet. Below 0: too early
 
 private:
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     InputiPhone& driver_;
     std::optional<double> green_, blockedUntil_, boostUntil_;
     float reaction_ = 0;

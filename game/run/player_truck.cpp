@@ -10,7 +10,8 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/rendering/projected_shadow.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
@@ -27,13 +28,13 @@ TruckAsset& ProfileTruck() {
 
 Quat Heading(const Transform& place) { return Quat::Euler({0, place.Rotation().Angles().y, 0}); }
 
-void ThrowShadow(CarController& truck) {
+void ThrowShadow(TruckRoot& truck) {
     Light* const sun = Lighting::Sun();
     ProjectedShadow::CreateOrRetarget(&truck.GetTransform(), sun ? &sun->GetTransform() : nullptr, Quality::ShadowSettings(),
                                       false);
 }
 
-void SetUpPlayerTruck(CarController& truck, Vec3 start, Quat heading, TvCameras places, const LevelAsset* level) {
+void SetUpPlayerTruck(TruckRoot& truck, Vec3 start, Quat heading, TvCameras places, const LevelAsset* level) {
     Generator::Trucks::playerTruck = &truck;
     truck.truckUpgrades->Initialise();
     truck.Initialise(true, level);
@@ -44,17 +45,17 @@ void SetUpPlayerTruck(CarController& truck, Vec3 start, Quat heading, TvCameras 
     else SettingsGame::CreateCameras(truck, std::get<0>(places), false);
 }
 
-std::shared_ptr<InputiPhone> HandOverToPlayer(CarController& truck, IRespawnMode* mode) {
+std::shared_ptr<InputiPhone> HandOverToPlayer(TruckRoot& truck, IRespawnMode* mode) {
     auto driver = std::make_shared<InputiPhone>(InputMode::Tap, InputMode::Tap);
     driver->gameMode = mode;
     truck.AddController(driver);
     driver->Initialise(truck);
-    truck.ChangePreferredCamera();
+    truck.cameras->ChangePreferredCamera();
     truck.trickController->Enable();
     return driver;
 }
 
-void InputPullUp::Press(CarController& truck, Pedals& ofTruck) {
+void InputPullUp::Press(TruckRoot& truck, Pedals& ofTruck) {
     const float speed = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward());
     ofTruck = {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
                .clutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back

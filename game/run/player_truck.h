@@ -25,16 +25,16 @@ engine::Quat Heading(const engine::Transform&);  // its turn about the vertical 
 // With its parts and its shadow, at rest on the start, and with cameras of which none is on yet. `tvCameras` says where
 // those beside the track stand: in an arena, the place that holds theirs.
 using TvCameras = std::variant<std::span<const engine::Vec3>, const engine::Transform*>;
-void SetUpPlayerTruck(CarController&, engine::Vec3 start, engine::Quat heading, TvCameras, const LevelAsset*);
+void SetUpPlayerTruck(TruckRoot&, engine::Vec3 start, engine::Quat heading, TvCameras, const LevelAsset*);
 
 // Keys, controller and the pads on the screen. They count once `AllowInput` is set.
-std::shared_ptr<InputiPhone> HandOverToPlayer(CarController&, IRespawnMode*);
+std::shared_ptr<InputiPhone> HandOverToPlayer(TruckRoot&, IRespawnMode*);
 
-void ThrowShadow(CarController&);
+void ThrowShadow(TruckRoot&);
 
 // Brings a truck to a halt, and keeps it there.
 class InputPullUp final : public InputBase {
-    void Press(CarController&, Pedals& ofTruck) override;
+    void Press(TruckRoot&, Pedals& ofTruck) override;
 };
 
 }  // namespace game

@@ -11,7 +11,9 @@
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/traction_aids.h"
+#include "game/driving/vehicle/truck_marks.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/replay/session/replay_session.h"
@@ -34,7 +36,7 @@ double IRunMode::Now() const { return Time::Now(); }
 
 // ---- What stands there
 
-Run::Run(IRunMode& mode, RunRules rules, RunPlace place, CarController* truck)
+Run::Run(IRunMode& mode, RunRules rules, RunPlace place, TruckRoot* truck)
     : mode_(mode), rules_(std::move(rules)), place_(std::move(place)), truck_(truck), ownsTruck_(!truck) {}
 
 Run::~Run() {
@@ -52,7 +54,7 @@ Run::~Run() {
     }
     for (const auto& opponent : opponents_) Generator::Trucks::Remove(opponent.Get(), false);
     if (ownsTruck_ && truck_) {
-        truck_->ClearSkidmarks();
+        truck_->marks->ClearSkidmarks();
         Generator::Trucks::Remove(truck_.Get(), rules_.keepsDents);
     }
     Generator::Cameras::ClearAll();
@@ -67,7 +69,7 @@ void Run::Begin() {
         else
             Generator::Trucks::Create(
                 "player", ProfileTruck(), place_.start.position, place_.start.rotation,
-                {.callBack = [this](CarController& truck, int) { PlaceTruck(truck); }, .loadDamage = rules_.keepsDents});
+                {.callBack = [this](TruckRoot& truck, int) { PlaceTruck(truck); }, .loadDamage = rules_.keepsDents});
         PlaceOpponents();
         mode_.OnReady(*this);
     }
@@ -89,7 +91,7 @@ void Run::CreateControls() {
 
 SceneObject& Run::MakeDisplay(const char* name) { return Generator::UI::CreateImmediate(name, kDisplays, name); }
 
-void Run::PlaceTruck(CarController& truck) {
+void Run::PlaceTruck(TruckRoot& truck) {
     truck_ = &truck;
     const TvCameras cameras = place_.arenaCameras ? TvCameras(place_.arenaCameras) : TvCameras(place_.tvCameras);
     SetUpPlayerTruck(truck, place_.start.position, place_.start.rotation, cameras, place_.level);
@@ -103,8 +105,8 @@ void Run::PlaceOpponents() {
         if (!given && others.empty()) continue;  // the game has no more
         const TruckAsset& asset = given ? *given : *others.back();
         if (!given) others.pop_back();
-        CarController& truck = Generator::Trucks::Create("competitor", asset, start.position, start.rotation,
-                                                         {.id = int(opponents_.size()) + 1});
+        TruckRoot& truck = Generator::Trucks::Create("competitor", asset, start.position, start.rotation,
+                                                     {.id = int(opponents_.size()) + 1});
         truck.Initialise(false, place_.level, rules_.power, rules_.bestParts);
         truck.MoveToGround(start.position, start.rotation);
         truck.SettleOnSprings();
@@ -120,7 +122,7 @@ void Run::ShowClock(UITimerCountDown& clock) {
     });
 }
 
-CarController& Run::Truck() const { return *truck_; }
+TruckRoot& Run::Truck() const { return *truck_; }
 UITrick* Run::Tricks() const { return tricks_.Get(); }
 
 void Run::ShowDisplays(bool shown) {
@@ -211,13 +213,13 @@ void Run::Respawn() {
     mode_.OnRespawned(*this);
 }
 
-void Run::OnTruckWillReload(CarController& old) {
-    hadTractionControl_ = old.GetTractionControl();
+void Run::OnTruckWillReload(TruckRoot& old) {
+    hadTractionControl_ = old.aids->GetTractionControl();
     score_ = std::make_shared<TrickMachine>(old, 0.1f);  // its own ends with the old truck
     score_->CarryRunFrom(*old.trickController);
 }
 
-void Run::OnTruckReloaded(CarController& fresh) {
+void Run::OnTruckReloaded(TruckRoot& fresh) {
     PlaceTruck(fresh);
     if (const auto before = std::exchange(score_, {})) fresh.trickController->CarryRunFrom(*before);
     driver_ = HandOverToPlayer(fresh, this);

@@ -78,7 +78,7 @@ public:
     enum class Phase { Idle, Showing, Countdown, Running, Over };
 
     // Without a truck it makes the profile's. One that is given stays when the run ends.
-    Run(IRunMode&, RunRules, RunPlace, CarController* truck = nullptr);
+    Run(IRunMode&, RunRules, RunPlace, TruckRoot* truck = nullptr);
     ~Run() override;
     Run(const Run&) = delete;
 
@@ -97,9 +97,9 @@ public:
     double Seconds() const;  // since it went. 0 before
     const RunRules& Rules() const { return rules_; }
     const RunPlace& Place() const { return place_; }
-    CarController& Truck() const;                          // after a repair another one
+    TruckRoot& Truck() const;                              // after a repair another one
     InputiPhone* Driver() const { return driver_.get(); }  // nullptr before the countdown
-    std::span<const engine::Ref<CarController>> Opponents() const { return opponents_; }
+    std::span<const engine::Ref<TruckRoot>> Opponents() const { return opponents_; }
 
     // ---- Displays
     template <class T> T& CreateDisplay(const char* name) { return *MakeDisplay(name).template Get<T>(); }  // "ui_drag"
@@ -110,12 +110,12 @@ public:
     // ---- The truck's buttons
     void Respawn() override;
     bool CanReloadTruck() const override { return rules_.repair && Running() && !held_; }
-    void OnTruckWillReload(CarController& old) override;
-    void OnTruckReloaded(CarController& fresh) override;
+    void OnTruckWillReload(TruckRoot& old) override;
+    void OnTruckReloaded(TruckRoot& fresh) override;
 
 private:
     void CreateControls();
-    void PlaceTruck(CarController&);
+    void PlaceTruck(TruckRoot&);
     void PlaceOpponents();
     engine::SceneObject& MakeDisplay(const char* name);
     void Fly();
@@ -128,9 +128,9 @@ private:
     const RunPlace place_;
     Phase phase_ = Phase::Idle;
 
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     bool ownsTruck_;
-    std::vector<engine::Ref<CarController>> opponents_;
+    std::vector<engine::Ref<TruckRoot>> opponents_;
     std::shared_ptr<InputiPhone> driver_;
     std::shared_ptr<TrickMachine> score_;  // of the truck that is being repaired
     bool held_ = false, hadTractionControl_ = true;

@@ -11,7 +11,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class GameModeMachine;
 
 // Whose setting decides whether trucks suffer mechanical failures.
@@ -69,8 +69,8 @@ public:
     virtual ~IRespawnMode() = default;
     virtual void Respawn() = 0;
     virtual bool CanReloadTruck() const { return false; }
-    virtual void OnTruckWillReload(CarController& old) {}
-    virtual void OnTruckReloaded(CarController& fresh) {}
+    virtual void OnTruckWillReload(TruckRoot& old) {}
+    virtual void OnTruckReloaded(TruckRoot& fresh) {}
     virtual bool CanRepairInPlace() const { return false; }
     virtual void RepairInPlace() {}
 };

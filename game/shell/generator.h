@@ -17,7 +17,7 @@ class Transform;
 }  // namespace engine
 
 namespace game {
-class CarController;
+class TruckRoot;
 class UIConfirm;
 class UIConfirmInfo;
 class UITimerCountUp;
@@ -56,7 +56,7 @@ struct Levels {
     static void ClearAll();
 };
 
-using CallBackTruckCreated = std::function<void(CarController&, int id)>;
+using CallBackTruckCreated = std::function<void(TruckRoot&, int id)>;
 
 struct TruckOptions {
     CallBackTruckCreated callBack = {};  // told before old damage is back on the truck
@@ -72,19 +72,18 @@ struct Trucks {
     template <class T> using Ref = engine::Ref<T>;
 
     // At a place in the world, not yet initialised. The key names it in errors. Throws without its chassis or its body.
-    static CarController& Create(std::string_view key, const TruckAsset&, engine::Vec3 position, engine::Quat rotation,
-                                 const TruckOptions& = {});
+    static TruckRoot& Create(std::string_view key, const TruckAsset&, engine::Vec3 position, engine::Quat rotation,
+                             const TruckOptions& = {});
     // The same for one that is not in the catalogue.
-    static CarController& Create(std::string_view key, std::string chassisName, std::string bodyName, engine::Vec3 bodyPos,
-                                 engine::Quat bodyRot, engine::Vec3 position, engine::Quat rotation,
-                                 const TruckOptions& = {});
-    static void Remove(CarController*, bool saveDamage);
+    static TruckRoot& Create(std::string_view key, std::string chassisName, std::string bodyName, engine::Vec3 bodyPos,
+                             engine::Quat bodyRot, engine::Vec3 position, engine::Quat rotation, const TruckOptions& = {});
+    static void Remove(TruckRoot*, bool saveDamage);
     static void ClearAll();  // these two save the damage of the player's truck
-    static void ClearAllExcept(std::span<CarController* const>);
-    static std::span<const Ref<CarController>> Spawned();  // may hold some that are gone
-    static void ReleaseUnusedTruckAssets();                // in a moment, and once for all calls until then
+    static void ClearAllExcept(std::span<TruckRoot* const>);
+    static std::span<const Ref<TruckRoot>> Spawned();  // may hold some that are gone
+    static void ReleaseUnusedTruckAssets();            // in a moment, and once for all calls until then
 
-    static inline Ref<CarController> playerTruck;  // set by the mode
+    static inline Ref<TruckRoot> playerTruck;  // set by the mode
 
     // What parts of trucks slide on.
     static engine::PhysicsMaterial &TruckSlide(), &AxleFrictionless(), &AxleGrind(), &TornRubber(), &RimGrind();

@@ -7,7 +7,7 @@
 namespace game {
 
 TEST_F(TruckTest, DrivingAllocatesNothing) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.inputController->throttle = 0.7f;
     truck.inputController->steering = 0.4f;
     Run(10);  // until lists have grown
@@ -22,7 +22,7 @@ TEST_F(TruckTest, DrivingAllocatesNothing) {
 }
 
 TEST_F(TruckTest, RecordingARunAllocatesNothing) {
-    CarController* const truck = &NewTruck();
+    TruckRoot* const truck = &NewTruck();
     truck->inputController->throttle = 0.7f;
     truck->inputController->steering = 0.4f;
     Run(10);

@@ -5,7 +5,7 @@
 
 #include "game/driving/input/ai_input.h"
 #include "game/driving/racingline/racing_line.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 namespace game::speed {
 
@@ -18,7 +18,7 @@ public:
 
     static double Race(double seconds);  // gives what it took of the processor
 
-    std::vector<CarController*> trucks;
+    std::vector<TruckRoot*> trucks;
 
 private:
     void Add(std::size_t number, const std::vector<engine::Vec3>& points, float power);

@@ -44,7 +44,7 @@ void Field::Add(std::size_t number, const std::vector<Vec3>& points, float power
     Vec3 way = points[(number + 1) % points.size()] - at;
     way.y = 0;
     const auto& models = DatabaseAssets::AllTrucks;
-    CarController& truck = Generator::Trucks::Create("racer", *models[number * 3 % models.size()], at, Quat::Look(way));
+    TruckRoot& truck = Generator::Trucks::Create("racer", *models[number * 3 % models.size()], at, Quat::Look(way));
     truck.Initialise(false, &DatabaseAssets::AllLevels[0], power);
     truck.MoveToGround(at, Quat::Look(way));
     truck.SettleOnSprings();

@@ -7,8 +7,8 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 
 using namespace engine;

@@ -11,7 +11,7 @@ class AudioSource;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // For trying recordings out: loops for bands of engine speed, each under load and without, which follow the throttle key.
 // Speeds run from 0 to 1. The five lists have an entry for each band.
@@ -24,7 +24,7 @@ public:
     float pitchOffset = 0.5f, basePitch = 0.5f;
     float rpmSmoothingUp = 1, rpmSmoothingDown = 1, loadSmoothing = 1;  // a second
     float loadScale = 1;
-    Ref<CarController> carController;
+    Ref<TruckRoot> carController;
 
     float rpmInput = 0, throttleInput = 0, rpm = 0.1f;
 

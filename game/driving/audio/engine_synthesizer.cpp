@@ -11,8 +11,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/driving/audio/grain_player.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -29,7 +29,7 @@ void EngineSynthesizer::Initialise() {
         const char* const fault = bank.error() == GrainBank::Fault::Truncated ? "truncated" : "invalid";
         return Log::Error(fmt::format("[EngineSynthesizer] {} grain bank asset '{}'", fault, grainBank->Name()), this);
     }
-    if (!carController) carController = Get<CarController>(Where::Above);
+    if (!carController) carController = Get<TruckRoot>(Where::Above);
     player_ = std::make_shared<GrainPlayer>(std::move(*bank), InstanceId());
     clip_ = &AudioClip::Streamed("EngineSynthesizer", player_->bank.rate,
                                  [held = player_](std::span<float> out) { held->Fill(out); });

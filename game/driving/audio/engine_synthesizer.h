@@ -12,7 +12,7 @@ class TextAsset;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class GrainPlayer;
 
 // An engine's sound out of single cycles, which follows its speed without steps. Trucks use TruckEngine; this begins when
@@ -21,7 +21,7 @@ class EngineSynthesizer final : public Pausable {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    Ref<CarController> carController;  // none: the one above
+    Ref<TruckRoot> carController;      // none: the one above
     Ref<engine::TextAsset> grainBank;  // see GrainBank
     float maxVolume = 0.7f, spatialBlend = 0;
     float idleFrequency = 26;  // Hz of the grains at idle

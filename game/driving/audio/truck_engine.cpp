@@ -13,8 +13,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/driving/input/input_base.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

@@ -10,7 +10,7 @@ class AudioSource;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // The sound of a truck's engine, out of four clips that follow pedals and speed. Exhausts smoke by its readings.
 class TruckEngine final : public Pausable {
@@ -19,7 +19,7 @@ public:
 
     // ---- Set by the template ----
     Ref<engine::AudioClip> idle, revup, drive, revdown;
-    Ref<CarController> carController;
+    Ref<TruckRoot> carController;
     float maxVolume = 0.7f;
     float idleVolumeModifier = 1, revVolumeModifier = 1, driveVolumeModifier = 1, revDownVolumeModifier = 1;
     float rpmMultiplier = 3;

@@ -7,7 +7,7 @@
 #include "engine/physics/body.h"
 #include "engine/types/type.h"
 #include "game/driving/hud/drive_controls.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 

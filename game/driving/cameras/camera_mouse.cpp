@@ -8,7 +8,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 
 using namespace engine;
@@ -47,7 +47,7 @@ void CameraMouse::Move() {
 void CameraMouse::SwitchTracking() {
     track = !track;
     if (!track) return;
-    for (CarController* truck : Find::All<CarController>()) {
+    for (TruckRoot* truck : Find::All<TruckRoot>()) {
         if (!truck->player || truck->isRemoteProxy || !truck->chassis) continue;
         target = &truck->chassis->GetTransform();
         trackRigidbody = truck->chassis;

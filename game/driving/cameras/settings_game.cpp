@@ -16,7 +16,8 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/factory/cameras.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 using game::Generator::Cameras;
@@ -48,7 +49,7 @@ static constexpr int kTrackside = 1;  // the group of the cameras beside the tra
 
 // ---- The kinds
 
-static CameraFollow& AddChase(CarController& truck, const Chase& chase) {
+static CameraFollow& AddChase(TruckRoot& truck, const Chase& chase) {
     CameraFollow& camera = Cameras::CreateFollow(chase.name, truck, *truck.chassis, true);
     camera.distance = chase.distance;
     camera.height = chase.height;
@@ -62,11 +63,11 @@ static CameraFollow& AddChase(CarController& truck, const Chase& chase) {
     return camera;
 }
 
-static CameraStatic& AddMounted(CarController& truck, const char* name, float fieldOfView) {
+static CameraStatic& AddMounted(TruckRoot& truck, const char* name, float fieldOfView) {
     return Cameras::CreateStatic(name, truck, &SettingsGame::GetTruckCameraPivot(truck, name), fieldOfView, true);
 }
 
-static CameraLookAt& AddTrackside(CarController& truck, std::string name, Vec3 position, bool playerCanUse) {
+static CameraLookAt& AddTrackside(TruckRoot& truck, std::string name, Vec3 position, bool playerCanUse) {
     CameraLookAt& camera =
         Cameras::CreateLookAt(std::move(name), truck, truck.chassis->GetTransform(), kTrackside, position, playerCanUse);
     camera.fieldOfView = true;
@@ -80,7 +81,7 @@ static CameraLookAt& AddTrackside(CarController& truck, std::string name, Vec3 p
     return camera;
 }
 
-static CameraLookAtGroup& AddDirector(CarController& truck, std::string name) {
+static CameraLookAtGroup& AddDirector(TruckRoot& truck, std::string name) {
     CameraLookAtGroup& director =
         Cameras::CreateLookAtGroup(std::move(name), truck, truck.chassis->GetTransform(), kTrackside, true);
     director.minimumCameraTime = 1;
@@ -88,7 +89,7 @@ static CameraLookAtGroup& AddDirector(CarController& truck, std::string name) {
     return director;
 }
 
-static CameraRotate& AddOrbit(CarController& truck, const char* name, bool playerCanUse) {
+static CameraRotate& AddOrbit(TruckRoot& truck, const char* name, bool playerCanUse) {
     CameraRotate& camera = Cameras::CreateRotate(name, truck, SettingsGame::GetTruckCameraPivot(truck, name), playerCanUse);
     camera.fovDamping = 100;
     camera.allowZoom = true;
@@ -99,7 +100,7 @@ static CameraRotate& AddOrbit(CarController& truck, const char* name, bool playe
 
 // ---- The set
 
-static std::vector<CameraBase*> Create(CarController& truck, std::span<const Vec3> trackside, const char* tracksideName,
+static std::vector<CameraBase*> Create(TruckRoot& truck, std::span<const Vec3> trackside, const char* tracksideName,
                                        const char* directorName, bool canUseLookAt) {
     std::vector<CameraBase*> cameras;
     for (const Chase& chase : kChases) cameras.push_back(&AddChase(truck, chase));
@@ -117,25 +118,23 @@ static std::vector<CameraBase*> Create(CarController& truck, std::span<const Vec
     death.rotateXSpeed = 0.01f;
     cameras.push_back(&death);
 
-    truck.SetCameraAngles(Cameras::GetCameras(truck, true));
+    truck.cameras->SetCameraAngles(Cameras::GetCameras(truck, true));
     return cameras;
 }
 
-std::vector<CameraBase*> SettingsGame::CreateCameras(CarController& truck, const Transform& levelCameras,
-                                                     bool canUseLookAt) {
+std::vector<CameraBase*> SettingsGame::CreateCameras(TruckRoot& truck, const Transform& levelCameras, bool canUseLookAt) {
     std::vector<Vec3> positions;
     for (const Transform* place : levelCameras.Children() | std::views::take(4)) positions.push_back(place->Position());
     return Create(truck, positions, "Camera", "TV (Camera 1-4)", canUseLookAt);
 }
 
-std::vector<CameraBase*> SettingsGame::CreateCameras(CarController& truck, std::span<const Vec3> tvCameras,
-                                                     bool canUseLookAt) {
+std::vector<CameraBase*> SettingsGame::CreateCameras(TruckRoot& truck, std::span<const Vec3> tvCameras, bool canUseLookAt) {
     return Create(truck, tvCameras, "TV Camera", "TV Cameras", canUseLookAt);
 }
 
 // ---- Where they sit
 
-Transform* SettingsGame::FindCameraPivotInHierarchy(CarController& truck, std::string_view cameraName) {
+Transform* SettingsGame::FindCameraPivotInHierarchy(TruckRoot& truck, std::string_view cameraName) {
     const auto mount = std::ranges::find(kMounts, cameraName, &Mount::camera);
     if (mount == std::end(kMounts)) return nullptr;
     for (CameraPivot* pivot : truck.GetAll<CameraPivot>(Where::Below, Inactive::Include))
@@ -143,7 +142,7 @@ Transform* SettingsGame::FindCameraPivotInHierarchy(CarController& truck, std::s
     return nullptr;
 }
 
-Transform& SettingsGame::GetTruckCameraPivot(CarController& truck, std::string_view cameraName) {
+Transform& SettingsGame::GetTruckCameraPivot(TruckRoot& truck, std::string_view cameraName) {
     if (Transform* pivot = FindCameraPivotInHierarchy(truck, cameraName)) return *pivot;
     if (!truck.chassis)
         throw InvalidOperation(fmt::format("CreateCameras cannot create {}: truck chassis is missing.", cameraName));

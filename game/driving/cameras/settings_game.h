@@ -13,21 +13,20 @@ class Transform;
 namespace game {
 
 class CameraBase;
-class CarController;
+class TruckRoot;
 
 // The cameras that a truck has in play: behind it, on it, beside the track, and around it.
 struct SettingsGame {
     // Registers them with the truck as their owner, and gives it the names that its player may step through. With
     // canUseLookAt he may choose each camera beside the track, not only the director who cuts between them.
     // In an arena: the cameras stand where the first four children of `levelCameras` are.
-    static std::vector<CameraBase*> CreateCameras(CarController&, const engine::Transform& levelCameras, bool canUseLookAt);
+    static std::vector<CameraBase*> CreateCameras(TruckRoot&, const engine::Transform& levelCameras, bool canUseLookAt);
     // In a level that somebody built.
-    static std::vector<CameraBase*> CreateCameras(CarController&, std::span<const engine::Vec3> tvCameras,
-                                                  bool canUseLookAt);
+    static std::vector<CameraBase*> CreateCameras(TruckRoot&, std::span<const engine::Vec3> tvCameras, bool canUseLookAt);
 
     // Where a camera of this name sits on the truck: its chassis, for want of a pivot.
-    static engine::Transform& GetTruckCameraPivot(CarController&, std::string_view cameraName);
-    static engine::Transform* FindCameraPivotInHierarchy(CarController&, std::string_view cameraName);  // nullptr: none
+    static engine::Transform& GetTruckCameraPivot(TruckRoot&, std::string_view cameraName);
+    static engine::Transform* FindCameraPivotInHierarchy(TruckRoot&, std::string_view cameraName);  // nullptr: none
 };
 
 }  // namespace game

@@ -17,7 +17,9 @@
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/surfaces/scrape_fx.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_marks.h"
+#include "game/driving/vehicle/truck_rig.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/sound_manager.h"
 
@@ -27,7 +29,7 @@ namespace game {
 
 static constexpr double kDentInterval = 0.02, kScrapeInterval = 0.04;  // seconds
 
-CarController* DamageController::Car() const { return carController.Get(); }
+TruckRoot* DamageController::Car() const { return carController.Get(); }
 
 void DamageController::Add(DamageTarget& target) {
     if (std::ranges::count(damageTargets_, Ref<DamageTarget>(&target))) return;
@@ -125,7 +127,7 @@ void DamageController::BodyScrape(const Collision& collision) {
         fastest = std::max(fastest, Length(*slide));
     }
     if (carController && fastest > 1 && Dot(normals, normals) > 1e-6f)
-        carController->AddBodyScuff(points / float(scraped), Normalise(normals), fastest);
+        carController->marks->AddBodyScuff(points / float(scraped), Normalise(normals), fastest);
 }
 
 void DamageController::RattleBody(float amount) {
@@ -225,7 +227,7 @@ void DamageController::ResetFailures() {
     const bool lostAxle = lostAxles_.IsOff(0) || lostAxles_.IsOff(1);
     for (int axle : {0, 1})
         if (lostAxles_.IsOff(axle)) RestoreAxle(axle);
-    if (lostAxle && carController) carController->RebuildSuspensionJoints();
+    if (lostAxle && carController) carController->rig->RebuildSuspensionJoints();
 
     if (board_.ShownOnHud()) TruckFailureFeed::NotifyRepaired();
     onRepaired.Raise();

@@ -26,7 +26,7 @@ struct Collision;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class DamageTarget;
 class Wheel;
 
@@ -40,7 +40,7 @@ public:
 
     // ---- Set by the template ----
     std::vector<Ref<Wheel>> wheels;  // front left, front right, rear left, rear right
-    Ref<CarController> carController;
+    Ref<TruckRoot> carController;
 
     bool failuresEnabled = true;      // mechanical failures may happen
     bool wheelDamageEnabled = true;   // hits on wheels count
@@ -80,7 +80,7 @@ public:
     float Total() const;  // 0 to 1, of the bodywork
     bool NeedsRepair() const;
     bool IsWorking() const { return destroyedWheels < 2; }
-    CarController* Car() const;
+    TruckRoot* Car() const;
     struct Anchored {
         DamageTarget* target;
         BodyAnchor anchor;

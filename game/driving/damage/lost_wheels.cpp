@@ -14,8 +14,8 @@
 #include "game/driving/failures/loose_wheel_wobble.h"
 #include "game/driving/failures/wheel_scrape_sparks.h"
 #include "game/driving/surfaces/scrape_fx.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/generator.h"
 

@@ -11,7 +11,8 @@
 #include "game/data/records/truck_state.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/io/deflate.h"
 #include "game/framework/util/base64.h"
 
@@ -66,12 +67,12 @@ TruckAsset CreateTruckAsset(const TruckSpawnPayload& payload) {
     return truck;
 }
 
-void Dress(CarController& truck, const TruckSpawnPayload& payload) {
+void Dress(TruckRoot& truck, const TruckSpawnPayload& payload) {
     std::vector<const UpgradeAsset*> parts;
     for (const TruckSpawnPayload::Upgrade& fitted : payload.upgrades)
         if (const UpgradeAsset* part = Database::Upgrade(fitted.type, fitted.index)) parts.push_back(part);
     if (truck.truckUpgrades) truck.truckUpgrades->Initialise(parts);
-    if (!payload.isTemplate) truck.ApplyRewardBlob(ToBase64(payload.rewardData));
+    if (!payload.isTemplate) truck.fitted->ApplyRewardBlob(ToBase64(payload.rewardData));
 }
 
 Bytes SerializeSpawnPayload(const TruckSpawnPayload& payload) { return Deflate(ToBinary(payload), Packing::Smallest); }

@@ -13,7 +13,7 @@ namespace game::GameEntities {
 struct Hit;
 }
 namespace game {
-class CarController;
+class TruckRoot;
 struct TruckAsset;
 
 // One dent, in the space of the part that it is in.
@@ -63,7 +63,7 @@ TruckSpawnPayload BuildAssetPayload(const TruckAsset&);  // with what the player
 std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit>,
                                       std::size_t most = TruckSpawnPayload::MaxTruckHits);
 TruckAsset CreateTruckAsset(const TruckSpawnPayload&);
-void Dress(CarController&, const TruckSpawnPayload&);  // one that has its body gets its parts and its paint
+void Dress(TruckRoot&, const TruckSpawnPayload&);  // one that has its body gets its parts and its paint
 
 engine::Bytes SerializeSpawnPayload(const TruckSpawnPayload&);
 TruckSpawnPayload DeserializeSpawnPayload(engine::Span);  // throws FormatError, also for names that lead to other folders

@@ -21,7 +21,7 @@
 #include "game/driving/factory/truck_body_fitting.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/shell/generator.h"
@@ -33,8 +33,8 @@ namespace {
 
 constexpr double kReleaseDelay = 0.6;  // seconds: who pages through the trucks asks with each of them
 
-std::vector<Ref<CarController>> registry;
-std::vector<std::pair<Ref<CarController>, std::shared_ptr<TruckAsset>>> ownRecords;  // of trucks outside the catalogue
+std::vector<Ref<TruckRoot>> registry;
+std::vector<std::pair<Ref<TruckRoot>, std::shared_ptr<TruckAsset>>> ownRecords;  // of trucks outside the catalogue
 
 struct Sliding {
     const char* name;
@@ -66,27 +66,27 @@ void MakeInert(SceneObject& object) {
     for (DamageTarget* target : object.GetAll<DamageTarget>(Where::Below, Inactive::Include)) target->SetEnabled(false);
 }
 
-void Mount(SceneObject& body, const CarController& truck, const TruckAsset& asset) {
+void Mount(SceneObject& body, const TruckRoot& truck, const TruckAsset& asset) {
     Transform& place = body.GetTransform();
     place.SetParent(&truck.truckRigidbodyChassis->GetTransform(), Keep::Local);
     place.SetLocalPosition({asset.bodyPositionX, asset.bodyPositionY, asset.bodyPositionZ});
     place.SetLocalRotation(Quat::Euler({asset.bodyRotationX, asset.bodyRotationY, asset.bodyRotationZ}));
 }
 
-void MakeSlide(const CarController& truck) {
+void MakeSlide(const TruckRoot& truck) {
     const uint32_t axle = engine::Layers::Mask({"Axle"});
     for (Collider* collider : truck.GetAll<Collider>(Where::Below))
         collider->SetMaterial(axle >> collider->GetObject().Layer() & 1 ? &Trucks::AxleFrictionless()
                                                                         : &Trucks::TruckSlide());
 }
 
-void ReplayDamage(const CarController& truck, int oid) {
+void ReplayDamage(const TruckRoot& truck, int oid) {
     if (const auto damage = Database::GetTruckDamage(oid))
         DamageTarget::ReplayDamage(*damage, truck.GetAll<DamageTarget>(Where::Below));
 }
 
 // What cannot be read leaves the truck as it came from the works.
-void Customise(const CarController& truck, int oid) {
+void Customise(const TruckRoot& truck, int oid) {
     const auto reward = Database::GetTruckReward(oid);
     if (!reward || reward->data.empty()) return;
     try {
@@ -103,7 +103,7 @@ Task<> ReleaseSoon() {
     Snagwire::MemoryMark("truck: unload complete");
 }
 
-void End(CarController& truck, bool saveDamage) {
+void End(TruckRoot& truck, bool saveDamage) {
     if (Trucks::playerTruck == &truck) Trucks::playerTruck = nullptr;
     truck.DeInitialise(saveDamage);
     SceneObject& whole = truck.GetTransform().Root().GetObject();
@@ -134,7 +134,7 @@ PhysicsMaterial& Trucks::RimGrind() {
     return Shared(known, {"RimGrind", 0.12f, 0.18f, Combine::Minimum});
 }
 
-void FitBody(CarController& truck, const TruckAsset& asset) {
+void FitBody(TruckRoot& truck, const TruckAsset& asset) {
     const SceneObject& bodyTemplate = LoadPrefab("Body", "Body", asset.body, asset.displayName, asset.oid);
     if (!bodyTemplate.Get<TruckBody>(Where::Below)) throw Error(fmt::format("'Body/{}' is no body of a truck", asset.body));
     SceneObject& body = Instantiate(bodyTemplate);
@@ -145,8 +145,8 @@ void FitBody(CarController& truck, const TruckAsset& asset) {
     MakeSlide(truck);
 }
 
-CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec3 position, Quat rotation,
-                              const TruckOptions& options) {
+TruckRoot& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec3 position, Quat rotation,
+                          const TruckOptions& options) {
     const std::string label = "truck: " + asset.displayName + (options.isUIPreview ? " (preview)" : "");
     Snagwire::MemoryMark(label + ": begin");
     const SceneObject& chassisTemplate = LoadPrefab("Chassis", "Chassis", asset.chassis, key, asset.oid);
@@ -157,7 +157,7 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
     Snagwire::MemoryMark(label + ": body " + asset.body);
     if (options.isUIPreview) MakeInert(chassis), MakeInert(body);
 
-    CarController& truck = *chassis.Get<CarController>(Where::Below);
+    TruckRoot& truck = *chassis.Get<TruckRoot>(Where::Below);
     if (options.trackForCleanup) registry.push_back(&truck);
     chassis.SetName(asset.displayName);
     truck.truckBody = body.Get<TruckBody>(Where::Below);
@@ -175,8 +175,8 @@ CarController& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec
     return truck;
 }
 
-CarController& Trucks::Create(std::string_view key, std::string chassisName, std::string bodyName, Vec3 bodyPos,
-                              Quat bodyRot, Vec3 position, Quat rotation, const TruckOptions& options) {
+TruckRoot& Trucks::Create(std::string_view key, std::string chassisName, std::string bodyName, Vec3 bodyPos, Quat bodyRot,
+                          Vec3 position, Quat rotation, const TruckOptions& options) {
     const auto asset = std::make_shared<TruckAsset>();
     asset->displayName = key;
     asset->chassis = std::move(chassisName);
@@ -184,13 +184,13 @@ CarController& Trucks::Create(std::string_view key, std::string chassisName, std
     const Vec3 angles = bodyRot.Angles();
     asset->bodyPositionX = bodyPos.x, asset->bodyPositionY = bodyPos.y, asset->bodyPositionZ = bodyPos.z;
     asset->bodyRotationX = angles.x, asset->bodyRotationY = angles.y, asset->bodyRotationZ = angles.z;
-    CarController& truck = Create(key, *asset, position, rotation, options);
+    TruckRoot& truck = Create(key, *asset, position, rotation, options);
     std::erase_if(ownRecords, [](const auto& kept) { return !kept.first; });
     ownRecords.emplace_back(&truck, asset);
     return truck;
 }
 
-void Trucks::Remove(CarController* truck, bool saveDamage) {
+void Trucks::Remove(TruckRoot* truck, bool saveDamage) {
     if (!truck) return;
     std::erase(registry, truck);
     End(*truck, saveDamage);
@@ -201,12 +201,12 @@ void Trucks::ClearAll() {
     playerTruck = nullptr;
 }
 
-void Trucks::ClearAllExcept(std::span<CarController* const> exceptions) {
-    const auto kept = [&](const Ref<CarController>& truck) {
+void Trucks::ClearAllExcept(std::span<TruckRoot* const> exceptions) {
+    const auto kept = [&](const Ref<TruckRoot>& truck) {
         return std::ranges::find(exceptions, truck.Get()) != exceptions.end();
     };
     const auto gone = std::exchange(registry, {});
-    for (const Ref<CarController>& truck : gone) {
+    for (const Ref<TruckRoot>& truck : gone) {
         if (!truck) continue;
         if (kept(truck)) registry.push_back(truck);
         else End(*truck, true);
@@ -220,6 +220,6 @@ void Trucks::ReleaseUnusedTruckAssets() {
     ReleaseSoon().Forget();
 }
 
-std::span<const Ref<CarController>> Trucks::Spawned() { return registry; }
+std::span<const Ref<TruckRoot>> Trucks::Spawned() { return registry; }
 
 }  // namespace game::Generator

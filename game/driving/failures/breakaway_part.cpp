@@ -16,7 +16,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/failures/wreckage.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -57,7 +57,7 @@ void SetLayerRecursive(SceneObject& part, int layer) {
 }
 
 void IgnoreOwnTruck(SceneObject& part, const Body& from) {
-    const auto* truck = from.Get<CarController>(Where::Above);
+    const auto* truck = from.Get<TruckRoot>(Where::Above);
     if (!truck) return;
     for (Collider* own : part.GetAll<Collider>(Where::Below, Inactive::Include))
         for (Collider* other : truck->GetAll<Collider>(Where::Below, Inactive::Include)) Physics::Ignore(*own, *other);

@@ -15,7 +15,7 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/failures/failure_kinds.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -28,7 +28,7 @@ static void Bootstrap() {
 static const StartupHook bootstrap{Startup::AfterFirstScene, &Bootstrap};
 
 static DamageController* Dc() {
-    const CarController* truck = Generator::Trucks::playerTruck.Get();
+    const TruckRoot* truck = Generator::Trucks::playerTruck.Get();
     return truck ? truck->damageController.Get() : nullptr;
 }
 

@@ -4,8 +4,8 @@
 
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/scene/layers.h"
 

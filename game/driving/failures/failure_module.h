@@ -80,7 +80,7 @@ protected:
         return coordinator_->severity == DamageSeverity::Sim ? sim : spectacle;
     }
 
-    CarController& Truck() const { return *coordinator_->Car(); }
+    TruckRoot& Truck() const { return *coordinator_->Car(); }
     Drivetrain* Drive() const;           // none before the truck is initialised
     Wheel* WheelAt(int corner) const;    // also one that is torn off
     Wheel* LiveWheel(int corner) const;  // only one that is on the truck

@@ -10,8 +10,8 @@
 #include "engine/types/type.h"
 #include "game/driving/failures/runs_out.h"
 #include "game/driving/surfaces/scrape_fx.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/scene/layers.h"
 #include "game/shell/sound_manager.h"
@@ -37,8 +37,7 @@ void WheelScrapeSparks::Init(Transform& follow, const Settings& settings) {
     settings_.sparkSizeScale = std::max(settings.sparkSizeScale, 0.1f);
     settings_.puffSizeScale = std::clamp(settings.puffSizeScale, 0.1f, 2.f);
     sparkCd_ = settings.localDustPuffs ? Random::Shared().Range(0.35f, 0.65f) : 0;
-    const CarController* truck =
-        settings.gate ? settings.gate->carController.Get() : follow.Get<CarController>(Where::Above);
+    const TruckRoot* truck = settings.gate ? settings.gate->carController.Get() : follow.Get<TruckRoot>(Where::Above);
     if (truck) drive_ = truck->drivetrain;
     lastPos_ = ContactPoint(ProbeGround());
 }

@@ -7,7 +7,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
 #include "game/shell/pause_menu.h"
 
@@ -34,7 +34,7 @@ struct Indicator {
     Subscription pause;
 
     void Refresh() const {
-        const CarController* truck = Generator::Trucks::playerTruck.Get();
+        const TruckRoot* truck = Generator::Trucks::playerTruck.Get();
         if (!truck || !truck->damageController || UIPause::IsPaused()) return panel->Class("hidden");
         const auto severities = Severities(truck->damageController->GetLatchedFailures());
         for (std::size_t area = 0; area < kAreas; area++)

@@ -13,7 +13,7 @@
 #include "game/driving/hud/controls.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/shell/sound_manager.h"

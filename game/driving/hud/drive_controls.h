@@ -8,7 +8,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // The controls that a player drives with on the screen, and the game's rules for them: which are shown, and how they look.
 // Source files: drive_controls.cpp, repair_offer.cpp.
@@ -24,7 +24,7 @@ public:
     // The left joystick drives, the right one turns the rear wheels. Holds until the program ends.
     static inline bool rearSteerJoystickMode = false;
 
-    engine::Ref<CarController> truck;  // the player's
+    engine::Ref<TruckRoot> truck;  // the player's
 
     UIButtonDriveHud& Hud() const { return *hud_; }  // its pads, joysticks, buttons and events
 

@@ -12,7 +12,8 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/hud/problem_list.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/shell/game_mode_base.h"
@@ -49,10 +50,10 @@ void ClearSavedDamage(int truckOID) {
     if (Database::GetTruckDamage(truckOID)) Database::SaveTruckDamage(truckOID, {});
 }
 
-void LookThrough(CarController& truck, const std::string& camera) {
-    const std::vector<std::string>& angles = truck.CameraAngles();
+void LookThrough(TruckRoot& truck, const std::string& camera) {
+    const std::vector<std::string>& angles = truck.cameras->CameraAngles();
     if (const auto found = std::ranges::find(angles, camera); found != angles.end())
-        truck.ChangeCamera(int(found - angles.begin()), false);
+        truck.cameras->ChangeCamera(int(found - angles.begin()), false);
 }
 
 }  // namespace
@@ -113,7 +114,7 @@ void UIButtonDrive::CloseRepairOffer() {
 void UIButtonDrive::RepairPlayerTruck() {
     IRespawnMode* const mode = ReloadableMode();
     if (!mode) return;
-    CarController& old = *Trucks::playerTruck;
+    TruckRoot& old = *Trucks::playerTruck;
     const TruckAsset& asset = *old.truckInfo;
     const Vec3 position = old.GetTransform().Position();
     const Quat heading = Quat::Euler({0, old.GetTransform().EulerAngles().y, 0});
@@ -125,7 +126,7 @@ void UIButtonDrive::RepairPlayerTruck() {
     Trucks::Remove(&old, false);
     TruckFailureFeed::NotifyRepaired();
 
-    CarController& fresh = Trucks::Create("player", asset, position, heading);
+    TruckRoot& fresh = Trucks::Create("player", asset, position, heading);
     mode->OnTruckReloaded(fresh);
     LookThrough(fresh, camera);
     RefreshRepairButton();

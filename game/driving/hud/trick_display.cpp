@@ -15,7 +15,7 @@
 #include "engine/ui/tween.h"
 #include "game/data/records/level_asset.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/ui/labels.h"
 #include "game/shell/jukebox.h"
@@ -69,7 +69,7 @@ void UITrick::OnDestroy() {
     if (instance_.Get() == this) instance_ = nullptr;
 }
 
-void UITrick::Initialise(CarController& truck) {
+void UITrick::Initialise(TruckRoot& truck) {
     UnbindTrickMachine();
     player_ = &truck;
     TrickMachine& machine = *truck.trickController;
@@ -136,7 +136,7 @@ void UITrick::EndScore() {
 
 // ---- A combo: it grows, and is banked or lost
 
-void UITrick::OnChangedPhase(CarController&, Trick& now, TrickPhase, TrickPhase to, bool) {
+void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, bool) {
     if (to == TrickPhase::Tricking) {
         Show(stat);
         Show(statType);
@@ -149,7 +149,7 @@ void UITrick::OnChangedPhase(CarController&, Trick& now, TrickPhase, TrickPhase 
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
     statType->Set(now.statType);
 }
-void UITrick::OnTricking(CarController&, Trick& now, float) {
+void UITrick::OnTricking(TruckRoot&, Trick& now, float) {
     stat->Set(now.stat);
     statType->Set(now.statType);
 }

@@ -17,7 +17,7 @@ class Picture;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class TrickMachine;
 class UITimerCountDown;
 
@@ -45,7 +45,7 @@ public:
     static void SetVisible(bool);
     static inline constinit engine::Event<> onOvertime, onEndOvertime;
 
-    void Initialise(CarController&);  // shows the tricks of this truck from now on
+    void Initialise(TruckRoot&);  // shows the tricks of this truck from now on
     void UnbindTrickMachine();
     int bestComboScore() const;
     void ForceUpdate();  // shows the total at once
@@ -61,8 +61,8 @@ private:
     TrickMachine* trickMachine() const;  // nullptr: none, or its truck is gone
     int Banked() const;                  // what the total stands for
 
-    void OnChangedPhase(CarController&, Trick&, TrickPhase from, TrickPhase to, bool multi);
-    void OnTricking(CarController&, Trick&, float score);
+    void OnChangedPhase(TruckRoot&, Trick&, TrickPhase from, TrickPhase to, bool multi);
+    void OnTricking(TruckRoot&, Trick&, float score);
     void OnStuck(int multiplier, int score);
     void OnCancel();
     void Overtime();
@@ -82,7 +82,7 @@ private:
 
     static inline engine::Ref<UITrick> instance_;
 
-    engine::Ref<CarController> player_;
+    engine::Ref<TruckRoot> player_;
     std::vector<engine::Subscription> bound_;
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes

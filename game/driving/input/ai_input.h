@@ -19,15 +19,15 @@ public:
     enum class AIState { ChasingTarget, ReturningToZone, RammingTarget };
 
     AIState currentState = AIState::ChasingTarget;
-    engine::Ref<CarController> currentTarget;
+    engine::Ref<TruckRoot> currentTarget;
     float targetCheckInterval = 2, ramDistance = 20, zoneReturnDistance = 40;  // seconds; metres
 
-    InputAIRumble(std::vector<engine::Ref<CarController>> targets, const RumbleZoneData* zone);  // which outlives it
+    InputAIRumble(std::vector<engine::Ref<TruckRoot>> targets, const RumbleZoneData* zone);  // which outlives it
 
     void SwitchTarget();  // to any other
-    void OnHitBy(CarController* attacker);
+    void OnHitBy(TruckRoot* attacker);
 
-    void ManualAIUpdate(CarController&) override;
+    void ManualAIUpdate(TruckRoot&) override;
 
 private:
     void WatchForFlip();
@@ -38,9 +38,9 @@ private:
     void DriveTo(engine::Vec3 point, float throttleScale);
     engine::Vec3 WayTo(engine::Vec3 point) const;  // level
 
-    std::vector<engine::Ref<CarController>> potentialTargets_;
+    std::vector<engine::Ref<TruckRoot>> potentialTargets_;
     const RumbleZoneData* rumbleZone_;
-    engine::Ref<CarController> myTruck_;
+    engine::Ref<TruckRoot> myTruck_;
     bool isFlipped_ = false;
     double timeSinceFlipped_ = 0, reverseTime_ = 0, lastTargetCheck_ = 0;  // when each began
     float reverse_ = 0;                                                    // seconds left
@@ -56,16 +56,16 @@ public:
     InputAIStateMachine();
 
     // It waits until the mode sets `isInit`, at the green light.
-    void Initialise(CarController&, RacingLine& racingLine, RacingLine& refereeLine, float trackLength);
+    void Initialise(TruckRoot&, RacingLine& racingLine, RacingLine& refereeLine, float trackLength);
     using InputBase::Initialise;
-    void DeInitialise(CarController&) override;
+    void DeInitialise(TruckRoot&) override;
     void OnCompleteRace();
 
-    void ManualAIUpdate(CarController&) override;
+    void ManualAIUpdate(TruckRoot&) override;
 
 private:
     void PressPedals(float accelerator, float brake);
-    void Respawn(CarController&);
+    void Respawn(TruckRoot&);
 
     const AIDriverTuning& tuning_ = AIDriverTuning::Shipped();
     float troubleProgress_ = -engine::kInfinity;  // where it last needed a respawn

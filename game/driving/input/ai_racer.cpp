@@ -3,7 +3,7 @@
 
 #include "engine/physics/body.h"
 #include "game/driving/input/ai_input.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -14,14 +14,14 @@ static constexpr float kStepBack = 15;  // metres, for each respawn that did not
 
 InputAIStateMachine::InputAIStateMachine() { isBase = false, isAI = true; }
 
-void InputAIStateMachine::Initialise(CarController& car, RacingLine& racingLine, RacingLine& refereeLine, float length) {
+void InputAIStateMachine::Initialise(TruckRoot& car, RacingLine& racingLine, RacingLine& refereeLine, float length) {
     dragRacingLine = &racingLine;
     trackLength = length;
     blocked = isInit = false;
     aiStateMachine = std::make_unique<GameAIStateMachine>(car, racingLine, refereeLine, tuning_);
 }
 
-void InputAIStateMachine::DeInitialise(CarController&) {
+void InputAIStateMachine::DeInitialise(TruckRoot&) {
     aiStateMachine.reset();
     isInit = false;
 }
@@ -33,7 +33,7 @@ void InputAIStateMachine::OnCompleteRace() {
     handbrake = 1;
 }
 
-void InputAIStateMachine::ManualAIUpdate(CarController& car) {
+void InputAIStateMachine::ManualAIUpdate(TruckRoot& car) {
     if (!isInit || blocked || !aiStateMachine || !dragRacingLine) return;
     const Outputs wanted = aiStateMachine->GetOutputs();
     PressPedals(wanted.accelerator, wanted.brake);
@@ -54,7 +54,7 @@ void InputAIStateMachine::PressPedals(float accelerator, float brake) {
 }
 
 // On the line behind it, and already rolling.
-void InputAIStateMachine::Respawn(CarController& car) {
+void InputAIStateMachine::Respawn(TruckRoot& car) {
     const float best = aiStateMachine->RecoveryProgress();
     if (std::abs(best - troubleProgress_) > kStepBack) troubleProgress_ = best, respawnFailsafeCount_ = 0;
     else respawnFailsafeCount_++;

@@ -6,14 +6,14 @@
 #include "engine/input/rumble.h"
 #include "engine/physics/body.h"
 #include "game/driving/hud/controls.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
 namespace game {
 
-void FeltDrive::Step(const CarController& truck) {
+void FeltDrive::Step(const TruckRoot& truck) {
     constexpr float kCalm = 18, kHardest = 110;  // m/s²: braking is below, a fall from 8 m beyond
     constexpr float kDies = 4;                   // a second
     constexpr double kEvery = 0.08;              // seconds: pads are slow

@@ -4,12 +4,12 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Lets the player's pad shake as his truck does: landings and crashes hard, the engine a little. As the option says.
 class FeltDrive {
 public:
-    void Step(const CarController&);  // each physics step
+    void Step(const TruckRoot&);  // each physics step
 
 private:
     engine::Vec3 velocity_;

@@ -7,7 +7,7 @@
 namespace game {
 class RacingLine;
 
-class CarController;
+class TruckRoot;
 class IRespawnMode;
 
 // Who drives a truck, and how he wants to press its pedals: raw targets, which the truck smooths itself. Others read the
@@ -24,12 +24,12 @@ public:
     bool blocked = true;
 
     virtual ~InputBase() = default;
-    virtual void Initialise(CarController&) { isInit = true; }
-    virtual void DeInitialise(CarController&) {}
-    virtual void Press(CarController&, Pedals& ofTruck) { ofTruck = *this; }  // at the start of each physics step
-    virtual void ManualFixedUpdate(CarController&) {}  // later in the same step: counts from the next one
-    virtual void ManualSlowUpdate(CarController&) {}   // every 0.25 s in races
-    virtual void ManualAIUpdate(CarController&) {}     // every 0.1 s
+    virtual void Initialise(TruckRoot&) { isInit = true; }
+    virtual void DeInitialise(TruckRoot&) {}
+    virtual void Press(TruckRoot&, Pedals& ofTruck) { ofTruck = *this; }  // at the start of each physics step
+    virtual void ManualFixedUpdate(TruckRoot&) {}                         // later in the same step: counts from the next one
+    virtual void ManualSlowUpdate(TruckRoot&) {}                          // every 0.25 s in races
+    virtual void ManualAIUpdate(TruckRoot&) {}                            // every 0.1 s
 
 protected:
     void SetProgress(float metres) { trackPercentage = trackLength > 0 ? engine::Clamp01(metres / trackLength) : 0; }

@@ -13,7 +13,9 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/racingline/track_progress_tracker.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/traction_aids.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/shell/game_mode_base.h"
 
@@ -41,7 +43,7 @@ static InputMode Saved(SystemPropertyEnum setting, InputMode otherwise) {
     return saved && saved->valInt >= 0 && saved->valInt <= int(InputMode::Joystick) ? InputMode(saved->valInt) : otherwise;
 }
 
-void InputiPhone::Initialise(CarController& car) {
+void InputiPhone::Initialise(TruckRoot& car) {
     InputBase::Initialise(car);
     carController_ = &car;
     steeringMode = Saved(SystemPropertyEnum::SteeringMode, steeringMode);
@@ -52,14 +54,14 @@ void InputiPhone::Initialise(CarController& car) {
     SetDefaultTCSState(defaultTCSEnabled_);
 }
 
-void InputiPhone::Initialise(CarController& car, RacingLine& racingLine, float length) {
+void InputiPhone::Initialise(TruckRoot& car, RacingLine& racingLine, float length) {
     Initialise(car);
     dragRacingLine = &racingLine;
     trackLength = length;
     tracker_ = std::make_unique<TrackProgressTracker>(car.GetTransform().Position(), racingLine);
 }
 
-void InputiPhone::DeInitialise(CarController&) {
+void InputiPhone::DeInitialise(TruckRoot&) {
     links_.clear();
     tracker_.reset();
 }
@@ -80,7 +82,7 @@ void InputiPhone::LinkUI() {
     links_.push_back(hud.patrolLightTapped.Add([this] { OnPatrolLightAction(); }));
 }
 
-void InputiPhone::InitialiseActionButtons(CarController& car) {
+void InputiPhone::InitialiseActionButtons(TruckRoot& car) {
     TruckBody* const body = car.truckBody.Get();
     if (!body) return;
     if (body->onExhaustActionEnabled) body->ExhaustAction(onActionExhaust_ = body->exhaustActionState.value_or(false));
@@ -107,7 +109,7 @@ void InputiPhone::SetSteeringMode(InputMode forSteering, InputMode forThrottle) 
 void InputiPhone::SetDefaultTCSState(bool enabled) {
     defaultTCSEnabled_ = enabled;
     if (!carController_) return;
-    carController_->SetTractionControl(enabled);
+    carController_->aids->SetTractionControl(enabled);
     if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->SetTCSState(enabled);
 }
 
@@ -131,7 +133,7 @@ void InputiPhone::OnThrottleChanged(int value) {
 }
 
 void InputiPhone::OnCamera() const {
-    if (allowInput && carController_) carController_->NextCamera(true, false);
+    if (allowInput && carController_) carController_->cameras->NextCamera(true, false);
 }
 
 void InputiPhone::OnRespawn() {
@@ -161,13 +163,13 @@ void InputiPhone::OnResetThrottleAndSteer() {
 
 // ---- Driving
 
-void InputiPhone::ManualSlowUpdate(CarController& car) {
+void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
     if (!tracker_) return;
     tracker_->Update(car.GetTransform().Position());
     SetProgress(tracker_->currentProgress);
 }
 
-void InputiPhone::Press(CarController& car, Pedals& ofTruck) {
+void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
@@ -177,16 +179,16 @@ void InputiPhone::Press(CarController& car, Pedals& ofTruck) {
 }
 
 // Taps come at the end of a step: a respawn may end this truck.
-void InputiPhone::ManualFixedUpdate(CarController& car) {
+void InputiPhone::ManualFixedUpdate(TruckRoot& car) {
     carController_ = &car;
     cooldown = std::max(cooldown - Time::Delta(), 0.f);
     felt_.Step(car);
     if (PlayerActions::respawn.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Respawn)) OnRespawn();
     if (PlayerActions::changeCamera.IsDown() && !Has(UIButtonDriveHud::BlockedTaps(), DriveControl::Camera))
-        car.NextCamera(true, false);
+        car.cameras->NextCamera(true, false);
 }
 
-void InputiPhone::ReadPads(const CarController& car) {
+void InputiPhone::ReadPads(const TruckRoot& car) {
     static const DriveJoystick none;
     const UIButtonDrive* const controls = UIButtonDrive::Instance();
     const DriveJoystick& left = controls ? controls->Hud().joystickLeft : none;

@@ -34,11 +34,11 @@ public:
     InputiPhone(InputMode steering, InputMode throttle);
     ~InputiPhone() override;
 
-    void Initialise(CarController&) override;  // takes the saved modes
+    void Initialise(TruckRoot&) override;  // takes the saved modes
     // For a race, whose progress it then measures.
-    void Initialise(CarController&, RacingLine& racingLine, float trackLength);
-    void DeInitialise(CarController&) override;
-    void InitialiseActionButtons(CarController&);  // again when the truck has other gadgets
+    void Initialise(TruckRoot&, RacingLine& racingLine, float trackLength);
+    void DeInitialise(TruckRoot&) override;
+    void InitialiseActionButtons(TruckRoot&);  // again when the truck has other gadgets
 
     void SetSteeringMode(InputMode steering, InputMode throttle);
     void SetDefaultTCSState(bool enabled);
@@ -52,20 +52,20 @@ public:
     void OnPatrolLightAction();
     void OnExhaustAction();
 
-    void Press(CarController&, Pedals& ofTruck) override;
-    void ManualFixedUpdate(CarController&) override;
-    void ManualSlowUpdate(CarController&) override;
+    void Press(TruckRoot&, Pedals& ofTruck) override;
+    void ManualFixedUpdate(TruckRoot&) override;
+    void ManualSlowUpdate(TruckRoot&) override;
 
 private:
     void LinkUI();
     void Toggle(bool& state, const engine::Event<bool>& told, void (TruckBody::*act)(bool));
-    void ReadPads(const CarController&);
+    void ReadPads(const TruckRoot&);
     void ReadActions();
     void Freeze();
 
     static inline std::optional<bool> invertRearSteer_;  // as last read
 
-    engine::Ref<CarController> carController_;
+    engine::Ref<TruckRoot> carController_;
     std::vector<engine::Subscription> links_;  // to the controls on the screen
     int steeringPosition_ = 0, throttlePosition_ = 0, brakePosition_ = 0;
     bool onActionFire_ = false, onActionPatrolLight_ = false, onActionExhaust_ = false;

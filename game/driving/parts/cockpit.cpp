@@ -9,15 +9,15 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/parts/axis.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
 
 namespace game {
 
-static CarController* TruckOf(const Component& part) {
-    CarController* const above = part.Get<CarController>(Where::Above);
+static TruckRoot* TruckOf(const Component& part) {
+    TruckRoot* const above = part.Get<TruckRoot>(Where::Above);
     return above ? above : Generator::Trucks::playerTruck.Get();
 }
 

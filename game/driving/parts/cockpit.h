@@ -11,7 +11,7 @@ class Renderer;
 // What moves before the driver. Both follow the truck above them, or else the player's.
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 class SteeringWheelController final : public engine::Behaviour {
 public:
@@ -39,7 +39,7 @@ public:
 private:
     void Light(engine::Renderer* arrow, bool& lit, bool wanted) const;
 
-    Ref<CarController> car_;
+    Ref<TruckRoot> car_;
     engine::Quat restRotation_;
     Ref<engine::Renderer> leftRenderer_, rightRenderer_;
     bool leftLit_ = false, rightLit_ = false;
@@ -62,7 +62,7 @@ public:
     static void Describe(engine::Type<IndividualPedalController>&);
 
 private:
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     engine::Quat restRotation_;
     float travel_ = 0;  // 0 to 1
 };

@@ -13,7 +13,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -75,7 +75,7 @@ int GateAfter(const RacingLine& line, int node) {
 
 bool IsInGate(const TrackNode& node, const Collider& truck) { return Checkpoint(node, truck).IsReached(); }
 
-CheckpointSetup::CheckpointSetup(game::RacingLine& line, CarController& truck, std::function<void(int)> onCheckpointReached,
+CheckpointSetup::CheckpointSetup(game::RacingLine& line, TruckRoot& truck, std::function<void(int)> onCheckpointReached,
                                  float startTime)
     : racingLine(&line), vehicle(&truck), behaviour(&SceneObject::Create("CheckpointBehaviour").Add<CheckpointBehaviour>()) {
     line.Path();  // gates look along their node's tangents, which come with it

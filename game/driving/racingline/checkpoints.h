@@ -6,7 +6,7 @@
 #include "game/driving/racingline/racing_line.h"
 
 namespace game {
-class CarController;
+class TruckRoot;
 
 // Whether a truck, known by one of its colliders, is in the gate of a node. A timed gate counts only from its line on.
 bool IsInGate(const TrackNode&, const engine::Collider& truck);
@@ -29,7 +29,7 @@ private:
     void Time(TrackNode&) const;
 
     engine::Ref<RacingLine> racingLine_;
-    engine::Ref<CarController> vehicle_;
+    engine::Ref<TruckRoot> vehicle_;
     engine::Ref<engine::Collider> collider_;
     std::function<void(int)> onCheckpointReached_;
     float started_ = 0;
@@ -37,10 +37,10 @@ private:
 
 // Begins a run. The function gets the index of each node whose gate has counted, inside the physics step.
 struct CheckpointSetup {
-    CheckpointSetup(game::RacingLine&, CarController&, std::function<void(int)> onCheckpointReached, float startTime);
+    CheckpointSetup(game::RacingLine&, TruckRoot&, std::function<void(int)> onCheckpointReached, float startTime);
 
     engine::Ref<game::RacingLine> racingLine;
-    engine::Ref<CarController> vehicle;
+    engine::Ref<TruckRoot> vehicle;
     engine::Ref<CheckpointBehaviour> behaviour;
 };
 

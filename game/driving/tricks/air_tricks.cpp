@@ -9,7 +9,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -75,7 +75,7 @@ void TrickBigAir::Update(TrickMachine& machine) {
 
 void TrickSave::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const CarController& truck = machine.player;
+    const TruckRoot& truck = machine.player;
     if (truck.isCyclone || truck.isLastResort) return Reset(machine);
 
     const float roll = std::abs(Folded(truck.zAngle)), pitch = std::abs(Folded(truck.xAngle)), speed = machine.Speed();

@@ -11,7 +11,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -147,7 +147,7 @@ void TrickPopper::Update(TrickMachine& machine) {
 
 void TrickDrift::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const CarController& truck = machine.player;
+    const TruckRoot& truck = machine.player;
     const float turning = std::abs(truck.back->Spin().y);
     if (turning <= settings.driftYAngle || Length(truck.back->Velocity()) <= settings.driftVelocity ||
         float(machine.onGroundWheels) < settings.driftWheelGroundCount || truck.isCyclone || machine.onGroundBody ||

@@ -6,7 +6,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -76,7 +76,7 @@ void TrickCorkscrew::Update(TrickMachine& machine) {
 // ---- Cyclone
 
 void TrickCyclone::Update(TrickMachine& machine) {
-    const CarController& truck = machine.player;
+    const TruckRoot& truck = machine.player;
     if (machine.multiplier == 0) scoredThisCombo_ = false;
     if (truck.isCyclone) {
         totalAngle_ += DeltaAngle(lastAngle_, truck.yAngle);

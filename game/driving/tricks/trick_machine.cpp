@@ -12,7 +12,7 @@
 #include "game/driving/hud/crowd.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -63,7 +63,7 @@ std::vector<std::unique_ptr<Trick>> AllTricks(const TrickMachine& machine) {
     return all;
 }
 
-TrickMachine::TrickMachine(CarController& truck, float updateInterval, const Flame& flame)
+TrickMachine::TrickMachine(TruckRoot& truck, float updateInterval, const Flame& flame)
     : player(truck),
       updateInterval(updateInterval),
       tricks(AllTricks(*this)),

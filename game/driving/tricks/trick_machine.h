@@ -13,7 +13,7 @@ class Collider;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class TrickDamage;
 class Wheel;
 
@@ -30,10 +30,10 @@ class TrickMachine {
 public:
     using Vec3 = engine::Vec3;
 
-    TrickMachine(CarController&, float updateInterval, const Flame& = {});
+    TrickMachine(TruckRoot&, float updateInterval, const Flame& = {});
     ~TrickMachine();
 
-    CarController& player;
+    TruckRoot& player;
     const float updateInterval;  // seconds between fast updates
     std::vector<std::unique_ptr<Trick>> tricks;
     TrickDamage& damage;
@@ -63,9 +63,9 @@ public:
     bool isOvertime = false, overTimeAllowed = true, allowNewTricks = true;
 
     // ---- Events ----
-    engine::Event<CarController&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, raises the multiplier
-    engine::Event<CarController&, Trick&, float> onTricking;                             // points that come now
-    engine::Event<int, int> onStuck;                                                     // multiplier, score
+    engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, raises the multiplier
+    engine::Event<TruckRoot&, Trick&, float> onTricking;                             // points that come now
+    engine::Event<int, int> onStuck;                                                 // multiplier, score
     engine::Event<> onCancel, overtime, endOvertime;
 
     void Enable() { isEnabled_ = true; }

@@ -7,7 +7,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 

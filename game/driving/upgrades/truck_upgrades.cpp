@@ -10,7 +10,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/store/upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -31,7 +32,7 @@ static Mesh* LookOf(const Mesh& stock, std::string_view look) {
 
 void TruckUpgrades::PreInit() {
     if (carController_) return;
-    carController_ = Get<CarController>(Where::Above);
+    carController_ = Get<TruckRoot>(Where::Above);
     for (TruckUpgrade* mount : GetAll<TruckUpgrade>(Where::Below)) upgrades.push_back(mount);
     std::ranges::sort(upgrades, {}, [](const auto& mount) { return mount->upgradeType; });
     for (MeshFilter* filter : carController_->GetAll<MeshFilter>(Where::Below, Inactive::Include)) {
@@ -51,7 +52,7 @@ void TruckUpgrades::Initialise(std::span<const UpgradeAsset* const> attachedInfo
     PreInit();
     upgradeInfos.assign(attachedInfos.begin(), attachedInfos.end());
     for (const UpgradeAsset* upgrade : upgradeInfos) ChangeUpgrade(*upgrade);
-    carController_->ApplyPartStats();
+    carController_->fitted->ApplyPartStats();
 }
 
 TruckUpgrade* TruckUpgrades::TryGetMount(UpgradeType type) {

@@ -20,7 +20,7 @@ void Describe(engine::Type<UpgradeType>&);
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Where on a chassis one kind of part sits.
 class TruckUpgrade final : public engine::Behaviour {
@@ -65,7 +65,7 @@ private:
     void ApplyLook(std::span<const Stock>, const UpgradeAsset&);
     void ApplyTyreLook(const UpgradeAsset&);
 
-    engine::Ref<CarController> carController_;
+    engine::Ref<TruckRoot> carController_;
     std::vector<Stock> stockShocks_, stockAxles_;
 };
 

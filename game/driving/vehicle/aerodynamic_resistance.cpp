@@ -3,7 +3,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -11,7 +11,7 @@ namespace game {
 
 void AerodynamicResistance::Initialise(Body& moving) {
     body_ = &moving;
-    carController_ = Get<CarController>();
+    carController_ = Get<TruckRoot>();
 }
 
 void AerodynamicResistance::OnPhysics() {

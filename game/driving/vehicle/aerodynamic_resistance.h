@@ -8,7 +8,7 @@ class Body;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // The air holds a truck back, along its length. A truck does not start this by itself: top speeds are tuned without it.
 class AerodynamicResistance final : public engine::Behaviour {
@@ -27,7 +27,7 @@ public:
 
 private:
     engine::Ref<engine::Body> body_;
-    engine::Ref<CarController> carController_;
+    engine::Ref<TruckRoot> carController_;
 };
 
 }  // namespace game

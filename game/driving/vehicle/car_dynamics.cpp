@@ -10,8 +10,9 @@
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/traction_aids.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 
@@ -71,7 +72,7 @@ void Apply(Pair from, float& front, float& rear) {
 
 void CarDynamics::Initialise() {
     drivetrain_ = Get<Drivetrain>();
-    carcontroller_ = Get<CarController>();
+    carcontroller_ = Get<TruckRoot>();
     wheels_ = Get<Wheels>();
     ok = CheckWheels();
     if (!ok) return;
@@ -117,9 +118,9 @@ void CarDynamics::LoadSetUp(const std::string& name) {
             if (preset->name != "drag") drivetrain_->automatic = true;
         }
         if (carcontroller_) {
-            carcontroller_->steerAssistance = preset->steerAssistance.value_or(carcontroller_->steerAssistance);
-            carcontroller_->tcs = preset->tcs.value_or(carcontroller_->tcs);
-            carcontroller_->esp = preset->esp.value_or(carcontroller_->esp);
+            carcontroller_->aids->steerAssistance = preset->steerAssistance.value_or(carcontroller_->aids->steerAssistance);
+            carcontroller_->aids->tcs = preset->tcs.value_or(carcontroller_->aids->tcs);
+            carcontroller_->aids->esp = preset->esp.value_or(carcontroller_->aids->esp);
         }
     }
     if (drivetrain_) drivetrain_->CalcIdleThrottle();

@@ -7,7 +7,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class Drivetrain;
 class Wheel;
 class Wheels;
@@ -60,7 +60,7 @@ private:
     void ShareWeight();
 
     Ref<Drivetrain> drivetrain_;
-    Ref<CarController> carcontroller_;
+    Ref<TruckRoot> carcontroller_;
     Ref<Wheels> wheels_;
     bool started_ = false;
 };

@@ -11,7 +11,7 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/input/input_base.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 
@@ -26,7 +26,7 @@ static constexpr float ClutchOutLimiterDropRPM = 1200;
 
 void Drivetrain::Initialise(Body& rigidBody) {
     clutch_ = {};
-    carcontroller_ = Get<CarController>();
+    carcontroller_ = Get<TruckRoot>();
     wheels_ = Get<Wheels>();
     body_ = &rigidBody;
     topSpeedOverdriveMultiplier_ = 1;

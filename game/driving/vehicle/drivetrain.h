@@ -16,7 +16,7 @@ class Body;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class Wheel;
 class Wheels;
 
@@ -149,7 +149,7 @@ private:
 
     Clutch clutch_;
     std::array<std::bitset<3>, 2> driveCuts_;
-    Ref<CarController> carcontroller_;
+    Ref<TruckRoot> carcontroller_;
     Ref<Wheels> wheels_;
     Ref<engine::Body> body_;
     std::vector<Ref<Wheel>> poweredWheels_;

@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "engine/core/time.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 

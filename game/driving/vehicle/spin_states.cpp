@@ -1,4 +1,3 @@
-// Spinning on the spot at full lock, and the push that turns a truck off its side.
 #include <algorithm>
 #include <cmath>
 
@@ -11,59 +10,63 @@
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/tricks/trick_settings.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/spin_states.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 
 namespace game {
 
-void CarController::RightItself() {
-    const bool onItsRight = zAngle >= 60 && zAngle <= 140, onItsLeft = zAngle >= 230 && zAngle <= 295;
-    const bool turning = absAngularVelocityY > TrickSettings::Instance().lastResultAngularVelocityActivate;
-    isLastResort = turning && (onItsRight || onItsLeft);
-    drivetrain->powerMultiplier = (isLastResort ? 2 : 1) * drivetrain->powerMultiplierOrg + drivetrain->launchBoost;
-    if (!isLastResort) return;
-    isCyclone = false;
+void SpinStates::RightItself() {
+    const bool onItsRight = truck_.zAngle >= 60 && truck_.zAngle <= 140,
+               onItsLeft = truck_.zAngle >= 230 && truck_.zAngle <= 295;
+    const bool turning = truck_.absAngularVelocityY > TrickSettings::Instance().lastResultAngularVelocityActivate;
+    truck_.isLastResort = turning && (onItsRight || onItsLeft);
+    truck_.drivetrain->powerMultiplier =
+        (truck_.isLastResort ? 2 : 1) * truck_.drivetrain->powerMultiplierOrg + truck_.drivetrain->launchBoost;
+    if (!truck_.isLastResort) return;
+    truck_.isCyclone = false;
     FollowSpin(true);
-    const float push = 3000 * std::clamp(absAngularVelocityY, 0.f, 3.f);
-    front->AddOwnTorque({0, 0, onItsRight ? -2 * push : 2 * push});
+    const float push = 3000 * std::clamp(truck_.absAngularVelocityY, 0.f, 3.f);
+    truck_.front->AddOwnTorque({0, 0, onItsRight ? -2 * push : 2 * push});
 }
 
-void CarController::WatchFullLock() {
-    const bool atStop = absSteerInput == 1;
+void SpinStates::WatchFullLock() {
+    const bool atStop = truck_.absSteerInput == 1;
     if (atStop && !enteredFullLock_) fullLock_ = Time::Now();
     enteredFullLock_ = atStop;
     const bool forLong = Time::Now() - fullLock_ >= 4;
-    allWheels[2]->fullLock = allWheels[3]->fullLock = forLong;
+    truck_.allWheels[2]->fullLock = truck_.allWheels[3]->fullLock = forLong;
 }
 
-void CarController::DetectDonut() {
+void SpinStates::DetectDonut() {
     const double now = Time::Now();
-    if (!enteredFullLock_ || now - fullLock_ <= 2 || now - trickController->allWheelsLastAirTime <= 2) return EndSpin();
-    if (lastAngle_ == 0) lastAngle_ = yAngle;
-    totalAngle_ += DeltaAngle(yAngle, lastAngle_);
-    lastAngle_ = yAngle;
-    isCyclone =
-        std::abs(totalAngle_) >= 180 && absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
-    if (isCyclone) isLastResort = false;
-    if (engine) engine->rpmMultiplier = isCyclone ? 2 : 1;
-    FollowSpin(isCyclone);
+    if (!enteredFullLock_ || now - fullLock_ <= 2 || now - truck_.trickController->allWheelsLastAirTime <= 2)
+        return EndSpin();
+    if (lastAngle_ == 0) lastAngle_ = truck_.yAngle;
+    totalAngle_ += DeltaAngle(truck_.yAngle, lastAngle_);
+    lastAngle_ = truck_.yAngle;
+    truck_.isCyclone = std::abs(totalAngle_) >= 180 &&
+                       truck_.absAngularVelocityY > TrickSettings::Instance().cycloneAngularVelocityActivate;
+    if (truck_.isCyclone) truck_.isLastResort = false;
+    if (truck_.engine) truck_.engine->rpmMultiplier = truck_.isCyclone ? 2 : 1;
+    FollowSpin(truck_.isCyclone);
 }
 
-void CarController::EndSpin() {
-    if (engine && (isDonut || isCyclone || isLastResort)) engine->rpmMultiplier = 1;
-    isDonut = isCyclone = isLastResort = false;
+void SpinStates::EndSpin() {
+    if (truck_.engine && (truck_.isDonut || truck_.isCyclone || truck_.isLastResort)) truck_.engine->rpmMultiplier = 1;
+    truck_.isDonut = truck_.isCyclone = truck_.isLastResort = false;
     totalAngle_ = 0;
     FollowSpin(false);
 }
 
 // The camera does not go round with a truck that spins.
-void CarController::FollowSpin(bool spinning) const {
-    if (!player || isRemoteProxy) return;
-    const CameraPivot* const pivot = spinning && truckBody ? truckBody->donutPivot.Get() : nullptr;
-    Generator::Cameras::SetFollow(spinning, pivot ? pivot->GetTransform() : GetTransform(), 0);
+void SpinStates::FollowSpin(bool spinning) const {
+    if (!truck_.player || truck_.isRemoteProxy) return;
+    const CameraPivot* const pivot = spinning && truck_.truckBody ? truck_.truckBody->donutPivot.Get() : nullptr;
+    Generator::Cameras::SetFollow(spinning, pivot ? pivot->GetTransform() : truck_.GetTransform(), 0);
 }
 
 }  // namespace game

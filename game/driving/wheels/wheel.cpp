@@ -18,8 +18,9 @@
 #include "engine/types/type.h"
 #include "game/driving/effects/dust_disturber.h"
 #include "game/driving/soft_bodies/soft_tyre_deform.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
+#include "game/driving/vehicle/truck_rig.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/scene/layers.h"
 
 using namespace engine;
@@ -48,7 +49,7 @@ void Wheel::OnAwake() {
 void Wheel::Initialise(Body* rigidBody, bool) {
     CalculateAxleColliderSize();
     if (tireOffCollider) tireOffCollider->GetObject().SetLayer(kTyreOffLayer);
-    if (CarController* owner = Get<CarController>(Where::Above, Inactive::Include)) carController = owner;
+    if (TruckRoot* owner = Get<TruckRoot>(Where::Above, Inactive::Include)) carController = owner;
     if (carController) carController->GetObject().GetOrAdd<DustDisturber>();
     sign_ = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
     layerMask = Layers::Instance().ground;
@@ -187,7 +188,7 @@ bool Wheel::HitLayerContains(int layer) const {
 float Wheel::RestingCornerMass() const {
     if (!carController || !cardynamics || cardynamics->allWheels.size() < 2) return 0;
     const float share = cardynamics->frontRearWeightRepartition;
-    return (isFront ? share : 1 - share) * carController->CarriedWeight() / float(cardynamics->allWheels.size() / 2);
+    return (isFront ? share : 1 - share) * carController->rig->CarriedWeight() / float(cardynamics->allWheels.size() / 2);
 }
 
 float Wheel::RestingLoad() const { return -Physics::Gravity().y * RestingCornerMass(); }

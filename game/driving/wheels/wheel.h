@@ -26,7 +26,7 @@ struct Hit;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class CarDynamics;
 struct TireRateData;
 
@@ -46,7 +46,7 @@ public:
     static constexpr int kRaySlots = 9;
 
     // ---- Set by the template ----
-    Ref<CarController> carController;
+    Ref<TruckRoot> carController;
     Ref<engine::SceneObject> model;      // what turns and steers. Required
     Ref<engine::SceneObject> tireModel;  // holds the tyre's mesh, whose axle is its y axis
     Ref<engine::CapsuleCollider> tireCollider;

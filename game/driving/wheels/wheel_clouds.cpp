@@ -12,7 +12,7 @@
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/effects/volumetric_dust.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

@@ -12,7 +12,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/effects/volumetric_dust.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/skidmarks.h"
 
@@ -151,7 +151,7 @@ Wheel::RaisedDust Wheel::FindRaisedDust() const {
 
 // On loose ground only a driven wheel digs, and most of all while it slides aside.
 float Wheel::ChurnedDust() const {
-    const CarController& truck = *carController;
+    const TruckRoot& truck = *carController;
     const bool driven = truck.throttle > 0.05f || truck.throttleSign < 0 || truck.handbrake > 0.05f;
     if (!driven || slipAmount <= 7) return 0;
     const float aside = (std::abs(wheelRoadVeloLat) - 3) / 5;

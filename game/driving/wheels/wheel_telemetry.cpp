@@ -16,7 +16,7 @@
 #include "engine/render/image.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/generator.h"
 
@@ -97,7 +97,7 @@ std::string Quoted(const Collider* collider) {
 
 // ---- What is recorded
 
-void AttachProbes(const CarController* truck) {
+void AttachProbes(const TruckRoot* truck) {
     if (!truck) return Log::Warning("[WheelTelemetry] no player truck — collision probes not attached.");
     for (const Body* body : truck->GetTransform().Root().GetAll<Body>(Where::Below, Inactive::Include))
         if (!body->Get<TruckCollisionProbe>()) session.probes.push_back(&body->GetObject().Add<TruckCollisionProbe>());
@@ -130,7 +130,7 @@ float Now() { return float(Time::Now() - session.t0); }
 Path Folder() { return Application::Info().persistent / "WheelTelemetry"; }
 Path DetailReportPath() { return session.number ? FileOf("-details.csv") : Path(); }
 
-void Begin(CarController* truck, std::string_view label) {
+void Begin(TruckRoot* truck, std::string_view label) {
     End();
     const bool blank = label.find_first_not_of(" \t\r\n") == label.npos;
     session = {.active = true, .label = std::string(blank ? "unnamed" : label), .number = 1, .t0 = Time::Now()};

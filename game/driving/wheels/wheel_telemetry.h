@@ -9,7 +9,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class Wheel;
 
 // For tuning suspension and tyres: while a session runs, writes down the wheels' load spikes and all that a truck hits, and
@@ -21,7 +21,7 @@ inline bool CaptureScreenshots = true;
 inline float ScreenshotInterval = 0.75f;
 inline int MaxScreenshots = 40;
 
-void Begin(CarController* truck, std::string_view label);  // nullptr: the player's. Ends a session that runs
+void Begin(TruckRoot* truck, std::string_view label);  // nullptr: the player's. Ends a session that runs
 void End();
 bool Active();
 float Now();  // seconds of the session

@@ -5,8 +5,8 @@
 #include "engine/core/time.h"
 #include "engine/scene/transform.h"
 #include "game/driving/input/input_base.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/car_dynamics.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

@@ -2,7 +2,7 @@
 
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/cameras/scene_editor_cameras.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/framework/rendering/property_blocks.h"
@@ -22,7 +22,7 @@ public:
     Ref<RumbleZoneData> zone;
 
     void OnTriggerEnter(Collider& other) override {
-        if (CarController* truck = TruckOf(other)) zone->trucksInZone.Enter(*truck, other);
+        if (TruckRoot* truck = TruckOf(other)) zone->trucksInZone.Enter(*truck, other);
     }
     void OnTriggerExit(Collider& other) override { zone->trucksInZone.Leave(other); }
 

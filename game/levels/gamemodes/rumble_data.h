@@ -29,8 +29,8 @@ public:
     Ref<engine::SceneObject> circleBorder, rectangleBorder;  // of radius 1, and 1 by 1
 
     bool IsInZone(engine::Vec3 position) const;
-    bool IsTruckInZone(const CarController& truck) const { return trucksInZone.Contains(truck); }
-    Occupants<CarController> trucksInZone;
+    bool IsTruckInZone(const TruckRoot& truck) const { return trucksInZone.Contains(truck); }
+    Occupants<TruckRoot> trucksInZone;
 
     std::string DataGuid() const override { return "scene_rumble_zone_data"; }
     std::string GlobalSettingsTag() const override { return "RUMBLE_ZONE"; }

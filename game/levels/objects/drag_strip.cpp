@@ -12,7 +12,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/colliders.h"
 
 using namespace engine;
@@ -46,8 +46,8 @@ void StagingArea::OnAwake() {
             };
 }
 
-void StagingArea::Stage(CarController& staging, std::function<void(CarController&)> staged,
-                        std::function<void(CarController&, StagingError)> failed) {
+void StagingArea::Stage(TruckRoot& staging, std::function<void(TruckRoot&)> staged,
+                        std::function<void(TruckRoot&, StagingError)> failed) {
     truck_ = &staging;
     onStagingStaged_ = std::move(staged);
     onStagingFailed_ = std::move(failed);

@@ -14,7 +14,7 @@ class Material;
 // What an arena has for races.
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // One lane.
 class DragLine final : public engine::Behaviour {
@@ -53,8 +53,7 @@ public:
     float maxDistanceFromAllowed = 25;                                         // metres
 
     // Each is told at most once. A truck that is staged can still fail.
-    void Stage(CarController&, std::function<void(CarController&)> staged,
-               std::function<void(CarController&, StagingError)> failed);
+    void Stage(TruckRoot&, std::function<void(TruckRoot&)> staged, std::function<void(TruckRoot&, StagingError)> failed);
 
     void OnAwake() override;
     static void Describe(engine::Type<StagingArea>&);
@@ -64,9 +63,9 @@ private:
     void Check();
     void Fail(StagingError);
 
-    std::function<void(CarController&)> onStagingStaged_;
-    std::function<void(CarController&, StagingError)> onStagingFailed_;
-    engine::Ref<CarController> truck_;
+    std::function<void(TruckRoot&)> onStagingStaged_;
+    std::function<void(TruckRoot&, StagingError)> onStagingFailed_;
+    engine::Ref<TruckRoot> truck_;
     bool waitingForStop_ = false;
     double timeStopped_ = 0;  // when it was last seen moving
 };

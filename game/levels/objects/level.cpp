@@ -15,7 +15,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/records/truck_asset.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/rendering/distant_model.h"
 #include "game/shell/generator.h"
 
@@ -95,8 +95,8 @@ static std::optional<float> Lowest(const SceneObject& object) {
 }
 
 void Level::Park(TruckAsset& asset, Transform& place) {
-    CarController& truck = Generator::Trucks::Create("lineup_" + std::to_string(asset.oid), asset, place.Position(),
-                                                     place.Rotation(), {.isUIPreview = true, .trackForCleanup = false});
+    TruckRoot& truck = Generator::Trucks::Create("lineup_" + std::to_string(asset.oid), asset, place.Position(),
+                                                 place.Rotation(), {.isUIPreview = true, .trackForCleanup = false});
     Transform& pose = truck.GetTransform();
     pose.SetParent(&place, Keep::World);
     for (Collider* collider : truck.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(true);

@@ -18,7 +18,7 @@ class MeshRenderer;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 struct TruckAsset;
 
 // The root of what a kind of event adds to an arena.
@@ -73,7 +73,7 @@ private:
 
     struct Parked {
         int oid;
-        Ref<CarController> truck;
+        Ref<TruckRoot> truck;
     };
     std::vector<Parked> lineupTrucks_;
     bool isRace_ = false;

@@ -14,7 +14,7 @@
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/util/scoring.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/menus/game_mode_garage.h"
@@ -96,7 +96,7 @@ void LeaveResults(GameModeBase& mode, UIEndScreen& endScreen, std::optional<int>
 
 void BackToMenu() {
     const ChampionshipInfo* const championship = ChampionshipInfo::current;
-    CarController* const truck = Generator::Trucks::playerTruck.Get();
+    TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
     GameModeMachine::Instance()->SetMode(championship ? std::make_shared<GameModeGarage>(championship, truck)
                                                       : std::make_shared<GameModeGarage>(LevelAsset::current, truck));
 }

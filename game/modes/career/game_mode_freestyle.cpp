@@ -12,7 +12,7 @@
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/levels/objects/level.h"
@@ -101,7 +101,7 @@ void GameModeFreestyle::ShowResults() {
     results_ = Results::Shown;
     run->Tricks()->SetVisibility(false);
 
-    const CarController& truck = run->Truck();
+    const TruckRoot& truck = run->Truck();
     const FreestyleResults event(championshipResults_ ? championshipResults_->championship : 0, levelAsset_.oid);
     const FreestyleRanking ranking =
         RankFreestyle(levelAsset_, competitors_, player_, forfeit_ ? 0 : truck.trickController->total, event);

@@ -3,7 +3,7 @@
 #include "game/data/records/championship.h"
 #include "game/data/records/level_asset.h"
 #include "game/driving/damage/damage_controller.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 namespace game {
 

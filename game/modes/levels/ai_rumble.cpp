@@ -7,7 +7,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/gamemodes/rumble_data.h"
 
 using namespace engine;
@@ -19,12 +19,12 @@ static constexpr double kFlippedFor = 5, kReverseEvery = 5;  // seconds
 static Vec3 Flattened(Vec3 v) { return {v.x, 0, v.z}; }
 static bool Chance(double share) { return Random::Shared().Share() < share; }
 
-InputAIRumble::InputAIRumble(std::vector<Ref<CarController>> targets, const RumbleZoneData* zone)
+InputAIRumble::InputAIRumble(std::vector<Ref<TruckRoot>> targets, const RumbleZoneData* zone)
     : potentialTargets_(std::move(targets)), rumbleZone_(zone) {
     SwitchTarget();
 }
 
-void InputAIRumble::ManualAIUpdate(CarController& car) {
+void InputAIRumble::ManualAIUpdate(TruckRoot& car) {
     myTruck_ = &car;
     WatchForFlip();
     currentState = ChooseState();
@@ -64,12 +64,12 @@ void InputAIRumble::WatchForStandstill() {
 // ---- Whom to hit
 
 void InputAIRumble::SwitchTarget() {
-    std::vector<Ref<CarController>> others = potentialTargets_;
-    std::erase_if(others, [&](const Ref<CarController>& truck) { return !truck || truck == currentTarget; });
+    std::vector<Ref<TruckRoot>> others = potentialTargets_;
+    std::erase_if(others, [&](const Ref<TruckRoot>& truck) { return !truck || truck == currentTarget; });
     if (!others.empty()) currentTarget = others[Random::Shared().Range(0, int(others.size()))];
 }
 
-void InputAIRumble::OnHitBy(CarController* attacker) {
+void InputAIRumble::OnHitBy(TruckRoot* attacker) {
     if (!attacker || attacker == myTruck_.Get() || !Chance(0.7)) return;
     currentTarget = attacker;
     currentState = AIState::ChasingTarget;
@@ -77,15 +77,15 @@ void InputAIRumble::OnHitBy(CarController* attacker) {
 
 void InputAIRumble::ReconsiderTarget() {
     lastTargetCheck_ = Time::Now();
-    std::erase_if(potentialTargets_, [](const Ref<CarController>& truck) { return !truck; });
+    std::erase_if(potentialTargets_, [](const Ref<TruckRoot>& truck) { return !truck; });
     if (potentialTargets_.empty()) return;
     if (Chance(0.3)) return SwitchTarget();
 
-    const auto away = [&](const Ref<CarController>& truck) {
+    const auto away = [&](const Ref<TruckRoot>& truck) {
         const bool scores = rumbleZone_ && rumbleZone_->IsTruckInZone(*truck);
         return scores ? Distance(truck->GetTransform().Position(), myTruck_->GetTransform().Position()) : kInfinity;
     };
-    const Ref<CarController> nearest = std::ranges::min(potentialTargets_, {}, away);
+    const Ref<TruckRoot> nearest = std::ranges::min(potentialTargets_, {}, away);
     if (away(nearest) < kInfinity && nearest != currentTarget && Chance(0.5)) currentTarget = nearest;
 }
 

@@ -4,7 +4,7 @@
 #include "engine/scene/find.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/document.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/shell/game_mode_machine.h"

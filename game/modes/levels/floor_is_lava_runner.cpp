@@ -4,7 +4,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/part.h"
 #include "game/driving/hud/signs.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/gamemodes/point_to_point_data.h"

@@ -13,7 +13,7 @@
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/inspector/entity_sections.h"
 #include "game/framework/events/tagged_events.h"

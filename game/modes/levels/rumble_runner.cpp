@@ -7,7 +7,7 @@
 #include "engine/types/type.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/modes/levels/rumble_score.h"
 #include "game/run/player_truck.h"
@@ -36,7 +36,7 @@ RunRules RumbleGameModeRunner::Rules() const {
 void RumbleGameModeRunner::OnReady(Run& run) {
     trucks_ = {&run.Truck()};
     std::ranges::copy(run.Opponents(), std::back_inserter(trucks_));
-    std::vector<CarController*> rows;
+    std::vector<TruckRoot*> rows;
     for (const auto& each : trucks_) rows.push_back(each.Get()), scores_[each.Get()] = 0;
     display_ = &run.CreateDisplay<UIRumbleScore>("ui_rumble");
     display_->Initialise(rows, Get<RumbleData>()->rumbleZone.Get());
@@ -55,7 +55,7 @@ void RumbleGameModeRunner::OnGo(Run& run) {
     }
     for (const auto& each : trucks_)
         if (each->trickController)
-            tricks_.push_back(each->trickController->onTricking.Add([this](CarController& by, Trick&, float points) {
+            tricks_.push_back(each->trickController->onTricking.Add([this](TruckRoot& by, Trick&, float points) {
                 const RumbleZoneData& zone = *Get<RumbleData>()->rumbleZone;
                 if (this->run_->Running() && zone.IsTruckInZone(by)) scores_[&by] += points * zone.trickMultiplier;
             }));
@@ -63,7 +63,7 @@ void RumbleGameModeRunner::OnGo(Run& run) {
 
 void RumbleGameModeRunner::OnRun(Run&) {
     const RumbleZoneData& zone = *Get<RumbleData>()->rumbleZone;
-    zone.trucksInZone.ForEach([&](CarController& inside) { scores_[&inside] += zone.pointsPerSecond * Time::Delta(); });
+    zone.trucksInZone.ForEach([&](TruckRoot& inside) { scores_[&inside] += zone.pointsPerSecond * Time::Delta(); });
     if (Time::Reached(nextTargets_)) ChooseTargets();
     if (!Time::Reached(nextDisplay_)) return;
     nextDisplay_ = Time::Now() + 0.1;

@@ -12,7 +12,7 @@ class UIRumbleScore;
 // The player and some computers earn points while they are in the zone, and more for tricks there.
 class RumbleGameModeRunner final : public GameModeRunnerBase {
 public:
-    float ScoreOf(const CarController& truck) const { return scores_.at(&truck); }
+    float ScoreOf(const TruckRoot& truck) const { return scores_.at(&truck); }
 
     void OnReady(Run&) override;
     void OnGo(Run&) override;
@@ -29,9 +29,9 @@ private:
 
     void ChooseTargets();
 
-    std::vector<Ref<CarController>> trucks_;  // the player's first
+    std::vector<Ref<TruckRoot>> trucks_;  // the player's first
     std::vector<std::shared_ptr<InputAIRumble>> drivers_;
-    std::map<const CarController*, float> scores_;
+    std::map<const TruckRoot*, float> scores_;
     std::vector<engine::Subscription> tricks_;
     Ref<UIRumbleScore> display_;
     double nextTargets_ = 0, nextDisplay_ = 0;

@@ -6,7 +6,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/label.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/labels.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/shell/generator.h"
@@ -41,7 +41,7 @@ void UIRumbleScore::HideRows() {
             if (label) label->GetObject().SetActive(false);
 }
 
-void UIRumbleScore::Initialise(std::span<CarController* const> trucks, RumbleZoneData* zone) {
+void UIRumbleScore::Initialise(std::span<TruckRoot* const> trucks, RumbleZoneData* zone) {
     rumbleZone_ = zone;
     playerTruck_ = Generator::Trucks::playerTruck;
     allTrucks_.assign(trucks.begin(), trucks.end());
@@ -61,7 +61,7 @@ void UIRumbleScore::ShowZoneStatus(std::size_t row, bool inZone) const {
     Write(playerZoneStatus, row, inZone ? "IN ZONE" : "OUT", inZone ? inZoneColor : outZoneColor);
 }
 
-void UIRumbleScore::UpdateScores(const std::map<const CarController*, float>& scores) {
+void UIRumbleScore::UpdateScores(const std::map<const TruckRoot*, float>& scores) {
     for (std::size_t row = 0; row < allTrucks_.size(); row++) {
         const auto score = scores.find(allTrucks_[row].Get());
         if (!allTrucks_[row] || score == scores.end()) continue;

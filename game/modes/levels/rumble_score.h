@@ -10,7 +10,7 @@
 namespace game {
 class RumbleZoneData;
 
-class CarController;
+class TruckRoot;
 class UITimerCountDown;
 
 // "ui_rumble": the scores of a rumble, in which trucks earn points while they hold a zone. Whatever the template leaves out
@@ -29,8 +29,8 @@ public:
     static bool Visible() { return instance_ && instance_->Visibility(); }
     static void SetVisible(bool);
 
-    void Initialise(std::span<CarController* const> trucks, RumbleZoneData*);  // the player's gets the first row
-    void UpdateScores(const std::map<const CarController*, float>& scores);    // rows keep their order
+    void Initialise(std::span<TruckRoot* const> trucks, RumbleZoneData*);  // the player's gets the first row
+    void UpdateScores(const std::map<const TruckRoot*, float>& scores);    // rows keep their order
     void UpdateZoneIndicator();
     void ShowFinalResults();
 
@@ -43,8 +43,8 @@ private:
 
     static inline Ref<UIRumbleScore> instance_;
 
-    std::vector<Ref<CarController>> allTrucks_;  // by row
-    Ref<CarController> playerTruck_;
+    std::vector<Ref<TruckRoot>> allTrucks_;  // by row
+    Ref<TruckRoot> playerTruck_;
     Ref<RumbleZoneData> rumbleZone_;
 };
 

@@ -4,7 +4,7 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/levels/objects/course/mode_options.h"

@@ -19,7 +19,9 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_placement.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/scene/layers.h"
@@ -45,18 +47,18 @@ static constexpr const char *kScene = "garage", *kCamera = "ui_garage_camera";
 static constexpr Vec3 kDoor{-3, 1.3f, -1.1f};  // where a truck appears, before it is put on its mark
 static constexpr float kHeading = 270;
 
-GameModeGarage::GameModeGarage(CarController* truck, std::function<void()> exitAction)
+GameModeGarage::GameModeGarage(TruckRoot* truck, std::function<void()> exitAction)
     : GameModeBase("GameModeGarage"), truck_(truck), exitAction_(std::move(exitAction)) {}
 
 GameModeGarage::GameModeGarage() : GameModeGarage(static_cast<const LevelAsset*>(nullptr), nullptr) {
     ChampionshipInfo::current = nullptr;
 }
 
-GameModeGarage::GameModeGarage(const LevelAsset* level, CarController* truck) : GameModeGarage(truck, {}) {
+GameModeGarage::GameModeGarage(const LevelAsset* level, TruckRoot* truck) : GameModeGarage(truck, {}) {
     LevelAsset::current = level;
 }
 
-GameModeGarage::GameModeGarage(const ChampionshipInfo* championship, CarController* truck) : GameModeGarage(truck, {}) {
+GameModeGarage::GameModeGarage(const ChampionshipInfo* championship, TruckRoot* truck) : GameModeGarage(truck, {}) {
     ChampionshipInfo::current = championship;
 }
 
@@ -100,11 +102,11 @@ Task<> GameModeGarage::Open(GameModeMachine&) {
         TruckLoaded(*truck_);
     } else {
         Generator::Trucks::Create("player", asset, kDoor, heading,
-                                  {.callBack = [this](CarController& made, int) { TruckLoaded(made); }, .loadDamage = true});
+                                  {.callBack = [this](TruckRoot& made, int) { TruckLoaded(made); }, .loadDamage = true});
     }
 }
 
-static void CircleAround(CarController& truck) {
+static void CircleAround(TruckRoot& truck) {
     CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, truck, truck.GetTransform(), false);
     Generator::Cameras::EnableCamera(kCamera);
     camera.selectedCamera->SetNear(0.1f);
@@ -121,7 +123,7 @@ static void CircleAround(CarController& truck) {
     camera.SetAngle(0, 4);
 }
 
-static void WashTyres(const CarController& truck) {
+static void WashTyres(const TruckRoot& truck) {
     for (const Ref<Wheel>& wheel : truck.allWheels)
         if (const SceneObject* tyre = wheel->TyreMeshObject()) {
             Renderer& drawn = *tyre->Get<Renderer>();
@@ -131,7 +133,7 @@ static void WashTyres(const CarController& truck) {
         }
 }
 
-void GameModeGarage::TruckLoaded(CarController& loaded) {
+void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     truck_ = Generator::Trucks::playerTruck = &loaded;
     const auto saved = loaded.truckInfo ? Database::GetTruckReward(loaded.truckInfo->oid) : std::nullopt;
     Snagwire::Goal("A garage customization is still applied after re-entering the garage", "", "")
@@ -142,32 +144,32 @@ void GameModeGarage::TruckLoaded(CarController& loaded) {
     const float base = place.Find("GarageBase")->Position().y - place.Position().y;
     loaded.MoveTo(truckTarget_ - Vec3::Up() * base, place.Rotation());
     loaded.truckUpgrades->Initialise();
-    loaded.InitializeGarage();
+    loaded.hold->InitializeGarage();
     WashTyres(loaded);
     SeatTruckOnMark(loaded);
     CircleAround(loaded);
     ThrowShadow(loaded);
     GarageScreenController::Open({.leave = [this] { ExitGarage(); },
                                   .openPaintDesigner = [this] { OpenPaintDesigner(); },
-                                  .seatTruck = [this](CarController& changed) { SeatTruckOnMark(changed); }});
+                                  .seatTruck = [this](TruckRoot& changed) { SeatTruckOnMark(changed); }});
 }
 
 // Tyres sink into what they stand on, but their meshes stay round. So the truck stands on a block that nobody sees, as much
 // above the floor.
-void GameModeGarage::SeatTruckOnMark(CarController& seated) {
+void GameModeGarage::SeatTruckOnMark(TruckRoot& seated) {
     for (Body* body : seated.GetAll<Body>(Where::Below)) {
         if (body->Kinematic()) continue;
         body->SetVelocity({});
         body->SetSpin({});
     }
     auto* const suspension = seated.Get<Reward_CustomSuspension>();
-    if (!suspension || !suspension->ApplySavedPose()) seated.ApplyStaticShockSag();
+    if (!suspension || !suspension->ApplySavedPose()) seated.placement->ApplyStaticShockSag();
     if (truckRiser_) truckRiser_->SetActive(false);
     Physics::Sync();
-    if (const auto contact = seated.TryGetContactLift({}, Layers::Instance().ground)) {
-        EnsureTruckRiser(contact->groundY + seated.TyreSink());
+    if (const auto contact = seated.placement->TryGetContactLift({}, Layers::Instance().ground)) {
+        EnsureTruckRiser(contact->groundY + seated.placement->TyreSink());
         Transform& place = seated.GetTransform();
-        place.SetPosition(place.Position() + Vec3::Up() * (contact->lift + seated.TyreSink()));
+        place.SetPosition(place.Position() + Vec3::Up() * (contact->lift + seated.placement->TyreSink()));
     }
     Physics::Sync();
     seated.SettleOnSprings();

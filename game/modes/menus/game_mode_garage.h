@@ -16,15 +16,15 @@ struct TruckAsset;
 // A truck that is handed over is driven in if it still runs by then. Else it is built anew, with the dents that were saved.
 class GameModeGarage final : public GameModeBase {
 public:
-    GameModeGarage();                                               // with the player's truck
-    GameModeGarage(const LevelAsset*, CarController* truck);        // after an event
-    GameModeGarage(const ChampionshipInfo*, CarController* truck);  // after an event of a championship
-    GameModeGarage(CarController* truck, std::function<void()> exitAction);
+    GameModeGarage();                                           // with the player's truck
+    GameModeGarage(const LevelAsset*, TruckRoot* truck);        // after an event
+    GameModeGarage(const ChampionshipInfo*, TruckRoot* truck);  // after an event of a championship
+    GameModeGarage(TruckRoot* truck, std::function<void()> exitAction);
     ~GameModeGarage() override;
 
     static inline GameModeGarage* instance = nullptr;  // the one that is open
 
-    void SeatTruckOnMark(CarController&);
+    void SeatTruckOnMark(TruckRoot&);
     void SaveGarageTruck() const;
     void ExitGarage();
     void OpenPaintDesigner() const;
@@ -39,11 +39,11 @@ public:
 private:
     static engine::Task<> LoadGarageScene();
     static engine::Task<> UnloadGarageScene();
-    void TruckLoaded(CarController&);
+    void TruckLoaded(TruckRoot&);
     void EnsureTruckRiser(float top);
     void ClearAway();
 
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     std::function<void()> exitAction_;
     engine::Vec3 truckTarget_;  // the mark on the floor
     engine::Ref<engine::SceneObject> truckRiser_;

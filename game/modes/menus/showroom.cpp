@@ -19,7 +19,9 @@
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_placement.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/scene/layers.h"
@@ -55,14 +57,14 @@ Vec3 MarkPosition(const char* name) {
 }
 
 // Where its root must be for its tyres to stand on that spot.
-Vec3 StandingOn(const CarController& truck, Vec3 spot) {
+Vec3 StandingOn(const TruckRoot& truck, Vec3 spot) {
     float lowest = truck.GetTransform().Position().y;
     for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below))
         lowest = std::min(lowest, wheel->GetTransform().Position().y - wheel->radius);
     return spot + Vec3::Up() * (truck.GetTransform().Position().y - lowest);
 }
 
-void WashTyres(const CarController& truck) {
+void WashTyres(const TruckRoot& truck) {
     for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below)) {
         Renderer* const tyre = wheel->tireModel ? wheel->tireModel->Get<Renderer>(Where::Below) : nullptr;
         if (!tyre) continue;
@@ -73,7 +75,7 @@ void WashTyres(const CarController& truck) {
 }
 
 // What is for sale stands behind a rope.
-void ShowPurchaseRope(const CarController& truck) {
+void ShowPurchaseRope(const TruckRoot& truck) {
     Transform* const mount = truck.GetTransform().Find("PurchaseRope");
     if (!mount) return;
     const bool forSale = !Database::IsTruckUnlocked(truck.truckInfo->oid);
@@ -127,7 +129,7 @@ void Showroom::CreateCamera() {
 
 // ---- The truck on the stage
 
-CarController* Showroom::Shown() const { return playerTruck_.Get(); }
+TruckRoot* Showroom::Shown() const { return playerTruck_.Get(); }
 
 void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
     Trucks::Remove(playerTruck_.Get(), false);
@@ -135,15 +137,15 @@ void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
     side.y = 0;
     playerTruck_ = &Trucks::Create(
         fmt::format("truck_list_selection_{0}", asset.oid), asset, truckTarget_ + side, TruckRotation(),
-        {.callBack = [this](CarController& truck, int) { TruckLoaded(truck); }, .id = asset.oid, .loadDamage = true});
+        {.callBack = [this](TruckRoot& truck, int) { TruckLoaded(truck); }, .id = asset.oid, .loadDamage = true});
     Trucks::ReleaseUnusedTruckAssets();
     StartRoutine(Arrive(playerTruck_));
 }
 
-void Showroom::TruckLoaded(CarController& truck) {
+void Showroom::TruckLoaded(TruckRoot& truck) {
     Trucks::playerTruck = &truck;
     if (truck.truckUpgrades) truck.truckUpgrades->Initialise();
-    truck.HoldForPlacement();
+    truck.hold->HoldForPlacement();
     truck.GetTransform().SetPosition(StandingOn(truck, truck.GetTransform().Position()));
     WashTyres(truck);
     ShowPurchaseRope(truck);
@@ -153,20 +155,20 @@ void Showroom::TruckLoaded(CarController& truck) {
 }
 
 // With its springs as far in as its weight presses them, so that it does not bounce when it is let go.
-static void BuildTruckOnWheels(CarController& truck) {
-    truck.InitializeDisplayOnWheels(true);
-    truck.HoldForPlacement();
-    truck.ApplyStaticShockSag();
+static void BuildTruckOnWheels(TruckRoot& truck) {
+    truck.hold->InitializeDisplayOnWheels(true);
+    truck.hold->HoldForPlacement();
+    truck.placement->ApplyStaticShockSag();
     Physics::Sync();
 }
 
-static Vec3 RestingPlace(const CarController& truck, Vec3 spot) {
+static Vec3 RestingPlace(const TruckRoot& truck, Vec3 spot) {
     const Vec3 now = truck.GetTransform().Position(), over{spot.x, now.y, spot.z};
-    const auto contact = truck.TryGetContactLift(over - now, Layers::Instance().ground);
+    const auto contact = truck.placement->TryGetContactLift(over - now, Layers::Instance().ground);
     return contact ? over + Vec3::Up() * contact->lift : StandingOn(truck, spot);
 }
 
-Task<> Showroom::Arrive(Ref<CarController> truck) {
+Task<> Showroom::Arrive(Ref<TruckRoot> truck) {
     co_await NextFrame();
     if (!truck) co_return;
     BuildTruckOnWheels(*truck);
@@ -174,28 +176,28 @@ Task<> Showroom::Arrive(Ref<CarController> truck) {
     if (!GameModeMachine::loading) co_await ui::MoveTo(truck->GetTransform(), rest, {.seconds = 0.3f, .delay = 0.1f}).Done();
     if (!truck) co_return;
     truck->GetTransform().SetPosition(rest);
-    truck->ReleaseFromPlacement();
+    truck->hold->ReleaseFromPlacement();
 }
 
 // ---- The two behind it
 
-static void PlaceSecondaryTruck(const CarController& truck, Vec3 target) {
+static void PlaceSecondaryTruck(const TruckRoot& truck, Vec3 target) {
     truck.GetTransform().SetPosition(StandingOn(truck, target));
 }
 
-CarController* Showroom::FindSpareSecondary(const TruckAsset& asset, const CarController* claimed) const {
-    for (const Ref<CarController>& truck : Trucks::Spawned())
+TruckRoot* Showroom::FindSpareSecondary(const TruckAsset& asset, const TruckRoot* claimed) const {
+    for (const Ref<TruckRoot>& truck : Trucks::Spawned())
         if (truck && truck->isUIPreview && truck.Get() != claimed && truck->truckInfo == &asset) return truck.Get();
     return nullptr;
 }
 
 void Showroom::ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext) {
     const std::array assets{&next, &afterNext};
-    std::array<CarController*, 3> claimed{nullptr, nullptr, playerTruck_.Get()};
+    std::array<TruckRoot*, 3> claimed{nullptr, nullptr, playerTruck_.Get()};
     for (std::size_t stand = 0; stand < assets.size(); stand++) {
         pendingSecondaryTrucks_[stand].Stop();
         if (GameModeMachine::LowMemoryDevice()) continue;
-        CarController* const spare = claimed[stand] = FindSpareSecondary(*assets[stand], claimed[0]);
+        TruckRoot* const spare = claimed[stand] = FindSpareSecondary(*assets[stand], claimed[0]);
         if (spare) PlaceSecondaryTruck(*spare, secondaryTargets_[stand]);
         else pendingSecondaryTrucks_[stand] = StartRoutine(CreateSecondaryTruck(stand, assets[stand]));
     }
@@ -207,9 +209,8 @@ Task<> Showroom::CreateSecondaryTruck(std::size_t stand, const TruckAsset* asset
     co_await Frames(int(stand) + 1);
     co_await Assets::LoadLater<SceneObject>("Chassis/" + asset->chassis);
     co_await Assets::LoadLater<SceneObject>("Body/" + asset->body);
-    CarController& truck =
-        Trucks::Create(fmt::format("truck_list_selection_b{}", stand + 2), *asset, secondaryTargets_[stand], TruckRotation(),
-                       {.loadDamage = true, .isUIPreview = true});
+    TruckRoot& truck = Trucks::Create(fmt::format("truck_list_selection_b{}", stand + 2), *asset, secondaryTargets_[stand],
+                                      TruckRotation(), {.loadDamage = true, .isUIPreview = true});
     PlaceSecondaryTruck(truck, secondaryTargets_[stand]);
     WashTyres(truck);
     ShowPurchaseRope(truck);

@@ -11,7 +11,7 @@ namespace game {
 
 class CameraBase;
 class CameraRotate;
-class CarController;
+class TruckRoot;
 struct TruckAsset;
 
 // The hall behind the main menu: one truck on the stage, the next two behind it, and the cameras. It stands in the scene
@@ -25,7 +25,7 @@ public:
     // It becomes the factory's player truck, and slides in from the side unless the menu is still opening.
     void ShowTruck(const TruckAsset&, bool fromRight);
     void ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext);  // they come a little later
-    CarController* Shown() const;                                                   // nullptr: none
+    TruckRoot* Shown() const;                                                       // nullptr: none
 
     void Orbit(bool);  // the player walks round the truck: by dragging, with keys or with a stick
     void SwitchLights(bool on);
@@ -38,10 +38,10 @@ private:
 
     void FindMarks();
     void CreateCamera();
-    void TruckLoaded(CarController&);
-    engine::Task<> Arrive(engine::Ref<CarController>);
+    void TruckLoaded(TruckRoot&);
+    engine::Task<> Arrive(engine::Ref<TruckRoot>);
     engine::Task<> CreateSecondaryTruck(std::size_t stand, const TruckAsset*);
-    CarController* FindSpareSecondary(const TruckAsset&, const CarController* claimed) const;
+    TruckRoot* FindSpareSecondary(const TruckAsset&, const TruckRoot* claimed) const;
     void CreateOrbitCamera();
 
     Vec3 truckTarget_;
@@ -50,7 +50,7 @@ private:
     engine::Ref<CameraBase> truckCamera_;
     engine::Ref<CameraRotate> cameraRotate_;  // while the player orbits
 
-    engine::Ref<CarController> playerTruck_;
+    engine::Ref<TruckRoot> playerTruck_;
     std::array<engine::Routine, 2> pendingSecondaryTrucks_;
 };
 

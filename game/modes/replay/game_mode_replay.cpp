@@ -14,7 +14,7 @@
 #include "game/data/store/levels.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/factory/cameras.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
@@ -153,13 +153,13 @@ Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
 }
 
 void GameModeReplay::SpawnTrucks(const Places& cameras) {
-    std::vector<CarController*> trucks;
+    std::vector<TruckRoot*> trucks;
     for (int i = 0; recording_->HasTruck(i); i++) {
         trucks.push_back(&BuildTruck(*recording_, i, false));
         trucks.back()->Initialise(false, community_ ? nullptr : LevelAsset::current);
     }
     if (recording_->PlayerTruck() < 0) throw Error(kNoPlayer);
-    CarController& player = *trucks[recording_->PlayerTruck()];
+    TruckRoot& player = *trucks[recording_->PlayerTruck()];
     ThrowShadow(player);
     SettingsGame::CreateCameras(player, cameras, false);
     Generator::Cameras::EnableCamera("Follow");

@@ -9,7 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"

@@ -4,7 +4,7 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -79,7 +79,7 @@ void ResetNetworkedState() {
 // ---- On purpose
 
 void FusionLauncher::LeaveSession() {
-    if (CarController* own = NetworkTruck::LocalCarController()) own->DeInitialise(true);
+    if (TruckRoot* own = NetworkTruck::LocalCarController()) own->DeInitialise(true);
     NetworkGamemodePlayerData::Despawn();
     ShutdownForModeExit();
     onReturnToMultiplayerMenu.Raise();

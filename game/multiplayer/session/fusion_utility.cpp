@@ -9,7 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/driving/audio/truck_engine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/authority.h"
 #include "game/multiplayer/session/fusion_launcher.h"

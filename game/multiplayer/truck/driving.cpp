@@ -4,7 +4,7 @@
 #include "engine/core/log.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/parts/truck_body.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/session/player_text.h"
 #include "game/multiplayer/truck/network_truck.h"

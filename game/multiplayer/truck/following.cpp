@@ -9,7 +9,8 @@
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -47,9 +48,9 @@ void NetworkTruck::FollowMotion() {
                                 AtMost(networkAngularVelocity, kFastestSpin)};
     Transform& root = GetTransform();
     if (std::exchange(lastSeenTeleportTick_, teleportTick) != teleportTick) {
-        carController->HoldForPlacement();
+        carController->hold->HoldForPlacement();
         carController->MoveTo(told.position, told.rotation);
-        carController->ReleaseFromPlacement();
+        carController->hold->ReleaseFromPlacement();
         return follower_.ResetSnapshotBuffer();
     }
     if (!rigidBody_) return;

@@ -4,7 +4,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 
@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace game {
 
-game::CarController* NetworkTruck::LocalCarController() { return local ? local->carController.Get() : nullptr; }
+game::TruckRoot* NetworkTruck::LocalCarController() { return local ? local->carController.Get() : nullptr; }
 
 void NetworkTruck::ResetState() {
     local = nullptr;
@@ -35,7 +35,7 @@ void NetworkTruck::UpdateRemoteProxy() {
 }
 
 void NetworkTruck::OnSpawned() {
-    carController = Get<game::CarController>();
+    carController = Get<game::TruckRoot>();
     rigidBody_ = Get<Body>();
     // It has no joints until it is initialised, and would fall apart.
     for (Body* body : GetAll<Body>(Where::Below)) body->SetKinematic(true);

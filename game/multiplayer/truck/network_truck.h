@@ -17,7 +17,7 @@ class Body;
 class Renderer;
 }  // namespace engine
 namespace game {
-class CarController;
+class TruckRoot;
 class DamageTarget;
 
 class NetworkEntity;
@@ -41,7 +41,7 @@ class NetworkTruck final : public engine::NetworkBehaviour {
 
 public:
     static inline Ref<NetworkTruck> local;  // the one that the player drives
-    static game::CarController* LocalCarController();
+    static game::TruckRoot* LocalCarController();
     static inline constinit engine::Event<NetworkTruck&> onTruckSpawnedAction,
         onTruckDespawningAction;                                                                        // spawned: and built
     static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;  // its owner
@@ -71,7 +71,7 @@ public:
     Net<uint8_t> currentMultiplier{this};
 
     // ---- On this peer ----
-    Ref<game::CarController> carController;  // from the spawn on
+    Ref<game::TruckRoot> carController;  // from the spawn on
     int truckOID = 0;
     std::string truckName;
     bool updateNetworkCarController = true, updateNetworkRigidbody = true,

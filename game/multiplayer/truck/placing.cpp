@@ -3,7 +3,8 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/multiplayer/truck/network_truck.h"
 
@@ -31,9 +32,9 @@ void NetworkTruck::PerformTransformOperation(bool kinematicAfterMove, const auto
     if (!IsMine() || !GetObject().ActiveInHierarchy())
         return Log::Warning("[MP][NetworkTruck][PerformTransformOperation] Skipping - invalid network state for " + Name());
     SyncToNetworkedVariables(false);
-    carController->HoldForPlacement();
+    carController->hold->HoldForPlacement();
     place();
-    carController->ReleaseFromPlacement();
+    carController->hold->ReleaseFromPlacement();
     SetKinematic(kinematicAfterMove);
     ClearForces();
     SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());

@@ -5,7 +5,7 @@
 #include "engine/net/session/session.h"
 #include "engine/scene/transform.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/player_text.h"
 #include "game/multiplayer/truck/network_truck.h"

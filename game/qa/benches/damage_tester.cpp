@@ -20,8 +20,8 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/vehicle/aerodynamic_resistance.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/qa/benches/bench_truck.h"
 #include "game/shell/generator.h"
 
@@ -43,7 +43,7 @@ constexpr float orbitSpeed = 0.3f;  // degrees a pixel
 
 struct KeyboardInput final : InputBase {
     KeyboardInput() { isBase = blocked = false; }
-    void Press(CarController& truck, Pedals& ofTruck) override {
+    void Press(TruckRoot& truck, Pedals& ofTruck) override {
         rawThrottle = throttle = Input::Named("throttle").Value();
         steering = Input::Named("steering").Value();
         braking = Input::Held(Key::LeftShift);
@@ -51,7 +51,7 @@ struct KeyboardInput final : InputBase {
     }
 };
 
-template <class... Parts> void Switch(const CarController& truck, bool on) {
+template <class... Parts> void Switch(const TruckRoot& truck, bool on) {
     const auto each = [&](const auto& found) {
         std::ranges::for_each(found, [&](Behaviour* part) { part->SetEnabled(on); });
     };
@@ -83,7 +83,7 @@ Task<> DamageTester::LoadTruck() try {
     Log::Warning(fmt::format("[DamageTester] Truck load failed ({}); harness running with no truck.", error.what()));
 }
 
-void DamageTester::SetupTruck(CarController& truck) {
+void DamageTester::SetupTruck(TruckRoot& truck) {
     truck_ = &truck;
     const bool frozen = freezeTruck;
     if (!truck.isInit) truck.Initialise(true);

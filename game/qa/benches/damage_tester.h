@@ -6,7 +6,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Holds a truck still, to be dented, shot at and broken by hand.
 class DamageTester final : public engine::Behaviour {
@@ -28,7 +28,7 @@ private:
     enum class ClickAction { Projectile, Dent, Scrape, Smash };
 
     engine::Task<> LoadTruck();
-    void SetupTruck(CarController&);
+    void SetupTruck(TruckRoot&);
     void ResetTruck();
     void SetFrozen(bool);
     void SetDriving(bool);
@@ -41,7 +41,7 @@ private:
     void DrawWheelsAndFailures();
     void DrawSoftContacts();
 
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     ClickAction action_ = ClickAction::Projectile;
     int preset_ = 1, wheelIndex_ = 0;
     float dentPower_ = 0.4f, scrapeSpeed_ = 8;

@@ -11,7 +11,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheel_telemetry.h"
 #include "game/framework/localization/composite_format.h"
@@ -110,7 +110,7 @@ Task<> TruckBounceDropTester::LoadTruck() try {
     Fail(std::string("Truck load failed: ") + error.what());
 }
 
-void TruckBounceDropTester::SetupTruck(CarController& truck) {
+void TruckBounceDropTester::SetupTruck(TruckRoot& truck) {
     truck.SetName("Bounce Test Truck");
     Generator::Trucks::playerTruck = &truck;
     input_ = std::make_shared<InputBase>();

@@ -12,7 +12,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class InputBase;
 class Wheel;
 
@@ -79,7 +79,7 @@ public:
 
 private:
     engine::Task<> LoadTruck();
-    void SetupTruck(CarController&);
+    void SetupTruck(TruckRoot&);
     void Fail(std::string message);
     void Hold(const HeldInput&);
     void MoveTruckToStart(bool freeze);
@@ -87,7 +87,7 @@ private:
     std::string WriteSummary(std::string_view outcome) const;
     void FollowTruck(float share);
 
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     std::shared_ptr<InputBase> input_;
     std::vector<std::pair<engine::Ref<engine::Body>, engine::Freeze>> bodies_;  // and what they could not do before
     int selectedIndex_ = 0;

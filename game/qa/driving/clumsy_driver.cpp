@@ -11,7 +11,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/qa/driving/player_truck.h"
 
@@ -39,7 +39,7 @@ void ClumsyDriver::Look(Vec3 goal) {
     next = Decide(PlayerTruck(), goal);
 }
 
-ClumsyDriver::Fingers ClumsyDriver::Decide(const CarController& truck, Vec3 goal) {
+ClumsyDriver::Fingers ClumsyDriver::Decide(const TruckRoot& truck, Vec3 goal) {
     stuck_ = truck.veloKmh < kStuck ? stuck_ + 1 : std::min(stuck_, 0);
     if (stuck_ > kPatient) stuck_ = -kPatient;
     const Fingers ahead = Steer(truck, goal);
@@ -48,7 +48,7 @@ ClumsyDriver::Fingers ClumsyDriver::Decide(const CarController& truck, Vec3 goal
     return {.left = ahead.right, .right = ahead.left, .brake = true};  // backs off
 }
 
-ClumsyDriver::Fingers ClumsyDriver::Steer(const CarController& truck, Vec3 goal) {
+ClumsyDriver::Fingers ClumsyDriver::Steer(const TruckRoot& truck, Vec3 goal) {
     const Vec3 way = truck.GetTransform().PointToLocal(goal);
     const float turning = truck.chassis->Spin().y / kRadians;
     const float aside = std::atan2(way.x, way.z) / kRadians - turning * kForesight;

@@ -8,7 +8,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Drives the player's truck as a beginner does: with keys only, and seeing everything late. If he comes round, players will.
 class ClumsyDriver {
@@ -24,8 +24,8 @@ private:
         bool left = false, right = false, throttle = false, brake = false;
     };
 
-    Fingers Decide(const CarController&, engine::Vec3 goal);
-    static Fingers Steer(const CarController&, engine::Vec3 goal);
+    Fingers Decide(const TruckRoot&, engine::Vec3 goal);
+    static Fingers Steer(const TruckRoot&, engine::Vec3 goal);
     void Press(const Fingers&);
 
     std::shared_ptr<engine::Keyboard> keyboard_;

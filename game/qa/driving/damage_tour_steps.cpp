@@ -26,7 +26,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/tarp/tarp.h"
 #include "game/driving/soft_bodies/soft_crush_body.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/qa/driving/player_truck.h"
 
 using namespace engine;
@@ -41,7 +41,7 @@ float Number(const std::string& word) {
     return number;
 }
 
-std::vector<DamageTarget*> Parts(const CarController& truck) {
+std::vector<DamageTarget*> Parts(const TruckRoot& truck) {
     std::vector<DamageTarget*> parts;
     for (const Ref<DamageTarget>& part : truck.damageController->Targets())
         if (part) parts.push_back(part.Get());

@@ -23,7 +23,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/signs.h"
 #include "game/driving/hud/trick_display.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/modes/levels/rumble_score.h"
@@ -175,8 +175,8 @@ void Trophies() {
 void Rumble() {
     auto& board = Create<UIRumbleScore>("ui_rumble");
     auto& zone = SceneObject::Create("zone").Add<RumbleZoneData>();
-    CarController* const player = &PlayerTruck();
-    CarController* const other = &Generator::Trucks::Create("ai", Entrant(0), {0, -100, 0}, {}, {.isUIPreview = true});
+    TruckRoot* const player = &PlayerTruck();
+    TruckRoot* const other = &Generator::Trucks::Create("ai", Entrant(0), {0, -100, 0}, {}, {.isUIPreview = true});
     zone.trucksInZone.Enter(*player, *player->Get<Collider>(Where::Below));
     board.Initialise(std::array{other, player}, &zone);
     board.UpdateScores({{player, 412}, {other, 388}});

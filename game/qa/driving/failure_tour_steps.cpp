@@ -14,8 +14,8 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/failures/damage_debug_panel.h"
 #include "game/driving/failures/failure_kinds.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/qa/driving/player_truck.h"
 
 using namespace engine;
@@ -40,7 +40,7 @@ Task<> Home(std::vector<std::string>) {
     constexpr int kFramesInStep = 6;  // after so many, frames and physics steps fall together again
     for (const double settle : {0.6, 0.4}) {
         while (Time::Frame() % kFramesInStep) co_await NextFrame();
-        CarController& truck = PlayerTruck();
+        TruckRoot& truck = PlayerTruck();
         Drivetrain& drive = *truck.drivetrain;
         const Transform& start = Find::ByName("FreestyleStart")->GetTransform();
         truck.Respawn(start.Position() + Vec3::Up(), start.Rotation(), false);

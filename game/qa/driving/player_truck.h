@@ -2,9 +2,9 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // The truck that a tour's steps are about. An error if the player has none.
-CarController& PlayerTruck();
+TruckRoot& PlayerTruck();
 
 }  // namespace game

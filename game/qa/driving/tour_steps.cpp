@@ -15,8 +15,8 @@
 #include "game/driving/effects/exhaust.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/modes/test_drive.h"
 #include "game/qa/driving/player_truck.h"
@@ -28,36 +28,36 @@ namespace {
 
 constexpr double kPatience = 15;  // seconds
 
-CarController* FindTruck() {
-    for (CarController* truck : Find::All<CarController>())
+TruckRoot* FindTruck() {
+    for (TruckRoot* truck : Find::All<TruckRoot>())
         if (truck->player && !truck->isRemoteProxy && truck->isInit) return truck;
     return nullptr;
 }
 
 }  // namespace
 
-CarController& PlayerTruck() {
-    if (CarController* truck = FindTruck()) return *truck;
+TruckRoot& PlayerTruck() {
+    if (TruckRoot* truck = FindTruck()) return *truck;
     throw Error("The player has no truck");
 }
 
 namespace {
 
-float Tilt(const CarController& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
+float Tilt(const TruckRoot& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
 
 struct Reading {
     std::string_view name;
-    float (*read)(const CarController&);
+    float (*read)(const TruckRoot&);
 };
 constexpr Reading kReadings[] = {
-    {"speed", [](const CarController& truck) { return truck.veloKmh; }},                       // km/h
-    {"height", [](const CarController& truck) { return truck.GetTransform().Position().y; }},  // metres
-    {"north", [](const CarController& truck) { return truck.GetTransform().Position().z; }},   // metres
-    {"tilt", [](const CarController& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
-    {"spin", [](const CarController& truck) { return truck.absAngularVelocityY; }},            // rad/s
-    {"wheels", [](const CarController& truck) { return float(truck.trickController->onGroundWheels); }},  // on the ground
-    {"dust", [](const CarController& truck) { return truck.allWheels[2]->dustIntensity; }},  // of a rear wheel, 0 to 1
-    {"wet", [](const CarController& truck) { return truck.allWheels[2]->GroundWetness(); }},
+    {"speed", [](const TruckRoot& truck) { return truck.veloKmh; }},                       // km/h
+    {"height", [](const TruckRoot& truck) { return truck.GetTransform().Position().y; }},  // metres
+    {"north", [](const TruckRoot& truck) { return truck.GetTransform().Position().z; }},   // metres
+    {"tilt", [](const TruckRoot& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
+    {"spin", [](const TruckRoot& truck) { return truck.absAngularVelocityY; }},            // rad/s
+    {"wheels", [](const TruckRoot& truck) { return float(truck.trickController->onGroundWheels); }},  // on the ground
+    {"dust", [](const TruckRoot& truck) { return truck.allWheels[2]->dustIntensity; }},  // of a rear wheel, 0 to 1
+    {"wet", [](const TruckRoot& truck) { return truck.allWheels[2]->GroundWetness(); }},
 };
 
 float Number(const std::string& word) {
@@ -120,7 +120,7 @@ Task<> Place(std::vector<std::string> words) {
 // push truck X Y Z: changes its velocity, in its own axes. The wheels roll along
 Task<> PushIt(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say metres a second to the right, up and ahead");
-    CarController& truck = PlayerTruck();
+    TruckRoot& truck = PlayerTruck();
     const Vec3 change = truck.GetTransform().DirectionToWorld({Number(words[0]), Number(words[1]), Number(words[2])});
     for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->AddForce(change, Push::Velocity);
     for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity += Number(words[2]) / wheel->radius;
@@ -130,7 +130,7 @@ Task<> PushIt(std::vector<std::string> words) {
 // scrape truck 10: as if its left side slid along the ground at so many m/s
 Task<> Scrape(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say metres a second");
-    const CarController& truck = PlayerTruck();
+    const TruckRoot& truck = PlayerTruck();
     const Vec3 point = truck.GetTransform().PointToWorld({-2.4f, -0.8f, 0});
     ScrapeFX::Emit(point, truck.GetTransform().Forward(), Number(words[0]), {0.9f, 0.3f, 0.1f});
     co_return;
@@ -152,7 +152,7 @@ Task<> DriveElsewhere(std::vector<std::string> words) {
 }
 
 Task<> Report(std::vector<std::string>) {
-    const CarController& truck = PlayerTruck();
+    const TruckRoot& truck = PlayerTruck();
     const Vec3 at = truck.GetTransform().Position();
     Log::Info(fmt::format("truck at {:.1f} {:.2f} {:.1f}, {:.0f} km/h, tilt {:.1f}, {} wheels down, gear {}, {:.0f} rpm",
                           at.x, at.y, at.z, truck.veloKmh, Tilt(truck), truck.trickController->onGroundWheels,

@@ -3,7 +3,7 @@
 #include "engine/core/tour.h"
 #include "engine/core/wait.h"
 #include "game/driving/racingline/racing_line.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/qa/driving/player_truck.h"
 
 using namespace engine;

@@ -5,7 +5,7 @@
 #include "engine/core/tour.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/shell/timers.h"
 

@@ -21,7 +21,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
 #include "game/data/records/database_assets.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/markers.h"
 #include "game/framework/scene/layers.h"
@@ -66,7 +66,7 @@ public:
         camera.SetEnabled(false);  // loading takes many frames
     }
 
-    Task<> TakeFromSeat(const CarController& truck) {
+    Task<> TakeFromSeat(const TruckRoot& truck) {
         const auto below = truck.GetAll<Transform>(Where::Below);
         const Transform& eyes = **std::ranges::find(below, "CockpitPivot", &Transform::Name);
         return Take("seat", eyes.Position(), eyes.PointToWorld(Vec3::Forward()), 80);
@@ -97,7 +97,7 @@ bool IsAskedFor(const std::string& name, const Words& words) {
            std::any_of(words.begin() + 1, words.end(), [&](const std::string& part) { return name.contains(part); });
 }
 
-CarController& Stand(const TruckAsset& asset, Vec3 ground, Quat heading) {
+TruckRoot& Stand(const TruckAsset& asset, Vec3 ground, Quat heading) {
     return Generator::Trucks::Create("sheet", asset, ground + Vec3::Up() * kStanding, heading, {.isUIPreview = true});
 }
 
@@ -108,7 +108,7 @@ Task<> Trucks(Words words) {
     std::erase_if(trucks, [&](const TruckAsset* truck) { return !IsAskedFor(truck->body, words); });
     Photographer& photographer = Photographer::Create(int(trucks.size()));
     for (const TruckAsset* asset : trucks) {
-        CarController& truck = Stand(*asset, {}, {});
+        TruckRoot& truck = Stand(*asset, {}, {});
         photographer.caption = asset->body.substr(asset->body.find('_') + 1);
         co_await photographer.Take("above", {8.6f, 4.6f, 6.4f}, {0, 1.65f, 0.2f}, 24);
         co_await photographer.Take("behind", {4.2f, 4.6f, -9}, {0, 1.7f, -0.3f}, 27);
@@ -128,7 +128,7 @@ Task<> Arenas(Words words) {
         Level& level = *Find::First<Level>();
         level.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));
         const Transform& start = *level.freestyleStartPosition;
-        CarController& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.oid)], start.Position(), start.Rotation());
+        TruckRoot& truck = Stand(*DatabaseAssets::AllTrucks[std::size_t(arena.oid)], start.Position(), start.Rotation());
         photographer.caption = arena.prefab;
         const Vec3 half = level.WorldBounds().half;
         co_await photographer.Take("above", Vec3{-1.2f * half.x, 0.3f * half.x + 16, -0.8f * half.z},

@@ -17,7 +17,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "game/driving/input/touch_input.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -55,7 +55,7 @@ Task<> GoOnline(Words words) {
 
     NetworkPlayer& player = *co_await EnterOpenSession(words[1]);
     player.SpawnTruck(start, std::stoi(words[2]));
-    CarController& truck = *NetworkTruck::local->carController;
+    TruckRoot& truck = *NetworkTruck::local->carController;
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
     SetUpPlayerTruck(truck, start.Position(), Heading(start), TvCameras(), nullptr);
     HandOverToPlayer(truck, nullptr)->allowInput = true;
@@ -67,7 +67,7 @@ Task<> ExpectOther(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most km/h");
     for (const double latest = Time::Unscaled() + kPatience; Time::Unscaled() < latest; co_await NextFrame())
         for (const NetworkTruck* other : NetworkEntity::GetTrucks()) {
-            const CarController& truck = *other->carController;
+            const TruckRoot& truck = *other->carController;
             if (other->IsMine() || !truck.isInit || truck.veloKmh < std::stof(words[0]) ||
                 truck.veloKmh > std::stof(words[1]))
                 continue;

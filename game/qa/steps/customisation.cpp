@@ -5,7 +5,7 @@
 #include "engine/types/convert.h"
 #include "engine/types/member.h"
 #include "engine/types/record.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/screens/customisation/truck_reward.h"
 #include "game/shell/generator.h"
 
@@ -17,7 +17,7 @@ namespace {
 using Words = std::vector<std::string>;
 
 TruckReward& PartNamed(const Words& words) {
-    const CarController* const truck = Generator::Trucks::playerTruck.Get();
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
     if (!truck || words.size() % 2 == 0) throw ArgumentError("Say a part of the player's truck, then members and values");
     for (TruckReward* part : truck->GetAll<TruckReward>(Where::Below, Inactive::Include))
         if (RecordOf(*part).Name() == words[0]) return *part;

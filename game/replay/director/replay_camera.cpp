@@ -4,7 +4,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/replay/director/filming/borrowed_camera.h"
 #include "game/replay/director/filming/camera_moves.h"
 #include "game/replay/director/filming/framing_checks.h"
@@ -91,7 +91,7 @@ void ReplayCamera::OnLateUpdate() {
 
     if (compositor_) compositor_->focusDistance = Distance(view.position, set_->footage.Focus(onCameraTruck_, t));
     if (player_->Recording().HasTruck(onCameraTruck_))
-        if (const CarController* truck = player_->Recording().trucks[onCameraTruck_].live.Get())
+        if (const TruckRoot* truck = player_->Recording().trucks[onCameraTruck_].live.Get())
             borrowed_->Shade(truck->GetTransform());
 }
 

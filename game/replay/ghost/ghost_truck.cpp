@@ -10,8 +10,8 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/replay/playback/truck_poser.h"
 #include "game/replay/recording/object_paths.h"
@@ -21,7 +21,7 @@ using namespace engine;
 
 namespace game {
 
-template <class... T> static void SwitchOffAll(const CarController& car) {
+template <class... T> static void SwitchOffAll(const TruckRoot& car) {
     const auto off = [](const auto& parts) {
         for (auto* part : parts) part->SetEnabled(false);
     };
@@ -45,7 +45,7 @@ GhostTruck::~GhostTruck() {
     for (const Ref<Material>& material : materials_) Destroy(material.Get());
 }
 
-CarController* GhostTruck::Car() const { return car_.Get(); }
+TruckRoot* GhostTruck::Car() const { return car_.Get(); }
 
 void GhostTruck::MakeGhost() {
     car_->replayDriven = true;

@@ -17,7 +17,7 @@ public:
     GhostTruck(const GhostTruck&) = delete;
     ~GhostTruck();
 
-    CarController* Car() const;
+    TruckRoot* Car() const;
     void Show(bool);
     void Pose(float time) const;
 
@@ -27,7 +27,7 @@ private:
 
     const ReplayRecording::Shared recording_;
     const int truck_;
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> wheels_;
     std::vector<engine::Ref<engine::Renderer>> renderers_;
     std::vector<engine::Ref<engine::Material>> materials_;

@@ -13,7 +13,7 @@
 #include "game/driving/input/input_base.h"
 #include "game/driving/racingline/racing_line.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -43,7 +43,7 @@ void ReplayGhost::SetWanted(bool on) {
 
 // ---- Runs
 
-void ReplayGhost::BeginRun(std::string mode, const Level* level, CarController* player, std::optional<std::string> league) {
+void ReplayGhost::BeginRun(std::string mode, const Level* level, TruckRoot* player, std::optional<std::string> league) {
     const bool wanted = league ? LeagueWanted() : Wanted();
     // A level that lies only on this machine has no id, and no leaderboard.
     if (!level || level->Id().empty() || !player || (!wanted && !Laddered(mode))) return Stop();
@@ -86,7 +86,7 @@ void ReplayGhost::Stop() {
     if (const Ref<ReplayGhost> ghost = std::exchange(instance_, {})) Destroy(&ghost->GetObject());
 }
 
-CarController* ReplayGhost::Truck() { return instance_ && instance_->ghost_ ? instance_->ghost_->Car() : nullptr; }
+TruckRoot* ReplayGhost::Truck() { return instance_ && instance_->ghost_ ? instance_->ghost_->Car() : nullptr; }
 
 // ---- Loading
 

@@ -24,12 +24,12 @@ public:
     static void SetWanted(bool);
     static bool Laddered(std::string_view mode) { return mode == ScoredMode || mode == DragMode; }
 
-    static void BeginRun(std::string mode, const Level*, CarController* player, std::optional<std::string> league = {});
+    static void BeginRun(std::string mode, const Level*, TruckRoot* player, std::optional<std::string> league = {});
     static void SetClock(std::function<float()> seconds);  // else it goes by game time
     static void Hold();                                    // at its start, until the next run
     static void Finish();
     static void Stop();
-    static CarController* Truck();  // nullptr: there is none
+    static TruckRoot* Truck();  // nullptr: there is none
 
     void OnAwake() override;
     void OnLateUpdate() override;
@@ -57,7 +57,7 @@ private:
 
     static inline engine::Ref<ReplayGhost> instance_;
     Rivals::Course course_;
-    engine::Ref<CarController> player_;
+    engine::Ref<TruckRoot> player_;
     bool wanted_ = false, running_ = false;
     std::optional<double> start_;  // none: it is held
     std::function<float()> clock_;

@@ -9,7 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/breaking/prop_data.h"
 #include "game/replay/recording/object_paths.h"
 
@@ -31,7 +31,7 @@ LevelChanges::LevelChanges(const ReplayRecording& recording) {
 // Old files say nothing of their level: all that could have been hit is suspect.
 void LevelChanges::FindUnrecordedLevelObjects() {
     const auto add = [this](SceneObject& object) {
-        if (!object.Get<CarController>(Where::Above) && !std::ranges::count(levelAdded_, Ref(&object)))
+        if (!object.Get<TruckRoot>(Where::Above) && !std::ranges::count(levelAdded_, Ref(&object)))
             levelAdded_.push_back(&object);
     };
     for (const DamageTarget* target : Find::All<DamageTarget>()) {

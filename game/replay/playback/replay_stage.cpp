@@ -13,7 +13,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/failures/wreckage.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -55,7 +55,7 @@ void ReplayStage::BuildGroups() {
 }
 
 void ReplayStage::TakeTruck(int index) {
-    const CarController& car = *recording_.trucks[index].live;
+    const TruckRoot& car = *recording_.trucks[index].live;
     trucks_.emplace_back(recording_, index);
     protectedRoots_.insert(&car.GetTransform().Root().GetObject());
     for (DamageTarget* target : car.GetAll<DamageTarget>(Where::Below, Inactive::Include)) Suppress(*target);
@@ -112,7 +112,7 @@ void ReplayStage::SwitchOff(Behaviour* behaviour) {
 bool ReplayStage::IsDebrisRoot(const SceneObject& root) const {
     return root.ActiveSelf() && !protectedRoots_.contains(const_cast<SceneObject*>(&root)) &&
            (root.Get<Body>(Where::Below) || root.Get<Wreckage>()) && !root.Get<Camera>(Where::Below, Inactive::Include) &&
-           !root.Get<CarController>(Where::Below, Inactive::Include);
+           !root.Get<TruckRoot>(Where::Below, Inactive::Include);
 }
 
 void ReplayStage::HideDebris(const RootSet& rootsAtStart) {

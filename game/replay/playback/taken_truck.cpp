@@ -4,8 +4,9 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/tarp/tarp.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_marks.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/replay/playback/truck_poser.h"
 
@@ -26,9 +27,9 @@ TakenTruck::TakenTruck(const ReplayRecording& recording, int index)
       car_(data_.live),
       corners_(CornerWheels(*car_)),
       input_(std::make_shared<InputNone>()) {
-    CarController& car = *car_;
+    TruckRoot& car = *car_;
     previousInput_ = std::exchange(car.inputController, input_);
-    previousMarks_ = std::exchange(car.marksSuppressed, true);
+    previousMarks_ = std::exchange(car.marks->suppressed, true);
     car.replayDriven = true;
     car.pedals = {};
     drivetrainEnabled_ = SwitchOff(car.drivetrain.Get());
@@ -45,11 +46,11 @@ TakenTruck::TakenTruck(const ReplayRecording& recording, int index)
 
 void TakenTruck::Release() {
     if (!car_) return;
-    CarController& car = *car_;
+    TruckRoot& car = *car_;
     SetHidden(false);
     car.replayDriven = false;
     car.pedals = {};
-    car.marksSuppressed = previousMarks_;
+    car.marks->suppressed = previousMarks_;
     if (car.inputController == input_) car.inputController = previousInput_;
     if (drivetrainEnabled_ && car.drivetrain) car.drivetrain->SetEnabled(true);
     if (DamageController* damage = car.damageController.Get()) {

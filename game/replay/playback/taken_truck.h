@@ -32,7 +32,7 @@ private:
     const ReplayRecording& recording_;
     const ReplayTruck& data_;
     int index_;
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> corners_;
     std::shared_ptr<InputBase> input_;
 

@@ -1,7 +1,7 @@
 #include "game/replay/playback/truck_poser.h"
 
 #include "engine/scene/scene_object.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 
@@ -9,7 +9,7 @@ using namespace engine;
 
 namespace game {
 
-std::array<Ref<Wheel>, ReplayTruck::WheelCount> CornerWheels(const CarController& car) {
+std::array<Ref<Wheel>, ReplayTruck::WheelCount> CornerWheels(const TruckRoot& car) {
     const Wheels* wheels = car.wheels.Get();
     if (!wheels) return {};
     return {wheels->frontLeftWheel, wheels->frontRightWheel, wheels->rearLeftWheel, wheels->rearRightWheel};

@@ -7,7 +7,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/tarp/tarp.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/util/trim.h"
 #include "game/levels/objects/breaking/glass.h"
 #include "game/levels/objects/effects/firework.h"
@@ -34,7 +34,7 @@ void ReplayRecorder::Unsubscribe() {
 // ---- Trucks
 
 void ReplayRecorder::ListenToTruck(int truck) {
-    const CarController& car = *trucks_[truck].car;
+    const TruckRoot& car = *trucks_[truck].car;
     if (DamageController* damage = car.damageController.Get()) {
         handlers_.push_back(damage->onFailureApplied.Add(
             [this, truck](TruckFailureId id, int param) { AddEvent(What::Failure, truck, int(id), param); }));
@@ -51,10 +51,9 @@ void ReplayRecorder::ListenToTricks(int truck, TrickMachine* tricks) {
     handlers.clear();
     trucks_[truck].tricks = tricks;
     if (!tricks) return;
-    handlers.push_back(
-        tricks->onChangedPhase.Add([this, truck](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
-            if (to == TrickPhase::Activated && !trick.name.empty()) AddEvent(What::Trick, truck).text = TrickId(trick.name);
-        }));
+    handlers.push_back(tricks->onChangedPhase.Add([this, truck](TruckRoot&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+        if (to == TrickPhase::Activated && !trick.name.empty()) AddEvent(What::Trick, truck).text = TrickId(trick.name);
+    }));
     const auto combo = [this, truck](int step, int worth = 0) { AddEvent(What::Combo, truck, step, worth); };
     handlers.push_back(
         tricks->onStuck.Add([combo](int multiplier, int score) { combo(ReplayComboStep::Cashed, multiplier * score); }));
@@ -138,7 +137,7 @@ void ReplayRecorder::RecordEarlierDamage() {
         if (needed) CaptureKeyframe(group);
     }
     for (int truck = 0; truck < int(trucks_.size()); truck++) {
-        const CarController& car = *trucks_[truck].car;
+        const TruckRoot& car = *trucks_[truck].car;
         if (car.damageController)
             for (const TruckFailure& failure : car.damageController->GetLatchedFailures())
                 AddEvent(What::Failure, truck, int(failure.id), failure.param);

@@ -12,7 +12,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/factory/truck_spawn_payload.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/replay/playback/truck_poser.h"
 #include "game/replay/recorder/trimming.h"
@@ -31,14 +31,13 @@ static double StepTime() {
 
 // ---- What is recorded
 
-ReplayRecorder::ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta meta,
-                               bool timed)
+ReplayRecorder::ReplayRecorder(std::span<TruckRoot* const> cars, const TruckRoot* player, ReplayMeta meta, bool timed)
     : timed_(timed), startTime_(StepTime()) {
     recording->meta = std::move(meta);
     recording->tickTimes.reserve(kRoomTicks);
     recording->events.reserve(kRoomEvents);
     RootSet truckRoots;
-    for (CarController* car : cars) {
+    for (TruckRoot* car : cars) {
         if (!car || !car->isInit || car->isUIPreview) continue;
         truckRoots.insert(&car->GetTransform().Root().GetObject());
         AddTruck(*car, car == player);
@@ -53,7 +52,7 @@ ReplayRecorder::ReplayRecorder(std::span<CarController* const> cars, const CarCo
     RecordEarlierDamage();
 }
 
-void ReplayRecorder::AddTruck(CarController& car, bool isPlayer) {
+void ReplayRecorder::AddTruck(TruckRoot& car, bool isPlayer) {
     const int index = int(trucks_.size());
     Transform& root = car.GetTransform();
     ReplayTruck& data = recording->trucks.emplace_back();
@@ -87,7 +86,7 @@ void ReplayRecorder::AddTruck(CarController& car, bool isPlayer) {
 
 void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
     // Trucks that are parked in an arena are others in each run, and never move.
-    const auto isLevel = [](const Component& part) { return !part.Get<CarController>(Where::Above, Inactive::Include); };
+    const auto isLevel = [](const Component& part) { return !part.Get<TruckRoot>(Where::Above, Inactive::Include); };
     for (SceneObject* root : LoadedRoots()) {
         if (truckRoots.contains(root)) continue;
         std::unordered_set<const Transform*> taken;
@@ -128,11 +127,11 @@ int ReplayRecorder::TrackOf(const Transform* thing) const {
     return found == sampled_.end() ? -1 : int(found - sampled_.begin());
 }
 
-std::string ReplayRecorder::TruckName(const CarController& car) {
+std::string ReplayRecorder::TruckName(const TruckRoot& car) {
     return car.truckInfo ? car.truckInfo->displayName : car.Name();
 }
 
-std::optional<Bytes> ReplayRecorder::BuildPayload(const CarController& car) try {
+std::optional<Bytes> ReplayRecorder::BuildPayload(const TruckRoot& car) try {
     if (!car.truckInfo) return {};
     return SerializeSpawnPayload(BuildAssetPayload(*car.truckInfo));
 } catch (const std::exception&) {
@@ -194,12 +193,12 @@ void ReplayRecorder::SetClock(std::function<float()> seconds, bool countdown) {
     clockKeys_ = {countdown};
 }
 
-void ReplayRecorder::SetFinishTime(const CarController& car, float seconds) {
+void ReplayRecorder::SetFinishTime(const TruckRoot& car, float seconds) {
     for (ReplayTruck& truck : recording->trucks)
         if (truck.live.Get() == &car && seconds > 0) truck.finishTime = seconds;
 }
 
-void ReplayRecorder::RetargetTruck(const CarController& car, CarController* copy) {
+void ReplayRecorder::RetargetTruck(const TruckRoot& car, TruckRoot* copy) {
     const auto source = std::ranges::find(trucks_, &car, [](const TruckSource& truck) { return truck.car.Get(); });
     if (finished_ || !copy || source == trucks_.end()) return;
     source->clone = copy;
@@ -235,7 +234,7 @@ ReplayRecording::Shared ReplayRecorder::Finish() {
     ReplayMeta& meta = recording->meta;
     meta.duration = recording->Duration();
     const int player = recording->PlayerTruck();
-    const CarController* const car = player >= 0 ? trucks_[player].car.Get() : nullptr;
+    const TruckRoot* const car = player >= 0 ? trucks_[player].car.Get() : nullptr;
     if (const TrickMachine* tricks = car ? car->trickController.get() : nullptr) {
         if (!timed_) meta.score = tricks->total, meta.bestCombo = tricks->bestComboScore;
         meta.highestJump = tricks->highestJump;

@@ -27,7 +27,7 @@ public:
     static constexpr float MaxDuration = 900, TrimSlack = 60;
 
     // A timed run is a race: it has positions, and its tricks don't count.
-    ReplayRecorder(std::span<CarController* const> cars, const CarController* player, ReplayMeta, bool timed);
+    ReplayRecorder(std::span<TruckRoot* const> cars, const TruckRoot* player, ReplayMeta, bool timed);
     ReplayRecorder(const ReplayRecorder&) = delete;
 
     const ReplayRecording::Shared recording = std::make_shared<ReplayRecording>();
@@ -41,14 +41,14 @@ public:
 
     // What the mode knows better.
     void SetClock(std::function<float()> seconds, bool countdown);  // not a number: there is none just now
-    void SetScore(std::function<int(CarController&)> score) { score_ = std::move(score); }
-    void SetPosition(std::function<int(CarController&)> position) { position_ = std::move(position); }
-    void SetFinishTime(const CarController&, float seconds);
-    void RetargetTruck(const CarController&, CarController* copy);  // its poses are the copy's, while that lives
+    void SetScore(std::function<int(TruckRoot&)> score) { score_ = std::move(score); }
+    void SetPosition(std::function<int(TruckRoot&)> position) { position_ = std::move(position); }
+    void SetFinishTime(const TruckRoot&, float seconds);
+    void RetargetTruck(const TruckRoot&, TruckRoot* copy);  // its poses are the copy's, while that lives
 
-    static std::string TruckName(const CarController&);
-    static std::optional<engine::Bytes> BuildPayload(const CarController&);
-    static int DamageOf(const CarController&);  // up to ReplayTruck::DamageScale
+    static std::string TruckName(const TruckRoot&);
+    static std::optional<engine::Bytes> BuildPayload(const TruckRoot&);
+    static int DamageOf(const TruckRoot&);  // up to ReplayTruck::DamageScale
     static std::string TrickId(std::string_view name);
 
 private:
@@ -56,12 +56,12 @@ private:
 
     // Sources have the same places in their lists as their records in the recording.
     struct TruckSource {
-        Ref<CarController> car;
+        Ref<TruckRoot> car;
         std::array<Ref<Wheel>, ReplayTruck::WheelCount> wheels;
         double lastRespawn;
         const TrickMachine* tricks = nullptr;  // only to be compared: it may be gone
         std::vector<engine::Subscription> trickHandlers = {};
-        Ref<CarController> clone = {};
+        Ref<TruckRoot> clone = {};
         bool damageDirty = true, wasFinished = false;
         float lastDamageSample = -engine::kInfinity;
         int finishOrder = 0;  // 1 came first; 0 has not
@@ -81,7 +81,7 @@ private:
     };
 
     // replay_recorder.cpp
-    void AddTruck(CarController&, bool isPlayer);
+    void AddTruck(TruckRoot&, bool isPlayer);
     void AddLevel(const RootSet& truckRoots);
     int AddTrack(engine::Transform&, std::string path, int truck, int reference);
     int TrackOf(const engine::Transform*) const;  // -1: it has none
@@ -128,7 +128,7 @@ private:
 
     std::function<float()> clock_;
     ClockKeys clockKeys_;
-    std::function<int(CarController&)> score_, position_;
+    std::function<int(TruckRoot&)> score_, position_;
 };
 
 }  // namespace game

@@ -4,8 +4,8 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/racingline/racing_line.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/replay/recorder/replay_recorder.h"
 
@@ -21,7 +21,7 @@ static float SteerAngle(const Wheel& wheel) {
     return std::atan2(-axle.z, axle.x) / kRadians;
 }
 
-int ReplayRecorder::DamageOf(const CarController& car) {
+int ReplayRecorder::DamageOf(const TruckRoot& car) {
     return car.damageController ? std::max(0, RoundToInt(Clamp01(car.damageController->Total()) * ReplayTruck::DamageScale))
                                 : 0;
 }
@@ -29,7 +29,7 @@ int ReplayRecorder::DamageOf(const CarController& car) {
 void ReplayRecorder::SampleTruck(int truck, float now) {
     TruckSource& source = trucks_[truck];
     ReplayTruck& data = recording->trucks[truck];
-    const CarController& car = *source.car;
+    const TruckRoot& car = *source.car;
     const Drivetrain* const drivetrain = car.drivetrain.Get();
     data.rpm.push_back(drivetrain ? uint16_t(std::clamp(RoundToInt(drivetrain->rpm), 0, 65535)) : 0);
     data.speed.push_back(drivetrain ? drivetrain->velo : 0);
@@ -52,7 +52,7 @@ void ReplayRecorder::SampleTruck(int truck, float now) {
 }
 
 void ReplayRecorder::SampleScore(int truck) {
-    CarController& car = *trucks_[truck].car;
+    TruckRoot& car = *trucks_[truck].car;
     TrickMachine* const tricks = car.trickController.get();
     if (tricks != trucks_[truck].tricks) ListenToTricks(truck, tricks);
     ReplayTruck& data = recording->trucks[truck];
@@ -81,7 +81,7 @@ void ReplayRecorder::SampleFinish(int truck) {
 void ReplayRecorder::SamplePositions() {
     racers_.clear();
     for (int truck = 0; truck < int(trucks_.size()); truck++) {
-        CarController* const car = trucks_[truck].car.Get();
+        TruckRoot* const car = trucks_[truck].car.Get();
         if (!car) continue;
         if (const int position = position_ ? position_(*car) : 0; position > 0)
             recording->trucks[truck].position.Record(tick_, position);

@@ -1,7 +1,7 @@
 // Ties a recording that was read from a file to the things in the scene.
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/replay/recording/object_paths.h"
 #include "game/replay/recording/replay_recording.h"
 
@@ -9,7 +9,7 @@ using namespace engine;
 
 namespace game {
 
-int ReplayRecording::Bind(std::span<CarController* const> trucks) {
+int ReplayRecording::Bind(std::span<TruckRoot* const> trucks) {
     for (std::size_t i = 0; i < this->trucks.size(); i++) this->trucks[i].live = i < trucks.size() ? trucks[i] : nullptr;
     int missing = 0;
     for (ReplayTrack& track : tracks)

@@ -15,7 +15,7 @@
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/sprite/part.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/scene/hierarchy.h"
 #include "game/levels/objects/breaking/prop_data.h"
@@ -28,7 +28,7 @@ namespace game {
 namespace {
 
 bool IsNoScenery(const SceneObject& object) {
-    return object.Layer() == Layers::Index("UI") || object.Get<CarController>() || object.Get<ui::canvas::Canvas>() ||
+    return object.Layer() == Layers::Index("UI") || object.Get<TruckRoot>() || object.Get<ui::canvas::Canvas>() ||
            object.Get<ui::doc::Document>() || object.Get<ui::sprite::Part>();
 }
 

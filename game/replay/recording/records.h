@@ -20,7 +20,7 @@ class Transform;
 // the recording's lists, and -1 is none. `Live` is the thing in the scene that plays a record; no file holds it.
 namespace game {
 
-class CarController;
+class TruckRoot;
 class DamageTarget;
 struct ReplayRecording;
 
@@ -79,7 +79,7 @@ struct ReplayTruck {
     PerWheel<float> wheelSteer;     // degrees
     PerWheel<uint8_t> wheelDust;
 
-    engine::Ref<CarController> live;
+    engine::Ref<TruckRoot> live;
 
     int SampleCount() const { return int(rpm.size()); }
     bool Index(const ReplayRecording&, float time, int& sample, float& fraction) const;  // false: there are no samples

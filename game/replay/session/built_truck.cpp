@@ -4,7 +4,7 @@
 #include "engine/types/type.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/factory/truck_spawn_payload.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -21,7 +21,7 @@ public:
 
 void OwnTruckAsset::Describe(Type<OwnTruckAsset>& t) { t.Name("OwnTruckAsset").Base<Component>(); }
 
-CarController& BuildTruck(const ReplayRecording& recording, int index, bool preview) {
+TruckRoot& BuildTruck(const ReplayRecording& recording, int index, bool preview) {
     const ReplayTruck& recorded = recording.trucks[index];
     Vec3 position;
     Quat rotation;
@@ -31,7 +31,7 @@ CarController& BuildTruck(const ReplayRecording& recording, int index, bool prev
 
     const TruckSpawnPayload payload = DeserializeSpawnPayload(*recorded.payload);
     auto asset = std::make_unique<TruckAsset>(CreateTruckAsset(payload));
-    CarController& truck =
+    TruckRoot& truck =
         Generator::Trucks::Create(recorded.name, *asset, position, rotation,
                                   {.id = index, .isUIPreview = preview, .trackForCleanup = !preview, .customised = false});
     truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);

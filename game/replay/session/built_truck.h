@@ -7,6 +7,6 @@ namespace game {
 // Builds a recorded truck anew, with its parts and paint but without damage, where the recording first has it. It is not
 // initialised. A preview is only to be looked at, and is the caller's to destroy; others are the factory's.
 // Throws when the recording does not say enough, or names parts that the game has not.
-CarController& BuildTruck(const ReplayRecording&, int truck, bool preview);
+TruckRoot& BuildTruck(const ReplayRecording&, int truck, bool preview);
 
 }  // namespace game

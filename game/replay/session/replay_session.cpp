@@ -12,7 +12,7 @@
 #include "game/data/store/championships.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/factory/cameras.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
@@ -123,13 +123,13 @@ void ReplaySession::Discard() {
 // ---- Recording
 
 void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& level) {
-    CarController* const player = Generator::Trucks::playerTruck.Get();
+    TruckRoot* const player = Generator::Trucks::playerTruck.Get();
     ReplayGhost::BeginRun(gameMode, level.get(), player);
     if (!Enabled() || !player || (!level && RuntimeSceneEditor::IsRunning())) return;
     ReplaySession& session = Instance();
     Discard();
-    std::vector<CarController*> trucks;
-    for (const Ref<CarController>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
+    std::vector<TruckRoot*> trucks;
+    for (const Ref<TruckRoot>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
     session.player_ = player;
     session.recorder_ =
         std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), level.get(), LevelAsset::current), timed);
@@ -149,19 +149,19 @@ void ReplaySession::SetClock(std::function<float()> seconds, bool countdown) {
     if (Recorder()) Recorder()->SetClock(std::move(seconds), countdown);
 }
 
-void ReplaySession::SetScore(std::function<int(CarController&)> score) {
+void ReplaySession::SetScore(std::function<int(TruckRoot&)> score) {
     if (Recorder()) Recorder()->SetScore(std::move(score));
 }
 
-void ReplaySession::SetPosition(std::function<int(CarController&)> position) {
+void ReplaySession::SetPosition(std::function<int(TruckRoot&)> position) {
     if (Recorder()) Recorder()->SetPosition(std::move(position));
 }
 
-void ReplaySession::SetFinishTime(const CarController& truck, float seconds) {
+void ReplaySession::SetFinishTime(const TruckRoot& truck, float seconds) {
     if (Recorder()) Recorder()->SetFinishTime(truck, seconds);
 }
 
-void ReplaySession::RetargetTruck(const CarController& truck, CarController* copy) {
+void ReplaySession::RetargetTruck(const TruckRoot& truck, TruckRoot* copy) {
     if (Recorder()) Recorder()->RetargetTruck(truck, copy);
 }
 

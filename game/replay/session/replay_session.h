@@ -47,12 +47,12 @@ public:
 
     // While it is recorded.
     static void SetClock(std::function<float()> seconds, bool countdown);  // a running countdown is found without this
-    static void SetScore(std::function<int(CarController&)>);
-    static void SetPosition(std::function<int(CarController&)>);
-    static void SetFinishTime(const CarController&, float seconds);
+    static void SetScore(std::function<int(TruckRoot&)>);
+    static void SetPosition(std::function<int(TruckRoot&)>);
+    static void SetFinishTime(const TruckRoot&, float seconds);
     static void SetStandings(std::string seriesName, std::vector<ReplayStanding>);
     static void SetRound(std::string eventId, int round, std::string roundName);  // rounds of an event become one show
-    static void RetargetTruck(const CarController&, CarController* copy);
+    static void RetargetTruck(const TruckRoot&, TruckRoot* copy);
 
     // Also after its end.
     static void SetResult(int placement, int racers, float finishTime, bool dnf);
@@ -99,7 +99,7 @@ private:
 
     static inline engine::Ref<ReplaySession> instance_;
     std::unique_ptr<ReplayRecorder> recorder_;
-    engine::Ref<CarController> player_;
+    engine::Ref<TruckRoot> player_;
     Shared last_;
     engine::Bytes lastThumbnail_;
     RootSet lastRoots_;
@@ -107,7 +107,7 @@ private:
 
     engine::Ref<ReplayPlayer> playback_;
     engine::Ref<ReplayCamera> camera_;
-    std::vector<engine::Ref<CarController>> builtTrucks_;  // for the other rounds of a show
+    std::vector<engine::Ref<TruckRoot>> builtTrucks_;  // for the other rounds of a show
     std::unique_ptr<HiddenGameUi> hiddenUi_;
 };
 

@@ -4,7 +4,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/director/replay_camera.h"
@@ -76,7 +76,7 @@ bool ReplaySession::Watch(SceneObject& keptUi) {
 void ReplaySession::WatchShow(const Shared& show, SceneObject& keptUi) {
     const auto round = std::ranges::find(show->rounds, last_, &ReplayRound::source);
     if (round == show->rounds.end()) throw InvalidOperation("The round is not in its show.");
-    std::vector<CarController*> trucks(show->trucks.size());
+    std::vector<TruckRoot*> trucks(show->trucks.size());
     for (std::size_t i = 0; i < round->trucks.size(); i++) trucks[round->trucks[i]] = last_->trucks[i].live.Get();
     for (int i = 0; i < int(trucks.size()); i++)
         if (!trucks[i]) builtTrucks_.push_back(trucks[i] = &BuildTruck(*show, i, true));
@@ -113,7 +113,7 @@ void ReplaySession::StopPlayback() {
 }
 
 void ReplaySession::DestroyBuiltTrucks() {
-    for (const Ref<CarController>& truck : std::exchange(builtTrucks_, {}))
+    for (const Ref<TruckRoot>& truck : std::exchange(builtTrucks_, {}))
         if (truck) Destroy(&truck->GetTransform().Root().GetObject());
 }
 

@@ -21,7 +21,7 @@
 #include "game/driving/input/ai_input.h"
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/levels/objects/drag_strip.h"
@@ -87,7 +87,7 @@ void Heat::OnReady(Run& run) {
     for (const TrackNode& node : line.nodes)
         if (node.IsGate() && !node.isFinishLine) SetSplitSign(node.position, false);
 
-    CarController& competitor = *run.Opponents()[0];
+    TruckRoot& competitor = *run.Opponents()[0];
     const auto computer = std::make_shared<InputAIStateMachine>();
     competitor.AddController(computer);
     computer->Initialise(competitor, other, line, setting_.competitor.length);
@@ -134,12 +134,12 @@ void Heat::OnGo(Run& run) {
     display_->dragSplits->allowSplitUpdate = true;
     display_->dragLights->Hide(3);
 
-    const auto referee = [this](RacingLine& line, CarController& truck, void (Heat::*reached)(const TrackNode&)) {
+    const auto referee = [this](RacingLine& line, TruckRoot& truck, void (Heat::*reached)(const TrackNode&)) {
         CheckpointSetup(
             line, truck, [this, &line, reached](int node) { (this->*reached)(line.nodes[std::size_t(node)]); },
             float(green_));
     };
-    CarController& competitor = *run.Opponents()[0];
+    TruckRoot& competitor = *run.Opponents()[0];
     referee(*setting_.competitor.line, competitor, &Heat::CheckpointReachedCompetitor);
     referee(*setting_.player.line, run.Truck(), &Heat::CheckpointReachedPlayer);
     competitor.trickController->Enable();
@@ -223,7 +223,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
 
 void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
     if (!node.isFinishLine) return;
-    CarController& competitor = *run_.Opponents()[0];
+    TruckRoot& competitor = *run_.Opponents()[0];
     competitor.inputController->blocked = true;
     competitor.AIStateController()->OnCompleteRace();
     if (resultAt_) resultAt_ = Time::Now() + kRollOut;
@@ -231,7 +231,7 @@ void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
 
 void Heat::WatchCompetitor() {
     using Generator::Cameras;
-    CarController &player = run_.Truck(), &competitor = *run_.Opponents()[0];
+    TruckRoot &player = run_.Truck(), &competitor = *run_.Opponents()[0];
     CameraSmoothLookFrame& camera = Cameras::CreateLookFrame("Look Frame", competitor, competitor.chassis->GetTransform(),
                                                              player.chassis->GetTransform(), *player.chassis, false);
     camera.distance = 5;
@@ -280,7 +280,7 @@ void Heat::OnOver(Run&, End how) {
 }
 
 void Heat::SetPair(Fixture& fixture) const {
-    const auto run = [this](Fixture::Entrant entrant, const CarController& truck, HeatFacts::Lane lane) {
+    const auto run = [this](Fixture::Entrant entrant, const TruckRoot& truck, HeatFacts::Lane lane) {
         if (!lane.finished) lane.splits.fill(float(setting_.level.allowedTime / 3));
         return Fixture::Run{entrant, lane.splits, truck.trickController->total, lane.reactionTime, lane.finished};
     };

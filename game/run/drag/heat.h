@@ -34,9 +34,9 @@ public:
         RunPlace place;  // the lanes say where trucks start
         Lane player, competitor;
         const LevelAsset& level;
-        float bestTime = 0;              // seconds, to be shown
-        CarController* truck = nullptr;  // the player's, if it is there already
-        float penalty = 0;               // seconds, for each loose prop that he hits
+        float bestTime = 0;          // seconds, to be shown
+        TruckRoot* truck = nullptr;  // the player's, if it is there already
+        float penalty = 0;           // seconds, for each loose prop that he hits
         std::function<void()> onGo = {};
         std::function<void(PauseMenuAction)> onMenu;
         std::function<void()> onOver;  // there is a result

@@ -11,7 +11,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/driving/hud/drive_controls.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/trucks.h"
 #include "game/scripting/host/ui/elements.h"

@@ -4,7 +4,7 @@
 #include "engine/scene/find.h"
 #include "engine/ui/doc/document.h"
 #include "game/driving/hud/drive_controls.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/framework/localization/language.h"
@@ -75,7 +75,7 @@ std::vector<SceneObject*> HostServices::LevelObjects() const {
     return objects;
 }
 
-bool HostServices::IsHandle(const SceneObject& object) const { return object.Get<CarController>(); }
+bool HostServices::IsHandle(const SceneObject& object) const { return object.Get<TruckRoot>(); }
 
 std::string HostServices::HandleAdvice() const {
     return "a truck is asked through Trucks, as in Trucks.Name(truck) or Trucks.Position(truck)";

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "game/data/records/truck_asset.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/shell/generator.h"
@@ -30,7 +30,7 @@ TruckList LocalMatchHost::All() const {
 }
 
 std::string LocalMatchHost::Name(Truck truck) const {
-    const CarController* const car = Trucks::Car(truck);
+    const TruckRoot* const car = Trucks::Car(truck);
     if (!car) return "";
     return car->truckInfo ? car->truckInfo->displayName : std::string(car->Name());
 }

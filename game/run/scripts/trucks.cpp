@@ -11,7 +11,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/hud/drive_hud.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/run/player_truck.h"
 #include "game/run/scripts/match.h"
@@ -29,12 +29,12 @@ using HostApi = IScriptedMatchHost;
 constexpr float kMostGravityScale = 5, kMostBoost = 500;  // m/s
 
 Body* ChassisOf(Truck truck) {
-    const CarController* const car = Trucks::Car(truck);
+    const TruckRoot* const car = Trucks::Car(truck);
     return car ? car->chassis.Get() : nullptr;
 }
 
 DamageController* DamageOf(Truck truck) {
-    const CarController* const car = Trucks::Car(truck);
+    const TruckRoot* const car = Trucks::Car(truck);
     return car ? car->damageController.Get() : nullptr;
 }
 
@@ -75,14 +75,14 @@ TruckList Within(Vec3 point, float radius, TruckList trucks) {
 }
 
 Truck OwnerOf(Collider* collider) {
-    const CarController* const car = collider && !collider->IsDestroyed() ? Trucks::Car(&collider->GetObject()) : nullptr;
+    const TruckRoot* const car = collider && !collider->IsDestroyed() ? Trucks::Car(&collider->GetObject()) : nullptr;
     return car ? &car->GetObject() : nullptr;
 }
 
 }  // namespace
 
-CarController* Trucks::Car(const SceneObject* object) {
-    return object && !object->IsDestroyed() ? object->Get<CarController>(Where::Above) : nullptr;
+TruckRoot* Trucks::Car(const SceneObject* object) {
+    return object && !object->IsDestroyed() ? object->Get<TruckRoot>(Where::Above) : nullptr;
 }
 
 Truck Trucks::Player() {
@@ -101,7 +101,7 @@ float Trucks::LocalHealth(Truck truck) {
 bool Trucks::LocalIsWrecked(Truck truck) { return DamageOf(truck) && LocalHealth(truck) <= 0; }
 
 void Trucks::LocalRepair(Truck truck) {
-    if (const CarController* car = Car(truck))
+    if (const TruckRoot* car = Car(truck))
         DamageTarget::Repair(nullptr, car->GetAll<DamageTarget>(Where::Below, Inactive::Include));
 }
 
@@ -117,7 +117,7 @@ void Trucks::LocalTeleport(Truck truck, Vec3 position) {
 }
 
 void Trucks::LocalSetGravityScale(Truck truck, float scale) {
-    const CarController* const car = Car(truck);
+    const TruckRoot* const car = Car(truck);
     if (!car || !std::isfinite(scale)) return;
     ScriptGravityScale* const present = car->Get<ScriptGravityScale>();
     if (std::abs(1 - scale) < 1e-6f) return DestroyNow(present);
@@ -202,7 +202,7 @@ static void Describe(Type<DriveControl>& t) {
 void TruckInput::LocalSet(Truck truck, DriveAxis axis, std::optional<float> value) {
     using Held = ScriptDriveInput;
     constexpr std::array kAxes{&Held::throttle, &Held::brake, &Held::steer, &Held::rearSteer};
-    CarController* const car = Trucks::Car(truck);
+    TruckRoot* const car = Trucks::Car(truck);
     if (car && std::size_t(axis) < kAxes.size() && std::isfinite(value.value_or(0)))
         car->scriptInput.*kAxes[std::size_t(axis)] = value;
 }

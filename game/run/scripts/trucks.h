@@ -7,14 +7,14 @@ namespace engine {
 class Body;
 }
 namespace game {
-class CarController;
+class TruckRoot;
 
 // What scripts call is in the registry only. The Local ones are for hosts, on the machine that simulates the truck; they
 // ignore numbers that are not finite.
 struct Trucks {
     static constexpr float WreckedDamage = 0.35f;
 
-    static CarController* Car(const engine::SceneObject*);  // at or above it
+    static TruckRoot* Car(const engine::SceneObject*);  // at or above it
     static Truck Player();
     static bool IsPlayer(Truck);
     static engine::Vec3 Position(Truck);

@@ -14,7 +14,8 @@
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/collection/truck_purchase.h"
@@ -154,7 +155,7 @@ void UITruckInfo::HandOver(const Handler& handler) {
 Task<> UITruckInfo::RenderTruckTexture() {
     co_await TruckStudio::Prepare(*truckInfo_);
     studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_.has_value());
-    if (preview_) studio_->Truck()->ApplyRewardBlob(preview_->rewardBlobBase64);
+    if (preview_) studio_->Truck()->fitted->ApplyRewardBlob(preview_->rewardBlobBase64);
 }
 
 void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {

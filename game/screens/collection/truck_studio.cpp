@@ -9,7 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/screens/garage/garage_view.h"
@@ -68,7 +68,7 @@ TruckStudio::~TruckStudio() {
     if (camera_) Destroy(&camera_->GetObject());
 }
 
-CarController* TruckStudio::Truck() const { return truck_.Get(); }
+TruckRoot* TruckStudio::Truck() const { return truck_.Get(); }
 
 void TruckStudio::Draw(RenderTexture& picture, const View& view) const {
     const auto bounds = truck_ && camera_ ? SolidBounds(truck_->GetObject()) : std::nullopt;

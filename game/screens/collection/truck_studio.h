@@ -13,7 +13,7 @@ class RenderTexture;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // A truck as the player has it, where no other camera sees it, in a light that is the same in every scene. It is there as
 // long as this is.
@@ -30,11 +30,11 @@ public:
     TruckStudio(const TruckStudio&) = delete;
     ~TruckStudio();
 
-    CarController* Truck() const;                          // nullptr: its scene has been unloaded
+    TruckRoot* Truck() const;                              // nullptr: its scene has been unloaded
     void Draw(engine::RenderTexture&, const View&) const;  // around the truck the picture is clear
 
 private:
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     engine::Ref<engine::Camera> camera_;
     engine::Ref<engine::Light> light_;
 };

@@ -5,7 +5,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/parts/axle_steering_rig.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/screens/customisation/styling.h"
 #include "game/screens/customisation/suspension.h"
 

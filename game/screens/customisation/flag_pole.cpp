@@ -15,7 +15,7 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -67,7 +67,7 @@ void FlagPole::Reset() {
 }
 
 void FlagPole::Fix() {
-    const CarController* const truck = Get<CarController>(Where::Above);
+    const TruckRoot* const truck = Get<TruckRoot>(Where::Above);
     if (!truck || !truck->chassis || !ActiveAndEnabled()) return;
     truckBody_ = truck->chassis;
     if (!truckBody_->Kinematic()) ConfigureFlagJoint();
@@ -124,7 +124,7 @@ void FlagPole::OnBodyDeformed() {
 void FlagPole::TearOffFlag() {
     torn_ = true;
     ReleaseFlagAnchor();
-    CarController* const truck = Get<CarController>(Where::Above);
+    TruckRoot* const truck = Get<TruckRoot>(Where::Above);
     if (!joint_ || !truckBody_ || !truck) return GetObject().SetActive(false);
     Destroy(std::exchange(joint_, {}).Get());
     if (std::ranges::count(truck->ownedObjects, Ref(&GetObject())) == 0) truck->ownedObjects.push_back(&GetObject());

@@ -5,7 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/data/records/truck_asset.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/inspector/attributes.h"
 #include "game/editor/inspector/presets/asset_options.h"
 #include "game/screens/customisation/styling.h"
@@ -23,7 +23,7 @@ const Texture* RewardFlagPresetData::LoadFlagTexture(ResourceOwner& owner, std::
 }
 
 bool Reward_Flag::IsUnlocked() const {
-    const CarController* const truck = Truck();
+    const TruckRoot* const truck = Truck();
     return (truck && truck->truckInfo && truck->truckInfo->isLivery) || CollectionTruckReward::IsUnlocked();
 }
 

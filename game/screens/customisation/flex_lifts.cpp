@@ -5,7 +5,7 @@
 #include "engine/assets/assets.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 
@@ -13,7 +13,7 @@ using namespace engine;
 
 namespace game {
 
-bool FlexLifts::Spawn(const CarController& truck) {
+bool FlexLifts::Spawn(const TruckRoot& truck) {
     if (!lifts_.empty()) return true;
     if (!truck.wheels) return false;
     liftBuriedY_ = kInfinity;

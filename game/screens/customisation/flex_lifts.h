@@ -10,7 +10,7 @@ class Body;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class Wheel;
 
 // Two lifts that come out of the floor under opposite corners of a truck, to twist its axles. They go with this.
@@ -22,7 +22,7 @@ public:
     FlexLifts(const FlexLifts&) = delete;
     ~FlexLifts() { Remove(); }
 
-    bool Spawn(const CarController&);   // unless they are there. False: it has no wheel to lift
+    bool Spawn(const TruckRoot&);       // unless they are there. False: it has no wheel to lift
     bool Move(bool up, float seconds);  // false: they are down, and were removed
     void Remove();
 

@@ -8,7 +8,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/layout.h"
 #include "game/driving/hud/drag/splits.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/tools/screen_pieces.h"
 #include "game/screens/customisation/axles.h"
 #include "game/screens/customisation/exhaust_effects.h"

@@ -6,7 +6,7 @@
 #include "game/data/records/truck_asset.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/inspector/attributes.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/styling.h"
@@ -31,7 +31,7 @@ void Reward_Chassis::ApplyPropertyChanges() {
 }
 
 void Reward_Chassis::PlaceBody() {
-    const CarController* const truck = Truck();
+    const TruckRoot* const truck = Truck();
     if (!truck || !truck->truckBody || !truck->truckInfo) return;
     const TruckAsset& stock = *truck->truckInfo;
     Transform& body = truck->truckBody->GetTransform();
@@ -74,7 +74,7 @@ void Reward_Chassis::Describe(Type<Reward_Chassis>& t) {
 
 void Reward_BodyPaint::ApplyPropertyChanges() {
     static const Property _Smoothness{"_Smoothness"}, _Specular{"_Specular"};
-    const CarController* const truck = Truck();
+    const TruckRoot* const truck = Truck();
     if (!truck || !truck->truckBody) return;
     for (const DamageTarget* target : truck->truckBody->GetAll<DamageTarget>(Where::Below, Inactive::Include)) {
         MeshRenderer* const panel = target->Get<MeshRenderer>();

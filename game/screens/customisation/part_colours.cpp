@@ -8,7 +8,7 @@
 #include "engine/types/type.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/screens/customisation/styling.h"
 
 using namespace engine;

@@ -12,7 +12,9 @@
 #include "engine/types/type.h"
 #include "game/driving/parts/axle_steering_rig.h"
 #include "game/driving/parts/truck_parts.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_placement.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/screens/customisation/axles.h"
 
@@ -33,8 +35,8 @@ void Part::OnAwake() {
     car_ = Truck();
     if (!car_) return;
     baseCom_ = car_->centerOfMassOffset;
-    car_->onSuspensionBuilt.Add(this, &Part::OnSuspensionBuilt);
-    car_->onShocksFitted.Add(this, &Part::ApplySavedDampingAndStiffness);
+    car_->fitted->onSuspensionBuilt.Add(this, &Part::OnSuspensionBuilt);
+    car_->fitted->onShocksFitted.Add(this, &Part::ApplySavedDampingAndStiffness);
 }
 
 void Part::OnDisable() {
@@ -78,8 +80,8 @@ void Part::ApplySavedDampingAndStiffness() {
 }
 
 void Part::TuneJoints() {
-    car_->frontAxleShift = Tune(front_, {frontSuspensionHeight, frontDamping, frontStiffness, frontAxleFlex}, 1);
-    car_->backAxleShift = Tune(back_, {backSuspensionHeight, backDamping, backStiffness, backAxleFlex}, -1);
+    car_->placement->frontAxleShift = Tune(front_, {frontSuspensionHeight, frontDamping, frontStiffness, frontAxleFlex}, 1);
+    car_->placement->backAxleShift = Tune(back_, {backSuspensionHeight, backDamping, backStiffness, backAxleFlex}, -1);
 }
 
 Vec3 Part::Tune(const Axle& axle, Tuning steps, float outwards) {
@@ -121,7 +123,7 @@ void Part::ApplyAxleWidth() {
         for (AxleSteeringRig* rig : body.GetAll<AxleSteeringRig>(Where::Below, Inactive::Include)) rig->SetWidth(multiplier);
         return multiplier;
     };
-    car_->SetAxleTrack(widen(front_, *car_->truckRigidbodyFront), widen(back_, *car_->truckRigidbodyBack));
+    car_->fitted->SetAxleTrack(widen(front_, *car_->truckRigidbodyFront), widen(back_, *car_->truckRigidbodyBack));
 }
 
 void Part::ApplyCentreOfMass() {

@@ -74,7 +74,7 @@ private:
     void SavePose();
     engine::Task<> MoveLifts();
 
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     Axle front_, back_;
     engine::Vec3 baseCom_;
     engine::Ref<engine::SceneObject> comMarker_;

@@ -12,7 +12,7 @@
 #include "game/data/store/trucks.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
@@ -26,7 +26,7 @@ using namespace engine;
 
 namespace game {
 
-CarController* TruckReward::Truck() const { return Get<CarController>(Where::Above, Inactive::Include); }
+TruckRoot* TruckReward::Truck() const { return Get<TruckRoot>(Where::Above, Inactive::Include); }
 
 // ---- Values
 
@@ -86,7 +86,7 @@ void TruckReward::ChangeCameraMode(Transform& target, const View& view) {
     updateCameraMode_.Stop();
     auto* const orbit = dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera());
     if (!orbit) return;
-    const CarController* const whole = target.Get<CarController>();  // its origin lies between the axles
+    const TruckRoot* const whole = target.Get<TruckRoot>();  // its origin lies between the axles
     orbit->lookAtHeight = whole ? TruckViewLookAtHeight(*whole) : 0;
     orbit->lookAtOffset = view.lookAtOffset;
     orbit->ChangeTargetMode(true, target, view.x, view.y, view.distance, view.blockRotation);
@@ -96,7 +96,7 @@ void TruckReward::ChangeCameraMode(Transform& target, const View& view) {
 // Distances are meant for a usual truck on a screen without panels. Those on wide axles or with flags need more.
 void TruckReward::ShowTruck(View view) {
     constexpr float kUsualReach = 3.2f;  // metres, from its middle to a corner
-    const CarController* const truck = Generator::Trucks::playerTruck.Get();
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
     if (!truck) return;
     if (const auto bounds = SolidBounds(truck->GetObject()))
         view.distance *= std::max(Length(bounds->half) / kUsualReach, 1.f);

@@ -11,7 +11,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Marks a saved number of a part: the ends of its slider. What is loaded is held within them.
 struct SliderRange {
@@ -47,7 +47,7 @@ protected:
     void NumberRow(Name label, Name member, RowParent, RangeOptions = {});
     void MarkedRow(Name label, Name member, RowParent, RangeOptions = {});
 
-    CarController* Truck() const;  // that carries it; nullptr: a body that is on none yet
+    TruckRoot* Truck() const;  // that carries it; nullptr: a body that is on none yet
 
     // ---- The garage's camera. Nothing happens where the current one does not orbit.
     struct View {

@@ -7,7 +7,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/editor/inspector/attributes.h"
@@ -93,7 +93,7 @@ void Reward_Tyres::ApplyToRenderer(MeshRenderer& wheel, const Texture* sidewall)
 
 // The wheel on the side that the garage shows first.
 void Reward_Tyres::FocusCamera() {
-    const CarController* const truck = Truck();
+    const TruckRoot* const truck = Truck();
     const Wheel* const wheel = truck && truck->wheels ? truck->wheels->frontLeftWheel.Get() : nullptr;
     if (!wheel) return;
     const Vec3 inwards = truck->GetTransform().Right();

@@ -12,7 +12,8 @@
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
@@ -30,7 +31,7 @@ GarageScreenController& GarageScreenController::Open(Garage garage) {
     return screen;
 }
 
-CarController* GarageScreenController::Truck() { return Generator::Trucks::playerTruck.Get(); }
+TruckRoot* GarageScreenController::Truck() { return Generator::Trucks::playerTruck.Get(); }
 
 // ---- The document
 
@@ -189,7 +190,7 @@ void GarageScreenController::Back() {
 // ---- How the truck stands
 
 void GarageScreenController::RefreshPower() {
-    const CarController* const truck = Truck();
+    const TruckRoot* const truck = Truck();
     if (!truck || !truck->truckInfo) return;
     const int now = Database::FindTruckHorsePower(*truck->truckInfo),
               most = Database::FindTruckMaxHorsePower(truck->truckInfo);
@@ -201,7 +202,7 @@ void GarageScreenController::RefreshPower() {
     doc::Element& stats = Named("garage-stats");
     stats.Clear();
     if (std::string speed = TopSpeedText(*truck); !speed.empty()) AddStat(stats, {"TOP SPEED", std::move(speed)});
-    if (const float weight = truck->EquippedWeightKg(); weight > 0)
+    if (const float weight = truck->fitted->EquippedWeightKg(); weight > 0)
         AddStat(stats, {"WEIGHT", GameUnits::MassFromKilograms(weight)});
 }
 
@@ -239,7 +240,7 @@ void GarageScreenController::CloseRepairChoices() {
 }
 
 void GarageScreenController::DoRepair() {
-    CarController* const truck = Truck();
+    TruckRoot* const truck = Truck();
     if (!truck || !truck->truckInfo) return;
     const int oid = truck->truckInfo->oid;
     const auto targets = truck->GetAll<DamageTarget>(Where::Below);

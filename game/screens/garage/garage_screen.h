@@ -25,10 +25,10 @@ public:
     // What only the garage can do.
     struct Garage {
         std::function<void()> leave, openPaintDesigner;
-        std::function<void(CarController&)> seatTruck;  // on its mark, after its wheels or axles have changed
+        std::function<void(TruckRoot&)> seatTruck;  // on its mark, after its wheels or axles have changed
     };
     static GarageScreenController& Open(Garage);                      // once truck and camera are there
-    static CarController* Truck();                                    // nullptr: the player has none
+    static TruckRoot* Truck();                                        // nullptr: the player has none
     static void PlayInstallSpark(const engine::SceneObject* anchor);  // nullptr: on the body
 
     void SetMode(Mode);

@@ -10,7 +10,8 @@
 #include "game/data/store/player.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/screens/customisation/suspension.h"
 #include "game/screens/garage/garage_screen.h"
 #include "game/shell/sound_manager.h"
@@ -71,7 +72,7 @@ void GarageScreenController::StepCategoryByKeys() {
 }
 
 void GarageScreenController::SelectCategory(UpgradeType type) {
-    CarController* const truck = Truck();
+    TruckRoot* const truck = Truck();
     if (!truck || !truck->truckInfo) return;
     RestoreMount();
     category_ = type;
@@ -162,7 +163,7 @@ void GarageScreenController::RestoreMount() {
 }
 
 void GarageScreenController::RebuildForCategory() const {
-    if (Truck()->RebuildForPart(category_)) garage_.seatTruck(*Truck());
+    if (Truck()->fitted->RebuildForPart(category_)) garage_.seatTruck(*Truck());
 }
 
 void GarageScreenController::BuySelected() {

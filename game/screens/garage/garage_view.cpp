@@ -16,7 +16,7 @@
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/shell/generator.h"
@@ -36,7 +36,7 @@ struct PartView {
     const SceneObject* framed = nullptr;
 };
 
-CarController* Truck() { return Generator::Trucks::playerTruck.Get(); }
+TruckRoot* Truck() { return Generator::Trucks::playerTruck.Get(); }
 CameraRotate* Orbit() { return dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera()); }
 
 std::vector<MeshRenderer*> SolidMeshes(const SceneObject& root) {
@@ -63,7 +63,7 @@ float YawToSee(const Transform& wheel, const Transform& truck) {
     return std::atan2(-way.x, -way.z) / kRadians;
 }
 
-PartView ViewOf(UpgradeType type, const CarController& truck, const TruckUpgrade* mount) {
+PartView ViewOf(UpgradeType type, const TruckRoot& truck, const TruckUpgrade* mount) {
     const SceneObject* const part = mount ? mount->loadedObject.Get() : nullptr;
     const Transform& place = truck.GetTransform();
     const Transform& wheel = truck.wheels->frontRightWheel ? truck.wheels->frontRightWheel->GetTransform() : place;
@@ -86,7 +86,7 @@ float FitDistance(const Bounds& bounds, const PartView& view, float fieldOfView)
 
 bool NeedsBodyHidden(UpgradeType type) { return type < UpgradeType::Brakes; }
 
-std::vector<Ref<Renderer>> WheelRenderers(const CarController& truck) {
+std::vector<Ref<Renderer>> WheelRenderers(const TruckRoot& truck) {
     std::vector<Ref<Renderer>> tyres;
     for (const Ref<Wheel>& wheel : truck.allWheels) {
         if (!wheel || !wheel->tireModel) continue;
@@ -107,7 +107,7 @@ std::optional<Bounds> SolidBounds(const SceneObject& root) {
     return all;
 }
 
-float TruckViewLookAtHeight(const CarController& truck) {
+float TruckViewLookAtHeight(const TruckRoot& truck) {
     const auto bounds = SolidBounds(truck.GetObject());
     return bounds ? bounds->centre.y - truck.GetTransform().Position().y : 0;
 }
@@ -182,7 +182,7 @@ void GarageView::SnapBackTick(float seconds) {
 // ---- What it sees through
 
 void GarageView::SetBodyFade(bool faded, bool ghostChassis, bool ghostWheels) {
-    CarController* const truck = Truck();
+    TruckRoot* const truck = Truck();
     if (!truck) return;
     truck->truckRigidbodyChassis->ChangeToOpaque();
     if (faded && ghostChassis) Ghost(ghostWheels);
@@ -201,7 +201,7 @@ void GarageView::SetBodyFade(bool faded, bool ghostChassis, bool ghostWheels) {
 }
 
 void GarageView::Ghost(bool wheels) {
-    CarController* const truck = Truck();
+    TruckRoot* const truck = Truck();
     if (!truck) return;
     truck->truckRigidbodyChassis->ChangeToTransparent();
     if (wheels) truck->truckRigidbodyChassis->ChangeToTransparent(WheelRenderers(*truck));

@@ -6,8 +6,9 @@
 #include <numbers>
 
 #include "game/data/store/game_units.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/framework/localization/composite_format.h"
@@ -88,13 +89,13 @@ std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const Upgrad
     return rows;
 }
 
-std::string TopSpeedText(const CarController& truck) {
+std::string TopSpeedText(const TruckRoot& truck) {
     if (!truck.drivetrain || !truck.wheels || !truck.wheels->frontRightWheel) return {};
     const Drivetrain& drive = *truck.drivetrain;
     const auto neutral = std::ranges::find(drive.gearRatios, 0.f);
     if (drive.gearRatios.end() - neutral < 2 || neutral[1] <= 0 || drive.finalDriveRatio <= 0) return {};
     const float wheelSpin = drive.maxRPM * 2 * std::numbers::pi_v<float> / 60 / (neutral[1] * drive.finalDriveRatio);
-    return GameUnits::SpeedFromMetresPerSecond(truck.PartTopSpeedMultiplier() * wheelSpin *
+    return GameUnits::SpeedFromMetresPerSecond(truck.fitted->PartTopSpeedMultiplier() * wheelSpin *
                                                truck.wheels->frontRightWheel->radius);
 }
 

@@ -11,7 +11,7 @@
 // What the garage says about parts, as texts in the player's language and units.
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 std::string GarageText(std::string_view english);  // translated
 
@@ -28,7 +28,7 @@ struct StatRow {
 };
 std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const UpgradeAsset* const> ofItsKind);
 
-std::string TopSpeedText(const CarController&);  // at the limiter in first gear; empty: it has no such gear
-float Condition(float damage);                   // percent
+std::string TopSpeedText(const TruckRoot&);  // at the limiter in first gear; empty: it has no such gear
+float Condition(float damage);               // percent
 
 }  // namespace game

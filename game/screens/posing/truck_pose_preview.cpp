@@ -13,7 +13,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/parts/truck_suspension.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -55,9 +56,9 @@ void TruckPosePreview::Take(Transform& truck) {
         for (Collider* collider : floor->GetAll<Collider>(Where::Below))
             if (collider->Enabled()) collider->SetEnabled(false), disabledFloorColliders_.push_back(collider);
 
-    carController_ = truck.Get<CarController>(Where::Below, Inactive::Include);
+    carController_ = truck.Get<TruckRoot>(Where::Below, Inactive::Include);
     if (!carController_) return;
-    carController_->SetPosePreviewPhysicsActive(true);
+    carController_->hold->SetPosePreviewPhysicsActive(true);
     for (const Body* axle : {carController_->front.Get(), carController_->back.Get()})
         if (axle)
             axles_.push_back({&axle->GetTransform(), axle->GetTransform().Position(), axle->GetTransform().Rotation()});
@@ -69,7 +70,7 @@ void TruckPosePreview::Restore() {
         if (object) object->SetLayer(layer);
     for (const Ref<Collider>& collider : disabledFloorColliders_)
         if (collider) collider->SetEnabled(true);
-    if (carController_) carController_->SetPosePreviewPhysicsActive(false);
+    if (carController_) carController_->hold->SetPosePreviewPhysicsActive(false);
 }
 
 // ---- Posing

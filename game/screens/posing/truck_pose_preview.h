@@ -10,7 +10,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Takes one truck out of the game, to be posed for a picture: it floats, on a layer of its own, and its chassis sways on its
 // axles. There is one at a time; when it ends, however that comes, all is as it was.
@@ -76,7 +76,7 @@ private:
     std::array<Place, 4> shocks_;  // in their parents
     std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> originalLayers_;
     std::vector<engine::Ref<engine::Collider>> disabledFloorColliders_;
-    engine::Ref<CarController> carController_;
+    engine::Ref<TruckRoot> carController_;
 
     Pose current_;
     std::optional<Easing> easing_;

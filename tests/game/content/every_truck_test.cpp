@@ -28,14 +28,14 @@ protected:
         return share;
     }
 
-    static void StandsLevel(CarController& truck) {
+    static void StandsLevel(TruckRoot& truck) {
         Run(2);
         EXPECT_LT(Angle(truck.GetTransform().Up(), Vec3::Up()), 1.5f);
         EXPECT_LT(Length(truck.chassis->Velocity()), 0.1f);
         for (const Ref<Wheel>& wheel : truck.allWheels) EXPECT_TRUE(wheel->onGroundDown);
     }
 
-    static void DrivesStraight(CarController& truck) {
+    static void DrivesStraight(TruckRoot& truck) {
         truck.inputController->throttle = 0.6f;  // with all of it, the strongest stand up
         for (int step = 0; step < 750 && truck.GetTransform().Position().z < 200; step++) Loop::Step(0.04);
         EXPECT_GE(truck.GetTransform().Position().z, 200);
@@ -43,7 +43,7 @@ protected:
     }
 
     // A spike is a corner that has left its neighbours: an edge of the shell gets far longer than any was.
-    static void DentsWithoutASpike(CarController& truck) {
+    static void DentsWithoutASpike(TruckRoot& truck) {
         DamageTarget& shell = *truck.damageController->Targets()[0];
         const auto mesh = [&]() -> const MeshData& { return shell.Get<MeshFilter>()->SharedMesh()->Data(); };
         const MeshData whole = mesh();
@@ -70,7 +70,7 @@ protected:
 TEST_P(EveryTruckTest, StandsDrivesAndDents) {
     for (const TruckAsset* asset : Share()) {
         SCOPED_TRACE(asset->body);
-        CarController& truck = Generator::Trucks::Create("tested", *asset, {0, 1, 0}, {});
+        TruckRoot& truck = Generator::Trucks::Create("tested", *asset, {0, 1, 0}, {});
         truck.AddController(std::make_shared<Driver>());
         truck.Initialise(true);
         truck.MoveToGround({0, 1, 0}, {});

@@ -13,7 +13,7 @@
 #include "game/data/records/database_assets.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/racingline/checkpoints.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
@@ -46,7 +46,7 @@ protected:
     Result Race(DragLine& lane, DragLine& other) {
         const Vec3 start = lane.dragStart->Position();
         const Quat heading = lane.dragStart->Rotation();
-        CarController& truck = Generator::Trucks::Create("racer", *DatabaseAssets::TryGetTruck(kStockTruck), start, heading);
+        TruckRoot& truck = Generator::Trucks::Create("racer", *DatabaseAssets::TryGetTruck(kStockTruck), start, heading);
         truck.Initialise(true);
         truck.Respawn(start, heading, false);
         const auto driver = std::make_shared<InputAIStateMachine>();

@@ -6,7 +6,7 @@ using namespace engine;
 namespace game {
 
 TEST_F(TruckTest, SendsAStackOfTyresFlyingAndDrivesOn) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Transform& stack = Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/tyres")).GetTransform();
     stack.SetPosition({0.5f, 0, 15});
     Run(1);

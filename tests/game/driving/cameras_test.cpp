@@ -12,6 +12,7 @@
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/truck_cameras.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -59,18 +60,18 @@ TEST_F(CamerasTest, ANameHasOneCameraAndOneCameraIsOn) {
 }
 
 TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     const Vec3 places[] = {{30, 5, 0}, {-30, 5, 40}};
     SettingsGame::CreateCameras(truck, places, true);
     const Names own{"Follow",      "Follow Futher", "Follow Lerped", "FollowCockpit", "FollowBonnet",
                     "TV Camera 1", "TV Camera 2",   "TV Cameras",    "Auto Rotate"};
-    EXPECT_EQ(truck.CameraAngles(), own);
+    EXPECT_EQ(truck.cameras->CameraAngles(), own);
 
-    truck.ChangeCamera(0, false);
+    truck.cameras->ChangeCamera(0, false);
     const Names seen{"Follow Futher", "Follow Lerped", "FollowCockpit", "FollowBonnet",
                      "TV Camera 1",   "Auto Rotate",   "Follow"};
     for (const std::string& name : seen) {  // the director takes the nearest
-        truck.NextCamera(true, false);
+        truck.cameras->NextCamera(true, false);
         Run(0.1);
         EXPECT_EQ(On(), Names{name});
         for (const AudioListener* ears : Find::All<AudioListener>())
@@ -79,12 +80,12 @@ TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
         if (name != "FollowCockpit" && name != "FollowBonnet")
             EXPECT_TRUE(view.z > 0 && std::abs(view.x - 0.5f) < 0.2f && std::abs(view.y - 0.5f) < 0.3f) << name;
     }
-    truck.ChangeCamera(100, false);
+    truck.cameras->ChangeCamera(100, false);
     EXPECT_EQ(On(), Names{"Auto Rotate"});
 }
 
 TEST_F(CamerasTest, CamerasSitOnPivotsEvenInactiveOnes) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     EXPECT_EQ(&SettingsGame::GetTruckCameraPivot(truck, "FollowCockpit"), &truck.chassis->GetTransform());
     SceneObject& pivot = SceneObject::Create("CockpitPivot", &truck.GetTransform());
     pivot.Add<CameraPivot>();

@@ -4,6 +4,8 @@
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_hold.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -16,7 +18,7 @@ class ChaseCamera : public TruckTest, public testing::WithParamInterface<int> {
 protected:
     ChaseCamera() {
         SettingsGame::CreateCameras(truck_, std::span<const Vec3>(), false);
-        truck_.ChangeCamera(0, false);
+        truck_.cameras->ChangeCamera(0, false);
     }
 
     static void Block(const char* layer, Vec3 centre, Vec3 size, Vec3 angles = {}) {
@@ -43,7 +45,7 @@ protected:
         EXPECT_FALSE(Physics::Raycast({eye, way}, Length(way), solid)) << "at " << Time::Now();
     }
 
-    CarController& truck_ = NewTruck();
+    TruckRoot& truck_ = NewTruck();
 };
 
 // Shaking is speed that changes to and fro: steps of physics that show through would make it jump by all of the truck's.
@@ -92,7 +94,7 @@ TEST_P(ChaseCamera, StaysAboveARampAndBelowABridge) {
 TEST_P(ChaseCamera, StaysOutOfAWallBehindATruckThatLiesLow) {
     Block("Wall", {0, 5, -4}, {14, 10, 0.4f});
     truck_.replayDriven = true;
-    truck_.HoldForPlacement();
+    truck_.hold->HoldForPlacement();
     truck_.MoveTo({0, 0.4f, 10}, {});  // as without its wheels
     Watch(1, [] {});
     Watch(2, [&] {

@@ -1,5 +1,6 @@
 // Speeds that a truck reaches, against what its figures give on paper.
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/traction_aids.h"
 
 #include <numbers>
 
@@ -26,7 +27,7 @@ float NetTorque(const Drivetrain& train, float rpm) {
 
 TEST_F(DrivetrainTest, TheTopSpeedIsThatOfTheLimiter) {
     for (const float pedal : {1.f, -1.f}) {
-        CarController& truck = NewTruck({100 * pedal, 0, 0});
+        TruckRoot& truck = NewTruck({100 * pedal, 0, 0});
         (pedal > 0 ? truck.inputController->throttle : truck.inputController->braking) = 1;
         Run(12);
         const Drivetrain& train = *truck.drivetrain;
@@ -41,10 +42,10 @@ TEST_F(DrivetrainTest, TheTopSpeedIsThatOfTheLimiter) {
 TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
     std::vector<float> gains;
     for (const float power : {0.5f, 0.8f}) {
-        CarController& truck = NewTruck({100 * power, 0, 0});
+        TruckRoot& truck = NewTruck({100 * power, 0, 0});
         Drivetrain& train = *truck.drivetrain;
         train.powerMultiplier = train.powerMultiplierOrg = power;
-        truck.SetTractionControl(false);
+        truck.aids->SetTractionControl(false);
         truck.inputController->throttle = 1;
         while (truck.fVelo < 14) Frame();
         const float from = truck.fVelo, clutch = train.clutchMaxTorque * power;
@@ -65,7 +66,7 @@ TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
 }
 
 TEST_F(DrivetrainTest, AHeldClutchLetsTheEngineSwingBelowItsRatedSpeed) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Drivetrain& train = *truck.drivetrain;
     train.maxPowerRPM = 5000;
     truck.inputController->clutchDisengaged = true;
@@ -90,7 +91,7 @@ TEST_F(DrivetrainTest, ATorqueTableIsTakenWholeOrNotAtAll) {
 }
 
 TEST_F(DrivetrainTest, DragActsOnlyWhenAskedFor) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.MoveTo({0, 100, 0}, {});
     Run(0.1);
     EXPECT_EQ(truck.aeroDynamics->dragForce, 0);

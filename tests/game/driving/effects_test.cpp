@@ -42,7 +42,7 @@ TEST_F(Effects, EachGroundGivesItsOwn) {
     for (const auto& [ground, rain, thrown, never] : cases) {
         SurfaceLibrary::ApplyTo(floor, ground);
         zone.strength = rain;
-        CarController& truck = NewTruck();
+        TruckRoot& truck = NewTruck();
         truck.inputController->throttle = truck.inputController->steering = 1;
         int most = 0, wrong = 0;
         for (int frame = 0; frame < 300; frame++, Frame()) most = std::max(most, Count(thrown)), wrong += Count(never);

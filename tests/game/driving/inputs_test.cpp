@@ -12,7 +12,7 @@ namespace {
 
 class Inputs : public TruckTest {
 protected:
-    template <class T, class... A> static T& Hand(CarController& truck, A&&... arguments) {
+    template <class T, class... A> static T& Hand(TruckRoot& truck, A&&... arguments) {
         const auto driver = std::make_shared<T>(std::forward<A>(arguments)...);
         truck.AddController(driver);
         return *driver;
@@ -25,7 +25,7 @@ protected:
         Outputs GetOutputs() override { return wanted; }
         Outputs wanted;
     };
-    Stubborn& Replace(InputAIStateMachine& racer, CarController& truck) const {
+    Stubborn& Replace(InputAIStateMachine& racer, TruckRoot& truck) const {
         racer.Initialise(truck, line_, line_, kLength);
         racer.isInit = true;
         racer.aiStateMachine = std::make_unique<Stubborn>(truck, line_, line_, AIDriverTuning::Shipped());
@@ -48,7 +48,7 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
         void Respawn() override { respawns++; }
         int respawns = 0;
     } mode;
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.truckBody = &SceneObject::Create("Body", &truck.GetTransform()).Add<TruckBody>();
     std::vector<bool> fires;
     const Subscription heard = truck.truckBody->onTruckAction.Add([&](bool on) { fires.push_back(on); });
@@ -67,7 +67,7 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
 
 // Sounds, cockpit and recorder read what is pressed, and the tyres grip as they are steered, whoever it is.
 TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
-    CarController &byDriver = NewTruck(), &byScript = NewTruck({100, 0, 0});
+    TruckRoot &byDriver = NewTruck(), &byScript = NewTruck({100, 0, 0});
     byDriver.inputController->throttle = 1;
     byDriver.inputController->steering = 0.3f;
     byScript.scriptInput.throttle = 1;
@@ -79,7 +79,7 @@ TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
 }
 
 TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.inputController->throttle = truck.inputController->steering = 1;
     truck.scriptInput.throttle = 0;
     Run(1);
@@ -88,7 +88,7 @@ TEST_F(Inputs, AScriptHoldsOnlyWhatItNames) {
 }
 
 TEST_F(Inputs, ARacerWaitsForGreenAndFollowsItsLine) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     auto& racer = Hand<InputAIStateMachine>(truck);
     racer.Initialise(truck, line_, line_, kLength);
     Run(2);
@@ -99,7 +99,7 @@ TEST_F(Inputs, ARacerWaitsForGreenAndFollowsItsLine) {
 }
 
 TEST_F(Inputs, ARacerBrakesLightlyInPulses) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     auto& racer = Hand<InputAIStateMachine>(truck);
     Replace(racer, truck).wanted.brake = 0.25f;
     for (int update = 1; update <= 8; update++) {
@@ -109,7 +109,7 @@ TEST_F(Inputs, ARacerBrakesLightlyInPulses) {
 }
 
 TEST_F(Inputs, ARacerThatStaysStuckIsPutEverFurtherBack) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     auto& racer = Hand<InputAIStateMachine>(truck);
     Stubborn& driver = Replace(racer, truck);
     driver.wanted.respawn = true;

@@ -1,5 +1,6 @@
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
+#include "game/driving/vehicle/truck_hold.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -10,7 +11,7 @@ namespace {
 using Placement = TruckTest;
 
 // Seconds until it has moved faster than a seat on its springs allows for the last time.
-double TimeToRest(const CarController& truck) {
+double TimeToRest(const TruckRoot& truck) {
     const double from = Time::Now();
     double last = from;
     for (int frame = 0; frame < 180; frame++) {
@@ -27,7 +28,7 @@ TEST_F(Placement, ATruckThatIsSeatedRestsWithinSixteenSteps) {
 }
 
 TEST_F(Placement, ARespawnEndsAnyTumble) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.MoveTo({0, 4, 0}, Quat::Euler({30, 70, 140}));
     truck.chassis->SetVelocity({20, 0, 10});
     truck.chassis->SetSpin({3, 5, 1});
@@ -41,25 +42,25 @@ TEST_F(Placement, ARespawnEndsAnyTumble) {
 }
 
 TEST_F(Placement, ASecondHoldDoesNotForgetHowItWas) {
-    CarController& truck = NewTruck();
-    truck.HoldForPlacement();
-    truck.HoldForPlacement();
+    TruckRoot& truck = NewTruck();
+    truck.hold->HoldForPlacement();
+    truck.hold->HoldForPlacement();
     truck.MoveTo({0, 5, 0}, {});
     Run(1);
     EXPECT_EQ(truck.GetTransform().Position().y, 5);
-    truck.ReleaseFromPlacement();
+    truck.hold->ReleaseFromPlacement();
     Run(3);
     EXPECT_LT(truck.GetTransform().Position().y, 1.2f);
     EXPECT_TRUE(truck.chassis->Interpolated());
 }
 
 TEST_F(Placement, APosedChassisHangsBetweenItsAxles) {
-    CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"), {0, 10, 0}, {});
-    truck.SetPosePreviewPhysicsActive(true);
+    TruckRoot& truck = Instantiate(*Assets::Load<TruckRoot>("Chassis/chassis_Gravelmaw"), {0, 10, 0}, {});
+    truck.hold->SetPosePreviewPhysicsActive(true);
     Run(2);
     EXPECT_NEAR(truck.GetTransform().Position().y, 10 - 750 * 9.81f / (203120 + 222720), 0.01f);
     const Ref<ConfigurableJoint> made = truck.cBack;
-    truck.SetPosePreviewPhysicsActive(false);
+    truck.hold->SetPosePreviewPhysicsActive(false);
     Frame();
     EXPECT_FALSE(made);
     EXPECT_EQ(truck.back->Frozen(), Freeze::None);

@@ -97,7 +97,7 @@ TEST_F(SoftCrushTest, AHollowShapeThatMustMoveBecomesHulls) {
 }
 
 TEST_F(TruckTest, ATyreIsSquashedOnlyWhileItStands) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     const auto squash = [&] {
         return truck.allWheels[0]->tireModel->Get<Renderer>()->Overrides(0).Get(Property("_SoftAmount"), -1.f);
     };

@@ -102,12 +102,12 @@ protected:
         TrickMachine machine(truck_, 0.1f);
         machine.Enable();
         Outcome outcome;
-        const auto counted = machine.onChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+        const auto counted = machine.onChangedPhase.Add([&](TruckRoot&, Trick& trick, TrickPhase, TrickPhase to, bool) {
             if (trick.index != index || to != TrickPhase::Activated) return;
             EXPECT_EQ(trick.name, kActs[index].name);
             outcome.times++;
         });
-        const auto scored = machine.onTricking.Add([&](CarController&, Trick& trick, float points) {
+        const auto scored = machine.onTricking.Add([&](TruckRoot&, Trick& trick, float points) {
             if (trick.index == index) outcome.points += int(points);
         });
         for (int round = 0; round < repeats; round++) {
@@ -139,7 +139,7 @@ protected:
         machine.ManualUpdate();
     }
 
-    CarController& truck_ = NewTruck();
+    TruckRoot& truck_ = NewTruck();
     float north_ = 0;
 };
 

@@ -18,7 +18,7 @@ protected:
     struct Stuntman {
         explicit Stuntman(float x) : truck(NewTruck({x, 0, 0})), machine(*truck.trickController) {
             machine.Enable();
-            watch = machine.onTricking.Add([this](CarController&, Trick& trick, float points) {
+            watch = machine.onTricking.Add([this](TruckRoot&, Trick& trick, float points) {
                 if (points > 0) scored.insert(trick.name);
             });
             Run(0.5);
@@ -37,7 +37,7 @@ protected:
             truck.cardynamics->SetEnabled(false);
         }
 
-        CarController& truck;
+        TruckRoot& truck;
         TrickMachine& machine;
         std::set<std::string> scored;
         Subscription watch;
@@ -133,7 +133,7 @@ TEST_F(TricksTest, CrushingCarsScores) {
     for (const float z : {12.f, 15.f, 18.f})
         Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), {0, 0, z}, Quat::Euler({0, 90, 0}));
     float points = 0;
-    const auto link = man.machine.onTricking.Add([&](CarController&, Trick& trick, float more) {
+    const auto link = man.machine.onTricking.Add([&](TruckRoot&, Trick& trick, float more) {
         if (&trick == &man.machine.damage) points += more;
     });
     man.truck.inputController->throttle = 0.6f;

@@ -10,7 +10,7 @@ public:
     void TestBody() override {}
     explicit Trucks(int count) {
         for (int i = 0; i < count; i++) {
-            CarController& truck = NewTruck({float(12 * i), 0, 0});
+            TruckRoot& truck = NewTruck({float(12 * i), 0, 0});
             truck.inputController->throttle = 0.4f;
             truck.inputController->steering = 0.3f;
         }

@@ -6,7 +6,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "tests/engine_test.h"
 
@@ -27,8 +27,8 @@ protected:
     };
 
     // On its wheels, at rest.
-    static CarController& NewTruck(engine::Vec3 at = {}) {
-        CarController& truck = engine::Instantiate(*engine::Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
+    static TruckRoot& NewTruck(engine::Vec3 at = {}) {
+        TruckRoot& truck = engine::Instantiate(*engine::Assets::Load<TruckRoot>("Chassis/chassis_Gravelmaw"));
         truck.AddController(std::make_shared<Driver>());
         truck.Initialise(true);
         truck.MoveToGround(at + engine::Vec3{0, 1, 0}, {});

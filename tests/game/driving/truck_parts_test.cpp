@@ -15,7 +15,7 @@ namespace {
 
 using TruckParts = TruckTest;
 
-Transform& Part(const CarController& truck, std::string_view path) { return *truck.GetTransform().Find(path); }
+Transform& Part(const TruckRoot& truck, std::string_view path) { return *truck.GetTransform().Find(path); }
 
 // How far the end of what is drawn lies from where it should hold.
 float Gap(const Transform& link, const Transform& pin) {
@@ -26,7 +26,7 @@ float Gap(const Transform& link, const Transform& pin) {
 
 TEST_F(TruckParts, LinksStayOnTheAxlesThroughALanding) {
     for (const float size : {1.f, 0.72f}) {
-        CarController& truck = NewTruck({size * 100, 0, 0});
+        TruckRoot& truck = NewTruck({size * 100, 0, 0});
         truck.GetTransform().SetLocalScale(Vec3::One() * size);
         truck.MoveTo({size * 100, 5, 0}, Quat::Euler({10, 0, 20}));
         float shortest = kInfinity;
@@ -44,7 +44,7 @@ TEST_F(TruckParts, LinksStayOnTheAxlesThroughALanding) {
 }
 
 TEST_F(TruckParts, TheTieRodStaysOnItsArms) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.inputController->steering = 1;
     Run(1.5);
     for (const std::string axle : {"AxleFront/Steering", "AxleBack/Steering"}) {
@@ -56,7 +56,7 @@ TEST_F(TruckParts, TheTieRodStaysOnItsArms) {
 }
 
 TEST_F(TruckParts, WidthIsAlwaysThatAtRestTimesTheMultiplier) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     auto& rig = *Part(truck, "AxleFront/Steering").Get<AxleSteeringRig>();
     rig.SetWidth(1.5f);
     rig.SetWidth(1.2f);
@@ -87,7 +87,7 @@ TEST_F(TruckParts, ABodyFadesAwayAndTurnsBackHalfway) {
 }
 
 TEST_F(TruckParts, AGhostIsMadeOnce) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     TruckChassis& chassis = *truck.truckRigidbodyChassis;
     const Renderer& frame = *Part(truck, "Frame").Get<Renderer>();
     const Material* const solid = frame.SharedMaterial();

@@ -9,10 +9,10 @@ using namespace engine;
 
 namespace game {
 
-static float Tilt(const CarController& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
+static float Tilt(const TruckRoot& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
 
 TEST_F(TruckTest, StandsLevelAndStill) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Run(4);
     EXPECT_LT(Tilt(truck), 1);
     EXPECT_LT(Length(truck.chassis->Velocity()), 0.02f);
@@ -20,7 +20,7 @@ TEST_F(TruckTest, StandsLevelAndStill) {
 }
 
 TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.drivetrain->gearRatios.push_back(1.5f);  // our trucks have only one
     Run(1);
     truck.inputController->throttle = 1;
@@ -44,7 +44,7 @@ TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {
 TEST_F(TruckTest, SteersBothWaysAlike) {
     float turned[2];
     for (int way : {0, 1}) {
-        CarController& truck = NewTruck({float(200 * way), 0, 0});
+        TruckRoot& truck = NewTruck({float(200 * way), 0, 0});
         truck.inputController->throttle = 0.5f;
         Run(2);
         truck.inputController->steering = way ? 1 : -1;
@@ -57,7 +57,7 @@ TEST_F(TruckTest, SteersBothWaysAlike) {
 }
 
 TEST_F(TruckTest, LandsAHighJumpOnItsTyres) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.MoveTo({0, 6, 0}, {});
     Run(4);
     EXPECT_LT(Tilt(truck), 3);
@@ -66,7 +66,7 @@ TEST_F(TruckTest, LandsAHighJumpOnItsTyres) {
 }
 
 TEST_F(TruckTest, ComesBackOnItsWheelsFromItsRoof) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.MoveTo({0, 2, 0}, Quat::Euler({0, 40, 180}));
     Run(2);
     EXPECT_GT(Tilt(truck), 90);
@@ -81,7 +81,7 @@ class OneRun : public TruckTest {
 public:
     void TestBody() override {}
     static Vec3 End() {
-        CarController& truck = NewTruck();
+        TruckRoot& truck = NewTruck();
         truck.inputController->throttle = 1;
         Run(2);
         truck.inputController->steering = 0.4f;

@@ -11,6 +11,8 @@
 #include "game/data/store/upgrades.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_rig.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/framework/util/base64.h"
 #include "game/shell/generator.h"
@@ -32,8 +34,8 @@ protected:
 
     void Fit(UpgradeType type, int tier) const { Database::SetAttachedUpgrade(asset_.oid, int(type), tier); }
 
-    CarController& Truck(float aside = 0) const {
-        CarController& truck = Generator::Trucks::Create("player", asset_, {aside, 1, -1900}, {});
+    TruckRoot& Truck(float aside = 0) const {
+        TruckRoot& truck = Generator::Trucks::Create("player", asset_, {aside, 1, -1900}, {});
         truck.truckUpgrades->Initialise();
         truck.AddController(std::make_shared<Driver>());
         truck.Initialise(true);
@@ -46,9 +48,9 @@ protected:
 };
 
 TEST_F(UpgradesTest, MorePowerPullsAwayFaster) {
-    CarController& stock = Truck();
+    TruckRoot& stock = Truck();
     Fit(Engine, 4), Fit(Intake, 4);
-    CarController& tuned = Truck(20);
+    TruckRoot& tuned = Truck(20);
     const float weak = float(asset_.horsepower + 142 + 58), strong = float(asset_.horsepower + 620 + 230);
     EXPECT_FLOAT_EQ(stock.drivetrain->powerMultiplier, weak * 0.0024f);
     EXPECT_FLOAT_EQ(tuned.drivetrain->powerMultiplier, strong * 0.0024f + 0.026f);
@@ -63,10 +65,10 @@ TEST_F(UpgradesTest, MorePowerPullsAwayFaster) {
 
 TEST_F(UpgradesTest, GearboxAndAxleRaiseTheTopSpeedByTheirFactors) {
     Fit(Engine, 4), Fit(Intake, 4);
-    CarController& stock = Truck();
+    TruckRoot& stock = Truck();
     Fit(Transmission, 4), Fit(Axle, 4);
-    CarController& tuned = Truck(200);
-    EXPECT_FLOAT_EQ(tuned.PartTopSpeedMultiplier(), 1.3f * 1.1f);
+    TruckRoot& tuned = Truck(200);
+    EXPECT_FLOAT_EQ(tuned.fitted->PartTopSpeedMultiplier(), 1.3f * 1.1f);
 
     Run(1);
     stock.inputController->throttle = tuned.inputController->throttle = 1;
@@ -77,21 +79,21 @@ TEST_F(UpgradesTest, GearboxAndAxleRaiseTheTopSpeedByTheirFactors) {
 }
 
 TEST_F(UpgradesTest, ChangesStartFromStockEachTime) {
-    CarController& truck = Truck();
-    const float weight = truck.TotalWeightKg();
+    TruckRoot& truck = Truck();
+    const float weight = truck.fitted->TotalWeightKg();
     for (const int tier : {2, 4}) {
         for (const UpgradeType type : {Brakes, Steering, Suspension, Axle}) Fit(type, tier);
-        const float announced = truck.EquippedWeightKg();
-        EXPECT_FALSE(truck.RebuildForPart(Brakes));
-        EXPECT_TRUE(truck.RebuildForPart(Suspension));
-        EXPECT_TRUE(truck.RebuildForPart(Axle));
-        EXPECT_FLOAT_EQ(truck.TotalWeightKg(), announced);
+        const float announced = truck.fitted->EquippedWeightKg();
+        EXPECT_FALSE(truck.fitted->RebuildForPart(Brakes));
+        EXPECT_TRUE(truck.fitted->RebuildForPart(Suspension));
+        EXPECT_TRUE(truck.fitted->RebuildForPart(Axle));
+        EXPECT_FLOAT_EQ(truck.fitted->TotalWeightKg(), announced);
     }
     EXPECT_FLOAT_EQ(truck.allWheels[0]->handbrakeFrictionTorque, 1.5f * 4000);
     EXPECT_FLOAT_EQ(truck.allWheels[3]->maxSteeringAngle, 1.2f * -10);
-    EXPECT_FLOAT_EQ(truck.TotalWeightKg(), weight - 0.18f * (750 + 850 + 850));
+    EXPECT_FLOAT_EQ(truck.fitted->TotalWeightKg(), weight - 0.18f * (750 + 850 + 850));
 
-    truck.RebuildSuspensionJoints();  // as after a repair
+    truck.rig->RebuildSuspensionJoints();  // as after a repair
     EXPECT_EQ(truck.cFront->Along(Joint::Y).drive, (Drive{1.02f * 222720, 12000, 80000}));
 }
 
@@ -109,12 +111,12 @@ TEST_F(UpgradesTest, EveryTierLooksDifferent) {
 }
 
 TEST_F(UpgradesTest, AWiderTrackMovesThePinsOutFromWhereTheyRest) {
-    CarController& truck = Truck();
+    TruckRoot& truck = Truck();
     const Transform &front = *truck.GetTransform().Find("AxleFront/Pins/ShockFRPin"),
                     &back = *truck.GetTransform().Find("AxleBack/Pins/ShockBRPin");
     const float rest = front.LocalPosition().x;
-    truck.SetAxleTrack(1.5f, 1.5f);
-    truck.SetAxleTrack(1.2f, 1);
+    truck.fitted->SetAxleTrack(1.5f, 1.5f);
+    truck.fitted->SetAxleTrack(1.2f, 1);
     EXPECT_NEAR(front.LocalPosition().x, 1.2f * rest, 0.002f);
     EXPECT_NEAR(back.LocalPosition().x, rest, 0.002f);
 }
@@ -136,16 +138,16 @@ public:
 };
 
 TEST_F(UpgradesTest, OnlyPlainValuesOfARewardReachTheTruck) {
-    CarController& truck = Truck();
+    TruckRoot& truck = Truck();
     const Pennant& pennant = truck.GetObject().Add<Pennant>();
     const auto blob = [](float height) {
         return ToBase64(ToBinary(PropertyMaps{{"pennant", {{"height", height}, {"stripes", std::vector{1, 2}}}}}));
     };
-    EXPECT_TRUE(truck.ApplyRewardBlob(blob(2)));
+    EXPECT_TRUE(truck.fitted->ApplyRewardBlob(blob(2)));
     EXPECT_EQ(pennant.height, 2);
     EXPECT_TRUE(pennant.stripes.empty());
     for (const std::string& bad : {std::string(), std::string("abcde"), std::string("AAAA"), blob(-1)})
-        EXPECT_FALSE(truck.ApplyRewardBlob(bad)) << bad;
+        EXPECT_FALSE(truck.fitted->ApplyRewardBlob(bad)) << bad;
 }
 
 }  // namespace game

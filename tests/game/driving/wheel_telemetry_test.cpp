@@ -17,7 +17,7 @@ std::string Text(const char* name) {
 
 TEST_F(Telemetry, RecordsAHardLandingAndKeepsAQuietSessionBeforeIt) {
     Find::ByName("Ground")->SetName("The \"Pit\"");
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     WheelTelemetry::Begin(&truck, " ");
     Run(1);
     WheelTelemetry::Begin(&truck, "drop");

@@ -80,7 +80,7 @@ TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
         RuntimeEditorPlayMode::ExitPlayMode();
         Run(0.1);
         EXPECT_LT(Distance(crate.GetTransform().Position(), placed), 0.001f);
-        EXPECT_FALSE(Find::First<CarController>());
+        EXPECT_FALSE(Find::First<TruckRoot>());
         EXPECT_EQ(Time::Scale(), 0);
         EXPECT_TRUE(Save() == before);
         EXPECT_EQ(complaints_, std::vector<std::string>());

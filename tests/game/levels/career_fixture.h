@@ -3,7 +3,7 @@
 #include "engine/ui/doc/document.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -32,7 +32,7 @@ protected:
         Settle();
         return *mode;
     }
-    static CarController& Truck() { return *Generator::Trucks::playerTruck; }
+    static TruckRoot& Truck() { return *Generator::Trucks::playerTruck; }
 
     // Of the dialog on top: by its name, or by a text on it.
     static void Press(std::string_view button) {

@@ -3,7 +3,7 @@
 #include "game/data/records/database_assets.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/racingline/checkpoints.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
@@ -40,7 +40,7 @@ protected:
         float Seconds() const { return line.nodes[std::size_t(line.splits.back())].checkpointReachTime - started; }
 
         RacingLine& line;
-        CarController& truck;
+        TruckRoot& truck;
         const std::shared_ptr<InputAIStateMachine> driver = std::make_shared<InputAIStateMachine>();
         float started = 0;
     };

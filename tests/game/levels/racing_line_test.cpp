@@ -58,7 +58,7 @@ protected:
         block.GetTransform().SetPose(centre, Quat::Euler(turn));
         block.Add<BoxCollider>().SetSize(size);
     }
-    static InputAIStateMachine& Computer(CarController& truck, RacingLine& line) {
+    static InputAIStateMachine& Computer(TruckRoot& truck, RacingLine& line) {
         const auto driver = std::make_shared<InputAIStateMachine>();
         truck.AddController(driver);
         driver->Initialise(truck, line, line, line.Path().Length());
@@ -112,7 +112,7 @@ TEST_F(RacingLineTest, GatesCountInTheirOrder) {
     Gate(line.nodes[5], &TrackNode::isSplit);
     Gate(line.nodes[10], &TrackNode::isSplit);
     Gate(line.nodes[15], &TrackNode::isFinishLine);
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     std::vector<int> reached;
     const CheckpointSetup referee(line, truck, [&](int node) { reached.push_back(node); }, float(Time::Now()));
     const auto visit = [&](float z) {
@@ -132,7 +132,7 @@ TEST_F(RacingLineTest, GatesCountInTheirOrder) {
 TEST_F(RacingLineTest, AComputerDrivesRoundAHairpinAndPastAParkedTruck) {
     RacingLine& line = Hairpin();
     Gate(line.nodes[24], &TrackNode::isFinishLine);
-    CarController &truck = NewTruck(), &parked = NewTruck({0, 0, 70});
+    TruckRoot &truck = NewTruck(), &parked = NewTruck({0, 0, 70});
     Computer(truck, line);
     const CheckpointSetup referee(line, truck, {}, 0);
     const double before = truck.respawnTime;
@@ -145,7 +145,7 @@ TEST_F(RacingLineTest, AComputerDrivesRoundAHairpinAndPastAParkedTruck) {
 TEST_F(RacingLineTest, AComputerOnHisRoofGetsGoingAgain) {
     RacingLine& line = Straight(0, 200);
     Gate(line.nodes[15], &TrackNode::isFinishLine);
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     truck.MoveTo({0, 4, 20}, Quat::Euler({0, 90, 180}));
     Computer(truck, line);
     const CheckpointSetup referee(line, truck, {}, 0);

@@ -6,8 +6,8 @@ using namespace engine;
 namespace game {
 
 TEST_F(TruckTest, ARumblerChasesThenRamsAndStopsWithoutRivals) {
-    CarController &truck = NewTruck(), &rival = NewTruck({10, 0, 60});
-    const auto driver = std::make_shared<InputAIRumble>(std::vector<Ref<CarController>>{&rival}, nullptr);
+    TruckRoot &truck = NewTruck(), &rival = NewTruck({10, 0, 60});
+    const auto driver = std::make_shared<InputAIRumble>(std::vector<Ref<TruckRoot>>{&rival}, nullptr);
     truck.AddController(driver);
     const InputAIRumble& rumbler = *driver;
     Run(1.5);

@@ -13,7 +13,7 @@
 #include "engine/scene/transform.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -60,7 +60,7 @@ protected:
         Play(1);
         if (guest == isGuest_) {
             NetworkPlayer::local->SpawnTruck(at + engine::Vec3{0, 1, 0}, {}, Database::Truck(truckOID));
-            CarController& truck = *NetworkTruck::local->carController;
+            TruckRoot& truck = *NetworkTruck::local->carController;
             truck.Initialise(true);
             truck.MoveToGround(at + engine::Vec3{0, 1, 0}, {});
         }

@@ -68,10 +68,10 @@ protected:
     static DamageTarget& Car() {
         for (SceneObject* root : LoadedRoots())
             for (DamageTarget* target : root->GetAll<DamageTarget>(Where::Below))
-                if (!target->Get<CarController>(Where::Above)) return *target;
+                if (!target->Get<TruckRoot>(Where::Above)) return *target;
         throw Error("The arena has no car");
     }
-    static Seen Look(const CarController& truck, float time = 0) {
+    static Seen Look(const TruckRoot& truck, float time = 0) {
         const Wheel& wheel = *truck.allWheels[1];
         return {time,
                 truck.GetTransform().Position(),
@@ -89,7 +89,7 @@ protected:
         EXPECT_EQ(is.broken, was.broken);
         EXPECT_EQ(is.crushed, was.crushed);
     }
-    void ExpectPlaysAsDriven(const CarController& truck) {
+    void ExpectPlaysAsDriven(const TruckRoot& truck) {
         ReplayPlayer& player = *ReplaySession::Playback();
         for (const Seen& was : driven_) {
             RunUntil([&] { return player.CurrentTime() >= was.time - 0.02f; });

@@ -10,7 +10,8 @@
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/problem_list.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/run/player_truck.h"
 #include "game/shell/game_mode_base.h"
@@ -34,7 +35,7 @@ protected:
         bool CanReloadTruck() const override { return reloads; }
         bool CanRepairInPlace() const override { return repairsInPlace; }
         void RepairInPlace() override { repairs++; }
-        void OnTruckReloaded(CarController& truck) override {
+        void OnTruckReloaded(TruckRoot& truck) override {
             SetUpPlayerTruck(truck, truck.GetTransform().Position(), Heading(truck.GetTransform()), TvCameras(), nullptr);
             HandOverToPlayer(truck, this);
         }
@@ -91,8 +92,8 @@ TEST_F(RepairOfferTest, TheButtonComesWithDamageWhereTheModeRepairs) {
 
 TEST_F(RepairOfferTest, AYesGivesASoundTruckInTheSamePlaceAndView) {
     Break();
-    const Ref<CarController> old = Trucks::playerTruck;
-    old->ChangeCamera(2, false);
+    const Ref<TruckRoot> old = Trucks::playerTruck;
+    old->cameras->ChangeCamera(2, false);
     const std::string view = Generator::Cameras::CurrentCamera()->displayName;
     const Vec3 place = old->GetTransform().Position();
     Tap();

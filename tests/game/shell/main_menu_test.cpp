@@ -5,7 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/store/database.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/modes/menus/showroom.h"
 #include "game/screens/menus/level_select.h"
@@ -76,7 +76,7 @@ TEST_F(MainMenuTest, QuickPagingLeavesThreeTrucksAndOneOnTheStage) {
     EXPECT_EQ(oids, (std::vector{1, 5, 6}));
     EXPECT_LT(Length(Trucks::playerTruck->GetTransform().Position()), 1.2f);
 
-    const Ref<CarController> last = Trucks::Spawned().back();
+    const Ref<TruckRoot> last = Trucks::Spawned().back();
     Mode().GotoNextTruck();
     Run(1);
     EXPECT_TRUE(last) << "the second one behind moves up";

@@ -3,7 +3,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
@@ -22,7 +22,7 @@ protected:
 };
 
 TEST_F(TrucksTest, APreviewStandsStill) {
-    const CarController& truck = Trucks::Create("shown", asset_, {0, 50, 0}, {}, {.isUIPreview = true});
+    const TruckRoot& truck = Trucks::Create("shown", asset_, {0, 50, 0}, {}, {.isUIPreview = true});
     for (const Collider* collider : truck.GetAll<Collider>(Where::Below, Inactive::Include))
         EXPECT_FALSE(collider->Enabled());
     Run(1);
@@ -30,11 +30,11 @@ TEST_F(TrucksTest, APreviewStandsStill) {
 }
 
 TEST_F(TrucksTest, ClearingKeepsWhatIsAskedFor) {
-    CarController& kept = Trucks::Create("kept", asset_, {}, {});
-    const Ref<CarController> gone = &Trucks::Create("gone", asset_, {9, 0, 0}, {});
-    const Ref<CarController> untracked = &Trucks::Create("untracked", asset_, {18, 0, 0}, {}, {.trackForCleanup = false});
+    TruckRoot& kept = Trucks::Create("kept", asset_, {}, {});
+    const Ref<TruckRoot> gone = &Trucks::Create("gone", asset_, {9, 0, 0}, {});
+    const Ref<TruckRoot> untracked = &Trucks::Create("untracked", asset_, {18, 0, 0}, {}, {.trackForCleanup = false});
     Trucks::playerTruck = gone;
-    CarController* const exceptions[] = {&kept};
+    TruckRoot* const exceptions[] = {&kept};
     Trucks::ClearAllExcept(exceptions);
     Frame();
     EXPECT_FALSE(gone);

@@ -2,6 +2,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_hold.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/screens/garage/garage_view.h"
 #include "game/screens/posing/truck_live_preview_renderer.h"
@@ -36,7 +37,7 @@ TEST_F(PosingTest, APosedTruckFloatsInThePictureAndComesBackAsItWas) {
 
     Destroy(&preview.GetObject());  // as the end of its scene would
     Run(2);
-    EXPECT_FALSE(TruckPosePreview::Instance() || Truck().PosePreviewPhysicsActive());
+    EXPECT_FALSE(TruckPosePreview::Instance() || Truck().hold->PosePreviewPhysicsActive());
     EXPECT_EQ(Truck().front->GetObject().Layer(), layer);
     EXPECT_LT(Distance(truck.Position(), place), 0.06f);
     EXPECT_GT(Dot(truck.Forward(), ahead), 0.999f);

@@ -8,7 +8,7 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/generator.h"
 
@@ -97,7 +97,7 @@ void FailureBoard::Prewarm() {
 }
 
 bool FailureBoard::ShownOnHud() const {
-    const CarController* player = Generator::Trucks::playerTruck.Get();
+    const TruckRoot* player = Generator::Trucks::playerTruck.Get();
     return !truck_.suppressFailureHud && player && player == truck_.Car();
 }
 

@@ -6,7 +6,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

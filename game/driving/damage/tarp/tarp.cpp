@@ -14,7 +14,7 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -223,7 +223,7 @@ void Tarp::ForceDrop() {
             surface->GetTransform().SetParent(GetTransform().Parent(), Keep::World);
     boneRoot_->SetParent(&GetTransform(), Keep::World);
     GetTransform().SetParent(nullptr, Keep::World);
-    auto* const owner = truckRoot_ ? truckRoot_->Get<CarController>(Where::Below) : nullptr;
+    auto* const owner = truckRoot_ ? truckRoot_->Get<TruckRoot>(Where::Below) : nullptr;
     if (owner && !std::ranges::count(owner->ownedObjects, Ref(&GetObject()))) owner->ownedObjects.push_back(&GetObject());
 }
 

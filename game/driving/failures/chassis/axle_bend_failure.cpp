@@ -6,7 +6,7 @@
 #include "engine/types/type.h"
 #include "game/driving/failures/chassis/bend_mesh.h"
 #include "game/driving/failures/truck_failure_utility.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

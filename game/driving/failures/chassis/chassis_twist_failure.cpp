@@ -5,7 +5,7 @@
 #include "game/driving/failures/chassis/bend_mesh.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/parts/truck_parts.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -40,7 +40,7 @@ void ChassisTwistFailure::Mend() {
     directions_ = {};
 }
 
-std::vector<Undo> ChassisTwistVisual::Apply(const CarController& car, float twistDegrees) {
+std::vector<Undo> ChassisTwistVisual::Apply(const TruckRoot& car, float twistDegrees) {
     const Transform& truck = car.GetTransform();
     std::vector<MeshFilter*> parts;
     if (car.truckRigidbodyChassis)

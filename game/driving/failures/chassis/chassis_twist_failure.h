@@ -27,7 +27,7 @@ private:
 };
 
 namespace ChassisTwistVisual {
-std::vector<Undo> Apply(const CarController&, float twistDegrees);  // from end to end of frame and cage
+std::vector<Undo> Apply(const TruckRoot&, float twistDegrees);  // from end to end of frame and cage
 }
 
 }  // namespace game

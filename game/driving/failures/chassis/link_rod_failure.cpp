@@ -5,7 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/failures/wheels/dangling_wheel.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

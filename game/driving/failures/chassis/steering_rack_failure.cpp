@@ -3,7 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

@@ -10,14 +10,14 @@
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/chassis/suspension_failure.h"
 #include "game/driving/failures/truck_failure_utility.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 
 namespace game {
 
-void SuspensionCollapseVisual::Init(CarController& car, int corner) {
+void SuspensionCollapseVisual::Init(TruckRoot& car, int corner) {
     car_ = &car;
     wheel_ = SuspensionFailure::GetWheel(car, corner);
     corner_ = corner;

@@ -8,14 +8,14 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class Wheel;
 
 // Makes a corner with a ruined spring look and feel so: it presses the chassis down there, and squashes the shocks.
 // All that ends with it.
 class SuspensionCollapseVisual final : public engine::Behaviour {
 public:
-    void Init(CarController&, int corner);
+    void Init(TruckRoot&, int corner);
     void SetStage(int stage, bool sim);
     void SnapPin(bool sim);  // the two nearest fall off, once
 
@@ -38,7 +38,7 @@ private:
     engine::Vec3 ForcePoint() const;
     void Squash(float length) const;
 
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     engine::Ref<Wheel> wheel_;
     int corner_ = 0;
     std::vector<Shock> shocks_;

@@ -3,7 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/truck_failure_utility.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -20,11 +20,11 @@ Subscription SuspensionFailure::Watch() {
 
 bool SuspensionFailure::HeavyStagesLocked() const { return !Time::Reached(heavyUnlockTime_); }
 
-Wheel* SuspensionFailure::GetWheel(const CarController& car, int corner) {
+Wheel* SuspensionFailure::GetWheel(const TruckRoot& car, int corner) {
     return IsCorner(corner) && corner < int(car.allWheels.size()) ? car.allWheels[corner].Get() : nullptr;
 }
 
-Transform* SuspensionFailure::GetShock(const CarController& car, int corner) {
+Transform* SuspensionFailure::GetShock(const TruckRoot& car, int corner) {
     static constexpr std::string_view kNames[kCorners] = {"ShockFL", "ShockFR", "ShockBL", "ShockBR"};
     return IsCorner(corner) ? TruckFailureUtility::FindDeep(car.GetTransform(), kNames[corner]) : nullptr;
 }

@@ -14,8 +14,8 @@ public:
     SuspensionFailure() : FailureModule(TruckFailureId::Suspension) {}
 
     bool HeavyStagesLocked() const;
-    static Wheel* GetWheel(const CarController&, int corner);
-    static engine::Transform* GetShock(const CarController&, int corner);
+    static Wheel* GetWheel(const TruckRoot&, int corner);
+    static engine::Transform* GetShock(const TruckRoot&, int corner);
 
     void OnImpact(const TruckImpact&) override;
     void ApplyFailure(int param) override;

@@ -7,8 +7,8 @@
 #include "game/driving/failures/effects/oil_deposits.h"
 #include "game/driving/failures/effects/smoke_fx.h"
 #include "game/driving/failures/failure_module.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -59,7 +59,7 @@ static Plume CreateFlow(const char* name, Transform& leak, Vec3 facing, Birthpla
     return flow;
 }
 
-void OilLeakTrail::Init(CarController& truck, int severity) {
+void OilLeakTrail::Init(TruckRoot& truck, int severity) {
     truck_ = &truck;
     SetSeverity(severity);
     Birthplace ball, cone;

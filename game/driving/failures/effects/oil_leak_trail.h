@@ -9,13 +9,13 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // A sump that leaks from this object: drops fall and spray back. Under a truck that stands a puddle grows; one that drives
 // leaves splats. Severity 0 is a seep, more is a heavy leak.
 class OilLeakTrail final : public engine::Behaviour {
 public:
-    void Init(CarController&, int severity);
+    void Init(TruckRoot&, int severity);
     void SetSeverity(int severity) { severity_ = std::max(severity_, severity); }
     void StopLeaking();  // for good
 
@@ -40,7 +40,7 @@ private:
     void BeginPuddle(const engine::Hit& ground);
     void AnimatePuddle();
 
-    engine::Ref<CarController> truck_;
+    engine::Ref<TruckRoot> truck_;
     Plume drops_, spray_;
     int severity_ = 0;
     double nextDrop_ = 0, nextSplat_ = 0;

@@ -4,8 +4,8 @@
 #include "engine/types/type.h"
 #include "game/driving/failures/failure_module.h"
 #include "game/driving/surfaces/scrape_fx.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -14,7 +14,7 @@ namespace game {
 
 float RevShare(const Drivetrain& drive) { return Ramp(drive.rpm, 0, std::max(drive.maxRPM, 0.f)); }
 
-void MechanicalSmokeFx::Init(MechanicalSmokeMode mode, CarController& car, Wheel* wheel, int severity) {
+void MechanicalSmokeFx::Init(MechanicalSmokeMode mode, TruckRoot& car, Wheel* wheel, int severity) {
     mode_ = mode;
     car_ = &car;
     wheel_ = wheel;

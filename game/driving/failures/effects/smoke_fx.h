@@ -5,7 +5,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 class Drivetrain;
 class Wheel;
 
@@ -16,7 +16,7 @@ enum class MechanicalSmokeMode { Differential, Brake };
 // The smoke of a hot brake, as long as it brakes; or that of a blown differential, with sparks, as long as it is driven.
 class MechanicalSmokeFx final : public engine::Behaviour {
 public:
-    void Init(MechanicalSmokeMode, CarController&, Wheel*, int severity);
+    void Init(MechanicalSmokeMode, TruckRoot&, Wheel*, int severity);
     void SetSeverity(int severity) { severity_ = std::max(severity_, severity); }
     void Burst(int count) const;
 
@@ -31,7 +31,7 @@ private:
 
     Plume smoke_;
     MechanicalSmokeMode mode_ = MechanicalSmokeMode::Differential;
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     engine::Ref<Wheel> wheel_;
     int severity_ = 0;
     float sparkCooldown_ = 0;

@@ -5,8 +5,8 @@
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/effects/smoke_fx.h"
 #include "game/driving/failures/truck_failure_utility.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

@@ -5,8 +5,8 @@
 #include "engine/types/type.h"
 #include "game/driving/failures/runs_out.h"
 #include "game/driving/surfaces/scrape_fx.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -16,12 +16,12 @@ namespace game {
 static constexpr float BuzzAmplitude = 2.5f, BlipDuration = 0.25f, ClunkKickSpin = 0.35f;  // degrees, seconds, rad/s
 static constexpr Vec3 kDown{0, -1, 0};
 
-static void SparksUnderThrottle(const CarController& car, Vec3 point, float spread, float intensity) {
+static void SparksUnderThrottle(const TruckRoot& car, Vec3 point, float spread, float intensity) {
     const float throttle = car.drivetrain ? Clamp01(std::abs(car.drivetrain->throttle)) : 1;
     if (throttle > 0.08f) ScrapeFX::Sparks(point, kDown + spread * Random::Shared().InSphere(), intensity * throttle);
 }
 
-void DriveshaftShudder::Init(Transform& shaft, CarController& car, int axle) {
+void DriveshaftShudder::Init(Transform& shaft, TruckRoot& car, int axle) {
     shaft_ = &shaft;
     car_ = &car;
     axle_ = axle;

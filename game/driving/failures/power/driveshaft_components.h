@@ -5,12 +5,12 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // Below a shaft that is about to go: it buzzes and sparks, and now and then it clunks, kicks its axle and drops the drive.
 class DriveshaftShudder final : public engine::Behaviour {
 public:
-    void Init(engine::Transform& shaft, CarController&, int axle);
+    void Init(engine::Transform& shaft, TruckRoot&, int axle);
 
     void OnUpdate() override;
     void OnLateUpdate() override;
@@ -24,7 +24,7 @@ private:
     void Buzz(engine::Quat);
 
     engine::Ref<engine::Transform> shaft_;
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     int axle_ = 0;
     engine::Quat baseRot_, shownRot_;
     float clunkTimer_ = 0, blipTimer_ = 0, sparkTimer_ = 0, kickSign_ = 1;
@@ -33,14 +33,14 @@ private:
 // The stub of one that has gone: it throws sparks while the throttle is open.
 class DriveshaftGrind final : public engine::Behaviour {
 public:
-    void Init(CarController& car) { car_ = &car; }
+    void Init(TruckRoot& car) { car_ = &car; }
 
     void OnUpdate() override;
 
     static void Describe(engine::Type<DriveshaftGrind>&);
 
 private:
-    engine::Ref<CarController> car_;
+    engine::Ref<TruckRoot> car_;
     float sparkTimer_ = 0;
 };
 

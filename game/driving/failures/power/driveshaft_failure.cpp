@@ -10,8 +10,8 @@
 #include "game/driving/failures/power/driveshaft_components.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/surfaces/scrape_fx.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

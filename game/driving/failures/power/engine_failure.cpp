@@ -10,8 +10,8 @@
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 using namespace game::TruckFailureUtility;
@@ -119,7 +119,7 @@ void EngineFailure::FireBlowerBoom(Transform& mount) {
     BreakawayPart::FallOff(shown_.scoopClone->GetTransform(), 6 * up + 2 * Random::Shared().InSphere(), 3, 0);
 }
 
-static TruckUpgrade* MountOf(const CarController& truck, UpgradeType type) {
+static TruckUpgrade* MountOf(const TruckRoot& truck, UpgradeType type) {
     const auto mounts = truck.GetAll<TruckUpgrade>(Where::Below, Inactive::Include);
     const auto found = std::ranges::find(mounts, type, &TruckUpgrade::upgradeType);
     return found != mounts.end() ? *found : nullptr;

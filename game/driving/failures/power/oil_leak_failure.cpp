@@ -6,7 +6,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/failures/power/engine_failure.h"
 #include "game/driving/failures/truck_failure_utility.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 using namespace game::TruckFailureUtility;

@@ -3,7 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/effects/smoke_fx.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;

@@ -6,7 +6,7 @@
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/wheel_scrape_sparks.h"
 #include "game/driving/failures/wheels/dangling_wheel.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/sound_manager.h"
 

@@ -11,7 +11,7 @@
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
-using game::CarController;
+using game::TruckRoot;
 
 namespace game {
 namespace {
@@ -20,13 +20,13 @@ constexpr float MAX_DECISION_DELTA = 0.25f, RECOVERY_RESET_GAP = 1, JUMP_CHECK_I
                 JUMP_REACH_TIME = 3;                                           // seconds
 constexpr float PROGRESS_STEP = 1, OFF_TRACK_MARGIN = 4, MIN_JUMP_REACH = 20;  // metres
 
-float GearLimitedTopSpeed(const CarController& truck) {
+float GearLimitedTopSpeed(const TruckRoot& truck) {
     const Drivetrain& drive = *truck.drivetrain;
     return drive.maxRPM / (drive.gearRatios.back() * drive.finalDriveRatio) / 60 * 2 * std::numbers::pi_v<float> *
            truck.allWheels[0]->radius;
 }
 
-VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refereeLine, const AIDriverTuning& tuning) {
+VehicleStateInfo Plan(TruckRoot& truck, RacingLine& line, RacingLine& refereeLine, const AIDriverTuning& tuning) {
     const Abilities can{GearLimitedTopSpeed(truck), tuning.cornerGrip, tuning.planAccel, tuning.brakeDecel,
                         tuning.minTurnRadius};
     const SpeedProfile::Flight flight{tuning.brakeDecel * tuning.landingBrake, tuning.jumpLaunchScale,
@@ -42,7 +42,7 @@ VehicleStateInfo Plan(CarController& truck, RacingLine& line, RacingLine& refere
 
 }  // namespace
 
-GameAIStateMachine::GameAIStateMachine(CarController& vehicle, RacingLine& racingLine, RacingLine& refereeLine,
+GameAIStateMachine::GameAIStateMachine(TruckRoot& vehicle, RacingLine& racingLine, RacingLine& refereeLine,
                                        const AIDriverTuning& tuning)
     : state_(Plan(vehicle, racingLine, refereeLine, tuning)),
       tracker_(vehicle.GetTransform().Position(), racingLine),
@@ -85,7 +85,7 @@ void GameAIStateMachine::FlyLevel(Outputs& outputs) const {
 }
 
 void GameAIStateMachine::Sense() {
-    const CarController& truck = state_.truck;
+    const TruckRoot& truck = state_.truck;
     const auto down = [&](std::size_t wheel) {
         return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() && truck.allWheels[wheel]->onGroundDown);
     };

@@ -14,7 +14,7 @@ namespace game {
 // a second: do it behind a loading screen. Truck and line must be there whenever he is asked.
 class GameAIStateMachine {
 public:
-    GameAIStateMachine(CarController& vehicle, RacingLine& racingLine, RacingLine& refereeLine, const AIDriverTuning&);
+    GameAIStateMachine(TruckRoot& vehicle, RacingLine& racingLine, RacingLine& refereeLine, const AIDriverTuning&);
     GameAIStateMachine(const GameAIStateMachine&) = delete;
     virtual ~GameAIStateMachine() = default;
 

@@ -4,13 +4,13 @@
 #include "engine/scene/transform.h"
 #include "game/driving/racingline/ai/tuning.h"
 #include "game/driving/racingline/speed_profile.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 namespace game {
 
 // All that a driver knows when he decides. His machine writes it, his states read it. Metres, seconds.
 struct VehicleStateInfo {
-    CarController& truck;
+    TruckRoot& truck;
     RacingLine& racingLine;
     const AIDriverTuning& tuning;
     const float maxVelocity;  // at the limiter, in the highest gear

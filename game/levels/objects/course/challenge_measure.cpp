@@ -4,7 +4,7 @@
 #include "engine/physics/body.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {
@@ -28,21 +28,21 @@ std::string_view ChallengeMetrics::Units(ChallengeType type) { return MetricOf(t
 bool ChallengeMetrics::IsSum(ChallengeType type) { return MetricOf(type).sum; }
 
 void ChallengeMeasureData::OnTriggerEnter(Collider& other) {
-    if (CarController* truck = other.Get<CarController>(Where::Above)) membership_.Enter(*truck, other);
+    if (TruckRoot* truck = other.Get<TruckRoot>(Where::Above)) membership_.Enter(*truck, other);
 }
 
 void ChallengeMeasureData::OnTriggerExit(Collider& other) {
     if (membership_.Leave(other)) stint_ = {};
 }
 
-bool ChallengeMeasureData::IsPlayerInside(const CarController* truck) const { return truck && membership_.Contains(*truck); }
+bool ChallengeMeasureData::IsPlayerInside(const TruckRoot* truck) const { return truck && membership_.Contains(*truck); }
 
 void ChallengeMeasureData::ResetMeasurement() {
     best_ = accumulated_ = 0;
     stint_ = {};
 }
 
-void ChallengeMeasureData::Sample(const CarController& truck, ChallengeType type) {
+void ChallengeMeasureData::Sample(const TruckRoot& truck, ChallengeType type) {
     const TrickMachine* const senses = truck.trickController.get();
     const bool flies = senses && senses->onGroundWheels == 0;
     const Vec3 place = truck.GetTransform().Position(), onMap{place.x, 0, place.z};

@@ -29,9 +29,9 @@ bool IsSum(ChallengeType);  // the zones' Accumulated add up; else the greatest 
 // A trigger inside which a challenge is measured. The rules of the challenge sample it while their truck is inside.
 class ChallengeMeasureData final : public BaseInspectableData {
 public:
-    bool IsPlayerInside(const CarController*) const;
+    bool IsPlayerInside(const TruckRoot*) const;
     void ResetMeasurement();
-    void Sample(const CarController&, ChallengeType);
+    void Sample(const TruckRoot&, ChallengeType);
     float Best() const { return best_; }
     float Accumulated() const { return accumulated_; }
 
@@ -53,7 +53,7 @@ private:
     void MeasureJump(bool flies, engine::Vec3 onMap);
     void CountHits(int hits);
 
-    Occupants<CarController> membership_;
+    Occupants<TruckRoot> membership_;
     float best_ = 0, accumulated_ = 0;
     Stint stint_;
 };

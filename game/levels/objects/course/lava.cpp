@@ -5,7 +5,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/zones/holds.h"
 
 using namespace engine;
@@ -15,7 +15,7 @@ namespace game {
 void LavaTrigger::OnTriggerEnter(Collider& other) {
     constexpr float kChassisDrag = 15, kAxleDrag = 30, kSpinDrag = 7;
     RestartTrigger::OnTriggerEnter(other);
-    const CarController* const truck = Enabled() ? TruckOf(other) : nullptr;
+    const TruckRoot* const truck = Enabled() ? TruckOf(other) : nullptr;
     if (!truck || other.AttachedBody()->Kinematic()) return;
     Body& body = *other.AttachedBody();
     if (auto* arrived = stuck_.Enter(body, other))

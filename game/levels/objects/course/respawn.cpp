@@ -7,7 +7,7 @@
 #include "engine/physics/collider.h"
 #include "engine/scene/find.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/occupants.h"
 
@@ -35,7 +35,7 @@ void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     Body* const body = other.AttachedBody();
     if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());
 
-    if (CarController* truck = TruckOf(other)) {        // an axle brings its truck along
+    if (TruckRoot* truck = TruckOf(other)) {            // an axle brings its truck along
         if (truck->respawnTime == Time::Now()) return;  // for another of its colliders, in this step
         truck->Respawn(target.Position(), target.Rotation(), false);
         if (resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();

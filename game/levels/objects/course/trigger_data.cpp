@@ -5,7 +5,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/course/start_checks.h"
 #include "game/levels/objects/course/triggers.h"
 #include "game/levels/objects/data_component.h"
@@ -103,7 +103,7 @@ void RestartTriggerData::Describe(Type<RestartTriggerData>& t) {
 void ScoreZoneData::OnTriggerEnter(Collider& other) {
     const Body* const body = other.AttachedBody();
     Transform& entered = body ? body->GetTransform() : other.GetTransform().Root();
-    const CarController* const truck = entered.Get<CarController>(Where::Below);
+    const TruckRoot* const truck = entered.Get<TruckRoot>(Where::Below);
     if (truck && truck->trickController) scored.Raise(WholeNumber(pointsKey), float(truck->trickController->score), entered);
 }
 

@@ -3,7 +3,7 @@
 #include "engine/core/wait.h"
 #include "engine/render/particles.h"
 #include "engine/scene/instantiate.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/events/tagged_events.h"
@@ -76,7 +76,7 @@ void FireworkData::ShowType() {
 // ---- When it goes off
 
 void FireworkData::OnTriggerEnter(Collider& other) {
-    CarController* const truck = TruckOf(other);
+    TruckRoot* const truck = TruckOf(other);
     if (truck) trucksInside_.Enter(*truck, other);
     if (hasTriggered_ || !ActiveAndEnabled()) return;
     if (truck && fireworkTrigger_ == Vicinity) Fire();

@@ -73,7 +73,7 @@ private:
     std::string previousFireworkObjectKey_;
     std::vector<Ref<engine::ParticleSystem>> systems_;  // of the current type: base, trail, sparks
     Ref<engine::BoxCollider> boxCollider_;
-    Occupants<CarController> trucksInside_;
+    Occupants<TruckRoot> trucksInside_;
     engine::Routine burning_;
     bool hasTriggered_ = false, isFireworkInVicinity_ = false;
 };

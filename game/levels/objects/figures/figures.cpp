@@ -14,7 +14,7 @@
 #include "engine/types/type.h"
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/factory/cameras.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -22,7 +22,7 @@ namespace game {
 
 void ZombieArmMovement::OnStart() {
     std::erase_if(armMovers, [](const auto& arm) { return !arm; });
-    const CarController* const truck = GetTransform().Root().Get<CarController>(Where::Below);
+    const TruckRoot* const truck = GetTransform().Root().Get<TruckRoot>(Where::Below);
     if (!truck) return;
     if (truck->chassis && truck->chassis->Kinematic())
         for (const auto& arm : armMovers) arm->Get<Body>()->SetKinematic(true);

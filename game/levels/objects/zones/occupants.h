@@ -8,10 +8,10 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // The truck whose chassis or axle this collider belongs to. nullptr: it is a prop, a sensor, or a part that has come off.
-CarController* TruckOf(const engine::Collider&);
+TruckRoot* TruckOf(const engine::Collider&);
 
 // The bodies or trucks inside a trigger. One is inside from the first of its colliders that enters to the last that leaves.
 template <class T> class Occupants {

@@ -1,6 +1,6 @@
 #include "game/levels/objects/zones/wheel_zones.h"
 
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/holds.h"
@@ -8,7 +8,7 @@
 namespace game {
 
 static Wheels* TryGetWheels(const Collider& collider) {
-    const CarController* const truck = TruckOf(collider);
+    const TruckRoot* const truck = TruckOf(collider);
     return truck ? truck->wheels.Get() : nullptr;
 }
 

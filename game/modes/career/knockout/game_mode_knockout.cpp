@@ -11,7 +11,7 @@
 #include "game/driving/hud/crowd.h"
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/menus/game_mode_main_menu.h"

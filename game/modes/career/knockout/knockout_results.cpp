@@ -3,7 +3,7 @@
 #include "game/data/store/levels.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/end_screen.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/career/knockout/game_mode_knockout.h"
 #include "game/modes/career/results_table.h"

@@ -10,7 +10,7 @@
 #include "engine/types/type.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/objects/course/triggers.h"
@@ -33,7 +33,7 @@ public:
     Event<SceneObject&, float> hit;  // by which truck, at what closing speed
 
     void OnCollisionEnter(const Collision& collision) override {
-        const CarController* const other = Trucks::Car(&collision.OtherObject());
+        const TruckRoot* const other = Trucks::Car(&collision.OtherObject());
         if (other && other != Trucks::Car(&GetObject()) && !collision.points.empty())
             hit.Raise(other->GetObject(), std::abs(Dot(collision.relativeVelocity, collision.points[0].normal)));
     }
@@ -52,13 +52,13 @@ bool RunsOut(std::optional<float>& secondsLeft, float dt) {
 // ---- Trucks
 
 ScriptedMatch::Participant* ScriptedMatch::Of(Truck truck) const {
-    const CarController* const car = Trucks::Car(truck);
+    const TruckRoot* const car = Trucks::Car(truck);
     for (Participant& each : participants_)
         if (car && each.car.Get() == car) return &each;
     return nullptr;
 }
 
-void ScriptedMatch::Add(CarController& car, Pose spawn) {
+void ScriptedMatch::Add(TruckRoot& car, Pose spawn) {
     if (participants_.empty()) ListenToCourse();
     participants_.push_back({&car, spawn});
     trucks_.emplace_back(&car.GetObject());
@@ -69,7 +69,7 @@ void ScriptedMatch::Add(CarController& car, Pose spawn) {
 void ScriptedMatch::SetControls(const Participant& of, bool on) {
     if (!of.car) return;
     if (IsLocal(&of.car->GetObject())) return allowPlayer(on);
-    std::vector<Ref<CarController>> rivals;
+    std::vector<Ref<TruckRoot>> rivals;
     for (const Participant& other : participants_)
         if (&other != &of && !other.eliminated) rivals.push_back(other.car);
     if (on) of.car->AddController(std::make_shared<InputAIRumble>(std::move(rivals), nullptr));
@@ -77,7 +77,7 @@ void ScriptedMatch::SetControls(const Participant& of, bool on) {
     of.car->inputController->Initialise(*of.car);
 }
 
-void ScriptedMatch::Listen(CarController& car) {
+void ScriptedMatch::Listen(TruckRoot& car) {
     const Ref truck = &car.GetObject();
     for (Body* body : car.GetAll<Body>(Where::Below))
         listeners_.push_back(body->GetObject().Add<TruckHitSensor>().hit.Add(
@@ -87,7 +87,7 @@ void ScriptedMatch::Listen(CarController& car) {
     if (!tricks) return;
     tricks->Enable();
     const auto tell = [this, truck](auto raise, auto... more) { news_.push_back([=] { raise(truck.Get(), more...); }); };
-    listeners_.push_back(tricks->onChangedPhase.Add([=](CarController& by, Trick& trick, TrickPhase, TrickPhase to, bool) {
+    listeners_.push_back(tricks->onChangedPhase.Add([=](TruckRoot& by, Trick& trick, TrickPhase, TrickPhase to, bool) {
         if (to == TrickPhase::Activated) tell(&ModSystem::RaiseTrickStarted, trick.name, by.trickController->multiplier);
     }));
     listeners_.push_back(

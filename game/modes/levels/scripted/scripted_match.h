@@ -5,7 +5,7 @@
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // One match of a scripted mode for one player: points, rounds, countdown and timer, and the computers that drive against him.
 class ScriptedMatch final : public LocalMatchHost {
@@ -16,9 +16,9 @@ public:
     std::function<void(bool)> allowPlayer;  // to drive
     std::function<void(Truck winner)> ended;
 
-    void Add(CarController&, Pose spawn);  // it stands still until a countdown is over
-    void Tick(float dt);                   // each frame, from the start of the mode to its end
-    void SendBack(Truck);                  // to where it started
+    void Add(TruckRoot&, Pose spawn);  // it stands still until a countdown is over
+    void Tick(float dt);               // each frame, from the start of the mode to its end
+    void SendBack(Truck);              // to where it started
     void NoteHit(Truck, Truck by, float impact);
 
     Truck LastHitBy(Truck) const override;
@@ -46,7 +46,7 @@ public:
 
 private:
     struct Participant {
-        engine::Ref<CarController> car;
+        engine::Ref<TruckRoot> car;
         Pose spawn;
         int points = 0, checkpoints = 0;
         bool eliminated = false, finished = false;
@@ -57,7 +57,7 @@ private:
 
     Participant* Of(Truck) const;
     void SetControls(const Participant&, bool on);
-    void Listen(CarController&);
+    void Listen(TruckRoot&);
     void ListenToCourse();
     void TickCountdown(float dt);
     void Go();

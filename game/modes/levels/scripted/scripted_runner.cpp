@@ -4,7 +4,7 @@
 
 #include "engine/core/time.h"
 #include "engine/types/type.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/player_truck.h"
 #include "game/run/scripts/mod_system.h"

@@ -19,7 +19,9 @@
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
 #include "game/driving/parts/truck_body.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/viewport/pixel_perfect_selection.h"
 #include "game/framework/util/base64.h"
@@ -35,7 +37,7 @@ namespace {
 
 // A click on the truck is one on whatever is behind it.
 void ExcludeDisplayTruckRenderers(Renderer& renderer, ValidationArgs& args) {
-    if (renderer.Get<CarController>(Where::Above) && renderer.Get<TruckDisplayData>(Where::Above)) args.Invalidate();
+    if (renderer.Get<TruckRoot>(Where::Above) && renderer.Get<TruckDisplayData>(Where::Above)) args.Invalidate();
 }
 
 void RegisterSelectionExclusion() {
@@ -46,7 +48,7 @@ void RegisterSelectionExclusion() {
 bool IsShadow(const SceneObject& object) { return object.Layer() == engine::Layers::Index("Shadow"); }
 
 // Its middle over the place, its tyres on it.
-void Recentre(const CarController& truck, Vec3 place) {
+void Recentre(const TruckRoot& truck, Vec3 place) {
     std::optional<Bounds> all;
     for (const MeshRenderer* renderer : truck.GetAll<MeshRenderer>(Where::Below)) {
         const Bounds bounds = renderer->WorldBounds();
@@ -60,7 +62,7 @@ void Recentre(const CarController& truck, Vec3 place) {
 
 }  // namespace
 
-CarController* TruckDisplayData::SpawnedTruck() const { return spawnedTruck_.Get(); }
+TruckRoot* TruckDisplayData::SpawnedTruck() const { return spawnedTruck_.Get(); }
 Transform& TruckDisplayData::VisualRoot() const { return visualRoot ? *visualRoot : GetTransform(); }
 Vec3 TruckDisplayData::GetWorldPivot() const { return GetTransform().Position(); }
 bool TruckDisplayData::ShouldSimulate() const { return physicsEnabled && !IsLoadInProgress() && !IsEditing(); }
@@ -133,8 +135,7 @@ void TruckDisplayData::SnapshotSelectedTruck() {
 void TruckDisplayData::SpawnTruck() {
     DespawnTruck();
     Transform& root = VisualRoot();
-    for (CarController* copied : root.GetAll<CarController>(Where::Below))
-        Destroy(&copied->GetObject());  // with a duplicate
+    for (TruckRoot* copied : root.GetAll<TruckRoot>(Where::Below)) Destroy(&copied->GetObject());  // with a duplicate
     try {
         spawnedTruck_ = &Generator::Trucks::Create(
             fmt::format("truck_display_{}_{}_{}", InstanceId(), chassis, body), chassis, body,
@@ -144,10 +145,10 @@ void TruckDisplayData::SpawnTruck() {
         return Log::Warning(
             fmt::format("[TruckDisplayData] Spawn failed (chassis='{}', body='{}'): {}", chassis, body, error.what()), this);
     }
-    CarController& truck = *spawnedTruck_;
+    TruckRoot& truck = *spawnedTruck_;
     truck.GetTransform().SetParent(&root, Keep::World);
     for (auto* renderer : truck.truckBody->GetAll<MeshRenderer>(Where::Below, Inactive::Include)) renderer->SetEnabled(true);
-    truck.ApplyRewardBlob(rewardDataBase64);
+    truck.fitted->ApplyRewardBlob(rewardDataBase64);
     if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include); livery && livery->eventObjectId.empty())
         livery->eventObjectId = liveryEventId;
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
@@ -164,7 +165,7 @@ void TruckDisplayData::DespawnTruck() {
     download_ = {};
     appliedLiveryUrl_.clear(), spawnedSignature_.clear(), ownLayers_.clear();
     Destroy(std::exchange(livery_, {}).Get());
-    if (CarController* const truck = std::exchange(spawnedTruck_, {}).Get()) {
+    if (TruckRoot* const truck = std::exchange(spawnedTruck_, {}).Get()) {
         truck->DeInitialise();
         truck->GetObject().SetActive(false);  // its successor stands in the same place
         Destroy(&truck->GetObject());
@@ -200,12 +201,12 @@ void TruckDisplayData::SnapToGround() const {
 }
 
 void TruckDisplayData::UpdatePhysicsState() {
-    CarController& truck = *spawnedTruck_;
-    if (!ShouldSimulate()) return truck.HoldForPlacement();
+    TruckRoot& truck = *spawnedTruck_;
+    if (!ShouldSimulate()) return truck.hold->HoldForPlacement();
     if (truck.isInit) return;
     for (const auto& [object, layer] : ownLayers_)
         if (object) object->SetLayer(layer);
-    truck.ReleaseFromPlacement();
+    truck.hold->ReleaseFromPlacement();
     truck.GetTransform().SetParent(nullptr, Keep::World);
     truck.Initialise(false);
 }

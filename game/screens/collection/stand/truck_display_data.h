@@ -14,7 +14,7 @@ class Texture;
 
 namespace game {
 
-class CarController;
+class TruckRoot;
 
 // A stand with a truck of the level's maker on it. All that makes the truck is saved with the level, so that everybody sees
 // the same one, whatever trucks they own.
@@ -32,7 +32,7 @@ public:
     engine::Ref<engine::Transform> visualRoot;
     engine::Ref<engine::Sprite> truckIcon;
 
-    CarController* SpawnedTruck() const;  // nullptr: there is none
+    TruckRoot* SpawnedTruck() const;  // nullptr: there is none
     void OpenTruckPicker();
     void SnapshotSelectedTruck();
 
@@ -62,7 +62,7 @@ private:
     void SnapToGround() const;
     void UpdatePhysicsState();
 
-    engine::Ref<CarController> spawnedTruck_;
+    engine::Ref<TruckRoot> spawnedTruck_;
     std::string spawnedSignature_, appliedLiveryUrl_;
     std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> ownLayers_;  // which its wheels need when it is let go
     engine::Ref<engine::Texture> livery_;

@@ -3,7 +3,8 @@
 #include "engine/types/type.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 
@@ -16,7 +17,7 @@ using Generator::Trucks;
 
 static std::string DriversCamera() {
     if (Trucks::playerTruck)
-        for (const std::string& name : Trucks::playerTruck->CameraAngles())
+        for (const std::string& name : Trucks::playerTruck->cameras->CameraAngles())
             if (Cameras::Find(name) == Cameras::CurrentCamera()) return name;
     return {};
 }
@@ -48,12 +49,12 @@ void UIScreenshot::OnAwake() {
     ButtonMenu::OnAwake();
     OnTap("back", [this] { OnEscapeKey(); });
     OnTap("camera", [] {
-        if (Trucks::playerTruck) Trucks::playerTruck->NextCameraScreenshot();
+        if (Trucks::playerTruck) Trucks::playerTruck->cameras->NextCameraScreenshot();
     });
 }
 
 void UIScreenshot::OnEscapeKey() {
-    if (Trucks::playerTruck) Trucks::playerTruck->ChangePreferredCamera();
+    if (Trucks::playerTruck) Trucks::playerTruck->cameras->ChangePreferredCamera();
     if (const auto done = std::exchange(onDone_, nullptr)) done();
     Close();
 }

@@ -14,12 +14,12 @@ using namespace engine;
 // One truck with a body, standing at the origin.
 class DamageTest : public TruckTest {
 protected:
-    CarController& truck_ = NewTruckWithBody();
+    TruckRoot& truck_ = NewTruckWithBody();
     DamageController& damage_ = *truck_.damageController;
     DamageTarget& shell_ = *damage_.Targets()[0];
 
-    static CarController& NewTruckWithBody() {
-        CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
+    static TruckRoot& NewTruckWithBody() {
+        TruckRoot& truck = Instantiate(*Assets::Load<TruckRoot>("Chassis/chassis_Gravelmaw"));
         Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"), &truck.GetTransform());
         truck.AddController(std::make_shared<Driver>());
         truck.Initialise(true);

@@ -173,7 +173,7 @@ TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {
 }
 
 TEST_F(DamageTest, ABodyThatIsMountedLaterStillLosesPaint) {
-    CarController& other = NewTruck({20, 0, 0});
+    TruckRoot& other = NewTruck({20, 0, 0});
     SceneObject& body = Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"));
     body.GetTransform().SetParent(&other.GetTransform(), Keep::Local);
     auto& part = *body.Get<DamageTarget>(Where::Below);

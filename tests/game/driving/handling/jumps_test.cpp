@@ -64,7 +64,7 @@ struct Jumps : EngineTest, testing::WithParamInterface<int> {
         TrickMachine& tricks = *truck->trickController;
         tricks.Enable();
         Outcome outcome;
-        const auto watch = tricks.onChangedPhase.Add([&](CarController&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+        const auto watch = tricks.onChangedPhase.Add([&](TruckRoot&, Trick& trick, TrickPhase, TrickPhase to, bool) {
             if (to == TrickPhase::Activated) outcome.tricks.push_back(trick.name);
         });
         bool flown = false;

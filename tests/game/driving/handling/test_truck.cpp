@@ -13,14 +13,14 @@ using namespace engine;
 
 namespace game {
 
-static CarController& NewTruck() {
-    CarController& truck = Instantiate(*Assets::Load<CarController>("Chassis/chassis_Gravelmaw"));
+static TruckRoot& NewTruck() {
+    TruckRoot& truck = Instantiate(*Assets::Load<TruckRoot>("Chassis/chassis_Gravelmaw"));
     Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"), &truck.GetTransform());
     return truck;
 }
 
 // "Type.member=value;..." of all components of that type, or "Part/Type.member=value" of those on objects so called.
-static void Tune(CarController& truck, std::string_view values) {
+static void Tune(TruckRoot& truck, std::string_view values) {
     for (const auto part : std::views::split(values, ';')) {
         std::string_view text(part.begin(), part.end());
         if (text.empty()) continue;

@@ -14,8 +14,8 @@ public:
     ~TestTruck();
     TestTruck(const TestTruck&) = delete;
 
-    CarController& operator*() const { return truck_; }
-    CarController* operator->() const { return &truck_; }
+    TruckRoot& operator*() const { return truck_; }
+    TruckRoot* operator->() const { return &truck_; }
 
     float Speed() const;
     float Heading() const;  // degrees
@@ -33,7 +33,7 @@ public:
     InputBase& keys;
 
 private:
-    CarController& truck_;
+    TruckRoot& truck_;
 };
 
 }  // namespace game

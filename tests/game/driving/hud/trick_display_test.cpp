@@ -21,7 +21,7 @@ protected:
     }
     std::string Total() const { return display_.scoreTotal->Text(); }
 
-    CarController& truck_ = NewTruck();
+    TruckRoot& truck_ = NewTruck();
     TrickMachine& machine_ = *truck_.trickController;
     UITrick& display_ = *Generator::UI::CreateImmediate("ui_trick", "Test", "ui_trick").Get<UITrick>();
 };
@@ -79,7 +79,7 @@ TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
 
 TEST_F(TrickDisplayTest, ItFollowsOneTruckAndOutlivesIt) {
     display_.Initialise(truck_);
-    CarController& other = NewTruck({20, 0, 0});
+    TruckRoot& other = NewTruck({20, 0, 0});
     display_.Initialise(other);
     Bank(1, 900);
     EXPECT_TRUE(display_.scoreCurrentAnimated->Hidden());

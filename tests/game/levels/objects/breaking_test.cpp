@@ -15,7 +15,7 @@ namespace game {
 static std::size_t Shards() { return Find::ByTag("Debris").size(); }
 
 TEST_F(PropsTest, ATruckDrivesThroughGlassWithoutSlowing) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     auto& pane = Put<GlassFractureOnCollision>("Crushables/glass_pane", {0, 0, 30});
     int breaks = 0;
     const Subscription listening = pane.shattered.Add([&](Vec3 origin) {
@@ -54,7 +54,7 @@ TEST_F(PropsTest, GlassBearsALightKnockAndKeepsNewShardsFromAnOldClock) {
 TEST_F(PropsTest, AMowerThatIsPushedThroughGrassLeavesASwath) {
     auto& grass = Put<Grass>("Nature/tall_grass", {0, 0, 16});
     Put("Obstacles/mower", {0, 0, 6});
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     BeginRun();
     ASSERT_TRUE(DriveTo(truck, 24));
     EXPECT_TRUE(grass.PercentageCut() > 0.2f && grass.PercentageCut() < 0.8f) << grass.PercentageCut();
@@ -68,7 +68,7 @@ TEST_F(PropsTest, AMowerThatIsPushedThroughGrassLeavesASwath) {
 
 TEST_F(PropsTest, AFlipperThrowsWhatStandsOnItOnceInACycle) {
     auto& flipper = Put<ObstacleFlipperController>("Stunts/flipper");
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Run(1.4);
     EXPECT_LT(truck.GetTransform().Position().y, 1.5f);
     Run(0.3);
@@ -101,7 +101,7 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
         if (!name.ends_with(".prop") || name.contains("glass")) continue;
         SceneObject& prop = Put(name.substr(6, name.size() - 11), {0, 0, 25});
         const bool vehicle = prop.Layer() == Layers::Index("Crushable");  // on those a slow truck may get stuck
-        CarController& truck = NewTruck();
+        TruckRoot& truck = NewTruck();
         BeginRun();
         Run(0.5);
         const std::vector<Vec3> whole = where(prop);

@@ -86,7 +86,7 @@ TEST_F(PropsTest, ChecksBlockASaveWhileTheStartIsBadlyPlaced) {
 }
 
 TEST_F(PropsTest, LavaHoldsATruckUntilItIsLiftedOut) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     const float drag = truck.chassis->Drag();
     const int layer = truck.front->GetObject().Layer();
     Put("Course/lava", {0, 0, 25}), Put("Course/lava", {0, 0, 27});
@@ -131,7 +131,7 @@ TEST_F(PropsTest, AChallengeZoneMeasuresAJump) {
         zones[i]->GetTransform().SetLocalScale({1, 1, 3});
     }
     Put("Ramps/kicker", {0, 0, 35});
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     ASSERT_TRUE(DriveTo(truck, 145, 12, [&] {
         truck.inputController->throttle = truck.GetTransform().Position().y < 2;  // in the air it would turn over
         for (std::size_t i = 0; i < zones.size(); i++)

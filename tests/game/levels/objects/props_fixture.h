@@ -22,8 +22,8 @@ protected:
         return *Put(prop, at).Get<T>(engine::Where::Below);
     }
 
-    static CarController& NewTruck(engine::Vec3 at = {}) {  // as in a run: it knows which wheels are down
-        CarController& truck = TruckTest::NewTruck(at);
+    static TruckRoot& NewTruck(engine::Vec3 at = {}) {  // as in a run: it knows which wheels are down
+        TruckRoot& truck = TruckTest::NewTruck(at);
         truck.trickController->Enable();
         return truck;
     }
@@ -39,7 +39,7 @@ protected:
     }
 
     // Lets go of it at 5 m: m/s² of the whole truck.
-    static float Fall(CarController& truck) {
+    static float Fall(TruckRoot& truck) {
         const std::array bodies{truck.chassis, truck.front, truck.back};
         const auto sinking = [&] {
             float momentum = 0, mass = 0;
@@ -57,7 +57,7 @@ protected:
 
     // Straight ahead at full throttle, until it has come so far north. False: it has not in that time.
     template <class F = void (*)()>
-    static bool DriveTo(CarController& truck, float north, double seconds = 10, F eachFrame = [] {}) {
+    static bool DriveTo(TruckRoot& truck, float north, double seconds = 10, F eachFrame = [] {}) {
         truck.inputController->throttle = 1;
         for (int frame = 0; frame < seconds * 60 && truck.GetTransform().Position().z < north; frame++) Frame(), eachFrame();
         return truck.GetTransform().Position().z >= north;

@@ -34,7 +34,7 @@ protected:
 };
 
 TEST_F(LevelObjectsTest, AnAxleThatEntersARespawnAreaTakesItsTruckAlong) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Run(1);
     Point("pit", {100, 1, 0});
     RespawnArea("pit", {1.7f, 0.84f, 1.72f}, {0.2f, 0.2f, 0.2f});  // inside the front right tyre, and nothing else
@@ -86,10 +86,10 @@ TEST_F(LevelObjectsTest, ATruckIsStagedWhenItStandsAndFailsOnceWhenItOvershoots)
     staging.disallowedAreas = {&Zone({0, 1, 12}, {8, 2, 2})};
     start.SetActive(true);
 
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     int staged = 0;
     std::vector<StagingArea::StagingError> errors;
-    staging.Stage(truck, [&](CarController&) { staged++; }, [&](CarController&, auto error) { errors.push_back(error); });
+    staging.Stage(truck, [&](TruckRoot&) { staged++; }, [&](TruckRoot&, auto error) { errors.push_back(error); });
     Run(2);
     EXPECT_EQ(staged, 1);
     truck.inputController->throttle = 1;

@@ -25,7 +25,7 @@ TEST_F(PropsTest, RampsThatLookLikeJumpsSendATruckFlying) {
                              "Ramps/step_up", "Ramps/spine", "Stunts/steel_ramp", "Stunts/mega_ramp"}) {
         SceneObject& prop = Put(ramp, {0, 0, 50});
         const float top = prop.Get<Collider>()->WorldBounds().Max().y;
-        CarController& truck = NewTruck();
+        TruckRoot& truck = NewTruck();
         float highest = 0;
         EXPECT_TRUE(DriveTo(truck, 85, 9, [&] { highest = std::max(highest, truck.GetTransform().Position().y); })) << ramp;
         EXPECT_GT(highest, top + 1.5f) << ramp;
@@ -67,7 +67,7 @@ TEST_F(PropsTest, AFireworkGoesOffByItsCondition) {
         firework.ApplyPropertyChanges();
         int fired = 0;
         const Subscription listening = firework.fired.Add([&] { fired++; });
-        CarController& truck = NewTruck();
+        TruckRoot& truck = NewTruck();
         DriveTo(truck, 25);
         DestroyNow(&truck.GetObject());
         EXPECT_EQ(std::exchange(fired, 0), byTruck) << condition;

@@ -28,7 +28,7 @@ TEST_F(TruckStand, ShowsATruckOfThePlayersAndKeepsItUntilAnotherIsSaved) {
     TruckDisplayData& stand = NewStand();
     EXPECT_EQ(stand.displayName, own.displayName);
 
-    const Ref<CarController> first = stand.SpawnedTruck();
+    const Ref<TruckRoot> first = stand.SpawnedTruck();
     ASSERT_TRUE(first);
     stand.GetTransform().SetPosition({30, 0, 0});
     Change(stand);
@@ -41,7 +41,7 @@ TEST_F(TruckStand, ShowsATruckOfThePlayersAndKeepsItUntilAnotherIsSaved) {
     Frame();
     EXPECT_FALSE(first);
     EXPECT_EQ(stand.SpawnedTruck()->truckInfo->body, other.body);
-    EXPECT_EQ(Find::All<CarController>().size(), 2u) << "one on the stand, one on its copy";
+    EXPECT_EQ(Find::All<TruckRoot>().size(), 2u) << "one on the stand, one on its copy";
 }
 
 TEST_F(TruckStand, WhatCannotBeBuiltIsAWarning) {
@@ -65,7 +65,7 @@ TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndOnlyFromTheWeb) {
         return WebReply{.body = WritePng({.width = 1, .height = 1, .bytes = Bytes(4)})};
     });
     TruckDisplayData& stand = NewStand();
-    const CarController* const truck = stand.SpawnedTruck();
+    const TruckRoot* const truck = stand.SpawnedTruck();
     stand.liveryUrlOverride = " https://files.test/flames.png ";
     Change(stand), Change(stand);
     const Renderer& body = *truck->truckBody->Get<MeshRenderer>(Where::Below);
@@ -80,7 +80,7 @@ TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
     TruckDisplayData& stand = NewStand();
     stand.physicsEnabled = true;
     Change(stand);
-    const Ref<CarController> truck = stand.SpawnedTruck();
+    const Ref<TruckRoot> truck = stand.SpawnedTruck();
     Run(3);
     for (const Ref<Wheel>& wheel : truck->allWheels) EXPECT_TRUE(wheel->onGroundDown);
     EXPECT_LT(Length(truck->chassis->Velocity()), 0.3f);
@@ -89,7 +89,7 @@ TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
     EXPECT_FALSE(truck);
     Destroy(&stand.GetObject());
     Frame(), Frame();
-    EXPECT_TRUE(Find::All<CarController>().empty());
+    EXPECT_TRUE(Find::All<TruckRoot>().empty());
 }
 
 }  // namespace game

@@ -25,7 +25,7 @@ TEST_F(PropsTest, AGravityZonePullsItsOwnWay) {
 }
 
 TEST_F(PropsTest, ATruckFallsAsItsZoneSaysAndThenAsBefore) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Run(1);
     const float own = Fall(truck);
     EXPECT_NEAR(own, 9.81f, 1);
@@ -39,7 +39,7 @@ TEST_F(PropsTest, ATruckFallsAsItsZoneSaysAndThenAsBefore) {
 }
 
 TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     const Wheel& wheel = *truck.allWheels[0];
     Run(1);
     const float grip = wheel.gripFactor, own = Fall(truck);
@@ -60,7 +60,7 @@ TEST_F(PropsTest, OverlappingZonesLeaveATruckAsItWas) {
 }
 
 TEST_F(PropsTest, AZoneThatGoesLetsGo) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Run(1);
     const float grip = truck.allWheels[0]->gripFactor, own = Fall(truck);
     for (const char* zone : {"Zones/gravity", "Zones/grip", "Zones/magnet", "Zones/loop_assist"}) {
@@ -97,7 +97,7 @@ TEST_F(PropsTest, AMagnetPushesByItsMode) {
 }
 
 TEST_F(PropsTest, ABoosterShootsATruckAheadOnItsWheels) {
-    CarController& truck = NewTruck();
+    TruckRoot& truck = NewTruck();
     Put("Zones/boost", {0, 1, 14});
     ASSERT_TRUE(DriveTo(truck, 26));
     EXPECT_GT(truck.veloKmh, 100);
@@ -106,7 +106,7 @@ TEST_F(PropsTest, ABoosterShootsATruckAheadOnItsWheels) {
 }
 
 TEST_F(PropsTest, ATruckGetsRoundTheLoop) {
-    CarController& truck = NewTruck({0, 0, -90});
+    TruckRoot& truck = NewTruck({0, 0, -90});
     Put("Stunts/loop");
     float highest = 0;
     bool wasOverhead = false;

@@ -12,6 +12,8 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/levels/objects/tools/screen_pieces.h"
 #include "game/modes/career/game_mode_practice.h"
@@ -89,8 +91,8 @@ TEST_F(CustomisationTest, AVisitToTheGarageLeavesTheRideAsItWas) {
     ASSERT_GT(travel.drive.damper, 0);
 
     Edit<Reward_CustomSuspension>([](auto& part) { part.frontStiffness = -5, part.frontDamping = 15; });
-    Truck().RebuildSuspension();
-    Truck().RebuildSuspensionJoints();
+    Truck().fitted->RebuildSuspension();
+    Truck().rig->RebuildSuspensionJoints();
     EXPECT_FLOAT_EQ(FrontTravel().drive.spring, 0.3f * travel.drive.spring);
     EXPECT_FLOAT_EQ(FrontTravel().drive.damper, travel.drive.damper + 15000);
 

@@ -7,6 +7,7 @@
 #include "game/driving/factory/cameras.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/screens/customisation/suspension.h"
@@ -22,7 +23,7 @@ protected:
     GarageTest() { Enter<GameModeGarage>(); }
 
     static std::string Mounted(UpgradeType type) { return Truck().truckUpgrades->TryGetMount(type)->loadedObject->Name(); }
-    static int Fitted(UpgradeType type) { return Truck().AttachedPart(type)->index; }
+    static int Fitted(UpgradeType type) { return Truck().fitted->AttachedPart(type)->index; }
     static bool Has(const char* cls) { return UXMLDialog::TopModal()->DialogRoot()->Has(cls); }
     static int BodyRenderersShown() {
         return int(std::ranges::count_if(Truck().truckBody->GetAll<Renderer>(Where::Below), &Renderer::Enabled));

@@ -7,8 +7,9 @@
 #include "engine/types/codec.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/parts/truck_parts.h"
-#include "game/driving/vehicle/car_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/framework/util/base64.h"
@@ -23,43 +24,44 @@ static float Scale(const UpgradeAsset* part, float UpgradeAsset::* scale) {
     return part && part->*scale > 0 ? part->*scale : 1;
 }
 
-const UpgradeAsset* CarController::AttachedPart(UpgradeType type) const {
-    return truckInfo ? &Database::FindAttachedUpgrade(int(type), *truckInfo) : nullptr;
+const UpgradeAsset* FittedParts::AttachedPart(UpgradeType type) const {
+    return truck_.truckInfo ? &Database::FindAttachedUpgrade(int(type), *truck_.truckInfo) : nullptr;
 }
 
-float CarController::PartStatMultiplier(UpgradeType type) const {
+float FittedParts::PartStatMultiplier(UpgradeType type) const {
     return Scale(AttachedPart(type), &UpgradeAsset::statMultiplier);
 }
 
-float CarController::PartTopSpeedMultiplier() const {
+float FittedParts::PartTopSpeedMultiplier() const {
     return Scale(AttachedPart(UpgradeType::Transmission), &UpgradeAsset::topSpeedMultiplier) *
            Scale(AttachedPart(UpgradeType::Axle), &UpgradeAsset::topSpeedMultiplier);
 }
 
-float CarController::PartWindOutScale() const { return Scale(AttachedPart(UpgradeType::Axle), &UpgradeAsset::windOutScale); }
+float FittedParts::PartWindOutScale() const { return Scale(AttachedPart(UpgradeType::Axle), &UpgradeAsset::windOutScale); }
 
 // ---- Fitting
 
-// At the end of Initialise, which has just written the stock values.
-void CarController::FitParts() {
-    stock_ = {.frontSpring = cFront->Along(Joint::Y).drive.spring, .backSpring = cBack->Along(Joint::Y).drive.spring};
-    for (const Ref<Wheel>& wheel : allWheels)
+void FittedParts::Fit() {
+    stock_ = {.frontSpring = truck_.cFront->Along(Joint::Y).drive.spring,
+              .backSpring = truck_.cBack->Along(Joint::Y).drive.spring};
+    for (const Ref<Wheel>& wheel : truck_.allWheels)
         stock_.wheels.push_back(
             {wheel, wheel->brakeFrictionTorque, wheel->handbrakeFrictionTorque, wheel->maxSteeringAngle});
-    for (Body* body : {chassis.Get(), back.Get(), front == back ? nullptr : front.Get()})
+    for (Body* body : {truck_.chassis.Get(), truck_.back.Get(), truck_.front == truck_.back ? nullptr : truck_.front.Get()})
         if (body) stock_.masses.push_back({body, body->Mass()});
-    if (!player) return;
+    if (!truck_.player) return;
     ApplyPartStats();
-    drivetrain->EnableTopSpeedOverdrive(PartTopSpeedMultiplier(), kOverdriveDwell, kOverdriveWindOut * PartWindOutScale());
+    truck_.drivetrain->EnableTopSpeedOverdrive(PartTopSpeedMultiplier(), kOverdriveDwell,
+                                               kOverdriveWindOut * PartWindOutScale());
 }
 
-void CarController::ApplyPartStats() {
+void FittedParts::ApplyPartStats() {
     RebuildWheels();
     RebuildAxle();
     RebuildSuspension();
 }
 
-bool CarController::RebuildForPart(UpgradeType type) {
+bool FittedParts::RebuildForPart(UpgradeType type) {
     using enum UpgradeType;
     if (type == Brakes || type == Tyres || type == Steering) RebuildWheels();
     if (type == Suspension) RebuildSuspension();
@@ -67,7 +69,7 @@ bool CarController::RebuildForPart(UpgradeType type) {
     return type == Suspension || type == Axle;
 }
 
-void CarController::RebuildWheels() {
+void FittedParts::RebuildWheels() {
     const float brakes = PartStatMultiplier(UpgradeType::Brakes), lock = PartStatMultiplier(UpgradeType::Steering);
     for (const auto& [wheel, brakeTorque, handbrakeTorque, steeringAngle] : stock_.wheels) {
         if (!wheel) continue;
@@ -77,7 +79,7 @@ void CarController::RebuildWheels() {
     }
 }
 
-void CarController::RebuildAxle() {
+void FittedParts::RebuildAxle() {
     const float lighter = PartStatMultiplier(UpgradeType::Axle);
     for (const auto& [body, mass] : stock_.masses)
         if (body) body->SetMass(lighter * mass);
@@ -90,24 +92,24 @@ static void ApplyShockDrive(ConfigurableJoint& joint, float stockSpring, const U
     joint.SetAlong(Joint::Y, travel);
 }
 
-void CarController::RebuildSuspension() {
+void FittedParts::RebuildSuspension() {
     const UpgradeAsset* const shocks = AttachedPart(UpgradeType::Suspension);
-    if (!shocks || !cFront || !cBack) return;
-    ApplyShockDrive(*cFront, stock_.frontSpring, *shocks);
-    ApplyShockDrive(*cBack, stock_.backSpring, *shocks);
+    if (!shocks || !truck_.cFront || !truck_.cBack) return;
+    ApplyShockDrive(*truck_.cFront, stock_.frontSpring, *shocks);
+    ApplyShockDrive(*truck_.cBack, stock_.backSpring, *shocks);
     onShocksFitted.Raise();
 }
 
 // ---- What the garage tells
 
-float CarController::TotalWeightKg() const {
+float FittedParts::TotalWeightKg() const {
     float weight = 0;
     for (const auto& [body, mass] : stock_.masses) weight += body ? body->Mass() : 0;
-    for (const Ref<Wheel>& wheel : allWheels) weight += wheel ? wheel->mass : 0;
+    for (const Ref<Wheel>& wheel : truck_.allWheels) weight += wheel ? wheel->mass : 0;
     return weight;
 }
 
-float CarController::EquippedWeightKg() const {
+float FittedParts::EquippedWeightKg() const {
     const float lighter = PartStatMultiplier(UpgradeType::Axle);
     float weight = TotalWeightKg();
     for (const auto& [body, mass] : stock_.masses) weight += body ? lighter * mass - body->Mass() : 0;
@@ -116,10 +118,10 @@ float CarController::EquippedWeightKg() const {
 
 // ---- Customisation
 
-void CarController::SetAxleTrack(float frontMultiplier, float backMultiplier) {
-    if (!truckRigidbodyFront || !truckRigidbodyBack) return;
-    links.SetAxleTrack(truckRigidbodyFront->GetTransform(), frontMultiplier);
-    links.SetAxleTrack(truckRigidbodyBack->GetTransform(), backMultiplier);
+void FittedParts::SetAxleTrack(float frontMultiplier, float backMultiplier) {
+    if (!truck_.truckRigidbodyFront || !truck_.truckRigidbodyBack) return;
+    truck_.links.SetAxleTrack(truck_.truckRigidbodyFront->GetTransform(), frontMultiplier);
+    truck_.links.SetAxleTrack(truck_.truckRigidbodyBack->GetTransform(), backMultiplier);
 }
 
 // Numbers, texts, vectors, colours: nothing that refers to an object or holds others.
@@ -129,9 +131,9 @@ static bool IsPlain(const Value& value) {
                     value.As<Vec4>() || value.As<Quat>() || value.As<Colour>());
 }
 
-bool CarController::ApplyRewardBlob(std::string_view base64) {
+bool FittedParts::ApplyRewardBlob(std::string_view base64) {
     const std::optional<Bytes> bytes = FromBase64(base64);
-    if (!bytes) Log::Warning("[CarController] Reward blob is not valid base64: wrong length or letters", this);
+    if (!bytes) Log::Warning("[CarController] Reward blob is not valid base64: wrong length or letters", &truck_);
     if (!bytes || bytes->empty()) return false;
     const char* failure = "[CarController] Failed to deserialize reward blob: ";
     try {
@@ -139,11 +141,12 @@ bool CarController::ApplyRewardBlob(std::string_view base64) {
         if (maps.empty()) return false;
         for (auto& [part, values] : maps) std::erase_if(values, [](const auto& named) { return !IsPlain(named.second); });
         failure = "[CarController] Failed to apply reward blob: ";
-        SerializationHelper::LoadDataFromPropertyMaps(GetAll<ISaveableComponentData>(Where::Below, Inactive::Include), maps);
-        UpdateSuspension();
+        SerializationHelper::LoadDataFromPropertyMaps(truck_.GetAll<ISaveableComponentData>(Where::Below, Inactive::Include),
+                                                      maps);
+        truck_.UpdateSuspension();
         return true;
     } catch (const std::exception& error) {
-        Log::Warning(std::string(failure) + error.what(), this);
+        Log::Warning(std::string(failure) + error.what(), &truck_);
         return false;
     }
 }

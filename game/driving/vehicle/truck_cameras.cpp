@@ -1,11 +1,10 @@
-// The cameras that the driver steps through. His choice is kept for the next run.
+#include "game/driving/vehicle/truck_cameras.h"
 #include "engine/render/camera.h"
 #include "game/data/store/settings.h"
 #include "game/driving/cameras/camera_follow.h"
 #include "game/driving/cameras/camera_look_at.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
-#include "game/driving/vehicle/car_controller.h"
 
 using namespace engine;
 using game::Generator::Cameras;
@@ -14,13 +13,13 @@ namespace game {
 
 using Database::SystemPropertyEnum;
 
-void CarController::SetCameraAngles(std::vector<std::string> names) {
+void TruckCameras::SetCameraAngles(std::vector<std::string> names) {
     if (names.empty()) return;
     currentCamera_ = {0, int(names.size()) - 1};
     cameraAngles_ = std::move(names);
 }
 
-void CarController::ChangeCamera(int index, bool playerChanged) {
+void TruckCameras::ChangeCamera(int index, bool playerChanged) {
     if (cameraAngles_.empty()) return;
     currentCamera_.SetValue(index);
     const bool found = Cameras::EnableCamera(cameraAngles_[currentCamera_.Value()]);
@@ -30,34 +29,34 @@ void CarController::ChangeCamera(int index, bool playerChanged) {
     if (playerChanged) Database::SetSystemProperty(SystemPropertyEnum::PreferredCamera, currentCamera_.Value());
 }
 
-void CarController::ChangePreferredCamera() {
+void TruckCameras::ChangePreferredCamera() {
     const auto preferred = Database::GetSystemProperty(SystemPropertyEnum::PreferredCamera);
     ChangeCamera(preferred ? preferred->valInt : 0, true);
 }
 
 // Goes on over cameras of a kind, but never further than once round.
-template <class Kind> void CarController::SkipCameras(int (game::lint::*step)()) {
+template <class Kind> void TruckCameras::SkipCameras(int (lint::*step)()) {
     for (size_t tried = 1; tried < cameraAngles_.size(); tried++) {
         if (!dynamic_cast<Kind*>(Cameras::Find(cameraAngles_[currentCamera_.Value()]))) return;
         (currentCamera_.*step)();
     }
 }
 
-void CarController::NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera) {
+void TruckCameras::NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera) {
     currentCamera_.Next();
     if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&lint::Next);
     if (skipLookAtGroupCamera) SkipCameras<CameraLookAtGroup>(&lint::Next);
     ChangeCamera(currentCamera_.Value(), true);
 }
 
-void CarController::PreviousCamera(bool skipLookAtIndividualCameras) {
+void TruckCameras::PreviousCamera(bool skipLookAtIndividualCameras) {
     currentCamera_.Previous();
     if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&lint::Previous);
     else SkipCameras<CameraLookAtGroup>(&lint::Previous);
     ChangeCamera(currentCamera_.Value(), true);
 }
 
-void CarController::NextCameraScreenshot() {
+void TruckCameras::NextCameraScreenshot() {
     currentCamera_.Next();
     SkipCameras<CameraFollow>(&lint::Next);
     ChangeCamera(currentCamera_.Value(), false);

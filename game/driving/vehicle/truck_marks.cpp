@@ -1,7 +1,4 @@
-// What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along. And how its wheels
-// sound there.
-#include "game/framework/rendering/skidmarks.h"
-
+#include "game/driving/vehicle/truck_marks.h"
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
@@ -9,8 +6,9 @@
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/wheel_audio.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/rendering/skidmarks.h"
 
 using namespace engine;
 
@@ -21,12 +19,19 @@ static constexpr float kJump = 3;           // metres a step: it was put somewhe
 static constexpr float kLeastLoad = 0.15f;  // share of the load at rest that presses a tyre into the ground
 static constexpr float kLevel = 0.86f;      // steeper ground than this takes no scuffs
 
-void CarController::UpdateSkidmarks() {
-    if (marksSuppressed) return;
-    const Vec3 place = chassis->GetTransform().Position();
+TruckMarks::TruckMarks(TruckRoot& truck) : truck_(truck) {}
+TruckMarks::~TruckMarks() = default;
+
+void TruckMarks::LetWheelsBeHeard(bool heard) {
+    wheelAudio_ = heard ? std::make_unique<WheelAudio>(4, &truck_.GetTransform()) : nullptr;
+}
+
+void TruckMarks::Lay() {
+    if (suppressed) return;
+    const Vec3 place = truck_.chassis->GetTransform().Position();
     if (!skidmarks_) {
-        skidmarks_ = std::make_unique<Skidmarks>(player && !isRemoteProxy ? kOwnMarks : kOthersMarks);
-        Scenes::Loaded.Add(this, &CarController::OnSceneLoaded);
+        skidmarks_ = std::make_unique<Skidmarks>(truck_.player && !truck_.isRemoteProxy ? kOwnMarks : kOthersMarks);
+        sceneLoaded_ = Scenes::Loaded.Add([this](Scene) { ClearSkidmarks(); });
         lastSkidChassisPos_ = place;
     }
     if (Distance(place, lastSkidChassisPos_) > kJump) ClearSkidmarks();
@@ -34,15 +39,15 @@ void CarController::UpdateSkidmarks() {
     for (int i = 0; i < 4; i++) LayMark(i);
 }
 
-void CarController::ShowMarks() {
+void TruckMarks::Show() {
     if (skidmarks_) skidmarks_->Update();
     if (bodyScuffs_) bodyScuffs_->Update();
     if (wheelAudio_) wheelAudio_->Update();
 }
 
-void CarController::LayMark(int index) {
-    Wheel& wheel = *allWheels[index];
-    const bool upsideDown = zAngle > 90 && zAngle < 270;
+void TruckMarks::LayMark(int index) {
+    Wheel& wheel = *truck_.allWheels[index];
+    const bool upsideDown = truck_.zAngle > 90 && truck_.zAngle < 270;
     if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.GroundTakesSkidmarks()) {
         wheel.lastIndex = -1;
         if (wheelAudio_) wheelAudio_->Lift(index);
@@ -74,7 +79,7 @@ void CarController::LayMark(int index) {
     if (wheelAudio_) wheelAudio_->Contact(index, contact, wheel.wheelRoadVelo);
 }
 
-void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed) {
+void TruckMarks::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed) {
     if (!bodyScuffs_) {
         bodyScuffs_ = std::make_unique<Skidmarks>(kScuffs);
         if (auto* scuff = Assets::Load<Texture>("Scuff_packed")) bodyScuffs_->SetTexture(*scuff, {1, 1, 0, 0});
@@ -95,21 +100,20 @@ void CarController::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpee
     bodyScuffs_->AddSkidMark(mark, scuffLastIndex_, scuffPrevIndex_);
 }
 
-void CarController::ClearSkidmarks() {
+void TruckMarks::ClearSkidmarks() {
     if (skidmarks_) skidmarks_->Clear();
     if (bodyScuffs_) bodyScuffs_->Clear();
     scuffLastIndex_ = scuffPrevIndex_ = -1;
     BreakSkidmarkStrips();
 }
 
-void CarController::OnSceneLoaded(Scene) { ClearSkidmarks(); }
-
-void CarController::BreakSkidmarkStrips() {
-    for (const Ref<Wheel>& wheel : allWheels)
+void TruckMarks::BreakSkidmarkStrips() {
+    for (const Ref<Wheel>& wheel : truck_.allWheels)
         if (wheel) wheel->lastIndex = wheel->previousLastIndex = -1;
 }
 
-void CarController::OnDestroy() {
+void TruckMarks::End() {
+    sceneLoaded_.End();
     skidmarks_.reset();
     bodyScuffs_.reset();
     wheelAudio_.reset();

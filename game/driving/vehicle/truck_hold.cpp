@@ -1,4 +1,3 @@
-// A truck that does not drive: held while somebody places it, posed in the garage, or on a stand.
 #include <algorithm>
 
 #include "engine/physics/body.h"
@@ -6,16 +5,20 @@
 #include "engine/physics/physics.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/parts/truck_parts.h"
-#include "game/driving/vehicle/car_controller.h"
+#include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_marks.h"
+#include "game/driving/vehicle/truck_rig.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
 namespace game {
 
-CarController::HeldBody::HeldBody(Body& held)
+TruckHold::HeldBody::HeldBody(Body& held)
     : body(&held), kinematic(held.Kinematic()), interpolated(held.Interpolated()), frozen(held.Frozen()) {}
 
-void CarController::HeldBody::Release() const {
+void TruckHold::HeldBody::Release() const {
     if (!body) return;
     body->SetKinematic(kinematic);
     body->SetInterpolated(interpolated);
@@ -23,7 +26,7 @@ void CarController::HeldBody::Release() const {
     Halt(*body);
 }
 
-void CarController::Halt(Body& body) {
+void TruckHold::Halt(Body& body) {
     if (body.Kinematic()) return;
     body.SetVelocity({});
     body.SetSpin({});
@@ -31,8 +34,8 @@ void CarController::Halt(Body& body) {
 
 // ---- While it is placed
 
-void CarController::HoldForPlacement() {
-    for (Body* body : GetAll<Body>(Where::Below)) {
+void TruckHold::HoldForPlacement() {
+    for (Body* body : truck_.GetAll<Body>(Where::Below)) {
         const auto known = std::ranges::find_if(placementBodies_, [&](const HeldBody& held) { return held.body == body; });
         if (known == placementBodies_.end()) placementBodies_.emplace_back(*body);
         else if (!body->Kinematic()) known->kinematic = false;
@@ -41,45 +44,45 @@ void CarController::HoldForPlacement() {
     }
 }
 
-void CarController::ReleaseFromPlacement() {
+void TruckHold::ReleaseFromPlacement() {
     if (placementBodies_.empty()) return;
     Physics::Sync();
     for (const HeldBody& held : std::exchange(placementBodies_, {})) held.Release();
-    SettleOnSprings();
+    truck_.SettleOnSprings();
 }
 
 // ---- In the garage
 
-void CarController::SetPosePreviewPhysicsActive(bool active) {
+void TruckHold::SetPosePreviewPhysicsActive(bool active) {
     if (active == PosePreviewPhysicsActive()) return;
     if (!active) {
         for (const HeldBody& held : std::exchange(posePreviewBodies_, {})) held.Release();
         if (!std::exchange(posePreviewCreatedPhysicsJoints_, false)) return;
-        Destroy(std::exchange(cFront, {}).Get());
-        Destroy(std::exchange(cBack, {}).Get());
+        Destroy(std::exchange(truck_.cFront, {}).Get());
+        Destroy(std::exchange(truck_.cBack, {}).Get());
         return;
     }
-    if (!cFront || !cBack) posePreviewCreatedPhysicsJoints_ = InitializePhysics();
-    for (Body* body : RigBodies()) {
+    if (!truck_.cFront || !truck_.cBack) posePreviewCreatedPhysicsJoints_ = truck_.rig->InitializePhysics();
+    for (Body* body : truck_.rig->Bodies()) {
         posePreviewBodies_.emplace_back(*body);
         // A kinematic axle would ride on the chassis that it is to hold up, and both would sink for ever.
         body->SetKinematic(false);
-        body->SetFrozen(body == chassis.Get() ? Freeze::None : Freeze::All);
+        body->SetFrozen(body == truck_.chassis.Get() ? Freeze::None : Freeze::All);
         Halt(*body);
     }
 }
 
-void CarController::InitializeGarage() {
-    ClearSkidmarks();
+void TruckHold::InitializeGarage() {
+    truck_.marks->ClearSkidmarks();
     InitializeDisplayOnWheels(false);
 }
 
-void CarController::InitializeDisplayOnWheels(bool matchGameplay) {
-    Initialise(matchGameplay);
-    marksSuppressed = true;
-    if (engine) engine->Deinitialise();
-    RebuildSuspension();
-    chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY | Freeze::TurnZ);  // it may only sink and nod
+void TruckHold::InitializeDisplayOnWheels(bool matchGameplay) {
+    truck_.Initialise(matchGameplay);
+    truck_.marks->suppressed = true;
+    if (truck_.engine) truck_.engine->Deinitialise();
+    truck_.fitted->RebuildSuspension();
+    truck_.chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY | Freeze::TurnZ);  // it may only sink and nod
 }
 
 }  // namespace game

@@ -1,0 +1,26 @@
+#pragma once
+
+namespace game {
+
+class TruckRoot;
+
+// Spinning on the spot at full lock, and the push that turns a truck off its side.
+class SpinStates {
+public:
+    explicit SpinStates(TruckRoot& truck) : truck_(truck) {}
+
+    void RightItself();    // each physics step
+    void WatchFullLock();  // each frame, and then
+    void DetectDonut();
+
+private:
+    void EndSpin();
+    void FollowSpin(bool spinning) const;
+
+    TruckRoot& truck_;
+    double fullLock_ = 0;  // since when the steering is at its stop
+    bool enteredFullLock_ = false;
+    float lastAngle_ = 0, totalAngle_ = 0;
+};
+
+}  // namespace game

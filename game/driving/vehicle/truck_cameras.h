@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/framework/util/lint.h"
+
+namespace game {
+
+// The cameras that the driver steps through, by their names in Generator::Cameras. His choice is kept for the next run.
+class TruckCameras {
+public:
+    void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
+    const std::vector<std::string>& CameraAngles() const { return cameraAngles_; }
+    void ChangeCamera(int index, bool playerChanged);  // what he changes himself is kept for the next run
+    void ChangePreferredCamera();                      // to the one of the last run
+    void NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera);
+    void PreviousCamera(bool skipLookAtIndividualCameras);  // false: skips groups instead
+    void NextCameraScreenshot();                            // none that follows
+
+private:
+    template <class Kind> void SkipCameras(int (lint::*step)());
+
+    std::vector<std::string> cameraAngles_;
+    lint currentCamera_{0, 0};
+};
+
+}  // namespace game

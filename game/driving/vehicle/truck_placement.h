@@ -1,0 +1,58 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/maths.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+class TruckRoot;
+
+// Puts a truck somewhere, so that it sits there as it would after driving up.
+class TruckPlacement {
+public:
+    using Vec3 = engine::Vec3;
+    using Quat = engine::Quat;
+
+    explicit TruckPlacement(TruckRoot& truck) : truck_(truck) {}
+
+    void Capture();  // how the axles rest below the chassis; once, before anything moves
+    void MoveTo(Vec3 position, Quat rotation);
+    void MoveToGround(Vec3 position, Quat rotation);
+    void Respawn(bool moveBackward);
+    void Respawn(Vec3 position, Quat rotation, bool moveBackward);
+    void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
+
+    void SettleOnSprings();
+    void CancelGroundSeat() { groundSeat_.Stop(); }
+    void ApplyStaticShockSag();
+    float TyreSink() const;  // metres, under its own weight
+
+    // Where whoever tunes the joints has the axles rest, from where they were built.
+    Vec3 frontAxleShift, backAxleShift;
+    void RestoreAxles();
+    void LetSuspensionBeTuned();  // after the joints were made
+
+    struct ContactLift {
+        float lift, groundY;  // how far it must rise so that no tyre sinks in; the ground below the tyre that decides
+    };
+    std::optional<ContactLift> TryGetContactLift(Vec3 probeOffset, uint32_t layers) const;  // none: no tyre finds ground
+    std::optional<ContactLift> TryGetGroundContactLift(uint32_t layers) const { return TryGetContactLift({}, layers); }
+
+private:
+    struct Pose {
+        Vec3 position;
+        Quat rotation;
+    };
+
+    float StandsHigher() const;  // metres, for its suspension and its tyres, than it was built
+
+    TruckRoot& truck_;
+    Pose orgFront_, orgBack_;      // at rest, under the chassis
+    float orgRendererHeight_ = 0;  // of the chassis above the tyres' lowest point
+    Pose lastGrounded_;
+    engine::Routine groundSeat_;
+};
+
+}  // namespace game

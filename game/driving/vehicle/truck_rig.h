@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/core/list.h"
+
+namespace engine {
+class Body;
+}
+
+namespace game {
+
+class TruckRoot;
+
+// Puts a truck together from three bodies, and takes it apart.
+class TruckRig {
+public:
+    explicit TruckRig(TruckRoot& truck) : truck_(truck) {}
+
+    bool InitializePhysics();  // false: a body is missing
+    void SetUpPower(float powerMultiplier, bool onHardMode);
+    void SetUpWheels();
+    void RebuildSuspensionJoints();  // after an axle was put back
+    void TakeApart();
+
+    engine::List<engine::Body*> Bodies() const;  // each once
+    float TotalWeight() const;                   // kg, with the wheels
+    float CarriedWeight() const;                 // kg that press on the ground
+    void ChangeSteering(int steer);              // a Steering
+    void SetColliderLayers(int layer);           // of the first collider of each axle
+
+private:
+    void DecoupleSoftBones() const;
+    void BuildJoints();
+
+    TruckRoot& truck_;
+};
+
+}  // namespace game
