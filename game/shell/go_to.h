@@ -9,6 +9,7 @@
 namespace game {
 class PublishedLevel;
 
+struct LeagueRun;
 struct ReplayRecording;
 
 // Ways into modes, for screens that stand below them and cannot name their classes:
@@ -30,6 +31,7 @@ struct Leads {
 inline Way<> MainMenu;                                                  // with the profile's truck
 inline Way<> Garage;                                                    // with the player's truck
 inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
+inline Way<std::shared_ptr<const LeagueRun>> LeagueEvent;
 inline Way<std::shared_ptr<ReplayRecording>> Replay;
 
 }  // namespace GoTo

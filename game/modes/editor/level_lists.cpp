@@ -5,6 +5,7 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/levels/community_level_play_controller.h"
 #include "game/screens/levels/level_browser_controller.h"
 #include "game/shell/game_mode_machine.h"
@@ -87,6 +88,9 @@ void ChooseLevelToEdit() {
     if (!own.empty())
         items.push_back({Language::GetTranslation({"lvl_delete_level", "Delete a level..."}), &ChooseLevelToDelete});
     AddOwnLevelsOnline(items);
+    if (HasBackend())
+        items.push_back({Language::GetTranslation({"league_own_list", "My leagues..."}),
+                         [] { LevelGroupBrowserMenu::CreateLevelEditorMenu(); }});
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
                                         {"lvl_choose_level", "Which level do you want to work on?"}, std::move(items));
 }

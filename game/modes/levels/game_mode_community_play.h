@@ -25,7 +25,7 @@ public:
 
 private:
     void StartRunner();
-    void OnRunEnded(GameModeRunnerBase::CloseMode);
+    virtual void OnRunEnded(GameModeRunnerBase::CloseMode);
     static void Fail(const Response<>&, const std::string& details);
 
     LevelPtr publishedLevel_;

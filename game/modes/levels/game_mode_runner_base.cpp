@@ -19,10 +19,12 @@
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/modes/levels/game_mode_community_league.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/levels/results/level_end_game_mode_controller.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/game_mode_machine.h"
@@ -171,9 +173,11 @@ void GameModeRunnerBase::ShowRankedResult(const Result& result) {
                     .title = result.title,
                     .details = result.message};
     const Ref self = this;
-    result_ = &LevelEndGameModeController::Show(
-                   std::move(ranked), [self] { self->Leave(CloseMode::EndRun); }, [self] { self->Restart(); })
-                   .GetObject();
+    const auto leave = [self] { self->Leave(CloseMode::EndRun); };
+    const auto again = [self] { self->Restart(); };
+    if (const auto* league = dynamic_cast<const GameModeCommunityLeague::Facts*>(parameters_.get()))
+        result_ = &LevelEndLeagueUI::Show(std::move(ranked), league->run, leave, again).GetObject();
+    else result_ = &LevelEndGameModeController::Show(std::move(ranked), leave, again).GetObject();
 }
 
 void GameModeRunnerBase::Leave(CloseMode how) {

@@ -15,6 +15,7 @@
 #include "game/modes/menus/showroom.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
+#include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/level_select.h"
@@ -95,6 +96,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
     ReplayLibraryDialog::Create();
     LevelLists::ReopenPendingLevel();
+    LevelGroupBrowserMenu::ReopenPendingLeague();
     Snagwire::Goal("Launch the app — it reaches the Main Menu", "The game starts in its main menu", "Start the game")
         .IsTrue(isOpen_, "The menu did not open");
 }

@@ -11,6 +11,7 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_select.h"
 #include "game/screens/menus/main_menu.h"
@@ -28,6 +29,10 @@ namespace game {
 
 using State = GameModeMainMenuState;
 using Mode = GameModeMainMenu;
+
+static void OpenLeagues() {
+    if (RequireBackend()) LevelGroupBrowserMenu::Create();
+}
 
 struct GameModeMainMenu::Command {
     std::string_view name;
@@ -57,6 +62,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"singleplayerButton", [](Mode& mode) { mode.SinglePlayer(); }},
     {"communityLevelButton", [](Mode& mode) { mode.CommunityLevels(); }},
     {"replaysButton", [](Mode&) { ReplayLibraryDialog::Open(); }},
+    {"communityChampionshipButton", [](Mode&) { OpenLeagues(); }},
     {"event_back", [](Mode& mode) { mode.EventBack(); }},
     {"event_freestyle_button",
      [](Mode& mode) {
@@ -80,8 +86,10 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
-    {"btnCreateTruck", "CREATE TRUCK"},         {"Social Button", "FRIENDS"},           {"multiplayerButton", "MULTIPLAYER"},
-    {"communityChampionshipButton", "LEAGUES"}, {"floorIsLavaButton", "FLOOR IS LAVA"},
+    {"btnCreateTruck", "CREATE TRUCK"},
+    {"Social Button", "FRIENDS"},
+    {"multiplayerButton", "MULTIPLAYER"},
+    {"floorIsLavaButton", "FLOOR IS LAVA"},
 };
 
 void GameModeMainMenu::MenuButton(std::string_view command) {

@@ -13,6 +13,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/panels/login_menu.h"
+#include "game/online/levels/leagues/level_group.h"
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/level_group_completed_dialog.h"
 #include "game/shell/game_mode_machine.h"

@@ -1,18 +1,39 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <deque>
 #include <optional>
 
-#include "engine/core/task.h"
-#include "game/online/levels/leagues/level_group.h"
+#include "game/screens/levels/level_views.h"
+#include "game/screens/levels/store_dialog.h"
 
-// Pays the prize of a league's podium. There is no such dialog yet.
-namespace game::LevelGroupCompletedDialog {
+namespace game {
 
-// None: it did not open. Else whether the prize was claimed.
-inline std::optional<engine::Promise<bool>> Open(std::shared_ptr<LevelGroup>, int rank, int64_t rotationStartMs) {
-    return std::nullopt;
-}
+class LevelGroup;
+class LevelGroupCardView;
 
-}  // namespace game::LevelGroupCompletedDialog
+// Tells a player that he stands on a league's podium, and pays the prize once the server has confirmed it.
+class LevelGroupCompletedDialog final : public StoreDialog {
+public:
+    // None: a place without a prize. Else whether the prize was claimed.
+    static std::optional<engine::Promise<bool>> Open(std::shared_ptr<LevelGroup>, int rank, int64_t rotationStartMs);
+
+    static void Describe(engine::Type<LevelGroupCompletedDialog>&);
+
+private:
+    bool AllowMultipleInstances() const override { return true; }
+    int PanelSortingOrder() const override { return 32100; }
+    void Fill() override;
+    bool OnBackRequested() override;
+    engine::Task<> Claim();
+    void RenderReward(int rank, int cashBefore);
+
+    std::shared_ptr<LevelGroup> league_;
+    std::shared_ptr<LevelGroupCardView> card_;
+    int rank_ = 0;
+    int64_t rotationStartMs_ = 0;  // 0: the server did not say
+    bool claimed_ = false;
+    engine::Task<> claiming_;
+};
+
+}  // namespace game

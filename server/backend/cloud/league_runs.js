@@ -2,7 +2,7 @@
 const {MASTER, signedIn, wrong, text, optionalText, whole} = require('./checks');
 const {findAll, findByIds, inTurn, wire} = require('./records');
 const {given} = require('../files');
-const {isTimed, lead, isPossible} = require('./scores');
+const {boardOf, isTimed, lead, isPossible} = require('./scores');
 const {places, askedLeague, progressOf, reached} = require('./league_records');
 const {pointsFor, boardsOf, totalsOf, standingsOf} = require('./league_standings');
 const {cardsOf} = require('./leagues');
@@ -95,7 +95,7 @@ async function submit(request) {
   const league = await askedLeague(request), place = placeIn(request, league, 'level');
   const user = request.user, mode = text(request, 'gamemode'), score = whole(request, 'levelScore');
   const {start} = rotationAt(league), forfeited = request.params.forfeited === true || (isTimed(mode) && score === 0);
-  if (mode !== league.get('gameModes')[whole(request, 'levelIndex')]) wrong('The league has changed. Open it again.');
+  if (mode !== boardOf(league.get('gameModes')[whole(request, 'levelIndex')])) wrong('The league has changed. Open it again.');
   if (!forfeited && !isPossible(mode, score)) wrong('No run can reach that.');
 
   const progress = await progressNow(user, league);

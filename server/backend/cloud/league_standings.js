@@ -2,10 +2,7 @@
 const {findAll} = require('./records');
 const {lead} = require('./scores');
 
-const POINTS = [100, 80, 65, 55, 50, 45, 40, 36, 32, 30];  // by rank; whoever comes later gets something for having come
-const LEAST_POINTS = 10;
-
-const pointsFor = rank => POINTS[rank - 1] ?? LEAST_POINTS;
+const pointsFor = rank => Math.max(11 - rank, 0);  // as the game reckons: ten for the first
 
 // Of each place the runs, best first; of equal ones the earlier leads.
 async function boardsOf(league, rotationStart) {

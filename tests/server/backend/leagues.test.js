@@ -25,7 +25,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   const levels = [await publish(anna, 'Canyon'), await publish(anna, 'Quarry')];
   assert.equal(await refused(anna, 'SaveLevelGroup', {levelIds: levels, gameModes: ['Freestyle']}), 142);
   const {levelGroupId, inviteCode} = await call(anna, 'SaveLevelGroup',
-    {levelIds: [...levels, levels[0]], gameModes: ['Freestyle', 'Drag', 'Freestyle'], displayName: 'Dusty', published: true, resetPeriodDays: 1, rotationAnchorMs: Date.now() - DAY / 2});
+    {levelIds: [...levels, levels[0]], gameModes: ['FREESTYLE', 'DRAGRACE', 'FREESTYLE'], displayName: 'Dusty', published: true, resetPeriodDays: 1, rotationAnchorMs: Date.now() - DAY / 2});
   assert.match(inviteCode, /^[A-Z0-9]{4}$/);
   assert.equal(await refused(ben, 'SaveLevelGroup', {levelGroupId, levelIds: levels, gameModes: ['Freestyle', 'Drag']}), 119);
 
@@ -35,7 +35,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(await call(ben, 'GetLevelGroup_v3', {inviteCode: 'NONE'}), {});
 
   const run = (as, levelIndex, levelScore, more = {}) => call(as, 'SubmitLevelGroupRun_v3',
-    {levelGroupId, level: levels[levelIndex % 2], levelIndex, levelScore, gamemode: league.gameModes[levelIndex], limit: 10, ...more});
+    {levelGroupId, level: levels[levelIndex % 2], levelIndex, levelScore, gamemode: levelIndex % 2 ? 'Drag' : 'Freestyle', limit: 10, ...more});
   assert.equal((await run(ben, 0, 500)).firstRun, true);
   await run(cleo, 0, 700);
   const again = await run(ben, 0, 900, {runId: 'a'.repeat(32)});
@@ -46,8 +46,8 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[1], levelIndex: 1, levelScore: 5, gamemode: 'Drag'}), 142);
 
   const standings = await call(ben, 'GetLevelGroupStandings', {levelGroupId});
-  assert.deepEqual(standings.leaderboard.map(row => [row.user.username, row.Points]), [['Cleo', 180], ['Ben', 100]]);
-  assert.deepEqual(standings.user, {points: 100, rank: 2, total: 2, gapToFirst: 80, gapToNext: 80});
+  assert.deepEqual(standings.leaderboard.map(row => [row.user.username, row.Points]), [['Cleo', 19], ['Ben', 10]]);
+  assert.deepEqual(standings.user, {points: 10, rank: 2, total: 2, gapToFirst: 9, gapToNext: 9});
   assert.deepEqual(standings.levels[`${levels[0]}#0`], {rank: 1, total: 2, levelScore: 900});
   assert.equal((await call(ben, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20, withCardInfo: true})).cards[levelGroupId].currentLevelIndex, 1);
 

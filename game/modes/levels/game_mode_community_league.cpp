@@ -1,0 +1,29 @@
+#include "game/modes/levels/game_mode_community_league.h"
+
+#include "game/screens/leagues/level_group_browser_menu.h"
+#include "game/shell/go_to.h"
+
+namespace game {
+
+static const GoTo::Leads kLeague{GoTo::LeagueEvent, [](std::shared_ptr<const LeagueRun> run) {
+                                     return std::make_shared<GameModeCommunityLeague>(std::move(run));
+                                 }};
+
+static GameModeRunnerBase::Parameters FactsOf(std::shared_ptr<const LeagueRun> run) {
+    auto facts = std::make_shared<GameModeCommunityLeague::Facts>();
+    facts->run = std::move(run);
+    return facts;
+}
+
+GameModeCommunityLeague::GameModeCommunityLeague(std::shared_ptr<const LeagueRun> run)
+    : GameModeCommunityPlay(run->Current().Level(), run->Current().mode, FactsOf(run),
+                            run->Current().revision->Id().empty() ? nullptr : run->Current().revision),
+      run_(std::move(run)) {}
+
+void GameModeCommunityLeague::OnRunEnded(GameModeRunnerBase::CloseMode how) {
+    if (how == GameModeRunnerBase::CloseMode::Restart) return;
+    LevelGroupBrowserMenu::pendingLeague = run_->league;
+    GoTo::MainMenu();
+}
+
+}  // namespace game

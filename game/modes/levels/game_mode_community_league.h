@@ -1,0 +1,24 @@
+#pragma once
+
+#include "game/modes/levels/game_mode_community_play.h"
+#include "game/screens/leagues/league_run.h"
+
+namespace game {
+
+// Plays one event of a league. Afterwards the league opens again, unless the player goes on to the next event.
+class GameModeCommunityLeague final : public GameModeCommunityPlay {
+public:
+    // What a runner learns of it.
+    struct Facts final : GameModeRunnerBase::IGameModeRunnerParameters {
+        std::shared_ptr<const LeagueRun> run;
+    };
+
+    explicit GameModeCommunityLeague(std::shared_ptr<const LeagueRun>);
+
+private:
+    void OnRunEnded(GameModeRunnerBase::CloseMode) override;
+
+    std::shared_ptr<const LeagueRun> run_;
+};
+
+}  // namespace game

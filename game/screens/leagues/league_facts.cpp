@@ -1,0 +1,67 @@
+#include "game/screens/leagues/league_facts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/util/words.h"
+#include "game/shell/services/game_config.h"
+
+using namespace engine;
+
+namespace game {
+
+using Language::GetTranslation;
+
+std::string LeagueCountdown::FormatRemaining(double seconds) {
+    const int minutes = int(seconds / 60), hours = minutes / 60;
+    if (hours >= 24) return GetTranslation(LanguageKey("league_time_dh", "{0}D {1}H").With(hours / 24, hours % 24));
+    if (hours >= 1) return GetTranslation(LanguageKey("league_time_hm", "{0}H {1}M").With(hours, minutes % 60));
+    return GetTranslation(LanguageKey("league_time_m", "{0}M").With(std::max(minutes, 1)));
+}
+
+std::string LeagueCountdown::FormatEndedOn(DateTime utc) {
+    const bool thisYear = utc.Local().Fields().year == DateTime::Now().Local().Fields().year;
+    return InCapitals(FormatDate(utc.Local(), thisYear ? "MMM dd" : "MMM dd, yyyy", Language::GetDateTimeFormatInfo()));
+}
+
+std::string LeagueCountdown::StateOf(const LevelGroup& league, bool running) {
+    if (const auto& ended = league.completedRotationEndUtc)
+        return GetTranslation(LanguageKey("ended_on", "ENDED {0}").With(FormatEndedOn(*ended)));
+    const auto reset = league.NextResetUtc();
+    const double left = reset ? reset->SecondsSince(DateTime::Now()) : 0;
+    return running && left > 0 ? GetTranslation(LanguageKey("ends_in", "ENDS IN {0}").With(FormatRemaining(left))) : "";
+}
+
+int LeaguePrizes::ForPlace(int place, int rotationDays) {
+    struct Prizes {
+        int days, cash[3];
+    };
+    static constexpr Prizes kPrizes[] = {{1, {500'000, 150'000, 50'000}},
+                                         {7, {1'000'000, 200'000, 100'000}},
+                                         {14, {3'000'000, 500'000, 200'000}},
+                                         {30, {5'000'000, 1'000'000, 400'000}}};
+    static constexpr const char* kKeys[] = {"LEAGUE_PRIZE_FIRST_{}D", "LEAGUE_PRIZE_SECOND_{}D", "LEAGUE_PRIZE_THIRD_{}D"};
+    const auto row = std::ranges::find(kPrizes, rotationDays, &Prizes::days);
+    if (row == std::end(kPrizes) || place < 1 || place > 3) return 0;
+    return GameConfig::GetInt(fmt::format(fmt::runtime(kKeys[place - 1]), rotationDays), row->cash[place - 1]);
+}
+
+int PointsForRank(int rank) { return rank < 1 ? 0 : std::max(11 - rank, 0); }
+
+std::vector<std::string> LeagueGameModes(const PublishedLevel& level) {
+    std::vector<std::string> tags;
+    for (const auto& [tag, players] : level.GameModeData())
+        if (tag != "FREEROAM") tags.push_back(tag);
+    return tags;
+}
+
+std::string ResolveLevelGameMode(const PublishedLevel& level, const std::string& preferred) {
+    const auto modes = LeagueGameModes(level);
+    return modes.empty() || std::ranges::count(modes, preferred) ? preferred : modes.front();
+}
+
+}  // namespace game

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/online/levels/leagues/level_group.h"
+
+// What leagues are worth and how long they last, for the screens that show it.
+namespace game {
+
+namespace LeagueCountdown {
+std::string FormatRemaining(double seconds);           // "1D 4H", "59M"
+std::string FormatEndedOn(engine::DateTime utc);       // "MAR 07"; with the year, unless it is this one
+std::string StateOf(const LevelGroup&, bool running);  // "ENDS IN 1D 4H", "ENDED MAR 07". Empty: it does not end
+}  // namespace LeagueCountdown
+
+namespace LeaguePrizes {
+int ForPlace(int place, int rotationDays);  // cash; 0: none
+}
+
+int PointsForRank(int rank);  // league points for a place on an event's board: 10 for the first, 0 from the eleventh on
+
+// A level's modes that can be an event of a league, by their tags. Free roam cannot.
+std::vector<std::string> LeagueGameModes(const PublishedLevel&);
+std::string ResolveLevelGameMode(const PublishedLevel&, const std::string& preferred);  // its first one, if it lacks that
+
+}  // namespace game

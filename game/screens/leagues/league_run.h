@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/online/levels/leagues/level_group.h"
+
+namespace game {
+
+// An event of a league, as it is played: what the end of the run must know, and what comes next.
+struct LeagueRun {
+    struct Event {
+        std::shared_ptr<Revision> revision;
+        std::string mode;  // its tag
+
+        std::shared_ptr<PublishedLevel> Level() const;  // null: it is gone
+    };
+
+    std::shared_ptr<LevelGroup> league;
+    std::vector<Event> events;
+    int index = 0;
+    bool unlocksNextLevel = false;  // it is the one that the player has come to
+
+    const Event& Current() const { return events.at(std::size_t(index)); }
+    const Event* Next() const;  // nullptr: there is none, or he may not go there yet
+    std::shared_ptr<const LeagueRun> AtNext() const;
+};
+
+}  // namespace game

@@ -1,0 +1,177 @@
+#include "game/screens/leagues/level_end_league_ui.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/random.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/scroll_view.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/player.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/localization/ordinals.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/online/backend/account.h"
+#include "game/screens/popups/league_podiums.h"
+#include "game/shell/go_to.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Language::GetTranslation;
+using RunResult = LevelGroupLeaderboards::RunResult;
+
+constexpr int kRewards[] = {0, 250, 500, 1000};  // by places climbed; three and more are one
+
+LanguageKey ReasonFor(const RunResult& run, int reward, bool forfeited) {
+    if (forfeited) return {"DID NOT FINISH"};
+    if (run.firstRun) return {"FIRST RUN REWARD"};
+    if (reward < 1) return {run.isPersonalBest ? "RANK UNCHANGED" : "NO NEW RECORD"};
+    return run.placesMovedUp == 1 ? LanguageKey("CLIMBED 1 PLACE")
+                                  : LanguageKey("climbed_places", "CLIMBED {0} PLACES").With(run.placesMovedUp);
+}
+
+std::string BehindText(int gap) {
+    if (gap < 1) return GetTranslation({"TIED"});
+    return GetTranslation(gap == 1 ? LanguageKey("1 PT BEHIND") : LanguageKey("pts_behind", "{0} PTS BEHIND").With(gap));
+}
+
+std::string NewRunId() {
+    std::string id;
+    for (int i = 0; i < 8; i++) id += fmt::format("{:04x}", Random::Shared().Range(0, 0x10000));
+    return id;
+}
+
+}  // namespace
+
+int RewardFor(const RunResult& run) { return run.firstRun ? kRewards[3] : kRewards[std::clamp(run.placesMovedUp, 0, 3)]; }
+
+LevelEndLeagueUI& LevelEndLeagueUI::Show(LevelRun run, std::shared_ptr<const LeagueRun> league, std::function<void()> onEnd,
+                                         std::function<void()> onRestart) {
+    auto& screen = Spawn<LevelEndLeagueUI>();
+    screen.run_ = std::move(run);
+    screen.league_ = std::move(league);
+    screen.onEnd_ = std::move(onEnd);
+    screen.onRestart_ = std::move(onRestart);
+    return screen;
+}
+
+void LevelEndLeagueUI::Fill() {
+    runId_ = NewRunId();
+    Write(
+        "event-progress",
+        LanguageKey("event_x_of_y_complete", "EVENT {0} OF {1} COMPLETE").With(league_->index + 1, league_->events.size()));
+    Write("event-score", run_.newScore ? LanguageKey::Raw(LevelGroupLeaderboards::FormatScore(run_.Board(), *run_.newScore))
+                                       : LanguageKey("DNF"));
+    OnClick("retry-btn", [this] { Leave(onRestart_); });
+    OnClick("back-btn", [this] { Leave(onEnd_); });
+    OnClick("submit-retry-btn", [this] {
+        if (submitting_.Done()) submitting_ = Submit();
+    });
+    OnClick("action-btn", [this] {
+        if (!league_->Next() || !run_.newScore) return Leave(onEnd_);
+        Leave([next = league_->AtNext()] { GoTo::LeagueEvent(next); });
+    });
+    ShowNextEvent();
+    submitting_ = Submit();
+}
+
+void LevelEndLeagueUI::OnUnwire() {
+    submitting_.Stop();
+    nextPicture_.Clear();
+    UXMLDialog::OnUnwire();
+}
+
+bool LevelEndLeagueUI::OnBackRequested() {
+    if (submitting_.Done()) Leave(onEnd_);
+    return true;
+}
+
+void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
+    if (IsClosing()) return;
+    const auto call = then;
+    Close();
+    call();
+}
+
+Task<> LevelEndLeagueUI::Submit() {
+    Root()->Class("is-loading", true), Root()->Class("is-submit-failed", false);
+    ShowPart("submit-retry-btn", false);
+    Write("rows-note", {"LOADING..."}), ShowPart("rows-note", true);
+    const auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun({
+        .levelGroupId = league_->league->Id(),
+        .level = run_.level,
+        .levelIndex = league_->index,
+        .score = run_.newScore.value_or(0),
+        .horsepower = run_.horsepower,
+        .truckoid = Database::LeaderboardTruckOID(run_.truckoid),
+        .gamemode = run_.Board(),
+        .forfeited = !run_.newScore,
+        .liveryId = Database::GetLiveryEventObjectId(run_.truckoid),
+        .runId = runId_,
+        .bestCombo = run_.bestCombo,
+    });
+    Root()->Class("is-loading", false), Root()->Class("is-submit-failed", !sent.Success());
+    if (!sent.Success()) {
+        ShowPart("submit-retry-btn", true);
+        co_return Write("rows-note", {"league_not_sent", "The run could not be sent."});
+    }
+    GamePopups::RecordLeagueRun(*league_->league);
+    const int reward = run_.newScore >= 1 ? RewardFor(sent.Value()) : 0;
+    if (reward) Database::EarnCash(reward, "communitylevel");
+    ShowRun(sent.Value(), reward);
+}
+
+void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
+    ShowPart("rows-note", false);
+    WriteRaw("event-place",
+             run.stageRank > 0 ? fmt::format("{} / {}", ToLocalizedOrdinal(run.stageRank), run.stageTotal) : "—");
+    Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
+    WriteRaw("reward-amount", CashText(reward));
+    Part<doc::ScrollView>("standings-list").Clear();
+    int points = 0;
+    for (const Row* above = nullptr; const Row& row : run.leaderboard) {
+        if (ParseAccountAPI::MatchUserID(row.userId)) points = row.points;
+        AddRow(row, std::exchange(above, &row), run);
+    }
+    Write("league-points-value", LanguageKey("points_value", "{0} PTS").With("+" + std::to_string(points)));
+}
+
+void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResult& run) {
+    const bool isUser = ParseAccountAPI::MatchUserID(entry.userId);
+    doc::Element& row = AddBox(Part("standings-list"), "row entry league-row");
+    row.Class("chosen", isUser);
+    AddLabel(row, ToLocalizedOrdinal(entry.rank), "number");
+    doc::Element& who = AddBox(row, "grow");
+    AddLabel(who, isUser ? GetTranslation({"YOU"}) : entry.displayName, "line");
+    if (isUser && run.placesMovedUp > 0)
+        AddLabel(who, GetTranslation(LanguageKey("up_places", "UP {0} PLACES").With(run.placesMovedUp)), "small good");
+    else if (isUser && above) AddLabel(who, BehindText(above->points - entry.points), "small muted");
+    AddLabel(row, entry.DisplayScore(), "");
+    AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(entry.points)), "points accent");
+}
+
+void LevelEndLeagueUI::ShowNextEvent() {
+    const LeagueRun::Event* const next = run_.newScore ? league_->Next() : nullptr;
+    const auto level = next ? next->Level() : nullptr;
+    ShowPart("next-event-card", bool(level));
+    ShowPart("back-btn", bool(level) || !run_.newScore);
+    ShowPart("action-btn", run_.newScore.has_value());
+    Write("action-btn", level ? LanguageKey("Next Event", "NEXT EVENT") : LanguageKey("COMPLETE"));
+    if (!level) return;
+    Write("next-event-progress",
+          LanguageKey("event_x_of_y", "EVENT {0} OF {1}").With(league_->index + 2, league_->events.size()));
+    WriteRaw("next-event-name", level->Name());
+    Write("next-event-mode", GameModeData::NameOf(next->mode));
+    nextPicture_.Show(Part<doc::Image>("next-event-thumb"), level->GetImageSource(true, false));
+}
+
+void LevelEndLeagueUI::Describe(Type<LevelEndLeagueUI>& t) {
+    t.Name("KRB.OnlineLevelStore.LevelEndLeagueUI").Base<StoreDialog>();
+}
+
+}  // namespace game

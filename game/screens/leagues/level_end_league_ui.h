@@ -1,0 +1,45 @@
+#pragma once
+
+#include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/screens/leagues/league_run.h"
+#include "game/screens/levels/level_views.h"
+#include "game/screens/levels/results/level_run.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace game {
+
+// The end of a league's event: sends the run, pays for places climbed, shows the event's board and what comes next.
+class LevelEndLeagueUI final : public StoreDialog {
+public:
+    static LevelEndLeagueUI& Show(LevelRun, std::shared_ptr<const LeagueRun>, std::function<void()> onEnd,
+                                  std::function<void()> onRestart);
+    using UXMLDialog::Show;
+
+    static void Describe(engine::Type<LevelEndLeagueUI>&);
+
+private:
+    using RunResult = LevelGroupLeaderboards::RunResult;
+    using Row = LevelGroupLeaderboards::LeaderboardRow;
+
+    int PanelSortingOrder() const override { return 1100; }
+    void Fill() override;
+    void OnUnwire() override;
+    bool OnBackRequested() override;
+
+    engine::Task<> Submit();
+    void ShowRun(const RunResult&, int reward);
+    void AddRow(const Row&, const Row* above, const RunResult&);
+    void ShowNextEvent();
+    void Leave(const std::function<void()>& then);
+
+    LevelRun run_;
+    std::string runId_;  // by which the server knows a run that is sent again
+    std::shared_ptr<const LeagueRun> league_;
+    std::function<void()> onEnd_, onRestart_;
+    ShownPicture nextPicture_;
+    engine::Task<> submitting_;
+};
+
+int RewardFor(const LevelGroupLeaderboards::RunResult&);  // cash: most for a first run and for three places climbed
+
+}  // namespace game

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <deque>
+
+#include "game/online/levels/leagues/level_group.h"
+#include "game/screens/levels/level_views.h"
+
+namespace game {
+
+// A league at a glance: its levels' pictures, name, events, how far the player is, when it ends and what the first wins.
+class LevelGroupCardView {
+public:
+    enum class Kind { ToPlay, ToEdit, Completed };
+
+    LevelGroupCardView(doc::Element& list, std::shared_ptr<LevelGroup>, Kind);
+    ~LevelGroupCardView();
+
+    doc::Button& Element() const { return *button_; }
+    void RefreshTimer();
+
+private:
+    std::shared_ptr<LevelGroup> league_;
+    Kind kind_;
+    doc::Ptr<doc::Button> button_;
+    doc::Ptr<doc::Label> timer_;
+    std::deque<ShownPicture> pictures_;
+};
+
+std::string NameOf(const LevelGroup&);
+void AddCollage(doc::Element& parent, const std::vector<std::shared_ptr<PublishedLevel>>& levels,
+                std::deque<ShownPicture>&);  // the first four of them
+
+}  // namespace game

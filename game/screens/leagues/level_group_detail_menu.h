@@ -1,0 +1,58 @@
+#pragma once
+
+#include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/screens/leagues/league_news.h"
+#include "game/screens/leagues/league_run.h"
+#include "game/screens/levels/level_views.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace game {
+
+// One league: its events, its standings, its announcements. Its owner edits it here: levels, order, modes, name, seasons.
+class LevelGroupDetailMenu final : public StoreDialog {
+public:
+    static LevelGroupDetailMenu& Open(std::shared_ptr<LevelGroup>, bool edit);  // null: a new one
+    static std::shared_ptr<LevelGroup> Known(const std::string& id, const std::string& displayName);
+
+    static void Describe(engine::Type<LevelGroupDetailMenu>&);
+
+private:
+    struct Event : LeagueRun::Event {
+        ShownPicture picture;
+    };
+
+    void Fill() override;
+    bool OnBackRequested() override;
+    engine::Task<> Load();
+    void TakeRecord(const engine::Parse::Map&);
+
+    // Events
+    void ShowTab(int);
+    void BuildTiles();
+    void AddTile(int index);
+    void DescribeTile(doc::Element& tile, int index) const;
+    void AddEditButtons(doc::Element& tile, int index);
+    void SelectTile(int index);
+    engine::Task<> PlayLevel();
+
+    // Editing
+    void FillSettings();
+    void AddLevel();
+    void Move(int index, int by);
+    void ChangeMode(int index);
+    void MarkDirty() { dirty_ = true; }
+    engine::Task<> SaveLevelList();
+    engine::Task<> LeaveAsking();
+
+    std::shared_ptr<LevelGroup> league_;
+    bool editMode_ = false, dirty_ = false;
+    int currentLevelIndex_ = 0;  // the event that the player has come to. Behind it all are locked
+    int selected_ = -1;
+    std::deque<Event> events_;
+    LevelGroupLeaderboards::Standings standings_;
+    std::optional<LeagueNews> news_;
+    std::string ownerName_;
+    engine::Task<> busy_;
+};
+
+}  // namespace game

@@ -1,0 +1,78 @@
+#include "game/screens/popups/level_group_completed_dialog.h"
+
+#include "engine/types/type.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/online/levels/store_calls.h"
+#include "game/screens/leagues/league_facts.h"
+#include "game/screens/leagues/level_group_card_view.h"
+
+using namespace engine;
+
+namespace game {
+
+std::optional<Promise<bool>> LevelGroupCompletedDialog::Open(std::shared_ptr<LevelGroup> league, int rank,
+                                                             int64_t rotationStartMs) {
+    if (rank < 1 || rank > 3) return std::nullopt;
+    auto& dialog = Spawn<LevelGroupCompletedDialog>();
+    dialog.league_ = std::move(league);
+    dialog.rank_ = dialog.league_->completedRank = rank;
+    dialog.rotationStartMs_ = rotationStartMs;
+    return dialog.WaitForResult<bool>();
+}
+
+void LevelGroupCompletedDialog::Fill() {
+    card_ = std::make_shared<LevelGroupCardView>(Part("lgc-card-slot"), league_, LevelGroupCardView::Kind::Completed);
+    card_->Element().Enable(false);
+    TrackUnwire([this] { claiming_.Stop(), card_.reset(); });
+    OnClick("lgc-claim", [this] {
+        if (claiming_.Done()) claiming_ = Claim();
+    });
+    OnClick("lgc-close", [this] { OnBackRequested(); });
+    RenderReward(rank_, Database::profile->cash());
+    Part("lgc-claim").Focus();
+}
+
+bool LevelGroupCompletedDialog::OnBackRequested() {
+    if (!claiming_.Done()) return true;
+    SetResult(claimed_);
+    Close();
+    return true;
+}
+
+void LevelGroupCompletedDialog::RenderReward(int rank, int cashBefore) {
+    const int prize = LeaguePrizes::ForPlace(rank, league_->completedRotationDays);
+    WriteRaw("lgc-amount", "+" + CashText(prize));
+    WriteRaw("lgc-total", CashText(cashBefore + prize));
+}
+
+Task<> LevelGroupCompletedDialog::Claim() {
+    Parse::Map parameters{{"levelGroupId", league_->Id()}};
+    if (rotationStartMs_ >= 1) parameters.Set("rotationStart", rotationStartMs_);
+    std::optional<ScopedSpinner> spinner(std::in_place, LanguageKey("claiming_reward", "Claiming reward..."));
+    const auto answer = co_await CallWithin(kSlowCallSeconds, "ClaimLevelGroupReward", std::move(parameters));
+    spinner.reset();
+    if (!answer.Success())
+        co_return DialogUtil::ShowInfoDialog({"no_connection", "No internet connection at the moment. Try again later"});
+    const int rank = answer.Value()["granted"].Bool() ? GetInt(answer.Value()["rank"]) : 0;
+    if (const int prize = LeaguePrizes::ForPlace(rank, league_->completedRotationDays)) {
+        const int before = Database::profile->cash();
+        Database::EarnCash(prize, "levelgroup_completed");
+        claimed_ = true;
+        RenderReward(rank, before);
+    } else {
+        DialogUtil::ShowInfoDialog({"league_reward_claimed", "This reward has been claimed already."});
+        claimed_ = true;  // there is nothing to ask for again
+    }
+    SetResult(claimed_);
+    Close();
+}
+
+void LevelGroupCompletedDialog::Describe(Type<LevelGroupCompletedDialog>& t) {
+    t.Name("LevelGroupCompletedDialog").Base<StoreDialog>();
+}
+
+}  // namespace game
