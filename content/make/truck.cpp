@@ -8,6 +8,7 @@
 //       pipes 0.6,0.5,-0.4                   where the exhausts end, on both sides
 //       seat 0,1.6,1.5 open                  the driver's eyes, where the maker's own choice is bad: see body/seat.h
 //       gadget fire 0,0.4,2.5                what a button switches: fire, exhaust or patrol, see Body/Gadgets
+//       figure boogeyman 0,1.7,-1            who rides along and lifts his arms at a button, see Body/Figures
 //       antenna 0.8,0.9,-2.3                 where one stands that whips
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
 //       arches radius=0.36 base=1.32 height=0.33 inner=0.55
@@ -88,6 +89,7 @@ private:
             else if (line.word == "trim") BuildParts(line.children, trim_, palette_);
             else if (line.word == "pipes") pipes_ = line.At<Vec3>(0);
             else if (line.word == "gadget") AddGadget(line);
+            else if (line.word == "figure") AddFigure(line);
             else if (line.word == "antenna") AddAntenna(line.At<Vec3>(0));
             else if (line.word == "seat") seat_ = {line.At<Vec3>(0), line.plain.back() == "open"};
             else if (line.word == "arches") ReadArches(line);
@@ -122,6 +124,11 @@ private:
             objects += "  use Body/Gadgets/" + name + " as=" + object + " at=" + Text(line.At<Vec3>(i) + shift_) + "\n";
         }
         gadgets_ += objects;
+    }
+
+    void AddFigure(const Node& line) {
+        gadgets_ += "  use Body/Figures/" + line.At<std::string>(0) + " as=Figure at=" + Text(line.At<Vec3>(1) + shift_) +
+                    "\n  TruckBody onTruckActionEnabled=true\n    onTruckAction ->Figure:ZombieArmMovement.MoveHand(0)\n";
     }
 
     void AddAntenna(Vec3 at) { gadgets_ += "  use Body/Gadgets/antenna as=Antenna at=" + Text(at + shift_) + "\n"; }

@@ -43,7 +43,6 @@ public:
     void MenuButton(std::string_view command);  // the name of a button
 
     bool IsOpen() const { return isOpen_; }
-    bool ShowsTrucks() const { return isOpen_ && state == GameModeMainMenuState::Truck; }
     void OpenTruckCollection(std::optional<TruckSort> = {});
 
     TruckAsset& GetSelectedTruck() { return carousel_.GetSelectedTruck(); }

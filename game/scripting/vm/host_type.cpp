@@ -274,7 +274,6 @@ const HostType* FindLibraryType(std::string_view name) {
 }
 
 const TypeList& AllHostTypes() { return Data().named; }
-std::size_t HostTypeCount() { return Data().types.size(); }
 
 const HostType* Close(const HostType& definition, const TypeList& arguments) {
     if (const auto known = Data().closed.find({&definition, arguments}); known != Data().closed.end()) return known->second;

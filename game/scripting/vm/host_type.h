@@ -134,7 +134,6 @@ const HostMember* HostMemberOf(const engine::Member&);
 const HostType* FindHostType(std::string_view fullName);
 const HostType* FindLibraryType(std::string_view shortName);
 const TypeList& AllHostTypes();  // plain types and definitions, in an order that never changes
-std::size_t HostTypeCount();     // with the closed ones so far
 
 const HostType* Close(const HostType& definition, const TypeList&);  // null: refused
 const HostType& ArrayOf(const HostType& element);

@@ -122,6 +122,7 @@ void ZombieArmMovement::Describe(Type<ZombieArmMovement>& t) {
     t.Field("armMovers", &ZombieArmMovement::armMovers);
     t.Field("zombieGrowls", &ZombieArmMovement::zombieGrowls);
     t.Field("zombieSFX", &ZombieArmMovement::zombieSFX);
+    t.Method("MoveHand", &ZombieArmMovement::MoveHand);
 }
 
 void ZombieEyes::Describe(Type<ZombieEyes>& t) {
