@@ -67,6 +67,15 @@ Task<> ExpectScene(Words words) {
         if (Time::Real() > latest) throw Error("This scene is not loaded");
 }
 
+Path tourFolder;
+
+// The steps of another tour: play menus
+Task<> Play(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say the name of one tour");
+    if (!co_await PlayTour(tourFolder / (words[0] + ".tour"), pictureFolder)) throw Error("It failed");
+}
+
+const TourStep play{"play", &Play};
 const TourStep wait{"wait", &Wait}, picture{"picture", &TakePicture}, expectScene{"expect scene", &ExpectScene};
 
 }  // namespace
@@ -99,6 +108,7 @@ Task<bool> PlayTour(Path file, Path pictures) {
     std::ifstream lines(file);
     if (!lines) Log::Error("There is no tour " + file.string());
     if (!lines) co_return false;
+    tourFolder = file.parent_path();
 
     std::string line;
     for (int number = 1; std::getline(lines, line); number++) {

@@ -80,6 +80,7 @@ struct TextStyle {
     Shadow shadow = {};
     bool markup = true;  // color, size, b, i, s, br and sprite; a tag that is not closed runs on
     bool wrap = true;
+    bool narrows = false;  // it gets smaller for lack of width alone, and may be taller than its room
     Ellipsis ellipsis = Ellipsis::None;
     bool fromRight = false;                 // Arabic and Hebrew that come in reading order, not in visual order
     std::vector<Ref<Sprite>> sprites = {};  // <sprite=0> is the first

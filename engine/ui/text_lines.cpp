@@ -23,7 +23,8 @@ public:
 
     void Compose(Vec2 room) {
         SetSize(style_.size, room);
-        if (style_.smallest > 0 && style_.smallest < style_.size && !Fits(room)) FindSize(room);
+        const Vec2 wanted{room.x, style_.narrows ? kInfinity : room.y};
+        if (style_.smallest > 0 && style_.smallest < style_.size && !Fits(wanted)) FindSize(wanted);
         out_.cut = !Fits(room);
         if (out_.cut && style_.ellipsis != Ellipsis::None) Shorten(room);
         for (const Line& line : out_.lines) out_.size.x = std::max(out_.size.x, line.width);

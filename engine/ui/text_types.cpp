@@ -54,6 +54,7 @@ void Describe(Type<TextStyle>& t) {
     t.Field("markup", &TextStyle::markup);
     t.Field("wrap", &TextStyle::wrap);
     t.Field("ellipsis", &TextStyle::ellipsis);
+    t.Field("narrows", &TextStyle::narrows);
     t.Field("fromRight", &TextStyle::fromRight);
     t.Field("sprites", &TextStyle::sprites);
 }

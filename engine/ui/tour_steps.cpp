@@ -4,6 +4,7 @@
 #include "engine/input/on_screen.h"
 #include "engine/ui/start.h"
 #include "engine/ui/surfaces.h"
+#include "engine/ui/wordings.h"
 
 // What tours see of the interface: tap "play_button", expect text "You win".
 namespace engine::ui {
@@ -11,16 +12,26 @@ namespace {
 
 constexpr double kPatience = 10;  // seconds
 
+// In English, and as the game says it now.
+std::vector<std::string> AllWordings(std::string_view text, bool isWhole) {
+    std::vector<std::string> all{std::string(text)};
+    if (wordings) std::ranges::move(wordings(text, isWhole), std::back_inserter(all));
+    return all;
+}
+
 // The nearest surface that has it, unless something lies in front of it.
 std::optional<Vec2> FindOnScreen(std::string_view name) {
-    for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront()))
-        if (const auto place = entry.surface->Find(name)) return place;
+    for (const std::string& wording : AllWordings(name, true))
+        for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront()))
+            if (const auto place = entry.surface->Find(wording)) return place;
     return std::nullopt;
 }
 
 bool IsShown(std::string_view text) {
-    return std::ranges::any_of(Surfaces::BackToFront(),
-                               [&](const Surfaces::Entry& entry) { return entry.surface->Shows(text); });
+    const std::vector<std::string> all = AllWordings(text, false);
+    return std::ranges::any_of(Surfaces::BackToFront(), [&](const Surfaces::Entry& entry) {
+        return std::ranges::any_of(all, [&](const std::string& wording) { return entry.surface->Shows(wording); });
+    });
 }
 
 Task<> ExpectText(std::vector<std::string> words) {

@@ -7,8 +7,6 @@
 #include "game/framework/qa/snagwire.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
-#include "game/online/backend/parse_cfg.h"
-#include "game/online/levels/game_settings.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
 #include "game/shell/playtime_tracker.h"
@@ -63,7 +61,6 @@ Task<> GameModeMachine::StartServices() {
         loggedIn_ = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
         co_await ParseUtil::InitializeParse();
         SyncAnalyticsUserId();
-        if (!ParseCfg::GetConfigurationParams().url.empty()) GameSettings::Initialize().Forget();
     } catch (...) {
         Log::Exception(std::current_exception());
     }

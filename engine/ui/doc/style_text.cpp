@@ -117,7 +117,7 @@ bool Read(std::string_view t, doc::TextAlign& to) {
                      "lower-left", "lower-center", "lower-right"});
 }
 bool Read(std::string_view t, doc::WhiteSpace& to) { return ReadWord(t, to, {"normal", "nowrap", "pre", "pre-wrap"}); }
-bool Read(std::string_view t, doc::TextOverflow& to) { return ReadWord(t, to, {"clip", "ellipsis"}); }
+bool Read(std::string_view t, doc::TextOverflow& to) { return ReadWord(t, to, {"clip", "ellipsis", "shrink"}); }
 bool Read(std::string_view t, OverflowSide& to) { return ReadWord(t, to, {"end", "start", "middle"}); }
 bool Read(std::string_view t, Timing& to) {
     return ReadWord(t, to,

@@ -63,8 +63,7 @@ Task<> UploadLiveryCoreAsync(int truckOID) {
     const bool hasReward = reward && !reward->data.empty();
     if (hasReward) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
 
-    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("UploadUserLiveryTruck_v2", std::move(parameters), {},
-                                                                      {}, {.timeout = 60});
+    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(60, "UploadUserLiveryTruck_v2", std::move(parameters));
     if (!answer.Success()) {
         Log::Warning(
             fmt::format("[Database] The upload of painted truck {} failed: {}", truckOID, ParseUtil::WhyFailed(answer)));

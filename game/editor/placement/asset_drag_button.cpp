@@ -1,6 +1,7 @@
 #include "game/editor/placement/asset_drag_button.h"
 
 #include "engine/types/type.h"
+#include "game/editor/inspector/controls/inspector_control.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
@@ -95,7 +96,7 @@ void PropDragButton::SetDraggingVisuals(bool shown) {
 }
 
 void PropDragButton::OnDataChanged() {
-    if (nameText && Data()) nameText->text = Data()->DisplayName();
+    if (Data()) InspectorControl::Localize(nameText.Get(), LanguageKey::FromData(Data()->DisplayName()));
 }
 
 void PropDragButton::Describe(Type<PropDragButton>& t) {

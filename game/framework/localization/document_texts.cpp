@@ -16,7 +16,11 @@ struct KeptKey {
     std::string key;
 };
 
+// Sheets put badges and the like on the other side then.
+static void TellDirection(Element& root) { root.Class("from-right", Language::Current().isRightToLeft); }
+
 void LocalizeTree(Element& root) {
+    TellDirection(root);
     for (const Ptr<Element>& element : root.FindAll({}, "loc")) {
         element->Class("loc", false);
         if (auto* text = dynamic_cast<Text*>(element.get())) {
@@ -30,6 +34,7 @@ void LocalizeTree(Element& root) {
 }
 
 void RelocalizeTree(Element& root) {
+    TellDirection(root);
     for (const Ptr<Text>& text : root.FindAll<Text>())
         if (const auto* kept = std::any_cast<KeptKey>(&text->data)) text->Set(Translate(kept->key));
 }

@@ -49,6 +49,12 @@ std::optional<std::string_view> FindPhrase(std::string_view isoCode, std::string
     return std::nullopt;
 }
 
+// What a language lacks is shown in English.
+std::optional<std::string_view> FindPhraseOrEnglish(std::string_view isoCode, std::string_view key) {
+    const auto phrase = FindPhrase(isoCode, key);
+    return phrase || isoCode == "en" ? phrase : FindPhrase("en", key);
+}
+
 std::string UnsupportedLanguage(LanguageId language) { return "#Unsupported_Language | " + std::string(NameOf(language)); }
 
 std::string Translate(const LanguageInfo&, const LanguageKey&);
@@ -76,14 +82,30 @@ std::string Translate(const LanguageInfo& language, const LanguageKey& key) {
         const std::string text = key.ArgumentCount() > 0 ? key.GetArgument(0).Text() : "";
         return key.ArgumentCount() > 1 ? FillIn(language, key, 1, text) : text;
     }
-    const auto found = FindPhrase(language.isoCode, key.Key());
+    const auto found = FindPhraseOrEnglish(language.isoCode, key.Key());
     const std::string_view phrase = found ? *found : key.HasEnglish() ? key.English() : key.Key();
     return key.ArgumentCount() > 0 ? FillIn(language, key, 0, phrase) : std::string(phrase);
 }
 
+void Tell(const LanguageInfo& language, const LanguageKey& key, std::string& shown) {
+    if (onLookup)
+        onLookup({.key = key.Key(),
+                  .english = Translate(*FindSupportedLanguage(LanguageId::English), key),
+                  .shown = shown,
+                  .isTranslated = FindPhrase(language.isoCode, key.Key()).has_value()});
+}
+
 std::string TranslateForScreen(const LanguageInfo& language, const LanguageKey& key) {
     std::string text = Translate(language, key);
-    return language.isRightToLeft ? FixRightToLeft(text) : text;
+    if (language.isRightToLeft) text = FixRightToLeft(text);
+    Tell(language, key, text);
+    return text;
+}
+
+std::string RawPhrase(const LanguageInfo& language, std::string_view key) {
+    std::string text(FindPhraseOrEnglish(language.isoCode, key).value_or(key));
+    Tell(language, LanguageKey::FromData(key), text);
+    return text;
 }
 
 }  // namespace
@@ -119,10 +141,10 @@ std::string GetTranslation(LanguageId language, const LanguageKey& key) {
     return info ? TranslateForScreen(*info, key) : UnsupportedLanguage(language);
 }
 
-std::string GetRawTranslation(std::string_view key) { return std::string(FindPhrase(ISOCode(), key).value_or(key)); }
+std::string GetRawTranslation(std::string_view key) { return RawPhrase(Current(), key); }
 std::string GetRawTranslation(LanguageId language, std::string_view key) {
     const LanguageInfo* info = FindSupportedLanguage(language);
-    return info ? std::string(FindPhrase(info->isoCode, key).value_or(key)) : UnsupportedLanguage(language);
+    return info ? RawPhrase(*info, key) : UnsupportedLanguage(language);
 }
 bool TryGetRawTranslation(std::string_view isoCode, std::string_view key, std::string& translation) {
     const auto phrase = FindPhrase(isoCode, key);

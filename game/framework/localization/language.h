@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -21,8 +22,18 @@ const LanguageInfo* FindSupportedLanguage(std::string_view isoCode);
 void SetLanguage(LanguageId);  // throws for one that is not supported
 inline constinit engine::Event<LanguageId> OnLanguageChanged;
 
-// The text to show. A key that nobody has translated gives its English default, and without one the key itself. Throws
-// when the phrase wants more arguments than the key has.
+// Hears each text that is looked up, and may change what is shown. For tours, which name texts in English, and for whoever
+// looks for gaps in the tables, or for screens that are too narrow.
+struct Lookup {
+    std::string_view key;
+    std::string english;
+    std::string& shown;
+    bool isTranslated;  // false: the language has no text of its own
+};
+inline std::function<void(const Lookup&)> onLookup;
+
+// The text to show. A key that nobody has translated gives the text of the English table, its English default, or, without
+// either, the key itself. Throws when the phrase wants more arguments than the key has.
 std::string GetTranslation(const LanguageKey&);
 std::string GetTranslation(LanguageId, const LanguageKey&);
 

@@ -110,6 +110,8 @@ void ChooseLevelToPlay() {
 void ChooseTemplate() {
     Items items;
     Add(items, LocalLevels::Templates(), &SceneEditorSaveDataHelper::LoadLevel);
+    for (ListSelectionItem& item : items)
+        item.displayName = Language::GetTranslation(LanguageKey::FromData(item.displayName));
     if (HasBackend())
         items.push_back({Language::GetTranslation({"lvl_community_templates", "Templates of the community..."}),
                          [] { LevelBrowserController::CreateTemplatesMenu(&SceneEditorSaveDataHelper::LoadLevel); }});

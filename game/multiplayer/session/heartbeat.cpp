@@ -25,8 +25,7 @@ double IntervalOf(const Parse::Map& beat) {
 }
 
 auto SendHeartbeat(Parse::Map beat, Cancel cancel) {
-    return ParseUtil::CallCloudFunc("PostSessionHeartbeat_v2", std::move(beat), CancelSource({cancel}, kPatience).Token(),
-                                    {}, {.timeout = kPatience});
+    return ParseUtil::CallWithin(kPatience, "PostSessionHeartbeat_v2", std::move(beat), std::move(cancel));
 }
 
 }  // namespace

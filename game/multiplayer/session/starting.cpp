@@ -46,8 +46,7 @@ const StartupHook hook{Startup::Earliest, &FindRelays};
 // Says to the relay who one is. Empty: nobody asks, or nobody is signed in.
 Task<std::string> FetchTicket() {
     if (!GameConfig::GetInt("MultiplayerTickets", 0) || !ParseAccountAPI::User()) co_return "";
-    const Response<Parse::Map> answer =
-        co_await ParseUtil::CallCloudFunc<Parse::Map>("GetRelayTicket", {}, {}, {}, {.timeout = 5});
+    const Response<Parse::Map> answer = co_await ParseUtil::CallWithin<Parse::Map>(5, "GetRelayTicket");
     co_return answer.Success() ? answer.Value()["ticket"].Text() : "";
 }
 

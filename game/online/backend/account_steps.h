@@ -12,13 +12,7 @@ std::string CheckEmail(std::string_view);
 std::string CheckUsername(std::string_view);
 std::string CheckPassword(std::string_view);
 
-// A call that the player waits for, at most so many seconds.
-template <class T> engine::Task<Response<T>> CallWithin(double seconds, std::string name, engine::Parse::Map parameters,
-                                                        engine::Cancel token, CloudFuncOptions options = {}) {
-    const engine::CancelSource limited({token}, seconds);
-    co_return co_await ParseUtil::CallCloudFunc<T>(std::move(name), std::move(parameters), limited.Token(), options,
-                                                   {.timeout = seconds});
-}
+using ParseUtil::CallWithin;
 inline constexpr double kPatience = 30;
 
 [[noreturn]] void ThrowAsFault(const Response<>& failed, std::string_view otherwise);

@@ -29,7 +29,8 @@ int CodeOf(const Response<Data>& answer) {
 }
 
 Task<Response<Data>> Send(SharedCall call) {
-    const CancelSource limited({call->token}, call->options.shouldRetryTransient ? call->transfer.timeout : 0);
+    const bool isLimited = call->options.shouldRetryTransient || call->transfer.isWhole;
+    const CancelSource limited({call->token}, isLimited ? call->transfer.timeout : 0);
     try {
         co_return co_await HandleCancellation(
             CallCloudFuncInternal(call->name, call->parameters, limited.Token(), call->options, call->transfer));

@@ -10,7 +10,8 @@
 namespace game {
 
 struct CloudTransfer {
-    double timeout = 10;  // real seconds of silence before a request is sent again
+    double timeout = 10;   // real seconds of silence before a request is sent again
+    bool isWhole = false;  // the time is for the whole call, however often it is sent. Not for the player's login between
     std::function<void(float)> uploadProgress = {}, downloadProgress = {};
 };
 
@@ -44,6 +45,14 @@ template <class T = void> engine::Task<Response<T>> CallCloudFunc(std::string na
         std::optional<T> result = Conversion::ConvertTo<T>(answer.Value());
         co_return result ? Response<T>(*std::move(result)) : Response<T>(detail::WrongResult(name, options));
     }
+}
+
+// A call that is given up for good after so many real seconds.
+template <class T = void> engine::Task<Response<T>> CallWithin(double seconds, std::string name,
+                                                               engine::Parse::Map parameters = {}, engine::Cancel token = {},
+                                                               CloudFuncOptions options = {}) {
+    return CallCloudFunc<T>(std::move(name), std::move(parameters), std::move(token), options,
+                            {.timeout = seconds, .isWhole = true});
 }
 
 }  // namespace ParseUtil

@@ -8,12 +8,10 @@ namespace game {
 
 inline constexpr double kSlowCallSeconds = 30;
 
-// A call that is given up for good after so many seconds.
 template <class T = engine::Parse::Map>
 engine::Task<Response<T>> CallWithin(double seconds, std::string function, engine::Parse::Map parameters,
                                      engine::Cancel token = {}, CloudFuncOptions options = {}) {
-    return ParseUtil::CallCloudFunc<T>(std::move(function), std::move(parameters),
-                                       engine::CancelSource({token}, seconds).Token(), options, {.timeout = seconds});
+    return ParseUtil::CallWithin<T>(seconds, std::move(function), std::move(parameters), std::move(token), options);
 }
 
 inline engine::Error InvalidAnswer() { return engine::Error("Invalid response from server"); }

@@ -7,6 +7,7 @@
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLevelEditor   with the first template, or that of a number
 //     expect cash 15000 20000          he has at least the first amount, and at most the second
+//     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
 
 #include "engine/core/tour.h"
@@ -15,6 +16,7 @@
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/career/knockout/game_mode_knockout.h"
@@ -93,6 +95,27 @@ Task<> ExpectCash(Words words) {
     if (cash < std::stoi(words[0]) || cash > std::stoi(words[1])) throw Error("The player has " + std::to_string(cash));
 }
 
+bool IsMenuFree() {
+    const auto& menu = GameModeMainMenu::instance;
+    return menu && GameModeMainMenu::state == GameModeMainMenuState::Truck && ScreenIsFree() && !GameModeMachine::loading;
+}
+
+Task<> Visit(Words buttons) {
+    if (buttons.empty()) throw ArgumentError("Say the names of buttons");
+    const auto step = [](const char* name, std::string word) { return TourStep::Find(name)->run({std::move(word)}); };
+    for (const std::string& button : buttons) {
+        co_await step("click", button);
+        co_await RealSeconds(0.8);
+    }
+    co_await step("picture", buttons.back() + ".png");
+    for (int tries = 0; !IsMenuFree(); tries++) {
+        if (tries == 30) throw Error("No way leads back");
+        co_await step("keys", "Escape");
+        co_await RealSeconds(0.5);
+    }
+}
+
+const TourStep visit{"visit", &Visit};
 const TourStep own{"own", &Own}, enterMode{"enter mode", &EnterMode}, expectCash{"expect cash", &ExpectCash};
 
 }  // namespace

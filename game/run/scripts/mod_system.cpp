@@ -8,6 +8,7 @@
 #include "game/run/scripts/match.h"
 #include "game/scripting/scene/engine_scripting.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/services/game_config.h"
 
 using namespace engine;
 
@@ -48,9 +49,11 @@ void ModSystem::StartLevelMode(const IModEntry& mode, const Entries& mods, bool 
     this->mods->StartSession(&mode, mods, {.multiplayer = multiplayer});
 }
 
+bool ModSystem::Unlocked() { return GameConfig::IsFeatureEnabled("communityGameModes", true); }
+
 void ModSystem::StartBuiltInMods(Behaviour& runner, const Entries& mods) {
     EndModeSession();
-    if (mods.empty()) return;
+    if (mods.empty() || !Unlocked()) return;
     ModSystem& self = Instance();
     self.builtInRunner_ = &runner;
     self.builtIn_ = std::make_unique<BuiltInModeHost>();

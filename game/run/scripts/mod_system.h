@@ -15,6 +15,8 @@ public:
     static ModSystem& Instance();
     static ModSystem* InstanceOrNull() { return instance_.Get(); }
 
+    static bool Unlocked();  // unless the backend says no: the game must be whole without one
+
     // The runner is the host, and goes on with PropertiesReady, RaiseModeStart, and each frame RunTimers and UpdateLevel.
     void StartLevelMode(const IModEntry& mode, const Entries& mods, bool multiplayer);
     // These go on by themselves, for as long as the runner is there. Without mods there is no session.

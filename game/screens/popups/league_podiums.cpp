@@ -89,11 +89,8 @@ bool IsFetchDue(const std::string& user, Ms now) {
 // ---- Asking
 
 Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
-    constexpr double kPatience = 30;
-    const CancelSource limit({}, kPatience);
     Parse::Map parameters{{"withCardInfo", true}};
-    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>(
-        "GetUnclaimedLeaguePodiums", std::move(parameters), limit.Token(), CloudFuncOptions::None, {.timeout = kPatience});
+    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(30, "GetUnclaimedLeaguePodiums", std::move(parameters));
     const Parse::Map& found = answer.Value();
     if (!found.Has("rewards")) {
         if (podiums->leaguePodiumFetchUserId == user) podiums->leaguePodiumFetchUserId.clear();  // the next one tries again

@@ -55,8 +55,7 @@ const StartupHook hook{Startup::BeforeFirstScene, &RegisterAccountHooks};
 Task<bool> Initialize() {
     if (state.lastFetch && Time::Real() - *state.lastFetch < CACHE_DURATION) co_return true;
     const int account = state.account;
-    const Response<Map> answer =
-        co_await ParseUtil::CallCloudFunc<Map>("GetGameConfig_v2", {}, {}, {}, {.timeout = kTimeout});
+    const Response<Map> answer = co_await ParseUtil::CallWithin<Map>(kTimeout, "GetGameConfig_v2");
     if (account != state.account) co_return true;  // it is meant for somebody else, and the next one is on its way
     if (!answer.Success()) {
         Log::Warning("[GameConfig] GetGameConfig failed: " + ParseUtil::WhyFailed(answer));

@@ -52,9 +52,9 @@ TEST_F(LocalizerTest, FollowsTheLanguage) {
     Language::SetLanguage(LanguageId::Arabic);
     EXPECT_TRUE(label_.style.fromRight);
     EXPECT_EQ(Reversed(label_.text), Language::GetTranslation({"quit"}));
-    localizer_.Set(label_, {"points", "Never translated"});
+    localizer_.Set(label_, LanguageKey("points", "Never translated").With(5));
     EXPECT_FALSE(label_.style.fromRight) << "or its lines would come in the wrong order";
-    EXPECT_EQ(label_.text, "Never translated");
+    EXPECT_EQ(label_.text, "5 points") << "what Arabic lacks comes from the English table";
 }
 
 TEST_F(LocalizerTest, GivesALabelItsFirstFontBack) {
@@ -77,10 +77,9 @@ TEST_F(LocalizerTest, TranslatesLabelsOfTemplates) {
     EXPECT_EQ(label_.text, "quit");
     Language::SetLanguage(LanguageId::French);
     EXPECT_EQ(label_.text, "Quitter");
-    text.Set("twice");
     DestroyNow(&text);
     Language::SetLanguage(LanguageId::English);
-    EXPECT_EQ(label_.text, "twice") << "nobody looks after it any more";
+    EXPECT_EQ(label_.text, "Quitter") << "nobody looks after it any more";
 }
 
 }  // namespace game

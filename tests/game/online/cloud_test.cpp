@@ -58,6 +58,11 @@ TEST_F(OnlineTest, ASilentServerIsAskedThreeTimesAndThenGivenUp) {
     }
     EXPECT_EQ(CodeOf(Await(std::move(call))), 124);
     EXPECT_EQ(arrived(), 3u);
+
+    call = ParseUtil::CallWithin(5, "Slow");
+    Run(5.5);
+    EXPECT_TRUE(call.Done()) << "the limit is for all of it";
+    EXPECT_EQ(CodeOf(Await(std::move(call))), 124);
 }
 
 TEST_F(CloudTest, FailuresAreRepeatedShownAndLoggedByTheirKind) {

@@ -11,6 +11,7 @@
 #include "game/modes/levels/scripted/script_templates.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/mod_system.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
 
@@ -73,6 +74,11 @@ std::string ScriptedModeData::PanelSignature() const {
 void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
     naming_ = false;
     builtSignature_ = PanelSignature();
+    if (!ModSystem::Unlocked()) {
+        StringLabelProperty(*this, GetTranslation({"gamemode_scripts_locked", "Scripts are switched off for now."}),
+                            "ModeHint", parent, kFaint);
+        return;
+    }
     if (IsDamaged()) {
         StringLabelProperty(*this, GetTranslation({"gamemode_scripts_damaged", "This level's scripts are damaged."}),
                             "ModeHint", parent, kTrouble);

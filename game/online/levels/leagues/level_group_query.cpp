@@ -32,9 +32,9 @@ Task<Response<LevelGroupQuery::Page>> LevelGroupQuery::Q(PageToken cursor, int s
     const bool requiresUser = !list_.progressBucket.empty();
     if (requiresUser && !ParseAccountAPI::User()) co_return Page{.data = {}, .next = PageToken::End()};
 
-    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>(
-        requiresUser ? "GetMyLevelGroups" : "GetLevelGroups", Parameters(cursor, size), token,
-        {.errorOptions = options, .shouldUseLocalCache = true}, {.timeout = kSlowCallSeconds});
+    const auto answer =
+        co_await CallWithin(kSlowCallSeconds, requiresUser ? "GetMyLevelGroups" : "GetLevelGroups", Parameters(cursor, size),
+                            token, {.errorOptions = options, .shouldUseLocalCache = true});
     if (answer.Success() && token.Requested()) co_return LocalPaging::CancelledFailure(options);
     co_return answer.Cast(ReadPage);
 }
