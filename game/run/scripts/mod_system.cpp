@@ -1,5 +1,7 @@
 #include "game/run/scripts/mod_system.h"
 
+#include <fmt/format.h>
+
 #include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "game/run/scripts/environment.h"
@@ -15,6 +17,24 @@ using namespace engine;
 namespace game {
 
 static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive controls
+
+// What scripts hear, with how many parameters.
+static constexpr std::pair<const char*, std::size_t> kEvents[] = {
+    {"OnModeStart", 0},    {"OnModeEnd", 0},         {"OnGo", 0},          {"OnTick", 0},         {"OnSecond", 0},
+    {"OnTimerEnd", 0},     {"OnRoundStart", 1},      {"OnRoundEnd", 1},    {"OnTruckSpawned", 1}, {"OnTruckDespawned", 1},
+    {"OnTruckWrecked", 1}, {"OnTruckEliminated", 1}, {"OnTruckHit", 3},    {"OnCheckpoint", 2},   {"OnFinish", 2},
+    {"OnRespawn", 1},      {"OnTrickStarted", 3},    {"OnComboLanded", 3}, {"OnComboFailed", 1},  {"OnOvertime", 1}};
+
+// One with other parameters would never be called, and its author would not learn why.
+static void TellOfUnheardEvents(ModRuntime& mods) {
+    constexpr std::size_t kMostParameters = 5;
+    for (const ModScriptPtr& script : mods.Session()->Scripts())
+        for (const auto& [name, count] : kEvents)
+            for (std::size_t given = 0; given <= kMostParameters && !script->behaviour.Has(name, count); given++)
+                if (script->behaviour.Has(name, given))
+                    mods.ReportError(fmt::format("{}: {} is never called: it takes {} parameter(s), not {}", script->path,
+                                                 name, count, given));
+}
 
 ModSystem& ModSystem::Instance() {
     if (instance_) return *instance_;
@@ -47,6 +67,7 @@ void ModSystem::OnDestroy() {
 void ModSystem::StartLevelMode(const IModEntry& mode, const Entries& mods, bool multiplayer) {
     End();
     this->mods->StartSession(&mode, mods, {.multiplayer = multiplayer});
+    TellOfUnheardEvents(*this->mods);
 }
 
 bool ModSystem::Unlocked() { return GameConfig::IsFeatureEnabled("communityGameModes", true); }
@@ -58,6 +79,7 @@ void ModSystem::StartBuiltInMods(Behaviour& runner, const Entries& mods) {
     self.builtInRunner_ = &runner;
     self.builtIn_ = std::make_unique<BuiltInModeHost>();
     self.mods->StartSession(nullptr, mods, {.timers = false});
+    TellOfUnheardEvents(*self.mods);
 }
 
 void ModSystem::EndModeSession() {

@@ -1,8 +1,5 @@
 #include <fmt/ranges.h>
 
-#include <ranges>
-#include <set>
-
 #include "game/scripting/binding/member_diagnostics.h"
 #include "game/scripting/emitter/body_emitter.h"
 #include "game/scripting/vm/host_member_cache.h"
@@ -168,20 +165,11 @@ std::string BodyEmitter::MissingStaticMemberMessage(const HostType& type, const 
     return fmt::format("No static field or property '{}' on {}.{}", name, type.name, StaticMemberSuffix(type, name));
 }
 
-// The note on it, or what the type has that scripts may use, the most alike first.
+// The note on it, or what there is.
 std::string BodyEmitter::StaticMemberSuffix(const HostType& type, const std::string& name) const {
-    constexpr std::size_t kMostListed = 12, kFarthest = 20;
     if (std::string note = MemberNoteSuffix(type, name); !note.empty()) return note;
     const HostType* const serving = TryGetRedirect(&type, name).value_or(&type);
-    std::set<std::pair<std::size_t, std::string>> offered;
-    for (const HostMember& member : (serving ? serving : &type)->Members())
-        if (member.isStatic && member.isPublic && member.kind <= MemberKind::Method && !member.name.starts_with("op_") &&
-            FilterByPolicy(&member, false))
-            offered.emplace(BoundedEditDistance(name, member.name, kFarthest), member.name);
-    std::vector<std::string> names;
-    for (const auto& [distance, other] : offered | std::views::take(kMostListed)) names.push_back(other);
-    return names.empty() ? ""
-                         : fmt::format(" It has: {}{}", fmt::join(names, ", "), offered.size() > names.size() ? " ..." : "");
+    return OfferedMembers(resolver_.policy, serving ? *serving : type, name, true);
 }
 
 // If there is one of that name, what it takes.

@@ -1,5 +1,7 @@
 #include "game/scripting/host/hud_model.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 namespace game {
@@ -41,7 +43,14 @@ bool ScriptHudModel::HasRoomFor(const HudItem& item) const {
 }
 
 ScriptHudModel::HudItem* ScriptHudModel::Acquire(const std::string& id, const std::string& anchor, HudItemKind kind) {
-    if (!std::ranges::count(Anchors, anchor)) return nullptr;
+    if (!std::ranges::count(Anchors, anchor)) {
+        const auto session = ModSession::Active();
+        if (session && !anchor.empty())
+            session->ReportLimit(
+                "hud-anchor", "Hud: there is no anchor '{0}'. There are {1}",
+                {engine::Value(anchor.substr(0, 40)), engine::Value(fmt::format("{}", fmt::join(Anchors, ", ")))});
+        return nullptr;
+    }
     if (!Has(id)) {
         const auto session = ModSession::Active();
         const ModScriptPtr script = session ? session->Current() : nullptr;

@@ -18,6 +18,9 @@ void ModSession::Every(float seconds, const std::string& method) {
 void ModSession::Schedule(float delay, float interval, const std::string& method) {
     if (ended_ || !options.timers || method.empty()) return;
     if (!current_) return ReportLimit("timer-caller", "Match.After and Match.Every work only in game mode and mod scripts");
+    if (!current_->behaviour.Has(method, 0))
+        return ReportLimit("timer-method", "Match.After and Match.Every: the script has no method {0}()",
+                           {engine::Value(method.substr(0, 40))});
     if (std::ranges::count(timers_, current_, &Timer::script) >= options.maxTimersPerScript)
         return ReportLimit("timer-count",
                            "at most {0} Match.After / Match.Every calls can wait at once (Match.Cancel old ones)",

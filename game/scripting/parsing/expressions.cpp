@@ -154,8 +154,8 @@ const Expression* Grammar::ParseArgument() {
     if (!AtAny({OutKeyword, RefKeyword})) return ParseBinaryExpression();
     const bool isOut = At(OutKeyword);
     const SourceLocation at = Take();
-    if (At(Identifier) && Kind(1) == Identifier) {
-        ReportError("VYR0101", "Declare the variable before the call: 'out' takes one that is there", Here());
+    if ((At(Identifier) || AtPredefinedType()) && Kind(1) == Identifier) {
+        ReportError("VYR0103", "Declare the variable before the call: 'out' takes one that is there", Here());
         Take();
     }
     return Make<RefArgumentExpression>(at, isOut, ParseBinaryExpression());
@@ -301,6 +301,14 @@ Nodes<Expression> Grammar::ParseExpressionsUntil(TokenKind closer) {
     return SeparatedUntil(closer, [&] { return ParseBinaryExpression(); });
 }
 
-const Expression* Grammar::ParseExpressionAfter(TokenKind lead) { return Accept(lead) ? ParseBinaryExpression() : nullptr; }
+const Expression* Grammar::ParseExpressionAfter(TokenKind lead) {
+    if (!Accept(lead)) return nullptr;
+    if (lead != Equals || !At(OpenBrace)) return ParseBinaryExpression();
+    const SourceLocation at = Here();
+    ReportError("VYR0103", "Name the type of the array: new string[] { ... }", at);
+    Take();
+    return Make<ArrayCreationExpression>(at, Make<PredefinedTypeRef>(at, "object"), nullptr,
+                                         ParseExpressionsUntil(CloseBrace));
+}
 
 }  // namespace game::scripting

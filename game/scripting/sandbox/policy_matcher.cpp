@@ -1,8 +1,10 @@
 #include "game/scripting/sandbox/policy_matcher.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "engine/assets/hash.h"
+#include "game/scripting/binding/member_diagnostics.h"
 #include "game/scripting/vm/host_member_cache.h"
 
 namespace game {
@@ -144,6 +146,21 @@ const std::string* ApiPolicyMatcher::NoteFor(std::string_view name) const {
         name = name.substr(0, name.contains('.') ? name.rfind('.') : 0);
     }
     return nullptr;
+}
+
+std::string OfferedMembers(const ApiPolicyMatcher* policy, const HostType& type, std::string_view name, bool isStatic) {
+    constexpr std::size_t kMostListed = 12, kFarthest = 20;
+    std::set<std::pair<std::size_t, std::string>> offered;
+    TypeList types = type.Ancestors();
+    types.push_back(&type);
+    for (const HostType* each : types)
+        for (const HostMember& member : each->Members())
+            if (member.isStatic == isStatic && member.isPublic && member.kind <= MemberKind::Method &&
+                !member.name.starts_with("op_") && (!policy || policy->AllowsMember(member, false)))
+                offered.emplace(BoundedEditDistance(name, member.name, kFarthest), member.name);
+    std::string list;
+    for (const auto& [distance, other] : offered | std::views::take(kMostListed)) list += (list.empty() ? "" : ", ") + other;
+    return list.empty() ? "" : ". It has: " + list + (offered.size() > kMostListed ? " ..." : "");
 }
 
 }  // namespace game

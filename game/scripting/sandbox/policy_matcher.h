@@ -51,4 +51,8 @@ private:
     mutable scripting::MemberCache<bool> types_, reads_, writes_;
 };
 
+constexpr int kCostOfAdvice = 5000;  // in instructions, for a script that may ask for it again and again
+// For a message about a name that a type lacks: those that it has and the policy allows, the most alike first.
+std::string OfferedMembers(const ApiPolicyMatcher*, const scripting::HostType&, std::string_view name, bool isStatic);
+
 }  // namespace game

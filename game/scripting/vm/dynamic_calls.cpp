@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "game/scripting/sandbox/guard.h"
+#include "game/scripting/sandbox/policy_matcher.h"
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/dynamic.h"
 #include "game/scripting/vm/errors.h"
@@ -83,7 +85,10 @@ bool FindOnHostType(const HostType& type, std::string_view name, const TypeList*
     if (!entry.member && types)
         Fail("No generic method '{}<{} args>' on {} with {} argument(s)", name, types->size(), type.shortName,
              arguments.size());
-    if (!entry.member) Fail("No method '{}' on {} with {} argument(s)", name, type.shortName, arguments.size());
+    if (!entry.member) Budget::Work(kCostOfAdvice);
+    if (!entry.member)
+        Fail("No method '{}' on {} with {} argument(s){}", name, type.shortName, arguments.size(),
+             OfferedMembers(MethodInvocationGuard::CurrentPolicy(), type, name, false));
     return entry.isExtension || type.Named(name).size() > 1;
 }
 

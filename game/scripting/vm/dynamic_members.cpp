@@ -1,5 +1,7 @@
 #include "game/scripting/sandbox/guard.h"
 #include "game/scripting/sandbox/object_gate.h"
+#include "game/scripting/sandbox/policy_matcher.h"
+#include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/dynamic.h"
 #include "game/scripting/vm/errors.h"
 #include "game/scripting/vm/host_calls.h"
@@ -24,7 +26,10 @@ const HostMember& FindHostMember(const HostType& type, std::string_view name, In
     if (const InlineCache::Entry* hit = cache.TryHit(type.id)) return *hit->member;
     const HostMember* member = HostMemberCache::GetEvent(type, name);
     if (!member) member = HostMemberCache::GetMember(type, name, HostMemberCache::AllInstance);
-    if (!member) Fail("No field or property '{}' on {}", name, type.shortName);
+    if (!member) Budget::Work(kCostOfAdvice);
+    if (!member)
+        Fail("No field or property '{}' on {}{}", name, type.shortName,
+             OfferedMembers(MethodInvocationGuard::CurrentPolicy(), type, name, false));
     return *cache.Insert({.receiverType = type.id, .member = member}).member;
 }
 

@@ -1,3 +1,4 @@
+#include "engine/assets/files.h"
 #include "engine/physics/physics.h"
 #include "engine/types/member.h"
 #include "engine/ui/doc/document.h"
@@ -10,7 +11,10 @@
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/modes/levels/simple_runners.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/match.h"
+#include "game/run/scripts/trucks.h"
+#include "game/run/scripts/world.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {
@@ -231,6 +235,35 @@ TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
     EXPECT_TRUE(Data().Modes().empty());
     EXPECT_FALSE(Data().GameModeEnabled());
     EXPECT_TRUE(SaveBlocker::All().empty());
+}
+
+TEST_F(ScriptedModesTest, ThePageForAuthorsCompilesAndNamesAllThatThereIs) {
+    const std::string page(AsText(*Files::Read("docs/scripts.md")));
+    int examples = 0;
+    for (std::size_t at = page.find("```cs\n"); at != std::string::npos; at = page.find("```cs\n", at + 1), examples++) {
+        const std::string code = page.substr(at + 6, page.find("\n```", at + 6) - at - 6);
+        EXPECT_EQ(ScriptEnvironment::Loader().Errors(code, "example", true), std::vector<std::string>()) << code;
+    }
+    EXPECT_GE(examples, 2);
+    for (const TypeRecord* type :
+         {&RecordOf<Match>(), &RecordOf<Trucks>(), &RecordOf<Tricks>(), &RecordOf<TruckInput>(), &RecordOf<Hud>(),
+          &RecordOf<GameUI>(), &RecordOf<World>(), &RecordOf<Zone>(), &RecordOf<Calc>()})
+        for (const Member& member : type->Members())
+            EXPECT_TRUE(page.contains(member.Name())) << type->Name() << "." << member.Name();
+}
+
+TEST_F(ScriptedModesTest, WhatWouldNeverRunIsTold) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"void OnTruckHit(SceneObject truck) {}", "OnTruckHit is never called: it takes 3 parameter(s), not 1"},
+        {"void OnModeStart() { Match.After(1, \"Gone\"); }", "the script has no method Gone()"},
+        {"void OnModeStart() { Hud.Text(\"a\", \"b\", \"left\"); }", "there is no anchor 'left'"},
+        {"void OnModeStart() { var all = Trucks.All; all.Count2(); }", "It has: Count,"},
+    };
+    for (const auto& [source, told] : cases) {
+        Play(Add(source));
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, told, HudText("hud-error"));
+        Leave();
+    }
 }
 
 TEST_F(ScriptedModesTest, OlderLevelsAreMigratedAndDamagedOnesKept) {

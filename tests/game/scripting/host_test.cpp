@@ -272,7 +272,7 @@ TEST_F(ScriptHosting, TheHudIsRationedAndRedrawnInItsOwnTime) {
             for (const char* item : {"x", "y", "z"}) hud.Text(id + item, "", "top", "");
         });
     EXPECT_EQ(hud.Count(), 4);
-    EXPECT_EQ(kinds, "hud-text hud-count hud-mods hud-total ");
+    EXPECT_EQ(kinds, "hud-text hud-anchor hud-count hud-mods hud-total ");
 }
 
 TEST(ScriptCalculations, TimesAndRanges) {
