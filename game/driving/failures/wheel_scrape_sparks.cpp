@@ -12,6 +12,7 @@
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/scene/layers.h"
 #include "game/shell/sound_manager.h"
@@ -90,7 +91,7 @@ bool WheelScrapeSparks::Grounded(const std::optional<Hit>& probe) const {
 }
 
 bool WheelScrapeSparks::OnHardSurface(const std::optional<Hit>& probe) const {
-    if (!probe) return settings_.gate && settings_.gate->GroundData().IsHard();
+    if (!probe) return settings_.gate && settings_.gate->ground->Data().IsHard();
     const int part = SurfaceTypes::SubMeshAt(probe->collider, probe->triangle);
     return SurfaceLibrary::Get(SurfaceTypes::Classify(probe->collider, part)).IsHard();
 }

@@ -12,6 +12,7 @@
 #include "game/data/store/upgrades.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -95,7 +96,7 @@ void TruckUpgrades::ApplyLook(std::span<const Stock> parts, const UpgradeAsset& 
 
 void TruckUpgrades::ApplyTyreLook(const UpgradeAsset& upgrade) {
     for (Wheel* wheel : carController_->GetAll<Wheel>(Where::Below))
-        if (const Mesh* stock = wheel->StockTyreMesh()) wheel->SetTyreMesh(LookOf(*stock, upgrade.prefab));
+        if (const Mesh* stock = wheel->shape->StockTyreMesh()) wheel->shape->SetTyreMesh(LookOf(*stock, upgrade.prefab));
 }
 
 void TruckUpgrade::Describe(Type<TruckUpgrade>& t) {

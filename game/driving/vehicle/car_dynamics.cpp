@@ -13,6 +13,7 @@
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_grip.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 
@@ -142,7 +143,7 @@ void CarDynamics::SetCarParams() {
 }
 
 void CarDynamics::SetTires(const std::string& name) {
-    for (const Ref<Wheel>& wheel : allWheels) wheel->LoadTiresData(name);
+    for (const Ref<Wheel>& wheel : allWheels) wheel->grip->LoadTiresData(name);
 }
 
 void CarDynamics::SetBrakes() {

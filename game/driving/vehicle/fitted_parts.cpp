@@ -1,6 +1,7 @@
 // What fitted parts do to a truck. Each value is worked out from the stock one, so that changes never pile up.
 #include <algorithm>
 
+#include "engine/core/colour.h"
 #include "engine/core/log.h"
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"

@@ -4,6 +4,7 @@
 #include "engine/physics/body.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_grip.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -44,7 +45,7 @@ void TractionAids::DoESP() {
 void TractionAids::SetTractionControl(bool enabled) {
     tractionControlEnabled_ = enabled;
     for (const Ref<Wheel>& wheel : truck_.allWheels)
-        if (wheel) wheel->SetTractionControl(enabled);
+        if (wheel) wheel->grip->tractionControlEnabled = enabled;
 }
 
 }  // namespace game

@@ -7,7 +7,10 @@
 #include "engine/scene/transform.h"
 #include "game/driving/audio/wheel_audio.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_dust.h"
 #include "game/framework/rendering/skidmarks.h"
 
 using namespace engine;
@@ -48,7 +51,7 @@ void TruckMarks::Show() {
 void TruckMarks::LayMark(int index) {
     Wheel& wheel = *truck_.allWheels[index];
     const bool upsideDown = truck_.zAngle > 90 && truck_.zAngle < 270;
-    if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.GroundTakesSkidmarks()) {
+    if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.ground->TakesSkidmarks()) {
         wheel.lastIndex = -1;
         if (wheelAudio_) wheelAudio_->Lift(index);
         return;
@@ -57,21 +60,21 @@ void TruckMarks::LayMark(int index) {
         if (wheelAudio_) wheelAudio_->Lift(index);
         return;
     }
-    wheel.AdvanceSurfacePickup(float(Time::FixedStep()));
+    wheel.dirt->AdvanceSurfacePickup(float(Time::FixedStep()));
     const Transform* model = wheel.ModelTransform();
     const Skidmarks::WheelContact contact{
         .point = wheel.hitDownPoint,
         .normal = wheel.hitDownNormal,
         .axle = model ? wheel.GetTransform().DirectionToWorld(model->LocalRotation() * Vec3::Right()) : Vec3(),
-        .width = wheel.TyreWidth(),
+        .width = wheel.shape->TyreWidth(),
         .diameter = wheel.TyreDiameter(),
         .lateralSlide = wheel.wheelRoadVeloLat,
         .slip = wheel.slipAmount,
-        .surface = wheel.GroundSurface(),
-        .hardGround = wheel.GroundIsHard(),
+        .surface = wheel.ground->Surface(),
+        .hardGround = wheel.ground->IsHard(),
         .carriedLoad = wheel.carriedLoad,
-        .lift = wheel.CarriedLift(),
-        .tint = wheel.GroundMarkTint(),
+        .lift = wheel.dirt->CarriedLift(),
+        .tint = wheel.dirt->GroundMarkTint(),
         .isFront = wheel.isFront,
         .onRim = wheel.rimRide,
     };

@@ -19,6 +19,7 @@
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/scene/layers.h"
 
@@ -36,7 +37,7 @@ void TruckPlacement::RestoreAxles() {
 }
 
 float TruckPlacement::StandsHigher() const {
-    const float byTyres = truck_.allWheels.empty() || !truck_.allWheels[0] ? 0 : truck_.allWheels[0]->TyreGrowth();
+    const float byTyres = truck_.allWheels.empty() || !truck_.allWheels[0] ? 0 : truck_.allWheels[0]->shape->TyreGrowth();
     return byTyres - std::min(frontAxleShift.y, backAxleShift.y) * truck_.GetTransform().WorldScale().y;
 }
 

@@ -1,4 +1,4 @@
-// How a wheel begins and ends, and how the garage changes its shape.
+// The life of a wheel, and its step: the rays feel for the ground, spring and tread answer each, the sum pushes the truck.
 #include "game/driving/wheels/wheel.h"
 
 #include <algorithm>
@@ -6,26 +6,37 @@
 
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/render/particles.h"
-#include "engine/render/renderer.h"
-#include "engine/scene/layers.h"
-#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/effects/dust_disturber.h"
+#include "game/driving/parts/tire_rates.h"
 #include "game/driving/soft_bodies/soft_tyre_deform.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
+#include "game/driving/wheels/tyre_grip.h"
+#include "game/driving/wheels/tyre_shape.h"
+#include "game/driving/wheels/wheel_dust.h"
+#include "game/driving/wheels/wheel_spring.h"
+#include "game/driving/wheels/wheel_telemetry.h"
+#include "game/framework/events/tagged_events.h"
 #include "game/framework/scene/layers.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
+
+// ---- Life
 
 static constexpr const char* WHEEL_MODE_KEY = "WHEEL_MODE_KEY";
 static constexpr int kTyreOffLayer = 20;
@@ -37,21 +48,27 @@ std::string_view NameOf(WheelPos position) {
     return names[int(position)];
 }
 
+Wheel::Wheel()
+    : ground(std::make_unique<GroundRays>(*this)),
+      spring(std::make_unique<WheelSpring>(*this)),
+      grip(std::make_unique<TyreGrip>(*this)),
+      shape(std::make_unique<TyreShape>(*this)),
+      dirt(std::make_unique<WheelDust>(*this)) {}
+
+Wheel::~Wheel() = default;
+
 void Wheel::OnAwake() {
     mass = 500;
-    coefficients_ = kReferenceTyre;
     alternatvePhysics = Preferences::Int(WHEEL_MODE_KEY) == 1;
-    if (tireModel)
-        if (auto* shown = tireModel->Get<MeshRenderer>(Where::Below)) meshFilter_ = shown->Get<MeshFilter>();
-    UpdateMeshBounds();
+    shape->Awake();
 }
 
 void Wheel::Initialise(Body* rigidBody, bool) {
-    CalculateAxleColliderSize();
+    shape->CalculateAxleColliderSize();
     if (tireOffCollider) tireOffCollider->GetObject().SetLayer(kTyreOffLayer);
     if (TruckRoot* owner = Get<TruckRoot>(Where::Above, Inactive::Include)) carController = owner;
     if (carController) carController->GetObject().GetOrAdd<DustDisturber>();
-    sign_ = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
+    side = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
     layerMask = Layers::Instance().ground;
     if (!model) {
         Log::Error("You must specify the wheel model in " + std::string(NameOf(wheelPos)) + " wheel.", this);
@@ -64,25 +81,17 @@ void Wheel::Initialise(Body* rigidBody, bool) {
         authoredSpin_ = rotation = 2 * std::atan2(turn.x, turn.w) / kRadians / kSpinUnit;
     }
     body = rigidBody ? rigidBody : Get<Body>(Where::Above, Inactive::Include);
-    radiusUnloaded_ = radius;
-    if (rimRadius == 0) rimRadius = 0.25f * radius;
-    if (rotationalInertia == 0) rotationalInertia = 0.5f * mass * radius * radius;
-    if (baseSize_) {  // it got its size before it had these two
-        const float grown = radius / baseSize_->baseRadius;
-        baseSize_->baseRimRadius = rimRadius / grown;
-        baseSize_->baseRotationalInertia = rotationalInertia / (grown * grown);
-    }
-    inverseMass_ = 1 / mass;
-    gripMaterial_ = gripMaterial;
+    shape->Initialise();
+    spring->Initialise(mass);
+    grip->Initialise(gripMaterial);
     started_ = body.Get() && carController.Get();
-    EnsureFrontDust();
-    ConfigureDust();
+    dirt->Initialise();
     SoftTyreDeform::Attach(*this);
-    Call(&Wheel::CalcSkidmarks, 0.3, 0.1);
+    Call(&Wheel::RaiseDust, 0.3, 0.1);
 }
 
 void Wheel::DeInitialise() {
-    CancelCalls(&Wheel::CalcSkidmarks);
+    CancelCalls(&Wheel::RaiseDust);
     if (dust) dust->Settings().emits = false;
     started_ = false;
 }
@@ -93,85 +102,148 @@ void Wheel::Reset() {
     slipRatio = slipAngle = longitudinalSlip = lateralSlip = 0;
     driveFrictionTorque = drivetrainInertia = brake = handbrake = normalForce = 0;
     rotation = authoredSpin_;
-    wheelVelo_ = tireForce = {};
+    groundVelocity = tireForce = {};
 }
 
-// ---- Shape
+// ---- Each physics step
 
-// The axle is a capsule from the middle of the truck to beyond the tyre.
-void Wheel::CalculateAxleColliderSize() {
-    if (!tireOffCollider || !tireCollider) return;
-    const Mesh* tyre = tireOffCollider->SharedMesh();
-    const float half = tyre ? tyre->Data().box.half.x : 0;
-    const float side = GetTransform().LocalPosition().x;
-    const Vec3 centre = tireCollider->Centre();
-    tireCollider->SetHeight(std::abs(side) + 2 * half);
-    tireCollider->SetCentre({centre.x, centre.y, (side > 0 ? side + 2 * half : side - 2 * half) / 2});
-    if (const int axle = engine::Layers::Index("Axle"); axle >= 0) tireCollider->GetObject().SetLayer(axle);
-}
-
-void Wheel::SetAxleWidth(float multiplier) {
-    Transform& own = GetTransform();
-    Vec3 place = own.LocalPosition();
-    if (!baseLocalX_) baseLocalX_ = place.x;
-    place.x = *baseLocalX_ * multiplier;
-    own.SetLocalPosition(place);
-    CalculateAxleColliderSize();
-}
-
-void Wheel::CaptureBaseSize(const Transform& shown) {
-    if (!baseSize_) baseSize_ = {shown.LocalScale(), radius, rimRadius, rotationalInertia, width};
-}
-
-void Wheel::SetTyreSize(float widthMultiplier, float heightMultiplier) {
-    Transform* shown = model ? &model->GetTransform() : modelTransform_.Get();
-    if (!shown) return;
-    CaptureBaseSize(*shown);
-    shown->SetLocalScale(baseSize_->baseModelScale * Vec3{widthMultiplier, heightMultiplier, heightMultiplier});
-    visualTyreWidth_ = -1;
-    radius = radiusUnloaded_ = baseSize_->baseRadius * heightMultiplier;
-    rimRadius = baseSize_->baseRimRadius * heightMultiplier;
-    width = baseSize_->baseWidth * widthMultiplier;
-    rotationalInertia = baseSize_->baseRotationalInertia * heightMultiplier * heightMultiplier;
-}
-
-void Wheel::CaptureStockTyreMesh() {
-    if (!stockTyreMesh_ && meshFilter_) stockTyreMesh_ = meshFilter_->SharedMesh();
-}
-
-Mesh* Wheel::StockTyreMesh() {
-    CaptureStockTyreMesh();
-    return stockTyreMesh_.Get();
-}
-
-SceneObject* Wheel::TyreMeshObject() const { return meshFilter_ ? &meshFilter_->GetObject() : nullptr; }
-
-void Wheel::SetTyreMesh(Mesh* mesh) {
-    if (!meshFilter_) return;
-    Mesh* const stock = StockTyreMesh();
-    if (!mesh) mesh = stock;
-    if (!mesh || mesh == meshFilter_->SharedMesh()) return;
-    meshFilter_->SetSharedMesh(mesh);
-    visualTyreWidth_ = -1;
-    UpdateMeshBounds();
-}
-
-void Wheel::UpdateMeshBounds() {
-    const Mesh* mesh = meshFilter_ ? meshFilter_->SharedMesh() : nullptr;
-    if (!mesh) return;
-    const Vec3 half = mesh->Data().box.half;
-    tireRadius_ = std::max(half.x, half.z);
-    tireWidth_ = 2 * half.y;
-}
-
-float Wheel::TyreWidth() {
-    if (visualTyreWidth_ > 0) return visualTyreWidth_;
-    float measured = 0;
-    if (const Mesh* mesh = meshFilter_ ? meshFilter_->SharedMesh() : nullptr) {
-        const Vec3 size = 2 * mesh->Data().box.half * meshFilter_->GetTransform().WorldScale();
-        measured = std::min({size.x, size.y, size.z});
+void Wheel::OnPhysics() {
+    if (!started_) return;
+    BeginStep();
+    DamageController* damage = carController->damageController.Get();
+    if (rimRide) {
+        grip->SpinBareRim();
+        if (damage) damage->WheelSample(*this);
+        return;
     }
-    return visualTyreWidth_ = measured > 0.01f ? measured : 1.8f * width;
+
+    spring->Begin();
+    for (const GroundRay& ray : ground->Fan()) Feel(ray);
+    tireForce = tireRays_.Held();
+    suspensionForce = suspensionRays_.Held();
+    if (onGroundDown) ground->SampleSurface();
+    else grip->SpinInAir();
+
+    const Vec3 weight = body->UsesGravity() ? Physics::Gravity() * mass : Vec3();
+    body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform_->Position());
+    if (WheelTelemetry::Active()) WheelTelemetry::Sample(*this, tireForce + suspensionForce, RestingLoad(), hits);
+    if (damage) damage->WheelSample(*this);
+}
+
+void Wheel::BeginStep() {
+    ground->Begin();
+    hitLayerSaved_ = 0;
+    tireForce = suspensionForce = roadForce = {};
+    tireRays_ = suspensionRays_ = {};
+    FindCentre();
+    rotationSign_ = GetTransform().EulerAngles().y == 180 ? -1.f : 1.f;
+}
+
+void Wheel::FindCentre() {
+    if (!modelTransform_) return;
+    const Vec3 axle = Dot(right, right) >= 0.25f
+                          ? right
+                          : GetTransform().DirectionToWorld(modelTransform_->LocalRotation() * Vec3::Right());
+    outward = Normalise(axle) * side;
+    const Vec3 up = carController ? carController->GetTransform().Up() : Vec3::Up();
+    centre = modelTransform_->Position() + outward * rightOffset + up * damageRaycastOffset;
+}
+
+// What spring and tread answer where a ray meets the ground.
+void Wheel::Feel(const GroundRay& ray) {
+    if (!ground->Cast(ray)) return spring->Release(ray.slot);
+    const TireRateData& rates = TireRates::GetRates(hitDownLayer);
+    const Vec3 normal = hitDownNormal;
+    angleMultiplier = spring->Share() * std::abs(Dot(ray.direction, normal));
+    groundVelocity = body->VelocityAt(hitDownPoint);
+    normalVelocity = Dot(groundVelocity, normal);
+    compression = 2 * radius - hitDownDistance;
+    spring->LimitCompression(rates, ray.slot);
+
+    tireRays_.Add(spring->TireForce(normal, rates) * angleMultiplier);
+    Vec3 push = spring->SuspensionForce(compression, normal, rates) * angleMultiplier;
+    normalForce = spring->Load();
+    TireDamage();
+    roadForce += grip->RoadForce(normalForce, normal) / float(GroundRays::kPerSide) * angleMultiplier;
+    push += spring->SteepFaceForce(Length(push), normal, rates);
+    suspensionRays_.Add(push);
+    hits += 1;
+}
+
+void Wheel::RaySum::Add(Vec3 v) {
+    sum += v;
+    least = {std::min(least.x, v.x), std::min(least.y, v.y), std::min(least.z, v.z)};
+    most = {std::max(most.x, v.x), std::max(most.y, v.y), std::max(most.z, v.z)};
+}
+
+Vec3 Wheel::RaySum::Held() const {
+    return {std::clamp(sum.x, least.x, most.x), std::clamp(sum.y, least.y, most.y), std::clamp(sum.z, least.z, most.z)};
+}
+
+// Crushes what it rolls over.
+void Wheel::TireDamage() {
+    constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
+    if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage_)) return;
+    nextTireDamage_ = Time::Now() + 0.1;
+    if (Length(body->Velocity()) > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint);
+    TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
+    auto* target = hitDownCollider->Get<DamageTarget>();
+    if (!target) return;
+    const Vec3 push = Vec3{0, -1, 0} + 0.05f * (GetTransform().Position() - hitDownPoint), velocity = body->Velocity();
+    target->Collide(hitDownPoint, hitDownNormal, Normalise(target->GetTransform().DirectionToLocal(push)),
+                    0.1f * Length(velocity), velocity, false, tireCollider.Get());
+}
+
+// Keeps a truck in a loop: presses it against the track and takes off some of the slope.
+Vec3 Wheel::LoopAssist() const {
+    if (!onGroundDown || loopAssistZoneCount < 1) return {};
+    const Vec3 up = GetTransform().Up(), gravity = Physics::Gravity(), normal = hitDownNormal;
+    const float tilt = std::clamp((1 - up.y - loopAssistTiltThreshold) / (1 - loopAssistTiltThreshold), 0.f, 1.f);
+    const float strength = loopAssistZoneStrength * tilt * mass;
+    const Vec3 slope = gravity - normal * Dot(gravity, normal);
+    return up * (strength * loopAssistAccel) - slope * (strength * loopAssistClimbFactor);
+}
+
+// ---- Each frame
+
+void Wheel::OnUpdate() {
+    if (!started_) return;
+    const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
+    flatForward = flat * rotationSign_;
+    flatRight = Cross(flat, Vec3::Up());
+    if (!onGroundDown) return ClearInAir();
+
+    if (compression > 0.4f && Time::Now() - lastWheelCollision_ > 2) {
+        const float power = 3 * (1 - compression);
+        if (DamageController* damage = carController->damageController.Get(); damage && power > 0)
+            damage->WheelCollision(*this, HitLayer(), power);
+        lastWheelCollision_ = Time::Now();
+    }
+    const float impact = Clamp01(-0.125f * body->Velocity().y);
+    if (!wasOnGroundDown_ && impact > 0.6f && dirt->CanBurst()) dirt->EmitLandingDust(impact);
+    wasOnGroundDown_ = true;
+    slipAmount = std::abs(wheelTireVelo - wheelRoadVelo);
+}
+
+void Wheel::ClearInAir() {
+    const Vec3 velocity = body->Velocity();
+    const float ahead = Length(Vec2{velocity.x, velocity.z});
+    if (wasOnGroundDown_ && velocity.y > 4 && ahead > 8 && dirt->CanBurst())
+        dirt->EmitRampOffDust(Clamp01((ahead - 8) / 12));
+    wasOnGroundDown_ = false;
+    compression = normalForce = fx = fy = slipRatio = slipAngle = 0;
+    roadForce = tireForce = {};
+    lastIndex = -1;
+}
+
+void Wheel::RaiseDust() {
+    if (broken || noEmission) return CancelCalls();
+    dirt->Raise();
+}
+
+void Wheel::OnCollisionEnter(const Collision& collision) {
+    if (DamageController* damage = carController ? carController->damageController.Get() : nullptr)
+        damage->BodyCollision(collision);
 }
 
 // ---- Questions
@@ -198,7 +270,7 @@ float Wheel::CompressionLoad() const {
     return resting > 0.01f ? normalForce / resting : 1;
 }
 
-float Wheel::EdgeContact() const { return Dot(rightSigned_, hitDownNormal); }
+float Wheel::EdgeContact() const { return Dot(outward, hitDownNormal); }
 
 // ---- Types
 

@@ -1,23 +1,21 @@
-// What a wheel throws into the pool of clouds, at high detail, and the mud that it splashes at any.
+#include "game/driving/wheels/wheel_clouds.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "engine/assets/assets.h"
 #include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
-#include "engine/physics/collider.h"
-#include "engine/physics/query.h"
-#include "engine/render/particles.h"
-#include "engine/scene/instantiate.h"
-#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/driving/effects/volumetric_dust.h"
-#include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 
 namespace game {
+
 namespace {
 
 using Pool = VolumetricWheelDust;
@@ -85,110 +83,30 @@ struct Churn {
     }
 };
 
-Vec3 Signed(Vec3 way, float by) { return Dot(way, way) > 0.01f ? Normalise(way) * (by < 0 ? -1.f : 1.f) : Vec3(); }
-
 }  // namespace
 
-// ---- Clouds
-
-void Wheel::EmitVolumetricDust(float intensity, float standing, Colour colour) {
-    if (groundData_->particleType == SurfaceParticle::None || groundData_->particleAmount <= 0.001f) return;
+void WheelClouds::Emit(float intensity, float standing, Colour colour) {
+    if (wheel_.ground->Data().particleType == SurfaceParticle::None || wheel_.ground->Data().particleAmount <= 0.001f)
+        return;
     const auto seconds = float(std::clamp(Time::Now() - std::exchange(lastEmitTime_, Time::Now()), 0., 0.25));
-    volumetricAccum_ += (GroundIsHard() ? 28 : 1) * groundData_->particleAmount * (5.5f * intensity + 1.2f) * seconds;
+    volumetricAccum_ +=
+        (wheel_.ground->IsHard() ? 28 : 1) * wheel_.ground->Data().particleAmount * (5.5f * intensity + 1.2f) * seconds;
 
     const Churn churn{intensity,
                       standing,
                       colour,
-                      GetTransform().Position() - kUp * (0.6f * radius),
-                      body ? body->Velocity() : Vec3(),
-                      Signed(flatForward_, wheelTireVelo),
-                      radius,
-                      TyreWidth(),
-                      std::abs(wheelTireVelo),
-                      *groundData_};
+                      wheel_.GetTransform().Position() - kUp * (0.6f * wheel_.radius),
+                      wheel_.body ? wheel_.body->Velocity() : Vec3(),
+                      Along(wheel_.flatForward, wheel_.wheelTireVelo),
+                      wheel_.radius,
+                      wheel_.shape->TyreWidth(),
+                      std::abs(wheel_.wheelTireVelo),
+                      wheel_.ground->Data()};
     for (; volumetricAccum_ >= 1; volumetricAccum_--) {
-        if (groundData_->particleType == SurfaceParticle::Grass) churn.Grass();
-        else if (GroundIsHard()) churn.Smoke();
-        else if (GroundIsMuddy()) churn.Clods();
+        if (wheel_.ground->Data().particleType == SurfaceParticle::Grass) churn.Grass();
+        else if (wheel_.ground->IsHard()) churn.Smoke();
+        else if (wheel_.ground->IsMuddy()) churn.Clods();
         else Pool::Emit(churn.Cloud());
-    }
-}
-
-void Wheel::ReplayDust(float intensity, float roadSpeed) {
-    dustIntensity = intensity;
-    if (intensity < kLeastDust || broken || !carController || !Pool::Active()) return;
-    const auto hit = Physics::Raycast({GetTransform().Position() + kUp * radius, -kUp}, 2 * radius,
-                                      {.layers = layerMask, .except = &carController->GetObject()});
-    if (!hit) return;
-    hitDownCollider = hit->collider;
-    hitDownPoint = hit->point;
-    SampleGroundSurface();
-    RefreshGroundColor();
-    const Vec3 forward = GetTransform().Forward();
-    flatForward_ = {forward.x, 0, forward.z};
-    wheelTireVelo = roadSpeed;
-    EmitVolumetricDust(intensity, Standing(roadSpeed), DustColor());
-}
-
-// ---- Mud
-
-void Wheel::EnsureMudSplash() {
-    if (std::exchange(splashLoaded_, true)) return;
-    const auto* const original = Assets::Load<SceneObject>("Effects/MudSplash/MudSplash");
-    if (!original) return;
-    SceneObject& splash = Instantiate(*original, &GetTransform());
-    splash.SetName("MudSplash " + std::string(NameOf(wheelPos)));
-    splashRoot_ = &splash.GetTransform();
-    for (ParticleSystem* part : splash.GetAll<ParticleSystem>(Where::Below, Inactive::Include)) {
-        if (&part->GetObject() != &splash) part->GetTransform().SetLocalPosition({});
-        ParticleSettings& s = part->Settings();
-        s.emits = false;
-        s.from.radius = std::max(0.45f * TyreWidth(), 0.05f);
-        s.from.place = {};
-        part->Play();
-        splashParts_.push_back(
-            {part, {s.startSpeed.low, s.startSpeed.high}, {s.size.low, s.size.high}, {s.life.low, s.life.high}});
-    }
-}
-
-void Wheel::UpdateMudSplash() {
-    const float fastest = std::max(std::abs(wheelTireVelo), std::abs(wheelRoadVeloLat));
-    if (!onGroundDown || !GroundIsMuddy() || fastest < 2) return;
-    EnsureMudSplash();
-    if (!splashRoot_ || !Time::Reached(lastSplashTime_ + 0.12 - 0.08 * std::min(fastest / 18, 1.f))) return;
-    lastSplashTime_ = Time::Now();
-
-    // A place on the tread, by its angle from the top backwards, and the way that the tread moves there.
-    const Vec3 ahead = Signed(flatForward_, angularVelocity), hub = GetTransform().Position();
-    const Vec3 aside = Signed(rightNormal_, wheelRoadVeloLat) * -std::min(std::abs(wheelRoadVeloLat) / 3, 1.f);
-    const auto tread = [&](float angle) { return (kUp * std::cos(angle) - ahead * std::sin(angle)) * radius; };
-    const auto flung = [&](float angle) { return ahead * std::cos(angle) + kUp * std::sin(angle); };
-
-    const float angle = Between(120, 155) * kRadians;
-    Vec3 from = hub + tread(angle);
-    from.y = std::max(from.y, hitDownPoint.y + 0.45f * TyreWidth());
-    const Vec3 flatter = Slerp(Quat(), Quat::FromTo(flung(angle), -ahead), 0.45f) * flung(angle);
-    const Vec3 way = aside * 1.1f + flatter * (1.1f + 1.6f * std::min(std::abs(wheelTireVelo) * 0.125f, 1.f));
-    splashRoot_->SetPose(from, Dot(way, way) > 0.01f ? Quat::FromTo(kUp, way) : Quat());
-
-    const float force = std::pow(std::min(fastest / 20, 1.f), 2.f), wet = Clamp01(groundWetness_);
-    const auto times = [](Vec2 base, float by) { return Amount(base.x * by, base.y * by); };
-    for (const SplashPart& part : splashParts_) {
-        if (!part.system) continue;
-        ParticleSettings& s = part.system->Settings();
-        s.startSpeed = times(part.speed, std::clamp((std::abs(wheelTireVelo) + 1.5f * slipAmount) / 10, 0.3f, 2.f));
-        s.size = times(part.size, (0.6f * wet + 0.35f) * (0.7f + 0.3f * force));
-        s.life = times(part.life, 0.7f * wet + 0.6f);
-        part.system->Emit(int(7 * force * (0.6f + 0.4f * wet)) + 1);
-    }
-    for (int i = 0; Pool::Active() && i < int(5 * force) + 1; i++) {
-        const float at = Between(0, 360) * kRadians;
-        Pool::EmitGob({.position = hub + tread(at) * Between(0.92f, 1.05f),
-                       .velocity = aside * 1.5f + flung(at) * (std::abs(angularVelocity) * radius * Between(0.18f, 0.4f)) +
-                                   Random::Shared().InSphere() * 0.6f,
-                       .size = radius * Between(0.03f, 0.075f),
-                       .life = Between(0.35f, 0.7f),
-                       .color = groundData_->clodColor});
     }
 }
 

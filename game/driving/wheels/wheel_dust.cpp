@@ -1,4 +1,5 @@
-// What a wheel throws up: dust, and smoke on hard ground; and the soil that its tread carries along.
+#include "game/driving/wheels/wheel_dust.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -6,6 +7,7 @@
 #include "engine/core/random.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/query.h"
 #include "engine/render/light.h"
 #include "engine/render/particles.h"
 #include "engine/scene/instantiate.h"
@@ -13,12 +15,14 @@
 #include "engine/scene/transform.h"
 #include "game/driving/effects/volumetric_dust.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/skidmarks.h"
 
 using namespace engine;
 
 namespace game {
+
 namespace {
 
 constexpr int kLooseGround = 10;                                 // the layer that gives dust
@@ -51,24 +55,29 @@ Colour SceneHaze() {
 
 // ---- Setting up
 
-void Wheel::EnsureFrontDust() {
-    if (dust || !carController) return;
-    for (const Wheel* other : carController->GetAll<Wheel>(Where::Below, Inactive::Include)) {
+void WheelDust::Initialise() {
+    EnsureFrontDust();
+    ConfigureDust();
+}
+
+void WheelDust::EnsureFrontDust() {
+    if (wheel_.dust || !wheel_.carController) return;
+    for (const Wheel* other : wheel_.carController->GetAll<Wheel>(Where::Below, Inactive::Include)) {
         if (!other->dust) continue;
         const Transform& from = other->dust->GetTransform();
-        SceneObject& copy = Instantiate(other->dust->GetObject(), &GetTransform());
+        SceneObject& copy = Instantiate(other->dust->GetObject(), &wheel_.GetTransform());
         copy.GetTransform().SetLocalPose(from.LocalPosition(), from.LocalRotation());
-        copy.SetName("Particle System " + std::string(NameOf(wheelPos)));
-        dust = copy.Get<ParticleSystem>();
+        copy.SetName("Particle System " + std::string(NameOf(wheel_.wheelPos)));
+        wheel_.dust = copy.Get<ParticleSystem>();
         return;
     }
 }
 
-void Wheel::ConfigureDust() {
+void WheelDust::ConfigureDust() {
     dustLightTint_ = LightTint();
     sceneHaze_ = SceneHaze();
-    if (!dust) return;
-    ParticleSettings& s = dust->Settings();
+    if (!wheel_.dust) return;
+    ParticleSettings& s = wheel_.dust->Settings();
     if (dustBaseLifetime_ == 0) {
         dustBaseRate_ = s.rate.high;
         dustBaseSize_ = s.size.high;
@@ -88,123 +97,130 @@ void Wheel::ConfigureDust() {
     s.emits = false;
 
     // From all around the tyre: a ring whose axis is the wheel's own.
-    const Transform& place = dust->GetTransform();
-    const Vec3 axle = place.DirectionToLocal(GetTransform().Right());
+    const Transform& place = wheel_.dust->GetTransform();
+    const Vec3 axle = place.DirectionToLocal(wheel_.GetTransform().Right());
     s.from = {.kind = Birthplace::Kind::Ring,
-              .place = place.PointToLocal(GetTransform().Position()),
+              .place = place.PointToLocal(wheel_.GetTransform().Position()),
               .turn = Quat::FromTo(Vec3::Forward(), axle).Angles(),
-              .radius = 1.05f * radius,
+              .radius = 1.05f * wheel_.radius,
               .thickness = 0.25f};
 }
 
 // ---- Colours
 
-void Wheel::RefreshGroundColor() {
-    if (Collider* const ground = hitDownCollider.Get(); ground != tintedCollider_.Get()) {
+void WheelDust::RefreshGroundColor() {
+    if (Collider* const ground = wheel_.hitDownCollider.Get(); ground != tintedCollider_.Get()) {
         tintedCollider_ = ground;
         Colour tint;
         groundTint_ = SurfaceTypes::TryGroundTint(ground, tint) ? std::optional(tint) : std::nullopt;
     }
-    groundColor_ = groundTint_.value_or(groundData_->particleColor).WithAlpha(dustBaseColor_.a);
+    groundColor_ = groundTint_.value_or(wheel_.ground->Data().particleColor).WithAlpha(dustBaseColor_.a);
 }
 
-Colour Wheel::LitGroundColor() const {
+Colour WheelDust::LitGroundColor() const {
     return {groundColor_.r * 1.4f * dustLightTint_.r, groundColor_.g * 1.4f * dustLightTint_.g,
             groundColor_.b * 1.4f * dustLightTint_.b};
 }
 
-Colour Wheel::ParticleColor() const { return GroundIsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze_, 0.15f); }
+Colour WheelDust::ParticleColor() const {
+    return wheel_.ground->IsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze_, 0.15f);
+}
 
-Colour Wheel::DustColor() const { return ParticleColor().WithAlpha((0.65f * dustIntensity + 0.35f) * groundColor_.a); }
+Colour WheelDust::DustColor() const {
+    return ParticleColor().WithAlpha((0.65f * wheel_.dustIntensity + 0.35f) * groundColor_.a);
+}
 
 // ---- Dust, ten times a second
 
-void Wheel::CalcSkidmarks() {
-    if (broken || noEmission) return CancelCalls();
-    UpdateMudSplash();
+void WheelDust::Raise() {
+    mud_.Update();
     auto [amount, inContact] = FindRaisedDust();
-    if (damageDustIntensity > 0 && body) {
-        const float speed = rimRide ? std::abs(angularVelocity) * std::max(rimRadius, 0.1f) : Length(body->Velocity());
-        const float smoke = damageDustIntensity * Clamp01(speed / (rimRide ? 12 : 6));
+    if (wheel_.damageDustIntensity > 0 && wheel_.body) {
+        const float speed = wheel_.rimRide ? std::abs(wheel_.angularVelocity) * std::max(wheel_.rimRadius, 0.1f)
+                                           : Length(wheel_.body->Velocity());
+        const float smoke = wheel_.damageDustIntensity * Clamp01(speed / (wheel_.rimRide ? 12 : 6));
         if (smoke > 0.05f) amount = std::max(amount, smoke), inContact = true;
     }
-    dustIntensity = inContact ? std::max(amount, dustIntensity - kFade) : 0;
+    wheel_.dustIntensity = inContact ? std::max(amount, wheel_.dustIntensity - kFade) : 0;
     if (inContact) SprayInBends();
     EmitDust();
 }
 
-Wheel::RaisedDust Wheel::FindRaisedDust() const {
-    if (!onGroundDown) return {0, false};
-    const bool loose = HitLayerContains(kLooseGround);
+WheelDust::RaisedDust WheelDust::FindRaisedDust() const {
+    if (!wheel_.onGroundDown) return {0, false};
+    const bool loose = wheel_.HitLayerContains(kLooseGround);
     float amount = 0;
-    if (GroundIsHard()) {
-        const auto [slide, spin] = Skidmarks::FxSlipAmounts(wheelRoadVeloLat, slipAmount);
+    if (wheel_.ground->IsHard()) {
+        const auto [slide, spin] = Skidmarks::FxSlipAmounts(wheel_.wheelRoadVeloLat, wheel_.slipAmount);
         amount = std::max(slide, spin) * std::max(slide, spin);
         if (amount <= 0.01f && !loose) return {amount, false};
     } else {
         if (!loose) return {0, false};
         amount = ChurnedDust();
     }
-    if (carController->isCyclone || carController->isLastResort) amount = 1;
-    return {amount * Clamp01(normalForce / std::max(RestingCornerMass() * 4.9f, 1.f)), true};
+    if (wheel_.carController->isCyclone || wheel_.carController->isLastResort) amount = 1;
+    return {amount * Clamp01(wheel_.normalForce / std::max(wheel_.RestingCornerMass() * 4.9f, 1.f)), true};
 }
 
 // On loose ground only a driven wheel digs, and most of all while it slides aside.
-float Wheel::ChurnedDust() const {
-    const TruckRoot& truck = *carController;
+float WheelDust::ChurnedDust() const {
+    const TruckRoot& truck = *wheel_.carController;
     const bool driven = truck.throttle > 0.05f || truck.throttleSign < 0 || truck.handbrake > 0.05f;
-    if (!driven || slipAmount <= 7) return 0;
-    const float aside = (std::abs(wheelRoadVeloLat) - 3) / 5;
-    return Clamp01((slipAmount - 7) * 0.5f) * (0.25f + 0.75f * Clamp01(aside));
+    if (!driven || wheel_.slipAmount <= 7) return 0;
+    const float aside = (std::abs(wheel_.wheelRoadVeloLat) - 3) / 5;
+    return Clamp01((wheel_.slipAmount - 7) * 0.5f) * (0.25f + 0.75f * Clamp01(aside));
 }
 
-void Wheel::EmitDust() {
-    if (dust) {
-        ParticleSettings& s = dust->Settings();
+void WheelDust::EmitDust() {
+    if (wheel_.dust) {
+        ParticleSettings& s = wheel_.dust->Settings();
         s.emits = false;
         s.orbit = 0;
         s.maxSpeed = 2.5f;
     }
-    if (dustIntensity < kLeastDust) return;
+    if (wheel_.dustIntensity < kLeastDust) return;
     RefreshGroundColor();
-    const bool smokes = damageDustIntensity > 0 && !rimRide;
+    const bool smokes = wheel_.damageDustIntensity > 0 && !wheel_.rimRide;
     const Colour colour = smokes ? kDamageSmoke.WithAlpha(groundColor_.a) : DustColor();
-    if (VolumetricWheelDust::Active()) EmitVolumetricDust(dustIntensity, Standing(wheelRoadVelo), colour);
-    else if (dust && (smokes || !GroundIsMuddy())) EmitParticleDust(Standing(wheelRoadVelo), colour);
+    if (VolumetricWheelDust::Active()) clouds_.Emit(wheel_.dustIntensity, Standing(wheel_.wheelRoadVelo), colour);
+    else if (wheel_.dust && (smokes || !wheel_.ground->IsMuddy())) EmitParticleDust(Standing(wheel_.wheelRoadVelo), colour);
 }
 
-void Wheel::EmitParticleDust(float standing, Colour colour) {
-    ParticleSettings& s = dust->Settings();
-    const float turning = wheelTireVelo / std::max(radius, 0.01f);
+void WheelDust::EmitParticleDust(float standing, Colour colour) {
+    ParticleSettings& s = wheel_.dust->Settings();
+    const float turning = wheel_.wheelTireVelo / std::max(wheel_.radius, 0.01f);
     s.emits = true;
     s.colour = colour;
-    s.rate = dustIntensity * 6 * dustBaseRate_;
-    s.ratePerMetre = dustIntensity * 6;
-    s.size = (1 + 1.2f * dustIntensity) * dustBaseSize_;
+    s.rate = wheel_.dustIntensity * 6 * dustBaseRate_;
+    s.ratePerMetre = wheel_.dustIntensity * 6;
+    s.size = (1 + 1.2f * wheel_.dustIntensity) * dustBaseSize_;
     s.startSpeed = 0.3f * dustBaseSpeed_;
-    s.life = (1 + 1.2f * dustIntensity * standing) * dustBaseLifetime_;
+    s.life = (1 + 1.2f * wheel_.dustIntensity * standing) * dustBaseLifetime_;
     s.gravity = 0.12f - 0.13f * standing;
     s.from.roundsASecond = std::clamp(turning / kTurn, -6.f, 6.f);
 
     // A wheel that spins on the spot takes its dust round with it.
-    const float held = 1 - std::min(std::abs(wheelRoadVelo) / 5, 1.f);
-    const float whirl = held > 0.01f ? held * dustIntensity * std::clamp(turning, -35.f, 35.f) * 0.1f : 0;
+    const float held = 1 - std::min(std::abs(wheel_.wheelRoadVelo) / 5, 1.f);
+    const float whirl = held > 0.01f ? held * wheel_.dustIntensity * std::clamp(turning, -35.f, 35.f) * 0.1f : 0;
     if (std::abs(whirl) <= 0.05f) return;
     s.orbit = whirl / kTurn;
     s.maxSpeed = 4;
 }
 
 // Wheels that turn at speed shovel dirt aside.
-void Wheel::SprayInBends() {
-    const float steered = std::abs(carController->steering), speed = Length(body->Velocity());
+void WheelDust::SprayInBends() {
+    const float steered = std::abs(wheel_.carController->steering), speed = Length(wheel_.body->Velocity());
     if (steered <= 0.2f || speed <= 2) return;
-    const bool slides = std::abs(wheelRoadVeloLat) > 0.5f;
-    const float way = slides ? std::copysign(1.f, wheelRoadVeloLat) : carController->steering >= 0 ? -1.f : 1.f;
-    EmitDirtSpray(Normalise(rightNormal_) * way, steered * Clamp01(speed / 10));
+    const bool slides = std::abs(wheel_.wheelRoadVeloLat) > 0.5f;
+    const float way = slides                                ? std::copysign(1.f, wheel_.wheelRoadVeloLat)
+                      : wheel_.carController->steering >= 0 ? -1.f
+                                                            : 1.f;
+    EmitDirtSpray(Normalise(wheel_.rightNormal) * way, steered * Clamp01(speed / 10));
 }
 
-void Wheel::EmitDirtSpray(Vec3 side, float power) {
-    if (GroundIsHard() || groundData_->particleType == SurfaceParticle::None || GroundIsMuddy()) return;
+void WheelDust::EmitDirtSpray(Vec3 side, float power) {
+    if (wheel_.ground->IsHard() || wheel_.ground->Data().particleType == SurfaceParticle::None || wheel_.ground->IsMuddy())
+        return;
     sprayAccum_ += (7 * power + 4) * 0.1f;
     const int count = int(sprayAccum_);
     sprayAccum_ -= float(count);
@@ -212,92 +228,112 @@ void Wheel::EmitDirtSpray(Vec3 side, float power) {
 
     RefreshGroundColor();
     Random& dice = Random::Shared();
-    const Vec3 ahead = Flat(body->Velocity()), up = Vec3::Up();
-    const bool pooled = VolumetricWheelDust::Active(), grass = groundData_->particleType == SurfaceParticle::Grass;
+    const Vec3 ahead = Flat(wheel_.body->Velocity()), up = Vec3::Up();
+    const bool pooled = VolumetricWheelDust::Active(), grass = wheel_.ground->Data().particleType == SurfaceParticle::Grass;
     for (int i = 0; i < count; i++) {
         const float high = float(dice.Share()), throws = 1.6f * power + 1.2f;
         const Vec3 out = Quat::AngleAxis(dice.Range(-16.f, 16.f), up) * side;
-        const Vec3 place = GetTransform().Position() + side * (0.5f * radius) - up * (0.55f * radius) +
-                           out * (radius * dice.Range(0.f, 0.35f)) + up * (high * radius * 0.3f);
+        const Vec3 place = wheel_.GetTransform().Position() + side * (0.5f * wheel_.radius) - up * (0.55f * wheel_.radius) +
+                           out * (wheel_.radius * dice.Range(0.f, 0.35f)) + up * (high * wheel_.radius * 0.3f);
         const Vec3 velocity = out * (throws * (1.05f - 0.35f * high) * dice.Range(0.9f, 1.1f)) -
                               ahead * (0.4f * dice.Range(0.85f, 1.15f)) +
                               up * (throws * (0.8f * high + 0.45f) * dice.Range(0.9f, 1.1f));
-        const float size = (power + 0.75f) * radius, life = 1.2f * power + 1, alpha = 0.1f * power + 0.12f;
-        if (pooled && grass) VolumetricWheelDust::EmitGrass({place, velocity, 0.35f * radius, 0, life, 1, ParticleColor()});
+        const float size = (power + 0.75f) * wheel_.radius, life = 1.2f * power + 1, alpha = 0.1f * power + 0.12f;
+        if (pooled && grass)
+            VolumetricWheelDust::EmitGrass({place, velocity, 0.35f * wheel_.radius, 0, life, 1, ParticleColor()});
         else if (pooled) VolumetricWheelDust::EmitChunk({place, velocity, size, 0.3f, life, alpha, ParticleColor()});
-        else if (dust)
-            dust->Emit({place, velocity, ParticleColor().WithAlpha(alpha * VolumetricWheelDust::ALPHA_BOOST), size, life});
+        else if (wheel_.dust)
+            wheel_.dust->Emit(
+                {place, velocity, ParticleColor().WithAlpha(alpha * VolumetricWheelDust::ALPHA_BOOST), size, life});
     }
+}
+
+void WheelDust::ReplayDust(float intensity, float roadSpeed) {
+    wheel_.dustIntensity = intensity;
+    if (intensity < kLeastDust || wheel_.broken || !wheel_.carController || !VolumetricWheelDust::Active()) return;
+    const auto hit =
+        Physics::Raycast({wheel_.GetTransform().Position() + Vec3::Up() * wheel_.radius, -Vec3::Up()}, 2 * wheel_.radius,
+                         {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
+    if (!hit) return;
+    wheel_.hitDownCollider = hit->collider;
+    wheel_.hitDownPoint = hit->point;
+    wheel_.ground->SampleSurface();
+    RefreshGroundColor();
+    const Vec3 forward = wheel_.GetTransform().Forward();
+    wheel_.flatForward = {forward.x, 0, forward.z};
+    wheel_.wheelTireVelo = roadSpeed;
+    clouds_.Emit(intensity, Standing(roadSpeed), DustColor());
 }
 
 // ---- Bursts
 
 // By the last ground it met, since no ray meets any when it leaves a ramp.
-bool Wheel::CanBurst() const { return dust && dustBaseLifetime_ > 0 && hitDownLayer == kLooseGround; }
+bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && wheel_.hitDownLayer == kLooseGround; }
 
-void Wheel::EmitLandingDust(float impact) {
+void WheelDust::EmitLandingDust(float impact) {
     RefreshGroundColor();
     Random& dice = Random::Shared();
-    const Vec3 centre = GetTransform().Position() - Vec3::Up() * (0.7f * radius);
+    const Vec3 centre = wheel_.GetTransform().Position() - Vec3::Up() * (0.7f * wheel_.radius);
     const Colour colour = LitGroundColor().WithAlpha((0.5f * impact + 0.4f) * groundColor_.a);
     for (int i = 0; i < int(4 * impact + 2); i++) {
         const float way = dice.Range(0.f, kTurn), speed = 3.5f * impact * float(dice.Share()) + 1.5f;
         if (VolumetricWheelDust::Active()) {
             const Vec3 out = Vec3{std::cos(way), 0.1f, std::sin(way)} * (2 * impact + 1.2f);
             VolumetricWheelDust::Emit(
-                {centre, out, (0.2f * impact + 0.18f) * radius, 2, 1, 0.35f * impact + 0.25f, ParticleColor()});
+                {centre, out, (0.2f * impact + 0.18f) * wheel_.radius, 2, 1, 0.35f * impact + 0.25f, ParticleColor()});
             continue;
         }
-        dust->Emit({.place = centre,
-                    .velocity = Vec3{std::cos(way), 0.12f, std::sin(way)} * speed,
-                    .colour = colour,
-                    .size = (0.2f * impact + 0.25f) * dustBaseSize_,
-                    .life = 0.8f * dustBaseLifetime_});
+        wheel_.dust->Emit({.place = centre,
+                           .velocity = Vec3{std::cos(way), 0.12f, std::sin(way)} * speed,
+                           .colour = colour,
+                           .size = (0.2f * impact + 0.25f) * dustBaseSize_,
+                           .life = 0.8f * dustBaseLifetime_});
     }
 }
 
-void Wheel::EmitRampOffDust(float strength) {
+void WheelDust::EmitRampOffDust(float strength) {
     RefreshGroundColor();
     Random& dice = Random::Shared();
-    const Vec3 centre = GetTransform().Position() - Vec3::Up() * (0.6f * radius), back = -Normalise(Flat(body->Velocity()));
+    const Vec3 centre = wheel_.GetTransform().Position() - Vec3::Up() * (0.6f * wheel_.radius),
+               back = -Normalise(Flat(wheel_.body->Velocity()));
     const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
     if (VolumetricWheelDust::Active()) {
         for (int i = 0; i < int(4 * strength) + 2; i++)
             VolumetricWheelDust::Emit(
                 {.position = centre + Vec3{dice.Range(-0.3f, 0.3f), dice.Range(0.f, 0.3f), dice.Range(-0.3f, 0.3f)},
                  .velocity = velocity + dice.InSphere() * 1.2f,
-                 .size = (0.7f * strength + 0.7f) * radius,
+                 .size = (0.7f * strength + 0.7f) * wheel_.radius,
                  .growth = 3,
                  .life = strength + 1.2f,
                  .color = ParticleColor()});
         return;
     }
     for (int i = 0; i < int(20 * strength) + 8; i++)
-        dust->Emit({.place = centre,
-                    .velocity = velocity + dice.InSphere() * 1.5f,
-                    .colour = ParticleColor().WithAlpha(0.3f * strength + 0.6f),
-                    .size = (0.8f * strength + 1.1f) * dustBaseSize_,
-                    .life = dustBaseLifetime_});
+        wheel_.dust->Emit({.place = centre,
+                           .velocity = velocity + dice.InSphere() * 1.5f,
+                           .colour = ParticleColor().WithAlpha(0.3f * strength + 0.6f),
+                           .size = (0.8f * strength + 1.1f) * dustBaseSize_,
+                           .life = dustBaseLifetime_});
 }
 
 // ---- Soil on the tread
 
-void Wheel::AdvanceSurfacePickup(float seconds) {
+void WheelDust::AdvanceSurfacePickup(float seconds) {
     RefreshGroundColor();
-    const float revolutions = std::abs(angularVelocity) * seconds / kTurn;
-    if (GroundIsHard()) {
-        carriedLoad = std::max(carriedLoad - revolutions / ScrubRevolutions, 0.f);
+    const float revolutions = std::abs(wheel_.angularVelocity) * seconds / kTurn;
+    if (wheel_.ground->IsHard()) {
+        wheel_.carriedLoad = std::max(wheel_.carriedLoad - revolutions / ScrubRevolutions, 0.f);
         return;
     }
     const float taken = revolutions / PickupRevolutions;
-    carriedSurface_ = carriedLoad > 0.001f ? Lerp(carriedSurface_, LitGroundColor(), taken) : LitGroundColor();
-    carriedLoad = std::min(carriedLoad + taken, 1.f);
+    carriedSurface_ = wheel_.carriedLoad > 0.001f ? Lerp(carriedSurface_, LitGroundColor(), taken) : LitGroundColor();
+    wheel_.carriedLoad = std::min(wheel_.carriedLoad + taken, 1.f);
 }
 
-float Wheel::CarriedLift() const {
-    return std::clamp(carriedLoad * (Mean(carriedSurface_) - Mean(LitGroundColor())), -1.f, 1.f);
+float WheelDust::CarriedLift() const {
+    return std::clamp(wheel_.carriedLoad * (Mean(carriedSurface_) - Mean(LitGroundColor())), -1.f, 1.f);
 }
 
-Colour Wheel::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface_, carriedLoad); }
+Colour WheelDust::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface_, wheel_.carriedLoad); }
 
 }  // namespace game

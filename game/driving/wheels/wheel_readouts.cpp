@@ -1,8 +1,6 @@
 // What a wheel tells those who record and tune it.
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 #include <cmath>
-#include <ranges>
 
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
@@ -15,26 +13,16 @@ using namespace engine;
 namespace game {
 
 float Wheel::TelemetryHitDistance() const {
-    return !onGroundDown ? NAN : hitDownDistance > 0 ? hitDownDistance : Distance(wheelCenter_, hitDownPoint);
+    return !onGroundDown ? NAN : hitDownDistance > 0 ? hitDownDistance : Distance(centre, hitDownPoint);
 }
 
-Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(wheelCenter_) : wheelVelo_; }
+Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(centre) : groundVelocity; }
 
 std::string Wheel::ContactDescription() const {
     const auto described = [](const Component& part) { return fmt::format("{}#{}", part.Name(), part.GetObject().Layer()); };
     if (!hitDownCollider) return "-";
     const Body* const holder = hitDownCollider->AttachedBody();
     return described(*hitDownCollider) + (holder ? "@" + described(*holder) : "");
-}
-
-std::string Wheel::RayColliderSummary() const {
-    const auto name = [](const Ref<Collider>& hit) { return hit ? hit->Name() : "-"; };
-    return fmt::to_string(fmt::join(rayCollider_ | std::views::transform(name), "|"));
-}
-
-std::string Wheel::RayLayerSummary() const {
-    const auto number = [](int layer) { return layer ? std::to_string(layer) : "-"; };
-    return fmt::to_string(fmt::join(hitLayer | std::views::transform(number), "|"));
 }
 
 float Wheel::AxleGap() const {

@@ -17,6 +17,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/generator.h"
 
@@ -105,12 +106,12 @@ void AttachProbes(const TruckRoot* truck) {
 }
 
 void Emit(const Wheel& wheel, std::string_view kind, float force, float loadFactor, int hits) {
-    const std::string now = F(Now()), layers = Quoted(wheel.RayLayerSummary());
+    const std::string now = F(Now()), layers = Quoted(wheel.ground->RayLayerSummary());
     const std::string_view name = NameOf(wheel.wheelPos);
     std::string json =
         fmt::format(R"({{"t":{},"wheel":"{}","event":"{}","hits":{},"rayLayers":{})", now, name, kind, hits, layers);
     std::string row =
-        fmt::format("{},{},{},{},{},{},{},{},{}", now, name, kind, hits, layers, Quoted(wheel.RayColliderSummary()),
+        fmt::format("{},{},{},{},{},{},{},{},{}", now, name, kind, hits, layers, Quoted(wheel.ground->RayColliderSummary()),
                     Quoted(wheel.ContactDescription()), F(wheel.AxleGap()), wheel.AxleGroundOverlap());
     for (const std::string_view column : kDiagnostics) json += fmt::format(R"(,"{}":0)", column), row += ",0";
     Append(".jsonl", fmt::format(R"({},"force":{},"loadFactor":{}}})", json, F(force), F(loadFactor)));

@@ -22,6 +22,7 @@
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/scene/layers.h"
@@ -125,7 +126,7 @@ static void CircleAround(TruckRoot& truck) {
 
 static void WashTyres(const TruckRoot& truck) {
     for (const Ref<Wheel>& wheel : truck.allWheels)
-        if (const SceneObject* tyre = wheel->TyreMeshObject()) {
+        if (const SceneObject* tyre = wheel->shape->TyreMeshObject()) {
             Renderer& drawn = *tyre->Get<Renderer>();
             Values values = drawn.Overrides();
             values.Set(Property("_Dusty"), 0.14f);

@@ -17,6 +17,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/ground_rays.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/modes/test_drive.h"
 #include "game/qa/driving/player_truck.h"
@@ -57,7 +58,7 @@ constexpr Reading kReadings[] = {
     {"spin", [](const TruckRoot& truck) { return truck.absAngularVelocityY; }},            // rad/s
     {"wheels", [](const TruckRoot& truck) { return float(truck.trickController->onGroundWheels); }},  // on the ground
     {"dust", [](const TruckRoot& truck) { return truck.allWheels[2]->dustIntensity; }},  // of a rear wheel, 0 to 1
-    {"wet", [](const TruckRoot& truck) { return truck.allWheels[2]->GroundWetness(); }},
+    {"wet", [](const TruckRoot& truck) { return truck.allWheels[2]->ground->Wetness(); }},
 };
 
 float Number(const std::string& word) {

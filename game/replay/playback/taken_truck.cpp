@@ -8,6 +8,7 @@
 #include "game/driving/vehicle/truck_marks.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_dust.h"
 #include "game/replay/playback/truck_poser.h"
 
 using namespace engine;
@@ -101,7 +102,7 @@ void TakenTruck::Show(float time) {
         Wheel* const wheel = corners_[corner].Get();
         if (!wheel) continue;
         PoseWheel(data_, corner, *wheel, sample, fraction);
-        if (car_->isInit) wheel->ReplayDust(data_.wheelDust[corner][sample] / 255.f, data_.speed[sample]);
+        if (car_->isInit) wheel->dirt->ReplayDust(data_.wheelDust[corner][sample] / 255.f, data_.speed[sample]);
     }
     car_->UpdateSuspension();
 }

@@ -10,6 +10,7 @@
 #include "game/data/records/truck_asset.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/screens/garage/garage_view.h"
@@ -42,7 +43,7 @@ TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
     for (const Transform* part : truck_->GetAll<Transform>(Where::Below, Inactive::Include))
         part->GetObject().SetLayer(kLayer);
     for (const Wheel* wheel : truck_->GetAll<Wheel>(Where::Below))
-        if (const SceneObject* tyre = wheel->TyreMeshObject())
+        if (const SceneObject* tyre = wheel->shape->TyreMeshObject())
             MaterialPropertyBlockPool::Get(tyre->Get<Renderer>())->Set(Property("_Dusty"), 0.05f);
 
     camera_ = &SceneObject::Create("TruckStudio").Add<Camera>();

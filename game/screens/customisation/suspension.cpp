@@ -15,6 +15,7 @@
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/screens/customisation/axles.h"
 
@@ -119,7 +120,7 @@ void Part::ApplyAxleWidth() {
     const auto widen = [](Axle& axle, const Component& body) {
         axle.widthOnTruck = axle.geometry.width;
         const float multiplier = 1 + 0.04f * float(axle.geometry.width);
-        for (Wheel* wheel : body.GetAll<Wheel>(Where::Below, Inactive::Include)) wheel->SetAxleWidth(multiplier);
+        for (Wheel* wheel : body.GetAll<Wheel>(Where::Below, Inactive::Include)) wheel->shape->SetAxleWidth(multiplier);
         for (AxleSteeringRig* rig : body.GetAll<AxleSteeringRig>(Where::Below, Inactive::Include)) rig->SetWidth(multiplier);
         return multiplier;
     };

@@ -8,6 +8,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 #include "game/editor/inspector/attributes.h"
@@ -44,7 +45,7 @@ void Reward_Tyres::ApplyTyreSize() {
     if (std::exchange(sizeOnWheels_, size) == size) return;
     for (const Ref<MeshRenderer>& target : targets_)
         if (Wheel* wheel = target ? target->Get<Wheel>(Where::Above, Inactive::Include) : nullptr)
-            wheel->SetTyreSize(TyreSizeMul(tyreWidth), TyreSizeMul(tyreHeight));
+            wheel->shape->SetTyreSize(TyreSizeMul(tyreWidth), TyreSizeMul(tyreHeight));
 }
 
 const Texture* Reward_Tyres::Load(const Ref<TexturePropertyOptions>& options, std::string_view key,

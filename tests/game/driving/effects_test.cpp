@@ -5,6 +5,7 @@
 #include "game/driving/effects/dust_disturber.h"
 #include "game/driving/effects/exhaust.h"
 #include "game/driving/effects/volumetric_dust.h"
+#include "game/driving/surfaces/surface.h"
 #include "game/driving/surfaces/wet_zone.h"
 #include "tests/game/driving/truck_fixture.h"
 

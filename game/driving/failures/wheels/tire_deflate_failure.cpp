@@ -6,6 +6,7 @@
 #include "engine/render/skinned.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/surfaces/scrape_fx.h"
+#include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
 
 using namespace engine;
@@ -112,7 +113,7 @@ void TireDeflateFailure::ShowWithoutCloth(Deflated& tyre, Wheel& wheel, int stag
     }
     if (!tyre.dress) return;
     tyre.dress->OpenTread();
-    if (!tyre.wobble) tyre.wobble = wheel.TyreMeshObject()->Add<TireDeflateWobble>();
+    if (!tyre.wobble) tyre.wobble = wheel.shape->TyreMeshObject()->Add<TireDeflateWobble>();
     tyre.wobble->Configure(wheel, tyre.dress->Rubber(), stage ? Tuned(0.85f, 0.95f) : 0.28f, stage > 0);
 }
 

@@ -1,0 +1,136 @@
+#include "game/driving/wheels/ground_rays.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/query.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tyre_shape.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_telemetry.h"
+
+using namespace engine;
+
+namespace game {
+
+GroundRays::GroundRays(Wheel& wheel) : wheel_(wheel) {}
+
+void GroundRays::Begin() {
+    wheel_.hitLayer.fill(0);
+    if (WheelTelemetry::Active()) rayCollider_.fill({});
+    wheel_.onGroundDown = wheel_.hasContact = wheel_.contactFromCenter = false;
+    wheel_.hits = 0;
+}
+
+std::span<const GroundRays::Ray> GroundRays::Fan() {
+    size_ = 0;
+    const Vec3 down = BaseDirection();
+    if (wheel_.networkRaycastMode) SweepAhead(down);
+    else Sweep(down);
+    return {fan_.data(), std::size_t(size_)};
+}
+
+Vec3 GroundRays::BaseDirection() const {
+    if (wheel_.loopAssistZoneCount > 0) return -wheel_.carController->GetTransform().Up();  // the road may be above it there
+    if (wheel_.alternatvePhysics) return GetClampedRaycastDirection();
+    Vec3 ahead = wheel_.carController->GetTransform().Forward() * (2 * wheel_.carController->throttleSign);
+    ahead.y = 0;
+    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * wheel_.outward;
+}
+
+// Turns an axis towards a target by so many degrees.
+static Vec3 GetClampedToEdge(Vec3 axis, Vec3 target, float degrees) {
+    const Vec3 normal = Normalise(Cross(axis, target));
+    return Length(normal) < 0.001f ? axis : Quat::AngleAxis(degrees, normal) * axis;
+}
+
+// Straight down, as long as the tread reaches there; else along the tyre's nearer edge.
+Vec3 GroundRays::GetClampedRaycastDirection() const {
+    const Vec3 up = wheel_.GetTransform().Up(), down{0, -1, 0};
+    const float most = GetMaxAngleFromMeshBounds(), lean = Angle(up, down);
+    if (lean <= most || lean >= 180 - most) return down;
+    const Vec3 one = GetClampedToEdge(up, down, most), other = GetClampedToEdge(-up, down, most);
+    return Angle(one, down) <= Angle(other, down) ? one : other;
+}
+
+float GroundRays::GetMaxAngleFromMeshBounds() const {
+    const float angle = std::atan2(wheel_.shape->MeshRadius(), 0.5f * wheel_.shape->MeshWidth()) / kRadians * 0.95f;
+    const bool upsideDown = Dot(wheel_.GetTransform().Up(), Vec3{0, -1, 0}) > 0.5f;
+    return upsideDown ? std::clamp(angle, 0.f, 45.f) : std::clamp(angle, 45.f, 85.f);
+}
+
+// Sweeps the lower half of the tyre, from behind to in front.
+void GroundRays::Sweep(Vec3 down) {
+    const Vec3 ahead = wheel_.loopAssistZoneCount > 0 ? wheel_.carController->GetTransform().Forward() : wheel_.flatForward;
+    for (int ray = -kPerSide; ray <= kPerSide; ray++) {
+        const Vec3 end = ray < 0 ? -ahead : ahead;
+        const float share = float(std::abs(ray)) / float(kPerSide);
+        Add(Normalise(down + (end - down) * share), ray);
+    }
+}
+
+// Down, and twice into the direction of travel.
+void GroundRays::SweepAhead(Vec3 down) {
+    const int way = Dot(wheel_.body->Velocity(), wheel_.flatForward) < 0 ? -1 : 1;
+    const Vec3 end = wheel_.flatForward * float(way);
+    Add(down, 0);
+    Add(Normalise(down + (end - down) / 3), way);
+    Add(Normalise(down + (end - down) * (2 / 3.f)), 2 * way);
+}
+
+void GroundRays::Add(Vec3 way, int ray) { fan_[size_++] = {Normalise(way), ray, kPerSide + ray}; }
+
+bool GroundRays::Cast(const Ray& ray) {
+    // The ray starts on the far side of the tyre, inside the truck, which it must not see.
+    const auto hit = Physics::Raycast({wheel_.centre - ray.direction * wheel_.radius, ray.direction}, 2 * wheel_.radius,
+                                      {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
+    if (hit) Remember(*hit, ray);
+    return hit.has_value();
+}
+
+void GroundRays::Remember(const Hit& hit, const Ray& ray) {
+    wheel_.onGroundDown = true;
+    wheel_.hitDownCollider = hit.collider;
+    if (WheelTelemetry::Active()) rayCollider_[ray.slot] = hit.collider;
+    wheel_.hitDownLayer = wheel_.hitLayer[ray.slot] = hit.collider->GetObject().Layer();
+    wheel_.hitDownPoint = hit.point;
+    wheel_.hitDownNormal = hit.normal;
+    wheel_.hitDownDistance = hit.distance;
+    if (wheel_.contactFromCenter) return;
+    wheel_.hasContact = true;
+    wheel_.contactPoint = hit.point;
+    wheel_.contactNormal = hit.normal;
+    wheel_.contactFromCenter = ray.number == 0;
+}
+
+// Looked up once for each collider; where the ground differs from point to point, it is asked in each step.
+void GroundRays::SampleSurface() {
+    const Collider* under = wheel_.hitDownCollider.Get();
+    if (!under) return;
+    if (under != asked_.Get()) {
+        asked_ = wheel_.hitDownCollider;
+        surface_ = under->Get<ISurface>(Where::Above);
+        if (!surface_) data_ = &SurfaceLibrary::Get(SurfaceTypes::Classify(under));
+    }
+    if (surface_) data_ = &surface_->GetSurfaceData(wheel_.hitDownPoint);
+    wetness_ = SurfaceTypes::WetnessAt(*data_, wheel_.hitDownPoint);
+}
+
+std::string GroundRays::RayColliderSummary() const {
+    const auto name = [](const Ref<Collider>& hit) { return hit ? hit->Name() : "-"; };
+    return fmt::to_string(fmt::join(rayCollider_ | std::views::transform(name), "|"));
+}
+
+std::string GroundRays::RayLayerSummary() const {
+    const auto number = [](int layer) { return layer ? std::to_string(layer) : "-"; };
+    return fmt::to_string(fmt::join(wheel_.hitLayer | std::views::transform(number), "|"));
+}
+
+}  // namespace game

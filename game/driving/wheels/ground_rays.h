@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <string>
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+#include "game/driving/surfaces/surface.h"
+
+namespace engine {
+class Collider;
+struct Hit;
+}  // namespace engine
+
+namespace game {
+
+class Wheel;
+
+struct GroundRay {
+    engine::Vec3 direction;
+    int number, slot;  // 0 is the middle one, negative are behind it; the same, counted from the first
+};
+
+// Feels for the ground with a fan of rays, and knows what kind of ground it is. What the last ray met stands in the wheel.
+class GroundRays {
+public:
+    static constexpr int kPerSide = 3, kSlots = 9;
+    using Ray = GroundRay;
+
+    explicit GroundRays(Wheel&);
+
+    void Begin();  // a physics step
+    std::span<const Ray> Fan();
+    bool Cast(const Ray&);  // false: it met nothing
+
+    void SampleSurface();  // of the ground that was met last
+    const SurfaceData& Data() const { return *data_; }
+    SurfaceType Surface() const { return data_->type; }
+    bool TakesSkidmarks() const { return data_->takesSkidmarks; }
+    bool IsHard() const { return data_->particleType == SurfaceParticle::TireSmoke; }
+    float Wetness() const { return wetness_; }
+    bool IsMuddy() const { return wetness_ > data_->clodWetness; }
+
+    std::string RayColliderSummary() const;  // by ray, only while WheelTelemetry records
+    std::string RayLayerSummary() const;
+
+private:
+    engine::Vec3 BaseDirection() const;
+    engine::Vec3 GetClampedRaycastDirection() const;
+    float GetMaxAngleFromMeshBounds() const;
+    void Sweep(engine::Vec3 down);
+    void SweepAhead(engine::Vec3 down);
+    void Add(engine::Vec3 way, int ray);
+    void Remember(const engine::Hit&, const Ray&);
+
+    Wheel& wheel_;
+    std::array<Ray, kSlots> fan_{};
+    int size_ = 0;
+    std::array<engine::Ref<engine::Collider>, kSlots> rayCollider_;
+
+    const SurfaceData* data_ = &SurfaceLibrary::Get(SurfaceType::Default);
+    engine::Ref<engine::Collider> asked_;  // what the surface was looked up for
+    const ISurface* surface_ = nullptr;    // nullptr: that ground is alike everywhere
+    float wetness_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/maths.h"
+#include "game/driving/wheels/tyre_tables.h"
+
+namespace game {
+
+class Wheel;
+
+// How a tyre grips: slip, the magic formula, and the wheel's spin against both.
+class TyreGrip {
+public:
+    explicit TyreGrip(Wheel& wheel) : wheel_(wheel) {}
+
+    void Initialise(float gripMaterial) { gripMaterial_ = gripMaterial; }
+    void LoadTiresData(const std::string& tires);  // the set of its axle; the name does not matter
+
+    // Each turns the wheel on. The force between tread and ground is that for one ray, which carries this load.
+    engine::Vec3 RoadForce(float load, engine::Vec3 groundNormal);
+    void SpinInAir();
+    void SpinBareRim();
+    float InverseInertia() const { return multiplytotalRotationlInertia_; }
+
+    // ---- Traction control ----
+    bool tractionControlEnabled = true, isTCSActive = false;
+    float tcsSlipThreshold = 0.15f, tcsResponseRate = 5, tcsMinTorqueMultiplier = 0.1f;
+    float tcsActiveTorqueReduction = 1, targetTorqueReduction = 1;
+
+private:
+    void FindAxes(engine::Vec3 groundNormal);
+    void CalcForces(float load);
+    void UpdateTractionControl();
+    void SpinAgainst(float torque, float reaction, float friction);
+
+    Wheel& wheel_;
+    TyreCoefficients coefficients_ = kReferenceTyre;
+    const IdealSlips* idealSlips_ = nullptr;
+    float differentialSlipRatio_ = 0, tanSlipAngle_ = 0;  // they follow the true slip with some delay
+    float dampAbsRoadVelo_ = 0;
+    float gripMaterial_ = 1, allowedMultiply_ = 0.34f;
+    float multiplytotalRotationlInertia_ = 0, rollingResistanceTorque_ = 0;
+};
+
+}  // namespace game

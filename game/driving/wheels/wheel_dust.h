@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cmath>
+#include <optional>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+#include "game/driving/wheels/mud_splash.h"
+#include "game/driving/wheels/wheel_clouds.h"
+
+namespace engine {
+class Collider;
+}
+
+namespace game {
+
+class Wheel;
+
+// What a wheel throws up: dust, and smoke on hard ground; and the soil that its tread carries along.
+class WheelDust {
+public:
+    explicit WheelDust(Wheel& wheel) : wheel_(wheel), clouds_(wheel), mud_(wheel) {}
+
+    void Initialise();
+    void Raise();                                       // ten times a second
+    void ReplayDust(float intensity, float roadSpeed);  // for a wheel that a replay moves
+
+    bool CanBurst() const;
+    void EmitLandingDust(float impact);
+    void EmitRampOffDust(float strength);
+
+    void AdvanceSurfacePickup(float seconds);  // the tread takes soil along, and leaves it on hard ground
+    float CarriedLift() const;                 // how much lighter than the ground that soil is, -1 to 1
+    engine::Colour GroundMarkTint() const;
+
+private:
+    static constexpr float kLeastDust = 0.08f;  // intensity
+    static float Standing(float roadSpeed) { return 1 - engine::Clamp01(std::abs(roadSpeed) * 0.125f); }
+    struct RaisedDust {
+        float amount;
+        bool inContact;
+    };
+    void EnsureFrontDust();
+    void ConfigureDust();
+    RaisedDust FindRaisedDust() const;
+    float ChurnedDust() const;
+    void EmitDust();
+    void EmitParticleDust(float standing, engine::Colour);
+    void SprayInBends();
+    void EmitDirtSpray(engine::Vec3 side, float power);
+    void RefreshGroundColor();
+    engine::Colour LitGroundColor() const;
+    engine::Colour ParticleColor() const;
+    engine::Colour DustColor() const;  // the same, as thick as the dust is
+
+    Wheel& wheel_;
+    WheelClouds clouds_;
+    MudSplash mud_;
+
+    // What the dust system was made with, and the colours around
+    float dustBaseRate_ = 0, dustBaseSize_ = 0, dustBaseSpeed_ = 0, dustBaseLifetime_ = 0;
+    engine::Colour dustBaseColor_ = engine::Colour::White(), groundColor_ = engine::Colour::White();
+    engine::Colour dustLightTint_ = engine::Colour::White(), sceneHaze_{0.55f, 0.42f, 0.3f};
+    engine::Ref<engine::Collider> tintedCollider_;  // what the next one was looked up for
+    std::optional<engine::Colour> groundTint_;      // of its picture, if it has one
+    float sprayAccum_ = 0;                          // the part of a particle that is still owed
+    engine::Colour carriedSurface_ = engine::Colour::White();
+};
+
+}  // namespace game
