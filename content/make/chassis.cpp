@@ -14,7 +14,7 @@ namespace {
 
 constexpr float kRootHeight = 0.95f;  // of the skeleton's root above the ground
 constexpr float kTop = 114;           // km/h, with the skeleton's final drive
-constexpr float kFinalDrive = 6;
+constexpr float kFinalDrive = 4.4f;
 
 class ChassisWriter {
 public:
@@ -153,7 +153,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 60,
+const engine::Maker chassis{".chassis", 62,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

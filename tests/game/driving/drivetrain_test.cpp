@@ -68,14 +68,14 @@ TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
 TEST_F(DrivetrainTest, AHeldClutchLetsTheEngineSwingBelowItsRatedSpeed) {
     TruckRoot& truck = NewTruck();
     Drivetrain& train = *truck.drivetrain;
-    train.maxPowerRPM = 5000;
+    train.maxPowerRPM = 3500;
     truck.inputController->clutchDisengaged = true;
     truck.inputController->throttle = 1;
     Run(1);
     float least = kInfinity, most = 0;
     for (int frame = 0; frame < 120; frame++, Frame()) least = std::min(least, train.rpm), most = std::max(most, train.rpm);
-    EXPECT_NEAR(least, 3700, 200);
-    EXPECT_NEAR(most, 5200, 250);
+    EXPECT_NEAR(least, 2200, 200);
+    EXPECT_NEAR(most, 3700, 250);
     EXPECT_LT(truck.veloKmh, 1);
 }
 

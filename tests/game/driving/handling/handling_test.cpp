@@ -39,6 +39,20 @@ TEST_F(Handling, Accelerates) {
     }
 }
 
+TEST_F(Handling, BetterEnginesAreFelt) {
+    const auto secondsOver100m = [](float power) {
+        TestTruck truck({}, {}, power);
+        truck.keys.throttle = 1;
+        const double start = Time::Now();
+        while (truck.Place().z < 100 && Time::Now() - start < 15) Frame();
+        return float(Time::Now() - start);
+    };
+    const float weak = secondsOver100m(kWeak);
+    for (const auto& [power, least] : {std::pair{kStock, 4.f}, {1200.f, 12.f}, {kStrong, 18.f}})
+        Expect(fmt::format("{} hp: % less time over 100 m than with {}", power, kWeak),
+               100 * (1 - secondsOver100m(power) / weak), least, 40);
+}
+
 TEST_F(Handling, BrakesAndDives) {
     for (const float speed : {50.f, 100.f}) {
         TestTruck truck({});
