@@ -1,8 +1,10 @@
 #include "game/editor/play_mode.h"
 
+#include <optional>
 #include <utility>
 
 #include "engine/core/lifecycle.h"
+#include "engine/ui/event_system.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/core/time_scale.h"
 
@@ -23,10 +25,17 @@ bool SetState(bool playing) {
     return true;
 }
 
+// Letters move cameras and trucks. Else W would wander into a search field, and the next ones be typed there.
+std::optional<ui::NavigationPause> keepsKeys;
+
 void FollowEditor() {
     _state = false;
-    opened = RuntimeSceneEditor::onRuntimeEditorOpened.Add(&PauseTime);
+    opened = RuntimeSceneEditor::onRuntimeEditorOpened.Add([] {
+        keepsKeys.emplace();
+        PauseTime();
+    });
     closed = RuntimeSceneEditor::onRuntimeEditorClosed.Add([] {
+        keepsKeys.reset();
         _pauseSource.Cancel();
         SetState(false);
     });

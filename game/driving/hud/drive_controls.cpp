@@ -109,10 +109,11 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
 void UIButtonDrive::FadePads() {
     using P = PlayerActions;
     const bool touches = !Input::Touches().empty() || Input::Held(MouseButton(0));
-    const bool drives = P::up.IsPressed() || P::down.IsPressed() || P::upController.Value() > 0 ||
-                        P::downController.Value() > 0 || std::abs(P::leftRight.Value()) > kStickMoved;
+    const bool pulls = P::upController.Value() > 0 || P::downController.Value() > 0;
+    const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;
     if (touches) padsFaded_ = false;
     else if (drives) padsFaded_ = true;
+    if (drives) padDrives_ = pulls;
     if (std::exchange(padsShownFaded_, padsFaded_) == padsFaded_) return;
     for (const DriveControl pad : {DriveControl::Steering, DriveControl::Throttle})
         hud_->EnableClass(pad, "pad--faded", padsFaded_);
@@ -130,8 +131,9 @@ void UIButtonDrive::OnUpdate() {
 void UIButtonDrive::WarnOfRoof() {
     if (!truck || !truck->trickController || !truck->trickController->IsEnabled()) return;
     const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270;
-    if (std::exchange(respawnHelper_, upsideDown) != upsideDown)
-        hud_->EnableClass(DriveControl::Respawn, "respawn-alert", upsideDown);
+    if (std::exchange(respawnHelper_, upsideDown) == upsideDown) return;
+    hud_->EnableClass(DriveControl::Respawn, "respawn-alert", upsideDown);
+    hud_->EnableClass(DriveControl::Respawn, "pad-drives", padDrives_);  // it names the key
 }
 
 // ---- The arrow

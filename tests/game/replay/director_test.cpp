@@ -266,14 +266,14 @@ TEST_F(DirectorTest, KeysAreFlownThroughUnlessTheyNearlyTouch) {
         EXPECT_NEAR(Keyframed(Footage(none), keys, time)->position.x, x, 1e-4f) << time;
 }
 
-// A recording of two seconds for each exchange about a flip, in a language's folder.
+// A recording of two seconds for each exchange about a flip, in a language's folder. The manifest knows one of them.
 TEST_F(DirectorTest, RecordedLinesAreSpokenAndFreshOnesComeFirst) {
     const engine::Path voice = folder_ / "more/Replay/Voice/en";
     std::string clips;
     std::filesystem::create_directories(voice / "exchanges");
     for (const std::string id : {"flip_1", "flip_2"}) {
-        clips += (clips.empty() ? "\"exchanges/" : ", \"exchanges/") + id +
-                 R"(.wav": {"durationSeconds": 2, "turns": [{"start": 0.1, "end": 1.8}]})";
+        if (clips.empty())
+            clips = "\"exchanges/" + id + R"(.wav": {"durationSeconds": 2, "turns": [{"start": 0.1, "end": 1.8}]})";
         auto file = engine::SoundWriter::Create(voice / "exchanges" / (id + ".wav"), engine::SoundFormat::Wav, 8000, 1);
         ASSERT_TRUE(file && file->Write(std::vector<float>(16000)) && file->Finish());
     }

@@ -33,21 +33,45 @@ const Script& Load() { return Catalogue<Script>("Replay/ReplayCommentary", Parse
 
 struct Voices {
     std::string language, folder;  // no folder: there are none
-    Ref<TextAsset> source;
+    Ref<const Object> source;      // the manifest or, without one, a recording
     std::map<std::string, Take> takes;
 
     bool TakeFrom(const std::string& candidate) {
-        source = Assets::Load<TextAsset>("Replay/Voice/" + candidate + "/manifest");
-        if (!source) return false;
-        auto manifest = FromJson<VoiceManifest>(source->Text());
+        folder = "Replay/Voice/" + candidate + "/";
+        if (const auto* manifest = Assets::Load<TextAsset>(folder + "manifest")) source = manifest, TakeListed(*manifest);
+        for (const std::string& file : Assets::Names(folder + std::string(kExchangeFolder)))
+            TakeUnlisted(file.substr(0, file.rfind('.')));
+        if (!source) folder.clear();
+        return bool(source);
+    }
+
+    void TakeListed(const TextAsset& text) {
+        auto manifest = FromJson<VoiceManifest>(text.Text());
         for (auto& [path, take] : manifest.clips) {
             if (!path.starts_with(kExchangeFolder)) continue;
             if (take.exchangeId.empty()) take.exchangeId = path.substr(0, path.rfind('.')).substr(kExchangeFolder.size());
             StableSort(take.turns, {}, &TakeTurn::start);
             takes[take.exchangeId] = take;
         }
-        folder = "Replay/Voice/" + candidate + "/";
-        return true;
+    }
+
+    // Its lines share the time by their length.
+    void TakeUnlisted(const std::string& name) {
+        const std::string id = name.substr(folder.size() + kExchangeFolder.size());
+        const auto exchange = std::ranges::find(Load().exchanges, id, &Exchange::id);
+        const auto* clip =
+            takes.contains(id) || exchange == Load().exchanges.end() ? nullptr : Assets::Load<AudioClip>(name);
+        if (!clip) return;
+        if (!source) source = clip;
+        Take& take = takes[id] = {.exchangeId = id, .duration = clip->Length(), .turns = {}};
+        std::size_t letters = 0;
+        for (const Line& line : exchange->turns) letters += line.text.size();
+        float at = 0;
+        for (const Line& line : exchange->turns) {
+            const float end = at + take.duration * float(line.text.size()) / float(letters);
+            take.turns.push_back({int(take.turns.size()), line.persona, line.speaker, at, end});
+            at = end;
+        }
     }
 };
 
