@@ -71,6 +71,10 @@ RunRules Rules::PlayersDrag(float difficulty) {
 
 RunRules Rules::TestDrive() { return {.counts = Tricks, .start = AtOnce, .repair = false}; }
 
+RunRules Rules::Match(bool together) {
+    return {.counts = Tricks, .seconds = together ? 120 : 60, .overtime = true, .start = Told, .repair = false};
+}
+
 // ---- Opponents that follow the player
 
 static std::string Key(int level) { return fmt::format("DR_DIFF_{}", level); }

@@ -33,6 +33,7 @@ inline Way<> Garage;                                                    // with 
 inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
 inline Way<std::shared_ptr<const LeagueRun>> LeagueEvent;
 inline Way<std::shared_ptr<ReplayRecording>> Replay;
+inline Way<> Multiplayer;  // its menu; a session that is open ends
 
 }  // namespace GoTo
 }  // namespace game

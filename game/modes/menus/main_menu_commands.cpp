@@ -21,6 +21,7 @@
 #include "game/screens/social/profile_menu.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
+#include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -60,6 +61,10 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"championshipButton", [](Mode& mode) { mode.Championship(); }},
     {"championshipBack", [](Mode& mode) { mode.CloseChampionships(); }},
     {"singleplayerButton", [](Mode& mode) { mode.SinglePlayer(); }},
+    {"multiplayerButton",
+     [](Mode& mode) {
+         if (Database::IsTruckUnlocked(mode.GetSelectedTruckOID())) GoTo::Multiplayer();
+     }},
     {"communityLevelButton", [](Mode& mode) { mode.CommunityLevels(); }},
     {"replaysButton", [](Mode&) { ReplayLibraryDialog::Open(); }},
     {"communityChampionshipButton", [](Mode&) { OpenLeagues(); }},
@@ -88,7 +93,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
     {"btnCreateTruck", "CREATE TRUCK"},
     {"Social Button", "FRIENDS"},
-    {"multiplayerButton", "MULTIPLAYER"},
     {"floorIsLavaButton", "FLOOR IS LAVA"},
 };
 

@@ -24,6 +24,7 @@ void SessionListTracker::EnsureTracking(std::string region) {
 }
 
 void SessionListTracker::StopTracking() {
+    sessions.clear();
     if (const auto tracker = std::exchange(instance_, {})) Destroy(&tracker->GetObject());
 }
 
@@ -34,6 +35,7 @@ void SessionListTracker::OnEnded(NetworkSession&, EndReason reason) {
 
 void SessionListTracker::OnSessionList(NetworkSession&, const List<SessionInfo>& sessions) {
     if (instance_ != this) return;
+    SessionListTracker::sessions = sessions;
     counts = CountPlayers(sessions);
     onPlayerCountsUpdated.Raise(*counts);
 }

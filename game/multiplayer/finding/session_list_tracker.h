@@ -20,6 +20,7 @@ class SessionListTracker final : public engine::Behaviour, public engine::Sessio
 public:
     static inline std::optional<PlayerCounts> counts;  // nothing before the first list
     static inline constinit engine::Event<const PlayerCounts&> onPlayerCountsUpdated;
+    static inline engine::List<engine::SessionInfo> sessions;  // of the last list
 
     static void EnsureTracking(std::string region = {});  // empty: the one that is tracked, else the first
     static void StopTracking();

@@ -107,6 +107,7 @@ void FusionLauncher::Describe(Type<FusionLauncher>& t) {
     t.Name("MultiplayerFusion.FusionLauncher").Base<Behaviour>();
     t.Field("fussionSessionInfoPrefab", &FusionLauncher::fussionSessionInfoPrefab);
     t.Field("authorityHandlerPrefab", &FusionLauncher::authorityHandlerPrefab);
+    t.Field("sceneManagerPrefab", &FusionLauncher::sceneManagerPrefab);
 }
 
 }  // namespace game

@@ -40,7 +40,7 @@ public:
     static inline constinit engine::Event<> onReturnToMultiplayerMenu;  // the session is over, and no other follows
 
     engine::Ref<NetworkSession> networkRunner;
-    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab;  // the first stays with the master
+    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab, sceneManagerPrefab;
 
     // ---- Starting. ConnectionStatus tells how it went ----
     void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there

@@ -13,6 +13,7 @@
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
+#include "game/multiplayer/scenes/scene_loader.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/online/backend/account.h"
@@ -91,6 +92,7 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
     request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
     request.ticket = co_await FetchTicket();
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
+    request.scenes = Get<CustomSceneLoader>();
     startGameRunner_ = runner;
     const StartResult result = co_await runner->Start(std::move(request));
     if (startGameRunner_ == runner) startGameRunner_ = nullptr;
@@ -109,6 +111,7 @@ bool FusionLauncher::SpawnSessionObjects() {
     try {
         networkRunner->Spawn(*fussionSessionInfoPrefab);
         networkRunner->Spawn(*authorityHandlerPrefab);
+        networkRunner->Spawn(*sceneManagerPrefab);
         return true;
     } catch (const Error&) {
         Log::Exception(std::current_exception(), this);

@@ -21,6 +21,7 @@
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/career/knockout/game_mode_knockout.h"
 #include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/match/game_mode_multiplayer.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/shell/game_mode_machine.h"
@@ -40,6 +41,7 @@ struct Entrance {
 const Entrance kEntrances[] = {
     {"GameModeMainMenu", [](int) -> Mode { return std::make_shared<GameModeMainMenu>(); }},
     {"GameModeGarage", [](int) -> Mode { return std::make_shared<GameModeGarage>(); }},
+    {"GameModeMultiplayerMainMenu", [](int) -> Mode { return std::make_shared<GameModeMultiplayerMainMenu>(); }},
     {"GameModeLevelEditor",
      [](int n) -> Mode { return std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(n - 1)); }},
     {"GameModeDrag", [](int level) -> Mode { return std::make_shared<GameModeDrag>(level, true, false); }},

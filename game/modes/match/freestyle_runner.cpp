@@ -1,0 +1,213 @@
+#include "game/modes/match/freestyle_runner.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets/assets.h"
+#include "engine/net/session/session.h"
+#include "engine/physics/collider.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/cameras/settings_game.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/hud/start_lights.h"
+#include "game/driving/hud/trick_display.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/scene/physics_helper.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/match/cash_prizes.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/entities/player_data.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/run/player_truck.h"
+#include "game/screens/rooms/match_board.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
+
+using namespace engine;
+
+namespace game {
+
+using Runner = MultiplayerFreestyleRunner;
+
+static constexpr double kGreenAfter = 2.5;  // seconds from the first light
+
+static NetworkTruck* TruckOf(PlayerRef player) {
+    const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
+    return one ? one->Truck() : nullptr;
+}
+
+int Runner::RunSeconds() const { return Rules::Match(netRunMode_ != FreestyleRunMode::TurnByTurn).seconds; }
+
+void Runner::InitializeMultiplayerGamemode(Level&) {
+    board_ = &Assets::Instantiate<MultiplayerMatchBoard>("UI/MultiplayerMatchBoard");
+    board_->onLeave = &MultiplayerSpinner::LeaveSession;
+    board_->onContinue = [this] { rpcSkipResults_(); };
+    Network()->Session().Spawn(*playerDataTemplate_);
+    // The match goes on while somebody looks at the menu: only his truck has no driver then.
+    pause_ = UIPause::onPause.Add([this](bool paused) {
+        if (paused) GameModeMachine::Pause(false);
+        if (run_) run_->Hold(paused);
+    });
+}
+
+void Runner::DeinitializeMultiplayerGamemode() {
+    pause_.End();
+    run_.reset();
+    if (board_) Destroy(&board_->GetObject());
+    board_ = nullptr;
+}
+
+void Runner::OnUpdate() {
+    MultiplayerGamemodeRunnerBase::OnUpdate();
+    if (!Network() || !IsReady()) return;
+    if (IsMine()) Decide();
+    if (!IsReady() || netState_ == FreestyleState::NONE) return;
+    if (std::exchange(shownTurn_, netTurnAttempt_) != netTurnAttempt_) BeginTurn();
+    TellStart();
+    if (run_) run_->Update();
+    if (!run_ || run_->CurrentPhase() == Run::Phase::Over) WatchSomebody();
+    ShowRanking();
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS) ShowResults();
+}
+
+// ---- One's own run
+
+void Runner::BeginTurn() {
+    run_.reset();
+    lights_ = nullptr;
+    watched_ = nullptr;
+    told_ = lit_ = false;
+    const int seat = SeatOf(Network()->Session().Local());
+    if (seat < 0) return;  // came later, and only watches
+    PlaceOwnTruck(seat);
+    if (!Drives(netSeats_[seat])) return;
+    if (auto* const data = dynamic_cast<NetworkFreestylePlayerData*>(NetworkGamemodePlayerData::local.Get()))
+        data->SetRunFinished(false);
+    const Level& level = LoadedLevel();
+    run_.emplace(*this, Rules::Match(netRunMode_ != FreestyleRunMode::TurnByTurn),
+                 RunPlace{.start = RunPlace::Pose::On(*level.spawnPoints[std::size_t(seat) % level.spawnPoints.size()]),
+                          .arenaCameras = level.levelCameras.front()->Parent()},
+                 NetworkTruck::LocalCarController());
+    run_->Begin();
+}
+
+void Runner::PlaceOwnTruck(int seat) {
+    NetworkPlayer& own = *NetworkPlayer::local;
+    const auto& places = LoadedLevel().spawnPoints;
+    if (!own.Truck()) own.SpawnTruck(*places[std::size_t(seat) % places.size()]);
+    if (NetworkTruck* const truck = own.Truck()) truck->netInitialPositionSet = true;
+}
+
+void Runner::OnCountdown(Run& run) {
+    lights_ = &run.CreateDisplay<UILightSimple>("ui_lights");
+    lights_->PlaceOverLeftButtons();
+}
+
+void Runner::TellStart() {
+    if (!run_ || !netRunStartTick_) return;
+    const double start = netRunStartTick_ * Network()->Session().TickSeconds();
+    if (!std::exchange(told_, true)) run_->GoAt(start);
+    if (lit_ || !lights_ || Now() < start - kGreenAfter) return;
+    lit_ = true;
+    if (Now() < start) lights_->Show(0, 0);
+    LetTrucksPass();
+}
+
+void Runner::OnGo(Run&) {
+    if (lights_) lights_->Hide(0.5f, 1.5f);
+    NetworkTruck::local->ToggleSetTrickStats(true);
+}
+
+void Runner::OnOver(Run& run, End) {
+    NetworkTruck& truck = *NetworkTruck::local;
+    truck.ToggleSetTrickStats(false);
+    truck.SetNetworkedTrickStats();
+    run.Tricks()->SetVisibility(false);
+    if (auto* const data = dynamic_cast<NetworkFreestylePlayerData*>(NetworkGamemodePlayerData::local.Get()))
+        data->SetRunFinished(true);
+}
+
+void Runner::OnMenu(Run& run, PauseMenuAction action) {
+    if (action == PauseMenuAction::EndRun) run.GiveUp();
+    if (action != PauseMenuAction::MainMenu) return;
+    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
+                                       {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+}
+
+void Runner::LetTrucksPass() {
+    if (netRunMode_ != FreestyleRunMode::TandemGhost) return;
+    const auto trucks = NetworkEntity::GetTrucks();
+    std::vector<std::vector<Ref<Collider>>> all;
+    for (const NetworkTruck* truck : trucks) {
+        auto& colliders = all.emplace_back();
+        for (Collider* collider : truck->GetAll<Collider>(Where::Below)) colliders.emplace_back(collider);
+    }
+    for (std::size_t i = 0; i < all.size(); i++)
+        for (std::size_t j = i + 1; j < all.size(); j++) PhysicsHelper::IgnoreCollisions(all[i], all[j], true);
+}
+
+// ---- The others
+
+// Whoever drives, and of several the first; until he is done.
+void Runner::WatchSomebody() {
+    const auto drives = [&](const FreestyleSeat& seat) {
+        const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
+        const NetworkTruck* const truck = TruckOf(seat.player);
+        return Drives(seat) && IsHere(seat.player) && !(data && data->RunFinished()) && truck &&
+               truck->carController->isInit;
+    };
+    for (int i = 0; i < netSeatCount_; i++) {
+        const FreestyleSeat seat = netSeats_[i];
+        if (seat.player == Network()->Session().Local() || !drives(seat)) continue;
+        CarController& truck = *TruckOf(seat.player)->carController;
+        if (watched_ == &truck) return;
+        watched_ = &truck;
+        SettingsGame::CreateCameras(truck, *LoadedLevel().levelCameras.front()->Parent(), false);
+        Generator::Cameras::EnableCamera("TV (Camera 1-4)");
+        return board_->ShowNote(seat.name.Text());
+    }
+    board_->ShowNote("");
+}
+
+static std::vector<MultiplayerMatchBoard::Row> Ranked(std::vector<MultiplayerMatchBoard::Row> rows) {
+    std::ranges::sort(rows, {}, [](const auto& row) { return std::pair(-row.score, row.name); });
+    const auto prizes = MultiplayerCashPrizes::ForField(int(rows.size()));
+    for (std::size_t i = 0; i < std::min(rows.size(), prizes.size()); i++) rows[i].prize = prizes[i];
+    return rows;
+}
+
+void Runner::ShowRanking() {
+    std::vector<MultiplayerMatchBoard::Row> rows;
+    for (int i = 0; i < netSeatCount_; i++) {
+        const FreestyleSeat seat = netSeats_[i];
+        rows.push_back({.name = seat.name.Text(),
+                        .score = seat.score,
+                        .isLocal = seat.player == Network()->Session().Local(),
+                        .isHere = IsHere(seat.player)});
+    }
+    rows = Ranked(std::move(rows));
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS && !earned_) {
+        const auto own = std::ranges::find(rows, true, &MultiplayerMatchBoard::Row::isLocal);
+        earned_ = own == rows.end() ? 0 : MultiplayerCashPrizes::Award(own->prize);
+    }
+    board_->ShowRanking(std::move(rows));
+}
+
+void Runner::ShowResults() {
+    const NetworkSession& session = Network()->Session();
+    const double left = (netNextStepTick_ - session.Tick()) * session.TickSeconds();
+    board_->ShowResults(earned_.value_or(0), std::max(0, int(std::ceil(left))), IsMine() && left < 20);
+}
+
+void Runner::Describe(Type<Runner>& t) {
+    t.Name("MultiplayerFusion.MultiplayerFreestyleRunner").Base<MultiplayerGamemodeRunnerBase>();
+    t.Field("playerDataTemplate", &Runner::playerDataTemplate_);
+}
+
+}  // namespace game

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/modes/match/runner_base.h"
+#include "game/multiplayer/session/player_text.h"
+#include "game/run/run.h"
+
+namespace game {
+
+class MultiplayerMatchBoard;
+class NetworkPlayer;
+
+enum class FreestyleState {
+    NONE,
+    FREESTYLE_INIT,
+    RUN_INIT_STATE,
+    RUN_INIT_CLIENT,
+    RUN,
+    RUN_SKIP,
+    RUN_END,
+    FREESTYLE_RESULTS
+};
+enum class FreestyleRunMode : uint8_t { TurnByTurn, Tandem, TandemGhost };
+
+// One who was there when the match began. It keeps his score while he is away, and he gets it back by his account.
+struct FreestyleSeat {
+    engine::PlayerRef player;
+    engine::NetText<16> account;
+    engine::NetText<32> name;
+    bool hasRun;
+    int score;
+};
+
+// Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it
+// starts; each drives his own run by his own clock, and says when it is over. So nobody waits for who is gone.
+// Source files: freestyle_runner.cpp (each player's side), freestyle_host.cpp (what the host decides).
+class MultiplayerFreestyleRunner final : public MultiplayerGamemodeRunnerBase, public IRunMode {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<MultiplayerFreestyleRunner>&);
+
+    // Of its own run
+    void OnCountdown(Run&) override;
+    void OnGo(Run&) override;
+    void OnOver(Run&, End) override;
+    void OnMenu(Run&, PauseMenuAction) override;
+    std::optional<RunPlace::Pose> RespawnPlace(Run&) override { return {}; }
+    double Now() const override { return SessionTime(); }
+
+private:
+    using PlayerRef = engine::PlayerRef;
+
+    void InitializeMultiplayerGamemode(Level&) override;
+    void DeinitializeMultiplayerGamemode() override;
+
+    // freestyle_host.cpp
+    void Decide();
+    void SeedSeats();
+    void GiveSeatsBack();
+    void BankSeats();
+    void NextTurn();
+    bool AreDriversReady() const;
+    bool AreRunsOver() const;
+    void EnterResults();
+    void SkipResults(engine::Sender);
+
+    int SeatOf(PlayerRef) const;              // -1: none
+    bool Drives(const FreestyleSeat&) const;  // in this turn
+    bool IsHere(PlayerRef) const;
+    int RunSeconds() const;
+
+    void BeginTurn();
+    void PlaceOwnTruck(int seat);
+    void TellStart();
+    void WatchSomebody();
+    void LetTrucksPass();
+    void ShowRanking();
+    void ShowResults();
+
+    engine::Net<FreestyleState> netState_{this};
+    engine::Net<FreestyleRunMode> netRunMode_{this};
+    engine::NetArray<FreestyleSeat, 8> netSeats_{this};
+    engine::Net<int> netSeatCount_{this};
+    engine::Net<PlayerRef> netActivePlayer_{this};  // nobody: all drive
+    engine::Net<int> netTurnAttempt_{this};         // counts turns
+    engine::Net<int> netRunStartTick_{this};        // 0: not yet known
+    engine::Net<int> netNextStepTick_{this};        // the host goes on then, whoever is still missing
+    engine::Remote<> rpcSkipResults_{this, engine::From::Anyone, engine::To::Authority,
+                                     &MultiplayerFreestyleRunner::SkipResults};
+
+    engine::Ref<engine::SceneObject> playerDataTemplate_;
+    std::optional<Run> run_;
+    engine::Ref<MultiplayerMatchBoard> board_;
+    engine::Ref<UILightSimple> lights_;
+    engine::Ref<engine::Object> watched_;  // a truck
+    engine::Subscription pause_;
+    int shownTurn_ = 0;
+    bool told_ = false, lit_ = false;
+    std::optional<int> earned_;
+};
+
+}  // namespace game

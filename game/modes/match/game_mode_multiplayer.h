@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "engine/scene/scenes.h"
+#include "game/shell/game_mode_base.h"
+
+namespace game {
+
+// Online play, from its menu through rooms and matches. Leaving the mode ends the session; a session that ends leads to a
+// fresh one of these, and so back to the menu.
+class GameModeMultiplayerMainMenu final : public GameModeBase {
+public:
+    GameModeMultiplayerMainMenu() : GameModeBase("GameModeMultiplayerMainMenu") {}
+
+    bool HasInterstitial() const override { return false; }
+    MechanicalFailureScope FailureScope() const override { return MechanicalFailureScope::Multiplayer; }
+    engine::Task<> Open(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+
+private:
+    void CloseMenu();
+
+    engine::Scene menu_;
+    engine::Subscription roomOpened_, sessionOver_;
+};
+
+}  // namespace game

@@ -1,0 +1,158 @@
+#include "game/modes/match/runner_base.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/core/log.h"
+#include "engine/core/wait.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/failures/mechanical_failures.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/objects/level.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/entities/player_data.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/multiplayer/scenes/scene_list.h"
+#include "game/multiplayer/scenes/scene_loader.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+
+namespace game {
+
+using Base = MultiplayerGamemodeRunnerBase;
+
+static constexpr double kOthersLeaveFirst = 0.5, kReturnGrace = 25;  // seconds
+
+static int RoomScene() {
+    return MultiplayerRoomManager::SessionText("SessionVisibility") == "MATCHMAKING" ? MultiplayerScene::Matchmaking
+                                                                                     : MultiplayerScene::Lobby;
+}
+
+void Base::OnSpawned() {
+    current = this;
+    GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);  // outlives the room's scene
+    FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
+}
+
+double Base::SessionTime() const { return Network()->Session().Tick() * Network()->Session().TickSeconds(); }
+
+std::vector<PlayerRef> Base::PlayersHere() const {
+    const NetworkSession& session = Network()->Session();
+    std::vector<PlayerRef> here;
+    for (const PlayerRef player : session.Players())
+        if (!session.IsAbsent(player)) here.push_back(player);
+    return here;
+}
+
+// ---- To the level
+
+void Base::State_PreInit() {
+    if (!IsMine()) return;
+    FusionSessionInfo::Current()->MarkMatchLoading();
+    netMechanicalFailures_ = MechanicalFailures::Enabled(MechanicalFailureScope::Multiplayer);
+    rpcPreInit_();
+    LoadSelectedLevel();
+}
+
+void Base::PreInit() { MultiplayerSpinner::ShowSpinner({"Loading Match...", "Loading Match..."}); }
+
+void Base::LoadSelectedLevel() {
+    const std::string level = MultiplayerRoomManager::SessionText("LevelName");
+    const int scene = MultiplayerScene::Level(std::atoi(level.c_str()));
+    CustomNetworkSceneManager& scenes = *CustomNetworkSceneManager::current;
+    scenes.RemoveScene(RoomScene());
+    if (!scenes.AddScene(scene)) return State_GoToLobby(true, "Returning to lobby...");
+    netSelectedLevelSceneIndex_ = scene;
+}
+
+void Base::OnUpdate() {
+    const int scene = Network() ? netSelectedLevelSceneIndex_.Get() : 0;
+    if (!scene || opening_ || returning_) return;
+    if (!FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Has(scene)) return;
+    opening_ = true;
+    StartRoutine(OpenLevel());
+}
+
+Task<> Base::OpenLevel() {
+    const std::string name = MultiplayerScene::NameOf(netSelectedLevelSceneIndex_);
+    const Scene scene = Scenes::Find(name);
+    props_ = co_await Scenes::Load(name + "_freestyle", LoadMode::Add);
+    Level* const level = Level::In(scene);
+    if (!level) {
+        Log::Error("[MP][GamemodeRunnerBase] There is no level in " + name);
+        co_return GoToLobby(true, "Returning to lobby...");
+    }
+    Scenes::SetActive(scene);
+    level->Initialise(EventInfoType::Freestyle, false, true);
+    level_ = level;
+    if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Truck())
+        FusionUtility::instance->DespawnTruck(*own);  // that of the room
+    if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
+    MultiplayerSpinner::CloseSpinner();
+    InitializeMultiplayerGamemode(*level);
+}
+
+// ---- And back
+
+void Base::State_GoToLobby(bool failed, std::string message) {
+    if (IsMine() && !returning_) rpcGoToLobby_(failed, message);
+}
+
+void Base::GoToLobby(bool failed, std::string message) {
+    if (std::exchange(returning_, true)) return;
+    Log::Info("[MP][GamemodeRunnerBase][GoToLobby()] " + message);
+    if (failed) DialogUtil::ShowInfoDialog({"Failed to start match", "Failed to start match"});
+    MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
+    CloseLevel();
+    StartRoutine(Cleanup());
+    StartRoutine(ReturnToLobbyFromMatchTimer());
+}
+
+// Each takes his own things away, the host what is left. When he goes meanwhile, the next one does it.
+void Base::CloseLevel() {
+    if (level_) DeinitializeMultiplayerGamemode();
+    level_ = nullptr;
+    NetworkGamemodePlayerData::Despawn();
+    if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Network() && own->Truck())
+        FusionUtility::instance->DespawnTruck(*own);
+    Generator::Cameras::ClearAll();
+    if (const Scene home = Scenes::Find("Game"); home.IsLoaded()) Scenes::SetActive(home);
+    if (props_.Valid()) Scenes::Unload(std::exchange(props_, {})).Forget();
+}
+
+Task<> Base::Cleanup() {
+    co_await RealSeconds(kOthersLeaveFirst, Life());
+    co_await Until([this] { return IsMine(); }, Life());
+    CustomNetworkSceneManager& scenes = *CustomNetworkSceneManager::current;
+    scenes.RemoveScene(netSelectedLevelSceneIndex_);
+    FusionSessionInfo::Current()->ResetRoomState();
+    scenes.AddScene(RoomScene());
+    Network()->Session().Despawn(*Network());
+}
+
+Task<> Base::ReturnToLobbyFromMatchTimer() {
+    co_await RealSeconds(kReturnGrace, Life());
+    FusionUtility::instance->fusionLauncher->LeaveSession();
+    DialogUtil::ShowInfoDialog({"mp_failed_return_lobby", "Failed to return to lobby."});
+}
+
+void Base::OnDespawned(bool) {
+    StopRoutines();
+    if (FusionUtility::instance) FusionUtility::instance->RegisterNetworkSystem(*Network(), false);
+    if (current == this) current = nullptr;
+    if (!std::exchange(returning_, true)) CloseLevel();
+}
+
+void Base::Describe(Type<Base>& t) { t.Name("MultiplayerFusion.MultiplayerGamemodeRunnerBase").Base<NetworkBehaviour>(); }
+
+}  // namespace game

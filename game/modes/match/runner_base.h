@@ -1,0 +1,57 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/task.h"
+#include "engine/net/session/call.h"
+#include "engine/net/session/state.h"
+#include "engine/scene/scenes.h"
+#include "game/multiplayer/rooms/match_runner.h"
+
+namespace game {
+
+class Level;
+
+// What all matches do alike: from the room to the level, and back. One object serves one match. Its host decides, and if he
+// leaves, the next one goes on from the same state.
+//     State_PreInit -> all load the level -> InitializeMultiplayerGamemode -> ... -> State_GoToLobby -> the room again
+class MultiplayerGamemodeRunnerBase : public MatchRunner {
+public:
+    void State_PreInit() final;
+    void State_GoToLobby(bool failed, std::string message);  // `failed`: the players read that the match did not start
+
+    void OnSpawned() override;
+    void OnUpdate() override;
+    void OnDespawned(bool stillConnected) override;
+    static void Describe(engine::Type<MultiplayerGamemodeRunnerBase>&);
+
+protected:
+    // On every peer, a latecomer's too: the level stands; it is about to go.
+    virtual void InitializeMultiplayerGamemode(Level&) = 0;
+    virtual void DeinitializeMultiplayerGamemode() = 0;
+
+    bool IsReady() const { return level_ && !returning_; }
+    Level& LoadedLevel() const { return *level_; }
+    double SessionTime() const;                          // seconds, the same for all
+    std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
+
+private:
+    void PreInit();
+    void LoadSelectedLevel();
+    engine::Task<> OpenLevel();
+    void GoToLobby(bool failed, std::string message);
+    engine::Task<> Cleanup();
+    engine::Task<> ReturnToLobbyFromMatchTimer();
+    void CloseLevel();
+
+    engine::Net<int> netSelectedLevelSceneIndex_{this};  // 0: still in the room
+    engine::Net<bool> netMechanicalFailures_{this};
+    engine::Remote<> rpcPreInit_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::PreInit};
+    engine::Remote<bool, std::string> rpcGoToLobby_{this, engine::From::Authority, engine::To::All,
+                                                    &MultiplayerGamemodeRunnerBase::GoToLobby};
+    engine::Ref<Level> level_;
+    engine::Scene props_;
+    bool opening_ = false, returning_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,16 @@
+#include "game/multiplayer/rooms/gamemodes.h"
+
+#include <algorithm>
+
+namespace game::FusionGamemodes {
+
+static constexpr MultiplayerGamemodeData kAll[] = {{"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8}};
+
+std::span<const MultiplayerGamemodeData> All() { return kAll; }
+
+const MultiplayerGamemodeData& Get(std::string_view key) {
+    const auto found = std::ranges::find(kAll, key, &MultiplayerGamemodeData::key);
+    return found == std::end(kAll) ? kAll[0] : *found;
+}
+
+}  // namespace game::FusionGamemodes

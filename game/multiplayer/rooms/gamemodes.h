@@ -1,0 +1,27 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+// What can be played together, side by side.
+namespace game {
+
+struct MultiplayerGamemodeData {
+    std::string_view key, name;  // "freestyle"; for players
+    const char* runner;          // its template
+    int maxPlayers;
+};
+
+namespace FusionGamemodes {
+std::span<const MultiplayerGamemodeData> All();
+const MultiplayerGamemodeData& Get(std::string_view key);  // the first, for one that is unknown
+}  // namespace FusionGamemodes
+
+// "TURN": one after the other; "TANDEM": all at once; "TANDEM_GHOST": the same, and trucks pass through each other.
+struct RunModeChoice {
+    const char *key, *label;
+};
+inline constexpr RunModeChoice kRunModes[] = {
+    {"TANDEM", "TANDEM"}, {"TURN", "TURN-BY-TURN"}, {"TANDEM_GHOST", "TANDEM GHOST"}};
+
+}  // namespace game

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "engine/net/session/network_object.h"
+
+namespace game {
+
+// What a room knows of the match that it will start. The host spawns one for each stay in a room.
+class MatchRunner : public engine::NetworkBehaviour {
+public:
+    static inline engine::Ref<MatchRunner> current;
+
+    virtual void State_PreInit() = 0;  // the host: all leave the room for the level
+};
+
+}  // namespace game

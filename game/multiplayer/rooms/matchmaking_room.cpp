@@ -1,0 +1,97 @@
+// The room of a random match: votes, the minute after which it starts by itself, and the search while nobody comes.
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "engine/core/time.h"
+#include "engine/net/session/session.h"
+#include "engine/types/type.h"
+#include "game/multiplayer/finding/matchmaking_coordinator.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+
+namespace game {
+
+using Room = MultiplayerMatchmakingManager;
+
+static constexpr double kRestartSearch = 3;  // seconds alone
+static constexpr int kArenas = 40;
+
+// ---- Votes
+
+bool Room::CanVote() const {
+    return CountdownState() == CountdownPhase::NotStarted && PlayerCount() >= 2 && PlayerCount() < MostPlayers();
+}
+
+void Room::CastStartVote() {
+    if (CanVote() && !HasLocalStartVote()) rpcCastStartVote_();
+}
+
+void Room::RegisterStartVote(Sender voter) {
+    if (CanVote() && !netStartVotes_.Contains(voter.player)) netStartVotes_.Add(voter.player);
+}
+
+int Room::CountValidStartVotes() const {
+    if (!Network()) return 0;
+    const List<PlayerRef> players = Network()->Session().Players();
+    return int(std::ranges::count_if(players, [&](PlayerRef one) { return netStartVotes_.Contains(one); }));
+}
+
+bool Room::HasLocalStartVote() const { return Network() && netStartVotes_.Contains(Network()->Session().Local()); }
+
+// ---- The start
+
+int Room::AutoStartSecondsRemaining() const {
+    if (!Network() || !netAutoStartDeadlineTick_) return 0;
+    const NetworkSession& session = Network()->Session();
+    return std::max(0, int(std::ceil((netAutoStartDeadlineTick_ - session.Tick()) * session.TickSeconds())));
+}
+
+void Room::HostUpdate() {
+    const NetworkSession& session = Network()->Session();
+    const int players = PlayerCount();
+    if (players < 2) {
+        netAutoStartDeadlineTick_ = 0;
+        return netStartVotes_.Clear();
+    }
+    if (players < MostPlayers() && !netAutoStartDeadlineTick_)
+        netAutoStartDeadlineTick_ = session.Tick() + session.Ticks(AutoStartSeconds);
+    const bool isDue =
+        players >= MostPlayers() || CountValidStartVotes() >= players || session.Tick() >= netAutoStartDeadlineTick_;
+    if (isDue && CanStartMatch().empty()) StartMatch();
+}
+
+void Room::OnCountdown() {
+    netAutoStartDeadlineTick_ = 0;
+    netStartVotes_.Clear();
+    std::random_device chance;
+    Network()->Session().SetProperties(
+        {{"LevelName", std::to_string(std::uniform_int_distribution(1, kArenas)(chance))}, {"LevelID", "LEGACY"}});
+}
+
+// ---- Alone
+
+void Room::OnUpdate() {
+    MultiplayerRoomManager::OnUpdate();
+    if (IsMine()) SearchWhileAlone();
+}
+
+void Room::SearchWhileAlone() {
+    const FusionLauncher& launcher = *FusionUtility::instance->fusionLauncher;
+    if (PlayerCount() > 1 || MatchmakingCoordinator::IsSearching() || launcher.IsReconnecting() ||
+        launcher.IsLeavingIntentionally())
+        return void(aloneSince_ = 0);
+    if (!aloneSince_) aloneSince_ = Time::Unscaled();
+    if (Time::Unscaled() - aloneSince_ < kRestartSearch) return;
+    aloneSince_ = 0;
+    MatchmakingCoordinator::BeginExpandingSearch(SessionText("GameModeKey"));
+}
+
+void Room::Describe(Type<Room>& t) {
+    t.Name("MultiplayerFusion.MultiplayerMatchmakingManager").Base<MultiplayerRoomManager>();
+}
+
+}  // namespace game

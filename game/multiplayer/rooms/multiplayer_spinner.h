@@ -1,0 +1,15 @@
+#pragma once
+
+#include <functional>
+
+#include "game/framework/localization/language_key.h"
+
+// The one notice by which players wait in online play. A second replaces the first.
+namespace game::MultiplayerSpinner {
+
+void ShowSpinner(LanguageKey message);                                         // its button leaves the session
+void ShowCancelableSpinner(LanguageKey message, std::function<void()> leave);  // its button calls
+void CloseSpinner();
+void LeaveSession();
+
+}  // namespace game::MultiplayerSpinner

@@ -1,0 +1,182 @@
+#include "game/multiplayer/rooms/room_manager.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "engine/assets/assets.h"
+#include "engine/core/log.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/gamemodes.h"
+#include "game/multiplayer/rooms/match_runner.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_session_info.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kCountdown = 3, kFewest = 2;
+
+// ---- Coming in
+
+void MultiplayerRoomManager::OnSpawned() {
+    FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
+    if (FusionSessionInfo* const info = FusionSessionInfo::Current()) info->ResetRoomState();
+    if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
+    MultiplayerSpinner::CloseSpinner();
+}
+
+void MultiplayerRoomManager::OnDestroy() {
+    if (current == this) current = nullptr;
+    if (FusionUtility::instance && Network()) FusionUtility::instance->RegisterNetworkSystem(*Network(), false);
+}
+
+void MultiplayerRoomManager::SpawnRunner() {
+    if (MatchRunner::current) return;
+    const MultiplayerGamemodeData& mode = FusionGamemodes::Get(SessionText("GameModeKey"));
+    NetworkSession& session = Network()->Session();
+    session.Spawn(*Assets::Load<SceneObject>(mode.runner), {}, {}, session.Local());
+}
+
+void MultiplayerRoomManager::OnUpdate() {
+    if (!Network()) return;
+    StandOnOwnSlot();
+    if (!IsMine()) return;
+    AssignWaitroomSlots();
+    SpawnRunner();
+    if (netStartTick_) WatchCountdown();
+    else HostUpdate();
+}
+
+// ---- Places
+
+// Who has one keeps it, and a newcomer gets the first that is free.
+void MultiplayerRoomManager::AssignWaitroomSlots() {
+    const List<PlayerRef> players = Network()->Session().Players();
+    for (int slot = 0; slot < netSlots_.size(); slot++)
+        if (netSlots_[slot] && std::ranges::count(players, netSlots_[slot]) == 0) netSlots_.Set(slot, {});
+    for (const PlayerRef player : players) {
+        const auto slots = std::views::iota(0, netSlots_.size());
+        if (std::ranges::any_of(slots, [&](int slot) { return netSlots_[slot] == player; })) continue;
+        const auto free = std::ranges::find_if(slots, [&](int slot) { return !netSlots_[slot]; });
+        if (free != slots.end()) netSlots_.Set(*free, player);
+    }
+}
+
+// Each peer places his own truck, and only that.
+void MultiplayerRoomManager::StandOnOwnSlot() {
+    NetworkPlayer* const own = NetworkPlayer::local.Get();
+    if (!own || !own->Network() || own->Truck()) return;
+    for (int slot = 0; slot < std::min(netSlots_.size(), int(waitroom.size())); slot++)
+        if (netSlots_[slot] == Network()->Session().Local()) return own->SpawnTruck(*waitroom[std::size_t(slot)]);
+}
+
+// ---- Who is here
+
+int MultiplayerRoomManager::PlayerCount() const { return Network() ? int(Network()->Session().Players().size()) : 0; }
+
+int MultiplayerRoomManager::MostPlayers() const {
+    const FusionSessionInfo* const info = FusionSessionInfo::Current();
+    return info ? info->GetSessionMaxPlayersOrDefault() : PlayerCount();
+}
+
+std::string MultiplayerRoomManager::SessionText(std::string_view property) {
+    const NetworkSession* const runner = FusionUtility::Runner();
+    const SessionInfo* const info = runner ? runner->Info() : nullptr;
+    if (!info) return "";
+    const auto found = info->properties.find(property);
+    return found == info->properties.end() ? "" : found->second.Text();
+}
+
+// Nobody waits for one who has fallen silent.
+bool MultiplayerRoomManager::AllPlayerTrucksReady() const {
+    const NetworkSession& session = Network()->Session();
+    return std::ranges::all_of(session.Players(), [&](PlayerRef player) {
+        const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
+        const NetworkTruck* const truck = one ? one->Truck() : nullptr;
+        return session.IsAbsent(player) || (truck && truck->IsTruckBuilt());
+    });
+}
+
+// ---- The start
+
+std::string MultiplayerRoomManager::CanStartMatch() const {
+    if (!IsMine()) return "local peer is not the host state authority";
+    if (PlayerCount() < (FusionUtility::IsDebugMode() ? 1 : kFewest)) return "not enough players";
+    if (PlayerCount() > MostPlayers())
+        return fmt::format("{0} players but the level holds {1}", PlayerCount(), MostPlayers());
+    if (!AllPlayerTrucksReady()) return "player trucks are not ready";
+    return MatchRunner::current ? "" : "gamemode runner is missing";
+}
+
+MultiplayerRoomManager::CountdownPhase MultiplayerRoomManager::CountdownState() const {
+    if (!Network() || !netStartTick_) return CountdownPhase::NotStarted;
+    return Network()->Session().Tick() < netStartTick_ ? CountdownPhase::Ongoing : CountdownPhase::Finished;
+}
+
+int MultiplayerRoomManager::SecondsToStart() const {
+    const NetworkSession& session = Network()->Session();
+    return std::clamp(int(std::ceil((netStartTick_ - session.Tick()) * session.TickSeconds())), 0, kCountdown);
+}
+
+void MultiplayerRoomManager::StartMatch() {
+    if (const std::string reason = CanStartMatch(); !reason.empty())
+        return Log::Warning("[MP][Room] Start blocked: " + reason);
+    if (netStartTick_) return;
+    const NetworkSession& session = Network()->Session();
+    netStartTick_ = session.Tick() + session.Ticks(kCountdown);
+    netStartPlayers_ = PlayerCount();
+    FusionSessionInfo::Current()->PrepareMatchStart();
+    FusionSessionInfo::Current()->MarkCountdown();
+    OnCountdown();
+}
+
+void MultiplayerRoomManager::WatchCountdown() {
+    if (handedOver_) return;
+    if (PlayerCount() < netStartPlayers_) {
+        netStartTick_ = 0;
+        FusionSessionInfo::Current()->ResetRoomState();
+        return rpcSay_("A player got disconnected. Countdown cancelled.");
+    }
+    if (CountdownState() != CountdownPhase::Finished || !MatchRunner::current) return;
+    handedOver_ = true;
+    FusionSessionInfo::Current()->PreserveObjectsForMatch();
+    MatchRunner::current->State_PreInit();
+}
+
+void MultiplayerRoomManager::Describe(Type<MultiplayerRoomManager>& t) {
+    t.Name("MultiplayerFusion.MultiplayerRoomManager").Base<NetworkBehaviour>();
+    t.Field("waitroom", &MultiplayerRoomManager::waitroom);
+}
+
+// ---- A hosted room
+
+MultiplayerLobbyManager::Settings MultiplayerLobbyManager::CurrentSettings() {
+    Settings now{SessionText("SessionVisibility"), SessionText("RunMode"), std::atoi(SessionText("LevelName").c_str())};
+    now.level = std::max(now.level, 1);
+    return now;
+}
+
+void MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings) {
+    if (!IsMine() || CountdownState() != CountdownPhase::NotStarted) return;
+    Network()->Session().SetProperties({{"SessionVisibility", settings.visibility},
+                                        {"RunMode", settings.runMode},
+                                        {"LevelName", std::to_string(settings.level)},
+                                        {"LevelID", "LEGACY"}});
+}
+
+void MultiplayerLobbyManager::Describe(Type<MultiplayerLobbyManager>& t) {
+    t.Name("MultiplayerFusion.MultiplayerLobbyManager").Base<MultiplayerRoomManager>();
+}
+
+}  // namespace game

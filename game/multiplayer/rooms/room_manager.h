@@ -1,0 +1,97 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/net/session/call.h"
+#include "engine/net/session/network_object.h"
+#include "engine/net/session/state.h"
+
+namespace game {
+
+// Where players gather before a match, each with his truck on a place of its own. It stands in the room's scene, and its
+// host decides; all others show what it says. Screens ask it each frame.
+class MultiplayerRoomManager : public engine::NetworkBehaviour {
+public:
+    enum class CountdownPhase { NotStarted, Ongoing, Finished };
+    static constexpr int MaxWaitroomSlots = 8;
+    static inline engine::Ref<MultiplayerRoomManager> current;           // nullptr: the player is in no room
+    static inline constinit engine::Event<std::string> onSystemMessage;  // "A player got disconnected."
+
+    std::vector<engine::Ref<engine::Transform>> waitroom;  // the places, set by the scene
+
+    CountdownPhase CountdownState() const;
+    int SecondsToStart() const;         // while it is Ongoing: 3, 2, 1
+    std::string CanStartMatch() const;  // why not; empty: it can
+    void StartMatch();                  // the host only
+    int PlayerCount() const;
+    int MostPlayers() const;
+    static std::string SessionText(std::string_view property);  // "JoinCode"; empty: it has none
+
+    void OnAwake() override { current = this; }
+    void OnSpawned() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<MultiplayerRoomManager>&);
+
+protected:
+    virtual void HostUpdate() {}  // each frame while no countdown runs
+    virtual void OnCountdown() {}
+    bool AllPlayerTrucksReady() const;
+
+private:
+    void AssignWaitroomSlots();
+    void StandOnOwnSlot();
+    void WatchCountdown();
+    void SpawnRunner();
+    void Say(std::string message) { onSystemMessage.Raise(std::move(message)); }
+
+    engine::NetArray<engine::PlayerRef, MaxWaitroomSlots> netSlots_{this};
+    engine::Net<int> netStartTick_{this};     // when the match begins; 0: no countdown
+    engine::Net<int> netStartPlayers_{this};  // how many there were when it began
+    engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
+    bool handedOver_ = false;
+};
+
+// The room of a hosted session. The host starts, and says what is played.
+class MultiplayerLobbyManager final : public MultiplayerRoomManager {
+public:
+    struct Settings {
+        std::string visibility = "PUBLIC", runMode = "TANDEM";
+        int level = 1;  // of the career
+    };
+    void SaveLobbySettingsChanges(const Settings&);  // the host only
+    static Settings CurrentSettings();
+
+    static void Describe(engine::Type<MultiplayerLobbyManager>&);
+};
+
+// The room of a random match. It starts when all have voted, when it is full, or a minute after the second player came.
+class MultiplayerMatchmakingManager final : public MultiplayerRoomManager {
+public:
+    static constexpr int AutoStartSeconds = 60;
+
+    void CastStartVote();
+    int CountValidStartVotes() const;
+    bool HasLocalStartVote() const;
+    bool CanVote() const;
+    int AutoStartSecondsRemaining() const;  // 0: none is set
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<MultiplayerMatchmakingManager>&);
+
+private:
+    void HostUpdate() override;
+    void OnCountdown() override;
+    void RegisterStartVote(engine::Sender);
+    void SearchWhileAlone();
+
+    engine::NetList<engine::PlayerRef, 16> netStartVotes_{this};
+    engine::Net<int> netAutoStartDeadlineTick_{this};  // 0: none
+    engine::Remote<> rpcCastStartVote_{this, engine::From::Anyone, engine::To::Authority,
+                                       &MultiplayerMatchmakingManager::RegisterStartVote};
+    double aloneSince_ = 0;
+};
+
+}  // namespace game

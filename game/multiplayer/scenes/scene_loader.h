@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/task.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/scenes.h"
+
+namespace game {
+
+// Opens and closes what the session's scene list says, one scene after the other. Without a session everything goes.
+class CustomSceneLoader final : public engine::Behaviour, public engine::SceneKeeper {
+public:
+    static inline constinit engine::Event<int> onSceneLoadAction;  // the number of a scene that stands now
+
+    bool Has(int scene) const;
+    engine::Task<> DrainPendingSceneLoadAsync();  // a load that has begun comes to its end
+
+    void Begin(engine::NetworkSession&) override;
+    void End(engine::NetworkSession&) override;
+    bool Ready() override { return !switching_; }
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<CustomSceneLoader>&);
+
+private:
+    struct Open {
+        int number;
+        engine::Scene scene;
+        engine::Ref<engine::NetworkSession> session;  // that its networked objects belong to; none: it has none of them
+    };
+
+    engine::Task<> Load(int scene);
+    engine::Task<> Unload(Open);
+
+    engine::Ref<engine::NetworkSession> runner_;
+    std::vector<Open> open_;
+    bool switching_ = false;
+    double nextTry_ = 0;  // after a load that failed
+};
+
+}  // namespace game

@@ -1,0 +1,78 @@
+#include "game/screens/rooms/match_board.h"
+
+#include <fmt/format.h>
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/document_texts.h"
+
+using namespace engine;
+
+namespace game {
+
+using Board = MultiplayerMatchBoard;
+
+bool Board::WireUI(doc::Element& root) {
+    if (!root.Find("board")) return false;
+    LocalizeTree(root);
+    WireClick(root.Find<doc::Button>("next-btn"), [this] { onContinue(); });
+    WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
+    changed_ = true;
+    return true;
+}
+
+void Board::ShowRanking(std::vector<Row> rows) {
+    if (rows == rows_) return;
+    rows_ = std::move(rows);
+    changed_ = true;
+}
+
+void Board::ShowNote(std::string note) {
+    changed_ |= note != note_;
+    note_ = std::move(note);
+}
+
+void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
+    if (!IsWired()) return;
+    results_ = true;
+    Root()->Class("results", true);
+    WriteText(*Root(), "earnings-value", CashText(earned));
+    WriteText(*Root(), "lobby-countdown", std::to_string(secondsLeft));
+    ShowElement(*Root(), "next-btn", canContinue);
+}
+
+void Board::OnUpdate() {
+    if (!IsWired()) return;
+    if (std::exchange(changed_, false)) Fill();
+    if (!results_ || !ScreenIsFree()) return;
+    const int down = keys_.Read().down;
+    if (down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), down);
+}
+
+void Board::Fill() {
+    doc::Element& list = *Root()->Find("rank-list");
+    list.Clear();
+    for (int rank = 1; const Row& row : rows_) {
+        const auto line = list.AddNew();
+        line->Class("rank-row");
+        line->Class("own", row.isLocal);
+        line->Class("gone", !row.isHere);
+        const auto cell = [&](const char* cls, std::string text) {
+            const auto label = line->AddNew<doc::Label>();
+            label->SetMarkup(false);  // a name is a player's own text
+            label->Class(cls);
+            label->Set(text);
+        };
+        cell("rank", std::to_string(rank++));
+        cell("name", row.name);
+        cell("score", FormatNumber(row.score, "N0"));
+        cell("prize", row.prize ? CashText(row.prize) : "");
+    }
+    WriteText(*Root(), "note", note_);
+}
+
+void Board::Describe(Type<Board>& t) { t.Name("MultiplayerMatchBoard").Base<UXMLController>(); }
+
+}  // namespace game

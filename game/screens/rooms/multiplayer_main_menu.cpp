@@ -1,0 +1,201 @@
+#include "game/screens/rooms/multiplayer_main_menu.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "game/driving/failures/mechanical_failures.h"
+#include "game/framework/core/player_actions.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/profanity_filter.h"
+#include "game/multiplayer/finding/matchmaking_coordinator.h"
+#include "game/multiplayer/finding/region_ping_service.h"
+#include "game/multiplayer/finding/session_directory.h"
+#include "game/multiplayer/finding/session_list_tracker.h"
+#include "game/multiplayer/rooms/gamemodes.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/online/backend/account.h"
+#include "game/screens/rooms/match_choices.h"
+#include "game/shell/go_to.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::string_view kMode = "freestyle";
+
+FusionLauncher& Launcher() { return *FusionUtility::Open().fusionLauncher; }
+
+std::string TextOf(const SessionInfo& session, std::string_view key) {
+    const auto found = session.properties.find(key);
+    return found == session.properties.end() ? "" : found->second.Text();
+}
+
+// These outlive the menu.
+Task<> StartRandomMatch() {
+    const std::string region = RegionPingService::HomeRegionKey();
+    MultiplayerSpinner::ShowSpinner(
+        LanguageKey("mp_finding_match_in_region", "Finding a match in {0}...").With(RegionPingService::Describe(region)));
+    co_await Launcher().RandomSession(std::string(kMode), region, FusionGamemodes::Get(kMode).maxPlayers);
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+}
+
+Task<> Host(FusionLauncher::LobbyCreateArgs lobby) {
+    MultiplayerSpinner::ShowSpinner({"Hosting match...", "Hosting match..."});
+    co_await Launcher().CreateSession(std::move(lobby));
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+}
+
+Task<> Join(std::string session, std::string region) {
+    MultiplayerSpinner::ShowSpinner(
+        LanguageKey("mp_joining_lobby_in_region", "Joining lobby in {0}...").With(RegionPingService::Describe(region)));
+    co_await Launcher().JoinSession(std::move(session), std::move(region), {});
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+}
+
+// The relay at home knows its own sessions; those of others stand in the backend's directory.
+Task<> JoinByCode(std::string code) {
+    for (const SessionInfo& session : SessionListTracker::sessions)
+        if (TextOf(session, "JoinCode") == code) co_return co_await Join(session.name, RegionPingService::HomeRegionKey());
+    MultiplayerSpinner::ShowSpinner({"mp_join_code_lookup", "Looking up that join code..."});
+    const auto found = co_await SessionDirectory::FindByJoinCodeAsync(code);
+    MultiplayerSpinner::CloseSpinner();
+    if (found.Success() && !found.Value().sessionKey.empty())
+        co_return co_await Join(found.Value().sessionKey, found.Value().region);
+    DialogUtil::ShowInfoDialog({"mp_join_code_not_found", "No session found with that join code"});
+}
+
+bool IsListed(const SessionInfo& session) {
+    return session.open && TextOf(session, "SessionVisibility") == "PUBLIC" &&
+           TextOf(session, "GameModeKey") != "freeroam" && !TextOf(session, "SessionName").empty();
+}
+
+}  // namespace
+
+bool MultiplayerMainMenu::WireUI(doc::Element& root) {
+    if (!root.Find("multiplayer")) return false;
+    LocalizeTree(root);
+    const auto wire = [&](std::string_view name, std::function<void()> call) {
+        WireClick(root.Find<doc::Button>(name), [call] {
+            if (!ScreenIsFree()) return;
+            SoundManager::Play("TAP");
+            call();
+        });
+    };
+    wire("randomMatchButton", [this] { RandomMatch(); });
+    wire("createLobbyButton", [this] { ShowPage("host"); });
+    wire("joinLobbyButton", [this] { ShowPage("join"); });
+    for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
+    wire("acceptHost", [this] { HostMatch(); });
+    wire("joinWithCode", [this] { JoinMatchWithCode(); });
+    FocusFollowsMouse(root);
+    return true;
+}
+
+void MultiplayerMainMenu::OnWired() {
+    RegionPingService::EnsureStarted();
+    SessionListTracker::EnsureTracking();
+    MatchChoices::Fill(*Root(), {});
+    const auto user = ParseAccountAPI::User();
+    Root()->Find<doc::TextField>("lobbyName")->SetQuietly(user ? (*user)["username"].Text() : "");
+    Root()
+        ->Find<doc::Toggle>("mechanicalFailures")
+        ->SetQuietly(MechanicalFailures::Enabled(MechanicalFailureScope::Multiplayer));
+    ShowPage("ways");
+    if (std::exchange(requeueOnLoad, false)) RandomMatch();
+}
+
+void MultiplayerMainMenu::OnUpdate() {
+    if (!IsWired()) return;
+    doc::Element& root = *Root();
+    ShowKeyHints(root);
+    ShowSessions();
+    const MenuKeys::Step step = keys_.Read();
+    if (!ScreenIsFree()) return;
+    if (PlayerActions::cancel.IsDown()) return Back();
+    if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);
+}
+
+void MultiplayerMainMenu::ShowPage(std::string_view page) {
+    page_ = page;
+    for (const char* one : {"host", "join"}) ShowElement(*Root(), one, page_ == one);
+    Root()->Blur();
+    ShowElement(*Root(), "ways", page_ == "ways");
+    StepFocus(*Root(), 0);
+}
+
+void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage("ways"); }
+
+// ---- Who plays
+
+void MultiplayerMainMenu::ShowSessions() {
+    if (SessionListTracker::counts)
+        WriteText(*Root(), "online",
+                  Language::GetTranslation(
+                      LanguageKey("mp_online_count", "{0} ONLINE").With(SessionListTracker::counts->TotalOnline())));
+    std::string now = "listed ";
+    for (const SessionInfo& session : SessionListTracker::sessions)
+        if (IsListed(session)) now += fmt::format("{} {} {} ", session.name, session.players, TextOf(session, "LevelName"));
+    if (now == std::exchange(listed_, now)) return;
+    doc::Element& list = *Root()->Find("sessions");
+    list.Clear();
+    for (const SessionInfo& session : SessionListTracker::sessions) {
+        if (!IsListed(session)) continue;
+        const auto row = list.AddNew<doc::Button>();
+        row->Class("session");
+        row->SetMarkup(false);
+        row->Set(fmt::format("{}   {}/{}   {}", TextOf(session, "SessionName"), session.players,
+                             TextOf(session, "MaxPlayers"),
+                             MatchChoices::LevelTitle(std::atoi(TextOf(session, "LevelName").c_str()))));
+        row->clicked.Add([name = session.name] { Join(name, RegionPingService::HomeRegionKey()).Forget(); }).Forget();
+    }
+    ShowElement(*Root(), "noSessions", list.Children().empty());
+}
+
+// ---- Into a session
+
+void MultiplayerMainMenu::RandomMatch() { StartRandomMatch().Forget(); }
+
+void MultiplayerMainMenu::HostMatch() {
+    const std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();
+    if (name.find_first_not_of(' ') == std::string::npos)
+        return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
+    MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
+                                   Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
+    const auto choices = MatchChoices::Read(*Root());
+    const int players = FusionGamemodes::Get(kMode).maxPlayers;
+    Host({.sessionName = LocalProfanityFilter::CleanProfanities(name),
+          .roomCapacity = players,
+          .maxPlayers = players,
+          .visibility = choices.visibility,
+          .gamemodeKey = std::string(kMode),
+          .levelName = std::to_string(choices.level),
+          .levelID = "LEGACY",
+          .regionKey = RegionPingService::HomeRegionKey(),
+          .runMode = choices.runMode})
+        .Forget();
+}
+
+void MultiplayerMainMenu::JoinMatchWithCode() {
+    const auto field = Root()->Find<doc::TextField>("joinCode");
+    std::string code = field->Value();
+    std::erase(code, ' ');
+    for (char& letter : code)
+        if (letter >= 'a' && letter <= 'z') letter = char(letter - 'a' + 'A');
+    field->Set("");
+    if (code.empty()) return DialogUtil::ShowInfoDialog({"mp_enter_join_code", "Enter Join Code"});
+    JoinByCode(std::move(code)).Forget();
+}
+
+void MultiplayerMainMenu::Describe(Type<MultiplayerMainMenu>& t) { t.Name("MultiplayerMainMenu").Base<UXMLController>(); }
+
+}  // namespace game

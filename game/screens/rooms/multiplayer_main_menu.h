@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/task.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// The ways into a session: any match, one of one's own, or one that somebody hosts. Whatever it begins goes on without it,
+// since the room's scene takes its place.
+class MultiplayerMainMenu final : public UXMLController {
+public:
+    static inline bool requeueOnLoad = false;  // the next one begins with a random match
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<MultiplayerMainMenu>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(110); }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+
+    void ShowPage(std::string_view page);  // "ways", "host" or "join"
+    void Back();
+    void ShowSessions();
+
+    void RandomMatch();
+    void HostMatch();
+    void JoinMatchWithCode();
+
+    MenuKeys keys_;
+    std::string page_ = "ways", listed_;
+};
+
+}  // namespace game

@@ -1,0 +1,156 @@
+#include "game/screens/rooms/room_screen.h"
+
+#include <fmt/format.h>
+
+#include "engine/net/session/session.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "game/framework/core/player_actions.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/finding/matchmaking_coordinator.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/screens/rooms/match_choices.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+using Room = MultiplayerRoomManager;
+using Phase = Room::CountdownPhase;
+
+static MultiplayerMatchmakingManager* Matchmaking() {
+    return dynamic_cast<MultiplayerMatchmakingManager*>(Room::current.Get());
+}
+
+bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
+    if (!root.Find("room")) return false;
+    LocalizeTree(root);
+    const auto wire = [&](std::string_view name, std::function<void()> call) {
+        WireClick(root.Find<doc::Button>(name), [call] {
+            if (!ScreenIsFree()) return;
+            SoundManager::Play("TAP");
+            call();
+        });
+    };
+    wire("startMatchButton", [this] { PressStart(); });
+    wire("exitButton", [this] { AskLeave(); });
+    wire("editMatchButton", [this] { ShowSettings(true); });
+    wire("cancelSettings", [this] { ShowSettings(false); });
+    wire("acceptSettings", [this] {
+        if (auto* const lobby = dynamic_cast<MultiplayerLobbyManager*>(Room::current.Get()))
+            lobby->SaveLobbySettingsChanges(MatchChoices::Read(*Root()));
+        ShowSettings(false);
+    });
+    FocusFollowsMouse(root);
+    return true;
+}
+
+void MultiplayerRoomScreen::OnUpdate() {
+    if (!IsWired() || !Room::current || !Room::current->Network()) return;
+    ShowKeyHints(*Root());
+    ShowPlayers();
+    ShowStart();
+    const MenuKeys::Step step = keys_.Read();
+    if (!ScreenIsFree()) return;
+    if (PlayerActions::cancel.IsDown()) return editing_ ? ShowSettings(false) : AskLeave();
+    if (step.down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), step.down);
+}
+
+void MultiplayerRoomScreen::PressStart() {
+    if (auto* const matchmaking = Matchmaking()) matchmaking->CastStartVote();
+    else Room::current->StartMatch();
+}
+
+void MultiplayerRoomScreen::AskLeave() {
+    if (Room::current->CountdownState() != Phase::NotStarted) return;
+    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
+                                       {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+}
+
+void MultiplayerRoomScreen::ShowSettings(bool show) {
+    editing_ = show;
+    if (show) MatchChoices::Fill(*Root(), MultiplayerLobbyManager::CurrentSettings());
+    ShowElement(*Root(), "settings", show);
+    ShowElement(*Root(), "ways", !show);
+    Root()->Blur();
+}
+
+// ---- What is so
+
+void MultiplayerRoomScreen::ShowPlayers() {
+    const Room& room = *Room::current;
+    const std::string name = Room::SessionText("SessionName"), code = Room::SessionText("JoinCode");
+    WriteText(*Root(), "lobbyName", Matchmaking() ? Language::GetTranslation({"random_match", "RANDOM MATCH"}) : name);
+    WriteText(*Root(), "joinCode",
+              code.empty() ? "" : Language::GetTranslation({"menu_multiplayer_join_code", "Join Code"}) + ": " + code);
+    std::string rules = fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()) +
+                        MatchChoices::RunModeTitle(Room::SessionText("RunMode"));
+    if (!Matchmaking()) rules += "\n" + MatchChoices::LevelTitle(MultiplayerLobbyManager::CurrentSettings().level);
+    WriteText(*Root(), "rules", rules);
+
+    const NetworkSession& session = room.Network()->Session();
+    std::string now;
+    for (const NetworkPlayer* player : NetworkEntity::Players())
+        now += fmt::format("{}{}\n", session.IsAbsent(player->InputAuth()) ? "-" : "+",
+                           NetworkEntity::DisplayNameOr(player, "Player"));
+    if (now == std::exchange(shownPlayers_, now)) return;
+    doc::Element& list = *Root()->Find("players");
+    list.Clear();
+    for (const NetworkPlayer* player : NetworkEntity::Players()) {
+        const auto row = list.AddNew<doc::Label>();
+        row->Class("player");
+        row->Class("absent", session.IsAbsent(player->InputAuth()));
+        row->SetMarkup(false);  // a player's own text
+        row->Set(NetworkEntity::DisplayNameOr(player, "Player"));
+    }
+}
+
+void MultiplayerRoomScreen::ShowStart() {
+    const Room& room = *Room::current;
+    const auto* const matchmaking = Matchmaking();
+    const bool waits = room.CountdownState() == Phase::NotStarted;
+    const bool isHost = room.IsMine() && !matchmaking;
+    ShowElement(*Root(), "ways", waits && !editing_);
+    if (!waits && editing_) ShowSettings(false);
+    ShowElement(*Root(), "countdown", !waits);
+    if (!waits) WriteText(*Root(), "countdown", std::to_string(room.SecondsToStart()));
+    ShowElement(*Root(), "editMatchButton", isHost);
+
+    const auto start = Root()->Find<doc::Button>("startMatchButton");
+    std::string status, label = Language::GetTranslation({"lobby_start_match_btn", "START MATCH"});
+    if (matchmaking) {
+        ShowElement(*Root(), "startMatchButton", matchmaking->CanVote());
+        start->Enable(!matchmaking->HasLocalStartVote());
+        label = Language::GetTranslation((matchmaking->HasLocalStartVote()
+                                              ? LanguageKey("mp_vote_start_voted", "VOTED ({0}/{1})")
+                                              : LanguageKey("mp_vote_start", "VOTE TO START ({0}/{1})"))
+                                             .With(matchmaking->CountValidStartVotes(), room.PlayerCount()));
+        if (const int seconds = matchmaking->AutoStartSecondsRemaining())
+            status = fmt::format("Match will auto start in {0} second{1}", seconds, seconds == 1 ? "" : "s");
+        else if (waits && room.PlayerCount() < 2)
+            status = Language::GetTranslation({"finding_players", "Finding Players"}) + "...\n" +
+                     MatchmakingCoordinator::DescribeSearch();
+    } else {
+        ShowElement(*Root(), "startMatchButton", isHost);
+        start->Enable(room.CanStartMatch().empty());
+        if (room.PlayerCount() < 2) status = Language::GetTranslation({"waiting_for_opponents", "Waiting For Opponents"});
+        else if (!isHost)
+            status = Language::GetTranslation({"waiting_for", "WAITING FOR"}) + " " +
+                     Language::GetTranslation({"host_to_start", "HOST TO START"});
+    }
+    start->Set(label);
+    WriteText(*Root(), "status", waits ? status : "");
+}
+
+void MultiplayerRoomScreen::Describe(Type<MultiplayerRoomScreen>& t) {
+    t.Name("MultiplayerRoomScreen").Base<UXMLController>();
+}
+
+}  // namespace game

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What players see in a room: who is here, what is played, and the button that starts it or votes for that. It asks the
+// room each frame, and changes nothing but through it.
+class MultiplayerRoomScreen final : public UXMLController {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<MultiplayerRoomScreen>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(110); }
+    bool WireUI(doc::Element& root) override;
+
+    void PressStart();
+    void AskLeave();
+    void ShowSettings(bool);
+    void ShowPlayers();
+    void ShowStart();
+
+    MenuKeys keys_;
+    std::string shownPlayers_;
+    bool editing_ = false;
+};
+
+}  // namespace game
