@@ -13,6 +13,7 @@
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/framework/util/engine_id.h"
 #include "game/online/backend/account.h"
 #include "game/shell/generator.h"
 
@@ -70,7 +71,7 @@ void NetworkPlayer::Introduce() {
     Network()->Session().SetPlayerObject(*Network());
     local = this;
     playerRef = InputAuth();
-    username = ParseAccountAPI::Username();
+    username = ParseAccountAPI::User() ? std::string(ParseAccountAPI::Username()) : EngineID::ShortID();
     parseUserObjectId = FusionUtility::LocalObjectId();
     isAdmin = ParseAccountAPI::UserHasAdminPrivileges();
     // The catalogue's own entry: that of a networked truck ends with it.
