@@ -14,6 +14,7 @@
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/trick_display.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/scene/physics_helper.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -119,7 +120,11 @@ void Runner::TellStart() {
     LetTrucksPass();
 }
 
-void Runner::OnGo(Run&) {
+void Runner::OnGo(Run& run) {
+    if (const int seat = SeatOf(Network()->Session().Local()); seat >= 0) {  // he may have been away
+        run.Truck().trickController->total = netSeats_[seat].score;
+        run.Tricks()->ForceUpdate();
+    }
     if (lights_) lights_->Hide(0.5f, 1.5f);
     NetworkTruck::local->ToggleSetTrickStats(true);
 }

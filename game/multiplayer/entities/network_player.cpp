@@ -10,10 +10,10 @@
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/util/engine_id.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
-#include "game/framework/util/engine_id.h"
 #include "game/online/backend/account.h"
 #include "game/shell/generator.h"
 

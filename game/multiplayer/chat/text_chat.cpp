@@ -1,0 +1,62 @@
+#include "game/multiplayer/chat/text_chat.h"
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/core/utf16.h"
+#include "engine/types/type.h"
+#include "game/framework/util/profanity_filter.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/room_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kALine = 1, kAtOnce = 5;  // seconds that a line costs, and how many one may owe
+
+// Ends before a character, not within it.
+static std::string_view Cut(std::string_view text, std::size_t most) {
+    if (text.size() <= most) return text;
+    while (most > 0 && (text[most] & 0xC0) == 0x80) most--;
+    return text.substr(0, most);
+}
+
+void MultiplayerTextChat::OnSpawned() {
+    current = this;
+    roomSays_ =
+        MultiplayerRoomManager::onSystemMessage.Add([this](std::string text) { DisplaySystemMessage(std::move(text)); });
+}
+
+void MultiplayerTextChat::OnDespawned(bool) {
+    roomSays_.End();
+    if (current == this) current = nullptr;
+}
+
+void MultiplayerTextChat::SendChat(std::string_view text) {
+    const std::string clean(Cut(LocalProfanityFilter::CleanProfanities(text), kLongest));
+    if (Network() && !clean.empty()) rpcSendMessageToClients_(clean);
+}
+
+void MultiplayerTextChat::Take(Sender sender, std::string text) {
+    double& quiet = quietUntil_[sender.player];
+    const double now = Time::Real();
+    if (quiet - now > kALine * kAtOnce) return;
+    quiet = std::max(quiet, now) + kALine;
+    std::erase_if(text, [](unsigned char letter) { return letter < ' '; });
+    Add(NetworkEntity::DisplayNameOr(NetworkPlayer::GetPlayer(sender.player), "Player"), std::string(Cut(text, kLongest)));
+}
+
+void MultiplayerTextChat::DisplaySystemMessage(std::string message) { Add("", std::move(message)); }
+
+void MultiplayerTextChat::Add(std::string author, std::string text) {
+    lines_.push_back({std::move(author), std::move(text), Time::Real()});
+    if (lines_.size() > MaxChatRows) lines_.pop_front();
+    onLine.Raise();
+}
+
+void MultiplayerTextChat::Describe(Type<MultiplayerTextChat>& t) {
+    t.Name("MultiplayerFusion.MultiplayerTextChat").Base<NetworkBehaviour>();
+}
+
+}  // namespace game

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <string>
+
+#include "engine/core/event.h"
+#include "engine/net/session/call.h"
+#include "engine/net/session/network_object.h"
+
+namespace game {
+
+// What the players of a session write to each other, from the room through the match. It keeps the last lines.
+class MultiplayerTextChat final : public engine::NetworkBehaviour {
+public:
+    static constexpr int MaxChatRows = 50, kLongest = 160;  // the second: characters
+    static inline engine::Ref<MultiplayerTextChat> current;
+
+    struct Line {
+        std::string author;  // empty: the game itself
+        std::string text;    // a stranger's, so never markup
+        double at;           // real time
+    };
+    const std::deque<Line>& Lines() const { return lines_; }
+    static inline constinit engine::Event<> onLine;
+
+    void SendChat(std::string_view text);            // to all, with harmless words for offensive ones
+    void DisplaySystemMessage(std::string message);  // on this peer
+
+    void OnSpawned() override;
+    void OnDespawned(bool) override;
+    static void Describe(engine::Type<MultiplayerTextChat>&);
+
+private:
+    void Take(engine::Sender, std::string text);
+    void Add(std::string author, std::string text);
+
+    engine::Remote<std::string> rpcSendMessageToClients_{this, engine::From::Anyone, engine::To::All,
+                                                         &MultiplayerTextChat::Take};
+    std::deque<Line> lines_;
+    std::map<engine::PlayerRef, double> quietUntil_;  // of those who write much
+    engine::Subscription roomSays_;
+};
+
+}  // namespace game

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// The last lines of the chat. T opens the field to write in, Return sends, Escape closes it. In a room the lines stay, in a
+// match each goes after a while.
+class MultiplayerChatPanel final : public UXMLController {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<MultiplayerChatPanel>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(195); }
+    bool WireUI(doc::Element& root) override;
+
+    void Open(bool);
+    void Send();
+    void ShowLines();
+
+    engine::Subscription newLine_;
+    bool open_ = false, changed_ = true;
+    std::size_t shown_ = 0;
+};
+
+}  // namespace game
