@@ -170,7 +170,7 @@ void Runner::WatchSomebody() {
     for (int i = 0; i < netSeatCount_; i++) {
         const FreestyleSeat seat = netSeats_[i];
         if (seat.player == Network()->Session().Local() || !drives(seat)) continue;
-        CarController& truck = *TruckOf(seat.player)->carController;
+        TruckRoot& truck = *TruckOf(seat.player)->carController;
         if (watched_ == &truck) return;
         watched_ = &truck;
         SettingsGame::CreateCameras(truck, *LoadedLevel().levelCameras.front()->Parent(), false);
