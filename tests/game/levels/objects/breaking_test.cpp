@@ -87,7 +87,7 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
     const auto where = [](const SceneObject& prop) {
         std::vector<Vec3> corners;
         for (const MeshFilter* filter : prop.GetAll<MeshFilter>(Where::Below))
-            if (filter->Get<Collider>())
+            if (filter->Get<Collider>(Where::Above))
                 for (const Vec3 point : filter->SharedMesh()->Data().points)
                     corners.push_back(filter->GetTransform().PointToWorld(point));
         return corners;
