@@ -3,7 +3,7 @@
 //     prop "Oil Drum" layer=SceneryMedium tint=#c4180f tint2=#ffffff from=145,25     tints can be changed in the editor
 //       shape material=Props/Looks/zone solid=hull     the object gets a mesh: see props/shape.h. Solid: mesh, hull, box, zone
 //       portrait                                       the same lines, but only for the picture
-//       loose mass=40 sound=metal_small                the object is a body that trucks knock about
+//       loose mass=40 sound=metal_small rolls=Metal    the object is a body that trucks knock about; rolling it is heard
 //       jump ground=Tarmac pattern=Stripes paint=#c4180f,#ffffff line=false           the top object is a ramp
 //       textured Panels                                the top object is a block, whose texture can be chosen
 //       object Brick row=5 step=1,0,0 rows=4 rise=0.5,0.6,0 fewer=1                   many of a child: Brick_0, Brick_1 ...
@@ -22,6 +22,7 @@ namespace {
 using engine::Mat4;
 
 constexpr int kPictureSide = 128;
+constexpr int kRecordings = 5;  // of each sound in Sounds/Hits
 
 std::string Written(const std::string& value) {
     return value.contains(' ') && value.find_first_of("[{(") == value.npos ? engine::Quote(value) : value;
@@ -130,9 +131,21 @@ private:
         Write(place.level,
               fmt::format("Body mass={} linearDamping={} angularDamping={} interpolation=true", mass, drag, spinDrag));
         Write(place.level, fmt::format("DynamicPropResetter m_isPropRoot={}", whole));
-        Write(place.level, fmt::format("BumpSound Clip=Sounds/Hits/{}_2 BumpMinSize=2 BumpMinVolume=0.1 BumpMaxSize=14 "
-                                       "BumpMaxVolume={} PitchSpread=0.15",
-                                       line.Get<std::string>("sound", "wood"), whole ? 0.9f : 0.4f));
+        const std::string heard = "AudioSourceSettings=true SpatialBlend=1 MinDistance=8 MaxDistance=200";
+        Write(place.level, fmt::format("BumpSoundMulti {} BumpMinSize=2 BumpMinVolume=0.1 BumpMaxSize=14 BumpMaxVolume={} "
+                                       "PitchSpread=0.15",
+                                       heard, whole ? 0.9f : 0.4f));
+        for (int recording = 1; recording <= kRecordings; recording++)
+            Write(place.level + 1,
+                  fmt::format("Clips Clip=Sounds/Hits/{}_{}", line.Get<std::string>("sound", "wood"), recording));
+        if (const auto ground = line.Get<std::string>("rolls"); !ground.empty())
+            Write(place.level, fmt::format("ScrapeOrRollSound {} ScrapeClip=Sounds/scrape ScrapeClipVolume=0.3 "
+                                           "RollClip=Sounds/WheelAudio/Surface_{} RollClipVolume=0.5 MinSideSpeed=1",
+                                           heard, ground));
+        else if (whole)
+            Write(place.level, fmt::format("ScrapeSoundPlus {} Clip=Sounds/scrape ScrapeMinSize=0.05 ScrapeMinVolume=0.1 "
+                                           "ScrapeMaxSize=2 ScrapeMaxVolume=0.6 MinSideSpeed=1.5",
+                                           heard));
         Write(place.level, fmt::format("TrickCollision trickMultiplier={}", whole ? 0.1f : 0.02f));
         if (whole)
             Write(1, fmt::format("PhysicsData m_entityGuid={} m_mass={} m_drag={} m_angularDrag={} bodies=[.]",

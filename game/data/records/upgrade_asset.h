@@ -29,7 +29,6 @@ struct UpgradeAsset {
     float gearRatio = 0;  // that the garage shows
     float suspensionSpringScale = 1, suspensionDamper = 0;
 
-    bool IsCosmetic() const { return cosmetic; }
     static constexpr UpgradeType NamedCategories[] = {UpgradeType::Engine, UpgradeType::Intake, UpgradeType::Tyres,
                                                       UpgradeType::Axle};  // parts of these have names of their own
     static std::string_view TitleOf(int type);                             // "SUSPENSION"

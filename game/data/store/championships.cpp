@@ -42,10 +42,6 @@ static ChampionshipProgress Raised(int championship, int event, int trophy) {
     return progress;
 }
 
-void SetChampionshipProgress(int championship, int event_index, int result) {
-    StoreObject(Raised(championship, event_index, result));
-}
-
 // ---- A run
 
 std::optional<ChampionshipResults> FindUnfinishedChampionship(int championship) {

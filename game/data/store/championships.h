@@ -16,8 +16,7 @@ const ChampionshipInfo* Championship(int oid);    // nullptr: there is none
 
 // ---- The best trophies that were ever won: 3 for the first place, 2, 1, 0 for none
 
-ChampionshipProgress GetChampionshipProgress(int championship);               // one for each event
-void SetChampionshipProgress(int championship, int event_index, int result);  // unless it was better before
+ChampionshipProgress GetChampionshipProgress(int championship);  // one for each event
 
 // ---- One run
 

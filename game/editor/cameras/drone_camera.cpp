@@ -85,10 +85,6 @@ void DroneCamera::MatchRenderSettings(const Camera* reference) {
 
 bool DroneCamera::IsUpright() const { return droneCam->GetTransform().Up().y >= -0.6f; }
 
-float DroneCamera::FOVSpeedMultiplier() const {
-    return std::max(0.f, std::tan(30 * kRadians) / std::tan(droneCam->FieldOfView() / 2 * kRadians));
-}
-
 void DroneCamera::Focus(const Bounds& box) {
     const float distance = CameraUtility::CalculateDistanceRequiredToViewBounds(box, *droneCam, boundsFocusViewportRegion);
     const Vec3 target = box.centre - droneCam->GetTransform().Forward() * distance;

@@ -29,12 +29,10 @@ public:
 
     void SetRotationPosition(engine::Vec3 position, engine::Quat rotation);
     void SetHomePosition(engine::Vec3 position, engine::Quat rotation, float fov) { home_ = {position, rotation, fov}; }
-    void ClearHomePosition() { home_.reset(); }
     void ResetRotation();  // goes home; without one it looks level
     void AdjustFOV(float degrees) { droneCam->SetFieldOfView(degrees); }
     void MatchRenderSettings(const engine::Camera* reference);
     bool IsUpright() const;
-    float FOVSpeedMultiplier() const;  // 1 at 60 degrees, more in a narrow view
 
     void Focus(const engine::Bounds&);  // flies to where it sees all of the box, without turning
     bool IsFocusRoutineActive() const { return focus_.Running(); }

@@ -32,7 +32,8 @@ Vec3 BaseCentre(const SceneObject& object) {
 void SceneEditorCameras::OnAwake() {
     const auto [position, rotation] = DefaultPose();
     rtsCam->LookFrom(position, rotation);
-    droneCam->SetRotationPosition(position, rotation);
+    droneCam->SetHomePosition(position, rotation, droneCam->droneCam->FieldOfView());
+    droneCam->ResetRotation();
     for (Camera* camera : {rtsCam->cam.Get(), droneCam->droneCam.Get()})
         camera->SetMask(camera->Mask() | engine::Layers::Mask({"Truck", "TruckAction"}));
     ShowRigs();
@@ -69,8 +70,8 @@ void SceneEditorCameras::ToggleCameraPerspectiveMode(bool changeMode) {
 }
 
 void SceneEditorCameras::ResetToDefaultPosition() {
+    if (droneActive_) return droneCam->ResetRotation();
     const auto [position, rotation] = DefaultPose();
-    if (droneActive_) return droneCam->SetRotationPosition(position, rotation);
     rtsCam->LookFrom(position, rotation);
     if (rtsCam->IsOrthographic()) ToggleCameraPerspectiveMode(false);
 }

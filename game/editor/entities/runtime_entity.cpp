@@ -84,11 +84,6 @@ void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
     t.Field("m_allowOutline", &T::allowOutline);
 }
 
-void RuntimeEditableEntity::OnStart() {
-    RuntimeEntityBase::OnStart();
-    originalScale_ = GetTransform().LocalScale();
-}
-
 LanguageKey RuntimeEditableEntity::TreeName() const { return LanguageKey("preformatted", "{0}").With(Name()); }
 
 std::shared_ptr<EntityRestoreData> RuntimeEditableEntity::EncapsulateSaveableData() const {

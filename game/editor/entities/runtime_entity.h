@@ -68,11 +68,9 @@ public:
 
     const std::string& PredefinedObjectId() const { return predefinedObjectId; }
     bool IsPredefinedObject() const { return !predefinedObjectId.empty(); }
-    bool EntityIsHidden() const { return notVisible; }
     bool EntityCanBeDeleted() const { return !dontAllowDelete; }
     bool IsEntityGroup() const { return isEntityGroup; }
     bool IsSelectable() const { return !notSelectable; }
-    engine::Vec3 OriginalScale() const { return originalScale_; }  // that of its first frame
     const AssetProxy& AssetData() const { return assetProxy; }
 
     // They destroy the object at once, and give the link that a predefined one leaves. Tools want
@@ -96,12 +94,9 @@ public:
     bool IsEnabledInHierarchy() const override { return !IsDestroyed() && GetObject().ActiveInHierarchy(); }
     LanguageKey TreeName() const override;
 
-    void OnStart() override;
-
     static void Describe(engine::Type<RuntimeEditableEntity>&);
 
 private:
-    engine::Vec3 originalScale_ = engine::Vec3::One();
 };
 
 }  // namespace game

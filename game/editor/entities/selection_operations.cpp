@@ -171,14 +171,4 @@ void DeleteSelectionHelper::Describe(Type<DeleteSelectionHelper>& t) {
              [](DeleteSelectionHelper&) { SelectionOperations::RestoreSelectedDeletedObjects(); });
 }
 
-void DuplicateSelectionHelper::Describe(Type<DuplicateSelectionHelper>& t) {
-    t.Name("VYRGames.RuntimeEditor.DuplicateSelectionHelper").Base<Behaviour>();
-    t.Method("DuplicateSelectedObjects", [](DuplicateSelectionHelper&) { SelectionOperations::DuplicateSelectedObjects(); });
-}
-
-void CreateGroupHelper::Describe(Type<CreateGroupHelper>& t) {
-    t.Name("VYRGames.RuntimeEditor.CreateGroupHelper").Base<Behaviour>();
-    t.Method("CreateEntityGroup", [](CreateGroupHelper&) { SelectionOperations::CreateEntityGroup(); });
-}
-
 }  // namespace game

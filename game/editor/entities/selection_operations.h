@@ -22,8 +22,7 @@ inline constinit engine::Event<RuntimeEditableEntity&> OnRevealGroup;  // for tr
 
 }  // namespace SelectionOperations
 
-// The same for templates to wire.
-
+// The first three for templates to wire.
 class DeleteSelectionHelper final : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onSelectionDeletableChanged;
@@ -36,16 +35,6 @@ private:
     void Evaluate();
 
     bool lastEvaluatedDeletableState_ = false;
-};
-
-class DuplicateSelectionHelper final : public engine::Behaviour {
-public:
-    static void Describe(engine::Type<DuplicateSelectionHelper>&);
-};
-
-class CreateGroupHelper final : public engine::Behaviour {
-public:
-    static void Describe(engine::Type<CreateGroupHelper>&);
 };
 
 }  // namespace game

@@ -9,7 +9,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-const Property SHADER_PROP_COLOR{"_Color"}, SHADER_PROP_SHOW_ANGLES{"_ShowAngles"};
+const Property SHADER_PROP_SHOW_ANGLES{"_ShowAngles"};
 const Property SHADER_PROP_ANGLE_START{"_AngleStart"}, SHADER_PROP_ANGLE_END{"_AngleEnd"};
 
 }  // namespace
@@ -21,13 +21,8 @@ void RendererMaterialSource::Describe(Type<RendererMaterialSource>& t) {
     t.Name("VYRGames.RuntimeEditor.RuntimeGizmos.RendererMaterialSource").Base<MaterialSource>();
 }
 
-Colour RotationAngleGizmo::GizmoColor() { return GetMaterial().Get<Colour>(SHADER_PROP_COLOR); }
-void RotationAngleGizmo::SetGizmoColor(Colour colour) { GetMaterial().Set(SHADER_PROP_COLOR, colour); }
-bool RotationAngleGizmo::ShowAngles() { return GetMaterial().Get<float>(SHADER_PROP_SHOW_ANGLES) > 0; }
 void RotationAngleGizmo::SetShowAngles(bool show) { GetMaterial().Set(SHADER_PROP_SHOW_ANGLES, float(show)); }
-float RotationAngleGizmo::Angle0() { return GetMaterial().Get<float>(SHADER_PROP_ANGLE_START) / kRadians; }
 void RotationAngleGizmo::SetAngle0(float angle) { GetMaterial().Set(SHADER_PROP_ANGLE_START, angle * kRadians); }
-float RotationAngleGizmo::Angle1() { return GetMaterial().Get<float>(SHADER_PROP_ANGLE_END) / kRadians; }
 void RotationAngleGizmo::SetAngle1(float angle) { GetMaterial().Set(SHADER_PROP_ANGLE_END, angle * kRadians); }
 
 Material& RotationAngleGizmo::GetMaterial() {

@@ -22,13 +22,8 @@ class RotationAngleGizmo final : public engine::Behaviour {
 public:
     engine::Ref<MaterialSource> materialSource;
 
-    engine::Colour GizmoColor();
-    void SetGizmoColor(engine::Colour);
-    bool ShowAngles();
     void SetShowAngles(bool);
-    float Angle0();
     void SetAngle0(float);
-    float Angle1();
     void SetAngle1(float);
 
     static void Describe(engine::Type<RotationAngleGizmo>&);

@@ -27,6 +27,7 @@ void AssetDragActivatorBase::UpdateDragPosition(Vec2 screen) {
     drag_->rawDragPos = ProcessDragPointer(drag_->dragPointerId, screen);
     drag_->interpolatedDragPos = DragScreenPos();
     onDragUpdate.Raise(drag_->rawDragPos);
+    if (drag_->dragPointerId >= 0) PropPlacementReticule::ShowSharedReticule(drag_->rawDragPos);
 }
 
 Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
@@ -44,6 +45,7 @@ void AssetDragActivatorBase::OnLateUpdate() {
 
 void AssetDragActivatorBase::EndDrag(bool cancelled) {
     if (!ExpectsDrag()) return;
+    PropPlacementReticule::HideSharedReticule();
     ClearAfter([&] {
         OnEndDrag(cancelled);
         onDragEnded.Raise();

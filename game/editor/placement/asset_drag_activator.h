@@ -11,7 +11,7 @@ namespace game {
 class AssetDragActivatorBase : public engine::Behaviour {
 public:
     engine::WiredEvent<SpawnableAssetMetadata*> onDragStarted;
-    engine::WiredEvent<engine::Vec2> onDragUpdate;  // with RawDragScreenPos
+    engine::WiredEvent<engine::Vec2> onDragUpdate;  // with the place a little above a finger, which would hide it
     engine::WiredEvent<> onDragEnded;
 
     static inline engine::Ref<SpawnableAssetMetadata> lastPickedAsset;
@@ -25,10 +25,8 @@ public:
 
     // Of the drag that runs:
     SpawnableAssetMetadata& CurrentDragData() const { return *drag_->data; }
-    int DragPointerId() const { return drag_->dragPointerId; }
     int DragSeed() const { return drag_->dragSeed; }
     engine::Vec2 RawInputScreenPos() const { return drag_->rawInputPos; }
-    engine::Vec2 RawDragScreenPos() const { return drag_->rawDragPos; }  // a little above a finger, which would hide it
     engine::Vec2 DragScreenPos() const {
         return drag_->interpolatedDragPos.value_or(drag_->rawDragPos);
     }  // follows that smoothly
@@ -63,7 +61,7 @@ private:
     std::optional<Drag> drag_;
 };
 
-// Marks on the screen where a dragged prop will land.
+// Marks on the screen where a prop that a finger drags will land.
 class PropPlacementReticule final : public engine::Behaviour {
 public:
     static void ShowSharedReticule(engine::Vec2 screen);  // made of "RuntimeEditor/ReticuleCanvas" when it is first needed

@@ -87,8 +87,14 @@ void SceneEditorGrid::Describe(Type<SceneEditorGrid>& t) {
     t.Field("m_renderer", &SceneEditorGrid::renderer);
 }
 
+void GridHelper::OnStart() {
+    SceneEditorGrid::onPlayerSettingChange.Add(this, &GridHelper::Tell);
+    Tell();
+}
+
 void GridHelper::Describe(Type<GridHelper>& t) {
     t.Name("VYRGames.RuntimeEditor.GridHelper").Base<Behaviour>();
+    t.Field("onGridWanted", &GridHelper::onGridWanted);
     t.Method("ToggleGrid", &GridHelper::ToggleGrid);
 }
 

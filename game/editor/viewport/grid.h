@@ -5,6 +5,7 @@
 #include "engine/core/event.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
+#include "engine/scene/wired_event.h"
 
 namespace game {
 
@@ -52,12 +53,19 @@ private:
     void OnPlayModeStateChange(bool) { UpdateActiveState(); }
 };
 
-// For a button.
+// For a button, which also hears whether the grid is on.
 class GridHelper final : public engine::Behaviour {
 public:
+    engine::WiredEvent<bool> onGridWanted;
+
     void ToggleGrid() { SceneEditorGrid::SetPlayerWantsGridDisabled(!SceneEditorGrid::PlayerWantsGridDisabled()); }
 
+    void OnStart() override;
+
     static void Describe(engine::Type<GridHelper>&);
+
+private:
+    void Tell() { onGridWanted.Raise(!SceneEditorGrid::PlayerWantsGridDisabled()); }
 };
 
 }  // namespace game

@@ -101,9 +101,4 @@ void GroupSelectionHelper::GroupSelectedObjects() {
     if (!members.empty()) Grouping::CreateGroup(members);
 }
 
-void GroupSelectionHelper::Describe(Type<GroupSelectionHelper>& t) {
-    t.Name("VYRGames.RuntimeEditor.GroupSelectionHelper").Base<Behaviour>();
-    t.Method("GroupSelectedObjects", &GroupSelectionHelper::GroupSelectedObjects);
-}
-
 }  // namespace game

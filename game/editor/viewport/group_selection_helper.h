@@ -20,12 +20,8 @@ bool CanBeReparented(const engine::Ref<engine::SceneObject>&);
 
 }  // namespace Grouping
 
-// For a button.
-class GroupSelectionHelper final : public engine::Behaviour {
-public:
-    void GroupSelectedObjects();
-
-    static void Describe(engine::Type<GroupSelectionHelper>&);
-};
+namespace GroupSelectionHelper {
+void GroupSelectedObjects();  // at once, without asking for a name
+}
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/editor/runtime_scene_editor.h"
+#include "game/editor/viewport/group_selection_helper.h"
 #include "game/editor/viewport/pointer.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/document_texts.h"
@@ -91,6 +92,7 @@ void EditorToolbar::OnUpdate() {
     if (!IsControlHeld() || UXMLDialog::TopModal() || ui::EventSystem::IsEditingText()) return;
     if (Input::Pressed(Key::S)) Files().OnSaveButtonPressed();
     if (Input::Pressed(Key::D)) SelectionOperations::DuplicateSelectedObjects();
+    if (Input::Pressed(Key::G)) GroupSelectionHelper::GroupSelectedObjects();
 }
 
 void EditorToolbar::ShowTitle() {

@@ -177,7 +177,7 @@ TEST_F(ViewportTest, GroupingIsOneStepAndDropsAnEmptiedGroup) {
     const Texts before = Listing();
 
     Select({&one, &other});
-    SceneObject::Create("button").Add<GroupSelectionHelper>().GroupSelectedObjects();
+    GroupSelectionHelper::GroupSelectedObjects();
     Run(0.1);
     EXPECT_FALSE(old);
     EXPECT_EQ(Selection::FirstSelected()->GetTransform().Children().size(), 2u);

@@ -6,6 +6,7 @@
 #include "engine/core/lifecycle.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/time_texts.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/levels/leagues/level_group_leaderboards.h"
@@ -17,11 +18,6 @@ namespace game {
 namespace {
 
 const StartupHook hook{Startup::Earliest, [] { Parse::Register<Leaderboards>("Leaderboards"); }};
-
-std::string RaceTime(int ms) {
-    const std::string seconds = fmt::format("{:02}.{:03}", ms / 1000 % 60, ms % 1000);
-    return ms < 60'000 ? seconds : fmt::format("{:02}:{}", ms / 60'000 % 60, seconds);
-}
 
 std::map<std::string, bool> ReadObjectives(const Parse::Data& said) {
     std::map<std::string, bool> objectives;
@@ -45,7 +41,8 @@ bool Leaderboards::IsTimeBased(std::string_view mode) {
 }
 
 std::string Leaderboards::FormatScore(std::string_view gameMode, int score) {
-    return IsTimeBased(gameMode) ? RaceTime(score) : FormatNumber(score, "#,##0.##", Language::FormattingCulture());
+    return IsTimeBased(gameMode) ? TimeConverterUtility::MillisecondsToTimeFormat(score)
+                                 : FormatNumber(score, "#,##0.##", Language::FormattingCulture());
 }
 
 Task<Response<std::vector<std::string>>> Leaderboards::PostCommunityLevelScore(std::shared_ptr<PublishedLevel> level,
