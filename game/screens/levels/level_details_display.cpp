@@ -2,11 +2,13 @@
 
 #include "engine/types/type.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/community/likes.h"
+#include "game/online/community/views/report_controller.h"
 #include "game/online/levels/level_query.h"
 #include "game/online/levels/user_level_rating.h"
 #include "game/screens/levels/level_review_dialog.h"
@@ -32,6 +34,28 @@ void AddLevelCommentItem(doc::Element& list, const UserLevelRating& review) {
     if (!review.Text().empty()) AddLabel(row, review.Text(), "words");
 }
 
+// As the moderators read it: one of these, or what the player writes. Empty: he does not want to after all.
+Promise<std::string> AskWhatIsWrong() {
+    static const std::pair<const char*, LanguageKey> kReasons[] = {
+        {"Offensive", {"lvl_report_offensive", "It is offensive"}},
+        {"Copied", {"lvl_report_copied", "It is copied from somebody"}},
+        {"Broken", {"lvl_report_broken", "It cannot be played"}},
+        {"Spam", {"lvl_report_spam", "It is spam"}}};
+    const Promise<std::string> reason;
+    const auto saying = [reason](std::string text) { return [reason, text] { reason.TrySet(text); }; };
+    std::vector<ListSelectionItem> choices;
+    for (const auto& [name, words] : kReasons) choices.push_back({Language::GetTranslation(words), saying(name)});
+    const auto write = [reason, saying] {
+        DialogUtil::ShowTextInputDialog({"lvl_report_why", "What is wrong with this level?"},
+                                        [reason](const std::string& text) { reason.TrySet(text); },
+                                        {.cancelAction = saying("")});
+    };
+    choices.push_back({Language::GetTranslation({"lvl_report_other", "Something else..."}), write});
+    DialogUtil::ShowListSelectionDialog({"lvl_report_title", "REPORT"}, {"lvl_report_why", "What is wrong with this level?"},
+                                        std::move(choices), {}, saying(""));
+    return reason;
+}
+
 }  // namespace
 
 LevelDetailsDisplay& LevelDetailsDisplay::Create(HeldLevel level, LanguageKey openCaption,
@@ -45,10 +69,13 @@ LevelDetailsDisplay& LevelDetailsDisplay::Create(HeldLevel level, LanguageKey op
 
 void LevelDetailsDisplay::Fill() {
     using Self = LevelDetailsDisplay;
-    static constexpr std::pair<std::string_view, Change> kChanges[] = {
-        {"favorite", &Self::ToggleFavorite}, {"rate", &Self::Rate},
-        {"hide", &Self::ToggleHidden},       {"delete", &Self::Delete},
-        {"feature", &Self::ToggleFeatured},  {"feature-template", &Self::ToggleFeaturedTemplate}};
+    static constexpr std::pair<std::string_view, Change> kChanges[] = {{"favorite", &Self::ToggleFavorite},
+                                                                       {"rate", &Self::Rate},
+                                                                       {"report", &Self::Report},
+                                                                       {"hide", &Self::ToggleHidden},
+                                                                       {"delete", &Self::Delete},
+                                                                       {"feature", &Self::ToggleFeatured},
+                                                                       {"feature-template", &Self::ToggleFeaturedTemplate}};
     for (const auto& [button, change] : kChanges) OnClick(button, [this, change] { StartRoutine(Apply(change)); });
     OnClick("back-to-list", [this] { Close(); });
     OnClick("open-level", [this] { onOpen_(level_), Close(); });
@@ -81,6 +108,7 @@ void LevelDetailsDisplay::ShowButtons() {
     using enum PublishedContentStateFlags;
     const bool admin = ParseAccountAPI::UserHasAdminPrivileges(), manages = admin || level_->IsOwnedByUser();
     ShowPart("rate", level_->IsPublished());
+    ShowPart("report", level_->IsPublished() && !manages);
     ShowPart("hide", manages && (level_->IsHidden() || Has(level_->PublishState(), CanBeHidden)));
     ShowPart("delete", manages && Has(level_->PublishState(), CanBeDeleted));
     ShowPart("feature", admin);
@@ -163,6 +191,12 @@ Task<Response<>> LevelDetailsDisplay::Rate() {
         level_->SetAsServer("AverageRating", now.Value()->AverageRating());
     if (!IsGone()) listing_ = ListReviews(0);
     co_return Response<>::Successful();
+}
+
+Task<Response<>> LevelDetailsDisplay::Report() {
+    const std::string reason = co_await AskWhatIsWrong();
+    const bool sent = !reason.empty() && co_await SendContentReport(level_, {reason});
+    co_return sent ? Response<>::Successful() : Response<>::Failure();
 }
 
 Task<Response<>> LevelDetailsDisplay::Delete() {

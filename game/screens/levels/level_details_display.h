@@ -4,8 +4,8 @@
 
 namespace game {
 
-// All about one level, before it is opened: picture, words, reviews and history. Players rate it and keep it as a favourite
-// here; its owner hides or deletes it; administrators feature it.
+// All about one level, before it is opened: picture, words, reviews and history. Players rate it, keep it as a favourite
+// and report it here; its owner hides or deletes it; administrators feature it.
 class LevelDetailsDisplay final : public StoreDialog {
 public:
     static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, std::function<void(HeldLevel)> onOpen);
@@ -28,6 +28,7 @@ private:
     engine::Task<> Apply(Change);  // one at a time, for somebody who is signed in
     engine::Task<Response<>> ToggleFavorite();
     engine::Task<Response<>> Rate();
+    engine::Task<Response<>> Report();
     engine::Task<Response<>> ToggleHidden();
     engine::Task<Response<>> ToggleFeatured();
     engine::Task<Response<>> ToggleFeaturedTemplate();

@@ -19,25 +19,31 @@ ContentReportsUtil::Reasons ContentReportController::ChosenReasons() const {
     return reasons;
 }
 
+Task<bool> SendContentReport(std::shared_ptr<Parse::Record> record, ContentReportsUtil::Reasons reasons) {
+    if (reasons.empty()) {
+        DialogUtil::ShowInfoDialog({"content_report_cause_required", "Please enter cause of report before submitting"});
+        co_return false;
+    }
+    const Response<> result = co_await Submitting(ContentReportsUtil::SubmitReport(*record, reasons, true),
+                                                  "submitting_report", "report_submission_");
+    if (result.Success()) {
+        DialogUtil::ShowInfoDialog({"gamemode_report_sent", "Report has been submitted."});
+    } else {
+        const LanguageKey failed("gamemode_report_failed", "Failed to submit report. Please try again.");
+        const std::string details = fmt::format("VGCC_ReportContent {} {}, {} reasons", Parse::RecordMaker::ClassOf(*record),
+                                                record->Id(), reasons.size());
+        DialogUtil::ShowReportableError(failed, result, details);
+    }
+    co_return result.Success();
+}
+
 Task<> ContentReportController::Submit() {
     using enum UserValidationOptions;
     const auto record = std::dynamic_pointer_cast<Parse::Record>(contentBinding->ValueAs<std::shared_ptr<IOwnedByUser>>());
     if (!record || !co_await ParseAccountAPI::ValidateUserSessionAsync(DisplaySpinner | PromptLogin) || IsDestroyed())
         co_return;
-    const ContentReportsUtil::Reasons reasons = ChosenReasons();
-    if (reasons.empty())
-        co_return DialogUtil::ShowInfoDialog(
-            {"content_report_cause_required", "Please enter cause of report before submitting"});
-
-    const Response<> result = co_await Submitting(ContentReportsUtil::SubmitReport(*record, reasons, true),
-                                                  "submitting_report", "report_submission_");
-    if (!result.Success())
-        co_return DialogUtil::ShowReportableError(
-            {"gamemode_report_failed", "Failed to submit report. Please try again."}, result,
-            fmt::format("VGCC_ReportContent {} {}, {} reasons", Parse::RecordMaker::ClassOf(*record), record->Id(),
-                        reasons.size()));
-    DialogUtil::ShowInfoDialog({"gamemode_report_sent", "Report has been submitted."});
-    if (!IsDestroyed()) onReportSubmitted.Raise();
+    const bool sent = co_await SendContentReport(record, ChosenReasons());
+    if (sent && !IsDestroyed()) onReportSubmitted.Raise();
 }
 
 void ContentReportController::ReportReason::Describe(Type<ContentReportController::ReportReason>& t) {

@@ -5,6 +5,9 @@
 
 namespace game {
 
+// Sends it for somebody who is signed in, behind a spinner, and says how it went. True: it has arrived.
+engine::Task<bool> SendContentReport(std::shared_ptr<engine::Parse::Record>, ContentReportsUtil::Reasons);
+
 // The form in which a player reports what its binding holds.
 class ContentReportController final : public engine::Behaviour {
 public:
