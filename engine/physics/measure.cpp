@@ -92,23 +92,26 @@ bool CastAtCapsule(const btCapsuleShape& capsule, const btVector3& from, const b
     return met;
 }
 
+bool CastAtTriangle(const btVector3* corners, int triangle, const btVector3& from, const btVector3& way, RayHit& hit) {
+    constexpr float kOverlap = 1e-5f;  // so that nothing slips through between two triangles
+    const btVector3 b = corners[1] - corners[0], c = corners[2] - corners[0], start = from - corners[0];
+    const btVector3 normal = b.cross(c);
+    const float towards = -normal.dot(way);
+    if (towards == 0) return false;
+    const float share = normal.dot(start) / towards;
+    if (!(share >= 0 && share < hit.share)) return false;
+    const btVector3 side = start.cross(way);
+    const float u = c.dot(side) / towards, v = -b.dot(side) / towards;
+    if (!(u >= -kOverlap && v >= -kOverlap && u + v <= 1 + kOverlap)) return false;
+    hit = {share, normal, triangle, {1 - u - v, u, v}};
+    return true;
+}
+
 bool CastAtSurface(const BakedMesh::Surface& surface, const btVector3& from, const btVector3& way, RayHit& hit) {
     struct Nearest final : btTriangleCallback {
         Nearest(const btVector3& from, const btVector3& way, RayHit& hit) : from(from), way(way), hit(hit) {}
-
         void processTriangle(btVector3* corners, int, int triangle) override {
-            constexpr float kOverlap = 1e-5f;  // so that nothing slips through between two triangles
-            const btVector3 b = corners[1] - corners[0], c = corners[2] - corners[0], start = from - corners[0];
-            const btVector3 normal = b.cross(c);
-            const float towards = -normal.dot(way);
-            if (towards == 0) return;
-            const float share = normal.dot(start) / towards;
-            if (!(share >= 0 && share < hit.share)) return;
-            const btVector3 side = start.cross(way);
-            const float u = c.dot(side) / towards, v = -b.dot(side) / towards;
-            if (!(u >= -kOverlap && v >= -kOverlap && u + v <= 1 + kOverlap)) return;
-            hit = {share, normal, triangle, {1 - u - v, u, v}};
-            met = true;
+            met |= CastAtTriangle(corners, triangle, from, way, hit);
         }
         const btVector3 from, way;
         RayHit& hit;
@@ -138,6 +141,29 @@ bool CastRay(const Solid& solid, const btVector3& from, const btVector3& to, Ray
         case CAPSULE_SHAPE_PROXYTYPE: return CastAtCapsule(static_cast<const btCapsuleShape&>(*solid.shape), from, way, hit);
         default: return false;
     }
+}
+
+void FindTriangles(const Solid& solid, const btVector3& low, const btVector3& high, std::vector<Triangle>& found) {
+    struct Each final : btTriangleCallback {
+        explicit Each(std::vector<Triangle>& found) : found(found) {}
+        void processTriangle(btVector3* corners, int, int triangle) override {
+            found.push_back({{corners[0], corners[1], corners[2]}, triangle});
+        }
+        std::vector<Triangle>& found;
+    } each(found);
+    btVector3 least = low / solid.scale, most = high / solid.scale;
+    for (int i = 0; i < 3; i++)
+        if (least[i] > most[i]) std::swap(least[i], most[i]);  // it is mirrored
+    solid.mesh->surface->tree->processAllTriangles(&each, least, most);
+}
+
+bool CastRay(const Solid& solid, std::span<const Triangle> triangles, const btVector3& from, const btVector3& to,
+             RayHit& hit) {
+    const btVector3 start = from / solid.scale, way = (to - from) / solid.scale;
+    bool met = false;
+    for (const Triangle& triangle : triangles) met |= CastAtTriangle(triangle.corners, triangle.number, start, way, hit);
+    if (met) hit.normal = hit.normal / solid.scale;
+    return met;
 }
 
 bool CastShape(const btConvexShape& moving, const btTransform& from, const btTransform& to, const btCollisionShape& shape,

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "engine/physics/shapes.h"
 
 // Rays and gaps between single shapes.
@@ -16,6 +19,14 @@ struct RayHit {
 // shape's space. True if it meets the shape before `hit`, which it then replaces.
 // What contains the start is not met.
 bool CastRay(const Solid&, const btVector3& from, const btVector3& to, RayHit& hit);
+
+// The triangles of a surface in a box, as it was baked, for many rays that stay in there.
+struct Triangle {
+    btVector3 corners[3];
+    int number;
+};
+void FindTriangles(const Solid&, const btVector3& low, const btVector3& high, std::vector<Triangle>& found);  // adds them
+bool CastRay(const Solid&, std::span<const Triangle>, const btVector3& from, const btVector3& to, RayHit& hit);
 
 // Moves a convex shape from one place to another, both in the world. Like CastRay; what it overlaps at the start is not
 // met.

@@ -30,6 +30,7 @@
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/fitted_parts.h"
+#include "game/driving/vehicle/running_trucks.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_marks.h"
 #include "game/driving/vehicle/truck_placement.h"
@@ -53,6 +54,9 @@ static const std::type_info* ActiveModeType() {
 }
 
 // ---- Life
+
+static std::vector<TruckRoot*> s_running;
+std::span<TruckRoot* const> RunningTrucks() { return s_running; }
 
 void CarController::OnAwake() {
     inputController = std::make_shared<InputNone>();
@@ -100,6 +104,7 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     steering = throttle = 0;
     CarryExhaustOver();
     isInit = true;
+    s_running.push_back(this);
     for (Body* body : rig->Bodies()) body->SetKinematic(false);
     RegisterParts();
 }
@@ -134,10 +139,14 @@ void CarController::DeInitialise(bool saveDamage) {
     for (const Ref<Wheel>& wheel : allWheels)
         if (wheel) wheel->DeInitialise();
     isInit = false;
+    std::erase(s_running, this);
     if (saveDamage) SaveDamage();
 }
 
-void CarController::OnDestroy() { marks->End(); }
+void CarController::OnDestroy() {
+    std::erase(s_running, this);
+    marks->End();
+}
 
 void CarController::SaveDamage() {
     if (!player || isRemoteProxy || !truckInfo) return;

@@ -87,10 +87,13 @@ void GroundRays::SweepAhead(Vec3 down) {
 
 void GroundRays::Add(Vec3 way, int ray) { fan_[size_++] = {Normalise(way), ray, kPerSide + ray}; }
 
+void GroundRays::Look() {
+    near_.Look(wheel_.centre, wheel_.radius, {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
+}
+
 bool GroundRays::Cast(const Ray& ray) {
     // The ray starts on the far side of the tyre, inside the truck, which it must not see.
-    const auto hit = Physics::Raycast({wheel_.centre - ray.direction * wheel_.radius, ray.direction}, 2 * wheel_.radius,
-                                      {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
+    const auto hit = near_.Raycast({wheel_.centre - ray.direction * wheel_.radius, ray.direction}, 2 * wheel_.radius);
     if (hit) Remember(*hit, ray);
     return hit.has_value();
 }

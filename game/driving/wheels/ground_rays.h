@@ -6,6 +6,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/core/object.h"
+#include "engine/physics/nearby.h"
 #include "game/driving/surfaces/surface.h"
 
 namespace engine {
@@ -32,6 +33,7 @@ public:
 
     void Begin();  // a physics step
     std::span<const Ray> Fan();
+    void Look();            // before the first ray, and after anything around the wheel has changed
     bool Cast(const Ray&);  // false: it met nothing
 
     void SampleSurface();  // of the ground that was met last
@@ -56,6 +58,7 @@ private:
 
     Wheel& wheel_;
     std::array<Ray, kSlots> fan_{};
+    engine::Nearby near_;
     int size_ = 0;
     std::array<engine::Ref<engine::Collider>, kSlots> rayCollider_;
 

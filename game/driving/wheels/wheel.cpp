@@ -118,6 +118,7 @@ void Wheel::OnPhysics() {
     }
 
     spring->Begin();
+    ground->Look();
     for (const GroundRay& ray : ground->Fan()) Feel(ray);
     tireForce = tireRays_.Held();
     suspensionForce = suspensionRays_.Held();
@@ -188,10 +189,11 @@ void Wheel::TireDamage() {
     if (Length(body->Velocity()) > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint);
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     auto* target = hitDownCollider->Get<DamageTarget>();
-    if (!target) return;
+    if (!target) return ground->Look();
     const Vec3 push = Vec3{0, -1, 0} + 0.05f * (GetTransform().Position() - hitDownPoint), velocity = body->Velocity();
     target->Collide(hitDownPoint, hitDownNormal, Normalise(target->GetTransform().DirectionToLocal(push)),
                     0.1f * Length(velocity), velocity, false, tireCollider.Get());
+    ground->Look();
 }
 
 // Keeps a truck in a loop: presses it against the track and takes off some of the slope.

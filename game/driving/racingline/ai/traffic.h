@@ -1,10 +1,8 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <vector>
 
-#include "engine/physics/query.h"
 #include "game/driving/racingline/ai/vehicle_state_info.h"
 
 namespace game {
@@ -24,16 +22,20 @@ private:
 
     float ChooseLane();
     float KeepClear(float goal, float lateral);
-    std::optional<Other> LaneBlocked(float offset);
-    std::optional<Other> CastForTruck(Vec3 direction, float distance);
-    std::optional<float> SideGap(Vec3 direction);
-    engine::Filter OtherTrucks() const { return {.layers = truckMask_, .except = &state_.truck.GetObject()}; }
-    Vec3 Origin() const;
+    std::optional<Other> LaneBlocked(float offset) const;
+    std::optional<Other> FindTruck(Vec3 direction, float distance) const;
+    std::optional<float> SideGap(Vec3 direction) const;
+    void FindNear();
 
     VehicleStateInfo& state_;
     const std::vector<float> cornerTurns_;  // for each point, of the next slow corner: 1 right, -1 left, 0 none
-    const uint32_t truckMask_;
-    std::array<engine::Hit, 16> castHits_;
+
+    // A truck that is close enough to matter, as the ground that it covers.
+    struct Near {
+        Vec3 centre, forward, right, velocity;  // flat, but for the velocity
+        float length = 0, width = 0;            // half of them
+    };
+    std::vector<Near> near_;
 };
 
 }  // namespace game

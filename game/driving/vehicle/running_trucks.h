@@ -1,0 +1,11 @@
+#pragma once
+
+#include <span>
+
+namespace game {
+
+class TruckRoot;
+
+std::span<TruckRoot* const> RunningTrucks();  // all that are initialised, the first ones first
+
+}  // namespace game
