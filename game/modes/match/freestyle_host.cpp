@@ -90,11 +90,23 @@ void Runner::GiveSeatsBack() {
             if (SeatOf(player->InputAuth()) >= 0 || player->Account() != seat.account.Text() ||
                 player->username.Get().Text() != seat.name.Text())
                 continue;
-            seat.player = player->InputAuth();
+            const PlayerRef before = std::exchange(seat.player, player->InputAuth());
             netSeats_.Set(i, seat);
+            RemoveLeftovers(before);
             break;
         }
     }
+}
+
+// The truck of one who has left rolls out and stays; but nobody has two.
+void Runner::RemoveLeftovers(PlayerRef gone) const {
+    NetworkSession& session = Network()->Session();
+    std::vector<Ref<NetworkObject>> left;
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
+        if (truck->ownerPlayerRef.Get() == gone) left.emplace_back(truck->Network());
+    for (const NetworkPlayer* player : NetworkEntity::Players())
+        if (player->InputAuth() == gone) left.emplace_back(player->Network());
+    for (const auto& object : left) session.Despawn(*object);
 }
 
 void Runner::BankSeats() {

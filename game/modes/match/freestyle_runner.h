@@ -59,6 +59,7 @@ private:
     void Decide();
     void SeedSeats();
     void GiveSeatsBack();
+    void RemoveLeftovers(PlayerRef) const;
     void BankSeats();
     void NextTurn();
     bool AreDriversReady() const;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "engine/net/session/line.h"
+#include "engine/net/session/regions.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -138,7 +140,10 @@ void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage
 // ---- Who plays
 
 void MultiplayerMainMenu::ShowSessions() {
-    if (SessionListTracker::counts)
+    if (Regions::all.front().address.empty() && !Line::standIn)
+        WriteText(*Root(), "online",
+                  Language::GetTranslation({"mp_no_relay", "No match server is set up: nobody else can join"}));
+    else if (SessionListTracker::counts)
         WriteText(*Root(), "online",
                   Language::GetTranslation(
                       LanguageKey("mp_online_count", "{0} ONLINE").With(SessionListTracker::counts->TotalOnline())));
