@@ -62,8 +62,12 @@ std::string Translate(const LanguageInfo&, const LanguageKey&);
 std::string FillIn(const LanguageInfo& language, const LanguageKey& key, int used, std::string_view phrase) {
     List<Value> arguments;
     for (int i = used; i < key.ArgumentCount(); i++) {
-        const auto* nested = key.GetArgument(i).As<LanguageKey>();
-        arguments.push_back(nested ? Value(Translate(language, *nested)) : key.GetArgument(i));
+        const Value& argument = key.GetArgument(i);
+        const auto* nested = argument.As<LanguageKey>();
+        const auto* text = argument.As<std::string>();  // some callers have it translated already
+        arguments.push_back(nested                           ? Value(Translate(language, *nested))
+                            : text && language.isRightToLeft ? Value(InReadingOrder(*text))
+                                                             : argument);
     }
     try {
         return CompositeFormat(phrase, {arguments.data(), arguments.size()});

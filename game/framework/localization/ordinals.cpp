@@ -16,10 +16,11 @@ std::string ToFormattedOrdinal(int place) {
     return FormatNumber(place, "N0") + (place < 1 ? "" : kSuffixes[Ending(place)]);
 }
 
-std::string ToLocalizedOrdinal(int place) {
+LanguageKey OrdinalKey(int place) {
     static const LanguageKey keys[] = {{"ordinal_n"}, {"ordinal_1"}, {"ordinal_2"}, {"ordinal_3"}};
     const std::string number = FormatNumber(place, "N0");
-    return place < 1 ? number : Language::GetTranslation(keys[Ending(place)].With(number));
+    return place < 1 ? LanguageKey::Raw(number) : keys[Ending(place)].With(number);
 }
+std::string ToLocalizedOrdinal(int place) { return Language::GetTranslation(OrdinalKey(place)); }
 
 }  // namespace game

@@ -3,6 +3,7 @@
 #include <fribidi.h>
 
 #include <numeric>
+#include <ranges>
 #include <vector>
 
 #include "engine/ui/rich_text.h"
@@ -16,6 +17,23 @@ bool HasRightToLeft(std::string_view text) {
     for (; !text.empty(); text.remove_prefix(std::size_t(FirstLetter(text).bytes)))
         if (IsFromRight(FirstLetter(text).code)) return true;
     return false;
+}
+
+static bool HasJoinedForms(std::string_view text) {
+    for (; !text.empty(); text.remove_prefix(std::size_t(FirstLetter(text).bytes))) {
+        const char32_t code = FirstLetter(text).code;
+        if ((code >= 0xFB50 && code <= 0xFDFF) || (code >= 0xFE70 && code <= 0xFEFC)) return true;
+    }
+    return false;
+}
+
+// To turn a line round twice gives its reading order again; its letters stay joined.
+std::string InReadingOrder(std::string_view text) {
+    if (!HasJoinedForms(text)) return std::string(text);
+    std::string lines;
+    for (const auto line : std::views::split(text, '\n')) lines += FixRightToLeft(std::string_view(line)) + '\n';
+    lines.pop_back();
+    return lines;
 }
 
 std::string Reversed(std::string_view text) {

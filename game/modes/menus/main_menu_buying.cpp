@@ -106,8 +106,8 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     const LanguageKey keys("first_event_keys",
                            "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.");
     constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
-    const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(
-        keys.With(Language::GetTranslation(text)), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});
+    const DialogUtil::Spinner spinner =
+        DialogUtil::ShowSpinner(keys.With(text), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});
     spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).oid, false, false));
     spinner->Dispose();

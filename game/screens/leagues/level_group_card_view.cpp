@@ -56,11 +56,9 @@ LevelGroupCardView::LevelGroupCardView(doc::Element& list, std::shared_ptr<Level
         league_->completedRotationEndUtc ? league_->completedRotationDays : league_->RotationDaysAt(DateTime::Now());
     if (const int prize = LeaguePrizes::ForPlace(1, days)) AddLabel(foot, CashText(prize), "small good");
     if (league_->completedRank > 0)
-        AddLabel(
-            *button_,
-            GetTranslation(
-                LanguageKey("final_rank", "FINAL RANK: {0}").With(InCapitals(ToLocalizedOrdinal(league_->completedRank)))),
-            "badge accent");
+        AddLabel(*button_,
+                 GetTranslation(LanguageKey("final_rank", "FINAL RANK: {0}").With(OrdinalKey(league_->completedRank))),
+                 "badge accent");
     if (kind_ != Kind::ToEdit && events > 0) {
         const float share = float(std::clamp(about->currentLevelIndex, 0, events)) / float(events);
         AddBox(AddBox(*button_, "progress"), "progress-fill").Inline().Width(doc::Percent(100 * share));

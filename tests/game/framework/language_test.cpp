@@ -87,6 +87,8 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
 
     const auto inside = LanguageKey::Format("{0} {1}", LanguageKey("quit"), 25);
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, inside), "25 " + GetTranslation(LanguageId::Arabic, {"quit"}));
+    const auto translated = LanguageKey::Format("{0} {1}", GetTranslation(LanguageId::Arabic, {"quit"}), 25);
+    EXPECT_EQ(GetTranslation(LanguageId::Arabic, translated), GetTranslation(LanguageId::Arabic, inside));
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, {"unknown", "Not <b>yet</b> translated."}), "Not <b>yet</b> translated.");
 }
 

@@ -147,7 +147,7 @@ void GameModeChampionship::ShowSummary() {
 
     const auto place = std::ranges::find(entrants_, true, &ChampionshipEntrant::isPlayer) - entrants_.begin();
     progress_->position->text = Language::GetTranslation(
-        LanguageKey("championship_position_ordinal", "{0} POSITION").With(ToLocalizedOrdinal(int(place) + 1)));
+        LanguageKey("championship_position_ordinal", "{0} POSITION").With(OrdinalKey(int(place) + 1)));
     const int prize =
         championship_.positionEarnings[std::min(std::size_t(place), championship_.positionEarnings.size() - 1)];
     results_.finished = DateTime::Now();
