@@ -14,6 +14,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
+#include "game/replay/ghost/board_replays.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/shell/go_to.h"
 
@@ -121,6 +122,9 @@ Task<> LevelEndLeagueUI::Submit() {
         co_return Write("rows-note", {"league_not_sent", "The run could not be sent."});
     }
     GamePopups::RecordLeagueRun(*league_->league);
+    Rivals::SendReplay({league_->league->Id(), run_.level->Id(), run_.Board()}, run_.newScore.value_or(0),
+                       sent.Value().replayBoards)
+        .Forget();
     const int reward = run_.newScore >= 1 ? RewardFor(sent.Value()) : 0;
     if (reward) Database::EarnCash(reward, "communitylevel");
     ShowRun(sent.Value(), reward);

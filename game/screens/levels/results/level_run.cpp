@@ -6,6 +6,7 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
+#include "game/replay/ghost/board_replays.h"
 
 using namespace engine;
 
@@ -34,7 +35,8 @@ Task<> PostScoreAsync(LevelRun run) {
         run.level, *run.newScore, run.horsepower, Database::LeaderboardTruckOID(run.truckoid), run.Board(),
         Database::GetLiveryEventObjectId(run.truckoid), run.bestCombo);
     if (!posted.Success())
-        Log::Warning("[Leaderboard] PostCommunityLevelScore failed: " + ParseUtil::WhyFailed(posted.Typeless()));
+        co_return Log::Warning("[Leaderboard] PostCommunityLevelScore failed: " + ParseUtil::WhyFailed(posted.Typeless()));
+    Rivals::SendReplay({{}, run.level->Id(), run.Board()}, *run.newScore, posted.Value()).Forget();
 }
 
 BoardRow OwnRow(const LevelRun& run) {
