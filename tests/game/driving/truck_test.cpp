@@ -21,7 +21,8 @@ TEST_F(TruckTest, StandsLevelAndStill) {
 
 TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {
     TruckRoot& truck = NewTruck();
-    truck.drivetrain->gearRatios.push_back(1.5f);  // our trucks have only one
+    truck.drivetrain->gearRatios.back() = 4;  // our trucks have only one, with which they reach their top speed
+    truck.drivetrain->gearRatios.push_back(2.5f);
     Run(1);
     truck.inputController->throttle = 1;
     Run(3);

@@ -148,7 +148,7 @@ TEST_F(TogetherTest, FailuresOfPartsThatNoTruckHasDoNoHarm) {
 TEST_F(TogetherTest, WhoeverDrivesIntoAPropSimulatesItForBoth) {
     if (!isGuest_) Spawn("Crate", {20, 1, 8});
     if (isGuest_) Pedals(Own()).throttle = 0.5f;
-    Play(4);  // at first it climbs
+    Play(5);  // at first it climbs
     Pedals(Own()).throttle = 0;
     Play(1);
     const auto& crate = *Ref(Find::First<NetworkDynamicProp>());

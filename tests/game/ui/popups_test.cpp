@@ -4,6 +4,7 @@
 #include "game/online/levels/leagues/level_group.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/popups/league_podiums.h"
+#include "game/screens/popups/level_group_completed_dialog.h"
 #include "tests/game/levels/career_fixture.h"
 #include "tests/game/online/online_test.h"
 
@@ -33,6 +34,9 @@ TEST_F(NewTrucksTest, AreAnnouncedOnceAndNotToANewPlayer) {
 class PodiumTest : public ScriptedBackendTest {
 protected:
     int Fetches() {
+        const Subscription leaving = Loop::Add(Stage::Update, 0, [] {  // the player does not claim his prize
+            if (auto* const podium = Find::First<LevelGroupCompletedDialog>()) podium->Close();
+        });
         Await(GamePopups::ShowCompletedLeaguePopups());
         return int(std::ranges::count_if(requests_, [](auto& request) { return request.url.ends_with("LeaguePodiums"); }));
     }
