@@ -132,10 +132,21 @@ void MadeStore::MakeNow(const std::string& recipe, Making& making) {
     std::string about = std::to_string(MakerChain::Version(maker)) + '\n' + recipe + '\n';
     const std::string key = Sha256(AsBytes(about.append(AsText(text))));
 
-    if (!IsStored(recipe, key, making)) {
-        making.uses.clear();
-        Store(recipe, key, making, Assets::Make(recipe, AsText(text)));
-    }
+    // Another program may make the same, and put its folder in the place of the one that is being read. Then look again.
+    constexpr int kAttempts = 4;
+    for (int attempt = 1;; attempt++) try {
+            making.uses.clear();
+            if (!IsStored(recipe, key, making)) {
+                making.uses.clear();
+                Store(recipe, key, making, Assets::Make(recipe, AsText(text)));
+            }
+            return Enter(recipe);
+        } catch (const std::filesystem::filesystem_error&) {
+            if (attempt == kAttempts) throw;
+        }
+}
+
+void MadeStore::Enter(const std::string& recipe) {
     const Path folder = folder_ / recipe;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
         std::string name = file.path().lexically_relative(folder).generic_string();

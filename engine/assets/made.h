@@ -53,6 +53,7 @@ private:
 
     void Make(const std::string& recipe);
     void MakeNow(const std::string& recipe, Making&);
+    void Enter(const std::string& recipe);  // what it has given, into the list of files
     bool IsStored(const std::string& recipe, const std::string& key, const Making&) const;
     void Store(const std::string& recipe, const std::string& key, const Making&, const MadeFiles&) const;
     static void Note(const std::string& line);

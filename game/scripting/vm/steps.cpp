@@ -8,8 +8,10 @@
 #include "game/scripting/vm/operators.h"
 
 // One function for each instruction: the short way for numbers and for what was found before, and a call of the general
-// form for all else. Nothing with a destructor may live where a function goes on to the next.
-#define STEP(name) __attribute__((preserve_none)) void name(const Instruction* at, StackSlot* r, Machine& m)
+// form for all else. Nothing with a destructor may live where a function goes on to the next. The address sanitizer wants
+// its own stack frames, which this calling convention cannot have; what the functions call is watched as usual.
+#define STEP(name) \
+    __attribute__((preserve_none, no_sanitize("address"))) void name(const Instruction* at, StackSlot* r, Machine& m)
 #define GO_ON [[clang::musttail]] return at->run(at, r, m)
 #define NEXT   \
     do {       \
