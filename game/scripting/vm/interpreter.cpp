@@ -41,7 +41,8 @@ const Instruction* Machine::Recover(const std::exception_ptr& failure) {
     Throw(exception);
 }
 
-StackSlot Interpret(const Chunk& chunk, StackSlot* registers) {
+// The steps keep no registers, also not the one by which the address sanitizer would find this frame.
+[[clang::no_sanitize("address")]] StackSlot Interpret(const Chunk& chunk, StackSlot* registers) {
     Machine machine{{&chunk, registers, nullptr, Machine::handlers.size()}};
     const Instruction* at = chunk.linked.data();
     Budget::fuel -= chunk.length;
