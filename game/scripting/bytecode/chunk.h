@@ -50,7 +50,7 @@ struct Chunk {
     std::vector<Instruction> linked;  // what runs
     int length = 0;                   // instructions in Code: what the budgets count
     std::vector<Constant> constants;
-    std::vector<int> lineInfo;  // of each byte
+    std::vector<int> lineInfo;  // in the text: of each byte, and once linked of each instruction
     mutable std::vector<InlineCache> caches;
     int localCount = 0;
     int maxStack = 0;

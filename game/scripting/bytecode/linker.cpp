@@ -41,6 +41,7 @@ public:
         for (std::size_t i = 0; i < linked_.size(); i++)
             if (targets_[i] >= 0) linked_[i].more.way.to = places_[std::size_t(targets_[i])].linked - int(i);
         chunk_.linked = std::move(linked_);
+        chunk_.lineInfo = std::move(lines_);
         chunk_.length = places_.back().number;
     }
 
@@ -115,6 +116,7 @@ private:
         }
         linked_.push_back(instruction);
         steps_.push_back(step);
+        lines_.push_back(chunk_.lineInfo[at_]);
         targets_.push_back(target == SIZE_MAX ? -1 : int(target));
         result_ = -1;
     }
@@ -389,12 +391,16 @@ private:
         if (target > at_ || condition >= linked_.size() || !IsConditional(steps_[condition]))
             return Emit(Step::Jump, {}, target);
 
-        for (std::size_t i = top; i < condition; i++) Emit(steps_[i], Instruction(linked_[i]));
+        for (std::size_t i = top; i < condition; i++) {
+            Emit(steps_[i], Instruction(linked_[i]));
+            lines_.back() = lines_[i];
+        }
         const auto beyond = std::size_t(targets_[condition]);
         const int after = places_[at_].number + 1, asked = linked_[condition].more.way.cost + places_[beyond].number;
         Instruction again = linked_[condition];
         again.more.way = {int(condition) + 1 - int(linked_.size()), after - places_[target].number};
         Emit(Opposite(steps_[condition]), again);
+        lines_.back() = lines_[condition];
         Emit(Step::Jump, {}, beyond);
         linked_.back().more.way.cost += asked - places_[target].number;
     }
@@ -451,6 +457,7 @@ private:
 
     std::vector<Instruction> linked_;
     std::vector<Step> steps_;
+    std::vector<int> lines_;
     std::vector<int> targets_;  // in the code; -1: none
 };
 

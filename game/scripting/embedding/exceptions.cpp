@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "game/scripting/vm/errors.h"
+
 namespace game {
 namespace {
 
@@ -49,8 +51,9 @@ ScriptRuntimeException ScriptRuntimeException::Limit(std::string message) {
 std::string DescribeFailure(const std::exception_ptr& failure, const std::string& path) {
     Opened opened = Open(failure);
     if (opened.line > 0) return fmt::format("{}({}): {}", path, opened.line, opened.message);
+    const int line = scripting::LineOf(failure);
     while (opened.inner) opened = Open(opened.inner);
-    return path + ": " + opened.message;
+    return (line > 0 ? fmt::format("{}({}): ", path, line) : path + ": ") + opened.message;
 }
 
 bool IsLimitFailure(const std::exception_ptr& failure) {

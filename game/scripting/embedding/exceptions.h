@@ -36,7 +36,8 @@ private:
     std::string typeName_;
 };
 
-// A failure as the player reads it: "mode.script(3): message", or without a line the message of the innermost error.
+// A failure as the player reads it: "mode.script(3): message", with the message of the innermost error.
+// The line is known of the last failure only.
 std::string DescribeFailure(const std::exception_ptr&, const std::string& path);
 // It, or an error inside it, is a budget that ran out.
 bool IsLimitFailure(const std::exception_ptr&);

@@ -19,6 +19,15 @@ StackSlot& InFlight() {
 
 template <class T> bool Is(const std::exception& error) { return dynamic_cast<const T*>(&error); }
 
+struct Place {
+    std::exception_ptr failure;
+    int line = 0;
+};
+Place& LastPlace() {
+    static Place* const last = new Place;
+    return *last;
+}
+
 std::string LibraryNameOf(const std::exception& error) {
     if (auto* library = dynamic_cast<const ScriptLibraryException*>(&error)) return library->TypeName();
     if (Is<ScriptRuntimeException>(error)) return "ScriptRuntimeException";
@@ -92,5 +101,8 @@ std::exception_ptr CarrierOf(const StackSlot& thrown) {
 }
 
 void Throw(const StackSlot& thrown) { std::rethrow_exception(CarrierOf(thrown)); }
+
+void NoteLine(const std::exception_ptr& failure, int line) { LastPlace() = {failure, line}; }
+int LineOf(const std::exception_ptr& failure) { return LastPlace().failure == failure ? LastPlace().line : 0; }
 
 }  // namespace game::scripting

@@ -26,4 +26,8 @@ StackSlot ExceptionOf(const StackSlot& thrown);  // what is no exception becomes
 std::exception_ptr CarrierOf(const StackSlot& thrown);
 [[noreturn]] void Throw(const StackSlot&);
 
+// Where in the text a failure began. Only the last one is known; 0: it was another.
+void NoteLine(const std::exception_ptr&, int line);
+int LineOf(const std::exception_ptr&);
+
 }  // namespace game::scripting

@@ -12,6 +12,12 @@ void Machine::Widen(const ScriptMethod& method, StackSlot* arguments) {
     }
 }
 
+int Machine::Line() const {
+    const std::vector<Instruction>& code = frame.chunk->linked;
+    const bool isHere = at && at >= code.data() && at < code.data() + code.size();
+    return isHere ? frame.chunk->lineInfo[std::size_t(at - code.data())] : 0;
+}
+
 const Instruction* Machine::FindHandler(const StackSlot& exception) {
     while (handlers.size() > frame.firstHandler) {
         const TryHandler handler = handlers.back();
@@ -38,7 +44,9 @@ const Instruction* Machine::Recover(const std::exception_ptr& failure) {
         Leave();
     }
     if (exception.IsNull()) std::rethrow_exception(failure);
-    Throw(exception);
+    const std::exception_ptr carrier = CarrierOf(exception);
+    NoteLine(carrier, LineOf(failure));
+    std::rethrow_exception(carrier);
 }
 
 // The steps keep no registers, also not the one by which the address sanitizer would find this frame.
@@ -54,6 +62,7 @@ const Instruction* Machine::Recover(const std::exception_ptr& failure) {
             return std::move(machine.result);
         } catch (...) {
             failure = std::current_exception();
+            if (!LineOf(failure)) NoteLine(failure, machine.Line());
         }
         at = machine.Recover(failure);
     }

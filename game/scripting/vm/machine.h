@@ -34,6 +34,9 @@ struct Machine {
     Frame frame;
     int outermost = Budget::depth;
     StackSlot result{};
+    mutable const Instruction* at = nullptr;  // the last that took a way on which it may fail
+
+    int Line() const;  // of that instruction; 0: unknown
 
     // False: the general way must call it.
     bool Enter(const Instruction* from, StackSlot* arguments, std::size_t count, const InlineCache::Entry& known) {

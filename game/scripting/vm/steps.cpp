@@ -70,6 +70,7 @@ STEP(Drop) {
 // ---- Operators
 
 [[gnu::noinline]] void Operate(const Instruction* at, StackSlot* r, const Machine& m, OpCode op, const StackSlot& right) {
+    m.at = at;
     StackSlot result = BinaryOperation(op, r[at->b], right);
     Discard(r, at->b, m);
     r[at->a] = std::move(result);
@@ -80,6 +81,7 @@ STEP(Drop) {
     Operate(at, r, m, op, right);
 }
 [[gnu::noinline]] void OperateOnOne(const Instruction* at, StackSlot* r, const Machine& m, OpCode op) {
+    m.at = at;
     StackSlot result = UnaryOperation(op, r[at->b]);
     Discard(r, at->b, m);
     r[at->a] = std::move(result);
@@ -114,6 +116,7 @@ bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
     }
 }
 [[gnu::noinline]] void ConvertResult(const Instruction* at, StackSlot* r, const Machine& m) {
+    m.at = at;
     StackSlot value = std::move(r[at->a]);
     ConvertArgument(value, *ConstantOf<const HostType*>(m, at->d));
     r[at->a] = std::move(value);
@@ -184,6 +187,7 @@ template <int comparison, class T> bool Holds(T a, T b) {
     return std::get<std::size_t(comparison)>(kAll)(a, b);
 }
 [[gnu::noinline]] bool Ask(const Instruction* at, StackSlot* r, const Machine& m, OpCode op, const StackSlot& right) {
+    m.at = at;
     const StackSlot answer = BinaryOperation(op, r[at->b], right);
     Discard(r, at->b, m);
     return ExpectBool(answer);
@@ -214,33 +218,36 @@ template <int comparison> STEP(Compare) {
 
 // ---- Jumps
 
-const Instruction* Go(const Instruction* at) {
-    if ((Budget::fuel -= at->more.way.cost) < 0) [[unlikely]]
+const Instruction* Go(const Instruction* at, const Machine& m) {
+    if ((Budget::fuel -= at->more.way.cost) < 0) [[unlikely]] {
+        m.at = at;
         Budget::CheckBudget();
+    }
     return at + at->more.way.to;
 }
 
 template <int comparison> STEP(JumpIf) {  // from 6 on: if it does not hold
-    at = Compares<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at) : at + 1;
+    at = Compares<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at, m) : at + 1;
     GO_ON;
 }
 template <int comparison> STEP(JumpIfWhole) {
-    at = ComparesWhole<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at) : at + 1;
+    at = ComparesWhole<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at, m) : at + 1;
     GO_ON;
 }
 template <bool wanted> STEP(JumpIfBool) {
     const StackSlot& a = r[at->a];
-    at = (a.tag == ValueTag::Bool ? a.i64 != 0 : ExpectBool(a)) == wanted ? Go(at) : at + 1;
+    at = (a.tag == ValueTag::Bool ? a.i64 != 0 : ExpectBool(a)) == wanted ? Go(at, m) : at + 1;
     GO_ON;
 }
 STEP(Jump) {
-    at = Go(at);
+    at = Go(at, m);
     GO_ON;
 }
 
 // ---- Conversions
 
 [[gnu::noinline]] void ConvertAny(const Instruction* at, StackSlot* r, const Machine& m) {
+    m.at = at;
     StackSlot value = r[at->b];
     Discard(r, at->b, m);
     ConvertArgument(value, *ConstantOf<const HostType*>(m, at->c));
@@ -264,6 +271,7 @@ const ScriptField* KnownField(const ScriptObject* object, const InlineCache& cac
 }
 
 [[gnu::noinline]] void LoadAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
+    m.at = at;
     const StackSlot receiver = r[at->b];
     r[at->a] = LoadMember(receiver, ConstantOf<std::string>(m, at->d), ChunkOf(m).caches[at->c]);
 }
@@ -278,6 +286,7 @@ STEP(LoadField) {
 StackSlot TakeOrCopy(StackSlot& value, bool take) { return take ? std::move(value) : value; }
 
 [[gnu::noinline]] void StoreAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
+    m.at = at;
     InlineCache& cache = ChunkOf(m).caches[at->c];
     const StackSlot receiver = r[at->a], value = TakeOrCopy(r[at->b], at->more.whole);
     auto* const object = receiver.As<ScriptObject>();
@@ -302,6 +311,7 @@ StackSlot* ElementOf(const StackSlot& list, const StackSlot& index) {
 }
 
 [[gnu::noinline]] void LoadAnyElement(const Instruction* at, StackSlot* r, const Machine& m) {
+    m.at = at;
     const StackSlot receiver = r[at->b];
     StackSlot index = r[at->c];
     Discard(r, at->c, m);
@@ -316,6 +326,7 @@ STEP(LoadIndexed) {
 }
 
 [[gnu::noinline]] void StoreAnyElement(const Instruction* at, StackSlot* r, const Machine& m) {
+    m.at = at;
     StackSlot arguments[] = {r[at->b], TakeOrCopy(r[at->c], at->more.whole)};
     Discard(r, at->b, m);
     SetIndexed(r[at->a], arguments, ChunkOf(m).caches[at->d]);
@@ -334,6 +345,7 @@ STEP(LoadStatic) {
 // ---- Calls
 
 STEP(StackStep) {
+    m.at = at;
     RunStackStep(OpCode(at->b), ChunkOf(m).code.data() + at->more.operands, r + at->a, m);
     NEXT;
 }
@@ -347,6 +359,7 @@ STEP(CallMethod) {
         at = ChunkOf(m).linked.data();
         GO_ON;
     }
+    m.at = at;
     RunStackStep(OpCode::CallInstanceDynamic, ChunkOf(m).code.data() + at->more.operands, receiver + at->b + 1, m);
     NEXT;
 }
@@ -357,6 +370,7 @@ STEP(CallFunction) {
         at = ChunkOf(m).linked.data();
         GO_ON;
     }
+    m.at = at;
     RunStackStep(OpCode::CallScriptStatic, ChunkOf(m).code.data() + at->more.operands, r + at->a + at->b, m);
     NEXT;
 }
@@ -410,6 +424,7 @@ STEP(EndTry) {
     return handler;
 }
 STEP(Throw) {
+    m.at = at;
     at = Raise(r[at->a], m);
     GO_ON;
 }

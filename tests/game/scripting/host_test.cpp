@@ -141,10 +141,28 @@ TEST_F(ScriptHosting, CallbacksEndWithTheirScript) {
                                     "=> { Log.Add(n); return n; }); }");
     session->Call("Use", {probe});
     probe->pinged.Raise(2), probe->pinged.Raise(0), probe->kept(4);
-    EXPECT_TRUE(shown.starts_with("a.script: ")) << shown;
+    EXPECT_TRUE(shown.starts_with("a.script(1): ")) << shown;
     session->Remove(script);
     probe->pinged.Raise(1), probe->kept(1);
     EXPECT_EQ(TakeLog(), "3 4 ");
+}
+
+TEST_F(ScriptHosting, ErrorsNameTheLineOnWhichTheyBegan) {
+    const Case cases[] = {
+        {"void F() {\n int[] a = new int[1];\n a[2] = 1;\n}", "a.script(3): Index was outside the bounds of the array."},
+        {"int G(int n) {\n return n > 0 ? G(n - 1) : int.Parse(\"x\");\n}\nvoid F() {\n G(3);\n}", "a.script(2): "},
+        {"void F() {\n try { throw new Exception(\"a\"); }\n catch (Exception e) { Log.Add(1); }\n string s = null;\n"
+         " Log.Add(s.Length);\n}",
+         "a.script(5): "},
+        {"void F() {\n try { int.Parse(\"x\"); }\n finally { Log.Add(1); }\n}", "a.script(2): "},
+        {"void F() {\n int n = 0;\n while (n >= 0)\n  n = 1;\n}", "a.script(3): "},
+    };
+    for (const auto& [source, expected] : cases) {
+        Begin();
+        const ModScriptPtr script = Add("a", source);
+        session->Call("F");
+        EXPECT_TRUE(script->lastError.starts_with(expected)) << source << "\n" << script->lastError;
+    }
 }
 
 TEST_F(ScriptHosting, SettingsAreReadFromPublicFields) {

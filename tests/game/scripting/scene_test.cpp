@@ -233,7 +233,7 @@ TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
          "1 4 7 "},
         {"void Again() { if (frame < 3) Invoke(\"Again\", 0); Say(); } void OnModeStart() { Again(); }", "0 1 2 3 "},
         {"IEnumerator A() { yield return null; throw new Exception(\"oops\"); } void OnModeStart() { StartCoroutine(A()); }",
-         "m: oops\n"},
+         "m(1): oops\n"},
         {"IEnumerator A() { while (true) { Say(); yield return null; } } void Update() { if (++frame == 2) "
          "StopCoroutine(\"A\"); } void OnModeStart() { StartCoroutine(\"A\"); }",
          "0 1 "},
@@ -241,7 +241,7 @@ TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
          "WaitForSeconds(0.05f); Say(); await StartCoroutine(B()); Say(); }",
          "2 5 7 "},
         {"async void OnModeStart() { await new WaitUntil(() => frame == 2); int[] none = new int[0]; none[1] = 0; }",
-         "m: Index was outside the bounds of the array.\n"},
+         "m(1): Index was outside the bounds of the array.\n"},
     };
     for (const auto& [source, expected] : cases) EXPECT_EQ(Play(clock + source, 12), expected) << source;
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "turned off for this run",
