@@ -1,3 +1,4 @@
+#include "engine/render/image.h"
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/level_lists.h"
@@ -169,6 +170,17 @@ TEST_F(LevelStore, APreviewFallsBackToTheUnpublishedPictureAndRefusesWhatIsNone)
     EXPECT_TRUE(requests_.empty());
     EXPECT_FALSE(Await(level->GetImageSource(true, false)->GetImageAsync({})).Success());
     EXPECT_TRUE(requests_.at(0).url.ends_with("draft.jpg"));
+}
+
+TEST_F(LevelStore, APreviewMayNotBeLargerThanABrowserNeeds) {
+    for (const int width : {1280, 1281}) {
+        const std::string name = std::to_string(width) + ".png";
+        const auto level =
+            Canyon(R"(,"Thumbnail":{"__type":"File","name":")" + name + R"(","url":"https://backend.test/)" + name + "\"}");
+        const Bytes picture = WritePng({width, 4, Format::Colour, Bytes(std::size_t(width) * 4 * 4)});
+        otherwise_ = Says(AsText(picture));
+        EXPECT_EQ(Await(level->GetImageSource(true, false)->GetImageAsync({})).Success(), width == 1280);
+    }
 }
 
 TEST_F(LevelStore, AnOwnerIsFetchedUntilHeIsKnown) {

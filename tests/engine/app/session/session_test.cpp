@@ -346,6 +346,15 @@ TEST_F(SessionTest, OnePeerCannotCostTheOthersMuch) {
     EXPECT_GT(roads_->closed, 70);
 }
 
+TEST_F(SessionTest, WhoOnlyWatchesIsSentAwayAfterHalfAnHour) {
+    roads_.emplace();
+    EXPECT_TRUE(Wait(New().Watch("")).ok);
+    for (int second = 0; second < 1790; second++) roads_->core.Step(1);
+    EXPECT_EQ(roads_->closed, 0);
+    for (int second = 0; second < 15; second++) roads_->core.Step(1);
+    EXPECT_EQ(roads_->closed, 1);
+}
+
 TEST_F(SessionTest, WhatIsPlacedComesAliveWhenSceneAndSpawnAreThere) {
     NetworkSession &anna = Join(), &ben = Join(), &cleo = Join();
     const Task<Scene> loading = Scenes::Load("Yard", LoadMode::Add);
