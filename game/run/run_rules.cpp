@@ -75,6 +75,8 @@ RunRules Rules::Match(bool together) {
     return {.counts = Tricks, .seconds = together ? 120 : 60, .overtime = true, .start = Told, .repair = false};
 }
 
+RunRules Rules::FreeRoam() { return {.start = AtOnce, .repair = false}; }
+
 // ---- Opponents that follow the player
 
 static std::string Key(int level) { return fmt::format("DR_DIFF_{}", level); }

@@ -70,7 +70,7 @@ void Base::LoadSelectedLevel() {
     const std::string level = MultiplayerRoomManager::SessionText("LevelName");
     const int scene = MultiplayerScene::Level(std::atoi(level.c_str()));
     CustomNetworkSceneManager& scenes = *CustomNetworkSceneManager::current;
-    scenes.RemoveScene(RoomScene());
+    if (HasRoom()) scenes.RemoveScene(RoomScene());
     if (!scenes.AddScene(scene)) return State_GoToLobby(true, "Returning to lobby...");
     netSelectedLevelSceneIndex_ = scene;
 }
@@ -112,6 +112,7 @@ void Base::GoToLobby(bool failed, std::string message) {
     if (std::exchange(returning_, true)) return;
     Log::Info("[MP][GamemodeRunnerBase][GoToLobby()] " + message);
     if (failed) DialogUtil::ShowInfoDialog({"Failed to start match", "Failed to start match"});
+    if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
     MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
     CloseLevel();
     StartRoutine(Cleanup());

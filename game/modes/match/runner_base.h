@@ -29,7 +29,9 @@ protected:
     // On every peer, a latecomer's too: the level stands; it is about to go.
     virtual void InitializeMultiplayerGamemode(Level&) = 0;
     virtual void DeinitializeMultiplayerGamemode() = 0;
+    virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
 
+    bool IsBegun() const { return netSelectedLevelSceneIndex_ != 0; }  // it has left its room
     bool IsReady() const { return level_ && !returning_; }
     Level& LoadedLevel() const { return *level_; }
     double SessionTime() const;                          // seconds, the same for all

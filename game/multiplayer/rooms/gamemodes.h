@@ -13,6 +13,8 @@ struct MultiplayerGamemodeData {
 };
 
 namespace FusionGamemodes {
+inline constexpr MultiplayerGamemodeData kFreeroam{"freeroam", "FREE ROAM", "Multiplayer/FreeroamRunner",
+                                                   16};  // has no room
 std::span<const MultiplayerGamemodeData> All();
 const MultiplayerGamemodeData& Get(std::string_view key);  // the first, for one that is unknown
 }  // namespace FusionGamemodes

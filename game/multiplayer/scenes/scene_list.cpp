@@ -2,10 +2,13 @@
 
 #include <fmt/format.h>
 
+#include "engine/assets/assets.h"
 #include "engine/core/log.h"
+#include "engine/net/session/session.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 
@@ -27,9 +30,18 @@ void CustomNetworkSceneManager::OnSpawned() {
     FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
     if (!IsMine()) return;
     const NetworkSession* const runner = FusionUtility::Runner();
-    if (FusionSessionInfo::TryGetSessionString(runner, "GameModeKey") == "freeroam") return;  // has no room
+    if (FusionSessionInfo::TryGetSessionString(runner, "GameModeKey") == FusionGamemodes::kFreeroam.key)
+        return SpawnFreeroam();
     const bool random = FusionSessionInfo::TryGetSessionString(runner, "SessionVisibility") == "MATCHMAKING";
     AddScene(random ? MultiplayerScene::Matchmaking : MultiplayerScene::Lobby);
+}
+
+// It has no room: who comes, drives. A session without a level is one that testers have opened.
+void CustomNetworkSceneManager::SpawnFreeroam() const {
+    NetworkSession& session = Network()->Session();
+    const auto level = session.Info()->properties.find("LevelName");
+    if (level == session.Info()->properties.end() || level->second.Text().empty()) return;
+    session.Spawn(*Assets::Load<SceneObject>(FusionGamemodes::kFreeroam.runner), {}, {}, session.Local());
 }
 
 void CustomNetworkSceneManager::OnDespawned(bool) {

@@ -32,6 +32,9 @@ public:
     void OnSpawned() override;
     void OnDespawned(bool) override;
     static void Describe(engine::Type<CustomNetworkSceneManager>&);
+
+private:
+    void SpawnFreeroam() const;
 };
 
 }  // namespace game

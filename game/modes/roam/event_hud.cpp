@@ -1,0 +1,105 @@
+// Tells the screen what the events are about, ten times a second.
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/freeroam_runner.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/screens/roam/freeroam_hud.h"
+
+using namespace engine;
+
+namespace game {
+
+using Runner = MultiplayerFreeroamRunner;
+using Phase = FreeroamEventPhase;
+
+static constexpr double kRefresh = 0.1;
+
+void Runner::RefreshHud() {
+    if (!hud_ || !hud_->IsReady() || Time::Unscaled() < nextRefresh_) return;
+    nextRefresh_ = Time::Unscaled() + kRefresh;
+    hud_->Show(Look());
+    RefreshWidget();
+    WatchWinner();
+}
+
+FreeroamHudView Runner::Look() {
+    using Stage = FreeroamHudView::Stage;
+    FreeroamEvents& events = *events_;
+    const EventModeBase* const mode = events.CurrentMode();
+    if (!mode || events.Phase() == Phase::Idle || events.Phase() == Phase::Cooldown) return {};
+
+    const FreeroamEventType type = events.EventType();
+    FreeroamHudView view{.stage = Stage(events.Phase()),
+                         .kind = std::string(FreeroamEventCatalog::MemberName(type)),
+                         .title = FreeroamEventCatalog::DisplayName(type),
+                         .objective = mode->ObjectiveText(),
+                         .win = mode->WinConditionText()};
+    const auto self = events.TryGetLocalParticipant();
+    view.secondsLeft = events.PhaseSecondsRemaining();
+    view.takesPart = events.LocalIsParticipant();
+    view.joined = events.JoinedCount();
+    view.round = events.RoundIndex(), view.rounds = events.RoundTarget();
+    if (self) view.status = mode->StatusText(events, *self), view.result = mode->ResultText(*self);
+    view.winsCount = events.CountHumanParticipants() > 1;
+    view.hasWon = events.LocalIsWinner();
+
+    auto standings = events.GetStandingsSnapshot();
+    if (const auto winner = events.Phase() == Phase::Results ? events.TryGetEventWinner() : std::nullopt) {
+        view.showsWinner = true;
+        const auto first = std::ranges::find_if(standings, [&](const auto& one) { return one.SameAs(*winner); });
+        if (first != standings.end()) std::rotate(standings.begin(), first, first + 1);
+    }
+    for (const EventParticipant& one : standings)
+        view.standings.push_back({.rank = int(view.standings.size()) + 1,
+                                  .name = events.GetParticipantName(one),
+                                  .value = mode->FormatRowValue(one),
+                                  .role = mode->RoleOf(events, one),
+                                  .isSelf = events.IsLocal(one),
+                                  .isAway = one.IsAway()});
+    return view;
+}
+
+void Runner::RefreshWidget() {
+    EventModeBase* const mode = events_->CurrentMode();
+    const bool on = mode && (events_->Phase() == Phase::Countdown || events_->IsActive());
+    if (const EventModeBase* const wanted = on ? mode : nullptr; std::exchange(widgetOf_, wanted) != wanted) {
+        hud_->CloseWidget();
+        widget_ = on ? hud_->OpenWidget("UI/FreeroamEvents/" +
+                                        std::string(FreeroamEventCatalog::MemberName(events_->EventType())) + "Widget")
+                     : nullptr;
+        if (widget_) mode->BindWidget(*widget_, *events_);
+    }
+    if (!widget_) return;
+    const auto self = events_->TryGetLocalParticipant();
+    mode->UpdateWidget(*widget_, *events_, self ? &*self : nullptr);
+}
+
+// While the results are shown, a camera circles the winner's truck. He himself goes on driving.
+void Runner::WatchWinner() {
+    static constexpr const char* kCamera = "Winner";
+    const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
+    const NetworkTruck* const truck =
+        winner && !events_->LocalIsWinner() ? events_->TryGetParticipantTruck(*winner) : nullptr;
+    if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
+    if (truck) {
+        CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
+        camera.autoRotate = true;
+        camera.rotateXSpeed = 0.35f;
+        camera.distance = 11;
+        camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;
+        Generator::Cameras::EnableCamera(kCamera);
+    } else {
+        if (const TruckRoot* const own = NetworkTruck::LocalCarController()) own->cameras->ChangePreferredCamera();
+        Generator::Cameras::Remove(kCamera);
+    }
+}
+
+}  // namespace game

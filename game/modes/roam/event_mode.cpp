@@ -1,0 +1,119 @@
+#include "game/modes/roam/event_mode.h"
+
+#include <cmath>
+#include <numbers>
+
+#include <fmt/format.h>
+
+#include "engine/core/random.h"
+
+using namespace engine;
+
+namespace game {
+
+using Mode = EventModeBase;
+
+// ---- The start
+
+Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) const {
+    constexpr float kApart = 5;
+    const int n = std::max(joinCount, 1);
+    Vec3 offset;
+    if (ctx.Formation() == FreeroamFormation::Line) offset.x = (float(joinIndex) - float(n - 1) / 2) * kApart;
+    else if (ctx.Formation() == FreeroamFormation::Grid) {
+        const int columns = int(std::ceil(std::sqrt(float(n))));
+        offset = {(float(joinIndex % columns) - float(columns - 1) / 2) * kApart, 0, float(joinIndex / columns) * kApart};
+    } else {
+        const float angle = float(joinIndex) / float(n) * 2 * std::numbers::pi_v<float>, radius = StartRingRadius(ctx);
+        offset = {std::cos(angle) * radius, 0, std::sin(angle) * radius};
+    }
+    return Ground::SnapToOpenGround(ctx.StartAnchor() + offset, ctx.StartAnchor());
+}
+
+Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const {
+    if (ctx.Formation() != FreeroamFormation::Circle) return {};
+    const float angle = float(joinIndex) / float(std::max(joinCount, 1)) * 2 * std::numbers::pi_v<float>;
+    return Quat::Look({-std::cos(angle), 0, -std::sin(angle)});
+}
+
+// ---- Texts
+
+std::string Mode::NavLabel(const Context& ctx, const Participant&) const {
+    return Zone(ctx) ? EventText("nav_reach_zone", "Reach the zone") : EventText("nav_objective", "Head to the objective");
+}
+
+std::string Mode::Clock(float seconds) {
+    const int whole = std::isfinite(seconds) ? std::max(int(std::ceil(seconds)), 0) : 0;
+    return whole < 60 ? std::to_string(whole) : fmt::format("{}:{:02}", whole / 60, whole % 60);
+}
+
+// ---- Who
+
+std::optional<Vec3> Mode::TruckPos(const Context& ctx, const Participant& participant) {
+    const auto truck = ctx.TruckOf(participant);
+    return truck ? std::optional(truck->position) : std::nullopt;
+}
+
+int Mode::LeaderSlot(const Context& ctx) {
+    int leader = -1, best = std::numeric_limits<int>::min();
+    for (const int slot : ctx.JoinedSlots())
+        if (const int standing = ctx.TryGetParticipant(slot)->standing; standing > best) leader = slot, best = standing;
+    return leader;
+}
+
+int Mode::RandomActiveSlot(const Context& ctx) {
+    int chosen = -1, met = 0;
+    for (const int slot : ctx.JoinedSlots())
+        if (Random::Shared().Range(0, ++met) == 0) chosen = slot;
+    return chosen;
+}
+
+int Mode::FlagHolderSlot(const Context& ctx, Flag flag) {
+    for (const int slot : ctx.JoinedSlots())
+        if (ctx.TryGetParticipant(slot)->Has(flag)) return slot;
+    return -1;
+}
+
+int Mode::SlotOf(const Context& ctx, const Participant& participant) {
+    for (int slot = 0; slot < Context::kParticipants; slot++)
+        if (const auto one = ctx.TryGetParticipant(slot); one && one->SameAs(participant)) return slot;
+    return -1;
+}
+
+int Mode::CountActive(const Context& ctx) {
+    int count = 0;
+    for ([[maybe_unused]] const int slot : ctx.JoinedSlots()) count++;
+    return count;
+}
+
+std::optional<Mode::Near> Mode::NearestTruck(const Context& ctx, Vec3 from,
+                                             const std::function<bool(const Participant&)>& counts) {
+    std::optional<Near> nearest;
+    for (const int slot : ctx.JoinedSlots()) {
+        const Participant participant = *ctx.TryGetParticipant(slot);
+        if (counts && !counts(participant)) continue;
+        const auto truck = ctx.TruckOf(participant);
+        if (truck && (!nearest || Distance(from, truck->position) < Distance(from, nearest->truck.position)))
+            nearest = {participant, *truck};
+    }
+    return nearest;
+}
+
+// ---- Things
+
+NetworkEventZone* Mode::SetupZone(Context& ctx, Vec3 centre, float radius, Colour colour, float platformHeight, bool disc) {
+    ctx.SetEventArea(centre, radius);
+    NetworkObject* const object = ctx.SpawnObjective(FreeroamEventPrefabs::Zone(), centre);
+    auto* const zone = object ? object->Get<NetworkEventZone>() : nullptr;
+    if (zone) zone->Configure(centre, radius, platformHeight, colour, disc);
+    return zone;
+}
+
+NetworkEventProp* Mode::SpawnProp(Context& ctx, Vec3 at, EventPropKind kind, EventRole role, float radius, bool solid) {
+    NetworkObject* const object = ctx.SpawnObjective(FreeroamEventPrefabs::Prop(), at);
+    auto* const prop = object ? object->Get<NetworkEventProp>() : nullptr;
+    if (prop) prop->Configure(kind, role, radius, solid);
+    return prop;
+}
+
+}  // namespace game

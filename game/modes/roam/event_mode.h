@@ -1,0 +1,133 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "engine/net/session/network_object.h"
+#include "game/framework/localization/language.h"
+#include "game/modes/roam/event_context.h"
+#include "game/modes/roam/event_objects.h"
+#include "game/modes/roam/ground.h"
+#include "game/screens/roam/event_widget.h"
+
+namespace game {
+
+class EventModeVisuals;
+
+// Where a bot wants to be. How it gets there is the kit's business: see bot_pilot.h.
+struct BotTarget {
+    engine::Vec3 point;
+    float speed = 1;     // share of what the truck can do
+    bool stops = false;  // and stays there; else it goes on circling
+    bool rams = false;   // goes right through what stands there: a truck, a prop
+
+    BotTarget(engine::Vec3 point) : point(point) {}  // on purpose from a plain point
+    BotTarget Ramming() const {
+        BotTarget copy = *this;
+        return copy.rams = true, copy;
+    }
+    BotTarget Stopping() const {
+        BotTarget copy = *this;
+        return copy.stops = true, copy;
+    }
+    BotTarget At(float share) const {
+        BotTarget copy = *this;
+        return copy.speed = share, copy;
+    }
+};
+
+// A text of an event. "tag_win" stands for the key "menu_multiplayer_freeroam_event_tag_win".
+template <class... A> std::string EventText(std::string_view key, std::string_view english, const A&... arguments) {
+    const LanguageKey text(KeyText("menu_multiplayer_freeroam_event_" + std::string(key)), KeyText(std::string(english)));
+    if constexpr (sizeof...(A) == 0) return Language::GetTranslation(text);
+    else return Language::GetTranslation(text.With(arguments...));
+}
+
+// The rules of one kind of event. Each peer has an object of its own, and another host may go on at any moment: so it keeps
+// nothing but what it can work out again from the context.
+class EventModeBase {
+public:
+    using Vec3 = engine::Vec3;
+    using Quat = engine::Quat;
+    using Context = IFreeroamEventContext;
+    using Participant = EventParticipant;
+    using Flag = FreeroamParticipantFlags;
+
+    virtual ~EventModeBase() = default;
+
+    // ---- What it is
+    virtual std::string ObjectiveText() const = 0;     // one line: what to do
+    virtual std::string WinConditionText() const = 0;  // one line: who wins
+    virtual float ActiveSeconds() const { return 120; }
+    virtual bool ContributesRecord() const { return false; }    // scores are kept as personal records
+    virtual bool ManagesOwnRounds() const { return false; }     // within one run
+    virtual bool ConsumesRouteAsPath() const { return false; }  // it leads along what the host draws
+    virtual std::unique_ptr<EventModeVisuals> MakeVisuals() const { return nullptr; }
+
+    // ---- The game. On the host alone
+    virtual void Setup(Context&) {}          // those who joined are known. Before each round
+    virtual void OnActiveStart(Context&) {}  // the countdown is over
+    virtual void Tick(Context&) = 0;
+    virtual bool IsComplete(Context&) const { return false; }  // before its time is up
+    virtual void Cleanup(Context& ctx) { ctx.DespawnAllObjectives(); }
+    virtual void OnAuthorityGained(Context&) {}  // this peer goes on with an event that another began
+    virtual void OnParticipantAction(Context&, int slot, uint8_t action, int argument) {}  // from a stranger: check it
+    virtual BotTarget GetBotTarget(Context& ctx, const Participant& bot) { return ctx.EventCenter(); }
+
+    // ---- Where one starts. On every peer
+    virtual float StartRingRadius(const Context& ctx) const { return std::max(6.f, ctx.EventRadius() / 2); }
+    virtual Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const;
+    virtual Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const;  // towards the centre
+
+    // ---- What a player reads, ten times a second
+    virtual std::string StatusText(const Context&, const Participant& self) const { return ""; }
+    virtual std::string FormatRowValue(const Participant& p) const { return std::to_string(p.score); }
+    virtual std::string ResultText(const Participant& self) const { return FormatRowValue(self); }
+    virtual bool HasNavObjective() const { return true; }  // the compass leads to what matters
+    virtual std::string NavLabel(const Context&, const Participant& self) const;
+    virtual std::optional<Vec3> NavPoint(const Context& ctx, const Participant& self) const { return ctx.EventCenter(); }
+    virtual EventRole RoleOf(const Context&, const Participant& p) const {
+        return p.Has(Flag::IsIt) ? EventRole::It : EventRole::Neutral;
+    }
+    virtual void BindWidget(EventWidget&, Context&) {}                                   // once: its buttons
+    virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: he only looks on
+
+    // ---- Helpers, also for visuals
+    static float DistXZ(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
+    static std::string Clock(float seconds);  // "45", "2:05"; rounded up
+    static std::optional<Vec3> TruckPos(const Context&, const Participant&);
+    static int LeaderSlot(const Context&);  // these four: -1 when there is none
+    static int RandomActiveSlot(const Context&);
+    static int FlagHolderSlot(const Context&, Flag);
+    static int SlotOf(const Context&, const Participant&);
+    static int CountActive(const Context&);
+
+    struct Near {
+        Participant participant;
+        EventTruck truck;
+    };
+    static std::optional<Near> NearestTruck(const Context&, Vec3 from,
+                                            const std::function<bool(const Participant&)>& counts = {});
+
+    // Changes the records of those who play:  UpdateJoined(ctx, [](Participant& p) { p.score++; });
+    template <class F> static void UpdateJoined(Context& ctx, F change, bool includeEliminated = false) {
+        for (const int slot : ctx.JoinedSlots(includeEliminated)) {
+            const Participant before = *ctx.TryGetParticipant(slot);
+            Participant after = before;
+            change(after);
+            if (after != before) ctx.SetParticipant(slot, after);
+        }
+    }
+
+    template <class T> static T* Objective(const Context& ctx, int index) {  // nullptr: none, or of another kind
+        engine::NetworkObject* const object = ctx.TryGetObjective(index);
+        return object ? object->template Get<T>() : nullptr;
+    }
+    static NetworkEventZone* Zone(const Context& ctx) { return Objective<NetworkEventZone>(ctx, 0); }
+    static NetworkEventZone* SetupZone(Context&, Vec3 centre, float radius, engine::Colour, float platformHeight = 0,
+                                       bool disc = false);  // nullptr: not on this peer
+    static NetworkEventProp* SpawnProp(Context&, Vec3 at, EventPropKind, EventRole, float radius, bool solid = false);
+};
+
+}  // namespace game

@@ -1,0 +1,320 @@
+// From one event to the next: what the host decides, and what each peer does when it sees a new phase.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/random.h"
+#include "engine/core/utf16.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/transform.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/framework/platform/krb_analytics.h"
+#include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/freeroam_events.h"
+#include "game/modes/roam/stat_window_mode.h"
+#include "game/multiplayer/chat/text_chat.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace game {
+
+using Phase = FreeroamEventPhase;
+
+static constexpr double kAnnounce = 3, kJoining = 15, kCountdown = 5, kResults = 8, kCooldown = 30, kIdle = 60,
+                        kWithoutMode = 120;  // seconds
+static constexpr float kUsualRadius = 35;
+
+// ---- Its state, beyond plain fields
+
+uint64_t EventParticipant::StableIdFor(std::string_view account) {
+    if (account.empty()) return 0;
+    uint64_t hash = 1469598103934665603;  // not the usual start, but stored with sessions
+    for (const char16_t unit : ToUtf16(account)) hash = (hash ^ unit) * 1099511628211;
+    return hash;
+}
+
+const EventFormat& EventFormat::At(int index) {
+    using enum Mode;
+    static constexpr EventFormat kAll[kCount] = {
+        {Once, 0, "format_once", "ONE ROUND"},      {Timed, 2, "format_2min", "2 MINUTES"},
+        {Timed, 5, "format_5min", "5 MINUTES"},     {Timed, 10, "format_10min", "10 MINUTES"},
+        {Rounds, 3, "format_3rounds", "BEST OF 3"}, {Rounds, 5, "format_5rounds", "BEST OF 5"},
+        {Endless, 0, "format_endless", "OPEN END"},
+    };
+    return kAll[std::clamp(index, 0, kCount - 1)];
+}
+
+double FreeroamEvents::ComputeActiveSeconds() const {
+    constexpr double kShortest = 30;
+    const EventFormat format = Format();
+    if (format.mode == EventFormat::Mode::Timed) return std::max(kShortest, format.value * 60.0);
+    return mode_ ? double(mode_->ActiveSeconds()) : kWithoutMode;
+}
+
+// Every peer has rules of its own for the kind of event that is on.
+void FreeroamEvents::EnsureMode() {
+    if (std::exchange(modeType_, netEventType_) != netEventType_) mode_ = FreeroamEventCatalog::Create(modeType_);
+}
+
+EventModeBase* FreeroamEvents::CurrentMode() {
+    if (!Network()) return nullptr;
+    EnsureMode();
+    return mode_.get();
+}
+
+bool FreeroamEvents::EventBeaconActive() const { return Phase() >= Phase::Announce && Phase() <= Phase::Active; }
+
+// ---- Beginning one
+
+void FreeroamEvents::HostPlaceEvent(Type type, Vec3 where) {
+    if (!IsMine() || Phase() != Phase::Idle || !FreeroamEventCatalog::IsImplemented(type)) return;
+    netStrokeCount_ = 0;
+    netStartAnchor_ = where;
+    BeginEvent(type);
+}
+
+void FreeroamEvents::HostPlaceDrawnEvent(Type type, std::span<const Vec3> route) {
+    if (!IsMine() || Phase() != Phase::Idle || !FreeroamEventCatalog::IsImplemented(type)) return;
+    if (route.size() < 2) return route.empty() ? HostLaunchEvent(type) : HostPlaceEvent(type, route[0]);
+    const int count = int(route.size()), kept = std::min(count, kStrokePoints);
+    for (int i = 0; i < kept; i++)
+        netStrokePoints_.Set(i, route[std::size_t(RoundToInt(float(i * (count - 1)) / float(kept - 1)))]);
+    netStrokeCount_ = kept;
+    BeginEvent(type);
+}
+
+void FreeroamEvents::HostLaunchEvent(Type type) {
+    const TruckRoot* const truck = NetworkTruck::LocalCarController();
+    HostPlaceEvent(type, truck ? truck->GetTransform().Position() : PickRandomGroundPoint(80));
+}
+
+void FreeroamEvents::BeginEvent(Type type) {
+    for (int slot = 0; slot < kParticipants; slot++) netParticipants_.Set(slot, {});
+    netObjectiveIds_.Clear();
+    botFillBegun_ = false, pendingBots_ = 0;
+    netEventWinnerSlot_ = -1;
+    netRoundIndex_ = 0, netRoundTarget_ = 1;
+    for (int i = 0; i < kModeData; i++) netModeData_.Set(i, 0);
+    for (int i = 0; i < kModePoints; i++) netModePoints_.Set(i, {});
+    netEventType_ = type;
+    EnsureMode();
+
+    Vec3 centre = netStartAnchor_;
+    float radius = kUsualRadius;
+    if (const int points = StrokePointCount(); points > 1) {
+        constexpr float kMargin = 4;
+        centre = {};
+        for (int i = 0; i < points; i++) centre += StrokePoint(i) / float(points);
+        float furthest = 0;
+        for (int i = 0; i < points; i++) furthest = std::max(furthest, EventModeBase::DistXZ(centre, StrokePoint(i)));
+        radius = std::max(radius, furthest + kMargin);
+        netStartAnchor_ = mode_ && mode_->ConsumesRouteAsPath() ? StrokePoint(0) : centre;
+    }
+    SetEventArea(centre, radius);
+    SetPhase(Phase::Announce, kAnnounce);
+    rpcNotice_(Notice::Starting, type, "", 0);
+}
+
+void FreeroamEvents::HostSetBotFill(int count) {
+    if (IsMine()) netBotFill_ = std::clamp(count, 0, kMaxBots);
+}
+void FreeroamEvents::HostCycleFormation() {
+    if (IsMine()) netFormation_ = FreeroamFormation((int(netFormation_.Get()) + 1) % 3);
+}
+void FreeroamEvents::HostCycleDuration() {
+    if (IsMine()) netDurationIndex_ = (netDurationIndex_ + 1) % EventFormat::kCount;
+}
+void FreeroamEvents::HostSetAutoRotation(bool on) {
+    if (IsMine()) netAutoRotationEnabled_ = on;
+}
+
+void FreeroamEvents::HostSetPhaseSeconds(double seconds) {
+    if (IsMine()) netPhaseEndTick_ = In(seconds);
+}
+
+// ---- The host's steps
+
+void FreeroamEvents::SetPhase(FreeroamEventPhase phase, double seconds) {
+    netEventPhase_ = phase;
+    netPhaseStartTick_ = CurrentTick();
+    netPhaseEndTick_ = In(seconds);
+}
+
+void FreeroamEvents::OnTick() {
+    EnsureMode();
+    if (!IsMine()) return void(wasHost_ = false);
+    if (!std::exchange(wasHost_, true) && Phase() != Phase::Idle) {
+        ClaimEventObjects();
+        if (mode_) mode_->OnAuthorityGained(*this);
+    }
+    DrainDespawnQueue();
+    ReconcilePresence();
+    const bool over = CurrentTick() >= netPhaseEndTick_;
+    switch (Phase()) {
+        case Phase::Idle: return over ? StepIdle() : void();
+        case Phase::Announce: return over ? SetPhase(Phase::Joining, kJoining) : void();
+        case Phase::Joining: return StepJoining();
+        case Phase::Countdown:
+            if (!over) return DriveBots();
+            if (mode_) mode_->OnActiveStart(*this);
+            return SetPhase(Phase::Active, ComputeActiveSeconds());
+        case Phase::Active: return StepActive();
+        case Phase::Results:
+            if (!over) return DriveBots();
+            if (mode_) mode_->Cleanup(*this);
+            return EndEventToCooldown();
+        case Phase::Cooldown: return over ? SetPhase(Phase::Idle, kIdle) : void();
+    }
+}
+
+void FreeroamEvents::StepIdle() {
+    constexpr std::size_t kFewest = 2;
+    if (netAutoRotationEnabled_ && Network()->Session().Players().size() >= kFewest) {
+        const auto all = FreeroamEventCatalog::Implemented();
+        if (!all.empty()) HostLaunchEvent(all[std::size_t(Random::Shared().Range(0, int(all.size())))]);
+    }
+}
+
+void FreeroamEvents::StepJoining() {
+    ProximityJoin();
+    if (CurrentTick() < netPhaseEndTick_) return;
+    if (!botFillBegun_) {
+        if (JoinedCount() == 0) {
+            rpcNotice_(Notice::NobodyJoined, netEventType_, "", 0);
+            return EndEventToCooldown();
+        }
+        const EventFormat format = Format();
+        const bool rounds = format.mode == EventFormat::Mode::Rounds && mode_ && !mode_->ManagesOwnRounds();
+        netRoundIndex_ = 1, netRoundTarget_ = rounds ? std::max(format.value, 1) : 1;
+        if (mode_) {
+            if (ObjectiveCount() > 0) mode_->Cleanup(*this);  // another host had got this far
+            mode_->Setup(*this);
+        }
+        BeginBotFill();
+    }
+    if (pendingBots_ > 0) return SpawnNextBot();
+    botFillBegun_ = false;
+    SetPhase(Phase::Countdown, kCountdown);
+}
+
+void FreeroamEvents::StepActive() {
+    if (mode_) mode_->Tick(*this);
+    DriveBots();
+    const bool people = CountHumanParticipants() > 0 && JoinedCount() > 0;
+    if (people && CurrentTick() < netPhaseEndTick_ && !(mode_ && mode_->IsComplete(*this))) return;
+    people&& netRoundIndex_ < netRoundTarget_ ? BeginNextRound() : Finish();
+}
+
+void FreeroamEvents::BeginNextRound() {
+    if (const int winner = ComputeWinner(); winner >= 0) {
+        EventParticipant record = netParticipants_[winner];
+        record.wins = uint8_t(std::min(record.wins + 1, 255));
+        netParticipants_.Set(winner, record);
+        rpcNotice_(Notice::RoundWon, netEventType_, GetParticipantName(record), netRoundIndex_);
+    }
+    ++netRoundIndex_;
+    mode_->Cleanup(*this);
+    for (int slot = 0; slot < kParticipants; slot++) {
+        const EventParticipant old = netParticipants_[slot];
+        if (old.IsEmpty() || !old.Has(Flag::Joined)) continue;
+        EventParticipant fresh{.player = old.player, .entity = old.entity, .wins = old.wins, .team = old.team};
+        fresh.flags = old.flags & (Flag::Joined | Flag::Bot | Flag::Away);
+        fresh.stableId = old.stableId, fresh.awayTick = old.awayTick;
+        netParticipants_.Set(slot, fresh);
+    }
+    for (int i = 0; i < kModeData; i++) netModeData_.Set(i, 0);
+    for (int i = 0; i < kModePoints; i++) netModePoints_.Set(i, {});
+    mode_->Setup(*this);
+    SetPhase(Phase::Countdown, kCountdown);
+}
+
+void FreeroamEvents::Finish() {
+    const int winner = netRoundTarget_ > 1 ? ComputeWinnerByWins() : ComputeWinner();
+    netEventWinnerSlot_ = winner;
+    SetPhase(Phase::Results, kResults);
+    const auto who = TryGetParticipant(winner);
+    if (who && who->IsBot()) rpcWinnerFireworks_();  // a human has a button for it
+    rpcNotice_(who ? Notice::Won : Notice::Ended, netEventType_, who ? GetParticipantName(*who) : "", 0);
+}
+
+void FreeroamEvents::EndEventToCooldown() {
+    DespawnBots();
+    netObjectiveIds_.Clear();
+    SetPhase(Phase::Cooldown, kCooldown);
+}
+
+int FreeroamEvents::ComputeWinner() const {
+    int winner = -1, best = std::numeric_limits<int>::min();
+    for (const int slot : JoinedSlots())
+        if (const int standing = netParticipants_[slot].standing; standing > best) winner = slot, best = standing;
+    return winner;
+}
+
+int FreeroamEvents::ComputeWinnerByWins() const {
+    int winner = -1;
+    const auto worth = [&](int slot) { return std::pair(netParticipants_[slot].wins, netParticipants_[slot].standing); };
+    for (const int slot : JoinedSlots(true))
+        if (winner < 0 || worth(slot) > worth(winner)) winner = slot;
+    return winner;
+}
+
+// ---- On every peer
+
+void FreeroamEvents::ReactToPhase() {
+    const FreeroamEventPhase now = Phase(), before = std::exchange(lastSeenPhase_, now);
+    if (now == before) return;
+    EnsureMode();
+    const std::string_view name = FreeroamEventCatalog::InvariantName(netEventType_);
+    if (now == Phase::Active) KrbAnalytics::FreeroamEventStarted(name);
+    if (before == Phase::Active) KrbAnalytics::FreeroamEventEnded(name);
+    if (now == Phase::Countdown) TeleportToStart();
+    if (now != Phase::Countdown && std::exchange(held_, false) && holdLocal) holdLocal(false);
+    onPhaseChanged.Raise();
+}
+
+void FreeroamEvents::TeleportToStart() {
+    constexpr float kLift = 1.5f;
+    int index = 0, count = 0;
+    for (int slot = 0; slot < kParticipants; slot++) {
+        const EventParticipant one = netParticipants_[slot];
+        if (one.IsEmpty() || !one.Has(Flag::Joined)) continue;
+        if (slot == LocalSlot()) index = count;
+        count++;
+    }
+    if (IsMine() && netRoundIndex_ > 1)  // in the first, bots were made on their places
+        for (int place = 0, slot = 0; slot < kParticipants; slot++) {
+            const EventParticipant one = netParticipants_[slot];
+            if (one.IsEmpty() || !one.Has(Flag::Joined)) continue;
+            if (one.IsBot() && mode_)
+                MoveTruck(one, mode_->GetStartPosition(*this, place, count) + Vec3::Up() * kLift,
+                          mode_->GetStartRotation(*this, place, count));
+            place++;
+        }
+    NetworkTruck* const truck = NetworkTruck::local.Get();
+    if (!LocalIsParticipant() || !mode_ || !truck) return;
+    truck->MoveViaController(mode_->GetStartPosition(*this, index, count) + Vec3::Up() * kLift,
+                             mode_->GetStartRotation(*this, index, count), false, false);
+    if (auto* const stats = dynamic_cast<StatWindowMode*>(mode_.get()))
+        stats->ResetLocalRunningMax(*truck->carController->trickController);
+    held_ = true;
+    if (holdLocal) holdLocal(true);
+}
+
+// Each reads it in his own language.
+void FreeroamEvents::SayNotice(Notice notice, Type type, std::string name, int round) {
+    if (!MultiplayerTextChat::current) return;
+    const std::string event = FreeroamEventCatalog::DisplayName(type);
+    const auto text = [&] {
+        switch (notice) {
+            case Notice::Starting: return EventText("chat_starting", "Event starting: {0} — open the map to JOIN!", event);
+            case Notice::NobodyJoined: return EventText("chat_nobody", "Nobody joined — event cancelled.");
+            case Notice::RoundWon: return EventText("chat_round", "Round {0} to {1}!", round, name);
+            case Notice::Won: return EventText("chat_won", "{0} wins {1}!", name, event);
+            default: return EventText("chat_ended", "{0} ended.", event);
+        }
+    };
+    MultiplayerTextChat::current->DisplaySystemMessage(text());
+}
+
+}  // namespace game

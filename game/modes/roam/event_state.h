@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "engine/core/flags.h"
+#include "engine/net/session/ids.h"
+
+// What an event of free roam consists of, as it travels between peers.
+namespace game {
+
+enum class FreeroamEventPhase { Idle, Announce, Joining, Countdown, Active, Results, Cooldown };
+
+// Numbers are stored with records and levels, and stay.
+enum class FreeroamEventType {
+    None,
+    BestScore2Min = 1,
+    HighestJump2Min = 2,
+    LongestJump2Min = 3,
+    LongestCombo2Min = 4,
+    DestructionDerby = 5,
+    SumoRing = 6,
+    KingOfTheHill = 7,
+    CollectKRB = 9,
+    ReachAPoint = 10,
+    CheckpointRace = 11,
+    Tag = 12,
+    PropHunt = 13,
+    TrickScoreFrenzy = 15,
+    HotZoneTricks = 16,
+    BoostGateRush = 18,
+    CaptureTheFlag = 20,
+    FireworkShootout = 21,
+    MoneyDropFrenzy = 23,
+    FollowTheLeader = 24,
+    BombHotPotato = 26,
+    MusicalTrucks = 27,
+    GhoulTag = 28,
+    PinataSmash = 29
+};
+
+enum class FreeroamFormation { Circle, Line, Grid };
+
+enum class FreeroamParticipantFlags : uint8_t {
+    None = 0,
+    Joined = 1,
+    Eliminated = 2,
+    IsIt = 4,
+    Finished = 8,
+    Bot = 16,
+    Away = 32  // has lost the line, and may come back to his place
+};
+constexpr void AreFlags(FreeroamParticipantFlags) {}
+using engine::operator|, engine::operator&, engine::operator~;
+
+// One of the 16 places of an event. What is said to be an event's own means what that event wants.
+struct EventParticipant {
+    using Flag = FreeroamParticipantFlags;
+
+    engine::PlayerRef player = {};  // nobody: a bot
+    engine::NetworkId entity = {};  // of a bot
+    int score = 0;                  // what players see, and what is kept as a record
+    int standing = 0;               // ranks: the highest wins
+    int aux = 0;                    // an event's own, like the next four and markTick
+    Flag flags = Flag::None;
+    uint8_t letterMask = 0;
+    uint8_t wins = 0;  // rounds
+    int aux2 = 0, aux3 = 0;
+    uint8_t team = 0;  // an event's own too, but stays from round to round
+    uint8_t role = 0;
+    int markTick = 0;
+    uint64_t stableId = 0;  // of a human's account, by which he gets his place back
+    int awayTick = 0;
+
+    bool IsEmpty() const { return !player && !entity; }
+    bool IsBot() const { return Has(Flag::Bot); }
+    bool IsAway() const { return Has(Flag::Away); }
+    bool Has(Flag any) const { return (flags & any) != Flag::None; }
+    void SetFlag(Flag which, bool on = true) { flags = on ? flags | which : flags & ~which; }
+    bool SameAs(const EventParticipant& other) const { return player == other.player && entity == other.entity; }
+    bool operator==(const EventParticipant&) const = default;
+
+    static uint64_t StableIdFor(std::string_view account);  // 0: it has none
+};
+
+// How long an event lasts.
+struct EventFormat {
+    enum class Mode { Once, Timed, Rounds, Endless };
+    Mode mode;
+    int value;  // minutes, or rounds
+    std::string_view key, english;
+
+    static const EventFormat& At(int index);  // the first or the last for one that is out of range
+    static constexpr int kCount = 7;
+};
+
+}  // namespace game

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "game/modes/roam/event_mode.h"
+#include "game/modes/roam/event_world_kit.h"
+
+namespace game {
+
+// What players see of one kind of event, on every peer, from its announcement until its results are gone. It reads the same
+// context as the rules, and changes nothing there.
+class EventModeVisuals {
+public:
+    using Vec3 = engine::Vec3;
+    using Phase = FreeroamEventPhase;
+    using Context = IFreeroamEventContext;
+    using Participant = EventParticipant;
+    using Flag = FreeroamParticipantFlags;
+
+    virtual ~EventModeVisuals() = default;
+
+    virtual void OnInit() {}  // make what is always there
+    virtual void OnPhaseChanged(Phase) {}
+    virtual void Tick(float seconds) {}                            // each frame, after everything else moved
+    virtual void OnPhysics(float seconds) {}                       // each physics step, for pushes that last
+    virtual void OnModeFx(uint8_t code, Vec3 at, int a, int b) {}  // from BroadcastModeFx
+
+    // For the events' host object alone.
+    void Begin(Context&, std::string_view name);
+    void Frame(float seconds);
+
+protected:
+    Context& Ctx() const { return *context_; }
+    EventWorldKit& Kit() const { return *kit_; }
+
+private:
+    Context* context_ = nullptr;
+    std::unique_ptr<EventWorldKit> kit_;
+    int lastPhase_ = -1;
+};
+
+}  // namespace game

@@ -1,0 +1,169 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/render/material.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/screens/roam/event_role.h"
+
+namespace engine {
+class LineRenderer;
+}  // namespace engine
+namespace engine::ui::sprite {
+class Label;
+}
+
+// What events draw into the world. All of it belongs to one peer, and to the kit that made it.
+namespace game {
+
+class IFreeroamEventContext;
+class NetworkTruck;
+struct EventParticipant;
+
+class EventVisual {
+public:
+    using Vec3 = engine::Vec3;
+
+    explicit EventVisual(engine::SceneObject& object) : object_(&object) {}
+    virtual ~EventVisual();
+    EventVisual(const EventVisual&) = delete;
+
+    virtual void SetRole(EventRole) = 0;
+    Vec3 Position() const;
+    void SetPosition(Vec3);                                   // it follows nothing then
+    void Follow(const engine::Transform*, Vec3 offset = {});  // hidden while that is gone; nullptr: it stays where it is
+    void SetVisible(bool);
+    void Destroy() { over_ = true; }  // with the next frame. Don't touch it from then on
+
+protected:
+    friend class EventWorldKit;
+    virtual bool Tick(float seconds);  // false: it is over
+
+    engine::Ref<engine::SceneObject> object_;
+
+private:
+    engine::Ref<engine::Transform> target_;
+    Vec3 offset_;
+    bool follows_ = false, visible_ = true, over_ = false;
+};
+
+// A circle that lies on the ground.
+class EventRing final : public EventVisual {
+public:
+    EventRing(engine::SceneObject&, engine::Material&);
+
+    void Set(Vec3 centre, float radius);  // costs only when it changes
+    void SetRole(EventRole) override;
+    void SetAlpha(float);  // 0.85
+    void SetPulsing(bool on) { pulsing_ = on; }
+
+private:
+    bool Tick(float seconds) override;
+    void Paint(float alpha);
+
+    engine::LineRenderer& line_;
+    std::vector<Vec3> points_;
+    Vec3 centre_;
+    float radius_ = 0, alpha_ = 0.85f, painted_ = -1, time_ = 0;
+    EventRole role_ = EventRole::Neutral, paintedRole_ = EventRole::Neutral;
+    bool pulsing_ = false;
+};
+
+// Light that stands up from a place, to be seen from afar.
+class EventBeam final : public EventVisual {
+public:
+    EventBeam(engine::SceneObject&, engine::Material&, float height);
+    void SetRole(EventRole) override;
+
+private:
+    engine::LineRenderer& line_;
+};
+
+// A bobbing arrow that points down.
+class EventMarker final : public EventVisual {
+public:
+    EventMarker(engine::SceneObject&, engine::Material&, float size);
+    void SetRole(EventRole) override;
+
+private:
+    bool Tick(float seconds) override;
+
+    engine::LineRenderer& line_;
+    float time_ = 0;
+};
+
+class EventLine final : public EventVisual {
+public:
+    EventLine(engine::SceneObject&, engine::Material&, float width);
+    void SetPoints(std::span<const Vec3>);  // in the world
+    void SetPoints(Vec3 from, Vec3 to);
+    void SetLoop(bool);
+    void SetRole(EventRole) override;
+    void SetColour(engine::Colour);
+
+private:
+    engine::LineRenderer& line_;
+};
+
+// A text that turns to the camera.
+class EventLabel final : public EventVisual {
+public:
+    EventLabel(engine::SceneObject&, float size);
+    void SetText(std::string_view);
+    void SetRole(EventRole) override;
+
+private:
+    bool Tick(float seconds) override;
+
+    engine::ui::sprite::Label& text_;
+};
+
+// Makes and owns them. What it gives stays until Destroy is called, or until the kit goes.
+class EventWorldKit {
+public:
+    using Vec3 = engine::Vec3;
+
+    EventWorldKit(IFreeroamEventContext&, std::string_view name);
+    ~EventWorldKit();
+
+    EventRing& Ring(Vec3 centre, float radius, EventRole);
+    EventBeam& Beam(Vec3, EventRole, float height = 26);
+    EventMarker& Marker(Vec3, EventRole, float size = 2.4f);
+    EventLine& Line(EventRole, float width);
+    EventLabel& Label(Vec3, std::string_view text, EventRole, float size);
+
+    // These end by themselves.
+    void Pulse(Vec3, float radius, EventRole, float seconds);  // a circle that grows and fades
+    struct PopLook {
+        float size = 7, seconds = 1.3f, rise = 4;
+    };
+    void Pop(Vec3, std::string_view text, EventRole, PopLook = {7, 1.3f, 4});  // rises and is gone: "+5"
+    void Fireworks(Vec3) const;
+
+    // Knocks a truck about: m/s and rad/s on top of what it has. Each peer may call it; it counts where the truck is simulated
+    // for all, and not while the truck is held.
+    static void Push(const NetworkTruck*, Vec3 velocity, Vec3 spin = {});
+
+    const engine::Transform* TruckOf(const EventParticipant&) const;   // nullptr: it has none
+    engine::Transform& Root() const { return root_->GetTransform(); }  // what an event hangs here goes with the kit
+    engine::Material& LineMaterial() const { return *lineMaterial_; }
+
+    void Update(float seconds);
+
+private:
+    struct Rising;
+    template <class V, class... A> V& Make(const char* name, Vec3, EventRole, A&&...);
+
+    IFreeroamEventContext& context_;
+    engine::Ref<engine::SceneObject> root_;
+    engine::Ref<engine::Material> lineMaterial_, beamMaterial_;
+    std::vector<std::unique_ptr<EventVisual>> live_;
+    std::vector<Rising> pops_;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/event.h"
+#include "game/modes/match/runner_base.h"
+#include "game/modes/roam/freeroam_events.h"
+#include "game/run/run.h"
+#include "game/screens/roam/freeroam_hud.h"
+
+namespace game {
+
+// Free roam for each player: into the level, about in it, and out of the session again. It has no room: who comes, drives.
+class MultiplayerFreeroamRunner : public MultiplayerGamemodeRunnerBase, public IRunMode {
+public:
+    static constexpr std::string_view kGamemodeKey = "freeroam";
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<MultiplayerFreeroamRunner>&);
+
+    // Of its own run
+    void OnGo(Run&) override;
+    void OnOver(Run&, End) override {}
+    void OnMenu(Run&, PauseMenuAction) override;
+    double Now() const override { return SessionTime(); }
+
+private:
+    void InitializeMultiplayerGamemode(Level&) override;
+    void DeinitializeMultiplayerGamemode() override;
+    bool HasRoom() const override { return false; }
+
+    void SpawnOwnTruck();
+
+    // event_hud.cpp
+    void RefreshHud();
+    FreeroamHudView Look();
+    void RefreshWidget();
+    void WatchWinner();
+
+    engine::Ref<FreeroamEvents> events_;
+    engine::Ref<FreeroamHudController> hud_;
+    std::optional<Run> run_;
+    engine::Subscription pause_;
+    double nextRefresh_ = 0;
+    const EventModeBase* widgetOf_ = nullptr;
+    EventWidget* widget_ = nullptr;
+    bool watchesWinner_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#include "game/modes/roam/ground.h"
+
+#include "engine/core/random.h"
+#include "engine/physics/query.h"
+#include "engine/scene/layers.h"
+
+using namespace engine;
+
+namespace game {
+
+// Above an arena lies its invisible ceiling, and zones of all kinds.
+static Filter Solid() {
+    static const uint32_t air = Layers::Mask({"Ignore Raycast", "LevelBounds", "TransparentFX", "NoClip", "Water", "UI",
+                                              "TruckAction", "UI3D", "Shadow", "Arrow", "Push"});
+    return {.layers = ~air};
+}
+
+std::optional<Ground::Spot> Ground::Below(Vec3 point, float above, float reach) {
+    Hit room[12];
+    for (const Hit& hit : Physics::RaycastAll({point + Vec3::Up() * above, -Vec3::Up()}, reach, room, Solid()))
+        if (!hit.HitBody()) return Spot{hit.point, hit.normal};
+    return {};
+}
+
+bool Ground::HasRoomAbove(Vec3 ground) {
+    Hit room[8];
+    for (const Hit& hit : Physics::RaycastAll({ground + Vec3::Up() * 0.5f, Vec3::Up()}, 4, room, Solid()))
+        if (!hit.HitBody()) return false;
+    return true;
+}
+
+Vec3 Ground::SnapToOpenGround(Vec3 wanted, Vec3 otherwise) {
+    constexpr float kSteepest = 0.6f, kLift = 1.5f;
+    const auto spot = Below(wanted);
+    const bool open = spot && spot->normal.y >= kSteepest && HasRoomAbove(spot->point);
+    return (open ? spot->point : otherwise) + Vec3::Up() * kLift;
+}
+
+std::optional<Vec3> Ground::Random(Vec3 centre, float radius) {
+    constexpr int kTries = 12;
+    constexpr float kSteepest = 0.7f;
+    for (int i = 0; i < kTries; i++) {
+        const Vec2 offset = engine::Random::Shared().InCircle() * radius;
+        const auto spot = Below(centre + Vec3{offset.x, 0, offset.y}, 200, 400);
+        if (spot && spot->normal.y >= kSteepest && HasRoomAbove(spot->point)) return spot->point;
+    }
+    return {};
+}
+
+}  // namespace game

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/maths.h"
+
+namespace engine {
+class SceneObject;
+}
+
+// The ground below events. Trucks, loose things and zones are none.
+namespace game::Ground {
+
+struct Spot {
+    engine::Vec3 point, normal;
+};
+std::optional<Spot> Below(engine::Vec3, float above = 50, float reach = 120);  // looks down from so many metres above it
+bool HasRoomAbove(engine::Vec3 ground);                                        // for a truck
+
+// A place for a truck near `wanted`, else at `otherwise`: in both cases 1.5 m above it.
+engine::Vec3 SnapToOpenGround(engine::Vec3 wanted, engine::Vec3 otherwise);
+
+// Open ground within a circle, from a few tries; none: there is hardly any.
+std::optional<engine::Vec3> Random(engine::Vec3 centre, float radius);
+
+}  // namespace game::Ground

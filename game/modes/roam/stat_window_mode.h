@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/modes/roam/event_mode.h"
+
+namespace game {
+
+class TrickMachine;
+
+// The base of events that rate one number of a truck over their time. Bots get theirs by lot.
+class StatWindowMode : public EventModeBase {
+public:
+    virtual int ReadStat(const EventTruck&) const = 0;
+    virtual std::string FormatValue(int value) const { return std::to_string(value); }
+    virtual int BotSimTarget() const;                                 // what a bot will have at the end
+    virtual bool IsRunningMax() const { return false; }               // the best rise counts; else what was earned in all
+    virtual bool IsSettled(const EventTruck&) const { return true; }  // it may still lose what it shows
+    virtual void ResetLocalRunningMax(TrickMachine&) const {}         // of the player's truck, at the start
+
+    bool ContributesRecord() const override { return true; }
+    bool HasNavObjective() const override { return false; }
+    void OnActiveStart(Context&) override;
+    void Tick(Context&) override;
+    std::string StatusText(const Context&, const Participant& self) const override { return FormatValue(self.score); }
+    std::string FormatRowValue(const Participant& p) const override { return FormatValue(p.score); }
+};
+
+}  // namespace game

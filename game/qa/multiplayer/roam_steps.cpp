@@ -1,0 +1,118 @@
+// Lets tours play free roam and its events, alone or with others. Needs the mode GameModeMultiplayerMainMenu.
+//     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
+//     roam event Tag 5        the host starts it where he is, with so many bots
+//     roam phase Active       waits for that phase, on any peer
+//     roam seconds 40         the host leaves the phase that is on so many seconds more, or less
+//     autopilot on            plays for the player: drives up to events, and does there what a bot would do
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/core/log.h"
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
+#include "engine/core/tour.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/freeroam_events.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+using Phase = FreeroamEventPhase;
+
+constexpr std::string_view kPhases[] = {"Idle", "Announce", "Joining", "Countdown", "Active", "Results", "Cooldown"};
+
+FreeroamEvents& Events() {
+    if (!FreeroamEvents::current) throw Error("The player is not in free roam");
+    return *FreeroamEvents::current;
+}
+
+// roam 1 yard
+Task<> Enter(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say an arena of the career, and a session");
+    FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
+    if (!launcher.networkRunner) launcher.SetupNetworkRunner();
+    const FusionLauncher::LobbyCreateArgs lobby{.sessionName = words[1],
+                                                .visibility = "PUBLIC",
+                                                .gamemodeKey = "freeroam",
+                                                .levelName = words[0],
+                                                .levelID = "LEGACY"};
+    const bool isNew = co_await launcher.JoinSession(words[1], "", {.quietGameNotFound = true});
+    if (isNew) co_await launcher.CreateSession(lobby, true);
+    for (const double latest = Time::Unscaled() + 120; !NetworkTruck::local || !NetworkTruck::LocalCarController()->isInit;
+         co_await NextFrame())
+        if (Time::Unscaled() > latest) throw Error("The player has no truck in free roam");
+}
+
+// roam event Tag 5
+Task<> StartEvent(Words words) {
+    const auto all = FreeroamEventCatalog::Implemented();
+    const auto type = std::ranges::find(all, words.at(0), &FreeroamEventCatalog::MemberName);
+    if (type == all.end()) throw ArgumentError("There is no event " + words[0]);
+    co_await Until([] { return Events().Phase() == Phase::Idle; });
+    Events().HostSetBotFill(words.size() > 1 ? std::stoi(words[1]) : 0);
+    Events().HostLaunchEvent(*type);
+    if (Events().Phase() != Phase::Announce) throw Error("Only the host can start an event");
+}
+
+// roam phase Active
+Task<> WaitForPhase(Words words) {
+    const auto wanted = std::ranges::find(kPhases, words.at(0));
+    if (wanted == std::end(kPhases)) throw ArgumentError("There is no phase " + words[0]);
+    for (const double latest = Time::Unscaled() + 400; Events().Phase() != Phase(wanted - kPhases); co_await NextFrame())
+        if (Time::Unscaled() > latest) throw Error("It is still in " + std::string(kPhases[int(Events().Phase())]));
+    for (const EventParticipant& one : Events().GetStandingsSnapshot())
+        Log::Info(fmt::format("{}: score {}, standing {}, flags {}", Events().GetParticipantName(one), one.score,
+                              one.standing, int(one.flags)));
+}
+
+// roam seconds 40
+Task<> SetSeconds(Words words) {
+    Events().HostSetPhaseSeconds(std::stod(words.at(0)));
+    co_return;
+}
+
+// ---- Playing
+
+std::optional<Subscription> playing;
+
+void Play(BotPilot& pilot) {
+    TruckRoot* const truck = NetworkTruck::LocalCarController();
+    if (!FreeroamEvents::current || !FreeroamEvents::current->Network() || !truck || !truck->isInit) return;
+    FreeroamEvents& events = *FreeroamEvents::current;
+    const auto self = events.TryGetLocalParticipant();
+    EventModeBase* const mode = events.CurrentMode();
+    const bool plays = self && mode && events.IsActive() && events.LocalIsParticipant();
+    const bool comes = !self && events.EventBeaconActive();
+    BotPilot::Pedals pedals;
+    if (plays || comes)
+        pedals = pilot.Drive(*truck, plays ? mode->GetBotTarget(events, *self) : BotTarget(events.EventCenter()).Stopping(),
+                             Time::Delta());
+    else pedals = BotPilot::Halt(*truck);
+    if (pedals.rescue) truck->Respawn(true);
+    truck->scriptInput = {
+        .throttle = pedals.throttle, .brake = pedals.brake ? 1.f : 0.f, .steer = pedals.steering, .rearSteer = {}};
+}
+
+// autopilot on
+Task<> Autopilot(Words words) {
+    playing.reset();
+    if (TruckRoot* const truck = NetworkTruck::LocalCarController()) truck->scriptInput = {};
+    if (words.at(0) == "on") playing = Loop::Add(Stage::Physics, -1000, [pilot = BotPilot()]() mutable { Play(pilot); });
+    co_return;
+}
+
+const TourStep enter{"roam", &Enter}, startEvent{"roam event", &StartEvent}, phase{"roam phase", &WaitForPhase},
+    seconds{"roam seconds", &SetSeconds}, autopilot{"autopilot", &Autopilot};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/framework/ui/uxml_controller.h"
+#include "game/screens/roam/event_widget.h"
+
+namespace game {
+
+// What free roam tells its player now. The texts are in his language.
+struct FreeroamHudView {
+    enum class Stage { None, Announce, Joining, Countdown, Active, Results };
+    struct Row {
+        int rank = 0;
+        std::string name = {}, value = {};
+        EventRole role = EventRole::Neutral;
+        bool isSelf = false, isAway = false;
+
+        bool operator==(const Row&) const = default;
+    };
+
+    Stage stage = Stage::None;
+    std::string kind = {};                             // of the event: "Tag", for its icon
+    std::string title = {}, objective = {}, win = {};  // of the event
+    std::string status = {};                           // what matters to the player right now
+    float secondsLeft = 0;                             // of this stage
+    bool takesPart = false;
+    int joined = 0, round = 0, rounds = 0;
+    std::vector<Row> standings = {};                              // the best first; at the end the winner
+    std::string result = {};                                      // the player's own, at the end
+    bool winsCount = false, hasWon = false, showsWinner = false;  // somebody has won, and cameras look at him
+};
+
+// What lies over the world in free roam: the cards of events from their announcement to their results, and the widget of the
+// event that is on. It is told all of it, ten times a second, and remembers nothing but what it shows.
+class FreeroamHudController final : public UXMLController {
+public:
+    std::function<void()> onJoin, onFireworks;
+
+    void Show(const FreeroamHudView&);
+    EventWidget* OpenWidget(std::string_view document);  // in place of the last one. nullptr: there is none, or no place yet
+    void CloseWidget() { widget_.reset(); }
+    bool IsReady() const { return IsWired(); }
+
+    static void Describe(engine::Type<FreeroamHudController>&);
+
+private:
+    static constexpr int kRows = 5;
+
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(80); }
+    bool WireUI(doc::Element& root) override;
+    void OnUnwire() override { widget_.reset(); }
+
+    void ShowCards(const FreeroamHudView&);
+    void ShowCountdown(const FreeroamHudView&);
+    void ShowStandings(const FreeroamHudView&);
+    void ShowResults(const FreeroamHudView&);
+    void BindRow(doc::Element& row, const FreeroamHudView::Row&) const;
+
+    std::unique_ptr<EventWidget> page_, widget_;  // all of the document; the event's own part
+    FreeroamHudView::Stage lastStage_ = FreeroamHudView::Stage::None;
+    float span_ = 1;      // seconds that this stage had
+    double goUntil_ = 0;  // real time
+    bool dismissed_ = false;
+    std::string icon_, counted_;
+    std::vector<FreeroamHudView::Row> shownRows_;
+};
+
+}  // namespace game
