@@ -22,15 +22,34 @@ namespace game::Generator {
 
 static std::vector<CameraContainer> cameraList;  // as registered
 static Ref<CameraBase> currentCamera;
+static float viewDistance = 0;  // 0: to the end of each camera
 
 // ---- Making them
+
+static void Limit(Camera& camera) {
+    constexpr float kFar = 800;  // as cameras come
+    auto distances = Quality::GetLayerCullDistances();
+    if (viewDistance > 0) {
+        const auto ofLevel = Cameras::BuildCullDistances(viewDistance);
+        for (std::size_t i = 0; i < distances.size(); i++)
+            if (ofLevel[i] > 0) distances[i] = distances[i] > 0 ? std::min(distances[i], ofLevel[i]) : ofLevel[i];
+        camera.SetFar(viewDistance);
+    } else camera.SetFar(kFar);
+    camera.SetCullDistances(distances);
+}
+
+void Cameras::SetViewDistance(float metres) {
+    viewDistance = metres;
+    for (const CameraContainer& known : cameraList)
+        if (known.camera && known.camera->selectedCamera) Limit(*known.camera->selectedCamera);
+}
 
 template <class T> static T& Create(std::string name, Transform* parent = nullptr) {
     SceneObject& object = Assets::Instantiate("Objects/camera", parent);
     object.SetName(std::move(name));
     T& camera = object.Add<T>();
     camera.selectedCamera->SetMask(Layers::Instance().gameCameras);
-    camera.selectedCamera->SetCullDistances(Quality::GetLayerCullDistances());
+    Limit(*camera.selectedCamera);
     VolumetricWheelDust::EquipCamera(*camera.selectedCamera);
     camera.Show(false);
     return camera;

@@ -54,6 +54,8 @@ struct Cameras {
     static CameraSmoothLookFrame& CreateLookFrame(std::string displayName, Object& owner, Transform& lookAtTarget,
                                                   Transform& frameTarget, engine::Body& tracked, bool playerCanUse);
 
+    // How far a level may be seen, by the cameras that are there and by those to come. 0: as far as they see.
+    static void SetViewDistance(float metres);
     static std::array<float, 32> BuildCullDistances(float viewDistance);  // by layer: small things vanish sooner
 
     static void AddCamera(std::string name, Object& owner, CameraBase&, bool playerCanUse);

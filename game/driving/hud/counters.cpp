@@ -96,30 +96,4 @@ void UICashCustom::OnUpdate() {
 void UICashCustom::Error() { ShakeAt(GetTransform(), p_); }
 void UICashCustom::Describe(Type<UICashCustom>& t) { t.Name("UICashCustom").Base<Behaviour>(); }
 
-// ---- A number
-
-void UINumber::OnAwake() { p_ = GetTransform().Position(); }
-
-void UINumber::SetNumber(int number) { numberAnimated_ = target_ = number; }
-
-void UINumber::OnUpdate() {
-    const int shown = int(numberAnimated_);
-    if (std::exchange(lastUpdate_, shown) != shown) EitherLabel{numberSpriteText, numberText}.Set(std::to_string(shown));
-    if (numberAnimated_ != target_) {
-        const double left = target_ - numberAnimated_;
-        if (!std::exchange(changed_, true)) animateSpeed_ = std::fabs(left) * 5;
-        numberAnimated_ += std::clamp(left, -animateSpeed_ * Time::Delta(), animateSpeed_ * Time::Delta());
-        return;
-    }
-    changed_ = false;
-    if (numberFinished && !std::exchange(raised_, true)) numberFinished();
-}
-
-void UINumber::Error() { ShakeAt(GetTransform(), p_); }
-void UINumber::Describe(Type<UINumber>& t) {
-    t.Name("UINumber").Base<Behaviour>();
-    t.Field("numberSpriteText", &UINumber::numberSpriteText);
-    t.Field("numberText", &UINumber::numberText);
-}
-
 }  // namespace game

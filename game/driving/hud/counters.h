@@ -53,28 +53,4 @@ private:
     bool changed_ = false, raised_ = false;
 };
 
-// A plain number. A count takes a fifth of a second.
-class UINumber final : public engine::Behaviour {
-public:
-    engine::Ref<engine::ui::sprite::Label> numberSpriteText;
-    engine::Ref<engine::ui::canvas::Label> numberText;
-    std::function<void()> numberFinished;  // is called once
-
-    int Number() const { return target_; }
-    void CountTo(int number) { target_ = number; }
-    void SetNumber(int number);  // at once
-    void Error();
-
-    void OnAwake() override;
-    void OnUpdate() override;
-    static void Describe(engine::Type<UINumber>&);
-
-private:
-    engine::Vec3 p_;
-    int target_ = 0, lastUpdate_ = 0;
-    double numberAnimated_ = 1;  // with its fraction: a frame may move it by less than one
-    double animateSpeed_ = 0;    // a second
-    bool changed_ = false, raised_ = false;
-};
-
 }  // namespace game

@@ -68,7 +68,6 @@ private:
     void Overtime();
     void EndOvertime();
 
-    void ShowStat(const Trick&);
     void DisplayTrick(std::string_view name);
     void RollTotal();
     void MoveFlame();

@@ -177,13 +177,6 @@ void TruckRig::SetColliderLayers(int layer) {
         if (Collider* first = axle ? axle->Get<Collider>(Where::Below) : nullptr) first->GetObject().SetLayer(layer);
 }
 
-float TruckRig::TotalWeight() const {
-    float weight = truck_.chassis->Mass() + truck_.back->Mass() + (truck_.front == truck_.back ? 0 : truck_.front->Mass());
-    for (const Ref<Wheel>& wheel : truck_.allWheels)
-        if (wheel && !wheel->broken) weight += wheel->mass;
-    return weight;
-}
-
 float TruckRig::CarriedWeight() const {
     const auto& borne = truck_.cardynamics->borne;
     float weight = borne.chassis ? 0 : truck_.chassis->Mass();

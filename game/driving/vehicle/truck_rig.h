@@ -22,7 +22,6 @@ public:
     void TakeApart();
 
     engine::List<engine::Body*> Bodies() const;  // each once
-    float TotalWeight() const;                   // kg, with the wheels
     float CarriedWeight() const;                 // kg that press on the ground
     void ChangeSteering(int steer);              // a Steering
     void SetColliderLayers(int layer);           // of the first collider of each axle

@@ -27,11 +27,6 @@ public:
     engine::Event<const LanguageKey&> onModeTabChanged;
     engine::WiredEvent<> onBeforeInspectedObjectsChanged, onInspectedObjectsChanged;
 
-    static void RegisterGlobalProperties(IInspectable& item, std::string_view tag) { GlobalProperties::Register(item, tag); }
-    static void UnregisterGlobalProperties(IInspectable& item, std::string_view tag) {
-        GlobalProperties::Unregister(item, tag);
-    }
-
     bool IsEmpty() const { return sections_.empty(); }
     void OnTabSwitch(bool isNext);  // round and round
     void ShowTab(int index);        // in the order of the sections

@@ -25,11 +25,6 @@ std::string EnvironmentData::CurrentGroundKey() {
     return environment ? environment->groundKey : "";
 }
 
-float EnvironmentData::ViewDistance() {
-    const EnvironmentData* const environment = Find::First<EnvironmentData>();
-    return environment ? environment->cameraViewDistance : kViewDistance;
-}
-
 void EnvironmentData::ApplyPropertyChanges() {
     sceneryOptions->ValidateKey(sceneryKey);
     skyboxes->ValidateKey(skyboxKey);
@@ -47,6 +42,7 @@ void EnvironmentData::SpawnDefaultSceneryIfMissing() {
 
 void EnvironmentData::OnDestroy() {
     BaseInspectableData::OnDestroy();
+    Generator::Cameras::SetViewDistance(0);
     Destroy(skyboxInstance_.Get());
 }
 
@@ -61,6 +57,7 @@ void EnvironmentData::ApplySkyboxAndLighting() {
     surroundings->fog = {sky.fog, sky.fogColor, fogBegins * cameraViewDistance, cameraViewDistance};
     surroundings->SetEnabled(true);
 
+    Generator::Cameras::SetViewDistance(cameraViewDistance);  // of whoever drives here
     if (Camera* camera = Camera::Main()) {
         camera->SetFar(cameraViewDistance);
         camera->SetCullDistances(Generator::Cameras::BuildCullDistances(cameraViewDistance));

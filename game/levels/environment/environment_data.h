@@ -36,9 +36,7 @@ public:
     float lightAngleModifier = 0;  // 1: the sun stands overhead
     float cameraViewDistance = kViewDistance;
 
-    // Of the level that is loaded, if any.
-    static std::string CurrentGroundKey();
-    static float ViewDistance();
+    static std::string CurrentGroundKey();  // of the level that is loaded, if any
 
     void SpawnDefaultSceneryIfMissing();
     void ResetGroundToScenery();

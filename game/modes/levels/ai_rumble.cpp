@@ -95,7 +95,7 @@ Vec3 InputAIRumble::WayTo(Vec3 point) const { return Flattened(point - myTruck_-
 
 InputAIRumble::AIState InputAIRumble::ChooseState() const {
     const Vec3 here = myTruck_->GetTransform().Position();
-    const bool nearZone = !rumbleZone_ || rumbleZone_->IsTruckInZone(*myTruck_) ||
+    const bool nearZone = !rumbleZone_ || rumbleZone_->IsInZone(here) ||
                           Distance(here, rumbleZone_->GetTransform().Position()) <= zoneReturnDistance;
     if (!nearZone || !currentTarget) return AIState::ReturningToZone;
     return Length(WayTo(currentTarget->GetTransform().Position())) < ramDistance ? AIState::RammingTarget

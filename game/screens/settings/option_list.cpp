@@ -43,10 +43,15 @@ OptionList::Row& OptionList::AddRow(std::string_view caption) {
 }
 
 void OptionList::AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int> get, Set<int> set) {
-    const int count = int(choices.size());
+    AddSwitcher(caption, [choices = std::move(choices)] { return choices; }, std::move(get), std::move(set));
+}
+
+void OptionList::AddSwitcher(std::string_view caption, Get<std::vector<std::string>> choices, Get<int> get, Set<int> set) {
+    const auto count = [choices] { return int(choices().size()); };
     AddStepper(
-        caption, [=] { return choices.at(std::size_t(get())); },
-        [=](int by) { return get() + by >= 0 && get() + by < count; }, [=](int by) { set((get() + by + count) % count); });
+        caption, [=] { return choices().at(std::size_t(get())); },
+        [=](int by) { return get() + by >= 0 && get() + by < count(); },
+        [=](int by) { set((get() + by + count()) % count()); });
 }
 
 void OptionList::AddToggle(std::string_view caption, Get<bool> get, Set<bool> set) {

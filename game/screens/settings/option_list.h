@@ -23,6 +23,8 @@ public:
     OptionList(const OptionList&) = delete;
 
     void AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int>, Set<int>);  // stops at the ends
+    void AddSwitcher(std::string_view caption, Get<std::vector<std::string>> choices, Get<int>,
+                     Set<int>);  // they may change
     void AddToggle(std::string_view caption, Get<bool>, Set<bool>);
     void AddSlider(std::string_view caption, Get<float>, Set<float>);  // 0 to 1
     void AddButton(std::string_view text, std::function<void()>, Get<std::string> beside = {});

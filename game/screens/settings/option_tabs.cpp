@@ -1,5 +1,7 @@
 #include "game/screens/settings/option_tabs.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cctype>
 
@@ -14,6 +16,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/localization_service.h"
 #include "game/framework/util/engine_id.h"
+#include "game/multiplayer/finding/region_ping_service.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/sound_manager.h"
 
@@ -33,10 +36,59 @@ void UIOptionsGameplay::ToggleWheelPhysics(bool alternative) {
     Wheel::onWheelPhysicsToggle.Raise(alternative);
 }
 
+static std::string PingLimit(int most) {
+    return most == RegionPingService::NoPingLimit ? "Any" : fmt::format("{} ms", most);
+}
+
+// Automatic is the first. The player's own stays in the list when it does not answer.
+static std::vector<std::string> Regions() {
+    std::vector<std::string> keys = RegionPingService::RegionKeys();
+    keys.insert(keys.begin(), "");
+    const std::string preferred = RegionPingService::PreferredRegion();
+    if (std::ranges::count(keys, preferred) == 0) keys.push_back(preferred);
+    return keys;
+}
+
+static std::string RegionName(const std::string& key) {
+    if (!key.empty()) return RegionPingService::Describe(key);
+    const std::string best = RegionPingService::BestRegionKey();
+    return best.empty() ? "Auto" : OptionList::Localize("Auto") + " · " + RegionPingService::Describe(best);
+}
+
+// Where to play with others, and how far away they may be.
+static void AddConnection(OptionList& list) {
+    using namespace RegionPingService;
+    static constexpr int kUsual = 3;  // 250 ms
+    std::vector<std::string> limits;
+    for (const int most : MaxPingChoices) limits.push_back(PingLimit(most));
+    list.AddSwitcher(
+        "MAXIMUM PING", std::move(limits),
+        [] {
+            const auto found = std::ranges::find(MaxPingChoices, MaxPingMs());
+            return found == std::end(MaxPingChoices) ? kUsual : int(found - std::begin(MaxPingChoices));
+        },
+        [](int choice) { SetMaxPingMs(MaxPingChoices[choice]); });
+    list.AddSwitcher(
+        "PREFERRED REGION",
+        [] {
+            std::vector<std::string> names;
+            for (const std::string& key : Regions()) names.push_back(RegionName(key));
+            return names;
+        },
+        [] {
+            const std::vector<std::string> keys = Regions();
+            return int(std::ranges::find(keys, PreferredRegion()) - keys.begin());
+        },
+        [](int choice) { SetPreferredRegion(Regions()[std::size_t(choice)]); });
+}
+
 void UIOptionsGameplay::Fill(OptionList& list) {
     list.AddSwitcher(
         "UNITS", {GameUnits::SelectableNames.begin(), GameUnits::SelectableNames.end()},
         [] { return int(GameUnits::Preference()); }, [](int units) { GameUnits::SetPreference(GameUnits::Stored(units)); });
+    AddConnection(list);
+    pingsUpdated_ = RegionPingService::OnPingsUpdated.Add([&list] { list.Refresh(); });
+    RegionPingService::EnsureStarted();
     list.AddToggle("ALTERNATIVE WHEEL PHYSICS", [] { return Preferences::Int(WHEEL_MODE_KEY) == 1; }, &ToggleWheelPhysics);
 }
 

@@ -17,6 +17,9 @@ public:
     static void ToggleWheelPhysics(bool alternative);  // also of the trucks that drive now
 
     void Fill(OptionList&) override;
+
+private:
+    engine::Subscription pingsUpdated_;
 };
 
 // The controls on the screen, the steering, and which keys do what.

@@ -132,10 +132,6 @@ struct DebugStepStatement : Node<NodeKind::DebugStepStatement, Statement> {
     const Statement* inner;
     std::string handledExceptions;  // what the catch clauses around it take, joined with '|', '*' for any
     bool isGuarded;                 // a fault inside is offered to the debugger
-
-    const DebugStepStatement* WithInner(SyntaxArena& arena, const Statement* inner) const {
-        return arena.Make<DebugStepStatement>(location, inner, handledExceptions, isGuarded);
-    }
 };
 
 // Tells the debugger that a method begins. The parser makes none.

@@ -31,15 +31,12 @@ void ParticleBudget::StopEmitting(const SceneObject& root) {
     for (ParticleSystem* system : root.GetAll<ParticleSystem>(Where::Below, Inactive::Include)) system->Stop(Living::Go);
 }
 
-void LookAtCamera::OnStart() {
-    if (!lookAtCamera) lookAtCamera = Camera::Main();
-    Look();
-}
 void LookAtCamera::OnUpdate() {
     if (!lookOnlyOnAwake) Look();
 }
 void LookAtCamera::Look() {
-    if (lookAtCamera) GetTransform().LookAt(lookAtCamera->GetTransform().Position());
+    const Camera* const seenBy = lookAtCamera ? lookAtCamera.Get() : Camera::Main();
+    if (seenBy) GetTransform().LookAt(seenBy->GetTransform().Position());
 }
 
 void MouseOverChange::OnStart() {

@@ -23,10 +23,10 @@ void StopEmitting(const engine::SceneObject& root);  // and those that live go
 
 class LookAtCamera final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Camera> lookAtCamera;  // none: the main one
+    engine::Ref<engine::Camera> lookAtCamera;  // none: whichever is the main one
     bool lookOnlyOnAwake = false;
 
-    void OnStart() override;
+    void OnStart() override { Look(); }
     void OnUpdate() override;
     static void Describe(engine::Type<LookAtCamera>&);
 

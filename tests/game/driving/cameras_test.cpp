@@ -4,6 +4,7 @@
 #include "engine/physics/body.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
+#include "engine/scene/layers.h"
 #include "game/driving/cameras/camera_follow.h"
 #include "game/driving/cameras/camera_look_at.h"
 #include "game/driving/cameras/camera_pivot.h"
@@ -57,6 +58,20 @@ TEST_F(CamerasTest, ANameHasOneCameraAndOneCameraIsOn) {
     Cameras::ClearAllFromOwner(other);
     EXPECT_FALSE(Cameras::Find("End") || Cameras::CurrentRenderCamera());
     EXPECT_TRUE(Cameras::Find("Pan"));
+}
+
+TEST_F(CamerasTest, NobodySeesFartherThanALevelAllows) {
+    Transform& mode = Thing();
+    const CameraStatic& before = Cameras::CreateStatic("Pan", mode, nullptr, 60, true);
+    const float usual = before.selectedCamera->Far();
+    Cameras::SetViewDistance(300);
+    const CameraStatic& after = Cameras::CreateStatic("End", mode, nullptr, 60, true);
+    for (const CameraStatic* camera : {&before, &after}) {
+        EXPECT_EQ(camera->selectedCamera->Far(), 300);
+        EXPECT_EQ(camera->selectedCamera->CullDistances()[std::size_t(Layers::Index("SceneryMedium"))], 180);
+    }
+    Cameras::SetViewDistance(0);
+    EXPECT_EQ(before.selectedCamera->Far(), usual);
 }
 
 TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {

@@ -55,11 +55,6 @@ void Tarp::OnDestroy() {
     if (boneRoot_) Destroy(&boneRoot_->GetObject());
 }
 
-void Tarp::SetCustomizationVisible(bool visible) {
-    customizationVisible_ = visible;
-    if (smr_ && !fallen_) smr_->SetEnabled(visible);
-}
-
 // ---- Building
 
 void Tarp::Build() {
@@ -129,7 +124,7 @@ void Tarp::MakeSkin(std::span<const Vec3> grid) {
     smr_->SetSharedMesh(&Mesh::Create(flat.Name() + "_Cloth", std::move(skin)));
     smr_->SetBones(std::move(bones));
     smr_->SetRootBone(boneRoot_.Get());
-    smr_->SetEnabled(customizationVisible_);
+    smr_->SetEnabled(true);
     if (auto* rigid = Get<MeshRenderer>()) {
         const List<Material*> materials = rigid->SharedMaterials();
         smr_->SetSharedMaterials({materials.data(), materials.size()});
@@ -241,7 +236,7 @@ void Tarp::OnTruckRepaired() {
     ReleaseAllAnchors();
     nextBinding_ = 0;
     fallen_ = false;
-    smr_->SetEnabled(customizationVisible_);
+    smr_->SetEnabled(true);
     PoseRestingBones();
 }
 

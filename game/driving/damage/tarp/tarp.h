@@ -47,7 +47,6 @@ public:
     engine::Event<> onDropped;
     bool Fallen() const { return fallen_; }
     void ForceDrop();
-    void SetCustomizationVisible(bool);  // one that has fallen stays as it is
 
     void OnUpdate() override;
     void OnDestroy() override;
@@ -98,7 +97,7 @@ private:
     Ref<engine::SkinnedMeshRenderer> smr_;
     Ref<DamageController> damageController_;
     double nextBinding_ = 0;
-    bool anchorsBound_ = false, resting_ = true, fallen_ = false, customizationVisible_ = true;
+    bool anchorsBound_ = false, resting_ = true, fallen_ = false;
 };
 
 }  // namespace game

@@ -40,7 +40,6 @@ public:
     std::vector<Point> points;
 
     void Build(std::span<const Vec3> grid, int columns, bool resistsBending);
-    std::size_t ConstraintCount() const { return constraints_.size(); }
     void SimulateVerlet(const Motion&);
     void ResolveContacts(const Surroundings&);
 

@@ -4,9 +4,12 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/threads.h"
+#include "engine/scene/find.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -64,6 +67,27 @@ void LineProjectorBase::HoverOver(Vec3 place, Vec3 up) {
     GetTransform().SetPose(place + Vec3::Up() * projectorHeight, Quat::Look(-Vec3::Up(), up));
 }
 
+bool LineProjectorBase::FindTarget() {
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
+    if (!targetTransform_ && truck) targetTransform_ = &truck->GetTransform();
+    const bool found = targetTransform_.Get();
+    projector_->SetEnabled(found);
+    return found;
+}
+
+bool LineProjectorBase::FindLine() {
+    if (!FindTarget()) return false;
+    if (!racingLine_) {
+        float nearest = kInfinity;
+        for (RacingLine* line : Find::All<RacingLine>()) {
+            if (line->nodes.empty()) continue;
+            const float away = Distance(line->nodes.front().position, targetTransform_->Position());
+            if (away < nearest) nearest = away, racingLine_ = line;
+        }
+    }
+    return racingLine_ && !racingLine_->nodes.empty();
+}
+
 bool LineProjectorBase::HasMovedFrom(const std::optional<Vec3>& place, float metres) const {
     return !place || Distance(*place, targetTransform_->Position()) > metres;
 }
@@ -89,7 +113,7 @@ std::vector<Vec2> LineProjectorBase::LinePointsUV(int nodesBehind) const {
 void RacingLineProjector::OnAwake() { SetUpProjector("VYR Games/Racing Line Projector"); }
 
 void RacingLineProjector::OnUpdate() {
-    if (!HasLine() || !HasMovedFrom(drawnAt_, projectorSize / 3)) return;
+    if (!FindLine() || !HasMovedFrom(drawnAt_, projectorSize / 3)) return;
     drawnAt_ = targetTransform_->Position();
     const std::vector<Vec2> points = LinePointsUV(0);
     const float reach = lineWidth / (2 * projectorSize);
@@ -106,7 +130,7 @@ void RacingLineSDFProjector::OnAwake() {
 }
 
 void RacingLineSDFProjector::OnUpdate() {
-    if (!HasLine() || ++frameCounter_ < updateFrameInterval) return;
+    if (!FindLine() || ++frameCounter_ < updateFrameInterval) return;
     if (currentJob_.Done() && HasMovedFrom(lastUpdatePosition_, minMovementForUpdate)) currentJob_ = GenerateSDFAsync();
 }
 
@@ -137,7 +161,7 @@ void RacingLineSDFRenderer::OnAwake() {
 }
 
 void RacingLineSDFRenderer::OnUpdate() {
-    if (!HasLine()) return;
+    if (!FindLine()) return;
     const Vec3 place = targetTransform_->Position(), way = Normalise(racingLine_->GetClosestPoint(place).forward);
     HoverOver(place + way * projectorOffset, way);
 }
@@ -150,7 +174,7 @@ void SimpleRacingLineProjector::OnAwake() {
 
 void SimpleRacingLineProjector::OnUpdate() {
     constexpr float kAhead = 10;
-    if (targetTransform_)
+    if (FindTarget())
         HoverOver(targetTransform_->Position() + targetTransform_->Forward() * kAhead, targetTransform_->Forward());
 }
 

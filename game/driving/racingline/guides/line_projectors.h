@@ -7,7 +7,8 @@
 #include "engine/scene/transform.h"
 #include "game/driving/racingline/racing_line.h"
 
-// Four ways to throw the line ahead of a truck onto the ground, from an object of their own.
+// Four ways to throw the line ahead of a truck onto the ground, from an object of their own. Who is told no truck and no line
+// takes the player's, and the line that is nearest to him.
 namespace game {
 
 class LineProjectorBase : public engine::Behaviour {
@@ -30,7 +31,8 @@ protected:
     void SetUpProjector(std::string_view shader);
     void Throw(engine::Image, engine::Property);
     void HoverOver(engine::Vec3 place, engine::Vec3 up = {0, 0, 1});
-    bool HasLine() const { return targetTransform_ && racingLine_ && !racingLine_->nodes.empty(); }
+    bool FindTarget();
+    bool FindLine();
 
     // From some nodes behind the nearest one, as far ahead as the picture is wide; 0 to 1 across a picture round the target.
     std::vector<engine::Vec2> LinePointsUV(int nodesBehind) const;

@@ -92,11 +92,6 @@ public:
     const Entry& operator[](std::string_view key) const {
         return static_cast<const Entry&>(PresetPropertyOptions::operator[](key));
     }
-    const Entry* TryFindData(const T& data) const {
-        for (const Entry& entry : options)
-            if (entry.Data == data) return &entry;
-        return nullptr;
-    }
 
     // Open pickers don't hear of these: see RaiseDataChanged.
     void Add(PresetPropertyOption option, T data) { Insert(Count(), std::move(option), std::move(data)); }

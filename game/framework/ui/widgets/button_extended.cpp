@@ -30,10 +30,6 @@ void ButtonExtended::SetValue(float now) {
 
 // ---- Its look
 
-void ButtonExtended::SetForcePressed(bool pressed) {
-    forcePressed_ = pressed;
-    if (pressed) Show(State::Pressed, false);
-}
 ButtonExtended::State ButtonExtended::Unhighlighted(State state) const {
     return state == State::Highlighted && highlightRequiresPointerDown && !wasPressed_ ? State::Normal : state;
 }
@@ -55,7 +51,7 @@ void ButtonExtended::OnPointerDown(canvas::PointerEvent& event) {
 void ButtonExtended::OnPointerUp(canvas::PointerEvent& event) {
     Button::OnPointerUp(event);
     SetValue(0);
-    wasPressed_ = forcePressed_ = false;
+    wasPressed_ = false;
     StopRepeater();
     if (auto* system = ui::EventSystem::Current(); system && !IsUnder(event)) system->Select(nullptr);
     onPointerUp.Raise(event);

@@ -25,8 +25,6 @@ public:
 
     float Value() const { return value_; }  // 1 while it is pressed, else 0
     void SetValue(float);
-    bool ForcePressed() const { return forcePressed_; }
-    void SetForcePressed(bool);   // it looks pressed, until its state changes
     canvas::Label* Text() const;  // the first below it; nullptr: none
     canvas::RectTransform& Rectangle() const { return *Get<canvas::RectTransform>(); }
 
@@ -53,7 +51,7 @@ private:
 
     engine::Routine repeater_;
     float value_ = 0;
-    bool wasPressed_ = false, forcePressed_ = false;
+    bool wasPressed_ = false;
 };
 
 // Where a move from a control leads, by its navigation settings; nullptr: nowhere.

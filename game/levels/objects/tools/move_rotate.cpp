@@ -7,8 +7,6 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/editor/handles/movement_handles.h"
-#include "game/editor/transformation/transform_tools_helper.h"
 #include "game/editor/viewport/selection.h"
 #include "game/editor/viewport/view_camera.h"
 
@@ -57,23 +55,9 @@ Task<> MoveRotateObject::SelectRigidbody(Ref<Behaviour> onBody) {
 
 void MoveRotateObject::OnClose() { Selection::ClearSelection(); }
 
-void MovementToolVisibility::OnSpecificToolActivated(bool activated) {
-    tool->Get<TransformToolsHelper>(Where::Above)->overrideInteractable = activated;
-}
-
 void MoveRotateObject::Describe(Type<MoveRotateObject>& t) {
     t.Name("MoveRotateObject").Base<Behaviour>();
     t.Method("OnClose", &MoveRotateObject::OnClose);
-}
-
-void MovementControlsObjectLink::Describe(Type<MovementControlsObjectLink>& t) {
-    t.Name("MovementControlsObjectLink").Base<Behaviour>();
-    t.Field("OnDisableY", &MovementControlsObjectLink::onDisableY);
-}
-
-void MovementToolVisibility::Describe(Type<MovementToolVisibility>& t) {
-    t.Name("MovementToolVisibility").Base<Behaviour>();
-    t.Field("tool", &MovementToolVisibility::tool);
 }
 
 }  // namespace game

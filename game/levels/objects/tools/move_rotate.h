@@ -4,7 +4,6 @@
 #include "engine/scene/behaviour.h"
 
 namespace game {
-class PositionHandle;
 
 // Lends the level editor's handles for one object, anywhere. It sits on their template.
 class MoveRotateObject final : public engine::Behaviour {
@@ -15,28 +14,6 @@ public:
 
     void OnClose();
     static void Describe(engine::Type<MoveRotateObject>&);
-};
-
-// Marks an object that is moved by the tools for nodes.
-class MovementControlsObjectLink final : public engine::Behaviour {
-public:
-    bool onDisableY = false;
-
-    static void Describe(engine::Type<MovementControlsObjectLink>&);
-};
-
-class IMovementTools {
-public:
-    virtual ~IMovementTools() = default;
-    virtual void OnSpecificToolActivated(bool) = 0;
-};
-
-class MovementToolVisibility final : public engine::Behaviour, public IMovementTools {
-public:
-    engine::Ref<PositionHandle> tool;
-
-    void OnSpecificToolActivated(bool) override;
-    static void Describe(engine::Type<MovementToolVisibility>&);
 };
 
 }  // namespace game

@@ -53,18 +53,4 @@ TEST_F(CounterTest, WinningsFinishOnce) {
     EXPECT_EQ(finished, 1);
 }
 
-TEST_F(CounterTest, SmallNumbersArriveToo) {
-    auto& number = object_.Add<UINumber>();
-    number.numberSpriteText = &label_;
-    int finished = 0;
-    number.SetNumber(250);
-    Run(0.05);
-    EXPECT_EQ(label_.Text(), "250");
-    number.numberFinished = [&] { finished++; };
-    number.CountTo(253);
-    Run(0.3);
-    EXPECT_EQ(label_.Text(), "253");
-    EXPECT_EQ(finished, 1);
-}
-
 }  // namespace game

@@ -3,6 +3,7 @@
 #include "engine/scene/animation.h"
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
+#include "game/editor/entities/markers.h"
 #include "game/levels/objects/effects/firework_sound.h"
 #include "game/levels/objects/figures/figures.h"
 #include "game/levels/objects/generated/roof_tiling.h"
@@ -147,7 +148,7 @@ TEST_F(SelfMoving, OnlyChosenTrianglesAreSolid) {
 
 TEST_F(SelfMoving, ABodyFloatsWhileItIsInTheHandles) {
     for (int time = 0; time < 2; time++) {
-        auto& holder = At({0, 50, 0}).Add<MovementControlsObjectLink>();
+        auto& holder = At({0, 50, 0}).Add<ScreenshotExclude>();
         Body& body = holder.GetObject().Add<Body>();
         body.SetMass(70);
         const Task<> held = MoveRotateObject::SelectRigidbody(&holder);
