@@ -62,9 +62,10 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
 
     if ((untilFeel_ -= seconds) <= 0) untilFeel_ = 0.1f, away_ = FeelAhead(truck, target.rams);
     const float turn = std::clamp(angle + away_, -180.f, 180.f), sharp = std::abs(turn);
-    Pedals pedals{.throttle = 1, .steering = std::clamp(turn / 40, -1.f, 1.f)};
-    if (sharp > 110) pedals.throttle = 0.4f;
-    const float fastest = Lerp(30, 8, (sharp - 15) / 75);  // m/s, from a gentle bend to a hairpin
+    const float lock = Lerp(1, 0.6f, (speed - 8) / 12);  // more of it, at that speed, rolls the truck over
+    Pedals pedals{.throttle = 1, .steering = std::clamp(turn / 40, -lock, lock)};
+    if (sharp > 110) pedals.throttle = speed < 5 ? 0.8f : 0.4f;
+    const float fastest = Lerp(24, 7, (sharp - 12) / 60);  // m/s, from a gentle bend to a hairpin
     if (speed > fastest) pedals.throttle = 0, pedals.brake = speed > fastest + 4;
     if (target.stops && speed * speed > 14 * std::max(distance - kStand, 0.f)) pedals.throttle = 0, pedals.brake = true;
     pedals.throttle *= target.speed;

@@ -86,7 +86,8 @@ void FreeroamEvents::HostPlaceDrawnEvent(Type type, std::span<const Vec3> route)
 
 void FreeroamEvents::HostLaunchEvent(Type type) {
     const TruckRoot* const truck = NetworkTruck::LocalCarController();
-    HostPlaceEvent(type, truck ? truck->GetTransform().Position() : PickRandomGroundPoint(80));
+    HostPlaceEvent(
+        type, Ground::AwayFromWalls(truck ? truck->GetTransform().Position() : PickRandomGroundPoint(80), kUsualRadius));
 }
 
 void FreeroamEvents::BeginEvent(Type type) {

@@ -47,4 +47,23 @@ std::optional<Vec3> Ground::Random(Vec3 centre, float radius) {
     return {};
 }
 
+Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
+    static const uint32_t kWalls = Layers::Mask({"Wall", "LevelBounds"});
+    constexpr int kTurns = 16, kSteps = 6;
+    for (int step = 0; step < kSteps; step++) {
+        Vec3 push;
+        for (int i = 0; i < kTurns; i++) {
+            const Vec3 way = Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * Vec3::Forward();
+            const auto wall = Physics::Raycast({centre + Vec3::Up() * 2, way}, radius, {.layers = kWalls});
+            if (wall && !wall->HitBody()) push -= way * (radius - wall->distance);
+        }
+        if (Length(push) < 1) break;
+        const Vec3 next = centre + push * (2.f / kTurns);
+        const auto ground = Below(next);
+        if (!ground) break;
+        centre = ground->point;
+    }
+    return centre;
+}
+
 }  // namespace game

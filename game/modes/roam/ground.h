@@ -23,4 +23,7 @@ engine::Vec3 SnapToOpenGround(engine::Vec3 wanted, engine::Vec3 otherwise);
 // Open ground within a circle, from a few tries; none: there is hardly any.
 std::optional<engine::Vec3> Random(engine::Vec3 centre, float radius);
 
+// Away from the walls around, so that a circle there has as much room as can be.
+engine::Vec3 AwayFromWalls(engine::Vec3 centre, float radius);
+
 }  // namespace game::Ground
