@@ -14,6 +14,7 @@ namespace {
 
 using namespace wire;
 
+constexpr double kKickedSeconds = 120;
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
 constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
 constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
@@ -25,8 +26,8 @@ constexpr int kMostBrokenPackets = 3;
 struct Hosted {
     std::string gameVersion;
     Room room = {};
-    std::set<Bytes> keys = {};                       // of all who were let in
-    std::set<std::string, std::less<>> kicked = {};  // accounts
+    std::set<Bytes> keys = {};                  // of all who were let in
+    std::map<std::string, double> kicked = {};  // accounts, and until when they stay out
 };
 
 struct Wish {
@@ -125,7 +126,9 @@ struct RelayCore::Impl {
             const bool isOfOthers = !wish.name.empty() && std::ranges::any_of(sessions, isMeant);
             return Dismiss(guest, isOfOthers ? EndReason::IncompatibleConfiguration : EndReason::NotFound);
         }
-        if (found->kicked.contains(guest.identity.account)) return Dismiss(guest, EndReason::RemovedByService);
+        if (const auto kicked = found->kicked.find(guest.identity.account);
+            kicked != found->kicked.end() && clock < kicked->second)
+            return Dismiss(guest, EndReason::RemovedByService);
         if (!wish.key.empty() && found->keys.contains(wish.key)) return SeatAgain(guest, *found);
         if (const auto refusal = found->room.Refusal()) return Dismiss(guest, *refusal);
         guest.state = Knocking;
@@ -173,7 +176,7 @@ struct RelayCore::Impl {
         for (auto& [peer, guest] : guests) {
             if (guest.state != Playing || guest.at != by.at || guest.player != player || &guest == &by) continue;
             guest.at->keys.erase(guest.wish.key);
-            if (!guest.identity.account.empty()) guest.at->kicked.insert(guest.identity.account);
+            if (!guest.identity.account.empty()) guest.at->kicked[guest.identity.account] = clock + kKickedSeconds;
             Dismiss(guest, EndReason::RemovedByService);
         }
     }

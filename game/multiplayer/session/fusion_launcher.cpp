@@ -8,6 +8,7 @@
 #include "game/framework/diagnostics/bug.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/moderation/moderation.h"
 #include "game/multiplayer/session/authority.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/player_text.h"
@@ -55,10 +56,15 @@ bool FusionLauncher::IsSessionJoinAllowed(const NetworkSession& runner, std::str
     return false;
 }
 
-bool FusionLauncher::OnNewcomer(NetworkSession& runner, std::string address, Span) {
+bool FusionLauncher::OnNewcomer(NetworkSession& runner, std::string address, Span token) {
     std::string reason;
-    if (IsSessionJoinAllowed(runner, reason)) return true;
-    Log::Warning(fmt::format("[MP][Launcher] Refused connection requested by {0}: {1}", address, reason));
+    if (!IsSessionJoinAllowed(runner, reason)) {
+        Log::Warning(fmt::format("[MP][Launcher] Refused connection requested by {0}: {1}", address, reason));
+        return false;
+    }
+    const std::string account(AsText(token));
+    if (!MultiplayerModeration::instance || MultiplayerModeration::instance->MayEnter(account)) return true;
+    Log::Warning("[MP][ModGate] Refused banned/cooled-down join: " + account);
     return false;
 }
 

@@ -34,11 +34,12 @@ float Follower::CollisionWindowDuration(float closingSpeed, float roundTrip) {
                       m_collisionWindowMin, m_collisionWindowMax);
 }
 
-// Trucks that stay in touch would never be corrected again. So contact lengthens a window for a while only, and then it rests.
+// Trucks that stay in touch would never be corrected again. So contact lengthens a window for a while only, without starting
+// it anew, and then it rests.
 void Follower::StartCollisionWindow(double now, float duration) {
-    if (now >= collisionWindowEnd_ + kWindowRest) firstContact_ = now;
-    const double end = std::min(now + duration, firstContact_ + m_collisionWindowMax);
-    if (end > collisionWindowEnd_) collisionWindowStart_ = now, collisionWindowEnd_ = end;
+    if (now >= collisionWindowEnd_ + kWindowRest) collisionWindowStart_ = now;
+    collisionWindowEnd_ =
+        std::max(collisionWindowEnd_, std::min(now + duration, collisionWindowStart_ + m_collisionWindowMax));
 }
 
 float Follower::CorrectionStrength(double now) const {
@@ -57,8 +58,9 @@ void Follower::CaptureSnapshotIfChanged(const Motion& told, double now) {
 
 float Follower::Lead(const Step& step) const {
     const auto age = float(step.now - currSample_->receivedTime);
-    const float lead = step.localDriver ? std::min(age, m_extrapolationCapSeconds)
-                                        : std::min(age + oneWayLatencyEma_, m_maxLeadSeconds) * ExtrapolationConfidence(age);
+    const float lead = step.localDriver
+                           ? std::min(age, m_extrapolationCapSeconds)
+                           : std::min(age + oneWayLatencyEma_ + step.tick, m_maxLeadSeconds) * ExtrapolationConfidence(age);
     return lead * CorrectionStrength(step.now);
 }
 

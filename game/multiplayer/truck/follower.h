@@ -20,6 +20,7 @@ public:
         float dt = 0;
         float roundTrip = 0;       // to the authority, seconds
         bool localDriver = false;  // he sees his own steering at once, so he is corrected late and gently
+        float tick = 0;            // seconds by which a state waits on its way, half at its sender and half at the relay
     };
 
     // Both change `own`, once for each physics step.
@@ -27,7 +28,8 @@ public:
     void FollowPose(Motion& own, const Motion& told, const Step&);
     void ResetSnapshotBuffer() { currSample_.reset(), overSnapSince_.reset(); }  // after a jump
 
-    // After a crash the authority has not heard of it yet: for a while, what happens here counts more.
+    // After a crash the authority has not heard of it yet: for a while, what happens here counts more. That wears off from
+    // the first touch on, however often the trucks touch again.
     static constexpr float hitClassificationVelocityThreshold = 3;  // m/s; slower is a touch
     static float CollisionWindowDuration(float closingSpeed, float roundTrip);
     void StartCollisionWindow(double now, float duration);
@@ -46,7 +48,7 @@ private:
 
     std::optional<PositionSample> currSample_;
     std::optional<double> overSnapSince_;
-    double collisionWindowStart_ = 0, collisionWindowEnd_ = 0, firstContact_ = 0;
+    double collisionWindowStart_ = 0, collisionWindowEnd_ = 0;
     float oneWayLatencyEma_ = 0;
 };
 

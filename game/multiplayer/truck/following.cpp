@@ -54,7 +54,8 @@ void NetworkTruck::FollowMotion() {
         return follower_.ResetSnapshotBuffer();
     }
     if (!rigidBody_) return;
-    const Follower::Step step{Time::Unscaled(), Time::Delta(), RoundTrip(), driverPlayerRef.Get() == LocalPlayer()};
+    const Follower::Step step{Time::Unscaled(), Time::Delta(), RoundTrip(), driverPlayerRef.Get() == LocalPlayer(),
+                              float(Network()->Session().TickSeconds())};
     Follower::Motion own{root.Position(), root.Rotation(), rigidBody_->Velocity(), rigidBody_->Spin()};
     if (syncToNetworkedRigidbody && !rigidBody_->Kinematic()) {
         follower_.FollowVelocity(own, told, step);

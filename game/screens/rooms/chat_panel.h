@@ -6,7 +6,7 @@
 namespace game {
 
 // The last lines of the chat. T opens the field to write in, Return sends, Escape closes it. In a room the lines stay, in a
-// match each goes after a while.
+// match each goes after a while. M opens the list of players, for those who want to vote one out.
 class MultiplayerChatPanel final : public UXMLController {
 public:
     void OnUpdate() override;

@@ -16,6 +16,7 @@
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/screens/rooms/match_choices.h"
+#include "game/screens/rooms/moderation_overlay.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -42,6 +43,7 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
     wire("startMatchButton", [this] { PressStart(); });
     wire("exitButton", [this] { AskLeave(); });
     wire("editMatchButton", [this] { ShowSettings(true); });
+    wire("playersButton", &MultiplayerModerationOverlay::Open);
     wire("cancelSettings", [this] { ShowSettings(false); });
     wire("acceptSettings", [this] {
         if (auto* const lobby = dynamic_cast<MultiplayerLobbyManager*>(Room::current.Get()))
@@ -122,6 +124,7 @@ void MultiplayerRoomScreen::ShowStart() {
     ShowElement(*Root(), "countdown", !waits);
     if (!waits) WriteText(*Root(), "countdown", std::to_string(room.SecondsToStart()));
     ShowElement(*Root(), "editMatchButton", isHost);
+    ShowElement(*Root(), "playersButton", MultiplayerModerationOverlay::HasAnythingToModerate());
 
     const auto start = Root()->Find<doc::Button>("startMatchButton");
     std::string status, label = Language::GetTranslation({"lobby_start_match_btn", "START MATCH"});

@@ -8,6 +8,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/impersonation.h"
+#include "game/screens/rooms/moderation_overlay.h"
 #include "game/screens/social/admin_panel.h"
 #include "game/shell/sound_manager.h"
 
@@ -27,6 +28,7 @@ bool ProfileMenu::WireUI(doc::Element& root) {
     wire("close-btn", [this] { Close(); });
     wire("profile-login-btn", [this] { OpenLogin(); });
     wire("profile-logout-btn", [this] { Logout().Forget(); });
+    wire("profile-banned-btn", &MultiplayerModerationOverlay::OpenMyBans);
     wire("profile-admin-btn", [] { AdminPanel::Open(); });
     loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
     loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { PopulateSignedIn(); });

@@ -97,5 +97,17 @@ TEST(FollowerTest, LeavesSmallErrorsGlidesOverLargeOnesAndJumpsAtLast) {
     EXPECT_LT(Followed(5, 0.1, false, 1), 0.1f);
 }
 
+TEST(FollowerTest, TrucksThatStayInTouchAreCorrectedNonetheless) {
+    Follower follower;
+    auto touchUntil = [&, now = 0.0](double end) mutable {
+        for (; now < end; now += 0.02) follower.StartCollisionWindow(now, 0.3f);
+        return follower.CorrectionStrength(now);
+    };
+    EXPECT_LT(touchUntil(0.1), 0.3f);
+    EXPECT_GT(touchUntil(0.9), 0.8f);
+    EXPECT_EQ(touchUntil(1.3), 1);
+    EXPECT_LT(touchUntil(1.7), 0.3f);  // and then anew
+}
+
 }  // namespace
 }  // namespace game

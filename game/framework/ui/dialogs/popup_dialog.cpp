@@ -97,8 +97,9 @@ PopupDialog* PopupDialog::Show(Popup popup) {
 void PopupDialog::ConfigureDocument(doc::Document& document) { document.markup = markup_; }
 
 int PopupDialog::PanelSortingOrder() const {
+    constexpr int kAboveScreens = 200;  // also above one that opens while this is read
     if (shown_.sortingOrder) return *shown_.sortingOrder;
-    int highest = 0;
+    int highest = kAboveScreens;
     for (const doc::Document* document : doc::Document::All())
         if (document->settings) highest = std::max(highest, TruncateToInt(double(std::ceil(document->settings->order))));
     for (const canvas::Canvas* other : Find::All<canvas::Canvas>()) highest = std::max(highest, other->order);

@@ -1,0 +1,145 @@
+#include "game/multiplayer/moderation/moderation.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "engine/core/time.h"
+#include "engine/net/session/session.h"
+#include "engine/types/type.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/moderation/moderation_client.h"
+#include "game/multiplayer/session/fusion_session_info.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/online/backend/account.h"
+
+using namespace engine;
+
+namespace game {
+
+using Moderation = MultiplayerModeration;
+
+static std::string AccountOf(PlayerRef player) {
+    const NetworkPlayer* const known = NetworkPlayer::GetPlayer(player);
+    return known && known->Network() ? known->Account() : "";
+}
+
+std::string MultiplayerServerOwner::ResolveOwnerObjectId() {
+    return FusionSessionInfo::TryGetSessionString(FusionUtility::Runner(), "OwnerObjectId", "ServerOwner").value_or("");
+}
+
+bool MultiplayerServerOwner::IsLocal() {
+    const std::string own = FusionUtility::LocalObjectId();
+    return !own.empty() && own == ResolveOwnerObjectId();
+}
+
+// ---- Who may what
+
+int Moderation::ActivePlayerCount() const { return Network() ? int(Network()->Session().Players().size()) : 0; }
+
+bool Moderation::LocalCanBan() { return ParseAccountAPI::UserHasAdminPrivileges(); }
+
+bool Moderation::IsImmune(PlayerRef player, const std::string& objectId) const {
+    const NetworkPlayer* const known = NetworkPlayer::GetPlayer(player);
+    return player == Network()->Session().Local() || (known && known->IsAdministrator()) ||
+           (!objectId.empty() && objectId == MultiplayerServerOwner::ResolveOwnerObjectId());
+}
+
+bool Moderation::IsWithin(const Times& times, const std::string& objectId) {
+    const auto found = times.find(objectId);
+    return found != times.end() && Time::Real() < found->second;
+}
+
+bool Moderation::MayEnter(const std::string& objectId) const {
+    if (!IsBanned(objectId) && !IsCooledDown(objectId)) return true;
+    return objectId == MultiplayerServerOwner::ResolveOwnerObjectId();
+}
+
+// ---- Votes
+
+void Moderation::TakeVote(Sender voter, PlayerRef target) {
+    const std::string account = AccountOf(target);
+    const List<PlayerRef> players = Network()->Session().Players();
+    if (!IsMine() || voter.player == target || std::ranges::count(players, target) == 0 || !CanVoteKick() ||
+        IsImmune(target, account))
+        return;
+    std::set<PlayerRef>& votes = kickVotes_[target];
+    std::erase_if(votes, [&](PlayerRef one) { return std::ranges::count(players, one) == 0; });
+    votes.insert(voter.player);
+    if (int(votes.size()) >= VotesNeeded(ActivePlayerCount())) SendAway(target, account);
+}
+
+void Moderation::SendAway(PlayerRef player, const std::string& objectId) {
+    kickVotes_.erase(player);
+    if (!objectId.empty()) cooldownUntil_[objectId] = Time::Real() + DefaultCooldownSeconds;
+    Network()->Session().Kick(player);
+}
+
+// ---- Bans
+
+Task<bool> Moderation::RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
+                                       int durationMinutes) {
+    const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
+    if (owner.empty() || targetObjectId.empty()) co_return false;
+    const Ref<Moderation> self = this;
+    if (!co_await MultiplayerModerationClient::BanAsync(owner, targetObjectId, reason, durationMinutes)) co_return false;
+    if (self && Network()) rpcEnforceBan_(target, targetObjectId, durationMinutes);
+    co_return true;
+}
+
+void Moderation::TakeBan(Sender by, PlayerRef target, std::string objectId, int durationMinutes) {
+    const NetworkPlayer* const judge = NetworkPlayer::GetPlayer(by.player);
+    const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
+    const bool mayModerate = judge && (judge->IsAdministrator() || (!owner.empty() && judge->Account() == owner));
+    if (!IsMine() || !mayModerate || objectId.empty() || IsImmune(target, objectId)) return;
+    Ban(objectId, durationMinutes);
+    if (AccountOf(target) == objectId) SendAway(target, objectId);
+}
+
+void Moderation::Ban(const std::string& objectId, int durationMinutes) {
+    bannedUntil_[objectId] =
+        durationMinutes > 0 ? Time::Real() + durationMinutes * 60.0 : std::numeric_limits<double>::infinity();
+}
+
+void Moderation::HostClearBan(const std::string& objectId) {
+    if (IsMine()) bannedUntil_.erase(objectId);
+}
+
+// Only those who may read the list know it. When that fails, what was known stays.
+Task<> Moderation::PrewarmBans() {
+    const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
+    if (!IsMine() || owner.empty() || (!LocalCanBan() && !MultiplayerServerOwner::IsLocal())) co_return;
+    const Ref<Moderation> self = this;
+    const auto bans = co_await MultiplayerModerationClient::ListBansAsync(owner);
+    if (!bans || !self || !Network() || !IsMine()) co_return;
+    bannedUntil_.clear();
+    for (const MPBanInfo& ban : *bans)
+        if (!ban.userObjectId.empty()) Ban(ban.userObjectId, ban.expiresInMinutes);
+}
+
+// The launcher refuses them at the door if they say who they are. An account that is only known later is met here.
+void Moderation::SendAwayTheUnwelcome() {
+    if (!IsMine()) return;
+    for (const PlayerRef player : Network()->Session().Players()) {
+        const std::string account = AccountOf(player);
+        if (!account.empty() && !MayEnter(account) && !IsImmune(player, account)) Network()->Session().Kick(player);
+    }
+}
+
+// ---- Life
+
+void Moderation::OnSpawned() {
+    instance = this;
+    Call(&Moderation::SendAwayTheUnwelcome, 1, 1);
+    PrewarmBans().Forget();
+}
+
+void Moderation::OnDespawned(bool) {
+    CancelCalls();
+    if (instance == this) instance = nullptr;
+}
+
+void Moderation::Describe(Type<Moderation>& t) {
+    t.Name("MultiplayerFusion.MultiplayerModeration").Base<NetworkBehaviour>();
+}
+
+}  // namespace game

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+
+#include "engine/core/task.h"
+#include "engine/net/session/call.h"
+#include "engine/net/session/network_object.h"
+
+namespace game {
+
+class NetworkPlayer;
+
+// Players vote others out, and those who may ban do that. The session's host counts the votes, remembers who was sent away,
+// and knows whom the session's owner has banned; the relay carries it out. It lives as long as the session.
+class MultiplayerModeration final : public engine::NetworkBehaviour {
+public:
+    using PlayerRef = engine::PlayerRef;
+
+    static constexpr int DefaultCooldownSeconds = 120;  // for which one who was sent away may not come back
+    static constexpr int MinPlayersToKick = 3;
+    static inline engine::Ref<MultiplayerModeration> instance;  // nullptr: in no session
+
+    static int VotesNeeded(int players) { return (2 * players + 2) / 3; }
+
+    // ---- Any peer ----
+    int ActivePlayerCount() const;
+    bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
+    static bool LocalCanBan();  // an administrator
+    void RequestKick(PlayerRef target) { rpcCastKickVote_(target); }
+    // Keeps it with the backend, too. 0 minutes: for good. False: it refused.
+    engine::Task<bool> RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
+                                       int durationMinutes);
+
+    // ---- The host ----
+    void HostClearBan(const std::string& objectId);
+    bool IsBanned(const std::string& objectId) const { return IsWithin(bannedUntil_, objectId); }
+    bool IsCooledDown(const std::string& objectId) const { return IsWithin(cooldownUntil_, objectId); }
+    bool MayEnter(const std::string& objectId) const;
+
+    void OnSpawned() override;
+    void OnDespawned(bool) override;
+    void OnAuthorityChanged() override { PrewarmBans().Forget(); }
+
+    static void Describe(engine::Type<MultiplayerModeration>&);
+
+private:
+    using Times = std::map<std::string, double>;  // real time, by account
+    static bool IsWithin(const Times&, const std::string& objectId);
+
+    void TakeVote(engine::Sender, PlayerRef target);
+    void TakeBan(engine::Sender, PlayerRef target, std::string objectId, int durationMinutes);
+    void Ban(const std::string& objectId, int durationMinutes);
+    void SendAway(PlayerRef, const std::string& objectId);
+    void SendAwayTheUnwelcome();
+    bool IsImmune(PlayerRef, const std::string& objectId) const;
+    engine::Task<> PrewarmBans();
+
+    engine::Remote<PlayerRef> rpcCastKickVote_{this, engine::From::Anyone, engine::To::Authority,
+                                               &MultiplayerModeration::TakeVote};
+    engine::Remote<PlayerRef, std::string, int> rpcEnforceBan_{this, engine::From::Anyone, engine::To::Authority,
+                                                               &MultiplayerModeration::TakeBan};
+
+    Times bannedUntil_, cooldownUntil_;
+    std::map<PlayerRef, std::set<PlayerRef>> kickVotes_;  // by target
+};
+
+// Whose session it is: of the account that created it.
+namespace MultiplayerServerOwner {
+std::string ResolveOwnerObjectId();  // empty: of nobody who is signed in
+bool IsLocal();
+}  // namespace MultiplayerServerOwner
+
+}  // namespace game

@@ -1,0 +1,180 @@
+#include "game/screens/rooms/moderation_overlay.h"
+
+#include "engine/assets/assets.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/markup.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/words.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/moderation/moderation.h"
+#include "game/multiplayer/moderation/moderation_client.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Overlay = MultiplayerModerationOverlay;
+
+constexpr int kAboveOverlay = 31100;
+
+struct BanDuration {
+    LanguageKey label;
+    int minutes;
+};
+const BanDuration kBanDurations[] = {{{"ban_1_hour", "1 hour"}, 60},
+                                     {{"ban_24_hours", "24 hours"}, 1440},
+                                     {{"ban_7_days", "7 days"}, 10080},
+                                     {{"Permanent", "Permanent"}, 0}};
+
+void AskReason(PlayerRef target, const std::string& account, const std::string& name, int minutes) {
+    const auto ban = [=](std::string reason) {
+        if (const auto moderation = MultiplayerModeration::instance)
+            moderation->RequestBanAsync(target, account, std::move(reason), minutes).Forget();
+    };
+    DialogUtil::ShowTextInputDialog(LanguageKey("ban_reason", "Ban {0} — reason?").With(EscapeRichText(name)), ban,
+                                    {.canvasSortingOrder = kAboveOverlay});
+}
+
+void PromptBan(PlayerRef target, const std::string& account, const std::string& name) {
+    std::vector<ListSelectionItem> choices;
+    for (const auto& [label, minutes] : kBanDurations)
+        choices.push_back(
+            {Language::GetTranslation(label), [=, minutes = minutes] { AskReason(target, account, name, minutes); }});
+    DialogUtil::ShowListSelectionDialog(LanguageKey("ban_for", "Ban {0} for…").With(EscapeRichText(name)), {},
+                                        std::move(choices), {}, {}, kAboveOverlay);
+}
+
+}  // namespace
+
+void Overlay::Open() { Spawn<Overlay>().SetUp(MultiplayerServerOwner::ResolveOwnerObjectId(), true); }
+void Overlay::OpenMyBans() { Spawn<Overlay>().SetUp(FusionUtility::LocalObjectId(), false); }
+
+bool Overlay::HasAnythingToModerate() {
+    const MultiplayerModeration* const moderation = MultiplayerModeration::instance.Get();
+    return moderation && (moderation->CanVoteKick() || MultiplayerModeration::LocalCanBan());
+}
+
+bool Overlay::WireUI(doc::Element& root) {
+    if (!root.Find("mod-players") || !root.Find("mod-banned")) return false;
+    LocalizeTree(root);
+    WireClick(root.Find<doc::Button>("mod-close"), [this] { SoundManager::Play("TAP"), Close(); });
+    WireClick(root.Find<doc::Button>("tab-players"), [this] { SoundManager::Play("TAP"), Select(Tab::Players); });
+    WireClick(root.Find<doc::Button>("tab-banned"), [this] { SoundManager::Play("TAP"), Select(Tab::Banned); });
+    return true;
+}
+
+void Overlay::SetUp(std::string ownerObjectId, bool withPlayers) {
+    ownerObjectId_ = std::move(ownerObjectId);
+    const auto show = [this, withPlayers] {
+        ShowElement(*Root(), "tab-players", withPlayers);
+        Select(withPlayers ? Tab::Players : Tab::Banned);
+    };
+    if (IsWired()) return show();
+    wiredCall_ = show;
+}
+
+void Overlay::OnWired() {
+    UXMLDialog::OnWired();
+    if (wiredCall_) std::exchange(wiredCall_, {})();
+}
+
+void Overlay::Select(Tab tab) {
+    tab_ = tab;
+    for (const auto& [name, list, is] :
+         {std::tuple("tab-players", "mod-players", Tab::Players), {"tab-banned", "mod-banned", Tab::Banned}}) {
+        Root()->Find(name)->Class("mod-tab--active", tab == is);
+        ShowElement(*Root(), list, tab == is);
+    }
+    tab == Tab::Players ? FillPlayers() : FillBanned().Forget();
+}
+
+// ---- Rows
+
+doc::Element& Overlay::AddRow(std::string_view list, std::string_view main, std::string_view sub) {
+    const auto row = Root()->Find(list)->AddNew();
+    Assets::Load<doc::Markup>("UI/BuildAdminRow")->CloneInto(*row);
+    LocalizeTree(*row);
+    for (const char* label : {"row-main", "row-sub"}) row->Find<doc::Label>(label)->SetMarkup(false);  // strangers' texts
+    WriteText(*row, "row-main", main);
+    WriteText(*row, "row-sub", sub);
+    return *row;
+}
+
+void Overlay::AddAction(doc::Element& row, std::string_view name, const LanguageKey& label, std::function<void()> call) {
+    const auto button = row.Find<doc::Button>(name);
+    ShowElement(row, name, true);
+    button->Set(Language::GetTranslation(label));
+    WireClick(button, [call = std::move(call)] { SoundManager::Play("TAP"), call(); });
+}
+
+void Overlay::ShowEmpty(Tab tab, bool empty) {
+    if (tab == tab_) ShowElement(*Root(), "mod-empty", empty);
+}
+
+// ---- Players
+
+void Overlay::FillPlayers() {
+    Root()->Find("mod-players")->Clear();
+    const Ref<MultiplayerModeration> moderation = MultiplayerModeration::instance;
+    bool empty = true;
+    for (const NetworkPlayer* player : NetworkEntity::Players()) {
+        if (player == NetworkPlayer::local.Get() || player->IsSuperseded()) continue;
+        empty = false;
+        const std::string name = NetworkEntity::DisplayNameOr(player, "Player");
+        const PlayerRef target = player->InputAuth();
+        doc::Element& row = AddRow("mod-players", name, "");
+        if (moderation && moderation->CanVoteKick())
+            AddAction(row, "row-kick", {"Vote kick", "Vote kick"}, [moderation, target, &row] {
+                if (moderation) moderation->RequestKick(target);
+                const auto button = row.Find<doc::Button>("row-kick");
+                button->Set(Language::GetTranslation({"Voted", "Voted"}));
+                button->Enable(false);
+            });
+        if (moderation && MultiplayerModeration::LocalCanBan())
+            AddAction(row, "row-ban", {"Ban", "Ban"},
+                      [target, account = player->Account(), name] { PromptBan(target, account, name); });
+    }
+    ShowEmpty(Tab::Players, empty);
+}
+
+// ---- Bans
+
+static std::string DescribeBan(const MPBanInfo& ban) {
+    const std::string until = Language::GetTranslation(
+        ban.expiresInMinutes < 1 ? LanguageKey("Permanent", "Permanent")
+                                 : LanguageKey("ban_expires", "Expires in {0} min").With(ban.expiresInMinutes));
+    return ban.reason.empty() ? until : ban.reason + " · " + until;
+}
+
+Task<> Overlay::FillBanned() {
+    Root()->Find("mod-banned")->Clear();
+    if (ownerObjectId_.empty()) co_return ShowEmpty(Tab::Banned, true);
+    const Ref<Overlay> self = this;
+    const auto bans = co_await MultiplayerModerationClient::ListBansAsync(ownerObjectId_);
+    if (!self || !IsWired()) co_return;
+    Root()->Find("mod-banned")->Clear();
+    for (const MPBanInfo& ban : bans.value_or(std::vector<MPBanInfo>()))
+        AddAction(AddRow("mod-banned", ban.username.empty() ? "Player" : ban.username, DescribeBan(ban)), "row-resolve",
+                  {"Unban", "Unban"}, [this, id = ban.userObjectId] { Unban(id).Forget(); });
+    ShowEmpty(Tab::Banned, !bans || bans->empty());
+}
+
+Task<> Overlay::Unban(std::string userObjectId) {
+    const Ref<Overlay> self = this;
+    const bool lifted = co_await MultiplayerModerationClient::UnbanAsync(ownerObjectId_, userObjectId);
+    if (!self || !IsWired()) co_return;
+    if (lifted && MultiplayerModeration::instance) MultiplayerModeration::instance->HostClearBan(userObjectId);
+    if (tab_ == Tab::Banned) co_await FillBanned();
+}
+
+void Overlay::Describe(Type<Overlay>& t) { t.Name("MultiplayerModerationOverlay").Base<UXMLDialog>(); }
+
+}  // namespace game

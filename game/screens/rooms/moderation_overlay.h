@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/framework/localization/language_key.h"
+#include "game/framework/ui/uxml_dialog.h"
+
+namespace game {
+
+struct MPBanInfo;
+
+// Who is here, with a vote to kick each; and who is banned. What this player may not do has no button.
+class MultiplayerModerationOverlay final : public UXMLDialog {
+public:
+    static void Open();        // for the session that the player is in
+    static void OpenMyBans();  // only those that his own account has banned from its sessions
+
+    static bool HasAnythingToModerate();  // else there is no use in opening it
+
+    static void Describe(engine::Type<MultiplayerModerationOverlay>&);
+
+private:
+    enum class Tab { Players, Banned };
+
+    int PanelSortingOrder() const override { return 31000; }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+
+    void SetUp(std::string ownerObjectId, bool withPlayers);
+    void Select(Tab);
+    void FillPlayers();
+    engine::Task<> FillBanned();
+    engine::Task<> Unban(std::string userObjectId);
+    void ShowEmpty(Tab, bool empty);
+    doc::Element& AddRow(std::string_view list, std::string_view main, std::string_view sub);
+    void AddAction(doc::Element& row, std::string_view button, const LanguageKey& label, std::function<void()> call);
+
+    std::function<void()> wiredCall_;  // what waits for the document
+    std::string ownerObjectId_;        // whose bans they are
+    Tab tab_ = Tab::Players;
+};
+
+}  // namespace game
