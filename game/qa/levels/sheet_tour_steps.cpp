@@ -14,6 +14,7 @@
 #include "engine/render/graphics.h"
 #include "engine/render/particles.h"
 #include "engine/render/renderer.h"
+#include "engine/render/surroundings.h"
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
@@ -21,6 +22,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
 #include "game/data/records/database_assets.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/markers.h"
@@ -28,6 +30,7 @@
 #include "game/levels/objects/level.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/qa/levels/contact_sheet.h"
+#include "game/run/player_truck.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -60,10 +63,14 @@ public:
         Camera& camera = *Get<Camera>();
         GetTransform().SetPose(from, Quat::Look(at - from));
         camera.SetFieldOfView(fieldOfView);
-        ContactSheet& sheet = sheets_.try_emplace(view, subjects_, camera.Aspect()).first->second;
         camera.SetEnabled(true);
-        sheet.Add(co_await Graphics::Capture(sheet.PictureHeight()));
+        co_await TakeScreen(std::move(view));
         camera.SetEnabled(false);  // loading takes many frames
+    }
+
+    Task<> TakeScreen(std::string view) {
+        ContactSheet& sheet = sheets_.try_emplace(view, subjects_, Get<Camera>()->Aspect()).first->second;
+        sheet.Add(co_await Graphics::Capture(sheet.PictureHeight()));
     }
 
     Task<> TakeFromSeat(const TruckRoot& truck) {
@@ -118,10 +125,15 @@ Task<> Trucks(Words words) {
     photographer.Finish(words[0], "trucks");
 }
 
-// sheet arenas FOLDER NAME...: as a freestyle run finds them
-Task<> Arenas(Words words) {
+std::vector<LevelAsset> ArenasAskedFor(const Words& words) {
     std::vector<LevelAsset> arenas = DatabaseAssets::AllLevels;
     std::erase_if(arenas, [&](const LevelAsset& arena) { return !IsAskedFor(arena.prefab, words); });
+    return arenas;
+}
+
+// sheet arenas FOLDER NAME...: as a freestyle run finds them
+Task<> Arenas(Words words) {
+    const std::vector<LevelAsset> arenas = ArenasAskedFor(words);
     Photographer& photographer = Photographer::Create(int(arenas.size()));
     for (const LevelAsset& arena : arenas) {
         co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
@@ -139,6 +151,34 @@ Task<> Arenas(Words words) {
         Generator::Trucks::Remove(&truck, false);
     }
     photographer.Finish(words[0], "arenas");
+}
+
+// sheet drives FOLDER NAME...: arenas as who drives there sees them, by their own hour, by day and by night
+Task<> Drives(Words words) {
+    const std::vector<LevelAsset> arenas = ArenasAskedFor(words);
+    Photographer& photographer = Photographer::Create(int(arenas.size()));
+    photographer.Get<Camera>()->SetEnabled(false);
+    for (const LevelAsset& arena : arenas) {
+        co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
+        Level& level = *Find::First<Level>();
+        const Transform& start = *level.freestyleStartPosition;
+        TruckRoot& truck = Generator::Trucks::Create("sheet", *DatabaseAssets::AllTrucks[std::size_t(arena.oid)],
+                                                     start.Position(), start.Rotation());
+        SetUpPlayerTruck(truck, start.Position(), Heading(start), level.levelCameras.front()->Parent(), &arena);
+        Generator::Cameras::EnableCamera("Follow");
+        co_await GameSeconds(0.5);
+        photographer.caption = arena.prefab;
+        co_await photographer.TakeScreen("own");
+        SceneObject* hour = &Find::First<Surroundings>()->GetObject();
+        for (const char* other : {"noon", "night"}) {
+            DestroyNow(hour);
+            hour = &Assets::Instantiate(std::string("Assets/Scenes/Levels/Hours/") + other);
+            co_await photographer.TakeScreen(other);
+        }
+        DestroyNow(hour);
+        Generator::Trucks::Remove(&truck, false);
+    }
+    photographer.Finish(words[0], "drives");
 }
 
 // sheet props FOLDER NAME...: those of the editor's catalogue, in the scene that is loaded
@@ -231,8 +271,9 @@ Task<> ReportPicture(Words) {
                           Heaviest()));
 }
 
-const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, props{"sheet props", &Props},
-    best{"draw best", &DrawBest}, photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
+const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, drives{"sheet drives", &Drives},
+    props{"sheet props", &Props}, best{"draw best", &DrawBest}, photograph{"photograph truck", &Photograph},
+    report{"report picture", &ReportPicture};
 
 }  // namespace
 }  // namespace game
