@@ -138,7 +138,8 @@ void UseTexture(int unit, Texture& texture) {
     const device::Texture& card = impl.Ready(texture);
     const Quality quality = Graphics::InUse();
     device::Sampling sampling = impl.sampling;
-    if (!quality.anisotropy) sampling.anisotropy = 1;
+    // The processor would compile for minutes, and then take 45 ms a picture.
+    if (!quality.anisotropy || Graphics::Facts().software) sampling.anisotropy = 1;
     if (quality.shading == Shading::Low) sampling.smooth = std::min(sampling.smooth, Smooth::Pixels);
     if (impl.levels || !impl.given.empty()) sampling.withoutLevels = quality.droppedMips;
     device::UseTexture(unit, card, sampling);
@@ -154,6 +155,7 @@ void FillTexture(Texture& texture, std::vector<Image> levels) {
     impl.levels = levels.empty();
     impl.given = std::move(levels);
     impl.sampling.smooth = Smooth::Levels;
+    impl.sampling.anisotropy = 8;  // or ground blurs into streaks from a few metres on
     impl.card.Drop();
     impl.emptied = impl.onCardOnly = false;
     impl.uploaded = true;  // by the first use

@@ -43,6 +43,25 @@ void AddBars(const Site& site, Vec3 left, Vec3 right, Builder& b) {
     }
 }
 
+// Steel between two panels, and a rail that holds them; `out`: towards the arena.
+void AddPost(Vec3 foot, Vec3 out, Vec3 along, Builder& b) {
+    constexpr float kHalf = 0.16f, kDeep = 0.14f, kTop = kBarrier + 0.16f;
+    const Vec3 side = along * kHalf, up = Vec3::Up() * kTop, front = out * kDeep;
+    b.colour = {0.2f, 0.21f, 0.24f, 0.4f};
+    b.Face(foot - side + front, foot - side + front + up, foot + side + front + up, foot + side + front);
+    b.Face(foot - side, foot - side + up, foot - side + front + up, foot - side + front);
+    b.Face(foot + side + front, foot + side + front + up, foot + side + up, foot + side);
+    b.colour = {0.62f, 0.63f, 0.65f, 0.5f};
+    b.Face(foot - side + front + up, foot - side - front + up, foot + side - front + up, foot + side + front + up);
+}
+void AddRail(Vec3 left, Vec3 right, Vec3 out, Builder& b) {
+    constexpr float kHigh = 0.12f, kDeep = 0.09f;
+    const Vec3 low = Vec3::Up() * (kBarrier - kHigh) + out * kDeep, high = Vec3::Up() * (kBarrier + 0.02f) + out * kDeep;
+    b.colour = {0.78f, 0.78f, 0.76f, 0.4f};
+    b.Face(left + low, left + high, right + high, right + low);
+    b.Face(left + high, left + high - out * (2 * kDeep), right + high - out * (2 * kDeep), right + high);
+}
+
 void AddBarrier(Site& site, const Side& side, bool flags, Builder& b) {
     const int panels = int(std::round(2 * side.half / kPanel));
     const Vec3 up = Vec3::Up() * kBarrier, down = Vec3::Up() * -2, back = Vec3{side.inwards.x, 0, side.inwards.y} * -0.6f;
@@ -53,6 +72,9 @@ void AddBarrier(Site& site, const Side& side, bool flags, Builder& b) {
         const Vec3 left = foot(i), right = foot(i + 1);
         if (flags && i % 2) BuildBoard(left, right, kBarrier, Dice(i, side.number, site.seed), b);
         else AddBars(site, left, right, b);
+        const Vec3 out{side.inwards.x, 0, side.inwards.y};
+        AddRail(left, right, out, b);
+        AddPost(left, out, Normalise(right - left), b);
         b.colour = {0.55f, 0.55f, 0.53f, 0.2f};
         b.Face(left + down, left, right, right + down);
         b.Face(left + up, left + up + back, right + up + back, right + up);
@@ -85,6 +107,15 @@ std::vector<Station> Stations(const Side& side, bool bowl) {
     return stations;
 }
 
+// What a tower's lamps light: a pool on the ground, on its way to the middle of the arena.
+void AddFloodlight(Site& site, const std::string& name, Vec3 lamps) {
+    constexpr float kLeastReach = 22;
+    const Vec2 away{lamps.x, lamps.z};
+    const float reach = std::max(0.4f * Length(away), kLeastReach), down = std::atan2(lamps.y, reach) / engine::kRadians;
+    site.scene += "object " + name + " at=" + Text(lamps) + " turn=" + Text(Vec3{down, Heading(away * -1.f), 0}) +
+                  "\n  Light type=Spot range=110 spotAngle=56 intensity=2.6 color=#fff0d0\n  Floodlight\n";
+}
+
 // Behind what else is there; a roof has lamps of its own.
 void AddTowers(Site& site, const Side& side, bool hasStand, Builder& b) {
     const Theme& theme = site.theme;
@@ -96,6 +127,8 @@ void AddTowers(Site& site, const Side& side, bool hasStand, Builder& b) {
     for (int i = 0; i < towers; i++) {
         const Vec2 at = side.At(side.half * 1.6f * (float(i) / float(towers - 1) - 0.5f), back);
         site.Put("tower", site.On(at, -0.5f), Heading(at * -1.f), b, Vec3::One() * size);
+        if (site.dark)
+            AddFloodlight(site, "Floodlight" + std::to_string(side.number) + std::to_string(i), site.On(at, 21 * size));
     }
 }
 

@@ -28,11 +28,12 @@ struct Chase {
     const char* name;
     float distance, height, heightDamping, fieldOfView;
     float lerpTargetDamping;  // 0: never lags behind
+    float lensShift;  // the picture shows so much more of what is above, in its heights: stands and sky, not just ground
 };
 static constexpr Chase kChases[] = {
-    {"Follow", 6.8f, 2.4f, 1.6f, 63, 0},
-    {"Follow Futher", 7.2f, 2.1f, 2, 75, 0},  // sic
-    {"Follow Lerped", 6.8f, 2.4f, 1.6f, 63, 3.5f},
+    {"Follow", 6.8f, 2.4f, 1.6f, 63, 0, 0.15f},
+    {"Follow Futher", 7.2f, 2.1f, 2, 75, 0, 0.115f},  // sic
+    {"Follow Lerped", 6.8f, 2.4f, 1.6f, 63, 3.5f, 0.15f},
 };
 
 struct Mount {
@@ -53,13 +54,13 @@ static CameraFollow& AddChase(TruckRoot& truck, const Chase& chase) {
     CameraFollow& camera = Cameras::CreateFollow(chase.name, truck, *truck.chassis, true);
     camera.distance = chase.distance;
     camera.height = chase.height;
-    camera.lookAtHeight = 1.3f;
     camera.heightDamping = chase.heightDamping;
     camera.lerpToTarget = chase.lerpTargetDamping > 0;
     camera.lerpTargetDamping = chase.lerpTargetDamping;
     camera.rotationSnapTime = 0.18f;
     camera.defaultFov = chase.fieldOfView;
     camera.selectedCamera->SetFieldOfView(chase.fieldOfView);
+    camera.selectedCamera->SetLensShift({0, chase.lensShift});
     return camera;
 }
 

@@ -27,7 +27,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kDentInterval = 0.02, kScrapeInterval = 0.04;  // seconds
+static constexpr double kDentInterval = 0.02, kScrapeInterval = 0.04, kPiecesInterval = 0.15;  // seconds
 
 TruckRoot* DamageController::Car() const { return carController.Get(); }
 
@@ -71,6 +71,17 @@ std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Ve
 
 // ---- Hits on the body
 
+// The ground raises dust of its own.
+void DamageController::ThrowPieces(const Collision& collision) {
+    constexpr float kLeast = 4, kSteep = 0.6f;  // m/s; of a normal upwards: flatter things are ground
+    if (collision.points.empty() || !Time::Reached(nextPiecesTime_)) return;
+    const auto& [point, normal] = std::pair(collision.points[0].point, collision.points[0].normal);
+    const float speed = std::abs(Dot(collision.relativeVelocity, normal));
+    if (speed < kLeast || (!collision.otherBody && normal.y > kSteep)) return;
+    nextPiecesTime_ = Time::Now() + kPiecesInterval;
+    ScrapeFX::Crash(point, normal, speed);
+}
+
 void DamageController::BodyCollision(const Collision& collision) {
     const bool fromAnother = !collision.other.GetTransform().IsUnder(GetTransform());
     if (fromAnother) hitCount++;
@@ -82,6 +93,7 @@ void DamageController::BodyCollision(const Collision& collision) {
         for (const Ref<DamageTarget>& target : damageTargets_)
             if (target) target->DoCollision(false, collision, true, chance);
     }
+    if (fromAnother) ThrowPieces(collision);
     if (!Enabled()) return;
 
     TruckImpact impact;

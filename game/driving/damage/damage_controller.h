@@ -146,8 +146,10 @@ public:
     static void Describe(engine::Type<DamageController>&);
 
 private:
+    void ThrowPieces(const engine::Collision&);
+
     std::vector<Ref<DamageTarget>> damageTargets_;
-    double nextBodyCollisionTime_ = 0, nextBodyScrapeTime_ = 0, lastWheelJolt_ = -1;
+    double nextBodyCollisionTime_ = 0, nextBodyScrapeTime_ = 0, nextPiecesTime_ = 0, lastWheelJolt_ = -1;
 
     FailureBoard board_{*this};
     LostWheels lostWheels_{*this, board_};

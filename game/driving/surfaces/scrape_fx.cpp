@@ -286,6 +286,31 @@ void ScrapeFX::EmitPaint(const Slide& slide, int count, Colour paint) {
 
 // ---- Others
 
+void ScrapeFX::Crash(Vec3 point, Vec3 normal, float speed) {
+    ScrapeFX& fx = Instance();
+    const float hard = Clamp01(speed / 16);
+    // Back and up, and aside along what was hit.
+    const auto away = [&](float reach) {
+        const Vec3 aside = Jitter(1);
+        return normal * (reach * Between(0.3f, 1)) + (aside - normal * Dot(aside, normal)) * reach + kUp * Between(0, reach);
+    };
+    for (int i = RoundToInt(5 + 10 * hard); i > 0; i--)
+        fx.dust_->Emit({.place = point + Jitter(0.5f),
+                        .velocity = away(0.8f + 1.6f * hard),
+                        .size = (0.8f + 1.4f * hard) * Between(0.7f, 1.2f),
+                        .life = Between(0.8f, 1.2f + hard),
+                        .turn = Between(0, 360),
+                        .spin = Between(-45, 45)});
+    for (int i = RoundToInt(6 + 26 * hard); i > 0; i--)
+        fx.flecks_->Emit({.place = point + Jitter(0.3f),
+                          .velocity = away(2.5f + 5 * hard),
+                          .colour = Shaded({0.62f, 0.61f, 0.58f}, Between(0.3f, 1.3f)).WithAlpha(1),
+                          .size = Between(0.07f, 0.16f + 0.16f * hard),
+                          .life = Between(0.7f, 1.4f),
+                          .turn = Between(0, 360),
+                          .spin = Between(-720, 720)});
+}
+
 void ScrapeFX::Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale) {
     ScrapeFX& fx = Instance();
     const float wanted = std::max(intensity, 0.f) * 45;

@@ -20,6 +20,8 @@ public:
     // Something slides over the ground, at m/s. Paint without opacity gives no flecks; a dustScale above 1 gives dark smoke.
     static void Emit(Vec3 point, Vec3 slideDir, float slideSpeed, Colour paintTint, bool allowSparks = true,
                      float dustScale = 1);
+    // Something runs into a wall or a car, at m/s: dust and broken pieces come back along the normal.
+    static void Crash(Vec3 point, Vec3 normal, float speed);
     static void Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale = 1);
     static void LocalPuff(Vec3 point, Vec3 slideDir, float slideSpeed, Colour tint, float sizeScale = 1);
     static void Blowout(Vec3 center, float tyreRadius);

@@ -221,8 +221,8 @@ void Wheel::OnUpdate() {
             damage->WheelCollision(*this, HitLayer(), power);
         lastWheelCollision_ = Time::Now();
     }
-    const float impact = Clamp01(-0.125f * body->Velocity().y);
-    if (!wasOnGroundDown_ && impact > 0.6f && dirt->CanBurst()) dirt->EmitLandingDust(impact);
+    const float impact = Clamp01(0.125f * fall_);
+    if (!wasOnGroundDown_ && impact > 0.6f && dirt->CanBurst()) dirt->EmitLandingDust(impact, fall_);
     wasOnGroundDown_ = true;
     slipAmount = std::abs(wheelTireVelo - wheelRoadVelo);
 }
@@ -233,6 +233,7 @@ void Wheel::ClearInAir() {
     if (wasOnGroundDown_ && velocity.y > 4 && ahead > 8 && dirt->CanBurst())
         dirt->EmitRampOffDust(Clamp01((ahead - 8) / 12));
     wasOnGroundDown_ = false;
+    fall_ = -velocity.y;
     compression = normalForce = fx = fy = slipRatio = slipAngle = 0;
     roadForce = tireForce = {};
     lastIndex = -1;

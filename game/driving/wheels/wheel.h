@@ -199,6 +199,7 @@ private:
     int hitLayerSaved_ = 0;
     RaySum tireRays_, suspensionRays_;
     bool wasOnGroundDown_ = false;
+    float fall_ = 0;  // m/s, when it was last in the air: the ground has braked it by the time that it is looked at
     double lastWheelCollision_ = 0, nextTireDamage_ = 0;
 };
 

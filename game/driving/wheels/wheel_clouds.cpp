@@ -110,4 +110,39 @@ void WheelClouds::Emit(float intensity, float standing, Colour colour) {
     }
 }
 
+void WheelClouds::Roll(float roadSpeed, Colour colour) {
+    constexpr float kSlowest = 3, kFull = 20;  // m/s
+    const float share = Clamp01((std::abs(roadSpeed) - kSlowest) / (kFull - kSlowest));
+    if (share == 0) return;
+    const Vec3 back = -Along(wheel_.flatForward, roadSpeed);
+    const Vec3 foot = wheel_.GetTransform().Position() + (back - kUp) * (0.7f * wheel_.radius);
+    for (rollAccum_ += 0.35f + 0.65f * share; rollAccum_ >= 1; rollAccum_--)
+        Pool::Emit({.position = foot + Vec3{Between(-0.4f, 0.4f), Between(0, 0.2f), Between(-0.4f, 0.4f)},
+                    .velocity = back * (-0.25f * std::abs(roadSpeed)) + kUp * Between(0.5f, 1.2f),
+                    .size = (0.6f + 0.5f * share) * wheel_.radius,
+                    .growth = 2.6f,
+                    .life = 1.3f + 0.9f * share,
+                    .alpha = 0.14f + 0.14f * share,
+                    .color = colour});
+}
+
+void WheelClouds::Land(float fall, Colour colour) {
+    constexpr float kHardest = 14;  // m/s, from 10 m
+    const float share = Clamp01(fall / kHardest);
+    const int count = int(14 * share * share);
+    const Vec3 foot = wheel_.GetTransform().Position() - kUp * (0.7f * wheel_.radius);
+    const Vec3 along = wheel_.body ? wheel_.body->Velocity() * 0.4f : Vec3();
+    const float first = Between(0, 360);
+    for (int i = 0; i < count; i++) {
+        const Vec3 out = Quat::Euler({0, first + 360 * float(i) / float(count), 0}) * Vec3::Forward();
+        Pool::Emit({.position = foot + out * (0.5f * wheel_.radius),
+                    .velocity = Vec3{along.x, 0, along.z} + out * (Between(3, 8) * share) + kUp * Between(0.4f, 2.2f),
+                    .size = Between(1.1f, 1.9f) * wheel_.radius,
+                    .growth = 2.4f,
+                    .life = 1.4f + 2 * share,
+                    .alpha = 0.17f + 0.2f * share,
+                    .color = colour});
+    }
+}
+
 }  // namespace game

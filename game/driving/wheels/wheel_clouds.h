@@ -18,11 +18,13 @@ public:
     explicit WheelClouds(Wheel& wheel) : wheel_(wheel) {}
 
     void Emit(float intensity, float standing, engine::Colour);  // both 0 to 1
+    void Roll(float roadSpeed, engine::Colour);                  // what a wheel raises that only rolls; ten times a second
+    void Land(float fall, engine::Colour);                       // m/s; spreads over the ground, away from the wheel
 
 private:
     Wheel& wheel_;
     double lastEmitTime_ = 0;
-    float volumetricAccum_ = 0;  // the part of a cloud that is still owed
+    float volumetricAccum_ = 0, rollAccum_ = 0;  // the part of a cloud that is still owed
 };
 
 }  // namespace game

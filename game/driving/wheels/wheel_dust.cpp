@@ -36,6 +36,9 @@ float Mean(Colour c) { return (c.r + c.g + c.b) / 3; }
 Colour Sum(Colour a, Colour b) { return {a.r + b.r, a.g + b.g, a.b + b.b}; }
 Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 
+// Light shines through what floats: it is paler than the ground that it came from.
+Colour Floating(Colour ground) { return Lerp(ground, Colour{0.78f, 0.72f, 0.64f}, 0.45f); }
+
 // The colour that the light of the scene gives to white dust.
 Colour LightTint() {
     const Light* const sun = Lighting::Sun();
@@ -123,7 +126,7 @@ Colour WheelDust::LitGroundColor() const {
 }
 
 Colour WheelDust::ParticleColor() const {
-    return wheel_.ground->IsHard() ? Colour::White() : Lerp(LitGroundColor(), sceneHaze_, 0.15f);
+    return wheel_.ground->IsHard() ? Colour::White() : Floating(Lerp(LitGroundColor(), sceneHaze_, 0.15f));
 }
 
 Colour WheelDust::DustColor() const {
@@ -144,6 +147,16 @@ void WheelDust::Raise() {
     wheel_.dustIntensity = inContact ? std::max(amount, wheel_.dustIntensity - kFade) : 0;
     if (inContact) SprayInBends();
     EmitDust();
+    if (wheel_.onGroundDown && wheel_.HitLayerContains(kLooseGround)) RaiseRolling(wheel_.wheelRoadVelo);
+}
+
+void WheelDust::RaiseRolling(float roadSpeed) {
+    const SurfaceData& ground = wheel_.ground->Data();
+    if (!VolumetricWheelDust::Active() || ground.IsHard() || ground.particleType != SurfaceParticle::Dust ||
+        wheel_.ground->IsMuddy())
+        return;
+    RefreshGroundColor();
+    clouds_.Roll(roadSpeed, ParticleColor());
 }
 
 WheelDust::RaisedDust WheelDust::FindRaisedDust() const {
@@ -270,8 +283,9 @@ void WheelDust::ReplayDust(float intensity, float roadSpeed) {
 // By the last ground it met, since no ray meets any when it leaves a ramp.
 bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && wheel_.hitDownLayer == kLooseGround; }
 
-void WheelDust::EmitLandingDust(float impact) {
+void WheelDust::EmitLandingDust(float impact, float fall) {
     RefreshGroundColor();
+    if (VolumetricWheelDust::Active() && !wheel_.ground->IsHard()) clouds_.Land(fall, ParticleColor());
     Random& dice = Random::Shared();
     const Vec3 centre = wheel_.GetTransform().Position() - Vec3::Up() * (0.7f * wheel_.radius);
     const Colour colour = LitGroundColor().WithAlpha((0.5f * impact + 0.4f) * groundColor_.a);

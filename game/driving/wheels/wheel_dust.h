@@ -27,7 +27,7 @@ public:
     void ReplayDust(float intensity, float roadSpeed);  // for a wheel that a replay moves
 
     bool CanBurst() const;
-    void EmitLandingDust(float impact);
+    void EmitLandingDust(float impact, float fall);  // 0 to 1; m/s
     void EmitRampOffDust(float strength);
 
     void AdvanceSurfacePickup(float seconds);  // the tread takes soil along, and leaves it on hard ground
@@ -48,6 +48,7 @@ private:
     void EmitDust();
     void EmitParticleDust(float standing, engine::Colour);
     void SprayInBends();
+    void RaiseRolling(float roadSpeed);
     void EmitDirtSpray(engine::Vec3 side, float power);
     void RefreshGroundColor();
     engine::Colour LitGroundColor() const;

@@ -32,6 +32,7 @@
 #include "game/qa/levels/contact_sheet.h"
 #include "game/run/player_truck.h"
 #include "game/shell/generator.h"
+#include "game/shell/quality.h"
 
 using namespace engine;
 
@@ -209,6 +210,7 @@ Task<> Props(Words words) {
 // draw best: as a graphics card would, also where there is none
 Task<> DrawBest(Words) {
     Graphics::Limit(Graphics::Settings() = {.samples = 4});
+    Quality::OnDetailApplied.Raise();
     co_return;
 }
 
@@ -228,7 +230,7 @@ Task<> Photograph(Words words) {
     camera.SetFieldOfView(std::stof(words[4]));
     camera.SetTarget(&*large);
 
-    const Quality usual = Graphics::InUse(), chosen = Graphics::Settings();
+    const engine::Quality usual = Graphics::InUse(), chosen = Graphics::Settings();
     Graphics::Limit(Graphics::Settings() = {});
     co_await At(Stage::End);
     Graphics::Limit(usual), Graphics::Settings() = chosen;
