@@ -33,7 +33,14 @@ int IFreeroamEventContext::Slots::From(int slot) const {
 
 void FreeroamEvents::OnSpawned() {
     current = this;
-    if (IsMine()) netEventWinnerSlot_ = -1;
+    if (!IsMine()) return;
+    // So that there is something to do for whoever comes, also alone.
+    constexpr int kBots = 4;
+    constexpr double kUntilFirst = 40;
+    netEventWinnerSlot_ = -1;
+    netBotFill_ = kBots;
+    netAutoRotationEnabled_ = true;
+    netPhaseEndTick_ = In(kUntilFirst);
 }
 
 void FreeroamEvents::OnDespawned(bool) {

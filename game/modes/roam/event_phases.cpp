@@ -170,11 +170,10 @@ void FreeroamEvents::OnTick() {
 }
 
 void FreeroamEvents::StepIdle() {
-    constexpr std::size_t kFewest = 2;
-    if (netAutoRotationEnabled_ && Network()->Session().Players().size() >= kFewest) {
-        const auto all = FreeroamEventCatalog::Implemented();
-        if (!all.empty()) HostLaunchEvent(all[std::size_t(Random::Shared().Range(0, int(all.size())))]);
-    }
+    const bool crowd = Network()->Session().Players().size() > 1 || netBotFill_ > 0;
+    const auto all = FreeroamEventCatalog::Implemented();
+    if (netAutoRotationEnabled_ && crowd && NetworkTruck::local && !all.empty())
+        HostLaunchEvent(all[std::size_t(Random::Shared().Range(0, int(all.size())))]);
 }
 
 void FreeroamEvents::StepJoining() {

@@ -1,19 +1,22 @@
 #include "game/modes/roam/freeroam_runner.h"
 
 #include "engine/assets/assets.h"
+#include "engine/input/input.h"
 #include "engine/net/session/session.h"
+#include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
-#include "game/screens/roam/freeroam_hud.h"
+#include "game/run/player_truck.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 
@@ -23,6 +26,8 @@ namespace game {
 
 using Runner = MultiplayerFreeroamRunner;
 
+static constexpr float kLift = 1.5f;
+
 // The host begins as soon as the session can be told.
 void Runner::OnUpdate() {
     if (Network() && IsMine() && !IsBegun() && FusionSessionInfo::Current()) State_PreInit();
@@ -30,6 +35,8 @@ void Runner::OnUpdate() {
     if (!Network() || !IsReady()) return;
     if (run_) run_->Update();
     RefreshHud();
+    RefreshMap();
+    if (run_ && ScreenIsFree() && Input::Pressed(Key::M)) map_->IsOpen() ? map_->Close() : map_->Open(false);
 }
 
 void Runner::InitializeMultiplayerGamemode(Level&) {
@@ -38,10 +45,10 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
         if (run_) run_->Hold(held);
     };
     FusionSessionInfo::Current()->MarkMatchPlaying();
-    SpawnOwnTruck();
-    hud_ = &Assets::Instantiate<FreeroamHudController>("UI/FreeroamHud");
-    hud_->onJoin = [this] { events_->JoinActiveEvent(); };
-    hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
+    MakeHud();
+    MakeMap();
+    ShowBackdrop(true);
+    map_->Open(true);
     // The world goes on while somebody looks at the menu: only his truck has no driver then.
     pause_ = UIPause::onPause.Add([this](bool paused) {
         if (paused) GameModeMachine::Pause(false);
@@ -52,22 +59,57 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
     run_.reset();
+    ShowBackdrop(false);
     widget_ = nullptr, widgetOf_ = nullptr;
     if (events_) events_->holdLocal = nullptr;
     if (hud_) Destroy(&hud_->GetObject());
-    hud_ = nullptr;
+    if (map_) Destroy(&map_->GetObject());
+    hud_ = nullptr, map_ = nullptr;
 }
 
-void Runner::SpawnOwnTruck() {
+void Runner::MakeHud() {
+    hud_ = &Assets::Instantiate<FreeroamHudController>("UI/FreeroamHud");
+    hud_->onJoin = [this] { events_->JoinActiveEvent(); };
+    hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
+    hud_->onMap = [this] { map_->Open(false); };
+}
+
+// What lies behind the map while the player chooses where to start.
+void Runner::ShowBackdrop(bool shown) {
+    if (backdrop_) Destroy(backdrop_.Get());
+    backdrop_ = nullptr;
+    const Transform* const from = shown ? LoadedLevel().cameraTransform.Get() : nullptr;
+    if (!from) return;
+    backdrop_ = &SceneObject::Create("FreeroamSpawnBackdropCamera");
+    backdrop_->GetTransform().SetPose(from->Position(), from->Rotation());
+    auto& camera = backdrop_->Add<Camera>();
+    camera.SetMask(Layers::Instance().gameCameras);
+    camera.SetFar(5000);
+}
+
+// ---- The player's truck
+
+void Runner::Spawn(const RunPlace::Pose& place) {
+    if (run_) return;
+    ShowBackdrop(false);
     const Level& level = LoadedLevel();
-    const Transform& place = *level.spawnPoints[std::size_t(Network()->Session().Local().number) % level.spawnPoints.size()];
     NetworkPlayer& own = *NetworkPlayer::local;
-    if (!own.Truck()) own.SpawnTruck(place);
+    if (!own.Truck()) own.SpawnTruck(place.position + Vec3::Up() * kLift, place.rotation);
     own.Truck()->netInitialPositionSet = true;
     run_.emplace(*this, Rules::FreeRoam(),
-                 RunPlace{.start = RunPlace::Pose::On(place), .arenaCameras = level.levelCameras.front()->Parent()},
+                 RunPlace{.start = place,
+                          .arenaCameras = level.levelCameras.empty() ? nullptr : level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    map_->Close();
+}
+
+void Runner::GoTo(Vec3 where, std::optional<Quat> heading) {
+    if (!run_) return Spawn({where, heading.value_or(Quat())});
+    NetworkTruck* const truck = NetworkTruck::local.Get();
+    if (!truck || events_->EventTeleportLocked()) return;
+    truck->MoveViaController(where + Vec3::Up() * kLift, heading.value_or(Heading(truck->GetTransform())), false, false);
+    map_->Close();
 }
 
 void Runner::OnGo(Run&) { NetworkTruck::local->ToggleSetTrickStats(true); }

@@ -7,6 +7,7 @@
 #include "game/modes/roam/freeroam_events.h"
 #include "game/run/run.h"
 #include "game/screens/roam/freeroam_hud.h"
+#include "game/screens/roam/freeroam_map.h"
 
 namespace game {
 
@@ -17,6 +18,8 @@ public:
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerFreeroamRunner>&);
+
+    void Spawn(const RunPlace::Pose&);  // the player's truck, for good
 
     // Of its own run
     void OnGo(Run&) override;
@@ -29,7 +32,14 @@ private:
     void DeinitializeMultiplayerGamemode() override;
     bool HasRoom() const override { return false; }
 
-    void SpawnOwnTruck();
+    void MakeHud();
+    void ShowBackdrop(bool);
+    void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
+
+    // event_map.cpp
+    void MakeMap();
+    void RefreshMap();
+    void GoBeside(uint32_t truck);
 
     // event_hud.cpp
     void RefreshHud();
@@ -39,6 +49,8 @@ private:
 
     engine::Ref<FreeroamEvents> events_;
     engine::Ref<FreeroamHudController> hud_;
+    engine::Ref<FreeroamMap> map_;
+    engine::Ref<engine::SceneObject> backdrop_;  // a camera, until there is a truck
     std::optional<Run> run_;
     engine::Subscription pause_;
     double nextRefresh_ = 0;

@@ -1,5 +1,6 @@
 // Lets tours play free roam and its events, alone or with others. Needs the mode GameModeMultiplayerMainMenu.
 //     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
+//     roam choose 1 yard      the same, but leaves him before the map, where he chooses his place
 //     roam event Tag 5        the host starts it where he is, with so many bots
 //     roam phase Active       waits for that phase, on any peer
 //     roam seconds 40         the host leaves the phase that is on so many seconds more, or less
@@ -13,11 +14,13 @@
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/net/session/session.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_events.h"
+#include "game/modes/roam/freeroam_runner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 
@@ -36,8 +39,13 @@ FreeroamEvents& Events() {
     return *FreeroamEvents::current;
 }
 
-// roam 1 yard
-Task<> Enter(Words words) {
+template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
+    for (const double latest = Time::Unscaled() + 120; !test(); co_await NextFrame())
+        if (Time::Unscaled() > latest) throw Error(otherwise);
+}
+
+// roam choose 1 yard
+Task<> Choose(Words words) {
     if (words.size() != 2) throw ArgumentError("Say an arena of the career, and a session");
     FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
     if (!launcher.networkRunner) launcher.SetupNetworkRunner();
@@ -48,9 +56,16 @@ Task<> Enter(Words words) {
                                                 .levelID = "LEGACY"};
     const bool isNew = co_await launcher.JoinSession(words[1], "", {.quietGameNotFound = true});
     if (isNew) co_await launcher.CreateSession(lobby, true);
-    for (const double latest = Time::Unscaled() + 120; !NetworkTruck::local || !NetworkTruck::LocalCarController()->isInit;
-         co_await NextFrame())
-        if (Time::Unscaled() > latest) throw Error("The player has no truck in free roam");
+    co_await WaitFor([] { return FreeroamMap::opened; }, "The map does not open");
+}
+
+// roam 1 yard
+Task<> Enter(Words words) {
+    co_await Choose(std::move(words));
+    const auto& places = Level::current->spawnPoints;
+    auto& runner = dynamic_cast<MultiplayerFreeroamRunner&>(*MatchRunner::current);
+    runner.Spawn(RunPlace::Pose::On(*places[std::size_t(runner.Network()->Session().Local().number) % places.size()]));
+    co_await WaitFor([] { return NetworkTruck::local && NetworkTruck::LocalCarController()->isInit; }, "There is no truck");
 }
 
 // roam event Tag 5
@@ -111,8 +126,8 @@ Task<> Autopilot(Words words) {
     co_return;
 }
 
-const TourStep enter{"roam", &Enter}, startEvent{"roam event", &StartEvent}, phase{"roam phase", &WaitForPhase},
-    seconds{"roam seconds", &SetSeconds}, autopilot{"autopilot", &Autopilot};
+const TourStep enter{"roam", &Enter}, choose{"roam choose", &Choose}, startEvent{"roam event", &StartEvent},
+    phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds}, autopilot{"autopilot", &Autopilot};
 
 }  // namespace
 }  // namespace game

@@ -33,6 +33,7 @@ bool Hud::WireUI(doc::Element& root) {
     LocalizeTree(root);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
     WireClick(root.Find<doc::Button>("ev-join-btn"), [this] { onJoin(); });
+    WireClick(root.Find<doc::Button>("freeroam-map"), [this] { onMap(); });
     WireClick(root.Find<doc::Button>("ev-dismiss-btn"), [this] { dismissed_ = true; });
     WireClick(root.Find<doc::Button>("fireworks-btn"), [this, &root] {
         constexpr int kPause = 1800;  // milliseconds

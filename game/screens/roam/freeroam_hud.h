@@ -39,7 +39,7 @@ struct FreeroamHudView {
 // event that is on. It is told all of it, ten times a second, and remembers nothing but what it shows.
 class FreeroamHudController final : public UXMLController {
 public:
-    std::function<void()> onJoin, onFireworks;
+    std::function<void()> onJoin, onFireworks, onMap;
 
     void Show(const FreeroamHudView&);
     EventWidget* OpenWidget(std::string_view document);  // in place of the last one. nullptr: there is none, or no place yet

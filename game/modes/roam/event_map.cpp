@@ -1,0 +1,111 @@
+// What the map shows, and what it is for: going somewhere, and beginning events.
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/core/time.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/freeroam_runner.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace game {
+
+using Runner = MultiplayerFreeroamRunner;
+
+static constexpr float kBeside = 6, kNearEnough = 12;  // metres
+
+static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
+
+void Runner::MakeMap() {
+    map_ = &Assets::Instantiate<FreeroamMap>("UI/FreeroamMap");
+    for (const FreeroamEventType type : FreeroamEventCatalog::Implemented())
+        map_->events.push_back({.kind = std::string(FreeroamEventCatalog::MemberName(type)),
+                                .title = FreeroamEventCatalog::DisplayName(type),
+                                .objective = FreeroamEventCatalog::Objective(type),
+                                .win = FreeroamEventCatalog::WinCondition(type),
+                                .followsRoute = type == FreeroamEventType::ReachAPoint ||
+                                                type == FreeroamEventType::CheckpointRace ||
+                                                type == FreeroamEventType::BoostGateRush});
+    map_->onToggle = [this](bool open) {
+        if (!run_) return;
+        run_->Hold(open);
+        run_->ShowDisplays(!open);
+    };
+    map_->onTruck = [this](uint32_t id) { GoBeside(id); };
+    map_->onPlace = [this](Vec3 above) {
+        const auto ground = Ground::Below(above, 0, 1000);
+        if (!ground) return;
+        // Who starts near another one, starts beside him.
+        for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
+            if (!run_ && Length(Flat(truck->GetTransform().Position() - ground->point)) < kNearEnough)
+                return GoBeside(truck->Network()->Id().raw);
+        GoTo(ground->point);
+    };
+    map_->onStart = [this](int index, std::vector<Vec3> points) {
+        const FreeroamEventType type = FreeroamEventCatalog::Implemented()[std::size_t(index)];
+        for (Vec3& point : points)
+            if (const auto ground = Ground::Below(point, 0, 1000)) point = ground->point;
+        points.empty() ? events_->HostLaunchEvent(type) : events_->HostPlaceDrawnEvent(type, points);
+    };
+    map_->onSetting = [this](std::string_view setting) {
+        if (setting == "formation") events_->HostCycleFormation();
+        if (setting == "duration") events_->HostCycleDuration();
+        if (setting == "auto") events_->HostSetAutoRotation(!events_->AutoRotationEnabled());
+        if (setting == "bots")
+            events_->HostSetBotFill(events_->BotFill() + 2 > FreeroamEvents::kMaxBots ? 0 : events_->BotFill() + 2);
+    };
+}
+
+void Runner::GoBeside(uint32_t id) {
+    const NetworkObject* const object = Network()->Session().Find({id});
+    const NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;
+    if (!truck) return;
+    const Vec3 ahead = Normalise(Flat(truck->GetTransform().Forward()));
+    const Vec3 behind = truck->GetTransform().Position() - ahead * kBeside;
+    const auto ground = Ground::Below(behind);
+    GoTo(ground ? ground->point : behind, Quat::Look(ahead == Vec3() ? Vec3::Forward() : ahead));
+}
+
+void Runner::RefreshMap() {
+    if (!map_->IsOpen()) return;
+    static constexpr const char* kFormations[] = {"CIRCLE", "LINE", "GRID"};
+    const FreeroamEvents& events = *events_;
+    FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
+                         .joinCode = MultiplayerRoomManager::SessionText("JoinCode"),
+                         .isHost = events.IsEventHost(),
+                         .canStart = events.Phase() == FreeroamEventPhase::Idle,
+                         .autoRotation = events.AutoRotationEnabled(),
+                         .bots = events.BotFill()};
+    view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);
+    const char* const formation = kFormations[int(events.Formation()) % 3];
+    view.formation = EventText("formation_" + std::to_string(int(events.Formation())), formation);
+    view.duration = EventText(events.Format().key, events.Format().english);
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
+        const NetworkEntity* const owner = NetworkEntity::GetEntity(truck->ownerEntityId);
+        view.trucks.push_back({.id = truck->Network()->Id().raw,
+                               .position = truck->GetTransform().Position(),
+                               .driver = NetworkEntity::DisplayNameOr(owner, truck->truckName),
+                               .truck = truck->truckName,
+                               .isSelf = truck == NetworkTruck::local.Get()});
+    }
+    if (events.EventBeaconActive()) {
+        view.event = events.EventCenter();
+        for (int i = 0; i < events.StrokePointCount(); i++) view.route.push_back(events.StrokePoint(i));
+        for (int i = 0; i < events.ObjectiveCount(); i++)
+            if (const auto* const zone = EventModeBase::Objective<NetworkEventZone>(events, i))
+                view.dots.push_back({zone->center, zone->ZoneColour()});
+            else if (const auto* const prop = EventModeBase::Objective<NetworkEventProp>(events, i); prop && !prop->hidden)
+                view.dots.push_back({prop->GetTransform().Position(), EventPalette::Of(prop->role)});
+    }
+    map_->Show(view);
+}
+
+}  // namespace game

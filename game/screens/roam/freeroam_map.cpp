@@ -1,0 +1,324 @@
+#include "game/screens/roam/freeroam_map.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <fmt/format.h>
+
+#include "engine/assets/assets.h"
+#include "engine/input/input.h"
+#include "engine/render/texture.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/painter.h"
+#include "game/framework/core/player_actions.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/scene/layers.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/levels/objects/level.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kPicture = 768;                   // pixels, of the longer side
+static constexpr float kWidest = 860, kHighest = 600;  // units, on the screen
+static constexpr float kBetweenPoints = 6;             // metres, of what the host draws
+
+static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
+
+bool FreeroamMap::WireUI(doc::Element& root) {
+    const auto image = root.Find("map-image");
+    if (!image || !root.Find("map-overlay")) return false;
+    LocalizeTree(root);
+    const auto wire = [&](const char* name, std::function<void()> call) {
+        WireClick(root.Find<doc::Button>(name), [call] { SoundManager::Play("TAP"), call(); });
+    };
+    wire("map-close", [this] { Close(); });
+    wire("start-event-btn", [this] { OpenSetup(); });
+    wire("event-auto-toggle", [this] { onSetting("auto"); });
+    wire("setup-formation", [this] { onSetting("formation"); });
+    wire("setup-duration", [this] { onSetting("duration"); });
+    wire("setup-bots", [this] { onSetting("bots"); });
+    wire("setup-start", [this] { BeginPlacing(); });
+    wire("setup-start-here", [this] {
+        const int chosen = event_;
+        Close();
+        onStart(chosen, {});
+    });
+    wire("setup-cancel", [this] { CloseSetup(); });
+    WireCallback<doc::PointerDown>(image, [this](doc::PointerDown& e) { PointerIsDown(e); });
+    WireCallback<doc::PointerMove>(image, [this](doc::PointerMove& e) { PointerMoves(e); });
+    WireCallback<doc::PointerUp>(image, [this](doc::PointerUp& e) { PointerIsUp(e); });
+    root.Find("map-route")->Paint([this](ui::Painter& painter) { PaintRoute(painter); });
+    return true;
+}
+
+// ---- Open and closed
+
+void FreeroamMap::Open(bool toSpawn) {
+    wanted_ = true;
+    toSpawn_ |= toSpawn;
+    if (open_ || !IsWired() || !TakePicture()) return;
+    open_ = opened = true, wanted_ = false;
+    FitPicture();
+    ShowElement(*Root(), "map-overlay", true);
+    ShowElement(*Root(), "map-close", !toSpawn_);
+    Root()->Find("map-overlay")->Class("spawn-select", toSpawn_);
+    WriteText(*Root(), "map-hint",
+              toSpawn_ ? Say({"menu_multiplayer_freeroam_hud_choose_start", "Tap where you want to start"})
+                       : Say({"menu_multiplayer_freeroam_hud_tap_to_go", "Tap the map to go there"}));
+    CloseSetup();
+    onToggle(true);
+}
+
+void FreeroamMap::Close() {
+    wanted_ = toSpawn_ = placing_ = drawing_ = false;
+    drawn_.clear();
+    if (!std::exchange(open_, false)) return;
+    opened = false;
+    ShowElement(*Root(), "map-overlay", false);
+    Root()->Find("map-image")->Inline().BackgroundImage(doc::Picture());
+    DropPicture();
+    onToggle(false);
+}
+
+void FreeroamMap::OnUpdate() {
+    if (!IsWired()) return;
+    if (wanted_ && !open_) Open(toSpawn_);
+    if (open_ && !toSpawn_ && ScreenIsFree() && PlayerActions::cancel.IsDown()) Close();
+}
+
+void FreeroamMap::OnDestroy() {
+    if (open_) opened = false;
+    DropPicture();
+    UXMLController::OnDestroy();
+}
+
+// ---- The picture
+
+bool FreeroamMap::TakePicture() {
+    constexpr float kAbove = 90, kMargin = 1.06f;
+    if (!Level::current) return false;
+    const Bounds box = Level::current->WorldBounds();
+    const Vec3 half = box.half * kMargin;
+    const float aspect = half.x / half.z;
+    picture_ = &RenderTexture::Create("FreeroamMap", {.width = aspect > 1 ? kPicture : int(kPicture * aspect),
+                                                      .height = aspect > 1 ? int(kPicture / aspect) : kPicture,
+                                                      .depthBits = 24});
+    SceneObject& object = SceneObject::Create("FreeroamMapCamera");
+    camera_ = &object.Add<Camera>();
+    camera_->SetEnabled(false);
+    camera_->SetMask(Layers::Instance().gameCameras);
+    camera_->SetHalfHeight(half.z);
+    camera_->SetNear(1);
+    camera_->SetFar(400);
+    camera_->SetTarget(picture_.Get());
+    object.GetTransform().SetPose(box.centre + Vec3::Up() * (half.y + kAbove), Quat::Look(-Vec3::Up(), Vec3::Forward()));
+    camera_->Draw();
+    Root()->Find("map-image")->Inline().BackgroundImage(doc::Picture(static_cast<Texture*>(picture_.Get())));
+    return true;
+}
+
+void FreeroamMap::DropPicture() {
+    if (camera_) Destroy(&camera_->GetObject());
+    camera_ = nullptr;
+    Destroy(std::exchange(picture_, nullptr).Get());
+}
+
+void FreeroamMap::FitPicture() {
+    const float aspect = float(picture_->Look().width) / float(picture_->Look().height);
+    const float width = std::min(kWidest, kHighest * aspect);
+    Root()->Find("map-image")->Inline().Width(width).Height(width / aspect);
+}
+
+Vec2 FreeroamMap::OnMap(Vec3 place) const {
+    const Rect box = Root()->Find("map-image")->ContentRect();
+    const Vec3 seen = camera_->ToView(place);
+    return {seen.x * box.width, (1 - seen.y) * box.height};
+}
+
+Vec3 FreeroamMap::InWorld(Vec2 local) const {
+    const Rect box = Root()->Find("map-image")->ContentRect();
+    const Vec2 share{Clamp01(local.x / box.width), Clamp01(1 - local.y / box.height)};
+    return camera_->RayAt({share.x * float(picture_->Look().width), share.y * float(picture_->Look().height)}).origin;
+}
+
+// ---- What is on it
+
+void FreeroamMap::Show(const FreeroamMapView& view) {
+    if (!open_ || !IsWired()) return;
+    doc::Element& root = *Root();
+    ShowTrucks(view);
+    ShowDots(view);
+    ShowHost(view);
+    ShowElement(root, "map-join-code", !view.joinCode.empty());
+    WriteText(root, "map-join-code", Say({"menu_multiplayer_join_code", "Join Code"}) + ": " + view.joinCode);
+    WriteText(root, "map-player-count",
+              Say(LanguageKey("menu_multiplayer_freeroam_hud_players", "PLAYERS: {0}").With(int(view.trucks.size()))));
+    ShowElement(root, "map-ping", view.ping >= 0);
+    WriteText(root, "map-ping", fmt::format("{} ms", view.ping));
+    if (route_ != view.route) route_ = view.route, root.Find("map-route")->Repaint();
+}
+
+void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
+    doc::Element& image = *Root()->Find("map-image");
+    std::string roster = "roster";
+    for (const auto& truck : view.trucks) {
+        doc::Ptr<doc::Element>& marker = markers_[truck.id];
+        if (!marker) {
+            marker = image.AddNew<doc::Button>();
+            marker->SetClasses(truck.isSelf ? "map-marker map-marker--self" : "map-marker");
+            const auto name = marker->AddNew<doc::Label>(truck.driver);
+            name->SetMarkup(false);
+            name->picks = false;
+            if (!truck.isSelf)
+                std::static_pointer_cast<doc::Button>(marker)->clicked.Add([this, id = truck.id] { onTruck(id); }).Forget();
+        }
+        const Vec2 at = OnMap(truck.position);
+        marker->Inline().Left(at.x).Top(at.y);
+        roster += fmt::format("|{}|{}|{}", truck.driver, truck.truck, truck.isSelf);
+    }
+    std::erase_if(markers_, [&](const auto& known) {
+        const bool gone = std::ranges::count(view.trucks, known.first, &FreeroamMapView::Truck::id) == 0;
+        if (gone) known.second->Remove();
+        return gone;
+    });
+    if (roster == std::exchange(roster_, roster)) return;
+    doc::Element& list = *Root()->Find("map-roster");
+    list.Clear();
+    for (const auto& truck : view.trucks) {
+        const auto row = list.AddNew();
+        row->SetClasses(truck.isSelf ? "map-roster-row map-roster-row--self" : "map-roster-row");
+        for (const std::string* text : {&truck.driver, &truck.truck}) {
+            const auto label = row->AddNew<doc::Label>(*text);
+            label->SetMarkup(false);
+        }
+    }
+}
+
+void FreeroamMap::ShowDots(const FreeroamMapView& view) {
+    doc::Element& layer = *Root()->Find("map-blips");
+    while (layer.Children().size() < view.dots.size() + 1) layer.AddNew()->Class("event-map-blip");
+    for (std::size_t i = 0; i < layer.Children().size(); i++) {
+        doc::Element& dot = *layer.Children()[i];
+        const bool isEvent = i == 0, shown = isEvent ? view.event.has_value() : i <= view.dots.size();
+        dot.Class("hidden", !shown);
+        if (!shown) continue;
+        const Vec2 at = OnMap(isEvent ? *view.event : view.dots[i - 1].position);
+        dot.Inline().Left(at.x).Top(at.y);
+        dot.Class("event-map-beacon", isEvent);
+        if (isEvent) dot.Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>("UI/Icons/Events/" + view.kind)));
+        else dot.Inline().BackgroundColour(view.dots[i - 1].colour);
+    }
+}
+
+void FreeroamMap::PaintRoute(ui::Painter& painter) const {
+    const auto& points = drawn_.empty() ? route_ : drawn_;
+    if (!camera_ || points.size() < 2) return;
+    painter.Begin();
+    for (std::size_t i = 0; i < points.size(); i++) i ? painter.Line(OnMap(points[i])) : painter.Move(OnMap(points[i]));
+    painter.width = 4, painter.cap = ui::Cap::Round, painter.join = ui::Join::Round;
+    painter.colour = {1, 0.82f, 0.2f, 0.9f};
+    painter.Stroke();
+}
+
+// ---- The host begins an event
+
+void FreeroamMap::ShowHost(const FreeroamMapView& view) {
+    doc::Element& root = *Root();
+    ShowElement(root, "map-host", view.isHost && !toSpawn_);
+    if (!view.isHost) return;
+    root.Find("start-event-btn")->Enable(view.canStart);
+    WriteText(root, "event-auto-toggle",
+              view.autoRotation ? Say({"menu_multiplayer_freeroam_hud_auto_on", "Auto: ON"})
+                                : Say({"menu_multiplayer_freeroam_hud_auto_off", "Auto: OFF"}));
+    root.Find("event-auto-toggle")->Class("on", view.autoRotation);
+    WriteText(root, "setup-formation", view.formation);
+    WriteText(root, "setup-duration", view.duration);
+    WriteText(root, "setup-bots",
+              view.bots ? Say(LanguageKey("menu_multiplayer_freeroam_hud_bots", "{0} BOTS").With(view.bots))
+                        : Say({"menu_multiplayer_freeroam_hud_no_bots", "NO BOTS"}));
+}
+
+void FreeroamMap::OpenSetup() {
+    doc::Element& grid = *Root()->Find("setup-mode-grid");
+    if (grid.Children().empty())
+        for (int index = 0; const FreeroamMapView::Event& event : events) {
+            const auto tile = grid.AddNew<doc::Button>();
+            tile->Class("setup-tile");
+            tile->clicked.Add([this, index] { SoundManager::Play("TAP"), ChooseEvent(index); }).Forget();
+            const auto icon = tile->AddNew();
+            icon->Class("setup-tile__icon");
+            icon->picks = false;
+            icon->Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>("UI/Icons/Events/" + event.kind)));
+            const auto label = tile->AddNew<doc::Label>(event.title);
+            label->Class("setup-tile__label");
+            label->picks = false;
+            index++;
+        }
+    ShowElement(*Root(), "event-setup-overlay", true);
+    ShowElement(*Root(), "map-side", false);
+    ChooseEvent(std::min(event_, int(events.size()) - 1));
+}
+
+void FreeroamMap::CloseSetup() {
+    ShowElement(*Root(), "event-setup-overlay", false);
+    ShowElement(*Root(), "map-side", true);
+}
+
+void FreeroamMap::ChooseEvent(int index) {
+    if (index < 0) return;
+    event_ = index;
+    const auto tiles = Root()->Find("setup-mode-grid")->Children();
+    for (const auto& tile : tiles) tile->Class("setup-tile--selected", tile->Index() == index);
+    const FreeroamMapView::Event& event = events[std::size_t(index)];
+    WriteText(*Root(), "setup-mode-title", event.title);
+    WriteText(*Root(), "setup-mode-objective", event.objective);
+    WriteText(*Root(), "setup-mode-win", event.win);
+}
+
+void FreeroamMap::BeginPlacing() {
+    placing_ = true;
+    CloseSetup();
+    WriteText(*Root(), "map-hint",
+              events[std::size_t(event_)].followsRoute
+                  ? Say({"menu_multiplayer_freeroam_hud_draw_race_line", "Draw the race line on the map"})
+                  : Say({"menu_multiplayer_freeroam_hud_draw_event_area", "Draw the event area on the map"}));
+}
+
+// ---- Fingers
+
+void FreeroamMap::PointerIsDown(doc::PointerDown& e) {
+    if (!open_) return;
+    const Vec3 place = InWorld(e.local);
+    if (!placing_) return onPlace(place);
+    drawn_ = {place};
+    drawing_ = true;
+    e.current->Capture(e.pointer);
+}
+
+void FreeroamMap::PointerMoves(doc::PointerMove& e) {
+    if (!drawing_) return;
+    const Vec3 place = InWorld(e.local);
+    if (std::hypot(place.x - drawn_.back().x, place.z - drawn_.back().z) < kBetweenPoints) return;
+    drawn_.push_back(place);
+    Root()->Find("map-route")->Repaint();
+}
+
+void FreeroamMap::PointerIsUp(doc::PointerUp& e) {
+    if (!std::exchange(drawing_, false)) return;
+    e.current->Release(e.pointer);
+    const std::vector<Vec3> points = std::exchange(drawn_, {});
+    const int chosen = event_;
+    Close();
+    onStart(chosen, points);
+}
+
+void FreeroamMap::Describe(Type<FreeroamMap>& t) { t.Name("FreeroamMap").Base<UXMLController>(); }
+
+}  // namespace game

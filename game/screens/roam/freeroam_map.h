@@ -1,0 +1,102 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/render/camera.h"
+#include "engine/render/render_texture.h"
+#include "engine/scene/scene_object.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What the map shows now.
+struct FreeroamMapView {
+    using Vec3 = engine::Vec3;
+    struct Truck {
+        uint32_t id = 0;
+        Vec3 position = {};
+        std::string driver = {}, truck = {};
+        bool isSelf = false;
+    };
+    struct Dot {
+        Vec3 position;
+        engine::Colour colour;
+    };
+    struct Event {
+        std::string kind, title, objective, win;
+        bool followsRoute = false;  // the host draws a line; else an area
+    };
+
+    std::vector<Truck> trucks = {};
+    std::vector<Dot> dots = {};      // of the event that is on
+    std::optional<Vec3> event = {};  // where it is
+    std::vector<Vec3> route = {};    // what it follows
+    std::string kind = {}, joinCode = {};
+    int ping = -1;  // milliseconds
+    bool isHost = false, canStart = false, autoRotation = false;
+    std::string formation = {}, duration = {};
+    int bots = 0;
+};
+
+// The level from above, with everybody in it. A tap brings the player there, or next to another. The host begins events here.
+class FreeroamMap final : public UXMLController {
+public:
+    using Vec3 = engine::Vec3;
+
+    static inline bool opened = false;  // for tours: some map is open
+
+    std::function<void(Vec3)> onPlace;                          // a point over the ground: the player wants to be there
+    std::function<void(uint32_t truck)> onTruck;                // or beside that one
+    std::function<void(int event, std::vector<Vec3>)> onStart;  // without points: where the host is
+    std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
+    std::function<void(bool open)> onToggle;
+
+    std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
+
+    void Open(bool toSpawn);  // to choose where one starts; it then stays open until that is done
+    void Close();
+    bool IsOpen() const { return open_; }
+    void Show(const FreeroamMapView&);
+
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<FreeroamMap>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(82); }
+    bool WireUI(doc::Element& root) override;
+
+    bool TakePicture();
+    void DropPicture();
+    void FitPicture();
+    engine::Vec2 OnMap(Vec3) const;  // in units of the picture
+    Vec3 InWorld(engine::Vec2 local) const;
+
+    void ShowTrucks(const FreeroamMapView&);
+    void ShowDots(const FreeroamMapView&);
+    void ShowHost(const FreeroamMapView&);
+    void PaintRoute(engine::ui::Painter&) const;
+
+    void OpenSetup();
+    void CloseSetup();
+    void ChooseEvent(int);
+    void BeginPlacing();
+    void PointerIsDown(doc::PointerDown&);
+    void PointerMoves(doc::PointerMove&);
+    void PointerIsUp(doc::PointerUp&);
+
+    engine::Ref<engine::RenderTexture> picture_;
+    engine::Ref<engine::Camera> camera_;
+    bool open_ = false, wanted_ = false, toSpawn_ = false, placing_ = false, drawing_ = false;
+    int event_ = 0;
+    std::vector<Vec3> drawn_, route_;
+    std::map<uint32_t, doc::Ptr<doc::Element>> markers_;
+    std::string roster_;
+};
+
+}  // namespace game
