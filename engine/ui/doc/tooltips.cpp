@@ -38,7 +38,7 @@ void Tooltips::Show() {
     };
     const Ptr<Element> on = on_.lock();
     if (!on || !isOver(*on)) return;
-    const auto label = root_.AddNew<Label>(on->tooltip);
+    const auto label = root_.AddNew<Label>(tooltipWording ? tooltipWording(on->tooltip) : on->tooltip);
     label->Class("ui-tooltip");
     label->picks = false;
     const Rect all = root_.Layout();

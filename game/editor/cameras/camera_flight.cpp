@@ -9,6 +9,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/tween.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/runtime_scene_editor.h"
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/framework/core/player_actions.h"
 #include "game/shell/game_mode_machine.h"
@@ -66,7 +68,9 @@ void CameraFlight::Describe(Type<CameraFlight>& t) { t.Name("KRB.RuntimeEditor.C
 
 void SkipPreviewListener::OnUpdate() {
     const bool touched = std::ranges::count(Input::Touches(), TouchPhase::Began, &Touch::phase) > 0;
-    if ((!touched && !PlayerActions::select.IsDown()) || GameModeMachine::IsPaused()) return;
+    const bool isEditing = RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive();
+    const bool left = isEditing && Input::Pressed(Key::Escape);  // in a run, that pauses
+    if ((!touched && !left && !PlayerActions::select.IsDown()) || GameModeMachine::IsPaused()) return;
     if (const auto action = tapped) action();  // a copy: it may clear the field
 }
 

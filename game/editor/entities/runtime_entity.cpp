@@ -84,7 +84,11 @@ void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
     t.Field("m_allowOutline", &T::allowOutline);
 }
 
-LanguageKey RuntimeEditableEntity::TreeName() const { return LanguageKey("preformatted", "{0}").With(Name()); }
+// What comes with the scene has the game's names, everything else the player's.
+LanguageKey RuntimeEditableEntity::TreeName() const {
+    const LanguageKey format("preformatted", "{0}");
+    return IsPredefinedObject() ? format.With(LanguageKey::FromData(Name())) : format.With(Name());
+}
 
 std::shared_ptr<EntityRestoreData> RuntimeEditableEntity::EncapsulateSaveableData() const {
     if (isEntityGroup) return std::make_shared<EntityGroupRestorationData>(GetObject());

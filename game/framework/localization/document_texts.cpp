@@ -1,7 +1,9 @@
 #include "game/framework/localization/document_texts.h"
 
+#include "engine/core/lifecycle.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/text_field.h"
+#include "engine/ui/doc/tooltips.h"
 #include "game/framework/localization/language.h"
 
 using namespace engine::ui::doc;
@@ -11,6 +13,8 @@ namespace game {
 static std::string Translate(const std::string& key) {
     return key.empty() ? key : Language::GetTranslation(LanguageKey::FromData(key));
 }
+
+static const engine::StartupHook hook{engine::Startup::Earliest, [] { tooltipWording = &Translate; }};
 
 struct KeptKey {
     std::string key;

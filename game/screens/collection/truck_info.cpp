@@ -17,6 +17,7 @@
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/collection/truck_purchase.h"
 #include "game/screens/garage/tier_stats.h"
@@ -90,7 +91,9 @@ void UITruckInfo::OnUnwire() {
 // ---- Figures
 
 static std::string SoManyOf(std::string_view what, int some, int all) {
-    return fmt::format("{0}: <color=white>{1}</color> / <color=yellow>{2}</color>", GarageText(what), some, all);
+    return Language::GetTranslation(
+        LanguageKey(LanguageKey::kRawFormat)
+            .With("{0}: <color=white>{1}</color> / <color=yellow>{2}</color>", LanguageKey::FromData(what), some, all));
 }
 
 void UITruckInfo::ShowPower(int now, int most) {

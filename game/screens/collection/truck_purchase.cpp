@@ -13,8 +13,8 @@ static bool CanPay(const TruckAsset& truck) { return !truck.isInApp && truck.cos
 void CreatePrompt(const TruckAsset& truck, std::function<void()> OnPurchaseSuccess) {
     if (!CanPay(truck))
         return DialogUtil::ShowInfoDialog(
-            LanguageKey::Raw(GarageText("Not enough cash") + ". <color=white>" +
-                             GarageText("You need to compete in some events and earn more cash!") + "</color>"));
+            LanguageKey::Format("{0}. <color=white>{1}</color>", LanguageKey("Not enough cash"),
+                                LanguageKey("You need to compete in some events and earn more cash!")));
     DialogUtil::ShowConfirmationDialog(
         {"truck_purchase",
          "Are you sure you want this awesome monster truck? \n\nREMEMBER: There are many trucks to choose from!"},

@@ -127,8 +127,10 @@ bool CollectionTruckReward::IsUnlocked() const {
 
 std::string CollectionTruckReward::LockedMessage() const {
     const std::string toUnlock = InCapitals(Language::GetTranslation({"to_unlock", "to unlock"}));
-    return fmt::format("<color=white>{0} </color> {1} <color=white> ", Upper("BUY"), TrucksToUnlock()) + Upper("trucks") +
-           "<br> " + toUnlock + " </color> " + Upper(FeatureKey());
+    return Language::GetTranslation(LanguageKey(LanguageKey::kRawFormat)
+                                        .With("<color=white>{0} </color> {1} <color=white> {2}<br> {3} </color> {4}",
+                                              Upper("BUY"), TrucksToUnlock(), Upper("trucks"), toUnlock,
+                                              Upper(FeatureKey())));
 }
 
 bool HasClaimedSocialPoints(int least) {
@@ -141,8 +143,10 @@ bool SocialTruckReward::IsUnlocked() const {
 }
 
 std::string SocialTruckReward::LockedMessage() const {
-    return fmt::format("<color=white>CLAIM </color> {} <color=white> SOCIAL POINTS TO<br> UNLOCK </color> {}",
-                       SocialPointsToUnlock(), Upper(FeatureKey()));
+    return Language::GetTranslation(
+        LanguageKey("claim_social_points",
+                    "<color=white>CLAIM </color> {0} <color=white> SOCIAL POINTS TO<br> UNLOCK </color> {1}")
+            .With(SocialPointsToUnlock(), Upper(FeatureKey())));
 }
 
 void TruckReward::Describe(Type<TruckReward>& t) { t.Name("TruckReward").Base<BaseInspectableData>(); }

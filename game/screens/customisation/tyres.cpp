@@ -32,12 +32,27 @@ bool Reward_Tyres::IsUnlocked() const {
 void Reward_Tyres::ApplyPropertyChanges() {
     logoModeActive_.SetValue(IsLogoSidewall());
     textModeActive_.SetValue(!IsLogoSidewall());
+    ShowWheelCaps();
     ApplyTyreSize();
     for (Colour* rim : {&beadColor, &innerRimColor, &outerRimColor, &rearRimColor}) *rim = LimitColor(*rim);
     const Texture* const sidewall =
         IsLogoSidewall() ? Load(tyreTextures_, tyreTextureKey, "logo") : text_.SetText(tyreText, tyreTextScale);
     for (const Ref<MeshRenderer>& target : targets_)
         if (target) ApplyToRenderer(*target, sidewall);
+}
+
+// Each covers the hub of the tyre on which it sits. Their axle is y.
+void Reward_Tyres::ShowWheelCaps() {
+    constexpr float kHubRadius = 0.165f, kHubEnd = 0.79f;  // shares of the tyre's radius, and of half its width
+    for (const Ref<MeshRenderer>& cap : wheelCaps_) {
+        if (!cap) continue;
+        cap->SetEnabled(wheelCapsEnabled);
+        const auto* tyre = cap->GetTransform().Parent()->Get<MeshFilter>();
+        if (!tyre || !tyre->SharedMesh()) continue;
+        const Vec3 half = tyre->SharedMesh()->Data().box.half;
+        cap->GetTransform().SetLocalPosition({0, half.y * kHubEnd, 0});
+        cap->GetTransform().SetLocalScale(Vec3::One() * (half.x * kHubRadius));
+    }
 }
 
 void Reward_Tyres::ApplyTyreSize() {
@@ -109,6 +124,8 @@ void Reward_Tyres::CreateRows(RowParent rows) {
     const ColorOptions mixed{.onShowHidePopup = camera};
     const PopupOptions picked{.onShowHidePopup = camera};
     ToggleProperty(*this, "Cut Tires", "m_cutTiresEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
+    if (!wheelCaps_.empty())
+        ToggleProperty(*this, "Wheel Caps", "m_wheelCapsEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
     MarkedRow("Tire Width", "m_tyreWidth", rows, slid);
     MarkedRow("Tire Height", "m_tyreHeight", rows, slid);
     if (ParseAccountAPI::HasAlphaAccess())
@@ -148,6 +165,8 @@ void Reward_Tyres::Describe(Type<Reward_Tyres>& t) {
     t.Field("m_cutTyreNormal", &T::cutTyreNormal_);
     t.Field("m_cutTiresEnabled", &T::cutTiresEnabled)
         .With(Saveable{"cutTiresToggleKey"}, FormerlySaveableAs{"reward_cutTires"});
+    t.Field("m_wheelCaps", &T::wheelCaps_);
+    t.Field("m_wheelCapsEnabled", &T::wheelCapsEnabled).With(Saveable{"wheelCapsToggleKey"});
     t.Field("m_tyreWidth", &T::tyreWidth).With(Saveable{"tyreWidthStep"}, SliderRange{-7, 5});
     t.Field("m_tyreHeight", &T::tyreHeight).With(Saveable{"tyreHeightStep"}, SliderRange{-7, 5});
     t.Field("m_sidewallType", &T::sidewallType).With(Saveable{"sidewallType"});

@@ -17,7 +17,7 @@ public:
     static constexpr int CutTiresSocialPoints = 100;  // these unlock it too
     static constexpr Colour kUnset{1, 1, 1, 0.5f};
 
-    bool cutTiresEnabled = false;
+    bool cutTiresEnabled = false, wheelCapsEnabled = true;
     int tyreWidth = 0, tyreHeight = 0;  // steps
     std::string rimTextureKey = "Default", treadTextureKey = "Default";
     Colour outerRimColor = kUnset, innerRimColor = kUnset, beadColor = kUnset, rearRimColor = kUnset;
@@ -46,6 +46,7 @@ public:
 
 private:
     void CreateRows(RowParent) override;
+    void ShowWheelCaps();
     void ApplyTyreSize();
     void ApplyToRenderer(engine::MeshRenderer&, const engine::Texture* sidewall);
     const engine::Texture* Load(const engine::Ref<TexturePropertyOptions>&, std::string_view key, std::string_view handle);
@@ -53,6 +54,7 @@ private:
     std::vector<engine::Ref<engine::MeshRenderer>> targets_;  // each draws a tyre in its first slot, and a rim in its second
     engine::Ref<TexturePropertyOptions> tyreTextures_, rimTextures_, treadTextures_;
     engine::Ref<engine::Texture> cutTyreNormal_;
+    std::vector<engine::Ref<engine::MeshRenderer>> wheelCaps_;
 
     ObservableBool logoModeActive_, textModeActive_;
     TextTexture text_{{512, 64}};

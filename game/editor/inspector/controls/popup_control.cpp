@@ -1,5 +1,6 @@
 #include "game/editor/inspector/controls/popup_control.h"
 
+#include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
@@ -12,6 +13,10 @@ namespace game {
 void InspectorPopup::OnAwake() {
     applyButton->clicked.Add(this, &InspectorPopup::Apply);
     cancelButton->clicked.Add(this, &InspectorPopup::Cancel);
+}
+
+void InspectorPopup::OnUpdate() {
+    if (Input::Pressed(Key::Escape)) Cancel();
 }
 
 void PopupControl::OnAwake() { button->clicked.Add(this, &PopupControl::Open); }
@@ -33,6 +38,7 @@ void PopupControl::Open() {
     Close();
     popup_ = AssetsAPI::Instantiate<InspectorPopup>(popupAssetKey);
     popup_->title->text = nameText->text;
+    popup_->title->style.fromRight = nameText->style.fromRight;
     popup_->onApply.Add(this, &PopupControl::Apply);
     popup_->onCancel.Add(this, &PopupControl::Cancel);
     Prepare(*popup_);

@@ -14,6 +14,7 @@ public:
     engine::Event<> onApply, onCancel;
 
     void OnAwake() override;
+    void OnUpdate() override;
     static void Describe(engine::Type<InspectorPopup>&);
 
 private:

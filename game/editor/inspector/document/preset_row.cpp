@@ -111,7 +111,7 @@ private:
     void AddCell(const PresetPropertyOptions& options, const IPresetOption& option) {
         auto& cell = AddPiece<doc::Button>(*grid_, "inspector-preset", Translated(option.displayName));
         cell.SetName(option.key);
-        cell.tooltip = cell.Get();
+        cell.tooltip = option.displayName;
         cell.clicked.Add([this, key = option.key] { Pick(key); }).Forget();
         const auto show = [&cell](Sprite* sprite) {
             if (sprite) cell.Inline().BackgroundImage(sprite), cell.Set("");

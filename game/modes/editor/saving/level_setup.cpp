@@ -186,6 +186,7 @@ Task<> SceneEditorSaveDataHelper::AddModificationsToScene(Bytes bytes, Ref<Trans
 
 LanguageKey SceneEditorSaveDataHelper::Title() const {
     if (!draftLevel_) return {};
+    if (draftLevel_->Name().empty() && draftLevel_->Id().empty()) return LanguageKey::FromData(templateName_);
     const std::string& name = draftLevel_->Name().empty() ? templateName_ : draftLevel_->Name();
     if (draftLevel_->Id().empty()) return LanguageKey::Raw(name);
     const auto owner = draftLevel_->Owner();

@@ -1,0 +1,92 @@
+// For tours that try a whole screen:
+//     press each                      each button that can be seen, once, with a picture; Escape leads back
+//     press each but exit "BUY NOW"   without these; the ways that a tour goes by itself
+//     press each in inspector         only what lies under that element. A "but" may follow
+//     list pressables                 into the log, with the texts that have no room
+#include <algorithm>
+#include <set>
+
+#include "engine/core/log.h"
+#include "engine/core/tour.h"
+#include "engine/ui/survey.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+
+Task<> Step(const char* name, std::string word) { return TourStep::Find(name)->run({std::move(word)}); }
+
+using Buttons = std::vector<ui::Pressable>;
+
+bool Has(const Buttons& all, const std::string& name) {
+    return std::ranges::find(all, name, &ui::Pressable::name) != all.end();
+}
+
+// Names in other letters leave nothing but their number.
+std::string FileFor(int number, const std::string& name) {
+    std::string file = std::to_string(number) + "_";
+    for (const unsigned char c : name.substr(0, 30))
+        if (c < 128) file += std::isalnum(c) || c == '-' ? char(c) : '_';
+    return file + ".png";
+}
+
+void LogCutTexts(std::set<std::string>& known) {
+    for (std::string& text : ui::FindCutTexts())
+        if (known.insert(text).second) Log::Info("[screen] no room for: " + text);
+}
+
+// Leaves what a button has opened, until the screen is there again. Nothing: this button alone is gone.
+Task<std::optional<ui::Pressable>> ComeBack(std::string name, Buttons begin) {
+    for (int tries = 0; tries < 8; tries++) {
+        const Buttons now = ui::FindPressables();
+        if (const auto found = std::ranges::find(now, name, &ui::Pressable::name); found != now.end()) co_return *found;
+        if (2 * std::ranges::count_if(begin, [&](const auto& one) { return Has(now, one.name); }) > std::ssize(begin))
+            co_return std::nullopt;
+        co_await Step("keys", "Escape");
+        co_await RealSeconds(0.5);
+    }
+    throw Error("No way leads back to " + name);
+}
+
+Task<> PressEach(Words words) {
+    const std::string above = words.size() > 1 && words[0] == "in" ? "/" + words[1] + "/" : "/";
+    if (above != "/") words.erase(words.begin(), words.begin() + 2);
+    if (!words.empty() && words[0] != "but") throw ArgumentError("Say nothing, or: in NAME, but NAMES");
+    Buttons begin = ui::FindPressables();
+    std::erase_if(begin, [&](const ui::Pressable& button) { return !button.path.contains(above); });
+    if (begin.empty()) throw Error("There is nothing to press");
+    std::set<std::string> pressed(words.begin(), words.end()), cut;
+    LogCutTexts(cut);
+    for (const ui::Pressable& button : begin) {
+        if (!pressed.insert(button.name).second) continue;
+        const std::optional<ui::Pressable> found = co_await ComeBack(button.name, begin);
+        if (!found) continue;
+        const Vec2 place = found->place;
+        const std::string before = ui::DescribeScreen();
+        Log::Info("[screen] " + button.name);
+        co_await TourStep::Find("click")->run({std::to_string(place.x), std::to_string(place.y)});
+        co_await RealSeconds(0.7);
+        if (ui::DescribeScreen() == before) Log::Info("[screen] nothing changed after " + button.name);
+        LogCutTexts(cut);
+        static int pictures = 0;
+        co_await Step("picture", FileFor(++pictures, button.name));
+    }
+    co_await ComeBack(begin[0].name, begin);
+}
+
+Task<> ListPressables(Words) {
+    for (const ui::Pressable& button : ui::FindPressables())
+        Log::Info("[screen] " + button.name + " at " + std::to_string(int(button.place.x)) + " " +
+                  std::to_string(int(button.place.y)));
+    std::set<std::string> cut;
+    LogCutTexts(cut);
+    co_return;
+}
+
+const TourStep pressEach{"press each", &PressEach}, list{"list pressables", &ListPressables};
+
+}  // namespace
+}  // namespace game
