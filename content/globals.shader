@@ -3,6 +3,7 @@
 //! float _BestDetail 0
 //! float _StochasticDetail 1
 //! float _WheelDustTime 0
+//! vector _WindDirection 0 0 0 0
 //! vector _WheelDustLightDir 0 1 0 0
 //! float _BlurSize 2.5
 //! float _HeightMap_MinHeight 0

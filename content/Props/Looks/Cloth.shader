@@ -11,7 +11,8 @@ void main() {
     uv = _Rotation == 1 ? vec2(aUv.y, 1.0 - aUv.x) : aUv;
     float phase = aUv.x * 7.0 + aUv.y * 2.0 - time * 5.0 + instanceX.w;
     fold = 0.62 + 0.16 * cos(phase);
-    Place(aPoint + vec3(0.0, -0.2 * aUv.x, 0.3 * sin(phase)) * aUv.x, vec3(0.0, 1.0, 0.0));
+    float blown = min(0.35 * length(_WindDirection.xyz), 1.0);
+    Place(aPoint + vec3(0.0, -0.2 * aUv.x * (1.0 - blown), (0.3 + 0.25 * blown) * sin(phase)) * aUv.x, vec3(0.0, 1.0, 0.0));
 }
 #else
 in vec2 uv;

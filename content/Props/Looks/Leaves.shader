@@ -9,7 +9,9 @@ void main() {
     colour = CornerColour().rgb * _Color.rgb * 4.67;
     vec3 point = ToWorld(aPoint);
     dapple = (aPoint.xz + aPoint.y * vec2(0.6, 0.8)) * 0.35;
-    PlaceInWorld(point + vec3(0.012, 0.0, 0.008) * aPoint.y * sin(time * 1.4 + point.x * 0.3), NormalToWorld(aNormal));
+    vec3 sway = vec3(0.012, 0.0, 0.008) * sin(time * 1.4 + point.x * 0.3);
+    sway += _WindDirection.xyz * (0.022 + 0.008 * sin(time * 3.1 + point.x * 0.4 + point.z * 0.3));
+    PlaceInWorld(point + sway * aPoint.y, NormalToWorld(aNormal));
 }
 #else
 in vec3 colour;

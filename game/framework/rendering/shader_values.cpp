@@ -21,10 +21,11 @@ void Override(const Component& beside, Property property, ShaderValue value) {
 
 }  // namespace
 
-void CustomWindZone::OnEnable() {
+void CustomWindZone::OnUpdate() {
     const Vec3 wind = GetTransform().Forward() * mainWind;
     Shader::Globals().Set(kWind, Vec4{wind.x, wind.y, wind.z, 0});
 }
+void CustomWindZone::OnDisable() { Shader::Globals().Set(kWind, Vec4{}); }
 
 void PerInstanceColor::OnAwake() { Override(*this, kColour, color); }
 void PerInstanceLightmapHeight::OnAwake() { Override(*this, kHeight, lightmapHeight); }

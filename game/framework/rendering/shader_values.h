@@ -8,12 +8,14 @@
 // Components with which a template gives shaders a value, once, when it comes to life.
 namespace game {
 
-// "_WindDirection" for all shaders: along its object's forward.
+// "_WindDirection" for all shaders: along its object's forward. It is calm again when it goes.
 class CustomWindZone final : public engine::Behaviour {
 public:
     float mainWind = 1;
 
-    void OnEnable() override;
+    void OnEnable() override { OnUpdate(); }
+    void OnUpdate() override;
+    void OnDisable() override;
     static void Describe(engine::Type<CustomWindZone>&);
 };
 
