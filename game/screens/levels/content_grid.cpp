@@ -106,6 +106,7 @@ void ContentGrid::AddCard(const Content& content) {
     card.image->picks = false;
     AddLabel(button, content->Title(), "name line");
     if (const auto* level = dynamic_cast<const PublishedLevel*>(content.get())) DescribeLevel(button, *level);
+    else if (!content->Description().empty()) AddLabel(button, content->Description(), "small muted line");
 }
 
 void ContentGrid::AddNewCard(std::function<void()> onTapped) {

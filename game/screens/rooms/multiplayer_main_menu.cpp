@@ -25,6 +25,7 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/online/backend/account.h"
 #include "game/screens/rooms/match_choices.h"
+#include "game/screens/worlds/worlds_menu.h"
 #include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
@@ -96,6 +97,7 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     wire("randomMatchButton", [this] { RandomMatch(); });
     wire("createLobbyButton", [this] { ShowPage("host"); });
     wire("joinLobbyButton", [this] { ShowPage("join"); });
+    wire("freeroamWorldsButton", &FreeroamWorldsMenu::Open);
     for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
     wire("acceptHost", [this] { HostMatch(); });
     wire("joinWithCode", [this] { JoinMatchWithCode(); });

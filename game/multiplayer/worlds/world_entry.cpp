@@ -1,0 +1,215 @@
+#include "game/multiplayer/worlds/world_entry.h"
+
+#include <charconv>
+#include <memory>
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/core/wait.h"
+#include "engine/net/session/session.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/multiplayer/finding/region_ping_service.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+
+using namespace engine;
+
+namespace game {
+
+// ---- Names
+
+static constexpr std::string_view kPrefix = "world_";
+
+// "world_AbCd123_lq3k": each time another one, since the last session may still be closing.
+std::optional<std::string> BuildServerSession::WorldIdOf(std::string_view name) {
+    if (!name.starts_with(kPrefix)) return {};
+    const std::string_view id = name.substr(kPrefix.size(), name.find('_', kPrefix.size()) - kPrefix.size());
+    return id.empty() ? std::nullopt : std::optional(std::string(id));
+}
+std::optional<std::string> BuildServerSession::TryGetWorldId(const NetworkSession* runner) {
+    const SessionInfo* const info = runner ? runner->Info() : nullptr;
+    return info ? WorldIdOf(info->name) : std::nullopt;
+}
+std::string BuildServerSession::KeyFor(const SessionClaim& claim, std::string_view worldId) {
+    return claim.sessionKey.empty() ? std::string(kPrefix) + std::string(worldId) : claim.sessionKey;
+}
+
+// ---- Versions
+
+static std::optional<int> NumberOf(std::string_view text) {
+    int number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
+bool BuildSessionCoordinator::IsNewerThanOurs(std::string_view version) {
+    const auto ours = NumberOf(FusionLauncher::NetworkVersion()), theirs = NumberOf(version);
+    return ours && theirs && *ours < *theirs;
+}
+
+LanguageKey BuildSessionCoordinator::VersionRefusal(std::string_view version) {
+    if (IsNewerThanOurs(version))
+        return {"menu_multiplayer_freeroam_needs_update", "This world needs a newer version of the game."};
+    return {"menu_multiplayer_freeroam_other_version", "This world is open in another version of the game."};
+}
+
+// ---- One way in
+
+namespace {
+
+constexpr int kUsualWait = 1200, kLongestWait = 90'000;  // milliseconds
+
+bool entering = false;
+
+// Lives as long as the entry runs, and for the spinner's button.
+struct Attempt {
+    CancelSource cancel;
+    bool finished = false, isHost = false;
+    std::string worldId, shown;
+};
+using AttemptPtr = std::shared_ptr<Attempt>;
+
+FusionLauncher& Launcher() { return *FusionUtility::Open().fusionLauncher; }
+
+void Cancel(const AttemptPtr& attempt) {
+    const bool running = !std::exchange(attempt->finished, true);
+    if (running) attempt->cancel.Request();
+    MultiplayerSpinner::CloseSpinner();
+    if (Launcher().IsRunnerStartingOrRunning()) Launcher().LeaveSession();
+    // Whoever waits for this player to open the world need not wait any longer.
+    if (running && attempt->isHost) BuildWorldClient::ReleaseSessionAsync(attempt->worldId).Forget();
+}
+
+void Show(const AttemptPtr& attempt, const LanguageKey& message) {
+    const std::string text = Language::GetTranslation(message);
+    if (std::exchange(attempt->shown, text) == text) return;
+    MultiplayerSpinner::ShowCancelableSpinner(LanguageKey::Raw(text), [attempt] { Cancel(attempt); });
+}
+
+void Fail(const LanguageKey& message, std::string_view details, const std::exception_ptr& why = {}) {
+    MultiplayerSpinner::CloseSpinner();
+    DialogUtil::ShowReportableError(message, why, details);
+}
+
+void Refuse(const LanguageKey& message) {
+    MultiplayerSpinner::CloseSpinner();
+    DialogUtil::ShowInfoDialog(message);
+}
+
+const LanguageKey& Banned() {
+    static const LanguageKey key{"menu_multiplayer_freeroam_banned", "You are banned from this world."};
+    return key;
+}
+
+Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, std::string region) {
+    attempt->isHost = true;
+    co_await Launcher().CreateSession({.sessionName = std::move(session),
+                                       .roomCapacity = world.maxPlayers,
+                                       .maxPlayers = world.maxPlayers,
+                                       .visibility = "PUBLIC",
+                                       .gamemodeKey = "freeroam",
+                                       .levelName = world.baseLevelName.empty() ? world.name : world.baseLevelName,
+                                       .levelID = world.baseLevelId.empty() ? "EMPTY" : world.baseLevelId,
+                                       .regionKey = std::move(region)},
+                                      true, attempt->cancel.Token());
+}
+
+Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
+    const std::string about = "world " + world.objectId;
+    bool roomGone = false, triedAgain = false;
+    for (int waited = 0;;) {
+        const auto answer =
+            co_await BuildWorldClient::AcquireSessionAsync(world.objectId, roomGone, attempt->cancel.Token());
+        if (attempt->cancel.Token().Requested()) co_return;
+        if (!answer.Success())
+            co_return Fail({"menu_multiplayer_freeroam_world_server_unreachable", "The worlds cannot be reached right now."},
+                           about, answer.Exception());
+        const SessionClaim& claim = answer.Value();
+        if (claim.banned) co_return Refuse(Banned());
+        if (claim.role == "version") co_return Refuse(BuildSessionCoordinator::VersionRefusal(claim.liveNetworkVersion));
+
+        const std::string region = claim.region.empty() ? RegionPingService::HomeRegionKey() : claim.region;
+        const std::string session = BuildServerSession::KeyFor(claim, world.objectId);
+        if (claim.role == "host") {
+            Show(attempt, LanguageKey("menu_multiplayer_freeroam_world_opening_in", "Opening world in {0}...")
+                              .With(RegionPingService::Describe(region)));
+            co_return co_await Host(attempt, world, session, region);
+        }
+        if (claim.role == "join") {
+            Show(attempt, LanguageKey("menu_multiplayer_freeroam_world_joining_in", "Joining world in {0}...")
+                              .With(RegionPingService::Describe(region)));
+            const bool gone = co_await Launcher().JoinSession(session, region, {.quietGameNotFound = !triedAgain},
+                                                              attempt->cancel.Token());
+            if (!gone || attempt->cancel.Token().Requested()) co_return;
+            roomGone = triedAgain = true;
+            continue;
+        }
+        Show(attempt, {"menu_multiplayer_freeroam_world_waiting", "Another player is opening this world..."});
+        const int pause = claim.retryMs > 0 ? claim.retryMs : kUsualWait;
+        if ((waited += pause) >= kLongestWait)
+            co_return Fail({"menu_multiplayer_freeroam_world_open_slow", "This world takes too long to open. Try again."},
+                           fmt::format("{}: nobody had it ready after {} ms", about, waited));
+        co_await RealSeconds(pause / 1000.0, attempt->cancel.Token());
+    }
+}
+
+// The spinner stays until the level stands, unless the launcher had to give up.
+Task<> Enter(AttemptPtr attempt, BuildWorldJoinInfo world) {
+    if (world.objectId.empty()) co_return MultiplayerSpinner::CloseSpinner();
+    attempt->worldId = world.objectId;
+    Show(attempt, {"menu_multiplayer_freeroam_world_opening", "Opening world..."});
+    std::exception_ptr fault;
+    try {
+        co_await Claim(attempt, world);
+    } catch (const Cancelled&) {
+    } catch (const Error&) {
+        fault = std::current_exception();
+    }
+    if (fault) {
+        Log::Exception(fault);
+        Fail({"menu_multiplayer_freeroam_world_open_failed", "This world cannot be opened."}, "world " + world.objectId,
+             fault);
+    }
+    attempt->finished = true;
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+}
+
+Task<> Join(AttemptPtr attempt, std::string objectId, std::string password) {
+    Show(attempt, {"menu_multiplayer_freeroam_world_opening", "Opening world..."});
+    const auto answer = co_await BuildWorldClient::JoinAsync(objectId, password, attempt->cancel.Token());
+    if (attempt->cancel.Token().Requested()) co_return;
+    if (!answer.Success())
+        co_return Fail(
+            {"menu_multiplayer_freeroam_world_open_failed_password", "This world cannot be opened. Is the password right?"},
+            "world " + objectId, answer.Exception());
+    const BuildWorldJoinInfo& world = answer.Value();
+    if (world.banned) co_return Refuse(Banned());
+    if (world.versionMismatch) co_return Refuse(BuildSessionCoordinator::VersionRefusal(world.requiredNetworkVersion));
+    co_await Enter(attempt, world);
+}
+
+struct Busy {
+    Busy() { entering = true; }
+    ~Busy() { entering = false; }
+};
+
+}  // namespace
+
+bool BuildSessionCoordinator::IsEntering() { return entering; }
+
+Task<> BuildSessionCoordinator::JoinWorldAsync(std::string objectId, std::string password) {
+    if (entering) co_return;
+    const Busy busy;
+    co_await Join(std::make_shared<Attempt>(), std::move(objectId), std::move(password));
+}
+
+Task<> BuildSessionCoordinator::EnterWorldAsync(BuildWorldJoinInfo world) {
+    if (entering) co_return;
+    const Busy busy;
+    co_await Enter(std::make_shared<Attempt>(), std::move(world));
+}
+
+}  // namespace game

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/cancel.h"
+#include "engine/core/date_time.h"
+#include "engine/net/parse/data.h"
+#include "game/framework/core/response.h"
+
+// Worlds that last, as the backend keeps them. A call that failed is a failed Response, never an empty answer, and stands in
+// the log.
+namespace game {
+
+struct BuildWorldInfo {
+    std::string objectId, name, baseLevelId, baseLevelName, ownerName, ownerObjectId, screenshotUrl;
+    std::string lockedNetworkVersion;  // only games of this version get in; empty: all
+    int maxPlayers = 0, players = 0, revision = 0;
+    bool hasPassword = false;
+    std::optional<engine::DateTime> destroyAt;  // its owner has closed it
+};
+
+struct BuildWorldListPage {
+    std::vector<BuildWorldInfo> worlds;
+    std::string nextPage;  // empty: that was all
+};
+
+// What one gets who comes in.
+struct BuildWorldJoinInfo : BuildWorldInfo {
+    bool banned = false, versionMismatch = false;  // then the rest is empty
+    std::string requiredNetworkVersion;
+    bool reopened = false;                   // of a new one: the player had it already
+    std::vector<std::string> recycledNames;  // his older worlds that left the list for it
+};
+
+// Whose turn it is to open the session of a world.
+struct SessionClaim {
+    std::string role;  // "host", "join", "version" or "wait"
+    std::string sessionKey, region, liveNetworkVersion;
+    int retryMs = 0;
+    bool banned = false;
+};
+
+struct BuildWorldState {
+    int revision = 0;
+    std::string stateUrl, ownerObjectId;
+    engine::Parse::Map plotAssignments;
+};
+
+namespace BuildWorldClient {
+
+using engine::Cancel;
+using engine::Task;
+
+struct WorldSettings {
+    bool listed = false, hasPassword = false;
+    std::string name;
+    int maxPlayers = 0;
+};
+
+Task<Response<BuildWorldListPage>> ListAsync(std::string page = {}, int count = 0, Cancel = {});
+Task<Response<std::vector<BuildWorldInfo>>> GetMineAsync(Cancel = {});
+
+Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string baseLevelId, std::string password = {},
+                                               int maxPlayers = 16, std::string region = {}, Cancel = {});
+Task<Response<BuildWorldJoinInfo>> JoinAsync(std::string objectId, std::string password = {}, Cancel = {});
+std::string PasswordFor(std::string_view worldId);  // with which it was joined last
+
+Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, Cancel = {});
+Task<bool> MarkSessionReadyAsync(std::string objectId, std::string region, Cancel = {});  // false: not accepted
+Task<> ReleaseSessionAsync(std::string objectId, Cancel = {});
+
+Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel = {});
+Task<Response<int>> SaveStateAsync(std::string objectId, engine::Bytes, int revision,
+                                   engine::Parse::Map plotAssignments = {}, Cancel = {});  // the revision that is stored now
+
+Task<Response<>> CloseAsync(std::string objectId, Cancel = {});
+Task<Response<>> CancelDestroyAsync(std::string objectId, Cancel = {});
+Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional<bool> listed,
+                                             Cancel = {});  // none: only asks
+Task<Response<WorldSettings>> UpdateSettingsAsync(std::string objectId, std::optional<std::string> name,
+                                                  std::optional<std::string> password, std::optional<int> maxPlayers,
+                                                  Cancel = {});
+Task<Response<>> SetScreenshotAsync(std::string objectId, engine::Bytes jpeg, Cancel = {});
+
+}  // namespace BuildWorldClient
+}  // namespace game

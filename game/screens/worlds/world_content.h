@@ -1,0 +1,37 @@
+#pragma once
+
+#include "game/online/community/content.h"
+#include "game/online/community/paged_query.h"
+#include "game/online/worlds/build_world_client.h"
+
+namespace game {
+
+// A world as a card among others: its name, what it stands on, and how long it will still be there.
+class BuildWorldContent final : public ICommunityContent,
+                                public IPreviewImageSource,
+                                public std::enable_shared_from_this<BuildWorldContent> {
+public:
+    explicit BuildWorldContent(BuildWorldInfo world) : world(std::move(world)) {}
+    const BuildWorldInfo world;
+
+    std::string ContentObjectID() const override { return world.objectId; }
+    std::string Title() const override;
+    std::string Description() const override;
+    float Rating() const override { return 0; }
+    std::string OwnerUserID() const override { return world.ownerObjectId; }
+    std::string OwnerUsername() const override { return world.ownerName; }
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;  // else that of the level it stands on
+
+private:
+    engine::Parse::Data FindMetadata(std::string_view key) const override;
+};
+
+class BuildWorldPagedQuery final : public IPagedQuery<Content> {
+public:
+    engine::Task<Response<PagedResult<Content>>> Q(PageToken cursor, int size, engine::Cancel = {},
+                                                   ErrorDisplayOptions = ErrorDisplayOptions::None) override;
+};
+
+std::string WorldCountdown(engine::DateTime end);  // "2d 5h", "3h", "12m"
+
+}  // namespace game

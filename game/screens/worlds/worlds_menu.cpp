@@ -1,0 +1,162 @@
+#include "game/screens/worlds/worlds_menu.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/fields.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/store/levels.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/files/local_levels.h"
+#include "game/multiplayer/finding/region_ping_service.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/world_entry.h"
+#include "game/online/backend/account.h"
+#include "game/screens/levels/level_browser_controller.h"
+#include "game/screens/worlds/world_content.h"
+#include "game/shell/services/game_config.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kMostPlayers = 16;
+
+void FreeroamWorldsMenu::Open() {
+    // Without a word from the backend everybody may.
+    if (!GameConfig::IsFeatureEnabled("freeroam_v2", true))
+        return DialogUtil::ShowInfoDialog(
+            {"menu_multiplayer_freeroam_locked", "Free Roam isn't available on your account right now."});
+    Spawn<FreeroamWorldsMenu>();
+}
+
+void FreeroamWorldsMenu::Fill() {
+    grid_.emplace(Root(), LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!"),
+                  [this](const Content& world) { Choose(world); });
+    TrackUnwire([this] { grid_.reset(); });
+    std::vector<std::string> arenas;
+    for (const LevelAsset& level : Database::Levels()) arenas.push_back(level.levelName);
+    auto& choice = Part<doc::Dropdown>("arena");
+    choice.SetChoices(std::move(arenas));
+    choice.Choose(0);
+    OnClick("close", [this] { Close(); });
+    OnClick("drive", [this] { DriveInArena(); });
+    OnClick("create", [this] { StartRoutine(CreateFromLevel()); });
+    OnClick("create-empty", [this] { StartRoutine(CreateEmpty()); });
+    Part<doc::Button>("drive").Focus();
+    grid_->SetQuery(std::make_shared<BuildWorldPagedQuery>());
+    if (HasBackend() && ParseAccountAPI::User()) WarnIfMyWorldClosing().Forget();
+}
+
+void FreeroamWorldsMenu::OnUpdate() {
+    StoreDialog::OnUpdate();
+    if (!IsGone() && grid_ && State() == VisualState::Shown) grid_->Update();
+}
+
+// ---- In
+
+static Task<> Host(std::string level) {
+    MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_joining", "Joining Free Roam..."});
+    co_await FusionUtility::Open().fusionLauncher->CreateSession({.roomCapacity = kMostPlayers,
+                                                                  .maxPlayers = kMostPlayers,
+                                                                  .visibility = "PRIVATE",
+                                                                  .gamemodeKey = "freeroam",
+                                                                  .levelName = std::move(level),
+                                                                  .levelID = "LEGACY",
+                                                                  .regionKey = RegionPingService::HomeRegionKey()});
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+}
+
+// Friends can follow by the join code on its map.
+void FreeroamWorldsMenu::DriveInArena() {
+    const int chosen = std::max(Part<doc::Dropdown>("arena").Index(), 0);
+    Close();
+    Host(std::to_string(Database::Levels()[std::size_t(chosen)].oid)).Forget();
+}
+
+void FreeroamWorldsMenu::Choose(const Content& content) {
+    const auto* const row = dynamic_cast<const BuildWorldContent*>(content.get());
+    if (!row) return;
+    const std::string id = row->ContentObjectID();
+    if (!row->world.hasPassword) return BuildSessionCoordinator::JoinWorldAsync(id).Forget();
+    DialogUtil::ShowTextInputDialog(
+        {"menu_multiplayer_freeroam_enter_password", "Enter world password"},
+        [id](std::string password) { BuildSessionCoordinator::JoinWorldAsync(id, std::move(password)).Forget(); });
+}
+
+// ---- Worlds of one's own
+
+Task<> FreeroamWorldsMenu::CreateFromLevel() {
+    if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
+    StepAsideFor(LevelBrowserController::CreateLevelEditorMenu([](HeldLevel level) {
+        const std::string id = level->Id().empty() ? LocalLevels::StoreIdOf(*level) : level->Id();
+        if (id.empty())
+            return DialogUtil::ShowInfoDialog(
+                {"menu_multiplayer_freeroam_needs_community_level",
+                 "Free Roam worlds need one of your community levels (not a built-in level)."});
+        CreateAndEnter(level->Title(), id).Forget();
+    }));
+}
+
+Task<> FreeroamWorldsMenu::CreateEmpty() {
+    if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
+    DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_world_name", "Name your world"},
+                                    [](std::string name) { CreateAndEnter(std::move(name), "EMPTY").Forget(); });
+}
+
+Task<> FreeroamWorldsMenu::CreateAndEnter(std::string name, std::string levelId) {
+    static bool creating = false;
+    if (creating || BuildSessionCoordinator::IsEntering()) co_return;
+    creating = true;
+    CancelSource cancel;
+    MultiplayerSpinner::ShowCancelableSpinner({"menu_multiplayer_freeroam_world_opening", "Opening world..."},
+                                              [cancel]() mutable { cancel.Request(), MultiplayerSpinner::CloseSpinner(); });
+    const auto world = co_await BuildWorldClient::CreateAsync(name, levelId, "", kMostPlayers,
+                                                              RegionPingService::HomeRegionKey(), cancel.Token());
+    creating = false;
+    if (cancel.Token().Requested()) co_return;
+    MultiplayerSpinner::CloseSpinner();
+    if (!world.Success())
+        co_return DialogUtil::ShowReportableError(
+            {"menu_multiplayer_freeroam_create_failed", "Your world could not be opened. Try again."}, world.Typeless());
+    std::string recycled;
+    for (const std::string& one : world.Value().recycledNames) recycled += (recycled.empty() ? "" : ", ") + one;
+    if (!recycled.empty())
+        DialogUtil::ShowInfoDialog(
+            LanguageKey("menu_multiplayer_freeroam_recycled_worlds", "Taken off the world list to make room: {0}")
+                .With(recycled));
+    co_await BuildSessionCoordinator::EnterWorldAsync(world.Value());
+}
+
+// ---- Worlds that end
+
+static Task<> Keep(std::string id) {
+    const auto kept = co_await BuildWorldClient::CancelDestroyAsync(id);
+    if (kept.Success())
+        co_return DialogUtil::ShowInfoDialog(
+            {"menu_multiplayer_freeroam_destroy_cancelled", "Your world is safe — destruction cancelled."});
+    DialogUtil::ShowReportableError(
+        {"menu_multiplayer_freeroam_destroy_cancel_failed", "Couldn't cancel the destruction. Try again."}, kept,
+        "world " + id);
+}
+
+Task<> FreeroamWorldsMenu::WarnIfMyWorldClosing() {
+    const auto mine = co_await BuildWorldClient::GetMineAsync();
+    for (const BuildWorldInfo& world : mine.Value()) {
+        if (!world.destroyAt) continue;
+        const std::string name = world.name.empty()
+                                     ? Language::GetTranslation({"menu_multiplayer_freeroam_your_world", "Your world"})
+                                     : world.name;
+        DialogUtil::ShowConfirmationDialog(
+            LanguageKey("menu_multiplayer_freeroam_destroy_warning",
+                        "\"{0}\" will be permanently destroyed in {1}, along with everything built in it. Keep it?")
+                .With(name, WorldCountdown(*world.destroyAt)),
+            [id = world.objectId] { Keep(id).Forget(); }, {"menu_multiplayer_freeroam_keep_world", "Keep My World"},
+            {"menu_multiplayer_freeroam_let_it_go", "Let It Go"});
+    }
+}
+
+void FreeroamWorldsMenu::Describe(Type<FreeroamWorldsMenu>& t) { t.Name("FreeroamWorldsMenu").Base<StoreDialog>(); }
+
+}  // namespace game

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "game/screens/levels/content_grid.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace game {
+
+// The ways into free roam: a world of the list, one of one's own, or an arena, which needs no server.
+class FreeroamWorldsMenu final : public StoreDialog {
+public:
+    static void Open();  // unless free roam is locked
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<FreeroamWorldsMenu>&);
+
+private:
+    void Fill() override;
+
+    void Choose(const Content&);
+    void DriveInArena();
+    engine::Task<> CreateFromLevel();
+    engine::Task<> CreateEmpty();
+    static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
+    static engine::Task<> WarnIfMyWorldClosing();
+
+    std::optional<ContentGrid> grid_;
+};
+
+}  // namespace game
