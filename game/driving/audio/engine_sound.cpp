@@ -24,6 +24,7 @@ void EngineSound::LoadAudioSources() {
         source.loop = true;
         source.volume = 0;
         source.rolloff = Rolloff::Linear;
+        if (reach > 0) source.spatialBlend = 1, source.minDistance = reach / 10, source.maxDistance = reach;
         source.Play();
         return &source;
     };
@@ -76,6 +77,7 @@ void EngineSound::Describe(Type<EngineSound>& t) {
     t.Field("rpmSmoothingDown", &T::rpmSmoothingDown);
     t.Field("loadSmoothing", &T::loadSmoothing);
     t.Field("loadScale", &T::loadScale);
+    t.Field("reach", &T::reach);
     t.Field("carController", &T::carController);
 }
 

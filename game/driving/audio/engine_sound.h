@@ -13,7 +13,7 @@ namespace game {
 
 class TruckRoot;
 
-// For trying recordings out: loops for bands of engine speed, each under load and without, which follow the throttle key.
+// An engine that stands by itself: loops for bands of its speed, each under load and without, which follow the throttle key.
 // Speeds run from 0 to 1. The five lists have an entry for each band.
 class EngineSound final : public engine::Behaviour {
 public:
@@ -24,6 +24,7 @@ public:
     float pitchOffset = 0.5f, basePitch = 0.5f;
     float rpmSmoothingUp = 1, rpmSmoothingDown = 1, loadSmoothing = 1;  // a second
     float loadScale = 1;
+    float reach = 0;  // metres from which it is heard. 0: it is as loud everywhere
     Ref<TruckRoot> carController;
 
     float rpmInput = 0, throttleInput = 0, rpm = 0.1f;
