@@ -71,6 +71,8 @@ RunRules Rules::PlayersDrag(float difficulty) {
 
 RunRules Rules::TestDrive() { return {.counts = Tricks, .start = AtOnce, .repair = false}; }
 
+RunRules Rules::ScriptedMatch() { return {.start = Told, .repair = false}; }
+
 RunRules Rules::Match(bool together) {
     return {.counts = Tricks, .seconds = together ? 120 : 60, .overtime = true, .start = Told, .repair = false};
 }

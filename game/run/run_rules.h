@@ -36,6 +36,7 @@ RunRules PlayersLevel(std::string_view gamemodeTag);                  // "RUMBLE
 RunRules PlayersDrag(float difficulty);                               // of the lane, from 1 to 3
 RunRules Recording();                                                 // of a lane, by driving it
 RunRules TestDrive();
+RunRules ScriptedMatch();
 RunRules Match(bool together);  // online; else one after the other
 RunRules FreeRoam();            // online: its events keep their own scores
 

@@ -68,19 +68,21 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
     const auto fetched = co_await FetchLevelBytes(publishedLevel, true, revision);
     if (!fetched.Success()) co_return fetched.Typeless();
 
-    tell("Deserializing level data", "deserializing_data");
-    SceneEditData level;
+    tell("Loading props", "loading_props");
     try {
-        level = co_await DeserializeLevel(fetched.Value());
-        tell("Loading props", "loading_props");
-        co_await At(Stage::End);
-        co_await level.sceneEntityData.LoadEntitiesToScene();
+        co_await PlaceLevel(fetched.Value());
     } catch (const FormatError&) {
         co_return std::current_exception();
     }
+    co_return Response<>::Successful();
+}
+
+Task<> GameModeCommunityPlay::PlaceLevel(Bytes bytes) {
+    const SceneEditData level = co_await DeserializeLevel(std::move(bytes));
+    co_await At(Stage::End);
+    co_await level.sceneEntityData.LoadEntitiesToScene();
     Quality::AssignSceneryLayers();
     Physics::Sync();
-    co_return Response<>::Successful();
 }
 
 void GameModeCommunityPlay::StartRunner() {

@@ -22,6 +22,7 @@ public:
 
     // Opens the editor's scene and puts the level there. Whoever calls it closes that scene, also after a failure.
     static engine::Task<Response<>> BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision);
+    static engine::Task<> PlaceLevel(engine::Bytes);  // in the active scene. Throws FormatError
 
 private:
     void StartRunner();

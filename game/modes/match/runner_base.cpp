@@ -6,15 +6,18 @@
 #include <cstdlib>
 
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/types/codec.h"
 #include "engine/types/type.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/failures/mechanical_failures.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
+#include "game/modes/levels/game_mode_community_play.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
@@ -68,7 +71,9 @@ void Base::PreInit() { MultiplayerSpinner::ShowSpinner({"Loading Match...", "Loa
 
 void Base::LoadSelectedLevel() {
     const std::string level = MultiplayerRoomManager::SessionText("LevelName");
-    const int scene = MultiplayerScene::Level(std::atoi(level.c_str()));
+    const int scene =
+        LevelDelivery::IsPlayersLevel() ? MultiplayerScene::LevelEditor : MultiplayerScene::Level(std::atoi(level.c_str()));
+    if (LevelDelivery::IsPlayersLevel()) StartRoutine(FetchPlayersLevel());
     CustomNetworkSceneManager& scenes = *CustomNetworkSceneManager::current;
     if (HasRoom()) scenes.RemoveScene(RoomScene());
     if (!scenes.AddScene(scene)) return State_GoToLobby(true, "Returning to lobby...");
@@ -84,22 +89,66 @@ void Base::OnUpdate() {
 }
 
 Task<> Base::OpenLevel() {
-    const std::string name = MultiplayerScene::NameOf(netSelectedLevelSceneIndex_);
-    const Scene scene = Scenes::Find(name);
-    props_ = co_await Scenes::Load(name + "_freestyle", LoadMode::Add);
-    Level* const level = Level::In(scene);
-    if (!level) {
-        Log::Error("[MP][GamemodeRunnerBase] There is no level in " + name);
-        co_return GoToLobby(true, "Returning to lobby...");
-    }
-    Scenes::SetActive(scene);
-    level->Initialise(EventInfoType::Freestyle, false, true);
-    level_ = level;
+    const Scene scene = Scenes::Find(MultiplayerScene::NameOf(netSelectedLevelSceneIndex_));
+    const bool isArena = netSelectedLevelSceneIndex_ != MultiplayerScene::LevelEditor;
+    if (!co_await (isArena ? OpenArena(scene) : OpenPlayersLevel(scene)) || returning_) co_return;
+    ready_ = true;
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Truck())
         FusionUtility::instance->DespawnTruck(*own);  // that of the room
     if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
     MultiplayerSpinner::CloseSpinner();
-    InitializeMultiplayerGamemode(*level);
+    isArena ? InitializeMultiplayerGamemode(*level_) : InitializeOnPlayersLevel();
+}
+
+Task<bool> Base::OpenArena(Scene scene) {
+    const std::string name = MultiplayerScene::NameOf(netSelectedLevelSceneIndex_);
+    props_ =
+        co_await Scenes::Load(name + (ArenaEvent() == EventInfoType::Freestyle ? "_freestyle" : "_drag"), LoadMode::Add);
+    level_ = Level::In(scene);
+    if (!level_) {
+        Log::Error("[MP][GamemodeRunnerBase] There is no level in " + name);
+        GoToLobby(true, "Returning to lobby...");
+        co_return false;
+    }
+    Scenes::SetActive(scene);
+    level_->Initialise(ArenaEvent(), false, true);
+    co_return true;
+}
+
+// ---- A level that a player has built
+
+// The host alone needs to have it, so one that was never published can be played too.
+Task<> Base::FetchPlayersLevel() {
+    delivery_.Keep(co_await LevelDelivery::Fetch(MultiplayerRoomManager::SessionText("LevelID")));
+    if (!delivery_.IsWhole()) State_GoToLobby(true, "Returning to lobby...");
+}
+
+void Base::SendLevel(Sender to) { delivery_.SendTo(to.player); }
+
+Task<bool> Base::OpenPlayersLevel(Scene scene) {
+    constexpr double kPatience = 40, kAskAgain = 6;  // seconds
+    const double begun = Time::Unscaled();
+    for (double asked = -kAskAgain; !delivery_.IsWhole(); co_await NextFrame()) {
+        if (returning_) co_return false;
+        if (Time::Unscaled() - begun > kPatience) break;
+        if (IsMine() || Time::Unscaled() - asked < kAskAgain) continue;
+        asked = Time::Unscaled();
+        rpcAskForLevel_();
+    }
+    try {
+        if (!delivery_.IsWhole()) throw FormatError("the host did not send it");
+        Scenes::SetActive(scene);
+        co_await GameModeCommunityPlay::PlaceLevel(delivery_.Level());
+    } catch (const FormatError& error) {
+        Log::Warning(std::string("[MP][GamemodeRunnerBase] The level cannot be opened: ") + error.what());
+        if (IsMine()) State_GoToLobby(true, "Returning to lobby...");
+        else
+            DialogUtil::ShowInfoDialog(
+                {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."},
+                &MultiplayerSpinner::LeaveSession);
+        co_return false;
+    }
+    co_return true;
 }
 
 // ---- And back
@@ -121,7 +170,7 @@ void Base::GoToLobby(bool failed, std::string message) {
 
 // Each takes his own things away, the host what is left. When he goes meanwhile, the next one does it.
 void Base::CloseLevel() {
-    if (level_) DeinitializeMultiplayerGamemode();
+    if (std::exchange(ready_, false)) DeinitializeMultiplayerGamemode();
     level_ = nullptr;
     NetworkGamemodePlayerData::Despawn();
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Network() && own->Truck())

@@ -6,11 +6,11 @@
 #include "engine/net/session/call.h"
 #include "engine/net/session/state.h"
 #include "engine/scene/scenes.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/match/level_delivery.h"
 #include "game/multiplayer/rooms/match_runner.h"
 
 namespace game {
-
-class Level;
 
 // What all matches do alike: from the room to the level, and back. One object serves one match. Its host decides, and if he
 // leaves, the next one goes on from the same state.
@@ -18,6 +18,7 @@ class Level;
 class MultiplayerGamemodeRunnerBase : public MatchRunner {
 public:
     void State_PreInit() final;
+    bool LevelStands() const final { return ready_; }
     void State_GoToLobby(bool failed, std::string message);  // `failed`: the players read that the match did not start
 
     void OnSpawned() override;
@@ -26,14 +27,16 @@ public:
     static void Describe(engine::Type<MultiplayerGamemodeRunnerBase>&);
 
 protected:
-    // On every peer, a latecomer's too: the level stands; it is about to go.
-    virtual void InitializeMultiplayerGamemode(Level&) = 0;
+    // On every peer, a latecomer's too: an arena stands, or a level that a player has built; it is about to go.
+    virtual void InitializeMultiplayerGamemode(Level&) { State_GoToLobby(true, "Returning to lobby..."); }
+    virtual void InitializeOnPlayersLevel() { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void DeinitializeMultiplayerGamemode() = 0;
+    virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
     virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
 
     bool IsBegun() const { return netSelectedLevelSceneIndex_ != 0; }  // it has left its room
-    bool IsReady() const { return level_ && !returning_; }
-    Level& LoadedLevel() const { return *level_; }
+    bool IsReady() const { return ready_ && !returning_; }
+    Level& LoadedLevel() const { return *level_; }       // an arena
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
 
@@ -41,6 +44,10 @@ private:
     void PreInit();
     void LoadSelectedLevel();
     engine::Task<> OpenLevel();
+    engine::Task<bool> OpenArena(engine::Scene);
+    engine::Task<bool> OpenPlayersLevel(engine::Scene);
+    engine::Task<> FetchPlayersLevel();
+    void SendLevel(engine::Sender);
     void GoToLobby(bool failed, std::string message);
     engine::Task<> Cleanup();
     engine::Task<> ReturnToLobbyFromMatchTimer();
@@ -51,9 +58,12 @@ private:
     engine::Remote<> rpcPreInit_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::PreInit};
     engine::Remote<bool, std::string> rpcGoToLobby_{this, engine::From::Authority, engine::To::All,
                                                     &MultiplayerGamemodeRunnerBase::GoToLobby};
+    engine::Remote<> rpcAskForLevel_{this, engine::From::Anyone, engine::To::Authority,
+                                     &MultiplayerGamemodeRunnerBase::SendLevel};
+    LevelDelivery delivery_{*this};
     engine::Ref<Level> level_;
     engine::Scene props_;
-    bool opening_ = false, returning_ = false;
+    bool opening_ = false, ready_ = false, returning_ = false;
 };
 
 }  // namespace game

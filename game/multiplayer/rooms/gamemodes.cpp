@@ -4,7 +4,10 @@
 
 namespace game::FusionGamemodes {
 
-static constexpr MultiplayerGamemodeData kAll[] = {{"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8}};
+static constexpr MultiplayerGamemodeData kAll[] = {
+    {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8},
+    {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, true},
+};
 
 std::span<const MultiplayerGamemodeData> All() { return kAll; }
 

@@ -10,6 +10,7 @@ struct MultiplayerGamemodeData {
     std::string_view key, name;  // "freestyle"; for players
     const char* runner;          // its template
     int maxPlayers;
+    bool onPlayersLevels = false;  // on those that carry it; else in the arenas of the career
 };
 
 namespace FusionGamemodes {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/net/session/network_object.h"
+#include "engine/net/session/network_behaviour.h"
 
 namespace game {
 
@@ -9,7 +9,8 @@ class MatchRunner : public engine::NetworkBehaviour {
 public:
     static inline engine::Ref<MatchRunner> current;
 
-    virtual void State_PreInit() = 0;  // the host: all leave the room for the level
+    virtual void State_PreInit() = 0;      // the host: all leave the room for the level
+    virtual bool LevelStands() const = 0;  // here
 };
 
 }  // namespace game

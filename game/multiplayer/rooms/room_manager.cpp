@@ -162,17 +162,19 @@ void MultiplayerRoomManager::Describe(Type<MultiplayerRoomManager>& t) {
 // ---- A hosted room
 
 MultiplayerLobbyManager::Settings MultiplayerLobbyManager::CurrentSettings() {
-    Settings now{SessionText("SessionVisibility"), SessionText("RunMode"), std::atoi(SessionText("LevelName").c_str())};
-    now.level = std::max(now.level, 1);
-    return now;
+    return {SessionText("SessionVisibility"), SessionText("GameModeKey"), SessionText("RunMode"), SessionText("LevelID"),
+            SessionText("LevelName")};
 }
 
 void MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings) {
     if (!IsMine() || CountdownState() != CountdownPhase::NotStarted) return;
+    if (settings.gamemode != SessionText("GameModeKey") && MatchRunner::current)
+        Network()->Session().Despawn(*MatchRunner::current->Network());  // the next frame brings that of the other mode
     Network()->Session().SetProperties({{"SessionVisibility", settings.visibility},
+                                        {"GameModeKey", settings.gamemode},
                                         {"RunMode", settings.runMode},
-                                        {"LevelName", std::to_string(settings.level)},
-                                        {"LevelID", "LEGACY"}});
+                                        {"LevelName", settings.levelName},
+                                        {"LevelID", settings.levelId}});
 }
 
 void MultiplayerLobbyManager::Describe(Type<MultiplayerLobbyManager>& t) {

@@ -58,8 +58,8 @@ private:
 class MultiplayerLobbyManager final : public MultiplayerRoomManager {
 public:
     struct Settings {
-        std::string visibility = "PUBLIC", runMode = "TANDEM";
-        int level = 1;  // of the career
+        std::string visibility = "PUBLIC", gamemode = "freestyle", runMode = "TANDEM";
+        std::string levelId = "LEGACY", levelName = "1";  // a number of the career; else a player's level, and its name
     };
     void SaveLobbySettingsChanges(const Settings&);  // the host only
     static Settings CurrentSettings();

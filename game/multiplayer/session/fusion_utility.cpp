@@ -103,16 +103,20 @@ void FusionUtility::InitializeSelectiveTruckEngines(std::span<const NetworkId> e
 
 // ---- Large records
 
+static bool Fits(Span payload) {
+    return !payload.empty() && payload.size() + ReliablePayload::ReliablePayloadHeaderSize <= ReliableDataBlock::kLargestSet;
+}
+
 bool FusionUtility::BroadcastReliablePayload(const NetworkBehaviour& sender, int revision, Span payload,
                                              ReliableDataType type) {
-    if (!sender.Network() || payload.empty() || !Runner()) return false;
+    if (!sender.Network() || !Fits(payload) || !Runner()) return false;
     instance->fusionLauncher->SendReliableDataSetToAll(WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
     return true;
 }
 
 bool FusionUtility::SendReliablePayloadTo(const NetworkBehaviour& sender, PlayerRef to, int revision, Span payload,
                                           ReliableDataType type) {
-    if (!sender.Network() || !to || payload.empty() || !Runner()) return false;
+    if (!sender.Network() || !to || !Fits(payload) || !Runner()) return false;
     instance->fusionLauncher->SendReliableDataSet(to, WrapReliablePayload(sender.Network()->Id(), revision, payload), type);
     return true;
 }

@@ -12,6 +12,7 @@
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
+#include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
 
@@ -24,7 +25,8 @@ void NetworkTruck::EnsureRemoteSimulation() {
     const PlayerRef driver = driverPlayerRef;
     if (!IsTruckBuilt() || carController->isInit || driver == LocalPlayer() || (IsMine() && driver)) return;
     const FusionSessionInfo* const session = FusionSessionInfo::Current();
-    if (!session || session->Stage() != MultiplayerStage::InMatch || !Level::current) return;
+    const bool levelStands = MatchRunner::current ? MatchRunner::current->LevelStands() : bool(Level::current);
+    if (!session || session->Stage() != MultiplayerStage::InMatch || !levelStands) return;
     carController->Initialise(true);
     carController->UpdateSuspension();
     if (carController->engine) carController->engine->Deinitialise();

@@ -52,7 +52,8 @@ ScriptExecutionLimits BuildScriptLimits() {
                                  .objectSandbox = &EngineScripting::Sandbox(),
                                  .callbacks = &ModSessionCallbacks::Instance()};
     limits.trustedHostTypes.insert({&RecordOf<Match>(), &RecordOf<Trucks>(), &RecordOf<Zone>(), &RecordOf<World>(),
-                                    &RecordOf<Tricks>(), &RecordOf<Calc>(), &RecordOf<TruckInput>(), &RecordOf<GameUI>()});
+                                    &RecordOf<Tricks>(), &RecordOf<Calc>(), &RecordOf<TruckInput>(), &RecordOf<GameUI>(),
+                                    &RecordOf<Hud>()});
     return limits;
 }
 

@@ -10,12 +10,14 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "engine/ui/units.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/trucks.h"
 #include "game/scripting/host/ui/elements.h"
 #include "game/scripting/host/ui/hud_view.h"
+#include "game/scripting/host/ui/mirror/wire.h"
 #include "game/scripting/host/vector/icons.h"
 
 using namespace engine;
@@ -57,7 +59,7 @@ constexpr std::string_view kModeHuds[] = {"UITrick", "UIRumbleScore", "UIPointTo
 constexpr std::string_view kStartLights[] = {"UILightSimple"};
 
 constexpr float kRoomAroundPause = 12, kSmallest = 0.25f, kLargest = 4;  // panel units; scales
-constexpr std::size_t kLongestLabel = 40;
+constexpr int kLongestLabel = 40;
 
 // What this screen shows of a part now.
 struct Look {
@@ -73,6 +75,8 @@ struct State {
     std::map<Part, Look> looks;
     double nextMenuScan = 0;
 };
+int version = 0;
+
 State& Data() {
     static auto* const state = new State;
     return *state;
@@ -86,7 +90,7 @@ doc::Ptr<doc::Element> DriveHud() {
 doc::Ptr<doc::Element> ElementOf(Part part) {
     const char* const name = kParts[std::size_t(part)].element;
     if (part < Part::Scoreboard) return DriveHud() ? DriveHud()->Find(name) : nullptr;
-    return part < Part::ModeHud && Match::host ? Match::host->Hud().Layer().Find({}, name) : nullptr;
+    return part < Part::ModeHud && Match::host ? Match::host->HudHere().Layer().Find({}, name) : nullptr;
 }
 
 // ---- Controls
@@ -206,11 +210,15 @@ void SetWish(Part part, const Wish& wish) {
     if (!wish.hidden) ShowMenus(look);
 }
 
+// Between two letters.
+std::string Cut(std::string_view label) { return std::string(label.substr(0, ui::ByteAt(label, kLongestLabel))); }
+
 // ---- What scripts call
 
 // Nothing else may be a key: a script could fill the memory with them.
 Wish* WishOf(Part part, Truck truck) {
     if (std::size_t(part) >= kParts.size()) throw ArgumentError("There is no such part.", "part");
+    version++;
     return truck ? &Data().perTruck[truck].try_emplace(part, Data().shared[part]).first->second : &Data().shared[part];
 }
 
@@ -287,6 +295,49 @@ void GameUI::Tick() {
 void GameUI::ResetAll() {
     for (auto& [part, look] : Data().looks) Restore(part, look);
     Data() = {};
+    version++;
+}
+
+// ---- Over the network: a count, and for each part its number, flags, and what those say
+
+enum WishFlag : uint8_t { kHidden = 1, kDisabled = 2, kPlaced = 4, kTinted = 8 };
+
+int GameUI::Version() { return version; }
+
+Bytes GameUI::Encode(Truck truck) {
+    const Wishes wishes = WishesFor(truck);
+    Bytes block;
+    const MirrorWriter to{block};
+    to.Put(uint8_t(wishes.size()));
+    for (const auto& [part, wish] : wishes) {
+        to.Put(uint8_t(part), uint8_t((wish.hidden ? kHidden : 0) | (wish.disabled ? kDisabled : 0) |
+                                      (wish.position ? kPlaced : 0) | (wish.tint ? kTinted : 0)));
+        if (wish.position) to.Put(wish.position->x, wish.position->y);
+        to.Put(wish.scale, wish.opacity);
+        if (wish.tint) to.Colour(*wish.tint);
+        to.String(wish.icon), to.String(wish.label);
+    }
+    return block;
+}
+
+void GameUI::ApplyRemote(Span block) {
+    MirrorReader from{block};
+    Wishes wishes;
+    for (int left = from.Get<uint8_t>(); left > 0; left--) {
+        const auto part = from.Get<uint8_t>(), flags = from.Get<uint8_t>();
+        Wish wish;
+        wish.hidden = flags & kHidden;
+        wish.disabled = flags & kDisabled;
+        if (flags & kPlaced) wish.position = {Clamp01(from.Real(1)), Clamp01(from.Real(1))};
+        wish.scale = std::clamp(from.Real(kLargest), kSmallest, kLargest);
+        wish.opacity = Clamp01(from.Real(1));
+        if (flags & kTinted) wish.tint = from.Colour();
+        if (const std::string icon(from.String()); LucideIcons::Has(icon)) wish.icon = icon;
+        wish.label = Cut(from.String());
+        if (part < kParts.size()) wishes[Part(part)] = std::move(wish);
+    }
+    Data().shared = std::move(wishes);
+    Data().perTruck.clear();
 }
 
 void Describe(Type<GameUIPart>& t) {
@@ -305,8 +356,8 @@ void GameUI::Describe(Type<GameUI>& t) {
     Change<kFade, float>::Describe(t, "Fade", "FadeFor", "opacity");
     Change<[](Wish& wish, Colour tint) { wish.tint = tint; }, Colour>::Describe(t, "Tint", "TintFor", "colour");
     Change<kIcon, const std::string&>::Describe(t, "Icon", "IconFor", "icon");
-    Change<[](Wish& wish, const std::string& label) { wish.label = label.substr(0, kLongestLabel); },
-           const std::string&>::Describe(t, "Label", "LabelFor", "text");
+    Change<[](Wish& wish, const std::string& label) { wish.label = Cut(label); }, const std::string&>::Describe(
+        t, "Label", "LabelFor", "text");
     Change<[](Wish& wish) { wish = {}; }>::Describe(t, "Reset", "ResetFor");
     t.Method("ResetAll", &ResetAll);
 }

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/core/bytes.h"
 #include "engine/core/colour.h"
 #include "engine/core/maths.h"
 #include "game/run/scripts/match_host.h"
@@ -51,6 +52,11 @@ struct GameUI {
     static std::map<GameUIPart, GameUIWish> WishesFor(Truck);
     static void Tick();      // each frame, after the HUD: shows the wishes for the player of this screen
     static void ResetAll();  // and gives him the HUD as it was
+
+    // For the screens of other players. The version differs after each change.
+    static int Version();
+    static engine::Bytes Encode(Truck);     // what is wished for that truck's player
+    static void ApplyRemote(engine::Span);  // in place of all wishes here. Throws FormatError
 
     static void Describe(engine::Type<GameUI>&);
 };

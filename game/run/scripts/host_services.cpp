@@ -61,7 +61,7 @@ Task<Ref<SceneObject>> HostServices::LoadPrefabAsync(std::string key, Ref<Transf
 }
 
 void HostServices::ShowProblem(const ModProblem& problem) {
-    if (Match::host) Match::host->Hud().ShowError(Translated(problem));
+    if (Match::host) Match::host->HudHere().ShowError(Translated(problem));
 }
 
 bool HostServices::IsLevelObject(const Transform& transform) const {

@@ -22,11 +22,11 @@ LanguageKey KeyOf(HudPhrase phrase) {
     }
 }
 
-std::string Translate(const IScriptParticipants& match, HudPhrase phrase, const Value& first, const Value& second) {
+std::string WithNames(const IScriptParticipants& match, HudPhrase phrase, const Value& first, const Value& second) {
     const auto named = [&](const Value& value) {
         return value.To<SceneObject>() ? Value(match.Name(value.To<SceneObject>())) : value;
     };
-    return phrase == HudPhrase::None ? "" : Language::GetTranslation(KeyOf(phrase).With(named(first), named(second)));
+    return ScriptHudView::Translate(phrase, named(first), named(second));
 }
 
 std::vector<ScriptHudSources::Standing> Standings(const IScriptParticipants& match) {
@@ -40,6 +40,10 @@ std::vector<ScriptHudSources::Standing> Standings(const IScriptParticipants& mat
 
 }  // namespace
 
+std::string ScriptHudView::Translate(HudPhrase phrase, const Value& first, const Value& second) {
+    return phrase == HudPhrase::None ? "" : Language::GetTranslation(KeyOf(phrase).With(first, second));
+}
+
 ui::doc::PanelSettings& CreateScriptPanel(int sortingOrder) {
     ui::doc::PanelSettings& panel = Assets::Load<ui::doc::PanelSettings>("UI/mods/PanelSettings")->Copy();
     panel.order = float(sortingOrder);
@@ -50,9 +54,10 @@ ScriptHudView::ScriptHudView(const IScriptParticipants& match, HudLimits limits)
     : panel_(&CreateScriptPanel(SortingOrder)),
       surface_(*panel_),
       hud(surface_, EngineModClock::Instance(),
-          {std::bind_front(&Standings, std::cref(match)), std::bind_front(&Translate, std::cref(match)),
+          {std::bind_front(&Standings, std::cref(match)), std::bind_front(&WithNames, std::cref(match)),
            &RuntimeEditorPlayMode::IsPlayModeActive},
-          limits) {}
+          limits),
+      match_(match) {}
 
 ScriptHudView::~ScriptHudView() { Destroy(panel_.Get()); }
 

@@ -62,6 +62,13 @@ std::string ScriptEntityId::Reference(SceneObject& object) {
     return "e:" + marked.id;
 }
 
+std::string ScriptEntityId::SharedKey(const SceneObject& object) {
+    if (const auto* entity = object.Get<RuntimeEditableEntity>(); entity && !entity->PredefinedObjectId().empty())
+        return "p:" + std::string(entity->PredefinedObjectId());
+    const ScriptEntityId* const marked = object.Get<ScriptEntityId>();
+    return marked && !marked->id.empty() ? "e:" + marked->id : "n:" + std::string(object.Name());
+}
+
 void ScriptEntityId::Describe(Type<ScriptEntityId>& t) {
     t.Name("KRB.RuntimeEditor.ScriptEntityId").Base<BaseInspectableData>();
     t.Field("m_id", &ScriptEntityId::id).With(Saveable{"id"});
@@ -83,6 +90,12 @@ std::optional<AssetProxy> PropKeys::ProxyOf(std::string_view key) {
     for (const auto& prop : OfferedProps())
         if (KeyOf(prop->asset) == key) return prop->asset;
     return std::nullopt;
+}
+
+std::vector<std::string> PropKeys::All() {
+    std::vector<std::string> keys;
+    for (const auto& prop : OfferedProps()) keys.push_back(KeyOf(prop->asset));
+    return keys;
 }
 
 PropCatalogPresetOptions& PropCatalogPresetOptions::Create() {

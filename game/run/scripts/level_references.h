@@ -13,6 +13,7 @@ public:
 
     static engine::SceneObject* Resolve(std::string_view reference);  // "p:" and a predefined id, or "e:" and one of these
     static std::string Reference(engine::SceneObject&);               // an object that has neither gets one of these
+    static std::string SharedKey(const engine::SceneObject&);         // the same, or "n:" and its name. Changes nothing
 
     std::string DataGuid() const override { return DataGuidConst; }
     static void Describe(engine::Type<ScriptEntityId>&);
@@ -25,6 +26,7 @@ namespace PropKeys {
 
 std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // by key, path or name, in any case
 std::optional<AssetProxy> ProxyOf(std::string_view key);                 // none: scripts are not offered it
+std::vector<std::string> All();
 
 }  // namespace PropKeys
 

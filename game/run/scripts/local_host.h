@@ -25,7 +25,8 @@ public:
     void SetInput(Truck truck, DriveAxis axis, std::optional<float> value) override {
         TruckInput::LocalSet(truck, axis, value);
     }
-    UiToolkitScriptHud& Hud() override { return hud_.hud; }
+    IScriptHudRenderer& Hud() override { return hud_; }
+    UiToolkitScriptHud& HudHere() override { return hud_.hud; }
     void TickHud() { hud_.Tick(); }
 
     engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override {

@@ -12,6 +12,13 @@ using namespace engine;
 
 namespace game {
 
+TruckList IScriptParticipants::Players() const {
+    TruckList players;
+    for (const Truck truck : All())
+        if (IsLocal(truck)) players.push_back(truck);
+    return players;
+}
+
 static void Tell(const std::string& method, const ScriptArguments& arguments) {
     if (const auto session = ModSession::Active()) session->Call(method, arguments);
 }
@@ -100,7 +107,10 @@ template <auto member, class... A> void InSession(A... arguments) {
 }
 
 template <auto member, class... A> void OnHud(A... arguments) {
-    if (Match::host) (Match::host->Hud().model.*member)(arguments...);
+    if (Match::host) (Match::host->Hud().*member)(arguments...);
+}
+void ShowText(Text id, Text text, Text anchor, Text style, Truck target) {
+    if (Match::host) Match::host->Hud().Text(id, text, anchor, style, target);
 }
 
 TruckList Alive() { return Match::host ? ScriptMatch(*Match::host).Alive() : TruckList(); }
@@ -116,10 +126,12 @@ void Eliminate(Truck truck) {
     if (Match::host && Match::host->Running()) Match::host->Eliminate(truck);
 }
 
-void Banner(Text text, float seconds) {
-    constexpr int kOwnScreen = 0;
+void Banner(Text text, float seconds, Truck target) {
     const auto session = ModSession::Active();
-    if (Match::host && session && session->AllowBanner(kOwnScreen)) Match::host->Hud().model.Banner(text, seconds);
+    if (!Match::host || !session) return;
+    const TruckList all = Match::host->All();
+    const int screen = int(std::ranges::find(all, target) - all.begin());  // that of everybody is the last
+    if (session->AllowBanner(screen)) Match::host->Hud().Banner(text, seconds, target);
 }
 
 }  // namespace
@@ -155,17 +167,16 @@ void Match::Describe(Type<Match>& t) {
 }
 
 void Hud::Describe(Type<Hud>& t) {
-    using Model = ScriptHudModel;
+    using Shown = IScriptHudRenderer;
     t.Name("KRB.Scripting.Hud");
-    t.Method("Text", &OnHud<&Model::Text, Text, Text, Text, Text>)
-        .Takes({"id", "text", {"anchor", "top-left"}, {"style", "label"}});
-    t.Method("Bar", &OnHud<&Model::Bar, Text, float, Text, Text>)
-        .Takes({"id", "value01", {"label", ""}, {"anchor", "bottom"}});
-    t.Method("Tint", &OnHud<&Model::Tint, Text, Colour>).Takes({"id", "colour"});
-    t.Method("Banner", &Banner).Takes({"text", {"seconds", 2.f}});
-    t.Method("Scoreboard", &OnHud<&Model::Scoreboard, bool>).Takes({"show"});
-    t.Method("Remove", &OnHud<&Model::Remove, Text>).Takes({"id"});
-    t.Method("Clear", &OnHud<&Model::Clear>);
+    t.Method("Text", &ShowText).Takes({"id", "text", {"anchor", "top-left"}, {"style", "label"}, {"truck", Truck()}});
+    t.Method("Bar", &OnHud<&Shown::Bar, Text, float, Text, Text, Truck>)
+        .Takes({"id", "value01", {"label", ""}, {"anchor", "bottom"}, {"truck", Truck()}});
+    t.Method("Tint", &OnHud<&Shown::Tint, Text, Colour, Truck>).Takes({"id", "colour", {"truck", Truck()}});
+    t.Method("Banner", &Banner).Takes({"text", {"seconds", 2.f}, {"truck", Truck()}});
+    t.Method("Scoreboard", &OnHud<&Shown::Scoreboard, bool>).Takes({"show"});
+    t.Method("Remove", &OnHud<&Shown::Remove, Text>).Takes({"id"});
+    t.Method("Clear", &OnHud<&Shown::Clear>);
 }
 
 }  // namespace game

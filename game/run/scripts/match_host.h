@@ -15,6 +15,17 @@ using TruckList = engine::List<Truck>;
 enum class DriveAxis { Throttle, Brake, Steer, RearSteer };
 void Describe(engine::Type<DriveAxis>&);
 
+// What scripts show over the game: to all players, or to the one of a truck.
+class IScriptHudRenderer : public IScriptMatchHud {
+public:
+    using IScriptMatchHud::Text;
+    virtual void Text(String id, String text, String anchor, String style, Truck target) = 0;
+    virtual void Bar(String id, float value01, String label, String anchor, Truck target) = 0;
+    virtual void Tint(String id, engine::Colour, Truck target) = 0;
+    virtual void Banner(String text, float seconds, Truck target) = 0;
+    virtual void Clear() = 0;
+};
+
 class IScriptParticipants {
 public:
     virtual ~IScriptParticipants() = default;
@@ -22,6 +33,7 @@ public:
     virtual TruckList All() const = 0;
     virtual std::string Name(Truck) const = 0;
     virtual bool IsLocal(Truck) const = 0;
+    virtual TruckList Players() const;                        // with a human at the wheel
     virtual Truck LastHitBy(Truck) const { return nullptr; }  // within the last 4 seconds
     virtual int Points(Truck) const { return 0; }
     virtual bool IsEliminated(Truck) const { return false; }
@@ -62,7 +74,8 @@ public:
     virtual void Teleport(Truck, engine::Vec3) = 0;
     virtual void SetGravityScale(Truck, float) = 0;
     virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: back to its driver
-    virtual UiToolkitScriptHud& Hud() = 0;
+    virtual IScriptHudRenderer& Hud() = 0;
+    virtual UiToolkitScriptHud& HudHere() = 0;  // as this screen shows it
 };
 
 }  // namespace game

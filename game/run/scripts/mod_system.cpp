@@ -53,6 +53,7 @@ void ModSystem::OnAwake() {
     EngineScripting::Options() = {.features = EngineScriptFeature::All,
                                   .level = &services,
                                   .world = []() -> IScriptWorldHost* { return Match::host; },
+                                  .localPlayer = &Trucks::Player,
                                   .assets = &services,
                                   .reservedInput = &services,
                                   .scriptUi = &*scriptUi_};

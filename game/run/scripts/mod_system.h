@@ -58,6 +58,8 @@ public:
     static void Describe(engine::Type<ModSystem>&);
 
     engine::Ref<ModRuntime> mods;
+    UiToolkitSurface& UiSurface() { return *uiSurface_; }  // on which scripts show their documents
+    ScriptUi& Ui() { return *scriptUi_; }
 
 private:
     static void Raise(const char* eventName, const auto&... arguments) {

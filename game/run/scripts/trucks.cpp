@@ -128,6 +128,7 @@ void Trucks::Describe(Type<Trucks>& t) {
     t.Name("KRB.Scripting.Trucks").With(GivesLists{});
     t.Property("All", &OnHost<&IScriptParticipants::All>);
     t.Property("Player", &Player);
+    t.Property("Players", &OnHost<&IScriptParticipants::Players>);
     t.Method("IsPlayer", &IsPlayer);
     t.Method("Of", &OwnerOf);
     t.Method("Name", &OnHost<&IScriptParticipants::Name, Truck>);

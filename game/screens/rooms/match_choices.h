@@ -3,13 +3,17 @@
 #include "game/framework/ui/uxml_controller.h"
 #include "game/multiplayer/rooms/room_manager.h"
 
-// The fields "visibility", "runMode" and "level", by which a host says what is played. Both screens have them.
+// The fields "visibility", "gamemode", "runMode" and "level", by which a host says what is played. Both screens have them.
 namespace game::MatchChoices {
 
 void Fill(doc::Element& root, const MultiplayerLobbyManager::Settings&);
 MultiplayerLobbyManager::Settings Read(doc::Element& root);
 
-std::string LevelTitle(int level);
+// One can be missing: players without a level that carries a custom mode cannot choose that. This says so to them.
+bool HasLevel(doc::Element& root);
+
+std::string GamemodeTitle(std::string_view key);
+std::string LevelTitle(const std::string& levelId, const std::string& levelName);  // as the session has them
 std::string RunModeTitle(std::string_view key);
 
 }  // namespace game::MatchChoices

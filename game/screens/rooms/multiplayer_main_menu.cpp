@@ -162,7 +162,7 @@ void MultiplayerMainMenu::ShowSessions() {
         row->SetMarkup(false);
         row->Set(fmt::format("{}   {}/{}   {}", TextOf(session, "SessionName"), session.players,
                              TextOf(session, "MaxPlayers"),
-                             MatchChoices::LevelTitle(std::atoi(TextOf(session, "LevelName").c_str()))));
+                             MatchChoices::LevelTitle(TextOf(session, "LevelID"), TextOf(session, "LevelName"))));
         row->clicked.Add([name = session.name] { Join(name, RegionPingService::HomeRegionKey()).Forget(); }).Forget();
     }
     ShowElement(*Root(), "noSessions", list.Children().empty());
@@ -178,15 +178,16 @@ void MultiplayerMainMenu::HostMatch() {
         return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
     MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
                                    Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
+    if (!MatchChoices::HasLevel(*Root())) return;
     const auto choices = MatchChoices::Read(*Root());
-    const int players = FusionGamemodes::Get(kMode).maxPlayers;
+    const int players = FusionGamemodes::Get(choices.gamemode).maxPlayers;
     Host({.sessionName = LocalProfanityFilter::CleanProfanities(name),
           .roomCapacity = players,
           .maxPlayers = players,
           .visibility = choices.visibility,
-          .gamemodeKey = std::string(kMode),
-          .levelName = std::to_string(choices.level),
-          .levelID = "LEGACY",
+          .gamemodeKey = choices.gamemode,
+          .levelName = choices.levelName,
+          .levelID = choices.levelId,
           .regionKey = RegionPingService::HomeRegionKey(),
           .runMode = choices.runMode})
         .Forget();

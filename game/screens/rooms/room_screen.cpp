@@ -46,6 +46,7 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
     wire("playersButton", &MultiplayerModerationOverlay::Open);
     wire("cancelSettings", [this] { ShowSettings(false); });
     wire("acceptSettings", [this] {
+        if (!MatchChoices::HasLevel(*Root())) return;
         if (auto* const lobby = dynamic_cast<MultiplayerLobbyManager*>(Room::current.Get()))
             lobby->SaveLobbySettingsChanges(MatchChoices::Read(*Root()));
         ShowSettings(false);
@@ -92,9 +93,12 @@ void MultiplayerRoomScreen::ShowPlayers() {
     WriteText(*Root(), "lobbyName", Matchmaking() ? Language::GetTranslation({"random_match", "RANDOM MATCH"}) : name);
     WriteText(*Root(), "joinCode",
               code.empty() ? "" : Language::GetTranslation({"menu_multiplayer_join_code", "Join Code"}) + ": " + code);
-    std::string rules = fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()) +
-                        MatchChoices::RunModeTitle(Room::SessionText("RunMode"));
-    if (!Matchmaking()) rules += "\n" + MatchChoices::LevelTitle(MultiplayerLobbyManager::CurrentSettings().level);
+    const std::string mode = Room::SessionText("GameModeKey");
+    std::string rules =
+        fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()) +
+        (mode == "freestyle" ? MatchChoices::RunModeTitle(Room::SessionText("RunMode")) : MatchChoices::GamemodeTitle(mode));
+    if (!Matchmaking())
+        rules += "\n" + MatchChoices::LevelTitle(Room::SessionText("LevelID"), Room::SessionText("LevelName"));
     WriteText(*Root(), "rules", rules);
 
     const NetworkSession& session = room.Network()->Session();

@@ -42,15 +42,18 @@ bool ScriptHudModel::HasRoomFor(const HudItem& item) const {
                     "Hud: at most {0} texts and bars at once for all scripts together");
 }
 
+bool ScriptHudModel::IsAnchor(const std::string& anchor) {
+    if (std::ranges::count(Anchors, anchor)) return true;
+    const auto session = ModSession::Active();
+    if (session && !anchor.empty())
+        session->ReportLimit(
+            "hud-anchor", "Hud: there is no anchor '{0}'. There are {1}",
+            {engine::Value(anchor.substr(0, 40)), engine::Value(fmt::format("{}", fmt::join(Anchors, ", ")))});
+    return false;
+}
+
 ScriptHudModel::HudItem* ScriptHudModel::Acquire(const std::string& id, const std::string& anchor, HudItemKind kind) {
-    if (!std::ranges::count(Anchors, anchor)) {
-        const auto session = ModSession::Active();
-        if (session && !anchor.empty())
-            session->ReportLimit(
-                "hud-anchor", "Hud: there is no anchor '{0}'. There are {1}",
-                {engine::Value(anchor.substr(0, 40)), engine::Value(fmt::format("{}", fmt::join(Anchors, ", ")))});
-        return nullptr;
-    }
+    if (!IsAnchor(anchor)) return nullptr;
     if (!Has(id)) {
         const auto session = ModSession::Active();
         const ModScriptPtr script = session ? session->Current() : nullptr;

@@ -76,6 +76,8 @@ public:
     std::string ClipText(const std::string&) const;
     std::string ClipBanner(const std::string&) const;
 
+    static bool IsAnchor(const std::string&);  // tells the script if it is not
+
     const HudLimits limits;
     bool bannerShown = false, scoreboardShown = false;
 

@@ -4,10 +4,7 @@
 #include <cmath>
 
 #include "engine/core/time.h"
-#include "engine/physics/body.h"
 #include "engine/physics/collider.h"
-#include "engine/physics/contact.h"
-#include "engine/types/type.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -23,23 +20,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-constexpr double kHitCountsFor = 4, kOneHitLasts = 0.5;  // seconds: tyres, axles and body touch one after the other
-constexpr float kLightestHit = 1;                        // m/s
-
-// On each body of a truck.
-class TruckHitSensor final : public Behaviour {
-public:
-    Event<SceneObject&, float> hit;  // by which truck, at what closing speed
-
-    void OnCollisionEnter(const Collision& collision) override {
-        const TruckRoot* const other = Trucks::Car(&collision.OtherObject());
-        if (other && other != Trucks::Car(&GetObject()) && !collision.points.empty())
-            hit.Raise(other->GetObject(), std::abs(Dot(collision.relativeVelocity, collision.points[0].normal)));
-    }
-
-    static void Describe(Type<TruckHitSensor>& t) { t.Name("KRB.RuntimeEditor.TruckHitSensor").Base<Behaviour>(); }
-};
 
 bool RunsOut(std::optional<float>& secondsLeft, float dt) {
     if (!secondsLeft || (*secondsLeft -= dt) > 0) return false;
@@ -78,22 +58,14 @@ void ScriptedMatch::SetControls(const Participant& of, bool on) {
 }
 
 void ScriptedMatch::Listen(TruckRoot& car) {
+    if (car.trickController) car.trickController->Enable();
     const Ref truck = &car.GetObject();
-    for (Body* body : car.GetAll<Body>(Where::Below))
-        listeners_.push_back(body->GetObject().Add<TruckHitSensor>().hit.Add(
-            [this, truck](SceneObject& by, float impact) { NoteHit(truck.Get(), &by, impact); }));
-
-    TrickMachine* const tricks = car.trickController.get();
-    if (!tricks) return;
-    tricks->Enable();
-    const auto tell = [this, truck](auto raise, auto... more) { news_.push_back([=] { raise(truck.Get(), more...); }); };
-    listeners_.push_back(tricks->onChangedPhase.Add([=](TruckRoot& by, Trick& trick, TrickPhase, TrickPhase to, bool) {
-        if (to == TrickPhase::Activated) tell(&ModSystem::RaiseTrickStarted, trick.name, by.trickController->multiplier);
-    }));
-    listeners_.push_back(
-        tricks->onStuck.Add([=](int multiplier, int score) { tell(&ModSystem::RaiseComboLanded, multiplier, score); }));
-    listeners_.push_back(tricks->onCancel.Add([=] { tell(&ModSystem::RaiseComboFailed); }));
-    listeners_.push_back(tricks->overtime.Add([=] { tell(&ModSystem::RaiseOvertime); }));
+    news_.emplace_back(
+        car,
+        [this, truck](TruckEvent event, int a, int b, const std::string& text) {
+            untold_.push_back([=] { TruckNews::Raise(event, truck.Get(), a, b, text); });
+        },
+        [this, truck](SceneObject& by, float impact) { NoteHit(truck.Get(), &by, impact); });
 }
 
 // A trigger reports each collider of a truck.
@@ -101,31 +73,32 @@ void ScriptedMatch::ListenToCourse() {
     listeners_.push_back(CheckpointTrigger::onHit.Add([this](Transform& checkpoint, Collider& by) {
         Participant* const who = Of(&by.GetObject());
         if (!who || !running_ || std::exchange(who->lastCheckpoint, &checkpoint).Get() == &checkpoint) return;
-        news_.push_back([who, index = who->checkpoints++] { ModSystem::RaiseCheckpoint(&who->car->GetObject(), index); });
+        untold_.push_back([who, index = who->checkpoints++] { ModSystem::RaiseCheckpoint(&who->car->GetObject(), index); });
     }));
     listeners_.push_back(FinishTrigger::onHit.Add([this](Collider& by) {
         Participant* const who = Of(&by.GetObject());
         if (!who || !running_ || who->finished) return;
         const bool first = std::ranges::none_of(participants_, &Participant::finished);
         who->finished = true;
-        news_.push_back([who, first] { ModSystem::RaiseFinish(&who->car->GetObject(), first); });
+        untold_.push_back([who, first] { ModSystem::RaiseFinish(&who->car->GetObject(), first); });
     }));
 }
 
 void ScriptedMatch::NoteHit(Truck truck, Truck by, float impact) {
     Participant* const victim = Of(truck);
-    if (!victim || !running_ || impact < kLightestHit) return;
-    if (victim->hitBy.Get() == by && Time::Now() - victim->hitAt < kOneHitLasts) return;
+    if (!victim || !running_ || impact < TruckNews::LightestHit) return;
+    if (victim->hitBy.Get() == by && Time::Now() - victim->hitAt < TruckNews::OneHitLasts) return;
     victim->hitBy = by;
     victim->hitAt = Time::Now();
     if (auto* computer = dynamic_cast<InputAIRumble*>(victim->car->inputController.get()))
         computer->OnHitBy(Trucks::Car(by));
-    news_.push_back([truck = Ref(truck), by = Ref(by), impact] { ModSystem::RaiseTruckHit(truck.Get(), by.Get(), impact); });
+    untold_.push_back(
+        [truck = Ref(truck), by = Ref(by), impact] { ModSystem::RaiseTruckHit(truck.Get(), by.Get(), impact); });
 }
 
 ScriptedMatch::Truck ScriptedMatch::LastHitBy(Truck truck) const {
     const Participant* const victim = Of(truck);
-    return victim && Time::Now() - victim->hitAt <= kHitCountsFor ? victim->hitBy.Get() : nullptr;
+    return victim && Time::Now() - victim->hitAt <= TruckNews::HitCountsFor ? victim->hitBy.Get() : nullptr;
 }
 
 void ScriptedMatch::SendBack(Truck truck) {
@@ -172,12 +145,12 @@ void ScriptedMatch::TickCountdown(float dt) {
     if (RunsOut(countdown_, dt)) return Go();
     const int second = int(std::ceil(countdown_.value_or(0)));
     if (std::exchange(shownSecond_, second) == second || !countdown_) return;
-    Hud().model.Banner(std::to_string(second), 1);
+    Hud().Banner(std::to_string(second), 1, nullptr);
     SoundManager::Play("TAP");
 }
 
 void ScriptedMatch::Go() {
-    Hud().model.Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1);
+    Hud().Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1, nullptr);
     running_ = true;
     for (const Participant& each : participants_) SetControls(each, !each.eliminated);
     if (!std::exchange(hasGone_, true)) TaggedEvents::Invoke("Reset");
@@ -190,7 +163,7 @@ void ScriptedMatch::Tick(float dt) {
     if (RunsOut(timer_, dt)) ModSystem::RaiseTimerEnd(), ScriptMatch(*this).LoopTimerEnded();
     ModSystem::Instance().RunTimers();
     if (RunsOut(advance_, dt)) ScriptMatch(*this).AdvanceLoop();
-    for (const auto& tell : std::exchange(news_, {}))
+    for (const auto& tell : std::exchange(untold_, {}))
         if (!over_) tell();
     WatchForWrecks();
     ScriptMatch(*this).LoopTick();

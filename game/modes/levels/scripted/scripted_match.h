@@ -2,6 +2,7 @@
 
 #include "game/run/run.h"
 #include "game/run/scripts/local_host.h"
+#include "game/run/scripts/truck_news.h"
 
 namespace game {
 
@@ -64,7 +65,8 @@ private:
 
     mutable std::deque<Participant> participants_;
     std::vector<engine::Subscription> listeners_;
-    std::vector<std::function<void()>> news_;  // scripts hear them in the next Tick, never inside a step of the physics
+    std::vector<TruckNews> news_;
+    std::vector<std::function<void()>> untold_;  // scripts hear them in the next Tick, never inside a step of the physics
     int roundCount_ = 0, round_ = 0, shownSecond_ = 0;
     float roundTime_ = 0;
     bool running_ = false, over_ = false, hasGone_ = false;

@@ -53,6 +53,7 @@ bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed) {
 void ScriptUiView::Deliver(ModSession& session, const ModScriptPtr& script) {
     const ScriptInstance& instance = script->behaviour.instance;
     for (const Input& input : std::exchange(*inputs_, {})) {
+        actor = input.actor;
         if (!input.field.empty())
             session.Run(script, [&] {
                 const engine::TypeRecord* type = instance.Get(input.field).Type();
@@ -61,6 +62,7 @@ void ScriptUiView::Deliver(ModSession& session, const ModScriptPtr& script) {
             });
         if (!input.method.empty()) session.CallOn(script, input.method);
     }
+    actor = nullptr;
 }
 
 void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {

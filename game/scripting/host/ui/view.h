@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/scene/scene_object.h"
 #include "game/scripting/host/session.h"
 #include "game/scripting/host/ui/surface.h"
 #include "game/scripting/host/ui/view_content.h"
@@ -22,6 +23,10 @@ public:
 
     void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
 
+    // In a match others use the documents too: the truck of whoever does something now, while the panel hears of it and again
+    // while the script does. Null: the player of this screen.
+    static inline engine::Ref<engine::SceneObject> actor;
+
     const std::string name;  // of its file
     const UiLimits limits;
     const doc::Ptr<doc::Element> root = MakeOverlay("");
@@ -30,6 +35,7 @@ private:
     struct Input {
         std::string field, method;
         engine::Value value;
+        engine::Ref<engine::SceneObject> actor = ScriptUiView::actor;
     };
     void Listen(const UiBinding&);
 

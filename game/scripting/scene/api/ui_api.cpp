@@ -74,11 +74,18 @@ struct UiApi {
         if (Shown()) Shown()->Hide(CurrentScript(), name);
     }
 
+    // Whose truck it is that uses a control now. The world knows who sits at this screen.
+    static engine::SceneObject* Player() {
+        if (const auto& actor = ScriptUiView::actor) return actor.Get();
+        return EngineScripting::Options().localPlayer ? EngineScripting::Options().localPlayer() : nullptr;
+    }
+
     static void Describe(engine::Type<UiApi>& t) {
         t.Name("VYRGames.Scripting.Engine.ScriptApi.UI");
         t.Method("Show", &Show);
         t.Method("Root", &Root);
         t.Method("Hide", &Hide);
+        t.Property("Player", &Player);
     }
 };
 

@@ -1,0 +1,208 @@
+#include "game/modes/match/scripted/scripted_runner.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/net/session/session.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/driving/input/ai_input.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/modes/levels/scripted/scripted_runner.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/run/scripts/match.h"
+#include "game/run/scripts/mod_system.h"
+#include "game/run/scripts/trucks.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+using Runner = ScriptedMultiplayerRunner;
+
+Runner::ScriptedMultiplayerRunner() = default;
+Runner::~ScriptedMultiplayerRunner() = default;
+
+// ---- From the level's opening to its end
+
+void Runner::InitializeOnPlayersLevel() {
+    data_ = Find::First<ScriptedModeData>(Inactive::Include);
+    places_ = Find::First<ScriptedGameModeRunner>(Inactive::Include);
+    entry_ = data_ ? data_->ModeToPlay() : nullptr;
+    if (!entry_ || !places_) return State_GoToLobby(true, "Returning to lobby...");
+    places_->HideOtherModes();
+    DynamicPropResetter::InvokeResetAll(false);
+
+    Match::host = this;
+    view_.emplace(*this, HudLimits::Multiplayer());
+    ui_.emplace(*this, ScriptUiLink::Ends{
+                           .truckOf = [this](PlayerRef player) -> Truck {
+                               const int slot = SlotOf(player);
+                               return slot < 0 ? nullptr : seen_[std::size_t(slot)].object.Get();
+                           },
+                           .slotOf = [this](PlayerRef player) { return SlotOf(player); },
+                           .send =
+                               [this](const MirrorInput& input) {
+                                   if (Network() && !IsMine())
+                                       rpcUiInput_(input.id, uint8_t(input.kind), input.number, input.real, input.text);
+                               },
+                           .askForAll = [this] { rpcUiResync_(); },
+                           .images = [this](std::string_view id, std::string_view path) { return ImageOf(id, path); }});
+    world_.Begin();
+    ListenToCourse();
+    // The match goes on while somebody looks at the menu: only his truck has no driver then.
+    pause_ = UIPause::onPause.Add([this](bool paused) {
+        if (paused) GameModeMachine::Pause(false);
+        menuOpen_ = paused;
+    });
+}
+
+void Runner::DeinitializeMultiplayerGamemode() {
+    StopScripts();
+    pause_.End();
+    course_.clear();
+    for (Seen& seen : seen_) {
+        if (seen.object) Trucks::LocalSetGravityScale(seen.object.Get(), 1);
+        seen = {};
+    }
+    TruckInput::ResetAll();
+    run_.reset();
+    ui_.reset();
+    world_.End();
+    view_.reset();
+    if (Match::host == this) Match::host = nullptr;
+}
+
+void Runner::OnUpdate() {
+    MultiplayerGamemodeRunnerBase::OnUpdate();
+    if (!Network() || !IsReady() || !view_) return;
+    if (!IsMine()) StopScripts();  // another has taken over
+    FindTrucks();
+    if (netStage_ != ScriptedStage::NONE) TakePart();
+    UpdateTrucks();
+    if (IsMine()) Decide();
+    if (!IsReady()) return;
+    world_.Update();
+    ui_->Update();
+    ShowCountdown();
+    hud_.Update(*view_);
+    if (netStage_ == ScriptedStage::RESULTS) ShowWinner();
+    if (run_) run_->Update();
+}
+
+void Runner::OnLateUpdate() {
+    if (view_) view_->Tick();
+}
+
+// ---- The player's own part
+
+void Runner::TakePart() {
+    const int slot = LocalSlot();
+    NetworkPlayer* const own = NetworkPlayer::local.Get();
+    if (slot < 0 || !own || !own->Network()) return;  // came later, and only watches
+    const RunPlace::Pose start = places_->SpawnPose(slot, Count());
+    if (!own->Truck()) return own->SpawnTruck(start.position + Vec3::Up(), start.rotation);
+    TruckRoot* const truck = NetworkTruck::LocalCarController();
+    if (!run_ && truck && own->Truck()->IsTruckBuilt()) {
+        RunPlace place{.start = start};
+        data_->ValidateCameraPositions();
+        for (const CameraProperties& camera : data_->TVCameraPositions()) place.tvCameras.push_back(camera.position);
+        run_.emplace(*this, Rules::ScriptedMatch(), std::move(place), truck);
+        run_->Begin();
+        own->Truck()->netInitialPositionSet = true;
+    }
+    if (run_) run_->Hold(menuOpen_ || !netRunning_ || netParticipants_[slot].Has(Participant::Eliminated));
+}
+
+void Runner::OnMenu(Run&, PauseMenuAction action) {
+    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun)
+        DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
+                                           {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+}
+
+void Runner::OnRespawned(Run&) {
+    if (const int slot = LocalSlot(); slot >= 0) Tell(slot, TruckEvent::Respawn, 0, 0, "");
+}
+
+// ---- What he sees
+
+void Runner::ShowCountdown() {
+    const int second = netCountdownEndTick_ ? int(std::ceil(SecondsTo(netCountdownEndTick_))) : 0;
+    if (second == shownSecond_) return;
+    const int before = std::exchange(shownSecond_, second);
+    if (second > 0) {
+        view_->Banner(std::to_string(second), 1, nullptr);
+        SoundManager::Play("TAP");
+    } else if (before && netRunning_) view_->Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1, nullptr);
+    else if (!netCountdownEndTick_) return;
+    else shownSecond_ = before;  // until the host says that it goes
+}
+
+void Runner::ShowWinner() {
+    if (std::exchange(winnerShown_, true)) return;
+    const std::string winner = SlotName(netWinnerSlot_);
+    const LanguageKey text =
+        winner.empty() ? LanguageKey("custom_mode_draw", "DRAW") : LanguageKey("custom_mode_wins", "{0} WINS").With(winner);
+    view_->Banner(Language::GetTranslation(text), float(SecondsTo(netNextStepTick_)), nullptr);
+    view_->Scoreboard(true);
+}
+
+// Images never travel: each player has the level, and in it the files of its scripts.
+std::shared_ptr<const SvgDocument> Runner::ImageOf(std::string_view entryId, std::string_view path) const {
+    const ScriptEntryPtr entry = data_ ? data_->Find(std::string(entryId)) : nullptr;
+    const auto file = entry ? entry->files.find(path) : TextMap::const_iterator();
+    if (!entry || file == entry->files.end()) return nullptr;
+    return std::make_shared<SvgDocument>(SvgDocument::Parse(file->second));
+}
+
+// ---- Who is who
+
+int Runner::Count() const {
+    int count = 0;
+    for (const Participant& one : netParticipants_) count += !one.IsEmpty();
+    return count;
+}
+
+int Runner::SlotOf(PlayerRef player) const {
+    for (int slot = 0; player && slot < ParticipantCap; slot++)
+        if (netParticipants_[slot].player == player) return slot;
+    return -1;
+}
+
+int Runner::SlotOf(Truck truck) const {
+    const TruckRoot* const car = Trucks::Car(truck);
+    for (int slot = 0; car && slot < ParticipantCap; slot++)
+        if (seen_[std::size_t(slot)].object.Get() == &car->GetObject()) return slot;
+    return -1;
+}
+
+int Runner::LocalSlot() const { return Network() ? SlotOf(Network()->Session().Local()) : -1; }
+
+std::string Runner::SlotName(int slot) const {
+    return slot < 0 || slot >= ParticipantCap ? "" : netParticipants_[slot].name.Text();
+}
+
+void Runner::ShowBannerTo(int slot, const std::string& text, float seconds) {
+    if (slot == LocalSlot()) return ShowOwnBanner(text, seconds);
+    if (const PlayerRef player = netParticipants_[slot].player) rpcBanner_.Send(player, text, seconds);
+}
+
+void Runner::ShowOwnBanner(std::string text, float seconds) {
+    if (view_) view_->Banner(text, std::clamp(seconds, 0.f, 3600.f), nullptr);
+}
+
+void Runner::Describe(Type<Runner>& t) {
+    t.Name("MultiplayerFusion.ScriptedMultiplayerRunner").Base<MultiplayerGamemodeRunnerBase>();
+}
+
+}  // namespace game

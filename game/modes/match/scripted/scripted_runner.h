@@ -1,0 +1,233 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+
+#include "game/modes/levels/scripted/entry_list.h"
+#include "game/modes/match/runner_base.h"
+#include "game/modes/match/scripted/hud_mirror.h"
+#include "game/modes/match/scripted/ui_mirror.h"
+#include "game/modes/match/scripted/world_mirror.h"
+#include "game/run/run.h"
+#include "game/run/scripts/truck_news.h"
+
+namespace game {
+
+class InputAIRumble;
+class NetworkTruck;
+class ScriptedGameModeRunner;
+class ScriptedModeData;
+
+enum class ScriptedStage { NONE, INIT, PLAYING, RESULTS };
+
+// One of up to eight who play. An index into the table of them is a slot.
+struct ScriptedParticipant {
+    enum Flag : uint8_t { Eliminated = 1, Wrecked = 2, Bot = 4, Away = 8 };
+
+    engine::PlayerRef player;  // nobody: a bot's, or free
+    engine::NetworkId bot;
+    engine::NetText<16> account = {};  // by these two one who comes back gets his slot again
+    engine::NetText<32> name = {};
+    int points = 0;
+    uint8_t flags = 0, health = 255;
+    int16_t extraGravityPercent = 0;
+    int lastHitBy = -1, lastHitTick = 0;
+    uint8_t inputHeld = 0;  // which axes scripts hold, and how far, up to 127
+    int8_t throttle = 0, brake = 0, steer = 0, rearSteer = 0;
+
+    bool IsEmpty() const { return !player && !bot; }
+    bool Has(Flag flag) const { return flags & flag; }
+    void Mark(Flag flag, bool on) { flags = uint8_t(on ? flags | flag : flags & ~flag); }
+};
+
+// A scripted mode of a player's level, played by several. Its scripts run on the host; what they do goes to all others as
+// state, and what happens to trucks comes back from the peers that simulate them. The next host starts the scripts anew, with
+// the round that was played and the points so far.
+// Source files: scripted_runner.cpp (each peer), scripted_host.cpp (scripts, rounds), scripted_trucks.cpp.
+class ScriptedMultiplayerRunner final : public MultiplayerGamemodeRunnerBase,
+                                        public IRunMode,
+                                        public IScriptedMatchHost,
+                                        private ScriptHudMirror::Participants {
+public:
+    using PlayerRef = engine::PlayerRef;
+    using Sender = engine::Sender;
+    static constexpr int ParticipantCap = 8;
+    using engine::Object::Name;
+
+    ScriptedMultiplayerRunner();
+    ~ScriptedMultiplayerRunner() override;
+
+    void OnUpdate() override;
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<ScriptedMultiplayerRunner>&);
+
+    // Of its own run
+    void OnCountdown(Run& run) override { run.GoAt(Now()); }  // the scripts count down
+    void OnOver(Run&, IRunMode::End) override {}
+    void OnMenu(Run&, PauseMenuAction) override;
+    void OnRespawned(Run&) override;
+    double Now() const override { return SessionTime(); }
+
+    // For scripts. On other peers, and for a truck that does not take part, what would change something does nothing.
+    TruckList All() const override;
+    std::string Name(Truck truck) const override { return SlotName(SlotOf(truck)); }
+    bool IsLocal(Truck truck) const override { return truck && SlotOf(truck) == LocalSlot(); }
+    TruckList Players() const override;
+    Truck LastHitBy(Truck) const override;
+    int Points(Truck) const override;
+    bool IsEliminated(Truck) const override;
+    int RoundCount() const override { return netRoundCount_; }
+    void SetRoundCount(int) override;
+    float RoundTime() const override { return netRoundTime_; }
+    void SetRoundTime(float seconds) override;
+    int Round() const override { return netRound_; }
+    bool Running() const override { return netRunning_; }
+    float TimeLeft() const override;
+    void AdvanceLoopAfter(float seconds) override;
+    void NextRound() override;
+    void ResetParticipants() override;
+    void Countdown(int seconds) override;
+    void EndRound() override;
+    void StartTimer(float seconds) override;
+    void StopTimer() override;
+    void AddPoints(Truck, int points) override;
+    void Eliminate(Truck) override;
+    void End(Truck winner) override;
+    float Health(Truck) const override;
+    bool IsWrecked(Truck) const override;
+    void Repair(Truck) override;
+    void Boost(Truck, float metresPerSecond) override;
+    void Teleport(Truck, engine::Vec3) override;
+    void SetGravityScale(Truck, float) override;
+    void SetInput(Truck, DriveAxis, std::optional<float>) override;
+    IScriptHudRenderer& Hud() override { return hud_; }
+    UiToolkitScriptHud& HudHere() override { return view_->hud; }
+    engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override;
+    void Despawn(engine::SceneObject*) override;
+    void SetVisible(engine::SceneObject*, bool visible) override;
+    void SetGravity(float metresPerSecond2) override;
+
+private:
+    using Participant = ScriptedParticipant;
+    using Self = ScriptedMultiplayerRunner;
+    enum class TruckEffect : uint8_t { Repair, Boost };
+
+    void InitializeOnPlayersLevel() override;
+    void DeinitializeMultiplayerGamemode() override;
+
+    // scripted_runner.cpp
+    void TakePart();
+    void ShowCountdown();
+    void ShowWinner();
+    std::shared_ptr<const SvgDocument> ImageOf(std::string_view entryId, std::string_view path) const;
+    int LocalSlot() const override;
+    std::string SlotName(int slot) const override;
+    int SlotOf(Truck) const override;
+    int SlotOf(PlayerRef) const;
+    int Count() const;  // of who takes part
+    void ShowBannerTo(int slot, const std::string& text, float seconds) override;
+    void ShowOwnBanner(std::string text, float seconds);
+
+    // scripted_host.cpp
+    void Decide();
+    void SeatParticipants();
+    void StartScripts();
+    void BeginMode();
+    void StopScripts();
+    void WatchPresence();
+    void GiveSlotsBack();
+    void RunScripts();
+    void Freeze();
+    bool IsLive() const { return started_ && begun_; }
+    bool MayWrite() const { return IsMine() && IsReady(); }
+    void Change(int slot, const auto& change) {
+        if (!MayWrite() || slot < 0) return;
+        Participant one = netParticipants_[slot];
+        change(one);
+        netParticipants_.Set(slot, one);
+    }
+    int TicksFromNow(double seconds, int least) const;
+    double SecondsTo(int tick) const;
+
+    // scripted_trucks.cpp
+    void UpdateTrucks();
+    void FindTrucks();
+    void ResetTruck(int slot, NetworkTruck&);
+    void ListenTo(int slot, NetworkTruck&);
+    void TellHealth(int slot, const NetworkTruck&);
+    void DriveBots();
+    void ListenToCourse();
+    NetworkTruck* TruckOf(int slot) const;  // that is ready
+    bool AreTrucksReady() const;
+    bool Owns(Sender, int slot, int resetSeq) const;
+    void Tell(int slot, TruckEvent, int a, int b, const std::string& text);
+    void TellHit(int victim, Truck by, float impact);
+    void TakeHit(Sender, int victim, int attacker, float impact, int resetSeq);
+    void TakeEvent(Sender, int slot, uint8_t event, int a, int b, std::string text, int resetSeq);
+    void TakeHealth(Sender, int slot, uint8_t health, bool wrecked, int resetSeq);
+    void TakeUiInput(Sender, int id, uint8_t kind, int number, float real, std::string text);
+    void ResyncUi(Sender sender);
+    void RecordHit(int victim, int attacker, float impact);
+    void RecordEvent(int slot, TruckEvent, int a, int b, const std::string& text);
+    void RecordHealth(int slot, uint8_t health, bool wrecked);
+    void AffectTruck(Truck, TruckEffect, float amount);
+    void TakeEffect(int slot, uint8_t effect, float amount);
+
+    // ---- What all know
+    engine::Net<ScriptedStage> netStage_{this};
+    engine::NetArray<ScriptedParticipant, ParticipantCap> netParticipants_{this};
+    engine::Net<int> netRound_{this}, netRoundCount_{this};
+    engine::Net<float> netRoundTime_{this};
+    engine::Net<int> netCountdownEndTick_{this}, netTimerEndTick_{this}, netAdvanceTick_{this};  // 0: none runs
+    engine::Net<bool> netTimerRunning_{this}, netRunning_{this};
+    engine::Net<int> netResetSeq_{this};  // counts how often all trucks went back to their places
+    engine::Net<int> netNextStepTick_{this}, netWinnerSlot_{this};
+    ScriptWorldMirror world_{*this};
+    ScriptHudMirror hud_{*this, *this};
+
+    using From = engine::From;
+    using To = engine::To;
+    engine::Remote<int, int, float, int> rpcReportHit_{this, From::Anyone, To::Authority, &Self::TakeHit};
+    engine::Remote<int, uint8_t, int, int, std::string, int> rpcReportEvent_{this, From::Anyone, To::Authority,
+                                                                             &Self::TakeEvent};
+    engine::Remote<int, uint8_t, bool, int> rpcReportHealth_{this, From::Anyone, To::Authority, &Self::TakeHealth};
+    engine::Remote<int, uint8_t, float> rpcTruckEffect_{this, From::Authority, To::One, &Self::TakeEffect};
+    engine::Remote<std::string, float> rpcBanner_{this, From::Authority, To::One, &Self::ShowOwnBanner};
+    engine::Remote<> rpcUiResync_{this, From::Anyone, To::Authority, &Self::ResyncUi};
+    engine::Remote<int, uint8_t, int, float, std::string> rpcUiInput_{this, From::Anyone, To::Authority, &Self::TakeUiInput};
+
+    // ---- On this peer
+    engine::Ref<ScriptedModeData> data_;
+    engine::Ref<ScriptedGameModeRunner> places_;
+    ScriptEntryPtr entry_;
+    std::optional<ScriptHudView> view_;
+    std::optional<ScriptUiLink> ui_;
+    std::optional<Run> run_;
+    engine::Subscription pause_;
+    bool menuOpen_ = false, winnerShown_ = false;
+    int shownSecond_ = 0;
+
+    struct Seen {  // of one slot
+        engine::Ref<NetworkTruck> truck = {};
+        engine::Ref<engine::SceneObject> object = {};
+        std::unique_ptr<TruckNews> news = {};
+        std::shared_ptr<InputAIRumble> computer = {};
+        int resetSeq = 0, checkpoints = 0;
+        engine::Ref<engine::Transform> lastCheckpoint = {};
+        bool finished = false, toldWrecked = false;
+        int toldHealth = 255;
+        double nextHit = 0, nextHealth = 0, nextAIUpdate = 0;
+        std::array<double, std::size_t(TruckEvent::Count)> nextEvent = {};
+    };
+    std::array<Seen, ParticipantCap> seen_;
+    std::vector<engine::Subscription> course_;
+
+    // ---- On the host
+    std::vector<std::function<void()>> untold_;  // scripts hear it in the next frame, never within a step of the physics
+    bool started_ = false, begun_ = false, resumes_ = false;
+    int finishResetSeq_ = -1;
+};
+
+}  // namespace game

@@ -1,0 +1,127 @@
+#include "game/modes/match/scripted/ui_mirror.h"
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/net/session/session.h"
+#include "engine/types/codec.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/run/scripts/game_ui.h"
+#include "game/run/scripts/mod_system.h"
+
+using namespace engine;
+
+namespace game {
+
+using Link = ScriptUiLink;
+
+static constexpr double kBetweenSends = 0.1;  // seconds
+
+Link::ScriptUiLink(const NetworkBehaviour& runner, Ends ends)
+    : runner_(runner),
+      ends_(std::move(ends)),
+      mirror_({}, ModSystem::Instance().Ui().limits),
+      layer_(ModSystem::Instance().UiSurface().AddLayer("script-ui-mirror", true)),
+      received_(FusionLauncher::onDataSetReceivedAction.Add([this](const ReliableDataSet& set) { Receive(set); })) {
+    mirror_.AttachClient(layer_, ModSystem::Instance().UiSurface().area, ends_.send, ends_.images);
+}
+
+Link::~ScriptUiLink() {
+    mirror_.ClearClient();
+    layer_->Remove();
+    GameUI::ResetAll();
+}
+
+void Link::Update() {
+    if (!runner_.IsMine()) {
+        ModSystem::Instance().Ui().Tick();  // no session does it here
+        GameUI::Tick();
+        return mirror_.TickClient();
+    }
+    if (mirror_.ClientElementCount()) mirror_.ClearClient();  // of a host before
+    if (Time::Unscaled() < nextSend_) return;
+    nextSend_ = Time::Unscaled() + kBetweenSends;
+    Send();
+}
+
+// ---- The host
+
+void Link::Send() {
+    mirror_.BeginCapture();
+    if (ModSession::Active())
+        for (const auto& layer : ModSystem::Instance().Ui().Layers())
+            for (const auto& view : layer->views)
+                mirror_.Capture(view.get(), view->root, layer->script->entryId, Everyone, {layer->script->entryId, ""});
+    mirror_.EndCapture();
+
+    const NetworkSession& session = runner_.Network()->Session();
+    const List<PlayerRef> players = session.Players();
+    std::erase_if(peers_, [&](const auto& peer) { return !std::ranges::count(players, peer.first); });
+    for (const PlayerRef player : players)
+        if (player != session.Local()) SendTo(player, peers_[player]);
+    mirror_.ClearOps();
+}
+
+// What was once refused is not offered again, so that player gets all of it next.
+void Link::SendTo(PlayerRef player, Peer& peer) {
+    const auto slot = int8_t(ends_.slotOf(player));
+    const Bytes ops = peer.synced ? mirror_.DiffFor(slot) : mirror_.FullFor(slot);
+    const bool tellsGameUI = !peer.synced || peer.gameUIVersion != GameUI::Version();
+    const Bytes gameUI = tellsGameUI ? GameUI::Encode(ends_.truckOf(player)) : Bytes();
+    if (peer.synced && ops.empty() && !tellsGameUI) return;
+
+    Bytes payload;
+    const MirrorWriter to{payload};
+    to.Put(UiWireVersion, int32_t(runner_.Network()->Session().Local().number),
+           uint8_t((peer.synced ? 0 : UiFull) | (tellsGameUI ? UiHasGameUI : 0)));
+    if (tellsGameUI) to.Put(uint16_t(gameUI.size())), to.Append(gameUI);
+    to.Append(ops);
+    peer.synced =
+        FusionUtility::SendReliablePayloadTo(runner_, player, peer.revision + 1, payload, ReliableDataType::ScriptUi);
+    if (peer.synced) peer.revision++, peer.gameUIVersion = GameUI::Version();
+    else if (const auto scripts = ModSession::Active())
+        scripts->ReportLimit("ui-size", "Multiplayer: the documents of all scripts together are too large for other players",
+                             {});
+}
+
+void Link::Take(PlayerRef player, const MirrorInput& input) {
+    const int slot = ends_.slotOf(player);
+    if (slot < 0 || !ModSession::Active()) return;
+    ScriptUiView::actor = ends_.truckOf(player);
+    mirror_.Dispatch(int8_t(slot), input);
+    ScriptUiView::actor = nullptr;
+}
+
+// ---- All others
+
+void Link::AskForAll() {
+    if (!std::exchange(asked_, true)) ends_.askForAll();
+}
+
+void Link::Receive(const ReliableDataSet& set) {
+    if (set.dataType != ReliableDataType::ScriptUi || !runner_.Network() || runner_.IsMine() ||
+        set.source != runner_.Network()->StateAuthority())
+        return;
+    const auto wrapped = TryUnwrapReliablePayload(set.GetAllContentBytes());
+    if (!wrapped || wrapped->sender != runner_.Network()->Id() || wrapped->bytes.size() < UiHeaderSize) return;
+    try {
+        MirrorReader from{wrapped->bytes};
+        if (from.Get<uint8_t>() != UiWireVersion) return;
+        const auto epoch = from.Get<int32_t>();
+        const auto flags = from.Get<uint8_t>();
+        const bool isNext = epoch == epoch_ && wrapped->revision == revision_ + 1;
+        if (!(flags & UiFull) && !isNext) return AskForAll();
+        epoch_ = epoch, revision_ = wrapped->revision, asked_ = false;
+        if (flags & UiFull) mirror_.ClearClient();
+        if (flags & UiHasGameUI) GameUI::ApplyRemote(from.Take(from.Get<uint16_t>()));
+        mirror_.Apply(from.rest);
+    } catch (const FormatError& error) {
+        Log::Warning(std::string("[MP][Scripted] Mod UI update could not be read (") + error.what() +
+                     "); asking the host for all of it");
+        AskForAll();
+    }
+}
+
+}  // namespace game

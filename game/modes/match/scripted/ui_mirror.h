@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+
+#include "engine/core/event.h"
+#include "engine/net/session/ids.h"
+#include "game/run/scripts/match_host.h"
+#include "game/scripting/host/ui/mirror/mirror.h"
+
+namespace engine {
+class NetworkBehaviour;
+}
+namespace game {
+struct ReliableDataSet;
+
+// The documents that the host's scripts show, and what they wish of the game's own controls, on all other screens; and what
+// players do there, back to the scripts. A payload to one player: version, the host's number (4 bytes), flags; with UiHasGameUI
+// the length of that block (2 bytes) and the block; then the mirror's operations.
+class ScriptUiLink {
+public:
+    static constexpr uint8_t UiWireVersion = 1, UiFull = 1, UiHasGameUI = 2;
+    static constexpr std::size_t UiHeaderSize = 6;
+
+    struct Ends {
+        std::function<Truck(engine::PlayerRef)> truckOf;  // null: he only watches
+        std::function<int(engine::PlayerRef)> slotOf;     // -1
+        std::function<void(const MirrorInput&)> send;     // to the host
+        std::function<void()> askForAll;                  // the host, after something was lost
+        MirrorSvgLoader images;
+    };
+
+    ScriptUiLink(const engine::NetworkBehaviour& runner, Ends);
+    ~ScriptUiLink();
+
+    void Update();  // each frame
+
+    // On the host
+    void Resync(engine::PlayerRef player) { peers_[player].synced = false; }
+    void Take(engine::PlayerRef, const MirrorInput&);
+
+private:
+    struct Peer {
+        int revision = 0, gameUIVersion = -1;
+        bool synced = false;
+    };
+    void Send();
+    void SendTo(engine::PlayerRef, Peer&);
+    void Receive(const ReliableDataSet&);
+    void AskForAll();
+
+    const engine::NetworkBehaviour& runner_;
+    const Ends ends_;
+    ScriptUiMirror mirror_;
+    doc::Ptr<doc::Element> layer_;
+    engine::Subscription received_;
+    std::map<engine::PlayerRef, Peer> peers_;
+    double nextSend_ = 0;
+    int epoch_ = 0, revision_ = 0;
+    bool asked_ = false;
+};
+
+}  // namespace game
