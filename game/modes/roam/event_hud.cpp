@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/core/time.h"
+#include "engine/render/camera.h"
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
@@ -10,6 +11,7 @@
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
+#include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/roam/freeroam_hud.h"
 
@@ -23,7 +25,9 @@ using Phase = FreeroamEventPhase;
 static constexpr double kRefresh = 0.1;
 
 void Runner::RefreshHud() {
-    if (!hud_ || !hud_->IsReady() || Time::Unscaled() < nextRefresh_) return;
+    if (!hud_ || !hud_->IsReady()) return;
+    RefreshCompass();
+    if (Time::Unscaled() < nextRefresh_) return;
     nextRefresh_ = Time::Unscaled() + kRefresh;
     hud_->Show(Look());
     RefreshWidget();
@@ -80,6 +84,37 @@ void Runner::RefreshWidget() {
     if (!widget_) return;
     const auto self = events_->TryGetLocalParticipant();
     mode->UpdateWidget(*widget_, *events_, self ? &*self : nullptr);
+}
+
+// Each frame: it turns with the camera.
+void Runner::RefreshCompass() {
+    const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
+    const NetworkTruck* const own = NetworkTruck::local.Get();
+    if (!camera || !own || !run_) return hud_->Compass().Hide();
+    CompassView view{.origin = own->GetTransform().Position(), .heading = camera->GetTransform().Forward()};
+    if (std::abs(view.heading.y) > 0.99f) view.heading = own->GetTransform().Forward();
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
+        if (truck != own)
+            view.drivers.push_back(
+                {.id = truck->Network()->Id().raw,
+                 .position = truck->GetTransform().Position(),
+                 .name = NetworkEntity::DisplayNameOr(NetworkEntity::GetEntity(truck->ownerEntityId), truck->truckName)});
+
+    constexpr float kStrays = 20;  // metres beyond the event's area
+    FreeroamEvents& events = *events_;
+    const EventModeBase* const mode = events.CurrentMode();
+    const auto self = events.TryGetLocalParticipant();
+    if (mode && self && events.IsActive() && events.LocalIsParticipant()) {
+        const auto goal = mode->HasNavObjective() ? mode->NavPoint(events, *self) : std::nullopt;
+        view.warns = EventModeBase::DistXZ(view.origin, events.EventCenter()) > events.EventRadius() + kStrays;
+        view.objective = view.warns ? events.EventCenter() : goal;
+        if (view.warns) view.caption = EventText("get_back", "Get back to the event!");
+        else if (goal) view.caption = mode->NavLabel(events, *self);
+    } else if (events.EventBeaconActive()) {
+        view.event = events.EventCenter();
+        view.eventKind = FreeroamEventCatalog::MemberName(events.EventType());
+    }
+    hud_->Compass().Show(view);
 }
 
 // While the results are shown, a camera circles the winner's truck. He himself goes on driving.

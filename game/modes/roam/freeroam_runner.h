@@ -45,6 +45,7 @@ private:
     void RefreshHud();
     FreeroamHudView Look();
     void RefreshWidget();
+    void RefreshCompass();
     void WatchWinner();
 
     engine::Ref<FreeroamEvents> events_;

@@ -32,6 +32,7 @@ bool Hud::WireUI(doc::Element& root) {
     if (!root.Find("hud")) return false;
     LocalizeTree(root);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
+    compass_.emplace(root.Find("compass"));
     WireClick(root.Find<doc::Button>("ev-join-btn"), [this] { onJoin(); });
     WireClick(root.Find<doc::Button>("freeroam-map"), [this] { onMap(); });
     WireClick(root.Find<doc::Button>("ev-dismiss-btn"), [this] { dismissed_ = true; });

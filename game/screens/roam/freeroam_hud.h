@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "game/framework/ui/uxml_controller.h"
+#include "game/screens/roam/compass.h"
 #include "game/screens/roam/event_widget.h"
 
 namespace game {
@@ -42,6 +43,7 @@ public:
     std::function<void()> onJoin, onFireworks, onMap;
 
     void Show(const FreeroamHudView&);
+    MultiplayerCompass& Compass() { return *compass_; }  // once it is ready
     EventWidget* OpenWidget(std::string_view document);  // in place of the last one. nullptr: there is none, or no place yet
     void CloseWidget() { widget_.reset(); }
     bool IsReady() const { return IsWired(); }
@@ -61,6 +63,7 @@ private:
     void ShowResults(const FreeroamHudView&);
     void BindRow(doc::Element& row, const FreeroamHudView::Row&) const;
 
+    std::optional<MultiplayerCompass> compass_;
     std::unique_ptr<EventWidget> page_, widget_;  // all of the document; the event's own part
     FreeroamHudView::Stage lastStage_ = FreeroamHudView::Stage::None;
     float span_ = 1;      // seconds that this stage had

@@ -203,6 +203,10 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 std::string Mode::NavLabel(const Context&, const Participant& self) const {
     return self.Has(Flag::IsIt) ? EventText("tag_nav_catch", "Catch someone!") : EventText("tag_nav_run", "Run from IT");
 }
+std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
+    const auto at = self.Has(Flag::IsIt) ? TruckPos(ctx, self) : std::nullopt;
+    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // who is free may go where he likes
+}
 std::string Mode::FormatRowValue(const Participant& p) const {
     return p.Has(Flag::IsIt) ? EventText("tag_row_it", "IT {0}", p.score) : std::to_string(p.score);
 }

@@ -20,6 +20,7 @@ public:
 
     std::string StatusText(const Context&, const Participant& self) const override;
     std::string NavLabel(const Context&, const Participant& self) const override;
+    std::optional<Vec3> NavPoint(const Context&, const Participant& self) const override;
     std::string FormatRowValue(const Participant&) const override;
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;

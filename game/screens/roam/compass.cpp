@@ -1,0 +1,120 @@
+#include "game/screens/roam/compass.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets/assets.h"
+#include "engine/render/texture.h"
+#include "engine/ui/doc/controls.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kHalfRange = 90;         // degrees to each side
+static constexpr float kNear = 25, kFar = 300;  // metres: the largest and the smallest
+static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
+static constexpr float kNameRoom = 96, kAtIt = 12, kMargin = 13;
+
+static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
+static float ScaleAt(float distance) { return Lerp(kSmallest, kLargest, (distance - kFar) / (kNear - kFar)); }
+
+// Positive: to the right.
+static float Bearing(Vec3 heading, Vec3 to) {
+    const float angle = Angle(heading, to);
+    return Cross(heading, to).y < 0 ? -angle : angle;
+}
+
+MultiplayerCompass::MultiplayerCompass(doc::Ptr<doc::Element> strip) : strip_(std::move(strip)) {
+    caption_ = strip_->Parent()->Find("compass-objective-caption");
+    beacon_ = strip_->AddNew();
+    beacon_->SetClasses("compass-beacon hidden");
+    chevron_ = strip_->AddNew<doc::Label>();
+    chevron_->SetClasses("compass-objective hidden");
+}
+
+void MultiplayerCompass::Hide() {
+    strip_->Class("hidden", true);
+    caption_->Class("hidden", true);
+}
+
+void MultiplayerCompass::Place(doc::Element& mark, Vec3 offset, float scale) {
+    const float angle = Bearing(heading_, offset), half = strip_->ContentRect().width / 2;
+    const bool shown = std::abs(angle) <= kHalfRange && Length(offset) > 0.1f;
+    mark.Class("hidden", !shown);
+    if (shown) mark.Inline().Left(half + half * angle / kHalfRange).Scale(Vec2{scale, scale});
+}
+
+void MultiplayerCompass::Show(const CompassView& view) {
+    heading_ = Normalise(Flat(view.heading));
+    strip_->Class("hidden", false);
+    constexpr std::pair<const char*, Vec3> kCards[] = {{"compass-card-n", {0, 0, 1}},
+                                                       {"compass-card-e", {1, 0, 0}},
+                                                       {"compass-card-s", {0, 0, -1}},
+                                                       {"compass-card-w", {-1, 0, 0}}};
+    for (const auto& [name, way] : kCards) Place(*strip_->Find(name), way, 1);
+    ShowDrivers(view);
+    ShowObjective(view);
+    beacon_->Class("hidden", !view.event);
+    if (!view.event) return;
+    if (std::exchange(kind_, view.eventKind) != view.eventKind)
+        beacon_->Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>("UI/Icons/Events/" + kind_)));
+    const Vec3 offset = Flat(*view.event - view.origin);
+    Place(*beacon_, offset, ScaleAt(Length(offset)));
+}
+
+// Of names that would lie over each other, only the nearer one shows.
+void MultiplayerCompass::ShowDrivers(const CompassView& view) {
+    struct Placed {
+        doc::Label* label;
+        float x, distance;
+    };
+    std::vector<Placed> placed;
+    for (const auto& driver : view.drivers) {
+        doc::Ptr<doc::Label>& label = drivers_[driver.id];
+        if (!label) {
+            label = strip_->AddNew<doc::Label>();
+            label->SetMarkup(false);
+            label->Class("compass-entry");
+        }
+        if (label->Get() != driver.name) label->Set(driver.name);
+        const Vec3 offset = Flat(driver.position - view.origin);
+        Place(*label, offset, 1);
+        const float half = strip_->ContentRect().width / 2;
+        if (!label->Has("hidden"))
+            placed.push_back({label.get(), half + half * Bearing(heading_, offset) / kHalfRange, Length(offset)});
+    }
+    std::ranges::sort(placed, {}, &Placed::distance);
+    for (std::size_t i = 0; i < placed.size(); i++) {
+        const bool covered = std::any_of(placed.begin(), placed.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
+            return std::abs(nearer.x - placed[i].x) < kNameRoom && !nearer.label->Has("covered");
+        });
+        placed[i].label->Class("covered", covered);
+    }
+    std::erase_if(drivers_, [&](const auto& known) {
+        const bool gone = std::ranges::count(view.drivers, known.first, &CompassView::Driver::id) == 0;
+        if (gone) known.second->Remove();
+        return gone;
+    });
+}
+
+void MultiplayerCompass::ShowObjective(const CompassView& view) {
+    const Vec3 offset = view.objective ? Flat(*view.objective - view.origin) : Vec3();
+    const float distance = Length(offset);
+    caption_->Class("hidden", !view.objective || view.caption.empty());
+    caption_->Class("compass-objective-caption--warn", view.warns);
+    if (const auto text = std::dynamic_pointer_cast<doc::Text>(caption_); text && text->Get() != view.caption)
+        text->Set(view.caption);
+    chevron_->Class("hidden", !view.objective || distance < kAtIt);
+    chevron_->Class("compass-objective--warn", view.warns);
+    if (!view.objective || distance < kAtIt) return;
+    const float angle = Bearing(heading_, offset), width = strip_->ContentRect().width;
+    const char* const sign = angle > kHalfRange ? "▶" : angle < -kHalfRange ? "◀" : "▲";
+    auto& label = static_cast<doc::Label&>(*chevron_);
+    if (label.Get() != sign) label.Set(sign);
+    const float x = width / 2 + width / 2 * std::clamp(angle / kHalfRange, -1.f, 1.f);
+    const float scale = 1.1f * ScaleAt(distance);
+    label.Inline().Left(std::clamp(x, kMargin, std::max(kMargin, width - kMargin))).Scale(Vec2{scale, scale});
+}
+
+}  // namespace game

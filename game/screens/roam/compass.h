@@ -1,0 +1,50 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What the compass points at, all in the world.
+struct CompassView {
+    using Vec3 = engine::Vec3;
+    struct Driver {
+        uint32_t id = 0;
+        Vec3 position = {};
+        std::string name = {};
+    };
+
+    Vec3 origin, heading;  // of the player's truck; of the camera
+    std::vector<Driver> drivers = {};
+    std::optional<Vec3> event = {};  // to be joined
+    std::string eventKind = {};
+    std::optional<Vec3> objective = {};  // stays in sight, also when it lies behind
+    std::string caption = {};
+    bool warns = false;
+};
+
+// A strip across the top: north, the other drivers, and where to go. What is nearer is larger.
+class MultiplayerCompass {
+public:
+    explicit MultiplayerCompass(doc::Ptr<doc::Element> strip);
+
+    void Show(const CompassView&);
+    void Hide();
+
+private:
+    void Place(doc::Element&, engine::Vec3 offset, float scale);  // hidden while it lies behind
+    void ShowDrivers(const CompassView&);
+    void ShowObjective(const CompassView&);
+
+    doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
+    std::map<uint32_t, doc::Ptr<doc::Label>> drivers_;
+    engine::Vec3 heading_;
+    std::string kind_;
+};
+
+}  // namespace game
