@@ -34,6 +34,9 @@ Task<Bytes> LevelDelivery::Fetch(std::string id) {
     const std::vector<LevelPtr> own = LocalLevels::All();
     const auto found = std::ranges::find(own, id, [](const LevelPtr& level) { return LocalLevels::IdOf(*level); });
     LevelPtr level = found == own.end() ? nullptr : *found;
+    // One that comes with the game goes by its title.
+    for (const LevelPtr& built : LocalLevels::Templates())
+        if (built->Title() == (id == "EMPTY" ? "Empty Field" : id)) level = built;
     if (!level)
         if (const auto published = co_await PublishedLevel::GetById(id); published.Success()) level = published.Value();
     if (!level) co_return {};

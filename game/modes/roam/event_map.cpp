@@ -4,9 +4,12 @@
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/net/session/session.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/framework/scene/bounds.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
@@ -24,8 +27,24 @@ static constexpr float kBeside = 6, kNearEnough = 12;  // metres
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 
+// Of a player's level: around all that stands in it, but not sky and fields.
+Bounds Runner::LevelBox() const {
+    constexpr float kLeast = 60, kMost = 250, kLargestProp = 150;
+    if (arena_) return arena_->WorldBounds();
+    std::optional<Bounds> box;
+    for (const RuntimeEntityBase* entity : Find::All<RuntimeEntityBase>()) {
+        const Bounds prop = GetRendererBounds(entity->GetObject());
+        if (prop.half == Vec3() || Length(prop.half) > kLargestProp) continue;
+        box ? box->Include(prop) : void(box = prop);
+    }
+    Bounds all = box.value_or(Bounds{{}, {kLeast, 5, kLeast}});
+    all.half.x = std::clamp(all.half.x, kLeast, kMost), all.half.z = std::clamp(all.half.z, kLeast, kMost);
+    return all;
+}
+
 void Runner::MakeMap() {
     map_ = &Assets::Instantiate<FreeroamMap>("UI/FreeroamMap");
+    map_->box = LevelBox();
     for (const FreeroamEventType type : FreeroamEventCatalog::Implemented())
         map_->events.push_back({.kind = std::string(FreeroamEventCatalog::MemberName(type)),
                                 .title = FreeroamEventCatalog::DisplayName(type),

@@ -39,7 +39,7 @@ void Runner::OnUpdate() {
     if (run_ && ScreenIsFree() && Input::Pressed(Key::M)) map_->IsOpen() ? map_->Close() : map_->Open(false);
 }
 
-void Runner::InitializeMultiplayerGamemode(Level&) {
+void Runner::Begin() {
     events_ = Get<FreeroamEvents>();
     events_->holdLocal = [this](bool held) {
         if (run_) run_->Hold(held);
@@ -78,10 +78,11 @@ void Runner::MakeHud() {
 void Runner::ShowBackdrop(bool shown) {
     if (backdrop_) Destroy(backdrop_.Get());
     backdrop_ = nullptr;
-    const Transform* const from = shown ? LoadedLevel().cameraTransform.Get() : nullptr;
-    if (!from) return;
+    if (!shown) return;
     backdrop_ = &SceneObject::Create("FreeroamSpawnBackdropCamera");
-    backdrop_->GetTransform().SetPose(from->Position(), from->Rotation());
+    const Transform* const from = arena_ ? arena_->cameraTransform.Get() : nullptr;
+    backdrop_->GetTransform().SetPose(from ? from->Position() : Vec3{0, 12, -40},
+                                      from ? from->Rotation() : Quat::Euler({12, 0, 0}));
     auto& camera = backdrop_->Add<Camera>();
     camera.SetMask(Layers::Instance().gameCameras);
     camera.SetFar(5000);
@@ -92,13 +93,11 @@ void Runner::ShowBackdrop(bool shown) {
 void Runner::Spawn(const RunPlace::Pose& place) {
     if (run_) return;
     ShowBackdrop(false);
-    const Level& level = LoadedLevel();
     NetworkPlayer& own = *NetworkPlayer::local;
     if (!own.Truck()) own.SpawnTruck(place.position + Vec3::Up() * kLift, place.rotation);
     own.Truck()->netInitialPositionSet = true;
     run_.emplace(*this, Rules::FreeRoam(),
-                 RunPlace{.start = place,
-                          .arenaCameras = level.levelCameras.empty() ? nullptr : level.levelCameras.front()->Parent()},
+                 RunPlace{.start = place, .arenaCameras = arena_ ? arena_->levelCameras.front()->Parent() : nullptr},
                  NetworkTruck::LocalCarController());
     run_->Begin();
     map_->Close();

@@ -28,16 +28,19 @@ public:
     double Now() const override { return SessionTime(); }
 
 private:
-    void InitializeMultiplayerGamemode(Level&) override;
+    void InitializeMultiplayerGamemode(Level& arena) override { arena_ = &arena, Begin(); }
+    void InitializeOnPlayersLevel() override { Begin(); }
     void DeinitializeMultiplayerGamemode() override;
     bool HasRoom() const override { return false; }
 
+    void Begin();
     void MakeHud();
     void ShowBackdrop(bool);
     void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
 
     // event_map.cpp
     void MakeMap();
+    engine::Bounds LevelBox() const;
     void RefreshMap();
     void GoBeside(uint32_t truck);
 
@@ -48,6 +51,7 @@ private:
     void RefreshCompass();
     void WatchWinner();
 
+    engine::Ref<Level> arena_;  // none: a level that a player has built
     engine::Ref<FreeroamEvents> events_;
     engine::Ref<FreeroamHudController> hud_;
     engine::Ref<FreeroamMap> map_;

@@ -44,7 +44,7 @@ template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
         if (Time::Unscaled() > latest) throw Error(otherwise);
 }
 
-// roam choose 1 yard
+// roam choose 1 yard; roam choose "Stunt Park" yard
 Task<> Choose(Words words) {
     if (words.size() != 2) throw ArgumentError("Say an arena of the career, and a session");
     FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
@@ -53,7 +53,7 @@ Task<> Choose(Words words) {
                                                 .visibility = "PUBLIC",
                                                 .gamemodeKey = "freeroam",
                                                 .levelName = words[0],
-                                                .levelID = "LEGACY"};
+                                                .levelID = std::atoi(words[0].c_str()) ? "LEGACY" : words[0]};
     const bool isNew = co_await launcher.JoinSession(words[1], "", {.quietGameNotFound = true});
     if (isNew) co_await launcher.CreateSession(lobby, true);
     co_await WaitFor([] { return FreeroamMap::opened; }, "The map does not open");
@@ -62,9 +62,11 @@ Task<> Choose(Words words) {
 // roam 1 yard
 Task<> Enter(Words words) {
     co_await Choose(std::move(words));
-    const auto& places = Level::current->spawnPoints;
     auto& runner = dynamic_cast<MultiplayerFreeroamRunner&>(*MatchRunner::current);
-    runner.Spawn(RunPlace::Pose::On(*places[std::size_t(runner.Network()->Session().Local().number) % places.size()]));
+    const int number = runner.Network()->Session().Local().number;
+    if (const Level* const arena = Level::current.Get())
+        runner.Spawn(RunPlace::Pose::On(*arena->spawnPoints[std::size_t(number) % arena->spawnPoints.size()]));
+    else runner.Spawn({Ground::SnapToOpenGround({8.f * float(number), 0, 0}, {}), {}});
     co_await WaitFor([] { return NetworkTruck::local && NetworkTruck::LocalCarController()->isInit; }, "There is no truck");
 }
 

@@ -18,7 +18,6 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/menu_keys.h"
-#include "game/levels/objects/level.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -103,8 +102,6 @@ void FreeroamMap::OnDestroy() {
 
 bool FreeroamMap::TakePicture() {
     constexpr float kAbove = 90, kMargin = 1.06f;
-    if (!Level::current) return false;
-    const Bounds box = Level::current->WorldBounds();
     const Vec3 half = box.half * kMargin;
     const float aspect = half.x / half.z;
     picture_ = &RenderTexture::Create("FreeroamMap", {.width = aspect > 1 ? kPicture : int(kPicture * aspect),

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/core/colour.h"
+#include "engine/core/shapes.h"
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/scene_object.h"
@@ -56,6 +57,7 @@ public:
     std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
     std::function<void(bool open)> onToggle;
 
+    engine::Bounds box;                          // of the level; set once, too
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
 
     void Open(bool toSpawn);  // to choose where one starts; it then stays open until that is done

@@ -35,10 +35,15 @@ void FreeroamWorldsMenu::Fill() {
     grid_.emplace(Root(), LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!"),
                   [this](const Content& world) { Choose(world); });
     TrackUnwire([this] { grid_.reset(); });
-    std::vector<std::string> arenas;
-    for (const LevelAsset& level : Database::Levels()) arenas.push_back(level.levelName);
+    for (const LevelAsset& level : Database::Levels())
+        places_.push_back({level.levelName, std::to_string(level.oid), "LEGACY"});
+    for (const auto& level : LocalLevels::Templates()) places_.push_back({level->Title(), level->Title(), level->Title()});
+    for (const auto& level : LocalLevels::All())
+        places_.push_back({level->Title(), level->Title(), LocalLevels::IdOf(*level)});
+    std::vector<std::string> titles;
+    for (const Place& place : places_) titles.push_back(place.title);
     auto& choice = Part<doc::Dropdown>("arena");
-    choice.SetChoices(std::move(arenas));
+    choice.SetChoices(std::move(titles));
     choice.Choose(0);
     OnClick("close", [this] { Close(); });
     OnClick("drive", [this] { DriveInArena(); });
@@ -56,23 +61,23 @@ void FreeroamWorldsMenu::OnUpdate() {
 
 // ---- In
 
-static Task<> Host(std::string level) {
+static Task<> Host(std::string level, std::string id) {
     MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_joining", "Joining Free Roam..."});
     co_await FusionUtility::Open().fusionLauncher->CreateSession({.roomCapacity = kMostPlayers,
                                                                   .maxPlayers = kMostPlayers,
                                                                   .visibility = "PRIVATE",
                                                                   .gamemodeKey = "freeroam",
                                                                   .levelName = std::move(level),
-                                                                  .levelID = "LEGACY",
+                                                                  .levelID = std::move(id),
                                                                   .regionKey = RegionPingService::HomeRegionKey()});
     if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
 // Friends can follow by the join code on its map.
 void FreeroamWorldsMenu::DriveInArena() {
-    const int chosen = std::max(Part<doc::Dropdown>("arena").Index(), 0);
+    const Place place = places_[std::size_t(std::max(Part<doc::Dropdown>("arena").Index(), 0))];
     Close();
-    Host(std::to_string(Database::Levels()[std::size_t(chosen)].oid)).Forget();
+    Host(place.levelName, place.levelId).Forget();
 }
 
 void FreeroamWorldsMenu::Choose(const Content& content) {

@@ -23,6 +23,11 @@ private:
     static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
     static engine::Task<> WarnIfMyWorldClosing();
 
+    struct Place {
+        std::string title, levelName, levelId;
+    };
+
+    std::vector<Place> places_;  // of this machine
     std::optional<ContentGrid> grid_;
 };
 
