@@ -76,13 +76,21 @@ private:
         }
     }
 
-    // A ring of facets. It begins under the land, and leaves the sea open.
+    // That of the land's first picture.
+    Colour LandColour() const {
+        for (const Node& line : ReadRecipe("Ground/" + site_.theme.land[0] + ".picture").children)
+            if (line.word == "fill") return ReadColour(line, 0, 0);
+        return Colour::White();
+    }
+
+    // A ring of facets. It begins under the land, and in its colour, and leaves the sea open.
     void AddHorizon(const Node& line) {
         constexpr int kAround = 120;
         constexpr float kRows[][2] = {{0, 0},        {0.35f, 0.12f}, {0.55f, 0.42f},
                                       {0.7f, 0.75f}, {0.85f, 1},     {1, 0.6f}};  // out, up
         const float height = line.At<float>(0), flat = line.Get("flat", 9.f), border = line.Get("line", 0.6f) * height;
         const Colour low = ReadColour(line, 1, 0), high = ReadColour(line, 2, 0);
+        const Colour land = LandColour();
         const float nearest = std::max(230.f, half_.x + 70);
         const auto point = [&](int i, std::size_t row) {
             const Vec2 way = Towards(kTurn * (float(i) + 0.5f * float(row & 1)) / kAround);
@@ -90,14 +98,15 @@ private:
             const float ridge = 1 - std::fabs(2 * Bumps(at * 0.0045f, float(site_.seed), 3) - 1);
             const float peak = ridge * (0.15f + 1.0f * Bumps(way * 2.2f, float(site_.seed) + 5));
             const float rough = 0.9f + 0.2f * Dice(i % kAround, int(row), site_.seed);
-            const float land = site_.theme.sea ? Step(-0.1f, 0.45f, way.y) : 1;
-            return Vec3{at.x, height * std::min(flat, kRows[row][1] * peak * rough) * land - 6, at.y};
+            const float shore = site_.theme.sea ? Step(-0.1f, 0.45f, way.y) : 1;
+            return Vec3{at.x, height * std::min(flat, kRows[row][1] * peak * rough) * shore - 6, at.y};
         };
         const auto facet = [&](Vec3 a, Vec3 b, Vec3 c) {
             const Vec3 normal = Normalise(Cross(b - a, c - a));
             uint32_t last = 0;
             for (const Vec3 p : {a, b, c}) {
-                far_.colour = Lerp(low, high, Step(0.8f * border, 1.1f * border, p.y));
+                const Colour slope = Lerp(land, low, Step(0.04f * height, 0.3f * height, p.y));
+                far_.colour = Lerp(slope, high, Step(0.8f * border, 1.1f * border, p.y));
                 last = far_.Corner(p, normal + Vec3::Up() * 0.3f);
             }
             far_.Triangle(last - 2, last - 1, last);

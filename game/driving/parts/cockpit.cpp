@@ -6,8 +6,11 @@
 #include "engine/core/time.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/cameras/camera_base.h"
+#include "game/driving/factory/cameras.h"
 #include "game/driving/parts/axis.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/shell/generator.h"
@@ -94,5 +97,21 @@ void IndividualPedalController::Describe(Type<IndividualPedalController>& t) {
     t.Field("smoothSpeed", &T::smoothSpeed);
     t.Field("invertRotation", &T::invertRotation);
 }
+
+// ---- A seat without a cab
+
+void OpenSeat::OnAwake() {
+    for (Transform* child : GetTransform().Children())
+        if (child->Name() == "Dashboard" && !child->GetObject().ActiveSelf()) dashboard_ = &child->GetObject();
+    SetEnabled(bool(dashboard_));
+}
+
+void OpenSeat::OnLateUpdate() {
+    const CameraBase* const camera = Generator::Cameras::CurrentCamera();
+    const bool seated = camera && camera->GetTransform().IsUnder(GetTransform());
+    if (dashboard_ && dashboard_->ActiveSelf() != seated) dashboard_->SetActive(seated);
+}
+
+void OpenSeat::Describe(Type<OpenSeat>& t) { t.Name("OpenSeat").Base<Behaviour>(); }
 
 }  // namespace game

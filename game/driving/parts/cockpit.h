@@ -8,7 +8,7 @@ class Material;
 class Renderer;
 }  // namespace engine
 
-// What moves before the driver. Both follow the truck above them, or else the player's.
+// What a driver has before him. Wheel and pedals follow the truck above them, or else the player's.
 namespace game {
 
 class TruckRoot;
@@ -65,6 +65,19 @@ private:
     engine::Ref<TruckRoot> car_;
     engine::Quat restRotation_;
     float travel_ = 0;  // 0 to 1
+};
+
+// On the place of the driver's eyes. Where that lies on top of a beast, without a cab, the object Dashboard is off: it is
+// there only for who looks from this seat.
+class OpenSeat final : public engine::Behaviour {
+public:
+    void OnAwake() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<OpenSeat>&);
+
+private:
+    engine::Ref<engine::SceneObject> dashboard_;  // none in a cab, where all see it
 };
 
 }  // namespace game
