@@ -113,7 +113,7 @@ void AddFloodlight(Site& site, const std::string& name, Vec3 lamps) {
     const Vec2 away{lamps.x, lamps.z};
     const float reach = std::max(0.4f * Length(away), kLeastReach), down = std::atan2(lamps.y, reach) / engine::kRadians;
     site.scene += "object " + name + " at=" + Text(lamps) + " turn=" + Text(Vec3{down, Heading(away * -1.f), 0}) +
-                  "\n  Light type=Spot range=110 spotAngle=56 intensity=2.6 color=#fff0d0\n  Floodlight\n";
+                  "\n  Light type=Spot range=110 spotAngle=60 intensity=4.5 color=#fff0d0\n  Floodlight\n";
 }
 
 // Behind what else is there; a roof has lamps of its own.

@@ -147,7 +147,7 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
-    statType->Set(now.statType);
+    statType->Set(now.stat.empty() ? "" : now.statType);  // some end before there is anything to measure
 }
 void UITrick::OnTricking(TruckRoot&, Trick& now, float) {
     stat->Set(now.stat);
