@@ -80,10 +80,19 @@ int Mode::SlotOf(const Context& ctx, const Participant& participant) {
     return -1;
 }
 
-int Mode::CountActive(const Context& ctx) {
+int Mode::CountActive(const Context& ctx, bool includeEliminated) {
     int count = 0;
-    for ([[maybe_unused]] const int slot : ctx.JoinedSlots()) count++;
+    for ([[maybe_unused]] const int slot : ctx.JoinedSlots(includeEliminated)) count++;
     return count;
+}
+
+std::optional<EventParticipant> Mode::Rival(const Context& ctx, const Participant* self) {
+    std::optional<Participant> rival;
+    for (const int slot : ctx.JoinedSlots(true)) {
+        const Participant p = *ctx.TryGetParticipant(slot);
+        if (!(self && self->SameAs(p)) && (!rival || p.standing > rival->standing)) rival = p;
+    }
+    return rival;
 }
 
 std::optional<Mode::Near> Mode::NearestTruck(const Context& ctx, Vec3 from,

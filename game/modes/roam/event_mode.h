@@ -101,7 +101,10 @@ public:
     static int RandomActiveSlot(const Context&);
     static int FlagHolderSlot(const Context&, Flag);
     static int SlotOf(const Context&, const Participant&);
-    static int CountActive(const Context&);
+    static int CountActive(const Context&, bool includeEliminated = false);
+
+    static std::optional<Participant> Rival(const Context&,
+                                            const Participant* self);  // the best of all others, also who is out
 
     struct Near {
         Participant participant;

@@ -22,7 +22,7 @@ protected:
     using Vec3 = engine::Vec3;
     using Quat = engine::Quat;
 
-    EventTable() : EngineTest({.content = {"content"}, .pictures = false}) {}
+    EventTable() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
     struct Effect {
         uint8_t code;

@@ -273,13 +273,7 @@ EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
 void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {
     constexpr float kSplitShown = 4;
     const int total = std::max(TotalSteps(ctx), 1), perLap = GatesPerLap(ctx), laps = IsLoop(ctx) ? LapCount(ctx) : 1;
-    int field = 0;
-    std::optional<Participant> rival;
-    for (const int slot : ctx.JoinedSlots(true)) {
-        const Participant p = *ctx.TryGetParticipant(slot);
-        field++;
-        if (!(self && self->SameAs(p)) && (!rival || p.standing > rival->standing)) rival = p;
-    }
+    const auto rival = Rival(ctx, self);
     const Participant* const shown = self ? self : rival ? &*rival : nullptr;
     const int steps = shown ? std::clamp(shown->aux, 0, total) : 0, lap = std::min(steps / perLap, laps - 1);
     const bool done = shown && shown->Has(Flag::Finished);
@@ -291,7 +285,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetHidden("cpr-you-fill", !self);
     if (self) {
         w.SetText("cpr-pos-value", PlaceText(PositionOf(ctx, *self)));
-        w.SetText("cpr-pos-of", "/" + std::to_string(field));
+        w.SetText("cpr-pos-of", "/" + std::to_string(CountActive(ctx, true)));
         w.SetFill("cpr-you-fill", float(steps) / float(total));
     }
     w.SetHidden("cpr-rival-fill", !rival);

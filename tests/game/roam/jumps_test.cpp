@@ -1,0 +1,91 @@
+#include "engine/physics/collider.h"
+#include "engine/scene/scene_object.h"
+#include "game/modes/roam/events/longest_jump.h"
+#include "game/modes/roam/events/raise_the_bar.h"
+#include "tests/game/roam/event_table.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// Trucks rise and fall over flat ground.
+class JumpsTest : public EventTable {
+protected:
+    static constexpr float kStands = 1;
+
+    JumpsTest() {
+        auto& ground = SceneObject::Create("Ground").Add<BoxCollider>();
+        ground.SetCentre({0, -1, 0});
+        ground.SetSize({1000, 2, 1000});
+        Frame();
+    }
+    void Jump(EventModeBase& mode, int slot, float rise, float length = 0, double seconds = 1) {
+        constexpr int kSteps = 20;
+        const Vec3 from = trucks[slot].position;
+        for (int i = 1; i <= kSteps; i++) {
+            const float share = float(i) / kSteps;
+            trucks[slot].position = {from.x + length * share, kStands + 4 * rise * share * (1 - share), from.z};
+            Play(mode, seconds / kSteps);
+        }
+        Play(mode, 0.2);
+    }
+};
+
+TEST_F(JumpsTest, TheHighestJumperHoldsTheBarUntilItSinksBelowAnother) {
+    HighestJump2MinMode mode;
+    const int a = Join({0, kStands, 0}), b = Join({50, kStands, 0});
+    Begin(mode);
+    Play(mode, 0.1);
+    EXPECT_EQ(HighestJump2MinMode::BarDm(*this), 30);
+    Jump(mode, a, 1.9f);
+    EXPECT_EQ(At(a).score, 0);  // no jump
+    Jump(mode, a, 2.5f);
+    EXPECT_EQ(At(a).score, 25);
+    EXPECT_FALSE(HighestJump2MinMode::TryGetHolder(*this));
+    Jump(mode, a, 5);
+    EXPECT_EQ(HighestJump2MinMode::BarDm(*this), 50);
+    Jump(mode, b, 5);  // as high is not higher
+    EXPECT_TRUE(HighestJump2MinMode::TryGetHolder(*this)->SameAs(At(a)));
+    Play(mode, 5);
+    EXPECT_LT(HighestJump2MinMode::BarDm(*this), 50);
+    EXPECT_GT(At(a).standing, At(b).standing);
+    Jump(mode, b, 5);
+    EXPECT_TRUE(HighestJump2MinMode::TryGetHolder(*this)->SameAs(At(b)));
+    Play(mode, 60);
+    EXPECT_EQ(HighestJump2MinMode::BarDm(*this), 25);
+    At(b).SetFlag(Flag::Away);
+    Play(mode, 0.1);
+    EXPECT_FALSE(HighestJump2MinMode::TryGetHolder(*this));
+}
+
+TEST_F(JumpsTest, LandingsInTheBullseyeAndOfWhoIsBehindCountMore) {
+    LongestJump2MinMode mode;
+    const int a = Join({50, kStands, 0}), b = Join({-40, kStands, 0});
+    Begin(mode);
+    Play(mode, 0.1);
+    Jump(mode, a, 4, 40);
+    const int first = At(a).standing;
+    EXPECT_NEAR(first, 400, 40);  // it takes off and lands at a height
+    EXPECT_EQ(first, At(a).score);
+    Jump(mode, b, 4, 40);  // into the bullseye, and behind
+    EXPECT_EQ(At(b).standing, At(b).score * 135 / 100);
+    EXPECT_TRUE(LongestJump2MinMode::TryGetMark(*this)->holder.SameAs(At(b)));
+}
+
+TEST_F(JumpsTest, WhoIsPlacedAnewInFlightHasNotJumped) {
+    LongestJump2MinMode mode;
+    const int a = Join({50, kStands, 0});
+    Begin(mode);
+    Play(mode, 0.1);
+    trucks[a].position.y = 5;
+    Play(mode, 1);
+    EXPECT_TRUE(LongestJump2MinMode::IsAirborne(At(a)));
+    MoveTruck(At(a), {120, kStands, 0}, {});
+    Play(mode, 0.5);
+    EXPECT_FALSE(LongestJump2MinMode::IsAirborne(At(a)));
+    EXPECT_EQ(At(a).score, 0);
+}
+
+}  // namespace
+}  // namespace game
