@@ -7,7 +7,7 @@
 
 #include "engine/core/random.h"
 #include "game/modes/roam/event_catalog.h"
-#include "game/modes/roam/event_visuals.h"
+#include "game/modes/roam/events/moving_zone.h"
 
 using namespace engine;
 
@@ -24,8 +24,8 @@ using Context = IFreeroamEventContext;
 enum Data { kMoves, kHolder, kMark };  // the bullseye's next move, a tick; slot + 1; dm
 enum Point { kNext, kMarkFrom, kMarkTo };
 
-static constexpr float kEvery = 30, kPreview = 5;  // seconds
-static constexpr float kHighest = 40;              // metres, as which no ground counts
+static constexpr MovingZone kZone{.moveData = kMoves, .nextPoint = kNext, .apart = 30};
+static constexpr float kHighest = 40;  // metres, as which no ground counts
 
 static int ToDm(float metres) { return RoundToInt(metres * 10); }
 
@@ -35,33 +35,9 @@ static float Clearance(const EventTruck& truck) {
 }
 static uint8_t RestByte(float metres) { return uint8_t(std::clamp(RoundToInt(metres / 0.02f), 1, 255)); }
 
-// ---- The bullseye
-
-void Mode::Setup(Context& ctx) {
-    const float area = ctx.EventRadius();  // the bullseye is a small part of it
-    SetupZone(ctx, ctx.StartAnchor(), kBullseye, EventPalette::Of(EventRole::Objective));
-    ctx.SetEventArea(ctx.StartAnchor(), area);
-}
-
-void Mode::PlanNextBullseye(Context& ctx, Vec3 from, float seconds) {
-    constexpr float kApart = 30;
-    constexpr int kTries = 7;
-    Vec3 next;
-    for (int i = 0; i < kTries; i++)
-        if (next = ctx.PickRandomGroundPoint(ctx.EventRadius()); DistXZ(next, from) >= kApart) break;
-    ctx.SetModePoint(kNext, next);
-    ctx.SetModeData(kMoves, ctx.In(std::max(seconds, 0.f)));
-}
-
-static float SecondsToMove(const Context& ctx) { return ctx.Until(ctx.GetModeData(kMoves)); }
-static bool WillMove(const Context& ctx) {
-    return ctx.IsActive() && SecondsToMove(ctx) > 0 && SecondsToMove(ctx) < ctx.PhaseSecondsRemaining();
-}
-std::optional<Vec3> Mode::TryGetPreview(const Context& ctx) {
-    return WillMove(ctx) && SecondsToMove(ctx) <= kPreview ? std::optional(ctx.GetModePoint(kNext)) : std::nullopt;
-}
-
 // ---- Jumps
+
+void Mode::Setup(Context& ctx) { MovingZone::Place(ctx, kBullseye); }
 
 void Mode::OnActiveStart(Context& ctx) {
     UpdateJoined(ctx, [&](Participant& p) {
@@ -70,16 +46,11 @@ void Mode::OnActiveStart(Context& ctx) {
         p.markTick = ctx.CurrentTick();
         p.letterMask = truck ? RestByte(Clearance(*truck)) : 0;
     });
-    if (const NetworkEventZone* const zone = Zone(ctx)) PlanNextBullseye(ctx, zone->center, kEvery);
+    kZone.Begin(ctx);
 }
 
 void Mode::Tick(Context& ctx) {
-    const float elapsed = ctx.PhaseElapsedSeconds();
-    const int window = int(elapsed / kEvery);
-    if (NetworkEventZone* const zone = Zone(ctx); zone && zone->segment != window) {
-        zone->Relocate(ctx.GetModePoint(kNext), window);
-        PlanNextBullseye(ctx, zone->center, float(window + 1) * kEvery - elapsed);
-    }
+    kZone.Tick(ctx);
     for (const int slot : ctx.JoinedSlots()) {
         const Participant before = *ctx.TryGetParticipant(slot);
         const auto truck = ctx.TruckOf(before);
@@ -152,13 +123,7 @@ void Mode::TryBotJump(Context& ctx, int slot, Participant& p, const EventTruck& 
     Land(ctx, slot, p, dm, from, truck.position);
 }
 
-BotTarget Mode::GetBotTarget(Context& ctx, const Participant&) {
-    constexpr float kLeavesEarly = 3;
-    const auto next = TryGetPreview(ctx);
-    if (next && SecondsToMove(ctx) < kLeavesEarly) return *next;
-    const NetworkEventZone* const zone = Zone(ctx);
-    return zone ? zone->center : ctx.EventCenter();
-}
+BotTarget Mode::GetBotTarget(Context& ctx, const Participant&) { return kZone.ForBots(ctx, 3); }
 
 // ---- What players read
 
@@ -214,11 +179,11 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
         if (chases) w.SetText("lj-need", Text("need", "NEED +{0}", Metres(std::max(mark->dm - self->standing, 1))));
         UpdateLive(w, ctx, *self);
     }
-    const float left = SecondsToMove(ctx);
-    w.SetHidden("lj-move", !WillMove(ctx));
-    w.SetClass("lj-move", "lj__move--soon", left <= kPreview);
+    const float left = kZone.SecondsToMove(ctx);
+    w.SetHidden("lj-move", !kZone.WillMove(ctx));
+    w.SetClass("lj-move", "lj__move--soon", left <= MovingZone::kPreview);
     w.SetText("lj-move-text", Text("moving", "BULLSEYE MOVES IN {0}s", int(std::ceil(left))));
-    w.SetFill("lj-move-fill", left / kEvery);
+    w.SetFill("lj-move-fill", left / MovingZone::kEvery);
 }
 
 void Mode::UpdateLive(EventWidget& w, const Context& ctx, const Participant& self) {
@@ -248,10 +213,7 @@ public:
         outer_ = &Kit().Ring({}, Mode::kBullseye, EventRole::Objective);
         inner_ = &Kit().Ring({}, Mode::kBullseye * kInner, EventRole::Objective);
         beam_ = &Kit().Beam({}, EventRole::Objective, 25);
-        next_ = &Kit().Ring({}, Mode::kBullseye, EventRole::Objective);
-        next_->SetAlpha(0.45f);
-        next_->SetPulsing(true);
-        nextBeam_ = &Kit().Beam({}, EventRole::Objective, 30);
+        moves_.emplace(Kit(), Mode::kBullseye);
         mark_ = &Kit().Line(EventRole::Leader, 0.8f);
         markLength_ = &Kit().Label({}, "", EventRole::Leader, 7);
         tape_ = &Kit().Line(EventRole::You, 0.5f);
@@ -261,10 +223,8 @@ public:
     void Tick(float) override {
         const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
         const NetworkEventZone* const zone = live ? EventModeBase::Zone(Ctx()) : nullptr;
-        const auto next = zone ? Mode::TryGetPreview(Ctx()) : std::nullopt;
         for (EventVisual* const part : std::initializer_list<EventVisual*>{outer_, inner_, beam_}) part->SetVisible(zone);
-        next_->SetVisible(next.has_value());
-        nextBeam_->SetVisible(next.has_value());
+        moves_->Tick(zone, kZone.Preview(Ctx()));
         ShowMark(zone ? Mode::TryGetMark(Ctx()) : std::nullopt);
         ShowTape(zone);
         if (!zone) return;
@@ -272,9 +232,6 @@ public:
         outer_->Set(zone->center, zone->radius);
         inner_->Set(zone->center, zone->radius * kInner);
         beam_->SetPosition(zone->center);
-        if (next) next_->Set(*next, Mode::kBullseye), nextBeam_->SetPosition(*next);
-        if (const int last = std::exchange(segment_, zone->segment); last >= 0 && last != segment_)
-            Kit().Pulse(zone->center, zone->radius * 1.4f, EventRole::Objective, 0.8f);
     }
 
     void OnModeFx(uint8_t code, Vec3 at, int dm, int b) override {
@@ -325,11 +282,12 @@ private:
         tapeLength_->SetText(Mode::Metres(ToDm(EventModeBase::DistXZ(from, to))));
     }
 
-    EventRing *outer_ = nullptr, *inner_ = nullptr, *next_ = nullptr;
-    EventBeam *beam_ = nullptr, *nextBeam_ = nullptr;
+    EventRing *outer_ = nullptr, *inner_ = nullptr;
+    EventBeam* beam_ = nullptr;
+    std::optional<MovingZoneVisuals> moves_;
     EventLine *mark_ = nullptr, *tape_ = nullptr;
     EventLabel *markLength_ = nullptr, *tapeLength_ = nullptr;
-    int segment_ = -1, shownMark_ = -1;
+    int shownMark_ = -1;
     bool shownMine_ = false;
 };
 

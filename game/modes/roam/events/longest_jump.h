@@ -34,7 +34,6 @@ public:
     };
     static constexpr float kBullseye = 10;
     static std::optional<Mark> TryGetMark(const Context&);
-    static std::optional<Vec3> TryGetPreview(const Context&);  // where the bullseye will be, shortly before it moves
     static bool IsAirborne(const Participant& p) { return p.role & kAirborne; }
     static Vec3 TakeoffPoint(const Participant& p, float y) { return {float(p.aux2) / 10, y, float(p.aux3) / 10}; }
     static std::string Metres(int dm);
@@ -45,7 +44,6 @@ public:
     static constexpr int kNewMark = 256;
 
 private:
-    static void PlanNextBullseye(Context&, Vec3 from, float seconds);
     static void TrackAir(Context&, int slot, Participant&, const EventTruck&);
     static void TryBotJump(Context&, int slot, Participant&, const EventTruck&);
     static void Land(Context&, int slot, Participant&, int dm, Vec3 from, Vec3 to);

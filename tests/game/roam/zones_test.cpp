@@ -1,0 +1,87 @@
+#include "game/modes/roam/event_catalog.h"
+#include "tests/game/roam/event_table.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+class RoamZonesTest : public EventTable {
+protected:
+    std::unique_ptr<EventModeBase> mode;
+
+    void Begin(FreeroamEventType type) {
+        mode = FreeroamEventCatalog::Create(type);
+        EventTable::Begin(*mode);
+    }
+    void Play(double seconds) { EventTable::Play(*mode, seconds); }
+};
+
+TEST_F(RoamZonesTest, OnlyWhoIsAloneOnTheHillGainsTime) {
+    const int a = Join({14, 9, 0}), b = Join({40, 0, 0});
+    Begin(FreeroamEventType::KingOfTheHill);
+    Play(8.1);
+    EXPECT_EQ(At(a).score, 8);
+    trucks[b].position = {-5, 0, 0};
+    Play(5);
+    EXPECT_EQ(At(a).score, 8);
+    EXPECT_EQ(At(b).score, 0);
+    trucks[a].position = {14.1f, 0, 0};
+    Play(4.1);
+    EXPECT_EQ(At(b).score, 5);  // he is behind, and gains more
+    anchor = {100, 0, 0};       // where the hill goes next but one
+    Play(13);
+    EXPECT_EQ(EventModeBase::Zone(*this)->segment, 1);
+}
+
+TEST_F(RoamZonesTest, CombosCountWhereTheyEndAndMoreTheHotterItIs) {
+    const int a = Join({0, 0, 0}), b = Join({50, 0, 0});
+    const auto trick = [&](int slot, int points) {
+        trucks[slot].tricks.currentMultiplier = 1;
+        trucks[slot].tricks.total += points;
+        Play(0.5);
+        trucks[slot].tricks.currentMultiplier = 0;
+        Play(0.1);
+    };
+    Begin(FreeroamEventType::HotZoneTricks);
+    Play(0.5);
+    trick(a, 100);
+    trick(b, 100);  // outside
+    EXPECT_EQ(At(a).score, 100);
+    EXPECT_EQ(At(b).score, 0);
+    Play(9);
+    trucks[b].position = {};
+    Play(0.1);
+    trucks[b].position = {50, 0, 0};  // he has just left
+    trick(b, 100);
+    EXPECT_EQ(At(b).score, 250);  // twice, and a quarter more for who is behind
+    Play(2);
+    trick(b, 100);
+    EXPECT_EQ(At(b).score, 250);
+}
+
+TEST_F(RoamZonesTest, TheBiggestComboWearsTheCrownAndACrashLosesIt) {
+    const int a = Join({0, 0, 0}), b = Join({50, 0, 0});
+    const auto combo = [&](int slot, int points, int kept) {
+        trucks[slot].tricks.currentMultiplier = 2;
+        trucks[slot].tricks.total += points;
+        Play(0.1);
+        trucks[slot].tricks.currentMultiplier = 0;
+        trucks[slot].tricks.total += kept - points;
+        Play(0.1);
+    };
+    Begin(FreeroamEventType::LongestCombo2Min);
+    combo(a, 4500, 4500);
+    EXPECT_EQ(At(a).standing, 4500);
+    combo(b, 9000, 0);  // crashed
+    EXPECT_EQ(At(b).standing, 0);
+    combo(b, 4000, 4000);
+    EXPECT_EQ(At(b).standing, 5000);
+    EXPECT_EQ(At(b).score, 4000);
+    ASSERT_EQ(effects.size(), 3u);
+    EXPECT_EQ(effects.back().a, 5000);
+    EXPECT_EQ(EventModeBase::LeaderSlot(*this), b);
+}
+
+}  // namespace
+}  // namespace game
