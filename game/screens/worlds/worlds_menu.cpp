@@ -56,6 +56,7 @@ void FreeroamWorldsMenu::Fill() {
 
 void FreeroamWorldsMenu::OnUpdate() {
     StoreDialog::OnUpdate();
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Connected) return Close();  // in a world by now
     if (!IsGone() && grid_ && State() == VisualState::Shown) grid_->Update();
 }
 
@@ -107,7 +108,8 @@ Task<> FreeroamWorldsMenu::CreateFromLevel() {
 Task<> FreeroamWorldsMenu::CreateEmpty() {
     if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
     DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_world_name", "Name your world"},
-                                    [](std::string name) { CreateAndEnter(std::move(name), "EMPTY").Forget(); });
+                                    [](std::string name) { CreateAndEnter(std::move(name), "EMPTY").Forget(); },
+                                    {.confirmKey = {"menu_ok", "OK"}});
 }
 
 Task<> FreeroamWorldsMenu::CreateAndEnter(std::string name, std::string levelId) {
