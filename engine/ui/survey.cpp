@@ -78,8 +78,21 @@ bool IsBox(const doc::Element& element) {
            !(style.BackgroundImage == doc::Picture());
 }
 
+// Of a button that is wider than the plate it lies on.
+bool SticksOut(const doc::Element& element) {
+    const doc::Element* box = element.Parent();
+    while (box && !IsBox(*box)) {
+        if (doc::StateOf(*box).style.Overflow == doc::Overflow::Hidden) return false;  // it scrolls
+        box = box->Parent();
+    }
+    if (!box || !box->Parent()) return false;
+    const Rect inner = element.World(), outer = box->World();
+    return inner.x < outer.x - 2 || inner.x + inner.width > outer.x + outer.width + 2;
+}
+
 void AddCut(doc::Panel& panel, std::vector<std::string>& all) {
     EachShown(panel.Top(), [&](doc::Element& element) {
+        if (TakesPress(element) && SticksOut(element)) all.push_back(TextOn(element));
         const auto* text = dynamic_cast<const doc::Text*>(&element);
         if (!text || text->Get().empty()) return;
         const doc::Element* box = &element;
