@@ -194,6 +194,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         for (const std::string* text : {&truck.driver, &truck.truck}) {
             const auto label = row->AddNew<doc::Label>(*text);
             label->SetMarkup(false);
+            label->Class("muted", text == &truck.truck);
         }
     }
 }
