@@ -17,6 +17,7 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/rooms/moderation_overlay.h"
+#include "game/screens/rooms/room_truck.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -42,6 +43,8 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
     };
     wire("startMatchButton", [this] { PressStart(); });
     wire("exitButton", [this] { AskLeave(); });
+    wire("changeTruckButton", &RoomTruck::Change);
+    wire("repairTruckButton", &RoomTruck::AskRepair);
     wire("editMatchButton", [this] { ShowSettings(true); });
     wire("playersButton", &MultiplayerModerationOverlay::Open);
     wire("cancelSettings", [this] { ShowSettings(false); });
@@ -128,6 +131,7 @@ void MultiplayerRoomScreen::ShowStart() {
     ShowElement(*Root(), "countdown", !waits);
     if (!waits) WriteText(*Root(), "countdown", std::to_string(room.SecondsToStart()));
     ShowElement(*Root(), "editMatchButton", isHost);
+    ShowElement(*Root(), "repairTruckButton", RoomTruck::IsDamaged());
     ShowElement(*Root(), "playersButton", MultiplayerModerationOverlay::HasAnythingToModerate());
 
     const auto start = Root()->Find<doc::Button>("startMatchButton");
