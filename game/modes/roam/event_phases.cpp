@@ -158,9 +158,8 @@ void FreeroamEvents::OnTick() {
         case Phase::Joining: return StepJoining();
         case Phase::Countdown:
             if (!over) return DriveBots();
-            SetPhase(Phase::Active, ComputeActiveSeconds());
-            if (mode_) mode_->OnActiveStart(*this);  // it may ask how much time there is
-            return;
+            if (mode_) mode_->OnActiveStart(*this);
+            return SetPhase(Phase::Active, ComputeActiveSeconds());
         case Phase::Active: return StepActive();
         case Phase::Results:
             if (!over) return DriveBots();
