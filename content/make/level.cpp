@@ -54,7 +54,7 @@ public:
           theme_(ReadTheme()),
           lane_(Line("lane")),
           terrain_(lane_, Size(), seed_, theme_.hills, theme_.sea),
-          site_{path_, seed_, theme_, terrain_, ReadColours(), Hour() == "night" || Hour() == "dusk"} {}
+          site_{path_, seed_, theme_, terrain_, ReadColours(), Hour() == "night" ? 4.5f : Hour() == "dusk" ? 1.6f : 0.f} {}
 
     MadeFiles Write() {
         ShapeGround();
@@ -321,7 +321,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 64,
+const engine::Maker level{".level", 65,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

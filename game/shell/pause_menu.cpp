@@ -70,6 +70,9 @@ void UIPause::RemoveDelegate() {
 void UIPause::ShowEndRun(bool show) {
     if (instance_) instance_->endRun_->GetObject().SetActive(show);
 }
+void UIPause::HideRestart() {
+    if (instance_) instance_->restart_->GetObject().SetActive(false);
+}
 void UIPause::SetVisible(bool visible) {
     if (instance_) instance_->visibility_ = visible;
 }

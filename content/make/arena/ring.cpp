@@ -113,7 +113,8 @@ void AddFloodlight(Site& site, const std::string& name, Vec3 lamps) {
     const Vec2 away{lamps.x, lamps.z};
     const float reach = std::max(0.4f * Length(away), kLeastReach), down = std::atan2(lamps.y, reach) / engine::kRadians;
     site.scene += "object " + name + " at=" + Text(lamps) + " turn=" + Text(Vec3{down, Heading(away * -1.f), 0}) +
-                  "\n  Light type=Spot range=110 spotAngle=60 intensity=4.5 color=#fff0d0\n  Floodlight\n";
+                  "\n  Light type=Spot range=110 spotAngle=60 color=#fff0d0 intensity=" + Text(site.floodlight) +
+                  "\n  Floodlight\n";
 }
 
 // Behind what else is there; a roof has lamps of its own.
@@ -127,7 +128,7 @@ void AddTowers(Site& site, const Side& side, bool hasStand, Builder& b) {
     for (int i = 0; i < towers; i++) {
         const Vec2 at = side.At(side.half * 1.6f * (float(i) / float(towers - 1) - 0.5f), back);
         site.Put("tower", site.On(at, -0.5f), Heading(at * -1.f), b, Vec3::One() * size);
-        if (site.dark)
+        if (site.floodlight > 0)
             AddFloodlight(site, "Floodlight" + std::to_string(side.number) + std::to_string(i), site.On(at, 21 * size));
     }
 }

@@ -20,8 +20,8 @@ struct Site {
     int seed;
     const Theme& theme;
     const Terrain& terrain;
-    Palette palette;    // with the arena's own colours, "first" and "second"
-    bool dark = false;  // the hour is one at which floodlights burn
+    Palette palette;       // with the arena's own colours, "first" and "second"
+    float floodlight = 0;  // how strong its towers shine at this hour
     std::string scene = {};
     MadeFiles files = {};
 

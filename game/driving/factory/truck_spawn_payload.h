@@ -12,6 +12,9 @@ template <class T> class Type;
 namespace game::GameEntities {
 struct Hit;
 }
+namespace game::Generator {
+struct TruckOptions;
+}
 namespace game {
 class TruckRoot;
 struct TruckAsset;
@@ -64,6 +67,11 @@ std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit>,
                                       std::size_t most = TruckSpawnPayload::MaxTruckHits);
 TruckAsset CreateTruckAsset(const TruckSpawnPayload&);
 void Dress(TruckRoot&, const TruckSpawnPayload&);  // one that has its body gets its parts and its paint
+
+// The whole truck, without damage, as Trucks::Create makes one. The key names it in errors.
+TruckRoot& BuildTruck(std::string_view key, const TruckSpawnPayload&, engine::Vec3 position, engine::Quat rotation,
+                      Generator::TruckOptions);
+void ReplayDamage(const TruckRoot&, const TruckSpawnPayload&);
 
 engine::Bytes SerializeSpawnPayload(const TruckSpawnPayload&);
 TruckSpawnPayload DeserializeSpawnPayload(engine::Span);  // throws FormatError, also for names that lead to other folders

@@ -29,14 +29,15 @@ using S = TrickSettings;
 using Machine = TrickMachine;
 
 bool NoseUp(const Machine& m) { return m.playerAngularVelocity.x < -0.5f; }
-bool NoseDown(const Machine& m) { return m.playerAngularVelocity.x > 0.5f && m.ForwardSpeed() > 1; }
-bool NoseDownFast(const Machine& m) { return m.playerAngularVelocity.x > 1 && m.ForwardSpeed() > 1; }
+// Over the ground: on its roof every truck flies tail first.
+bool NoseDown(const Machine& m) { return m.playerAngularVelocity.x > 0.5f && m.GroundSpeed() > 1; }
+bool NoseDownFast(const Machine& m) { return m.playerAngularVelocity.x > 1 && m.GroundSpeed() > 1; }
 
 // The nose drops while the truck flies backwards: from outside it looks like a back flip.
 bool Backwards(const Machine& m) {
     const Trick& backFlip = *m.tricks[kBackFlipTrick];
-    return m.Speed() > 5 && m.ForwardSpeed() < -2 && m.playerAngularVelocity.x > 0.5f &&
-           backFlip.phase == TrickPhase::None && Since(backFlip.timeEnded, 1);
+    return m.Speed() > 5 && m.GroundSpeed() < -2 && m.playerAngularVelocity.x > 0.5f && backFlip.phase == TrickPhase::None &&
+           Since(backFlip.timeEnded, 1);
 }
 
 constexpr auto kBackWindow = &S::backFlipTimeActivate, kBackAngle = &S::backFlipAngleActivate,

@@ -79,6 +79,10 @@ TrickMachine::~TrickMachine() {
 
 float TrickMachine::Speed() const { return Length(player.chassis->Velocity()); }
 float TrickMachine::ForwardSpeed() const { return Dot(player.GetTransform().Forward(), player.chassis->Velocity()); }
+// A flip leaves the axles' direction as it was, while ahead turns round.
+float TrickMachine::GroundSpeed() const {
+    return Dot(Normalise(Cross(player.GetTransform().Right(), Vec3::Up())), player.chassis->Velocity());
+}
 bool TrickMachine::TooSlowOrLow() const { return Speed() < 1 || playerPosition.y < -20; }
 
 void TrickMachine::RefreshPlayerState() {

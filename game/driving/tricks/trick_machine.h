@@ -50,6 +50,7 @@ public:
     Vec3 playerPosition, playerAngularVelocity;  // the second about its own axes: x below 0 raises the nose
     float Speed() const;                         // m/s
     float ForwardSpeed() const;                  // below 0: backwards
+    float GroundSpeed() const;                   // the same over the ground, also while it turns over nose or tail
     bool TooSlowOrLow() const;                   // nothing scores then
 
     // ---- The score ----

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "engine/assets/assets.h"
 #include "engine/net/session/session.h"
@@ -20,6 +21,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
+#include "game/modes/match/players_level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
@@ -38,7 +40,7 @@ using Runner = MultiplayerFreestyleRunner;
 
 static constexpr double kGreenAfter = 2.5;  // seconds from the first light
 
-static NetworkTruck* TruckOf(PlayerRef player) {
+NetworkTruck* Runner::TruckOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
     return one ? one->Truck() : nullptr;
 }
@@ -57,8 +59,16 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
     });
 }
 
+void Runner::InitializeOnPlayersLevel() {
+    Level* const level = FurnishPlayersLevel();
+    if (!level) return State_GoToLobby(true, "Returning to lobby...");
+    UseAsArena(*level);
+    InitializeMultiplayerGamemode(*level);
+}
+
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
+    EndShows();
     run_.reset();
     if (board_) Destroy(&board_->GetObject());
     board_ = nullptr;
@@ -70,11 +80,13 @@ void Runner::OnUpdate() {
     if (IsMine()) Decide();
     if (!IsReady() || netState_ == FreestyleState::NONE) return;
     if (std::exchange(shownTurn_, netTurnAttempt_) != netTurnAttempt_) BeginTurn();
+    IntroduceTrucks();
     TellStart();
+    LetTrucksPass();
     if (run_) run_->Update();
-    if (!run_ || run_->CurrentPhase() == Run::Phase::Over) WatchSomebody();
     ShowRanking();
-    if (netState_ == FreestyleState::FREESTYLE_RESULTS) ShowResults();
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS) return ShowResults();
+    if (!introduction_ && (!run_ || run_->CurrentPhase() == Run::Phase::Over)) WatchSomebody();
 }
 
 // ---- One's own run
@@ -83,7 +95,7 @@ void Runner::BeginTurn() {
     run_.reset();
     lights_ = nullptr;
     watched_ = nullptr;
-    told_ = lit_ = false;
+    told_ = lit_ = introduced_ = false;
     const int seat = SeatOf(Network()->Session().Local());
     if (seat < 0) return;  // came later, and only watches
     PlaceOwnTruck(seat);
@@ -96,6 +108,7 @@ void Runner::BeginTurn() {
                           .arenaCameras = level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    UIPause::HideRestart();
 }
 
 void Runner::PlaceOwnTruck(int seat) {
@@ -117,7 +130,6 @@ void Runner::TellStart() {
     if (lit_ || !lights_ || Now() < start - kGreenAfter) return;
     lit_ = true;
     if (Now() < start) lights_->Show(0, 0);
-    LetTrucksPass();
 }
 
 void Runner::OnGo(Run& run) {
@@ -145,9 +157,13 @@ void Runner::OnMenu(Run& run, PauseMenuAction action) {
                                        {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
 }
 
+// Whenever there is another truck: somebody may come back.
 void Runner::LetTrucksPass() {
     if (netRunMode_ != FreestyleRunMode::TandemGhost) return;
     const auto trucks = NetworkEntity::GetTrucks();
+    const auto ready =
+        int(std::ranges::count_if(trucks, [](const NetworkTruck* truck) { return truck->carController->isInit; }));
+    if (std::exchange(passing_, ready) == ready) return;
     std::vector<std::vector<Ref<Collider>>> all;
     for (const NetworkTruck* truck : trucks) {
         auto& colliders = all.emplace_back();
@@ -180,26 +196,28 @@ void Runner::WatchSomebody() {
     board_->ShowNote("");
 }
 
-static std::vector<MultiplayerMatchBoard::Row> Ranked(std::vector<MultiplayerMatchBoard::Row> rows) {
-    std::ranges::sort(rows, {}, [](const auto& row) { return std::pair(-row.score, row.name); });
-    const auto prizes = MultiplayerCashPrizes::ForField(int(rows.size()));
-    for (std::size_t i = 0; i < std::min(rows.size(), prizes.size()); i++) rows[i].prize = prizes[i];
-    return rows;
+std::vector<int> Runner::Ranked() const {
+    std::vector<int> seats(std::size_t(netSeatCount_.Get()));
+    std::iota(seats.begin(), seats.end(), 0);
+    std::ranges::sort(seats, {}, [&](int seat) { return std::pair(-netSeats_[seat].score, seat); });
+    return seats;
 }
 
 void Runner::ShowRanking() {
+    const auto prizes = MultiplayerCashPrizes::ForField(netSeatCount_);
     std::vector<MultiplayerMatchBoard::Row> rows;
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (const int i : Ranked()) {
         const FreestyleSeat seat = netSeats_[i];
         rows.push_back({.name = seat.name.Text(),
                         .score = seat.score,
+                        .prize = rows.size() < prizes.size() ? prizes[rows.size()] : 0,
                         .isLocal = seat.player == Network()->Session().Local(),
                         .isHere = IsHere(seat.player)});
     }
-    rows = Ranked(std::move(rows));
     if (netState_ == FreestyleState::FREESTYLE_RESULTS && !earned_) {
         const auto own = std::ranges::find(rows, true, &MultiplayerMatchBoard::Row::isLocal);
         earned_ = own == rows.end() ? 0 : MultiplayerCashPrizes::Award(own->prize);
+        StartPodium();
     }
     board_->ShowRanking(std::move(rows));
 }

@@ -9,8 +9,11 @@
 
 namespace game {
 
+class FreestyleEntryShowcase;
+class FreestylePodiumShowcase;
 class MultiplayerMatchBoard;
 class NetworkPlayer;
+class NetworkTruck;
 
 enum class FreestyleState {
     NONE,
@@ -35,7 +38,8 @@ struct FreestyleSeat {
 
 // Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it
 // starts; each drives his own run by his own clock, and says when it is over. So nobody waits for who is gone.
-// Source files: freestyle_runner.cpp (each player's side), freestyle_host.cpp (what the host decides).
+// Source files: freestyle_runner.cpp (each player's side), freestyle_host.cpp (what the host decides), freestyle_shows.cpp
+// (the trucks before it and the podium after it).
 class MultiplayerFreestyleRunner final : public MultiplayerGamemodeRunnerBase, public IRunMode {
 public:
     void OnUpdate() override;
@@ -53,6 +57,7 @@ private:
     using PlayerRef = engine::PlayerRef;
 
     void InitializeMultiplayerGamemode(Level&) override;
+    void InitializeOnPlayersLevel() override;
     void DeinitializeMultiplayerGamemode() override;
 
     // freestyle_host.cpp
@@ -61,7 +66,9 @@ private:
     void GiveSeatsBack();
     void RemoveLeftovers(PlayerRef) const;
     void BankSeats();
+    void Step(FreestyleState, double seconds);  // how long it may last
     void NextTurn();
+    void StartRun();
     bool AreDriversReady() const;
     bool AreRunsOver() const;
     void EnterResults();
@@ -79,6 +86,16 @@ private:
     void LetTrucksPass();
     void ShowRanking();
     void ShowResults();
+    std::vector<int> Ranked() const;  // seats, the best first
+    static NetworkTruck* TruckOf(PlayerRef);
+
+    // freestyle_shows.cpp. Each peer shows them by itself
+    void IntroduceTrucks();
+    void StartPodium();
+    void ShowStats() const;
+    void EndShows();
+
+    static constexpr double kBeforeStart = 4;  // seconds from the last introduction
 
     engine::Net<FreestyleState> netState_{this};
     engine::Net<FreestyleRunMode> netRunMode_{this};
@@ -97,8 +114,10 @@ private:
     engine::Ref<UILightSimple> lights_;
     engine::Ref<engine::Object> watched_;  // a truck
     engine::Subscription pause_;
-    int shownTurn_ = 0;
-    bool told_ = false, lit_ = false;
+    engine::Ref<FreestyleEntryShowcase> introduction_;
+    engine::Ref<FreestylePodiumShowcase> podium_;
+    int shownTurn_ = 0, passing_ = 0;
+    bool told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false;
     std::optional<int> earned_;
 };
 

@@ -36,7 +36,8 @@ protected:
 
     bool IsBegun() const { return netSelectedLevelSceneIndex_ != 0; }  // it has left its room
     bool IsReady() const { return ready_ && !returning_; }
-    Level& LoadedLevel() const { return *level_; }       // an arena
+    Level& LoadedLevel() const { return *level_; }  // an arena, or what was made into one
+    void UseAsArena(Level& level) { level_ = &level; }
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
 

@@ -158,8 +158,9 @@ void FreeroamEvents::OnTick() {
         case Phase::Joining: return StepJoining();
         case Phase::Countdown:
             if (!over) return DriveBots();
-            if (mode_) mode_->OnActiveStart(*this);
-            return SetPhase(Phase::Active, ComputeActiveSeconds());
+            SetPhase(Phase::Active, ComputeActiveSeconds());
+            if (mode_) mode_->OnActiveStart(*this);  // it may ask how much time there is
+            return;
         case Phase::Active: return StepActive();
         case Phase::Results:
             if (!over) return DriveBots();

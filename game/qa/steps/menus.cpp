@@ -1,6 +1,7 @@
 // Short cuts for tours that are not about the main menu. Each waits until the game has started.
 //     own truck 7                      the player has it, and has chosen it
 //     own trucks 75                    so many, with those that everybody has
+//     own parts 7                      the best that this truck can have
 //     own cash 500000                  he has exactly so much
 //     own level 3                      it is open
 //     own events 15                    so many more events of his run in the first championship are over, all won
@@ -16,6 +17,7 @@
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/game_mode_practice.h"
@@ -75,7 +77,8 @@ Task<> Own(Words words) {
     if (words[0] == "truck") {
         Database::SetUnlockedTruck(number);
         Database::profile->truck = number;
-    } else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
+    } else if (words[0] == "parts") Database::AttachFullPowerUpgrades(number);
+    else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
     else if (words[0] == "trucks") OwnTrucks(number);
     else if (words[0] == "level") Database::SetUnlockedLevel(number);
     else if (words[0] == "events") WinEvents(number);

@@ -35,6 +35,7 @@ namespace {
 using Language::GetTranslation;
 
 constexpr int kMostLevels = 100;
+constexpr std::size_t kMostInCollage = 4;
 constexpr const char* kPages[] = {"content-area", "leaderboard-area", "announcements-area"};
 constexpr const char* kTabs[] = {"tab-events", "tab-leaderboard", "tab-announcements"};
 constexpr int kPeriods[] = {0, 1, 7, 14, 30};  // days; 0: standings stay
@@ -57,6 +58,7 @@ std::shared_ptr<LevelGroup> LevelGroupDetailMenu::Known(const std::string& id, c
 
 void LevelGroupDetailMenu::Fill() {
     news_.emplace(Root(), league_->Id());
+    marks_.emplace(Root(), league_);
     for (int tab = 0; tab < int(std::size(kTabs)); tab++) OnClick(kTabs[tab], [this, tab] { ShowTab(tab); });
     OnClick("back-btn", [this] { OnBackRequested(); });
     OnClick("play-btn", [this] {
@@ -70,7 +72,7 @@ void LevelGroupDetailMenu::Fill() {
         Write("invite-btn", {"COPIED!"});
     });
     OnClick("announce-send", [this] { news_->Post(); });
-    TrackUnwire([this] { busy_.Stop(), news_.reset(), events_.clear(); });
+    TrackUnwire([this] { busy_.Stop(), news_.reset(), marks_.reset(), events_.clear(), collagePictures_.clear(); });
     Root()->Class("is-editing", editMode_);
     for (const char* part : {"standings-bar", "play-btn", "tab-leaderboard", "tab-announcements"})
         ShowPart(part, !editMode_);
@@ -98,6 +100,7 @@ Task<> LevelGroupDetailMenu::Load() {
     TakeRecord(found.Value());
     BuildTiles();
     if (editMode_) co_return FillSettings();
+    marks_->Show();
     ShowStandings(*Root(), standings_, *league_);
     news_->Show(found.Value(), ownerName_ == ParseAccountAPI::Username());
     ShowPart("invite-btn",
@@ -106,8 +109,9 @@ Task<> LevelGroupDetailMenu::Load() {
 }
 
 void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
-    for (const char* field : {"displayName", "description", "published", "tags", "collage", "logo"})
+    for (const char* field : {"displayName", "description", "published", "tags", "collage", "logo", "IsFeatured"})
         if (record[field]) league_->SetAsServer(field, record[field]);
+    collage_ = league_->Collage();
     ownerName_ = record["ownerName"].Text();
     league_->inviteCode = record["inviteCode"].Text();
     league_->neverResets = record["excludeFromRotation"].Bool();
@@ -149,6 +153,7 @@ void LevelGroupDetailMenu::BuildTiles() {
           LanguageKey::Raw(
               fmt::format("{}/{}", std::min<std::size_t>(std::size_t(currentLevelIndex_), events_.size()), events_.size())));
     if (!editMode_) return SelectTile(selected_);
+    ShowCollage();
     doc::Button& add = *grid.AddNew<doc::Button>();
     add.SetClasses("ui-button card add-new");
     add.clicked.Add([this] { AddLevel(); }).Forget();
@@ -170,7 +175,14 @@ void LevelGroupDetailMenu::AddTile(int index) {
     event.picture.Show(*image, level->GetImageSource(true, level->wantsToUseUnpublishedData));
     AddLabel(*tile, fmt::format("{}.  {}", index + 1, level->Name()), "name line");
     AddLabel(*tile, GetTranslation(GameModeData::NameOf(event.mode)), "small muted");
-    if (editMode_) return AddEditButtons(*tile, index);
+    if (editMode_) {
+        image->picks = true;
+        image->SetName("picture-" + std::to_string(index));
+        image->Tap([this, index] { ToggleInCollage(index); });
+        const auto place = std::ranges::find(collage_, level->Id());
+        if (place != collage_.end()) AddLabel(*tile, std::to_string(place - collage_.begin() + 1), "badge accent");
+        return AddEditButtons(*tile, index);
+    }
     DescribeTile(*tile, index);
     tile->Enable(index <= currentLevelIndex_);
     std::static_pointer_cast<doc::Button>(tile)->clicked.Add([this, index] { SelectTile(index); }).Forget();
@@ -246,6 +258,34 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
     });
 }
 
+void LevelGroupDetailMenu::ToggleInCollage(int index) {
+    const std::string& id = events_[std::size_t(index)].Level()->Id();
+    if (std::erase(collage_, id) == 0) {
+        if (collage_.size() >= kMostInCollage) return;
+        collage_.push_back(id);
+    }
+    MarkDirty(), BuildTiles();
+}
+
+void LevelGroupDetailMenu::ShowCollage() {
+    std::vector<std::shared_ptr<PublishedLevel>> shown;
+    const auto add = [&](const auto& event) {
+        if (const auto level = event.Level();
+            level && shown.size() < kMostInCollage && std::ranges::count(shown, level) == 0)
+            shown.push_back(level);
+    };
+    for (const std::string& id : collage_) {
+        const auto found =
+            std::ranges::find_if(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });
+        if (found != events_.end()) add(*found);
+    }
+    if (shown.empty()) std::ranges::for_each(events_, add);
+    doc::Element& preview = Part("collage-preview");
+    preview.Clear();
+    collagePictures_.clear();
+    if (!shown.empty()) AddCollage(preview, shown, collagePictures_);
+}
+
 void LevelGroupDetailMenu::AddLevel() {
     if (events_.size() >= kMostLevels)
         return DialogUtil::ShowInfoDialog(LanguageKey("league_full", "A league has {0} levels at most.").With(kMostLevels));
@@ -289,6 +329,10 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     league_->rotationPeriodDays = days;
     if (league_->resetConfigChanged) league_->rotationAnchor = DateTime::Now();
 
+    std::erase_if(collage_, [&](const std::string& id) {  // its level has been removed
+        return std::ranges::none_of(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });
+    });
+    league_->Set("collage", std::vector<Parse::Data>(collage_.begin(), collage_.end()));
     List<std::string> levels, modes;
     for (const Event& event : events_)
         if (const auto level = event.Level()) levels.push_back(level->Id()), modes.push_back(event.mode);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/screens/leagues/league_marks.h"
 #include "game/screens/leagues/league_news.h"
 #include "game/screens/leagues/league_run.h"
 #include "game/screens/levels/level_views.h"
@@ -40,6 +41,8 @@ private:
     void AddLevel();
     void Move(int index, int by);
     void ChangeMode(int index);
+    void ToggleInCollage(int index);
+    void ShowCollage();
     void MarkDirty() { dirty_ = true; }
     engine::Task<> SaveLevelList();
     engine::Task<> LeaveAsking();
@@ -51,6 +54,9 @@ private:
     std::deque<Event> events_;
     LevelGroupLeaderboards::Standings standings_;
     std::optional<LeagueNews> news_;
+    std::optional<LeagueMarks> marks_;
+    std::vector<std::string> collage_;  // ids of the levels whose pictures are on its card; none: the first four
+    std::deque<ShownPicture> collagePictures_;
     std::string ownerName_;
     engine::Task<> busy_;
 };

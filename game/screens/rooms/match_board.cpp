@@ -19,6 +19,9 @@ bool Board::WireUI(doc::Element& root) {
     LocalizeTree(root);
     WireClick(root.Find<doc::Button>("next-btn"), [this] { onContinue(); });
     WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
+    ShowElement(root, "board", visible_);
+    for (const char* holder : {"stat-longest-holder", "stat-highest-holder", "stat-mult-holder"})
+        root.Find<doc::Label>(holder)->SetMarkup(false);  // a player's own text
     changed_ = true;
     return true;
 }
@@ -41,6 +44,26 @@ void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
     WriteText(*Root(), "earnings-value", CashText(earned));
     WriteText(*Root(), "lobby-countdown", std::to_string(secondsLeft));
     ShowElement(*Root(), "next-btn", canContinue);
+}
+
+void Board::ShowBesidePodium() {
+    if (IsWired()) Root()->Class("beside-podium", true);
+}
+
+void Board::ShowStats(const Best& longestJump, const Best& highestJump, const Best& multiplier) {
+    if (!IsWired()) return;
+    const auto show = [&](const char* name, const Best& best, std::string value) {
+        WriteText(*Root(), std::string(name) + "-holder", best.name.empty() ? "-" : best.name);
+        WriteText(*Root(), name, best.value > 0 ? value : "-");
+    };
+    show("stat-longest", longestJump, fmt::format("{:.1f} m", longestJump.value));
+    show("stat-highest", highestJump, fmt::format("{:.1f} m", highestJump.value));
+    show("stat-mult", multiplier, fmt::format("{:.0f}x", multiplier.value));
+}
+
+void Board::SetVisible(bool visible) {
+    visible_ = visible;
+    if (IsWired()) ShowElement(*Root(), "board", visible);
 }
 
 void Board::OnUpdate() {

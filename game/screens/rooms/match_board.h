@@ -24,6 +24,13 @@ public:
     void ShowRanking(std::vector<Row>);  // the best first
     void ShowNote(std::string);          // "Watching Anna"; empty: none
     void ShowResults(int earned, int secondsLeft, bool canContinue);
+    void ShowBesidePodium();  // the results leave room for that
+    struct Best {
+        std::string name;  // empty: nobody, or several
+        float value = 0;
+    };
+    void ShowStats(const Best& longestJump, const Best& highestJump, const Best& multiplier);
+    void SetVisible(bool);
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerMatchBoard>&);
@@ -36,7 +43,7 @@ private:
     MenuKeys keys_;
     std::vector<Row> rows_;
     std::string note_;
-    bool changed_ = true, results_ = false;
+    bool changed_ = true, results_ = false, visible_ = true;
 };
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "game/screens/rooms/match_choices.h"
 
 #include <algorithm>
+#include <any>
 
 #include "engine/ui/doc/fields.h"
 #include "game/data/records/level_asset.h"
@@ -10,6 +11,8 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/levels/files/local_levels.h"
 #include "game/multiplayer/rooms/gamemodes.h"
+#include "game/online/levels/published_level.h"
+#include "game/screens/levels/level_browser_controller.h"
 
 using namespace engine;
 
@@ -17,7 +20,8 @@ namespace game {
 namespace {
 
 constexpr const char* kVisibility[] = {"PUBLIC", "PRIVATE"};
-constexpr const char* kCustomMode = "SCRIPTED";
+constexpr const char *kCustomMode = "SCRIPTED", *kFreestyle = "FREESTYLE";
+constexpr const char *kArena = "LEGACY", *kBrowse = "BROWSE";  // in place of a level's id
 
 std::string Translated(std::string_view text) { return Language::GetTranslation({text, text}); }
 
@@ -30,16 +34,22 @@ std::vector<std::string> RunModes() {
 struct Place {
     std::string id, name, label;
 };
-std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode) {
+// The player's own levels that carry the mode. For freestyle also one that he has found in the level store, which the field
+// remembers, the way there, and the arenas of the career.
+std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
     std::vector<Place> places;
-    if (mode.onPlayersLevels) {
-        for (const LevelPtr& level : LocalLevels::All())
-            if (std::ranges::count(LocalLevels::ModesOf(*level), kCustomMode))
-                places.push_back({LocalLevels::IdOf(*level), level->Name(), level->Name()});
-    } else {
+    const bool isFreestyle = !mode.onPlayersLevels;
+    if (isFreestyle) places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS...")});
+    const auto* const found = isFreestyle ? std::any_cast<Place>(&field.data) : nullptr;
+    if (found) places.push_back(*found);
+    for (const LevelPtr& level : LocalLevels::All())
+        if (const std::string id = LocalLevels::IdOf(*level);
+            std::ranges::count(LocalLevels::ModesOf(*level), isFreestyle ? kFreestyle : kCustomMode) &&
+            !(found && found->id == id))
+            places.push_back({id, level->Name(), level->Name()});
+    if (isFreestyle)
         for (const LevelAsset& asset : Database::Levels())
-            places.push_back({"LEGACY", std::to_string(asset.oid), asset.levelName});
-    }
+            places.push_back({kArena, std::to_string(asset.oid), asset.levelName});
     return places;
 }
 
@@ -52,20 +62,34 @@ const MultiplayerGamemodeData& ChosenMode(doc::Element& root) {
 }
 
 void OfferPlaces(doc::Element& root, const std::string& id, const std::string& name) {
-    const std::vector<Place> places = PlacesFor(ChosenMode(root));
     const auto level = root.Find<doc::Dropdown>("level");
+    const std::vector<Place> places = PlacesFor(ChosenMode(root), *level);
     std::vector<std::string> labels;
     for (const Place& place : places) labels.push_back(place.label);
     level->SetChoices(std::move(labels));
-    const auto chosen = std::ranges::find_if(places, [&](const Place& one) { return one.id == id && one.name == name; });
+    auto chosen = std::ranges::find_if(places, [&](const Place& one) { return one.id == id && one.name == name; });
+    if (chosen == places.end()) chosen = std::ranges::find(places, kArena, &Place::id);
     level->Choose(chosen == places.end() ? 0 : int(chosen - places.begin()));
     ShowElement(root, "runMode", ChosenMode(root).key == "freestyle");
+}
+
+void BrowseLevels(doc::Element& root, const std::string& before) {
+    root.Find<doc::Dropdown>("level")->SetQuietly(before);
+    LevelBrowserController::Create([held = std::weak_ptr(root.shared_from_this())](const HeldLevel& level) {
+        const auto root = held.lock();
+        if (!root || !level) return;
+        if (!level->GameModeData().Has(kFreestyle))
+            return DialogUtil::ShowInfoDialog(
+                {"mp_level_no_freestyle", "This level has no freestyle mode, so a match cannot be driven on it."});
+        root->Find("level")->data = Place{level->Id(), level->Name(), level->Name()};
+        OfferPlaces(*root, level->Id(), level->Name());
+    });
 }
 
 }  // namespace
 
 std::string MatchChoices::LevelTitle(const std::string& levelId, const std::string& levelName) {
-    const LevelAsset* const asset = levelId == "LEGACY" ? Database::Level(std::atoi(levelName.c_str())) : nullptr;
+    const LevelAsset* const asset = levelId == kArena ? Database::Level(std::atoi(levelName.c_str())) : nullptr;
     return asset ? asset->levelName : levelName;
 }
 
@@ -91,12 +115,21 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
     const bool isNew = gamemode->Choices().empty();
     gamemode->SetChoices(std::move(gamemodes));
     gamemode->Choose(int(&FusionGamemodes::Get(now.gamemode) - FusionGamemodes::All().data()));
-    if (isNew) gamemode->On<doc::Changed<std::string>>([&root](doc::Changed<std::string>&) { OfferPlaces(root, "", ""); });
+    const auto level = root.Find<doc::Dropdown>("level");
+    if (isNew) {
+        gamemode->On<doc::Changed<std::string>>([&root](doc::Changed<std::string>&) { OfferPlaces(root, "", ""); });
+        level->On<doc::Changed<std::string>>([&root, field = level.get()](doc::Changed<std::string>& change) {
+            const auto places = PlacesFor(ChosenMode(root), *field);
+            if (const int chosen = field->Index(); chosen >= 0 && places.at(std::size_t(chosen)).id == kBrowse)
+                BrowseLevels(root, change.before);
+        });
+    }
+    if (now.levelId != kArena && now.gamemode == "freestyle") level->data = Place{now.levelId, now.levelName, now.levelName};
     OfferPlaces(root, now.levelId, now.levelName);
 }
 
 bool MatchChoices::HasLevel(doc::Element& root) {
-    if (!PlacesFor(ChosenMode(root)).empty()) return true;
+    if (!PlacesFor(ChosenMode(root), *root.Find("level")).empty()) return true;
     DialogUtil::ShowInfoDialog(
         {"mp_no_custom_level", "Build a level with a custom mode first: LEVEL EDITOR, then Modes, then Custom."});
     return false;
@@ -104,7 +137,7 @@ bool MatchChoices::HasLevel(doc::Element& root) {
 
 MultiplayerLobbyManager::Settings MatchChoices::Read(doc::Element& root) {
     const MultiplayerGamemodeData& mode = ChosenMode(root);
-    const std::vector<Place> places = PlacesFor(mode);
+    const std::vector<Place> places = PlacesFor(mode, *root.Find("level"));
     MultiplayerLobbyManager::Settings settings{kVisibility[Chosen(root, "visibility")], std::string(mode.key),
                                                kRunModes[Chosen(root, "runMode")].key};
     if (const std::size_t level = Chosen(root, "level"); level < places.size())

@@ -26,7 +26,6 @@ private:
     void ShowPage(std::string_view page);  // "ways", "host" or "join"
     void Back();
     void ShowSessions();
-    engine::Task<> PollOnlineCounts();
 
     void RandomMatch();
     void HostMatch();

@@ -22,6 +22,7 @@ struct Pose {
     float pedals = 0;  // above 0: throttle and steering; below: the brake
     bool cyclone = false, lastResort = false;
     float hit = 0;
+    bool flies = false;  // then its speed is to the north, wherever its nose is
 };
 
 struct Act {
@@ -36,7 +37,11 @@ struct Act {
 auto Flip(float way, float speed) {
     return [=](int tick, float degrees) -> Pose {
         const float turned = 45 * float(tick + 1);
-        return {kNone, {way * std::min(turned, degrees), 0, 0}, {turned <= degrees ? way * 7.9f : 0, 0, 0}, speed};
+        return {.down = kNone,
+                .angles = {way * std::min(turned, degrees), 0, 0},
+                .spin = {turned <= degrees ? way * 7.9f : 0, 0, 0},
+                .speed = speed,
+                .flies = true};
     };
 }
 
@@ -123,7 +128,7 @@ protected:
         truck_.MoveTo({0, 100 + pose.rise, north_}, Quat::Euler(pose.angles));
         const Transform& place = truck_.GetTransform();
         for (Body* body : {truck_.chassis.Get(), truck_.front.Get(), truck_.back.Get()}) {
-            body->SetVelocity(place.Forward() * pose.speed);
+            body->SetVelocity((pose.flies ? Vec3::Forward() : place.Forward()) * pose.speed);
             body->SetSpin(place.DirectionToWorld(pose.spin));
         }
         const Vec3 angles = place.EulerAngles();

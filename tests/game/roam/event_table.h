@@ -54,9 +54,9 @@ protected:
 
     void Begin(EventModeBase& mode) {
         mode.Setup(*this);
-        mode.OnActiveStart(*this);
         phase = FreeroamEventPhase::Active;
         phaseStart = tick, phaseEnd = In(mode.ActiveSeconds());
+        mode.OnActiveStart(*this);
     }
     void Play(EventModeBase& mode, double seconds) {
         for (const int last = In(seconds); tick < last; tick++) {

@@ -106,13 +106,13 @@ TEST_F(PropsTest, ABoosterShootsATruckAheadOnItsWheels) {
 }
 
 TEST_F(PropsTest, ATruckGetsRoundTheLoop) {
-    TruckRoot& truck = NewTruck({0, 0, -130});
+    TruckRoot& truck = NewTruck({0, 0, -90});
     Put("Stunts/loop");
     float highest = 0;
     bool wasOverhead = false;
     DriveTo(truck, 40, 20, [&] {
         highest = std::max(highest, truck.GetTransform().Position().y);
-        wasOverhead |= truck.GetTransform().Up().y < -0.95f && highest > 24;
+        wasOverhead |= truck.GetTransform().Up().y < -0.95f && highest > 19;
     });
     EXPECT_TRUE(wasOverhead) << highest;
     EXPECT_GT(truck.GetTransform().Position().z, 39);

@@ -1,0 +1,102 @@
+// What is staged around a match: the trucks are introduced before it, and the best stand on a podium after it.
+#include <algorithm>
+
+#include "engine/net/session/session.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/car_controller.h"
+#include "game/framework/events/tagged_events.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/match/cash_prizes.h"
+#include "game/modes/match/freestyle_runner.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/screens/podium/entry_showcase.h"
+#include "game/screens/podium/podium_showcase.h"
+#include "game/screens/rooms/match_board.h"
+
+using namespace engine;
+
+namespace game {
+
+using Runner = MultiplayerFreestyleRunner;
+
+// The host has left time for it before the start. Who comes later sees the rest, or nothing.
+void Runner::IntroduceTrucks() {
+    if (!introduction_ && std::exchange(displaysHidden_, false)) {
+        board_->SetVisible(true);
+        if (run_) run_->ShowDisplays(true);
+    }
+    if (!netRunStartTick_ || std::exchange(introduced_, true)) return;
+    std::vector<FreestyleEntryShowcase::Entry> entries;
+    for (int i = 0; i < netSeatCount_; i++) {
+        const FreestyleSeat seat = netSeats_[i];
+        const NetworkTruck* const truck = TruckOf(seat.player);
+        if (truck && truck->IsTruckBuilt() && (netTurnAttempt_ == 1 || Drives(seat)))
+            entries.push_back({&truck->carController->GetTransform(), truck->truckName, seat.name.Text()});
+    }
+    const double seconds = netRunStartTick_ * Network()->Session().TickSeconds() - kBeforeStart - SessionTime();
+    if (entries.empty() || seconds < 1) return;
+    const auto each = float(seconds / double(entries.size()));
+    introduction_ = &FreestyleEntryShowcase::Play(std::move(entries), each);
+    displaysHidden_ = true;
+    board_->SetVisible(false);
+    if (run_) run_->ShowDisplays(false);
+}
+
+void Runner::StartPodium() {
+    ShowStats();
+    TaggedEvents::Invoke("FireworkTrigger", std::string("FreestyleEnd"));
+    const auto prizes = MultiplayerCashPrizes::ForField(netSeatCount_);
+    std::vector<FreestylePodiumShowcase::Entry> entries;
+    int rank = 0;
+    for (const int i : Ranked()) {
+        if (++rank > 3) break;
+        const FreestyleSeat seat = netSeats_[i];
+        const NetworkTruck* const truck = TruckOf(seat.player);
+        auto payload = truck ? truck->TryGetCachedSpawnPayload() : std::nullopt;
+        if (!payload) continue;  // he has left, and his truck with him
+        payload->damage = truck->CurrentDamageHits();
+        entries.push_back({.rank = rank,
+                           .truckName = truck->truckName,
+                           .driverName = seat.name.Text(),
+                           .reward = CashText(prizes[std::size_t(rank - 1)]),
+                           .payload = std::move(*payload),
+                           .isLocal = seat.player == Network()->Session().Local()});
+    }
+    Vec3 middle;
+    const auto& places = LoadedLevel().spawnPoints;
+    for (const auto& place : places) middle += place->Position() / float(places.size());
+    podium_ = FreestylePodiumShowcase::Play(std::move(entries), middle);
+    if (!podium_) return;
+    TaggedEvents::Invoke("FireworkTrigger", std::string("PodiumFinish"));
+    board_->ShowBesidePodium();
+    if (run_) run_->ShowDisplays(false);
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())  // they stand on the podium now
+        for (Renderer* renderer : truck->GetAll<Renderer>(Where::Below)) renderer->SetEnabled(false);
+}
+
+void Runner::ShowStats() const {
+    const auto best = [&](auto value) {
+        MultiplayerMatchBoard::Best best;
+        for (int i = 0; i < netSeatCount_; i++) {
+            const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
+            const float his = truck ? float(value(*truck)) : 0;
+            if (his > best.value) best = {netSeats_[i].name.Text(), his};
+            else if (his == best.value) best.name.clear();  // nobody holds it alone
+        }
+        return best;
+    };
+    board_->ShowStats(best([](const NetworkTruck& truck) { return truck.longestJump.Get(); }),
+                      best([](const NetworkTruck& truck) { return truck.highestJump.Get(); }),
+                      best([](const NetworkTruck& truck) { return truck.bestMultiplier.Get(); }));
+}
+
+void Runner::EndShows() {
+    if (introduction_) Destroy(&introduction_->GetObject());
+    if (podium_) podium_->Dismiss();
+}
+
+}  // namespace game

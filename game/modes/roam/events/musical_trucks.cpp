@@ -1,0 +1,443 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/random.h"
+#include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/event_visuals.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr int kMostPads = 7;
+
+// What the event keeps in the context. Points 0 to 6 are the pads. Of a participant, `aux` are his seats, `aux2` the last
+// round in which he fouled, `aux3` what he won last, and `role` how this round went for him.
+enum Data {
+    kSub,
+    kSubEnds,
+    kRound,
+    kPads,
+    kFinal,
+    kStopLeader,  // who led when the music stopped, slot + 1
+    kHisPads,     // a bit for each pad that he has had in this scramble
+    kStolenPads,  // and that was taken from him
+    kComplete,
+    kStopped,
+    kClaimers,  // of each pad, slot + 1
+    kFoulsFrom = kClaimers + kMostPads
+};
+enum Sub { kNone, kMusic, kScramble, kTally };
+enum Result : uint8_t { kOpen, kSeated, kBusted, kFouled };
+
+constexpr float kScrambleFor = 6, kTallyFor = 2.5f, kBeat = 0.43f;  // seconds
+constexpr float kPadRadius = 6;
+
+enum class Fx : uint8_t { Stop = 1, Claim, Foul, Steal, Seated, Busted };  // a: who, or the number of pads; b: points
+
+std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
+    return EventText("musicaltrucks_" + std::string(key), english, arguments...);
+}
+
+// Trucks circle the pads while there is music, and touch none; when it stops, there is one too few.
+class MusicalTrucksMode final : public EventModeBase {
+public:
+    std::string ObjectiveText() const override {
+        return Text("objective", "Circle the pads while the music plays. When it stops, grab one!");
+    }
+    std::string WinConditionText() const override {
+        return Text("win", "Most points wins. Seats on the final stop count double.");
+    }
+    float ActiveSeconds() const override { return 150; }
+    bool ManagesOwnRounds() const override { return true; }
+    std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
+
+    void Setup(Context& ctx) override { ctx.SetEventArea(ctx.StartAnchor(), ctx.EventRadius()); }
+    void OnActiveStart(Context& ctx) override { StartRound(ctx); }
+    void Tick(Context&) override;
+    bool IsComplete(Context& ctx) const override { return ctx.GetModeData(kComplete); }
+    BotTarget GetBotTarget(Context&, const Participant& bot) override;
+
+    std::string StatusText(const Context&, const Participant& self) const override;
+    std::string NavLabel(const Context& ctx, const Participant&) const override {
+        return SubOf(ctx) == kScramble ? Text("nav_grab", "Grab a pad") : Text("nav_circle", "Circle the pads");
+    }
+    std::string FormatRowValue(const Participant& p) const override { return Text("points", "{0} pts", p.score); }
+    std::string ResultText(const Participant& p) const override {
+        return FormatRowValue(p) + "  ·  " + Text("seats", "{0} seats", p.aux);
+    }
+    EventRole RoleOf(const Context& ctx, const Participant& p) const override {
+        const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
+        return leader && leader->SameAs(p) && p.score >= 1 ? EventRole::Leader : EventRole::Neutral;
+    }
+    void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
+
+    // ---- What visuals ask, too
+    static int SubOf(const Context& ctx) { return ctx.IsActive() ? ctx.GetModeData(kSub) : kNone; }
+    static int PadCount(const Context& ctx) { return std::clamp(ctx.GetModeData(kPads), 0, kMostPads); }
+    static int Claimer(const Context& ctx, int pad) { return ctx.GetModeData(kClaimers + pad) - 1; }  // -1: it is free
+    static int StopLeader(const Context& ctx) { return ctx.GetModeData(kStopLeader) - 1; }
+    static bool OnBeat(const Context& ctx) { return int(ctx.TicksToSeconds(ctx.CurrentTick()) / kBeat) % 2 == 0; }
+
+private:
+    enum class Which { Free, Any, Claimed };
+    static bool IsFouled(const Context& ctx, const Participant& p) { return p.aux2 && p.aux2 == ctx.GetModeData(kRound); }
+    static int HeldPad(const Context&, int slot);
+    static int NearestPad(const Context&, Vec3 from, Which);
+    static void SetSub(Context&, Sub, float seconds);
+    static void StartRound(Context&);
+    static void PlacePads(Context&, int count);
+    static void CheckFouls(Context&);
+    static void StopMusic(Context&);
+    static void UpdateClaims(Context&);
+    static void Claim(Context&, int pad, int slot);
+    static void Tally(Context&);
+    static void UpdateHead(EventWidget&, const Context&, const Participant* self, bool holds);
+};
+
+const FreeroamEventCatalog::Entry<MusicalTrucksMode> entry(FreeroamEventType::MusicalTrucks);
+
+using Mode = MusicalTrucksMode;
+
+// ---- Rounds
+
+void Mode::SetSub(Context& ctx, Sub sub, float seconds) {
+    ctx.SetModeData(kSub, sub);
+    ctx.SetModeData(kSubEnds, ctx.In(seconds));
+}
+
+void Mode::Tick(Context& ctx) {
+    const bool ends = ctx.CurrentTick() >= ctx.GetModeData(kSubEnds);
+    switch (ctx.GetModeData(kSub)) {
+        case kMusic: return ends ? StopMusic(ctx) : CheckFouls(ctx);
+        case kScramble: return ends ? Tally(ctx) : UpdateClaims(ctx);
+        case kTally:
+            if (!ends) return;
+            if (ctx.GetModeData(kFinal)) return ctx.SetModeData(kComplete, 1);
+            [[fallthrough]];
+        default: StartRound(ctx);
+    }
+}
+
+// A pad fewer every second round, but never fewer than for half of them.
+void Mode::StartRound(Context& ctx) {
+    constexpr float kGrace = 1.5f, kWholeRound = 17.5f, kShortest = 14;
+    const int round = ctx.GetModeData(kRound), players = CountActive(ctx);
+    const int pads = std::min(std::max({players - 1 - round / 2, (players + 1) / 2, 1}), kMostPads);
+    ctx.SetModeData(kRound, round + 1);
+    ctx.SetModeData(kPads, pads);
+    for (const int cleared : {kStopLeader, kHisPads, kStolenPads}) ctx.SetModeData(cleared, 0);
+    for (int pad = 0; pad < kMostPads; pad++) ctx.SetModeData(kClaimers + pad, 0);
+    PlacePads(ctx, pads);
+
+    const float left = ctx.PhaseSecondsRemaining();
+    const bool byRounds = ctx.Format().mode == EventFormat::Mode::Rounds, noTime = left - kWholeRound < kShortest;
+    float music = Random::Shared().Range(4.5f, 9.f);
+    if (!byRounds && noTime) music = std::clamp(left - 9.5f, 2.5f, 13.5f);
+    ctx.SetModeData(kFinal, noTime || (byRounds && round + 1 >= std::max(ctx.Format().value, 3)));
+    UpdateJoined(ctx, [](Participant& p) { p.role = kOpen, p.aux3 = 0; });
+    SetSub(ctx, kMusic, music);
+    ctx.SetModeData(kFoulsFrom, ctx.In(kGrace));
+}
+
+void Mode::PlacePads(Context& ctx, int count) {
+    constexpr int kTries = 10;
+    constexpr float kFromPads = 14, kFromTrucks = 9;
+    for (int pad = 0; pad < count; pad++) {
+        Vec3 best;
+        float room = std::numeric_limits<float>::lowest();
+        for (int i = 0; i < kTries && room < 0; i++) {
+            const Vec3 place = ctx.PickRandomGroundPoint(ctx.EventRadius() * 0.85f);
+            float found = std::numeric_limits<float>::max();
+            for (int other = 0; other < pad; other++)
+                found = std::min(found, DistXZ(place, ctx.GetModePoint(other)) - kFromPads);
+            for (const int slot : ctx.JoinedSlots())
+                if (const auto at = TruckPos(ctx, *ctx.TryGetParticipant(slot)))
+                    found = std::min(found, DistXZ(place, *at) - kFromTrucks);
+            if (found > room) room = found, best = place;
+        }
+        ctx.SetModePoint(pad, best);
+    }
+}
+
+// Who touches a pad too early gets none.
+void Mode::CheckFouls(Context& ctx) {
+    constexpr float kTouch = 4.5f;
+    if (ctx.CurrentTick() < ctx.GetModeData(kFoulsFrom)) return;
+    for (const int slot : ctx.JoinedSlots()) {
+        Participant p = *ctx.TryGetParticipant(slot);
+        const auto at = IsFouled(ctx, p) ? std::nullopt : TruckPos(ctx, p);
+        const int pad = at ? NearestPad(ctx, *at, Which::Any) : -1;
+        if (pad < 0 || DistXZ(*at, ctx.GetModePoint(pad)) > kTouch) continue;
+        p.aux2 = ctx.GetModeData(kRound);
+        p.role = kFouled;
+        p.markTick = ctx.CurrentTick();
+        ctx.SetParticipant(slot, p);
+        ctx.BroadcastModeFx(uint8_t(Fx::Foul), *at, slot);
+    }
+}
+
+void Mode::StopMusic(Context& ctx) {
+    const int leader = LeaderSlot(ctx);
+    const auto p = ctx.TryGetParticipant(leader);
+    ctx.SetModeData(kStopLeader, p && p->score >= 1 ? leader + 1 : 0);
+    ctx.SetModeData(kStopped, ctx.CurrentTick());
+    SetSub(ctx, kScramble, kScrambleFor);
+    ctx.BroadcastModeFx(uint8_t(Fx::Stop), ctx.EventCenter(), ctx.GetModeData(kPads));
+    UpdateClaims(ctx);
+}
+
+// ---- Pads
+
+int Mode::HeldPad(const Context& ctx, int slot) {
+    for (int pad = 0; slot >= 0 && pad < PadCount(ctx); pad++)
+        if (Claimer(ctx, pad) == slot) return pad;
+    return -1;
+}
+
+int Mode::NearestPad(const Context& ctx, Vec3 from, Which which) {
+    int nearest = -1;
+    float distance = std::numeric_limits<float>::max();
+    for (int pad = 0; pad < PadCount(ctx); pad++) {
+        const bool claimed = Claimer(ctx, pad) >= 0;
+        if ((which == Which::Free && claimed) || (which == Which::Claimed && !claimed)) continue;
+        if (const float to = DistXZ(from, ctx.GetModePoint(pad)); to < distance) distance = to, nearest = pad;
+    }
+    return nearest;
+}
+
+void Mode::UpdateClaims(Context& ctx) {
+    constexpr float kKeeps = 7, kTakes = 6;
+    const auto plays = [](const Participant& p) { return p.Has(Flag::Joined) && !p.Has(Flag::Away | Flag::Eliminated); };
+    for (int pad = 0; pad < PadCount(ctx); pad++)
+        if (const int slot = Claimer(ctx, pad); slot >= 0) {
+            const auto p = ctx.TryGetParticipant(slot);
+            const auto at = p && plays(*p) ? TruckPos(ctx, *p) : std::nullopt;
+            if (!at || DistXZ(*at, ctx.GetModePoint(pad)) > kKeeps) ctx.SetModeData(kClaimers + pad, 0);
+        }
+    for (int pad = 0; pad < PadCount(ctx); pad++) {
+        if (Claimer(ctx, pad) >= 0) continue;
+        int nearest = -1;
+        float distance = kTakes;
+        for (const int slot : ctx.JoinedSlots()) {
+            const Participant p = *ctx.TryGetParticipant(slot);
+            const auto at = IsFouled(ctx, p) || HeldPad(ctx, slot) >= 0 ? std::nullopt : TruckPos(ctx, p);
+            if (at && DistXZ(*at, ctx.GetModePoint(pad)) <= distance)
+                distance = DistXZ(*at, ctx.GetModePoint(pad)), nearest = slot;
+        }
+        if (nearest >= 0) Claim(ctx, pad, nearest);
+    }
+}
+
+// A pad that was the leader's pays more from then on, whoever has it at the end.
+void Mode::Claim(Context& ctx, int pad, int slot) {
+    Participant p = *ctx.TryGetParticipant(slot);
+    p.markTick = ctx.CurrentTick();
+    ctx.SetParticipant(slot, p);
+    ctx.SetModeData(kClaimers + pad, slot + 1);
+    const int bit = 1 << pad, his = ctx.GetModeData(kHisPads);
+    const bool steals = slot != StopLeader(ctx) && his & bit;
+    if (slot == StopLeader(ctx)) ctx.SetModeData(kHisPads, his | bit);
+    if (steals) ctx.SetModeData(kHisPads, his & ~bit), ctx.SetModeData(kStolenPads, ctx.GetModeData(kStolenPads) | bit);
+    ctx.BroadcastModeFx(uint8_t(steals ? Fx::Steal : Fx::Claim), ctx.GetModePoint(pad), slot, steals ? 0 : pad);
+}
+
+void Mode::Tally(Context& ctx) {
+    UpdateClaims(ctx);
+    for (const int slot : ctx.JoinedSlots()) {
+        Participant p = *ctx.TryGetParticipant(slot);
+        const int pad = HeldPad(ctx, slot);
+        p.markTick = ctx.CurrentTick();
+        if (pad >= 0) {
+            p.aux++;
+            p.aux3 = 1 + ctx.GetModeData(kFinal) + (ctx.GetModeData(kStolenPads) >> pad & 1);
+            p.score += p.aux3;
+            p.role = kSeated;
+            ctx.BroadcastModeFx(uint8_t(Fx::Seated), ctx.GetModePoint(pad), slot, p.aux3);
+        } else {
+            p.aux3 = 0;
+            p.role = IsFouled(ctx, p) ? kFouled : kBusted;
+            if (const auto at = TruckPos(ctx, p)) ctx.BroadcastModeFx(uint8_t(Fx::Busted), *at, slot);
+        }
+        p.standing = p.aux + p.score * 100;
+        ctx.SetParticipant(slot, p);
+    }
+    SetSub(ctx, kTally, kTallyFor);
+}
+
+// They circle a pad, and need a moment when the music stops.
+BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
+    constexpr float kCircle = 10, kAhead = 40;  // metres; degrees
+    const auto at = TruckPos(ctx, bot);
+    const int nearest = at ? NearestPad(ctx, *at, Which::Any) : -1, slot = SlotOf(ctx, bot);
+    if (nearest < 0) return ctx.EventCenter();
+    if (SubOf(ctx) == kScramble && slot >= 0) {
+        if (const int held = HeldPad(ctx, slot); held >= 0) return BotTarget(ctx.GetModePoint(held)).Stopping();
+        if (ctx.Since(ctx.GetModeData(kStopped)) >= 0.3f + 0.15f * float(slot % 4)) {
+            const int wanted = NearestPad(ctx, *at, IsFouled(ctx, bot) ? Which::Claimed : Which::Free);
+            return BotTarget(ctx.GetModePoint(wanted >= 0 ? wanted : nearest)).Ramming();
+        }
+    }
+    const Vec3 pad = ctx.GetModePoint(nearest), out{at->x - pad.x, 0, at->z - pad.z};
+    const Quat turn = Quat::AngleAxis(slot % 2 ? -kAhead : kAhead, Vec3::Up());
+    return pad + turn * (Length(out) < 0.1f ? Vec3::Forward() : Normalise(out)) * kCircle;
+}
+
+// ---- What players read
+
+std::string Mode::StatusText(const Context& ctx, const Participant& self) const {
+    const bool fouled = IsFouled(ctx, self);
+    switch (SubOf(ctx)) {
+        case kTally:
+            return self.role == kSeated ? Text("status_seated", "Seated! +{0}", self.aux3)
+                                        : Text("status_busted", "Busted! No pad this time");
+        case kScramble:
+            if (HeldPad(ctx, SlotOf(ctx, self)) >= 0) return Text("status_holding", "You've got a pad. Hold it!");
+            if (fouled) return Text("status_fouled_shove", "Fouled out. Shove someone off a pad!");
+            return NearestPad(ctx, {}, Which::Free) < 0 ? Text("status_full", "All pads taken. Shove someone off!")
+                                                        : Text("status_stop", "STOP! Grab a free pad!");
+        case kMusic:
+            return fouled ? Text("status_foul", "FOUL! You touched a pad early. Sit this stop out")
+                          : Text("status_music", "Music's on. Circle the pads, don't touch!");
+        default: return Text("status_ready", "Pads drop when the music starts");
+    }
+}
+
+void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {
+    const int sub = SubOf(ctx), pads = PadCount(ctx), own = self ? SlotOf(ctx, *self) : -1;
+    w.SetClass("mt-root", "mt--stopped", sub == kScramble || sub == kTally);
+    w.SetClass("mt-root", "mt--beat", sub == kMusic && OnBeat(ctx));
+    UpdateHead(w, ctx, self, HeldPad(ctx, own) >= 0);
+    int free = 0;
+    for (int pad = 0; pad < pads; pad++) free += Claimer(ctx, pad) < 0;
+    w.SetText("mt-pads", pads < 1 ? "-" : std::to_string(sub == kScramble ? free : pads));
+    w.SetText("mt-pads-label", sub == kScramble ? Text("pads_free", "FREE") : Text("pads_total", "PADS"));
+    w.SetHidden("mt-grab", sub != kScramble);
+    w.SetFill("mt-grab-fill", ctx.Until(ctx.GetModeData(kSubEnds)) / kScrambleFor);
+    w.SetHidden("mt-you-row", !self);
+    if (self) w.SetText("mt-you", std::to_string(self->score));
+    const auto rival = Rival(ctx, self);
+    w.SetHidden("mt-rival", !rival);
+    if (rival) {
+        const bool leads = !self || rival->standing > self->standing;
+        w.SetText("mt-rival-name", ctx.GetParticipantName(*rival));
+        w.SetText("mt-rival-score", std::to_string(rival->score));
+        w.SetClass("mt-rival", "mt__rival--leads", leads);
+        w.SetRole("mt-rival", leads ? EventRole::Enemy : EventRole::Neutral);
+    }
+    w.SetHidden("mt-final", sub == kNone || !ctx.GetModeData(kFinal));
+    w.SetHidden("mt-foul", sub != kMusic || !self || !IsFouled(ctx, *self));
+    const int leader = StopLeader(ctx);
+    const auto bounty = ctx.TryGetParticipant(leader);
+    const bool shown = sub == kScramble && bounty && leader != own && HeldPad(ctx, leader) >= 0;
+    w.SetHidden("mt-bounty", !shown);
+    if (shown) w.SetText("mt-bounty", Text("bounty", "STEAL {0}'S PAD +1", ctx.GetParticipantName(*bounty)));
+}
+
+void Mode::UpdateHead(EventWidget& w, const Context& ctx, const Participant* self, bool holds) {
+    const auto head = [&](const std::string& text, EventRole role) {
+        w.SetText("mt-state", text);
+        w.SetRole("mt-head", role);
+    };
+    switch (SubOf(ctx)) {
+        case kMusic:
+            if (self && IsFouled(ctx, *self)) return head(Text("state_foul", "FOUL"), EventRole::Danger);
+            return head(Text("state_music", "MUSIC'S ON"), EventRole::Objective);
+        case kScramble:
+            if (holds) return head(Text("state_holding", "HOLD YOUR PAD"), EventRole::You);
+            return head(Text("state_stop", "STOP! GRAB A PAD"), EventRole::Danger);
+        case kTally:
+            if (self && self->role == kSeated) return head(Text("state_seated", "SEATED +{0}", self->aux3), EventRole::Safe);
+            return head(Text("state_busted", "BUSTED"), EventRole::Danger);
+        default: return head(Text("state_ready", "GET SET"), EventRole::Neutral);
+    }
+}
+
+// ---- What players see
+
+class MusicalTrucksVisuals final : public EventModeVisuals {
+public:
+    void OnInit() override {
+        floor_ = &Kit().Ring({}, 1, EventRole::Neutral);
+        floor_->SetAlpha(0.3f);
+        for (Pad& pad : pads_) {
+            pad.ring = &Kit().Ring({}, kPadRadius, EventRole::Neutral);
+            pad.beam = &Kit().Beam({}, EventRole::Objective, 30);
+            pad.tag = &Kit().Label({}, "", EventRole::Objective, 7);
+        }
+    }
+
+    void Tick(float) override {
+        const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
+        floor_->SetVisible(live);
+        floor_->Set(Ctx().EventCenter(), Ctx().EventRadius());
+        const int count = live && Mode::SubOf(Ctx()) != kNone ? Mode::PadCount(Ctx()) : 0;
+        for (int i = 0; i < kMostPads; i++) {
+            Pad& pad = pads_[std::size_t(i)];
+            pad.ring->SetVisible(i < count);
+            pad.beam->SetVisible(false);
+            pad.tag->SetVisible(false);
+            if (i < count) Show(pad, i);
+        }
+    }
+
+    void OnModeFx(uint8_t code, Vec3 at, int slot, int points) override {
+        const auto who = Ctx().TryGetParticipant(slot);
+        const auto pop = [&](const std::string& text, EventRole role, float radius, float seconds) {
+            Kit().Pulse(at, radius, role, seconds);
+            const Transform* const truck = who ? Kit().TruckOf(*who) : nullptr;
+            if (truck) Kit().Pop(truck->Position() + Vec3{0, 5.5f, 0}, text, role, {.size = 6, .seconds = 2.2f, .rise = 2});
+        };
+        switch (Fx(code)) {
+            case Fx::Stop:
+                for (int pad = 0; pad < slot && pad < kMostPads; pad++)
+                    Kit().Pulse(Ctx().GetModePoint(pad), 10.8f, EventRole::Objective, 0.7f);
+                return Kit().Pulse(at, Ctx().EventRadius(), EventRole::Danger, 0.9f);
+            case Fx::Claim:
+                return Kit().Pulse(at, 8.4f, who && Ctx().IsLocal(*who) ? EventRole::You : EventRole::Enemy, 0.5f);
+            case Fx::Foul: return pop(Text("pop_foul", "FOUL"), EventRole::Danger, 6, 0.6f);
+            case Fx::Steal: return pop(Text("pop_steal", "STOLEN +1"), EventRole::Leader, 12, 0.8f);
+            case Fx::Seated: return pop("+" + std::to_string(points), EventRole::Safe, 9.6f, 0.8f);
+            case Fx::Busted: return pop(Text("pop_busted", "BUSTED"), EventRole::Danger, 6, 0.6f);
+        }
+    }
+
+private:
+    struct Pad {
+        EventRing* ring = nullptr;
+        EventBeam* beam = nullptr;
+        EventLabel* tag = nullptr;
+    };
+
+    // Grey and on the beat while it is forbidden, then in the colour of whose it is.
+    void Show(Pad& pad, int index) {
+        const int sub = Mode::SubOf(Ctx()), claimer = Mode::Claimer(Ctx(), index), leader = Mode::StopLeader(Ctx());
+        const Vec3 at = Ctx().GetModePoint(index);
+        const bool free = claimer < 0, mine = !free && claimer == Ctx().LocalSlot(), scramble = sub == kScramble;
+        const bool isBounty = !free && claimer == leader;
+        pad.ring->Set(at, kPadRadius);
+        pad.ring->SetAlpha(sub != kMusic ? 0.9f : Mode::OnBeat(Ctx()) ? 0.6f : 0.25f);
+        pad.ring->SetRole(sub == kMusic ? EventRole::Neutral
+                          : free        ? (scramble ? EventRole::Objective : EventRole::Neutral)
+                          : mine        ? (scramble ? EventRole::You : EventRole::Safe)
+                                        : EventRole::Enemy);
+        pad.ring->SetPulsing(scramble && (free || isBounty));
+        pad.beam->SetVisible(scramble && free);
+        pad.beam->SetPosition(at);
+        const bool steal = scramble && isBounty && !mine, twice = free && Ctx().GetModeData(kFinal) && sub != kTally;
+        pad.tag->SetVisible(steal || twice);
+        pad.tag->SetPosition(at + Vec3{0, 5, 0});
+        if (!steal && !twice) return;
+        pad.tag->SetText(steal ? "+1" : "x2");
+        pad.tag->SetRole(steal ? EventRole::Danger : EventRole::Objective);
+    }
+
+    EventRing* floor_ = nullptr;
+    std::array<Pad, kMostPads> pads_;
+};
+
+std::unique_ptr<EventModeVisuals> Mode::MakeVisuals() const { return std::make_unique<MusicalTrucksVisuals>(); }
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,145 @@
+#include "game/qa/driving/stuntman.h"
+
+#include <cmath>
+
+#include "engine/core/error.h"
+#include "engine/core/time.h"
+#include "engine/core/wait.h"
+#include "engine/input/device.h"
+#include "engine/physics/body.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/qa/driving/player_truck.h"
+
+using namespace engine;
+
+namespace game {
+
+static float NumberIn(const std::string& word) {
+    char* end = nullptr;
+    const float number = std::strtof(word.c_str(), &end);
+    if (word.empty() || *end) throw ArgumentError(word + " is no number");
+    return number;
+}
+
+Stunt Stunt::Read(const std::vector<std::string>& words) {
+    Stunt stunt;
+    int times = 1;
+    for (const std::string& word : words) {
+        const std::size_t equals = word.find('=');
+        if (equals == word.npos) throw ArgumentError(word + " has no value");
+        const std::string name = word.substr(0, equals), value = word.substr(equals + 1);
+        if (name == "at") {
+            const std::size_t comma = value.find(',');
+            if (comma == value.npos) throw ArgumentError("at needs x and z");
+            stunt.at = {NumberIn(value.substr(0, comma)), NumberIn(value.substr(comma + 1))};
+        } else if (name == "keys") {
+            for (std::size_t from = 0; from < value.size();) {
+                const std::size_t to = std::min(value.find(',', from), value.size());
+                const std::string part = value.substr(from, to - from);
+                const std::size_t digits = part.find_first_of("0123456789.");
+                stunt.keys.push_back({part.substr(0, digits), digits == part.npos ? 0.f : NumberIn(part.substr(digits))});
+                from = to + 1;
+            }
+        } else if (name == "turn") stunt.turn = NumberIn(value);
+        else if (name == "run") stunt.run = NumberIn(value);
+        else if (name == "speed") stunt.speed = NumberIn(value);
+        else if (name == "aside") stunt.aside = NumberIn(value);
+        else if (name == "flat") stunt.flat = NumberIn(value) != 0;
+        else if (name == "times") times = int(NumberIn(value));
+        else if (name == "seconds") stunt.seconds = NumberIn(value);
+        else throw ArgumentError("A stunt has no " + name);
+    }
+    const std::vector<Keys> once = stunt.keys;
+    while (--times > 0) stunt.keys.insert(stunt.keys.end(), once.begin(), once.end());
+    return stunt;
+}
+
+namespace {
+
+class Fingers {
+public:
+    Fingers() : keyboard_(Keyboard::Add("Stuntman")) {}
+    ~Fingers() { keyboard_->Remove(); }
+    Fingers(const Fingers&) = delete;
+
+    void Press(std::string_view keys) const {
+        List<Key> down;
+        for (const char key : keys) down.push_back(key == 'W' ? Key::W : key == 'A' ? Key::A : key == 'S' ? Key::S : Key::D);
+        keyboard_->Queue(down);
+    }
+
+private:
+    std::shared_ptr<Keyboard> keyboard_;
+};
+
+// Keeps to the line over the ramp, and to its speed.
+std::string TowardsRamp(const TruckRoot& truck, const Stunt& stunt) {
+    const Vec3 at = truck.GetTransform().Position(), velocity = truck.chassis->Velocity();
+    const float heading = stunt.turn * kRadians;
+    const Vec2 ahead{std::sin(heading), std::cos(heading)}, right{ahead.y, -ahead.x};
+    const float off = Dot(Vec2{at.x, at.z} - stunt.at, right) - stunt.aside;
+    const float speed = Length(velocity), way = stunt.speed < 0 ? -1.f : 1.f;
+    const Vec3 nose = truck.GetTransform().Forward() * way;  // or tail
+    const float heads = std::atan2(Dot(Vec2{nose.x, nose.z}, right), Dot(Vec2{nose.x, nose.z}, ahead));
+    const float wrong = (std::atan2(-off, std::max(12.f, 1.2f * speed)) - heads - 0.5f * truck.chassis->Spin().y) / kRadians;
+    std::string keys;
+    if (speed * 3.6f < std::abs(stunt.speed)) keys = way > 0 ? "W" : "S";
+    if (std::abs(wrong) > 1.5f) keys += wrong * way > 0 ? 'D' : 'A';
+    return keys;
+}
+
+}  // namespace
+
+Task<StuntOutcome> Perform(Stunt stunt) {
+    const Fingers fingers;
+    TruckRoot& truck = PlayerTruck();
+    TrickMachine& tricks = *truck.trickController;
+    const float heading = stunt.turn * kRadians;
+    const Vec2 ahead{std::sin(heading), std::cos(heading)}, right{ahead.y, -ahead.x};
+    const Vec2 start = stunt.at - ahead * stunt.run + right * stunt.aside;
+    fingers.Press("");
+    truck.damageController->failuresEnabled = false;  // he has a new truck each time
+    truck.Respawn({start.x, 1, start.y}, Quat::Euler({0, stunt.turn + (stunt.speed < 0 ? 180 : 0), 0}), false);
+    co_await GameSeconds(0.5);
+
+    StuntOutcome outcome;
+    const auto watch = tricks.onChangedPhase.Add([&](TruckRoot&, Trick& trick, TrickPhase, TrickPhase to, bool) {
+        if (to == TrickPhase::Activated) outcome.tricks.insert(trick.name);
+    });
+    const double began = Time::Now();
+    const auto along = [&] {
+        const Vec3 at = truck.GetTransform().Position();
+        return Dot(Vec2{at.x, at.z} - stunt.at, ahead);
+    };
+    bool arrived = false;
+    while (!arrived && Time::Now() - began < 12) {
+        fingers.Press(TowardsRamp(truck, stunt));
+        co_await NextFrame();
+        arrived = stunt.flat ? truck.veloKmh > std::abs(stunt.speed) - 1 || along() > 0
+                             : tricks.allWheelsOffGround && along() > -25;
+    }
+    double next = Time::Now();
+    const double latest = next + stunt.seconds;
+    std::size_t part = 0;
+    bool holds = false;
+    int calm = 0;
+    while (Time::Now() < latest && calm < 60) {
+        if (!holds && Time::Now() >= next) {
+            if (part < stunt.keys.size()) {
+                fingers.Press(stunt.keys[part].keys);
+                holds = stunt.keys[part].seconds <= 0;
+                next += stunt.keys[part++].seconds;
+            } else fingers.Press(""), holds = true;
+        }
+        co_await NextFrame();
+        calm = holds && tricks.onGroundWheels == 4 && truck.GetTransform().Up().y > 0.8f ? calm + 1 : 0;
+    }
+    fingers.Press("");
+    outcome.stands = tricks.onGroundWheels >= 3 && truck.GetTransform().Up().y > 0.6f;
+    co_return outcome;
+}
+
+}  // namespace game

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+
+namespace game {
+
+// What somebody practises: he begins standing, drives up to a ramp, and from the take-off on strikes keys by heart.
+struct Stunt {
+    struct Keys {
+        std::string keys;   // of WASD, held together
+        float seconds = 0;  // 0: until it is over
+    };
+    engine::Vec2 at;    // the middle of a ramp, or any place
+    float turn = 0;     // degrees: the way over it
+    float run = 30;     // metres ahead of it
+    float speed = 60;   // km/h at the ramp; below 0 in reverse
+    float aside = 0;    // metres to the right of the ramp's middle
+    bool flat = false;  // the keys begin as soon as it has its speed
+    std::vector<Keys> keys = {};
+    float seconds = 9;  // after the take-off, unless it stands before
+
+    // Each field as name=value. Keys are "WD0.5,S,A2": held for so many seconds, one after the other; `times` repeats them.
+    static Stunt Read(const std::vector<std::string>& words);
+};
+
+struct StuntOutcome {
+    std::set<std::string> tricks;  // that scored
+    bool stands = false;
+};
+
+// Drives the player's truck with the keyboard alone.
+engine::Task<StuntOutcome> Perform(Stunt);
+
+}  // namespace game

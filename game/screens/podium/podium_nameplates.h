@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// A card over each truck on the podium: its place, its name, who drove it and what he won.
+class FreestylePodiumNameplates final : public UXMLController {
+public:
+    struct Card {
+        int rank = 1;
+        std::string truckName, driverName, reward;
+        engine::Vec3 worldHead;  // the card stands on this point
+    };
+    static FreestylePodiumNameplates& Create(std::vector<Card>);
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<FreestylePodiumNameplates>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(85); }
+    bool WireUI(doc::Element& root) override;
+
+    std::vector<Card> cards_;
+    std::vector<doc::Ptr<doc::Element>> elements_;  // one for each card
+};
+
+}  // namespace game

@@ -1,0 +1,129 @@
+#include "game/screens/podium/podium_placement.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "engine/physics/query.h"
+#include "engine/scene/layers.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr float kFlat = 0.98768836f;  // the upward part of a normal: 9 degrees
+constexpr float kReach = 60, kRoof = 3, kRing = 9, kFarthest = 140, kMostSpread = 1.3f;
+constexpr float kHalfWidth = 9.5f, kHalfDepth = 6.5f;
+
+uint32_t Ground() { return Layers::Mask({"Ground", "GroundNoShadow"}); }
+uint32_t Obstacles() {
+    return Layers::Mask({"Wall", "Cage", "LevelBounds", "Piece", "Scenery", "SceneryMedium", "Backflip", "WheelRaycastable",
+                         "WheelRaycastableNoAxle"});
+}
+uint32_t Solid() { return Obstacles() | Ground() | Layers::Mask({"Default"}); }
+
+Vec3 RightOf(Vec3 facing) { return {facing.z, 0, -facing.x}; }
+Vec3 Turned(Vec3 facing, float degrees) { return Quat::AngleAxis(degrees, Vec3::Up()) * facing; }
+
+bool IsFree(const Volume& volume, uint32_t layers) {
+    std::array<Collider*, 1> room;
+    return Physics::Overlap(volume, room, {layers}).empty();
+}
+
+// The highest flat ground that is not a roof over the point; if there are only roofs, the lowest.
+std::optional<Vec3> TryGround(Vec3 point) {
+    std::array<Hit, 16> room;
+    std::optional<Vec3> best, roof;
+    for (const Hit& hit : Physics::RaycastAll({point + Vec3::Up() * kReach, -Vec3::Up()}, 2 * kReach, room, {Ground()})) {
+        if (hit.normal.y < kFlat) continue;
+        if (hit.point.y <= point.y + kRoof) {
+            if (!best || hit.point.y > best->y) best = hit.point;
+        } else if (!roof || hit.point.y < roof->y) roof = hit.point;
+    }
+    return best ? best : roof;
+}
+
+// How uneven the whole place is, in metres. Nothing: some of it is no ground to stand on.
+std::optional<float> Spread(Vec3 centre, Vec3 facing) {
+    float lowest = kInfinity, highest = -kInfinity;
+    for (const float aside : {-kHalfWidth, 0.f, kHalfWidth})
+        for (const float ahead : {-kHalfDepth, 0.f, kHalfDepth}) {
+            const auto ground = TryGround(centre + RightOf(facing) * aside + facing * ahead);
+            if (!ground) return {};
+            lowest = std::min(lowest, ground->y);
+            highest = std::max(highest, ground->y);
+        }
+    return highest - lowest;
+}
+
+bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 facing, float distance, float height) {
+    const Vec3 camera = anchors[0].ground + facing * distance + Vec3::Up() * height;
+    return IsFree(Volume::Ball(camera, 0.5f), Solid()) && std::ranges::none_of(anchors, [&](const PodiumAnchor& anchor) {
+               const Vec3 way = anchor.ground + Vec3::Up() * 1.5f - camera;
+               return Physics::Raycast({camera, way}, Length(way), {Solid()}).has_value();
+           });
+}
+
+bool IsOpen(const PodiumPlacement::Stage& stage, Vec3 centre, float cameraDistance, float cameraHeight) {
+    const Quat turn = Quat::Look(stage.facing);
+    constexpr Vec3 kTruck = PodiumPlacement::TruckHalfExtents;
+    return IsFree(Volume::Box(centre + Vec3::Up() * 2, {kHalfWidth, 2, kHalfDepth}, turn), Obstacles()) &&
+           std::ranges::all_of(stage.anchors,
+                               [&](const PodiumAnchor& anchor) {
+                                   const Vec3 middle = anchor.ground + Vec3::Up() * (kTruck.y + 0.6f);
+                                   return IsFree(Volume::Box(middle, kTruck, anchor.facing), Solid());
+                               }) &&
+           CameraSees(stage.anchors, stage.facing, cameraDistance, cameraHeight);
+}
+
+// Each truck on the ground below it.
+PodiumPlacement::Stage Seated(int count, Vec3 centre, Vec3 facing) {
+    PodiumPlacement::Stage stage{PodiumPlacement::BuildArc(count, centre, facing), facing};
+    for (PodiumAnchor& anchor : stage.anchors) anchor.ground = TryGround(anchor.ground).value_or(anchor.ground);
+    return stage;
+}
+
+}  // namespace
+
+std::vector<PodiumAnchor> PodiumPlacement::BuildArc(int count, Vec3 centre, Vec3 facing) {
+    const Vec3 right = RightOf(facing);
+    const Quat ahead = Quat::Look(facing);
+    std::vector<PodiumAnchor> arc = {
+        {centre + facing * 1.2f, ahead},
+        {centre - right * 4.5f - facing * 2, Quat::AngleAxis(17, Vec3::Up()) * ahead},
+        {centre + right * 4.5f - facing * 2, Quat::AngleAxis(-17, Vec3::Up()) * ahead},
+    };
+    arc.resize(std::size_t(std::clamp(count, 1, 3)));
+    return arc;
+}
+
+PodiumPlacement::Stage PodiumPlacement::Find(int count, Vec3 near, float cameraDistance, float cameraHeight) {
+    struct {
+        float spread = kInfinity;
+        Vec3 centre, facing = Vec3::Forward();
+    } flattest;
+    for (float radius = 0; radius <= kFarthest; radius += kRing) {
+        const int samples = radius == 0 ? 1 : int(std::lround(radius / kRing)) * 6;
+        for (int sample = 0; sample < samples; sample++) {
+            const Vec3 out = Turned(Vec3::Forward(), 360.f * float(sample) / float(samples));
+            const auto centre = TryGround(near + out * radius);
+            if (!centre) continue;
+            const Vec3 inwards = radius == 0 ? Vec3::Forward() : -out;
+            for (const float turn : {0.f, 90.f, 180.f, 270.f}) {
+                const Vec3 facing = Turned(inwards, turn);
+                const auto spread = Spread(*centre, facing);
+                if (!spread) continue;
+                if (*spread < flattest.spread) flattest = {*spread, *centre, facing};
+                if (*spread > kMostSpread) continue;
+                if (const Stage stage = Seated(count, *centre, facing); IsOpen(stage, *centre, cameraDistance, cameraHeight))
+                    return stage;
+            }
+        }
+    }
+    if (flattest.spread == kInfinity) flattest.centre = TryGround(near).value_or(near);
+    return Seated(count, flattest.centre, flattest.facing);
+}
+
+}  // namespace game

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/scene/behaviour.h"
+#include "game/driving/factory/truck_spawn_payload.h"
+#include "game/screens/podium/podium_placement.h"
+#include "game/screens/podium/staged_camera.h"
+
+namespace game {
+
+class FreestylePodiumNameplates;
+
+// The three best of a match side by side, rebuilt with their paint and their dents, with fireworks around the winner. It
+// stands where the level has podium points, else on the nearest open ground. Nothing of it is networked.
+class FreestylePodiumShowcase final : public engine::Behaviour {
+public:
+    using Vec3 = engine::Vec3;
+
+    struct Entry {
+        int rank = 1;
+        std::string truckName, driverName, reward;  // the last: empty for none
+        TruckSpawnPayload payload;                  // with its damage
+        bool isLocal = false;                       // the camera leans to this one
+    };
+
+    static FreestylePodiumShowcase* Play(std::vector<Entry>, Vec3 focusHint);  // nullptr: there was nothing to show
+    void Dismiss();
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<FreestylePodiumShowcase>&);
+
+private:
+    struct Framing {
+        Vec3 focus, facing;
+        float distance = 0;
+    };
+
+    PodiumPlacement::Stage ResolveAnchors(int count, Vec3 focusHint) const;
+    bool Build(std::vector<Entry>&&, Vec3 focusHint);
+    TruckRoot* BuildTruck(const Entry&, const PodiumAnchor&);
+    void FireVolley(Vec3 centre);
+    void Aim();
+
+    std::vector<engine::Ref<engine::SceneObject>> spawned_;
+    engine::Ref<FreestylePodiumNameplates> nameplates_;
+    std::optional<StagedCamera> camera_;
+    Framing framing_;
+    double since_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,37 @@
+#include "game/screens/podium/staged_camera.h"
+
+#include "engine/render/camera.h"
+#include "engine/scene/scene_object.h"
+#include "game/driving/cameras/camera_static.h"
+#include "game/driving/factory/cameras.h"
+#include "game/screens/menus/camera_wave.h"
+
+using namespace engine;
+
+namespace game {
+
+using Generator::Cameras;
+
+StagedCamera::StagedCamera(std::string name, Object& owner) : name_(std::move(name)) {
+    if (const CameraBase* const now = Cameras::CurrentCamera()) before_ = now->displayName;
+    camera_ = &Cameras::CreateStatic(name_, owner, nullptr, FieldOfView, false);
+    camera_->selectedCamera->SetOrder(100);  // over that of the level editor
+    Cameras::EnableCamera(name_);
+}
+
+void StagedCamera::LeaveRoomAtLeft(float share) { camera_->selectedCamera->SetLensShift({-share / 2, 0}); }
+
+StagedCamera::~StagedCamera() {
+    if (!camera_) return;
+    const bool shown = Cameras::CurrentCamera() == camera_.Get();
+    Cameras::Remove(name_);
+    if (shown) Cameras::EnableCamera(before_);
+}
+
+void StagedCamera::Look(Vec3 from, Vec3 at, float positionFloat, float rotationFloat) {
+    if (!camera_) return;
+    camera_->GetObject().GetOrAdd<CameraWave>().Configure(from, Quat::Look(at - from).Angles(), positionFloat,
+                                                          rotationFloat);
+}
+
+}  // namespace game

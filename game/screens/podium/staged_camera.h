@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+
+namespace game {
+
+class CameraStatic;
+
+// A camera for a scene that is staged. While it lives it shows the picture; then the one that did before is back.
+class StagedCamera {
+public:
+    StagedCamera(std::string name, engine::Object& owner);
+    StagedCamera(const StagedCamera&) = delete;
+    ~StagedCamera();
+
+    static constexpr float FieldOfView = 50;
+    void Look(engine::Vec3 from, engine::Vec3 at, float positionFloat, float rotationFloat);  // it drifts around that
+    void LeaveRoomAtLeft(float share);                                                        // of the screen, for a menu
+
+private:
+    std::string name_, before_;
+    engine::Ref<CameraStatic> camera_;
+};
+
+}  // namespace game

@@ -1,0 +1,42 @@
+#include "engine/physics/collider.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/screens/podium/podium_placement.h"
+#include "tests/game/driving/truck_fixture.h"
+
+using namespace engine;
+
+namespace game {
+
+class PodiumPlacementTest : public TruckTest {
+protected:
+    static void Block(const char* layer, Vec3 at, Vec3 size) {
+        SceneObject& block = SceneObject::Create(layer);
+        block.SetLayer(Layers::Index(layer));
+        block.GetTransform().SetPosition(at);
+        block.Add<BoxCollider>().SetSize(size);
+    }
+    static PodiumPlacement::Stage Find() { return PodiumPlacement::Find(3, {0, 100, 0}, 14, 3); }
+};
+
+TEST_F(PodiumPlacementTest, StandsOnTheNearestFlatAndOpenGround) {
+    Block("Ground", {0, 99.5f, 0}, {200, 1, 200});
+    EXPECT_LT(Distance(Find().anchors[0].ground, {0, 100, 1.2f}), 0.01f);  // the winner is a little ahead
+    Block("Wall", {0, 102, 0}, {12, 4, 12});
+    const PodiumPlacement::Stage aside = Find();
+    ASSERT_EQ(aside.anchors.size(), 3u);
+    for (const PodiumAnchor& anchor : aside.anchors) {
+        EXPECT_GT(std::max(std::abs(anchor.ground.x), std::abs(anchor.ground.z)), 6 + 1.8f);
+        EXPECT_NEAR(anchor.ground.y, 100, 0.01f);
+    }
+    EXPECT_LT(Length(aside.anchors[0].ground - Vec3{0, 100, 0}), 30);
+}
+
+TEST_F(PodiumPlacementTest, WithoutGroundItStandsWhereItWasWanted) {
+    const PodiumPlacement::Stage stage = PodiumPlacement::Find(1, {5000, 100, 0}, 14, 3);
+    ASSERT_EQ(stage.anchors.size(), 1u);
+    EXPECT_LT(Distance(stage.anchors[0].ground, {5000, 100, 1.2f}), 0.01f);
+}
+
+}  // namespace game
