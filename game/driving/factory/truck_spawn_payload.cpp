@@ -11,7 +11,6 @@
 #include "game/data/records/truck_asset.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/store/upgrades.h"
-#include "game/driving/damage/damage_target.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -95,12 +94,6 @@ TruckRoot& BuildTruck(std::string_view key, const TruckSpawnPayload& payload, Ve
     truck.GetObject().Add<OwnTruckAsset>().asset = std::move(asset);
     Dress(truck, payload);
     return truck;
-}
-
-void ReplayDamage(const TruckRoot& truck, const TruckSpawnPayload& payload) {
-    GameEntities::DamageInfo damage;
-    std::ranges::transform(payload.damage, std::back_inserter(damage.hits), &TruckHit::ToHit);
-    if (!damage.hits.empty()) DamageTarget::ReplayDamage(damage, truck.GetAll<DamageTarget>(Where::Below));
 }
 
 Bytes SerializeSpawnPayload(const TruckSpawnPayload& payload) { return Deflate(ToBinary(payload), Packing::Smallest); }

@@ -71,7 +71,6 @@ void Dress(TruckRoot&, const TruckSpawnPayload&);  // one that has its body gets
 // The whole truck, without damage, as Trucks::Create makes one. The key names it in errors.
 TruckRoot& BuildTruck(std::string_view key, const TruckSpawnPayload&, engine::Vec3 position, engine::Quat rotation,
                       Generator::TruckOptions);
-void ReplayDamage(const TruckRoot&, const TruckSpawnPayload&);
 
 engine::Bytes SerializeSpawnPayload(const TruckSpawnPayload&);
 TruckSpawnPayload DeserializeSpawnPayload(engine::Span);  // throws FormatError, also for names that lead to other folders

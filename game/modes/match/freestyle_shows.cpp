@@ -5,6 +5,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/ui/menu_keys.h"
@@ -58,12 +59,13 @@ void Runner::StartPodium() {
         const NetworkTruck* const truck = TruckOf(seat.player);
         auto payload = truck ? truck->TryGetCachedSpawnPayload() : std::nullopt;
         if (!payload) continue;  // he has left, and his truck with him
-        payload->damage = truck->CurrentDamageHits();
         entries.push_back({.rank = rank,
                            .truckName = truck->truckName,
                            .driverName = seat.name.Text(),
                            .reward = CashText(prizes[std::size_t(rank - 1)]),
                            .payload = std::move(*payload),
+                           .damage = DamageTarget::GetDamageInfo(
+                               truck->truckOID, truck->GetAll<DamageTarget>(Where::Below, Inactive::Include)),
                            .isLocal = seat.player == Network()->Session().Local()});
     }
     Vec3 middle;

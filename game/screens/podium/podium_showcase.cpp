@@ -17,6 +17,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/screens/podium/podium_nameplates.h"
@@ -169,7 +170,7 @@ TruckRoot* Podium::BuildTruck(const Entry& entry, const PodiumAnchor& anchor) {
         TruckRoot& truck = game::BuildTruck(fmt::format("podium_{}", entry.rank), entry.payload, anchor.ground,
                                             anchor.facing, {.isUIPreview = true, .trackForCleanup = false});
         spawned_.emplace_back(&truck.GetTransform().Root().GetObject());
-        ReplayDamage(truck, entry.payload);
+        DamageTarget::ReplayDamage(entry.damage, truck.GetAll<DamageTarget>(Where::Below));
         const Bounds box = VisibleBounds(truck);
         const Vec3 bottom{box.centre.x, box.Min().y, box.centre.z};
         truck.GetTransform().SetPosition(truck.GetTransform().Position() + anchor.ground - bottom);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/scene/behaviour.h"
+#include "game/data/records/truck_state.h"
 #include "game/driving/factory/truck_spawn_payload.h"
 #include "game/screens/podium/podium_placement.h"
 #include "game/screens/podium/staged_camera.h"
@@ -22,8 +23,9 @@ public:
     struct Entry {
         int rank = 1;
         std::string truckName, driverName, reward;  // the last: empty for none
-        TruckSpawnPayload payload;                  // with its damage
-        bool isLocal = false;                       // the camera leans to this one
+        TruckSpawnPayload payload;
+        GameEntities::DamageInfo damage = {};
+        bool isLocal = false;  // the camera leans to this one
     };
 
     static FreestylePodiumShowcase* Play(std::vector<Entry>, Vec3 focusHint);  // nullptr: there was nothing to show
