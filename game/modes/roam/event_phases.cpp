@@ -6,6 +6,7 @@
 #include "engine/core/utf16.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/transform.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/platform/krb_analytics.h"
@@ -14,6 +15,7 @@
 #include "game/modes/roam/stat_window_mode.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/online/worlds/event_leaderboard.h"
 
 using namespace engine;
 
@@ -270,8 +272,17 @@ void FreeroamEvents::ReactToPhase() {
     if (now == Phase::Active) KrbAnalytics::FreeroamEventStarted(name);
     if (before == Phase::Active) KrbAnalytics::FreeroamEventEnded(name);
     if (now == Phase::Countdown) TeleportToStart();
+    if (now == Phase::Results) PostResult();
     if (now != Phase::Countdown && std::exchange(held_, false) && holdLocal) holdLocal(false);
     onPhaseChanged.Raise();
+}
+
+// Each peer tells the backend of its own player.
+void FreeroamEvents::PostResult() const {
+    const std::string type(FreeroamEventCatalog::MemberName(netEventType_));
+    const auto self = TryGetLocalParticipant();
+    if (self && mode_ && mode_->ContributesRecord()) FreeroamEventLeaderboard::PostRecordAsync(type, self->score).Forget();
+    if (LocalIsWinner() && CountHumanParticipants() > 1) FreeroamEventLeaderboard::PostEventWinAsync(type).Forget();
 }
 
 void FreeroamEvents::TeleportToStart() {

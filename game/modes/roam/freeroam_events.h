@@ -132,6 +132,7 @@ private:
     int ComputeWinnerByWins() const;
     void ReactToPhase();
     void TeleportToStart();
+    void PostResult() const;
     void SayNotice(Notice, Type, std::string name, int round);
 
     // event_crew.cpp

@@ -18,6 +18,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/screens/roam/event_boards.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -38,6 +39,10 @@ bool FreeroamMap::WireUI(doc::Element& root) {
         WireClick(root.Find<doc::Button>(name), [call] { SoundManager::Play("TAP"), call(); });
     };
     wire("map-close", [this] { Close(); });
+    wire("leaderboard-btn", [this] {
+        auto& boards = UXMLDialog::Spawn<FreeroamBoards>();
+        for (const FreeroamMapView::Event& event : events) boards.titles[event.kind] = event.title;
+    });
     wire("start-event-btn", [this] { OpenSetup(); });
     wire("event-auto-toggle", [this] { onSetting("auto"); });
     wire("setup-formation", [this] { onSetting("formation"); });

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/framework/core/response.h"
+
+// Who is best at the events of free roam: a player's best score in each that keeps records, and who has won most lately.
+namespace game {
+
+struct EventRecordRow {
+    std::string objectId, username, userId, liveryIconUrl;
+    int bestScore = 0, rank = 0;
+};
+struct EventRecordBoard {
+    std::string eventType;  // "HighestJump2Min"
+    std::vector<EventRecordRow> rows;
+};
+struct EventChampionRow {
+    std::string username, liveryIconUrl;
+    int wins = 0, rank = 0;
+};
+
+namespace FreeroamEventLeaderboard {
+
+using engine::Task;
+
+// Failures stand in the log, and nowhere else. What is worth nothing is not sent.
+Task<> PostRecordAsync(std::string eventType, int score, std::string liveryId = {});
+Task<> PostEventWinAsync(std::string eventType, std::string liveryId = {});
+
+Task<Response<std::vector<EventRecordBoard>>> FetchAsync(int limit);
+Task<Response<std::vector<EventChampionRow>>> FetchChampionsAsync(int days, int limit);
+
+Task<bool> AdminDeleteScoreAsync(std::string objectId);
+Task<bool> AdminSetBannedAsync(std::string userId, bool banned, std::string reason = {});
+
+}  // namespace FreeroamEventLeaderboard
+}  // namespace game
