@@ -280,9 +280,11 @@ void FreeroamEvents::ReactToPhase() {
 // Each peer tells the backend of its own player.
 void FreeroamEvents::PostResult() const {
     const std::string type(FreeroamEventCatalog::MemberName(netEventType_));
+    const std::string livery = NetworkTruck::local ? Database::GetLiveryEventObjectId(NetworkTruck::local->truckOID) : "";
     const auto self = TryGetLocalParticipant();
-    if (self && mode_ && mode_->ContributesRecord()) FreeroamEventLeaderboard::PostRecordAsync(type, self->score).Forget();
-    if (LocalIsWinner() && CountHumanParticipants() > 1) FreeroamEventLeaderboard::PostEventWinAsync(type).Forget();
+    if (self && mode_ && mode_->ContributesRecord())
+        FreeroamEventLeaderboard::PostRecordAsync(type, self->score, livery).Forget();
+    if (LocalIsWinner() && CountHumanParticipants() > 1) FreeroamEventLeaderboard::PostEventWinAsync(type, livery).Forget();
 }
 
 void FreeroamEvents::TeleportToStart() {

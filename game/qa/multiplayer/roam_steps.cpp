@@ -4,6 +4,7 @@
 //     roam event Tag 5        the host starts it where he is, with so many bots
 //     roam phase Active       waits for that phase, on any peer
 //     roam seconds 40         the host leaves the phase that is on so many seconds more, or less
+//     roam score 1234         what the host has in the event that is on
 //     autopilot on            plays for the player: drives up to events, and does there what a bot would do
 #include <fmt/format.h>
 
@@ -98,6 +99,15 @@ Task<> SetSeconds(Words words) {
     co_return;
 }
 
+// roam score 1234
+Task<> SetScore(Words words) {
+    FreeroamEvents& events = Events();
+    EventParticipant self = events.TryGetLocalParticipant().value_or(EventParticipant());
+    self.score = self.standing = std::stoi(words.at(0));
+    events.SetParticipant(events.LocalSlot(), self);
+    co_return;
+}
+
 // ---- Playing
 
 std::optional<Subscription> playing;
@@ -129,7 +139,8 @@ Task<> Autopilot(Words words) {
 }
 
 const TourStep enter{"roam", &Enter}, choose{"roam choose", &Choose}, startEvent{"roam event", &StartEvent},
-    phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds}, autopilot{"autopilot", &Autopilot};
+    phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds}, score{"roam score", &SetScore},
+    autopilot{"autopilot", &Autopilot};
 
 }  // namespace
 }  // namespace game

@@ -14,6 +14,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -28,9 +29,16 @@ static constexpr double kGoShows = 1;
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 static int WholeSeconds(float left) { return int(std::ceil(left)); }
 
+// Only buttons take a pointer: the rest lies over pads and menus.
+static void LetThrough(doc::Element& root) {
+    for (const auto& element : root.FindAll<doc::Element>())
+        if (!dynamic_cast<doc::Button*>(element.get())) element->picks = false;
+}
+
 bool Hud::WireUI(doc::Element& root) {
     if (!root.Find("hud")) return false;
     LocalizeTree(root);
+    LetThrough(root);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
     compass_.emplace(root.Find("compass"));
     WireClick(root.Find<doc::Button>("ev-join-btn"), [this] { onJoin(); });
@@ -48,6 +56,7 @@ bool Hud::WireUI(doc::Element& root) {
 
 void Hud::Show(const FreeroamHudView& view) {
     if (!IsWired()) return;
+    page_->SetHidden("hud", UIPause::IsPaused());
     if (const Stage before = std::exchange(lastStage_, view.stage); before != view.stage) {
         span_ = std::max(view.secondsLeft, 1.f);
         if (view.stage == Stage::Announce) dismissed_ = false;
@@ -198,7 +207,7 @@ EventWidget* Hud::OpenWidget(std::string_view document) {
     const doc::Markup* const markup = slot ? Assets::Load<doc::Markup>(document) : nullptr;
     if (!markup) return nullptr;
     const doc::Ptr<doc::Element> root = markup->CloneInto(*slot);
-    root->picks = false;
+    LetThrough(*root);
     root->Class("ev-widget-host");
     LocalizeTree(*root);
     widget_ = std::make_unique<EventWidget>(root);
