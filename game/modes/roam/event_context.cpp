@@ -44,7 +44,7 @@ void FreeroamEvents::OnSpawned() {
 }
 
 void FreeroamEvents::OnDespawned(bool) {
-    visuals_.reset();
+    visuals_.reset(), overhead_.reset();
     visualsType_ = Type::None;
     leaving_.clear();
     if (std::exchange(held_, false) && holdLocal) holdLocal(false);
@@ -56,6 +56,8 @@ void FreeroamEvents::OnLateUpdate() {
     ReactToPhase();
     SyncModeVisuals();
     if (visuals_) visuals_->Frame(Time::Delta());
+    if (NetworkTruck::local && !overhead_) overhead_ = std::make_unique<EventOverheadIndicators>(*this);
+    if (overhead_) overhead_->Frame(Time::Delta());
 }
 
 void FreeroamEvents::OnPhysics() {

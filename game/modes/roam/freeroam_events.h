@@ -14,6 +14,7 @@
 #include "game/modes/roam/bot_pilot.h"
 #include "game/modes/roam/event_context.h"
 #include "game/modes/roam/event_mode.h"
+#include "game/modes/roam/event_overhead.h"
 #include "game/modes/roam/event_visuals.h"
 
 namespace game {
@@ -189,6 +190,7 @@ private:
     std::unique_ptr<EventModeBase> mode_;
     FreeroamEventType modeType_ = FreeroamEventType::None, visualsType_ = FreeroamEventType::None;
     std::unique_ptr<EventModeVisuals> visuals_;
+    std::unique_ptr<EventOverheadIndicators> overhead_;
     FreeroamEventPhase lastSeenPhase_ = FreeroamEventPhase::Idle;
     bool wasHost_ = false, held_ = false, botFillBegun_ = false;
     int pendingBots_ = 0, botPlaceIndex_ = 0, botPlaceCount_ = 0;

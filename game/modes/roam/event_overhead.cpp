@@ -1,0 +1,85 @@
+#include "game/modes/roam/event_overhead.h"
+
+#include <set>
+
+#include "engine/assets/assets.h"
+#include "engine/physics/collider.h"
+#include "engine/render/camera.h"
+#include "engine/render/renderer.h"
+#include "engine/render/texture.h"
+#include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/freeroam_events.h"
+
+using namespace engine;
+
+namespace game {
+
+using Phase = FreeroamEventPhase;
+
+static constexpr float kOverTruck = 4.5f, kMarker = 2.4f;  // metres
+static constexpr float kBeam = 24, kIconAt = 11, kIcon = 6, kJoin = 14;
+
+EventOverheadIndicators::EventOverheadIndicators(FreeroamEvents& events)
+    : events_(events), kit_(events, "FreeroamEventOverhead") {
+    beam_ = &kit_.Beam({}, EventRole::Objective, kBeam);
+    ring_ = &kit_.Ring({}, kJoin, EventRole::Objective);
+    ring_->SetPulsing(true);
+    iconPaint_ = &Material::Create(*Assets::Load<Shader>("Sprites/Default"));
+    icon_ = &Assets::Instantiate("Primitives/Quad", &kit_.Root());
+    if (Collider* const collider = icon_->Get<Collider>()) Destroy(collider);
+    icon_->GetTransform().SetLocalScale(Vec3::One() * kIcon);
+    icon_->Get<Renderer>()->SetSharedMaterial(iconPaint_.Get());
+    icon_->Get<Renderer>()->SetCastShadows(Shadows::Off);
+}
+
+EventOverheadIndicators::~EventOverheadIndicators() { Destroy(iconPaint_.Get()); }
+
+void EventOverheadIndicators::Frame(float seconds) {
+    ShowMarkers();
+    ShowBeacon();
+    kit_.Update(seconds);
+}
+
+void EventOverheadIndicators::ShowMarkers() {
+    const Phase phase = events_.Phase();
+    const EventModeBase* const mode = events_.CurrentMode();
+    std::set<std::pair<PlayerRef, NetworkId>> seen;
+    if (mode && phase >= Phase::Countdown && phase <= Phase::Results)
+        for (const int slot : events_.JoinedSlots(true)) {
+            const EventParticipant one = *events_.TryGetParticipant(slot);
+            const EventRole role = mode->RoleOf(events_, one);
+            const Transform* const truck = kit_.TruckOf(one);
+            if (role == EventRole::Neutral || role == EventRole::You || events_.IsLocal(one) || !truck) continue;
+            EventMarker*& marker = markers_[{one.player, one.entity}];
+            if (!marker) marker = &kit_.Marker(truck->Position(), role, kMarker);
+            marker->Follow(truck, Vec3::Up() * kOverTruck);
+            marker->SetRole(role);
+            seen.emplace(one.player, one.entity);
+        }
+    std::erase_if(markers_, [&](const auto& known) {
+        if (seen.contains(known.first)) return false;
+        return known.second->Destroy(), true;
+    });
+}
+
+// Until it begins. From then on its own visuals say where to go.
+void EventOverheadIndicators::ShowBeacon() {
+    static const Property _MainTex{"_MainTex"};
+    const bool shown = events_.Phase() == Phase::Announce || events_.Phase() == Phase::Joining;
+    beam_->SetVisible(shown);
+    ring_->SetVisible(shown);
+    icon_->SetActive(shown);
+    if (!shown) return;
+    const Vec3 place = events_.EventCenter();
+    beam_->SetPosition(place);
+    ring_->Set(place, kJoin);
+    if (const int type = int(events_.EventType()); std::exchange(iconType_, type) != type) {
+        const std::string name(FreeroamEventCatalog::MemberName(events_.EventType()));
+        const Texture* const picture = Assets::Load<Texture>("UI/Icons/Events/" + name);
+        iconPaint_->Set(_MainTex, picture);
+    }
+    const Camera* const camera = Camera::Main();
+    icon_->GetTransform().SetPose(place + Vec3::Up() * kIconAt, camera ? camera->GetTransform().Rotation() : Quat());
+}
+
+}  // namespace game

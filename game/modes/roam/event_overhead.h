@@ -1,0 +1,35 @@
+#pragma once
+
+#include <map>
+
+#include "engine/net/session/ids.h"
+#include "game/modes/roam/event_world_kit.h"
+
+namespace game {
+
+class FreeroamEvents;
+
+// What all events have in common in the world: an arrow over each truck that matters now, and light over the place where one can
+// join.
+class EventOverheadIndicators {
+public:
+    explicit EventOverheadIndicators(FreeroamEvents&);
+    ~EventOverheadIndicators();
+
+    void Frame(float seconds);
+
+private:
+    void ShowMarkers();
+    void ShowBeacon();
+
+    FreeroamEvents& events_;
+    EventWorldKit kit_;
+    std::map<std::pair<engine::PlayerRef, engine::NetworkId>, EventMarker*> markers_;
+    EventBeam* beam_ = nullptr;
+    EventRing* ring_ = nullptr;
+    engine::Ref<engine::SceneObject> icon_;
+    engine::Ref<engine::Material> iconPaint_;
+    int iconType_ = -1;
+};
+
+}  // namespace game
