@@ -98,14 +98,30 @@ void Referee::Read(const std::string& line) {
     if (!isKnown) throw Error("Say first who does it: \"1: wait 2\", \"all: wait 2\"");
 }
 
+// Seconds that this program has kept a core busy.
+static double BusySeconds(int process) {
+    std::ifstream stat(fmt::format("/proc/{}/stat", process));
+    std::string text;
+    std::getline(stat, text);
+    std::istringstream fields(text.substr(text.rfind(')') + 1));  // its name may hold blanks
+    constexpr int kBefore = 11;                                   // fields between the name and these two
+    for (int i = 0; i < kBefore; i++) fields >> text;
+    double user = 0, system = 0;
+    fields >> user >> system;
+    return (user + system) / double(sysconf(_SC_CLK_TCK));
+}
+
 void Referee::TellTraffic() {
     const double seconds = double(frame_ - std::exchange(countedFrom_, frame_)) / kFramesASecond;
     Log::Info(fmt::format("The relay took {:.2f} % of a core",
                           100 * double(std::exchange(relaying_, 0)) / CLOCKS_PER_SEC / seconds));
-    for (Player& player : players_)
-        Log::Info(fmt::format("Player {}: {:.1f} KB/s up, {:.1f} down", player.number,
+    for (Player& player : players_) {
+        const double busy = BusySeconds(player.process);
+        Log::Info(fmt::format("Player {}: {:.1f} KB/s up, {:.1f} down, {:.0f} % of a core", player.number,
                               double(std::exchange(player.up, 0)) / 1000 / seconds,
-                              double(std::exchange(player.down, 0)) / 1000 / seconds));
+                              double(std::exchange(player.down, 0)) / 1000 / seconds,
+                              100 * (busy - std::exchange(player.busySeconds, busy)) / seconds));
+    }
 }
 
 bool Referee::Do(Player& player, const std::string& step) {

@@ -44,6 +44,7 @@ private:
         int wakes = 0;  // until then he gets none
         Bytes truth = {};
         std::size_t up = 0, down = 0;  // bytes of his packets since `countedFrom_`
+        double busySeconds = 0;        // of a core, until then
     };
 
     void Read(const std::string& line);

@@ -35,6 +35,12 @@ Snapshot ReadSnapshot(const Parse::Map& answer) {
 
 }  // namespace
 
+Task<Response<OnlineCounts>> FetchOnlineCounts(Cancel cancel) {
+    co_return (co_await Call("GetOnlineCounts_v2", {}, cancel)).Cast([](const Parse::Map& answer) {
+        return OnlineCounts{answer["matchmaking"].Int(), answer["lobby"].Int(), answer["freeroam"].Int()};
+    });
+}
+
 Task<Response<Snapshot>> ListAsync(std::string excludeSessionKey, Cancel cancel) {
     Parse::Map parameters;
     if (!excludeSessionKey.empty()) parameters.Set("excludeSessionKey", excludeSessionKey);

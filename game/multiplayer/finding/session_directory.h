@@ -26,6 +26,11 @@ struct Snapshot {
     std::map<std::string, std::pair<int, std::string>> worldsById;  // players, region
 };
 
+struct OnlineCounts {
+    int matchmaking = 0, lobby = 0, freeroam = 0;  // players, in all regions
+};
+
+engine::Task<Response<OnlineCounts>> FetchOnlineCounts(engine::Cancel = {});
 engine::Task<Response<Snapshot>> ListAsync(std::string excludeSessionKey, engine::Cancel = {});
 engine::Task<Response<Listing>> FindByJoinCodeAsync(std::string joinCode, engine::Cancel = {});  // no key: not found
 

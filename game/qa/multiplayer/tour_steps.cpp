@@ -20,6 +20,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/qa/driving/clumsy_driver.h"
@@ -34,7 +35,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Headless frames follow each other at once, but a real relay keeps the time of the wall.
+// Headless frames follow each other at once, but a real relay keeps the time of the wall. "keep time" for tours that meet one.
 void KeepToTheClock() {
     if (Seat::Current()) return;
     using Clock = std::chrono::steady_clock;
@@ -99,6 +100,13 @@ Task<> ExpectPeers(Words words) {
     const auto count = [] { return FusionUtility::Runner() ? FusionUtility::Runner()->Players().size() : 0; };
     for (const double latest = Time::Now() + 30; std::to_string(count()) != words.at(0); co_await NextFrame())
         if (Time::Now() > latest) throw Error(fmt::format("There are {}", count()));
+}
+
+// type code: the join code of the newest session, as if its host had told it
+Task<> TypeJoinCode(Words) {
+    co_await Until([] { return !SessionListTracker::sessions.empty(); });
+    const SessionProperties& properties = SessionListTracker::sessions.back().properties;
+    co_await TourStep::Find("type")->run({properties.at("JoinCode").Text()});
 }
 
 // ---- What others see
@@ -167,6 +175,12 @@ Task<> Ram(Words words) {
 }
 
 const TourStep compare{"compare copies", &CompareCopies}, expectCopies{"expect copies", &ExpectCopies}, ram{"ram", &Ram};
+Task<> KeepTime(Words) {
+    KeepToTheClock();
+    co_return;
+}
+
+const TourStep time{"keep time", &KeepTime}, code{"type code", &TypeJoinCode};
 const TourStep host{"expect host", &ExpectHost}, peers{"expect peers", &ExpectPeers};
 const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther},
     players{"expect players", &ExpectPlayers};

@@ -10,7 +10,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/rooms/room_manager.h"
-#include "game/screens/rooms/moderation_overlay.h"
+#include "game/screens/settings/parental_lock.h"
 
 using namespace engine;
 
@@ -18,6 +18,13 @@ namespace game {
 
 static constexpr std::size_t kLines = 6;
 static constexpr double kStays = 12;  // seconds, in a match
+
+void MultiplayerChatPanel::OnAwake() { UIOptionParental::BindChat(*this, true); }
+
+void MultiplayerChatPanel::OnDestroy() {
+    UIOptionParental::BindChat(*this, false);
+    UXMLController::OnDestroy();
+}
 
 bool MultiplayerChatPanel::WireUI(doc::Element& root) {
     const auto input = root.Find<doc::TextField>("chat-input");
@@ -49,12 +56,8 @@ void MultiplayerChatPanel::Send() {
 void MultiplayerChatPanel::OnUpdate() {
     if (!IsWired() || !MultiplayerTextChat::current) return;
     ShowLines();
-    const bool canModerate = MultiplayerModerationOverlay::HasAnythingToModerate();
-    ShowElement(*Root(), "moderation-hint",
-                canModerate && !open_ && !MultiplayerRoomManager::current);  // the room has a button
-    if (open_ || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
-    if (Input::Released(Key::T)) Open(true);
-    else if (canModerate && (Input::Released(Key::M) || Input::Released(Key::PadBack))) MultiplayerModerationOverlay::Open();
+    if (open_ || !ScreenIsFree() || !Input::Released(Key::T) || ui::EventSystem::IsEditingText()) return;
+    Open(true);
 }
 
 void MultiplayerChatPanel::ShowLines() {

@@ -6,10 +6,12 @@
 namespace game {
 
 // The last lines of the chat. T opens the field to write in, Return sends, Escape closes it. In a room the lines stay, in a
-// match each goes after a while. M opens the list of players, for those who want to vote one out.
+// match each goes after a while. There is no chat while a parent forbids it.
 class MultiplayerChatPanel final : public UXMLController {
 public:
+    void OnAwake() override;
     void OnUpdate() override;
+    void OnDestroy() override;
     static void Describe(engine::Type<MultiplayerChatPanel>&);
 
 private:

@@ -24,6 +24,7 @@
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/connection.h"
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/worlds/worlds_menu.h"
 #include "game/shell/go_to.h"
@@ -115,6 +116,7 @@ void MultiplayerMainMenu::OnWired() {
         ->Find<doc::Toggle>("mechanicalFailures")
         ->SetQuietly(MechanicalFailures::Enabled(MechanicalFailureScope::Multiplayer));
     ShowPage("ways");
+    StartRoutine(PollOnlineCounts());
     if (std::exchange(requeueOnLoad, false)) RandomMatch();
 }
 
@@ -140,6 +142,23 @@ void MultiplayerMainMenu::ShowPage(std::string_view page) {
 void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage("ways"); }
 
 // ---- Who plays
+
+// In all regions, by the backend's word. While it says nothing, the last numbers stay.
+Task<> MultiplayerMainMenu::PollOnlineCounts() {
+    constexpr float kEvery = 30;  // seconds
+    const auto show = [this](const char* label, int players) {
+        ShowElement(*Root(), label, true);
+        WriteText(*Root(), label, Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE").With(players)));
+    };
+    for (; ParseUtil::IsInitialized(); co_await GameSeconds(kEvery)) {
+        const auto counts = co_await SessionDirectory::FetchOnlineCounts(Life());
+        if (!IsWired()) co_return;
+        if (!counts.Success()) continue;
+        show("matchmakingOnline", counts.Value().matchmaking);
+        show("lobbyOnline", counts.Value().lobby);
+        show("freeroamOnline", counts.Value().freeroam);
+    }
+}
 
 void MultiplayerMainMenu::ShowSessions() {
     if (Regions::all.front().address.empty() && !Line::standIn)

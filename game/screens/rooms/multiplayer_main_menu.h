@@ -26,6 +26,7 @@ private:
     void ShowPage(std::string_view page);  // "ways", "host" or "join"
     void Back();
     void ShowSessions();
+    engine::Task<> PollOnlineCounts();
 
     void RandomMatch();
     void HostMatch();

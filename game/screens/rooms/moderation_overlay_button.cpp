@@ -1,0 +1,34 @@
+#include "game/screens/rooms/moderation_overlay_button.h"
+
+#include "engine/input/input.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/event_system.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/screens/rooms/moderation_overlay.h"
+
+using namespace engine;
+
+namespace game {
+
+bool ModerationOverlayButton::WireUI(doc::Element& root) {
+    if (!root.Find("moderation-btn")) return false;
+    LocalizeTree(root);
+    WireClick(root.Find<doc::Button>("moderation-btn"), &MultiplayerModerationOverlay::Open);
+    return true;
+}
+
+void ModerationOverlayButton::OnUpdate() {
+    if (!IsWired()) return;
+    const bool shown = !MultiplayerRoomManager::current && MultiplayerModerationOverlay::HasAnythingToModerate();
+    ShowElement(*Root(), "moderation-btn", shown);
+    if (!shown || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
+    if (Input::Released(Key::M) || Input::Released(Key::PadBack)) MultiplayerModerationOverlay::Open();
+}
+
+void ModerationOverlayButton::Describe(Type<ModerationOverlayButton>& t) {
+    t.Name("ModerationOverlayButton").Base<UXMLController>();
+}
+
+}  // namespace game
