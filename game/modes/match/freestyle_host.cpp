@@ -31,11 +31,13 @@ void Runner::Decide() {
             SeedSeats();
             FusionSessionInfo::Current()->MarkMatchPlaying();
             return NextTurn();
-        case RUN_INIT_CLIENT:
-            if (!AreDriversReady() && tick < netNextStepTick_) return;
-            if (PlayersHere().size() < 2 && !FusionUtility::IsDebugMode())
-                return State_GoToLobby(true, "Returning to lobby...");
-            return StartRun();
+        case RUN_INIT_CLIENT: {
+            // A slow machine falls silent while it opens the arena, and is not gone yet.
+            const bool isAlone = PlayersHere().size() < 2 && !FusionUtility::IsDebugMode();
+            const bool mayFollow = isAlone && session.Players().size() >= 2;
+            if ((mayFollow || !AreDriversReady()) && tick < netNextStepTick_) return;
+            return isAlone ? State_GoToLobby(true, "Returning to lobby...") : StartRun();
+        }
         case RUN:
             BankSeats();
             if (AreRunsOver() || tick >= netNextStepTick_) Step(RUN_END, kAfterRun);

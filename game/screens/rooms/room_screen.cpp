@@ -45,8 +45,8 @@ static void Switch(const TruckAsset& chosen) {
 }
 
 static void ChooseTruck() {
-    TruckCollection::Create(
-        {.filter = [](const TruckAsset& truck) { return Database::IsTruckUnlocked(truck.oid); }, .onTruckSelected = &Switch});
+    TruckCollection::Create({.filter = [](const TruckAsset& truck) { return Database::IsTruckUnlocked(truck.oid); },
+                             .onTruckSelected = &Switch});
 }
 
 bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
