@@ -6,7 +6,6 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
-#include "game/data/store/trucks.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -16,8 +15,6 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/session/fusion_utility.h"
-#include "game/multiplayer/truck/network_truck.h"
-#include "game/screens/collection/truck_collection.h"
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/rooms/moderation_overlay.h"
 #include "game/screens/rooms/room_truck.h"
@@ -32,21 +29,6 @@ using Phase = Room::CountdownPhase;
 
 static MultiplayerMatchmakingManager* Matchmaking() {
     return dynamic_cast<MultiplayerMatchmakingManager*>(Room::current.Get());
-}
-
-// The new one stands where the old one stood.
-static void Switch(const TruckAsset& chosen) {
-    if (auto* const collection = UXMLDialog::FindOpen<TruckCollection>()) collection->Close();
-    NetworkPlayer* const own = NetworkPlayer::local.Get();
-    NetworkTruck* const truck = own && own->Network() ? own->Truck() : nullptr;
-    if (!truck || !Room::current || Room::current->CountdownState() != Phase::NotStarted) return;
-    own->SetTruckAsset(chosen);
-    truck->RPC_RequestTruckSwitch();
-}
-
-static void ChooseTruck() {
-    TruckCollection::Create({.filter = [](const TruckAsset& truck) { return Database::IsTruckUnlocked(truck.oid); },
-                             .onTruckSelected = &Switch});
 }
 
 bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
@@ -64,7 +46,6 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
     wire("changeTruckButton", &RoomTruck::Change);
     wire("repairTruckButton", &RoomTruck::AskRepair);
     wire("editMatchButton", [this] { ShowSettings(true); });
-    wire("switchTruckButton", &ChooseTruck);
     wire("playersButton", &MultiplayerModerationOverlay::Open);
     wire("cancelSettings", [this] { ShowSettings(false); });
     wire("acceptSettings", [this] {
