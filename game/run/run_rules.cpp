@@ -71,6 +71,7 @@ RunRules Rules::PlayersDrag(float difficulty) {
 
 RunRules Rules::TestDrive() { return {.counts = Tricks, .start = AtOnce, .repair = false}; }
 
+RunRules Rules::DragMatch() { return {.counts = Time, .start = Told, .repair = false}; }
 RunRules Rules::ScriptedMatch() { return {.start = Told, .repair = false}; }
 
 RunRules Rules::Match(bool together) {

@@ -37,6 +37,7 @@ RunRules PlayersDrag(float difficulty);                               // of the 
 RunRules Recording();                                                 // of a lane, by driving it
 RunRules TestDrive();
 RunRules ScriptedMatch();
+RunRules DragMatch();
 RunRules Match(bool together);  // online; else one after the other
 RunRules FreeRoam();            // online: its events keep their own scores
 

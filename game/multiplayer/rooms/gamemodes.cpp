@@ -6,6 +6,7 @@ namespace game::FusionGamemodes {
 
 static constexpr MultiplayerGamemodeData kAll[] = {
     {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8},
+    {"dragrace", "DRAG RACE", "Multiplayer/DragRaceRunner", 8},
     {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, true},
 };
 

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "engine/core/flags.h"
+
+namespace game {
+
+using engine::operator|;
+using engine::operator&;
+
+enum class LaneFlags : uint8_t {
+    None = 0,
+    Foul = 1,  // he pressed before green
+    Finished = 2,
+    Dnf = 4,
+    Forfeit = 8,   // away, or he gave up
+    Reacted = 16,  // a reaction was measured
+};
+constexpr void AreFlags(LaneFlags) {}
+
+// One of the two lanes of a heat. Entrants count from 1; 0 is nobody.
+struct DragLane {
+    int entrant = 0;
+    int reactionMs = 0;  // below 0: before green
+    int elapsedMs = 0;   // from green to the finish
+    LaneFlags flags = LaneFlags::None;
+
+    bool Has(LaneFlags some) const { return (flags & some) != LaneFlags::None; }
+    bool IsIn() const { return entrant > 0 && !Has(LaneFlags::Forfeit); }
+    bool operator==(const DragLane&) const = default;
+};
+
+// A bracket in which nobody is knocked out: winners go on to meet winners and losers to meet losers, until each place is
+// decided. Two entrants race the best of three. It holds 2, 4 or 8; heat h has lanes 2h and 2h + 1. Of a heat the winners'
+// array has 0 (undecided), -1 (nobody has won) or the entrant.
+struct DragBracket {
+    enum class HoldVerdict { Wait, Resume, Forfeit };
+    static constexpr int MaxEntrants = 8, MaxHeats = 12;
+
+    std::span<DragLane> lanes;
+    std::span<int> winners;
+    int size = 2;
+
+    static int SizeFor(int entrants) { return entrants <= 2 ? 2 : entrants <= 4 ? 4 : 8; }
+    bool IsRaceOff() const { return size < 3; }
+    int RoundCount() const { return size == 4 ? 2 : 3; }
+    int RoundSize() const { return size / 2; }  // heats
+    int HeatCount() const { return RoundCount() * RoundSize(); }
+    int RoundStart(int round) const { return round * RoundSize(); }
+    int RoundOf(int heat) const { return heat / RoundSize(); }
+    int GroupSize(int round) const;                   // heats that decide the same places
+    std::pair<int, int> PlacesFor(int heat) const;    // the first and the last that the heat is about
+    int HeatInPlayOrder(int round, int index) const;  // the best places come last
+
+    void Seed(int entrants);        // a new bracket
+    void FillRound(int round);      // from the results of the round before
+    int NextHeat(int round) const;  // -1: all are decided
+    void Decide(int heat, float progressA, float progressB);
+
+    int Champion() const;                           // 0: not yet. -1: a race-off that ended level
+    int BestCleanMs(int entrant) const;             // from the start of his truck; the largest int: none
+    std::vector<int> Placings(int entrants) const;  // the first place first
+
+    static int PickWinnerLane(const DragLane& a, const DragLane& b, float progressA, float progressB);  // -1: neither
+    static HoldVerdict DecideHold(int lanesInPlay, int readyMask, int votes, int voters, bool timedOut);
+
+private:
+    int LoserOf(int heat) const;
+    int RaceOffWinsOf(int entrant) const;
+    void ResolveByes(int round);
+};
+
+}  // namespace game

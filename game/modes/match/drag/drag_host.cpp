@@ -1,0 +1,311 @@
+// What the host of a drag race decides, from networked state alone: whoever takes over goes on from there.
+#include <algorithm>
+#include <random>
+
+#include "engine/core/random.h"
+#include "engine/net/session/session.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/levels/objects/level.h"
+#include "game/modes/match/drag/drag_runner.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/session/fusion_session_info.h"
+#include "game/multiplayer/truck/network_truck.h"
+
+using namespace engine;
+
+namespace game {
+
+using Runner = MultiplayerDragRaceManager;
+using enum DragEventPhase;
+
+// Seconds.
+static constexpr double kGathering = 20, kIntro = 7, kHeatIntroLeast = 5, kHeatIntro = 15, kStage = 1.4, kAmbers = 1.5;
+static constexpr double kRace = 60, kSlowest = 8 /* m/s */, kFinishGrace = 4, kHeatResult = 5, kBracket = 6, kChampion = 5,
+                        kResults = 20, kResultsSkip = 6, kRejoin = 120;
+static constexpr int kMostHolds = 2;
+
+// ---- The bracket as plain arrays
+
+std::unique_ptr<Runner::Copy> Runner::Read() const {
+    auto copy = std::make_unique<Copy>();
+    for (int i = 0; i < netLanes_.size(); i++) copy->lanes[std::size_t(i)] = netLanes_[i];
+    for (int i = 0; i < netWinners_.size(); i++) copy->winners[std::size_t(i)] = netWinners_[i];
+    const int size = netBracketSize_;
+    copy->bracket = {copy->lanes, copy->winners, size == 4 || size == 8 ? size : 2};
+    return copy;
+}
+
+void Runner::Write(const Copy& copy) {
+    for (int i = 0; i < netLanes_.size(); i++) netLanes_.Set(i, copy.lanes[std::size_t(i)]);
+    for (int i = 0; i < netWinners_.size(); i++) netWinners_.Set(i, copy.winners[std::size_t(i)]);
+}
+
+// ---- From phase to phase
+
+void Runner::Enter(Phase phase, double seconds) {
+    const NetworkSession& session = Network()->Session();
+    netPhaseStartTick_ = session.Tick();
+    netPhaseEndTick_ = session.Tick() + session.Ticks(seconds);
+    netPhase_ = phase;
+}
+
+void Runner::Decide() {
+    const NetworkSession& session = Network()->Session();
+    const int tick = session.Tick();
+    const bool isOver = tick >= netPhaseEndTick_;
+    if (netPhase_ != None) WatchPresence();
+    switch (netPhase_) {
+        case None: return SeedEvent();
+        case Gathering: {
+            bool ready = true;
+            for (int i = 0; i < netEntrantCount_; i++) ready &= (netReadyMask_ >> i & 1) || !IsHere(i + 1);
+            if (isOver || ready) Enter(Intro, kIntro);
+            return;
+        }
+        case Intro:
+            if (isOver) ContinueRound(0);
+            return;
+        case HeatIntro:
+            if (const int away = AwayLanes()) return HoldOrForfeit(away);
+            if (netLaneReadyMask_ == 3 && tick >= netPhaseStartTick_ + session.Ticks(kHeatIntroLeast)) {
+                netStageTick_ = tick;
+                netGreenTick_ = tick + session.Ticks(kStage + kAmbers + Random::Shared().Range(0.8f, 1.6f));
+                return Enter(Staging, (netGreenTick_ - tick) * session.TickSeconds());
+            }
+            if (isOver) HoldOrForfeit(3 & ~netLaneReadyMask_);
+            return;
+        case Staging:
+            if (const int away = AwayLanes()) return HoldOrForfeit(away);
+            if (isOver) Enter(Racing, RaceSeconds());
+            return;
+        case Racing: return TickRacing();
+        case HeatResult:
+            if (isOver) ContinueRound(Read()->bracket.RoundOf(netHeat_));
+            return;
+        case Bracket:
+            if (!isOver) return;
+            return netWinners_[netHeat_] ? EnterResults() : BeginHeat(netHeat_);
+        case Holding: return TickHolding();
+        case Results:
+            if (isOver) State_GoToLobby(false, "Returning to lobby...");
+            return;
+    }
+}
+
+void Runner::SeedEvent() {
+    std::vector<PlayerRef> players = PlayersHere();
+    std::ranges::shuffle(players, std::random_device());
+    int count = 0;
+    for (const PlayerRef player : players) {
+        const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
+        if (one && count < netEntrants_.size())
+            netEntrants_.Set(count++, {player, one->Account(), NetworkEntity::DisplayNameOr(one, "Player")});
+    }
+    if (!count) return;  // nobody has arrived yet
+    netEntrantCount_ = count;
+    netBracketSize_ = DragBracket::SizeFor(count);
+    const auto copy = Read();
+    copy->bracket.Seed(count);
+    Write(*copy);
+    FusionSessionInfo::Current()->MarkMatchPlaying();
+    Enter(Gathering, kGathering);
+}
+
+// The next heat of this round or a later one, with a look at the bracket before it. Without any that is the end.
+void Runner::ContinueRound(int round) {
+    const auto copy = Read();
+    DragBracket& bracket = copy->bracket;
+    int next = bracket.NextHeat(round);
+    while (next < 0 && ++round < bracket.RoundCount()) {
+        bracket.FillRound(round);
+        next = bracket.NextHeat(round);
+    }
+    Write(*copy);
+    if (next < 0) return netHeatRun_ ? Enter(Bracket, kChampion) : EnterResults();  // nobody had to race
+    netHeat_ = next;
+    netHeatHolds_ = 0;
+    Enter(Bracket, kBracket);
+}
+
+void Runner::BeginHeat(int heat) {
+    netHeat_ = heat;
+    ++netHeatRun_;
+    netLaneReadyMask_ = 0;
+    netStageTick_ = netGreenTick_ = netFirstFinishTick_ = 0;
+    for (int lane = 0; lane < 2; lane++) netLanes_.Set(2 * heat + lane, {netLanes_[2 * heat + lane].entrant});
+    if (const int away = AwayLanes()) return HoldOrForfeit(away);
+    Enter(HeatIntro, kHeatIntro);
+}
+
+void Runner::EndHeat() {
+    const auto copy = Read();
+    copy->bracket.Decide(netHeat_, Progress(0), Progress(1));
+    Write(*copy);
+    netHeatHolds_ = 0;
+    Enter(HeatResult, kHeatResult);
+}
+
+void Runner::EnterResults() {
+    Enter(Results, kResults);
+    FusionSessionInfo::Current()->MarkResults();
+}
+
+// ---- A race
+
+double Runner::RaceSeconds() const {
+    return std::max(kRace, double(std::max(Line(0).TrackLength(), Line(1).TrackLength())) / kSlowest);
+}
+
+void Runner::TickRacing() {
+    const NetworkSession& session = Network()->Session();
+    const int tick = session.Tick();
+    AddFlags(AwayLanes(), LaneFlags::Forfeit);
+    const bool isLate =
+        tick >= netPhaseEndTick_ || (netFirstFinishTick_ && tick >= netFirstFinishTick_ + session.Ticks(kFinishGrace));
+    bool done = true;
+    for (int lane = 0; lane < 2; lane++) {
+        const DragLane one = netLanes_[2 * netHeat_ + lane];
+        if (!one.IsIn() || one.Has(LaneFlags::Finished | LaneFlags::Dnf)) continue;
+        if (isLate) AddFlags(1 << lane, LaneFlags::Dnf);
+        else done = false;
+    }
+    if (done || LanesInPlay() == 0) EndHeat();
+}
+
+void Runner::AddFlags(int lanes, LaneFlags flags) {
+    for (int lane = 0; lane < 2; lane++)
+        if (lanes >> lane & 1) {
+            DragLane one = netLanes_[2 * netHeat_ + lane];
+            one.flags = one.flags | flags;
+            netLanes_.Set(2 * netHeat_ + lane, one);
+        }
+}
+
+float Runner::Progress(int lane) const {
+    const NetworkTruck* const truck = TruckIn(lane);
+    RacingLine& line = *Line(lane).racingLine;
+    const float length = line.Path().Length();
+    return truck && length > 0 ? line.Path().GetPointOnSpline(truck->GetTransform().Position()).distanceAlong / length : 0;
+}
+
+int Runner::LanesInPlay() const {
+    return int(netLanes_[2 * netHeat_].IsIn()) | int(netLanes_[2 * netHeat_ + 1].IsIn()) << 1;
+}
+
+int Runner::AwayLanes() const {
+    int away = 0;
+    for (int lane = 0; lane < 2; lane++)
+        if (const DragLane one = netLanes_[2 * netHeat_ + lane]; one.IsIn() && !IsHere(one.entrant)) away |= 1 << lane;
+    return away;
+}
+
+// ---- Who is missing
+
+bool Runner::IsHere(int entrant) const {
+    if (entrant < 1 || entrant > netEntrantCount_) return false;
+    const NetworkSession& session = Network()->Session();
+    const PlayerRef player = netEntrants_[entrant - 1].player;
+    return std::ranges::count(session.Players(), player) > 0 && !session.IsAbsent(player);
+}
+
+void Runner::WatchPresence() {
+    for (int i = 0; i < netEntrantCount_; i++) {
+        DragEntrant one = netEntrants_[i];
+        if (IsHere(i + 1)) {
+            if (one.awayTick) one.awayTick = 0, netEntrants_.Set(i, one);
+            continue;
+        }
+        if (!one.awayTick) one.awayTick = Network()->Session().Tick(), netEntrants_.Set(i, one);
+        for (const NetworkPlayer* player : NetworkEntity::Players())  // he is back as another
+            if (!EntrantOf(player->InputAuth()) && player->Account() == one.account.Text() &&
+                NetworkEntity::DisplayNameOr(player, "Player") == one.driver.Text()) {
+                one.player = player->InputAuth();
+                netEntrants_.Set(i, one);
+                break;
+            }
+    }
+}
+
+// A racer is waited for, but not for ever, not twice, and not again after he was once given up.
+void Runner::HoldOrForfeit(int lanes) {
+    const NetworkSession& session = Network()->Session();
+    int deadline = 0;
+    for (int lane = 0; lane < 2; lane++) {
+        if (!(lanes >> lane & 1)) continue;
+        const int entrant = netLanes_[2 * netHeat_ + lane].entrant;
+        if (entrant < 1) continue;
+        const int since = netEntrants_[entrant - 1].awayTick;
+        bool wasGivenUp = false;
+        for (const DragLane& other : netLanes_) wasGivenUp |= other.entrant == entrant && other.Has(LaneFlags::Forfeit);
+        if (!wasGivenUp) deadline = std::max(deadline, (since ? since : session.Tick()) + session.Ticks(kRejoin));
+    }
+    if (netHeatHolds_ >= kMostHolds || deadline <= session.Tick()) {
+        AddFlags(lanes, LaneFlags::Forfeit);
+        return EndHeat();
+    }
+    ++netHeatHolds_;
+    netHoldVotes_ = 0;
+    netLaneReadyMask_ = netLaneReadyMask_ & ~lanes;
+    Enter(Holding, (deadline - session.Tick()) * session.TickSeconds());
+}
+
+void Runner::TickHolding() {
+    netLaneReadyMask_ = netLaneReadyMask_ & ~AwayLanes();
+    const int inPlay = LanesInPlay(), missing = inPlay & ~netLaneReadyMask_;
+    int voters = 0, votes = 0;
+    for (int i = 0; i < netEntrantCount_; i++) {
+        const bool isMissing = (missing & 1 && netLanes_[2 * netHeat_].entrant == i + 1) ||
+                               (missing & 2 && netLanes_[2 * netHeat_ + 1].entrant == i + 1);
+        if (!IsHere(i + 1) || isMissing) continue;
+        voters++;
+        votes += netHoldVotes_ >> i & 1;
+    }
+    const bool timedOut = Network()->Session().Tick() >= netPhaseEndTick_;
+    switch (DragBracket::DecideHold(inPlay, netLaneReadyMask_, votes, voters, timedOut)) {
+        case DragBracket::HoldVerdict::Wait: return;
+        case DragBracket::HoldVerdict::Resume: return BeginHeat(netHeat_);
+        case DragBracket::HoldVerdict::Forfeit: AddFlags(missing, LaneFlags::Forfeit); return EndHeat();
+    }
+}
+
+// ---- What players say. It counts for themselves alone
+
+void Runner::TakeReady(Sender sender) {
+    if (const int entrant = EntrantOf(sender.player)) netReadyMask_ = netReadyMask_ | 1 << (entrant - 1);
+}
+
+void Runner::TakeLaneReady(Sender sender, int run, int lane) {
+    const bool waits = netPhase_ == HeatIntro || netPhase_ == Holding;
+    if ((lane == 0 || lane == 1) && run == netHeatRun_ && waits && EntrantOf(sender.player) &&
+        netLanes_[2 * netHeat_ + lane].entrant == EntrantOf(sender.player))
+        netLaneReadyMask_ = netLaneReadyMask_ | 1 << lane;
+}
+
+void Runner::TakeVote(Sender sender, int run) {
+    const int entrant = EntrantOf(sender.player);
+    if (entrant && run == netHeatRun_ && netPhase_ == Holding) netHoldVotes_ = netHoldVotes_ | 1 << (entrant - 1);
+}
+
+void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t told) {
+    constexpr LaneFlags kOwn = LaneFlags::Foul | LaneFlags::Finished | LaneFlags::Reacted | LaneFlags::Forfeit;
+    constexpr int kLongest = 3'600'000;
+    if ((lane != 0 && lane != 1) || run != netHeatRun_ || (netPhase_ != Staging && netPhase_ != Racing)) return;
+    DragLane one = netLanes_[2 * netHeat_ + lane];
+    if (!one.IsIn() || one.Has(LaneFlags::Dnf) || one.entrant != EntrantOf(sender.player)) return;
+    one.reactionMs = std::clamp(reactionMs, -kLongest, kLongest);
+    one.elapsedMs = std::clamp(elapsedMs, 0, kLongest);
+    one.flags = LaneFlags(told) & kOwn;
+    if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // before green
+    if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
+    netLanes_.Set(2 * netHeat_ + lane, one);
+}
+
+void Runner::SkipResults(Sender sender) {
+    const NetworkSession& session = Network()->Session();
+    if (netPhase_ == Results && sender.player == Network()->StateAuthority() &&
+        session.Tick() >= netPhaseStartTick_ + session.Ticks(kResultsSkip))
+        State_GoToLobby(false, "Returning to lobby...");
+}
+
+}  // namespace game

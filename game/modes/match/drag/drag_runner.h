@@ -1,0 +1,140 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "game/modes/match/drag/bracket.h"
+#include "game/modes/match/runner_base.h"
+#include "game/run/drag_start.h"
+#include "game/run/run.h"
+#include "game/screens/rooms/drag_board.h"
+
+namespace game {
+
+class NetworkTruck;
+class UIDrag;
+
+enum class DragEventPhase { None, Gathering, Intro, HeatIntro, Staging, Racing, HeatResult, Bracket, Results, Holding };
+
+struct DragEntrant {
+    engine::PlayerRef player;
+    engine::NetText<16> account = {};  // by these two one who comes back is known again
+    engine::NetText<32> driver = {};
+    int awayTick = 0;  // since when he is gone; 0: he is here
+};
+
+// A drag race of up to eight, two at a time, until each place is decided. The host leads through the heats; whoever races
+// measures his own times, from the tick at which the host lets it go green. Everybody else watches.
+// Source files: drag_runner.cpp (each peer), drag_host.cpp (what the host decides).
+class MultiplayerDragRaceManager final : public MultiplayerGamemodeRunnerBase, public IRunMode {
+public:
+    void OnUpdate() override;
+    void OnPhysics() override;
+    static void Describe(engine::Type<MultiplayerDragRaceManager>&);
+
+    // Of his own run
+    void OnCountdown(Run&) override;
+    void OnGo(Run&) override;
+    void OnRun(Run&) override;
+    void OnOver(Run&, End) override;
+    void OnMenu(Run&, PauseMenuAction) override;
+    std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
+    void OnRespawned(Run&) override;
+    double Now() const override { return SessionTime(); }
+
+private:
+    using PlayerRef = engine::PlayerRef;
+    using Sender = engine::Sender;
+    using Self = MultiplayerDragRaceManager;
+    using Phase = DragEventPhase;
+    static constexpr int kNobody = -1;
+
+    void InitializeMultiplayerGamemode(Level&) override;
+    void DeinitializeMultiplayerGamemode() override;
+    EventInfoType ArenaEvent() const override { return EventInfoType::Drag; }
+
+    // A copy of the bracket, to read or to work on.
+    struct Copy {
+        std::array<DragLane, 2 * DragBracket::MaxHeats> lanes;
+        std::array<int, DragBracket::MaxHeats> winners;
+        DragBracket bracket;
+    };
+    std::unique_ptr<Copy> Read() const;
+    void Write(const Copy&);
+
+    // drag_host.cpp
+    void Decide();
+    void SeedEvent();
+    void Enter(Phase, double seconds);
+    void ContinueRound(int round);
+    void BeginHeat(int heat);
+    void EndHeat();
+    void EnterResults();
+    void HoldOrForfeit(int lanes);
+    void WatchPresence();
+    void TickRacing();
+    void TickHolding();
+    void AddFlags(int lanes, LaneFlags);
+    int AwayLanes() const;
+    int LanesInPlay() const;
+    float Progress(int lane) const;
+    bool IsHere(int entrant) const;
+    double RaceSeconds() const;
+    void TakeReady(Sender);
+    void TakeLaneReady(Sender, int run, int lane);
+    void TakeVote(Sender, int run);
+    void TakeReport(Sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t flags);
+    void SkipResults(Sender);
+
+    // drag_runner.cpp
+    void BeginRun();
+    void PrepareTruck(int lane);
+    void TickRacer();
+    void Finished();
+    void Report();
+    void TellReady();
+    void Watch();
+    void Show();
+    std::string NoteOf() const;
+    DragBoard::Heat HeatRow(const Copy&, int heat) const;
+    DragLine& Line(int lane) const;
+    int EntrantOf(PlayerRef) const;  // 0: he only watches
+    int LocalLane() const;           // of the present heat; kNobody
+    NetworkTruck* TruckIn(int lane) const;
+    std::string DriverIn(int lane) const;
+    double SecondsTo(int tick) const;
+
+    engine::Net<Phase> netPhase_{this};
+    engine::NetArray<DragEntrant, DragBracket::MaxEntrants> netEntrants_{this};
+    engine::NetArray<DragLane, 2 * DragBracket::MaxHeats> netLanes_{this};
+    engine::NetArray<int, DragBracket::MaxHeats> netWinners_{this};
+    engine::Net<int> netEntrantCount_{this}, netBracketSize_{this};
+    engine::Net<int> netHeat_{this}, netHeatRun_{this}, netHeatHolds_{this}, netHoldVotes_{this};  // runs count all starts
+    engine::Net<int> netPhaseStartTick_{this}, netPhaseEndTick_{this};
+    engine::Net<int> netStageTick_{this}, netGreenTick_{this}, netFirstFinishTick_{this};  // 0: not yet
+    engine::Net<int> netReadyMask_{this}, netLaneReadyMask_{this};
+
+    using From = engine::From;
+    using To = engine::To;
+    engine::Remote<> rpcClientReady_{this, From::Anyone, To::Authority, &Self::TakeReady};
+    engine::Remote<int, int> rpcLaneReady_{this, From::Anyone, To::Authority, &Self::TakeLaneReady};
+    engine::Remote<int> rpcVoteContinue_{this, From::Anyone, To::Authority, &Self::TakeVote};
+    engine::Remote<int, int, int, int, uint8_t> rpcReportLane_{this, From::Anyone, To::Authority, &Self::TakeReport};
+    engine::Remote<> rpcSkipResults_{this, From::Anyone, To::Authority, &Self::SkipResults};
+
+    // ---- On this peer
+    engine::Ref<DragBoard> board_;
+    std::optional<Run> run_;
+    std::optional<DragStart> start_;
+    engine::Ref<UIDrag> display_;
+    engine::Ref<engine::Object> watched_;
+    engine::Subscription pause_;
+    int shownRun_ = 0, lane_ = kNobody;
+    bool armed_ = false;
+    double green_ = 0, nextReady_ = 0, nextReport_ = 0;  // game time
+    std::optional<double> haltAt_;
+    DragLane own_;  // as measured here
+    std::optional<int> earned_;
+};
+
+}  // namespace game
