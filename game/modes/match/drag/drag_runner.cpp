@@ -43,7 +43,8 @@ using Runner = MultiplayerDragRaceManager;
 using enum DragEventPhase;
 
 // Seconds. The lamps need the first from when they are armed to green.
-static constexpr double kAmbers = 0.6, kFoulFrom = 1.4, kRollOut = 2, kReadyAgain = 1, kReportAgain = 0.5;
+static constexpr double kAmbers = 0.6, kFoulFrom = 1.4, kRollOut = 2, kReadyAgain = 1, kReportAgain = 0.5,
+                        kLeadInterval = 0.3;
 static constexpr float kAfterRespawn = 0.8f;
 
 static std::string Translated(const LanguageKey& key) { return Language::GetTranslation(key); }
@@ -231,7 +232,11 @@ void Runner::Finished() {
 
 void Runner::OnRun(Run& run) {
     const bool isDecided = netPhase_ != Staging && netPhase_ != Racing;
-    if (isDecided && !haltAt_) run.Finish();
+    if (isDecided && !haltAt_) return run.Finish();
+    if (haltAt_ || !Time::Reached(nextLead_)) return;
+    nextLead_ = Time::Now() + kLeadInterval;
+    display_->dragSplits->Positions(Progress(lane_), Progress(1 - lane_), Line(lane_).TrackLength());
+    display_->dragSplits->UpdateLead();
 }
 
 void Runner::OnOver(Run& run, End how) {

@@ -131,7 +131,8 @@ private:
     engine::Subscription pause_;
     int shownRun_ = 0, lane_ = kNobody;
     bool armed_ = false;
-    double green_ = 0, nextReady_ = 0, nextReport_ = 0;  // game time
+    double green_ = 0, nextLead_ = 0;        // game time
+    double nextReady_ = 0, nextReport_ = 0;  // real time
     std::optional<double> haltAt_;
     DragLane own_;  // as measured here
     std::optional<int> earned_;

@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <climits>
+
+#include "game/modes/match/drag/bracket.h"
+
+namespace game {
+namespace {
+
+// Races a whole event, in which the lower number always wins and needs so many seconds.
+struct Event {
+    explicit Event(int entrants) : entrants(entrants) {
+        bracket.size = DragBracket::SizeFor(entrants);
+        bracket.Seed(entrants);
+    }
+    void Race(int heat) {
+        for (int lane = 0; lane < 2; lane++) {
+            DragLane& one = lanes[std::size_t(2 * heat + lane)];
+            one.flags = one.entrant == gone ? LaneFlags::Forfeit : LaneFlags::Finished;
+            one.elapsedMs = 1000 * one.entrant;
+        }
+        order.push_back(heat);
+        bracket.Decide(heat, 0, 0);
+    }
+    std::vector<int> Run() {
+        for (int round = 0; round < bracket.RoundCount(); round++) {
+            if (round) bracket.FillRound(round);
+            for (int heat = bracket.NextHeat(round); heat >= 0; heat = bracket.NextHeat(round)) Race(heat);
+        }
+        return bracket.Placings(entrants);
+    }
+
+    int entrants, gone = 0;
+    std::vector<int> order;
+    std::array<DragLane, 2 * DragBracket::MaxHeats> lanes{};
+    std::array<int, DragBracket::MaxHeats> winners{};
+    DragBracket bracket{lanes, winners, 2};
+};
+
+TEST(DragBracketTest, EachPlaceIsRacedForAndTheFinalComesLast) {
+    const std::pair<int, std::vector<int>> kOrders[] = {
+        {1, {}}, {2, {0, 1}}, {3, {1, 2}}, {4, {0, 1, 3, 2}}, {8, {0, 1, 2, 3, 6, 7, 4, 5, 11, 10, 9, 8}}};
+    for (const auto& [entrants, order] : kOrders) {
+        Event event(entrants);
+        const std::vector<int> placings = event.Run();
+        EXPECT_EQ(event.order, order) << entrants;
+        ASSERT_EQ(int(placings.size()), entrants);
+        EXPECT_EQ(event.bracket.Champion(), 1);
+        if (entrants != 3)  // there the third had a bye less
+            for (int place = 0; place < entrants; place++)
+                if (entrants < 8 || place < 2) EXPECT_EQ(placings[std::size_t(place)], place + 1) << entrants;
+    }
+}
+
+TEST(DragBracketTest, WhoLeavesLosesAndHoldsUpNobody) {
+    Event event(6);
+    event.gone = 4;
+    const std::vector<int> placings = event.Run();
+    EXPECT_EQ(event.order, (std::vector{1, 3, 4, 5, 10, 9, 8}));
+    EXPECT_EQ(placings.size(), 6u);
+    EXPECT_EQ(placings[0], 1);
+    EXPECT_EQ(event.bracket.BestCleanMs(4), INT_MAX);
+}
+
+TEST(DragBracketTest, TheFirstAtTheFinishWins) {
+    using enum LaneFlags;
+    const DragLane fast{1, 100, 9000, Finished}, slow{2, 50, 9500, Finished}, early{3, -1, 8000, Finished | Foul},
+        late{4, 0, 0, Dnf}, gone{5, 0, 0, Forfeit}, empty{};
+    const struct {
+        DragLane a, b;
+        float progressA, progressB;
+        int winner;
+    } kCases[] = {{fast, slow, 0, 0, 0}, {slow, fast, 0, 0, 1},       {fast, fast, 0, 0, 0}, {fast, early, 0, 0, 1},
+                  {late, slow, 1, 0, 1}, {late, late, 0.5f, 0.6f, 1}, {gone, late, 1, 0, 1}, {gone, empty, 0, 0, -1}};
+    for (const auto& [a, b, progressA, progressB, winner] : kCases)
+        EXPECT_EQ(DragBracket::PickWinnerLane(a, b, progressA, progressB), winner) << a.entrant << " " << b.entrant;
+}
+
+TEST(DragBracketTest, AMajorityGoesOnWithoutWhoIsAway) {
+    using enum DragBracket::HoldVerdict;
+    EXPECT_EQ(DragBracket::DecideHold(3, 3, 0, 4, false), Resume);
+    EXPECT_EQ(DragBracket::DecideHold(3, 1, 2, 4, false), Wait);
+    EXPECT_EQ(DragBracket::DecideHold(3, 1, 3, 4, false), Forfeit);
+    EXPECT_EQ(DragBracket::DecideHold(3, 1, 0, 4, true), Forfeit);
+    EXPECT_EQ(DragBracket::DecideHold(0, 0, 0, 4, false), Forfeit);
+}
+
+}  // namespace
+}  // namespace game
