@@ -56,6 +56,11 @@ bool IsSane(Vec3 position, Vec3 scale) {
     return Length(position) < kFarthest && Length(scale) < kLargest;
 }
 
+Quat Sane(Quat rotation) {
+    const float length = Dot(rotation, rotation);
+    return length > 0.01f && length < 100 ? Normalise(rotation) : Quat();
+}
+
 std::vector<Ref<Renderer>> RenderersOf(const SceneObject& object) {
     std::vector<Ref<Renderer>> all;
     for (Renderer* renderer : object.GetAll<Renderer>(Where::Below, Inactive::Include))
@@ -238,12 +243,12 @@ void World::MakeCopy(int entry, const ScriptSpawnedProp& wanted) {
     SceneObject* copy = nullptr;
     if (SceneObject* original = wanted.isFromLevel ? level_->Find(wanted.original) : nullptr) {
         if (original->GetAll<Transform>(Where::Below, Inactive::Include).size() > LocalScriptWorldHost::MaxParts) return;
-        copy = &Instantiate(*original, wanted.position, Normalise(wanted.rotation));
+        copy = &Instantiate(*original, wanted.position, Sane(wanted.rotation));
     } else if (!wanted.isFromLevel) {
         for (const std::string& key : PropKeys::All())
             if (StableHash(key) == wanted.original.hash) {
                 copy = &SceneObjectUtils::InstantiateProp(*PropKeys::ProxyOf(key), nullptr, "Copy");
-                copy->GetTransform().SetPose(wanted.position, Normalise(wanted.rotation));
+                copy->GetTransform().SetPose(wanted.position, Sane(wanted.rotation));
                 break;
             }
     }
@@ -311,7 +316,7 @@ struct World::Bound {
     void Follow(const State& state, float share) {
         Transform& place = object->GetTransform();
         const Vec3 way = state.position - place.Position();
-        const Quat rotation = Normalise(state.rotation);
+        const Quat rotation = Sane(state.rotation);
         if (Length(way) > kSnap) share = 1;
         if (loose && share < 1) {
             constexpr float kPull = 6, kFirmness = 0.3f, kRest = 0.05f;
@@ -364,7 +369,8 @@ void World::FollowProps() {
             SceneObject* object = state.spawnSeq ? nullptr : level_->Find(state.key);
             for (const Copy& copy : copies_)
                 if (state.spawnSeq && copy.seq == state.spawnSeq) object = copy.object.Get();
-            if (!object) continue;
+            const auto follows = [&](const auto& other) { return other && other->object.Get() == object; };
+            if (!object || std::ranges::any_of(bound_, follows)) continue;
             bound = std::make_shared<Bound>(*object, state);
         }
         bound->Apply(state, isNew ? 1 : share);

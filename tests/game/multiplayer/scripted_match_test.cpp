@@ -1,0 +1,146 @@
+// What the host of a scripted match tells the others, and a host who lies.
+#include <cstring>
+#include <random>
+
+#include "engine/physics/physics.h"
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/modes/match/level_delivery.h"
+#include "game/modes/match/scripted/hud_mirror.h"
+#include "game/modes/match/scripted/world_mirror.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "tests/game/multiplayer/two_games.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct Raw : NetFieldOf<1> {
+    using NetFieldOf<1>::NetFieldOf;
+    uint32_t* Word() const { return At(); }
+};
+
+// The mirrors of a match on an object of their own, between two words by which a test reaches all of their state.
+class MirrorStage final : public NetworkBehaviour, public ScriptHudMirror::Participants, public IScriptParticipants {
+public:
+    Raw first{this};
+    ScriptWorldMirror world{*this};
+    ScriptHudMirror hud{*this, *this};
+    Raw last{this};
+
+    int SlotOf(Truck) const override { return -1; }
+    int LocalSlot() const override { return 1; }
+    std::string SlotName(int slot) const override { return std::to_string(slot); }
+    void ShowBannerTo(int, const std::string&, float) override {}
+    TruckList All() const override { return {}; }
+    using Object::Name;
+    std::string Name(Truck) const override { return ""; }
+    bool IsLocal(Truck) const override { return false; }
+
+    static void Describe(Type<MirrorStage>& t) { t.Name("MirrorStage").Base<NetworkBehaviour>(); }
+};
+
+class ScriptedMatchTest : public TwoGamesTest {
+protected:
+    ScriptedMatchTest() {
+        for (const char* name : {"Ramp", "Barrel"}) {
+            SceneObject& object = SceneObject::Create(name);
+            object.GetTransform().SetPosition({5, 1, name[0] == 'R' ? 0.f : 9.f});
+            object.Add<RuntimeEditableEntity>();
+            (name[0] == 'R' ? ramp : barrel) = &object.GetTransform();
+        }
+        Enter(false, 74, {});
+        Enter(true, 33, {20, 0, 0});
+        if (!isGuest_) FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>("Stage"));
+        Play(0.3);
+        stage = Find::First<MirrorStage>();
+        view.emplace(*stage, HudLimits::Multiplayer());
+        stage->world.Begin();
+        if (!isGuest_) stage->world.HostBegin();
+    }
+    void PlayStage(double seconds) {
+        for (int frame = 0; frame < seconds * 60; frame++) {
+            if (stage) stage->world.Update(), stage->hud.Update(*view);
+            Play(1 / 60.0);
+        }
+    }
+
+    Ref<Transform> ramp, barrel;
+    Ref<MirrorStage> stage;
+    std::optional<ScriptHudView> view;
+};
+
+TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
+    if (!isGuest_) {
+        stage->hud.Text("score", "12 : 3", "top", "title");
+        stage->hud.Bar("fuel", 0.5f, "FUEL", "bottom", nullptr);
+        stage->world.Spawn(Find::ByName("Barrel"), {0, 4, 0}, {});
+        stage->world.SetGravity(3);
+    }
+    PlayStage(0.5);
+    EXPECT_TRUE(view->hud.model.Has("score") && view->hud.model.Has("fuel"));
+    EXPECT_FLOAT_EQ(Physics::Gravity().y, -3);
+    int barrels = 0;
+    for (const auto* entity : Find::All<RuntimeEditableEntity>()) barrels += entity->Name().starts_with("Barrel");
+    EXPECT_EQ(barrels, 2);
+
+    if (!isGuest_) stage->hud.Remove("score");
+    PlayStage(0.3);
+    EXPECT_FALSE(view->hud.model.Has("score"));
+    stage->world.End();
+    EXPECT_LT(Physics::Gravity().y, -9);
+}
+
+TEST_F(ScriptedMatchTest, AHostWhoSaysAnythingDoesNoHarm) {
+    std::mt19937 random(7);
+    uint32_t *const from = stage->first.Word(), *const to = stage->last.Word();
+    const uint32_t known = uint32_t(StableHash("n:Ramp"));
+    const uint32_t kWorst[] = {known,      0,          1,          2,          0x7FFFFFFF, 0x80000000,
+                               0xFFFFFFFF, 0x7F7FFFFF, 0x7FC00000, 0x42C80000, known};
+    bool wasTouched = false;
+    for (int round = 0; round < 40; round++) {
+        if (!isGuest_)
+            for (uint32_t* word = from + 1; word < to; word++)
+                *word = round < int(std::size(kWorst)) ? kWorst[round]
+                        : round % 2                    ? kWorst[random() % std::size(kWorst)]
+                                                       : uint32_t(random());
+        if (isGuest_) PlayStage(0.1);
+        else Play(0.1);
+        wasTouched |= ramp->Position() != Vec3(5, 1, 0) || !ramp->GetObject().ActiveSelf();
+    }
+    EXPECT_EQ(wasTouched, isGuest_);
+    EXPECT_TRUE(std::isfinite(Length(NetworkTruck::local->GetTransform().Position())));
+    stage->world.End();
+    EXPECT_EQ(ramp->Position(), Vec3(5, 1, 0));
+    EXPECT_TRUE(ramp->GetObject().ActiveSelf());
+    EXPECT_EQ(barrel->Position(), Vec3(5, 1, 9));
+}
+
+TEST_F(ScriptedMatchTest, ALevelArrivesInItsPartsAndNothingElseCountsAsOne) {
+    LevelDelivery delivery(*stage);
+    const auto arrive = [&](PlayerRef source, int part, uint32_t size, std::size_t count) {
+        Bytes bytes(sizeof size + count, std::byte(7));
+        std::memcpy(bytes.data(), &size, sizeof size);
+        ReliableDataSet set{source, ReliableDataType::Level};
+        set.blocks[0] = WrapReliablePayload(stage->Network()->Id(), part, bytes);
+        set.total = set.held = set.blocks[0].size();
+        FusionLauncher::onDataSetReceivedAction.Raise(set);
+    };
+    const PlayerRef host = stage->Network()->StateAuthority();
+    arrive({7}, 0, 10, 10);            // of somebody else
+    arrive(host, 0, 0xFFFFFFFF, 10);   // endless
+    arrive(host, 0, 10, 11);           // more than it says
+    arrive(host, 1, 250'000, 50'000);  // its end only
+    arrive(host, -1, 10, 10);
+    EXPECT_FALSE(delivery.IsWhole());
+    arrive(host, 0, 250'000, 200'000);
+    EXPECT_FALSE(delivery.IsWhole());
+    arrive(host, 1, 250'000, 50'000);
+    EXPECT_TRUE(delivery.IsWhole());
+    EXPECT_EQ(delivery.Level().size(), 250'000u);
+}
+
+}  // namespace
+}  // namespace game
