@@ -85,7 +85,22 @@ protected:
                        .kept = folder_ / "backend"});
     }
 
-    std::function<Reply(const Request&)> answer_;  // on a thread of the listener
+    // Set by the test, called on a thread of the listener.
+    class Answer {
+    public:
+        template <class F> void operator=(F answer) {
+            const std::lock_guard lock(mutex_);
+            answer_ = std::move(answer);
+        }
+        Reply operator()(const Request& request) const {
+            const std::lock_guard lock(mutex_);
+            return answer_(request);
+        }
+
+    private:
+        std::function<Reply(const Request&)> answer_;
+        mutable std::mutex mutex_;
+    } answer_;
     std::vector<Request> requests_;                // all, in order
     const Path folder_ = std::filesystem::temp_directory_path() / ("parse_test_" + std::to_string(getpid()));
     Logged logged_;
