@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "engine/core/random.h"
+#include "game/framework/ui/labels.h"
 
 using namespace engine;
 
@@ -47,6 +48,8 @@ std::string Mode::Clock(float seconds) {
     return whole < 60 ? std::to_string(whole) : fmt::format("{}:{:02}", whole / 60, whole % 60);
 }
 
+std::string Mode::Number(int number) { return number ? Grouped(number) : "0"; }
+
 // ---- Who
 
 std::optional<Vec3> Mode::TruckPos(const Context& ctx, const Participant& participant) {
@@ -59,6 +62,11 @@ int Mode::LeaderSlot(const Context& ctx) {
     for (const int slot : ctx.JoinedSlots())
         if (const int standing = ctx.TryGetParticipant(slot)->standing; standing > best) leader = slot, best = standing;
     return leader;
+}
+
+bool Mode::IsLeader(const Context& ctx, const Participant& p) {
+    const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
+    return leader && leader->SameAs(p);
 }
 
 int Mode::RandomActiveSlot(const Context& ctx) {

@@ -96,11 +96,13 @@ public:
     // ---- Helpers, also for visuals
     static float DistXZ(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
     static std::string Clock(float seconds);  // "45", "2:05"; rounded up
+    static std::string Number(int);           // "12,450"
     static std::optional<Vec3> TruckPos(const Context&, const Participant&);
     static int LeaderSlot(const Context&);  // these four: -1 when there is none
     static int RandomActiveSlot(const Context&);
     static int FlagHolderSlot(const Context&, Flag);
     static int SlotOf(const Context&, const Participant&);
+    static bool IsLeader(const Context&, const Participant&);
     static int CountActive(const Context&, bool includeEliminated = false);
 
     static std::optional<Participant> Rival(const Context&,

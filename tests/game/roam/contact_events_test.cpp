@@ -1,4 +1,3 @@
-#include "game/modes/roam/event_catalog.h"
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -8,15 +7,8 @@ namespace {
 
 using Flag = FreeroamParticipantFlags;
 
-class RoamContactTest : public EventTable {
+class RoamContactTest : public CatalogEventTable {
 protected:
-    std::unique_ptr<EventModeBase> mode;
-
-    void Begin(FreeroamEventType type) {
-        mode = FreeroamEventCatalog::Create(type);
-        EventTable::Begin(*mode);
-    }
-    void Play(double seconds) { EventTable::Play(*mode, seconds); }
     void Step() { Play(1 / 32.0); }
 };
 

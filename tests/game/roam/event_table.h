@@ -5,6 +5,7 @@
 #include "engine/net/session/network_object.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/scene_object.h"
+#include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_mode.h"
 #include "tests/engine_test.h"
 
@@ -128,6 +129,18 @@ private:
     std::array<Vec3, kModePoints> points_ = {};
     engine::Ref<engine::NetworkSession> session_;
     std::vector<engine::Ref<engine::NetworkObject>> things_;
+};
+
+// For events without a header of their own.
+class CatalogEventTable : public EventTable {
+protected:
+    std::unique_ptr<EventModeBase> mode;
+
+    void Begin(FreeroamEventType type) {
+        mode = FreeroamEventCatalog::Create(type);
+        EventTable::Begin(*mode);
+    }
+    void Play(double seconds) { EventTable::Play(*mode, seconds); }
 };
 
 }  // namespace game

@@ -1,4 +1,3 @@
-#include "game/modes/roam/event_catalog.h"
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -8,16 +7,7 @@ namespace {
 
 using Flag = FreeroamParticipantFlags;
 
-class RoamRoundsTest : public EventTable {
-protected:
-    std::unique_ptr<EventModeBase> mode;
-
-    void Begin(FreeroamEventType type) {
-        mode = FreeroamEventCatalog::Create(type);
-        EventTable::Begin(*mode);
-    }
-    void Play(double seconds) { EventTable::Play(*mode, seconds); }
-};
+class RoamRoundsTest : public CatalogEventTable {};
 
 TEST_F(RoamRoundsTest, TheFirstAtTheBeaconScoresAndWhoIsBehindTwice) {
     const int a = Join({30, 0, 0}), b = Join({9, 6.1f, 0});  // on a bridge

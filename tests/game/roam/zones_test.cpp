@@ -1,4 +1,3 @@
-#include "game/modes/roam/event_catalog.h"
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -6,16 +5,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-class RoamZonesTest : public EventTable {
-protected:
-    std::unique_ptr<EventModeBase> mode;
-
-    void Begin(FreeroamEventType type) {
-        mode = FreeroamEventCatalog::Create(type);
-        EventTable::Begin(*mode);
-    }
-    void Play(double seconds) { EventTable::Play(*mode, seconds); }
-};
+class RoamZonesTest : public CatalogEventTable {};
 
 TEST_F(RoamZonesTest, OnlyWhoIsAloneOnTheHillGainsTime) {
     const int a = Join({14, 9, 0}), b = Join({40, 0, 0});

@@ -197,8 +197,7 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 }
 
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
-    const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
-    return leader && leader->SameAs(p) && p.score >= 1 ? EventRole::Leader : EventRole::Neutral;
+    return p.score >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
 }
 
 void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {

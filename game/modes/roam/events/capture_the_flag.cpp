@@ -243,8 +243,7 @@ std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) 
 
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     if (p.Has(Flag::IsIt)) return ctx.IsLocal(p) ? EventRole::You : EventRole::Enemy;
-    const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
-    return leader && leader->SameAs(p) && p.score >= 1 ? EventRole::Leader : EventRole::Neutral;
+    return p.score >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
 }
 
 // A line of pips, for the player or his rival.

@@ -26,11 +26,6 @@ enum class Fx : uint8_t { Banked = 1, Lost, Crowned, Stolen };  // at the truck.
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("longestcombo2min_" + std::string(key), english, arguments...);
 }
-std::string Fmt(int value) {
-    std::string digits = std::to_string(value);
-    for (int at = int(digits.size()) - 3; at > (value < 0 ? 1 : 0); at -= 3) digits.insert(std::size_t(at), ",");
-    return digits;
-}
 
 // The biggest single combo wears the crown. A crash loses what was in the air, and who is behind gets a quarter more.
 class LongestCombo2MinMode final : public StatWindowMode {
@@ -50,8 +45,10 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
-    std::string FormatRowValue(const Participant& p) const override { return Fmt(p.standing); }
-    std::string ResultText(const Participant& p) const override { return Text("result", "BEST COMBO {0}", Fmt(p.standing)); }
+    std::string FormatRowValue(const Participant& p) const override { return Number(p.standing); }
+    std::string ResultText(const Participant& p) const override {
+        return Text("result", "BEST COMBO {0}", Number(p.standing));
+    }
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
@@ -194,12 +191,12 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
     const int record = CrownValue(ctx);
     const auto holder = TryGetCrownHolder(ctx);
     if (ctx.IsLocal(self)) {
-        const std::string live = Fmt(LiveCredited(self, record));
+        const std::string live = Number(LiveCredited(self, record));
         if (ThreatensCrown(ctx, self, record)) return Text("state_threat", "{0} takes the crown. Finish it clean!", live);
         if (IsLive(self)) return Text("state_live", "x{0} for {1}. Keep it going, finish it clean", self.aux3, live);
         if (holder && holder->SameAs(self)) return Text("state_wearing", "You wear the crown. Push the record higher");
     }
-    return holder ? Text("state_chase", "Beat {0} to steal the crown", Fmt(record))
+    return holder ? Text("state_chase", "Beat {0} to steal the crown", Number(record))
                   : Text("state_start", "Chain tricks into one big combo to claim the crown");
 }
 
@@ -222,7 +219,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetHidden("lc-crown-holder", !holder);
     w.SetHidden("lc-crown-value", !holder);
     if (holder) w.SetText("lc-crown-name", NameOf(ctx, *holder));
-    w.SetText("lc-crown-value", Fmt(crown));
+    w.SetText("lc-crown-value", Number(crown));
     w.SetRole("lc-crown", mine ? EventRole::You : EventRole::Leader);
 
     const bool live = self && IsLive(*self), threat = live && ThreatensCrown(ctx, *self, crown);
@@ -239,7 +236,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
         w.SetHidden("lc-chase-beat", mine);
         w.SetHidden("lc-chase-defend", !mine);
         w.SetText("lc-chase-mult", live ? "x" + std::to_string(self->aux3) : "");
-        w.SetText("lc-chase-value", Fmt(value));
+        w.SetText("lc-chase-value", Number(value));
         w.SetFill("lc-chase-fill", mine || threat ? 1 : float(value) / float(std::max(crown, 1)));
     }
     UpdateFeed(w, ctx);
@@ -253,7 +250,7 @@ void Mode::UpdateFeed(EventWidget& w, const Context& ctx) {
     w.SetHidden("lc-feed", !fresh);
     if (!fresh) return;
     w.SetRole("lc-feed", news == kLost ? EventRole::Danger : news == kBanked ? EventRole::Objective : EventRole::Leader);
-    const std::string name = NameOf(ctx, *who), value = Fmt(ctx.GetModeData(kValue));
+    const std::string name = NameOf(ctx, *who), value = Number(ctx.GetModeData(kValue));
     w.SetText("lc-feed-text", news == kCrowned  ? Text("feed_took", "{0} takes the crown: {1}", name, value)
                               : news == kLost   ? Text("feed_bailed", "{0} crashed and lost {1}", name, value)
                               : news == kRaised ? Text("feed_raised", "{0} raises the crown to {1}", name, value)
@@ -278,7 +275,7 @@ public:
         Show(*own_, truck && Ctx().IsLocal(*holder) ? truck : nullptr, 6.5f);
         const int record = Mode::CrownValue(Ctx());
         if (truck && std::exchange(crownShown_, record) != record)
-            crown_->SetText(Text("world_crown", "CROWN {0}", Fmt(record)));
+            crown_->SetText(Text("world_crown", "CROWN {0}", EventModeBase::Number(record)));
         for (int slot = 0; slot < Context::kParticipants; slot++) ShowTag(slot, record, holder);
     }
 
@@ -288,7 +285,7 @@ public:
             Kit().Pop(at + Vec3{0, 6.5f, 0}, text, role, {.size = 7, .seconds = 1.6f, .rise = 3.5f});
         };
         switch (Fx(code)) {
-            case Fx::Banked: return pop("+" + Fmt(points), EventRole::Objective, 8, 0.7f);
+            case Fx::Banked: return pop("+" + EventModeBase::Number(points), EventRole::Objective, 8, 0.7f);
             case Fx::Lost: return pop(Text("world_bailed", "CRASHED!"), EventRole::Danger, 6, 0.6f);
             case Fx::Stolen: Kit().Fireworks(at + Vec3{0, 4, 0}); [[fallthrough]];
             case Fx::Crowned: return pop(Text("world_crowned", "CROWNED!"), EventRole::Leader, 14, 1);
@@ -310,7 +307,7 @@ private:
         if (!truck) return;
         const int value = Mode::LiveCredited(*p, record);
         if (std::exchange(tagShown_[std::size_t(slot)], value) != value)
-            tag.SetText(fmt::format("x{}  {}", p->aux3, Fmt(value)));
+            tag.SetText(fmt::format("x{}  {}", p->aux3, EventModeBase::Number(value)));
         tag.SetRole(Mode::ThreatensCrown(Ctx(), *p, record) ? EventRole::Danger
                     : holder && holder->SameAs(*p)          ? EventRole::Leader
                                                             : EventRole::Neutral);

@@ -97,8 +97,7 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     const auto holder = TryGetHolder(ctx);
     if (holder && holder->SameAs(p)) return HillRole(ctx);
-    const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
-    return leader && leader->SameAs(p) && p.aux > 0 ? EventRole::Leader : EventRole::Neutral;
+    return p.aux > 0 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
 }
 
 void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {

@@ -68,8 +68,7 @@ public:
         return FormatRowValue(p) + "  ·  " + Text("seats", "{0} seats", p.aux);
     }
     EventRole RoleOf(const Context& ctx, const Participant& p) const override {
-        const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
-        return leader && leader->SameAs(p) && p.score >= 1 ? EventRole::Leader : EventRole::Neutral;
+        return p.score >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 

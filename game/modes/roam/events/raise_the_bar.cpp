@@ -169,8 +169,7 @@ std::string Mode::ResultText(const Participant& p) const {
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     const auto holder = TryGetHolder(ctx);
     if (holder && holder->SameAs(p)) return BarRole(ctx);
-    const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
-    return leader && leader->SameAs(p) && p.aux >= 1 ? EventRole::Leader : EventRole::Neutral;
+    return p.aux >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
 }
 
 void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {

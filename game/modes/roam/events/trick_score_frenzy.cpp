@@ -31,11 +31,6 @@ enum class Fx : uint8_t {
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("trickscorefrenzy_" + std::string(key), english, arguments...);
 }
-std::string Points(int value) {
-    std::string digits = std::to_string(value);
-    for (int at = int(digits.size()) - 3; at > 0; at -= 3) digits.insert(std::size_t(at), ",");
-    return digits;
-}
 
 // Tricks anywhere, but only a landed combo counts: twice during a frenzy, and half as much again for who is far behind.
 class TrickScoreFrenzyMode final : public EventModeBase {
@@ -51,16 +46,15 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
-    std::string FormatRowValue(const Participant& p) const override { return Points(p.score); }
-    std::string ResultText(const Participant& p) const override { return Text("result", "{0} PTS BANKED", Points(p.score)); }
+    std::string FormatRowValue(const Participant& p) const override { return Number(p.score); }
+    std::string ResultText(const Participant& p) const override { return Text("result", "{0} PTS BANKED", Number(p.score)); }
     EventRole RoleOf(const Context& ctx, const Participant& p) const override {
-        const auto leader = ctx.TryGetParticipant(LeaderSlot(ctx));
-        return leader && leader->SameAs(p) && p.score >= 1 ? EventRole::Leader : EventRole::Neutral;
+        return p.score >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     static std::string RiskText(const Participant& p) {
-        return fmt::format("x{}  {}", std::max(int(p.role), 1), Points(p.aux2));
+        return fmt::format("x{}  {}", std::max(int(p.role), 1), Number(p.aux2));
     }
 
 private:
@@ -181,7 +175,7 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
     if (ctx.IsActive() && ctx.GetModeData(kFinal)) return Text("state_final", "FINAL FRENZY! Land everything");
     if (ctx.IsActive() && ctx.GetModeData(kFrenzy)) return Text("state_frenzy", "FRENZY! Every landing scores double");
     return self.aux2 < 1 ? Text("state_idle", "Chain tricks, land clean to bank")
-                         : Text("state_risk", "Land it! {0} at risk", Points(self.aux2));
+                         : Text("state_risk", "Land it! {0} at risk", Number(self.aux2));
 }
 
 void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {
@@ -195,10 +189,10 @@ void Mode::UpdateSelf(EventWidget& w, const Context& ctx, const Participant& sel
     constexpr float kFlash = 1.6f;
     const int own = self.score, top = std::max(own, best);
     const bool active = ctx.IsActive(), behind = best >= own;
-    w.SetText("tsf-score", Points(own));
+    w.SetText("tsf-score", Number(own));
     w.SetHidden("tsf-gap", !active || top < 1);
-    w.SetText("tsf-gap", behind ? Text("gap_behind", "{0} TO 1ST", Points(best - own + 1))
-                                : Text("gap_ahead", "1ST BY {0}", Points(own - best)));
+    w.SetText("tsf-gap", behind ? Text("gap_behind", "{0} TO 1ST", Number(best - own + 1))
+                                : Text("gap_ahead", "1ST BY {0}", Number(own - best)));
     w.SetRole("tsf-gap", behind ? EventRole::Enemy : EventRole::You);
     w.SetHidden("tsf-risk", !active || self.aux2 < 1);
     w.SetText("tsf-risk-value", RiskText(self));
@@ -206,8 +200,8 @@ void Mode::UpdateSelf(EventWidget& w, const Context& ctx, const Participant& sel
     w.SetHidden("tsf-flash", !fresh);
     if (fresh) {
         const bool lost = self.aux3 < 0;
-        w.SetText("tsf-flash", lost ? Text("flash_bust", "BUST! -{0}", Points(-self.aux3))
-                                    : Text("flash_bank", "BANKED +{0}", Points(self.aux3)));
+        w.SetText("tsf-flash", lost ? Text("flash_bust", "BUST! -{0}", Number(-self.aux3))
+                                    : Text("flash_bank", "BANKED +{0}", Number(self.aux3)));
         w.SetRole("tsf-flash", lost ? EventRole::Danger : EventRole::You);
     }
     w.SetHidden("tsf-underdog", !active || !IsUnderdog(own, top));
@@ -259,7 +253,7 @@ public:
         if (code == uint8_t(Fx::Banked)) {
             const int percent = b & 65535;
             const std::string times = percent > 100 ? fmt::format("  x{:g}", percent / 100.0) : "";
-            pop("+" + Points(a) + times,
+            pop("+" + EventModeBase::Number(a) + times,
                 mine            ? EventRole::You
                 : percent < 200 ? EventRole::Neutral
                                 : EventRole::Objective,

@@ -101,7 +101,7 @@ protected:
         std::function<Reply(const Request&)> answer_;
         mutable std::mutex mutex_;
     } answer_;
-    std::vector<Request> requests_;                // all, in order
+    std::vector<Request> requests_;  // all, in order
     const Path folder_ = std::filesystem::temp_directory_path() / ("parse_test_" + std::to_string(getpid()));
     Logged logged_;
 
