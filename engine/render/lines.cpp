@@ -107,6 +107,7 @@ void Describe(Type<LineLook>& t) {
     t.Field("colours", &LineLook::colours);
     t.Field("caps", &LineLook::caps);
     t.Field("corners", &LineLook::corners);
+    t.Field("lies", &LineLook::lies);
 }
 
 }  // namespace engine

@@ -70,7 +70,12 @@ void DrawRibbon(DrawList& list, std::span<const Vec3> given, bool loop, const Li
     for (std::size_t i = 1; i < points.size(); i++) length += Distance(points[i - 1], points[i]);
 
     const auto wayOf = [&](std::size_t segment) { return Normalise(points[segment + 1] - points[segment]); };
-    const auto sideOf = [&](std::size_t segment, Vec3 at) { return Normalise(Cross(wayOf(segment), from - at)); };
+    const auto faceOf = [&](Vec3 at) {
+        constexpr float kNear = 8, kFar = 20;
+        const Vec3 to = from - at;
+        return look.lies ? Lerp(Vec3::Up(), Normalise(to), (Length(to) - kNear) / (kFar - kNear)) : to;
+    };
+    const auto sideOf = [&](std::size_t segment, Vec3 at) { return Normalise(Cross(wayOf(segment), faceOf(at))); };
     const std::size_t last = points.size() - 1;
     const bool closed = loop && last > 2;
     Band band(look, from);

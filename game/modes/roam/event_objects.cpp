@@ -147,7 +147,7 @@ void NetworkEventProp::OnUpdate() {
     GetTransform().SetPose(Lerp(now, target, 1 - std::exp(-kFollowSharpness * Time::Delta())),
                            Quat::AngleAxis(yaw, Vec3::Up()));
     if (plainShape) BuildShape();
-    if (shape_ && shape_->ActiveSelf() == hidden) shape_->SetActive(!hidden);
+    if (const bool shown = plainShape && !hidden; shape_ && shape_->ActiveSelf() != shown) shape_->SetActive(shown);
 }
 
 void NetworkEventProp::BuildShape() {

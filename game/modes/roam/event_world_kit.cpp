@@ -76,7 +76,7 @@ static constexpr int kRingPoints = 64;
 
 EventRing::EventRing(SceneObject& object, Material& material)
     : EventVisual(object), line_(AddLine(object, material, 0.6f, true)), points_(kRingPoints) {
-    line_.loop = true;
+    line_.loop = line_.look.lies = true;
 }
 
 void EventRing::Set(Vec3 centre, float radius) {

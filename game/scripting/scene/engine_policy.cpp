@@ -95,7 +95,7 @@ void AddEngineCore(ScriptApiPolicy& policy) {
             {.type = "Engine.Animation", .deny = {"clips"}},
             {.type = "Engine.Animator", .deny = {"states", "changes"}},
             {.type = "Engine.Renderer", .deny = {"sharedMaterial", "sharedMaterials"}},
-            {.type = "Engine.LineLook", .deny = {"material", "caps", "corners"}},
+            {.type = "Engine.LineLook", .deny = {"material", "caps", "corners", "lies"}},
             {.type = "Engine.ParticleSettings", .deny = {"mesh", "most", "speed", "children", "bursts", "columns", "rows"}},
             {.type = "Engine.MeshFilter", .deny = {"sharedMesh"}},
             {.type = "Engine.SkinnedMeshRenderer", .deny = {"sharedMesh", "bones", "rootBone"}},

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/core/maths.h"
+
+namespace game {
+
+enum class FireworkWeapon : uint8_t { None, Rocket, Mortar, RomanCandle, Spread };
+
+struct FireworkWeaponStats {
+    float range = 0;      // metres
+    float halfAngle = 0;  // degrees
+    float blastRadius = 0;
+    int rounds = 0;
+    bool singleTarget = false, lobbed = false;  // lobbed: it comes down where its range ends
+    float knockback = 0;                        // m/s
+};
+
+// What trucks shoot at each other with. They aim with their nose.
+namespace FireworkWeapons {
+
+const FireworkWeaponStats& Stats(FireworkWeapon);  // of None, and of what is no weapon: it reaches nobody
+std::string Name(FireworkWeapon);                  // for players
+FireworkWeapon Random();
+engine::Vec3 FlatForward(engine::Vec3 direction);
+engine::Vec3 LobPoint(FireworkWeapon, engine::Vec3 origin, engine::Vec3 forward);
+
+// The way to a target that it hits: from the truck, or from where a lobbed one comes down. Below 0: it misses.
+float Hits(FireworkWeapon, engine::Vec3 origin, engine::Vec3 forward, engine::Vec3 target);
+
+}  // namespace FireworkWeapons
+}  // namespace game

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <array>
+
+#include "game/modes/roam/event_mode.h"
+
+namespace game {
+
+class EventModels;
+
+// High above the ground, hiders look like props among props, and hunters ram what they take for one of them.
+class PropHuntMode final : public EventModeBase {
+public:
+    std::string ObjectiveText() const override;
+    std::string WinConditionText() const override;
+    float ActiveSeconds() const override { return 300; }
+    bool ManagesOwnRounds() const override { return true; }
+    std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
+    Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const override;
+    Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const override;
+
+    void Setup(Context&) override;
+    void Tick(Context&) override;
+    bool IsComplete(Context&) const override;
+    void OnParticipantAction(Context&, int slot, uint8_t action, int) override;
+    BotTarget GetBotTarget(Context&, const Participant& bot) override;
+
+    std::string StatusText(const Context&, const Participant& self) const override;
+    std::string NavLabel(const Context&, const Participant& self) const override;
+    std::string ResultText(const Participant&) const override;
+    EventRole RoleOf(const Context&, const Participant&) const override;
+    void BindWidget(EventWidget&, Context&) override;
+    void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
+
+    // ---- What visuals ask, too
+    static constexpr int kProps = 18;
+    static constexpr float kDeckRadius = 28, kFalls = 6, kRustles = 15;  // metres; the last seconds of a hunt
+
+    enum class Step { None, Hide, Hunt, Tally };  // of a round
+    enum class Side : uint8_t { Hider, Hunter, Found };
+    enum class Copy { None, Stands, Smashed };  // that a hider has dropped
+    enum class Fx : uint8_t {
+        Found = 1,  // at the hider. a: the hunter; b: his points
+        Fake,       // the same, for what he lost
+        Dropped,    // a copy
+        Exposed,    // who fell
+        RoundOver   // a: how many were not found
+    };
+
+    // A prop that nobody is. All peers work out the same ones from the round's seed.
+    struct Prop {
+        Vec3 at;  // from the middle of the deck
+        float yaw;
+        int kind;
+    };
+    static const std::array<Prop, kProps>& Props(const Context&);
+    static bool IsSmashed(const Context&, int prop);
+
+    static Step StepOf(const Context&);
+    static Side SideOf(const Participant& p) { return Side(p.role); }
+    static Copy CopyOf(const Participant& p) { return Copy(p.aux2); }
+    static bool IsDisguised(const Context&, const Participant&);
+    static int Seed(const Context&);
+    static float SecondsLeft(const Context&);  // of the step
+    static bool Rustling(const Context&);
+    static Vec3 DeckCenter(const Context&);
+    static Vec3 RespawnPoint(Vec3 centre);
+
+private:
+    static void StartRound(Context&);
+    static void SetStep(Context&, Step, double seconds);
+    static void HandleFalls(Context&);
+    static void BotCopies(Context&);
+    static void Search(Context&, int hunter);
+    static bool TryCatch(Context&, int hunter, Vec3 from);
+    static void JoinHunt(Context&, int slot, Participant);
+    static void Penalise(Context&, int hunter, Vec3 at);
+    static void PayHiders(Context&);
+    static void EndRound(Context&);
+    static void TryDropCopy(Context&, int slot);
+    static std::optional<Participant> TryGetBounty(const Context&);
+};
+
+// What hiders can look like: shapes about as big as a truck.
+namespace PropHuntCatalog {
+
+inline constexpr int kCount = 6;
+std::string Name(int kind);  // for players
+engine::SceneObject& BuildModel(EventModels&, engine::Transform& parent, int kind);
+
+}  // namespace PropHuntCatalog
+}  // namespace game

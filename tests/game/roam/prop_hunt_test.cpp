@@ -1,0 +1,96 @@
+#include "game/modes/roam/events/prop_hunt.h"
+
+#include "tests/game/roam/event_table.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Mode = PropHuntMode;
+using Side = Mode::Side;
+using Step = Mode::Step;
+
+class PropHuntTest : public EventTable {
+protected:
+    Mode mode;
+    std::vector<int> hunters, hiders;
+
+    // Trucks stand far apart below nobody's prop, 200 m from the deck's middle.
+    void Start(int count) {
+        for (int i = 0; i < count; i++) Join({200.f + 20 * float(i), 70, 0});
+        Begin(mode);
+        Play(mode, 0.1);
+        Sort();
+    }
+    void Sort() {
+        hunters.clear(), hiders.clear();
+        for (const int slot : JoinedSlots()) (Mode::SideOf(At(slot)) == Side::Hider ? hiders : hunters).push_back(slot);
+    }
+    Vec3 PlaceOf(int prop) const { return Mode::DeckCenter(*this) + Mode::Props(*this)[std::size_t(prop)].at; }
+};
+
+TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
+    Start(5);
+    ASSERT_EQ(hunters.size(), 2u);
+    const int hunter = hunters[0], first = hiders[0], second = hiders[1];
+    trucks[hunter].position = trucks[first].position;
+    Play(mode, 9.8);  // eyes shut
+    EXPECT_EQ(At(hunter).score, 0);
+    Play(mode, 0.3);
+    EXPECT_EQ(At(hunter).score, 100);
+    EXPECT_EQ(Mode::SideOf(At(first)), Side::Found);
+
+    trucks[hunter].position = PlaceOf(3);
+    Play(mode, 0.1);
+    EXPECT_EQ(At(hunter).score, 80);
+    EXPECT_TRUE(Mode::IsSmashed(*this, 3));
+    trucks[hunter].position = trucks[second].position;
+    Play(mode, 2.7);  // he may not search for a while
+    EXPECT_EQ(Mode::SideOf(At(second)), Side::Hider);
+    Play(mode, 0.4);
+    EXPECT_EQ(Mode::SideOf(At(second)), Side::Found);
+
+    const int last = hiders[2], before = At(last).score;
+    Play(mode, 10);
+    EXPECT_EQ(At(last).score, before + 40);
+    trucks[last].position.y = 64;  // off the deck
+    Play(mode, 0.1);
+    EXPECT_EQ(Mode::StepOf(*this), Step::Tally);
+    trucks[last].position.y = 70;
+    Play(mode, 4.1);
+    EXPECT_EQ(Mode::StepOf(*this), Step::Hide);
+    EXPECT_EQ(Mode::SideOf(At(first)), Side::Hunter);  // the first who were found
+    EXPECT_EQ(Mode::SideOf(At(second)), Side::Hunter);
+}
+
+TEST_F(PropHuntTest, WhoIsNotFoundIsPaidAndAfterThreeRoundsItIsOver) {
+    Start(2);
+    Play(mode, 50);
+    EXPECT_EQ(Mode::StepOf(*this), Step::Tally);
+    EXPECT_NEAR(At(hiders[0]).score, 40 * 4 + 100, 4);
+    Play(mode, 2 * 54 + 3.9);
+    EXPECT_FALSE(mode.IsComplete(*this));
+    Play(mode, 0.5);
+    EXPECT_TRUE(mode.IsComplete(*this));
+}
+
+TEST_F(PropHuntTest, AHiderLeavesOneCopyAndPropsNeverShareAPlace) {
+    Start(4);
+    const int hider = hiders[0];
+    mode.OnParticipantAction(*this, hider, 1, 0);  // he is not on the deck
+    EXPECT_EQ(Mode::CopyOf(At(hider)), Mode::Copy::None);
+    trucks[hider].position = Mode::DeckCenter(*this) + Vec3{3, 1, 4};
+    trucks[hider].rotation = Quat::AngleAxis(30, Vec3::Up());
+    mode.OnParticipantAction(*this, hider, 1, 0);
+    EXPECT_EQ(Mode::CopyOf(At(hider)), Mode::Copy::Stands);
+    EXPECT_EQ(At(hider).aux3, 30);
+    EXPECT_EQ(GetModePoint(hider), Mode::DeckCenter(*this) + Vec3(3, 0, 4));
+    mode.OnParticipantAction(*this, hunters[0], 1, 0);
+    EXPECT_EQ(effects.size(), 1u);
+    for (int a = 0; a < Mode::kProps; a++)
+        for (int b = 0; b < a; b++) EXPECT_GE(Distance(PlaceOf(a), PlaceOf(b)), 2) << a << " " << b;
+}
+
+}  // namespace
+}  // namespace game
