@@ -1,7 +1,6 @@
 #include "game/modes/roam/event_catalog.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 #include "game/modes/roam/event_visuals.h"
@@ -11,48 +10,19 @@ namespace {
 
 using Type = FreeroamEventType;
 
-struct Row {
-    Type type;
-    std::string_view member, name;
-};
-constexpr Row kAll[] = {
-    {Type::BestScore2Min, "BestScore2Min", "Judge's Call"},
-    {Type::HighestJump2Min, "HighestJump2Min", "Raise the Bar"},
-    {Type::LongestJump2Min, "LongestJump2Min", "Longest Jump"},
-    {Type::LongestCombo2Min, "LongestCombo2Min", "Combo Crown"},
-    {Type::DestructionDerby, "DestructionDerby", "Destruction Derby"},
-    {Type::SumoRing, "SumoRing", "Sumo Ring"},
-    {Type::KingOfTheHill, "KingOfTheHill", "King of the Hill"},
-    {Type::ReachAPoint, "ReachAPoint", "Beacon Dash"},
-    {Type::CheckpointRace, "CheckpointRace", "Checkpoint Race"},
-    {Type::CollectKRB, "CollectKRB", "Collect K.R.B"},
-    {Type::Tag, "Tag", "Tag"},
-    {Type::PropHunt, "PropHunt", "Prop Hunt"},
-    {Type::TrickScoreFrenzy, "TrickScoreFrenzy", "Trick Score Frenzy"},
-    {Type::HotZoneTricks, "HotZoneTricks", "Hot Zone Tricks"},
-    {Type::BoostGateRush, "BoostGateRush", "Boost Gate Rush"},
-    {Type::CaptureTheFlag, "CaptureTheFlag", "Capture the Flag"},
-    {Type::FireworkShootout, "FireworkShootout", "Firework Shootout"},
-    {Type::MoneyDropFrenzy, "MoneyDropFrenzy", "Money Drop Frenzy"},
-    {Type::FollowTheLeader, "FollowTheLeader", "Trailblazer"},
-    {Type::BombHotPotato, "BombHotPotato", "Bomb Hot Potato"},
-    {Type::MusicalTrucks, "MusicalTrucks", "Musical Trucks"},
-    {Type::GhoulTag, "GhoulTag", "Ghoul Tag"},
-    {Type::PinataSmash, "PinataSmash", "Piñata Smash"},
-};
-
 struct Entered {
     FreeroamEventCatalog::Maker make = nullptr;
     std::unique_ptr<EventModeBase> prototype = {};  // for its texts
 };
-std::array<Entered, std::size(kAll)>& Table() {  // entries come before main
-    static std::array<Entered, std::size(kAll)> table;
+std::vector<Entered>& Table() {  // entries come before main
+    static std::vector<Entered> table(FreeroamEventNames::All().size());
     return table;
 }
 
 int RowOf(Type type) {
-    const auto row = std::ranges::find(kAll, type, &Row::type);
-    return row == std::end(kAll) ? -1 : int(row - kAll);
+    const auto all = FreeroamEventNames::All();
+    const auto row = std::ranges::find(all, type, &FreeroamEventNames::type);
+    return row == all.end() ? -1 : int(row - all.begin());
 }
 
 const EventModeBase* Prototype(Type type) {
@@ -72,7 +42,7 @@ void FreeroamEventCatalog::Register(Type type, Maker make) {
 std::span<const Type> FreeroamEventCatalog::Implemented() {
     static const std::vector<Type> all = [] {
         std::vector<Type> found;
-        for (const Row& row : kAll)
+        for (const FreeroamEventNames& row : FreeroamEventNames::All())
             if (IsImplemented(row.type)) found.push_back(row.type);
         return found;
     }();
@@ -90,17 +60,18 @@ std::unique_ptr<EventModeBase> FreeroamEventCatalog::Create(Type type) {
 
 std::string_view FreeroamEventCatalog::MemberName(Type type) {
     const int row = RowOf(type);
-    return row < 0 ? "None" : kAll[row].member;
+    return row < 0 ? "None" : FreeroamEventNames::All()[std::size_t(row)].member;
 }
 
 std::string_view FreeroamEventCatalog::InvariantName(Type type) {
     const int row = RowOf(type);
-    return row < 0 ? "Event" : kAll[row].name;
+    return row < 0 ? "Event" : FreeroamEventNames::All()[std::size_t(row)].name;
 }
 
 Type FreeroamEventCatalog::ByInvariantName(std::string_view name) {
-    const auto row = std::ranges::find(kAll, name, &Row::name);
-    return row == std::end(kAll) ? Type::None : row->type;
+    const auto all = FreeroamEventNames::All();
+    const auto row = std::ranges::find(all, name, &FreeroamEventNames::name);
+    return row == all.end() ? Type::None : row->type;
 }
 
 std::string FreeroamEventCatalog::DisplayName(Type type) {

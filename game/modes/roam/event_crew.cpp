@@ -18,7 +18,6 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kJoinReach = 14;     // metres from the centre
 static constexpr double kAwayGrace = 60;    // seconds
 static constexpr int kAuthorityWait = 180;  // ticks
 static constexpr float kLift = 1.5f;

@@ -1,6 +1,7 @@
 // From one event to the next: what the host decides, and what each peer does when it sees a new phase.
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "engine/core/random.h"
 #include "engine/core/utf16.h"
@@ -10,10 +11,12 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/platform/krb_analytics.h"
+#include "game/levels/objects/course/event_beacon.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_events.h"
 #include "game/modes/roam/stat_window_mode.h"
 #include "game/multiplayer/chat/text_chat.h"
+#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/online/worlds/event_leaderboard.h"
 
@@ -155,7 +158,7 @@ void FreeroamEvents::OnTick() {
     ReconcilePresence();
     const bool over = CurrentTick() >= netPhaseEndTick_;
     switch (Phase()) {
-        case Phase::Idle: return over ? StepIdle() : void();
+        case Phase::Idle: return VisitBeacon() || !over ? void() : StepIdle();
         case Phase::Announce: return over ? SetPhase(Phase::Joining, kJoining) : void();
         case Phase::Joining: return StepJoining();
         case Phase::Countdown:
@@ -170,6 +173,21 @@ void FreeroamEvents::OnTick() {
             return EndEventToCooldown();
         case Phase::Cooldown: return over ? SetPhase(Phase::Idle, kIdle) : void();
     }
+}
+
+// A level's own events don't wait for the time between others.
+bool FreeroamEvents::VisitBeacon() {
+    for (const EventBeaconData* const beacon : EventBeaconData::active | std::views::transform(&Ref<EventBeaconData>::Get)) {
+        const Vec3 place = beacon->GetTransform().Position();
+        for (const NetworkPlayer* const player : NetworkEntity::Players()) {
+            const NetworkTruck* const truck = player->Truck();
+            if (!truck || EventModeBase::DistXZ(truck->GetTransform().Position(), place) > kJoinReach) continue;
+            HostSetBotFill(beacon->bots);
+            HostPlaceEvent(beacon->ModeType(), place);
+            return true;
+        }
+    }
+    return false;
 }
 
 void FreeroamEvents::StepIdle() {
@@ -206,7 +224,8 @@ void FreeroamEvents::StepActive() {
     DriveBots();
     const bool people = CountHumanParticipants() > 0 && JoinedCount() > 0;
     if (people && CurrentTick() < netPhaseEndTick_ && !(mode_ && mode_->IsComplete(*this))) return;
-    people&& netRoundIndex_ < netRoundTarget_ ? BeginNextRound() : Finish();
+    if (people && netRoundIndex_ < netRoundTarget_) return BeginNextRound();
+    Finish();
 }
 
 void FreeroamEvents::BeginNextRound() {

@@ -6,39 +6,12 @@
 
 #include "engine/core/flags.h"
 #include "engine/net/session/ids.h"
+#include "game/levels/gamemodes/freeroam_event_type.h"
 
 // What an event of free roam consists of, as it travels between peers.
 namespace game {
 
 enum class FreeroamEventPhase { Idle, Announce, Joining, Countdown, Active, Results, Cooldown };
-
-// Numbers are stored with records and levels, and stay.
-enum class FreeroamEventType {
-    None,
-    BestScore2Min = 1,
-    HighestJump2Min = 2,
-    LongestJump2Min = 3,
-    LongestCombo2Min = 4,
-    DestructionDerby = 5,
-    SumoRing = 6,
-    KingOfTheHill = 7,
-    CollectKRB = 9,
-    ReachAPoint = 10,
-    CheckpointRace = 11,
-    Tag = 12,
-    PropHunt = 13,
-    TrickScoreFrenzy = 15,
-    HotZoneTricks = 16,
-    BoostGateRush = 18,
-    CaptureTheFlag = 20,
-    FireworkShootout = 21,
-    MoneyDropFrenzy = 23,
-    FollowTheLeader = 24,
-    BombHotPotato = 26,
-    MusicalTrucks = 27,
-    GhoulTag = 28,
-    PinataSmash = 29
-};
 
 enum class FreeroamFormation { Circle, Line, Grid };
 

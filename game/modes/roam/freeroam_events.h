@@ -34,6 +34,7 @@ class FreeroamEvents final : public engine::NetworkBehaviour, public IFreeroamEv
 
 public:
     static constexpr int kMaxBots = 8;
+    static constexpr float kJoinReach = 14;  // metres from the centre
     static inline engine::Ref<FreeroamEvents> current;
 
     // ---- The host only, and only while there is no event
@@ -124,6 +125,7 @@ private:
     void SetPhase(FreeroamEventPhase, double seconds);
     double ComputeActiveSeconds() const;
     void StepIdle();
+    bool VisitBeacon();
     void StepJoining();
     void StepActive();
     void BeginNextRound();
