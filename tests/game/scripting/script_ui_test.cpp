@@ -71,6 +71,34 @@ TEST_F(ScriptUiTest, DocumentAndScriptFollowEachOther) {
     EXPECT_TRUE(ui.Layers().empty());
 }
 
+TEST_F(ScriptUiTest, AScriptAddsAndRemovesElementsWithinItsLimits) {
+    Play({}, R"(
+        int taken = 0;
+        void OnModeStart() {
+            var list = UI.Create("list", "#list { width: 321px; } .odd { color: #FF0000; }").Add("<Stack name='list'/>");
+            for (int i = 0; i < 3; i++) list.Add("<Label name='row" + i + "' class='row' text='{taken}'/>").Class("odd", i == 1);
+            list.Add("<Button name='take' text='TAKE' on-click='Take'/>");
+            list.Find("row0").Remove();
+        }
+        void Take() { taken++; UI.Root("list").Find("row2").Remove(); }
+        void Break() { UI.Root("list").Add("<Label text='ok'/><Nonsense/>"); }
+        void Fill() { for (int i = 0; i < 30; i++) UI.Root("list").Add("<Label/><Label/><Label/><Label/><Label/><Label/><Label/><Label/>"); }
+    )");
+    const auto count = [this] { return ui.Layers().at(0)->views.at(0)->Content().usage.elements; };
+    EXPECT_EQ(problems, "");
+    EXPECT_EQ(count(), 4);
+    EXPECT_FLOAT_EQ(Get("list").World().width, 321);
+    Get("take").Send(doc::Submit());
+    Step(20);
+    EXPECT_EQ(TextOf(Get("row1")), "1");
+    EXPECT_EQ(ui.Layers().at(0)->element->Find("row2"), nullptr);
+    runtime->Broadcast("Break");
+    EXPECT_NE(problems, "");
+    EXPECT_EQ(count(), 3);
+    runtime->Broadcast("Fill");
+    EXPECT_LE(count(), 200);
+}
+
 TEST_F(ScriptUiTest, AnEditWithAnErrorKeepsWhatIsShown) {
     Play({{"hud.uxml", Uxml("<Label name='a' text='old'/>")}});
     Script()->files["hud.uxml"] = Uxml("\n<Svg src='none.svg'/>");

@@ -170,7 +170,7 @@ void Runner::TickRacing() {
         if (isLate) AddFlags(1 << lane, LaneFlags::Dnf);
         else done = false;
     }
-    if (done || LanesInPlay() == 0) EndHeat();
+    if (done) EndHeat();
 }
 
 void Runner::AddFlags(int lanes, LaneFlags flags) {

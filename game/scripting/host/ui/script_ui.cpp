@@ -3,6 +3,7 @@
 namespace game {
 namespace {
 
+constexpr int kMostAddsASecond = 100;
 constexpr int kMostBuildsASecond = 16;  // of a script: reading its files is work that no budget of the machine counts
 
 std::string FileOfView(std::string_view name) {
@@ -36,6 +37,13 @@ std::shared_ptr<ScriptUiView> ScriptUi::Find(const ModScriptPtr& script, std::st
 }
 
 std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::string_view name) {
+    return Open(script, name, nullptr);
+}
+std::shared_ptr<ScriptUiView> ScriptUi::Create(const ModScriptPtr& script, std::string_view name, const std::string& sheet) {
+    return Open(script, name, &sheet);
+}
+
+std::shared_ptr<ScriptUiView> ScriptUi::Open(const ModScriptPtr& script, std::string_view name, const std::string* sheet) {
     if (!script) return nullptr;
     if (auto shown = Find(script, name)) return shown;
     if (!LayerOf(script))
@@ -47,7 +55,10 @@ std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::st
         return TellLimit(script, "ui-builds", "a script opens at most {0} UI files a second", {kMostBuildsASecond}), nullptr;
     layer.buildsLately++;
 
-    std::shared_ptr<ViewContent> content = Build(layer, FileOfView(name));
+    std::shared_ptr<ViewContent> content;
+    if (!sheet) content = Build(layer, FileOfView(name));
+    else if (auto made = ViewContent::Make(*script, *sheet)) content = std::move(*made);
+    else if (const auto session = ModSession::Active()) session->ReportError(made.error().ToString());
     if (!content) return nullptr;
     const auto view = std::make_shared<ScriptUiView>(FileOfView(name), limits, std::move(content));
     layer.views.push_back(view);
@@ -57,14 +68,33 @@ std::shared_ptr<ScriptUiView> ScriptUi::Show(const ModScriptPtr& script, std::st
     return view;
 }
 
-std::shared_ptr<ViewContent> ScriptUi::Build(const ScriptUiLayer& layer, const std::string& file) const {
+doc::Ptr<doc::Element> ScriptUi::Add(const ModScriptPtr& script, ScriptUiView& view, doc::Element& parent,
+                                     std::string_view markup) {
+    ScriptUiLayer* const layer = script ? LayerOf(script) : nullptr;
+    if (!layer) return nullptr;
+    if (layer->addsLately >= kMostAddsASecond)
+        return TellLimit(script, "ui-adds", "a script adds elements at most {0} times a second", {kMostAddsASecond}),
+               nullptr;
+    layer->addsLately++;
+    const auto added = view.Add(*script, parent, markup, UsedBeside(*layer, view.name));
+    if (const auto session = ModSession::Active(); session && !added) session->ReportError(added.error().ToString());
+    ShareEffort(*layer);
+    nextRefresh_ = 0;
+    return added.value_or(nullptr);
+}
+
+UiUsage ScriptUi::UsedBeside(const ScriptUiLayer& layer, std::string_view file) {
     UiUsage others;
     for (const auto& view : layer.views) {
         const UiUsage& used = view->Content().usage;
         if (view->name != file)
             others = {others.elements + used.elements, others.bindings + used.bindings, others.points + used.points};
     }
-    const auto content = ViewContent::Build(*layer.script, file, limits, others);
+    return others;
+}
+
+std::shared_ptr<ViewContent> ScriptUi::Build(const ScriptUiLayer& layer, const std::string& file) const {
+    const auto content = ViewContent::Build(*layer.script, file, limits, UsedBeside(layer, file));
     if (const auto session = ModSession::Active(); session && !content) session->ReportError(content.error().ToString());
     if (content && (*content)->droppedBindings)
         TellLimit(layer.script, "ui-bindings", "a script has at most {0} bindings; the others are not bound",
@@ -84,7 +114,8 @@ void ScriptUi::Reload(const ModScriptPtr& script) {
     const ScriptUiLayer* layer = LayerOf(script);
     if (!layer) return;
     for (const auto& view : layer->views)
-        if (std::shared_ptr<ViewContent> content = Build(*layer, view->name)) view->Replace(std::move(content));
+        if (!view->Content().hasFile) continue;
+        else if (std::shared_ptr<ViewContent> content = Build(*layer, view->name)) view->Replace(std::move(content));
     ShareEffort(*layer);
     nextRefresh_ = 0;
 }
@@ -101,7 +132,7 @@ void ScriptUi::Tick() {
     const double now = clock_.UnscaledTime();
     if (now >= nextSecond_) {
         nextSecond_ = now + 1;
-        for (const auto& layer : layers_) layer->buildsLately = 0;
+        for (const auto& layer : layers_) layer->buildsLately = layer->addsLately = 0;
     }
     const bool refreshes = now >= nextRefresh_;
     if (refreshes) nextRefresh_ = now + limits.refreshSeconds;

@@ -11,7 +11,7 @@ struct ScriptUiLayer {
     DrawingBudget budget{};
     std::vector<std::shared_ptr<ScriptUiView>> views{};
 
-    int buildsLately = 0;
+    int buildsLately = 0, addsLately = 0;
 };
 
 // The documents that the scripts of the active session show. They go when their script stops. Problems are told to the
@@ -25,7 +25,11 @@ public:
 
     // "hud" is the script's file "hud.uxml". What is shown already stays. Null: it has an error, or meets a limit.
     std::shared_ptr<ScriptUiView> Show(const ModScriptPtr&, std::string_view name);
+    // Empty, with a sheet in place of files.
+    std::shared_ptr<ScriptUiView> Create(const ModScriptPtr&, std::string_view name, const std::string& sheet = {});
     std::shared_ptr<ScriptUiView> Find(const ModScriptPtr&, std::string_view name) const;
+    // Elements in such markup as files have. Null: it has an error, or meets a limit.
+    doc::Ptr<doc::Element> Add(const ModScriptPtr&, ScriptUiView&, doc::Element& parent, std::string_view markup);
     void Hide(const ModScriptPtr&, std::string_view name);
     void Reload(const ModScriptPtr&);  // from its present files. A view whose files have an error stays as it was
 
@@ -39,6 +43,8 @@ public:
 
 private:
     ScriptUiLayer* LayerOf(const ModScriptPtr&) const;
+    std::shared_ptr<ScriptUiView> Open(const ModScriptPtr&, std::string_view name, const std::string* sheet);
+    static UiUsage UsedBeside(const ScriptUiLayer&, std::string_view file);
     std::shared_ptr<ViewContent> Build(const ScriptUiLayer&, const std::string& file) const;
     void Tick(ModSession&, const ScriptUiLayer&, bool refreshes);
 

@@ -26,6 +26,20 @@ void ScriptUiView::Replace(std::shared_ptr<ViewContent> content) {
     IgnorePointer(*root);
 }
 
+std::expected<doc::Ptr<doc::Element>, UiDiagnostic> ScriptUiView::Add(const ModScript& script, doc::Element& parent,
+                                                                      std::string_view markup, UiUsage others) {
+    const std::size_t before = content_->bindings.size();
+    doc::Element& into = &parent == root.get() ? *content_->root : parent;
+    auto added = content_->Add(script, into, markup, limits, others);
+    for (std::size_t i = before; i < content_->bindings.size(); i++) Listen(content_->bindings[i]);
+    IgnorePointer(*root);
+    return added;
+}
+
+void ScriptUiView::Remove(doc::Element& element) {
+    if (&element != root.get() && &element != content_->root.get()) content_->Remove(element);
+}
+
 void ScriptUiView::Listen(const UiBinding& binding) {
     doc::Element& element = *binding.element;
     if (!binding.onClick.empty()) {
@@ -69,7 +83,8 @@ void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {
     const std::shared_ptr<ViewContent> content = content_;
     const ScriptInstance& instance = script->behaviour.instance;
     session.Run(script, [&] {
-        for (const UiBinding& binding : content->bindings) {
+        for (std::size_t i = 0; i < content->bindings.size(); i++) {  // the script may change them
+            const UiBinding binding = content->bindings[i];
             doc::Element& element = *binding.element;
             if (!binding.text.empty()) SetText(element, BindingPath::Format(instance, binding.text), limits.textLength);
             if (!binding.field.empty()) SetValue(element, instance.Get(binding.field), limits.textLength);

@@ -14,6 +14,10 @@ public:
     ScriptUiView(std::string name, const UiLimits&, std::shared_ptr<ViewContent>);
 
     void Replace(std::shared_ptr<ViewContent>);  // the root stays the same
+    // See ViewContent. The root itself cannot go.
+    std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const ModScript&, doc::Element& parent, std::string_view markup,
+                                                            UiUsage others);
+    void Remove(doc::Element&);
     const ViewContent& Content() const { return *content_; }
 
     // Decides what takes the pointer. False: a control lies where it must not, and is disabled.

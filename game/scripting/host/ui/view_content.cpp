@@ -7,6 +7,7 @@
 namespace game {
 namespace {
 
+constexpr std::size_t kLongestMarkup = 4000;     // that code adds at once
 constexpr std::size_t kMostBytesRead = 400'000;  // for one view: it is built within a frame
 
 // Throws the first error.
@@ -30,6 +31,30 @@ public:
         for (const doc::MarkupNode& node : document.roots) content_.root->Add(Make(node));
     }
 
+    void RunEmpty(const std::string& sheet) {
+        content_.root = MakeOverlay("");
+        content_.root->Class("script-page");
+        content_.hasFile = false;
+        if (!sheet.empty()) AddSheetText(file_, sheet);
+    }
+
+    doc::Ptr<doc::Element> RunBelow(doc::Element& parent, std::string_view markup) {
+        if (markup.size() > kLongestMarkup) Fail(1, "too-big", fmt::format("more than {} bytes", kLongestMarkup));
+        int depth = 0;
+        for (const doc::Element* above = &parent; above && above != content_.root.get(); above = above->Parent()) depth++;
+        UiLimits below = limits_;
+        below.maxDepth -= depth;
+        if (below.maxDepth < 1) Fail(1, "depth", "the elements lie too deep in each other");
+        const UxmlDocument document =
+            UiMarkup::ParseUxml(fmt::format("<UXML>{}</UXML>", markup), WorkspacePath(script_, file_), below);
+        Require(document.diagnostics);
+        if (document.roots.empty() || !document.styleSources.empty()) Fail(1, "empty", "there is no element to add");
+        std::vector<doc::Ptr<doc::Element>> made;
+        for (const doc::MarkupNode& node : document.roots) made.push_back(Make(node));
+        for (const auto& element : made) parent.Add(element);
+        return made.front();
+    }
+
 private:
     [[noreturn]] void Fail(int line, const char* code, std::string message) const {
         throw UiDiagnostic{WorkspacePath(script_, file_), line, 1, std::move(message), false, code};
@@ -46,8 +71,9 @@ private:
         return found->second;
     }
 
-    void AddSheet(const std::string& file) {
-        const UssSheet parsed = UiMarkup::ParseUss(Read(file, 1), WorkspacePath(script_, file));
+    void AddSheet(const std::string& file) { AddSheetText(file, Read(file, 1)); }
+    void AddSheetText(const std::string& file, const std::string& text) {
+        const UssSheet parsed = UiMarkup::ParseUss(text, WorkspacePath(script_, file));
         Require(parsed.diagnostics);
         content_.root->AddSheet(*content_.sheets.emplace_back(&doc::StyleSheet::Create(file, parsed.sheet)));
     }
@@ -122,6 +148,48 @@ std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(con
         return std::unexpected(error);
     }
     return content;
+}
+
+std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Make(const ModScript& script,
+                                                                            const std::string& sheet) {
+    const auto content = std::make_shared<ViewContent>();
+    try {
+        ContentBuilder(script, "UI.Create", {}, {}, *content).RunEmpty(sheet);
+    } catch (const UiDiagnostic& error) {
+        return std::unexpected(error);
+    }
+    return content;
+}
+
+std::expected<doc::Ptr<doc::Element>, UiDiagnostic> ViewContent::Add(const ModScript& script, doc::Element& parent,
+                                                                     std::string_view markup, const UiLimits& limits,
+                                                                     UiUsage others) {
+    const UiUsage before = usage;
+    const std::size_t bound = bindings.size(), controlled = controls.size(), drawn = drawings.size();
+    try {
+        return ContentBuilder(script, "UI.Add", limits, others, *this).RunBelow(parent, markup);
+    } catch (const UiDiagnostic& error) {
+        usage = before;
+        bindings.resize(bound), controls.resize(controlled), drawings.resize(drawn);
+        return std::unexpected(error);
+    }
+}
+
+void ViewContent::Remove(doc::Element& element) {
+    const auto isWithin = [&](const doc::Element* each) {
+        while (each && each != &element) each = each->Parent();
+        return each != nullptr;
+    };
+    std::erase_if(bindings, [&](const UiBinding& binding) {
+        if (!isWithin(binding.element.get())) return false;
+        for (const std::string* used : {&binding.text, &binding.field, &binding.onClick, &binding.onChange})
+            usage.bindings -= !used->empty();
+        usage.elements--;  // each has an entry
+        return true;
+    });
+    std::erase_if(controls, [&](const auto& control) { return isWithin(control.get()); });
+    std::erase_if(drawings, [&](const auto& drawing) { return isWithin(drawing.get()); });
+    element.Remove();
 }
 
 ViewContent::~ViewContent() {

@@ -27,6 +27,13 @@ public:
     // `file` is among the script's files; `others` is what its other views use. The first error refuses all.
     static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Build(const ModScript&, const std::string& file,
                                                                            const UiLimits&, UiUsage others);
+    // Without a file: the script makes its elements one by one, and may give a sheet for them.
+    static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Make(const ModScript&, const std::string& sheet);
+    // What is in the markup, below an element of this. Its bindings are the last ones then. An error adds nothing.
+    std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const ModScript&, doc::Element& parent, std::string_view markup,
+                                                            const UiLimits&, UiUsage others);
+    void Remove(doc::Element&);  // with all that lies in it
+
     ViewContent() = default;
     ViewContent(const ViewContent&) = delete;
     ~ViewContent();
@@ -38,6 +45,7 @@ public:
     std::vector<engine::Ref<doc::StyleSheet>> sheets;
     UiUsage usage;
     bool droppedBindings = false;  // there were more than the limit allows
+    bool hasFile = true;
 };
 
 // A file of a script as its author knows it: "Level/Mods/Boost/hud.uxml".

@@ -48,6 +48,17 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     void SetValue(const engine::Value& value) {
         With([&](auto& owner, doc::Element& here) { game::SetValue(here, value, owner.limits.textLength); });
     }
+    // The first that is new.
+    Held Add(Name markup) {
+        const auto added = With([&](ScriptUiView& owner, doc::Element& here) {
+            ScriptUi* const shown = EngineScripting::Options().scriptUi;
+            return shown ? shown->Add(CurrentScript(), owner, here, markup) : nullptr;
+        });
+        return added ? std::make_shared<ElementHandle>(view, added) : nullptr;
+    }
+    void Remove() {
+        With([&](ScriptUiView& owner, doc::Element& here) { owner.Remove(here); });
+    }
     void SetClass(Name name, bool on) {
         With([&](auto& owner, doc::Element& here) { owner.SetClass(here, name, on); });
     }
@@ -55,6 +66,8 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     static void Describe(engine::Type<ElementHandle>& t) {
         t.Name("VYRGames.Scripting.Engine.ScriptApi.VisualElement");
         t.Method("Find", &ElementHandle::Query);
+        t.Method("Add", &ElementHandle::Add).Takes({"markup"});
+        t.Method("Remove", &ElementHandle::Remove);
         t.Property("text", &ElementHandle::Text, &ElementHandle::SetText);
         t.Property("value", &ElementHandle::Value, &ElementHandle::SetValue);
         t.Method("Class", &ElementHandle::SetClass).Takes({"name", {"on", true}});
@@ -66,6 +79,9 @@ struct UiApi {
 
     static ElementHandle::Held Show(Name name) {
         return Shown() ? ElementHandle::RootOf(Shown()->Show(CurrentScript(), name)) : nullptr;
+    }
+    static ElementHandle::Held Create(Name name, Name sheet) {
+        return Shown() ? ElementHandle::RootOf(Shown()->Create(CurrentScript(), name, sheet)) : nullptr;
     }
     static ElementHandle::Held Root(Name name) {
         return Shown() ? ElementHandle::RootOf(Shown()->Find(CurrentScript(), name)) : nullptr;
@@ -83,6 +99,7 @@ struct UiApi {
     static void Describe(engine::Type<UiApi>& t) {
         t.Name("VYRGames.Scripting.Engine.ScriptApi.UI");
         t.Method("Show", &Show);
+        t.Method("Create", &Create).Takes({"name", {"sheet", ""}});
         t.Method("Root", &Root);
         t.Method("Hide", &Hide);
         t.Property("Player", &Player);
