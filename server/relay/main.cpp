@@ -1,6 +1,6 @@
 #include <cstdio>
 #include <cstdlib>
-#include <exception>
+#include <stdexcept>
 
 #include "engine/net/session/ticket.h"
 #include "engine/net/session/udp.h"
@@ -8,9 +8,10 @@
 // relay [PORT[,PORT...] [HOST]]
 int main(int count, char** words) try {
     const char* const key = std::getenv("GRAVELMAW_TICKET_KEY");
+    const engine::Bytes publicKey = engine::FromBase64Url(key ? key : "");
+    if (key && *key && publicKey.size() != 32) throw std::runtime_error("GRAVELMAW_TICKET_KEY is not a public key");
     engine::UdpRelay relay(count > 2 ? words[2] : "127.0.0.1",
-                           count > 1 ? engine::PortsIn(words[1]) : std::vector{engine::kRelayPort},
-                           engine::FromBase64Url(key ? key : ""));
+                           count > 1 ? engine::PortsIn(words[1]) : std::vector{engine::kRelayPort}, publicKey);
     std::printf("ready %d\n", relay.Port());
     std::fflush(stdout);
     for (;;) relay.Serve();

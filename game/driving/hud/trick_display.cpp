@@ -140,18 +140,23 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
     if (to == TrickPhase::Tricking) {
         Show(stat);
         Show(statType);
-        stat->Set(now.stat);
+        ShowFigure(now);
     }
     if (to != TrickPhase::Activated) return;
     DisplayTrick(std::string(kYellow) + now.name);
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
-    statType->Set(now.stat.empty() ? "" : now.statType);  // some end before there is anything to measure
+    named_ = now.index;
+    ShowFigure(now);
 }
-void UITrick::OnTricking(TruckRoot&, Trick& now, float) {
+void UITrick::OnTricking(TruckRoot&, Trick& now, float) { ShowFigure(now); }
+
+// Several tricks run at the same time: the figure belongs to the one whose name is read.
+void UITrick::ShowFigure(const Trick& now) {
+    if (now.index != named_) return;
     stat->Set(now.stat);
-    statType->Set(now.statType);
+    statType->Set(now.Unit());
 }
 
 void UITrick::DisplayTrick(std::string_view name) {

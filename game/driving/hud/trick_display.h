@@ -69,6 +69,7 @@ private:
     void EndOvertime();
 
     void DisplayTrick(std::string_view name);
+    void ShowFigure(const Trick&);
     void RollTotal();
     void MoveFlame();
     void HideAnimatedScore();
@@ -83,6 +84,7 @@ private:
 
     engine::Ref<TruckRoot> player_;
     std::vector<engine::Subscription> bound_;
+    int named_ = -1;                                       // the trick whose name was shown last
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes
     engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_;

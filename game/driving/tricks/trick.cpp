@@ -14,10 +14,15 @@ namespace game {
 
 bool Since(double then, float seconds) { return Time::Reached(then + seconds); }
 
+std::string_view Trick::Unit() const {
+    const bool bare = !stat.empty() && stat.back() >= '0' && stat.back() <= '9';
+    return bare ? std::string_view(statType) : "";
+}
+
 void Trick::ChangePhase(TrickMachine& machine, TrickPhase to, bool multi) {
     machine.Announce(*this, phase, to);
     const bool starts = to == TrickPhase::PreActivated || to == TrickPhase::Activated;
-    if (starts && phase == TrickPhase::None) updateCount = 0, score = 0;
+    if (starts && phase == TrickPhase::None) updateCount = 0, score = 0, stat.clear();
     if (to == TrickPhase::Activated) {
         id = machine.NewTrickID();
         machine.TrickStarted(*this, multi);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "engine/core/maths.h"
 
@@ -20,6 +21,7 @@ public:
     virtual ~Trick() = default;
 
     virtual void Update(TrickMachine&) {}
+    std::string_view Unit() const;  // to be read behind `stat`: nothing where that is empty, or has its own, as in "3x"
 
     std::string name, stat, statType;  // what the player reads: "DRIFT", "23", "M"
     int index = 0;                     // in the machine

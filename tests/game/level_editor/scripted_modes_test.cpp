@@ -169,6 +169,25 @@ TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {
     EXPECT_TRUE(HudText("hud-error").ends_with("at most 20 repairs a second"));
 }
 
+TEST_F(ScriptedModesTest, WildNumbersGoNoFurtherThanTheScript) {
+    Play(Add(R"(
+        int now;
+        void Update() {
+            SceneObject truck = Trucks.Player;
+            float wild = now % 3 == 0 ? 3e38f : now % 3 == 1 ? -3e38f : 0f / 0f;
+            if (now < 30) Trucks.Boost(truck, wild);
+            else if (now < 60) Trucks.Teleport(truck, new Vec3(wild, 10, wild));
+            else if (now < 90) World.Gravity = wild;
+            else if (now < 120) { Trucks.SetGravityScale(truck, wild); TruckInput.Set(truck, DriveAxis.Throttle, wild); }
+            else if (now < 150) { Tricks.AddTrick(truck, 2147483647); Hud.Bar("b", wild, "", "top"); }
+            else if (now == 150) { Hud.Clear(); Hud.Text("r", "on"); }
+            now++;
+        })"));
+    Run(5);
+    EXPECT_EQ(HudText() + HudText("hud-error"), "on");
+    EXPECT_LT(Length(Trucks::Position(Trucks::Player())), 10'000);
+}
+
 TEST_F(ScriptedModesTest, InTheDerbyARamScoresAndThePlayersEndIsTheRounds) {
     Play(Data().CreateEntry("mode", "", "DemolitionDerby").value());
     Run(3);

@@ -59,6 +59,24 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
 }
 
+TEST_F(TrickDisplayTest, AFigureBelongsToTheNameAboveItAndHasOneUnit) {
+    display_.Initialise(truck_);
+    Trick &air = *machine_.tricks[1], &walk = *machine_.tricks[24];
+    const auto read = [this] { return display_.stat->Text() + " " + display_.statType->Text(); };
+    const auto activate = [this](Trick& trick) {
+        machine_.onChangedPhase.Raise(truck_, trick, TrickPhase::None, TrickPhase::Activated, true);
+    };
+    activate(air);
+    EXPECT_EQ(read(), " ") << "nothing is measured yet";
+    air.stat = "12", air.statType = "FT";
+    machine_.onTricking.Raise(truck_, air, 10);
+    walk.stat = "3x";
+    machine_.onTricking.Raise(truck_, walk, 10);
+    EXPECT_EQ(read(), "12 FT");
+    activate(walk);
+    EXPECT_EQ(read(), "3x ");
+}
+
 TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
     LevelAsset level;
     level.overtime = 20;
