@@ -7,10 +7,12 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/kit.h"
+#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/core/pausable.h"
 #include "game/framework/core/time_scale.h"
+#include "game/online/backend/account_platform.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/generator.h"
 #include "game/shell/playtime_tracker.h"
@@ -43,7 +45,9 @@ bool GameModeMachine::LowMemoryDevice() { return Machine::Facts().memory <= LowM
 void GameModeMachine::OnAwake() {
     loading = true;
     loaded = isPaused_ = false;
+    nativePlatform = NativePlatform(std::make_shared<AccountPlatform>());
     NativePlatform::ofGame = &nativePlatform;
+    CloudSaveController::mayAutoSave = [](bool forced) { return !loading && (forced || IsIn("GameModeMainMenu")); };
     sceneLoaded_ = Scenes::Loaded.Add([this](Scene scene) {
         if (scene.Index() == kStartScene) Destroy(&GetObject());  // the game begins anew, with another machine
     });
@@ -67,7 +71,10 @@ void GameModeMachine::OnPhysics() {
 }
 
 void GameModeMachine::OnDestroy() {
-    if (NativePlatform::ofGame == &nativePlatform) NativePlatform::ofGame = nullptr;
+    if (NativePlatform::ofGame == &nativePlatform) {
+        NativePlatform::ofGame = nullptr;
+        CloudSaveController::mayAutoSave = {};
+    }
     if (mode) mode->cancellation.Request();
 }
 

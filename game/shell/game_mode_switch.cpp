@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/data/records/level_asset.h"
+#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/player.h"
 #include "game/framework/core/error_display.h"
 #include "game/framework/platform/firebase_analytics.h"
@@ -106,7 +107,10 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
         FirebaseAnalyticsUtility::LogCurrentScreen("entering_gamemode");
     }
     changingMode_ = false;
-    if (!failure) co_return;
+    if (!failure) {
+        CloudSaveController::AutoSaveToCloud();  // what was won in the mode before
+        co_return;
+    }
     if (ShouldDisplay(ErrorDisplayOptions::AllOthers, failure)) DialogUtil::ShowErrorDialog(failure);
     if (modeChangeRequest_ == request) FallBack(name);
     std::rethrow_exception(failure);

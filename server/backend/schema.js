@@ -9,7 +9,7 @@ const classes = {
     isAdmin: 'Boolean', isAlpha: 'Boolean', loginName: 'String', loginEmail: 'String', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date', deletionExtendedTo: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
-    claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean',
+    claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object',
     posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
@@ -72,6 +72,7 @@ const classes = {
   },
   BuildCheckpoint: {worldId: 'String', label: 'String', kind: 'String', frameRevision: 'Number', plotCount: 'Number', state: 'File'},
   BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', reason: 'String', context: 'String', resolved: 'Boolean'},
+  SavedGame: {user: '_User', name: 'String', data: 'File', picture: 'File', savedAt: 'Number'},
   FacebookScreenshot: {user: '_User', image: 'File'},
   Message: {to: '_User', type: 'String', body: 'String', from: 'String', data: 'Object', read: 'Boolean'},  // written by hand, too
   ContentReport: {reporter: '_User', contentClassName: 'String', contentId: 'String', reasons: 'Array'},

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/bytes.h"
+#include "engine/core/date_time.h"
 #include "engine/core/task.h"
 
 // The whole store as one zip archive, for the cloud.
@@ -10,5 +11,13 @@ namespace game::Database {
 
 engine::Task<std::optional<engine::Bytes>> GetZippedDatabaseAsync();  // without dents; nothing: it failed
 engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);         // in place of the store; false: nothing has changed
+
+// By which a player knows a career again.
+struct CareerFacts {
+    int cash = 0, trucks = 0;
+    engine::DateTime played;  // when it was saved last
+};
+std::optional<CareerFacts> CareerHere();                                       // nothing: the store is closed
+engine::Task<std::optional<CareerFacts>> LookIntoArchive(engine::Bytes data);  // nothing: it is damaged
 
 }  // namespace game::Database

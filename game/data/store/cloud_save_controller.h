@@ -1,16 +1,39 @@
 #pragma once
 
-#include "engine/assets/preferences.h"
+#include <functional>
+#include <string>
 
-// Keeps copies of the save store with the games service. There is no such service yet, so nothing is copied.
+#include "engine/assets/preferences.h"
+#include "engine/core/task.h"
+#include "game/framework/platform/games_service.h"
+
+// Keeps copies of the save store with the games service, and brings them back. One at a time, the newest last.
 namespace game::CloudSaveController {
 
-inline void AutoSaveToCloud() {}      // when the player is in the main menu
-inline void RequestPurchaseSave() {}  // wherever he is
-inline void Save() {}                 // at his wish
-inline void LoadData() {}             // one that he chooses
+// What runs now allows a copy to be made. `forced`: also outside the main menu. Without it nothing is copied by itself.
+inline std::function<bool(bool forced)> mayAutoSave;
+
+// By itself, a second after the last call: for this weekday, and once a day for this week and this month. Nothing happens
+// without an account, or when all is as it was. False: no copy was made.
+engine::Task<bool> AutoSaveToCloudAsync(bool forced);
+inline void AutoSaveToCloud() { AutoSaveToCloudAsync(false).Forget(); }     // when the player is in the main menu
+inline void RequestPurchaseSave() { AutoSaveToCloudAsync(true).Forget(); }  // wherever he is
+
+engine::Task<bool> ManualSaveToCloudAsync();  // at the player's wish, who is told when it fails
+inline void Save() { ManualSaveToCloudAsync().Forget(); }
+
+// Shows the player what this save would replace, and puts it in the place of the store if he agrees. What it replaces is
+// saved before, under kReplaced. False: the store is as it was.
+inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
+engine::Task<bool> RestoreAsync(CloudSaveMetadata);
 
 inline bool IsAutoSaveEnabled() { return engine::Preferences::Int("AUTO_SAVE_V2", 1) != 0; }
 inline void EnableAutoSave(bool on) { engine::Preferences::Set("AUTO_SAVE_V2", int(on)); }
+
+// The names of the copies, by the clock on the wall.
+std::string GetDaySlotFilename();    // "AUTO_SAVE_Monday"
+std::string GetWeekSlotFilename();   // "AUTO_SAVE_WEEK2": the second seven days of the month
+std::string GetMonthSlotFilename();  // "AUTO_SAVE_March"
+std::string GetTodayManualSaveFilename();
 
 }  // namespace game::CloudSaveController

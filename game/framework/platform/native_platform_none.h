@@ -6,7 +6,7 @@ namespace game {
 
 // For platforms without a games service. Whoever sits at the machine is signed in. His saved games are folders in
 // "CloudSaves", beside the save store; his achievements are lines in the log, and there are no leaderboards.
-class NativePlatformNone final : public INativePlatform {
+class NativePlatformNone : public INativePlatform {
 public:
     Availability GetAvailability() const override;
     bool IsAuthenticated() const override { return true; }

@@ -52,6 +52,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
     {"Profile", [](Mode&) { ProfileMenu::Open(); }},
+    {"Social Button", [](Mode&) { ProfileMenu::Open(ProfileMenu::Tab::Social); }},
     {"exit", [](Mode& mode) { mode.AskExit(); }},
     {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},
     {"leaderboard", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowLeaderboards(); }},
@@ -92,7 +93,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
     {"btnCreateTruck", "CREATE TRUCK"},
-    {"Social Button", "FRIENDS"},
     {"floorIsLavaButton", "FLOOR IS LAVA"},
 };
 

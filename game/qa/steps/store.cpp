@@ -2,6 +2,7 @@
 //     keep pace       from here on the game's clock does not outrun the server's, or every call would time out
 //     join Anna       as a new player of that name; whoever was signed in is signed out
 //     become administrator
+//     write message "New season!" https://example.org     from the operator to all players, with a button to that page
 
 #include <cstdlib>
 #include <thread>
@@ -33,18 +34,31 @@ Task<> Join(std::vector<std::string> words) {
     (co_await ParseAccountAPI::RegisterNewUserAsync(words[0] + "@example.org", words[0], "only on a tour", false)).Throw();
 }
 
-Task<> BecomeAdministrator(std::vector<std::string>) {
+// As the operator of the backend.
+Task<> Operate(std::string method, std::string path, Parse::Map data) {
     const char* const masterKey = std::getenv("GRAVELMAW_BACKEND_MASTER_KEY");
     if (!masterKey || !ParseAccountAPI::User()) throw Error("Join a backend of the tour first");
-    co_await Parse::Run({.path = "users/" + ParseAccountAPI::User()->Id(),
-                         .method = "PUT",
+    co_await Parse::Run({.path = std::move(path),
+                         .method = std::move(method),
                          .extra = {{"X-Parse-Master-Key", masterKey}},
-                         .data = Parse::Map{{"isAdmin", true}}});
+                         .data = std::move(data)});
+}
+
+Task<> WriteMessage(std::vector<std::string> words) {
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say a text, and perhaps an address");
+    Parse::Map message{{"body", words[0]}, {"type", "global"}};
+    if (words.size() == 2) message.Set("data", Parse::Map{{"ctaLabel", "LOOK"}, {"ctaUrl", words[1]}});
+    co_await Operate("POST", "classes/Message", std::move(message));
+}
+
+Task<> BecomeAdministrator(std::vector<std::string>) {
+    if (!ParseAccountAPI::User()) throw Error("Join a backend of the tour first");
+    co_await Operate("PUT", "users/" + ParseAccountAPI::User()->Id(), {{"isAdmin", true}});
     if (!co_await ParseAccountAPI::RefreshUser()) throw Error("The account cannot be read again");
 }
 
 const TourStep keepPace{"keep pace", &KeepPace}, join{"join", &Join},
-    administrator{"become administrator", &BecomeAdministrator};
+    administrator{"become administrator", &BecomeAdministrator}, message{"write message", &WriteMessage};
 
 }  // namespace
 }  // namespace game

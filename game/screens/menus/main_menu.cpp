@@ -9,6 +9,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/online/messages/notification_service.h"
 #include "game/screens/menus/mode_toggle_config.h"
 #include "game/shell/sound_manager.h"
 
@@ -88,11 +89,19 @@ void MainMenu::ShowCash() {
     if (std::exchange(shownCash_, cash) != cash) WriteText(*Root(), "cash", CashText(cash));
 }
 
+void MainMenu::ShowUnread() {
+    const std::string unread = UnreadText(NotificationService::Instance().Counts());
+    if (std::exchange(shownUnread_, unread) == unread) return;
+    WriteText(*Root(), "unread", unread);
+    ShowElement(*Root(), "unread", !unread.empty());
+}
+
 // ---- Keys
 
 void MainMenu::OnUpdate() {
     if (!IsWired()) return;
     ShowCash();
+    ShowUnread();
     doc::Element& root = *Root();
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();

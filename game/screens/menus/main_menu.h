@@ -46,10 +46,12 @@ private:
     void OnWantsDisableLegacyUIChanged(bool disableLegacyUI);
     void Send(std::string_view command) const;
     void ShowCash();
+    void ShowUnread();  // messages
 
     Page page_ = Page::None;
     MenuKeys keys_;
     int shownCash_ = -1;
+    std::string shownUnread_;
     engine::Subscription stepsAside_, languageChanged_;
 };
 

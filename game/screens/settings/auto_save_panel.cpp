@@ -5,6 +5,7 @@
 #include "game/data/store/cloud_save_controller.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
+#include "game/screens/social/load_saved_data_ui.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
@@ -25,7 +26,7 @@ void AutoSaveUI::SaveData() {
     refreshing_ = RefreshTimestampDisplayAsync(2);  // it does not tell when it is done
 }
 
-void AutoSaveUI::LoadData() { CloudSaveController::LoadData(); }
+void AutoSaveUI::LoadData() { LoadSavedDataUI::LoadData(); }
 
 void AutoSaveUI::Show(std::string date, std::string time) {
     updateSaveDateStamp.Raise(date);

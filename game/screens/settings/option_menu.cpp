@@ -29,10 +29,15 @@ struct UIOptionMenu::Tab {
 template <class T> static std::unique_ptr<UIOptionTab> Make() { return std::make_unique<T>(); }
 
 const UIOptionMenu::Tab UIOptionMenu::kTabs[] = {
-    {Gameplay, "gameplayToggle", &Make<UIOptionsGameplay>}, {Controls, "controlsToggle", &Make<UIOptionControls>},
-    {Audio, "audioToggle", &Make<UIOptionSound>},           {Graphics, "graphicsToggle", &Make<UIOptionGraphics>},
-    {Language, "languageToggle", &Make<UIOptionLanguage>},  {Parental, "parentalToggle", &Make<UIOptionParental>},
-    {Credits, "creditsToggle", &Make<UICreditsRoll>},       {Debug, "debugToggle", &Make<UIOptionDebug>},
+    {Gameplay, "gameplayToggle", &Make<UIOptionsGameplay>},
+    {Controls, "controlsToggle", &Make<UIOptionControls>},
+    {Audio, "audioToggle", &Make<UIOptionSound>},
+    {Graphics, "graphicsToggle", &Make<UIOptionGraphics>},
+    {Language, "languageToggle", &Make<UIOptionLanguage>},
+    {Parental, "parentalToggle", &Make<UIOptionParental>},
+    {SavedGames, "savedGamesToggle", &Make<UIOptionSavedGames>},
+    {Credits, "creditsToggle", &Make<UICreditsRoll>},
+    {Debug, "debugToggle", &Make<UIOptionDebug>},
 };
 
 // ---- Opening and closing

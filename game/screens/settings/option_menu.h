@@ -28,9 +28,10 @@ public:
         Parental = 128,
         Credits = 256,
         Gameplay = 512,
+        SavedGames = 1024,
         Multiplayer = Controls | Audio | Graphics | Parental | Gameplay,
         Singleplayer = Multiplayer | Language | Debug | Rate,
-        All = Singleplayer | Credits,
+        All = Singleplayer | Credits | SavedGames,  // which replace the career, so never during a run
     };
 
     // It opens on its first tab; menus and driving controls step aside meanwhile. `onHide` follows when it has closed.

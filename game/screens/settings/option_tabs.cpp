@@ -6,17 +6,23 @@
 #include <cctype>
 
 #include "engine/assets/preferences.h"
+#include "engine/core/log.h"
 #include "engine/input/screen.h"
+#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/game_units.h"
 #include "game/data/store/settings.h"
 #include "game/driving/hud/controls.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/core/version.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/localization_service.h"
+#include "game/framework/platform/native_platform.h"
 #include "game/framework/util/engine_id.h"
 #include "game/multiplayer/finding/region_ping_service.h"
+#include "game/online/backend/account.h"
+#include "game/screens/social/load_saved_data_ui.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/sound_manager.h"
 
@@ -212,6 +218,53 @@ void UIOptionGraphics::OnApplyClick() {
 
 void UIOptionGraphics::Cancel() {
     if (std::exchange(entries_, {}) != entries_) Quality::Apply();
+}
+
+// ---- Saved games
+
+struct UIOptionSavedGames::Shown : std::enable_shared_from_this<Shown> {
+    std::string lastSaved;
+    std::function<void()> refresh;
+
+    void Show(std::string text) {
+        lastSaved = std::move(text);
+        refresh();
+    }
+    Task<> Read();
+    Task<> Save();
+};
+
+Task<> UIOptionSavedGames::Shown::Read() {
+    try {
+        const auto saved = co_await NativePlatform::ofGame->GetMostRecentSaveTimestamp();
+        Show(saved ? FormatDate(saved->Local(), "g", Language::FormattingCulture()) : OptionList::Localize("NEVER"));
+    } catch (const std::exception& failure) {
+        Log::Error(std::string("Failed to refresh timestamp: ") + failure.what());
+        Show(OptionList::Localize("ERROR"));
+    }
+}
+
+static Task<> SaveThenTell(Promise<> done) {
+    co_await CloudSaveController::ManualSaveToCloudAsync();
+    done.TrySet();
+}
+
+Task<> UIOptionSavedGames::Shown::Save() {
+    const Promise<> done;  // the save goes on when the tab is left
+    SaveThenTell(done).Forget();
+    co_await done;
+    co_await Read();
+}
+
+void UIOptionSavedGames::Fill(OptionList& list) {
+    const auto shown = std::make_shared<Shown>();
+    shown->refresh = [&list] { list.Refresh(); };
+    list.AddToggle("AUTOMATIC SAVING", &CloudSaveController::IsAutoSaveEnabled, &CloudSaveController::EnableAutoSave);
+    list.AddButton("SAVE NOW", [this, shown] { work_ = shown->Save(); }, [shown] { return shown->lastSaved; });
+    list.AddButton("LOAD A SAVED GAME", &LoadSavedDataUI::LoadData);
+    list.AddLine({"SAVED GAMES ARE KEPT",
+                  ParseAccountAPI::User() ? "with your account" : "on this machine only: sign in to take them along"});
+    work_ = shown->Read();
 }
 
 // ---- Language

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/core/event.h"
+#include "engine/core/task.h"
 #include "game/driving/input/touch_input.h"
 #include "game/screens/settings/option_list.h"
 #include "game/shell/quality.h"
@@ -77,6 +78,17 @@ public:
     static void ChangeLanguage(std::string_view isoCode);  // English for one that the game does not speak
 
     void Fill(OptionList&) override;
+};
+
+// The copies of the career that are kept with the account, or on this machine without one.
+class UIOptionSavedGames final : public UIOptionTab {
+public:
+    void Fill(OptionList&) override;
+
+private:
+    struct Shown;  // what is told beside the button
+
+    engine::Task<> work_;
 };
 
 // Which build this is, and on which machine: for reports of faults.

@@ -1,94 +1,115 @@
 #include "game/screens/social/profile_menu.h"
 
 #include "engine/core/lifecycle.h"
+#include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/menu_keys.h"
-#include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
-#include "game/online/backend/impersonation.h"
-#include "game/screens/rooms/moderation_overlay.h"
-#include "game/screens/social/admin_panel.h"
+#include "game/screens/social/inbox_tab.h"
+#include "game/screens/social/inventory_tab.h"
+#include "game/screens/social/profile_tab.h"
+#include "game/screens/social/social_tab.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr std::string_view kValidating = "profile-validating", kOffline = "profile-offline",
-                                  kSignedOut = "profile-signedout", kSignedIn = "profile-signedin";
+// ---- A tab
+
+void ProfileMenuTab::OnClick(std::string_view button, std::function<void()> call) const {
+    menu_->WireClickInternal(panel_->Find<doc::Button>(button),
+                             [call = std::move(call)] { SoundManager::Play("TAP"), call(); });
+}
+
+void ProfileMenuTab::SignIn(std::function<void()> then) {
+    menu_->Hide();  // or it would keep the keys
+    const auto comeBack = [self = Ref(this), then = std::move(then)] {
+        if (!self || self->menu_->IsClosing() || !Lifecycle::Playing()) return;
+        self->menu_->Show();
+        then();
+    };
+    ParseAccountAPI::OpenLoginMenu({}, comeBack, true);
+}
+
+Task<bool> ProfileMenuTab::HasAccount() {
+    co_await ParseUtil::InitializeParse();
+    if (!ParseUtil::IsInitialized()) co_return false;
+    co_await NextFrame(Life());
+    co_return co_await ParseAccountAPI::ValidateUserSessionAsync(UserValidationOptions::DisplaySpinner);
+}
+
+void ProfileMenuTab::Describe(Type<ProfileMenuTab>& t) { t.Name("ProfileMenuTab").Base<Behaviour>(); }
+
+// ---- The dialog
+
+struct ProfileMenu::TabDef {
+    const char *button, *panel;
+    ProfileMenuTab& (*make)(SceneObject&);
+};
+
+template <class T> static ProfileMenuTab& Make(SceneObject& dialog) { return dialog.Add<T>(); }
+
+const ProfileMenu::TabDef ProfileMenu::kTabs[] = {
+    // by Tab
+    {"tab-profile", "panel-profile", &Make<ProfileTab>},
+    {"tab-social", "panel-social", &Make<SocialTab>},
+    {"tab-inventory", "panel-inventory", &Make<InventoryTab>},
+    {"tab-inbox", "panel-inbox", &Make<InboxTab>},
+};
+
+ProfileMenu& ProfileMenu::Open(Tab tab) {
+    bool created = false;
+    ProfileMenu& menu = Spawn<ProfileMenu>(&created);
+    menu.selected_ = tab;
+    if (!created && menu.IsWired()) {
+        menu.Show();
+        menu.SelectTab(tab);
+    }
+    return menu;
+}
+
+doc::PanelSettings* ProfileMenu::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
 bool ProfileMenu::WireUI(doc::Element& root) {
     if (!root.Find("dialog")) return false;
     LocalizeTree(root);
-    const auto wire = [&](const char* button, std::function<void()> call) {
-        WireClick(root.Find<doc::Button>(button), [call] { SoundManager::Play("TAP"), call(); });
-    };
-    wire("close-btn", [this] { Close(); });
-    wire("profile-login-btn", [this] { OpenLogin(); });
-    wire("profile-logout-btn", [this] { Logout().Forget(); });
-    wire("profile-banned-btn", &MultiplayerModerationOverlay::OpenMyBans);
-    wire("profile-admin-btn", [] { AdminPanel::Open(); });
-    loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
-    loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { PopulateSignedIn(); });
+    WireClick(root.Find<doc::Button>("close-btn"), [this] { SoundManager::Play("TAP"), Close(); });
+    for (std::size_t i = 0; i < tabs_.size(); ++i) {
+        WireClick(root.Find<doc::Button>(kTabs[i].button), [this, i] { SoundManager::Play("TAP"), SelectTab(Tab(i)); });
+        tabs_[i] = &kTabs[i].make(GetObject());
+        tabs_[i]->menu_ = this;
+        tabs_[i]->panel_ = root.Find(kTabs[i].panel);
+        tabs_[i]->OnWired();
+    }
     return true;
 }
 
 void ProfileMenu::OnWired() {
     UXMLDialog::OnWired();
-    RefreshState();
+    SelectTab(selected_);
+    FindElement(kTabs[int(selected_)].button)->Focus();
 }
 
-void ProfileMenu::OnUnwire() {
-    loggedIn_.End(), loggedOut_.End();
-    checking_.Stop();
-    UXMLDialog::OnUnwire();
+void ProfileMenu::SelectTab(Tab tab) {
+    selected_ = tab;
+    for (std::size_t i = 0; i < tabs_.size(); ++i) {
+        FindElement(kTabs[i].button)->Class("profile-tab-active", Tab(i) == tab);
+        ShowElement(*Root(), kTabs[i].panel, Tab(i) == tab);
+    }
+    tabs_[std::size_t(tab)]->OnShown();
 }
 
-void ProfileMenu::RefreshState() {
-    if (checking_.Done()) checking_ = CheckSession();
-}
-
-Task<> ProfileMenu::CheckSession() {
-    SetState(kValidating, "close-btn");
-    co_await ParseUtil::InitializeParse();
-    if (!ParseUtil::IsInitialized()) co_return SetState(kOffline, "close-btn");
-    co_await NextFrame();
-    const bool valid = co_await ParseAccountAPI::ValidateUserSessionAsync(UserValidationOptions::DisplaySpinner);
-    if (!valid) co_return SetState(kSignedOut, "profile-login-btn");
-    PopulateSignedIn();
-    SetState(kSignedIn, "close-btn");
-}
-
-void ProfileMenu::PopulateSignedIn() {
-    WriteText(*Root(), "profile-username", EscapeRichText(ParseAccountAPI::Username()));
-    // Whoever acts as a player must still reach the panel that ends it.
-    ShowElement(*Root(), "profile-admin-btn",
-                ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating());
-}
-
-void ProfileMenu::SetState(std::string_view panel, std::string_view focused) {
-    for (const std::string_view each : {kValidating, kOffline, kSignedOut, kSignedIn})
-        ShowElement(*Root(), each, each == panel);
-    Root()->Find(focused)->Focus();
-}
-
-void ProfileMenu::OpenLogin() {
-    Hide();  // or it would keep the keys
-    const auto comeBack = [self = Ref(this)] {
-        if (!self || self->IsClosing() || !Lifecycle::Playing()) return;
-        self->Show();
-        self->RefreshState();
-    };
-    ParseAccountAPI::OpenLoginMenu({}, comeBack, true);
-}
-
-Task<> ProfileMenu::Logout() {
-    SetState(kValidating, "close-btn");
-    const Ref self = this;
-    co_await ParseAccountAPI::LogoutAsync(false);  // to its end, also when the dialog is closed meanwhile
-    if (self && !IsClosing()) RefreshState();
+void ProfileMenu::OnUpdate() {
+    UXMLDialog::OnUpdate();
+    if (!IsWired() || IsClosing() || TopModal() != this) return;
+    const int turn = int(Input::Pressed(Key::PadRightShoulder)) - int(Input::Pressed(Key::PadLeftShoulder));
+    if (!turn) return;
+    const int count = int(tabs_.size());
+    SelectTab(Tab((int(selected_) + turn + count) % count));
+    FindElement(kTabs[int(selected_)].button)->Focus();
 }
 
 void ProfileMenu::Describe(Type<ProfileMenu>& t) { t.Name("ProfileMenu").Base<UXMLDialog>(); }

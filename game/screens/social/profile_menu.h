@@ -1,31 +1,58 @@
 #pragma once
 
+#include <array>
+#include <functional>
+
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
 
-// Who is signed in, and the ways in and out.
+class ProfileMenu;
+
+// One tab of the profile: a component of the dialog, which goes with it.
+class ProfileMenuTab : public engine::Behaviour {
+public:
+    virtual void OnWired() {}    // once: the panel is there
+    virtual void OnShown() = 0;  // each time that the player opens the tab
+
+    static void Describe(engine::Type<ProfileMenuTab>&);
+
+protected:
+    ProfileMenu& Menu() const { return *menu_; }
+    doc::Element& Panel() const { return *panel_; }
+    void OnClick(std::string_view button, std::function<void()>) const;
+    void SignIn(std::function<void()> then);  // the login menu, for which the profile steps aside
+    // The server knows the player, who may be asked to wait. Ask IsDestroyed after it.
+    engine::Task<bool> HasAccount();
+
+private:
+    friend class ProfileMenu;
+    ProfileMenu* menu_ = nullptr;
+    doc::Ptr<doc::Element> panel_;
+};
+
+// Who plays here: his account, what he has earned, his trucks, and his messages.
 class ProfileMenu final : public UXMLDialog {
 public:
-    static ProfileMenu& Open() { return Spawn<ProfileMenu>(); }
+    enum class Tab { Profile, Social, Inventory, Inbox };
 
+    static ProfileMenu& Open(Tab = Tab::Profile);
+    void SelectTab(Tab);
+
+    void OnUpdate() override;
     static void Describe(engine::Type<ProfileMenu>&);
 
 private:
+    struct TabDef;
+    static const TabDef kTabs[];
+
     int PanelSortingOrder() const override { return 30000; }
+    doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
-    void OnUnwire() override;
 
-    void RefreshState();
-    engine::Task<> CheckSession();
-    void PopulateSignedIn();
-    void SetState(std::string_view panel, std::string_view focused);
-    void OpenLogin();
-    engine::Task<> Logout();
-
-    engine::Task<> checking_;
-    engine::Subscription loggedIn_, loggedOut_;
+    Tab selected_ = Tab::Profile;
+    std::array<ProfileMenuTab*, 4> tabs_{};
 };
 
 }  // namespace game

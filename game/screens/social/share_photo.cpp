@@ -5,13 +5,24 @@
 #include "engine/app/application.h"
 #include "engine/app/desktop.h"
 #include "engine/assets/files.h"
+#include "engine/input/screen.h"
+#include "engine/net/parse/record.h"
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/platform/screenshot.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/backend/cloud_functions.h"
 
 using namespace engine;
 
 namespace game {
+
+// The answer is a record, or what is left of one.
+static std::string AddressOf(const Parse::Data& photo) {
+    const auto record = photo.As<Parse::Record>();
+    return (record ? (*record)["image"] : photo["image"]).To<Parse::File>().value_or(Parse::File()).url;
+}
 
 Task<bool> SharePhoto::ShareScreenAsync() {
     const Image screen = co_await Graphics::Capture();
@@ -21,6 +32,30 @@ Task<bool> SharePhoto::ShareScreenAsync() {
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // the desktop has its copy
     co_return shared;
+}
+
+Task<Response<std::string>> SharePhoto::UploadScreenAsync() {
+    constexpr int kHeight = 720, kQuality = 70;
+    const LanguageKey failed("Failed to share photo. Please try again later.",
+                             "Failed to share photo. Please try again later.");
+    const std::optional<Image> screen = co_await Screenshot::CaptureAsync(kHeight);
+    if (!screen) co_return Response<std::string>::Failure();
+    const auto upload =
+        ParseUtil::CallCloudFunc<Parse::Data>("UploadScreenshot", {{"imageBytes", WriteJpeg(*screen, kQuality)}});
+    DialogUtil::SpinnerForTask({"Sharing Photo ...", "Sharing Photo ..."}, Awaited(upload));
+    const Response<Parse::Data> answer = co_await upload;
+    const std::string address = AddressOf(answer.Value());
+    if (address.empty()) {
+        DialogUtil::ShowReportableError(failed, answer.Typeless(), "UploadScreenshot returned no screenshot");
+        co_return Response<std::string>::Failure();
+    }
+    Screen::SetClipboard(address);
+    Promise<> read;
+    DialogUtil::ShowInfoDialog(
+        {"photo_shared", "Your photo is online. Its address is in the clipboard: paste it where your friends are."},
+        [read] { read.TrySet(); });
+    co_await read;
+    co_return address;
 }
 
 }  // namespace game

@@ -1,10 +1,16 @@
 #pragma once
 
+#include <string>
+
 #include "engine/core/task.h"
+#include "game/framework/core/response.h"
 
 namespace game::SharePhoto {
 
 // The screen as it is at the end of this frame goes among the player's pictures, and their folder opens. False: it did not.
 engine::Task<bool> ShareScreenAsync();
+
+// What the cameras see goes to the backend, for whoever has its address, which lies in the clipboard then. The player is told.
+engine::Task<Response<std::string>> UploadScreenAsync();
 
 }  // namespace game::SharePhoto

@@ -1,6 +1,7 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {LARGEST_PAGE, findAll, findByIds, byId, owned, inTurn, wire, sortedBy, upload} = require('./records');
+const {grant} = require('./points');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
 const MOST_PLAYS_TO_DELETE = 99;
@@ -86,7 +87,11 @@ Parse.Cloud.define('SaveLevel_v6', request => inTurn(`save ${signedIn(request).i
   await takePictures(level, request);
   await level.save({Version: level.get('Version') + 1}, MASTER);
   const revision = await addRevision(level, request, files);
-  if (revision.get('isPublished')) await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);
+  if (revision.get('isPublished')) {
+    const isNew = !level.get('PublishedAt');
+    await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);
+    if (isNew) await grant(request.user, 'publishedLevel');
+  }
   return {level: wire(level), revision: wire(revision)};
 }));
 

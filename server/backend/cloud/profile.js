@@ -1,43 +1,8 @@
-// What an account has beside its name: points for telling others of the game, its posters, its messages.
-const {MASTER, signedIn, wrong, text, whole, texts, refuse} = require('./checks');
-const {findAll, inTurn, sortedBy, upload} = require('./records');
+// What an account has beside its name: photos, posters, messages. Its points are in points.js.
+const {MASTER, signedIn, wrong, text, whole, texts} = require('./checks');
+const {findAll, sortedBy, upload} = require('./records');
 
-const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5;
-const PAUSE = 30 * 1000;  // between two rewards: the shortest that the game itself waits
 const MOST_POSTERS = 50;
-
-// ---- Social points. Nobody can check what a player did elsewhere, but he cannot claim it all day.
-
-const lastClaims = new Map();  // by the user's id
-function addPoints(user, points, fields = {}) {
-  return inTurn(`points ${user.id}`, async () => {
-    await user.fetch(MASTER);
-    await user.save({...fields, claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points}, MASTER);
-    return user.get('claimedSocialPoints');
-  });
-}
-
-Parse.Cloud.define('IncreaseClaimedSocialPoints', request => {
-  const user = signedIn(request), points = whole(request, 'claimedSocialPointsToAdd');
-  if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
-  if (Date.now() - (lastClaims.get(user.id) ?? 0) < PAUSE) refuse('That was claimed just now.');
-  lastClaims.set(user.id, Date.now());
-  return addPoints(user, points);
-});
-
-function defineOnce(name, field) {
-  Parse.Cloud.define(name, async request => {
-    const user = signedIn(request);
-    return (await user.fetch(MASTER)).get(field) ? -1 : addPoints(user, ONE_TIME_POINTS, {[field]: true});
-  });
-}
-defineOnce('ClaimJoinGroupReward', 'hasClaimedJoinGroupReward');
-defineOnce('ClaimRateAppReward', 'hasClaimedRateAppReward');
-
-Parse.Cloud.define('ClaimUnclaimedSocialPoints', async request => {
-  const user = await signedIn(request).fetch(MASTER);
-  return addPoints(user, user.get('unclaimedSocialPoints') ?? 0, {unclaimedSocialPoints: 0});
-});
 
 Parse.Cloud.define('UploadScreenshot', async request => {
   const image = await upload(request, 'imageBytes', 'photo.jpg') ?? wrong('There is no photo.');

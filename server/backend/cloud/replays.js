@@ -2,6 +2,7 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
+const {grant} = require('./points');
 const {given} = require('../files');
 
 const DAY = 24 * 3600 * 1000, PUBLIC_FOR = 30 * DAY;
@@ -29,6 +30,7 @@ async function share(replay) {
   if (isPublic(replay)) return shareOf(replay);
   const code = Array.from({length: CODE_LENGTH}, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
   await replay.save({code, sharedAt: Date.now()}, MASTER);
+  await grant(replay.get('user'), 'sharedReplay');
   return shareOf(replay);
 }
 

@@ -2,6 +2,7 @@
 const {MASTER, signedIn, optionalText, whole} = require('./checks');
 const {LARGEST_PAGE, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
 const {visibleLevel} = require('./levels');
+const {grant} = require('./points');
 
 const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: signedIn(request)}, 'User');
 
@@ -12,6 +13,7 @@ Parse.Cloud.define('ReviewLevel_v3', async request => {
     await review.save({Rating: whole(request, 'rating', 0, 5), Review: optionalText(request, 'review')}, MASTER);
     const stars = (await findAll('Rating', {levelId: level.id})).map(one => one.get('Rating')).filter(Boolean);
     await level.save({RatingCount: stars.length, AverageRating: stars.reduce((sum, one) => sum + one / stars.length, 0)}, MASTER);
+    if (level.get('Owner')?.id !== request.user.id) await grant(request.user, 'reviewedLevel');
     return wire(review);
   });
 });

@@ -33,6 +33,11 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: false});
   assert.equal((await backend.call('GetReplayByCode_v1', {code}, ben)).code, 101);
   assert.equal((await call(anna, 'GetMyReplays_v1', {limit: 50})).replays.length, 1);
+
+  // Points for sharing it wait for her: once a day, and they can be claimed once.
+  await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: true});
+  const claims = await Promise.all([1, 2].map(() => call(anna, 'ClaimUnclaimedSocialPoints', {})));
+  assert.deepEqual(claims, [3, 3]);
 });
 
 test('points are given once, messages are read once, bans hold until they are lifted', async () => {
@@ -73,4 +78,21 @@ test('livery trucks come back to their player alone', async () => {
   assert.equal((await call(gina, 'UploadUserLiveryTruck_v2', {...truck, userLiveryTruckId: objectId, truckName: 'Embers'})).objectId, objectId);
   assert.notEqual((await call(hugo, 'UploadUserLiveryTruck_v2', {...truck, userLiveryTruckId: objectId})).objectId, objectId);
   assert.deepEqual((await call(gina, 'RestoreLiveryTrucks_v2', {afterObjectId: ''})).rows.map(row => [row.objectId, row.truckName]), [[objectId, 'Embers']]);
+});
+
+test('saved games come back to their player alone, and a failed save leaves the old one', async () => {
+  const [iris, jack] = await Promise.all(['Iris', 'Jack'].map(name => backend.join(name)));
+  const save = (as, name, text) => backend.call('SaveGame', {name, data: {__type: 'Bytes', base64: Buffer.from(text).toString('base64')}}, as);
+  const load = async (as, name) => Buffer.from((await call(as, 'LoadSavedGame', {name})).data.base64, 'base64').toString();
+  await save(iris, 'AUTO_SAVE_Monday.pc1', 'first');
+  await save(iris, 'AUTO_SAVE_Monday.pc2', 'other machine');
+  await save(iris, 'AUTO_SAVE_Monday.pc1', 'second');
+  assert.equal((await save(iris, 'AUTO_SAVE_Monday.pc1', '')).code, 142);
+  assert.equal((await save(iris, '../keys', 'x')).code, 142);
+  assert.deepEqual([await load(iris, 'AUTO_SAVE_Monday.pc1'), await load(iris, 'AUTO_SAVE_Monday.pc2')], ['second', 'other machine']);
+  assert.equal((await call(iris, 'ListSavedGames', {})).saves.length, 2);
+  assert.equal((await call(jack, 'ListSavedGames', {})).saves.length, 0);
+  assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, jack)).code, 101);
+  await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'});
+  assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
 });

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "game/online/messages/message_client.h"
+#include "game/screens/social/profile_menu.h"
+
+namespace game {
+
+// Messages to the player and to all, the newest first. What he has seen here is read.
+class InboxTab final : public ProfileMenuTab {
+public:
+    void OnWired() override;
+    void OnShown() override;
+    static void Describe(engine::Type<InboxTab>&);
+
+    static std::string RelativeTime(engine::DateTime created, engine::DateTime now);  // "5m ago"
+
+private:
+    void UpdateBadge(const MessageCounts&) const;
+    engine::Task<> Load();
+    engine::Task<std::vector<MessageData>> FetchMerged();
+    engine::Task<> MarkShownRead(std::vector<MessageData>);
+    void BuildRows(const std::vector<MessageData>&);
+    void BindCta(doc::Element& row, const MessageData&);
+
+    engine::Task<> loading_;
+    engine::Subscription countsChanged_;
+};
+
+}  // namespace game

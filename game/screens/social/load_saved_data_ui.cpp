@@ -1,0 +1,199 @@
+#include "game/screens/social/load_saved_data_ui.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/app/application.h"
+#include "engine/app/desktop.h"
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/render/image.h"
+#include "engine/scene/find.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/basics.h"
+#include "game/data/store/cloud_save_controller.h"
+#include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/platform/cloud_save_utility.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/shell/go_to.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Task<> ChooseAndRestore() {
+    LoadSavedDataUI::Choice chosen = co_await LoadSavedDataUI::ShowSelectSaveAsync();
+    if (!chosen || !co_await CloudSaveController::RestoreAsync(*std::move(chosen))) co_return;
+    for (UXMLDialog* open : Find::All<UXMLDialog>()) open->Close();  // they show the career that is gone
+    GoTo::MainMenu();
+}
+
+std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
+
+// "[AUTO] Yesterday"
+std::string LabelOf(const CloudSaveMetadata& save) {
+    const bool isAuto = save.name.contains("AUTO_SAVE") || save.name.contains("AUTOSAVE");
+    return (isAuto ? "[AUTO] " : "[MANUAL] ") + CloudSaveUtility::GetSaveDisplayName(save.lastModified);
+}
+
+// Names come from wherever the saves are kept.
+Path ExportPath(const CloudSaveMetadata& save) {
+    std::string name = save.name;
+    for (char& letter : name)
+        if (letter == ' ' || letter == '/' || letter == '\\' || letter == ':') letter = '_';
+    return Application::Info().cache /
+           fmt::format("KRB_Save_{}_{}.zip", name, FormatDate(save.lastModified.Local(), "yyyyMMdd_HHmmss"));
+}
+
+}  // namespace
+
+void LoadSavedDataUI::LoadData() { ChooseAndRestore().Forget(); }
+
+Task<LoadSavedDataUI::Choice> LoadSavedDataUI::ShowSelectSaveAsync() {
+    const Promise<Choice> choice = Spawn<LoadSavedDataUI>().WaitForResult<Choice>();
+    co_return co_await choice;
+}
+
+bool LoadSavedDataUI::WireUI(doc::Element& root) {
+    if (!root.Find("dialog")) return false;
+    LocalizeTree(root);
+    const auto wire = [&](const char* button, std::function<void()> call) {
+        WireClick(root.Find<doc::Button>(button), [call] { SoundManager::Play("TAP"), call(); });
+    };
+    wire("cancel-btn", [this] { Close(); });
+    wire("left-btn", [this] { Page(-1); });
+    wire("right-btn", [this] { Page(1); });
+    wire("delete-btn", [this] { AskToDelete(); });
+    wire("export-btn", [this] { work_ = DownloadAndShareCurrentSave(); });
+    wire("select-btn", [this] {
+        SetResult<Choice>(Current());
+        Close();
+    });
+    return true;
+}
+
+void LoadSavedDataUI::OnWired() {
+    UXMLDialog::OnWired();
+    FindElement("cancel-btn")->Focus();
+    work_ = ListSaves();
+}
+
+Task<> LoadSavedDataUI::ListSaves() {
+    ShowBusy(true);
+    try {
+        saves_ = co_await NativePlatform::ofGame->GetCloudSaves();
+    } catch (const std::exception& e) {
+        Log::Error(std::string("Failed to load saves: ") + e.what());
+        DialogUtil::ShowReportableError({"Failed to load save files", "Failed to load save files"}, std::exception_ptr(),
+                                        "CloudSaveController.GetCloudSaves threw (exception logged)");
+        co_return Close();
+    }
+    if (saves_.empty()) {
+        DialogUtil::ShowInfoDialog({"There are no save files", "There are no save files"});
+        co_return Close();
+    }
+    std::ranges::sort(saves_, {}, [](const CloudSaveMetadata& save) { return std::pair(save.lastModified, save.name); });
+    currentIndex_ = int(saves_.size()) - 1;
+    ShowBusy(false);
+    Display();
+    FindElement("select-btn")->Focus();
+}
+
+void LoadSavedDataUI::ShowBusy(bool busy) {
+    ShowElement(*Root(), "spinner", busy);
+    ShowElement(*Root(), "save", !busy);
+}
+
+void LoadSavedDataUI::Page(int step) {
+    currentIndex_ = std::clamp(currentIndex_ + step, 0, int(saves_.size()) - 1);
+    Display();
+}
+
+void LoadSavedDataUI::Display() {
+    doc::Element& root = *Root();
+    const int count = int(saves_.size());
+    root.Find("left-btn")->Enable(currentIndex_ > 0);
+    root.Find("right-btn")->Enable(currentIndex_ < count - 1);
+    WriteText(root, "save-counter", fmt::format("{}/{}", currentIndex_ + 1, count));
+    WriteText(root, "save-label", LabelOf(Current()));
+    WriteText(root, "save-date", LongDate(Current().lastModified));
+    Texture* const picture = Thumbnail(Current());
+    root.Find("save-picture")->Inline().BackgroundImage(doc::Picture(picture));
+    ShowElement(root, "no-picture", !picture);
+    ShowElement(root, "save-elsewhere", Current().name.contains('.'));
+}
+
+Texture* LoadSavedDataUI::Thumbnail(const CloudSaveMetadata& save) {
+    const auto [known, fresh] = thumbnailCache_.try_emplace(save.name + save.lastModified.Text());
+    if (!fresh || save.thumbnail.empty()) return known->second.Get();
+    if (const auto image = ReadImage(save.thumbnail)) {
+        known->second = &Texture::Create(save.name, std::span(&*image, 1));
+        TrackDispose(*known->second);
+    } else {
+        Log::Error("[CLOUD SAVE] The picture of " + save.name + " could not be loaded");
+    }
+    return known->second.Get();
+}
+
+// ---- What is done with one
+
+void LoadSavedDataUI::AskToDelete() {
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("cloudsave_delete_confirm", "Are you sure you want to delete this save?\n\n{0}\nModified: {1}")
+            .With(Current().name, LongDate(Current().lastModified)),
+        [self = Ref(this)] {
+            if (self && !self->IsClosing()) self->work_ = self->DeleteCurrentSave();
+        },
+        {"Delete", "Delete"}, {"Cancel", "Cancel"});
+}
+
+Task<> LoadSavedDataUI::DeleteCurrentSave() {
+    ShowBusy(true);
+    const std::string name = Current().name;
+    const bool deleted = co_await NativePlatform::ofGame->DeleteCloudSave(name);
+    ShowBusy(false);
+    if (!deleted) {
+        DialogUtil::ShowReportableError({"Failed to delete save", "Failed to delete save"}, std::exception_ptr(),
+                                        "DeleteCloudSave(" + name + ") returned false");
+        co_return;
+    }
+    saves_.erase(saves_.begin() + currentIndex_);
+    if (saves_.empty()) {
+        DialogUtil::ShowInfoDialog({"All saves deleted", "All saves deleted"});
+        co_return Close();
+    }
+    Page(0);
+}
+
+Task<> LoadSavedDataUI::DownloadAndShareCurrentSave() {
+    ShowBusy(true);
+    const CloudSaveMetadata save = Current();
+    try {
+        const std::optional<Bytes> data = co_await NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName);
+        if (!data || data->empty()) {
+            DialogUtil::ShowReportableError({"Failed to download save data", "Failed to download save data"},
+                                            std::exception_ptr(), "LoadFromCloud(" + save.name + ") returned no data");
+        } else {
+            const Path file = ExportPath(save);
+            Files::Replace(file, *data);
+            Log::Info(fmt::format("[CloudSave] Save written to {} ({} bytes)", file.string(), data->size()));
+            if (!Desktop::CanShareFiles() || !co_await Desktop::ShareFile(file))
+                DialogUtil::ShowInfoDialog(LanguageKey("cloudsave_exported", "Save exported to:\n{0}").With(file.string()));
+        }
+    } catch (const std::exception&) {
+        DialogUtil::ShowReportableError({"Failed to export save", "Failed to export save"}, std::current_exception(),
+                                        "Export save " + save.name);
+    }
+    ShowBusy(false);
+}
+
+void LoadSavedDataUI::Describe(Type<LoadSavedDataUI>& t) { t.Name("LoadSavedDataUI").Base<UXMLDialog>(); }
+
+}  // namespace game

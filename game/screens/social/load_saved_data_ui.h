@@ -1,0 +1,47 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/render/texture.h"
+#include "game/framework/platform/games_service.h"
+#include "game/framework/ui/uxml_dialog.h"
+
+namespace game {
+
+// The player chooses one of his saved games: its picture, its day, and a page for each.
+class LoadSavedDataUI final : public UXMLDialog {
+public:
+    using Choice = std::optional<CloudSaveMetadata>;
+
+    static void LoadData();  // he chooses one, and the career goes on from there, in the main menu
+
+    static engine::Task<Choice> ShowSelectSaveAsync();  // nothing: none was chosen
+
+    static void Describe(engine::Type<LoadSavedDataUI>&);
+
+private:
+    int PanelSortingOrder() const override { return 30500; }  // over the profile
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+
+    engine::Task<> ListSaves();
+    void Page(int step);
+    void Display();
+    void ShowBusy(bool);
+    engine::Texture* Thumbnail(const CloudSaveMetadata&);
+    const CloudSaveMetadata& Current() const { return saves_[std::size_t(currentIndex_)]; }
+
+    void AskToDelete();
+    engine::Task<> DeleteCurrentSave();
+    engine::Task<> DownloadAndShareCurrentSave();
+
+    std::vector<CloudSaveMetadata> saves_;  // the oldest first
+    int currentIndex_ = 0;
+    std::map<std::string, engine::Ref<engine::Texture>> thumbnailCache_;
+    engine::Task<> work_;
+};
+
+}  // namespace game

@@ -1,0 +1,63 @@
+#include "game/screens/social/profile_tab.h"
+
+#include "engine/types/type.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/words.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/connection.h"
+#include "game/online/backend/impersonation.h"
+#include "game/screens/rooms/moderation_overlay.h"
+#include "game/screens/social/admin_panel.h"
+#include "game/screens/social/load_saved_data_ui.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr std::string_view kValidating = "profile-validating", kOffline = "profile-offline",
+                                  kSignedOut = "profile-signedout", kSignedIn = "profile-signedin";
+
+void ProfileTab::OnWired() {
+    OnClick("profile-login-btn", [this] { SignIn([this] { RefreshState(); }); });
+    OnClick("profile-logout-btn", [this] { Logout().Forget(); });
+    OnClick("profile-saves-btn", &LoadSavedDataUI::LoadData);
+    OnClick("profile-banned-btn", &MultiplayerModerationOverlay::OpenMyBans);
+    OnClick("profile-admin-btn", [] { AdminPanel::Open(); });
+    loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
+    loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { PopulateSignedIn(); });
+}
+
+void ProfileTab::RefreshState() {
+    if (checking_.Done()) checking_ = CheckSession();
+}
+
+Task<> ProfileTab::CheckSession() {
+    SetState(kValidating);
+    const bool valid = co_await HasAccount();
+    if (IsDestroyed()) co_return;
+    if (!valid) co_return SetState(ParseUtil::IsInitialized() ? kSignedOut : kOffline);
+    PopulateSignedIn();
+    SetState(kSignedIn);
+}
+
+void ProfileTab::PopulateSignedIn() {
+    WriteText(Panel(), "profile-username", EscapeRichText(ParseAccountAPI::Username()));
+    // Whoever acts as a player must still reach the panel that ends it.
+    ShowElement(Panel(), "profile-admin-btn",
+                ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating());
+}
+
+void ProfileTab::SetState(std::string_view shown) const {
+    for (const std::string_view each : {kValidating, kOffline, kSignedOut, kSignedIn})
+        ShowElement(Panel(), each, each == shown);
+}
+
+Task<> ProfileTab::Logout() {
+    SetState(kValidating);
+    co_await ParseAccountAPI::LogoutAsync(false);  // to its end, also when the dialog is closed meanwhile
+    if (!IsDestroyed()) RefreshState();
+}
+
+void ProfileTab::Describe(Type<ProfileTab>& t) { t.Name("ProfileTab").Base<ProfileMenuTab>(); }
+
+}  // namespace game

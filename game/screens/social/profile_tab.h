@@ -1,0 +1,25 @@
+#pragma once
+
+#include "game/screens/social/profile_menu.h"
+
+namespace game {
+
+// Who is signed in, and the ways in and out.
+class ProfileTab final : public ProfileMenuTab {
+public:
+    void OnWired() override;
+    void OnShown() override { RefreshState(); }
+    static void Describe(engine::Type<ProfileTab>&);
+
+private:
+    void RefreshState();
+    engine::Task<> CheckSession();
+    void PopulateSignedIn();
+    void SetState(std::string_view shown) const;
+    engine::Task<> Logout();
+
+    engine::Task<> checking_;
+    engine::Subscription loggedIn_, loggedOut_;
+};
+
+}  // namespace game

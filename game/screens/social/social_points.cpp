@@ -1,0 +1,77 @@
+#include "game/screens/social/social_points.h"
+
+#include <algorithm>
+
+#include "engine/app/machine.h"
+#include "engine/assets/preferences.h"
+#include "engine/core/date_time.h"
+#include "engine/core/log.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/cloud_functions.h"
+
+using namespace engine;
+
+namespace game::SocialPoints {
+namespace {
+
+const LanguageKey kClaiming("claiming_reward", "Claiming reward..."),
+    kFailed("claim_reward_failed", "Failed to receive social points, please try again."),
+    kOffline("claim_reward_no_internet", "YOU NEED TO BE CONNECTED TO THE INTERNET TO CLAIM SOCIAL POINTS!"),
+    kSuccess("claim_reward_success", "YOU EARNED {0} SOCIAL POINTS!");
+
+// Gives the new total, which the account on this machine then has too.
+Task<bool> Claim(std::string function, Parse::Map parameters, int points) {
+    if (!Machine::Online()) {
+        DialogUtil::ShowInfoDialog(kOffline);
+        co_return false;
+    }
+    const auto call = ParseUtil::CallCloudFunc<int>(function, std::move(parameters), {}, CloudFuncOptions::SendOnce);
+    DialogUtil::SpinnerForTask(kClaiming, Awaited(call));
+    const Response<int> total = co_await call;
+    const auto user = ParseAccountAPI::User();
+    if (!total.Success() || !user) {
+        DialogUtil::ShowReportableError(kFailed, total.Typeless(), function);
+        co_return false;
+    }
+    user->SetClaimedSocialPoints(total.Value());
+    Log::Info("[FRIENDS_LIST] Reward has been successfully received.");
+    DialogUtil::ShowInfoDialog(LanguageKey(kSuccess).With(points));
+    co_return true;
+}
+
+}  // namespace
+
+int Claimed() {
+    const auto user = ParseAccountAPI::User();
+    return user ? user->claimedSocialPoints() : 0;
+}
+int Unclaimed() {
+    const auto user = ParseAccountAPI::User();
+    return user ? user->unclaimedSocialPoints() : 0;
+}
+
+double CooldownLeft(const std::string& key, int cooldown) {
+    const std::optional<DateTime> last = DateTime::Parse(Preferences::Text(key));
+    return last ? std::max(cooldown - DateTime::Now().SecondsSince(last->Utc()), 0.0) : 0;
+}
+
+Task<bool> ReceiveReward(std::string key, int points, int cooldown) {
+    if (CooldownLeft(key, cooldown) > 0) co_return false;
+    if (!co_await Claim("IncreaseClaimedSocialPoints", {{"claimedSocialPointsToAdd", points}}, points)) co_return false;
+    Preferences::Set(key, std::string_view(DateTime::Now().Text()));
+    co_return true;
+}
+
+Task<bool> ReceiveUnclaimed() {
+    const int points = Unclaimed();
+    if (points <= 0) {
+        DialogUtil::ShowInfoDialog({"no_claimable_social_points", "No social points available to claim."});
+        co_return false;
+    }
+    if (!co_await Claim("ClaimUnclaimedSocialPoints", {}, points)) co_return false;
+    if (const auto user = ParseAccountAPI::User()) user->SetUnclaimedSocialPoints(0);
+    co_return true;
+}
+
+}  // namespace game::SocialPoints

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/task.h"
+
+// Points for showing the game around, which open parts for trucks. They are with the account.
+namespace game::SocialPoints {
+
+int Claimed();    // those of the player; 0 without an account
+int Unclaimed();  // those that the backend keeps for him
+
+// When the reward of this name can be had again, in seconds from now; 0: it can. All follow the clock of the machine.
+double CooldownLeft(const std::string& key, int cooldown);
+
+// For what the player has just done. He is told. False: it was too soon, or it failed.
+engine::Task<bool> ReceiveReward(std::string key, int points, int cooldown);
+engine::Task<bool> ReceiveUnclaimed();
+
+}  // namespace game::SocialPoints

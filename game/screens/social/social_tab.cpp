@@ -1,0 +1,117 @@
+#include "game/screens/social/social_tab.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+
+#include "engine/assets/preferences.h"
+#include "engine/types/type.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/online/backend/account.h"
+#include "game/screens/collection/reward_progression.h"
+#include "game/screens/customisation/inspector_menu.h"
+#include "game/screens/social/share_photo.h"
+#include "game/screens/social/social_points.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// The thresholds are those of the parts in screens/customisation.
+constexpr RewardPreview kRewards[] = {
+    {5, "Exhaust Flames", "flames", 0.12f},
+    {25, "Adjustable Suspension", "spring", 0.37f},
+    {50, "Parts Colors", "paint", 0.62f},
+    {75, "Patrol Lights", "patrol", 0.87f},
+};
+constexpr float kProgressionMax = 100;
+
+constexpr const char *kPhotoKey = "SHARE_PHOTO", *kFreePhotos = "IGNORE_CD";
+constexpr int kPhotoPoints = 1, kPhotoCooldown = 43'200;
+
+int FreePhotos() { return Preferences::Int(kFreePhotos, 3); }
+int PhotoCooldown() { return FreePhotos() > 0 ? 0 : kPhotoCooldown; }
+
+}  // namespace
+
+void SocialTab::OnWired() {
+    OnClick("social-login-btn", [this] { SignIn([this] { Refresh(); }); });
+    OnClick("social-reward-sharephoto", [this] { SharePhoto().Forget(); });
+    OnClick("social-claim-btn", [this] { ClaimUnclaimed().Forget(); });
+}
+
+void SocialTab::Refresh() {
+    if (refreshing_.Done()) refreshing_ = RefreshConnectState();
+}
+
+Task<> SocialTab::RefreshConnectState() {
+    const bool valid = co_await HasAccount();
+    if (valid) co_await ParseAccountAPI::RefreshUser();  // the backend may have granted something since
+    if (IsDestroyed()) co_return;
+    ShowElement(Panel(), "social-gate", !valid);
+    ShowElement(Panel(), "social-content", valid);
+    if (!valid) co_return;
+    UpdateProgression();
+    AlertUnclaimedSocialPoints();
+}
+
+void SocialTab::UpdateProgression() const {
+    const RewardProgression bar{kRewards};
+    const int points = SocialPoints::Claimed(), unclaimed = SocialPoints::Unclaimed();
+    bar.UpdateRewardProgressionBar(*Panel().Find("social-markers"),
+                                   bar.CalculateSliderValue(float(points), kProgressionMax));
+    WriteText(Panel(), "social-points-value", std::to_string(points));
+    ShowElement(Panel(), "social-claim-btn", unclaimed > 0);
+    WriteText(Panel(), "social-unclaimed", fmt::format("+{}", unclaimed));
+    ShowElement(Panel(), "social-unclaimed", unclaimed > 0);
+    Reward_InspectorMenu::Refresh();  // the garage may lie open below
+}
+
+void SocialTab::AlertUnclaimedSocialPoints() {
+    if (!alertUnclaimed_ || SocialPoints::Unclaimed() <= 0) return;
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("claimable_social_points", "YOU HAVE {0} SOCIAL POINTS AVAILABLE TO CLAIM!")
+            .With(SocialPoints::Unclaimed()),
+        [self = Ref(this)] {
+            if (self) self->ClaimUnclaimed().Forget();
+        },
+        {"Claim", "Claim"}, {"Remind me Later", "Remind me Later"}, [] { alertUnclaimed_ = false; });
+}
+
+Task<> SocialTab::ClaimUnclaimed() {
+    co_await SocialPoints::ReceiveUnclaimed();
+    if (!IsDestroyed()) UpdateProgression();
+}
+
+// ---- Photos. The first three count at once; then one in twelve hours does.
+
+Task<> SocialTab::SharePhoto() {
+    if (std::exchange(sharing_, true)) co_return;
+    Menu().Hide();
+    co_await Frames(2);
+    const Response<std::string> address = co_await SharePhoto::UploadScreenAsync();
+    if (!IsDestroyed() && !Menu().IsClosing()) Menu().Show();
+    if (address.Success() && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown()))
+        if (const int free = FreePhotos(); free > 0) Preferences::Set(kFreePhotos, free - 1);
+    if (IsDestroyed()) co_return;
+    sharing_ = false;
+    UpdateProgression();
+}
+
+void SocialTab::ShowPhotoBadge() {
+    const int seconds = int(std::ceil(SocialPoints::CooldownLeft(kPhotoKey, PhotoCooldown())));
+    if (std::exchange(shownSeconds_, seconds) == seconds) return;
+    WriteText(Panel(), "social-reward-sharephoto-badge",
+              seconds > 0 ? fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60)
+                          : fmt::format("+{}", kPhotoPoints));
+}
+
+void SocialTab::OnUpdate() {
+    if (Menu().IsWired()) ShowPhotoBadge();
+}
+
+void SocialTab::Describe(Type<SocialTab>& t) { t.Name("SocialTab").Base<ProfileMenuTab>(); }
+
+}  // namespace game

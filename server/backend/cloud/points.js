@@ -1,0 +1,49 @@
+// Social points, which open parts for trucks. What a player did elsewhere nobody can check, but he cannot claim it all day.
+// What he did here we have seen: it waits for him in `unclaimedSocialPoints`.
+const {MASTER, signedIn, wrong, whole, refuse} = require('./checks');
+const {inTurn} = require('./records');
+
+const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5;
+const PAUSE = 30 * 1000;  // between two rewards: the shortest that the game itself waits
+const GRANTS = {publishedLevel: 5, sharedReplay: 3, reviewedLevel: 2};  // each once a day
+const DAY = 24 * 3600 * 1000;
+
+// `change` gets the record as it is now, and gives the fields that change; nothing: none do.
+const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => {
+  await user.fetch(MASTER);
+  const fields = change(user);
+  if (fields) await user.save(fields, MASTER);
+  return fields?.claimedSocialPoints;
+});
+const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points});
+
+const lastClaims = new Map();  // by the user's id
+Parse.Cloud.define('IncreaseClaimedSocialPoints', request => {
+  const user = signedIn(request), points = whole(request, 'claimedSocialPointsToAdd');
+  if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
+  if (Date.now() - (lastClaims.get(user.id) ?? 0) < PAUSE) refuse('That was claimed just now.');
+  lastClaims.set(user.id, Date.now());
+  return changeAccount(user, now => plus(now, points));
+});
+
+function defineOnce(name, field) {
+  Parse.Cloud.define(name, async request =>
+    await changeAccount(signedIn(request), now => now.get(field) ? undefined : {...plus(now, ONE_TIME_POINTS), [field]: true}) ?? -1);
+}
+defineOnce('ClaimJoinGroupReward', 'hasClaimedJoinGroupReward');
+defineOnce('ClaimRateAppReward', 'hasClaimedRateAppReward');
+
+Parse.Cloud.define('ClaimUnclaimedSocialPoints', request =>
+  changeAccount(signedIn(request), now => ({...plus(now, now.get('unclaimedSocialPoints') ?? 0), unclaimedSocialPoints: 0})));
+
+// For what the player has just done. It never fails that.
+async function grant(user, deed) {
+  const today = Math.floor(Date.now() / DAY);
+  await changeAccount(user, now => {
+    const grants = now.get('pointGrants') ?? {};
+    if (grants[deed] === today) return undefined;
+    return {unclaimedSocialPoints: (now.get('unclaimedSocialPoints') ?? 0) + GRANTS[deed], pointGrants: {...grants, [deed]: today}};
+  }).catch(() => {});
+}
+
+module.exports = {grant};

@@ -1,0 +1,55 @@
+// Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its
+// own, so that a new one cannot replace what another keeps.
+const {MASTER, signedIn, wrong, text, refuse} = require('./checks');
+const {findAll, findOne, inTurn, upload} = require('./records');
+const files = require('../files');
+
+const MOST_SAVES = 100;  // a machine has 24 automatic ones, and one by hand for each day on which its player wants it
+
+function nameOf(request) {
+  const name = text(request, 'name', 80);
+  return /^[\w.-]+$/.test(name) ? name : wrong('That is no name for a saved game.');
+}
+
+async function own(request) {
+  const save = await findOne('SavedGame', {user: signedIn(request), name: nameOf(request)});
+  if (!save) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such saved game.');
+  return save;
+}
+
+const filesOf = save => ['data', 'picture'].map(field => save.get(field)).filter(Boolean);
+async function discard(old) {  // a file that stays behind is no reason to fail
+  for (const file of old) await files.adapter.deleteFile(file.name()).catch(() => {});
+}
+
+// The old one is there until the new one is whole.
+Parse.Cloud.define('SaveGame', request => {
+  const user = signedIn(request), name = nameOf(request);
+  return inTurn(`saves ${user.id}`, async () => {
+    const all = await findAll('SavedGame', {user}), known = all.find(one => one.get('name') === name);
+    if (!known && all.length >= MOST_SAVES) refuse('There are too many saved games. Delete one.');
+    const old = known ? filesOf(known) : [];
+    const data = await upload(request, 'data', 'game.zip') ?? wrong('There is no game.');
+    const picture = await upload(request, 'picture', 'game.png');
+    const save = known ?? new Parse.Object('SavedGame');
+    if (!picture) save.unset('picture');
+    await save.save({user, name, data, savedAt: Date.now(), ...(picture && {picture})}, MASTER);
+    await discard(old);
+  });
+});
+
+Parse.Cloud.define('ListSavedGames', async request => ({
+  saves: (await findAll('SavedGame', {user: signedIn(request)})).map(one => ({name: one.get('name'), savedAt: one.get('savedAt'), picture: one.get('picture') ?? null}))
+    .toSorted((a, b) => b.savedAt - a.savedAt),
+}));
+
+Parse.Cloud.define('LoadSavedGame', async request => {
+  const data = await files.adapter.getFileData((await own(request)).get('data').name());
+  return {data: {__type: 'Bytes', base64: data.toString('base64')}};
+});
+
+Parse.Cloud.define('DeleteSavedGame', async request => {
+  const save = await own(request);
+  await save.destroy(MASTER);
+  await discard(filesOf(save));
+});
