@@ -55,7 +55,7 @@ void Runner::MakeMap() {
                                                 type == FreeroamEventType::BoostGateRush});
     map_->onToggle = [this](bool open) {
         if (!run_) return;
-        run_->Hold(open);
+        inMenu_ = open, HoldTruck();
         run_->ShowDisplays(!open);
     };
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };

@@ -7,6 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/data/store/trucks.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -17,6 +18,7 @@
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/run/player_truck.h"
+#include "game/screens/collection/truck_collection.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 
@@ -41,9 +43,7 @@ void Runner::OnUpdate() {
 
 void Runner::Begin() {
     events_ = Get<FreeroamEvents>();
-    events_->holdLocal = [this](bool held) {
-        if (run_) run_->Hold(held);
-    };
+    events_->holdLocal = [this](bool held) { heldByEvent_ = held, HoldTruck(); };
     FusionSessionInfo::Current()->MarkMatchPlaying();
     MakeHud();
     MakeMap();
@@ -52,15 +52,19 @@ void Runner::Begin() {
     // The world goes on while somebody looks at the menu: only his truck has no driver then.
     pause_ = UIPause::onPause.Add([this](bool paused) {
         if (paused) GameModeMachine::Pause(false);
-        if (run_) run_->Hold(paused);
+        inMenu_ = paused, HoldTruck();
     });
+}
+
+void Runner::HoldTruck() {
+    if (run_) run_->Hold(inMenu_ || heldByEvent_);
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
     run_.reset();
     ShowBackdrop(false);
-    widget_ = nullptr, widgetOf_ = nullptr;
+    widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false;
     if (events_) events_->holdLocal = nullptr;
     if (hud_) Destroy(&hud_->GetObject());
     if (map_) Destroy(&map_->GetObject());
@@ -72,6 +76,7 @@ void Runner::MakeHud() {
     hud_->onJoin = [this] { events_->JoinActiveEvent(); };
     hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
     hud_->onMap = [this] { map_->Open(false); };
+    hud_->onTruck = [this] { ChangeTruck(); };
 }
 
 // What lies behind the map while the player chooses where to start.
@@ -95,12 +100,38 @@ void Runner::Spawn(const RunPlace::Pose& place) {
     ShowBackdrop(false);
     NetworkPlayer& own = *NetworkPlayer::local;
     if (!own.Truck()) own.SpawnTruck(place.position + Vec3::Up() * kLift, place.rotation);
-    own.Truck()->netInitialPositionSet = true;
+    Drive(place);
+    map_->Close();
+}
+
+void Runner::Drive(const RunPlace::Pose& place) {
+    NetworkPlayer::local->Truck()->netInitialPositionSet = true;
     run_.emplace(*this, Rules::FreeRoam(),
                  RunPlace{.start = place, .arenaCameras = arena_ ? arena_->levelCameras.front()->Parent() : nullptr},
                  NetworkTruck::LocalCarController());
     run_->Begin();
-    map_->Close();
+    HoldTruck();
+}
+
+// For another of his, which comes in its place. An event may begin while he looks for one.
+void Runner::ChangeTruck() {
+    inMenu_ = true, HoldTruck();
+    const auto take = [self = Ref(this)](const TruckAsset& truck) {
+        if (!self || !self->run_ || !NetworkTruck::local || self->events_->EventTeleportLocked()) return;
+        const Ref<NetworkTruck> old = NetworkTruck::local;
+        const auto place = RunPlace::Pose::On(old->GetTransform());
+        self->run_.reset();
+        NetworkPlayer::local->SetTruckAsset(truck);
+        old->RPC_RequestTruckSwitch();
+        self->Drive(place);
+    };
+    TruckCollection::Create({.filter = [](const TruckAsset& truck) { return Database::IsTruckUnlocked(truck.oid); },
+                             .onTruckSelected = take,
+                             .onClose =
+                                 [self = Ref(this)] {
+                                     if (self) self->inMenu_ = false, self->HoldTruck();
+                                 },
+                             .title = "Pick a Truck"});
 }
 
 void Runner::GoTo(Vec3 where, std::optional<Quat> heading) {

@@ -36,6 +36,9 @@ private:
     void Begin();
     void MakeHud();
     void ShowBackdrop(bool);
+    void Drive(const RunPlace::Pose&);  // the truck that he has now
+    void ChangeTruck();
+    void HoldTruck();
     void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
 
     // event_map.cpp
@@ -61,7 +64,7 @@ private:
     double nextRefresh_ = 0;
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;
-    bool watchesWinner_ = false;
+    bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false;
 };
 
 }  // namespace game

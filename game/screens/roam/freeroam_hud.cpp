@@ -43,6 +43,7 @@ bool Hud::WireUI(doc::Element& root) {
     compass_.emplace(root.Find("compass"));
     WireClick(root.Find<doc::Button>("ev-join-btn"), [this] { onJoin(); });
     WireClick(root.Find<doc::Button>("freeroam-map"), [this] { onMap(); });
+    WireClick(root.Find<doc::Button>("freeroam-truck"), [this] { onTruck(); });
     WireClick(root.Find<doc::Button>("ev-dismiss-btn"), [this] { dismissed_ = true; });
     WireClick(root.Find<doc::Button>("fireworks-btn"), [this, &root] {
         constexpr int kPause = 1800;  // milliseconds
@@ -57,6 +58,7 @@ bool Hud::WireUI(doc::Element& root) {
 void Hud::Show(const FreeroamHudView& view) {
     if (!IsWired()) return;
     page_->SetHidden("hud", UIPause::IsPaused());
+    page_->SetHidden("freeroam-truck", view.takesPart && (view.stage == Stage::Countdown || view.stage == Stage::Active));
     if (const Stage before = std::exchange(lastStage_, view.stage); before != view.stage) {
         span_ = std::max(view.secondsLeft, 1.f);
         if (view.stage == Stage::Announce) dismissed_ = false;

@@ -40,7 +40,7 @@ struct FreeroamHudView {
 // event that is on. It is told all of it, ten times a second, and remembers nothing but what it shows.
 class FreeroamHudController final : public UXMLController {
 public:
-    std::function<void()> onJoin, onFireworks, onMap;
+    std::function<void()> onJoin, onFireworks, onMap, onTruck;
 
     void Show(const FreeroamHudView&);
     MultiplayerCompass& Compass() { return *compass_; }  // once it is ready
