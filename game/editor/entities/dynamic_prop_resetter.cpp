@@ -68,6 +68,13 @@ void DynamicPropResetter::InvokeResetAll(bool restore, bool delayIfNoRecord) {
     Physics::Sync();
 }
 
+void DynamicPropResetter::HoldAll(bool held) {
+    for (DynamicPropResetter* prop : Find::All<DynamicPropResetter>(Inactive::Include)) {
+        if (prop->rigidbody_) prop->OnPlayStateChanged(!held);
+        if (!held) prop->ForceResetProps(false);
+    }
+}
+
 void DynamicPropResetter::OnPlayStateChanged(bool playing) {
     if (playing) {
         if (!isPropRoot) RestoreTransformState();

@@ -31,6 +31,7 @@ public:
     // those that don't know their place yet follow as soon as they do.
     static void InvokeResetAll(bool restore, bool delayIfNoRecord = false);
     void ForceResetProps(bool restore);
+    static void HoldAll(bool held);  // at their places, while somebody edits and game time runs; then they are loose again
 
     void OnRestore() override { RecordTransformState(); }
     void OnAwake() override;

@@ -1,5 +1,6 @@
 #include "game/editor/entities/object_identification.h"
 
+#include <random>
 #include <unordered_map>
 
 #include "engine/core/error.h"
@@ -19,6 +20,12 @@ ObjectId GetIdentifier(const SceneObject& obj) {
     if (const ObjectId id = GetIdentifierOrDefault(obj)) return id;
     SetIdentifier(obj, ++_internalIdCounter);
     return _internalIdCounter;
+}
+
+// Some 2 thousand million games, each with as many objects.
+void BeginSharing() {
+    std::random_device random;
+    if (_internalIdCounter >> 32 == 0) _internalIdCounter |= ObjectId(random() >> 1 | 1) << 32;
 }
 
 ObjectId GetIdentifierOrDefault(const SceneObject& obj) {

@@ -16,6 +16,8 @@ ObjectId GetIdentifier(const engine::SceneObject&);           // gives it one if
 ObjectId GetIdentifierOrDefault(const engine::SceneObject&);  // 0 then
 void SetIdentifier(const engine::SceneObject&, ObjectId);     // whoever had it loses it
 
+void BeginSharing();  // from here on new ids differ from those that any other game gives, and are positive as int64_t
+
 engine::SceneObject* TryFind(ObjectId);  // nullptr: nobody alive has it
 
 }  // namespace ObjectIdentification

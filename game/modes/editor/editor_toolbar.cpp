@@ -83,9 +83,11 @@ bool EditorToolbar::WireUI(doc::Element& root) {
 void EditorToolbar::OnUpdate() {
     if (!IsWired() || !RuntimeSceneEditor::IsRunning() || !SceneEditorSaveDataHelper::Instance()) return;
     for (std::size_t i = 0; i < buttons_.size(); i++) buttons_[i]->Enable(kTools[i].available());
+    const bool isSession = bool(SceneEditorSaveDataHelper::exitOverride);  // others are here, and all is saved by itself
+    bar_->Class("in-session", isSession);
     bar_->Class("drone", Cameras().IsDroneActive());
     bar_->Class("link-selected", IsLinkSelected());
-    bar_->Class("unsaved", Files().IsDirty());
+    bar_->Class("unsaved", Files().IsDirty() && !isSession);
     bar_->Class("just-saved", !Files().IsDirty() && Time::Real() < savedUntil_);
     ShowTitle();
 

@@ -13,6 +13,7 @@
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/host_keeper.h"
 
 using namespace engine;
@@ -90,7 +91,7 @@ void FusionLauncher::ShutdownForModeExit() {
     intentionalLeave_ = true;
     isReconnecting_ = false;
     MatchmakingCoordinator::Stop();
-    BuildSessionHostKeeper::ReleaseIfLastHost(networkRunner.Get());
+    BuildSessionHostKeeper::ReleaseIfLastHost(networkRunner.Get(), BuildDirector::FlushIfHost());
     if (const Ref<NetworkSession> runner = std::exchange(networkRunner, {})) {
         runner->RemoveTarget(*this);
         runner->End().Forget();

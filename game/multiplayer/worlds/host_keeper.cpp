@@ -36,11 +36,13 @@ Task<> BuildSessionHostKeeper::Beat(std::string worldId) {
 static Task<> Release(Task<> saving, std::string worldId) {
     for (const double latest = Time::Unscaled() + kSavesWithin; !saving.Done() && Time::Unscaled() < latest;)
         co_await NextFrame();
+    std::move(saving).Forget();  // it may still succeed
     co_await BuildWorldClient::ReleaseSessionAsync(std::move(worldId));
 }
 
 void BuildSessionHostKeeper::ReleaseIfLastHost(const NetworkSession* runner, Task<> saving) {
-    if (!runner || !runner->Running() || !runner->IsMaster() || runner->Players().size() > 1) return;
+    if (!runner || !runner->Running() || !runner->IsMaster() || runner->Players().size() > 1)
+        return std::move(saving).Forget();
     if (auto world = BuildServerSession::TryGetWorldId(runner)) Release(std::move(saving), *std::move(world)).Forget();
 }
 

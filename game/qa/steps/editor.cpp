@@ -2,12 +2,16 @@
 //     expect objects Kicker 2           the level has so many of that name
 //     expect object Kicker 0 0 -14 3    the newest of them stands within 3 m of that place
 //     expect selected 2                 so many are selected
+//     place Props/Ramps/kicker 5 0 10   puts a prop there, as a player would
+//     remove Kicker                     deletes the newest of that name
 #include <fmt/format.h>
 
 #include "engine/core/tour.h"
 #include "engine/scene/transform.h"
 #include "game/editor/entities/runtime_entity.h"
+#include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/saving/scene_edit_data.h"
+#include "game/editor/undo/entity_commands.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
@@ -47,6 +51,24 @@ Task<> ExpectSelected(Words words) {
         throw Error(fmt::format("There are {}", count));
 }
 
+Task<> Place(Words words) {
+    if (words.size() != 4) throw ArgumentError("Say a prop and a place");
+    SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(words[0]));
+    prop.SetName(prop.Name().substr(0, prop.Name().find("(Clone)")));
+    prop.GetTransform().SetPosition({std::stof(words[1]), std::stof(words[2]), std::stof(words[3])});
+    co_await NextFrame();
+    UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*prop.Get<RuntimeEditableEntity>()));
+}
+
+Task<> Remove(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say a name");
+    const auto found = Named(words[0]);
+    if (found.empty()) throw Error("There is none");
+    SceneObjectUtils::DestroyObject(&found.back()->GetObject(), false);
+    co_await NextFrame();
+}
+
+const TourStep place{"place", &Place}, removeStep{"remove", &Remove};
 const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 

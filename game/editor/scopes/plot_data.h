@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "game/editor/inspector/base_inspectable_data.h"
+
+namespace game {
+
+struct PlotArea;
+
+// A part of a world in which one player may build, whatever he may do elsewhere. All see its outline.
+class PlotData final : public BaseInspectableData {
+public:
+    static constexpr std::string_view kDataGuid = "scene_plot_data";
+    static constexpr const char* Unassigned = "Unassigned";
+
+    static inline std::function<std::vector<std::string>()> PlayerOptionsProvider;  // while somebody who knows them edits
+    static inline std::function<std::string(const std::string& name)> ResolveUserId;
+
+    float width = 40, height = 20, depth = 40;  // metres
+    int maxObjects = 200;
+
+    const std::string& PlotId();  // it gets one when it is first asked
+    const std::string& AssignedUserId() const { return assignedUserId_; }
+    int MaxObjects() const { return std::max(maxObjects, 1); }
+    bool IsInPlot(engine::Vec3 point) const;
+
+    static PlotArea AreaOf(const PropertyMap& saved);  // without its place
+
+    std::string DataGuid() const override { return std::string(kDataGuid); }
+    std::string GlobalSettingsTag() const override { return "BUILD_PLOT"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<PlotData>&);
+
+private:
+    void OnEnableStateChanged(bool enabled) override;
+    void OnAssignedChanged();
+
+    std::string plotId_, assignedUserId_, assignedUserName_ = Unassigned;
+    engine::Colour color_{0.2f, 0.8f, 1};
+    engine::Ref<engine::SceneObject> fill_, wireframe_;
+};
+
+}  // namespace game

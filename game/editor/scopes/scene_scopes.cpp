@@ -1,0 +1,170 @@
+#include "game/editor/scopes/scene_scopes.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "engine/physics/physics.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "engine/types/codec.h"
+#include "game/editor/entities/deleted_object_link.h"
+
+using namespace engine;
+
+namespace game::BuildSceneScopes {
+namespace {
+
+constexpr double kFrameShare = 0.016;  // seconds
+
+std::unordered_set<ObjectId> baseContent;
+std::unordered_map<std::string, Vec3> basePositions;
+std::map<TreeId, std::size_t> shown;  // what each tree looked like when it was last sent or received
+
+std::size_t LooksOf(const WorldTree& tree) {
+    const Bytes bytes = ToBinary(*tree.objects);
+    return std::hash<std::string_view>()(AsText(bytes));
+}
+
+const RuntimeEntityBase& TopOf(const RuntimeEntityBase& entity) {
+    const RuntimeEntityBase* top = &entity;
+    for (const Transform* above = entity.GetTransform().Parent(); above; above = above->Parent())
+        if (const auto* parent = above->Get<RuntimeEntityBase>()) top = parent;
+    return *top;
+}
+
+std::string PredefinedIdOf(const RuntimeEntityBase& entity) {
+    return RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&entity.GetObject()).value_or("");
+}
+
+// Of objects that come with the scene all peers know the name. Numbers that players give are never negative.
+TreeId NumberOf(const std::string& predefinedObjectId) {
+    uint64_t hash = 14695981039346656037u;
+    for (const char letter : predefinedObjectId) hash = (hash ^ uint8_t(letter)) * 1099511628211u;
+    return TreeId(hash | uint64_t(1) << 63);
+}
+
+TreeId IdOf(const RuntimeEntityBase& top) {
+    const std::string known = PredefinedIdOf(top);
+    return known.empty() ? TreeId(ObjectIdentification::GetIdentifier(top.GetObject())) : NumberOf(known);
+}
+
+bool IsBuilt(const RuntimeEntityBase& top) {
+    return !baseContent.contains(ObjectIdentification::GetIdentifierOrDefault(top.GetObject()));
+}
+
+WorldTrees Capture(const std::unordered_set<TreeId>* only = nullptr, std::unordered_set<TreeId>* standing = nullptr) {
+    std::unordered_map<const RuntimeEntityBase*, TreeId> ids;  // of those on top, 0 for what does not count
+    const auto all = SavedEntityCollection::CreateDataFromSceneObjects(true, [&](const RuntimeEntityBase& entity) {
+        const auto [top, isNew] = ids.try_emplace(&TopOf(entity));
+        if (isNew && IsBuilt(*top->first)) top->second = IdOf(*top->first);
+        if (only && !only->contains(top->second)) top->second = 0;
+        if (standing && top->second) standing->insert(top->second);
+        return top->second != 0;
+    });
+    WorldTrees trees = Split(all, [&](int index) {
+        const SavedEntity& root = all.entities[index];
+        return root.IsPredefinedObject() ? NumberOf(root.predefinedObjectId) : TreeId(all.runtimeIdentifiers[index]);
+    });
+    std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // their parents cannot be saved
+    return trees;
+}
+
+// ---- Taking things away
+
+std::unordered_map<TreeId, Ref<RuntimeEntityBase>> FindTops() {
+    std::unordered_map<TreeId, Ref<RuntimeEntityBase>> tops;
+    for (RuntimeEntityBase* entity : SerializationHelper::FindAllEntities())
+        if (&TopOf(*entity) == entity && IsBuilt(*entity)) tops[IdOf(*entity)] = entity;
+    return tops;
+}
+
+// Objects of the scene are never made anew, so they must not go with a group that they were put into.
+void ClearBelow(RuntimeEntityBase& top) {
+    std::vector<Ref<RuntimeEntityBase>> built;
+    for (RuntimeEntityBase* entity :
+         SerializationHelper::GetChildEntities(top.GetObject(), false, Inactive::Include, true)) {
+        if (PredefinedIdOf(*entity).empty()) built.push_back(entity);
+        else if (!PredefinedIdOf(TopOf(*entity)).empty()) continue;
+        else entity->GetTransform().SetParent(nullptr, Keep::World);
+    }
+    for (const auto& entity : built)
+        if (entity) DestroyNow(&entity->GetObject());
+}
+
+void Remove(RuntimeEntityBase& top, bool forGood) {
+    ClearBelow(top);
+    if (!PredefinedIdOf(top).empty()) return;
+    auto* const link = dynamic_cast<DeletedObjectLink*>(&top);
+    if (link && forGood) link->RestoreDeletedObject(false);
+    else DestroyNow(&top.GetObject());
+}
+
+}  // namespace
+
+void MarkLoadedAsBaseContent() {
+    baseContent.clear(), basePositions.clear(), shown.clear();
+    ObjectIdentification::BeginSharing();
+    for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
+        const std::string known = PredefinedIdOf(*entity);
+        if (known.empty()) baseContent.insert(ObjectIdentification::GetIdentifier(entity->GetObject()));
+        else basePositions.try_emplace(known, entity->GetTransform().Position());
+    }
+    for (const WorldTree& tree : Capture()) shown[tree.id] = LooksOf(tree);
+}
+
+WorldTrees TakeLocalChanges() {
+    WorldTrees changes;
+    std::map<TreeId, std::size_t> now;
+    std::unordered_set<TreeId> standing;
+    for (WorldTree& tree : Capture(nullptr, &standing)) {
+        const std::size_t looks = now[tree.id] = LooksOf(tree);
+        const auto before = shown.find(tree.id);
+        if (before == shown.end() || before->second != looks) changes.push_back(std::move(tree));
+    }
+    for (const auto& [id, looks] : shown)
+        if (!standing.contains(id)) changes.push_back({.id = id});
+    shown = std::move(now);
+    return changes;
+}
+
+Task<> Show(WorldTrees trees) {
+    std::unordered_set<TreeId> wanted, changing;
+    for (const WorldTree& tree : trees) wanted.insert(tree.id);
+    std::map<TreeId, std::size_t> now;
+    for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
+    for (const TreeId id : wanted)
+        if (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])) changing.insert(id);
+
+    const auto tops = FindTops();
+    SavedEntityCollection all;
+    std::unordered_set<TreeId> made;
+    for (const WorldTree& tree : trees) {
+        if (changing.contains(tree.id)) continue;
+        if (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree)) continue;
+        if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
+            Remove(*present->second, !tree.objects);
+        shown.erase(tree.id);
+        if (!tree.objects) continue;
+        made.insert(tree.id);
+        const int first = all.EntityCount();
+        for (SavedEntity entity : tree.objects->entities) {
+            const bool isRoot = entity.parentIndex < 0;
+            if (!isRoot) entity.parentIndex += first;
+            all.runtimeIdentifiers.push_back(isRoot && tree.id > 0 ? ObjectId(tree.id) : 0);
+            all.entities.push_back(std::move(entity));
+        }
+    }
+    if (made.empty()) co_return;
+    co_await all.LoadEntitiesToScene(true, kFrameShare);
+    Physics::Sync();
+    for (const WorldTree& tree : Capture(&made)) shown[tree.id] = LooksOf(tree);
+}
+
+std::optional<Vec3> WhereIs(const std::string& id) {
+    for (const auto* entity : Find::All<RuntimeEditableEntity>(Inactive::Include))
+        if (entity->predefinedObjectId == id) return entity->GetTransform().Position();
+    const auto before = basePositions.find(id);
+    return before == basePositions.end() ? std::nullopt : std::optional(before->second);
+}
+
+}  // namespace game::BuildSceneScopes

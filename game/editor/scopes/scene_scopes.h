@@ -1,0 +1,19 @@
+#pragma once
+
+#include <span>
+
+#include "engine/core/task.h"
+#include "game/editor/scopes/world_record.h"
+
+// The scene as players build it in a world: what differs from it goes out, what comes in takes its place there. What the
+// world's level brought along is no part of that; objects of the editor's scene are, once somebody changes them.
+namespace game::BuildSceneScopes {
+
+void MarkLoadedAsBaseContent();  // before anything of the world is shown
+
+WorldTrees TakeLocalChanges();    // since the last call, by this player. What was deleted has no objects
+engine::Task<> Show(WorldTrees);  // but those that this player is changing at the moment: his change follows
+
+std::optional<engine::Vec3> WhereIs(const std::string& predefinedObjectId);  // or was, when the level was loaded
+
+}  // namespace game::BuildSceneScopes

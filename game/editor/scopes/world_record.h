@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/editor/saving/scene_edit_data.h"
+
+// What players have built in a world, as plain data: it knows no scene, no session and no server. Each peer of a session has
+// the whole, and the host stores it.
+namespace game {
+
+using TreeId = int64_t;
+
+// What is changed, sent and stored as one: an object without a parent, with all that lies below it.
+struct WorldTree {
+    TreeId id = 0;
+    int64_t edit = 0;                                           // of two with one id the higher counts
+    std::shared_ptr<const SavedEntityCollection> objects = {};  // none: it was deleted
+
+    engine::Vec3 Position() const;
+    bool operator==(const WorldTree&) const;  // whether they look alike, whatever their edits are
+};
+using WorldTrees = std::vector<WorldTree>;
+
+// Both for the wire and for files: a level like any other, whose roots know their numbers.
+SceneEditData Pack(const WorldTrees&);
+WorldTrees Unpack(const SceneEditData&);  // throws FormatError
+WorldTrees Split(const SavedEntityCollection&, const std::function<TreeId(int index)>& idOf);
+
+// A box that may be handed to one player.
+struct PlotArea {
+    std::string id, assignedUserId;
+    engine::Vec3 position, size;
+    engine::Mat4 toLocal;
+    int maxObjects = 1;
+
+    bool Contains(engine::Vec3 point, float slack = 0) const;
+};
+
+class WorldRecord {
+public:
+    static constexpr std::string_view kFrame = "";  // the scope of what lies in no plot, and of the plots themselves
+    using WhereIs = std::function<std::optional<engine::Vec3>(const std::string& predefinedObjectId)>;
+
+    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // with those that were deleted
+    const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
+    const std::vector<PlotArea>& Plots() const;                          // by id
+
+    bool Apply(WorldTree);  // false: what is here is as new
+    int64_t NextEdit();     // above all others, also those of earlier sessions
+
+    // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
+    std::string ScopeOf(TreeId) const;
+    bool MayChange(const std::string& userId, const WorldTree&, const WhereIs&) const;  // on his plots
+
+    // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.
+    using Files = std::map<std::string, WorldTrees>;  // by scope
+    WorldTrees Read(const Files&);                    // all that is stored now. Gives what is new here
+    void NoteStored(const std::string& scope, const WorldTrees&);
+    void ForgetScope(const std::string& scope);
+    std::set<std::string> Unsaved() const;               // scopes whose files differ from this
+    WorldTrees ToStore(const std::string& scope) const;  // all that belongs into its file
+    std::set<std::string> damaged;                       // scopes whose files cannot be read: nobody writes over them
+
+private:
+    struct Stored {
+        int64_t edit;
+        bool isThere;
+        bool operator==(const Stored&) const = default;
+    };
+    using File = std::map<TreeId, Stored>;
+
+    void Arrange() const;
+    bool IsElsewhere(TreeId, const std::string& scope) const;
+    std::vector<TreeId> Leaving(const std::string& scope) const;
+
+    std::map<TreeId, WorldTree> trees_;
+    std::map<std::string, File> files_;
+    int64_t lastEdit_ = 0;
+
+    mutable bool arranged_ = false;
+    mutable std::vector<PlotArea> plots_;
+    mutable std::map<TreeId, std::string> scopes_;
+};
+
+}  // namespace game

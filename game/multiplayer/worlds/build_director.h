@@ -1,0 +1,119 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+
+#include "engine/core/event.h"
+#include "engine/core/task.h"
+#include "engine/net/session/call.h"
+#include "engine/net/session/state.h"
+#include "game/multiplayer/session/reliable_data.h"
+#include "game/multiplayer/worlds/host_store.h"
+
+namespace game {
+
+// What several players build at once in a world. Each sends what he has changed to the host; the host numbers it and tells all,
+// so that everywhere the last change of an object counts. It sits on the runner of free roam, and does nothing outside of
+// worlds.
+//
+// What a player has sent stays his until the host has told it to all, and is sent again meanwhile. Every peer knows the whole
+// world, so whoever is the host next goes on, and saves what the last one has not.
+class BuildDirector final : public engine::NetworkBehaviour {
+public:
+    using PlayerRef = engine::PlayerRef;
+
+    enum class Stage { Waiting, Loading, Ready, Failed };  // of what was built in earlier sessions
+
+    static inline engine::Ref<BuildDirector> instance;          // nullptr outside of worlds
+    static inline std::function<bool()> eventActivityProvider;  // whether an event of free roam runs
+    static inline std::function<void()> pushPendingEdits;       // what the player is changing at the moment
+
+    engine::Net<bool> netBuildingDisabled{this}, netNoBuildDuringEvents{this}, netHostCommits{this};
+    engine::Net<int> netGlobalHaltUntilTick{this};
+
+    Stage CurrentStage() const { return stage_; }
+    const std::string& WorldId() const { return store_->worldId; }
+    bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
+    bool IsBuildHalted(const std::string& userId) const;
+    bool OwnsPlot(const std::string& userId) const;
+    bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
+    int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
+    bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
+
+    engine::Task<> Reconstruct();  // once the world's level stands
+    void PushChanges(WorldTrees);  // what the player has built here
+
+    // Asked by owners and administrators; from others the host hears nothing.
+    void RequestSetBuildingEnabled(bool enabled) { rpcSetBuildingEnabled_(enabled); }
+    void RequestNoBuildDuringEvents(bool block) { rpcNoBuildDuringEvents_(block); }
+    void RequestGlobalHalt(int minutes) { rpcGlobalHalt_(minutes); }  // 0 ends it
+    void RequestBuildHalt(const std::string& userId, int minutes) { rpcRequestBuildHalt_(userId, minutes); }
+    void RequestKick(PlayerRef player) { rpcRequestKick_(player); }
+
+    static engine::Task<> FlushIfHost();  // before this player leaves: sends what he has built, and saves
+
+    void OnSpawned() override;
+    void OnUpdate() override;
+    void OnDespawned(bool stillConnected) override;
+    static void Describe(engine::Type<BuildDirector>&);
+
+private:
+    using From = engine::From;
+    using To = engine::To;
+    enum class Kind { Submitted, Told, Corrected };  // the last to one player, whose change the host did not take
+
+    void Receive(const ReliableDataSet&);
+    engine::Task<> ReadAll();
+    void Hear(const WorldTrees&, Kind);
+    engine::Task<> Judge(PlayerRef from, WorldTrees);
+    void Commit(WorldTrees);
+    bool Send(PlayerRef to, const WorldTrees&, Kind) const;  // to nobody means to all others
+    void ShowLater(const WorldTrees&);
+    engine::Task<> ShowAll();
+    engine::Task<> HandOver();
+
+    void SendChanges(engine::Sender);
+    void IfModerator(engine::Sender, std::function<void()>);
+    engine::Task<> AskWhetherModerator(PlayerRef, std::function<void()>);
+    void SetBuildHalt(std::string userId, int untilTick);
+    int TickIn(int minutes) const;
+
+    engine::Remote<> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
+    engine::Remote<> rpcCaughtUp_{this, From::Authority, To::One, &BuildDirector::HasCaughtUp};
+    engine::Remote<bool> rpcSetBuildingEnabled_{this, From::Anyone, To::Authority, &BuildDirector::OnSetBuildingEnabled};
+    engine::Remote<bool> rpcNoBuildDuringEvents_{this, From::Anyone, To::Authority, &BuildDirector::OnNoBuildDuringEvents};
+    engine::Remote<int> rpcGlobalHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnGlobalHalt};
+    engine::Remote<std::string, int> rpcRequestBuildHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnBuildHalt};
+    engine::Remote<std::string, int> rpcSetBuildHalt_{this, From::Authority, To::All, &BuildDirector::SetBuildHalt};
+    engine::Remote<PlayerRef> rpcRequestKick_{this, From::Anyone, To::Authority, &BuildDirector::OnKick};
+
+    void HasCaughtUp() { caughtUp_ = true; }
+    void OnSetBuildingEnabled(engine::Sender, bool enabled);
+    void OnNoBuildDuringEvents(engine::Sender, bool block);
+    void OnGlobalHalt(engine::Sender, int minutes);
+    void OnBuildHalt(engine::Sender, std::string userId, int minutes);
+    void OnKick(engine::Sender, PlayerRef);
+
+    struct Message {
+        PlayerRef from;
+        Kind kind;
+        engine::Bytes bytes;
+    };
+
+    std::shared_ptr<BuildHostStore> store_;
+    engine::Subscription received_;
+    Stage stage_ = Stage::Waiting;
+    std::deque<Message> messages_;
+    std::map<TreeId, WorldTree> unconfirmed_;  // what the host has not told to all yet
+    std::set<TreeId> touched_;                 // in this session: newcomers may lack it
+    std::set<TreeId> toShow_;
+    std::map<std::string, int> haltUntilTick_;
+    bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false;
+    double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
+};
+
+}  // namespace game

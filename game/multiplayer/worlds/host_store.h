@@ -1,0 +1,45 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "engine/core/task.h"
+#include "game/editor/scopes/world_record.h"
+
+namespace game {
+
+// A world between its players and the backend. Every peer has one, so that any can go on as the host; only the host saves.
+// It may outlive the session: a save that was begun there ends.
+class BuildHostStore final : public std::enable_shared_from_this<BuildHostStore> {
+public:
+    enum class Outcome { Loaded, FrameDamaged, Unreachable };
+
+    explicit BuildHostStore(std::string worldId) : worldId(std::move(worldId)) {}
+
+    const std::string worldId;
+    std::string ownerObjectId;  // once it is loaded
+    int damagedFrameRevision = 0;
+    WorldRecord record;
+    std::function<void(const WorldTrees&)> onLearned;  // others have saved these meanwhile
+
+    engine::Task<Outcome> Load();  // all or nothing, but for files that are damaged
+    engine::Task<bool> Save();     // false: something is left
+    void Changed();                // after each change of the record
+    void Tick();                   // on the host: saves when nobody has built for a moment, and tries again
+    engine::Task<> Flush();        // before the host leaves: until all is saved, or two minutes have passed
+
+private:
+    engine::Task<bool> SaveScope(std::string scope);
+    engine::Task<bool> SavePlot(std::string plotId, engine::Bytes, int count);
+    engine::Task<bool> DefinePlot(PlotArea);
+
+    std::map<std::string, int> revisions_;            // of each scope, as stored
+    std::map<std::string, std::string> definitions_;  // of each plot, as the backend knows it
+    bool loaded_ = false, saving_ = false, unsaved_ = false;
+    double changedAt_ = 0, retryAt_ = 0;
+    int failures_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/task.h"
+#include "engine/net/session/ids.h"
+#include "engine/scene/behaviour.h"
+#include "game/online/worlds/build_roster_client.h"
+
+namespace game {
+
+// Tells the backend that the player is in a world, and hears what he may do there. Whoever has to judge others asks here, not
+// them: a player is who the backend says sits on his place of the session.
+class BuildRosterReporter final : public engine::Behaviour {
+public:
+    static inline engine::Ref<BuildRosterReporter> instance;
+
+    static std::string LocalRole();  // empty until it is known
+    static bool LocalCanWrite() { return BuildRosterClient::IsWriterRole(LocalRole()); }
+    static bool LocalCanModerate();  // owner or administrator
+    static std::string LocalUserId();
+
+    std::optional<BuildRosterEntry> TryGetVerified(engine::PlayerRef) const;  // by what is known now
+    engine::Task<std::optional<BuildRosterEntry>> VerifyAsync(engine::PlayerRef);
+    engine::Task<> RefreshRosterAsync();  // all who ask at one time share one call
+
+    void OnAwake() override { instance = this; }
+    void OnUpdate() override;
+    static void Describe(engine::Type<BuildRosterReporter>&);
+
+private:
+    engine::Task<> AnnounceAndApplyRole(std::string worldId);
+    engine::Task<> FetchRosterAsync(std::string worldId);
+
+    double nextBeat_ = 0, freshFrom_ = -1e9, attemptAt_ = -1e9;
+    std::string role_;
+    std::vector<BuildRosterEntry> roster_;
+    bool loading_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/core/bytes.h"
+#include "engine/core/cancel.h"
+#include "engine/core/task.h"
+#include "engine/net/parse/data.h"
+#include "game/framework/core/response.h"
+
+// The plots of a world, and the states to which it can go back. Nothing is shown or tried again here.
+namespace game {
+
+struct BuildPlotState {
+    std::string plotId, assignedUserObjectId, assignedUsername, stateUrl;
+    int revision = 0;
+};
+
+struct BuildCheckpointInfo {
+    std::string checkpointId, label, kind;
+    int frameRevision = 0, plotCount = 0;
+};
+
+enum class BuildPlotSaveStatus { Saved, Stale, OverLimit, NotDefined, Forbidden, Failed };
+
+namespace BuildPlotClient {
+
+using engine::Cancel;
+using engine::Task;
+
+struct Saved {
+    BuildPlotSaveStatus status = BuildPlotSaveStatus::Failed;
+    int revision = 0;  // as stored now
+};
+
+// None of the last three: they stay as they are. An empty user is nobody.
+Task<Response<>> DefineAsync(std::string worldId, std::string plotId, engine::Parse::Map bounds = {},
+                             std::optional<std::string> assignedUserObjectId = {}, int maxObjects = 0, Cancel = {});
+Task<Saved> SaveAsync(std::string worldId, std::string plotId, engine::Bytes, int revision, int objectCount, Cancel = {});
+Task<Response<>> DeleteAsync(std::string worldId, std::string plotId, Cancel = {});
+Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel = {});
+Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel = {});
+
+Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string worldId, Cancel = {});  // newest first
+Task<Response<>> WorldRestoreFrameAsync(std::string worldId, std::string checkpointId, Cancel = {});   // plots stay
+
+}  // namespace BuildPlotClient
+}  // namespace game

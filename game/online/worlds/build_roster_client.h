@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/cancel.h"
+#include "engine/core/task.h"
+#include "game/framework/core/response.h"
+
+// Who is in a world, and what he may do there, as the backend knows it.
+namespace game {
+
+struct BuildRosterEntry {
+    int fusionId = 0;  // his number in the session
+    std::string userId, username, role;
+};
+
+namespace BuildRosterClient {
+
+using engine::Cancel;
+using engine::Task;
+using WeekHours = std::array<int, 168>;  // from Sunday 0:00 UTC
+
+constexpr bool IsWriterRole(std::string_view role) { return role == "owner" || role == "admin" || role == "trusted"; }
+
+Task<std::optional<std::string>> AnnounceAsync(std::string worldId, int fusionId, Cancel = {});  // gives the player's role
+Task<Response<std::vector<BuildRosterEntry>>> LoadRosterAsync(std::string worldId, Cancel = {});
+Task<> LeaveRosterAsync(std::string worldId);
+Task<std::optional<WeekHours>> TrustedScheduleAsync(std::string worldId, Cancel = {});
+
+std::string FormatSchedule(const std::optional<WeekHours>&, int offsetHours);  // "Mon 7pm–10pm, Sat 2pm–5pm", by local time
+
+}  // namespace BuildRosterClient
+}  // namespace game

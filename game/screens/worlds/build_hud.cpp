@@ -1,0 +1,34 @@
+#include "game/screens/worlds/build_hud.h"
+
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "game/framework/localization/document_texts.h"
+
+using namespace engine;
+
+namespace game {
+
+bool BuildHud::WireUI(doc::Element& root) {
+    if (!root.Find("build-hud")) return false;
+    LocalizeTree(root);
+    WireClick(root.Find<doc::Button>("build-toggle"), [this] { onBuild(); });
+    WireClick(root.Find<doc::Button>("build-admin"), [this] { onAdmin(); });
+    return true;
+}
+
+void BuildHud::Refresh() {
+    if (!Root()) return;
+    const auto show = [&](const char* name, bool shown) {
+        if (const auto element = Root()->Find(name)) element->Class("hidden", !shown);
+    };
+    show("build-toggle", mayBuild_ && !editing_);
+    show("build-admin", mayManage_ && !editing_);
+    show("build-locked", locked_ && !editing_);
+    show("build-locked-schedule", !schedule_.empty());
+    if (const auto schedule = Root()->Find<doc::Label>("build-locked-schedule")) schedule->Set(schedule_);
+}
+
+void BuildHud::Describe(Type<BuildHud>& t) { t.Name("BuildHud").Base<UXMLController>(); }
+
+}  // namespace game

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What a world adds to the displays of free roam: the way into its editor and to its settings.
+class BuildHud final : public UXMLController {
+public:
+    std::function<void()> onBuild, onAdmin;
+
+    void SetEditToggle(bool available) { mayBuild_ = available, Refresh(); }
+    void SetAdminEntry(bool available) { mayManage_ = available, Refresh(); }
+    void SetEditing(bool editing) { editing_ = editing, Refresh(); }  // then the editor has the screen
+    void SetBuildLockedNotice(bool locked, std::string schedule) {
+        locked_ = locked, schedule_ = std::move(schedule);
+        Refresh();
+    }
+
+    static void Describe(engine::Type<BuildHud>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(81); }
+    bool WireUI(doc::Element& root) override;
+    void Refresh();
+
+    bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false;
+    std::string schedule_;
+};
+
+}  // namespace game
