@@ -67,12 +67,16 @@ void DamageTarget::ReplayDamage(const DamageInfo& info, Targets targets) {
     }
 }
 
-void DamageTarget::Repair(DamageInfo* info, Targets targets) {
+void DamageTarget::Straighten(Targets targets) {
     for (DamageTarget* target : targets) {
         if (!target) continue;
         target->hanging_.DestroyAll();
         target->RestoreTarget();
     }
+}
+
+void DamageTarget::Repair(DamageInfo* info, Targets targets) {
+    Straighten(targets);
     if (info) {
         info->hits.clear();
         info->scrapeStamps = info->failureData = info->meshState = {};
@@ -97,11 +101,21 @@ void DamageTarget::RestoreTarget() {
 
 // ---- The exact shape. Each part writes and reads its own share
 
-Bytes DamageTarget::SerializeMeshState(Targets targets) {
+std::vector<MeshBlock> DamageTarget::MeshBlocksOf(Targets targets) {
     std::vector<MeshBlock> blocks;
     for (const DamageTarget* target : targets)
         if (target && target->mesh_.mesh) blocks.push_back(target->WriteMeshBlock());
+    return blocks;
+}
+
+Bytes DamageTarget::SerializeMeshState(Targets targets) {
+    std::vector<MeshBlock> blocks = MeshBlocksOf(targets);
     return PackMeshState(blocks);
+}
+
+Bytes DamageTarget::WriteMeshState(Targets targets) {
+    std::vector<MeshBlock> blocks = MeshBlocksOf(targets);
+    return game::WriteMeshState(blocks);
 }
 
 MeshBlock DamageTarget::WriteMeshBlock() const {
@@ -113,21 +127,29 @@ MeshBlock DamageTarget::WriteMeshBlock() const {
     return block;
 }
 
-// All or nothing: a record of another mesh changes none of them.
 bool DamageTarget::TryApplyMeshState(const DamageInfo& info, Targets targets) {
     if (info.meshState.empty()) return false;
     const auto blocks = UnpackMeshState(info.meshState);
-    if (!blocks) return false;
+    return blocks && ApplyMeshBlocks(*blocks, info.scrapeStamps, targets);
+}
+
+bool DamageTarget::ReadMeshState(Span state, Span scrapeStamps, Targets targets) {
+    const auto blocks = game::ReadMeshState(state);
+    return blocks && ApplyMeshBlocks(*blocks, scrapeStamps, targets);
+}
+
+// All or nothing: a record of another mesh changes none of them.
+bool DamageTarget::ApplyMeshBlocks(std::span<const MeshBlock> blocks, Span scrapeStamps, Targets targets) {
     std::vector<DamageTarget*> found;
-    for (const MeshBlock& block : *blocks) {
+    for (const MeshBlock& block : blocks) {
         const auto target = std::ranges::find_if(
             targets, [&](const DamageTarget* one) { return one && one->started && one->childId_ == block.childId; });
         if (target == targets.end() || std::ranges::count(found, *target) || !(*target)->mesh_.Fits(block)) return false;
         found.push_back(*target);
     }
-    for (std::size_t i = 0; i < found.size(); i++) found[i]->ApplyMeshBlock((*blocks)[i]);
+    for (std::size_t i = 0; i < found.size(); i++) found[i]->ApplyMeshBlock(blocks[i]);
     for (DamageTarget* target : targets)
-        if (target) target->LoadScrapeSaveData(info.scrapeStamps);
+        if (target) target->LoadScrapeSaveData(scrapeStamps);
     return true;
 }
 

@@ -101,8 +101,11 @@ public:
     static void CalculateDamageInfo(int maxHits, DamageInfo&);
     static engine::Bytes SerializeMeshState(Targets);
     static bool TryApplyMeshState(const DamageInfo&, Targets);  // false, and no change: it does not fit these meshes
-    static void ReplayDamage(const DamageInfo&, Targets);       // by its mesh state, else hit by hit
+    static engine::Bytes WriteMeshState(Targets);               // not packed, for who packs many of them
+    static bool ReadMeshState(engine::Span state, engine::Span scrapeStamps, Targets);
+    static void ReplayDamage(const DamageInfo&, Targets);  // by its mesh state, else hit by hit
     static void Repair(DamageInfo*, Targets);  // with the mechanical failures of the truck. nullptr: there is no record
+    static void Straighten(Targets);           // the meshes alone: what hung on is gone
     void RestoreTarget();                      // what hung on falls off
     engine::Bytes GetScrapeSaveData() const;
     void LoadScrapeSaveData(engine::Span);  // on top of the scrapes that it has
@@ -138,6 +141,8 @@ private:
 
     // damage_records.cpp
     MeshBlock WriteMeshBlock() const;
+    static std::vector<MeshBlock> MeshBlocksOf(Targets);
+    static bool ApplyMeshBlocks(std::span<const MeshBlock>, engine::Span scrapeStamps, Targets);
     void ApplyMeshBlock(const MeshBlock&);
 
     int childId_ = 0;

@@ -107,19 +107,17 @@ template <class A> void Fields(A& a, MeshBlock& b) {
 
 }  // namespace
 
-Bytes PackMeshState(std::vector<MeshBlock>& blocks) {
+Bytes WriteMeshState(std::vector<MeshBlock>& blocks) {
     Writer out;
     uint8_t version = kVersion;
     auto count = uint16_t(blocks.size());
     out(version), out(count);
     for (MeshBlock& block : blocks) Fields(out, block);
-    return Deflate(out.data, Packing::Fastest);
+    return std::move(out.data);
 }
 
-std::optional<std::vector<MeshBlock>> UnpackMeshState(Span packed) try {
-    const auto data = Inflate(packed, kMostBytes);
-    if (!data) return {};
-    Reader in(*data);
+std::optional<std::vector<MeshBlock>> ReadMeshState(Span data) try {
+    Reader in(data);
     uint8_t version = 0;
     uint16_t count = 0;
     in(version);
@@ -130,6 +128,14 @@ std::optional<std::vector<MeshBlock>> UnpackMeshState(Span packed) try {
     return blocks;
 } catch (const Damaged&) {
     return {};
+}
+
+Bytes PackMeshState(std::vector<MeshBlock>& blocks) { return Deflate(WriteMeshState(blocks), Packing::Fastest); }
+std::optional<Bytes> InflateMeshState(Span packed) { return Inflate(packed, kMostBytes); }
+
+std::optional<std::vector<MeshBlock>> UnpackMeshState(Span packed) {
+    const auto data = InflateMeshState(packed);
+    return data ? ReadMeshState(*data) : std::nullopt;
 }
 
 }  // namespace game

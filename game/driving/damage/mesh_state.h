@@ -44,8 +44,13 @@ struct MeshBlock {
     std::vector<Panel> panels;
 };
 
-// The form in which it is saved, and sent to others. What comes from them is checked: nothing unless all of it is sound.
+// As bytes. What comes from others is checked: nothing unless all of it is sound.
+engine::Bytes WriteMeshState(std::vector<MeshBlock>&);
+std::optional<std::vector<MeshBlock>> ReadMeshState(engine::Span);
+
+// The form in which it is saved, and sent to others.
 engine::Bytes PackMeshState(std::vector<MeshBlock>&);
+std::optional<engine::Bytes> InflateMeshState(engine::Span packed);
 std::optional<std::vector<MeshBlock>> UnpackMeshState(engine::Span);
 
 }  // namespace game

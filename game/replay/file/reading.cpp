@@ -1,6 +1,8 @@
 // Numbers are taken as they come; checking.cpp looks at the whole afterwards.
 #include <algorithm>
+#include <map>
 
+#include "game/driving/damage/mesh_state.h"
 #include "game/replay/file/body.h"
 
 using namespace engine;
@@ -106,19 +108,57 @@ void ReadTrack(Reader& in, int version, ReplayTrack& track) {
     ReadTrackSamples(in, track);
 }
 
-std::shared_ptr<ReplayKeyframe> ReadKeyframe(Reader& in) {
+// The states that keyframes have.
+class Layers {
+public:
+    Layers(Reader& in, int version) : areListed_(version >= Format::LayersVersion) {
+        for (std::size_t count = areListed_ ? in.Count(3) : 0; count > 0; count--) {
+            const StateLayer::Shared below = At(in.Zig());
+            const std::size_t size = in.VarU();
+            all_.push_back(StateLayer::From(below, size, in.Blob().value_or(Bytes())));
+            if (!all_.back()) throw InvalidData("A state in the replay is none.");
+        }
+    }
+
+    void Read(Reader& in, ReplayKeyframe& keyframe) {
+        if (areListed_) {
+            keyframe.meshState = At(in.Zig()), keyframe.scrape = At(in.Zig());
+            return;
+        }
+        // Older files have each state whole.
+        auto& [meshState, scrape] = latest_[keyframe.refs.empty() ? -1 : keyframe.refs[0]];
+        if (const auto state = InflateMeshState(in.Blob().value_or(Bytes()))) {
+            room_ -= std::min(room_, state->size());
+            if (!room_) throw InvalidData("The replay is too large.");
+            keyframe.meshState = meshState = StateLayer::Of(*state, meshState);
+        }
+        if (const auto stamps = in.Blob()) keyframe.scrape = scrape = StateLayer::Of(*stamps, scrape);
+    }
+
+private:
+    StateLayer::Shared At(int number) const {
+        if (number < -1 || number >= int(all_.size())) throw InvalidData("A state of the replay is missing.");
+        return number < 0 ? nullptr : all_[std::size_t(number)];
+    }
+
+    bool areListed_;
+    std::vector<StateLayer::Shared> all_;
+    std::map<int, std::pair<StateLayer::Shared, StateLayer::Shared>> latest_;  // by the first mesh in a keyframe
+    std::size_t room_ = 512 << 20;                                             // for all that is unpacked
+};
+
+std::shared_ptr<ReplayKeyframe> ReadKeyframe(Reader& in, Layers& layers) {
     const auto keyframe = std::make_shared<ReplayKeyframe>();
     for (std::size_t refs = in.Count(3); refs > 0; refs--) {
         keyframe->refs.push_back(in.Var());
         keyframe->nextSeq.push_back(in.Var());
         for (int& seq : keyframe->hangingSeqs.emplace_back(in.Count())) seq = in.Var();
     }
-    keyframe->meshState = in.Blob().value_or(Bytes());
-    keyframe->scrape = in.Blob().value_or(Bytes());
+    layers.Read(in, *keyframe);
     return keyframe;
 }
 
-void ReadEventPayload(Reader& in, ReplayEvent& event) {
+void ReadEventPayload(Reader& in, ReplayEvent& event, Layers& layers) {
     using enum ReplayEventType;
     switch (event.type) {
         case Hit:
@@ -129,7 +169,7 @@ void ReadEventPayload(Reader& in, ReplayEvent& event) {
         case PropClock: event.a = in.Zig(); break;
         case Failure:
         case Combo: event.a = in.Zig(), event.b = in.Zig(); break;
-        case Keyframe: event.keyframe = ReadKeyframe(in); break;
+        case Keyframe: event.keyframe = ReadKeyframe(in, layers); break;
         case Scrape: event.blob = in.Blob().value_or(Bytes()); break;
         case GlassBreak: event.point = in.Raw<Vec3>(); break;
         case Trick: event.text = in.Text(); break;
@@ -163,11 +203,12 @@ void ReadBody(Reader& in, int version, ReplayRecording& recording) {
     if (version >= Format::CompactFormatVersion)
         for (ReplayProp& prop : Resized(recording.props, in, kMostThings)) prop.path = in.Text();
     for (ReplayTrack& track : Resized(recording.tracks, in, kMostThings)) ReadTrack(in, version, track);
+    Layers layers(in, version);
     for (int tick = 0; ReplayEvent & event : Resized(recording.events, in, kMostEvents)) {
         event.tick = tick = in.Add(tick, in.Var());
         event.type = in.Raw<ReplayEventType>();
         event.target = in.Zig();
-        ReadEventPayload(in, event);
+        ReadEventPayload(in, event, layers);
     }
     if (version >= Format::LiveStateVersion) ReadClock(in, recording);
     if (version >= Format::LevelManifestVersion && in.Bool()) ReadManifest(in, recording.level.emplace());

@@ -35,7 +35,7 @@ Bytes Unpack(Span file, std::size_t& room) {
 
 Shared ReadSingle(Span file, std::size_t& room) {
     const int version = CheckHeader(file);
-    if (version >= ReplayRecording::RoundsVersion) throw InvalidData("A round is a show itself.");
+    if (version == ReplayRecording::RoundsVersion) throw InvalidData("A round is a show itself.");
     const Bytes body = Unpack(file, room);
     Reader in(body);
     const auto recording = std::make_shared<ReplayRecording>();
@@ -76,7 +76,7 @@ Bytes ReplayRecording::ToBytes() const {
     Writer body, file;
     rounds.empty() ? WriteBody(body, *this) : WriteRounds(body, *this);
     file.Append(AsBytes(Magic));
-    file.Raw(int32_t(rounds.empty() ? LevelManifestVersion : RoundsVersion));
+    file.Raw(int32_t(rounds.empty() ? LayersVersion : RoundsVersion));
     file.Append(Deflate(body.bytes, Packing::Smallest));
     return std::move(file.bytes);
 }
@@ -93,7 +93,7 @@ Response<ReplayMeta> ReplayRecording::MetaFromBytes(Span file) try {
 Response<Shared> ReplayRecording::FromBytes(Span file) {
     try {
         std::size_t room = kMostBytes;
-        return CheckHeader(file) >= RoundsVersion ? ReadRounds(file, room) : ReadSingle(file, room);
+        return CheckHeader(file) == RoundsVersion ? ReadRounds(file, room) : ReadSingle(file, room);
     } catch (const std::exception&) {
         return std::current_exception();
     }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <unordered_map>
 
 #include "engine/types/codec.h"
 #include "game/replay/file/body.h"
@@ -78,7 +79,32 @@ void WriteTrack(Writer& out, const ReplayTrack& track) {
     for (const std::vector<int>& values : others) out.Predicted(values);
 }
 
-void WriteKeyframe(Writer& out, const ReplayKeyframe& keyframe) {
+// Each layer after the one below it. Those of keyframes that were trimmed away are still needed.
+class Layers {
+public:
+    void Add(const StateLayer* layer) {
+        if (!layer || numbers_.contains(layer)) return;
+        Add(layer->Below().get());
+        numbers_[layer] = int(all_.size());
+        all_.push_back(layer);
+    }
+    int NumberOf(const StateLayer* layer) const { return layer ? numbers_.at(layer) : -1; }
+
+    void Write(Writer& out) const {
+        out.Var(all_.size());
+        for (const StateLayer* layer : all_) {
+            out.Zig(NumberOf(layer->Below().get()));
+            out.VarU(layer->Size());
+            out.Blob(layer->Difference());
+        }
+    }
+
+private:
+    std::vector<const StateLayer*> all_;
+    std::unordered_map<const StateLayer*, int> numbers_;
+};
+
+void WriteKeyframe(Writer& out, const ReplayKeyframe& keyframe, const Layers& layers) {
     out.Var(keyframe.refs.size());
     for (std::size_t i = 0; i < keyframe.refs.size(); i++) {
         out.Var(keyframe.refs[i]);
@@ -86,11 +112,10 @@ void WriteKeyframe(Writer& out, const ReplayKeyframe& keyframe) {
         out.Var(keyframe.hangingSeqs.at(i).size());
         for (int seq : keyframe.hangingSeqs[i]) out.Var(seq);
     }
-    out.Blob(keyframe.meshState);
-    keyframe.scrape.empty() ? out.NoBlob() : out.Blob(keyframe.scrape);
+    for (const StateLayer::Shared& state : {keyframe.meshState, keyframe.scrape}) out.Zig(layers.NumberOf(state.get()));
 }
 
-void WriteEventPayload(Writer& out, const ReplayEvent& event) {
+void WriteEventPayload(Writer& out, const ReplayEvent& event, const Layers& layers) {
     using enum ReplayEventType;
     switch (event.type) {
         case Hit:
@@ -103,7 +128,7 @@ void WriteEventPayload(Writer& out, const ReplayEvent& event) {
         case PropClock: return out.Zig(event.a);
         case Failure:
         case Combo: return out.Zig(event.a), out.Zig(event.b);
-        case Keyframe: return WriteKeyframe(out, *event.keyframe);
+        case Keyframe: return WriteKeyframe(out, *event.keyframe, layers);
         case Scrape: return out.Blob(event.blob);
         case GlassBreak: return out.Raw(event.point);
         case Trick: return out.Text(event.text);
@@ -143,12 +168,16 @@ void WriteBody(Writer& out, const ReplayRecording& recording) {
     for (const ReplayProp& prop : recording.props) out.Text(prop.path);
     out.Var(recording.tracks.size());
     for (const ReplayTrack& track : recording.tracks) WriteTrack(out, track);
+    Layers layers;
+    for (const ReplayEvent& event : recording.events)
+        if (event.keyframe) layers.Add(event.keyframe->meshState.get()), layers.Add(event.keyframe->scrape.get());
+    layers.Write(out);
     out.Var(recording.events.size());
     for (int before = 0; const ReplayEvent& event : recording.events) {
         out.Var(event.tick - std::exchange(before, event.tick));
         out.Raw(event.type);
         out.Zig(event.target);
-        WriteEventPayload(out, event);
+        WriteEventPayload(out, event, layers);
     }
     WriteClock(out, recording);
     out.Raw(recording.level.has_value());

@@ -34,7 +34,8 @@ ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart
     }
     // First the repair: it takes back what failures have strewn about, and that must not be hidden.
     for (const Group& group : groups_)
-        if (group.truck >= 0) Repair(group);
+        if (group.truck >= 0) Straighten(group);
+    ResetMachinery();
     HideDebris(rootsAtStart);
     rootsAtBegin_ = LoadedRootSet();
 }
@@ -136,6 +137,7 @@ void ReplayStage::DestroyPlaybackDebris(bool allKinds) const {
 
 void ReplayStage::Release() {
     for (Group& group : groups_) group.stale |= group.truck >= 0;  // exactly as the last keyframe has them
+    machineryStale_ = true;
     Seek(recording_.Duration());
     pieceHandlers_.clear();
     for (const auto& [piece, track] : pieceTracks_) track->live = nullptr;

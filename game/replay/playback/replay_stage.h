@@ -64,8 +64,10 @@ private:
     int LastEventAt(float time) const;
     Group* GroupOf(const ReplayEvent&);  // nullptr: it changes none
     void MarkStale(int lastEvent);
+    std::vector<int> MachineryEvents(int after, int last);
     std::vector<DamageTarget*> LiveTargets(std::span<const int> refs) const;
-    void Repair(const Group&);
+    void Straighten(const Group&);
+    void ResetMachinery();
     void ApplyKeyframe(const ReplayKeyframe&) const;
     void Apply(const ReplayEvent&, bool seeking);
     void ApplyDamage(const ReplayEvent&, bool seeking) const;
@@ -80,6 +82,7 @@ private:
     std::map<std::pair<int, int>, ReplayTrack*> pieceTracks_;  // by damage reference and number
     std::vector<engine::Subscription> pieceHandlers_;
     int appliedEvent_ = -1;
+    bool machineryStale_ = true;  // failures that have yet to come show on a truck
 
     // To be put back.
     std::unordered_map<Ref<engine::Body>, BodyState> bodies_;

@@ -1,10 +1,12 @@
 // Showing the scene as it was at a time.
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/truck_failure.h"
 #include "game/replay/playback/replay_stage.h"
 #include "game/replay/playback/truck_poser.h"
 
@@ -24,40 +26,59 @@ ReplayStage::Group* ReplayStage::GroupOf(const ReplayEvent& event) {
 
 // ---- Seeking
 
-// Scrubbing seeks in every frame, so only that is built anew to which something happened between here and there.
+// Scrubbing seeks in every frame, so only that is built anew to which something happened between here and there. What fails
+// on a truck takes longest, and can be added to: only on the way back it is taken off, and then from all trucks together, for
+// nobody can tell whose the parts are that lie about.
 void ReplayStage::MarkStale(int lastEvent) {
     const auto [from, to] = std::minmax(lastEvent, appliedEvent_);
-    for (int i = from + 1; i <= to; i++)
-        if (Group* group = GroupOf(recording_.events[i])) group->stale = true;
-    // Trucks go together: of what lies about, nobody can tell whose it is.
-    if (std::ranges::any_of(groupOfTruck_, [&](int group) { return groups_[group].stale; }))
-        for (int group : groupOfTruck_) groups_[group].stale = true;
+    for (int i = from + 1; i <= to; i++) {
+        const ReplayEvent& event = recording_.events[i];
+        if (IsDamageEvent(event.type)) GroupOf(event)->stale = true;
+        else if (lastEvent < appliedEvent_ && GroupOf(event)) machineryStale_ = true;
+    }
+}
+
+// What must be done to the trucks for all that failed between two events. Nothing from before a repair, and of a failure that
+// grew only its worst: a tyre that is off need not go flat first.
+std::vector<int> ReplayStage::MachineryEvents(int after, int last) {
+    std::vector<int> due;
+    for (int i = after + 1; i <= last; i++) {
+        const ReplayEvent& event = recording_.events[i];
+        if (!IsMachineryEvent(event.type) || !GroupOf(event)) continue;
+        const auto settlesIt = [&](int earlier) {
+            const ReplayEvent& other = recording_.events[earlier];
+            const auto pointOf = [](const ReplayEvent& failure) { return TruckFailureParam::Point(failure.b); };
+            return other.target == event.target &&
+                   (event.type == FailuresReset || (event.type == Failure && other.type == Failure && other.a == event.a &&
+                                                    pointOf(other) == pointOf(event) && other.b <= event.b));
+        };
+        std::erase_if(due, settlesIt);
+        due.push_back(i);
+    }
+    return due;
 }
 
 void ReplayStage::Seek(float time) {
     const int last = LastEventAt(time);
     const std::span events = std::span(recording_.events).first(last + 1);
     MarkStale(last);
-
-    std::vector<int> lastReset(recording_.trucks.size(), -1);
+    const std::vector<int> machinery = MachineryEvents(machineryStale_ ? -1 : appliedEvent_, last);
     for (Group& group : groups_) group.keyframe = -1;
-    for (int i = 0; i <= last; i++) {
+    for (int i = 0; i <= last; i++)
         if (events[i].type == Keyframe) GroupOf(events[i])->keyframe = i;
-        if (events[i].type == FailuresReset && GroupOf(events[i])) lastReset[events[i].target] = i;
-    }
 
     for (const Group& group : groups_)
-        if (group.stale) Repair(group);
-    DestroyPlaybackDebris(!groupOfTruck_.empty() && groups_[groupOfTruck_[0]].stale);
+        if (group.stale) Straighten(group);
+    if (machineryStale_) ResetMachinery();
+    DestroyPlaybackDebris(std::exchange(machineryStale_, false));
     ApplyPoses(time);  // what breaks off now does so where it belongs
     props_.Seek(events);
     for (const Group& group : groups_)
         if (group.stale && group.keyframe >= 0) ApplyKeyframe(*events[group.keyframe].keyframe);
 
     for (int i = 0; i <= last; i++) {
-        const Group* const group = GroupOf(events[i]);
-        if (!group || !group->stale) continue;
-        if (i > (IsDamageEvent(events[i].type) ? group->keyframe : lastReset[events[i].target])) Apply(events[i], true);
+        const Group* const group = IsDamageEvent(events[i].type) ? GroupOf(events[i]) : nullptr;
+        if (group ? group->stale && i > group->keyframe : std::ranges::binary_search(machinery, i)) Apply(events[i], true);
     }
     for (Group& group : groups_) group.stale = false;
     appliedEvent_ = last;
@@ -71,19 +92,22 @@ std::vector<DamageTarget*> ReplayStage::LiveTargets(std::span<const int> refs) c
     return targets;
 }
 
-void ReplayStage::Repair(const Group& group) {
-    DamageTarget::Repair(nullptr, LiveTargets(group.refs));
+void ReplayStage::Straighten(const Group& group) {
+    DamageTarget::Straighten(LiveTargets(group.refs));
     for (const auto& [piece, track] : pieceTracks_)
         if (std::ranges::count(group.refs, piece.first)) track->live = nullptr;
 }
 
+void ReplayStage::ResetMachinery() {
+    for (const TakenTruck& truck : trucks_) truck.ResetMachinery();
+}
+
 void ReplayStage::ApplyKeyframe(const ReplayKeyframe& keyframe) const {
     const std::vector<DamageTarget*> targets = LiveTargets(keyframe.refs);
-    if (keyframe.meshState.empty() || std::ranges::none_of(targets, std::identity())) return;
-    GameEntities::DamageInfo damage;
-    damage.meshState = keyframe.meshState;
-    damage.scrapeStamps = keyframe.scrape;
-    if (!DamageTarget::TryApplyMeshState(damage, targets))
+    if (!keyframe.meshState || std::ranges::none_of(targets, std::identity())) return;
+    const std::optional<Bytes> meshState = keyframe.meshState->State();
+    const std::optional<Bytes> scrape = keyframe.scrape ? keyframe.scrape->State() : std::nullopt;
+    if (!meshState || !DamageTarget::ReadMeshState(*meshState, scrape.value_or(Bytes()), targets))
         return Log::Warning("[Replay] Damage keyframe did not apply to " + (targets[0] ? targets[0]->Name() : ""));
     for (std::size_t i = 0; i < targets.size(); i++)
         if (targets[i]) targets[i]->SeedReplayPanelSeqs({keyframe.hangingSeqs[i], keyframe.nextSeq[i]});

@@ -75,6 +75,10 @@ void TakenTruck::Apply(const ReplayEvent& event) const {
     if (event.type == ReplayEventType::FailuresReset) damage->ResetFailures();
 }
 
+void TakenTruck::ResetMachinery() const {
+    if (car_ && car_->damageController) car_->damageController->ResetFailures();
+}
+
 void TakenTruck::RestWheels() const {
     if (!car_) return;
     for (const Ref<Wheel>& wheel : car_->allWheels) {

@@ -23,6 +23,7 @@ public:
 
     int Index() const { return index_; }
     void Apply(const ReplayEvent&) const;  // of a truck
+    void ResetMachinery() const;           // as if nothing had ever failed
     void RestWheels() const;               // again: a repair sets them going
     void Show(float time);                 // revs, pedals, wheels and dust; it is hidden outside its rounds
 

@@ -170,6 +170,7 @@ void ReplayRecorder::CaptureKeyframe(Group& group) {
     group.lastKeyframe = Elapsed();
     const auto keyframe = std::make_shared<ReplayKeyframe>();
     std::vector<DamageTarget*> targets;
+    Bytes scrape;
     for (int ref : group.members) {
         DamageTarget* const target = recording->damageRefs[ref].live.Get();
         if (!target) continue;
@@ -178,10 +179,11 @@ void ReplayRecorder::CaptureKeyframe(Group& group) {
         keyframe->refs.push_back(ref);
         keyframe->nextSeq.push_back(seqs.next);
         keyframe->hangingSeqs.push_back(std::move(seqs.panels));
-        if (keyframe->scrape.empty()) keyframe->scrape = target->GetScrapeSaveData();
+        if (scrape.empty()) scrape = target->GetScrapeSaveData();
     }
     if (targets.empty()) return;
-    keyframe->meshState = DamageTarget::SerializeMeshState(targets);
+    keyframe->meshState = group.meshState = StateLayer::Of(DamageTarget::WriteMeshState(targets), group.meshState);
+    if (!scrape.empty()) keyframe->scrape = group.scrape = StateLayer::Of(scrape, group.scrape);
     AddEvent(What::Keyframe, keyframe->refs.front()).keyframe = keyframe;
 }
 

@@ -78,6 +78,7 @@ private:
         std::vector<int> members;
         bool dirty = false;
         float lastKeyframe = -engine::kInfinity;
+        StateLayer::Shared meshState = {}, scrape = {};  // of that
     };
 
     // replay_recorder.cpp

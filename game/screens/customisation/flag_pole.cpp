@@ -77,6 +77,7 @@ void FlagPole::Fix() {
         truck->damageController->TryRegisterAnchor(GetTransform().Position(), 4, flagAnchorReleaseDistance);
     if (!anchored) return;
     target_ = anchored->target;
+    repaired_ = target_->onRestored.Add([this] { OnFlagDamageRepaired(); });
     handle_ = anchored->anchor;
     deformed_ = target_->onDeformed.Add([this] { OnBodyDeformed(); });
 }

@@ -52,6 +52,29 @@ TEST_F(ReplayFileTest, ARecordingSurvivesItsFile) {
     EXPECT_EQ(read->level->objects[0].cell[1], -2);
 }
 
+TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
+    const auto made = SampleRecording(100);
+    made->events.clear();
+    Random random(1);
+    Bytes wreck(50'000);
+    for (std::byte& part : wreck) part = std::byte(random.Range(0, 256));
+    StateLayer::Shared latest;
+    for (int tick = 0; tick < 100; tick++) {
+        wreck[std::size_t(tick) * 400] ^= std::byte(1);
+        latest = StateLayer::Of(wreck, latest);
+        if (tick < 50) continue;  // as if trimmed away: those that stay build on them
+        const auto keyframe = std::make_shared<ReplayKeyframe>(ReplayKeyframe{{0}, latest, {}, {0}, {{}}});
+        made->events.push_back({.tick = tick, .type = ReplayEventType::Keyframe, .keyframe = keyframe});
+    }
+    const Bytes file = made->ToBytes();
+    EXPECT_LT(file.size(), 6 * wreck.size());
+    const auto read = ReplayRecording::FromBytes(file).Value();
+    ASSERT_TRUE(read);
+    for (std::size_t i = 0; i < made->events.size(); i++)
+        EXPECT_EQ(read->events[i].keyframe->meshState->State(), made->events[i].keyframe->meshState->State());
+    EXPECT_EQ(read->events.back().keyframe->meshState->State(), wreck);
+}
+
 TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
     ReplayFile::Writer body;
     body.Text(R"({"LevelName":"Old","Edit":{"Speeds":[{"End":1,"Speed":0}]}})");
@@ -97,7 +120,7 @@ TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
 
     EXPECT_EQ(ErrorOf({}), "Replay data is empty.");
     EXPECT_EQ(ErrorOf(AsBytes("something else")), "Not a replay file.");
-    EXPECT_EQ(ErrorOf(FileOf(8, {})), "Unsupported replay version 8.");
+    EXPECT_EQ(ErrorOf(FileOf(9, {})), "Unsupported replay version 9.");
     EXPECT_EQ(ErrorOf(FileOf(7, nested.bytes)), "Round 1 of the replay is unreadable.");
     EXPECT_EQ(ErrorOf(sample->ToBytes()), "The replay is damaged: the target of an event.");
     EXPECT_EQ(ErrorOf(FileOf(6, Bytes(80 << 20))), "The replay cannot be unpacked.");
@@ -118,9 +141,11 @@ TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
         Bytes damaged = body;
         for (int i = 0; i <= attempt % 3; i++)
             damaged[random.Range(afterJson, int(body.size()))] = std::byte(random.Range(0, 256));
-        const auto read = ReplayRecording::FromBytes(FileOf(6, damaged)).Value();
+        const auto read = ReplayRecording::FromBytes(FileOf(ReplayRecording::FormatVersion, damaged)).Value();
         if (!read) continue;
         accepted++;
+        for (const ReplayEvent& event : read->events)
+            if (event.keyframe && event.keyframe->meshState) event.keyframe->meshState->State();
         const auto show = ReplayRecording::Compile(std::vector{read, read});
         ReplayHighlights::Compute(*show);
         for (float time : {0.f, 0.5f, 1.3f, 99.f}) {

@@ -30,7 +30,8 @@ inline ReplayRecording::Shared SampleRecording(int ticks, std::string id = "run"
         ReplayTruck::ForEachList([&](auto& list) { list.push_back(tick * 37 % 251); }, truck);
         truck.score.Record(tick, tick / 5 * 100);
     }
-    const auto keyframe = std::make_shared<ReplayKeyframe>(ReplayKeyframe{{0}, Bytes(5), Bytes(2), {3}, {{1, 2}}});
+    const auto keyframe =
+        std::make_shared<ReplayKeyframe>(ReplayKeyframe{{0}, StateLayer::Of(Bytes(5), {}), {}, {3}, {{1, 2}}});
     r.events = {{.tick = 0, .type = What::Keyframe, .keyframe = keyframe},
                 {.tick = 2, .type = What::Hit, .target = 1, .hit = {{1, 2, 3}, {0, -1, 0}, {}, {}, 0.9f, 0}},
                 {.tick = 2, .type = What::Failure, .a = 4, .b = 1 << 16 | 2},

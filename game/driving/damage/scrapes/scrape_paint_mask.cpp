@@ -250,7 +250,8 @@ static void ForTrianglesIn(const Bounds& box, std::span<const Vec3> points, std:
 }
 
 void ScrapePaintMask::DrawQueue() {
-    if (!rt_ || !meshFilter_ || !meshFilter_->SharedMesh()) return queue_.clear();
+    const bool isDrawn = !Graphics::Facts().name.empty();
+    if (!isDrawn || !rt_ || !meshFilter_ || !meshFilter_->SharedMesh()) return queue_.clear();
     const std::span now = std::span(queue_).first(std::min(queue_.size(), kStampsAFrame));
     Bounds all = BoxOf(now[0]);
     for (const ScrapeStamp& stamp : now) all.Include(BoxOf(stamp));

@@ -1,0 +1,37 @@
+#include "game/framework/io/difference.h"
+
+#include <zstd.h>
+
+#include <memory>
+#include <new>
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int kLevel = 3, kWindow = 23;  // the window, as a power of 2, must reach across both
+
+Bytes PackDifference(Span bytes, Span before) {
+    const std::unique_ptr<ZSTD_CCtx, std::size_t (*)(ZSTD_CCtx*)> packer(ZSTD_createCCtx(), &ZSTD_freeCCtx);
+    if (!packer) throw std::bad_alloc();
+    ZSTD_CCtx_setParameter(packer.get(), ZSTD_c_compressionLevel, kLevel);
+    ZSTD_CCtx_setParameter(packer.get(), ZSTD_c_windowLog, kWindow);
+    ZSTD_CCtx_refPrefix(packer.get(), before.data(), before.size());
+    Bytes packed(ZSTD_compressBound(bytes.size()));
+    const std::size_t size = ZSTD_compress2(packer.get(), packed.data(), packed.size(), bytes.data(), bytes.size());
+    if (ZSTD_isError(size)) throw std::bad_alloc();  // nothing else can happen to it
+    packed.resize(size);
+    packed.shrink_to_fit();
+    return packed;
+}
+
+std::optional<Bytes> UnpackDifference(Span packed, Span before, std::size_t size) {
+    const std::unique_ptr<ZSTD_DCtx, std::size_t (*)(ZSTD_DCtx*)> unpacker(ZSTD_createDCtx(), &ZSTD_freeDCtx);
+    if (!unpacker) throw std::bad_alloc();
+    ZSTD_DCtx_refPrefix(unpacker.get(), before.data(), before.size());
+    Bytes bytes(size);
+    if (ZSTD_decompressDCtx(unpacker.get(), bytes.data(), size, packed.data(), packed.size()) != size) return {};
+    return bytes;
+}
+
+}  // namespace game

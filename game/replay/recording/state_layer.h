@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "engine/core/bytes.h"
+
+namespace game {
+
+// A state of a thing that has changed little since the one before. It holds that difference, and the layers below it: a truck
+// in wrecks, saved every few seconds, takes a tenth of the room.
+class StateLayer {
+public:
+    using Shared = std::shared_ptr<const StateLayer>;
+    static constexpr int kMostBelow = 12;               // all of them are unpacked for the topmost
+    static constexpr std::size_t kMostBytes = 8 << 20;  // of one state: a wrecked truck has less than one of them
+
+    static Shared Of(engine::Span state, const Shared& before);
+    // From a file. nullptr: no layer can be like that.
+    static Shared From(Shared below, std::size_t size, engine::Bytes difference);
+
+    std::optional<engine::Bytes> State() const;  // nothing: a file had it damaged
+
+    const Shared& Below() const { return below_; }  // nullptr: it stands for itself
+    std::size_t Size() const { return size_; }      // of the state
+    engine::Span Difference() const { return difference_; }
+
+private:
+    StateLayer(Shared below, std::size_t size, engine::Bytes difference);
+
+    Shared below_;
+    int depth_;
+    std::size_t size_;
+    engine::Bytes difference_;
+};
+
+}  // namespace game
