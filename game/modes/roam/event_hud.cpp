@@ -122,7 +122,7 @@ void Runner::WatchWinner() {
     static constexpr const char* kCamera = "Winner";
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck =
-        winner && !events_->LocalIsWinner() ? events_->TryGetParticipantTruck(*winner) : nullptr;
+        winner && !drone_ && !events_->LocalIsWinner() ? events_->TryGetParticipantTruck(*winner) : nullptr;
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     if (truck) {
         CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
@@ -132,7 +132,8 @@ void Runner::WatchWinner() {
         camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;
         Generator::Cameras::EnableCamera(kCamera);
     } else {
-        if (const TruckRoot* const own = NetworkTruck::LocalCarController()) own->cameras->ChangePreferredCamera();
+        if (const TruckRoot* const own = NetworkTruck::LocalCarController(); own && !drone_)
+            own->cameras->ChangePreferredCamera();
         Generator::Cameras::Remove(kCamera);
     }
 }

@@ -55,9 +55,11 @@ void Runner::MakeMap() {
                                                 type == FreeroamEventType::BoostGateRush});
     map_->onToggle = [this](bool open) {
         if (!run_) return;
+        FlyDrone(false);
         inMenu_ = open, HoldTruck();
         run_->ShowDisplays(!open);
     };
+    map_->onDrone = [this] { FlyDrone(true); };
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };
     map_->onPlace = [this](Vec3 above) {
         const auto ground = Ground::Below(above, 0, 1000);

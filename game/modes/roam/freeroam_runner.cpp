@@ -8,11 +8,15 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/levels/objects/level.h"
+#include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_session_info.h"
@@ -36,6 +40,7 @@ void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (!Network() || !IsReady()) return;
     if (run_) run_->Update();
+    if (events_->EventTeleportLocked()) FlyDrone(false);
     RefreshHud();
     RefreshMap();
     if (run_ && ScreenIsFree() && Input::Pressed(Key::M)) map_->IsOpen() ? map_->Close() : map_->Open(false);
@@ -57,11 +62,12 @@ void Runner::Begin() {
 }
 
 void Runner::HoldTruck() {
-    if (run_) run_->Hold(inMenu_ || heldByEvent_);
+    if (run_) run_->Hold(inMenu_ || heldByEvent_ || drone_);
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
+    FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);
     widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false;
@@ -76,7 +82,7 @@ void Runner::MakeHud() {
     hud_->onJoin = [this] { events_->JoinActiveEvent(); };
     hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
     hud_->onMap = [this] { map_->Open(false); };
-    hud_->onTruck = [this] { ChangeTruck(); };
+    hud_->onTruck = [this] { drone_ ? FlyDrone(false) : ChangeTruck(); };
 }
 
 // What lies behind the map while the player chooses where to start.
@@ -132,6 +138,33 @@ void Runner::ChangeTruck() {
                                      if (self) self->inMenu_ = false, self->HoldTruck();
                                  },
                              .title = "Pick a Truck"});
+}
+
+// About the level without the truck, until he wants that back or an event does. The camera that rides on the drone sees what
+// the truck's cameras see.
+void Runner::FlyDrone(bool on) {
+    static constexpr const char* kCamera = "Drone";
+    const Camera* const from = Camera::Main();
+    if (on == bool(drone_) || (on && (!run_ || !from))) return;
+    if (on) {
+        drone_ = &RuntimeDroneCamera::Create(from->GetTransform().Position(), from->GetTransform().Rotation(), 60);
+        Camera& own = *drone_->droneCamera->droneCam;
+        drone_->GetObject().SetActive(true);
+        own.SetEnabled(false);
+        drone_->droneCamera->speedScale = 0.6f;
+        Generator::Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
+        Generator::Cameras::EnableCamera(kCamera);
+        if (MultiplayerTextChat::current)
+            MultiplayerTextChat::current->DisplaySystemMessage(Language::GetTranslation(
+                {"menu_multiplayer_freeroam_drone", "Drone: W A S D to fly, Z and X for up and down, drag to look"}));
+    } else {
+        if (const TruckRoot* const truck = NetworkTruck::LocalCarController()) truck->cameras->ChangePreferredCamera();
+        Generator::Cameras::Remove(kCamera);
+        Destroy(&drone_->GetObject());
+        drone_ = nullptr;
+    }
+    HoldTruck();
+    if (run_) run_->ShowDisplays(!on);
 }
 
 void Runner::GoTo(Vec3 where, std::optional<Quat> heading) {

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/event.h"
+#include "game/editor/cameras/drone_camera.h"
 #include "game/modes/match/runner_base.h"
 #include "game/modes/roam/freeroam_events.h"
 #include "game/run/run.h"
@@ -39,6 +40,7 @@ private:
     void Drive(const RunPlace::Pose&);  // the truck that he has now
     void ChangeTruck();
     void HoldTruck();
+    void FlyDrone(bool);
     void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
 
     // event_map.cpp
@@ -59,6 +61,7 @@ private:
     engine::Ref<FreeroamHudController> hud_;
     engine::Ref<FreeroamMap> map_;
     engine::Ref<engine::SceneObject> backdrop_;  // a camera, until there is a truck
+    engine::Ref<RuntimeDroneCamera> drone_;
     std::optional<Run> run_;
     engine::Subscription pause_;
     double nextRefresh_ = 0;

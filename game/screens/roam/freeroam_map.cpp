@@ -43,6 +43,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
         auto& boards = UXMLDialog::Spawn<FreeroamBoards>();
         for (const FreeroamMapView::Event& event : events) boards.titles[event.kind] = event.title;
     });
+    wire("drone-btn", [this] { Close(), onDrone(); });
     wire("start-event-btn", [this] { OpenSetup(); });
     wire("event-auto-toggle", [this] { onSetting("auto"); });
     wire("setup-formation", [this] { onSetting("formation"); });
@@ -235,6 +236,7 @@ void FreeroamMap::PaintRoute(ui::Painter& painter) const {
 void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     doc::Element& root = *Root();
     ShowElement(root, "map-host", view.isHost && !toSpawn_);
+    ShowElement(root, "drone-btn", !toSpawn_);
     if (!view.isHost) return;
     root.Find("start-event-btn")->Enable(view.canStart);
     WriteText(root, "event-auto-toggle",

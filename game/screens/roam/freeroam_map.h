@@ -56,6 +56,7 @@ public:
     std::function<void(int event, std::vector<Vec3>)> onStart;  // without points: where the host is
     std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
     std::function<void(bool open)> onToggle;
+    std::function<void()> onDrone;  // he wants to look about without his truck
 
     engine::Bounds box;                          // of the level; set once, too
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
