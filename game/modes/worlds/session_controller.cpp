@@ -28,6 +28,7 @@
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/roster.h"
 #include "game/screens/roam/freeroam_hud.h"
+#include "game/screens/worlds/admin_panel.h"
 
 using namespace engine;
 
@@ -60,6 +61,7 @@ void BuildSessionController::Attach() {
     BuildDirector::pushPendingEdits = [] { instance->FlushPendingEdits(); };
     hud_ = &Assets::Instantiate<BuildHud>("UI/BuildHud");
     hud_->onBuild = [this] { ToggleEditMode(); };
+    hud_->onAdmin = &BuildAdminPanel::Open;
     Director()->Reconstruct().Forget();
 }
 
@@ -77,6 +79,7 @@ void BuildSessionController::Check() {
     if (mayEdit_ && !mayEdit && editing_) LeaveEditMode(true);
     mayEdit_ = mayEdit;
     hud_->SetEditToggle(mayEdit && NetworkTruck::local);
+    hud_->SetAdminEntry(BuildRosterReporter::LocalCanModerate());
     const bool locked = settled && (!HostIsTrusted() || !Director()->netHostCommits);
     if (std::exchange(locked_, locked) != locked) {
         hud_->SetBuildLockedNotice(locked, "");

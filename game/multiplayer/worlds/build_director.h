@@ -37,6 +37,7 @@ public:
 
     Stage CurrentStage() const { return stage_; }
     const std::string& WorldId() const { return store_->worldId; }
+    const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
     bool IsBuildHalted(const std::string& userId) const;
     bool OwnsPlot(const std::string& userId) const;

@@ -3,6 +3,7 @@
 //     expect object Kicker 0 0 -14 3    the newest of them stands within 3 m of that place
 //     expect selected 2                 so many are selected
 //     place Props/Ramps/kicker 5 0 10   puts a prop there, as a player would
+//     select "Build Plot"               selects the newest of that name
 //     remove Kicker                     deletes the newest of that name
 #include <fmt/format.h>
 
@@ -68,7 +69,15 @@ Task<> Remove(Words words) {
     co_await NextFrame();
 }
 
-const TourStep place{"place", &Place}, removeStep{"remove", &Remove};
+Task<> Select(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say a name");
+    const auto found = Named(words[0]);
+    if (found.empty()) throw Error("There is none");
+    Selection::SelectObject(&found.back()->GetObject());
+    co_await NextFrame();
+}
+
+const TourStep place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
 const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "engine/net/session/ids.h"
+#include "game/online/worlds/build_world_client.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace game {
+
+// For those who manage a world, while they are in it: its players, what was reported, who builds, its settings, and how it all
+// works. Each tab fills the same list.
+class BuildAdminPanel final : public StoreDialog {
+public:
+    static void Open() { Spawn<BuildAdminPanel>(); }
+    static void Describe(engine::Type<BuildAdminPanel>&);
+
+private:
+    enum class Tab { Players, Reports, Activity, Settings, Help };
+    struct Action {
+        LanguageKey caption;
+        std::function<void()> act;
+    };
+
+    void Fill() override;
+    void Select(Tab);
+    void Refresh() { StartRoutine(Populate(++generation_)); }
+    engine::Task<> RefreshSoon();
+    engine::Task<> Populate(int generation);
+    bool IsStale(int generation) const { return IsGone() || generation != generation_; }
+    void AddRow(const LanguageKey& main, const LanguageKey& sub, std::vector<Action> = {});
+
+    engine::Task<> PopulatePlayers(int generation);
+    engine::Task<> PopulateReports(int generation);
+    engine::Task<> PopulateActivity(int generation);
+    void PopulateSettings();
+    void PopulateHelp();
+
+    void Ban(std::string userId, std::string name, engine::PlayerRef);
+    engine::Task<> BanThenRefresh(std::string userId, engine::PlayerRef, std::string reason, int minutes);
+    engine::Task<> LoadSettings();
+    engine::Task<> Apply(engine::Task<Response<BuildWorldClient::WorldSettings>>);
+    static engine::Task<> CloseWorld(std::string worldId);
+    static engine::Task<> RestoreLatestCheckpoint(std::string worldId, int damagedRevision);
+
+    Tab tab_ = Tab::Players;
+    int generation_ = 0;
+    std::string worldId_;
+    std::optional<BuildWorldClient::WorldSettings> settings_;
+};
+
+}  // namespace game
