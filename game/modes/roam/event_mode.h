@@ -95,6 +95,7 @@ public:
 
     // ---- Helpers, also for visuals
     static float DistXZ(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
+    static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
     static std::string Clock(float seconds);  // "45", "2:05"; rounded up
     static std::string Number(int);           // "12,450"
     static std::optional<Vec3> TruckPos(const Context&, const Participant&);

@@ -28,6 +28,7 @@ public:
     void Frame(float seconds);
 
 protected:
+    static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
     Context& Ctx() const { return *context_; }
     EventWorldKit& Kit() const { return *kit_; }
 

@@ -5,6 +5,7 @@
 //     roam phase Active       waits for that phase, on any peer
 //     roam seconds 40         the host leaves the phase that is on so many seconds more, or less
 //     roam score 1234         what the host has in the event that is on
+//     roam view 30 14 28      shows the event's place from 30 degrees, 14 m above and 28 m away, until `follow truck`
 //     autopilot on            plays for the player: drives up to events, and does there what a bot would do
 #include <fmt/format.h>
 
@@ -16,7 +17,11 @@
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/net/session/session.h"
+#include "engine/render/camera.h"
+#include "engine/scene/find.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_base.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
@@ -108,6 +113,20 @@ Task<> SetScore(Words words) {
     co_return;
 }
 
+// roam view 30 14 28
+Task<> ViewEvent(Words words) {
+    if (words.size() != 3) throw ArgumentError("Say degrees round the event, metres above it, and metres away");
+    for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(false);
+    const Vec3 centre = Events().EventCenter();
+    const Vec3 side = Quat::AngleAxis(std::stof(words[0]), Vec3::Up()) * Vec3::Forward();
+    for (Camera* camera : Find::All<Camera>()) {
+        if (!camera->Enabled() || camera->GetObject().Layer() == Layers::Index("UI")) continue;
+        camera->GetTransform().SetPosition(centre + side * std::stof(words[2]) + Vec3::Up() * std::stof(words[1]));
+        camera->GetTransform().LookAt(centre + Vec3::Up() * 2);
+    }
+    co_return;
+}
+
 // ---- Playing
 
 std::optional<Subscription> playing;
@@ -139,8 +158,8 @@ Task<> Autopilot(Words words) {
 }
 
 const TourStep enter{"roam", &Enter}, choose{"roam choose", &Choose}, startEvent{"roam event", &StartEvent},
-    phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds}, score{"roam score", &SetScore},
-    autopilot{"autopilot", &Autopilot};
+    phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds}, viewEvent{"roam view", &ViewEvent},
+    score{"roam score", &SetScore}, autopilot{"autopilot", &Autopilot};
 
 }  // namespace
 }  // namespace game

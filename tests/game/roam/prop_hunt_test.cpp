@@ -7,7 +7,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-using Mode = PropHuntMode;
+using Mode = prop_hunt::PropHuntMode;
 using Side = Mode::Side;
 using Step = Mode::Step;
 

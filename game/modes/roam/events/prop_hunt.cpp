@@ -10,7 +10,7 @@
 
 using namespace engine;
 
-namespace game {
+namespace game::prop_hunt {
 
 static const FreeroamEventCatalog::Entry<PropHuntMode> entry(FreeroamEventType::PropHunt);
 
@@ -19,34 +19,9 @@ using Context = IFreeroamEventContext;
 
 namespace {
 
-// What the event keeps in the context. The point of a slot is where his copy stands. Of a participant, `role` is his side, `aux`
-// his disguise, `aux2` his copy; `aux3` is its yaw, for a hunter the tick from which he can search again; `letterMask` counts whom
-// he has found.
-enum Data {
-    kStep,
-    kStepEnd,  // a tick
-    kRound,    // from 1
-    kSeed,
-    kSmashed,  // a bit for each prop
-    kKinds,    // and the next two
-    kBounty = kKinds + 3,
-    kFound,  // the first two of this round, who hunt in the next: slot + 1, as the bounty
-    kFoundToo,
-    kOver,  // 1: no further round
-    kHuntBegan,
-    kEscaped,
-    kHiders  // when the round began
-};
-
-constexpr float kHigh = 70, kHide = 10, kHunt = 40, kTally = 4, kRoundNeeds = 34;
+constexpr float kHigh = 70, kRoundNeeds = 34;
 constexpr int kSecondHunterFrom = 5, kCatch = 100, kFakeCosts = 20;
 constexpr double kFakeRests = 3;
-constexpr uint8_t kDropCopy = 1;
-
-std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
-    return EventText("prophunt_" + std::string(key), english, arguments...);
-}
-int Up(float seconds) { return int(std::ceil(seconds)); }
 
 uint32_t Hash(uint32_t x) {
     x = (x ^ x >> 16) * 0x7FEB352Du;
@@ -54,22 +29,7 @@ uint32_t Hash(uint32_t x) {
     return x ^ x >> 16;
 }
 
-bool IsHunter(const EventParticipant& p) { return Mode::SideOf(p) != Mode::Side::Hider; }
-bool IsHider(const EventParticipant& p) { return !IsHunter(p); }
 void Pay(EventParticipant& p, int points) { p.standing = p.score = std::max(p.score + points, 0); }
-
-int CountHiders(const Context& ctx) {
-    int count = 0;
-    for (const int slot : ctx.JoinedSlots()) count += IsHider(*ctx.TryGetParticipant(slot));
-    return count;
-}
-
-int RoundLimit(const Context& ctx) {  // 0: as long as there is time
-    const EventFormat format = ctx.Format();
-    return format.mode == EventFormat::Mode::Timed    ? 0
-           : format.mode == EventFormat::Mode::Rounds ? std::clamp(format.value, 1, 5)
-                                                      : 3;
-}
 
 // On a grid of 5 m in a disc, no two in one place.
 std::array<Mode::Prop, Mode::kProps> MakeProps(uint32_t seed) {
@@ -94,6 +54,21 @@ std::array<Mode::Prop, Mode::kProps> MakeProps(uint32_t seed) {
 }  // namespace
 
 // ---- Questions
+
+bool IsHunter(const EventParticipant& p) { return Mode::SideOf(p) != Mode::Side::Hider; }
+
+int CountHiders(const Context& ctx) {
+    int count = 0;
+    for (const int slot : ctx.JoinedSlots()) count += IsHider(*ctx.TryGetParticipant(slot));
+    return count;
+}
+
+int RoundLimit(const Context& ctx) {  // 0: as long as there is time
+    const EventFormat format = ctx.Format();
+    return format.mode == EventFormat::Mode::Timed    ? 0
+           : format.mode == EventFormat::Mode::Rounds ? std::clamp(format.value, 1, 5)
+                                                      : 3;
+}
 
 const std::array<Mode::Prop, Mode::kProps>& Mode::Props(const Context& ctx) {
     static uint32_t seed = 0;
@@ -386,95 +361,4 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
         .At(kCareful);
 }
 
-// ---- What players read
-
-std::string Mode::ObjectiveText() const { return Text("objective", "Hide as a prop. Hunters smash props to find you."); }
-std::string Mode::WinConditionText() const {
-    return Text("win", "Most points after the rounds wins. Found hiders join the hunt.");
-}
-std::string Mode::ResultText(const Participant& p) const {
-    return Text("result", "{0} PTS · {1} FOUND", p.score, int(p.letterMask));
-}
-std::string Mode::NavLabel(const Context&, const Participant& self) const {
-    return IsHunter(self) ? Text("nav_hunt", "Smash the props") : Text("nav_hide", "Hide among props");
-}
-
-std::string Mode::StatusText(const Context& ctx, const Participant& self) const {
-    const Step step = StepOf(ctx);
-    if (step == Step::None || !ctx.IsActive()) return Text("status_wait", "Get ready: hiders become props");
-    if (step == Step::Tally) return Text("status_tally", "Round over: {0} props escaped", ctx.GetModeData(kEscaped));
-    if (SideOf(self) == Side::Found) return Text("status_found", "Found! Now hunt the others");
-    if (SideOf(self) == Side::Hunter)
-        return step == Step::Hide ? Text("status_hide_hunter", "Eyes shut: the hunt starts in {0}", Up(SecondsLeft(ctx)))
-                                  : Text("status_hunt_hunter", "Ram props to find hiders. Decoys cost 20");
-    if (step == Step::Hide) return Text("status_hide_hider", "Hide among props that look like you");
-    return CountHiders(ctx) == 1 ? Text("status_hunt_last", "Last prop standing: double points!")
-                                 : Text("status_hunt_hider", "Stay still. Moving props get spotted");
-}
-
-// Hiders are never marked.
-EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
-    if (ctx.IsLocal(p)) return EventRole::You;
-    if (!IsHunter(p) || !ctx.IsActive()) return EventRole::Neutral;
-    const auto self = ctx.TryGetLocalParticipant();
-    return self && IsHunter(*self) ? EventRole::Ally : EventRole::It;
-}
-
-void Mode::BindWidget(EventWidget& w, Context& ctx) {
-    w.Click("ph-decoy", [&ctx] { ctx.SendModeAction(kDropCopy); });
-}
-
-void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* self) {
-    constexpr float kUrgent = 10, kRustleWarning = 10;
-    const Step step = StepOf(ctx);
-    const bool on = ctx.IsActive() && step != Step::None, hides = on && step != Step::Tally;
-    const bool hunter = self && IsHunter(*self), hider = self && !hunter;
-    const float left = SecondsLeft(ctx);
-    w.SetHidden("ph-panel", !on);
-    w.SetHidden("ph-blind", !on || step != Step::Hide || !self || SideOf(*self) != Side::Hunter);
-    w.SetHidden("ph-decoy", !hider || !hides);
-    if (!on) return;
-
-    w.SetText("ph-blind-count", std::to_string(Up(left)));
-    w.SetText("ph-role", !self                           ? Text("role_watch", "WATCHING")
-                         : hider                         ? Text("role_hider", "HIDER")
-                         : SideOf(*self) == Side::Hunter ? Text("role_hunter", "HUNTER")
-                                                         : Text("role_found", "FOUND: HUNT!"));
-    w.SetRole("ph-role", hunter ? EventRole::It : hider ? EventRole::Safe : EventRole::Neutral);
-    const int round = ctx.GetModeData(kRound), limit = RoundLimit(ctx), hiders = CountHiders(ctx);
-    w.SetText("ph-round",
-              limit ? Language::GetTranslation(LanguageKey("custom_mode_round_x_of_y", "ROUND {0} / {1}").With(round, limit))
-                    : Text("round", "ROUND {0}", round));
-    w.SetText("ph-left", std::to_string(hiders) + "/" + std::to_string(std::max(ctx.GetModeData(kHiders), 1)));
-    const bool last = step == Step::Hunt && hiders == 1;
-    w.SetRole("ph-headline", last ? EventRole::Danger : EventRole::Objective);
-    w.SetText("ph-clock-label", step == Step::Hide   ? Text("phase_hide", "HIDE")
-                                : step == Step::Hunt ? Text("phase_hunt", "HUNT")
-                                                     : Text("phase_tally", "NEXT ROUND"));
-    w.SetText("ph-clock", Clock(left));
-    w.SetFill("ph-phase-fill", left / (step == Step::Hide ? kHide : step == Step::Hunt ? kHunt : kTally));
-    w.SetRole("ph-phase", step == Step::Hide                      ? EventRole::Safe
-                          : step == Step::Hunt && left <= kUrgent ? EventRole::Danger
-                                                                  : EventRole::Objective);
-    w.SetHidden("ph-disguise", !hider || !hides);
-    if (hider) {
-        const bool used = CopyOf(*self) != Copy::None;
-        w.SetText("ph-disguise-text", Text("disguise", "YOU ARE: {0}", PropHuntCatalog::Name(self->aux)));
-        w.SetClass("ph-decoy", "dimmed", used);
-        w.SetText("ph-decoy-sub", used ? Text("decoy_used", "USED") : Text("decoy_ready", "DROP A COPY"));
-    }
-    const auto bounty = step == Step::Tally ? std::nullopt : TryGetBounty(ctx);
-    const bool own = bounty && self && bounty->SameAs(*self);
-    w.SetHidden("ph-bounty", !bounty || !(hunter || own));
-    if (bounty)
-        w.SetText("ph-bounty", own ? Text("bounty_self", "YOU'RE THE BOUNTY x2")
-                                   : Text("bounty", "BOUNTY: {0} x2", ctx.GetParticipantName(*bounty)));
-    w.SetHidden("ph-last", !last);
-    w.SetHidden("ph-jam", step != Step::Hunt || !hunter || ctx.CurrentTick() >= self->aux3);
-    const float toRustle = left - kRustles;
-    w.SetHidden("ph-rustle", step != Step::Hunt || toRustle > kRustleWarning);
-    w.SetText("ph-rustle", toRustle <= 0 ? Text("rustling", "PROPS ARE RUSTLING")
-                                         : Text("rustle_soon", "PROPS RUSTLE IN {0}", Up(toRustle)));
-}
-
-}  // namespace game
+}  // namespace game::prop_hunt

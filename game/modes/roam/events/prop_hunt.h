@@ -5,8 +5,33 @@
 #include "game/modes/roam/event_mode.h"
 
 namespace game {
-
 class EventModels;
+}
+
+// Prop Hunt: what its rules, its texts and its visuals share.
+namespace game::prop_hunt {
+
+// What the event keeps in the context. The point of a slot is where his copy stands. Of a participant, `role` is his side, `aux`
+// his disguise, `aux2` his copy; `aux3` is its yaw, for a hunter the tick from which he can search again; `letterMask` counts whom
+// he has found.
+enum Data {
+    kStep,
+    kStepEnd,  // a tick
+    kRound,    // from 1
+    kSeed,
+    kSmashed,  // a bit for each prop
+    kKinds,    // and the next two
+    kBounty = kKinds + 3,
+    kFound,  // the first two of this round, who hunt in the next: slot + 1, as the bounty
+    kFoundToo,
+    kOver,  // 1: no further round
+    kHuntBegan,
+    kEscaped,
+    kHiders  // when the round began
+};
+
+constexpr float kHide = 10, kHunt = 40, kTally = 4;  // seconds
+constexpr uint8_t kDropCopy = 1;                     // an action
 
 // High above the ground, hiders look like props among props, and hunters ram what they take for one of them.
 class PropHuntMode final : public EventModeBase {
@@ -81,6 +106,11 @@ private:
     static std::optional<Participant> TryGetBounty(const Context&);
 };
 
+bool IsHunter(const EventParticipant&);  // also who was found
+inline bool IsHider(const EventParticipant& p) { return !IsHunter(p); }
+int CountHiders(const IFreeroamEventContext&);
+int RoundLimit(const IFreeroamEventContext&);  // 0: as long as there is time
+
 // What hiders can look like: shapes about as big as a truck.
 namespace PropHuntCatalog {
 
@@ -89,4 +119,4 @@ std::string Name(int kind);  // for players
 engine::SceneObject& BuildModel(EventModels&, engine::Transform& parent, int kind);
 
 }  // namespace PropHuntCatalog
-}  // namespace game
+}  // namespace game::prop_hunt

@@ -9,7 +9,7 @@
 
 using namespace engine;
 
-namespace game {
+namespace game::prop_hunt {
 
 // ---- What hiders can look like
 
@@ -245,4 +245,4 @@ private:
 
 std::unique_ptr<EventModeVisuals> Mode::MakeVisuals() const { return std::make_unique<PropHuntVisuals>(); }
 
-}  // namespace game
+}  // namespace game::prop_hunt
