@@ -137,7 +137,10 @@ bool NetworkEventProp::Touches(Vec3 point, float extra) const {
     return !hidden && FlatDistance(point, GetTransform().Position()) <= radius + extra;
 }
 
-void NetworkEventProp::OnSpawned() { GetTransform().SetPosition(position); }
+void NetworkEventProp::OnSpawned() {
+    if (IsMine()) position = GetTransform().Position();
+    else GetTransform().SetPosition(position);
+}
 
 void NetworkEventProp::OnUpdate() {
     if (!Network()) return;

@@ -67,7 +67,7 @@ TEST_F(RoamLootTest, ARocketHitsTheNearestAndALeaderIsWorthTwo) {
     load(b);
     Fire(b);
     EXPECT_EQ(At(b).score, 2);
-    trucks[c].position = EventModeBase::Objective<NetworkEventProp>(*this, 0)->position;
+    trucks[c].position = anchor;
     At(c).aux = 0;
     Play(0.1);
     EXPECT_GE(At(c).aux, 2);

@@ -181,7 +181,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetClass("fwk-fire", "dimmed", !truck);
     w.SetRole("fwk-fire", aimed ? EventRole::Enemy : EventRole::You);
     w.SetHidden("fwk-lock", !aimed);
-    w.SetHidden("fwk-bounty", !(aimed << 1 & 1 << ctx.GetModeData(kBounty)) || !ctx.GetModeData(kBounty));
+    w.SetHidden("fwk-bounty", !(aimed << 1 & 1 << ctx.GetModeData(kBounty)));
     w.SetHidden("fwk-wanted", !IsBounty(ctx, *self));
     w.SetText("fwk-weapon", armed ? FireworkWeapons::Name(WeaponOf(*self)) : Text("empty", "NO AMMO"));
     for (int i = 0; i < 4; i++) {
