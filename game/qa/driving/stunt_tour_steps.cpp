@@ -12,7 +12,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kTries = 12;
+constexpr int kTries = 20;
 
 // The first try is the one that is known to work. Later ones are a little faster or slower, as after a change to trucks. Tricks
 // that were landed on the way to others need none.

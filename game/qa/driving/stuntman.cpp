@@ -49,6 +49,8 @@ Stunt Stunt::Read(const std::vector<std::string>& words) {
         else if (name == "aside") stunt.aside = NumberIn(value);
         else if (name == "flat") stunt.flat = NumberIn(value) != 0;
         else if (name == "times") times = int(NumberIn(value));
+        else if (name == "nose") stunt.nose = NumberIn(value);
+        else if (name == "lean") stunt.lean = NumberIn(value);
         else if (name == "seconds") stunt.seconds = NumberIn(value);
         else throw ArgumentError("A stunt has no " + name);
     }
@@ -91,6 +93,20 @@ std::string TowardsRamp(const TruckRoot& truck, const Stunt& stunt) {
     return keys;
 }
 
+// As a good player feels it: not where the truck is, but where it turns to.
+std::string Balance(const TruckRoot& truck, const Stunt& stunt) {
+    constexpr float kAhead = 0.25f, kCalm = 4;  // seconds, degrees
+    const Transform& at = truck.GetTransform();
+    const Vec3 spin = at.DirectionToLocal(truck.chassis->Spin()) / kRadians;
+    const float nose = std::atan2(at.Forward().y, at.Up().y) / kRadians - spin.x * kAhead;
+    const float lean = std::atan2(-at.Right().y, at.Up().y) / kRadians - spin.z * kAhead;
+    std::string keys;
+    if (stunt.nose && std::abs(nose - *stunt.nose) > kCalm) keys += nose < *stunt.nose ? 'W' : 'S';
+    if (stunt.lean && std::abs(lean - *stunt.lean) > kCalm) keys += lean < *stunt.lean ? 'A' : 'D';
+    if (!stunt.nose) keys += 'W';
+    return keys;
+}
+
 }  // namespace
 
 Task<StuntOutcome> Perform(Stunt stunt) {
@@ -106,15 +122,15 @@ Task<StuntOutcome> Perform(Stunt stunt) {
     co_await GameSeconds(0.5);
 
     StuntOutcome outcome;
+    bool arrived = false;  // tricks are told of one by one, and what comes earlier was the stunt before
     const auto watch = tricks.onChangedPhase.Add([&](TruckRoot&, Trick& trick, TrickPhase, TrickPhase to, bool) {
-        if (to == TrickPhase::Activated) outcome.tricks.insert(trick.name);
+        if (arrived && to == TrickPhase::Activated) outcome.tricks.insert(trick.name);
     });
     const double began = Time::Now();
     const auto along = [&] {
         const Vec3 at = truck.GetTransform().Position();
         return Dot(Vec2{at.x, at.z} - stunt.at, ahead);
     };
-    bool arrived = false;
     while (!arrived && Time::Now() - began < 12) {
         fingers.Press(TowardsRamp(truck, stunt));
         co_await NextFrame();
@@ -134,6 +150,8 @@ Task<StuntOutcome> Perform(Stunt stunt) {
                 next += stunt.keys[part++].seconds;
             } else fingers.Press(""), holds = true;
         }
+        if (part == stunt.keys.size() && (stunt.nose || stunt.lean) && Time::Now() >= next)
+            fingers.Press(Balance(truck, stunt));
         co_await NextFrame();
         calm = holds && tricks.onGroundWheels == 4 && truck.GetTransform().Up().y > 0.8f ? calm + 1 : 0;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -22,6 +23,9 @@ struct Stunt {
     float aside = 0;    // metres to the right of the ramp's middle
     bool flat = false;  // the keys begin as soon as it has its speed
     std::vector<Keys> keys = {};
+    // Degrees that he keeps by feel once the keys are through: the nose above level with W and S, and how far it leans to the
+    // right with A and D.
+    std::optional<float> nose = {}, lean = {};
     float seconds = 9;  // after the take-off, unless it stands before
 
     // Each field as name=value. Keys are "WD0.5,S,A2": held for so many seconds, one after the other; `times` repeats them.
