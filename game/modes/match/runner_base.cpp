@@ -9,6 +9,7 @@
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/net/session/session.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/codec.h"
@@ -27,6 +28,7 @@
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/truck/network_truck.h"
 
 using namespace engine;
 
@@ -55,6 +57,22 @@ std::vector<PlayerRef> Base::PlayersHere() const {
     for (const PlayerRef player : session.Players())
         if (!session.IsAbsent(player)) here.push_back(player);
     return here;
+}
+
+// What one has left behind comes into the host's hands a little after he is gone.
+void Base::RemoveLeftTrucks(const std::function<bool(PlayerRef)>& kept) {
+    if (Time::Unscaled() < nextSweep_) return;
+    nextSweep_ = Time::Unscaled() + 1;
+    const List<PlayerRef> here = Network()->Session().Players();
+    std::vector<Ref<NetworkObject>> left;
+    for (const NetworkTruck* truck : Find::All<NetworkTruck>()) {
+        const PlayerRef owner = truck->Network() && truck->IsMine() ? truck->ownerPlayerRef.Get() : PlayerRef();
+        if (!owner) continue;
+        const NetworkPlayer* const player = NetworkPlayer::GetPlayer(owner);
+        const bool hasAnother = player && player->Truck() && player->Truck() != truck;
+        if (hasAnother || (!std::ranges::count(here, owner) && !kept(owner))) left.emplace_back(truck->Network());
+    }
+    for (const auto& object : left) Network()->Session().Despawn(*object);
 }
 
 // ---- To the level

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/core/task.h"
@@ -40,6 +41,8 @@ protected:
     void UseAsArena(Level& level) { level_ = &level; }
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
+    // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
+    void RemoveLeftTrucks(const std::function<bool(engine::PlayerRef)>& kept);
 
 private:
     void PreInit();
@@ -64,6 +67,7 @@ private:
     LevelDelivery delivery_{*this};
     engine::Ref<Level> level_;
     engine::Scene props_;
+    double nextSweep_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;
 };
 

@@ -25,6 +25,7 @@ public:
     void SetInput(Truck truck, DriveAxis axis, std::optional<float> value) override {
         TruckInput::LocalSet(truck, axis, value);
     }
+    DriveControl Taps(Truck truck) const override { return IsLocal(truck) ? TruckInput::LocalTaps() : DriveControl(); }
     IScriptHudRenderer& Hud() override { return hud_; }
     UiToolkitScriptHud& HudHere() override { return hud_.hud; }
     void TickHud() { hud_.Tick(); }

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "game/driving/hud/drive_control.h"
 #include "game/scripting/host/hud_model.h"
 #include "game/scripting/scene/options.h"
 
@@ -74,6 +75,7 @@ public:
     virtual void Teleport(Truck, engine::Vec3) = 0;
     virtual void SetGravityScale(Truck, float) = 0;
     virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: back to its driver
+    virtual DriveControl Taps(Truck) const = 0;                         // by its driver, in the last frame
     virtual IScriptHudRenderer& Hud() = 0;
     virtual UiToolkitScriptHud& HudHere() = 0;  // as this screen shows it
 };

@@ -228,11 +228,17 @@ void TruckInput::LateTick() {
     taps.down = std::exchange(taps.pending, DriveControl::None);
 }
 
+DriveControl TruckInput::LocalTaps() { return LastTaps().down; }
+
 void TruckInput::ResetAll() {
     LastTaps().pending = LastTaps().down = DriveControl::None;
     UIButtonDriveHud::SetBlockedTaps(DriveControl::None);
     for (const auto& car : Generator::Trucks::Spawned())
         if (car) car->scriptInput = {};
+}
+
+static bool Tapped(DriveControl control, Truck truck) {
+    return Has(truck && Match::host ? Match::host->Taps(truck) : TruckInput::LocalTaps(), control);
 }
 
 static void Hold(Truck truck, DriveAxis axis, std::optional<float> value) {
@@ -244,7 +250,7 @@ void TruckInput::Describe(Type<TruckInput>& t) {
     t.Method("Set", +[](Truck truck, DriveAxis axis, float value) { Hold(truck, axis, std::clamp(value, -1.f, 1.f)); });
     t.Method("Lock", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, 0.f); });
     t.Method("Release", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, std::nullopt); });
-    t.Method("Tapped", +[](DriveControl control) { return Has(LastTaps().down, control); });
+    t.Method("Tapped", &Tapped).Takes({"control", {"truck", Truck()}});
     t.Method(
         "BlockTaps",
         +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() | control); });

@@ -38,6 +38,7 @@ struct TruckInput {
     static void LateTick();  // each frame: what was tapped in this one is told in the next
     static void LocalSet(Truck, DriveAxis, std::optional<float>);
     static void ResetAll();
+    static DriveControl LocalTaps();  // of the last frame, on this screen
 
     static void Describe(engine::Type<TruckInput>&);
 };

@@ -54,7 +54,7 @@ void Runner::Decide() {
     const NetworkSession& session = Network()->Session();
     const int tick = session.Tick();
     const bool isOver = tick >= netPhaseEndTick_;
-    if (netPhase_ != None) WatchPresence();
+    if (netPhase_ != None) WatchPresence(), RemoveLeftTrucks([](PlayerRef) { return false; });
     switch (netPhase_) {
         case None: return SeedEvent();
         case Gathering: {

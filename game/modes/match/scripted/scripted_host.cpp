@@ -122,6 +122,7 @@ void Runner::StopScripts() {
 }
 
 void Runner::RunScripts() {
+    taps_ = std::exchange(newTaps_, {});
     const int tick = Network()->Session().Tick();
     if (netCountdownEndTick_ && tick >= netCountdownEndTick_) {
         netCountdownEndTick_ = 0;
@@ -151,6 +152,7 @@ void Runner::RunScripts() {
 void Runner::WatchPresence() {
     const List<PlayerRef> here = Network()->Session().Players();
     GiveSlotsBack();
+    RemoveLeftTrucks([this](PlayerRef owner) { return SlotOf(owner) >= 0; });
     for (int slot = 0; slot < ParticipantCap; slot++) {
         const Participant one = netParticipants_[slot];
         if (!one.player || one.Has(Participant::Away) || std::ranges::count(here, one.player)) continue;
@@ -168,7 +170,6 @@ void Runner::GiveSlotsBack() {
             if (SlotOf(player->InputAuth()) >= 0 || player->Account() != before.account.Text() ||
                 NetworkEntity::DisplayNameOr(player, "Player") != before.name.Text())
                 continue;
-            if (NetworkTruck* const old = TruckOf(slot)) Network()->Session().Despawn(*old->Network());
             Change(slot, [&](Participant& back) {  // he plays again from the next round on
                 back.player = player->InputAuth();
                 back.Mark(Participant::Away, false);

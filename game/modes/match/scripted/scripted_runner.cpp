@@ -102,6 +102,7 @@ void Runner::OnUpdate() {
 
 void Runner::OnLateUpdate() {
     if (view_) view_->Tick();
+    if (view_ && Network()) TellTaps();
 }
 
 // ---- The player's own part

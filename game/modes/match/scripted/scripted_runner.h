@@ -102,6 +102,7 @@ public:
     void Teleport(Truck, engine::Vec3) override;
     void SetGravityScale(Truck, float) override;
     void SetInput(Truck, DriveAxis, std::optional<float>) override;
+    DriveControl Taps(Truck) const override;
     IScriptHudRenderer& Hud() override { return hud_; }
     UiToolkitScriptHud& HudHere() override { return view_->hud; }
     engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override;
@@ -169,6 +170,8 @@ private:
     void TakeHealth(Sender, int slot, uint8_t health, bool wrecked, int resetSeq);
     void TakeUiInput(Sender, int id, uint8_t kind, int number, float real, std::string text);
     void ResyncUi(Sender sender);
+    void TellTaps();
+    void TakeTaps(Sender, int controls);
     void RecordHit(int victim, int attacker, float impact);
     void RecordEvent(int slot, TruckEvent, int a, int b, const std::string& text);
     void RecordHealth(int slot, uint8_t health, bool wrecked);
@@ -184,6 +187,7 @@ private:
     engine::Net<bool> netTimerRunning_{this}, netRunning_{this};
     engine::Net<int> netResetSeq_{this};  // counts how often all trucks went back to their places
     engine::Net<int> netNextStepTick_{this}, netWinnerSlot_{this};
+    engine::Net<int> netBlockedTaps_{this};  // controls of the game that scripts have taken over
     ScriptWorldMirror world_{*this};
     ScriptHudMirror hud_{*this, *this};
 
@@ -195,6 +199,7 @@ private:
     engine::Remote<int, uint8_t, bool, int> rpcReportHealth_{this, From::Anyone, To::Authority, &Self::TakeHealth};
     engine::Remote<int, uint8_t, float> rpcTruckEffect_{this, From::Authority, To::One, &Self::TakeEffect};
     engine::Remote<std::string, float> rpcBanner_{this, From::Authority, To::One, &Self::ShowOwnBanner};
+    engine::Remote<int> rpcTaps_{this, From::Anyone, To::Authority, &Self::TakeTaps};
     engine::Remote<> rpcUiResync_{this, From::Anyone, To::Authority, &Self::ResyncUi};
     engine::Remote<int, uint8_t, int, float, std::string> rpcUiInput_{this, From::Anyone, To::Authority, &Self::TakeUiInput};
 
@@ -228,6 +233,7 @@ private:
     std::vector<std::function<void()>> untold_;  // scripts hear it in the next frame, never within a step of the physics
     bool started_ = false, begun_ = false, resumes_ = false;
     int finishResetSeq_ = -1;
+    std::array<int, ParticipantCap> newTaps_{}, taps_{};  // by slot: since the last frame, and in it
 };
 
 }  // namespace game

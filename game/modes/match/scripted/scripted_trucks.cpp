@@ -7,6 +7,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/scene_object.h"
+#include "game/driving/hud/drive_hud.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/course/triggers.h"
@@ -230,6 +231,29 @@ void Runner::TakeUiInput(Sender sender, int id, uint8_t kind, int number, float 
 
 void Runner::ResyncUi(Sender sender) {
     if (ui_) ui_->Resync(sender.player);
+}
+
+// On the host, scripts say which controls are theirs; elsewhere those taps are only told.
+void Runner::TellTaps() {
+    if (IsMine()) {
+        const int blocked = started_ ? int(UIButtonDriveHud::BlockedTaps()) : 0;
+        if (netBlockedTaps_ != blocked) netBlockedTaps_ = blocked;
+        return;
+    }
+    UIButtonDriveHud::SetBlockedTaps(DriveControl(netBlockedTaps_.Get()));
+    TruckInput::LateTick();  // no session does it here
+    if (const int taps = int(TruckInput::LocalTaps()); taps && LocalSlot() >= 0) rpcTaps_(taps);
+}
+
+void Runner::TakeTaps(Sender sender, int controls) {
+    if (const int slot = SlotOf(sender.player); slot >= 0) newTaps_[std::size_t(slot)] |= controls;
+}
+
+DriveControl Runner::Taps(Truck truck) const {
+    const int slot = SlotOf(truck);
+    return slot < 0              ? DriveControl()
+           : slot == LocalSlot() ? TruckInput::LocalTaps()
+                                 : DriveControl(taps_[std::size_t(slot)]);
 }
 
 void Runner::RecordHit(int victim, int attacker, float impact) {
