@@ -65,7 +65,10 @@ static CameraFollow& AddChase(TruckRoot& truck, const Chase& chase) {
 }
 
 static CameraStatic& AddMounted(TruckRoot& truck, const char* name, float fieldOfView) {
-    return Cameras::CreateStatic(name, truck, &SettingsGame::GetTruckCameraPivot(truck, name), fieldOfView, true);
+    CameraStatic& camera =
+        Cameras::CreateStatic(name, truck, &SettingsGame::GetTruckCameraPivot(truck, name), fieldOfView, true);
+    camera.selectedCamera->SetNear(0.1f);  // the steering wheel of a small truck is that close, and so is a bonnet
+    return camera;
 }
 
 static CameraLookAt& AddTrackside(TruckRoot& truck, std::string name, Vec3 position, bool playerCanUse) {
