@@ -117,12 +117,13 @@ void Runner::RefreshCompass() {
     hud_->Compass().Show(view);
 }
 
-// While the results are shown, a camera circles the winner's truck. He himself goes on driving.
+// While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.
 void Runner::WatchWinner() {
     static constexpr const char* kCamera = "Winner";
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
-    const NetworkTruck* const truck =
-        winner && !drone_ && !events_->LocalIsWinner() ? events_->TryGetParticipantTruck(*winner) : nullptr;
+    const NetworkTruck* const truck = winner && !drone_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
+                                          ? events_->TryGetParticipantTruck(*winner)
+                                          : nullptr;
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     if (truck) {
         CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);

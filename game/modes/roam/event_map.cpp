@@ -60,6 +60,7 @@ void Runner::MakeMap() {
         run_->ShowDisplays(!open);
     };
     map_->onDrone = [this] { FlyDrone(true); };
+    map_->onLeave = [this] { events_->LeaveActiveEvent(); };
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };
     map_->onPlace = [this](Vec3 above) {
         const auto ground = Ground::Below(above, 0, 1000);
@@ -104,6 +105,7 @@ void Runner::RefreshMap() {
                          .isHost = events.IsEventHost(),
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,
                          .autoRotation = events.AutoRotationEnabled(),
+                         .inEvent = events.EventTeleportLocked(),
                          .bots = events.BotFill()};
     view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);
     const char* const formation = kFormations[int(events.Formation()) % 3];

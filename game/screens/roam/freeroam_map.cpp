@@ -44,6 +44,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
         for (const FreeroamMapView::Event& event : events) boards.titles[event.kind] = event.title;
     });
     wire("drone-btn", [this] { Close(), onDrone(); });
+    wire("leave-event-btn", [this] { Close(), onLeave(); });
     wire("start-event-btn", [this] { OpenSetup(); });
     wire("event-auto-toggle", [this] { onSetting("auto"); });
     wire("setup-formation", [this] { onSetting("formation"); });
@@ -236,7 +237,8 @@ void FreeroamMap::PaintRoute(ui::Painter& painter) const {
 void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     doc::Element& root = *Root();
     ShowElement(root, "map-host", view.isHost && !toSpawn_);
-    ShowElement(root, "drone-btn", !toSpawn_);
+    ShowElement(root, "drone-btn", !toSpawn_ && !view.inEvent);
+    ShowElement(root, "leave-event-btn", view.inEvent);
     if (!view.isHost) return;
     root.Find("start-event-btn")->Enable(view.canStart);
     WriteText(root, "event-auto-toggle",

@@ -39,7 +39,8 @@ struct FreeroamMapView {
     std::vector<Vec3> route = {};    // what it follows
     std::string kind = {}, joinCode = {};
     int ping = -1;  // milliseconds
-    bool isHost = false, canStart = false, autoRotation = false;
+    bool isHost = false, canStart = false, autoRotation = false,
+         inEvent = false;  // inEvent: he plays, and goes nowhere else
     std::string formation = {}, duration = {};
     int bots = 0;
 };
@@ -56,7 +57,7 @@ public:
     std::function<void(int event, std::vector<Vec3>)> onStart;  // without points: where the host is
     std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
     std::function<void(bool open)> onToggle;
-    std::function<void()> onDrone;  // he wants to look about without his truck
+    std::function<void()> onDrone, onLeave;  // he wants to look about without his truck; out of the event that is on
 
     engine::Bounds box;                          // of the level; set once, too
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
