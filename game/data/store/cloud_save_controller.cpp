@@ -11,8 +11,10 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/platform/native_platform.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/impersonation.h"
 
 using namespace engine;
 
@@ -87,15 +89,18 @@ std::string Describe(const Database::CareerFacts& career) {
                                               FormatDate(career.played.Local(), "g", Language::FormattingCulture())));
 }
 
-Promise<bool> AskToReplace(const Database::CareerFacts& here, const Database::CareerFacts& saved) {
-    Promise<bool> answer;
-    DialogUtil::ShowConfirmationDialog(
-        LanguageKey("cloudsave_replace",
-                    "Load this saved game? It replaces the career on this machine, of which a copy is saved before.\n\nON "
-                    "THIS MACHINE\n{0}\n\nSAVED GAME\n{1}")
-            .With(Describe(here), Describe(saved)),
-        [answer] { answer.TrySet(true); }, {"Load", "Load"}, {"Cancel", "Cancel"}, [answer] { answer.TrySet(false); });
-    return answer;
+Task<bool> AskToReplace(Database::CareerFacts here, Database::CareerFacts saved) {
+    const auto answer =
+        ConfirmDialogBuilder::Create(
+            LanguageKey(
+                "cloudsave_replace",
+                "Load this saved game? It replaces the career on this machine, of which a copy is saved before.\n\nON "
+                "THIS MACHINE\n{0}\n\nSAVED GAME\n{1}")
+                .With(Describe(here), Describe(saved)))
+            .WithConfirmKey({"Load", "Load"})
+            .WithDenyKey({"Cancel", "Cancel"})
+            .BuildAwaitResult();
+    co_return co_await answer == ConfirmDialogResult::Confirmed;
 }
 
 // Puts it away when it goes.
@@ -124,7 +129,8 @@ std::string GetMonthSlotFilename() {
 std::string GetTodayManualSaveFilename() { return "MANUAL_SAVE_" + DateOfToday(); }
 
 Task<bool> AutoSaveToCloudAsync(bool forced) {
-    if (!mayAutoSave || !mayAutoSave(forced) || !IsAutoSaveEnabled() || !ParseAccountAPI::User()) co_return false;
+    if (!mayAutoSave || !mayAutoSave(forced) || !IsAutoSaveEnabled()) co_return false;
+    if (!ParseAccountAPI::User() || ParseAccountAPI::IsImpersonating()) co_return false;  // nobody's, or another's
     const int request = ++lastRequest;
     co_await GameSeconds(1);
     if (request != lastRequest) {

@@ -29,6 +29,8 @@ constexpr ProtectedWrite kProtectedWrites[] = {
     {"AI_AttachLiveryIcon", "Save a livery icon to their account"},
     {"UploadUserLiveryTruck", "Save a livery to their garage"},
     {"UploadUserLiveryTruck_v2", "Save a livery to their garage"},
+    {"SaveGame", "Save the career on this machine among theirs"},
+    {"DeleteSavedGame", "Delete one of their saved games"},
 };
 constexpr std::string_view kDetailKeys[] = {"prompt",    "text",     "description", "quality",
                                             "modelName", "provider", "templateOID", "truckName"};

@@ -50,11 +50,8 @@ Task<Response<std::string>> SharePhoto::UploadScreenAsync() {
         co_return Response<std::string>::Failure();
     }
     Screen::SetClipboard(address);
-    Promise<> read;
     DialogUtil::ShowInfoDialog(
-        {"photo_shared", "Your photo is online. Its address is in the clipboard: paste it where your friends are."},
-        [read] { read.TrySet(); });
-    co_await read;
+        {"photo_shared", "Your photo is online. Its address is in the clipboard: paste it where your friends are."});
     co_return address;
 }
 

@@ -13,6 +13,7 @@
 #include "game/screens/customisation/inspector_menu.h"
 #include "game/screens/social/share_photo.h"
 #include "game/screens/social/social_points.h"
+#include "game/shell/notifications/notifications_manager.h"
 
 using namespace engine;
 
@@ -33,6 +34,13 @@ constexpr int kPhotoPoints = 1, kPhotoCooldown = 43'200;
 
 int FreePhotos() { return Preferences::Int(kFreePhotos, 3); }
 int PhotoCooldown() { return FreePhotos() > 0 ? 0 : kPhotoCooldown; }
+
+void AnnounceNextReward() {
+    if (auto* notifications = GameNotificationsManager::Instance())
+        notifications->SendNotification("Your photo sharing reward is now available! Share a photo to earn your reward.", "",
+                                        DateTime::Now().Local().After(kPhotoCooldown), {},
+                                        true);  // the game may have ended meanwhile
+}
 
 }  // namespace
 
@@ -93,8 +101,10 @@ Task<> SocialTab::SharePhoto() {
     co_await Frames(2);
     const Response<std::string> address = co_await SharePhoto::UploadScreenAsync();
     if (!IsDestroyed() && !Menu().IsClosing()) Menu().Show();
-    if (address.Success() && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown()))
+    if (address.Success() && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
         if (const int free = FreePhotos(); free > 0) Preferences::Set(kFreePhotos, free - 1);
+        if (PhotoCooldown() > 0) AnnounceNextReward();
+    }
     if (IsDestroyed()) co_return;
     sharing_ = false;
     UpdateProgression();

@@ -1,0 +1,118 @@
+#include "game/data/store/cloud_save_controller.h"
+
+#include "game/data/records/unlocks.h"
+#include "game/data/store/cloud_archive.h"
+#include "game/data/store/player.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/online/backend/account_platform.h"
+#include "tests/game/data/database_fixture.h"
+#include "tests/game/online/cloud_stand_in.h"
+
+using namespace engine;
+using namespace game;
+
+namespace {
+
+// Ann is signed in, and the backend keeps what she saves.
+class CloudSaveTest : public DatabaseTest {
+protected:
+    using Map = Parse::Map;
+    using Saves = std::map<std::string, Bytes>;
+
+    CloudSaveTest() {
+        NativePlatform::ofGame = &platform_;
+        CloudSaveController::mayAutoSave = [](bool) { return true; };
+        CloudStandIn::Install([this](const std::string& name, const Map& parameters) { return Answer(name, parameters); });
+        CloudStandIn::SignIn("ann");
+        Run(0.1);
+        Database::StoreObject(GameEntities::TruckUnlocked(5));  // whoever has none gets the cash for one
+    }
+    ~CloudSaveTest() override {
+        NativePlatform::ofGame = nullptr;
+        CloudSaveController::mayAutoSave = {};
+    }
+
+    static void SetCash(int cash) {
+        Database::profile->cash_ = cash;
+        Database::SaveProfile();
+    }
+    static int CashIn(const Bytes& archive) { return Await(Database::LookIntoArchive(archive)).value().cash; }
+
+    // What the account has, by the names of this machine.
+    int Saved(const std::string& name) {
+        for (const auto& [stored, archive] : saves_)
+            if (stored.starts_with(name + ".")) return CashIn(archive);
+        return -1;
+    }
+
+    // The player agrees to all that he is asked.
+    static bool Restore(const std::string& name) {
+        bool restored = false;
+        const Task<> restoring = Keep(CloudSaveController::RestoreAsync({name, {}, {}, {}}), &restored);
+        for (int i = 0; i < 300 && !restoring.Done(); ++i) {
+            Run(0.05);
+            for (PopupDialog* popup : Find::All<PopupDialog>())
+                if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("confirm")) popup->Press("confirm");
+        }
+        EXPECT_TRUE(restoring.Done());
+        for (PopupDialog* popup : Find::All<PopupDialog>()) popup->Close();
+        return restored;
+    }
+
+    Saves saves_;
+    int uploads_ = 0;  // for the day
+    bool isFull_ = false;
+
+private:
+    static Task<> Keep(Task<bool> task, bool* result) { *result = co_await std::move(task); }
+    static Task<Response<Map>> Slowly(Response<Map> answer) {
+        co_await Frames(20);
+        co_return answer;
+    }
+    Task<Response<Map>> Answer(const std::string& function, const Map& parameters) {
+        const std::string& name = parameters["name"].Text();
+        if (function == "LoadSavedGame" && saves_.contains(name)) return Slowly(Map{{"data", saves_[name]}});
+        if (function != "SaveGame" || isFull_) return Slowly(Response<Map>::Failure());
+        saves_[name] = parameters["data"].To<Bytes>().value();
+        if (name.contains("day.")) uploads_++;
+        return Slowly(Map{{"saved", true}});
+    }
+
+    NativePlatform platform_{std::make_shared<AccountPlatform>()};
+};
+
+TEST_F(CloudSaveTest, SeveralChangesAreOneCopyAndTheNewestIsTheLast) {
+    for (int cash : {1, 2, 3}) SetCash(cash), CloudSaveController::RequestPurchaseSave();
+    Run(1.2);                                                // it is under way
+    SetCash(4), CloudSaveController::RequestPurchaseSave();  // and this one must not overtake it
+    Run(6);
+    EXPECT_EQ(uploads_, 2);
+    EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 4);
+    CloudSaveController::RequestPurchaseSave();
+    Run(4);
+    EXPECT_EQ(uploads_, 2) << "nothing had changed";
+}
+
+TEST_F(CloudSaveTest, ASaveComesBackAndWhatItReplacesIsKept) {
+    SetCash(888);
+    ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+    const std::string manual = CloudSaveController::GetTodayManualSaveFilename();
+    SetCash(5);
+    EXPECT_TRUE(Restore(manual));
+    EXPECT_EQ(Database::profile->cash(), 888);
+    EXPECT_EQ(Saved(CloudSaveController::kReplaced), 5);
+}
+
+TEST_F(CloudSaveTest, NothingIsReplacedByADamagedSaveOrWithoutACopy) {
+    SetCash(888);
+    ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+    saves_["damaged.pc"] = Bytes(500);
+    SetCash(5);
+    EXPECT_FALSE(Restore("damaged.pc"));
+    EXPECT_FALSE(Restore("missing.pc"));
+    isFull_ = true;
+    EXPECT_FALSE(Restore(CloudSaveController::GetTodayManualSaveFilename()));
+    EXPECT_EQ(Database::profile->cash(), 5);
+}
+
+}  // namespace
