@@ -62,7 +62,10 @@ Task<> InboxTab::Load() {
     show("inbox-loading");
     const bool valid = co_await HasAccount();
     if (IsDestroyed()) co_return;
-    if (!valid) co_return show("inbox-gate");
+    if (!valid) {
+        show("inbox-gate");
+        co_return ShowGate("inbox-gate", true);
+    }
     const std::vector<MessageData> messages = co_await FetchMerged();
     if (IsDestroyed()) co_return;
     BuildRows(messages);

@@ -34,6 +34,11 @@ void ProfileMenuTab::SignIn(std::function<void()> then) {
     ParseAccountAPI::OpenLoginMenu({}, comeBack, true);
 }
 
+void ProfileMenuTab::ShowGate(std::string_view element, bool shown) const {
+    ShowElement(*panel_, element, shown);
+    panel_->Find(element)->Class("is-offline", !ParseUtil::IsInitialized());
+}
+
 Task<bool> ProfileMenuTab::HasAccount() {
     co_await ParseUtil::InitializeParse();
     if (!ParseUtil::IsInitialized()) co_return false;

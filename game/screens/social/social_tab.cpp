@@ -58,7 +58,7 @@ Task<> SocialTab::RefreshConnectState() {
     const bool valid = co_await HasAccount();
     if (valid) co_await ParseAccountAPI::RefreshUser();  // the backend may have granted something since
     if (IsDestroyed()) co_return;
-    ShowElement(Panel(), "social-gate", !valid);
+    ShowGate("social-gate", !valid);
     ShowElement(Panel(), "social-content", valid);
     if (!valid) co_return;
     UpdateProgression();
