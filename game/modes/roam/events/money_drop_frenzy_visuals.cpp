@@ -42,9 +42,9 @@ public:
         if (zone) {
             const Vec3 at = zone->center;
             vault_->Set(at, zone->radius);
-            vaultLabel_->SetPosition(at + Vec3::Up() * 8.5f);
+            vaultLabel_->SetPosition(at + Vec3::Up() * 12);
             vaultBeam_->SetPosition(at);
-            safe_->GetTransform().SetPose(at + Vec3::Up() * 5.2f, Quat::AngleAxis(40 * time_, Vec3::Up()));
+            safe_->GetTransform().SetPose(at + Vec3::Up() * 8.5f, Quat::AngleAxis(40 * time_, Vec3::Up()));
         }
         const bool drops = zone && (Mode::IsStaged(Ctx()) || (Ctx().IsActive() && sinceDrop_ < kStays));
         drop_->SetVisible(drops);
