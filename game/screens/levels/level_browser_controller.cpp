@@ -69,6 +69,13 @@ LevelBrowserController& LevelBrowserController::CreateTemplatesMenu(Selected cho
     return Open(TEMPLATE, std::move(chosen));
 }
 
+LevelBrowserController& LevelBrowserController::CreateForScript(std::string objectId, std::string name) {
+    auto& browser = Open(COMMUNITYPLAY, {});
+    browser.scriptId_ = std::move(objectId);
+    browser.scriptName_ = std::move(name);
+    return browser;
+}
+
 LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected chosen) {
     ParseUtil::InitializeParse().Forget();
     auto& browser = Spawn<LevelBrowserController>();
@@ -78,7 +85,7 @@ LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected c
 }
 
 void LevelBrowserController::Fill() {
-    Write("title", TitleOf(browseMode_));
+    scriptId_.empty() ? Write("title", TitleOf(browseMode_)) : WriteRaw("title", scriptName_);
     browser_.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
     TrackUnwire([this] { browser_.reset(), typingPause_.Stop(); });
@@ -167,6 +174,7 @@ void LevelBrowserController::ResetQuery() {
     if (auto* const levels = dynamic_cast<LevelQuery*>(query.get())) {
         levels->searchFilter = Trim(LastFilters(browseMode_).search);
         levels->gameModeFilter = LastFilters(browseMode_).gameModes;
+        levels->communityScriptId = scriptId_;
         levels->period = timePeriod_;
         levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR;
         levels->useForTemplateOrPlay = browseMode_ == TEMPLATE;
@@ -180,7 +188,7 @@ void LevelBrowserController::ResetQuery() {
 LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
     return [self = Ref(this), chosen = selectionCallback_](HeldLevel level) {
         if (self) self->Close();
-        chosen(std::move(level));
+        if (chosen) chosen(std::move(level));
     };
 }
 

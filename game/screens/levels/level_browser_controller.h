@@ -17,6 +17,7 @@ public:
     static LevelBrowserController& Create(Selected);                 // to play
     static LevelBrowserController& CreateLevelEditorMenu(Selected);  // the player's own, or a template for a new one
     static LevelBrowserController& CreateTemplatesMenu(Selected);
+    static LevelBrowserController& CreateForScript(std::string objectId, std::string name);  // which use that mode or mod
 
     void OnUpdate() override;
     static void Describe(engine::Type<LevelBrowserController>&);
@@ -43,6 +44,7 @@ private:
 
     BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
     Selected selectionCallback_;
+    std::string scriptId_, scriptName_;  // empty: levels of all kinds
     LevelQuery::TimePeriod timePeriod_ = LevelQuery::TimePeriod::AllTime;
     AllLevelsQuery::SortType sortType_ = AllLevelsQuery::SortType::Default;
     int tab_ = 0;

@@ -7,9 +7,11 @@
 
 namespace game {
 
+class CommunityGameMode;
+
 // The scripts that a level carries: modes, of which one plays, and mods, which add rules to whatever mode plays. What is
 // saved are two texts; after a load or an undo the entries are made anew from them, so keep ids and not entries.
-// Source files: scripted_mode_data.cpp, scripted_mode_panel.cpp.
+// Source files: scripted_mode_data.cpp, scripted_mode_panel.cpp, scripted_mode_community.cpp.
 class ScriptedModeData final : public GameModeData {
 public:
     using Id = std::string;
@@ -34,6 +36,7 @@ public:
     void PickMode(const Id&);  // makes it the one that plays
     bool SetProperty(const Id&, const std::string& field, const std::string& value);
     void DiscardDamaged();
+    Id ApplyCommunity(const CommunityGameMode&);  // a copy of what another player wrote; a mode then is the one that plays
 
     void Validate();                                  // the level can't be saved while an enabled entry has a problem
     std::optional<std::string> StartTest(const Id&);  // why not
@@ -85,6 +88,14 @@ private:
     void RemoveSelected();
     static void DescribePanel(engine::Type<ScriptedModeData>&);
 
+    // scripted_mode_community.cpp
+    int UpdateAvailable(const ScriptEntry&) const;  // its version; 0: none
+    void RefreshLatestVersions();
+    engine::Task<> CheckLatestVersions(std::vector<std::string> ids);
+    void PullUpdate();
+    engine::Task<> PullUpdate(Id);
+    void UploadSelected();
+
     std::string modes_, mods_;
     std::string source_, legacyValues_, modeRef_, modeName_;  // of levels that had one script at most
     int aiTrucks_ = DefaultAiTrucks;
@@ -99,6 +110,8 @@ private:
     bool naming_ = false;
     std::optional<std::string> builtSignature_;
     double nextValidate_ = 0;
+    std::map<std::string, int> latestVersions_;  // of what came from the community
+    double nextVersionCheck_ = 0;
 };
 
 class InvalidModeBlocker final : public SaveBlocker {

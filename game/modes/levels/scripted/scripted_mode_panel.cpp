@@ -12,6 +12,7 @@
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/screens/levels/community_modes/game_mode_browser_dialog.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
 
@@ -65,7 +66,9 @@ std::string ScriptedModeData::PanelSignature() const {
     if (const auto setting = SelectedProperty();
         setting && (setting->kind == ScriptPropertyKind::Object || setting->kind == ScriptPropertyKind::ObjectList))
         signature += ShownObjects();
-    if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->id + entry->Problem(EntryContext()).value_or("");
+    if (const ScriptEntryPtr entry = Selected())
+        signature +=
+            fmt::format("/{}{}/{}", entry->id, entry->Problem(EntryContext()).value_or(""), UpdateAvailable(*entry));
     return signature;
 }
 
@@ -73,6 +76,7 @@ std::string ScriptedModeData::PanelSignature() const {
 
 void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
     naming_ = false;
+    RefreshLatestVersions();
     builtSignature_ = PanelSignature();
     if (!ModSystem::Unlocked()) {
         StringLabelProperty(*this, GetTranslation({"gamemode_scripts_locked", "Scripts are switched off for now."}),
@@ -104,7 +108,12 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
     if (IsMod(entry)) DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
     else RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
     CreatePropertyEditors(*entry, parent);
+    if (const int version = UpdateAvailable(*entry))
+        Button(*this, "PullUpdate", LanguageKey("gamemode_update_to_version", "Update to v{0}").With(version), parent);
     Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
+    Button(*this, "UploadMode",
+           IsMod(entry) ? LanguageKey("gamemode_upload_mod", "Upload Mod") : LanguageKey("Upload Mode", "Upload Mode"),
+           parent);
     Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
 }
 
@@ -201,6 +210,15 @@ void ScriptedModeData::OnDestroy() {
 
 void ScriptedModeData::ChooseTemplate(std::string_view kind) {
     std::vector<ListSelectionItem> items;
+    items.push_back(
+        {.displayName = GetTranslation({"gamemode_browse_community", "Browse the community"}),
+         .onSelected =
+             [self = Ref<ScriptedModeData>(this), kind = std::string(kind)] {
+                 GameModeBrowserDialog::Open(kind, [self](const GameModeBrowserDialog::Entry& chosen) {
+                     if (self) self->ApplyCommunity(*chosen);
+                 });
+             },
+         .description = GetTranslation({"gamemode_browse_community_help", "Take one that another player has shared."})});
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
         if (each.kind == kind)
             items.push_back({.displayName = each.label,
@@ -294,6 +312,8 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("AddMode", [](T& data) { data.ChooseTemplate(ModeKind); });
     t.Method("AddMod", [](T& data) { data.ChooseTemplate(ModKind); });
     t.Method("TestMode", &T::TestMode);
+    t.Method("PullUpdate", [](T& data) { data.PullUpdate(); });
+    t.Method("UploadMode", &T::UploadSelected);
     t.Method("RemoveSelected", &T::RemoveSelected);
     t.Method("DiscardDamaged", &T::DiscardDamaged);
 }

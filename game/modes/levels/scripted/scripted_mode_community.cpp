@@ -1,0 +1,126 @@
+#include <algorithm>
+#include <charconv>
+
+#include "engine/core/time.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/spinner.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/online/levels/community_game_mode.h"
+#include "game/run/scripts/environment.h"
+#include "game/screens/levels/community_modes/game_mode_upload_dialog.h"
+
+using namespace engine;
+
+namespace game {
+
+// "id:version", as an entry refers to the record that it came from.
+static std::string ReferenceTo(const std::string& objectId, int version) { return objectId + ":" + std::to_string(version); }
+static int VersionIn(const std::string& reference) {
+    int version = 0;
+    if (const std::size_t colon = reference.find(':'); colon != reference.npos)
+        std::from_chars(reference.data() + colon + 1, reference.data() + reference.size(), version);
+    return version;
+}
+
+static TextMap FilesOf(const CommunityGameMode& record) {
+    const auto files = record.Files();
+    return {files.begin(), files.end()};
+}
+
+ScriptedModeData::Id ScriptedModeData::ApplyCommunity(const CommunityGameMode& record) {
+    const auto oneStep = UndoManager::BeginAggregationScope();
+    ScriptEntry entry;
+    entry.name = record.Name();
+    entry.source = record.Source();
+    entry.files = FilesOf(record);
+    entry.modeRef = ReferenceTo(record.Id(), record.Version());
+    if (record.IsMod()) entry.scope = record.Scope().empty() ? std::string(ModScopes::Global) : record.Scope();
+    else entry.aiTrucks = std::clamp(record.AiTrucks(), 0, MaxAiTrucks);
+    const Id id = AddEntry(record.IsMod(), std::move(entry));
+    if (!record.IsMod()) PickMode(id);
+    CommunityGameMode::IncrementUsedAsync(record.Id()).Forget();
+    return id;
+}
+
+// ---- Newer versions
+
+int ScriptedModeData::UpdateAvailable(const ScriptEntry& entry) const {
+    const auto latest = latestVersions_.find(entry.ModeRefId().value_or(""));
+    return latest != latestVersions_.end() && latest->second > VersionIn(entry.modeRef) ? latest->second : 0;
+}
+
+void ScriptedModeData::RefreshLatestVersions() {
+    constexpr double kEvery = 60;
+    std::vector<std::string> ids;
+    for (const ScriptEntryPtr& entry : All())
+        if (const auto id = entry->ModeRefId(); id && !std::ranges::count(ids, *id)) ids.push_back(*id);
+    if (ids.empty() || Time::Unscaled() < nextVersionCheck_) return;
+    nextVersionCheck_ = Time::Unscaled() + kEvery;
+    StartRoutine(CheckLatestVersions(std::move(ids)));
+}
+
+Task<> ScriptedModeData::CheckLatestVersions(std::vector<std::string> ids) {
+    const auto latest = co_await CommunityGameMode::LatestVersionsAsync(std::move(ids));
+    if (IsDestroyed() || !latest.Success()) co_return;
+    latestVersions_ = latest.Value();
+    nextValidate_ = 0;  // rows that differ now are made anew
+}
+
+void ScriptedModeData::PullUpdate() {
+    const ScriptEntryPtr entry = Selected();
+    const int version = entry ? UpdateAvailable(*entry) : 0;
+    if (!version) return;
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("gamemode_update_confirm",
+                    "Update {0} to version {1}? Its script and UI files are replaced; your property values are kept.")
+            .With(entry->name, version),
+        [self = Ref(this), id = entry->id] { self ? void(self->StartRoutine(self->PullUpdate(id))) : void(); },
+        {"gamemode_update_button", "UPDATE"});
+}
+
+Task<> ScriptedModeData::PullUpdate(Id id) {
+    const auto objectId = Find(id) ? Find(id)->ModeRefId() : std::nullopt;
+    if (!objectId) co_return;
+    const auto spinner = ThreadsafeSpinner::Create({"LOADING...", "LOADING..."}, SpinnerOptions{});
+    const auto found = co_await CommunityGameMode::FetchAsync(*objectId);
+    spinner->Dispose();
+    if (IsDestroyed()) co_return;
+    if (!found.Success()) co_return DialogUtil::ShowErrorDialog(found.Typeless());
+    const ScriptEntryPtr entry = Find(id);
+    if (!entry) co_return;
+    const CommunityGameMode& record = *found.Value();
+    Record([&](Lists&) {
+        entry->source = record.Source();
+        entry->files = FilesOf(record);
+        entry->modeRef = ReferenceTo(record.Id(), record.Version());
+    });
+    latestVersions_[record.Id()] = record.Version();
+}
+
+// ---- To the community
+
+void ScriptedModeData::UploadSelected() {
+    const ScriptEntryPtr entry = Selected();
+    if (!entry) return;
+    const auto context = ScriptEnvironment::EntryContext();
+    if (const auto error = entry->CompileError(context)) return DialogUtil::ShowInfoDialog(LanguageKey::Raw(*error));
+    GameModeUploadDialog::Open({.name = entry->name,
+                                .source = entry->source,
+                                .scope = entry->scope,
+                                .files = entry->files,
+                                .settings = entry->Properties(context),
+                                .uploadedId = entry->ModeRefId(),
+                                .aiTrucks = entry->aiTrucks,
+                                .isMod = IsMod(entry)},
+                               [self = Ref(this), id = entry->id](std::string objectId, int version, std::string name) {
+                                   const ScriptEntryPtr uploaded = self ? self->Find(id) : nullptr;
+                                   if (!uploaded) return;
+                                   self->Record([&](Lists&) {
+                                       uploaded->modeRef = ReferenceTo(objectId, version);
+                                       uploaded->name = name;
+                                   });
+                               });
+}
+
+}  // namespace game

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "game/online/levels/community_game_mode.h"
+#include "game/screens/levels/store_dialog.h"
+#include "game/scripting/host/script_entry.h"
+
+namespace game {
+
+// A level's game mode or mod goes to all players, or replaces what its author has uploaded before.
+class GameModeUploadDialog final : public StoreDialog {
+public:
+    struct Script {
+        std::string name, source, scope;  // scope: of a mod
+        TextMap files;
+        ScriptProperties settings;
+        std::optional<std::string> uploadedId;  // of the record that it came from
+        int aiTrucks = 0;
+        bool isMod = false;
+    };
+    using Uploaded = std::function<void(std::string objectId, int version, std::string name)>;
+
+    static GameModeUploadDialog& Open(Script, Uploaded);
+
+    static void Describe(engine::Type<GameModeUploadDialog>&);
+
+private:
+    void Fill() override;
+    void OnUnwire() override;
+    int PanelSortingOrder() const override { return 32100; }
+
+    void SetPublic(bool);
+    engine::Task<> LoadExistingAsync(std::string objectId);
+    engine::Task<> UploadAsync();
+    void ShowStatus(const LanguageKey&, bool isError);
+
+    Script script_;
+    Uploaded onUploaded_;
+    std::string updateId_;  // empty: it will be a new record
+    bool public_ = true;
+    engine::CancelSource calls_;
+};
+
+}  // namespace game
