@@ -1,5 +1,7 @@
 #include "game/modes/roam/ground.h"
 
+#include <algorithm>
+
 #include "engine/core/random.h"
 #include "engine/physics/query.h"
 #include "engine/scene/layers.h"
@@ -29,9 +31,23 @@ bool Ground::HasRoomAbove(Vec3 ground) {
     return true;
 }
 
+static uint32_t Walls() {
+    static const uint32_t walls = Layers::Mask({"Wall", "LevelBounds"});
+    return walls;
+}
+
+// What lies behind a barrier cannot be driven to: the last place before it, with room for a truck.
+static Vec3 BeforeWalls(Vec3 from, Vec3 to) {
+    constexpr float kRoom = 5;
+    const Vec3 way{to.x - from.x, 0, to.z - from.z};
+    if (Length(way) < 0.1f) return to;
+    const auto wall = Physics::Raycast({from + Vec3::Up() * 2, Normalise(way)}, Length(way) + kRoom, {.layers = Walls()});
+    return wall && !wall->HitBody() ? from + Normalise(way) * std::max(wall->distance - kRoom, 0.f) : to;
+}
+
 Vec3 Ground::SnapToOpenGround(Vec3 wanted, Vec3 otherwise) {
     constexpr float kSteepest = 0.6f, kLift = 1.5f;
-    const auto spot = Below(wanted);
+    const auto spot = Below(BeforeWalls(otherwise, wanted));
     const bool open = spot && spot->normal.y >= kSteepest && HasRoomAbove(spot->point);
     return (open ? spot->point : otherwise) + Vec3::Up() * kLift;
 }
@@ -41,20 +57,19 @@ std::optional<Vec3> Ground::Random(Vec3 centre, float radius) {
     constexpr float kSteepest = 0.7f;
     for (int i = 0; i < kTries; i++) {
         const Vec2 offset = engine::Random::Shared().InCircle() * radius;
-        const auto spot = Below(centre + Vec3{offset.x, 0, offset.y}, 200, 400);
+        const auto spot = Below(BeforeWalls(centre, centre + Vec3{offset.x, 0, offset.y}), 200, 400);
         if (spot && spot->normal.y >= kSteepest && HasRoomAbove(spot->point)) return spot->point;
     }
     return {};
 }
 
 Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
-    static const uint32_t kWalls = Layers::Mask({"Wall", "LevelBounds"});
     constexpr int kTurns = 16, kSteps = 6;
     for (int step = 0; step < kSteps; step++) {
         Vec3 push;
         for (int i = 0; i < kTurns; i++) {
             const Vec3 way = Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * Vec3::Forward();
-            const auto wall = Physics::Raycast({centre + Vec3::Up() * 2, way}, radius, {.layers = kWalls});
+            const auto wall = Physics::Raycast({centre + Vec3::Up() * 2, way}, radius, {.layers = Walls()});
             if (wall && !wall->HitBody()) push -= way * (radius - wall->distance);
         }
         if (Length(push) < 1) break;

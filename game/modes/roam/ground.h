@@ -17,10 +17,10 @@ struct Spot {
 std::optional<Spot> Below(engine::Vec3, float above = 50, float reach = 120);  // looks down from so many metres above it
 bool HasRoomAbove(engine::Vec3 ground);                                        // for a truck
 
-// A place for a truck near `wanted`, else at `otherwise`: in both cases 1.5 m above it.
+// A place for a truck near `wanted`, else at `otherwise`: in both cases 1.5 m above it. Barriers between the two hold it back.
 engine::Vec3 SnapToOpenGround(engine::Vec3 wanted, engine::Vec3 otherwise);
 
-// Open ground within a circle, from a few tries; none: there is hardly any.
+// Open ground within a circle, to which one can drive, from a few tries; none: there is hardly any.
 std::optional<engine::Vec3> Random(engine::Vec3 centre, float radius);
 
 // Away from the walls around, so that a circle there has as much room as can be.
