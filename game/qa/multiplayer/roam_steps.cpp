@@ -1,7 +1,7 @@
 // Lets tours play free roam and its events, alone or with others. Needs the mode GameModeMultiplayerMainMenu.
 //     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
 //     roam choose 1 yard      the same, but leaves him before the map, where he chooses his place
-//     roam event Tag 5        the host starts it where he is, with so many bots, and joins
+//     roam event Tag 5        the host starts it where he is, with so many bots, and joins. "now": nobody else can
 //     roam phase Active       waits for that phase, on any peer
 //     roam seconds 40         the host leaves the phase that is on so many seconds more, or less
 //     roam score 1234         what the host has in the event that is on
@@ -81,12 +81,17 @@ Task<> StartEvent(Words words) {
     const auto all = FreeroamEventCatalog::Implemented();
     const auto type = std::ranges::find(all, words.at(0), &FreeroamEventCatalog::MemberName);
     if (type == all.end()) throw ArgumentError("There is no event " + words[0]);
-    co_await Until([] { return Events().Phase() == Phase::Idle; });
+    const auto isIdle = [] {  // nobody waits for the pause after an event
+        if (Events().Phase() == Phase::Cooldown) Events().HostSetPhaseSeconds(0);
+        return Events().Phase() == Phase::Idle;
+    };
+    co_await Until(isIdle);
     Events().HostSetBotFill(words.size() > 1 ? std::stoi(words[1]) : 0);
     Events().HostLaunchEvent(*type);
     if (Events().Phase() != Phase::Announce) throw Error("Only the host can start an event");
     co_await Until([] { return Events().Phase() == Phase::Joining; });
     Events().JoinActiveEvent();
+    if (words.size() > 2 && words[2] == "now") Events().HostSetPhaseSeconds(1);  // nobody else comes
 }
 
 // roam phase Active
