@@ -117,7 +117,24 @@ EventBeam::EventBeam(SceneObject& object, Material& material, float height)
     line_.SetPoints(std::array{Vec3(), Vec3::Up() * height});
 }
 
-void EventBeam::SetRole(EventRole role) { line_.look.colours = {{{EventPalette::Of(role), 0}}, {{0.9f, 0}, {0, 1}}}; }
+void EventBeam::SetRole(EventRole role) { role_ = role, painted_ = -1, Paint(1); }
+
+void EventBeam::Paint(float alpha) {
+    if (std::abs(alpha - painted_) < 0.02f) return;
+    painted_ = alpha;
+    line_.look.colours = {{{EventPalette::Of(role_), 0}}, {{0.9f * alpha, 0}, {0, 1}}};
+}
+
+// From within, it would be all that one sees.
+bool EventBeam::Tick(float seconds) {
+    constexpr float kGone = 4, kFull = 14;
+    EventVisual::Tick(seconds);
+    if (const Camera* const camera = Camera::Main()) {
+        const Vec3 to = camera->GetTransform().Position() - Position();
+        Paint(Clamp01((std::hypot(to.x, to.z) - kGone) / (kFull - kGone)));
+    }
+    return true;
+}
 
 EventMarker::EventMarker(SceneObject& object, Material& material, float size)
     : EventVisual(object),

@@ -81,7 +81,12 @@ public:
     void SetRole(EventRole) override;
 
 private:
+    bool Tick(float seconds) override;
+    void Paint(float alpha);
+
     engine::LineRenderer& line_;
+    EventRole role_ = EventRole::Neutral;
+    float painted_ = -1;
 };
 
 // A bobbing arrow that points down.
