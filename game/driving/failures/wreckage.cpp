@@ -19,9 +19,12 @@ namespace game {
 static constexpr float kLookEvery = 0.5f;                        // seconds
 static constexpr float kStillMetres = 0.03f, kStillDegrees = 3;  // between two looks: thin plates tremble for ever
 
+static constexpr float kLost = 50;  // metres below where it came off: it has left the level, and would fall for ever
+
 static std::vector<Wreckage*> all;  // the oldest first
 
 void Wreckage::OnAwake() {
+    lostBelow_ = GetTransform().Position().y - kLost;
     all.push_back(this);
     for (std::size_t i = 0; i + most < all.size(); i++) Destroy(&all[i]->GetObject());
 }
@@ -35,6 +38,7 @@ void Wreckage::OnPhysics() {
     if (!body) return SetEnabled(false);
 
     const Vec3 position = GetTransform().Position();
+    if (position.y < lostBelow_) return Destroy(&GetObject());
     const Quat rotation = GetTransform().Rotation();
     const bool moved = Distance(position, lastPosition_) > kStillMetres || Angle(rotation, lastRotation_) > kStillDegrees;
     lastPosition_ = position;

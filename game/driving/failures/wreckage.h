@@ -28,6 +28,7 @@ private:
     engine::Quat lastRotation_;
     double nextLook_ = 0;
     float still_ = 0;  // seconds
+    float lostBelow_ = 0;
     bool settled_ = false;
 };
 

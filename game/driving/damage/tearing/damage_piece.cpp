@@ -116,7 +116,8 @@ void DamagePiece::LetGo(float mass, Vec3 thrown, Vec3 spin) {
     body = &GetObject().Add<Body>();
     body->SetMass(mass);
     body->SetInterpolated(true);
-    body->SetMaxPushOut(2);  // it is born where something has just hit
+    body->SetContinuous(true);  // it is thin and fast, and would fall through the ground
+    body->SetMaxPushOut(2);     // it is born where something has just hit
     body->SetSpinDrag(0.6f);
     body->SetVelocity(thrown + (truck ? truck->VelocityAt(GetTransform().PointToWorld(box.centre)) : Vec3()));
     body->SetSpin(spin);
