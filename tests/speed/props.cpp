@@ -85,6 +85,7 @@ void Props() {
         Game::Frame();
         longest = std::max(longest, Cpu() - frame);
     }
+    if (Find::All<RuntimeEntityBase>(Inactive::Include).size() < 5000) throw Error("The level of 5,000 props was refused");
     Say("loading 5,000 props, a third loose", Cpu() - before, 0.5, "s of CPU");
     Say("its longest frame", 1e3 * longest, 50, "ms");
 }

@@ -19,8 +19,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr std::size_t kMostParts = 60'000;  // some 5,000 crates, or 1.5 GB
-constexpr int kDeepestParent = 100;         // a file could chain all its records, and the scene is walked by recursion
+constexpr std::size_t kMostParts = 145'000;  // 5,000 props of all kinds have 141,000, and take 0.4 GB
+constexpr int kDeepestParent = 100;          // a file could chain all its records, and the scene is walked by recursion
 
 // Goes through the records of a collection in their order.
 class Loader {
@@ -195,7 +195,7 @@ Task<> WarmAssetsAsync(std::set<std::string> paths) {
     co_await AllOf(std::move(batch));
 }
 
-// Props cost what they consist of: 20,000 crates of 11 components take minutes and 5 GB.
+// Props cost what they consist of, and a stack of crates is many.
 void CheckCost(const SavedEntityCollection& collection) {
     std::unordered_map<std::string, std::size_t> parts;  // by template
     std::size_t all = 0;

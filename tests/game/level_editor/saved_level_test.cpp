@@ -99,7 +99,7 @@ TEST_F(SavedLevelTest, AChainOfParentsIsCutBeforeItExhaustsTheStack) {
 }
 
 TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
-    LoadRecords(std::vector<SavedEntity>(31'000, Prop("Test/crate", "crate")));
+    LoadRecords(std::vector<SavedEntity>(50'000, Prop("Test/crate", "crate")));
     EXPECT_LT(SerializationHelper::FindAllEntities().size(), 10u);
 }
 
