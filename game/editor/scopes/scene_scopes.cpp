@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/core/log.h"
 #include "engine/physics/physics.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
@@ -15,6 +16,7 @@ namespace game::BuildSceneScopes {
 namespace {
 
 constexpr double kFrameShare = 0.016;  // seconds
+constexpr int kAtOnce = 300;           // objects
 
 std::unordered_set<ObjectId> baseContent;
 std::unordered_map<std::string, Vec3> basePositions;
@@ -99,6 +101,15 @@ void Remove(RuntimeEntityBase& top, bool forGood) {
     else DestroyNow(&top.GetObject());
 }
 
+// In portions, since a level may not cost more than so much, and a world grows for years.
+Task<> Load(SavedEntityCollection some) {
+    try {
+        co_await some.LoadEntitiesToScene(true, kFrameShare);
+    } catch (const FormatError& error) {
+        Log::Warning(std::string("[BuildSceneScopes] A part of this world cannot be shown: ") + error.what());
+    }
+}
+
 }  // namespace
 
 void MarkLoadedAsBaseContent() {
@@ -136,7 +147,7 @@ Task<> Show(WorldTrees trees) {
         if (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])) changing.insert(id);
 
     const auto tops = FindTops();
-    SavedEntityCollection all;
+    SavedEntityCollection some;
     std::unordered_set<TreeId> made;
     for (const WorldTree& tree : trees) {
         if (changing.contains(tree.id)) continue;
@@ -146,16 +157,17 @@ Task<> Show(WorldTrees trees) {
         shown.erase(tree.id);
         if (!tree.objects) continue;
         made.insert(tree.id);
-        const int first = all.EntityCount();
+        const int first = some.EntityCount();
         for (SavedEntity entity : tree.objects->entities) {
             const bool isRoot = entity.parentIndex < 0;
             if (!isRoot) entity.parentIndex += first;
-            all.runtimeIdentifiers.push_back(isRoot && tree.id > 0 ? ObjectId(tree.id) : 0);
-            all.entities.push_back(std::move(entity));
+            some.runtimeIdentifiers.push_back(isRoot && tree.id > 0 ? ObjectId(tree.id) : 0);
+            some.entities.push_back(std::move(entity));
         }
+        if (some.EntityCount() >= kAtOnce) co_await Load(std::exchange(some, {}));
     }
     if (made.empty()) co_return;
-    co_await all.LoadEntitiesToScene(true, kFrameShare);
+    co_await Load(std::move(some));
     Physics::Sync();
     for (const WorldTree& tree : Capture(&made)) shown[tree.id] = LooksOf(tree);
 }

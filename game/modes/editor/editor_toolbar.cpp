@@ -85,10 +85,11 @@ void EditorToolbar::OnUpdate() {
     for (std::size_t i = 0; i < buttons_.size(); i++) buttons_[i]->Enable(kTools[i].available());
     const bool isSession = bool(SceneEditorSaveDataHelper::exitOverride);  // others are here, and all is saved by itself
     bar_->Class("in-session", isSession);
+    bar_->Class("nothing-to-save", isSession && !SceneEditorSaveDataHelper::saveOverride);
     bar_->Class("drone", Cameras().IsDroneActive());
     bar_->Class("link-selected", IsLinkSelected());
     bar_->Class("unsaved", Files().IsDirty() && !isSession);
-    bar_->Class("just-saved", !Files().IsDirty() && Time::Real() < savedUntil_);
+    bar_->Class("just-saved", (isSession || !Files().IsDirty()) && Time::Real() < savedUntil_);
     ShowTitle();
 
     if (!IsControlHeld() || UXMLDialog::TopModal() || ui::EventSystem::IsEditingText()) return;

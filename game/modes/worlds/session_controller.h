@@ -30,12 +30,23 @@ private:
     engine::Task<> EnterEditMode();
     void LeaveEditMode(bool closeEditor);
     void HoldTruck(bool held);
+    void StreamGhost();
+    void EndGhost();
     engine::Task<> ShowSchedule();
 
     engine::Ref<BuildHud> hud_;
     engine::Subscription changed_, closed_;
     bool editing_ = false, dirty_ = false, mayEdit_ = false, locked_ = false, told_ = false;
     double changedAt_ = 0, nextCheck_ = 0;
+    struct Ghost {
+        engine::Ref<engine::SceneObject> object;
+        engine::Vec3 position, scale;
+        engine::Quat rotation;
+        bool operator==(const Ghost&) const = default;
+    };
+    Ghost ghost_;  // as the others know it
+    bool streaming_ = false;
+    double nextGhost_ = 0;
     std::string camera_;  // through which the player saw before
 };
 

@@ -26,7 +26,15 @@ namespace game {
 
 static constexpr std::size_t kLargest = ReliableDataBlock::kLargestSet - ReliablePayload::ReliablePayloadHeaderSize;
 static constexpr std::size_t kBatch = 100'000, kMostMessages = 256;
-static constexpr double kSendAgain = 6, kAskAgain = 5, kHandOverEvery = 10;  // seconds
+static constexpr double kSendAgain = 6, kAskAgain = 5, kHandOverEvery = 10, kComesBackWithin = 300;  // seconds
+
+// What was sent when the line was lost.
+struct Unheard {
+    std::string worldId;
+    std::map<TreeId, WorldTree> trees;
+    double lostAt = 0;
+};
+static Unheard unheard;
 
 void BuildDirector::OnSpawned() {
     const auto world = BuildServerSession::TryGetWorldId(&Network()->Session());
@@ -44,7 +52,12 @@ void BuildDirector::OnSpawned() {
 
 void BuildDirector::OnDespawned(bool) {
     received_.End();
-    if (store_) store_->onLearned = nullptr;
+    ghosts_.ClearAll();
+    if (store_) {
+        store_->onLearned = nullptr;
+        if (hosts_) store_->Flush().Forget();  // the line may be lost, and nobody else here
+        if (!unconfirmed_.empty()) unheard = {WorldId(), std::move(unconfirmed_), Time::Unscaled()};
+    }
     if (instance == this) instance = nullptr;
     eventActivityProvider = nullptr, pushPendingEdits = nullptr;
 }
@@ -61,7 +74,10 @@ Task<> BuildDirector::Reconstruct() {
     if (outcome != BuildHostStore::Outcome::Unreachable)
         for (const auto& [id, tree] : store_->record.Trees()) toShow_.insert(id);
     co_await ShowAll();
-    if (self) stage_ = outcome == BuildHostStore::Outcome::Loaded ? Stage::Ready : Stage::Failed;
+    if (!self) co_return;
+    stage_ = outcome == BuildHostStore::Outcome::Loaded ? Stage::Ready : Stage::Failed;
+    const Unheard before = std::exchange(unheard, {});
+    if (before.worldId == WorldId() && Time::Unscaled() - before.lostAt < kComesBackWithin) unconfirmed_ = before.trees;
 }
 
 void BuildDirector::SendChanges(Sender to) {
@@ -76,7 +92,9 @@ void BuildDirector::SendChanges(Sender to) {
 void BuildDirector::OnUpdate() {
     if (!Network() || !store_ || stage_ != Stage::Ready) return;
     const double now = Time::Unscaled();
+    ghosts_.Tick();
     if (!showing_ && !toShow_.empty()) ShowAll().Forget();
+    hosts_ = IsMine() && netHostCommits;
     if (!IsMine()) {
         if (!caughtUp_ && now >= askAgainAt_) askAgainAt_ = now + kAskAgain, rpcAskForChanges_();
         if (unconfirmed_.empty() || now < sendAgainAt_) return;

@@ -12,6 +12,7 @@
 #include "engine/net/session/call.h"
 #include "engine/net/session/state.h"
 #include "game/multiplayer/session/reliable_data.h"
+#include "game/multiplayer/worlds/ghosts.h"
 #include "game/multiplayer/worlds/host_store.h"
 
 namespace game {
@@ -47,6 +48,12 @@ public:
 
     engine::Task<> Reconstruct();  // once the world's level stands
     void PushChanges(WorldTrees);  // what the player has built here
+
+    // What the player is moving right now, for the others to see.
+    void SendGhost(const std::string& prop, engine::Vec3 position, engine::Quat rotation, engine::Vec3 scale) {
+        rpcBuildGhost_(prop, position, rotation, scale);
+    }
+    void SendGhostEnd() { rpcBuildGhostEnd_(); }
 
     // Asked by owners and administrators; from others the host hears nothing.
     void RequestSetBuildingEnabled(bool enabled) { rpcSetBuildingEnabled_(enabled); }
@@ -91,7 +98,14 @@ private:
     engine::Remote<std::string, int> rpcRequestBuildHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnBuildHalt};
     engine::Remote<std::string, int> rpcSetBuildHalt_{this, From::Authority, To::All, &BuildDirector::SetBuildHalt};
     engine::Remote<PlayerRef> rpcRequestKick_{this, From::Anyone, To::Authority, &BuildDirector::OnKick};
+    engine::Remote<std::string, engine::Vec3, engine::Quat, engine::Vec3> rpcBuildGhost_{
+        this, From::Anyone, To::Others, &BuildDirector::OnGhost, engine::Delivery::Loose};
+    engine::Remote<> rpcBuildGhostEnd_{this, From::Anyone, To::Others, &BuildDirector::OnGhostEnd};
 
+    void OnGhost(engine::Sender from, std::string prop, engine::Vec3 position, engine::Quat rotation, engine::Vec3 scale) {
+        if (stage_ == Stage::Ready) ghosts_.Show(from.player, prop, position, rotation, scale);
+    }
+    void OnGhostEnd(engine::Sender from) { ghosts_.Clear(from.player); }
     void HasCaughtUp() { caughtUp_ = true; }
     void OnSetBuildingEnabled(engine::Sender, bool enabled);
     void OnNoBuildDuringEvents(engine::Sender, bool block);
@@ -106,6 +120,7 @@ private:
     };
 
     std::shared_ptr<BuildHostStore> store_;
+    BuildGhostRegistry ghosts_;
     engine::Subscription received_;
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
@@ -113,7 +128,7 @@ private:
     std::set<TreeId> touched_;                 // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;
-    bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false;
+    bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
     double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
 };
 

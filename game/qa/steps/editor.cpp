@@ -4,6 +4,7 @@
 //     expect selected 2                 so many are selected
 //     place Props/Ramps/kicker 5 0 10   puts a prop there, as a player would
 //     select "Build Plot"               selects the newest of that name
+//     drag 0 0 20                       moves what is selected there, within a second
 //     remove Kicker                     deletes the newest of that name
 #include <fmt/format.h>
 
@@ -77,7 +78,17 @@ Task<> Select(Words words) {
     co_await NextFrame();
 }
 
-const TourStep place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
+Task<> Drag(Words words) {
+    constexpr int kFrames = 60;
+    SceneObject* const object = Selection::FirstSelected();
+    if (words.size() != 3 || !object) throw ArgumentError("Select something, and say a place");
+    const Vec3 from = object->GetTransform().Position(), to{std::stof(words[0]), std::stof(words[1]), std::stof(words[2])};
+    for (int frame = 1; frame <= kFrames; frame++, co_await NextFrame())
+        object->GetTransform().SetPosition(Lerp(from, to, float(frame) / kFrames));
+    UndoManager::OnBuffersModified.Raise();
+}
+
+const TourStep drag{"drag", &Drag}, place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
 const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 

@@ -75,6 +75,11 @@ private:
 
 }  // namespace
 
+Image ScreenshotUI::TakeScreenshot() {
+    Shot shot;
+    return CaptureScreenshot(shot.Take());
+}
+
 void ScreenshotUI::TakeScreenshot(PublishedLevel& level) {
     Shot shot;
     const Texture& picture = shot.Take();

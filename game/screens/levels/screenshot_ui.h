@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "engine/render/image.h"
 #include "game/online/levels/community_level_prop.h"
 #include "game/screens/levels/store_dialog.h"
 
@@ -14,6 +15,8 @@ public:
     // The menu steps aside. A test drive closes both: what it knocks over must not be saved.
     static void Open(StoreDialog& menu, std::function<void()> onConfirm);
     static void Abandon();  // closes the bar, if it is open, and its menu
+
+    static engine::Image TakeScreenshot();  // as the editor's camera sees it
 
     // For the next save. A level as the editor's camera sees it; a pack's objects alone, from there or from a corner.
     static void TakeScreenshot(PublishedLevel&);
