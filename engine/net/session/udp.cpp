@@ -10,6 +10,7 @@
 #include <sstream>
 #include <thread>
 
+#include "engine/net/session/ipv6.h"
 #include "engine/net/session/packet.h"
 #include "engine/net/session/relay_core.h"
 
@@ -83,6 +84,20 @@ private:
     std::size_t size_ = 0;
 };
 
+// "host:7460,443" or "[::1]:7460"; without ports the usual one.
+struct Destination {
+    std::string host;
+    std::vector<int> ports;
+
+    explicit Destination(const std::string& address) {
+        const bool inBrackets = address.starts_with('[');
+        const std::size_t end = std::min(address.find(inBrackets ? ']' : ':'), address.size());
+        host = inBrackets ? address.substr(1, end - 1) : address.substr(0, end);
+        const std::size_t colon = address.find(':', end);
+        ports = colon == std::string::npos ? std::vector{kRelayPort} : PortsIn(address.substr(colon + 1));
+    }
+};
+
 class UdpLine final : public Line {
 public:
     explicit UdpLine(std::string address)
@@ -111,15 +126,17 @@ public:
 
 private:
     void Run(const std::string& address, const std::stop_token& stop) {
-        const std::size_t colon = address.rfind(':');
+        const Destination to(address);
         ENetAddress relay{};
         const Host host = CreateHost(nullptr, 1);
-        if (!host || enet_address_set_host(&relay, address.substr(0, colon).c_str()) < 0) return;
-        const std::vector<int> ports =
-            colon == std::string::npos ? std::vector{kRelayPort} : PortsIn(address.substr(colon + 1));
+        if (!host) return;
+        const bool isIpv4 = enet_address_set_host(&relay, to.host.c_str()) == 0;
+        if (!isIpv4) enet_address_set_host(&relay, "127.0.0.1");
+        const std::vector<int>& ports = to.ports;
         ENetPeer* peer = nullptr;
         for (std::size_t i = 0; i < ports.size() && !peer && !stop.stop_requested(); i++) {
-            relay.port = enet_uint16(ports[i]);
+            if (!isIpv4 && !(exit_ = Ipv6Exit::To(to.host, ports[i]))) return;
+            relay.port = enet_uint16(exit_ ? exit_->Port() : ports[i]);
             peer = Connect(*host, relay, stop, i + 1 < ports.size() ? kTrying : kConnecting);
         }
         if (!peer) return;
@@ -153,6 +170,7 @@ private:
 
     // False: the line is down.
     bool Listen(ENetHost& host) {
+        if (exit_) exit_->Carry();
         ENetEvent event;
         for (int found = enet_host_service(&host, &event, kWaitMs); found > 0;
              found = enet_host_check_events(&host, &event)) {
@@ -172,6 +190,7 @@ private:
     mutable std::mutex mutex_;
     std::deque<Parcel> leaving_, arrived_;
     Outbox payloads_;
+    std::unique_ptr<Ipv6Exit> exit_;  // the thread's
     std::atomic<bool> over_ = false;
     std::jthread thread_;
 };
@@ -194,6 +213,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
     };
 
     std::vector<Host> hosts;  // one for each port
+    std::vector<std::unique_ptr<Ipv6Entrance>> entrances;
     std::map<int, Peer> peers;
     int lastPeer = 0;
     RelayCore core;
@@ -241,12 +261,16 @@ struct UdpRelay::Impl final : RelayCore::Road {
 
 UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey)
     : impl_(std::make_unique<Impl>(std::move(ticketKey))) {
+    const bool isAll = host == "::";
     for (const int port : ports) {
         ENetAddress address{0, enet_uint16(port)};
-        Host listening = enet_address_set_host(&address, host.c_str()) == 0 ? CreateHost(&address, kMostGuests)
-                                                                            : Host(nullptr, enet_host_destroy);
+        Host listening = enet_address_set_host(&address, isAll ? "0.0.0.0" : host.c_str()) == 0
+                             ? CreateHost(&address, kMostGuests)
+                             : Host(nullptr, enet_host_destroy);
         if (!listening) throw Error("Cannot listen at " + host + ":" + std::to_string(port));
         listening->duplicatePeers = kMostFromAddress;  // silent ones never get as far as the core
+        if (isAll)
+            if (auto entrance = Ipv6Entrance::At(listening->address.port)) impl_->entrances.push_back(std::move(entrance));
         impl_->hosts.push_back(std::move(listening));
     }
 }
@@ -256,6 +280,7 @@ int UdpRelay::Port() const { return impl_->hosts.front()->address.port; }
 
 void UdpRelay::Serve() {
     ENetEvent event;
+    for (const auto& entrance : impl_->entrances) entrance->Carry();
     for (const Host& host : impl_->hosts)
         for (int found = enet_host_service(host.get(), &event, kWaitMs); found > 0;
              found = enet_host_check_events(host.get(), &event))

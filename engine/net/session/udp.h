@@ -6,21 +6,22 @@
 
 #include "engine/net/session/line.h"
 
-// Sessions between machines. IPv4 only, and nothing is encrypted.
+// Sessions between machines, by IPv4 or IPv6. Nothing is encrypted.
 namespace engine {
 
 inline constexpr int kRelayPort = 7460;
 
 std::vector<int> PortsIn(const std::string&);  // "7460,443"
 
-// To "host", "host:port" or "host:port,port": the later ones are tried when the first do not answer, since some networks
+// To "host", "host:port" or "host:port,port", an IPv6 address in brackets: the later ports are tried when the first do not answer, since some networks
 // let only common ports through. It has a thread of its own, since loading a level blocks the main thread for seconds.
 std::unique_ptr<Line> OpenUdpLine(const std::string& address);
 
 // A relay that others reach. It needs no running engine, and belongs to one thread.
 class UdpRelay {
 public:
-    // Port 0: any that is free. With a key it asks for tickets, see RelayCore. Throws when it cannot listen there.
+    // Port 0: any that is free. Host "::": all addresses of the machine, by IPv6 too. With a key it asks for tickets, see
+    // RelayCore. Throws when it cannot listen there.
     UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey = {});
     ~UdpRelay();
 

@@ -446,5 +446,23 @@ TEST_F(SessionTest, TwoMeetThroughARealRelay) {
     EXPECT_TRUE(until([&] { return ben.IsMaster() && ben.Players().size() == 1; }));
 }
 
+TEST_F(SessionTest, PlayersWithIpv6MeetThoseWithout) {
+    UdpRelay relay("::", {0});
+    const std::jthread serving([&](std::stop_token stop) {
+        while (!stop.stop_requested()) relay.Serve();
+    });
+    const std::string port = std::to_string(relay.Port());
+    frameSleep_ = std::chrono::milliseconds(16);
+    Regions::all = {{"here", "[::1]:" + port}};
+    NetworkSession& anna = Join();
+    const NetworkId id = Spawn(anna).Network()->Id();
+    Regions::all = {{"here", "127.0.0.1:" + port}};
+    NetworkSession& ben = Join();
+    On(anna, id)->count = 8;
+    for (int frame = 0; frame < 600 && !(On(ben, id) && On(ben, id)->count == 8); frame++) Pass(1 / 60.0);
+    ASSERT_TRUE(On(ben, id));
+    EXPECT_EQ(On(ben, id)->count, 8);
+}
+
 }  // namespace
 }  // namespace engine

@@ -1,0 +1,136 @@
+#include "engine/net/session/ipv6.h"
+
+#include <netdb.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <functional>
+#include <string_view>
+
+namespace engine {
+namespace {
+
+constexpr std::size_t kMostGuests = 512, kLongestDatagram = 65'536;
+constexpr std::chrono::seconds kSilent{30};  // the sessions themselves give up sooner
+
+using Room = std::array<char, kLongestDatagram>;
+
+// 127.0.0.1 and its like.
+sockaddr_in Inside(uint32_t host, int port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(uint16_t(port));
+    address.sin_addr.s_addr = htonl(host);
+    return address;
+}
+
+template <class A> const sockaddr* Plain(const A& address) { return reinterpret_cast<const sockaddr*>(&address); }
+
+Socket Open(int family) { return Socket(socket(family, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)); }
+
+// All that waits in a socket. A full line drops packets, as any other does.
+void ForEach(const Socket& socket, sockaddr* from, socklen_t size, const std::function<void(std::string_view)>& take) {
+    static thread_local Room room;
+    for (socklen_t length = size;; length = size) {
+        const ssize_t count = recvfrom(socket.Handle(), room.data(), room.size(), 0, from, from ? &length : nullptr);
+        if (count < 0) return;
+        take({room.data(), std::size_t(count)});
+    }
+}
+
+}  // namespace
+
+Socket::~Socket() {
+    if (handle_ >= 0) close(handle_);
+}
+
+// ---- Out
+
+std::unique_ptr<Ipv6Exit> Ipv6Exit::To(const std::string& host, int port) {
+    const addrinfo wanted{.ai_flags = 0,
+                          .ai_family = AF_INET6,
+                          .ai_socktype = SOCK_DGRAM,
+                          .ai_protocol = 0,
+                          .ai_addrlen = 0,
+                          .ai_addr = nullptr,
+                          .ai_canonname = nullptr,
+                          .ai_next = nullptr};
+    addrinfo* found = nullptr;
+    if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return nullptr;
+    const std::unique_ptr<addrinfo, void (*)(addrinfo*)> all(found, freeaddrinfo);
+
+    auto exit = std::make_unique<Ipv6Exit>();
+    exit->inside_ = Open(AF_INET);
+    exit->outside_ = Open(AF_INET6);
+    sockaddr_in own = Inside(INADDR_LOOPBACK, 0);
+    socklen_t size = sizeof own;
+    if (!exit->inside_ || !exit->outside_ || connect(exit->outside_.Handle(), all->ai_addr, all->ai_addrlen) != 0 ||
+        bind(exit->inside_.Handle(), Plain(own), sizeof own) != 0 ||
+        getsockname(exit->inside_.Handle(), reinterpret_cast<sockaddr*>(&own), &size) != 0)
+        return nullptr;
+    exit->port_ = ntohs(own.sin_port);
+    return exit;
+}
+
+void Ipv6Exit::Carry() {
+    sockaddr_in caller{};
+    ForEach(inside_, reinterpret_cast<sockaddr*>(&caller), sizeof caller, [&](std::string_view packet) {
+        caller_ = ntohs(caller.sin_port);
+        send(outside_.Handle(), packet.data(), packet.size(), 0);
+    });
+    ForEach(outside_, nullptr, 0, [&](std::string_view packet) {
+        const sockaddr_in to = Inside(INADDR_LOOPBACK, caller_);
+        sendto(inside_.Handle(), packet.data(), packet.size(), 0, Plain(to), sizeof to);
+    });
+}
+
+// ---- In
+
+std::unique_ptr<Ipv6Entrance> Ipv6Entrance::At(int port) {
+    auto entrance = std::make_unique<Ipv6Entrance>();
+    entrance->outside_ = Open(AF_INET6);
+    entrance->port_ = port;
+    const int only = 1;  // IPv4 at this port belongs to the program itself
+    sockaddr_in6 own{};
+    own.sin6_family = AF_INET6;
+    own.sin6_port = htons(uint16_t(port));
+    own.sin6_addr = in6addr_any;
+    const int socket = entrance->outside_.Handle();
+    const bool isOpen = entrance->outside_ && setsockopt(socket, IPPROTO_IPV6, IPV6_V6ONLY, &only, sizeof only) == 0 &&
+                        bind(socket, Plain(own), sizeof own) == 0;
+    return isOpen ? std::move(entrance) : nullptr;
+}
+
+Ipv6Entrance::Guest* Ipv6Entrance::Welcome(const Address& from) {
+    const auto now = std::chrono::steady_clock::now();
+    if (const auto known = guests_.find(from); known != guests_.end()) return known->second.heard = now, &known->second;
+    std::erase_if(guests_, [&](const auto& entry) { return now - entry.second.heard > kSilent; });
+    if (guests_.size() >= kMostGuests) return nullptr;
+
+    sockaddr_in6 address;
+    std::memcpy(&address, from.data(), sizeof address);
+    const std::string_view network(reinterpret_cast<const char*>(&address.sin6_addr), 8);
+    const auto own = uint32_t(std::hash<std::string_view>()(network)) % 0xFF'FFFD + 2;  // neither 127.0.0.1 nor the last
+    Socket inside = Open(AF_INET);
+    const sockaddr_in here = Inside(127u << 24 | own, 0), program = Inside(INADDR_LOOPBACK, port_);
+    if (!inside || bind(inside.Handle(), Plain(here), sizeof here) != 0 ||
+        connect(inside.Handle(), Plain(program), sizeof program) != 0)
+        return nullptr;
+    return &guests_.emplace(from, Guest{std::move(inside), now}).first->second;
+}
+
+void Ipv6Entrance::Carry() {
+    Address from{};
+    static_assert(sizeof(sockaddr_in6) == sizeof from);
+    ForEach(outside_, reinterpret_cast<sockaddr*>(from.data()), sizeof from, [&](std::string_view packet) {
+        if (const Guest* const guest = Welcome(from)) send(guest->inside.Handle(), packet.data(), packet.size(), 0);
+    });
+    for (const auto& [to, guest] : guests_)
+        ForEach(guest.inside, nullptr, 0, [&](std::string_view packet) {
+            sendto(outside_.Handle(), packet.data(), packet.size(), 0, Plain(to), sizeof to);
+        });
+}
+
+}  // namespace engine

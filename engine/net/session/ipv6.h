@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <map>
+#include <memory>
+#include <string>
+
+// The library below sessions speaks IPv4 only. These two carry its packets through IPv6, one at each end; both sides then see
+// an address of their own machine. They have no thread: call Carry on and on.
+namespace engine {
+
+// A socket that closes itself.
+class Socket {
+public:
+    explicit Socket(int handle = -1) : handle_(handle) {}
+    Socket(Socket&& other) noexcept : handle_(std::exchange(other.handle_, -1)) {}
+    Socket& operator=(Socket&& other) noexcept { return std::swap(handle_, other.handle_), *this; }
+    ~Socket();
+
+    explicit operator bool() const { return handle_ >= 0; }
+    int Handle() const { return handle_; }
+
+private:
+    int handle_;
+};
+
+// From this machine to a host that has only an IPv6 address.
+class Ipv6Exit {
+public:
+    static std::unique_ptr<Ipv6Exit> To(const std::string& host, int port);  // nullptr: there is no such host
+
+    int Port() const { return port_; }  // of 127.0.0.1: send there instead
+    void Carry();
+
+private:
+    Socket inside_, outside_;
+    int port_ = 0, caller_ = 0;  // caller: the port on this machine that talks through it
+};
+
+// For a program that listens at 127.0.0.1: lets others in at the same port of all IPv6 addresses. Whoever comes has an
+// address within 127.0.0.0/8 there, one for each network of 64 bits, so that limits for an address hold.
+class Ipv6Entrance {
+public:
+    static std::unique_ptr<Ipv6Entrance> At(int port);  // nullptr: this machine has no IPv6, or the port is taken
+
+    void Carry();
+
+private:
+    using Address = std::array<unsigned char, 28>;  // a sockaddr_in6
+    struct Guest {
+        Socket inside;
+        std::chrono::steady_clock::time_point heard;
+    };
+    Guest* Welcome(const Address&);
+
+    Socket outside_;
+    int port_ = 0;
+    std::map<Address, Guest> guests_;
+};
+
+}  // namespace engine
