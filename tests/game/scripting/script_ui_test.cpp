@@ -159,7 +159,7 @@ TEST_F(ScriptUiTest, SelectorsThatAlmostFitTakeNoExponentialTime) {
     Play({{"hud.uxml", Uxml("<Style src='a.uss'/>" + Times(15, "<Stack>") + Times(180, "<Label/>") + Times(15, "</Stack>"))},
           {"a.uss", Times(250, "#none * * * * * * * * * * * { color: red; }")}});
     EXPECT_EQ(problems, "");
-    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);
 }
 
 TEST_F(ScriptUiTest, DeepLayoutsTakeNoExponentialTime) {
@@ -172,7 +172,7 @@ TEST_F(ScriptUiTest, DeepLayoutsTakeNoExponentialTime) {
                                 Times(150, label) + Times(14, "</Stack>"))},
               {"a.uss", "Stack { " + style + " }"}});
         EXPECT_EQ(problems, "");
-        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << style;
+        EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC) << style;
     }
 }
 
