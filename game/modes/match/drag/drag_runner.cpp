@@ -181,8 +181,7 @@ void Runner::TickRacer() {
 }
 
 void Runner::OnPhysics() {
-    const bool isStaged = netStageTick_ && SecondsTo(netStageTick_) <= -kFoulFrom;
-    if (!start_ || !display_ || !isStaged) return;
+    if (!start_ || !display_ || !netStageTick_ || SecondsTo(netStageTick_) > -kFoulFrom) return;
     switch (start_->Step(Time::Now())) {
         using enum DragStart::News;
         case None: break;
