@@ -22,9 +22,9 @@ TEST_F(TemplatesTest, CopyRunAndGoWithoutAWarning) {
     for (const SceneObject* original : templates) {
         const std::string_view path = Assets::PathOf(*original);
         if (path.ends_with("/skeleton") || path.ends_with("/Props/car")) continue;  // nothing before a recipe has filled it
-        SceneObject& copy = Instantiate(*original);
+        const Ref<SceneObject> copy(&Instantiate(*original));  // some end by themselves
         for (int frame = 0; frame < 10; frame++) Frame();
-        Destroy(&copy);
+        Destroy(copy.Get());
         Frame();
         EXPECT_EQ(std::exchange(logged.messages, ""), "") << Assets::PathOf(*original);
     }
