@@ -78,7 +78,7 @@ Task<> Select(Words words) {
     co_await NextFrame();
 }
 
-Task<> Drag(Words words) {
+Task<> Carry(Words words) {
     constexpr int kFrames = 60;
     SceneObject* const object = Selection::FirstSelected();
     if (words.size() != 3 || !object) throw ArgumentError("Select something, and say a place");
@@ -88,7 +88,7 @@ Task<> Drag(Words words) {
     UndoManager::OnBuffersModified.Raise();
 }
 
-const TourStep drag{"drag", &Drag}, place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
+const TourStep carry{"carry", &Carry}, place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
 const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 
