@@ -4,7 +4,7 @@
 //     expect selected 2                 so many are selected
 //     place Props/Ramps/kicker 5 0 10   puts a prop there, as a player would
 //     select "Build Plot"               selects the newest of that name
-//     drag 0 0 20                       moves what is selected there, within a second
+//     carry 0 0 20                      moves what is selected there, within a second
 //     remove Kicker                     deletes the newest of that name
 #include <fmt/format.h>
 
