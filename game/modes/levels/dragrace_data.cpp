@@ -152,15 +152,15 @@ void DragraceData::Describe(Type<DragraceData>& t) {
     t.Field("flipFirstToggle", &T::flipFirstToggle_).With(Saveable{"flipToggleFirst"});
     t.Field("flipSecondToggle", &T::flipSecondToggle_).With(Saveable{"flipToggleSecond"});
 
-#define FLAG(member, key)                                                                                            \
-    t.Field(#member, &T::member).Passing();                                                                          \
-    t.Property(                                                                                                      \
-         key, [](const T& race) { return race.member.Value(); }, [](T& race, bool on) { race.member.SetValue(on); }) \
+#define FLAG(name, key)                                                                                                \
+    t.Field("m_" #name, &T::name##_).Passing();                                                                        \
+    t.Property(                                                                                                        \
+         key, [](const T& race) { return race.name##_.Value(); }, [](T& race, bool on) { race.name##_.SetValue(on); }) \
         .With(Saveable{key})
-    FLAG(firstTrackSetUp_, "firstLineSetUp");
-    FLAG(secondTrackSetUp_, "secondLineSetUp");
-    FLAG(firstDragLineCreated_, "firstDragLineCreated");
-    FLAG(secondDragLineCreated_, "secondDragLineCreated");
+    FLAG(firstTrackSetUp, "firstLineSetUp");
+    FLAG(secondTrackSetUp, "secondLineSetUp");
+    FLAG(firstDragLineCreated, "firstDragLineCreated");
+    FLAG(secondDragLineCreated, "secondDragLineCreated");
 #undef FLAG
 
     using While = InspectableConditionalAttribute;

@@ -22,7 +22,7 @@ TEST_F(TemplatesTest, CopyRunAndGoWithoutAWarning) {
     for (const SceneObject* original : templates) {
         const std::string_view path = Assets::PathOf(*original);
         if (path.ends_with("/skeleton") || path.ends_with("/Props/car")) continue;  // nothing before a recipe has filled it
-        const Ref<SceneObject> copy(&Instantiate(*original));  // some end by themselves
+        const Ref<SceneObject> copy(&Instantiate(*original));                       // some end by themselves
         for (int frame = 0; frame < 10; frame++) Frame();
         Destroy(copy.Get());
         Frame();
