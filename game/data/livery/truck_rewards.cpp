@@ -6,7 +6,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
-#include "game/data/livery/zo_ziziza_data.h"
+#include "game/data/livery/worn_livery.h"
 #include "game/data/store/database.h"
 #include "game/framework/saving/serialization_helper.h"
 
@@ -15,7 +15,7 @@ using namespace engine;
 namespace game::Database {
 
 void SaveTruck(const SceneObject& truckRoot, int oid) {
-    if (const auto* livery = truckRoot.Get<ZOZizizaData>(Where::Below, Inactive::Include)) {
+    if (const auto* livery = truckRoot.Get<WornLivery>(Where::Below, Inactive::Include)) {
         if (!livery->eventObjectId.empty()) SetLiveryEventObjectId(oid, livery->eventObjectId, false);
         if (!livery->liveryTruckName.empty()) SaveTruckNameOverride(oid, livery->liveryTruckName, false);
     }

@@ -38,6 +38,7 @@ public:
     void ApplyPropertyChanges() override;
     void FocusCamera() override;
 
+    const std::vector<engine::Ref<engine::MeshRenderer>>& Targets() const { return targets_; }  // tyre first, then rim
     static float TyreSizeMul(int step) { return 1 + 0.05f * float(step); }
     bool IsLogoSidewall() const { return sidewallType == "Logo"; }
     float SidewallYOffset() const;

@@ -6,13 +6,13 @@
 
 namespace game {
 
-// The livery that a truck body wears. So far it only knows which one; nothing is painted.
-class ZOZizizaData final : public engine::Behaviour {
+// What a truck body says of the paint that it wears. It is saved with the truck. ZOZizizaData, on a higher floor, shows it.
+class WornLivery : public engine::Behaviour {
 public:
     std::string eventObjectId;    // what generated it; empty: none
     std::string liveryTruckName;  // that the player gave with it
 
-    static void Describe(engine::Type<ZOZizizaData>&);
+    static void Describe(engine::Type<WornLivery>&);
 };
 
 }  // namespace game

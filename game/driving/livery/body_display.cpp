@@ -1,0 +1,169 @@
+// What ZOZizizaData shows on the body's materials: the paint that it came with, the primer, or generated paint.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+#include "engine/core/log.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/livery/truck_dress.h"
+#include "game/driving/livery/zo_ziziza_data.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+const Property kPaint{"_MainTex"}, kSmoothness{"_Smoothness"}, kSpecular{"_Specular"}, kToggleCount{"_ToggleCount"};
+
+struct ToggleSlot {
+    Property overlay, rectangle, on;
+};
+const std::array<ToggleSlot, ZOZizizaData::MaxToggleSlots> kSlots{{
+    {Property{"_ToggleTex0"}, Property{"_ToggleRect0"}, Property{"_ToggleOn0"}},
+    {Property{"_ToggleTex1"}, Property{"_ToggleRect1"}, Property{"_ToggleOn1"}},
+    {Property{"_ToggleTex2"}, Property{"_ToggleRect2"}, Property{"_ToggleOn2"}},
+    {Property{"_ToggleTex3"}, Property{"_ToggleRect3"}, Property{"_ToggleOn3"}},
+}};
+constexpr const char* kToggles = "_TOGGLES";  // bodies without overlays need not look for them
+
+}  // namespace
+
+void ZOZizizaData::OnAwake() {
+    if (const Material* const body = targetRenderer ? targetRenderer->SharedMaterial() : nullptr) {
+        originalTexture_ = body->Get<Texture*>(kPaint);
+        originalSmoothness_ = body->Get(kSmoothness, 1.f);
+        originalSpecular_ = body->Get(kSpecular, 1.f);
+    }
+    std::ranges::sort(toggleGroups, {}, &ToggleGroupInfo::order);
+    if (!OriginalTexture()) Log::Warning("[ZOZizizaData] " + GetObject().Name() + ": primer texture missing", this);
+}
+
+Material& ZOZizizaData::InstancedMaterial(Renderer& renderer) {
+    Material& own = renderer.OwnMaterial();
+    if (std::ranges::find(instancedMaterials_, &own, &Ref<Material>::Get) == instancedMaterials_.end())
+        instancedMaterials_.push_back(&own);
+    return own;
+}
+
+template <class F> void ZOZizizaData::ForRenderers(F&& function) {
+    if (targetRenderer) function(*targetRenderer);
+    for (const Ref<Renderer>& renderer : additionalRenderers)
+        if (renderer) function(*renderer);
+}
+
+void ZOZizizaData::SetRenderersVisible(bool visible) {
+    ForRenderers([=](Renderer& renderer) { renderer.SetEnabled(visible); });
+}
+
+Texture* ZOZizizaData::OriginalTexture() const { return primerTexture ? primerTexture.Get() : originalTexture_.Get(); }
+
+Texture* ZOZizizaData::BodyMainTexture() {
+    return targetRenderer ? InstancedMaterial(*targetRenderer).Get<Texture*>(kPaint) : nullptr;
+}
+
+void ZOZizizaData::SetBodyMainTexture(Texture* texture) {
+    ForRenderers([&](Renderer& renderer) { InstancedMaterial(renderer).Set(kPaint, static_cast<const Texture*>(texture)); });
+}
+
+// The opacity of paint is its gloss, in generated pictures too. So the finish stays that of the body.
+void ZOZizizaData::ShowOnBody(Texture* texture) {
+    ForRenderers([&](Renderer& renderer) {
+        Material& material = InstancedMaterial(renderer);
+        material.Set(kPaint, static_cast<const Texture*>(texture));
+        material.Set(kSmoothness, originalSmoothness_);
+        material.Set(kSpecular, originalSpecular_);
+    });
+}
+
+void ZOZizizaData::ShowCachedLivery() {
+    if (!cachedTexture_) return Log::Warning("[AI Livery] Cannot apply to renderers - livery not loaded", this);
+    ShowOnBody(cachedTexture_.Get());
+    primerShown_ = false;
+    ClearToggleUniforms();
+    SetRenderersVisible(true);
+    for (DamageTarget* panel : GetTransform().Root().GetAll<DamageTarget>(Where::Below)) panel->RefreshPieceMaterials();
+    RefreshPaintFinish();
+}
+
+void ZOZizizaData::RestoreLivery() {
+    if (cachedTexture_ && primerShown_) ShowCachedLivery();
+}
+
+void ZOZizizaData::RestoreOriginalTexture() {
+    if (!targetRenderer || !originalTexture_) return;
+    ShowOnBody(originalTexture_.Get());
+    RefreshPaintFinish();
+}
+
+void ZOZizizaData::SetPrimerStageTexture(Texture& texture) {
+    primerShown_ = true;
+    ShowOnBody(&texture);
+    RefreshPaintFinish();
+}
+
+void ZOZizizaData::ResetToPrimer() {
+    Texture* const texture = OriginalTexture();
+    if (!targetRenderer || !texture) return;
+    if (HasToggleOverlays()) ApplyTogglePreview();
+    else SetPrimerStageTexture(*texture);
+}
+
+void ZOZizizaData::RefreshPaintFinish() {
+    for (ITruckDress* part : GetTransform().Root().GetAll<ITruckDress>(Where::Below, Inactive::Include))
+        part->OnBodyRepainted();
+}
+
+// ---- What can be switched off
+
+bool ZOZizizaData::HasToggleOverlays() const {
+    return std::ranges::any_of(toggleGroups, [](const ToggleGroupInfo& group) { return bool(group.overlay); });
+}
+
+void ZOZizizaData::ShowPrimerTogglePreview() {
+    if (eventObjectId.empty() && !cachedTexture_ && HasToggleOverlays()) ApplyTogglePreview();
+}
+
+void ZOZizizaData::ApplyTogglePreview(const Keys& disabledKeys) {
+    Texture* const texture = OriginalTexture();
+    if (!targetRenderer || !texture) return;
+    SetPrimerStageTexture(*texture);
+    ForRenderers([&](Renderer& renderer) { ApplyToggleUniforms(InstancedMaterial(renderer), disabledKeys); });
+}
+
+void ZOZizizaData::RefreshGeneratedToggleOverlays(const Keys& disabledKeys) {
+    if (!HasToggleOverlays()) return;
+    ForRenderers([&](Renderer& renderer) { ApplyToggleUniforms(InstancedMaterial(renderer), disabledKeys); });
+}
+
+void ZOZizizaData::ApplyToggleUniforms(Material& material, const Keys& disabledKeys) {
+    std::size_t filled = 0;
+    for (const ToggleGroupInfo& group : toggleGroups) {
+        if (!group.overlay || filled == kSlots.size()) continue;
+        if (Dot(group.uvRect, group.uvRect) < 1e-10f) {
+            Log::Warning(fmt::format("[ZOZiziza] {}: toggle group '{}' has no baked uvRect. Skipping.", GetObject().Name(),
+                                     group.key));
+            continue;
+        }
+        const ToggleSlot& slot = kSlots[filled++];
+        material.Set(slot.overlay, static_cast<const Texture*>(group.overlay.Get()));
+        material.Set(slot.rectangle, group.uvRect);
+        material.Set(slot.on, std::ranges::count(disabledKeys, group.key) ? 0.f : 1.f);
+    }
+    material.Set(kToggleCount, float(filled));
+    material.SetKeyword(kToggles, filled > 0);
+}
+
+void ZOZizizaData::ClearToggleUniforms() {
+    ForRenderers([&](Renderer& renderer) {
+        if (!renderer.SharedMaterial()) return;
+        InstancedMaterial(renderer).Set(kToggleCount, 0.f);
+        InstancedMaterial(renderer).SetKeyword(kToggles, false);
+    });
+}
+
+}  // namespace game

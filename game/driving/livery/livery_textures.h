@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/render/texture.h"
+#include "game/framework/core/response.h"
+#include "game/online/generation/records.h"
+
+// The paint of trucks as textures: from the file cache, else from an address that is known, else from the backend. Whoever
+// asks for one destroys it. Where it says so they throw Cancelled.
+namespace game::ZOZizizaClient {
+
+using engine::Cancel;
+using engine::Task;
+using TextureRef = engine::Ref<engine::Texture>;
+
+bool HasCachedLiveryTexture(std::string_view eventObjectId);
+Task<TextureRef> LoadLiveryTextureFromCache(std::string eventObjectId, Cancel = {}, unsigned mipLevel = 0);
+
+// `resultFileUrl`: of the KTX2 file, where the caller knows it. Throw Cancelled.
+Task<Response<TextureRef>> LoadLiveryTexture(std::string eventObjectId, std::string resultFileUrl = {}, Cancel = {},
+                                             unsigned mipLevel = 0);
+Task<Response<TextureRef>> LoadLiveryTexture(std::shared_ptr<ZOZizizaEvent>, Cancel = {}, unsigned mipLevel = 0);
+Task<TextureRef> LoadLiveryKtx2(std::string eventObjectId, std::string ktx2Url, Cancel = {}, unsigned mipLevel = 0);
+
+// Has the backend make the file where there is none. Empty: it cannot.
+Task<std::string> EnsureKtx2Url(std::string eventObjectId, Cancel = {}, bool rebake = false);
+Task<> EnsureLiveryKtx2UrlForTruck(int truckOID, Cancel = {});  // so that others see it in a session
+
+Task<TextureRef> LoadLiveryThumb(std::string eventObjectId, engine::Parse::File thumbFile, Cancel = {},
+                                 bool allowBake = true);
+
+}  // namespace game::ZOZizizaClient

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/core/list.h"
+#include "engine/scene/transform.h"
+
+namespace game {
+
+// What the player puts on a truck, as far as pictures of the truck and its paint need to know it.
+class ITruckDress {
+public:
+    virtual ~ITruckDress() = default;
+
+    virtual bool IsUnlocked() const { return true; }  // else no icon depends on it
+    virtual bool IsLoading() const { return false; }
+    virtual bool IsApplied() const { return true; }
+    virtual engine::List<engine::Transform*> LooseObjects() { return {}; }  // an icon need not hold these whole
+    virtual void OnBodyRepainted() {}
+};
+
+}  // namespace game

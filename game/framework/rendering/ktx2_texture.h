@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/task.h"
+#include "engine/render/texture.h"
+#include "game/framework/cache/file_cache.h"
+
+// Pictures in KTX2 files, as the generator and other players send them.
+namespace game {
+
+namespace AITextureMipPolicy {
+inline constinit bool GenerateMips = false;  // generated pictures get smaller levels. So the mode that runs wants it
+}
+
+namespace Ktx2Texture {
+
+inline constexpr int kLargestSide = 4096;  // pixels
+
+// Null when it is cancelled or the data is no such picture; the log says why. One is read at a time, on a worker. A level
+// beyond the last stands for the last. Whoever asked destroys the texture.
+engine::Task<engine::Ref<engine::Texture>> LoadAsync(engine::Bytes ktx2, std::string name, engine::Cancel = {},
+                                                     unsigned mipLevel = 0,
+                                                     bool mipChain = AITextureMipPolicy::GenerateMips);
+engine::Task<engine::Ref<engine::Texture>> LoadAsync(CacheEntry, std::string name, engine::Cancel = {},
+                                                     unsigned mipLevel = 0,
+                                                     bool mipChain = AITextureMipPolicy::GenerateMips);
+
+bool IsLikelyKtx2(engine::Span);  // by its first four bytes
+
+}  // namespace Ktx2Texture
+}  // namespace game

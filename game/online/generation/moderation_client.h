@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/core/task.h"
+
+// Paint that was taken down: its maker is told, and administrators can look through what is there.
+namespace game::ZOZizizaModerationClient {
+
+using engine::Cancel;
+using engine::Task;
+
+// Shows what the player has not been told yet, one after another.
+Task<> CheckAndShowAsync(int dialogSortingOrder = 0);
+
+struct LiveryRow {
+    std::string EventId, UserId, Username, TruckName, TruckModelName, ThumbUrl;
+    std::string ModerationStatus;   // of a search
+    int PlayCount = 0;              // of liveries in use, as the next two
+    std::string UserLiveryTruckId;  // the backend's copy of the truck
+    bool HasReward = false;         // which knows how the truck was customised
+};
+struct LiveryPage {
+    std::vector<LiveryRow> Rows;
+    bool HasMore = false;
+};
+
+// For administrators; the backend refuses others. A failure is an empty page.
+struct LiverySearch {
+    std::string query = {}, status = "all", userId = {};
+    int limit = 50, skip = 0;
+};
+Task<LiveryPage> SearchAsync(LiverySearch, Cancel = {});
+Task<LiveryPage> BrowseUsedLiveriesAsync(int limit = 50, int skip = 0, bool sample = false, Cancel = {});
+Task<std::string> GetLiveryRewardAsync(std::string userLiveryTruckId, Cancel = {});  // Base64; empty: none
+
+}  // namespace game::ZOZizizaModerationClient

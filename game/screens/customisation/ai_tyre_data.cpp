@@ -1,0 +1,144 @@
+#include "game/screens/customisation/ai_tyre_data.h"
+
+#include "engine/render/graphics.h"
+#include "engine/render/material.h"
+#include "engine/render/render_texture.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/online/generation/generic_images.h"
+#include "game/screens/customisation/tyres.h"
+
+using namespace engine;
+
+namespace game {
+
+static const Property kMainTex{"_MainTex"}, kAiTex{"_AiTex"}, kAiParams{"_AiParams"};
+static constexpr const char* kAiKeyword = "_AITYRE";
+
+// ---- On the tyres
+
+template <class F> void AITyreData::ForTyres(F&& function) const {
+    const auto* const tyres = GetTransform().Root().Get<Reward_Tyres>(Where::Below, Inactive::Include);
+    if (!tyres) return;
+    for (const Ref<MeshRenderer>& tyre : tyres->Targets())
+        if (tyre && tyre->SharedMaterial(kTyreSlot)) function(*tyre);
+}
+
+void AITyreData::ApplyTextureToTargets(Texture* texture) {
+    if (!texture) return;
+    ForTyres([&](MeshRenderer& tyre) {
+        Material& material = tyre.OwnMaterial(kTyreSlot);
+        material.SetKeyword(kAiKeyword, true);
+        material.Set(kAiTex, static_cast<const Texture*>(texture));
+        material.Set(kAiParams, Vec4{float(innerGraphics), float(outerGraphics), 0, 0});
+    });
+}
+
+void AITyreData::SetRegionGraphics(bool inner, bool outer) {
+    if (std::pair(inner, outer) == std::pair(innerGraphics, outerGraphics)) return;
+    innerGraphics = inner, outerGraphics = outer;
+    ForTyres([&](MeshRenderer& tyre) {
+        if (tyre.SharedMaterial(kTyreSlot)->Keyword(kAiKeyword))
+            tyre.OwnMaterial(kTyreSlot).Set(kAiParams, Vec4{float(inner), float(outer), 0, 0});
+    });
+}
+
+void AITyreData::ShowAiBasePreview() { ApplyTextureToTargets(aiBaseTread.Get()); }
+
+void AITyreData::ClearTyre() {
+    CancelTextureLoad();
+    eventObjectId.clear(), resultFileUrl.clear();
+    ForTyres([](MeshRenderer& tyre) {
+        if (!tyre.SharedMaterial(kTyreSlot)->Keyword(kAiKeyword)) return;
+        tyre.OwnMaterial(kTyreSlot).SetKeyword(kAiKeyword, false);
+        tyre.OwnMaterial(kTyreSlot).Set(kAiTex, static_cast<const Texture*>(nullptr));
+    });
+    DropTexture();
+}
+
+Bytes AITyreData::CaptureCurrentTyrePng() {
+    const Texture* texture = nullptr;
+    ForTyres([&](MeshRenderer& tyre) {
+        if (!texture) texture = tyre.SharedMaterial(kTyreSlot)->Get<Texture*>(kMainTex, originalTread.Get());
+    });
+    if (texture && cachedTexture_) texture = cachedTexture_.Get();
+    if (!texture) return {};
+    const Temporary copy({texture->Width(), texture->Height()});
+    Graphics::Copy(*texture, &*copy);
+    const DrawInto into(&*copy);
+    return WritePng(Graphics::Read({0, 0, texture->Width(), texture->Height()}));
+}
+
+// ---- Loading
+
+Task<> AITyreData::ApplyEvent(std::shared_ptr<AIGenericEvent> event, Cancel cancel) {
+    if (!event) throw NullArgument("tyreEvent");
+    co_await ApplyEvent(event->Id(), event->resultImageKtx2().url, std::move(cancel));
+}
+
+// The tyres keep their picture until the new one is there.
+Task<> AITyreData::ApplyEvent(std::string id, std::string url, Cancel cancel) {
+    if (id.empty()) throw ArgumentError("Event objectId is required", "eventObjectId");
+    CancelTextureLoad();
+    const std::pair former(eventObjectId, resultFileUrl);
+    eventObjectId = id, resultFileUrl = url;
+    try {
+        co_await LoadAndApplyAsync(std::move(cancel), true);
+    } catch (...) {
+        if (!IsDestroyed() && eventObjectId == id && !load_) std::tie(eventObjectId, resultFileUrl) = former;
+        throw;
+    }
+}
+
+Task<> AITyreData::LoadAndApplyAsync(Cancel cancel, bool throwOnFailure) {
+    if (load_) co_return;
+    const int number = ++loads_;
+    const Cancel token = load_.emplace(std::initializer_list<Cancel>{cancel, Life()}).Token();
+    const auto loaded = co_await AIGenericClient::LoadKtx2(eventObjectId, token, 0, resultFileUrl);
+    const bool isWanted = !IsDestroyed() && !token.Requested() && load_ && number == loads_;
+    if (!IsDestroyed() && number == loads_) load_.reset();
+    if (!isWanted) {
+        Destroy(loaded.Value().Get());
+        co_return;
+    }
+    if (loaded.Success()) {
+        const Ref<Texture> old = std::exchange(cachedTexture_, loaded.Value());
+        ApplyTextureToTargets(cachedTexture_.Get());
+        Destroy(old.Get());
+    } else if (throwOnFailure) {
+        loaded.Throw();
+    }
+}
+
+void AITyreData::LoadIfNeeded() {
+    if (!eventObjectId.empty() && !cachedTexture_) LoadAndApplyAsync().Forget();
+}
+void AITyreData::OnStart() { LoadIfNeeded(); }
+void AITyreData::OnDataLoadCompleted(bool) { LoadIfNeeded(); }
+
+void AITyreData::CancelTextureLoad() {
+    if (load_) load_->Request();
+    load_.reset();
+}
+void AITyreData::DropTexture() { Destroy(std::exchange(cachedTexture_, {}).Get()); }
+
+void AITyreData::OnDestroy() {
+    CancelTextureLoad();
+    DropTexture();
+}
+
+void AITyreData::Describe(Type<AITyreData>& t) {
+    using T = AITyreData;
+    t.Name("AITyreData").Base<Behaviour>();
+    t.Field("eventObjectId", &T::eventObjectId).With(Saveable{"eventObjectId"});
+    t.Field("resultFileUrl", &T::resultFileUrl).With(Saveable{"resultFileUrl"});
+    t.Field("innerGraphics", &T::innerGraphics).With(Saveable{"innerGraphics"});
+    t.Field("outerGraphics", &T::outerGraphics).With(Saveable{"outerGraphics"});
+    t.Field("baseTextureId", &T::baseTextureId);
+    t.Field("originalTread", &T::originalTread);
+    t.Field("aiBaseTread", &T::aiBaseTread);
+}
+
+}  // namespace game
