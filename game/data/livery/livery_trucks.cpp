@@ -12,6 +12,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/util/words.h"
+#include "game/online/generation/livery_client.h"
 
 using namespace engine;
 
@@ -96,6 +97,8 @@ void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {
 }
 
 // ---- Fields
+
+static const bool tellsWhatIsOwned = (ZOZizizaClient::isOwned = &IsLiveryOwnedByEventId) != nullptr;
 
 static std::string TextOf(int truckOID, std::string LiveryUnlocked::* field) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);

@@ -1,33 +1,239 @@
 #include "game/driving/livery/truck_pictures.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/core/threads.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
-#include "game/driving/livery/livery_icons.h"
-#include "game/driving/livery/snapshot_hashes.h"
+#include "engine/scene/transform.h"
+#include "game/driving/livery/truck_dress.h"
+#include "game/framework/platform/foreground.h"
 
 using namespace engine;
 
 namespace game::ZOZizizaClient {
+namespace {
 
-static Error NotAvailable() { return Error("Pictures are not available yet"); }
+constexpr int kCaptureLayer = 30;  // nothing else may stand on it
+constexpr float kFieldOfView = 40;
+constexpr Vec3 kIconView{8, 162, 0};  // how the camera looks at a truck that looks along z
+constexpr float kDistanceOfNothing = 9;
+constexpr int kLargestReference = 1024;             // pixels a side
+constexpr std::size_t kReferenceBytes = 512 << 10;  // that the backend takes
 
-Task<TruckScreenshot> CaptureTruckScreenshotAsync(Ref<Renderer>, Ref<SceneObject>) { co_return TruckScreenshot(); }
-Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer>, Ref<SceneObject>, SingleView) { co_return Bytes(); }
-Bytes PrepareReferenceImage(const Texture*, bool&) { return {}; }
-Texture* CropTexture(const Texture*, Rect) { return nullptr; }
-bool IsDegenerateCapture(Span, int, int) { return true; }
-Task<bool> SaveLocalTruckIcon(std::string, Ref<Renderer>, Ref<SceneObject>) { co_return false; }
-bool HasLocalIcon(std::string_view) { return false; }
-bool HasValidLocalIcon(std::string_view) { return false; }
-Ref<Texture> LoadIconFromDisk(std::string_view) { return nullptr; }
-Ref<Texture> LoadHdIconFromDisk(std::string_view) { return nullptr; }
-Task<Ref<Texture>> LoadIcon(std::string) { co_return nullptr; }
-Task<Ref<Texture>> LoadHdIcon(std::string) { co_return nullptr; }
-Task<Ref<Texture>> DownloadAndCacheIconByUrl(std::string, std::string) { co_return nullptr; }
-Task<Response<>> UploadCachedIcon(std::string, std::string) { co_return NotAvailable(); }
-void ReconcilePendingIconUploads() {}
-std::string ComputeTruckSnapshotHash(const SceneObject*) { return {}; }
-std::string ComputeTruckRewardSnapshotHash(const SceneObject*) { return {}; }
-std::string ComputeLiverySourceSignature(std::string_view) { return {}; }
-std::string ComputeIconGateHash(const SceneObject*, std::string_view) { return {}; }
+// While it lives, the truck and all below it are on the layer that only its camera sees.
+class OnCaptureLayer {
+public:
+    explicit OnCaptureLayer(const SceneObject& truck) {
+        for (Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
+            former_.emplace_back(&part->GetObject(), part->GetObject().Layer());
+            part->GetObject().SetLayer(kCaptureLayer);
+        }
+    }
+    OnCaptureLayer(const OnCaptureLayer&) = delete;
+    ~OnCaptureLayer() {
+        for (const auto& [object, layer] : former_)
+            if (object) object->SetLayer(layer);
+    }
+
+private:
+    std::vector<std::pair<Ref<SceneObject>, int>> former_;
+};
+
+// A camera for one picture.
+class Eye {
+public:
+    Eye(const char* name, Quat rotation, float fieldOfView, Colour background)
+        : camera(SceneObject::Create(name).Add<Camera>()) {
+        camera.SetEnabled(false);
+        camera.GetTransform().SetRotation(rotation);
+        camera.SetFieldOfView(fieldOfView);
+        camera.SetMask(1u << kCaptureLayer);
+        camera.SetClearing(ClearWith::Colour);
+        camera.SetBackground(background);
+        camera.SetNear(0.1f);
+    }
+    Eye(const Eye&) = delete;
+    ~Eye() { Destroy(&camera.GetObject()); }
+
+    // Steps back until all of them fit. `room`: 1 is without any margin.
+    void Frame(const List<Renderer*>& renderers, Vec3 otherwise, float aspect, float room, float distanceMul) {
+        std::optional<Bounds> all;
+        const auto isSeen = [](const Renderer* r) { return Length(r->WorldBounds().half) > 0; };
+        for (const Renderer* renderer : renderers) {
+            if (!isSeen(renderer)) continue;
+            if (all) all->Include(renderer->WorldBounds());
+            else all = renderer->WorldBounds();
+        }
+        Transform& place = camera.GetTransform();
+        Vec3 centre = otherwise;
+        float distance = kDistanceOfNothing;
+        if (all) {
+            Vec2 least{kInfinity, kInfinity}, most{-kInfinity, -kInfinity};
+            for (const Renderer* renderer : renderers) {
+                if (!isSeen(renderer)) continue;
+                const Bounds box = renderer->WorldBounds();
+                for (int corner = 0; corner < 8; corner++) {
+                    const Vec3 sign{corner & 1 ? 1.f : -1.f, corner & 2 ? 1.f : -1.f, corner & 4 ? 1.f : -1.f};
+                    const Vec3 at = box.centre + sign * box.half - all->centre;
+                    const Vec2 seen{Dot(at, place.Right()), Dot(at, place.Up())};
+                    least = {std::min(least.x, seen.x), std::min(least.y, seen.y)};
+                    most = {std::max(most.x, seen.x), std::max(most.y, seen.y)};
+                }
+            }
+            const Vec2 half = (most - least) / 2, middle = (most + least) / 2;
+            distance = std::max(half.x / aspect, half.y) / std::tan(camera.FieldOfView() / 2 * kRadians) * room;
+            centre = all->centre + place.Right() * middle.x + place.Up() * middle.y;
+        }
+        distance *= distanceMul;
+        place.SetPosition(centre - place.Forward() * distance);
+        camera.SetFar(5 * distance);
+    }
+
+    void Draw(RenderTexture& into, const SceneObject& truck) {
+        const OnCaptureLayer now(truck);
+        camera.SetTarget(&into);
+        camera.Draw();
+        camera.SetTarget(nullptr);
+    }
+
+    Camera& camera;
+};
+
+// What hangs loosely on a truck may be cut off.
+List<Renderer*> BodyOf(const SceneObject& truck) {
+    List<Transform*> loose;
+    for (ITruckDress* part : truck.GetAll<ITruckDress>(Where::Below, Inactive::Include))
+        for (Transform* object : part->LooseObjects()) loose.push_back(object);
+    List<Renderer*> body;
+    for (Renderer* renderer : truck.GetAll<Renderer>(Where::Below)) {
+        bool isLoose = false;
+        for (const Transform* at = &renderer->GetTransform(); at && !isLoose; at = at->Parent())
+            isLoose = std::ranges::find(loose, at) != loose.end();
+        if (!isLoose) body.push_back(renderer);
+    }
+    return body;
+}
+
+// Scaled to this size. Empty: the card has lost it.
+Task<Image> ReadbackRgba32Async(const Texture& source, int width, int height) {
+    co_await GpuForegroundGate::WaitForForegroundAsync();
+    const Temporary copy({width, height});
+    Graphics::Copy(source, &*copy);
+    const DrawInto into(&*copy);
+    co_return Graphics::Read({0, 0, width, height});
+}
+
+// On mid-grey in place of nothing.
+Bytes EncodeAdminJpg(Image picture) {
+    auto* pixels = reinterpret_cast<uint8_t*>(picture.bytes.data());
+    for (std::size_t i = 0; i + 3 < picture.bytes.size(); i += 4) {
+        const int grey = (255 - pixels[i + 3]) * 128 / 255;
+        for (int c = 0; c < 3; c++) pixels[i + c] = uint8_t(std::min(pixels[i + c] + grey, 255));
+        pixels[i + 3] = 255;
+    }
+    return WriteJpeg(picture, 85);
+}
+
+// A part of a texture, drawn anew in this size.
+Image CopyOf(const Texture& source, Size size, Vec2 scale = {1, 1}, Vec2 offset = {}) {
+    const Temporary copy({size.width, size.height});
+    Graphics::Copy(source, &*copy, nullptr, 0, scale, offset);
+    const DrawInto into(&*copy);
+    return Graphics::Read({0, 0, size.width, size.height});
+}
+
+int Rounded(float pixels) { return std::max(1, int(std::nearbyint(pixels))); }
+
+}  // namespace
+
+bool IsDegenerateCapture(Span rgba32, int width, int height) {
+    const std::size_t count = std::size_t(std::max(width, 0)) * std::size_t(std::max(height, 0));
+    if (count == 0 || rgba32.size() < count * 4) return true;
+    const auto* pixels = reinterpret_cast<const uint8_t*>(rgba32.data());
+    double opaque = 0, sum = 0, squares = 0;
+    for (std::size_t i = 0; i < count * 4; i += 4) {
+        if (pixels[i + 3] <= 16) continue;
+        const double light = 0.299 * pixels[i] + 0.587 * pixels[i + 1] + 0.114 * pixels[i + 2];
+        opaque++, sum += light, squares += light * light;
+    }
+    if (opaque == 0 || opaque / double(count) < 0.01) return true;
+    return squares / opaque - sum / opaque * (sum / opaque) < 4;
+}
+
+Task<TruckScreenshot> CaptureTruckScreenshotAsync(Ref<Renderer> target, Ref<SceneObject> truck) {
+    co_await NextFrame();
+    co_await GpuForegroundGate::WaitForForegroundAsync();
+    if (!target || !truck) co_return TruckScreenshot();
+    const Temporary picture({512, 512, Format::Colour, 24});
+    {
+        Eye eye("TruckScreenshotCamera", truck->GetTransform().Rotation() * Quat::Euler(kIconView), kFieldOfView,
+                {0, 0, 0, 0});
+        eye.Frame(BodyOf(*truck), truck->GetTransform().Position(), 1, 1.03f, 1);
+        eye.Draw(*picture, *truck);
+    }
+    Image icon = co_await ReadbackRgba32Async(*picture, 256, 256);
+    if (IsDegenerateCapture(icon.bytes, 256, 256)) {
+        Log::Warning("[ZOZizizaClient] Truck capture is blank/uniform — will retry when the truck renders.");
+        co_return TruckScreenshot();
+    }
+    Image admin = co_await ReadbackRgba32Async(*picture, 512, 512);
+    co_return co_await Workers::Run([icon = std::move(icon), admin = std::move(admin)] {
+        return TruckScreenshot{WritePng(icon), EncodeAdminJpg(admin)};
+    });
+}
+
+Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObject> truck, SingleView view) {
+    co_await NextFrame();
+    co_await GpuForegroundGate::WaitForForegroundAsync();
+    if (!target || !truck) co_return Bytes();
+    const Size size{1024, 1280};
+    const Temporary picture({size.width, size.height, Format::Colour, 24});
+    {
+        Transform& place = truck->GetTransform();
+        const Quat own = place.Rotation(), base = view.anchorRotation.value_or(own);
+        // It looks at the truck's side, a little differently each time.
+        const Quat look = Quat::Euler({0, Random::Shared().Range(-5.f, 5.f), 0}) * base * Quat::Euler({0, -90, 0});
+        Eye eye("TruckSingleViewCamera", look, view.fovOverride.value_or(kFieldOfView), {0.5f, 0.5f, 0.5f, 0});
+        const bool turns = !view.anchorRotation && Dot(view.rotationOffset, view.rotationOffset) > 0.0001f;
+        if (turns) place.SetRotation(base * Quat::Euler(view.rotationOffset));
+        eye.Frame(truck->GetAll<Renderer>(Where::Below), place.Position(), 0.8f, 1.3f, view.distanceMul);
+        eye.Draw(*picture, *truck);
+        if (turns) place.SetRotation(own);
+    }
+    Image image = co_await ReadbackRgba32Async(*picture, size.width, size.height);
+    co_return co_await Workers::Run([image = std::move(image)] { return WritePng(image); });
+}
+
+Bytes PrepareReferenceImage(const Texture* source, bool& tooLarge) {
+    tooLarge = false;
+    if (!source || source->IsDestroyed()) return {};
+    const float width = float(source->Width()), height = float(source->Height());
+    const float scale = std::min(1.f, kLargestReference / std::max(width, height));
+    Bytes jpeg = WriteJpeg(CopyOf(*source, {Rounded(width * scale), Rounded(height * scale)}), 70);
+    if (jpeg.size() <= kReferenceBytes) return jpeg;
+    Log::Warning(fmt::format("[ZOZizizaClient] Reference image too large after compression: {}KB (max {}KB)",
+                             jpeg.size() / 1024, kReferenceBytes / 1024));
+    tooLarge = true;
+    return {};
+}
+
+Texture* CropTexture(const Texture* source, Rect part) {
+    if (!source || source->IsDestroyed()) return nullptr;
+    const float x = Clamp01(part.x), top = 1 - Clamp01(part.y);  // textures count from below
+    const float width = std::clamp(part.width, 0.f, 1 - x), height = std::clamp(part.height, 0.f, top);
+    const Size size{Rounded(width * float(source->Width())), Rounded(height * float(source->Height()))};
+    const Image image = CopyOf(*source, size, {width, height}, {x, top - height});
+    return &Texture::Create("livery_reference_cropped", std::span(&image, 1));
+}
 
 }  // namespace game::ZOZizizaClient

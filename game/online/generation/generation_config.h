@@ -9,12 +9,17 @@
 #include "engine/net/parse/data.h"
 #include "game/framework/core/response.h"
 
+namespace engine {
+template <class T> class Type;
+}
+
 // Which choices the backend offers beside a prompt. They are fetched once, and a copy lasts from one start of the game to the
 // next.
 namespace game::AIGenericClient {
 
 struct PillVariation {
     std::string Key, Label, Snippet;
+    static void Describe(engine::Type<PillVariation>&);
 };
 struct PillOption {
     std::string Key, Label;
@@ -25,10 +30,12 @@ struct PillOption {
     std::string SvgPath;  // the outline of a shape
     float SvgWidth = 0, SvgHeight = 0;
     std::vector<PillVariation> Variations;
+    static void Describe(engine::Type<PillOption>&);
 };
 struct PillGroup {
     std::string Key, Label;  // "STYLE", "POSE", "SHAPE"
     std::vector<PillOption> Options;
+    static void Describe(engine::Type<PillGroup>&);
 };
 using PillGroups = std::vector<PillGroup>;
 using Placements = std::vector<std::pair<std::string, std::string>>;  // key and label

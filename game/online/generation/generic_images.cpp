@@ -1,0 +1,112 @@
+#include "game/online/generation/generic_images.h"
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/net/web.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
+#include "game/framework/rendering/ktx2_texture.h"
+#include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/files.h"
+#include "game/online/generation/downloads.h"
+
+using namespace engine;
+
+namespace game::AIGenericClient {
+namespace {
+
+CacheEntry PictureOf(const std::string& id) { return FileCache::Get(CacheTier::Temporary, CacheKeys::AiKtx2(id)); }
+CacheEntry ThumbOf(const std::string& id) { return FileCache::Get(CacheTier::Temporary, CacheKeys::AiThumb(id), 7); }
+
+// Only JPEGs. Null: it is none, or damaged.
+Ref<Texture> DecodeThumb(const Bytes& bytes, const std::string& id) {
+    if (!AsText(bytes).starts_with("\xFF\xD8\xFF")) return nullptr;
+    Texture& texture = Texture::Create("thumb_" + id, 1, 1);
+    if (texture.Load(bytes)) {
+        texture.Upload(true);
+        return &texture;
+    }
+    Destroy(&texture);
+    return nullptr;
+}
+
+Task<TextureResponse> Download(std::string id, std::string url, Cancel cancel, unsigned mipLevel) {
+    const Response<Bytes> file = co_await Downloads::Get(url, cancel);
+    if (!file.Success()) co_return Error("KTX2 download failed: " + ParseUtil::WhyFailed(file));
+    if (!Ktx2Texture::IsLikelyKtx2(file.Value())) co_return Error("KTX2 payload invalid for " + id);
+    const Ref<Texture> texture = co_await Ktx2Texture::LoadAsync(file.Value(), "generic_" + id, cancel, mipLevel);
+    if (!texture) co_return Error("KTX2 decode failed for " + id);
+    co_await Downloads::Keep(PictureOf(id), file.Value());
+    co_return texture;
+}
+
+Ref<Texture> CachedThumb(const std::string& id) {
+    const std::optional<Bytes> bytes = ThumbOf(id).ReadBytes();
+    return bytes ? DecodeThumb(*bytes, id) : nullptr;
+}
+
+Task<TextureResponse> ShowThumb(std::string id, Bytes bytes) {
+    const Ref<Texture> texture = DecodeThumb(bytes, id);
+    if (!texture) co_return Error("Thumb decode failed for " + id);
+    if (!id.empty()) co_await Downloads::Keep(ThumbOf(id), std::move(bytes));
+    co_return texture;
+}
+
+}  // namespace
+
+Task<TextureResponse> LoadEventTexture(EventRef event, Cancel cancel, unsigned mipLevel) {
+    if (!event || event->Id().empty()) co_return Error("Event has no id");
+    co_return co_await LoadKtx2(event->Id(), std::move(cancel), mipLevel, event->resultImageKtx2().url);
+}
+
+Task<TextureResponse> LoadKtx2(std::string id, Cancel cancel, unsigned mipLevel, std::string directUrl) {
+    if (cancel.Requested()) co_return Cancelled();
+    if (id.empty()) co_return Error("eventId is required");
+    if (const CacheEntry entry = PictureOf(id); entry.Exists()) {
+        const Ref<Texture> texture = co_await Ktx2Texture::LoadAsync(entry, "generic_" + id, cancel, mipLevel);
+        if (texture) co_return texture;
+        if (cancel.Requested()) co_return Cancelled();
+        entry.Delete();
+    }
+    if (!directUrl.empty()) {
+        auto texture = co_await Download(id, directUrl, cancel, mipLevel);
+        if (texture.Success() || cancel.Requested()) co_return texture;
+    }
+    const std::string url = co_await Downloads::Ensure("AI_EnsureGenericGpu", id, "ktx2", cancel);
+    if (url.empty()) co_return Error("KTX2 unavailable for generic event " + id);
+    co_return co_await Download(id, url, cancel, mipLevel);
+}
+
+Task<TextureResponse> LoadThumb(EventRef event, Cancel cancel, bool allowBake) {
+    if (!event || event->Id().empty()) co_return Error("Event has no id");
+    auto thumb = co_await LoadThumbFromFile(event->resultImageThumb(), event->Id(), cancel);
+    if (thumb.Success()) co_return thumb;
+    co_return co_await LoadThumb(event->Id(), cancel, allowBake);
+}
+
+Task<TextureResponse> LoadThumb(std::string id, Cancel cancel, bool allowBake) {
+    if (id.empty()) co_return Error("eventId is required");
+    if (const Ref<Texture> cached = CachedThumb(id)) co_return cached;
+    if (!allowBake) co_return Error("Thumb not cached for " + id + " (bake disabled)");
+    const std::string url = co_await Downloads::Ensure("AI_EnsureGenericGpu", id, "thumb", cancel);
+    if (url.empty()) co_return Error("Thumb unavailable for generic event " + id);
+    co_return co_await LoadThumbFromUrl(url, id, cancel);
+}
+
+Task<TextureResponse> LoadThumbFromFile(Parse::File file, std::string id, Cancel cancel) {
+    if (id.empty()) co_return Error("eventId is required");
+    if (const Ref<Texture> cached = CachedThumb(id)) co_return cached;
+    if (file.url.empty()) co_return Error("No thumb file for " + id);
+    co_return co_await LoadThumbFromUrl(file.url, id, cancel);
+}
+
+Task<TextureResponse> LoadThumbFromUrl(std::string url, std::string id, Cancel cancel) {
+    if (url.empty()) co_return Error("url is required");
+    const Response<Bytes> file = co_await Downloads::Get(url, cancel);
+    if (cancel.Requested()) co_return Error("Thumb load cancelled");
+    if (!file.Success()) co_return Error("Thumb download failed: " + ParseUtil::WhyFailed(file));
+    co_return co_await ShowThumb(id, file.Value());
+}
+
+}  // namespace game::AIGenericClient
