@@ -129,24 +129,26 @@ void Trucks::Describe(Type<Trucks>& t) {
     t.Property("All", &OnHost<&IScriptParticipants::All>);
     t.Property("Player", &Player);
     t.Property("Players", &OnHost<&IScriptParticipants::Players>);
-    t.Method("IsPlayer", &IsPlayer);
-    t.Method("Of", &OwnerOf);
-    t.Method("Name", &OnHost<&IScriptParticipants::Name, Truck>);
-    t.Method("Health", &Health);
-    t.Method("IsWrecked", &IsWrecked);
-    t.Method("Position", &Position);
-    t.Method("Forward", &Forward);
-    t.Method("Speed", +[](Truck truck) { return ChassisOf(truck) ? Length(ChassisOf(truck)->Velocity()) : 0.f; });
-    t.Method("Repair", &Repair);
+    t.Method("IsPlayer", &IsPlayer).Takes({"truck"});
+    t.Method("Of", &OwnerOf).Takes({"collider"});
+    t.Method("Name", &OnHost<&IScriptParticipants::Name, Truck>).Takes({"truck"});
+    t.Method("Health", &Health).Takes({"truck"});
+    t.Method("IsWrecked", &IsWrecked).Takes({"truck"});
+    t.Method("Position", &Position).Takes({"truck"});
+    t.Method("Forward", &Forward).Takes({"truck"});
+    t.Method(
+         "Speed", +[](Truck truck) { return ChassisOf(truck) ? Length(ChassisOf(truck)->Velocity()) : 0.f; })
+        .Takes({"truck"});
+    t.Method("Repair", &Repair).Takes({"truck"});
     t.Method("Boost", &OnHost<&HostApi::Boost, Truck, float>).Takes({"truck", "metresPerSecond"});
     t.Method("Teleport", &OnHost<&HostApi::Teleport, Truck, Vec3>).Takes({"truck", "position"});
     t.Method("SetGravityScale", &OnHost<&HostApi::SetGravityScale, Truck, float>).Takes({"truck", "scale"});
-    t.Method("LastHitBy", &OnHost<&IScriptParticipants::LastHitBy, Truck>);
-    t.Method("Healthiest", +[](TruckList trucks) { return Best(trucks, nullptr, &Health); });
-    t.Method("Nearest", &FromTruck<kNearest>);
-    t.Method("NearestTo", &FromPoint<kNearest>);
-    t.Method("Farthest", &FromTruck<kFarthest>);
-    t.Method("FarthestFrom", &FromPoint<kFarthest>);
+    t.Method("LastHitBy", &OnHost<&IScriptParticipants::LastHitBy, Truck>).Takes({"truck"});
+    t.Method("Healthiest", +[](TruckList trucks) { return Best(trucks, nullptr, &Health); }).Takes({"trucks"});
+    t.Method("Nearest", &FromTruck<kNearest>).Takes({"truck", "trucks"});
+    t.Method("NearestTo", &FromPoint<kNearest>).Takes({"point", "trucks"});
+    t.Method("Farthest", &FromTruck<kFarthest>).Takes({"truck", "trucks"});
+    t.Method("FarthestFrom", &FromPoint<kFarthest>).Takes({"point", "trucks"});
     t.Method("Within", &Within).Takes({"point", "radius", "trucks"});
 }
 
@@ -175,14 +177,16 @@ void Award(Truck truck, int points) {
 
 void Tricks::Describe(Type<Tricks>& t) {
     t.Name("KRB.Scripting.Tricks");
-    t.Method("Score", &Read<&TrickMachine::total>);
-    t.Method("ComboScore", &Read<&TrickMachine::score>);
-    t.Method("Multiplier", &Read<&TrickMachine::multiplier>);
-    t.Method("IsOvertime", &Read<&TrickMachine::isOvertime>);
+    t.Method("Score", &Read<&TrickMachine::total>).Takes({"truck"});
+    t.Method("ComboScore", &Read<&TrickMachine::score>).Takes({"truck"});
+    t.Method("Multiplier", &Read<&TrickMachine::multiplier>).Takes({"truck"});
+    t.Method("IsOvertime", &Read<&TrickMachine::isOvertime>).Takes({"truck"});
     t.Method("Award", &Award).Takes({"truck", "points"});
-    t.Method("Bank", &Do<&TrickMachine::StickTrick>);
-    t.Method("Cancel", &Do<&TrickMachine::CancelTrick>);
-    t.Method("AddTrick", +[](Truck truck, int points) { Award(truck, points), Do<&TrickMachine::StickTrick>(truck); });
+    t.Method("Bank", &Do<&TrickMachine::StickTrick>).Takes({"truck"});
+    t.Method("Cancel", &Do<&TrickMachine::CancelTrick>).Takes({"truck"});
+    t.Method(
+         "AddTrick", +[](Truck truck, int points) { Award(truck, points), Do<&TrickMachine::StickTrick>(truck); })
+        .Takes({"truck", "points"});
 }
 
 // ---- Driving
@@ -247,16 +251,20 @@ static void Hold(Truck truck, DriveAxis axis, std::optional<float> value) {
 
 void TruckInput::Describe(Type<TruckInput>& t) {
     t.Name("KRB.Scripting.TruckInput");
-    t.Method("Set", +[](Truck truck, DriveAxis axis, float value) { Hold(truck, axis, std::clamp(value, -1.f, 1.f)); });
-    t.Method("Lock", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, 0.f); });
-    t.Method("Release", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, std::nullopt); });
+    t.Method(
+         "Set", +[](Truck truck, DriveAxis axis, float value) { Hold(truck, axis, std::clamp(value, -1.f, 1.f)); })
+        .Takes({"truck", "axis", "value"});
+    t.Method("Lock", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, 0.f); }).Takes({"truck", "axis"});
+    t.Method("Release", +[](Truck truck, DriveAxis axis) { Hold(truck, axis, std::nullopt); }).Takes({"truck", "axis"});
     t.Method("Tapped", &Tapped).Takes({"control", {"truck", Truck()}});
     t.Method(
-        "BlockTaps",
-        +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() | control); });
+         "BlockTaps",
+         +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() | control); })
+        .Takes({"controls"});
     t.Method(
-        "AllowTaps",
-        +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() & ~control); });
+         "AllowTaps",
+         +[](DriveControl control) { UIButtonDriveHud::SetBlockedTaps(UIButtonDriveHud::BlockedTaps() & ~control); })
+        .Takes({"controls"});
 }
 
 void ScriptGravityScale::OnEnable() {

@@ -70,48 +70,49 @@ void World::Describe(Type<World>& t) {
     t.Name("KRB.Scripting.World").With(GivesLists{});
     t.Property("IsPlaying", +[] { return ModSession::Active() != nullptr; });
     t.Property("Gravity", +[] { return -Physics::Gravity().y; }, &OnHost<&IScriptWorldHost::SetGravity, float>);
-    t.Method("Log", +[](Value value) { WriteToLog("[Script] ", value, &Log::Info); });
+    t.Method("Log", +[](Value value) { WriteToLog("[Script] ", value, &Log::Info); }).Takes({"value"});
     t.Method("Find", &FindOne).Takes({"name"});
     t.Method("FindAll", &FindAll).Takes({"namePrefix"});
     t.Method("Spawn", &Spawn).Takes({"template", "position"});
     t.Method("Spawn", &SpawnTurned).Takes({"template", "position", "rotation"});
-    t.Method("Despawn", &OnHost<&IScriptWorldHost::Despawn, SceneObject*>);
-    t.Method("Show", &SetVisible<true>);
-    t.Method("Hide", &SetVisible<false>);
+    t.Method("Despawn", &OnHost<&IScriptWorldHost::Despawn, SceneObject*>).Takes({"object"});
+    t.Method("Show", &SetVisible<true>).Takes({"object"});
+    t.Method("Hide", &SetVisible<false>).Takes({"object"});
 }
 
 void Zone::Describe(Type<Zone>& t) {
     using Z = ScriptZones;
     t.Name("KRB.Scripting.Zone").With(GivesLists{});
-    t.Method("Contains", &Contains);
-    t.Method("ContainsPoint", &OfZone<&Z::ContainsPoint, Vec3>);
-    t.Method("Bounds", &OfZone<&Z::Bounds>);
-    t.Method("Center", &OfZone<&Z::Center>);
-    t.Method("Size", &OfZone<&Z::Size>);
-    t.Method("RandomPoint", &OfZone<&Z::RandomPoint>);
-    t.Method("ClosestPoint", &OfZone<&Z::ClosestPoint, Vec3>);
+    t.Method("Contains", &Contains).Takes({"zone", "truck"});
+    t.Method("ContainsPoint", &OfZone<&Z::ContainsPoint, Vec3>).Takes({"zone", "point"});
+    t.Method("Bounds", &OfZone<&Z::Bounds>).Takes({"zone"});
+    t.Method("Center", &OfZone<&Z::Center>).Takes({"zone"});
+    t.Method("Size", &OfZone<&Z::Size>).Takes({"zone"});
+    t.Method("RandomPoint", &OfZone<&Z::RandomPoint>).Takes({"zone"});
+    t.Method("ClosestPoint", &OfZone<&Z::ClosestPoint, Vec3>).Takes({"zone", "point"});
     t.Method(
-        "DistanceToEdge",
-        +[](SceneObject* zone, Truck truck) { return Z::PointDistanceToEdge(zone, Trucks::Position(truck)); });
-    t.Method("PointDistanceToEdge", &OfZone<&Z::PointDistanceToEdge, Vec3>);
-    t.Method("TrucksIn", &TrucksIn);
-    t.Method("Overlaps", &OfZone<&Z::Overlaps, SceneObject*>);
+         "DistanceToEdge",
+         +[](SceneObject* zone, Truck truck) { return Z::PointDistanceToEdge(zone, Trucks::Position(truck)); })
+        .Takes({"zone", "truck"});
+    t.Method("PointDistanceToEdge", &OfZone<&Z::PointDistanceToEdge, Vec3>).Takes({"zone", "point"});
+    t.Method("TrucksIn", &TrucksIn).Takes({"zone"});
+    t.Method("Overlaps", &OfZone<&Z::Overlaps, SceneObject*>).Takes({"zone", "object"});
 }
 
 void Calc::Describe(Type<Calc>& t) {
     using Several = std::vector<Ref<SceneObject>>;
     t.Name("KRB.Scripting.Calc").With(GivesLists{});
-    t.Method("FormatTime", &ScriptCalc::FormatTime);
-    t.Method("FormatTimePrecise", &ScriptCalc::FormatTimePrecise);
+    t.Method("FormatTime", &ScriptCalc::FormatTime).Takes({"seconds"});
+    t.Method("FormatTimePrecise", &ScriptCalc::FormatTimePrecise).Takes({"seconds"});
     t.Method("Remap", &ScriptCalc::Remap).Takes({"value", "inMin", "inMax", "outMin", "outMax"});
-    t.Method("Chance", &EngineScriptCalc::Chance);
-    t.Method("Pick", +[](Several objects) { return EngineScriptCalc::Pick(objects).Get(); });
-    t.Method("Shuffle", +[](Several objects) { return EngineScriptCalc::Shuffle(std::move(objects)); });
-    t.Method("Percent", &ScriptCalc::Percent);
-    t.Method("Flat", &EngineScriptCalc::Flat);
-    t.Method("FlatDistance", &EngineScriptCalc::FlatDistance);
-    t.Method("Direction", &EngineScriptCalc::Direction);
-    t.Method("Offset", &EngineScriptCalc::Offset);
+    t.Method("Chance", &EngineScriptCalc::Chance).Takes({"probability01"});
+    t.Method("Pick", +[](Several objects) { return EngineScriptCalc::Pick(objects).Get(); }).Takes({"objects"});
+    t.Method("Shuffle", +[](Several objects) { return EngineScriptCalc::Shuffle(std::move(objects)); }).Takes({"objects"});
+    t.Method("Percent", &ScriptCalc::Percent).Takes({"value", "total"});
+    t.Method("Flat", &EngineScriptCalc::Flat).Takes({"vector"});
+    t.Method("FlatDistance", &EngineScriptCalc::FlatDistance).Takes({"a", "b"});
+    t.Method("Direction", &EngineScriptCalc::Direction).Takes({"from", "to"});
+    t.Method("Offset", &EngineScriptCalc::Offset).Takes({"point", "direction", "metres"});
 }
 
 }  // namespace game

@@ -1,0 +1,161 @@
+#include "game/scripting/ide/layout.h"
+
+#include "game/scripting/host/ui/markup.h"
+
+namespace game {
+namespace {
+
+std::string Or(const std::string& text, std::string_view fallback) { return text.empty() ? std::string(fallback) : text; }
+Json OrNull(const std::string& text) { return text.empty() ? Json() : Json(text); }
+
+bool ConsistsOf(std::string_view text, auto isAllowed) { return std::ranges::all_of(text, isAllowed); }
+bool IsLetter(char c) { return std::string_view("abcdefghijklmnopqrstuvwxyz").contains(char(c | 32)); }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+// The page puts these into its style sheet and its pictures, so only plain colours and pictures pass.
+bool IsPicture(std::string_view logo) {
+    for (const char* kind : {"png", "jpeg", "webp", "gif", "svg+xml"}) {
+        const std::string start = std::string("data:image/") + kind + ";base64,";
+        if (!logo.starts_with(start) || logo.size() == start.size() || logo.size() > IdeLayout::MaxLogoChars) continue;
+        return ConsistsOf(logo.substr(start.size()),
+                          [](char c) { return IsLetter(c) || IsDigit(c) || std::string_view("+/=").contains(c); });
+    }
+    return false;
+}
+
+bool IsColour(std::string_view value) {
+    if (value.starts_with('#')) {
+        const auto isHex = [](char c) { return IsDigit(c) || (IsLetter(c) && char(c | 32) <= 'f'); };
+        return value.size() >= 4 && value.size() <= 9 && ConsistsOf(value.substr(1), isHex);
+    }
+    for (const std::string_view name : {"rgb(", "rgba(", "hsl(", "hsla("})
+        if (value.starts_with(name) && value.ends_with(')') && value.size() > name.size() + 1)
+            return ConsistsOf(value.substr(name.size(), value.size() - name.size() - 1),
+                              [](char c) { return IsDigit(c) || std::string_view(".,% \t").contains(c); });
+    return false;
+}
+
+bool IsThemeKey(std::string_view key) {
+    return !key.empty() && key.size() <= 32 && IsLetter(key[0]) &&
+           ConsistsOf(key, [](char c) { return IsLetter(c) || IsDigit(c); });
+}
+
+std::string Trimmed(const std::string& text) {
+    const std::size_t first = text.find_first_not_of(" \t\r\n");
+    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n") + 1 - first);
+}
+
+Json::Map ToMap(const IdeBranding& branding) {
+    Json::Map theme;
+    for (const auto& [key, value] : branding.theme)
+        if (IsThemeKey(key) && IsColour(Trimmed(value))) theme.Set(key, Trimmed(value));
+    return {{"title", OrNull(branding.title)},
+            {"tagline", OrNull(branding.tagline)},
+            {"logo", IsPicture(branding.logo) ? Json(branding.logo) : Json()},
+            {"welcome", OrNull(branding.welcome)},
+            {"theme", std::move(theme)}};
+}
+
+std::string FolderOf(const IdeSection& section) {
+    std::string folder = Or(section.folder, section.id + "/");
+    std::ranges::replace(folder, '\\', '/');
+    folder.erase(0, folder.find_first_not_of('/'));
+    return folder.ends_with('/') ? folder : folder + "/";
+}
+
+Json::Map ToMap(const IdeSection& section) {
+    Json::List templates;
+    if (section.templates)
+        for (const IdeTemplate& each : *section.templates)
+            if (!each.id.empty())
+                templates.push_back(Json::Map{{"id", each.id},
+                                              {"label", Or(each.label, each.id)},
+                                              {"description", each.description},
+                                              {"source", each.source},
+                                              {"icon", OrNull(each.icon)}});
+    constexpr const char* kCreate[]{"template", "object", "none"};
+    return {{"id", section.id},
+            {"title", Or(section.title, section.id)},
+            {"icon", Or(section.icon, "file-code")},
+            {"folder", FolderOf(section)},
+            {"kind", Or(section.kind, section.id)},
+            {"noun", Or(section.noun, "script")},
+            {"description", section.description},
+            {"create", kCreate[int(section.create)]},
+            {"canRename", section.canRename},
+            {"canDelete", section.canDelete},
+            {"templates", std::move(templates)}};
+}
+
+Json::Map ToMap(const IdeFileRole& role) {
+    std::string extension = role.extension;
+    for (char& letter : extension)
+        if (letter >= 'A' && letter <= 'Z') letter += 32;
+    return {{"id", role.id},
+            {"label", Or(role.label, role.id)},
+            {"icon", Or(role.icon, "file")},
+            {"extension", extension.starts_with('.') ? extension : "." + extension},
+            {"newName", Or(role.newName, role.id)},
+            {"starter", role.starter},
+            {"folder", role.folder}};
+}
+
+}  // namespace
+
+const std::vector<std::string>& IdeBranding::ThemeTokens() {
+    static const std::vector<std::string> tokens{
+        "accent", "accentHover", "accentText", "bg",      "panel",      "surface",       "border",       "text",
+        "muted",  "danger",      "warning",    "success", "statusIdle", "statusRunning", "statusPaused", "statusText"};
+    return tokens;
+}
+
+std::vector<IdeFileRole> IdeFileRole::Defaults() {
+    const std::string document = "<ui:UXML xmlns:ui=\"" + std::string(UiMarkup::UiNamespace) +
+                                 "\">\n"
+                                 "    <Style src=\"{name}.uss\" />\n"
+                                 "    <ui:VisualElement class=\"panel\">\n"
+                                 "        <ui:Label name=\"title\" text=\"Hello\" />\n"
+                                 "    </ui:VisualElement>\n"
+                                 "</ui:UXML>\n";
+    return {{"script", "Script", "code", ".cs"},
+            {"ui", "UI", "layout-template", ".uxml", "hud", document},
+            {"style", "Style", "palette", ".uss", "hud", ".panel {\n    padding: 8px;\n}\n"},
+            {"data", "Data", "database", ".json", "data", "{\n}\n"},
+            {"asset", "Asset", "image", ".svg", "icon",
+             "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 24 24\">\n"
+             "    <circle cx=\"12\" cy=\"12\" r=\"10\" fill=\"#ffffff\" />\n"
+             "</svg>\n",
+             "assets/"}};
+}
+
+Json::Map IdeLayout::ToMap() const {
+    Json::List sectionList, roleList, docList, actionList;
+    for (const IdeSection& each : sections)
+        if (!each.id.empty()) sectionList.push_back(game::ToMap(each));
+    for (const IdeFileRole& each : roles ? *roles : IdeFileRole::Defaults())
+        if (!each.id.empty() && !each.extension.empty()) roleList.push_back(game::ToMap(each));
+    for (const IdeDoc& each : docs)
+        if (!each.markdown.empty())
+            docList.push_back(Json::Map{{"id", Or(each.id, each.title)},
+                                        {"title", Or(each.title, each.id)},
+                                        {"icon", Or(each.icon, "book-open")},
+                                        {"markdown", each.markdown}});
+    constexpr const char* kSlots[]{nullptr, "start", "pause", "resume", "stop", "restart"};
+    for (const IdeAction& each : actions)
+        if (!each.command.empty())
+            actionList.push_back(Json::Map{{"command", each.command},
+                                           {"icon", OrNull(each.icon)},
+                                           {"label", OrNull(each.label)},
+                                           {"primary", each.primary},
+                                           {"slot", kSlots[int(each.slot)] ? Json(kSlots[int(each.slot)]) : Json()}});
+    return {{"branding", game::ToMap(branding)},
+            {"sections", std::move(sectionList)},
+            {"roles", std::move(roleList)},
+            {"docs", std::move(docList)},
+            {"apiReference", apiReference},
+            {"actions", std::move(actionList)},
+            {"allFiles", allFiles},
+            {"ui", nullptr}};
+}
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/scripting/host/loader.h"
+#include "game/scripting/ide/api_reference.h"
+#include "game/scripting/ide/commands.h"
+#include "game/scripting/ide/library.h"
+
+namespace game {
+
+// The settings of a script, for the editor's Properties. Texts are JSON; none: it has no such operation.
+class IIdePropertyHandler {
+public:
+    virtual ~IIdePropertyHandler() = default;
+
+    virtual std::optional<std::string> Get(const std::string& path) = 0;
+    virtual std::optional<std::string> Set(const std::string& request) = 0;
+    virtual std::optional<std::string> Pick(const std::string& request) = 0;  // waits until the player has picked an object
+    virtual std::optional<std::string> Select(const std::string& request) = 0;
+};
+
+// How a game sets up the script editor. Functions are called on worker threads, take and give JSON, and may be missing.
+struct IdeOptions {
+    using Handler = std::function<std::string(const std::string& request)>;
+    using Provider = std::function<std::string()>;
+
+    std::string rootLabel{}, title{"Scripting IDE"}, scriptExtension{".cs"};
+    bool readOnly = false;
+
+    // For a browser on this machine: off unless somebody wants it.
+    bool listen = false;
+    int port = 0;  // 0: any free one
+    std::string bindAddress{"127.0.0.1"};
+
+    ModScriptLoader loader{};
+
+    std::vector<IdeEventDescriptor> eventCatalog{};
+    ApiTypes apiReferenceTypes{};
+    TextMap apiReferenceDescriptions{}, apiReferenceExamples{};
+    std::optional<IdeLayout> layout{};
+    IdeLibrarySources librarySources{};
+
+    std::vector<IdeCommand> commands{};
+    Handler commandHandler{};
+    Handler entryHandler{};   // makes, renames and removes the scripts of a level
+    bool entryLevel = false;  // and knows the level that they are in
+    std::shared_ptr<IIdePropertyHandler> properties{};
+    Provider runStateProvider{}, objectCatalogProvider{};
+};
+
+}  // namespace game

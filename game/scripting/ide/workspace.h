@@ -1,0 +1,116 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+
+#include "engine/core/error.h"
+#include "engine/core/path.h"
+#include "game/scripting/ide/json.h"
+
+namespace game {
+
+using TextMap = std::map<std::string, std::string, std::less<>>;
+
+// A path that leads out of the workspace, or a change to one that is only to be read.
+struct WorkspaceAccessError : engine::Error {
+    using Error::Error;
+};
+struct WorkspaceNotFound : engine::Error {
+    WorkspaceNotFound(std::string message, std::string path) : Error(std::move(message)), path(std::move(path)) {}
+    std::string path;
+};
+struct WorkspaceError : engine::Error {
+    using Error::Error;
+};
+
+// The text files of modes and mods, by paths like "Level/Mods/Race/hud.uxml".
+class IScriptWorkspace {
+public:
+    virtual ~IScriptWorkspace() = default;
+
+    virtual bool Exists(std::string_view path) const = 0;
+    virtual std::optional<std::string> ReadOrNull(std::string_view path) const = 0;
+    virtual void Write(std::string_view path, std::string content) = 0;
+    virtual void Delete(std::string_view path) = 0;
+    virtual std::vector<std::string> FilesUnder(std::string_view folder) const = 0;  // at any depth, sorted
+};
+
+// Where a workspace is kept, as one text.
+class IWorkspaceStore {
+public:
+    virtual ~IWorkspaceStore() = default;
+
+    virtual std::optional<std::string> Load() = 0;
+    virtual void Save(const std::string&) = 0;  // throws if it could not
+    virtual void KeepDamaged() {}               // what was loaded can't be read, and will soon be replaced
+};
+
+// In a file, which is replaced in one step. A damaged one is kept beside it.
+class FileWorkspaceStore final : public IWorkspaceStore {
+public:
+    explicit FileWorkspaceStore(engine::Path file) : file_(std::move(file)) {}
+
+    std::optional<std::string> Load() override;
+    void Save(const std::string&) override;
+    void KeepDamaged() override;
+
+private:
+    engine::Path file_;
+};
+
+// Files and folders in memory, saved whole after every change, by a thread of their own. Any thread may use it.
+class Workspace final : public IScriptWorkspace {
+public:
+    explicit Workspace(std::shared_ptr<IWorkspaceStore> store = {}, std::string_view rootLabel = {}, bool readOnly = false);
+    ~Workspace() override;
+
+    const std::string& Root() const { return root_; }  // a label
+    bool ReadOnly() const { return readOnly_; }
+    int64_t Revision() const;  // grows with each change
+
+    std::string Read(std::string_view path) const;  // throws the errors above
+    std::optional<std::string> ReadOrNull(std::string_view path) const override;
+    bool Exists(std::string_view path) const override;  // a file, or a folder that was made as such
+    std::vector<std::string> FilesUnder(std::string_view folder) const override;
+    Json::List Tree() const;                                                              // for the editor
+    Json::List Search(std::string_view query, bool caseSensitive, int maxResults) const;  // the first place in each line
+
+    // These throw if they refuse, and then have changed nothing. Each gives the path in its plain form.
+    void Write(std::string_view path, std::string content) override;
+    std::string CreateFile(std::string_view path);
+    std::string CreateDirectory(std::string_view path);
+    void Delete(std::string_view path) override;  // a folder with all that is in it
+    std::string Rename(std::string_view path, std::string_view newPath);
+    void Reload();
+
+    bool Flush();  // waits until all is saved. false: it could not be; the next change, or Flush, tries again
+
+    static std::string NormalizePath(std::string_view path);
+
+private:
+    struct File {
+        std::string content;
+        int64_t modified = 0;  // milliseconds since 1970
+    };
+    struct Content {
+        std::map<std::string, File, std::less<>> files;
+        std::set<std::string, std::less<>> folders;
+    };
+
+    void CheckWritable() const;
+    void Change(const std::function<void(Content&)>&);
+    void LoadFromStore();
+
+    class Saver;
+    std::unique_ptr<Saver> saver_;  // null: in memory only
+    const std::string root_;
+    const bool readOnly_;
+    mutable std::mutex lock_;
+    Content content_;
+    int64_t revision_ = 0;
+};
+
+}  // namespace game

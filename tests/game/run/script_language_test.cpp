@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "game/run/scripts/environment.h"
+#include "game/scripting/ide/language_service.h"
+#include "tests/engine_test.h"
+
+namespace game::Tests {
+namespace {
+
+// What the editor answers to an author, with the game's own types.
+struct ScriptLanguage : engine::EngineTest {
+    struct Place {
+        std::string text;
+        int line, column;
+    };
+    static Place At(std::string text) {  // the cursor is a '|'
+        const std::size_t at = text.find('|');
+        text.erase(at, 1);
+        const std::size_t lineStart = text.rfind('\n', at - 1) + 1;
+        return {text, 1 + int(std::count(text.begin(), text.begin() + long(at), '\n')), int(at - lineStart) + 1};
+    }
+    std::string Completed(const std::string& source) const {
+        const Place place = At(source);
+        std::string labels;
+        for (const Json& item : service.Complete(place.text, place.line, place.column))
+            labels += item.AsMap()->GetString("label") + " ";
+        return labels;
+    }
+
+    const LanguageService service{ScriptEnvironment::Loader()};
+};
+
+TEST_F(ScriptLanguage, CompletesWhatIsThere) {
+    const std::pair<const char*, const char*> cases[]{
+        {"void OnTick() { Trucks.Wre| }", ""},
+        {"void OnTick() { Trucks.Hea| }", "Health Healthiest "},
+        {"public SceneObject Hill;\nvoid OnTick() { Hill.SetA| }", "SetActive "},
+        {"void OnTruckWrecked(SceneObject truck) { truck.trans| }", "transform "},
+        {"void OnTick() { foreach (var truck in Trucks.All) truck.trans| }", "transform "},
+        {"void OnTick() { foreach (var truck in Trucks.All) { tru| } }", "truck TruckInput Trucks true "},
+        {"void A(int truck) { }\nvoid B() { truc| }", ""},
+        {"void B() { var body = gameObject.GetComponent<Body>(); body.vel| }", "VelocityAt "},
+        {"void B() { Poi| }\npublic int Points = 3;", "Points "},
+        {"void B() { new Vec3(0, 1, 0).normal| }", "normalised "},
+        {"void B() { (1 + 2).| ", ""},
+        {"void B() { Unknown.| ", ""},
+    };
+    for (const auto& [source, labels] : cases) {
+        const std::string all = Completed(source);
+        EXPECT_TRUE(*labels ? all.contains(labels) : all.empty() || !all.contains("truck ")) << source << "\n" << all;
+    }
+}
+
+TEST_F(ScriptLanguage, ExplainsNamesAndCalls) {
+    const auto hover = [&](const char* source) {
+        const Place place = At(source);
+        return service.Hover(place.text, place.line, place.column).Serialize();
+    };
+    EXPECT_TRUE(hover("void A() { Trucks.Spe|ed(null); }").contains("Speed(SceneObject truck) : float"))
+        << hover("void A() { Trucks.Spe|ed(null); }");
+    EXPECT_TRUE(hover("void A(int laps) { laps|++; }").contains("(local) int laps"));
+    EXPECT_TRUE(hover("void A() { whi|le (true) {} }").contains("*keyword*"));
+    EXPECT_EQ(hover("void A() {  |  }"), "null");
+
+    const Place place = At("void A() { Match.AddPoints(Trucks.Nearest(null, null), |); }");
+    const Json help = service.SignatureHelp(place.text, place.line, place.column);
+    ASSERT_TRUE(help.AsMap());
+    EXPECT_EQ(help.AsMap()->GetInt("activeParameter"), 1);
+    EXPECT_TRUE(help.Serialize().contains("AddPoints(SceneObject truck, int points) : void"));
+}
+
+TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
+    struct Case {
+        const char *path, *text;
+        int line;
+        const char* message;
+    } const cases[]{
+        {"Level/Modes/A.cs", "int a = 1;\nvoid B() { Trucks.Sped(null); }", 2, "Sped"},
+        {"Level/Modes/A.cs", "void B() { object x = new Foo(); }", 1, "Foo"},
+        {"Level/Modes/A.cs", "int a;\nvoid B() {\n", 3, ""},  // the brace is missing
+        {"Level/Modes/A.cs", "\npublic Vec3 Place;", 2, "must be"},
+        {"Level/Modes/A.cs", "public Colour Paint = new Colour(1, 0, 0);\nvoid OnTick() { }", 0, ""},
+        {"Level/Modes/A/hud.uxml", "<ui:UXML>", 1, ""},
+        {"notes.MD", "void", 0, ""},
+    };
+    for (const Case& each : cases) {
+        const Json::List found = service.DiagnosticsOf(each.path, each.text);
+        ASSERT_EQ(found.empty(), each.line == 0) << each.text << Json(found).Serialize();
+        if (each.line == 0) continue;
+        EXPECT_EQ(found[0].AsMap()->GetInt("line"), each.line) << Json(found).Serialize();
+        EXPECT_TRUE(found[0].AsMap()->GetString("message").contains(each.message)) << Json(found).Serialize();
+    }
+}
+
+}  // namespace
+}  // namespace game::Tests
