@@ -1,16 +1,21 @@
 #include "game/run/drag_start.h"
 
 #include "engine/core/random.h"
+#include "game/driving/hud/digits.h"
+#include "game/driving/hud/drag/drag_display.h"
+#include "game/driving/hud/drag/splits.h"
+#include "game/driving/hud/drag/staging_lights.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/localization/clock_texts.h"
 
 using namespace engine;
 
 namespace game {
 
 // Seconds.
-static constexpr float kBoostWindow = 0.2f, kBoost = 2, kShortestWait = 0.2f, kLongestWait = 0.4f;
+static constexpr float kBoostWindow = 0.2f, kBoost = 2, kShortestWait = 0.2f, kLongestWait = 0.4f, kFlash = 1.5f;
 
 DragStart::DragStart(TruckRoot& truck, InputiPhone& driver) : truck_(&truck), driver_(driver) {}
 
@@ -30,7 +35,25 @@ void DragStart::Block(double now, float seconds) {
     blockedUntil_ = now + seconds;
 }
 
-DragStart::News DragStart::Step(double now) {
+DragStart::News DragStart::Step(double now, UIDrag& display) {
+    const News news = Judge(now);
+    switch (news) {
+        case News::None: break;
+        case News::TooEarly: display.TooEarly(); break;
+        case News::Reaction:
+            display.DisplaySplit(TimeHelperS::SmmmDot(reaction_));
+            display.dragSplits->reaction->SetText(TimeHelperS::SmmmDot(reaction_));
+            break;
+        case News::Boost:
+            display.dragLights->Flash(kFlash);
+            display.dragLights->React(true);
+            break;
+        case News::NoBoost: display.dragLights->React(false); break;
+    }
+    return news;
+}
+
+DragStart::News DragStart::Judge(double now) {
     if (blockedUntil_ && now >= *blockedUntil_) {
         driver_.allowInput = true;
         blockedUntil_.reset();

@@ -8,6 +8,7 @@ namespace game {
 
 class TruckRoot;
 class InputiPhone;
+class UIDrag;
 
 // Judges the foot on the throttle around the green light. Who presses before it has to wait, and who presses just after it gets
 // a boost. Times are seconds of whatever clock its race goes by.
@@ -20,11 +21,13 @@ public:
     DragStart(const DragStart&) = delete;
 
     void Green(double now);
-    News Step(double now);                        // each physics step, from the countdown on
+    News Step(double now, UIDrag&);               // each physics step, from the countdown on. The driver sees what it found
     void Block(double now, float seconds);        // the throttle, as after a respawn
     float Reaction() const { return reaction_; }  // seconds after green. 0: not yet. Below 0: too early
 
 private:
+    News Judge(double now);
+
     engine::Ref<TruckRoot> truck_;
     InputiPhone& driver_;
     std::optional<double> green_, blockedUntil_, boostUntil_;

@@ -31,11 +31,6 @@ const std::string& PlotData::PlotId() {
     return plotId_;
 }
 
-bool PlotData::IsInPlot(Vec3 point) const {
-    const Vec3 inside = GetTransform().PointToLocal(point);
-    return std::abs(inside.x) <= width / 2 && std::abs(inside.y) <= height / 2 && std::abs(inside.z) <= depth / 2;
-}
-
 PlotArea PlotData::AreaOf(const PropertyMap& saved) {
     const auto number = [&](const char* key, float usual) {
         const auto found = saved.find(key);

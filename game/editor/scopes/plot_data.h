@@ -23,9 +23,6 @@ public:
     int maxObjects = 200;
 
     const std::string& PlotId();  // it gets one when it is first asked
-    const std::string& AssignedUserId() const { return assignedUserId_; }
-    int MaxObjects() const { return std::max(maxObjects, 1); }
-    bool IsInPlot(engine::Vec3 point) const;
 
     static PlotArea AreaOf(const PropertyMap& saved);  // without its place
 

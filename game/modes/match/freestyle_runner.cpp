@@ -18,7 +18,6 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/scene/physics_helper.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/players_level.h"
@@ -153,8 +152,7 @@ void Runner::OnOver(Run& run, End) {
 void Runner::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) run.GiveUp();
     if (action != PauseMenuAction::MainMenu) return;
-    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
-                                       {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+    MultiplayerSpinner::AskToLeave();
 }
 
 // Whenever there is another truck: somebody may come back.

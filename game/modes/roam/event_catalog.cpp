@@ -68,12 +68,6 @@ std::string_view FreeroamEventCatalog::InvariantName(Type type) {
     return row < 0 ? "Event" : FreeroamEventNames::All()[std::size_t(row)].name;
 }
 
-Type FreeroamEventCatalog::ByInvariantName(std::string_view name) {
-    const auto all = FreeroamEventNames::All();
-    const auto row = std::ranges::find(all, name, &FreeroamEventNames::name);
-    return row == all.end() ? Type::None : row->type;
-}
-
 std::string FreeroamEventCatalog::DisplayName(Type type) {
     if (RowOf(type) < 0) return EventText("generic", "Event");
     std::string key(MemberName(type));

@@ -26,9 +26,8 @@ std::unique_ptr<EventModeBase> Create(FreeroamEventType);  // nullptr: there is 
 
 std::string_view MemberName(FreeroamEventType);     // "BestScore2Min": in paths, keys and on the backend
 std::string_view InvariantName(FreeroamEventType);  // "Judge's Call": in levels. "Event" for what is unknown
-FreeroamEventType ByInvariantName(std::string_view);
-std::string DisplayName(FreeroamEventType);  // for players
-std::string Objective(FreeroamEventType);    // empty for what is unknown, like the next
+std::string DisplayName(FreeroamEventType);         // for players
+std::string Objective(FreeroamEventType);           // empty for what is unknown, like the next
 std::string WinCondition(FreeroamEventType);
 
 }  // namespace game::FreeroamEventCatalog

@@ -68,7 +68,6 @@ public:
     void Drop();                         // where it is seen now
     void Drop(engine::Vec3);
     void SetHidden(bool);
-    bool IsCarried() const { return bool(carrier.Get()); }
     bool Touches(engine::Vec3, float extra = 0) const;  // at any height
 
     // An event with a look of its own hangs it here, and switches the plain shape off.

@@ -59,7 +59,6 @@ public:
     EventModeBase* CurrentMode();  // nullptr: there was no event yet
     bool AutoRotationEnabled() const { return netAutoRotationEnabled_; }
     int BotFill() const { return netBotFill_; }
-    int DurationIndex() const { return netDurationIndex_; }
     int RoundIndex() const { return netRoundIndex_; }
     int RoundTarget() const { return netRoundTarget_; }
     int JoinedCount() const;

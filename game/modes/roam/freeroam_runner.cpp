@@ -181,8 +181,7 @@ void Runner::OnMenu(Run&, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart)
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_cant_restart", "Can't Restart Run in Multiplayer"});
     if (action != PauseMenuAction::EndRun && action != PauseMenuAction::MainMenu) return;
-    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
-                                       {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+    MultiplayerSpinner::AskToLeave();
 }
 
 void Runner::Describe(Type<Runner>& t) {

@@ -4,6 +4,7 @@
 #include "game/framework/ui/loading_background.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/roster.h"
 
 namespace game {
 
@@ -26,8 +27,14 @@ void MultiplayerSpinner::CloseSpinner() {
 
 void MultiplayerSpinner::LeaveSession() {
     CloseSpinner();
+    BuildRosterReporter::LeaveIfActive(FusionUtility::Runner());
     if (FusionUtility::instance && FusionUtility::instance->fusionLauncher)
         FusionUtility::instance->fusionLauncher->LeaveSession();
+}
+
+void MultiplayerSpinner::AskToLeave() {
+    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &LeaveSession, {"lobby_leave_btn", "LEAVE"},
+                                       {"lobby_stay", "STAY"});
 }
 
 }  // namespace game

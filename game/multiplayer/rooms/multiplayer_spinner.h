@@ -10,6 +10,7 @@ namespace game::MultiplayerSpinner {
 void ShowSpinner(LanguageKey message);                                         // its button leaves the session
 void ShowCancelableSpinner(LanguageKey message, std::function<void()> leave);  // its button calls
 void CloseSpinner();
-void LeaveSession();
+void LeaveSession();  // the player's own choice
+void AskToLeave();
 
 }  // namespace game::MultiplayerSpinner

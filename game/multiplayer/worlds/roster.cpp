@@ -20,6 +20,10 @@ std::string BuildRosterReporter::LocalRole() { return instance ? instance->role_
 bool BuildRosterReporter::LocalCanModerate() { return LocalRole() == "owner" || LocalRole() == "admin"; }
 std::string BuildRosterReporter::LocalUserId() { return FusionUtility::LocalObjectId(); }
 
+void BuildRosterReporter::LeaveIfActive(const NetworkSession* runner) {
+    if (const auto world = BuildServerSession::TryGetWorldId(runner)) BuildRosterClient::LeaveRosterAsync(*world).Forget();
+}
+
 void BuildRosterReporter::OnUpdate() {
     const NetworkSession* const runner = FusionUtility::Runner();
     if (!runner || !runner->Running() || !runner->Local() || Time::Unscaled() < nextBeat_) return;

@@ -9,6 +9,10 @@
 #include "engine/scene/behaviour.h"
 #include "game/online/worlds/build_roster_client.h"
 
+namespace engine {
+class NetworkSession;
+}
+
 namespace game {
 
 // Tells the backend that the player is in a world, and hears what he may do there. Whoever has to judge others asks here, not
@@ -21,6 +25,7 @@ public:
     static bool LocalCanWrite() { return BuildRosterClient::IsWriterRole(LocalRole()); }
     static bool LocalCanModerate();  // owner or administrator
     static std::string LocalUserId();
+    static void LeaveIfActive(const engine::NetworkSession*);  // the player chose to go: does nothing unless that is a world
 
     std::optional<BuildRosterEntry> TryGetVerified(engine::PlayerRef) const;  // by what is known now
     engine::Task<std::optional<BuildRosterEntry>> VerifyAsync(engine::PlayerRef);

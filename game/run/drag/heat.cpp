@@ -155,20 +155,7 @@ void Heat::OnGo(Run& run) {
 
 void Heat::ManualFixedUpdate() {
     if (!start_ || run_.CurrentPhase() == Run::Phase::Over) return;
-    switch (start_->Step(Time::Now())) {
-        using enum DragStart::News;
-        case None: break;
-        case TooEarly: display_->TooEarly(); break;
-        case Reaction:
-            display_->DisplaySplit(TimeHelperS::SmmmDot(start_->Reaction()));
-            display_->dragSplits->reaction->SetText(TimeHelperS::SmmmDot(start_->Reaction()));
-            break;
-        case Boost:
-            display_->dragLights->Flash(1.5f);
-            display_->dragLights->React(true);
-            break;
-        case NoBoost: display_->dragLights->React(false); break;
-    }
+    start_->Step(Time::Now(), *display_);
     if (run_.Running() && !resultAt_) display_->dragSplits->ManualFixedUpdate();
 }
 

@@ -30,7 +30,6 @@ public:
     std::function<void(std::string_view command)> menuButton;
 
     void ShowPage(Page);
-    void ShowPlayMenu(bool shown) { ShowPage(shown ? Page::Play : Page::Showroom); }
     void ShowTruck(const TruckFacts&);
     void ShowBuyBack(bool);
     void ShowFirstPurchase();  // nothing that leads away from buying a truck

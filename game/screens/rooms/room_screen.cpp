@@ -9,7 +9,6 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
@@ -76,8 +75,7 @@ void MultiplayerRoomScreen::PressStart() {
 
 void MultiplayerRoomScreen::AskLeave() {
     if (Room::current->CountdownState() != Phase::NotStarted) return;
-    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
-                                       {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+    MultiplayerSpinner::AskToLeave();
 }
 
 void MultiplayerRoomScreen::ShowSettings(bool show) {

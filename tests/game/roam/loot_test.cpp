@@ -1,4 +1,3 @@
-#include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/events/firework_weapons.h"
 #include "tests/game/roam/event_table.h"
 
@@ -7,15 +6,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-class RoamLootTest : public EventTable {
+class RoamLootTest : public CatalogEventTable {
 protected:
-    std::unique_ptr<EventModeBase> mode;
-
-    void Begin(FreeroamEventType type) {
-        mode = FreeroamEventCatalog::Create(type);
-        EventTable::Begin(*mode);
-    }
-    void Play(double seconds) { EventTable::Play(*mode, seconds); }
     void Fire(int slot) { mode->OnParticipantAction(*this, slot, 1, 0); }
 };
 

@@ -1,4 +1,3 @@
-#include "game/modes/roam/event_catalog.h"
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -8,15 +7,8 @@ namespace {
 
 using Flag = FreeroamParticipantFlags;
 
-class RoamSmashTest : public EventTable {
+class RoamSmashTest : public CatalogEventTable {
 protected:
-    std::unique_ptr<EventModeBase> mode;
-
-    void Begin(FreeroamEventType type) {
-        mode = FreeroamEventCatalog::Create(type);
-        EventTable::Begin(*mode);
-    }
-    void Play(double seconds) { EventTable::Play(*mode, seconds); }
     void Act(int slot, uint8_t action) { mode->OnParticipantAction(*this, slot, action, 0); }
     void Hand(int to) {  // whatever marks IT
         for (EventParticipant& one : participants) one.SetFlag(Flag::IsIt, false);

@@ -23,7 +23,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/match/cash_prizes.h"
@@ -182,25 +181,17 @@ void Runner::TickRacer() {
 
 void Runner::OnPhysics() {
     if (!start_ || !display_ || !netStageTick_ || SecondsTo(netStageTick_) > -kFoulFrom) return;
-    switch (start_->Step(Time::Now())) {
+    switch (start_->Step(Time::Now(), *display_)) {
         using enum DragStart::News;
-        case None: break;
         case TooEarly:
-            display_->TooEarly();
             own_.flags = own_.flags | LaneFlags::Foul;
             own_.reactionMs = -1;
             break;
         case Reaction:
             own_.reactionMs = int(std::lround(start_->Reaction() * 1000));
             own_.flags = own_.flags | LaneFlags::Reacted;
-            display_->DisplaySplit(TimeHelperS::SmmmDot(start_->Reaction()));
-            display_->dragSplits->reaction->SetText(TimeHelperS::SmmmDot(start_->Reaction()));
             break;
-        case Boost:
-            display_->dragLights->Flash(1.5f);
-            display_->dragLights->React(true);
-            break;
-        case NoBoost: display_->dragLights->React(false); break;
+        default: break;
     }
     if (run_ && run_->Running() && !haltAt_) display_->dragSplits->ManualFixedUpdate();
 }
@@ -248,8 +239,7 @@ void Runner::OnOver(Run& run, End how) {
 void Runner::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) run.GiveUp();
     if (action != PauseMenuAction::MainMenu) return;
-    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
-                                       {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+    MultiplayerSpinner::AskToLeave();
 }
 
 std::optional<RunPlace::Pose> Runner::RespawnPlace(Run& run) {

@@ -11,7 +11,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -126,9 +125,7 @@ void Runner::TakePart() {
 }
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {
-    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun)
-        DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &MultiplayerSpinner::LeaveSession,
-                                           {"lobby_leave_btn", "LEAVE"}, {"lobby_stay", "STAY"});
+    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun) MultiplayerSpinner::AskToLeave();
 }
 
 void Runner::OnRespawned(Run&) {
