@@ -9,9 +9,9 @@
 #include "engine/core/tour.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
-#include "game/modes/levels/scripted/script_templates.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/level_references.h"
+#include "game/scripting/ide/templates.h"
 
 using namespace engine;
 
@@ -34,7 +34,7 @@ Task<> AddScript(std::vector<std::string> words) {
     auto* const level = Find::First<ScriptedModeData>(Inactive::Include);
     if (words.empty() || !level) throw ArgumentError("Say the name of a script, in the editor");
     level->SetGameModeEnabled(true);
-    const ScriptTemplate* const known = ScriptTemplateStore::Find(ScriptedModeData::ModeKind, words[0]);
+    const ScriptTemplate* const known = ScriptTemplateStore::Catalog().Find(ScriptedModeData::ModeKind, words[0]);
     const auto id = known ? level->CreateEntry(ScriptedModeData::ModeKind, "", words[0])
                           : std::optional(level->AddEntry(false, ReadScript(words[0])));
     level->PickMode(id.value());

@@ -1,5 +1,7 @@
 #include "game/scripting/ide/templates.h"
 
+#include "engine/assets/assets.h"
+
 namespace game {
 
 int ScriptTemplate::MetadataInt(std::string_view key, int fallback) const {
@@ -52,6 +54,28 @@ const ScriptTemplate* ScriptTemplateCatalog::FindBySource(std::string_view sourc
     for (const ScriptTemplate& each : templates_)
         if ((kind.empty() || each.kind == kind) && each.source == source) return &each;
     return nullptr;
+}
+
+static std::string ReadTemplate(const std::string& name) {
+    return std::string(engine::AsText(engine::Assets::Read("ScriptTemplates/" + name).value()));
+}
+
+const ScriptTemplateCatalog& ScriptTemplateStore::Catalog() {
+    static const ScriptTemplateCatalog catalog = [] {
+        const Json list = Json::Parse(ReadTemplate("catalog.json"));
+        Json::List whole;
+        for (const Json& each : *list.AsList()) {
+            Json::Map entry = *each.AsMap();
+            const std::string key = entry.GetString("key");
+            Json::List files;
+            if (const Json::List* names = entry["files"].AsList())
+                for (const Json& name : *names)
+                    files.push_back(Json::Map{{"path", name}, {"content", ReadTemplate(key + "/" + *name.AsText())}});
+            whole.push_back(entry.Set("source", ReadTemplate(key + ".txt")).Set("files", std::move(files)));
+        }
+        return ScriptTemplateCatalog::Build(Json(std::move(whole)).Serialize());
+    }();
+    return catalog;
 }
 
 }  // namespace game

@@ -32,4 +32,9 @@ private:
     std::vector<ScriptTemplate> templates_;
 };
 
+// What ships in content/ScriptTemplates: "Tag.txt" with a line in catalog.json, and files beside it in "Tag/".
+struct ScriptTemplateStore {
+    static const ScriptTemplateCatalog& Catalog();
+};
+
 }  // namespace game

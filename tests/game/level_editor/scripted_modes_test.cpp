@@ -6,7 +6,6 @@
 #include "game/editor/play_mode.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
-#include "game/modes/levels/scripted/script_templates.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/modes/levels/simple_runners.h"
@@ -15,6 +14,7 @@
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/trucks.h"
 #include "game/run/scripts/world.h"
+#include "game/scripting/ide/templates.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {
@@ -242,7 +242,7 @@ TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
 }
 
 TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
-    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
+    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
         EXPECT_EQ(ScriptEnvironment::Loader().Errors(each.source, each.resource, true), std::vector<std::string>());
 
     const auto id = Add("ScriptGravityScale forbidden = new ScriptGravityScale();");

@@ -9,9 +9,9 @@
 #include "game/editor/play_mode.h"
 #include "game/framework/localization/language.h"
 #include "game/modes/editor/play_mode_button_helper.h"
-#include "game/modes/levels/scripted/script_templates.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/run/scripts/environment.h"
+#include "game/scripting/ide/templates.h"
 
 using namespace engine;
 
@@ -88,13 +88,14 @@ ScriptedModeData::Id ScriptedModeData::AddEntry(bool mod, ScriptEntry entry) {
 
 std::optional<ScriptedModeData::Id> ScriptedModeData::CreateEntry(std::string_view kind, std::string name,
                                                                   std::string_view templateId, bool enabled) {
-    const ScriptTemplate* const from = ScriptTemplateStore::Find(kind, templateId);
+    const ScriptTemplate* const from = ScriptTemplateStore::Catalog().Find(kind, templateId);
     if (!from || IsDamaged()) return std::nullopt;
     ScriptEntry entry;
     entry.name = name.empty() ? from->label : std::move(name);
     entry.source = from->source;
     entry.enabled = enabled;
-    entry.aiTrucks = from->aiTrucks;
+    entry.aiTrucks = from->MetadataInt("aiTrucks");
+    entry.files = from->files;
     entry.templateName = from->resource;
     return AddEntry(kind == ModKind, std::move(entry));
 }
@@ -152,7 +153,7 @@ void ScriptedModeData::MigrateOlderForm() {
     mode->id = EntryList::NewId();
     mode->enabled = GameModeEnabled();
     mode->name = Language::GetTranslation(DisplayName());
-    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
+    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
         if (each.kind == ModeKind && each.source == source_) mode->name = each.label;
     if (!modeName_.empty()) mode->name = modeName_;
     mode->source = source_;

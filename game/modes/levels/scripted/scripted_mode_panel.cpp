@@ -8,13 +8,13 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/modes/levels/scripted/script_templates.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/screens/levels/community_modes/game_mode_browser_dialog.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
+#include "game/scripting/ide/templates.h"
 
 using namespace engine;
 
@@ -219,7 +219,7 @@ void ScriptedModeData::ChooseTemplate(std::string_view kind) {
                  });
              },
          .description = GetTranslation({"gamemode_browse_community_help", "Take one that another player has shared."})});
-    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog())
+    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
         if (each.kind == kind)
             items.push_back({.displayName = each.label,
                              .onSelected =
