@@ -323,7 +323,7 @@ void PanelKey::Describe(Type<PanelKey>& t) {
 }
 
 void ToggleGroupInfo::Describe(Type<ToggleGroupInfo>& t) {
-    t.Name("ToggleGroupInfo").Storable();
+    t.Name("ToggleGroupInfo");
     t.Field("key", &ToggleGroupInfo::key);
     t.Field("displayName", &ToggleGroupInfo::displayName);
     t.Field("order", &ToggleGroupInfo::order);
