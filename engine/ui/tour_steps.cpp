@@ -34,9 +34,11 @@ bool IsShown(std::string_view text) {
     });
 }
 
+// expect text "You win" 60: within so many seconds
 Task<> ExpectText(std::vector<std::string> words) {
-    if (words.size() != 1) throw ArgumentError("Say one text, in quotes");
-    for (const double latest = Time::Real() + kPatience; !IsShown(words[0]); co_await NextFrame())
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say one text, in quotes, and how long to wait");
+    const double patience = words.size() == 2 ? std::stod(words[1]) : kPatience;
+    for (const double latest = Time::Real() + patience; !IsShown(words[0]); co_await NextFrame())
         if (Time::Real() > latest) throw Error("Nobody can read this on the screen");
 }
 

@@ -37,7 +37,7 @@ namespace game {
 
 using Runner = MultiplayerFreestyleRunner;
 
-static constexpr double kGreenAfter = 2.5;  // seconds from the first light
+static constexpr double kGreenAfter = 2.5, kLightsGone = 2;  // seconds from the first light; after green
 
 NetworkTruck* Runner::TruckOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
@@ -217,6 +217,8 @@ void Runner::ShowRanking() {
         earned_ = own == rows.end() ? 0 : MultiplayerCashPrizes::Award(own->prize);
         StartPodium();
     }
+    if (run_ && (!netRunStartTick_ || Now() < netRunStartTick_ * Network()->Session().TickSeconds() + kLightsGone))
+        rows.clear();  // the lights stand there
     board_->ShowRanking(std::move(rows));
 }
 

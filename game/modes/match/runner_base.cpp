@@ -181,14 +181,18 @@ void Base::GoToLobby(bool failed, std::string message) {
     if (failed) DialogUtil::ShowInfoDialog({"Failed to start match", "Failed to start match"});
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
     MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
-    CloseLevel();
     StartRoutine(Cleanup());
     StartRoutine(ReturnToLobbyFromMatchTimer());
+    CloseLevel();  // last: whatever fails there, the match ends
 }
 
 // Each takes his own things away, the host what is left. When he goes meanwhile, the next one does it.
 void Base::CloseLevel() {
-    if (std::exchange(ready_, false)) DeinitializeMultiplayerGamemode();
+    try {
+        if (std::exchange(ready_, false)) DeinitializeMultiplayerGamemode();
+    } catch (...) {
+        Log::Exception(std::current_exception(), this);  // the rest goes nonetheless
+    }
     level_ = nullptr;
     NetworkGamemodePlayerData::Despawn();
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Network() && own->Truck())

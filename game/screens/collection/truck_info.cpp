@@ -37,6 +37,7 @@ UITruckInfo& UITruckInfo::Create(const TruckAsset& truck, Options options) {
 
 UITruckInfo& UITruckInfo::CreatePreview(const TruckAsset& truck, Preview preview) {
     UITruckInfo& panel = Create(truck, {});
+    panel.truckInfo_ = &(panel.previewed_ = truck);
     panel.preview_ = std::move(preview);
     return panel;
 }
@@ -158,7 +159,7 @@ void UITruckInfo::HandOver(const Handler& handler) {
 Task<> UITruckInfo::RenderTruckTexture() {
     co_await TruckStudio::Prepare(*truckInfo_);
     studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_.has_value());
-    if (preview_) studio_->Truck()->fitted->ApplyRewardBlob(preview_->rewardBlobBase64);
+    if (preview_ && preview_->looks) Dress(*studio_->Truck(), *preview_->looks);
 }
 
 void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "game/data/records/truck_asset.h"
+#include "game/driving/factory/truck_spawn_payload.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/screens/collection/truck_studio.h"
 
@@ -25,7 +26,7 @@ public:
     struct Preview {
         std::string displayName, username;
         int horsepower = 0, maxHorsepower = 0;
-        std::string rewardBlobBase64 = {};  // how he has customised it
+        std::optional<TruckSpawnPayload> looks = {};  // his parts and his paint
     };
     static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
 
@@ -56,6 +57,7 @@ private:
     void SizeRenderToSlot();
 
     const TruckAsset* truckInfo_ = nullptr;
+    TruckAsset previewed_;  // of another player, who may be gone before the panel
     Options options_;
     std::optional<Preview> preview_;
     bool selected_ = false;

@@ -62,8 +62,10 @@ void MultiplayerRoomScreen::OnUpdate() {
     ShowKeyHints(*Root());
     ShowPlayers();
     ShowStart();
+    OthersTrucks::ShowLoading(*Root()->Find("loadingTrucks"));
     const MenuKeys::Step step = keys_.Read();
     if (!ScreenIsFree()) return;
+    others_.ReadTaps();
     if (PlayerActions::cancel.IsDown()) return editing_ ? ShowSettings(false) : AskLeave();
     if (step.down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), step.down);
 }

@@ -4,6 +4,7 @@
 
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
+#include "game/screens/rooms/others_trucks.h"
 
 namespace game {
 
@@ -25,6 +26,7 @@ private:
     void ShowStart();
 
     MenuKeys keys_;
+    OthersTrucks others_;
     std::string shownPlayers_;
     bool editing_ = false;
 };

@@ -1,5 +1,6 @@
 // What the host of a drag race decides, from networked state alone: whoever takes over goes on from there.
 #include <algorithm>
+#include <bit>
 #include <random>
 
 #include "engine/core/random.h"
@@ -202,6 +203,16 @@ int Runner::AwayLanes() const {
 
 // ---- Who is missing
 
+int Runner::MissingLanes() const { return LanesInPlay() & ~netLaneReadyMask_; }
+
+int Runner::HoldVoters() const {
+    int voters = 0;
+    for (int i = 0; i < netEntrantCount_; i++) voters |= int(IsHere(i + 1)) << i;
+    for (int lane = 0; lane < 2; lane++)
+        if (MissingLanes() >> lane & 1) voters &= ~(1 << (netLanes_[2 * netHeat_ + lane].entrant - 1));
+    return voters;
+}
+
 bool Runner::IsHere(int entrant) const {
     if (entrant < 1 || entrant > netEntrantCount_) return false;
     const NetworkSession& session = Network()->Session();
@@ -252,20 +263,13 @@ void Runner::HoldOrForfeit(int lanes) {
 
 void Runner::TickHolding() {
     netLaneReadyMask_ = netLaneReadyMask_ & ~AwayLanes();
-    const int inPlay = LanesInPlay(), missing = inPlay & ~netLaneReadyMask_;
-    int voters = 0, votes = 0;
-    for (int i = 0; i < netEntrantCount_; i++) {
-        const bool isMissing = (missing & 1 && netLanes_[2 * netHeat_].entrant == i + 1) ||
-                               (missing & 2 && netLanes_[2 * netHeat_ + 1].entrant == i + 1);
-        if (!IsHere(i + 1) || isMissing) continue;
-        voters++;
-        votes += netHoldVotes_ >> i & 1;
-    }
+    const auto voters = unsigned(HoldVoters());
+    const int votes = std::popcount(voters & unsigned(netHoldVotes_.Get()));
     const bool timedOut = Network()->Session().Tick() >= netPhaseEndTick_;
-    switch (DragBracket::DecideHold(inPlay, netLaneReadyMask_, votes, voters, timedOut)) {
+    switch (DragBracket::DecideHold(LanesInPlay(), netLaneReadyMask_, votes, std::popcount(voters), timedOut)) {
         case DragBracket::HoldVerdict::Wait: return;
         case DragBracket::HoldVerdict::Resume: return BeginHeat(netHeat_);
-        case DragBracket::HoldVerdict::Forfeit: AddFlags(missing, LaneFlags::Forfeit); return EndHeat();
+        case DragBracket::HoldVerdict::Forfeit: AddFlags(MissingLanes(), LaneFlags::Forfeit); return EndHeat();
     }
 }
 

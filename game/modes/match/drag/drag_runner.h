@@ -77,6 +77,8 @@ private:
     void AddFlags(int lanes, LaneFlags);
     int AwayLanes() const;
     int LanesInPlay() const;
+    int MissingLanes() const;  // in play, and without their racers
+    int HoldVoters() const;    // a bit for each entrant who may say that they go on without the missing ones
     float Progress(int lane) const;
     bool IsHere(int entrant) const;
     double RaceSeconds() const;

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+
+#include "engine/core/maths.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What a room's screen does with the trucks on the stage that are not the player's: whose still loads has a label over it,
+// and one that is tapped shows itself from all sides.
+class OthersTrucks {
+public:
+    static void ShowLoading(doc::Element& labels);  // each frame; it fills the element
+    void ReadTaps();                                // each frame in which nothing covers the room
+
+private:
+    std::optional<engine::Vec2> Tapped();
+
+    engine::Vec2 pressedAt_;
+};
+
+}  // namespace game
