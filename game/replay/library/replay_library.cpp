@@ -184,6 +184,13 @@ Response<> SetSaved(const StoredReplay& given, bool saved) try {
     return std::current_exception();
 }
 
+void MarkExported(std::string_view replayId) {
+    auto row = Find(replayId);
+    if (!row || row->exported) return;
+    row->exported = true;
+    Database::StoreStoredReplay(*row);
+}
+
 Response<> Delete(const StoredReplay& row) try {
     Database::DeleteStoredReplay(row);
     std::filesystem::remove(PathOf(row));
