@@ -1,14 +1,16 @@
 #include "game/replay/viewer/replay_viewer.h"
 
+#include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/online/backend/account.h"
-#include "game/replay/library/replay_library.h"
+#include "game/replay/library/sharing.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/film_panel.h"
 #include "game/replay/viewer/look_pad.h"
+#include "game/replay/viewer/share_dialog.h"
 #include "game/replay/viewer/sheets/sheet.h"
 #include "game/replay/viewer/timeline/scrub_bar.h"
 #include "game/replay/viewer/timeline/timeline_gestures.h"
@@ -33,6 +35,7 @@ struct ReplayViewer::Parts {
         faces.BeginWatching();
         transport.BeginWatching();
         view.pps = view.laneScroll = 0;
+        watched = 0;
     }
 
     // Whatever is half done ends.
@@ -43,7 +46,15 @@ struct ReplayViewer::Parts {
         if (!desk.Editing()) desk.CancelMarks(), desk.Select({});
     }
 
+    // A replay of the server that was watched for a while.
+    void CountView() {
+        const std::string& id = Desk::Player().Recording().cloudId;
+        if (id.empty() || !Desk::Player().playing || desk.Scrubbing() || watched >= ViewThreshold) return;
+        if ((watched += Time::UnscaledDelta()) >= ViewThreshold) ReplayLibrary::LogView(id);
+    }
+
     void Update() {
+        CountView();
         if (const auto target = std::exchange(desk.scrubTarget, {})) Desk::Player().SetTime(*target);
         gestures.UpdateFling();
         transport.RefreshTransport();
@@ -60,6 +71,8 @@ struct ReplayViewer::Parts {
         view.Update();
     }
 
+    static constexpr float ViewThreshold = 10;  // seconds
+    float watched = 0;
     Desk desk;
     Sheet sheet{desk};
     Toolbar toolbar;
@@ -105,6 +118,10 @@ bool ReplayViewer::WireUI(doc::Element& root) {
     WireClick(offer, [this] { SoundManager::Play("TAP"), BeginWatching(); });
     WireClick(root.Find<doc::Button>("exit-btn"), [this] { SoundManager::Play("TAP"), StopWatching(); });
     WireClick(root.Find<doc::Button>("save-btn"), [this] { ToggleSaved(); });
+    WireClick(root.Find<doc::Button>("share-btn"), [] {
+        Desk::Player().playing = false;
+        ReplayShareDialog::Open(Desk::Player().SharedRecording());
+    });
     WireCallback<doc::PointerEnter>(offer, [](doc::PointerEnter&) { ui::sprite::Kit::Lock(OfferInputLock); });
     WireCallback<doc::PointerLeave>(offer, [](doc::PointerLeave&) { ui::sprite::Kit::Unlock(OfferInputLock); });
     for (const auto& view : viewer->FindAll<doc::ScrollView>()) DragScrollManipulator().AddTo(*view);
