@@ -123,9 +123,9 @@ void ZipFiles(const Path& path, std::span<const Path> files) {
     if (!archive) throw Error("No zip archive can be made at " + path.string());
     for (const Path& file : files) {
         Source source(zip_source_file(archive.get(), file.c_str(), 0, -1));
-        const zip_int64_t index = source ? zip_file_add(archive.get(), file.filename().c_str(), source.get(),
-                                                        ZIP_FL_OVERWRITE | ZIP_FL_ENC_UTF_8)
-                                         : -1;
+        const zip_int64_t index =
+            source ? zip_file_add(archive.get(), file.filename().c_str(), source.get(), ZIP_FL_OVERWRITE | ZIP_FL_ENC_UTF_8)
+                   : -1;
         if (index < 0) Fail("Cannot add to a zip archive", zip_get_error(archive.get()));
         source.release();
         zip_set_file_compression(archive.get(), zip_uint64_t(index), ZIP_CM_STORE, 0);

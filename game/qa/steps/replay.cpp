@@ -86,8 +86,8 @@ void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
         std::stof(Run({"ffprobe", "-v", "error", "-of", "csv=p=0", "-show_entries", "format=duration", file}));
     if (std::abs(length - seconds) > 1) throw Error(fmt::format("The film lasts {} seconds", length));
 
-    Run({"ffmpeg", "-v", "error", "-y", "-i", file, "-vf", fmt::format("fps={},scale=480:-1,tile=4x3", 12 / length), "-frames:v",
-         "1", sheet.string()});
+    Run({"ffmpeg", "-v", "error", "-y", "-i", file, "-vf", fmt::format("fps={},scale=480:-1,tile=4x3", 12 / length),
+         "-frames:v", "1", sheet.string()});
     const auto pictures = ReadImage(Files::Read(sheet).value());
     double sum = 0, squares = 0;
     for (const std::byte value : pictures->bytes) sum += int(value), squares += int(value) * int(value);
@@ -102,7 +102,8 @@ void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
     double power = 0;
     for (const int16_t sample : sound->samples) power += double(sample) * sample;
     const double level = 10 * std::log10(power / double(sound->samples.size()) / (32768.0 * 32768.0));
-    Log::Info(fmt::format("Film: {:.1f} s, sound {:.1f} dB, pictures {:.0f} with spread {:.0f}", length, level, mean, spread));
+    Log::Info(
+        fmt::format("Film: {:.1f} s, sound {:.1f} dB, pictures {:.0f} with spread {:.0f}", length, level, mean, spread));
     if (level < -45 || level > -5) throw Error(fmt::format("The sound's level is {:.1f} dB", level));
 }
 

@@ -50,8 +50,14 @@ ReplayMp4Encoder::Settings VideoSettings(Path path, const RenderTexture& target,
 class Shoot {
 public:
     Shoot(ReplayPlayer& player, ReplayCamera& director, RenderTexture& target, std::function<void()> restoreEdit)
-        : restoreEdit_(std::move(restoreEdit)), player_(&player), camera_(director.Camera()), compositor_(director.Compositor()), speed_(player.speed),
-          time_(player.Timeline()), playing_(player.playing), cameraOn_(camera_->Enabled()) {
+        : restoreEdit_(std::move(restoreEdit)),
+          player_(&player),
+          camera_(director.Camera()),
+          compositor_(director.Compositor()),
+          speed_(player.speed),
+          time_(player.Timeline()),
+          playing_(player.playing),
+          cameraOn_(camera_->Enabled()) {
         camera_->SetTarget(&target);
         player.speed = 1;
     }
@@ -94,7 +100,8 @@ bool IsReady(const Shoot& shoot) {
 }
 
 // Plays the edit once from its start to its end.
-Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, FrameCall frame, Progress progress, Cancel end) {
+Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, FrameCall frame, Progress progress,
+                               Cancel end) {
     Response<> stopped = PlaybackStopped();
     const auto goesOn = [&] { return !Response<>::CheckCancelled(end, stopped) && shoot->Player(); };
     if (!shoot->Player()) co_return stopped;
@@ -102,10 +109,11 @@ Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, Fr
     player.Edit() = std::move(edit);
     player.SetTime(player.StartTime());
     player.playing = false;
-    do {  // at least once: sounds and graphics of this edit are asked for late in the frame
+    // Sounds and graphics of this edit are asked for late in the frame, and game time stands still a frame later.
+    for (int frames = 0; frames < 3 || !IsReady(*shoot); frames++) {
         co_await NextFrame();
         if (!goesOn()) co_return stopped;
-    } while (!IsReady(*shoot));
+    }
 
     const float teaser = TeaserSpan(player.Edit().teaser),
                 span = std::max(teaser + player.Length(), float(Time::FixedStep()));
@@ -113,13 +121,15 @@ Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, Fr
     const CaptureRate rate;
     Audio::Capture sound(ExportFps);
     std::vector<float> samples(std::size_t(sound.Frames() * Audio::kChannels));
+    for (int frames = 0; frames < 3 && Time::Delta() == 0; frames++) co_await NextFrame();  // game time has to get going
     for (;;) {
         co_await At(Stage::End);
         if (!goesOn()) co_return stopped;
         sound.Take(samples);
         if (const Response<> done = frame(samples); !done.Success()) co_return done;
-        const float done = player.InTeaser() ? (player.CurrentTime() - player.Edit().teaser.start) / player.Edit().teaser.speed
-                                             : teaser + player.Since(player.StartTime());
+        const float done = player.InTeaser()
+                               ? (player.CurrentTime() - player.Edit().teaser.start) / player.Edit().teaser.speed
+                               : teaser + player.Since(player.StartTime());
         if (progress) progress(Clamp01(done / span));
         if (!player.playing) co_return Response<>::Successful();
         co_await NextFrame();
@@ -154,8 +164,8 @@ Response<> PrepareLayers(const ReplayPlayer& player, const Path& folder) try {
     return std::current_exception();
 }
 
-Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, Path path, bool layered,
-                           Progress progress, Cancel end) {
+Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, Path path, bool layered, Progress progress,
+                           Cancel end) {
     const ReplayEdit original = shoot->Player()->Edit();
     const ReplayExportLayers& layers = original.exporting;
     std::vector<StemFile> stems;
@@ -164,7 +174,8 @@ Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, 
             if ((MixOf(layers) & int(one.stem)) && Carries(original, one.stem)) stems.push_back(one);
         if (const Response<> made = PrepareLayers(*shoot->Player(), path); !made.Success()) co_return made;
     }
-    const auto film = ReplayMp4Encoder::Begin(VideoSettings(layered ? path / LayerVideoFile : path, target, Audio::kChannels));
+    const auto film =
+        ReplayMp4Encoder::Begin(VideoSettings(layered ? path / LayerVideoFile : path, target, Audio::kChannels));
     if (!film.Success()) co_return film;
 
     // Graphics are in the picture, unless they get a film of their own.
@@ -188,7 +199,8 @@ Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, 
     const FrameCall append = [&](std::span<const float> sound) {
         Response<> done = film.Value()->AppendFrame(&target);
         if (done.Success() && overlay) {
-            const Texture* graphics = shoot->Compositor() && !shoot->Player()->InTeaser() ? shoot->Compositor()->overlay.Get() : nullptr;
+            const Texture* graphics =
+                shoot->Compositor() && !shoot->Player()->InTeaser() ? shoot->Compositor()->overlay.Get() : nullptr;
             done = overlay->AppendFrame(graphics ? graphics : blank.Get());
         }
         return done.Success() ? film.Value()->AppendAudio(sound) : done;
@@ -199,7 +211,8 @@ Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, 
 
     for (int i = 0; done.Success() && i < int(stems.size()); i++) {
         if (shoot->GetCamera()) shoot->GetCamera()->SetEnabled(stems[i].stem == Stem::Game);
-        done = co_await WriteStemAsync(shoot, Mixed(original, int(stems[i].stem), true), path / stems[i].file, part(i + 1), end);
+        done = co_await WriteStemAsync(shoot, Mixed(original, int(stems[i].stem), true), path / stems[i].file, part(i + 1),
+                                       end);
     }
     shoot->finished = done.Success();
     co_return done;

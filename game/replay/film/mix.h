@@ -21,7 +21,7 @@ inline constexpr StemFile StemFiles[] = {{Stem::Game, "audio_game.wav"},
                                          {Stem::Crowd, "audio_crowd.wav"}};
 
 Stems MixOf(const ReplayExportLayers&);
-bool Carries(const ReplayEdit&, Stem);                     // there is anything to hear on it
+bool Carries(const ReplayEdit&, Stem);                       // there is anything to hear on it
 ReplayEdit Mixed(const ReplayEdit&, Stems audio, bool dry);  // the edit to be played. Dry: the music makes room for nobody
 
 }  // namespace game::ReplayFilm

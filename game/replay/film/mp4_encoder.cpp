@@ -47,9 +47,8 @@ Response<ReplayMp4Encoder::Made> ReplayMp4Encoder::Begin(const Settings& setting
 
 ReplayMp4Encoder::ReplayMp4Encoder(const Settings& settings)
     : settings_(settings),
-      target_(&RenderTexture::Create("ReplayMp4Encode", {.width = settings.width,
-                                                         .height = TargetHeight(settings.height),
-                                                         .format = Format::R8})),
+      target_(&RenderTexture::Create(
+          "ReplayMp4Encode", {.width = settings.width, .height = TargetHeight(settings.height), .format = Format::R8})),
       material_(&Material::Create(*Assets::Load<Shader>("Shaders/Replay/ReplayEncode"))) {
     target_->SetSmoothing(Smooth::None);
     const Colour& below = settings.background;
@@ -80,7 +79,8 @@ Response<> ReplayMp4Encoder::Abort(std::string why) {
 Response<> ReplayMp4Encoder::AppendFrame(const Texture* source) {
     if (const Response<> open = CheckWritable(); !open.Success()) return open;
     if (!source) return ArgumentError("There is no picture.", "source");
-    if (const Response<> done = EncodeCompletedFrames(pending_.size() >= readbackSlots_.size()); !done.Success()) return done;
+    if (const Response<> done = EncodeCompletedFrames(pending_.size() >= readbackSlots_.size()); !done.Success())
+        return done;
     Graphics::Copy(*source, target_.Get(), material_.Get());
     const int64_t index = framesSubmitted_++;
     pending_.push_back({Graphics::ReadLater(*target_, Format::R8, readbackSlots_[index % readbackSlots_.size()]), index});

@@ -17,7 +17,8 @@ Task<> SendReplay(Course course, int score, std::vector<std::string> boards) {
     const auto file = co_await ReplayLibrary::UploadFile(recording->ToBytes(), ".krbr", "application/octet-stream");
     if (!file.Success()) co_return;
 
-    Parse::Map parameters{{"level", course.level}, {"gamemode", course.mode}, {"levelScore", score}, {"replayFile", file.Value()}};
+    Parse::Map parameters{
+        {"level", course.level}, {"gamemode", course.mode}, {"levelScore", score}, {"replayFile", file.Value()}};
     if (course.league) parameters.Set("levelGroupId", *course.league);
     else parameters.Set("boards", Parse::Data(std::vector<Parse::Data>(boards.begin(), boards.end())));
     const char* const function = course.league ? "AttachLevelGroupReplay_v1" : "AttachLeaderboardReplay_v1";

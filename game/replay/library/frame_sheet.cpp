@@ -67,8 +67,8 @@ Packed Pack(std::span<const GifFrame> gif, int mostFrames, int largestSide) {
     for (int k = 0; k < count; k++) {
         const float time = length * float(k) / float(count) + 0.0005f;
         while (shown + 1 < gif.size() && time >= since + lasts(gif[shown])) since += lasts(gif[shown++]);
-        Blit(gif[shown].image, packed.image, (size.width + 2) * (k % packed.cols) + 1, (size.height + 2) * (k / packed.cols) + 1,
-             size.width, size.height);
+        Blit(gif[shown].image, packed.image, (size.width + 2) * (k % packed.cols) + 1,
+             (size.height + 2) * (k / packed.cols) + 1, size.width, size.height);
     }
     return packed;
 }

@@ -25,11 +25,11 @@ struct MediaInfo {
 
 engine::Path MediaFolder();
 bool IsMediaId(std::string_view);
-const MediaInfo* Info(std::string_view id);                         // nullptr: there is no such item
-std::optional<engine::Path> MediaPath(std::string_view id);         // nothing: the same, or its file is gone
-std::string MediaName(std::string_view id);                         // empty: the same
+const MediaInfo* Info(std::string_view id);                          // nullptr: there is no such item
+std::optional<engine::Path> MediaPath(std::string_view id);          // nothing: the same, or its file is gone
+std::string MediaName(std::string_view id);                          // empty: the same
 const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);  // nullptr: it is no music
-std::vector<std::string> ImageMedia();                              // the newest first
+std::vector<std::string> ImageMedia();                               // the newest first
 
 // Give the new id. An animated GIF stays one. Songs may last ten minutes.
 engine::Task<Response<std::string>> ImportImageAsync(engine::Path);

@@ -28,7 +28,8 @@ struct Import {
 };
 
 Bytes ReadSource(const Path& source) {
-    if (std::filesystem::file_size(source) > uintmax_t(kLargestFile)) throw Error(source.filename().string() + " is too large.");
+    if (std::filesystem::file_size(source) > uintmax_t(kLargestFile))
+        throw Error(source.filename().string() + " is too large.");
     return Files::Read(source).value();
 }
 
@@ -104,7 +105,9 @@ MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& i
     if (frames == 0) throw Error(source.filename().string() + " could not be decoded.");
     Got(writer.Finish());
     const float duration = float(frames) / float(rate);
-    MediaInfo info{.name = source.filename(), .file = song.filename(), .duration = duration,
+    MediaInfo info{.name = source.filename(),
+                   .file = song.filename(),
+                   .duration = duration,
                    .analysis = ReplayBeatAnalyser::Analyse(signal.samples, duration)};
     info.analysis.address = id, info.analysis.title = source.stem();
     std::filesystem::rename(unfinished, song);
@@ -135,14 +138,15 @@ Task<Response<std::string>> ImportAsync(Path source, std::function<MediaInfo(con
 int ImportsUnderWay() { return imports; }
 
 Task<Response<std::string>> ImportImageAsync(Path source) {
-    return ImportAsync(source, [source](const Bytes& file, const std::string& id) { return StorePicture(source, file, id); });
+    return ImportAsync(source,
+                       [source](const Bytes& file, const std::string& id) { return StorePicture(source, file, id); });
 }
 
 Task<Response<std::string>> ImportAudioAsync(Path source, std::function<void(float)> progress, Cancel end) {
     const auto done = std::make_shared<std::atomic<float>>(0);
-    const Task<Response<std::string>> import = ImportAsync(source, [source, done, end](const Bytes& file, const std::string& id) {
-        return StoreMusic(source, file, id, *done, end);
-    });
+    const Task<Response<std::string>> import = ImportAsync(
+        source,
+        [source, done, end](const Bytes& file, const std::string& id) { return StoreMusic(source, file, id, *done, end); });
     while (!import.Done()) {
         if (progress) progress(*done);
         co_await NextFrame();

@@ -5,7 +5,7 @@
 // Between the imports and the store of what they bring.
 namespace game::ImportedMedia {
 
-int ImportsUnderWay();                              // nothing is collected meanwhile
+int ImportsUnderWay();                                   // nothing is collected meanwhile
 void SaveInfo(const std::string& id, const MediaInfo&);  // makes it an item
 
 }  // namespace game::ImportedMedia

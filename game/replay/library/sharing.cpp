@@ -77,7 +77,8 @@ void LogView(std::string cloudId) {
     [](std::string id) static -> Task<> {
         const auto answer = co_await CallAsync("LogReplayView_v1", {{"replayId", id}});
         if (!answer.Success()) Log::Warning("[Replay] LogReplayView_v1 failed: " + MessageOf(answer.Exception()));
-    }(std::move(cloudId)).Forget();
+    }(std::move(cloudId))
+                                     .Forget();
 }
 
 Task<Response<std::map<std::string, int>>> FetchViewsAsync() {

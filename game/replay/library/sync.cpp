@@ -56,7 +56,8 @@ Task<Response<>> PushAsync(StoredReplay row) {
     Parse::Map parameters{{"replayId", row.cloudId}};
     if (pinned != row.cloudPinned) parameters.Set("pinned", pinned);
     if (hash != row.cloudEditHash && IsAvailable(row)) {
-        const auto file = co_await UploadFile(Files::Read(PathOf(row)).value_or(Bytes()), ".krbr", "application/octet-stream");
+        const auto file =
+            co_await UploadFile(Files::Read(PathOf(row)).value_or(Bytes()), ".krbr", "application/octet-stream");
         if (!file.Success()) co_return Error("Uploading edits of replay " + row.replayId + " failed.", file.Exception());
         parameters.Set("replayFile", file.Value());
     }
@@ -109,7 +110,8 @@ Task<int> RestoreAsync(std::string user) {
         const Parse::Map& listed = each.Map();
         const std::string id = listed["objectId"].Text();
         const auto isHere = [&](const StoredReplay& row) { return row.cloudId == id && IsAvailable(row); };
-        if (id.empty() || !Flag(listed, "pinned") || std::ranges::any_of(Database::LoadStoredReplays(user), isHere)) continue;
+        if (id.empty() || !Flag(listed, "pinned") || std::ranges::any_of(Database::LoadStoredReplays(user), isHere))
+            continue;
         const auto replay = co_await FetchAsync(listed["replayUrl"].Text());
         const auto thumbnail = replay.Success() ? co_await FetchAsync(listed["thumbnailUrl"].Text()) : replay;
         if (UserId() != user) co_return count;
@@ -168,7 +170,8 @@ Task<Response<>> SyncAsync() {
 }
 
 Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
-    const Bytes replay = Files::Read(PathOf(row)).value_or(Bytes()), thumbnail = Files::Read(ThumbnailOf(row)).value_or(Bytes());
+    const Bytes replay = Files::Read(PathOf(row)).value_or(Bytes()),
+                thumbnail = Files::Read(ThumbnailOf(row)).value_or(Bytes());
     const auto recording = ReplayRecording::FromBytes(replay);
     if (!recording.Success()) co_return recording.Typeless();
     if (!state->uploads.contains(row.replayId)) {
@@ -179,8 +182,8 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
     }
     const auto [files, hash] = state->uploads[row.replayId];
     const bool pinned = row.saved;
-    const auto answer = co_await CallAsync("SaveReplay_v1",
-                                           ShareParameters(*recording.Value(), files, isPublic, row.exported, pinned));
+    const auto answer =
+        co_await CallAsync("SaveReplay_v1", ShareParameters(*recording.Value(), files, isPublic, row.exported, pinned));
     const std::string cloudId = answer.Value()["objectId"].Text();
     if (!answer.Success()) state->uploads.erase(row.replayId);
     if (cloudId.empty()) co_return answer;
@@ -213,7 +216,8 @@ void MarkCloudExported(std::string cloudId) {
     [](std::string id) static -> Task<> {
         const auto answer = co_await CallAsync("SetReplayExported_v1", {{"replayId", id}});
         if (!answer.Success()) Log::Warning("[Replay] SetReplayExported_v1 failed: " + MessageOf(answer.Exception()));
-    }(std::move(cloudId)).Forget();
+    }(std::move(cloudId))
+                                     .Forget();
 }
 
 }  // namespace game::ReplayLibrary

@@ -49,7 +49,11 @@ Task<Response<>> ZipAsync(Path folder) {
 }  // namespace
 
 FilmPanel::FilmPanel(Desk& desk, Sheet& sheet, Cancel life)
-    : desk_(desk), sheet_(sheet), life_(std::move(life)), panel_(desk.Get("export-panel")), gallery_(desk.Get("gallery-btn")) {
+    : desk_(desk),
+      sheet_(sheet),
+      life_(std::move(life)),
+      panel_(desk.Get("export-panel")),
+      gallery_(desk.Get("gallery-btn")) {
     desk.OnClick("export-btn", [this] { OpenExportSetup(); });
     desk.OnClick("export-start-btn", [this] { ExportAsync().Forget(); });
     desk.OnClick("export-cancel-btn", [this] { TakeBack(); });
@@ -184,15 +188,16 @@ Task<> FilmPanel::SaveVideoToGallery() {
             if (file.extension() == ".mp4" && file != film.video) videos.push_back(file);
     Path first;
     for (const Path& video : videos) {
-        const std::string name = film.layers.empty() ? "" : film.layers.filename().string() + "_" + video.filename().string();
+        const std::string name =
+            film.layers.empty() ? "" : film.layers.filename().string() + "_" + video.filename().string();
         const auto saved = co_await Desktop::SaveToAlbum(video, GalleryAlbum, name);
         if (life_.Requested()) co_return;
         if (saved && first.empty()) first = *saved;
         if (saved) continue;
         gallery_.Class("is-saved", false), panel_.Class("is-saved", false);
-        DialogUtil::ShowReportableError({"replay_export_gallery_failed",
-                                         "Couldn't save the video. Allow photo access in Settings and try again."},
-                                        std::make_exception_ptr(Error(saved.error())), "The gallery did not take a replay video");
+        DialogUtil::ShowReportableError(
+            {"replay_export_gallery_failed", "Couldn't save the video. Allow photo access in Settings and try again."},
+            std::make_exception_ptr(Error(saved.error())), "The gallery did not take a replay video");
         co_return;
     }
     Desktop::OpenFile(first);

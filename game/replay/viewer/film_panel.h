@@ -26,7 +26,7 @@ public:
 
 private:
     struct Film {
-        std::string key;  // of the replay and its edit
+        std::string key;             // of the replay and its edit
         engine::Path video, layers;  // no layers: it is one file
 
         engine::Path Archive() const { return layers.string() + ".zip"; }

@@ -14,7 +14,7 @@ public:
     ~ReplayViewer() override;
 
     static void Offer();
-    static void Play();  // at once; leaving the replay closes it
+    static void Play();       // at once; leaving the replay closes it
     static void PostVideo();  // the same, and makes a film of it
     static void Dismiss();
 

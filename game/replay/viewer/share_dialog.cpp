@@ -4,6 +4,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/basics.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/replay/library/sharing.h"
@@ -29,7 +30,7 @@ bool ReplayShareDialog::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("accept-btn"), [this] { AcceptTermsAsync().Forget(); });
     WireClick(root.Find<doc::Button>("copy-btn"), [this] {
         Screen::SetClipboard(replay_.code);
-        FindElement("copy-btn")->Class("is-copied");
+        ShowCopied(true);
     });
     return true;
 }
@@ -59,14 +60,15 @@ Task<> ReplayShareDialog::ShareAsync() {
     if (shared.Value() == ShareResult::TermsRequired) co_return SetState("is-consent");
     if (shared.Value() == ShareResult::StorageFull) {
         Close();
-        DialogUtil::ShowInfoDialog({"replay_share_storage_full",
-                                    "No room to share this replay: your online storage is full of bookmarked replays. Remove a "
-                                    "bookmark or delete one, then try again."});
+        DialogUtil::ShowInfoDialog(
+            {"replay_share_storage_full",
+             "No room to share this replay: your online storage is full of bookmarked replays. Remove a "
+             "bookmark or delete one, then try again."});
         co_return;
     }
     replay_ = ReplayLibrary::Find(replay_.replayId).value_or(replay_);
     DialogRoot()->Find<doc::Label>("code")->Set(replay_.code);
-    FindElement("copy-btn")->Class("is-copied", false);
+    ShowCopied(false);
     SetState("is-code");
 }
 
@@ -76,6 +78,12 @@ Task<> ReplayShareDialog::AcceptTermsAsync() {
     if (IsDestroyed() || IsClosing()) co_return;
     if (!accepted.Success()) co_return Fail(accepted);
     ShareAsync().Forget();
+}
+
+void ReplayShareDialog::ShowCopied(bool copied) {
+    const auto button = DialogRoot()->Find<doc::Button>("copy-btn");
+    button->Class("is-copied", copied);
+    button->Set(Language::GetTranslation(LanguageKey::FromData(copied ? "replay_share_copied" : "replay_share_copy")));
 }
 
 void ReplayShareDialog::SetState(std::string_view state) {

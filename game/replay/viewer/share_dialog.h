@@ -21,6 +21,7 @@ private:
     void BeginShare();
     engine::Task<> ShareAsync();
     engine::Task<> AcceptTermsAsync();
+    void ShowCopied(bool);
     void SetState(std::string_view state);
     void Fail(const Response<>&);
 

@@ -60,7 +60,8 @@ ExploreList::~ExploreList() {
 }
 
 void ExploreList::ShowFilter() const {
-    for (const auto& button : dialog_->FindAll({}, "replay-explore__sort")) button->Class("is-active", button->Name() == "sort-" + sort_);
+    for (const auto& button : dialog_->FindAll({}, "replay-explore__sort"))
+        button->Class("is-active", button->Name() == "sort-" + sort_);
     for (const auto& button : dialog_->FindAll({}, "replay-explore__days"))
         button->Class("is-active", button->Name() == fmt::format("days-{}", days_));
 }

@@ -257,8 +257,9 @@ Task<> ReplayLibraryDialog::WatchCodeAsync() {
     button->Enable(true);
     if (recording.Success()) field->Set(""), Watch(recording.Value());
     else if (ReplayLibrary::IsNotFound(recording.Exception()))
-        DialogUtil::ShowInfoDialog({"replay_code_not_found",
-                                    "No replay has that code. Check it and try again. Shared replays expire after 30 days."});
+        DialogUtil::ShowInfoDialog(
+            {"replay_code_not_found",
+             "No replay has that code. Check it and try again. Shared replays expire after 30 days."});
     else
         DialogUtil::ShowReportableError({"replay_fetch_failed", "Couldn't download that replay."}, recording.Typeless(),
                                         "ReplayLibrary.DownloadAsync " + code);

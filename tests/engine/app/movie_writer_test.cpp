@@ -24,7 +24,8 @@ protected:
             ASSERT_TRUE(film.AppendFrame(picture, int64_t(frame) * 1'000'000 / 30)) << film.LastError();
             std::vector<float> sound(1600 * 2);
             for (int i = 0; i < 1600; i++)
-                sound[2 * i] = sound[2 * i + 1] = 0.5f * std::sin((frame * 1600 + i) * 440 * 2 * std::numbers::pi_v<float> / 48'000);
+                sound[2 * i] = sound[2 * i + 1] =
+                    0.5f * std::sin((frame * 1600 + i) * 440 * 2 * std::numbers::pi_v<float> / 48'000);
             ASSERT_TRUE(film.AppendAudio(sound)) << film.LastError();
         }
     }
