@@ -3,6 +3,8 @@
 #include "engine/core/error.h"
 #include "engine/physics/body.h"
 #include "engine/render/light.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
@@ -12,6 +14,7 @@
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/projected_shadow.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
@@ -32,6 +35,16 @@ void ThrowShadow(TruckRoot& truck) {
     Light* const sun = Lighting::Sun();
     ProjectedShadow::CreateOrRetarget(&truck.GetTransform(), sun ? &sun->GetTransform() : nullptr, Quality::ShadowSettings(),
                                       false);
+}
+
+void WashTyres(const TruckRoot& truck, float dustLeft) {
+    for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below)) {
+        Renderer* const tyre = wheel->tireModel ? wheel->tireModel->Get<Renderer>(Where::Below) : nullptr;
+        if (!tyre) continue;
+        Values clean = tyre->Overrides();
+        clean.Set(Property("_Dusty"), dustLeft);
+        tyre->SetOverrides(clean);
+    }
 }
 
 void SetUpPlayerTruck(TruckRoot& truck, Vec3 start, Quat heading, TvCameras places, const LevelAsset* level) {

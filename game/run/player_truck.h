@@ -31,6 +31,7 @@ void SetUpPlayerTruck(TruckRoot&, engine::Vec3 start, engine::Quat heading, TvCa
 std::shared_ptr<InputiPhone> HandOverToPlayer(TruckRoot&, IRespawnMode*);
 
 void ThrowShadow(TruckRoot&);
+void WashTyres(const TruckRoot&, float dustLeft = 0.03f);
 
 // Brings a truck to a halt, and keeps it there.
 class InputPullUp final : public InputBase {

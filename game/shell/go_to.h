@@ -11,6 +11,7 @@ class PublishedLevel;
 
 struct LeagueRun;
 struct ReplayRecording;
+struct TruckAsset;
 
 // Ways into modes, for screens that stand below them and cannot name their classes:
 //     GoTo::Garage();
@@ -30,6 +31,7 @@ struct Leads {
 
 inline Way<> MainMenu;                                                  // with the profile's truck
 inline Way<> Garage;                                                    // with the player's truck
+inline Way<const TruckAsset*> LiveryDesigner;                           // leaving it leads to the main menu
 inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
 inline Way<std::shared_ptr<const LeagueRun>> LeagueEvent;
 inline Way<std::shared_ptr<ReplayRecording>> Replay;

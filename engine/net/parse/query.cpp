@@ -49,6 +49,15 @@ Query& Query::Newest(std::string_view dateField) {
     options_.Set("order", "-" + std::string(dateField));
     return *this;
 }
+Query& Query::Alphabetical(std::string_view field) {
+    options_.Set("order", std::string(field));
+    return *this;
+}
+Query& Query::Skip(int first) {
+    options_.Set("order", options_["order"].Text() + ",objectId");
+    options_.Set("skip", std::to_string(first));
+    return *this;
+}
 Query& Query::Limit(int most) {
     options_.Set("limit", std::to_string(most));
     return *this;

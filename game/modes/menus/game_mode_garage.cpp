@@ -29,6 +29,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
 #include "game/modes/career/championship/game_mode_championship.h"
+#include "game/modes/menus/game_mode_livery_designer.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/run/player_truck.h"
 #include "game/screens/customisation/suspension.h"
@@ -63,6 +64,8 @@ GameModeGarage::GameModeGarage(const ChampionshipInfo* championship, TruckRoot* 
     ChampionshipInfo::current = championship;
 }
 
+GameModeGarage::GameModeGarage(const TruckAsset& truck) : GameModeGarage() { returnToLiveryDesignerTruck_ = &truck; }
+
 GameModeGarage::~GameModeGarage() {
     if (instance == this) instance = nullptr;
     Log::Info("GameModeGarage Destroyed");
@@ -91,7 +94,7 @@ Task<> GameModeGarage::LoadGarageScene() {
 Task<> GameModeGarage::Open(GameModeMachine&) {
     instance = this;
     Jukebox::SetVolume(100);
-    const TruckAsset& asset = SelectedTruck();
+    const TruckAsset& asset = returnToLiveryDesignerTruck_ ? *returnToLiveryDesignerTruck_ : SelectedTruck();
     co_await LoadGarageScene();
     if (CancellationToken().Requested()) co_return co_await UnloadGarageScene();
     truckTarget_ = Find::ByName("TruckGarageTarget")->GetTransform().Position();
@@ -124,16 +127,6 @@ static void CircleAround(TruckRoot& truck) {
     camera.SetAngle(0, 4);
 }
 
-static void WashTyres(const TruckRoot& truck) {
-    for (const Ref<Wheel>& wheel : truck.allWheels)
-        if (const SceneObject* tyre = wheel->shape->TyreMeshObject()) {
-            Renderer& drawn = *tyre->Get<Renderer>();
-            Values values = drawn.Overrides();
-            values.Set(Property("_Dusty"), 0.14f);
-            drawn.SetOverrides(values);
-        }
-}
-
 void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     truck_ = Generator::Trucks::playerTruck = &loaded;
     const auto saved = loaded.truckInfo ? Database::GetTruckReward(loaded.truckInfo->oid) : std::nullopt;
@@ -146,7 +139,7 @@ void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     loaded.MoveTo(truckTarget_ - Vec3::Up() * base, place.Rotation());
     loaded.truckUpgrades->Initialise();
     loaded.hold->InitializeGarage();
-    WashTyres(loaded);
+    WashTyres(loaded, 0.14f);
     SeatTruckOnMark(loaded);
     CircleAround(loaded);
     ThrowShadow(loaded);
@@ -202,6 +195,7 @@ void GameModeGarage::OnApplicationPause(bool paused) {
 void GameModeGarage::ExitGarage() {
     SaveGarageTruck();
     if (exitAction_) return exitAction_();
+    if (returnToLiveryDesignerTruck_) return GoTo::LiveryDesigner(returnToLiveryDesignerTruck_);
     GameModeMachine& machine = *GameModeMachine::Instance();
     const ChampionshipInfo* const championship = ChampionshipInfo::current;
     if (!championship) return machine.SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
@@ -211,7 +205,7 @@ void GameModeGarage::ExitGarage() {
 
 void GameModeGarage::OpenPaintDesigner() const {
     if (!truck_ || GameModeMachine::Instance()->ChangingMode()) return;
-    DialogUtil::ShowInfoDialog({"garage_no_paint_designer", "Trucks cannot be painted in this version."});
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeLiveryDesigner>(truck_->truckInfo, true));
 }
 
 void GameModeGarage::SelectTruckAndReloadGarage(const TruckAsset& chosen, const std::function<void()>& close) {

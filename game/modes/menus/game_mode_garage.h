@@ -20,6 +20,7 @@ public:
     GameModeGarage(const LevelAsset*, TruckRoot* truck);        // after an event
     GameModeGarage(const ChampionshipInfo*, TruckRoot* truck);  // after an event of a championship
     GameModeGarage(TruckRoot* truck, std::function<void()> exitAction);
+    explicit GameModeGarage(const TruckAsset&);  // out of the livery designer, and back to it
     ~GameModeGarage() override;
 
     static inline GameModeGarage* instance = nullptr;  // the one that is open
@@ -45,6 +46,7 @@ private:
 
     engine::Ref<TruckRoot> truck_;
     std::function<void()> exitAction_;
+    const TruckAsset* returnToLiveryDesignerTruck_ = nullptr;
     engine::Vec3 truckTarget_;  // the mark on the floor
     engine::Ref<engine::SceneObject> truckRiser_;
 };

@@ -18,6 +18,7 @@
 #include "game/online/levels/game_settings.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
+#include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_backdrop.h"
@@ -79,6 +80,8 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     co_await Until([this] { return !menu_ || menu_->IsWired(); });
     if (!menu_) throw Error("The main menu cannot be shown");
     menu_->menuButton = [this](std::string_view command) { MenuButton(command); };
+
+    menu_->ShowNewBodies(LiverySelectTruckMenu::HasUnseenLiveries());
 
     Database::CheckAchievementOwn5Trucks();
     if (Database::EnsureSelectedTruckValid()) Database::Save();

@@ -70,6 +70,7 @@ private:
     // main_menu_commands.cpp
     void AskExit();
     void OpenGarage();
+    void CreateTruck();
     void OpenLevelEditor();
     void CommunityLevels();
     void SinglePlayer();

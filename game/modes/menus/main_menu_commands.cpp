@@ -11,6 +11,7 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_select.h"
@@ -48,6 +49,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"Inspect", [](Mode& mode) { mode.Enter(State::OrbitCamera); }},
     {"camera_back", [](Mode& mode) { mode.Enter(State::Truck); }},
     {"btnTruckCollection", [](Mode& mode) { mode.TruckCollectionDelegate(); }},
+    {"btnCreateTruck", [](Mode& mode) { mode.CreateTruck(); }},
     {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
     {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
@@ -92,7 +94,6 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
 
 // Buttons whose screens do not exist yet, and what the player knows them as.
 static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
-    {"btnCreateTruck", "CREATE TRUCK"},
     {"floorIsLavaButton", "FLOOR IS LAVA"},
 };
 
@@ -119,6 +120,12 @@ void GameModeMainMenu::AskExit() {
 void GameModeMainMenu::OpenGarage() {
     if (Database::IsTruckUnlocked(GetSelectedTruckOID()))
         GameModeMachine::Instance()->SetMode(std::make_shared<GameModeGarage>());
+}
+
+void GameModeMainMenu::CreateTruck() {
+    LiverySelectTruckMenu::Create([menu = menu_] {
+        if (menu) menu->ShowNewBodies(LiverySelectTruckMenu::HasUnseenLiveries());
+    });
 }
 
 void GameModeMainMenu::OpenLevelEditor() {

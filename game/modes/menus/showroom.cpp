@@ -25,6 +25,7 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/scene/layers.h"
+#include "game/run/player_truck.h"
 #include "game/screens/menus/camera_wave.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -62,16 +63,6 @@ Vec3 StandingOn(const TruckRoot& truck, Vec3 spot) {
     for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below))
         lowest = std::min(lowest, wheel->GetTransform().Position().y - wheel->radius);
     return spot + Vec3::Up() * (truck.GetTransform().Position().y - lowest);
-}
-
-void WashTyres(const TruckRoot& truck) {
-    for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below)) {
-        Renderer* const tyre = wheel->tireModel ? wheel->tireModel->Get<Renderer>(Where::Below) : nullptr;
-        if (!tyre) continue;
-        Values clean = tyre->Overrides();
-        clean.Set(Property("_Dusty"), 0.03f);
-        tyre->SetOverrides(clean);
-    }
 }
 
 // What is for sale stands behind a rope.

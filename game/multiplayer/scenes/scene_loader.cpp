@@ -1,5 +1,4 @@
 #include "game/multiplayer/scenes/scene_loader.h"
-#include "game/driving/livery/livery_texture_cache.h"
 
 #include <fmt/format.h>
 
@@ -72,7 +71,6 @@ Task<> CustomSceneLoader::Unload(Open gone) {
     switching_ = true;
     Log::Info(fmt::format("[MP][NetworkSceneManager] Unloading scene: {}", gone.number));
     if (gone.scene.Valid()) co_await Scenes::Unload(gone.scene);
-    LiveryTextureCache::TrimUnreferenced();
     co_await Assets::DropUnused();
     switching_ = false;
 }

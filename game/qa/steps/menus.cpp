@@ -6,12 +6,14 @@
 //     own level 3                      it is open
 //     own events 15                    so many more events of his run in the first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
+//     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
 //     enter mode GameModeLevelEditor   with the first template, or that of a number
 //     expect cash 15000 20000          he has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
 
 #include "engine/core/tour.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
@@ -25,6 +27,7 @@
 #include "game/modes/editor/game_mode_level_editor.h"
 #include "game/modes/match/game_mode_multiplayer.h"
 #include "game/modes/menus/game_mode_garage.h"
+#include "game/modes/menus/game_mode_livery_designer.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/shell/game_mode_machine.h"
 
@@ -36,6 +39,10 @@ namespace {
 using Words = std::vector<std::string>;
 using Mode = std::shared_ptr<GameModeBase>;
 
+const TruckAsset& NewPaintedTruck(int body) {
+    return *Database::Truck(Database::SetUnlockedLivery(*DatabaseAssets::AllLiveryTemplates.at(std::size_t(body) - 1)));
+}
+
 struct Entrance {
     std::string_view name;
     Mode (*make)(int level);
@@ -43,6 +50,7 @@ struct Entrance {
 const Entrance kEntrances[] = {
     {"GameModeMainMenu", [](int) -> Mode { return std::make_shared<GameModeMainMenu>(); }},
     {"GameModeGarage", [](int) -> Mode { return std::make_shared<GameModeGarage>(); }},
+    {"GameModeLiveryDesigner", [](int n) -> Mode { return std::make_shared<GameModeLiveryDesigner>(&NewPaintedTruck(n)); }},
     {"GameModeMultiplayerMainMenu", [](int) -> Mode { return std::make_shared<GameModeMultiplayerMainMenu>(); }},
     {"GameModeLevelEditor",
      [](int n) -> Mode { return std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(n - 1)); }},

@@ -14,8 +14,7 @@ public:
     ~ReplayViewer() override;
 
     static void Offer();
-    static void Play();       // at once; leaving the replay closes it
-    static void PostVideo();  // the same, and makes a film of it
+    static void Play();  // at once; leaving the replay closes it
     static void Dismiss();
 
     void OnLateUpdate() override;
@@ -37,9 +36,7 @@ private:
     void RefreshOffer() const;
 
     std::unique_ptr<Parts> parts_;
-    void ToggleSaved() const;
-
-    bool autoWatch_ = false, autoExport_ = false;
+    bool autoWatch_ = false;
 };
 
 }  // namespace game

@@ -175,12 +175,7 @@ void TruckCollection::OnUpdate() {
 
 void TruckCollection::OnLateUpdate() {
     if (!IsWired() || TopModal() != this) return;
-    const Rect window = truckPreviewScroll_->Viewport().World();
-    for (const float margin : {0.f, TruckListPreviewItem::LoadMarginFraction})  // first those that are seen
-        for (const Item& item : shown_)
-            if (item->IsVisible(window, margin)) item->LoadSprite();
-    for (const Item& item : shown_)
-        if (!item->IsVisible(window, TruckListPreviewItem::UnloadMarginFraction)) item->UnloadSprite();
+    TruckListPreviewItem::LoadNear(truckPreviewScroll_->Viewport().World(), shown_);
 }
 
 // ---- What owning many earns

@@ -65,6 +65,15 @@ bool TruckListPreviewItem::IsVisible(const Rect& window, float marginFraction) c
     return own.Max().y > window.y - margin && own.y < window.Max().y + margin;
 }
 
+void TruckListPreviewItem::LoadNear(const Rect& window, std::span<const std::shared_ptr<TruckListPreviewItem>> items) {
+    constexpr float kLoadMargin = 1, kUnloadMargin = 1.5f;
+    for (const float margin : {0.f, kLoadMargin})  // first those that are seen
+        for (const auto& item : items)
+            if (item->IsVisible(window, margin)) item->LoadSprite();
+    for (const auto& item : items)
+        if (!item->IsVisible(window, kUnloadMargin)) item->UnloadSprite();
+}
+
 void TruckListPreviewItem::LoadSprite() {
     if (spriteAsked_ || LoadThrottler::taken >= LoadThrottler::kPlaces) return;
     spriteAsked_ = true;

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <span>
 
 #include "engine/core/cancel.h"
 #include "engine/core/task.h"
@@ -15,8 +16,6 @@ struct TruckIcon;
 // One truck in a grid of them. It holds its picture only while it is near what can be seen of the grid.
 class TruckListPreviewItem final : public engine::ui::doc::Button {
 public:
-    static constexpr float LoadMarginFraction = 1, UnloadMarginFraction = 1.5f;  // of the window's height, above and below
-
     TruckListPreviewItem(const TruckAsset&, bool owned);
     ~TruckListPreviewItem() override;
 
@@ -27,11 +26,13 @@ public:
     void SetNewBadge(bool shown) { Class("is-new", shown); }
     void SetAsFavoriteTruck();  // or no longer
 
-    bool IsVisible(const engine::Rect& window, float marginFraction) const;
-    void LoadSprite();  // in a while. Nothing if it has one, or while three others are being loaded
-    void UnloadSprite();
+    // Each frame: those in or near the window get their pictures, others lose them.
+    static void LoadNear(const engine::Rect& window, std::span<const std::shared_ptr<TruckListPreviewItem>>);
 
 private:
+    bool IsVisible(const engine::Rect& window, float marginFraction) const;  // of its height, above and below
+    void LoadSprite();  // in a while. Nothing if it has one, or while three others are being loaded
+    void UnloadSprite();
     static engine::Task<> LoadSpriteAsync(std::weak_ptr<Element> item, int truckOID, engine::Cancel);
     void AdoptIcon(std::shared_ptr<TruckIcon>);
 

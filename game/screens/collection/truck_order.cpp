@@ -16,16 +16,6 @@ bool MatchesSearch(const TruckAsset& truck, std::string_view search) {
     return holds(truck.displayName) || (truck.isLivery && holds(Database::GetTruckNameOverride(truck.oid).value_or("")));
 }
 
-// Those with equal keys keep their order.
-template <class Key> static TruckAssets By(const TruckAssets& trucks, Key key) {
-    std::vector<std::pair<std::invoke_result_t<Key, const TruckAsset&>, std::size_t>> rows;
-    for (const TruckAsset* truck : trucks) rows.emplace_back(key(*truck), rows.size());
-    std::ranges::sort(rows);
-    TruckAssets sorted;
-    for (const auto& row : rows) sorted.push_back(trucks[row.second]);
-    return sorted;
-}
-
 TruckAssets SortTrucks(TruckAssets trucks, TruckSort sort, std::string_view search) {
     using Truck = const TruckAsset&;
     std::erase_if(trucks, [&](const TruckAsset* truck) {
@@ -35,20 +25,21 @@ TruckAssets SortTrucks(TruckAssets trucks, TruckSort sort, std::string_view sear
     const auto byName = [](Truck truck) { return std::pair(!truck.isFavorite, InCapitals(truck.displayName)); };
     const auto outside = [](const TruckAssets& some, Truck truck) { return std::ranges::count(some, &truck) == 0; };
     switch (sort) {
-        case TruckSort::Name: return By(trucks, byName);
+        case TruckSort::Name: return SortedBy(trucks, byName);
         case TruckSort::Newest:
-            return By(trucks, [&, recent = Database::NewTrucks()](Truck truck) {
+            return SortedBy(trucks, [&, recent = Database::NewTrucks()](Truck truck) {
                 return std::tuple(!truck.isFavorite, outside(recent, truck), -truck.oid);
             });
         case TruckSort::Cost:
-            return By(trucks, [seen = Version(Database::profile->latestTruckSeenVersion)](Truck truck) {
+            return SortedBy(trucks, [seen = Version(Database::profile->latestTruckSeenVersion)](Truck truck) {
                 return std::tuple(!truck.isFavorite, -truck.cost, truck.IsNew(seen), -truck.oid);
             });
         case TruckSort::Owned:
-            return By(trucks, [&, owned = Database::UnlockedTrucks()](Truck truck) {
+            return SortedBy(trucks, [&, owned = Database::UnlockedTrucks()](Truck truck) {
                 return std::pair(outside(owned, truck), byName(truck));
             });
-        case TruckSort::Liveries: return By(trucks, [](Truck truck) { return std::pair(!truck.isFavorite, -truck.oid); });
+        case TruckSort::Liveries:
+            return SortedBy(trucks, [](Truck truck) { return std::pair(!truck.isFavorite, -truck.oid); });
     }
     return trucks;
 }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "game/data/store/trucks.h"
 
@@ -8,6 +11,16 @@ namespace game {
 
 // The numbers are stored as "TruckCollectionSort", which the main menu's carousel reads too.
 enum class TruckSort { Name, Newest, Cost, Owned, Liveries };
+
+// The least key first. Those with equal keys keep their order.
+template <class Key> Database::TruckAssets SortedBy(const Database::TruckAssets& trucks, Key key) {
+    std::vector<std::pair<std::invoke_result_t<Key, const TruckAsset&>, std::size_t>> rows;
+    for (const TruckAsset* truck : trucks) rows.emplace_back(key(*truck), rows.size());
+    std::ranges::sort(rows);
+    Database::TruckAssets sorted;
+    for (const auto& row : rows) sorted.push_back(trucks[row.second]);
+    return sorted;
+}
 
 bool MatchesSearch(const TruckAsset&, std::string_view search);  // in its name, or in the one that its owner gave it
 

@@ -44,7 +44,11 @@ Reward_Flag::Slot Reward_Flag::SlotAt(FlagPosition position) const {
 
 void Reward_Flag::ApplyPropertyChanges() {
     if (!flagTextures_ || !flagMasks_) return;
-    for (const FlagPosition position : kPositions) Show(SlotAt(position));
+    for (const FlagPosition position : kPositions) {
+        LoadGenerated(position);
+        const Slot slot = SlotAt(position);
+        if (!slot.pole || !slot.enabled || !ShowGenerated(*slot.pole, position)) Show(slot);
+    }
 }
 
 void Reward_Flag::Show(const Slot& slot) {
@@ -59,7 +63,10 @@ void Reward_Flag::Show(const Slot& slot) {
            {"_Flip", float(picture->data.flip)},
            {"_MainTex_ST", Vec4{1, height, 0, (1 - height) / 2}},
            {"_BackgroundColor", slot.background},
-           {"_Color", slot.colour}});
+           {"_Color", slot.colour},
+           {"_FrontUVRect", Vec4{0, 0, 1, 1}},
+           {"_BackUVRect", Vec4{0, 0, 1, 1}},
+           {"_AIFlagMode", 0.f}});
 }
 
 void Reward_Flag::SetTemporaryFlag(FlagPosition position, const Texture& texture) {
@@ -76,13 +83,6 @@ void Reward_Flag::SetTemporaryFlag(FlagPosition position, const Texture& texture
 
 void Reward_Flag::HideTemporaryFlag(FlagPosition position) {
     if (const FlagPole* pole = SlotObject(position)) pole->GetObject().SetActive(false);
-}
-
-List<Transform*> Reward_Flag::LooseObjects() {
-    List<Transform*> objects{&GetTransform()};
-    for (const Ref<FlagPole>& pole : {flagCenter_, flagRight_, flagLeft_})
-        if (pole) objects.push_back(&pole->GetTransform());
-    return objects;
 }
 
 void Reward_Flag::Reset() {
@@ -120,6 +120,12 @@ void Reward_Flag::Describe(Type<Reward_Flag>& t) {
     t.Field("m_flagLeft", &T::flagLeft_);
     t.Field("m_flagTextures", &T::flagTextures_);
     t.Field("m_flagMasks", &T::flagMasks_);
+    t.Field("m_aiFlagEventIdCenter", &T::aiFlagEventIdCenter).With(Saveable{"aiFlagEventIdCenter"});
+    t.Field("m_aiFlagEventIdRight", &T::aiFlagEventIdRight).With(Saveable{"aiFlagEventIdRight"});
+    t.Field("m_aiFlagEventIdLeft", &T::aiFlagEventIdLeft).With(Saveable{"aiFlagEventIdLeft"});
+    t.Field("m_aiFlagUrlCenter", &T::aiFlagUrlCenter).With(Saveable{"aiFlagUrlCenter"});
+    t.Field("m_aiFlagUrlRight", &T::aiFlagUrlRight).With(Saveable{"aiFlagUrlRight"});
+    t.Field("m_aiFlagUrlLeft", &T::aiFlagUrlLeft).With(Saveable{"aiFlagUrlLeft"});
     t.Field("m_flagEnabledCenter", &T::flagEnabledCenter).With(Saveable{"flagEnabledCenter"});
     t.Field("m_flagTextureKeyCenter", &T::flagTextureKeyCenter).With(Saveable{"mainTextureKeyCenter"});
     t.Field("m_maskTextureKeyCenter", &T::maskTextureKeyCenter).With(Saveable{"maskTextureKeyCenter"});

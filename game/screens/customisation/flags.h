@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "engine/core/task.h"
+#include "engine/net/parse/data.h"
 #include "game/editor/inspector/presets/preset_options.h"
 #include "game/screens/customisation/flag_pole.h"
 #include "game/screens/customisation/truck_reward.h"
@@ -50,7 +52,6 @@ public:
     bool IsUnlocked() const override;  // on painted trucks always
     void ApplyPropertyChanges() override;
     void FocusCamera() override { LookAtFlag(FlagPosition::Center); }
-    engine::List<engine::Transform*> LooseObjects() override;
 
     FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
     void Reset();  // after the body was moved on its chassis: the poles are fixed anew
@@ -60,9 +61,47 @@ public:
     void HideTemporaryFlag(FlagPosition);
     void ClearTemporaryFlags() { ApplyPropertyChanges(); }
 
+    // ---- Generated flags, in generated_flags.cpp. An event id names one; while its picture is fetched the slot shows what it
+    // showed.
+    std::string aiFlagEventIdCenter, aiFlagEventIdRight, aiFlagEventIdLeft;
+    std::string aiFlagUrlCenter, aiFlagUrlRight, aiFlagUrlLeft;
+    struct SlotSnapshot {
+        std::string eventId, url;
+        bool enabled = false;
+    };
+
+    const std::string& GetAIFlagEventId(FlagPosition position) const { return (this->*Generated(position).eventId); }
+    bool HasAnyAIFlag() const;
+    void ApplyAIFlag(FlagPosition, std::string eventId, std::string url);
+    void ClearAIFlag(FlagPosition);
+    SlotSnapshot CaptureSlotSnapshot(FlagPosition) const;
+    void RestoreSlotSnapshot(FlagPosition, const SlotSnapshot&);
+    const engine::Texture* GetSlotPreviewTexture(FlagPosition);  // nullptr: the slot is empty
+    bool AreAIFlagsReady() const;                                // also those that cannot be had
+
+    // Where the two sides of the cloth lie on the picture, as the backend says. False: it does not.
+    static bool TryGetServerRects(const engine::Parse::Map& metadata, engine::Vec4& front, engine::Vec4& back);
+
+    void OnDestroy() override;
+
     static void Describe(engine::Type<Reward_Flag>&);
 
 private:
+    struct GeneratedNames {  // the saved members of a slot
+        std::string Reward_Flag::*eventId, Reward_Flag::*url;
+        bool Reward_Flag::* enabled;
+    };
+    struct GeneratedPicture {
+        engine::Ref<engine::Texture> texture;
+        std::string eventId;  // that it belongs to, or that was tried last
+        bool loading = false;
+        engine::Vec4 front{0, 0.5f, 1, 0.5f}, back{0, 0, 1, 0.5f};
+    };
+    static GeneratedNames Generated(FlagPosition);
+    void LoadGenerated(FlagPosition);
+    static engine::Task<> Fetch(engine::Ref<Reward_Flag>, FlagPosition);
+    bool ShowGenerated(const FlagPole&, FlagPosition);
+
     struct Slot {
         std::string name;  // as the names of its members end
         FlagPole* pole;
@@ -78,6 +117,7 @@ private:
 
     engine::Ref<FlagPole> flagCenter_, flagRight_, flagLeft_;
     engine::Ref<RewardFlagPresetOption> flagTextures_, flagMasks_;
+    std::array<GeneratedPicture, 3> generated_;  // by position
 };
 
 }  // namespace game

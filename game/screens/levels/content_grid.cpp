@@ -107,6 +107,7 @@ void ContentGrid::AddCard(const Content& content) {
     AddLabel(button, content->Title(), "name line");
     if (const auto* level = dynamic_cast<const PublishedLevel*>(content.get())) DescribeLevel(button, *level);
     else if (!content->Description().empty()) AddLabel(button, content->Description(), "small muted line");
+    if (decorate) decorate(button, content);
 }
 
 void ContentGrid::AddNewCard(std::function<void()> onTapped) {

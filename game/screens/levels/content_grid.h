@@ -15,9 +15,9 @@ public:
     ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped);
 
     void SetQuery(std::shared_ptr<IPagedQuery<Content>>);
-    void AddNewCard(std::function<void()> onTapped);  // before the levels: right after SetQuery
-    void Update();                                    // each frame
-
+    void AddNewCard(std::function<void()> onTapped);                       // before the levels: right after SetQuery
+    void Update();                                                         // each frame
+    std::function<void(doc::Button& card, const Content&)> decorate = {};  // adds to a new card
 
 private:
     enum class State { Loading, Listed, Empty, Failed };

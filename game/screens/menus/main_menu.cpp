@@ -77,6 +77,7 @@ void MainMenu::ShowTruck(const TruckFacts& truck) {
     if (ScreenIsFree()) StepFocus(root, 0);
 }
 
+void MainMenu::ShowNewBodies(bool shown) { ShowElement(*Root(), "new-bodies", shown); }
 void MainMenu::ShowBuyBack(bool shown) { ShowElement(*Root(), "btnBuyBack", shown); }
 
 void MainMenu::ShowFirstPurchase() {

@@ -32,6 +32,7 @@ public:
     void ShowPage(Page);
     void ShowTruck(const TruckFacts&);
     void ShowBuyBack(bool);
+    void ShowNewBodies(bool);  // that can be painted
     void ShowFirstPurchase();  // nothing that leads away from buying a truck
 
     static bool ToggleEnabled(int index);  // see ModeToggleConfig

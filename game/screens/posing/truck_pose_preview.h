@@ -34,6 +34,7 @@ public:
     engine::Event<> onStateChanged;
     bool gestureInputEnabled = false;  // mouse and fingers pose it
 
+    engine::Transform* Truck() const { return original_.transform.Get(); }  // nullptr: it was destroyed
     const Pose& Current() const { return current_; }
     engine::Quat OriginalRotation() const { return original_.rotation; }
 

@@ -100,12 +100,7 @@ void InventoryTab::OpenTruck(int oid) {
 
 void InventoryTab::OnLateUpdate() {
     if (!Menu().IsWired() || UXMLDialog::TopModal() != &Menu() || Panel().Has("hidden")) return;
-    const Rect window = list_->Viewport().World();
-    for (const float margin : {0.f, TruckListPreviewItem::LoadMarginFraction})  // first those that are seen
-        for (const Item& item : shown_)
-            if (item->IsVisible(window, margin)) item->LoadSprite();
-    for (const Item& item : shown_)
-        if (!item->IsVisible(window, TruckListPreviewItem::UnloadMarginFraction)) item->UnloadSprite();
+    TruckListPreviewItem::LoadNear(list_->Viewport().World(), shown_);
 }
 
 void InventoryTab::RefreshRewardBar() const {

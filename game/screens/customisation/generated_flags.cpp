@@ -1,0 +1,137 @@
+#include <charconv>
+
+#include "engine/core/log.h"
+#include "engine/render/skinned.h"
+#include "engine/render/texture.h"
+#include "engine/scene/scene_object.h"
+#include "game/online/generation/generic_images.h"
+#include "game/screens/customisation/flags.h"
+#include "game/screens/customisation/styling.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr FlagPosition kPositions[] = {FlagPosition::Center, FlagPosition::Right, FlagPosition::Left};
+
+Reward_Flag::GeneratedNames Reward_Flag::Generated(FlagPosition position) {
+    using T = Reward_Flag;
+    if (position == FlagPosition::Right) return {&T::aiFlagEventIdRight, &T::aiFlagUrlRight, &T::flagEnabledRight};
+    if (position == FlagPosition::Left) return {&T::aiFlagEventIdLeft, &T::aiFlagUrlLeft, &T::flagEnabledLeft};
+    return {&T::aiFlagEventIdCenter, &T::aiFlagUrlCenter, &T::flagEnabledCenter};
+}
+
+bool Reward_Flag::HasAnyAIFlag() const {
+    return std::ranges::any_of(kPositions, [this](FlagPosition each) { return !GetAIFlagEventId(each).empty(); });
+}
+
+// ---- Choosing
+
+void Reward_Flag::ApplyAIFlag(FlagPosition position, std::string eventId, std::string url) {
+    const GeneratedNames names = Generated(position);
+    if (!eventId.empty()) this->*names.enabled = true;
+    this->*names.eventId = std::move(eventId);
+    this->*names.url = std::move(url);
+    ApplyPropertyChanges();
+}
+void Reward_Flag::ClearAIFlag(FlagPosition position) { RestoreSlotSnapshot(position, {}); }
+
+Reward_Flag::SlotSnapshot Reward_Flag::CaptureSlotSnapshot(FlagPosition position) const {
+    const GeneratedNames names = Generated(position);
+    return {this->*names.eventId, this->*names.url, this->*names.enabled};
+}
+void Reward_Flag::RestoreSlotSnapshot(FlagPosition position, const SlotSnapshot& before) {
+    const GeneratedNames names = Generated(position);
+    this->*names.eventId = before.eventId;
+    this->*names.url = before.url;
+    this->*names.enabled = before.enabled;
+    ApplyPropertyChanges();
+}
+
+const Texture* Reward_Flag::GetSlotPreviewTexture(FlagPosition position) {
+    const Slot slot = SlotAt(position);
+    if (!GetAIFlagEventId(position).empty()) return generated_[std::size_t(position)].texture.Get();
+    const auto* const preset = slot.enabled && flagTextures_ ? flagTextures_->TryFind(slot.textureKey) : nullptr;
+    return preset ? preset->data.LoadFlagTexture(*this, "main_" + slot.name) : nullptr;
+}
+
+// ---- Showing
+
+void Reward_Flag::LoadGenerated(FlagPosition position) {
+    GeneratedPicture& picture = generated_[std::size_t(position)];
+    const std::string& wanted = GetAIFlagEventId(position);
+    if (picture.eventId == wanted || picture.loading) return;
+    if (!wanted.empty()) return Fetch(this, position).Forget();
+    Destroy(picture.texture.Get());
+    picture = {};
+}
+
+// Another flag may be chosen meanwhile: then that one is fetched next, and this picture is not shown.
+Task<> Reward_Flag::Fetch(Ref<Reward_Flag> self, FlagPosition position) {
+    GeneratedPicture* const picture = &self->generated_[std::size_t(position)];
+    const std::string wanted = self->GetAIFlagEventId(position);
+    picture->loading = true;
+    const auto loaded = co_await AIGenericClient::LoadKtx2(wanted, self->Life(), 0, self.Get()->*Generated(position).url);
+    if (!self) {
+        if (loaded.Success()) Destroy(loaded.Value().Get());
+        co_return;
+    }
+    picture->loading = false;
+    if (!loaded.Success()) Log::Warning("[Reward_Flag] AI flag load failed for " + wanted, self.Get());
+    Destroy(picture->texture.Get());
+    picture->texture = loaded.Success() ? loaded.Value() : nullptr;
+    picture->eventId = wanted;
+    self->ApplyPropertyChanges();
+}
+
+bool Reward_Flag::ShowGenerated(const FlagPole& pole, FlagPosition position) {
+    const GeneratedPicture& picture = generated_[std::size_t(position)];
+    if (!picture.texture || picture.eventId != GetAIFlagEventId(position)) return false;
+    pole.GetObject().SetActive(true);
+    Style(pole.cloth.Get(), {{"_MainTex", static_cast<const Texture*>(picture.texture.Get())},
+                             {"_MaskTex", static_cast<const Texture*>(&Texture::White())},
+                             {"_Flip", 0.f},
+                             {"_MainTex_ST", Vec4{1, 1, 0, 0}},
+                             {"_BackgroundColor", Colour::White()},
+                             {"_Color", Colour::White()},
+                             {"_FrontUVRect", picture.front},
+                             {"_BackUVRect", picture.back},
+                             {"_MirrorBack", 1.f},
+                             {"_AIFlagMode", 1.f}});
+    return true;
+}
+
+bool Reward_Flag::AreAIFlagsReady() const {
+    return std::ranges::all_of(
+        kPositions, [this](FlagPosition each) { return generated_[std::size_t(each)].eventId == GetAIFlagEventId(each); });
+}
+
+void Reward_Flag::OnDestroy() {
+    for (const GeneratedPicture& picture : generated_) Destroy(picture.texture.Get());
+    CollectionTruckReward::OnDestroy();
+}
+
+// ---- What the backend tells of a picture: by its sizes, of which the largest counts
+
+static bool ReadUvRect(const Parse::Data& panel, Vec4& rect) {
+    const Parse::Data& uv = panel["uvRect"];
+    rect = {float(uv["x"].Number()), float(uv["y"].Number()), float(uv["z"].Number()), float(uv["w"].Number())};
+    return rect.z > 0 && rect.w > 0 && rect.x > -0.001f && rect.y > -0.001f && rect.x + rect.z < 1.001f &&
+           rect.y + rect.w < 1.001f;
+}
+
+bool Reward_Flag::TryGetServerRects(const Parse::Map& metadata, Vec4& front, Vec4& back) {
+    int largest = -1;
+    const Parse::Data* alpha = nullptr;
+    for (const auto& [size, told] : metadata["sizes"].Map()) {
+        int pixels = -1;
+        std::from_chars(size.data(), size.data() + size.size(), pixels);
+        if (pixels > largest) largest = pixels, alpha = &told["alpha"];
+    }
+    if (!alpha) return false;
+    for (const char* bounds : {"regionsAtThreshold", "panelBoundsAt50"})
+        if (ReadUvRect((*alpha)[bounds]["front"], front) && ReadUvRect((*alpha)[bounds]["back"], back)) return true;
+    return false;
+}
+
+}  // namespace game

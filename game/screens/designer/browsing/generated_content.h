@@ -1,0 +1,58 @@
+#pragma once
+
+#include "game/online/community/content.h"
+#include "game/online/community/paged_query.h"
+#include "game/online/generation/records.h"
+
+namespace game {
+
+// Generated pictures as browsers show them.
+class GeneratedContent : public ICommunityContent, public IPreviewImageSource {
+public:
+    float Rating() const override { return 0; }
+    std::string OwnerUserID() const override { return {}; }
+    std::string OwnerUsername() const override { return {}; }
+
+protected:
+    engine::Parse::Data FindMetadata(std::string_view) const override { return {}; }
+};
+
+class AIGenericEventContent final : public GeneratedContent {
+public:
+    explicit AIGenericEventContent(std::shared_ptr<AIGenericEvent> made) : event(std::move(made)) {}
+    const std::shared_ptr<AIGenericEvent> event;
+
+    std::string ContentObjectID() const override { return event->Id(); }
+    std::string Title() const override;
+    std::string Description() const override;
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
+};
+
+class LiveryContent final : public GeneratedContent {
+public:
+    LiveryContent(std::shared_ptr<ZOZizizaEvent> made, int edits) : event(std::move(made)), editCount(edits) {}
+    const std::shared_ptr<ZOZizizaEvent> event;
+    const int editCount;  // made from this one
+
+    std::string ContentObjectID() const override { return event->Id(); }
+    std::string Title() const override;
+    std::string Description() const override;
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
+};
+
+using ContentPages = IPagedQuery<std::shared_ptr<ICommunityContent>>;
+
+// Finished pictures of who is signed in.
+struct GenericFilter {
+    std::string targetKey, userPrompt;
+    bool alphabetical = false;
+};
+std::shared_ptr<ContentPages> QueryGenericEvents(GenericFilter);
+
+struct LiveryFilter {
+    std::string prefabName, search;
+    bool showEdits = false;
+};
+std::shared_ptr<ContentPages> QueryLiveries(LiveryFilter);
+
+}  // namespace game

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "game/online/generation/records.h"
+#include "game/screens/levels/content_grid.h"
+
+namespace game {
+
+std::string FormatTimeAgo(engine::DateTime created, engine::DateTime now);  // "3h ago"
+
+// What both browsers of generated pictures share: cards with pictures, a search or an order, and a way out.
+class GenerationBrowser : public StoreDialog {
+public:
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<GenerationBrowser>&);
+
+protected:
+    std::string UxmlResourcePath() const final { return "UI/store/GenerationBrowser"; }
+    void Fill() override;
+    virtual std::shared_ptr<IPagedQuery<Content>> MakeQuery() const = 0;
+    virtual void Chosen(const Content&) = 0;
+    void Restart();
+
+    LanguageKey title_;
+    std::function<void()> closed_;
+    std::optional<ContentGrid> grid_;
+};
+
+// The player's own flags, posters, logos or tyres, to be used again.
+class AIContentBrowserController final : public GenerationBrowser {
+public:
+    using Picked = std::function<void(std::shared_ptr<AIGenericEvent>)>;
+    struct Kind {
+        std::string targetKey;
+        LanguageKey title;
+        std::string userPrompt = {};  // only those that were made with just this prompt; empty: all
+    };
+
+    static AIContentBrowserController& Create(Kind, Picked, std::function<void()> closed = {});
+    static void Describe(engine::Type<AIContentBrowserController>&);
+
+private:
+    void Fill() override;
+    std::shared_ptr<IPagedQuery<Content>> MakeQuery() const override;
+    void Chosen(const Content&) override;
+
+    Kind kind_;
+    Picked picked_;
+    bool alphabetical_ = false;
+};
+
+// The paint that was made for one body. What is on no truck can be thrown away.
+class LiveryBrowserController final : public GenerationBrowser {
+public:
+    using Picked = std::function<void(std::shared_ptr<ZOZizizaEvent>)>;
+
+    static LiveryBrowserController& Create(std::string body, std::string activeEventId, Picked);
+    static void Describe(engine::Type<LiveryBrowserController>&);
+
+private:
+    void Fill() override;
+    std::shared_ptr<IPagedQuery<Content>> MakeQuery() const override;
+    void Chosen(const Content&) override;
+    void ConfirmArchive(const std::string& eventId);
+    engine::Task<> ArchiveAsync(std::string eventId);
+
+    std::string prefabName_, activeEventId_, searchFilter_;
+    bool showEdits_ = false;
+    Picked picked_;
+    doc::Timer typingPause_;
+};
+
+}  // namespace game

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace game {
+
+class TruckListPreviewItem;
+struct TruckAsset;
+
+// Which truck shall be painted: one of the player's own painted ones, or a new one of the bodies that are there for it.
+class LiverySelectTruckMenu final : public StoreDialog {
+public:
+    static LiverySelectTruckMenu& Create(std::function<void()> onClose);
+
+    static bool HasUnseenLiveries();  // bodies that came since the menu was open
+
+    void OnLateUpdate() override;
+    static void Describe(engine::Type<LiverySelectTruckMenu>&);
+
+private:
+    enum class OwnedSort { Recent, Name };
+    using Items = std::vector<std::shared_ptr<TruckListPreviewItem>>;
+
+    std::string UxmlResourcePath() const override { return "UI/Collection/LiverySelectTruckMenu"; }
+    int PanelSortingOrder() const override { return 1100; }
+    void Fill() override;
+    void OnUnwire() override;
+
+    void RefreshView();
+    void ListBodies();
+    void PopulateOwnedTrucks();
+    void ToggleOwnedSort();
+    void UpdateOwnedSortLabel() const;
+    void ShowInfoPopup(bool);
+    engine::Task<> Choose(const TruckAsset* body);
+    void Design(const TruckAsset&);
+
+    Items items_, ownedItems_;
+    std::function<void()> onClose_;
+    std::string searchText_, ownedSearchText_;
+    OwnedSort ownedSort_ = OwnedSort::Recent;
+    engine::Subscription login_, collection_;
+};
+
+}  // namespace game

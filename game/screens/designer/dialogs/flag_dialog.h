@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/screens/designer/dialogs/generation_dialog.h"
+
+namespace game {
+
+// For flags: their shape is drawn over the preview before there is one.
+class AIFlagGenerationDialog final : public AIGenerationDialog {
+public:
+    static AIFlagGenerationDialog& Open(Config config) { return OpenAs<AIFlagGenerationDialog>(std::move(config)); }
+    static void Describe(engine::Type<AIFlagGenerationDialog>&);
+
+private:
+    float PreviewAspect() const override { return 1; }
+    void BuildExtras(doc::Element& root) override;
+    void PillsShown() override { UpdateShapeOutline(); }
+    void PillPicked(const std::string& group, const OptionPills::Option&) override;
+    bool AllowsCustom(const OptionPills::Group&) const override;
+    bool ValidateGeneratePrompt(const std::string&) override;
+    void ResultShown(bool) override { UpdateShapeOutline(); }
+    void UpdateShapeOutline();
+
+    std::string path_;
+    engine::Vec2 viewBox_;
+};
+
+}  // namespace game

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "engine/net/parse/data.h"
+#include "engine/ui/doc/controls.h"
+#include "game/online/generation/generation_config.h"
+
+namespace game {
+
+// What the player chooses beside a prompt: rows of chips, of which one in each row is on. Where it is allowed, he may write
+// something of his own in its place.
+class OptionPills {
+public:
+    using Group = AIGenericClient::PillGroup;
+    using Option = AIGenericClient::PillOption;
+    using Element = engine::ui::doc::Element;
+    template <class T> using Ptr = engine::ui::doc::Ptr<T>;
+
+    static constexpr const char* CustomPillSentinel = "__custom__";
+
+    std::function<bool(const Group&)> allowsCustom;                       // none: nowhere
+    std::function<void(const std::string& group, const Option&)> picked;  // by the player
+
+    void Show(Element& container, AIGenericClient::PillGroups);  // again with newer ones: what he picked stays
+    const AIGenericClient::PillGroups& Groups() const { return groups_; }
+    void Pick(const std::string& group, const std::string& option);
+
+    // As it is sent: an option's key, or a map with "custom".
+    const engine::Parse::Map& Selected() const { return selected_; }
+    const Option* SelectedOption(std::string_view group) const;  // whatever the case of letters; nullptr: his own words
+    void Restore(const engine::Parse::Map& saved);               // as they were sent. Tells nobody
+
+    std::optional<engine::Vec3> AggregateRotation() const;  // of all that are chosen together
+    std::optional<float> AggregateFov() const;
+
+    static std::string DisplayLabel(const Group&);
+
+private:
+    struct Row {
+        const Group* group = nullptr;
+        std::string selectedKey;
+        std::map<std::string, Ptr<engine::ui::doc::Button>> chips;
+        Ptr<Element> chipRow, customRow;  // null: nothing of his own
+        Ptr<engine::ui::doc::TextField> customField;
+    };
+
+    void AddRow(Element& container, const Group&);
+    void AddCustom(Element& groupRow, Row&);
+    void Sync(Row&);
+    static const Option* Find(const Group&, std::string_view key);
+
+    AIGenericClient::PillGroups groups_;
+    std::map<std::string, Row> rows_;
+    engine::Parse::Map selected_;
+    std::map<std::string, std::string> customTexts_;
+    std::set<std::string> pickedGroups_;
+    bool silent_ = false;
+};
+
+}  // namespace game

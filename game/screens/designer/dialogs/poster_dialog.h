@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/screens/designer/dialogs/generation_dialog.h"
+
+namespace game {
+
+class TruckLivePreviewRenderer;
+
+// For posters of the truck that is posed: the viewer films it, and the player turns it by dragging. Options pose it too.
+class AIPosterGenerationDialog final : public AIGenerationDialog {
+public:
+    static AIPosterGenerationDialog& Open(Config config) { return OpenAs<AIPosterGenerationDialog>(std::move(config)); }
+    static void Describe(engine::Type<AIPosterGenerationDialog>&);
+
+private:
+    float PreviewAspect() const override { return 0.8f; }
+    void BuildExtras(doc::Element& root) override;
+    void OnUnwire() override;
+    void PillsShown() override;
+    void PillPicked(const std::string& group, const OptionPills::Option&) override;
+    bool AllowsCustom(const OptionPills::Group&) const override;
+    void ResultShown(bool shown) override;
+
+    void WireViewerCameraGestures(doc::Element& viewer);
+    void Pose() const;
+    void ShowLive() const;
+    void ApplyStyleNote() const;
+
+    engine::Ref<TruckLivePreviewRenderer> live_;
+};
+
+}  // namespace game

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/core/cancel.h"
+#include "game/framework/localization/language_key.h"
+
+namespace game {
+
+// What the player reads while a picture is made: how long it will take, and encouragement once that is over.
+LanguageKey CountdownText(int totalSeconds, int elapsedSeconds);
+
+// He waits for a picture that the backend makes, behind a spinner with a countdown. He may stop waiting: then the token
+// fires, and the picture is found in the history later. It ends with its scope.
+class GenerationWait {
+public:
+    explicit GenerationWait(std::function<void()> skipped);
+    GenerationWait(const GenerationWait&) = delete;
+    ~GenerationWait();
+
+    const engine::Cancel& Token() const;
+    bool Skipped() const { return Token().Requested(); }
+
+private:
+    struct State;
+    std::shared_ptr<State> state_;
+};
+
+}  // namespace game

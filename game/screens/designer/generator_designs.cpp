@@ -1,0 +1,179 @@
+#include <fmt/format.h>
+
+#include "engine/app/desktop.h"
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/render/graphics.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/livery/truck_pictures.h"
+#include "game/driving/livery/zo_ziziza_data.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/trim.h"
+#include "game/online/generation/generic_client.h"
+#include "game/online/generation/livery_client.h"
+#include "game/screens/customisation/flags.h"
+#include "game/screens/designer/browsing/generation_browser.h"
+#include "game/screens/designer/dialogs/flag_dialog.h"
+#include "game/screens/designer/dialogs/poster_dialog.h"
+#include "game/screens/designer/dialogs/poster_sharing.h"
+#include "game/screens/designer/dialogs/texture_position_picker.h"
+#include "game/screens/designer/zo_ziziza_generator_ui.h"
+#include "game/screens/posing/truck_pose_preview.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+using Screen = ZOZizizaGeneratorUI;
+
+static AIGenerationDialog::OpenHistory HistoryOf(std::string targetKey, LanguageKey title) {
+    return [targetKey, title](AIContentBrowserController::Picked picked, std::function<void()> closed) {
+        AIContentBrowserController::Create({.targetKey = targetKey, .title = title}, std::move(picked), std::move(closed));
+    };
+}
+
+// The screen steps aside while another designer is open.
+static void ShowRoot(const Ref<Screen>& screen, bool shown) {
+    if (screen && screen->Root()) screen->Root()->Find("designer")->Class("hidden", !shown);
+}
+
+// ---- Flags
+
+void Screen::OnGenerateFlagButtonClick() {
+    SoundManager::Play("TAP");
+    ShowRoot(this, false);
+    const auto handedOver = std::make_shared<bool>(false);
+    AIFlagGenerationDialog::Open(
+        {.displayName = Language::GetTranslation(LanguageKey("livery_flag_designer", "Flag Designer")),
+         .outputSize = {1024, 1024},
+         .targetKey = "flag",
+         .promptTemplate = "flag_generate",
+         .openHistory = HistoryOf("flag", {"livery_flags", "FLAGS"}),
+         .onApply =
+             [screen = Ref(this), handedOver](const AIGenerationResult& result) {
+                 *handedOver = screen && screen->ShowFlagPositionPickerForAccept(result);
+             },
+         .onClose = [screen = Ref(this), handedOver] { ShowRoot(screen, !*handedOver); },
+         .skipEditScreen = true,
+         .acceptLabel = Language::GetTranslation(LanguageKey("ACCEPT", "ACCEPT")),
+         .closeAfterAccept = true,
+         .transferTextureOnApply = true,
+         .promptPlaceholder = Language::GetTranslation(
+             LanguageKey("livery_checkered_finish_line_flag_with_a", "checkered finish line flag with a flaming skull"))});
+}
+
+bool Screen::ShowFlagPositionPickerForAccept(const AIGenerationResult& result) {
+    const Ref<Reward_Flag> flags =
+        stage_.Truck() ? stage_.Truck()->Get<Reward_Flag>(Where::Below, Inactive::Include) : nullptr;
+    if (!flags) {
+        Log::Warning("No Reward_Flag found on truck — cannot apply AI flag.", this);
+        return false;
+    }
+    static constexpr FlagPosition kOrder[] = {FlagPosition::Left, FlagPosition::Center, FlagPosition::Right};
+    static const LanguageKey kTitles[] = {{"LEFT", "LEFT"}, {"CENTER", "CENTER"}, {"RIGHT", "RIGHT"}};
+    TexturePositionPicker::Config config{
+        .titleText = Language::GetTranslation(LanguageKey("livery_assign_to_flag_position", "ASSIGN TO FLAG POSITION")),
+        .newTexture = result.cachedTexture,
+        .newId = result.eventId};
+    for (std::size_t i = 0; i < 3; i++)
+        config.slots[i] = {Language::GetTranslation(kTitles[i]), flags->GetAIFlagEventId(kOrder[i]),
+                           flags->GetSlotPreviewTexture(kOrder[i])};
+    config.apply = [flags, result](int slot) { flags->ApplyAIFlag(kOrder[slot], result.eventId, result.imageUrl); };
+    config.clear = [flags](int slot) { flags->ClearAIFlag(kOrder[slot]); };
+    config.capture = [flags](int slot) { return std::any(flags->CaptureSlotSnapshot(kOrder[slot])); };
+    config.restore = [flags](int slot, const std::any& before) {
+        flags->RestoreSlotSnapshot(kOrder[slot], std::any_cast<const Reward_Flag::SlotSnapshot&>(before));
+    };
+    config.closed = [screen = Ref(this)](bool) { ShowRoot(screen, true); };
+    TexturePositionPicker::Open(std::move(config));
+    return true;
+}
+
+// ---- Posters
+
+std::string Screen::TruckName() const {
+    const ZOZizizaData* const livery = stage_.Livery();
+    const TruckRoot* const truck = stage_.Truck();
+    for (const std::string_view name :
+         {livery ? std::string_view(livery->liveryTruckName) : "", std::string_view(inputPanel_.TruckName()),
+          truck && truck->truckInfo ? std::string_view(truck->truckInfo->displayName) : ""})
+        if (!Trim(name).empty()) return std::string(Trim(name));
+    return "";
+}
+
+Parse::Map Screen::BuildPosterContext() const {
+    Parse::Map context;
+    if (HasLivery()) context.Set("liveryEventId", stage_.Livery()->eventObjectId);
+    if (const std::string name = TruckName(); !name.empty()) context.Set("truckName", name);
+    if (const TruckRoot* truck = stage_.Truck(); truck && truck->truckInfo) context.Set("truckOid", truck->truckInfo->oid);
+    return context;
+}
+
+void Screen::OnGeneratePosterButtonClick() {
+    SoundManager::Play("TAP");
+    if (SayIfOffline({"livery_poster_internet_required", "Internet connection required to generate a poster."},
+                     {"livery_please_log_in_to_generate_a", "Please log in to generate a poster."}))
+        return;
+    if (!stage_.Truck())
+        return DialogUtil::ShowInfoDialog(
+            {"livery_load_a_truck_before_generating_a", "Load a truck before generating a poster."});
+    const auto context = std::make_shared<Parse::Map>(BuildPosterContext());
+    TruckPosePreview::Begin(stage_.Truck()->GetTransform());
+    ShowRoot(this, false);
+    AIPosterGenerationDialog::Open(
+        {.displayName = Language::GetTranslation(LanguageKey("livery_poster_designer", "Poster Designer")),
+         .outputSize = {1080, 1350},
+         .targetKey = "poster",
+         .promptTemplate = "poster_generate",
+         .openHistory = HistoryOf("poster", {"livery_posters", "POSTERS"}),
+         .onApply =
+             [](const AIGenerationResult& result) {
+                 if (result.cachedTexture) SharePoster(*result.cachedTexture).Forget();
+             },
+         .onClose =
+             [screen = Ref(this)] {
+                 TruckPosePreview::End();
+                 ShowRoot(screen, true);
+             },
+         .context = context,
+         .skipEditScreen = true,
+         .promptPlaceholder = Language::GetTranslation(LanguageKey("livery_midnight_rally_under_neon_lightning_smoke",
+                                                                   "midnight rally under neon lightning, smoke and dirt")),
+         .prepareDispatchAsync = [screen = Ref(this), context]() -> Task<> {
+             return screen ? screen->EnsurePosterReady(context) : Task<>();
+         }});
+}
+
+// How the player has posed the truck goes along. Without it the backend takes the truck's icon.
+Task<> Screen::EnsurePosterReady(std::shared_ptr<Parse::Map> context) {
+    const TruckRoot* const truck = stage_.Truck();
+    if (!truck) co_return;
+    const ZOZizizaData* const livery = stage_.Livery();
+    Renderer* const body = livery && livery->targetRenderer ? livery->targetRenderer.Get()
+                                                            : truck->Get<MeshRenderer>(Where::Below, Inactive::Include);
+    if (!body) co_return;
+    ZOZizizaClient::SingleView view;
+    if (const TruckPosePreview* const pose = TruckPosePreview::Instance())
+        view = {.rotationOffset = pose->Current().euler,
+                .anchorRotation = pose->OriginalRotation(),
+                .distanceMul = pose->Current().distanceMul};
+    else view.rotationOffset = AIGenericClient::SelectedRotation.value_or(Vec3());
+    const std::string subject = HasLivery()        ? livery->eventObjectId
+                                : truck->truckInfo ? fmt::format("truck_{}", truck->truckInfo->oid)
+                                                   : "truck";
+    Bytes picture = co_await ZOZizizaClient::CaptureSingleViewReferenceAsync(body, &truck->GetObject(), view);
+    if (picture.empty()) co_return Log::Warning("[Poster] The truck could not be pictured — falling back to icon");
+    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(
+        fmt::format("poster_ref_{}_{}.png", subject, DateTime::Now().ticks), std::move(picture), "image/png");
+    if (file) context->Set("posterReferenceFile", *file);
+    else Log::Warning("[Poster] poster reference upload timed out — falling back to icon");
+}
+
+}  // namespace game

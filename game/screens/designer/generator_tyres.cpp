@@ -1,0 +1,284 @@
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "game/data/records/truck_asset.h"
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/livery/zo_ziziza_data.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/wheel.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/trim.h"
+#include "game/online/generation/generic_client.h"
+#include "game/online/generation/livery_client.h"
+#include "game/screens/customisation/ai_tyre_data.h"
+#include "game/screens/customisation/tyres.h"
+#include "game/screens/designer/browsing/generation_browser.h"
+#include "game/screens/designer/generating.h"
+#include "game/screens/designer/zo_ziziza_generator_ui.h"
+#include "game/shell/sound_manager.h"
+
+using namespace engine;
+
+namespace game {
+
+using Screen = ZOZizizaGeneratorUI;
+
+static const LanguageKey kNoTyres{"livery_this_truck_doesn_t_support_custom",
+                                  "This truck doesn't support custom tyres yet."};
+static const LanguageKey kOffline{"livery_internet_connection_required_to_design_ty",
+                                  "Internet connection required to design tyres."};
+static const LanguageKey kSignedOut{"livery_please_log_in_to_design_tyres", "Please log in to design tyres."};
+
+template <class T> static T* PartOf(const TruckRoot* truck) {
+    return truck ? truck->Get<T>(Where::Below, Inactive::Include) : nullptr;
+}
+
+// ---- In and out
+
+void Screen::OnTyresButtonClick() {
+    if (tyreMode_) return OpenTyreCollection();
+    SoundManager::Play("TAP");
+    if (SayIfOffline(kOffline, kSignedOut)) return;
+    if (!stage_.Truck())
+        return DialogUtil::ShowInfoDialog(
+            {"livery_load_a_truck_before_designing_tyres", "Load a truck before designing tyres."});
+    auto* data = PartOf<AITyreData>(stage_.Truck());
+    auto* const part = PartOf<Reward_Tyres>(stage_.Truck());
+    if (!data && part) data = &part->GetObject().Add<AITyreData>();
+    if (data) EnterTyreMode(*data);
+    else DialogUtil::ShowInfoDialog(kNoTyres);
+}
+
+// The one that the player sees from where the camera begins.
+static MeshRenderer* FrontRightTyre(const TruckRoot& truck, const Reward_Tyres& tyres) {
+    const Transform& place = truck.GetTransform();
+    const Vec3 corner = place.Position() + place.Right() + place.Forward();
+    MeshRenderer* nearest = nullptr;
+    float shortest = kInfinity;
+    for (const Ref<MeshRenderer>& target : tyres.Targets()) {
+        if (!target) continue;
+        const float distance = Distance(target->WorldBounds().centre, corner);
+        if (distance < shortest) shortest = distance, nearest = target.Get();
+    }
+    return nearest;
+}
+
+void Screen::EnterTyreMode(AITyreData& data) {
+    const auto* const part = PartOf<Reward_Tyres>(stage_.Truck());
+    MeshRenderer* const tyre = part ? FrontRightTyre(*stage_.Truck(), *part) : nullptr;
+    if (!tyre) return DialogUtil::ShowInfoDialog(kNoTyres);
+    currentTyreData_ = &data;
+    tyrePrevEventId_ = tyreBaselineEventId_ = data.eventObjectId;
+    tyreBaselineResultUrl_ = data.resultFileUrl;
+    tyreWheelRenderer_ = tyre;
+    tyreMode_ = true;
+    preTyreUiMode_ = uiMode_;
+    uiMode_ = UIMode::Edit;
+
+    CleanupPaintMode();
+    try {
+        paintController_ = std::make_unique<UVPaintController>(*tyre, tyre->OwnMaterial(AITyreData::kTyreSlot), 1024);
+    } catch (const std::exception& error) {
+        Log::Error("Paint mode failed: " + std::string(error.what()), this);
+    }
+    stage_.ShowWheel(*tyre);
+    inputPanel_.SetEditPromptType(true, false);
+    inputPanel_.SetTyreRegions(data.innerGraphics, data.outerGraphics);
+    if (data.eventObjectId.empty()) return EnterTyreGenerateStage();
+    tyreStage_ = TyreStage::Picker;
+    UpdateUIStates();
+}
+
+void Screen::ExitTyreMode() {
+    RestoreTyreBaseline(currentTyreData_).Forget();
+    tyreMode_ = false;
+    currentTyreData_ = nullptr;
+    tyreWheelRenderer_ = nullptr;
+    inputPanel_.SetEditPromptType(true, true);
+    CleanupPaintMode();
+    stage_.ShowTruck();
+    uiMode_ = preTyreUiMode_;
+    UpdateUIStates();
+}
+
+// ---- A new design begins on the plain tread
+
+void Screen::EnterTyreGenerateStage() {
+    tyreStage_ = TyreStage::Generate;
+    currentTyreData_->ClearTyre();
+    tyrePrevEventId_.clear();
+    inputPanel_.SetEditPromptType(false, false);
+    if (paintController_) paintController_->ClearMask();
+    editActionType_ = EditActionType::Edit;
+    drawingInProgress_ = paintModeActive_ = false;
+    waitingForDescription_ = true;
+    if (auto* const part = PartOf<Reward_Tyres>(stage_.Truck())) {
+        if (!tyreTintBefore_) tyreTintBefore_ = part->tyreTint;
+        part->tyreTint = Colour::White();
+        part->ApplyPropertyChanges();
+    }
+    currentTyreData_->ShowAiBasePreview();
+    UpdateUIStates();
+    inputPanel_.FocusEditPrompt();
+}
+
+void Screen::OnTyreGenerateClick() {
+    SoundManager::Play("TAP");
+    if (tyreStage_ != TyreStage::Generate) {
+        if (!currentTyreData_ || currentTyreData_->eventObjectId.empty()) return EnterTyreGenerateStage();
+        return DialogUtil::ShowConfirmationDialog(
+            {"livery_this_starts_a_brand_new_tyre",
+             "This starts a brand-new tyre design — it won't change the one you have now. To modify your current tyres, use "
+             "EDIT instead."},
+            [this] { EnterTyreGenerateStage(); }, {"livery_new_tyres", "NEW TYRES"}, {"EDIT", "EDIT"},
+            [this] { OnEditButtonClick(); });
+    }
+    if (SayIfOffline(kOffline, kSignedOut)) return;
+    if (!Trim(inputPanel_.EditPrompt()).empty()) return void(StartRoutine(EditCurrentTyre()));
+    DialogUtil::ShowInfoDialog({"livery_describe_the_tyre_design_you_want", "Describe the tyre design you want."});
+    inputPanel_.FocusEditPrompt();
+}
+
+// ---- The request
+
+Task<> Screen::EditCurrentTyre() {
+    const std::string prompt(Trim(inputPanel_.EditPrompt()));
+    if (prompt.empty() && !(paintController_ && paintController_->CanUndo()))
+        co_return DialogUtil::ShowInfoDialog(
+            {"livery_paint_an_area_or_describe_a", "Paint an area or describe a change first."});
+    if (!co_await ValidatePrerequisites(true)) co_return UpdateUIStates();
+    DestroyActionHelpBox();
+    bool applied = false;
+    const Ref<AITyreData> data = currentTyreData_;
+    {
+        const Generating generating(*this);
+        try {
+            const auto made = co_await DispatchTyreEdit(prompt, generating.wait.Token());
+            made.Throw();
+            if (made.Success() && data && !generating.wait.Skipped()) {
+                co_await data->ApplyEvent(made.Value());
+                tyrePrevEventId_ = made.Value()->Id();
+                applied = true;
+            }
+            if (!applied && !generating.wait.Skipped()) ShowTyreGenError("");
+        } catch (const std::exception& failure) {
+            if (!generating.wait.Skipped()) ShowTyreGenError(failure.what());
+        }
+    }
+    ClearReferenceImage();
+    ForgetAction();
+    uiMode_ = UIMode::Edit;
+    if (applied) tyreStage_ = TyreStage::Confirm;
+    else if (tyreStage_ == TyreStage::Generate) editActionType_ = EditActionType::Edit, waitingForDescription_ = true;
+    else tyreStage_ = TyreStage::Picker;
+    UpdateUIStates();
+}
+
+Task<Response<std::shared_ptr<AIGenericEvent>>> Screen::DispatchTyreEdit(std::string prompt, Cancel cancel) {
+    struct Ambient {  // what the client adds to its next order
+        ~Ambient() {
+            AIGenericClient::Context = {};
+            AIGenericClient::SelectedPills = {};
+            AIGenericClient::BaseKey.clear();
+        }
+    } ambient;
+    Parse::Map context;
+    if (const std::string name = TruckName(); !name.empty()) context.Set("truckName", name);
+    if (reference_.Attached())
+        if (const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(
+                "tyre_ref_" + std::to_string(DateTime::Now().ticks) + ".png", reference_.Jpeg(), "image/png"))
+            context.Set("referenceImageUrl", file->url);
+    if (tyrePrevEventId_.empty() && currentTyreData_) AIGenericClient::BaseKey = currentTyreData_->baseTextureId;
+    AIGenericClient::SelectedPills = {};
+    AIGenericClient::Context = std::move(context);
+
+    GenericOrder order{
+        .targetKey = "tyres", .promptTemplate = "tyres_generate", .userPrompt = std::move(prompt), .maskKey = "none"};
+    order.previousEventId = tyrePrevEventId_;
+    if (paintController_) order.editStrokes = paintController_->GetStrokesJson();
+    const auto id = co_await AIGenericClient::EditOrSeed(std::move(order), cancel);
+    if (!id.Success()) co_return id.Typeless();
+    co_return co_await AIGenericClient::WaitForResult(id.Value(), cancel);
+}
+
+void Screen::ShowTyreGenError(const std::string& error) const {
+    std::string lower = error;
+    std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    for (const char* sign : {"moderation", "safety", "blocked", "rejected"})
+        if (lower.contains(sign))
+            return DialogUtil::ShowInfoDialog(
+                {"livery_that_description_was_blocked_by_the",
+                 "That description was blocked by the content filter.\n\nPlease describe the tyre "
+                 "a different way."});
+    DialogUtil::ShowReportableError(error.empty() ? LanguageKey("livery_tyre_generation_failed_please_try_again",
+                                                                "Tyre generation failed. Please try again.")
+                                                  : LanguageKey::Raw(error),
+                                    std::exception_ptr(), "Tyre edit failed; prev event " + tyrePrevEventId_);
+}
+
+// ---- Keeping it or not. What was there before comes back with its tint
+
+void Screen::AcceptTyreResult() {
+    SoundManager::Play("TAP");
+    if (currentTyreData_) {
+        tyreBaselineEventId_ = currentTyreData_->eventObjectId;
+        tyreBaselineResultUrl_ = currentTyreData_->resultFileUrl;
+    }
+    tyreTintBefore_.reset();
+    tyreStage_ = TyreStage::Picker;
+    UpdateUIStates();
+}
+
+void Screen::CancelTyreResult() {
+    SoundManager::Play("TAP");
+    RestoreTyreBaseline(currentTyreData_).Forget();
+    tyrePrevEventId_ = tyreBaselineEventId_;
+    tyreStage_ = TyreStage::Picker;
+    UpdateUIStates();
+}
+
+Task<> Screen::RestoreTyreBaseline(Ref<AITyreData> data) {
+    if (!data) co_return;
+    if (const auto tint = std::exchange(tyreTintBefore_, std::nullopt))
+        if (auto* const part = PartOf<Reward_Tyres>(stage_.Truck())) {
+            part->tyreTint = *tint;
+            part->ApplyPropertyChanges();
+        }
+    if (tyreBaselineEventId_.empty()) co_return data->ClearTyre();
+    if (data->eventObjectId == tyreBaselineEventId_ && data->CachedTexture()) co_return;
+    try {
+        co_await data->ApplyEvent(tyreBaselineEventId_, tyreBaselineResultUrl_);
+    } catch (const std::exception& error) {
+        Log::Warning("[Tyre] Baseline restore failed: " + std::string(error.what()));
+    }
+}
+
+// ---- Earlier ones
+
+void Screen::OpenTyreCollection() {
+    SoundManager::Play("TAP");
+    AIContentBrowserController::Create({.targetKey = "tyres", .title = {"TYRES", "TYRES"}},
+                                       [screen = Ref(this)](std::shared_ptr<AIGenericEvent> chosen) {
+                                           if (screen && screen->ActiveAndEnabled())
+                                               screen->StartRoutine(screen->ApplyTyreFromCollection(std::move(chosen)));
+                                       });
+}
+
+Task<> Screen::ApplyTyreFromCollection(std::shared_ptr<AIGenericEvent> event) {
+    const Ref<AITyreData> data = currentTyreData_;
+    if (!event || !data) co_return;
+    try {
+        co_await data->ApplyEvent(event);
+    } catch (const std::exception& error) {
+        co_return ShowTyreGenError(error.what());
+    }
+    if (data.Get() != currentTyreData_.Get()) co_return;
+    tyrePrevEventId_ = event->Id();
+    ForgetAction();
+    AcceptTyreResult();
+}
+
+}  // namespace game

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/ui/doc/element.h"
+
+namespace game {
+
+// Shows a newcomer one control after the other: a ring around it, and a bubble that tells what it does. A tap goes on. What
+// cannot be seen is left out.
+class LiveryDesignerTutorial {
+public:
+    struct Step {
+        std::string text, target;           // the name of an element
+        std::function<void()> reveal = {};  // brings it into view
+    };
+
+    // The document has "tour" with "ring", "bubble", "bubble-text" and "skip-btn". The call comes once, after the last step
+    // or a skip; this may be destroyed within it.
+    LiveryDesignerTutorial(engine::ui::doc::Element& root, std::vector<Step>, std::function<void()> closed);
+    LiveryDesignerTutorial(const LiveryDesignerTutorial&) = delete;
+    ~LiveryDesignerTutorial();
+
+    void Advance();
+    void Finish();
+
+private:
+    using Element = engine::ui::doc::Element;
+
+    void ShowStep();
+    void Place(const engine::Rect& target);
+
+    std::shared_ptr<Element> root_, tour_;
+    std::vector<Step> steps_;
+    std::function<void()> closed_;
+    std::size_t step_ = 0;
+    engine::ui::doc::Timer later_;
+    engine::ui::doc::Listener tap_, skip_;
+};
+
+}  // namespace game

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/core/object.h"
+#include "engine/ui/doc/controls.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace game {
+
+class PlacementPillRow;
+class PromptTypeToggle;
+
+// What the player types and chooses beside the truck while he designs its paint. It tells of everything and decides nothing.
+// The texts stay when the document is closed and shown again.
+class ZOZizizaInputPanel {
+public:
+    enum class EditAction { Edit, Remove, Regen };
+    enum class PaintTool { Brush, Line, Eraser };
+    template <class T> using Ptr = engine::ui::doc::Ptr<T>;
+    using Option = std::pair<std::string, std::string>;  // key and label
+
+    static constexpr const char* CustomPlacementKey = "custom";
+
+    struct Hooks {
+        std::function<void(const std::string&)> truckNameChanged, styleChanged, editPromptChanged;
+        std::function<void(EditAction)> actionPressed;
+        std::function<void()> renamePressed, renameSaved, undo, resultUndo, resultRedo;
+        std::function<void(float)> brushSizeChanged;
+        std::function<void(PaintTool)> paintToolChanged;
+        std::function<void(bool)> mirrorToggled;
+        std::function<void()> upload, camera, clearReference, panelPictures;
+        std::function<void()> featureToggleChanged, tyreRegionChanged;
+    } hooks;
+
+    // Which parts of it can be seen. Without any it is gone.
+    struct Sections {
+        bool fields = false;  // truck name, style, placement
+        bool editActions = false, editName = false, editPrompt = false, editUpload = false;
+        bool floatingUndo = false, brushSize = false, tyreRegions = false, resultHistory = false;
+
+        bool operator==(const Sections&) const = default;
+    };
+    void Show(const Sections&);
+    const Sections& Shown() const { return shown_; }
+
+    void Attach(engine::ui::doc::Element& root);  // each time that the document is new
+
+    // Texts. To set them tells nobody.
+    const std::string& TruckName() const { return truckName_; }
+    const std::string& Style() const { return style_; }
+    const std::string& EditPrompt() const { return editPrompt_; }
+    void SetTruckName(std::string);
+    void SetStyle(std::string);
+    void SetEditPrompt(std::string);
+    void FocusEditPrompt() const;
+
+    // Choices
+    void SetPlacementOptions(std::vector<Option>);
+    std::string PlacementKey() const;         // empty: anywhere
+    std::string CustomPlacementText() const;  // empty unless the key is "custom"
+    void SetToggleGroups(std::vector<Option>);
+    std::vector<std::string> GetDisabledToggleKeys() const;
+    std::string EditPromptTypeKey() const;
+    void SetEditPromptType(bool visible, bool withCharacter);
+    void SetTyreRegions(bool inner, bool outer);
+    bool TyreInnerEnabled() const { return tyreInner_; }
+    bool TyreOuterEnabled() const { return tyreOuter_; }
+
+    // Tools
+    void SetActiveAction(std::optional<EditAction>);
+    void SetPaintTool(PaintTool);
+    bool MirrorEnabled() const { return mirror_; }
+    void SetBrushSizeValue(float);
+    void SetEnabled(std::string_view button, bool) const;
+
+    void SetReferenceImageAttached(bool attached, engine::Texture* thumbnail);
+    void SetHasPanelReferences(bool);
+    void SetRenameDirty(bool);
+
+    bool TryGetPanelLeftNorm(float& left) const;  // where it begins, as a share of the screen. False: it is not there
+
+private:
+    using Element = engine::ui::doc::Element;
+
+    Ptr<Element> Named(std::string_view name) const { return root_ ? root_->Find(name) : nullptr; }
+    void Hide(std::string_view name, bool hidden) const;
+    void Mark(std::string_view name, std::string_view cls, bool on) const;
+    void Fill(std::string_view field, const std::string& text) const;
+    void WireTexts();
+    void WireButtons();
+    void Click(std::string_view button, std::function<void()>) const;
+    void RebuildToggles();
+    void Apply();
+    void ApplyReference() const;
+    void ApplyTools() const;
+
+    Ptr<Element> root_;  // null: there is no document yet
+    Sections shown_;
+    std::string truckName_, style_, editPrompt_;
+    bool advanced_ = false;
+    std::vector<Option> placements_;
+    std::vector<std::pair<Option, bool>> toggles_;  // true: on
+    bool promptType_ = true, character_ = true;
+    std::optional<EditAction> action_;
+    PaintTool tool_ = PaintTool::Brush;
+    bool mirror_ = false, tyreInner_ = true, tyreOuter_ = true;
+    float brushSize_ = 20;
+    bool referenced_ = false, panelReferences_ = false, renameDirty_ = false;
+    engine::Ref<engine::Texture> thumbnail_;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+
+namespace engine {
+class Renderer;
+}
+
+namespace game {
+
+class CameraRotate;
+class TruckRoot;
+class ZOZizizaData;
+struct TruckAsset;
+
+// The truck that is designed, where the player looks at it from all sides.
+class LiveryStage {
+public:
+    using Vec3 = engine::Vec3;
+
+    // A truck that stood here goes. After the call it has to be seated, a frame later.
+    void Load(const TruckAsset&, Vec3 position, engine::Quat rotation, std::function<void()> built);
+    void Seat();
+    void Clear();
+
+    TruckRoot* Truck() const { return truck_.Get(); }  // nullptr: there is none
+    ZOZizizaData* Livery() const;                      // nullptr: this body cannot be painted
+    CameraRotate* Camera() const { return camera_.Get(); }
+
+    void ShowTruck();  // the camera comes round from the side
+    void ResetView();
+    void ShowWheel(engine::Renderer& tyre);
+    void BlockRotation(bool) const;
+
+    void Update(float panelLeft);  // each frame: the truck keeps clear of what lies over the right of the screen; 1: nothing
+
+private:
+    engine::Ref<TruckRoot> truck_;
+    engine::Ref<CameraRotate> camera_;
+    Vec3 position_;
+    engine::Quat rotation_;
+    int load_ = 0;  // the latest
+    double settlesSince_ = -1;
+    float shift_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/core/colour.h"
+#include "engine/core/maths.h"
+#include "engine/core/shapes.h"
+
+namespace engine {
+class Texture;
+}
+
+namespace game {
+
+class MaskCanvas;
+struct PanelKey;
+
+// Which panel of a body each point of its texture belongs to: a number of 8 or more, within 8 of the panel's id. Others are
+// gaps between panels.
+class PanelMap {
+public:
+    static constexpr int kGap = 8, kTolerance = 8;
+    using Vec2 = engine::Vec2;
+
+    PanelMap() = default;                       // knows nothing
+    explicit PanelMap(const engine::Texture*);  // its opacity has the numbers. Knows nothing if it cannot be read
+
+    bool Known() const { return width_ > 0; }
+    int Width() const { return width_; }
+    int Height() const { return height_; }
+    int At(int x, int y) const { return labels_[std::size_t(y) * std::size_t(width_) + std::size_t(x)]; }
+    int At(Vec2 uv) const;  // 0: a gap, or nothing is known
+
+    static bool IsOn(int label, int panel) { return label >= kGap && std::abs(label - panel) <= kTolerance; }
+
+    // Of each id the box around its largest piece, in texels; empty ones for those that have none.
+    std::vector<engine::RectInt> LargestPieces(std::span<const int> panels) const;
+
+private:
+    int width_ = 0, height_ = 0;
+    std::vector<uint8_t> labels_;
+};
+
+// A small picture of a panel, for lists: its outline in one colour.
+struct PanelPicture {
+    std::string name;
+    engine::Texture* texture;  // the caller's
+};
+std::vector<PanelPicture> PicturesOfMarked(const PanelMap&, const MaskCanvas&, std::span<const PanelKey>);
+engine::Colour PanelColour(int index);  // neighbours differ strongly
+
+}  // namespace game

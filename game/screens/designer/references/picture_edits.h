@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/core/shapes.h"
+#include "engine/render/image.h"
+
+namespace engine {
+class Texture;
+}
+
+// Pictures that a player gives, turned and cut. Of four bytes a pixel.
+namespace game {
+
+class MaskCanvas;
+
+engine::Image TurnedClockwise(const engine::Image&);  // by a quarter
+engine::Image MirroredAcross(const engine::Image&);   // left and right change places
+void Blacken(engine::Image&, const MaskCanvas&);      // what is marked
+engine::Image ScaledToFit(const engine::Image&, int longestSide);
+
+engine::Texture& TextureOf(std::string name, engine::Image);
+
+// Where a picture of this shape lies when it fills a room as far as it can, with so much left free on each side.
+engine::Rect FitInto(engine::Vec2 room, float aspect, float margin);
+
+}  // namespace game

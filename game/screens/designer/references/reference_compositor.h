@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <span>
+
+#include "engine/core/maths.h"
+#include "engine/core/shapes.h"
+#include "engine/render/image.h"
+#include "game/screens/designer/paint/panel_map.h"
+
+namespace game {
+
+// A picture on one panel of the truck. Its corners may lie anywhere on the truck's texture, and it is drawn out between them.
+struct ReferenceLayer {
+    using Vec2 = engine::Vec2;
+
+    std::shared_ptr<const engine::Image> source;
+    int panelId = 0;
+    std::array<Vec2, 4> cornerUv{};  // of its lower left, lower right, upper right, upper left
+
+    void FitInto(engine::Rect uv);  // as large as it can be without being distorted
+    void Translate(Vec2);
+    void ScaleRotateAboutCenter(float scale, float radians);  // against the clock
+    std::optional<Vec2> ToSource(Vec2 uv) const;              // where on the picture; nothing: beside it, or it is flat
+    bool Covers(Vec2 uv) const;                               // it is not clear there
+};
+
+class ReferenceCompositor {
+public:
+    ReferenceCompositor(PanelMap panels, int size) : panels_(std::move(panels)), size_(std::max(size, 64)) {}
+
+    engine::Rect PanelBoundsUv(int panel) const;  // all of the texture for one that does not exist
+    engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
+
+private:
+    PanelMap panels_;
+    int size_;
+};
+
+}  // namespace game

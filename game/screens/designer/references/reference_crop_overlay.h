@@ -1,0 +1,67 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "engine/render/image.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/screens/designer/paint/image_2d_paint_controller.h"
+#include "game/screens/designer/paint/panel_map.h"
+
+namespace game {
+
+// The player makes a picture ready to be followed: he cuts it, turns it, and wipes out what does not belong.
+class AIReferenceCropOverlay final : public UXMLDialog {
+public:
+    struct CropSelection {
+        engine::Rect normalized{0, 0, 1, 1};  // of the edited picture, counted from the top
+        bool isFullImage = true;
+        std::optional<engine::Image> editedImage = {};  // nothing: it is as it was
+    };
+
+    // The pictures of panels only help him to judge; they stay the caller's. Nothing chosen: he cancelled.
+    static engine::Promise<std::optional<CropSelection>> Open(const engine::Texture& picked, std::vector<PanelPicture> = {});
+    static void Describe(engine::Type<AIReferenceCropOverlay>&);
+
+private:
+    enum class Tool { Crop, EraseSmall, EraseLarge, Reveal };
+    struct Grip {  // of the frame
+        int pointer;
+        engine::Vec2 start;
+        engine::Rect frame;
+        int corner;  // 0 to 3 from the upper left, by rows; -1: all of it
+    };
+
+    int PanelSortingOrder() const override { return 32100; }
+    std::string DialogRootName() const override { return "overlay-root"; }
+    doc::PanelSettings* CreatePanelSettings() override;
+    bool WireUI(doc::Element& root) override;
+    void OnUnwire() override;
+
+    void Click(std::string_view button, std::function<void()>);
+    void FillRail() const;
+    void SetTool(Tool);
+    void Turn();
+    void Mirror(bool upsideDown);
+    void ShowPicture();
+    void Relayout();
+    void ApplyFrame();
+    void GripAt(doc::PointerDown&);
+    void Drag(const doc::PointerMove&);
+    void RefreshUndo() const;
+    void Confirm();
+
+    engine::Image picture_;  // as it is now
+    bool edited_ = false;
+    std::vector<PanelPicture> panels_;
+    engine::Ref<engine::Texture> display_;
+    std::unique_ptr<Image2DPaintController> paint_;
+    doc::Ptr<doc::Element> stage_, capture_;
+    Tool tool_ = Tool::Crop;
+    engine::Rect crop_{0, 0, 1, 1};  // of the picture, counted from the top
+    engine::Rect place_;             // of the picture on the stage
+    std::optional<Grip> grip_;
+};
+
+}  // namespace game

@@ -1,0 +1,203 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+
+#include "game/framework/core/response.h"
+#include "game/framework/ui/uxml_controller.h"
+#include "game/online/generation/records.h"
+#include "game/screens/designer/livery_designer_tutorial.h"
+#include "game/screens/designer/livery_history.h"
+#include "game/screens/designer/livery_input_panel.h"
+#include "game/screens/designer/livery_stage.h"
+#include "game/screens/designer/paint/uv_paint_controller.h"
+#include "game/screens/designer/reference_image.h"
+
+namespace game {
+
+class AIReferenceBuilderOverlay;
+class AITyreData;
+class GenerationWait;
+class ZOZizizaPosterBoard;
+struct AIGenerationResult;
+struct TruckAsset;
+
+// The designer of paint: the player's truck on a stage, what he writes about it, what comes back. From here he designs its
+// flags, posters and tyres too.
+// Source files: generator_screen.cpp (opening, closing, what can be seen), generator_generation.cpp (new paint),
+// generator_edits.cpp (changes of it), generator_history.cpp, generator_references.cpp (pictures to follow),
+// generator_tyres.cpp, generator_designs.cpp (flags and posters).
+class ZOZizizaGeneratorUI final : public UXMLController {
+public:
+    enum class UIMode { Generate, Result, Edit };
+    enum class TyreStage { Picker, Generate, Edit, Confirm };
+    enum class EditActionType { Remove, Edit, Regen };
+    using EventRef = std::shared_ptr<ZOZizizaEvent>;
+
+    struct Opening {
+        engine::Vec3 targetPosition;
+        engine::Quat targetRotation;
+        const TruckAsset* truck = nullptr;  // nullptr: an empty stage
+        std::function<void()> closed, ready;
+        std::function<void(const TruckAsset&)> customize;  // leads to the garage, and back here
+    };
+    static engine::Task<> Show(engine::Ref<ZOZizizaGeneratorUI>, Opening);
+    void RequestClose();  // as the button does
+    bool IsGenerating() const { return isGenerating_; }
+    void PersistCurrentTruckIfLoaded() const;
+
+    UIMode Mode() const { return uiMode_; }
+    const LiveryStage& Stage() const { return stage_; }
+
+    void OnEnable() override;
+    void OnUpdate() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<ZOZizizaGeneratorUI>&);
+
+private:
+    using EditAction = ZOZizizaInputPanel::EditAction;
+    class Generating;  // a request runs while one exists
+
+    doc::PanelSettings* CreatePanelSettings() override;
+    void ConfigureDocument(doc::Document&) override;
+    bool WireUI(doc::Element& root) override;
+
+    // generator_screen.cpp
+    void UpdateUIStates();
+    ZOZizizaInputPanel::Sections PanelSections() const;
+    void ShowButton(std::string_view name, bool shown, bool enabled = true) const;
+    void SetButtonLabel(std::string_view name, const LanguageKey&) const;
+    void HookPanel();
+    void WireButtons(doc::Element& root);
+    void SignalReady();
+    void TruckBuilt();
+    engine::Task<> OnTruckLoaded();
+    void Close();
+    void OnTemperatureChanged(float);
+    void LoadPlacementOptions();
+    void LoadFeatureToggles();
+    void OnTruckNameChanged(const std::string&);
+    void OnRenameSaveClick();
+    void SetRenameBaseline(std::string);
+    void ShowActionHelpBox(EditActionType);
+    void DestroyActionHelpBox();
+    void PlayTutorial();
+    bool SayIfOffline(const LanguageKey& offline,
+                      const LanguageKey& signedOut) const;  // true: he is, or nobody is signed in
+    bool HasLivery() const;
+    void TakeKeys();
+
+    // generator_generation.cpp
+    void OnGenerateButtonClick();
+    void EnterGenerateMode();
+    engine::Task<> SubmitGeneration();
+    engine::Task<> Generate();
+    engine::Task<bool> ValidatePrerequisites(bool isEdit);
+    void HandleServerError(const std::exception_ptr&) const;
+    engine::Task<> OnAcceptButtonClick();
+    void OnCustomizeButtonClick();
+
+    // generator_edits.cpp
+    void OnEditActionClick(EditActionType);
+    void StartDrawingAction(EditActionType);
+    void EnsurePaintController();
+    void OnDoneDrawing();
+    void OnConfirmDescription();
+    void OnCancelDrawing();
+    bool HasCompleteEditAction() const;
+    void EndMarking();
+    void ForgetAction();
+    void CleanupPaintMode();
+    void PaintStep();
+    bool HandlePanelTap();
+    void OnEditButtonClick();
+    engine::Task<> EditCurrentLivery();
+    engine::Task<EventRef> CallEditAPI(engine::Parse::Map action, engine::Cancel);
+    engine::Task<std::string> SourceAddress(std::string eventId);
+
+    // generator_history.cpp
+    void PushLiveryHistory(EventRef);
+    engine::Task<> PrimeBaselineHistory(std::string eventId);
+    engine::Task<> NavigateHistory(int target);
+    void OnOpenLiveryButtonClick();
+    engine::Task<> OnBrowserEventSelected(EventRef);
+    engine::Task<bool> LoadWatched(EventRef, std::string details);
+    void Adopt(const EventRef&, std::string sourceEventId);
+    void RefreshPosterBoardFromCurrentLivery() const;
+
+    // generator_references.cpp
+    engine::Task<> OpenMediaReferencePicker();
+    void OpenCameraReferencePicker();
+    engine::Task<> ProcessReferenceTexture(engine::Texture&);
+    void ShowReference();
+    void ClearReferenceImage();
+    engine::Task<> OpenReferenceBuilder();
+
+    // generator_tyres.cpp
+    void OnTyresButtonClick();
+    void EnterTyreMode(AITyreData&);
+    void ExitTyreMode();
+    void EnterTyreGenerateStage();
+    void OnTyreGenerateClick();
+    engine::Task<> EditCurrentTyre();
+    engine::Task<Response<std::shared_ptr<AIGenericEvent>>> DispatchTyreEdit(std::string prompt, engine::Cancel);
+    void ShowTyreGenError(const std::string& error) const;
+    void AcceptTyreResult();
+    void CancelTyreResult();
+    engine::Task<> RestoreTyreBaseline(engine::Ref<AITyreData>);
+    void OpenTyreCollection();
+    engine::Task<> ApplyTyreFromCollection(std::shared_ptr<AIGenericEvent>);
+
+    // generator_designs.cpp
+    void OnGenerateFlagButtonClick();
+    bool ShowFlagPositionPickerForAccept(const AIGenerationResult&);
+    void OnGeneratePosterButtonClick();
+    engine::Parse::Map BuildPosterContext() const;
+    engine::Task<> EnsurePosterReady(std::shared_ptr<engine::Parse::Map> context);
+    std::string TruckName() const;  // the first that is known
+
+    Opening opening_;
+    bool readySignaled_ = false;
+    engine::Task<> configPrefetch_;
+    LiveryStage stage_;
+    ZOZizizaInputPanel inputPanel_;
+    engine::Ref<ZOZizizaPosterBoard> posterBoard_;
+
+    UIMode uiMode_ = UIMode::Generate;
+    bool isGenerating_ = false, isOnline_ = false, isLoggedIn_ = false;
+    float temperature_ = 1;
+    std::string entrySnapshotHash_;  // of the truck as it came
+    bool renameActive_ = false, renameDirty_ = false;
+    std::string renameBaseline_;
+    std::set<EditActionType> dismissedActionHelp_;
+    std::optional<EditActionType> actionHelp_;          // that is shown
+    std::unique_ptr<LiveryDesignerTutorial> tutorial_;  // while it runs
+
+    // A change that is being prepared: marked on the truck, then described.
+    std::unique_ptr<UVPaintController> paintController_;
+    bool paintModeActive_ = false, drawingInProgress_ = false, waitingForDescription_ = false;
+    std::optional<EditActionType> editActionType_;
+    float paintBrushSize_ = 20;
+    std::optional<engine::Vec2> tapStart_;
+
+    ResultHistory<ZOZizizaEvent> liveryHistory_;
+    bool isNavigatingHistory_ = false;
+    std::string currentSourceEventId_, currentResultFileUrl_;  // what the next change starts from
+
+    ReferenceImage reference_;
+    engine::Ref<AIReferenceBuilderOverlay> referenceBuilder_;
+
+    bool tyreMode_ = false;
+    TyreStage tyreStage_ = TyreStage::Picker;
+    UIMode preTyreUiMode_ = UIMode::Generate;
+    engine::Ref<AITyreData> currentTyreData_;
+    engine::Ref<engine::Renderer> tyreWheelRenderer_;
+    std::string tyrePrevEventId_, tyreBaselineEventId_, tyreBaselineResultUrl_;
+    std::optional<engine::Colour> tyreTintBefore_;  // while the plain tread is shown
+};
+
+}  // namespace game
