@@ -15,6 +15,8 @@
 //       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
 // Recipes draw in a space whose y = 0 lies 1.60 m above the ground, with the axles at z = 1.72 and -1.72.
 
+#include "content/make/truck.h"
+
 #include "content/make/body/fittings.h"
 #include "content/make/body/hull.h"
 #include "content/make/body/seat.h"
@@ -77,6 +79,15 @@ public:
         if (!isProp_) WritePlaces(shape);
         Add(files_, path_ + ".template", text_);
         return std::move(files_);
+    }
+
+    MeshData Shell() const { return ShellOf(Shape(solids_)).mesh; }
+
+    engine::Image PaintAnew(int size) const {
+        const Shape shape(solids_);
+        Skin skin = ShellOf(shape);
+        skin.texelsAMetre *= float(size) / float(texture_);
+        return Bake(skin, shape, paints_, size);
     }
 
 private:
@@ -168,7 +179,7 @@ private:
         return engine::Colour32(Colour{(1 - held) * (1 - 0.65f * caged), 1, 1});
     }
 
-    void WriteShell(const Shape& shape) {
+    Skin ShellOf(const Shape& shape) const {
         const auto kindAt = [&](Vec3 p) {
             const Solid::Use use = shape.MadeBy(p);
             return use == Solid::Use::Cut || use == Solid::Use::Window ? Contour::kDropped : uint8_t(use);
@@ -176,7 +187,11 @@ private:
         const Surface surface =
             Trace({.distance = [&](Vec3 p) { return shape.Body(p); }, .kindAt = kindAt, .box = shape.Box(), .cell = cell_},
                   kMostTriangles);
-        Skin skin = MakeSkin(surface, shape, texture_);
+        return MakeSkin(surface, shape, texture_);
+    }
+
+    void WriteShell(const Shape& shape) {
+        Skin skin = ShellOf(shape);
         files_.emplace(path_ + "/Paint.png", WritePng(Bake(skin, shape, paints_, texture_), engine::PngSize::Loose));
         const Paint bare[] = {[](const Spot& at, Colour& c) {  // what is under the paint
             c = Shaded({0.47f, 0.44f, 0.42f, 0.35f}, 0.85f + 0.3f * Bumps(at.point * 14, 2));
@@ -267,4 +282,8 @@ const engine::Maker truck{".truck", 40,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace
+
+engine::MeshData TruckShell(const Node& recipe) { return TruckWriter(recipe, "").Shell(); }
+engine::Image PaintTruck(const Node& recipe, int size) { return TruckWriter(recipe, "").PaintAnew(size); }
+
 }  // namespace game::make

@@ -41,6 +41,7 @@ struct State {
     FramePacer pacer;
     int frameRate = 60, verticalSync = 0;
     bool displayWaits = false;  // the vertical sync sets the pace
+    bool films = false;         // no pace is kept
     Kept kept;
     bool good = true;            // what Run tells its caller
     bool hurries = false;        // frames follow each other at once
@@ -65,7 +66,9 @@ void LoadFirstScene() {
 }
 
 void RunFrame() {
-    const bool waits = !state->displayWaits && Time::CaptureRate() == 0;
+    if (const bool films = Time::CaptureRate() > 0; std::exchange(state->films, films) != films && state->displayWaits)
+        Window::SetVerticalSync(films ? 0 : state->verticalSync);
+    const bool waits = !state->displayWaits && !state->films;
     const double passed = state->hurries ? 1 / 60.0 : state->pacer.Next(waits ? state->frameRate : 0);
     Loop::Step(state->seat ? state->seat->NextFrame() : passed);
 }

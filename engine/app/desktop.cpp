@@ -51,15 +51,20 @@ Path FolderFor(const Path& file) {
     return home / kind.otherwise;
 }
 
-// Under a name that is free there.
-std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file) {
+// Under a name that is free there, which it gets when it is whole.
+std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file, const Path& name) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);
-    Path copy = folder / file.filename();
+    Path copy = folder / name;
     for (int number = 2; std::filesystem::exists(copy, error); number++)
-        copy = folder / (file.stem().string() + " " + std::to_string(number) + file.extension().string());
-    if (!std::filesystem::copy_file(file, copy, error)) return std::unexpected(error.message());
-    return copy;
+        copy = folder / (name.stem().string() + " " + std::to_string(number) + name.extension().string());
+    const Path unfinished = copy.string() + ".part";
+    std::filesystem::copy_file(file, unfinished, std::filesystem::copy_options::overwrite_existing, error);
+    if (!error) std::filesystem::rename(unfinished, copy, error);
+    if (!error) return copy;
+    const std::string why = error.message();
+    std::filesystem::remove(unfinished, error);
+    return std::unexpected(why);
 }
 
 // With whatever the player uses for it.
@@ -87,18 +92,21 @@ bool CanShareFiles() { return true; }
 
 Task<bool> ShareFile(Path file) {
     const Path folder = FolderFor(file);
-    const auto copy = co_await Workers::Run([folder, file] { return CopyInto(folder, file); });
+    const auto copy = co_await Workers::Run([folder, file] { return CopyInto(folder, file, file.filename()); });
     if (!copy) Log::Warning("The file was not shared: " + copy.error());
     else Open(folder);
     co_return copy.has_value();
 }
 
-std::expected<Path, std::string> SaveToAlbum(const Path& file, std::string_view album) {
-    if (!Files::IsPlainName(album)) return std::unexpected("An album cannot be named " + std::string(album));
-    auto copy = CopyInto(FolderFor(file) / album, file);
-    if (copy) Open(*copy);
-    return copy;
+Task<std::expected<Path, std::string>> SaveToAlbum(Path file, std::string album, std::string name) {
+    if (name.empty()) name = file.filename();
+    for (const std::string& part : {album, name})
+        if (!Files::IsPlainName(part)) co_return std::unexpected("Neither a film nor an album can be named " + part);
+    const Path folder = FolderFor(file) / album;
+    co_return co_await Workers::Run([folder, file, name] { return CopyInto(folder, file, name); });
 }
+
+void OpenFile(const Path& file) { Open(file); }
 
 // ---- Picking
 

@@ -116,6 +116,24 @@ Bytes ZipWriter::Finish() {
     return packed;
 }
 
+// The library writes beside the archive, and renames what it has.
+void ZipFiles(const Path& path, std::span<const Path> files) {
+    int code = 0;
+    Archive archive(zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code));
+    if (!archive) throw Error("No zip archive can be made at " + path.string());
+    for (const Path& file : files) {
+        Source source(zip_source_file(archive.get(), file.c_str(), 0, -1));
+        const zip_int64_t index =
+            source ? zip_file_add(archive.get(), file.filename().c_str(), source.get(), ZIP_FL_OVERWRITE | ZIP_FL_ENC_UTF_8)
+                   : -1;
+        if (index < 0) Fail("Cannot add to a zip archive", zip_get_error(archive.get()));
+        source.release();
+        zip_set_file_compression(archive.get(), zip_uint64_t(index), ZIP_CM_STORE, 0);
+    }
+    if (zip_close(archive.get()) != 0) Fail("Cannot write a zip archive", zip_get_error(archive.get()));
+    archive.release();
+}
+
 struct ZipReader::Impl {
     Impl(Bytes archive, ZipLimits limits) : bytes(std::move(archive)), limits(limits) {}
 

@@ -1,4 +1,5 @@
 #include "engine/assets/assets.h"
+#include "game/driving/livery/livery_texture_cache.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/shell/generator.h"
 
@@ -11,6 +12,7 @@ static constexpr std::string_view kHome = "Game";
 Task<Scene> Levels::Create(std::string name, std::string modeType) {
     for (const Scene scene : Scenes::All())
         if (scene.Name() != kHome && scene.IsLoaded()) co_await Scenes::Unload(scene);
+    LiveryTextureCache::TrimUnreferenced();
     co_await Assets::DropUnused(0);  // also what was just seen: each run parks eleven other trucks, of 10 MB each
 
     const bool free = modeType == "GameModeFreestyle" || modeType == "GameModePractice";

@@ -42,6 +42,9 @@ async function given(value) {
 }
 const byAddress = url => given(Parse.File.fromJSON({__type: 'File', name: decodeURIComponent(url.slice(url.lastIndexOf('/') + 1)), url}));
 
+// Where it lies, for programs of our own.
+const pathOf = file => path.resolve(placeOf(file.name()));
+
 // For the server.
 const adapter = {
   createFile: write,
@@ -53,4 +56,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, hasRoom, save, given, byAddress};
+module.exports = {adapter, hasRoom, save, given, byAddress, pathOf};

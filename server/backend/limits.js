@@ -9,6 +9,7 @@ const LEAST_ROOM = 64 << 20;  // bytes of the disk
 // Functions that may bring more, from accounts only.
 const LARGE = {
   SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
+  AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', UploadUserLiveryTruck_v2: '1mb',
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
 
@@ -36,10 +37,21 @@ function largeBodies() {
   return router;
 }
 
+const isBareFile = value => value?.__type === 'File' && typeof value.url !== 'string';
+const holdsBareFile = value => typeof value === 'object' && value !== null && (isBareFile(value) || Object.values(value).some(holdsBareFile));
+
+// A file without an address would end the server when it tells of the record.
+function wholeFiles() {
+  const router = express.Router();
+  router.use(['/users', '/classes'], json(LARGEST), (request, response, next) =>
+    holdsBareFile(request.body) ? response.status(400).json({code: 142, error: 'A file has no address.'}) : next());
+  return router;
+}
+
 // A database that finds no room ends, and does not start again.
 async function needRoom(request, response, next) {
   if (request.method === 'GET' || await hasRoom(LEAST_ROOM)) next();
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 
-module.exports = {LARGEST, largeBodies, needRoom};
+module.exports = {LARGEST, largeBodies, wholeFiles, needRoom};

@@ -9,7 +9,8 @@ const express = require('express');
 const {ParseServer} = require('parse-server');
 const {startDatabase} = require('./database');
 const files = require('./files');
-const {LARGEST, largeBodies, needRoom} = require('./limits');
+const {LARGEST, largeBodies, wholeFiles, needRoom} = require('./limits');
+const pictures = require('./pictures');
 const schema = require('./schema');
 
 // All that the game asks for. The master key opens the rest.
@@ -50,7 +51,8 @@ async function main(where, port = 1337, host = '127.0.0.1') {
     silent: true,  // its log would hold passwords and tokens
   });
   await server.start();
-  app.use('/parse', needRoom, largeBodies(), server.app);
+  app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
+  app.use('/parse', needRoom, largeBodies(), wholeFiles(), server.app);
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }

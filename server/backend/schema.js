@@ -58,6 +58,17 @@ const classes = {
     user: '_User', templateOID: 'Number', eventObjectId: 'String', truckName: 'String', rewardBlobBase64: 'String',
     moderationStatus: 'String', moderationReason: 'String',
   },
+  ZOZizizaEvent: {
+    user: '_User', status: 'String', userPrompt: 'String', promptType: 'String', prefabName: 'String', truckName: 'String', liveryObjectId: 'String',
+    resultFileJpg: 'File', resultFilePng: 'File', resultFileKtx2: 'File', resultFileThumb: 'File', iconFile: 'File', iconFileHd: 'File', iconFileAdmin: 'File',
+    truckSnapshotHash: 'String', parentEvent: 'String', editPrompt: 'String', archivedAt: 'Date', moderationStatus: 'String',
+  },
+  AIGenericEvent: {
+    user: '_User', status: 'String', targetKey: 'String', userPrompt: 'String', maskKey: 'String', truckName: 'String', selectedPills: 'Object',
+    resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', transparentDebug: 'Object',
+  },
+  AITextureEvent: {user: '_User', tag: 'String', userPrompt: 'String', resultFile: 'File', iconFile: 'File'},
+  ModerationNotice: {user: '_User', eventId: 'String', truckName: 'String', moderationReason: 'String', acknowledged: 'Boolean'},
   EventRecord: {user: '_User', EventType: 'String', BestScore: 'Number', liveryId: 'String'},
   EventWin: {user: '_User', EventType: 'String', liveryId: 'String'},
   Ban: {scope: 'String', user: '_User', by: '_User', reason: 'String', until: 'Date'},
@@ -80,13 +91,14 @@ const classes = {
 };
 
 // The game queries these itself, so everybody reads them. All others are for the functions alone.
-const open = ['GameSettings'];
+const open = ['GameSettings', 'ZOZizizaEvent', 'AIGenericEvent', 'AITextureEvent'];
 
 const everybody = {'*': true};
 const closed = {find: {}, count: {}, get: {}, create: {}, update: {}, delete: {}, addField: {}};
 
 function rights(className) {
   if (className === '_User') return {...closed, get: everybody, create: everybody, update: everybody};  // a user's own record only
+  if (className === 'AITextureEvent') return {...closed, find: everybody, get: everybody, update: everybody};  // guards.js: its maker, its icon
   return open.includes(className) ? {...closed, find: everybody, get: everybody} : closed;
 }
 

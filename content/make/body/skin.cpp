@@ -145,7 +145,8 @@ private:
                         .openness = mix(skin_.openness),
                         .fine = 1 / skin_.texelsAMetre,
                         .part = skin_.parts[t],
-                        .shape = shape_};
+                        .shape = shape_,
+                        .texel = Vec2{float(x) + 0.5f, float(y) + 0.5f} / float(size_)};
         Colour c{0.5f, 0.5f, 0.5f, 0.5f};
         for (const Paint& paint : paints_) paint(spot, c);
         return Shaded(c, 0.5f + 0.5f * spot.openness);

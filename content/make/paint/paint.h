@@ -17,6 +17,7 @@ struct Spot {
     float fine = 0.005f;  // metres: as wide as a texel. Nothing is sharper
     Solid::Use part{};    // Hollow: the inside of a bed
     const Shape& shape;
+    Vec2 texel = {};  // its place on the texture, 0 to 1
 };
 
 // Lays itself over what is there. The alpha of a colour is its gloss.

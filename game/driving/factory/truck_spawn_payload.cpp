@@ -11,6 +11,7 @@
 #include "game/data/records/truck_asset.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/store/upgrades.h"
+#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -75,6 +76,8 @@ void Dress(TruckRoot& truck, const TruckSpawnPayload& payload) {
         if (const UpgradeAsset* part = Database::Upgrade(fitted.type, fitted.index)) parts.push_back(part);
     if (truck.truckUpgrades) truck.truckUpgrades->Initialise(parts);
     if (!payload.isTemplate) truck.fitted->ApplyRewardBlob(ToBase64(payload.rewardData));
+    if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include))
+        livery->LoadFromEventId(payload.liveryEventObjectId, payload.liveryKtx2Url);
 }
 
 // Keeps what a truck's TruckInfo points to, for one that is not of the catalogue.

@@ -19,6 +19,8 @@
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/factory/truck_body_fitting.h"
+#include "game/driving/livery/livery_texture_cache.h"
+#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -71,6 +73,7 @@ void Mount(SceneObject& body, const TruckRoot& truck, const TruckAsset& asset) {
     place.SetParent(&truck.truckRigidbodyChassis->GetTransform(), Keep::Local);
     place.SetLocalPosition({asset.bodyPositionX, asset.bodyPositionY, asset.bodyPositionZ});
     place.SetLocalRotation(Quat::Euler({asset.bodyRotationX, asset.bodyRotationY, asset.bodyRotationZ}));
+    ZOZizizaData::FitTo(body, asset.body);
 }
 
 void MakeSlide(const TruckRoot& truck) {
@@ -99,6 +102,7 @@ void Customise(const TruckRoot& truck, int oid) {
 
 Task<> ReleaseSoon() {
     co_await RealSeconds(kReleaseDelay);
+    LiveryTextureCache::TrimUnreferenced();
     co_await Assets::DropUnused();
     Snagwire::MemoryMark("truck: unload complete");
 }

@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <array>
 
+#include "content/make/panels.h"
 #include "engine/core/log.h"
+#include "engine/core/threads.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
@@ -33,7 +36,31 @@ constexpr const char* kToggles = "_TOGGLES";  // bodies without overlays need no
 
 }  // namespace
 
-void ZOZizizaData::OnAwake() {
+void ZOZizizaData::FitTo(SceneObject& body, const std::string& modelName) {
+    if (!modelName.starts_with("livery_") || body.Get<ZOZizizaData>(Where::Below, Inactive::Include)) return;
+    auto& livery = body.Add<ZOZizizaData>();
+    livery.truckModelName = livery.zoZizizaId = livery.maskId = livery.fbxHash = modelName;
+    for (MeshRenderer* renderer : body.GetAll<MeshRenderer>(Where::Below, Inactive::Include))
+        if (renderer->GetObject().Name() == "Shell") livery.targetRenderer = renderer;
+    livery.RememberPaint();
+}
+
+// For those who paint on it. It takes a worker some milliseconds.
+Task<> ZOZizizaData::LabelPanels() {
+    const auto* const filter = targetRenderer ? targetRenderer->Get<MeshFilter>() : nullptr;
+    if (panelLabels || !filter || !filter->SharedMesh()) co_return;
+    const Image labels =
+        co_await Workers::Run([shell = filter->SharedMesh()->Data()] { return make::PanelLabels(shell, 512); });
+    if (IsDestroyed()) co_return;
+    Texture& texture = Texture::Create(truckModelName + "_panels", labels.width, labels.height, Format::Data);
+    texture.Edit() = labels;
+    texture.SetSmoothing(Smooth::None);
+    texture.Upload();
+    panelLabels = &texture;
+    for (const auto& [id, name] : make::kPanels) panelKeys.push_back({id, name, truckModelName + "/" + name});
+}
+
+void ZOZizizaData::RememberPaint() {
     if (const Material* const body = targetRenderer ? targetRenderer->SharedMaterial() : nullptr) {
         originalTexture_ = body->Get<Texture*>(kPaint);
         originalSmoothness_ = body->Get(kSmoothness, 1.f);

@@ -117,6 +117,7 @@ Task<> ZOZizizaData::WaitForReady(Cancel cancel) {
 // ---- What it wears when it comes
 
 void ZOZizizaData::OnStart() {
+    if (!IsRemoteNetworkTruck()) LabelPanels().Forget();
     if (LiveryDisplayPolicy::ShowCustomLiveries()) {
         if (dataLoaded_) return;  // whoever loaded it has decided
         const TruckAsset* const truck = cachedTexture_ ? nullptr : OwnTruck();
@@ -311,6 +312,7 @@ void ZOZizizaData::OnDestroy() {
     CancelTextureLoad();
     ReleaseCachedTexture();
     for (const Ref<Material>& material : std::exchange(instancedMaterials_, {})) Destroy(material.Get());
+    Destroy(panelLabels.Get());
 }
 
 // ---- Types

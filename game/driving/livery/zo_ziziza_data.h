@@ -51,7 +51,10 @@ public:
 
     static constexpr int MaxToggleSlots = 4;
 
-    // ---- The body, as its template describes it
+    // Every body that can be painted gets one when it is mounted.
+    static void FitTo(engine::SceneObject& body, const std::string& modelName);
+
+    // ---- The body
     std::string zoZizizaId, fbxHash, maskId, uvMaskHash;  // by which the backend knows it
     std::string truckModelName;
     Ref<Texture> panelLabels, primerTexture;
@@ -93,7 +96,6 @@ public:
     std::string DataGuid() const override { return "ai_livery"; }
     void OnDataLoaded() override;
     void OnDataLoadCompleted(bool wasDataLoaded) override;
-    void OnAwake() override;
     void OnStart() override;
     void OnDestroy() override;
 
@@ -121,8 +123,11 @@ private:
     void PersistAppliedLivery();
     engine::Task<> BackfillRecordKtx2Url();
 
+    engine::Task<> LabelPanels();
+
     // ---- Display
     template <class F> void ForRenderers(F&&);
+    void RememberPaint();
     void ShowOnBody(Texture*);
     void SetRenderersVisible(bool);
     void ShowCachedLivery();

@@ -11,6 +11,7 @@
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/connection.h"
+#include "game/screens/scripts/ide_bridge.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/jukebox.h"
@@ -101,6 +102,7 @@ void GameModeLevelEditor::Loaded(GameModeMachine& machine) {
 
 Task<> GameModeLevelEditor::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     editorClosed_.End();
+    ScriptIdeBridge::Stop();
     co_await NextFrame();  // the editor may be in the middle of closing itself
     RuntimeSceneEditor::Close();
     co_await LevelEditorScene::Close();

@@ -124,8 +124,18 @@ void GameModeRunnerBase::StartMods() {
         ModSystem::StartBuiltInMods(*this, scripts->ModsFor(GamemodeTag()));
 }
 
+// In a test drive, what the author has saved meanwhile counts at once.
+bool GameModeRunnerBase::TakeEdits() {
+    const auto* const scripts = IsTestDrive() ? Find::First<ScriptedModeData>(Inactive::Include) : nullptr;
+    ModSystem* const mods = scripts ? ModSystem::InstanceOrNull() : nullptr;
+    if (!mods || !mods->ApplySaves(scripts->Entries())) return false;
+    if (IsMatchHost()) return Restart(), true;
+    StartMods();
+    return false;
+}
+
 void GameModeRunnerBase::OnUpdate() {
-    if (!run_) return;
+    if (!run_ || TakeEdits()) return;
     if (run_->Running() && run_->Truck().GetTransform().Position().y < kAbyss)
         run_->Truck().Respawn(StartPlace().Position(), Heading(StartPlace()), false);
     run_->Update();

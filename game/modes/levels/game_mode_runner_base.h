@@ -84,6 +84,7 @@ protected:
 
 private:
     void StartMods();
+    bool TakeEdits();  // true: it restarts
     void ShowPlainResult(const Result&);
     void ShowRankedResult(const Result&);
     engine::Task<> BeginAgain();

@@ -1,4 +1,5 @@
 #include "game/multiplayer/scenes/scene_loader.h"
+#include "game/driving/livery/livery_texture_cache.h"
 
 #include <fmt/format.h>
 
@@ -71,6 +72,7 @@ Task<> CustomSceneLoader::Unload(Open gone) {
     switching_ = true;
     Log::Info(fmt::format("[MP][NetworkSceneManager] Unloading scene: {}", gone.number));
     if (gone.scene.Valid()) co_await Scenes::Unload(gone.scene);
+    LiveryTextureCache::TrimUnreferenced();
     co_await Assets::DropUnused();
     switching_ = false;
 }

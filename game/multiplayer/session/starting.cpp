@@ -10,6 +10,7 @@
 #include "engine/core/utf16.h"
 #include "engine/net/session/regions.h"
 #include "engine/scene/scene_object.h"
+#include "game/driving/livery/livery_texture_cache.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
@@ -85,6 +86,7 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
     const auto isWanted = [&] { return !IsDestroyed() && !intentionalLeave_ && runner && networkRunner == runner; };
     SessionListTracker::StopTracking();
     co_await NextFrame(Life());
+    LiveryTextureCache::TrimUnreferenced();
     if (reclaimMemory) co_await Assets::DropUnused();
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
 

@@ -1,7 +1,9 @@
 // Steps of tours for whoever works on the looks of trucks and arenas. tools/sheets uses them.
 #include <fmt/format.h>
 #include <algorithm>
+#include <array>
 #include <ctime>
+#include <fstream>
 #include <map>
 #include <ranges>
 
@@ -21,11 +23,14 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/markers.h"
+#include "game/framework/rendering/ktx2_texture.h"
 #include "game/framework/scene/layers.h"
 #include "game/levels/objects/level.h"
 #include "game/qa/driving/player_truck.h"
@@ -124,6 +129,32 @@ Task<> Trucks(Words words) {
         Generator::Trucks::Remove(&truck, false);
     }
     photographer.Finish(words[0], "trucks");
+}
+
+// sheet liveries FOLDER: pictures in this folder on trucks, as its file list.txt says: body, picture and caption in each line,
+// with bars between
+Task<> Liveries(Words words) {
+    const Path folder(words.at(0));
+    std::ifstream list(folder / "list.txt");
+    std::vector<std::array<std::string, 3>> rows;
+    for (std::array<std::string, 3> row;
+         std::getline(list, row[0], '|') && std::getline(list, row[1], '|') && std::getline(list, row[2]);)
+        rows.push_back(row);
+    Photographer& photographer = Photographer::Create(int(rows.size()));
+    for (const auto& [body, picture, caption] : rows) {
+        const TruckAsset* const asset = Database::LiveryTemplateByBody(body);
+        if (!asset) throw ArgumentError("There is no " + body);
+        TruckRoot& truck = Stand(*asset, {}, {});
+        const Ref<Texture> paint =
+            co_await Ktx2Texture::LoadAsync(Files::Read(folder / picture).value_or(Bytes()), picture, {}, 0, true);
+        truck.Get<ZOZizizaData>(Where::Below)->SetBodyMainTexture(paint.Get());
+        photographer.caption = caption;
+        co_await photographer.Take("above", {8.6f, 4.6f, 6.4f}, {0, 1.65f, 0.2f}, 24);
+        co_await photographer.Take("behind", {-4.2f, 4.6f, -9}, {0, 1.7f, -0.3f}, 27);
+        Generator::Trucks::Remove(&truck, false);
+        Destroy(paint.Get());
+    }
+    photographer.Finish(folder, "liveries");
 }
 
 std::vector<LevelAsset> ArenasAskedFor(const Words& words) {
@@ -273,9 +304,9 @@ Task<> ReportPicture(Words) {
                           Heaviest()));
 }
 
-const TourStep trucks{"sheet trucks", &Trucks}, arenas{"sheet arenas", &Arenas}, drives{"sheet drives", &Drives},
-    props{"sheet props", &Props}, best{"draw best", &DrawBest}, photograph{"photograph truck", &Photograph},
-    report{"report picture", &ReportPicture};
+const TourStep trucks{"sheet trucks", &Trucks}, liveries{"sheet liveries", &Liveries}, arenas{"sheet arenas", &Arenas},
+    drives{"sheet drives", &Drives}, props{"sheet props", &Props}, best{"draw best", &DrawBest},
+    photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
 
 }  // namespace
 }  // namespace game

@@ -1,12 +1,19 @@
 // For whoever works on the director: a broadcast, watched from start to end.
 #include <fmt/format.h>
 
+#include <cmath>
+
+#include "engine/app/application.h"
+#include "engine/app/program.h"
 #include "engine/assets/files.h"
+#include "engine/audio/sound_file.h"
 #include "engine/core/log.h"
+#include "engine/core/threads.h"
 #include "engine/core/tour.h"
 #include "engine/core/wait.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
+#include "engine/render/image.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/value.h"
@@ -58,7 +65,56 @@ Task<> Watch(std::vector<std::string> words) {
     Log::Info(verdict);
 }
 
-const TourStep watch{"watch broadcast", &Watch};
+// ---- Films
+
+std::string Run(std::vector<std::string> command) {
+    const auto result = RunProgram(command);
+    if (!result || result->exitCode != 0) throw Error("It cannot be looked at: " + (result ? result->output : command[0]));
+    return result->output;
+}
+
+// What the player's album holds last: a sound film of full size, in which something is to be seen and heard.
+void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
+    Path film;
+    for (const auto& entry : std::filesystem::directory_iterator(album))
+        if (film.empty() || entry.last_write_time() > std::filesystem::last_write_time(film)) film = entry.path();
+    const std::string file = film.string();
+    const std::string looks = Run({"ffprobe", "-v", "error", "-of", "csv=p=0", "-show_entries",
+                                   "stream=codec_name,width,height,r_frame_rate,channels", file});
+    if (!looks.contains("h264,1920,1080,30/1") || !looks.contains("aac,2")) throw Error("This is no film: " + looks);
+    const float length =
+        std::stof(Run({"ffprobe", "-v", "error", "-of", "csv=p=0", "-show_entries", "format=duration", file}));
+    if (std::abs(length - seconds) > 1) throw Error(fmt::format("The film lasts {} seconds", length));
+
+    Run({"ffmpeg", "-v", "error", "-y", "-i", file, "-vf", fmt::format("fps={},scale=480:-1,tile=4x3", 12 / length),
+         "-frames:v", "1", sheet.string()});
+    const auto pictures = ReadImage(Files::Read(sheet).value());
+    double sum = 0, squares = 0;
+    for (const std::byte value : pictures->bytes) sum += int(value), squares += int(value) * int(value);
+    const double mean = sum / double(pictures->bytes.size()),
+                 spread = std::sqrt(squares / double(pictures->bytes.size()) - mean * mean);
+    if (mean < 30 || spread < 25) throw Error(fmt::format("There is little to see: {:.0f}, spread {:.0f}", mean, spread));
+
+    const Path wave = sheet.string() + ".wav";
+    Run({"ffmpeg", "-v", "error", "-y", "-i", file, wave.string()});
+    const auto sound = SoundReader::Open(wave)->ReadAll();
+    std::filesystem::remove(wave);
+    double power = 0;
+    for (const int16_t sample : sound->samples) power += double(sample) * sample;
+    const double level = 10 * std::log10(power / double(sound->samples.size()) / (32768.0 * 32768.0));
+    Log::Info(
+        fmt::format("Film: {:.1f} s, sound {:.1f} dB, pictures {:.0f} with spread {:.0f}", length, level, mean, spread));
+    if (level < -45 || level > -5) throw Error(fmt::format("The sound's level is {:.1f} dB", level));
+}
+
+// expect film SECONDS PICTURES: the newest film in the player's album lasts so long, and has pictures and sound. Leaves a sheet of it
+Task<> ExpectFilm(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say how long the film is, and a file for its pictures");
+    const Path album = Application::Info().persistent / "Videos/Gravelmaw";
+    co_await Workers::Run([album, words] { JudgeFilm(album, std::stof(words[0]), words[1]); });
+}
+
+const TourStep watch{"watch broadcast", &Watch}, expectFilm{"expect film", &ExpectFilm};
 
 }  // namespace
 }  // namespace game

@@ -1,15 +1,41 @@
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/core/path.h"
+#include "game/framework/core/response.h"
 #include "game/replay/music/music_catalog.h"
 
-// The player's own pictures and songs, by the ids that edits know them by. Nothing imports any yet, so no id is known.
+// The player's own pictures and songs. An id is the hash of the file he chose, so the same file is kept once. Each is a file
+// and a description beside it, which is written last: what has none is no item.
 namespace game::ImportedMedia {
 
-inline std::optional<engine::Path> MediaPath(std::string_view id) { return {}; }
-inline const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id) { return nullptr; }
+struct MediaInfo {
+    std::string name;    // of the chosen file
+    std::string file;    // in the folder; its name begins with the id
+    float duration = 0;  // seconds; 0: a picture
+    ReplayMusicCatalog::Song analysis = {};
+
+    static void Describe(engine::Type<MediaInfo>&);
+};
+
+engine::Path MediaFolder();
+bool IsMediaId(std::string_view);
+const MediaInfo* Info(std::string_view id);                          // nullptr: there is no such item
+std::optional<engine::Path> MediaPath(std::string_view id);          // nothing: the same, or its file is gone
+std::string MediaName(std::string_view id);                          // empty: the same
+const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);  // nullptr: it is no music
+std::vector<std::string> ImageMedia();                               // the newest first
+
+// Give the new id. An animated GIF stays one. Songs may last ten minutes.
+engine::Task<Response<std::string>> ImportImageAsync(engine::Path);
+engine::Task<Response<std::string>> ImportAudioAsync(engine::Path, std::function<void(float)> progress, engine::Cancel);
+
+// Deletes what no replay on this machine uses, nor the one that plays.
+Response<> CollectMedia();
 
 }  // namespace game::ImportedMedia

@@ -15,6 +15,8 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account.h"
+#include "game/replay/library/imported_media.h"
+#include "game/replay/library/sync.h"
 
 using namespace engine;
 
@@ -142,6 +144,10 @@ Response<StoredReplay> WriteLocal(const ReplayRecording& recording, std::optiona
     return std::current_exception();
 }
 
+static void SyncIfNeeded(const StoredReplay& row) {
+    if (IsUnsynced(row) || NeedsBackup(row)) SyncInBackground();
+}
+
 Response<StoredReplay> Store(const Shared& given, Span thumbnail, std::optional<bool> saved) try {
     const Response<Shared> whole = IsEventRound(*given) ? EventShow(given) : Response<Shared>(given);
     if (!whole.Success()) return whole.Typeless();
@@ -149,6 +155,7 @@ Response<StoredReplay> Store(const Shared& given, Span thumbnail, std::optional<
     if (!thumbnail.empty()) Files::Replace(Folder() / FileName(recording, ".jpg"), thumbnail);
     const Response<StoredReplay> written = WriteLocal(recording, saved);
     if (!written.Success()) return written;
+    SyncIfNeeded(written.Value());
     const Response<> pruned = PruneRecent(written.Value().userId);
     return pruned.Success() ? written : Response<StoredReplay>(pruned);
 } catch (const std::exception&) {
@@ -178,10 +185,18 @@ Task<Response<Shared>> DownloadAsync(std::string replayUrl, std::string ownerNam
 }
 
 Response<> SetSaved(const StoredReplay& given, bool saved) try {
-    if (auto row = Find(given.replayId)) row->saved = saved, Database::StoreStoredReplay(*row);
+    StoredReplay row = given;
+    if (const auto stored = Apply(row, [saved](StoredReplay& changed) { changed.saved = saved; })) SyncIfNeeded(*stored);
     return saved ? Response<>::Successful() : PruneRecent(given.userId);
 } catch (const std::exception&) {
     return std::current_exception();
+}
+
+void MarkExported(std::string_view replayId) {
+    auto row = Find(replayId);
+    if (!row) return;
+    if (!std::exchange(row->exported, true)) Database::StoreStoredReplay(*row);
+    if (!row->cloudId.empty()) MarkCloudExported(row->cloudId);
 }
 
 Response<> Delete(const StoredReplay& row) try {
@@ -201,9 +216,10 @@ std::vector<StoredReplay> RolledOff(std::vector<StoredReplay> rows) {
 }
 
 Response<> PruneRecent(std::string_view userId) {
-    for (const StoredReplay& row : RolledOff(Database::LoadStoredReplays(userId)))
+    const std::vector<StoredReplay> rolled = RolledOff(Database::LoadStoredReplays(userId));
+    for (const StoredReplay& row : rolled)
         if (Response<> deleted = Delete(row); !deleted.Success()) return deleted;
-    return Response<>::Successful();
+    return rolled.empty() ? Response<>::Successful() : ImportedMedia::CollectMedia();
 }
 
 bool IsEventRound(const ReplayRecording& recording) {

@@ -49,6 +49,7 @@ Response<> SaveEdits(const ReplayRecording&);                                   
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
 engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);  // is not kept
 Response<> SetSaved(const StoredReplay&, bool);  // one that is no longer saved may have to make room at once
+void MarkExported(std::string_view replayId);    // a film was made of it
 Response<> Delete(const StoredReplay&);
 Response<> PruneRecent(std::string_view userId);
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that must make room

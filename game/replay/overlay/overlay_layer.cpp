@@ -170,7 +170,7 @@ private:
 
     bool FillPicture(Entry& entry, const std::string& media) {
         const StickerFrames* sheet = media.empty() ? nullptr : pictures_.Media(media);
-        if (sheet) IsSticker(media) ? entry.ShowSticker(*sheet) : entry.ShowPicture(*sheet->texture);
+        if (sheet) sheet->frames > 1 || IsSticker(media) ? entry.ShowSticker(*sheet) : entry.ShowPicture(*sheet->texture);
         return sheet;
     }
 

@@ -4,6 +4,7 @@
 #include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "game/online/backend/files.h"
+#include "game/replay/library/frame_sheet.h"
 #include "game/replay/library/imported_media.h"
 #include "game/replay/overlay/vocabulary.h"
 
@@ -13,6 +14,7 @@ namespace game::overlays {
 namespace {
 
 constexpr double kLogoTimeout = 15;
+constexpr int kMostFrames = 30, kLargestFrame = 256;
 const std::string kLeagueLogo = "league";  // no media has this id
 
 std::map<std::string, StickerResolver>& StickerSources() {
@@ -33,7 +35,15 @@ Task<Response<StickerFrames>> LoadLogoAsync(std::string url, Cancel end) {
     co_return StickerFrames{read.Value()};
 }
 
+Task<Response<StickerFrames>> LoadAnimationAsync(Path path) {
+    const auto sheet = co_await Workers::Run(
+        [path] { return FrameSheet::Pack(ReadGif(Files::Read(path).value_or(Bytes())), kMostFrames, kLargestFrame); });
+    Texture& texture = Texture::Create("ReplayOverlayImage", std::span(&sheet.image, 1));
+    co_return StickerFrames{&texture, sheet.frames, sheet.cols, sheet.rows, sheet.fps, 1};
+}
+
 Task<Response<StickerFrames>> LoadMediaAsync(Path path) {
+    if (path.extension() == ".gif") co_return co_await LoadAnimationAsync(path);
     const std::optional<Bytes> file = co_await Workers::Run([path] { return Files::Read(path); });
     Texture& texture = Texture::Create("ReplayOverlayImage", 1, 1);
     if (file && texture.Load(*file)) co_return StickerFrames{&texture};

@@ -6,10 +6,15 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/core/path.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 #include "game/replay/recording/object_paths.h"
 #include "game/replay/recording/replay_recording.h"
+
+namespace engine {
+class RenderTexture;
+}
 
 namespace game::GameEntities {
 struct ChampionshipResults;
@@ -76,6 +81,11 @@ public:
     static ReplayPlayer* Playback();  // nullptr: nothing is watched
     static ReplayCamera* Camera();
 
+    // Makes a film of what is watched, in pictures of the target's size. Layered: into a folder, with graphics, sounds and
+    // captions in files of their own. Its progress goes from 0 to 1. See ../film.
+    static engine::Task<Response<>> ExportAsync(engine::RenderTexture& target, engine::Path, bool layered,
+                                                std::function<void(float)> progress, engine::Cancel);
+
     void OnAwake() override;
     void OnPhysics() override;
     void OnDestroy() override;
@@ -96,6 +106,7 @@ private:
     void BeginPlayback(Shared, engine::SceneObject& keptUi);
     void StopPlayback();
     void DestroyBuiltTrucks();
+    void RestoreExportEdit(ReplayRecording&);
 
     static inline engine::Ref<ReplaySession> instance_;
     std::unique_ptr<ReplayRecorder> recorder_;
@@ -109,6 +120,7 @@ private:
     engine::Ref<ReplayCamera> camera_;
     std::vector<engine::Ref<TruckRoot>> builtTrucks_;  // for the other rounds of a show
     std::unique_ptr<HiddenGameUi> hiddenUi_;
+    std::optional<ReplayEdit> exportOriginal_;  // while a film plays parts of it
 };
 
 }  // namespace game

@@ -104,6 +104,7 @@ void ReplaySession::StopPlayback() {
         TruckEngine::SetVolume(TruckEngine::kBehindResults);
         const Shared recording = player->SharedRecording();
         player->End();
+        RestoreExportEdit(*recording);
         if (const auto row = ReplayLibrary::Find(recording->meta.id);
             row && row->editHash != ReplayLibrary::EditHash(*recording))
             Keep(recording, {});

@@ -1,12 +1,16 @@
 #include "game/replay/viewer/replay_viewer.h"
 
+#include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/online/backend/account.h"
+#include "game/replay/library/sharing.h"
 #include "game/replay/session/replay_session.h"
+#include "game/replay/viewer/film_panel.h"
 #include "game/replay/viewer/look_pad.h"
+#include "game/replay/viewer/share_dialog.h"
 #include "game/replay/viewer/sheets/sheet.h"
 #include "game/replay/viewer/timeline/scrub_bar.h"
 #include "game/replay/viewer/timeline/timeline_gestures.h"
@@ -23,13 +27,15 @@ namespace game {
 static constexpr const char* OfferInputLock = "replay_offer";
 
 struct ReplayViewer::Parts {
-    Parts(doc::Element& viewer, Cancel life) : desk(viewer), toolbar(desk, sheet, std::move(life)) {}
+    Parts(doc::Element& viewer, Cancel life)
+        : desk(viewer), toolbar(desk, sheet, life), film(std::make_shared<FilmPanel>(desk, sheet, life)) {}
 
     void BeginWatching() {
         desk.BeginWatching();
         faces.BeginWatching();
         transport.BeginWatching();
         view.pps = view.laneScroll = 0;
+        watched = 0;
     }
 
     // Whatever is half done ends.
@@ -40,7 +46,15 @@ struct ReplayViewer::Parts {
         if (!desk.Editing()) desk.CancelMarks(), desk.Select({});
     }
 
+    // A replay of the server that was watched for a while.
+    void CountView() {
+        const std::string& id = Desk::Player().Recording().cloudId;
+        if (id.empty() || !Desk::Player().playing || desk.Scrubbing() || watched >= ViewThreshold) return;
+        if ((watched += Time::UnscaledDelta()) >= ViewThreshold) ReplayLibrary::LogView(id);
+    }
+
     void Update() {
+        CountView();
         if (const auto target = std::exchange(desk.scrubTarget, {})) Desk::Player().SetTime(*target);
         gestures.UpdateFling();
         transport.RefreshTransport();
@@ -57,6 +71,8 @@ struct ReplayViewer::Parts {
         view.Update();
     }
 
+    static constexpr float ViewThreshold = 10;  // seconds
+    float watched = 0;
     Desk desk;
     Sheet sheet{desk};
     Toolbar toolbar;
@@ -68,6 +84,7 @@ struct ReplayViewer::Parts {
     ScrubBar scrubber{desk, "scrubber", ScrubBar::Kind::Whole}, zoomBar{desk, "zoom-bar", ScrubBar::Kind::Zoomed};
     OverlayGizmo gizmo{desk, sheet};
     LookPad lookPad{desk, faces, gizmo};
+    std::shared_ptr<FilmPanel> film;
     Subscription facesChanged = faces.changed.Add([this] { Settle(); });
 };
 
@@ -80,6 +97,11 @@ void ReplayViewer::Play() {
     ReplayViewer& viewer = Spawn<ReplayViewer>();
     viewer.autoWatch_ = true;
     if (viewer.IsWired()) viewer.BeginWatching();
+}
+
+void ReplayViewer::PostVideo() {
+    Spawn<ReplayViewer>().autoExport_ = true;
+    Play();
 }
 
 void ReplayViewer::Dismiss() {
@@ -95,6 +117,11 @@ bool ReplayViewer::WireUI(doc::Element& root) {
     LocalizeTree(root);
     WireClick(offer, [this] { SoundManager::Play("TAP"), BeginWatching(); });
     WireClick(root.Find<doc::Button>("exit-btn"), [this] { SoundManager::Play("TAP"), StopWatching(); });
+    WireClick(root.Find<doc::Button>("save-btn"), [this] { ToggleSaved(); });
+    WireClick(root.Find<doc::Button>("share-btn"), [] {
+        Desk::Player().playing = false;
+        ReplayShareDialog::Open(Desk::Player().SharedRecording());
+    });
     WireCallback<doc::PointerEnter>(offer, [](doc::PointerEnter&) { ui::sprite::Kit::Lock(OfferInputLock); });
     WireCallback<doc::PointerLeave>(offer, [](doc::PointerLeave&) { ui::sprite::Kit::Unlock(OfferInputLock); });
     for (const auto& view : viewer->FindAll<doc::ScrollView>()) DragScrollManipulator().AddTo(*view);
@@ -124,19 +151,27 @@ void ReplayViewer::BeginWatching() {
     ui::sprite::Kit::Unlock(OfferInputLock);
     RefreshOffer();
     parts_->BeginWatching();
+    FindElement("save-btn")->Class("is-saved", ReplayLibrary::IsSaved(Desk::Player().Recording().meta.id));
     Show();
     FindElement("play-btn")->Focus();
+    if (std::exchange(autoExport_, false)) return parts_->film->PostVideo([this] { StopWatching(); });
     if (!IsBlank(Desk::Edit())) return;
     const bool guest = DialogRoot()->Has("is-guest") && !ParseAccountAPI::UserHasAdminPrivileges();
     parts_->toolbar.OfferAutoEdit(guest || Desk::Player().Recording().rounds.size() > 1);
 }
 
 void ReplayViewer::StopWatching() {
-    if (parts_) parts_->Settle();
+    if (parts_) parts_->film->Leave(), parts_->Settle();
     ReplaySession::StopWatching();
     if (autoWatch_) return Close();
     Hide();
     RefreshOffer();
+}
+
+void ReplayViewer::ToggleSaved() const {
+    const auto button = FindElement("save-btn");
+    const bool wanted = !button->Has("is-saved");
+    if (ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) button->Class("is-saved", wanted);
 }
 
 // After all updates, and before the camera and the graphics, or a scrub would show a frame late.
@@ -150,6 +185,7 @@ void ReplayViewer::OnLateUpdate() {
 bool ReplayViewer::OnBackRequested() {
     if (!parts_ || !Desk::Watching()) StopWatching();
     else if (parts_->toolbar.Prompting()) parts_->toolbar.AnswerAutoPrompt(false);
+    else if (parts_->film->TakeBack()) return true;
     else if (parts_->faces.Zoomed()) parts_->faces.SetZoomed(false);
     else if (parts_->sheet.IsOpen()) parts_->sheet.CloseSheet();
     else StopWatching();

@@ -14,7 +14,8 @@ public:
     ~ReplayViewer() override;
 
     static void Offer();
-    static void Play();  // at once; leaving the replay closes it
+    static void Play();       // at once; leaving the replay closes it
+    static void PostVideo();  // the same, and makes a film of it
     static void Dismiss();
 
     void OnLateUpdate() override;
@@ -36,7 +37,9 @@ private:
     void RefreshOffer() const;
 
     std::unique_ptr<Parts> parts_;
-    bool autoWatch_ = false;
+    void ToggleSaved() const;
+
+    bool autoWatch_ = false, autoExport_ = false;
 };
 
 }  // namespace game

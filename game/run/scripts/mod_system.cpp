@@ -5,6 +5,7 @@
 #include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/events.h"
 #include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/host_services.h"
 #include "game/run/scripts/match.h"
@@ -18,22 +19,18 @@ namespace game {
 
 static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive controls
 
-// What scripts hear, with how many parameters.
-static constexpr std::pair<const char*, std::size_t> kEvents[] = {
-    {"OnModeStart", 0},    {"OnModeEnd", 0},         {"OnGo", 0},          {"OnTick", 0},         {"OnSecond", 0},
-    {"OnTimerEnd", 0},     {"OnRoundStart", 1},      {"OnRoundEnd", 1},    {"OnTruckSpawned", 1}, {"OnTruckDespawned", 1},
-    {"OnTruckWrecked", 1}, {"OnTruckEliminated", 1}, {"OnTruckHit", 3},    {"OnCheckpoint", 2},   {"OnFinish", 2},
-    {"OnRespawn", 1},      {"OnTrickStarted", 3},    {"OnComboLanded", 3}, {"OnComboFailed", 1},  {"OnOvertime", 1}};
-
 // One with other parameters would never be called, and its author would not learn why.
 static void TellOfUnheardEvents(ModRuntime& mods) {
     constexpr std::size_t kMostParameters = 5;
     for (const ModScriptPtr& script : mods.Session()->Scripts())
-        for (const auto& [name, count] : kEvents)
-            for (std::size_t given = 0; given <= kMostParameters && !script->behaviour.Has(name, count); given++)
-                if (script->behaviour.Has(name, given))
+        for (const ScriptEvent& event : ScriptEvents()) {
+            const std::size_t count = event.ParameterCount();
+            if (event.name == std::string_view("Update")) continue;  // it may take the length of the frame
+            for (std::size_t given = 0; given <= kMostParameters && !script->behaviour.Has(event.name, count); given++)
+                if (script->behaviour.Has(event.name, given))
                     mods.ReportError(fmt::format("{}: {} is never called: it takes {} parameter(s), not {}", script->path,
-                                                 name, count, given));
+                                                 event.name, count, given));
+        }
 }
 
 ModSystem& ModSystem::Instance() {
@@ -94,7 +91,7 @@ void ModSystem::End() {
     GameUI::ResetAll();
     builtIn_.reset();
     builtInRunner_ = nullptr;
-    builtInStarted_ = false;
+    builtInStarted_ = modeStarted_ = false;
 }
 
 void ModSystem::OnUpdate() {
@@ -126,8 +123,15 @@ void ModSystem::UpdateLevel(float dt) {
     mods->Tick(dt, [this] { return builtIn_ || (Match::host && Match::host->Running()); });
 }
 
+bool ModSystem::ApplySaves(const Entries& entries) {
+    const auto session = mods->Session();
+    return session && !session->options.multiplayer && ModLiveReload(*mods).ApplySaves(entries, modeStarted_);
+}
+
 void ModSystem::Broadcast(const std::string& eventName, const ScriptArguments& arguments) {
-    if (instance_ && instance_->mods) instance_->mods->Broadcast(eventName, arguments);
+    if (!instance_ || !instance_->mods) return;
+    if (eventName == "OnModeStart") instance_->modeStarted_ = true;
+    instance_->mods->Broadcast(eventName, arguments);
 }
 
 // Not in the namespace that is open to scripts.

@@ -23,6 +23,9 @@ public:
     static void StartBuiltInMods(engine::Behaviour& runner, const Entries& mods);
     static void EndModeSession();
 
+    // For a test drive: takes over what the author has saved meanwhile. True: the mode itself has changed, and must begin anew.
+    bool ApplySaves(const Entries&);
+
     bool PropertiesReady() const { return mods->PropertiesReady(); }
     void RunTimers();
     void UpdateLevel(float dt);
@@ -74,7 +77,7 @@ private:
     std::optional<ScriptUi> scriptUi_;
     engine::Ref<engine::Behaviour> builtInRunner_;
     std::unique_ptr<BuiltInModeHost> builtIn_;
-    bool builtInStarted_ = false;
+    bool builtInStarted_ = false, modeStarted_ = false;
 };
 
 }  // namespace game

@@ -12,6 +12,7 @@ public:
     engine::Colour baseFlameColor = engine::Colour32(136, 142, 255, 214);
 
     std::string DataGuid() const override { return "reward_exhaustFlames"; }
+    engine::List<engine::Transform*> LooseObjects() override { return {&GetTransform()}; }
     std::string DisplayName() const override { return "Exhaust Flames"; }
     int SocialPointsToUnlock() const override { return 5; }
     void ApplyPropertyChanges() override;
@@ -37,6 +38,7 @@ public:
     engine::Colour smokeColor{0.05f, 0.05f, 0.05f, 1};
 
     std::string DataGuid() const override { return "reward_exhaustSmoke"; }
+    engine::List<engine::Transform*> LooseObjects() override { return {&GetTransform()}; }
     std::string DisplayName() const override { return "Exhaust Smoke"; }
     void ApplyPropertyChanges() override;
     void FocusCamera() override;

@@ -85,6 +85,13 @@ void Reward_Flag::HideTemporaryFlag(FlagPosition position) {
     if (const FlagPole* pole = SlotObject(position)) pole->GetObject().SetActive(false);
 }
 
+List<Transform*> Reward_Flag::LooseObjects() {
+    List<Transform*> objects{&GetTransform()};
+    for (const Ref<FlagPole>& pole : {flagCenter_, flagRight_, flagLeft_})
+        if (pole) objects.push_back(&pole->GetTransform());
+    return objects;
+}
+
 void Reward_Flag::Reset() {
     for (const FlagPosition position : kPositions)
         if (FlagPole* pole = SlotObject(position)) pole->Reset();

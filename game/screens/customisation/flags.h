@@ -52,6 +52,7 @@ public:
     bool IsUnlocked() const override;  // on painted trucks always
     void ApplyPropertyChanges() override;
     void FocusCamera() override { LookAtFlag(FlagPosition::Center); }
+    engine::List<engine::Transform*> LooseObjects() override;
 
     FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
     void Reset();  // after the body was moved on its chassis: the poles are fixed anew

@@ -52,6 +52,7 @@ public:
     engine::Colour leftLightColor{0, 0, 1, 1}, rightLightColor{1, 0, 0, 1};
 
     std::string DataGuid() const override { return "reward_PatrolLight"; }
+    engine::List<engine::Transform*> LooseObjects() override { return {&GetTransform()}; }
     std::string DisplayName() const override { return "Patrol Lights"; }
     int SocialPointsToUnlock() const override { return 75; }
     void ApplyPropertyChanges() override;

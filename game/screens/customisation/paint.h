@@ -40,7 +40,8 @@ public:
 
     std::string DataGuid() const override { return "reward_body_paint"; }
     std::string DisplayName() const override { return "Body Paint"; }
-    void ApplyPropertyChanges() override;  // also after the body's materials were changed
+    void ApplyPropertyChanges() override;
+    void OnBodyRepainted() override { ApplyPropertyChanges(); }
     void FocusCamera() override { ShowTruck({-35, 12, 5.5f}); }
 
     static void Describe(engine::Type<Reward_BodyPaint>&);

@@ -6,6 +6,7 @@
 #include "engine/core/colour.h"
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
+#include "game/driving/livery/truck_dress.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/control_factory.h"
 
@@ -20,10 +21,9 @@ struct SliderRange {
 
 // One area of a truck that the player can customise: its flags, its neon, its paint. It keeps its own values, puts them on
 // the truck and makes its own rows; the garage only gives it room.
-class TruckReward : public BaseInspectableData {
+class TruckReward : public BaseInspectableData, public ITruckDress {
 public:
     virtual std::string DisplayName() const = 0;  // in English, which is its key too
-    virtual bool IsUnlocked() const { return true; }
 
     // A locked one only says what unlocks it. What it has saved is on the truck all the same.
     void CreateControlsUI(doc::Element& parent) final;

@@ -12,9 +12,11 @@
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/menu.h"
 #include "game/framework/ui/taken_screen.h"
+#include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/replay_viewer.h"
+#include "game/replay/viewer/share_dialog.h"
 #include "game/run/run.h"
 #include "game/screens/social/share_photo.h"
 #include "game/shell/game_mode_machine.h"
@@ -53,8 +55,12 @@ bool PostRunScreen::WireUI(doc::Element& root) {
     if (!dialog) return false;
     LocalizeTree(root);
     dialog->Class("no-replay", !ReplaySession::CanWatch());
+    root.Find("post-btn")->Class("hidden", !ReplayMp4Encoder::IsSupported());
     if (ReplaySession::CanWatch()) ShowReplay(root);
     WireClick(root.Find<doc::Button>("watch-btn"), [] { SoundManager::Play("TAP"), ReplayViewer::Play(); });
+    WireClick(root.Find<doc::Button>("post-btn"), [] { ReplayViewer::PostVideo(); });
+    WireClick(root.Find<doc::Button>("share-btn"),
+              [] { SoundManager::Play("TAP"), ReplayShareDialog::Open(ReplaySession::LastRecording()); });
     WireClick(root.Find<doc::Button>("photo-btn"), [this] { SharePhotoAsync().Forget(); });
     WireClick(root.Find<doc::Button>("done-btn"), [this] { Done(); });
     dialog->Class("hidden", false);

@@ -7,10 +7,14 @@
 #include "engine/ui/doc/list_view.h"
 #include "game/data/records/media.h"
 #include "game/framework/ui/uxml_dialog.h"
+#include "game/replay/recording/replay_recording.h"
 
 namespace game {
 
-// The player's replays, over the main menu: the recent ones, and those he has saved. He watches, renames, saves and deletes.
+class ExploreList;
+
+// The player's replays, over the main menu: the recent ones, those he has saved, and what others show around. He watches,
+// renames, saves, shares and deletes. With a friend's code he watches the friend's replay.
 class ReplayLibraryDialog final : public UXMLDialog {
 public:
     static inline bool reopenOnMenu = false;  // a replay from here has been watched
@@ -27,24 +31,37 @@ private:
     int PanelSortingOrder() const override { return 1100; }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
+    void OnUnwire() override;
     bool OnBackRequested() override;
 
-    void SelectTab(bool saved);
+    enum class Tab { Recent, Saved, Explore };
+    void SelectTab(Tab);
     void Refresh();
     doc::Ptr<doc::Element> MakeRow();
     void BindRow(doc::Element& row, int index);
     engine::Texture* Thumbnail(const StoredReplay&);
     StoredReplay ReplayOf(const doc::Element& row) const { return replays_.at(bound_.at(&row)); }
 
+    void Watch(const ReplayRecording::Shared&);
     void WatchStored(const StoredReplay&);
+    engine::Task<> WatchCodeAsync();
     void ToggleSaved(doc::Element& row);
     void Delete(doc::Element& row);  // the first press only arms it
+    engine::Task<> DeleteAsync(doc::Ptr<doc::Element> row, StoredReplay);
     void Disarm();
     void BeginRename(doc::Element& row);
     void CommitRename(doc::Element& row);
     void CancelRename();
 
-    static inline bool showSaved_ = false;
+    engine::Task<> RefreshViewsAsync();
+    void OnLibraryChanged();
+
+    static constexpr std::pair<Tab, const char*> kTabs[] = {
+        {Tab::Recent, "tab-recent"}, {Tab::Saved, "tab-saved"}, {Tab::Explore, "tab-explore"}};
+
+    static inline Tab tab_ = Tab::Recent;
+    std::shared_ptr<ExploreList> explore_;
+    std::map<std::string, int> views_;  // of shared replays, by their ids on the server
     doc::Ptr<doc::ListView> list_;
     std::vector<StoredReplay> replays_;
     std::map<const doc::Element*, int> bound_;  // rows are used again as the list scrolls

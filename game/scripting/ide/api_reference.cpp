@@ -36,11 +36,33 @@ public:
         std::set<std::string> known;
         for (const bool isStatic : {true, false})
             for (const HostMember* member : scripting::MembersOf(type, isStatic)) {
+                if (type.kind == TypeKind::Enum && member->owner != &type) continue;
                 std::optional<ScriptApiMember> added = DescribeMember(type, *member, api);
                 if (added && known.insert(added->kind + ":" + added->signature).second)
                     api.members.push_back(std::move(*added));
             }
         return api;
+    }
+
+    // What scripts call without naming an object, as if their class derived from the engine's.
+    std::optional<ScriptApiType> DescribeOwnCalls() const {
+        ScriptApiType api{.name = "Script", .fullName = "Script", .kind = "class"};
+        Fill(api, api.name, nullptr);
+        std::set<const HostType*> targets;
+        for (const ScriptRedirect& redirect : policy_->redirects) {
+            const HostType* const target = redirect.inherited ? scripting::FindHostType(redirect.target) : nullptr;
+            if (!target || !targets.insert(target).second) continue;
+            for (const HostMember* each : scripting::MembersOf(*target, true)) {
+                if (each->kind != MemberKind::Method || scripting::IsSpecial(*each)) continue;
+                ScriptApiMember member{.kind = "method",
+                                       .name = each->name,
+                                       .signature = scripting::FormatSignature(*each),
+                                       .returns = scripting::FormatTypeName(each->type)};
+                Fill(member, "Script." + each->name, each->source ? each->source->Mark<engine::Doc>() : nullptr);
+                api.members.push_back(std::move(member));
+            }
+        }
+        return api.members.empty() ? std::nullopt : std::optional(std::move(api));
     }
 
 private:
@@ -110,6 +132,8 @@ std::vector<ScriptApiType> ScriptApiReference::Build(const ApiTypes& types, cons
             continue;
         all.push_back(documenter.Describe(scripting::HostTypeOf(*type)));
     }
+    if (policy && !types.empty())
+        if (auto own = documenter.DescribeOwnCalls()) all.push_back(std::move(*own));
     return all;
 }
 

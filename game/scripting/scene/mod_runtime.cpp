@@ -6,6 +6,9 @@
 #include "engine/physics/physics.h"
 #include "engine/types/type.h"
 #include "game/scripting/host/field_carry.h"
+#include "game/scripting/host/ui/markup.h"
+#include "game/scripting/host/ui/script_ui.h"
+#include "game/scripting/ide/mods/workspace_paths.h"
 #include "game/scripting/scene/engine_scripting.h"
 
 namespace game {
@@ -209,21 +212,43 @@ bool ModLiveReload::ApplySaves(const std::vector<const IModEntry*>& entries, boo
         }
         session->TrackSource(entry->id, entry->source);  // a save that fails is reported once
         for (const std::string& error : errors) mods_->ReportError(error);
-        if (errors.empty()) Announce(*entry, mods_->Reload(*entry, started));
+        if (errors.empty()) Announce(entry->path, mods_->Reload(*entry, started));
         else applied.Raise(entry->path, errors.front());
     }
-    for (const std::string& path : needRestart) applied.Raise(path, std::nullopt);
+    ApplyFiles(entries);
+    for (const std::string& path : needRestart) Announce(path, std::nullopt);
     return !needRestart.empty();
+}
+
+void ModLiveReload::ApplyFiles(const std::vector<const IModEntry*>& entries) {
+    const std::shared_ptr<ModSession> session = mods_->Session();
+    const auto filesOf = [&](const std::string& id) -> const TextMap* {
+        const auto found = std::ranges::find(entries, id, &IModEntry::id);
+        return found == entries.end() ? nullptr : &(*found)->files;
+    };
+    for (const ModScriptPtr& script : session->FilesChanged(filesOf)) {
+        const TextMap before = script->files;
+        session->ReplaceFiles(*script, *filesOf(script->entryId));
+        if (ScriptUi* ui = EngineScripting::Options().scriptUi) ui->Reload(script);
+        for (const auto& [name, content] : script->files) {
+            const auto old = before.find(name);
+            if (old != before.end() && old->second == content) continue;
+            const std::string path = ModWorkspacePaths::FileOf(script->path, name);
+            const UiDiagnostics found = UiMarkup::IsUiFile(path) ? UiMarkup::Diagnostics(path, content) : UiDiagnostics();
+            const UiDiagnostic* const error = FirstError(found);
+            Announce(path, error ? ModRuntime::Failure(error->ToString()) : std::nullopt);
+        }
+    }
 }
 
 void ModLiveReload::ApplyValues(const IModEntry& entry, bool started) {
     if (const auto session = mods_->Session(); session && session->Find(entry.id))
-        Announce(entry, mods_->ApplyValues(entry, started));
+        Announce(entry.path, mods_->ApplyValues(entry, started));
 }
 
-void ModLiveReload::Announce(const IModEntry& entry, const ModRuntime::Failure& failure) {
+void ModLiveReload::Announce(const std::string& path, const ModRuntime::Failure& failure) {
     if (failure) mods_->ReportError(*failure);
-    applied.Raise(entry.path, failure);
+    applied.Raise(path, failure);
 }
 
 }  // namespace game

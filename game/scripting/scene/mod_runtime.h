@@ -106,10 +106,12 @@ public:
     bool ApplySaves(const std::vector<const IModEntry*>&, bool started);
     void ApplyValues(const IModEntry&, bool started);
 
-    engine::Event<const std::string&, const ModRuntime::Failure&> applied;  // the path, and what was wrong
+    // Hears the path of what was saved, and what was wrong with it.
+    static inline constinit engine::Event<const std::string&, const ModRuntime::Failure&> applied;
 
 private:
-    void Announce(const IModEntry&, const ModRuntime::Failure&);
+    void ApplyFiles(const std::vector<const IModEntry*>&);  // documents, sheets and images that are shown
+    void Announce(const std::string& path, const ModRuntime::Failure&);
 
     engine::Ref<ModRuntime> mods_;
 };

@@ -1,4 +1,4 @@
-// Trucks that wear a picture of their player's, and pictures made by a model, which this server does not have: it says so.
+// Trucks that wear a picture of their player's. pictures.js has such pictures made.
 const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 
@@ -33,15 +33,7 @@ forAdmins('AdminGetLiveryReward', async request =>
   ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: text(request, 'userLiveryTruckId', 40)}))?.get('rewardBlobBase64') ?? ''}));
 for (const name of ['AdminBrowseUsedLiveries', 'AI_ModerationSearch']) forAdmins(name, () => ({items: [], hasMore: false}));
 
-// ---- Made by a model. The words in brackets are the game's.
+// ---- What nobody makes here. The words in brackets are the game's.
 
-const answers = {
-  AI_GetGenerationConfig: {placements: [], pills: {}}, AI_GetPills: {groups: []}, AI_GetUnacknowledgedModerations: {items: []},
-  AI_Generate: {success: false, message: 'This server makes no pictures.'},
-};
-const refusals = {
-  AI_CreateLivery: '[OFFLINE] This server makes no pictures.', AI_EditLivery: '[OFFLINE] This server makes no pictures.',
-  AI_CreateTexture: 'This server makes no pictures.', ReplayAI_Generate_v1: 'This server makes no pictures.', ScriptAI_Start: '[UNAVAILABLE]',
-};
-for (const [name, answer] of Object.entries(answers)) Parse.Cloud.define(name, () => answer);
-for (const [name, why] of Object.entries(refusals)) Parse.Cloud.define(name, () => refuse(why));
+Parse.Cloud.define('ReplayAI_Generate_v1', () => refuse('This server makes no pictures.'));
+Parse.Cloud.define('ScriptAI_Start', () => refuse('[UNAVAILABLE]'));

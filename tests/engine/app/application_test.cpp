@@ -131,12 +131,17 @@ TEST_F(DesktopTest, OpensNothingButWebAddresses) {
 
 TEST_F(DesktopTest, KeepsFilesOfOneNameApart) {
     std::ofstream(folder_ / "truck.png") << "picture";
-    const auto first = Desktop::SaveToAlbum(folder_ / "truck.png", "Trucks"),
-               second = Desktop::SaveToAlbum(folder_ / "truck.png", "Trucks");
+    const auto save = [this](std::string album) {
+        static std::expected<Path, std::string> saved;
+        auto run = [](Path file, std::string album) static -> Task<> { saved = co_await Desktop::SaveToAlbum(file, album); };
+        for (const Task<> task = run(folder_ / "truck.png", album); !task.Done();) Frame();
+        return saved;
+    };
+    const auto first = save("Trucks"), second = save("Trucks");
     ASSERT_TRUE(first && second);
     EXPECT_NE(*first, *second);
     EXPECT_TRUE(std::filesystem::exists(*first) && std::filesystem::exists(*second));
-    EXPECT_FALSE(Desktop::SaveToAlbum(folder_ / "truck.png", "../up"));
+    EXPECT_FALSE(save("../up"));
 }
 
 TEST_F(DesktopTest, ATestPicksForThePlayer) {

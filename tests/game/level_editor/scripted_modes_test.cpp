@@ -257,7 +257,7 @@ TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
 }
 
 TEST_F(ScriptedModesTest, ThePageForAuthorsCompilesAndNamesAllThatThereIs) {
-    const std::string page(AsText(*Files::Read("docs/scripts.md")));
+    const std::string page(AsText(*Files::Read("content/ScriptDocs/GameModes.md")));
     int examples = 0;
     for (std::size_t at = page.find("```cs\n"); at != std::string::npos; at = page.find("```cs\n", at + 1), examples++) {
         const std::string code = page.substr(at + 6, page.find("\n```", at + 6) - at - 6);

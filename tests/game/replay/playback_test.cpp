@@ -1,10 +1,12 @@
 #include "engine/audio/audio.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "engine/render/render_texture.h"
 #include "engine/scene/find.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/diagnostics/exceptions.h"
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/knockout/game_mode_knockout.h"
 #include "game/modes/menus/game_mode_main_menu.h"
@@ -187,6 +189,44 @@ TEST_F(ReplayPlaybackTest, EditsAreKeptAtOnceAndLeavingTheModeEndsAll) {
     Enter<GameModeMainMenu>();
     EXPECT_FALSE(ReplaySession::IsWatching() || Find::First<ReplayViewer>() || Audio::Paused());
     EXPECT_EQ(Time::Scale(), 1);
+}
+
+TEST_F(ReplayPlaybackTest, AFilmInLayersLeavesTheReplayAsItWas) {
+    WatchAsDriven();
+    ReplayPlayer& player = *ReplaySession::Playback();
+    player.Edit().trimEnd = 0.5f;
+    player.Edit().overlays = {{.start = 0, .end = 1, .text = "Go"}};
+    player.SetTime(0.2f), player.speed = 2;
+    const ReplayEdit edit = player.Edit();
+    RenderTexture& target = RenderTexture::Create("Film", {.width = 64, .height = 36, .depthBits = 24});
+    const Path folder = folder_ / "film_layers";
+    const auto film = [&](const Cancel& end) {
+        static Response<> done;
+        auto run = [](RenderTexture& target, Path folder, Cancel end) static -> Task<> {
+            done = co_await ReplaySession::ExportAsync(target, folder, true, {}, end);
+        };
+        for (const Task<> task = run(target, folder, end); !task.Done();) Frame();
+        return done;
+    };
+
+    CancelSource cancelled;
+    cancelled.Request();
+    EXPECT_FALSE(film(cancelled.Token()).Success());
+    EXPECT_FALSE(std::filesystem::exists(folder / "gameplay.mp4"));
+    EXPECT_EQ(player.Edit(), edit);
+    EXPECT_NEAR(player.CurrentTime(), 0.2f, 0.05f);
+
+    const Response<> done = film({});
+    ASSERT_TRUE(done.Success()) << MessageOf(done.Exception());
+    EXPECT_EQ(player.Edit(), edit);
+    EXPECT_EQ(player.speed, 2);
+    EXPECT_EQ(Time::CaptureRate(), 0);
+    for (const char* file : {"gameplay.mp4", "overlay_greenscreen.mp4", "captions.srt"})
+        EXPECT_TRUE(std::filesystem::exists(folder / file)) << file;
+    EXPECT_FALSE(std::filesystem::exists(folder / "audio_music.wav"));
+    const auto frames = (std::filesystem::file_size(folder / "audio_game.wav") - 44) / 4;
+    EXPECT_EQ(frames % 1600, 0u);
+    EXPECT_NEAR(float(frames) / 48'000, 0.5f, 0.07f);
 }
 
 class ReplayOfRaceTest : public CareerModeTest, public testing::WithParamInterface<bool> {};

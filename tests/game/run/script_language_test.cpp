@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/profile.h"
 #include "game/scripting/ide/language_service.h"
 #include "tests/engine_test.h"
 
@@ -90,6 +91,22 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
         EXPECT_EQ(found[0].AsMap()->GetInt("line"), each.line) << Json(found).Serialize();
         EXPECT_TRUE(found[0].AsMap()->GetString("message").contains(each.message)) << Json(found).Serialize();
     }
+}
+
+struct ScriptDocs : engine::EngineTest {
+    ScriptDocs() : EngineTest({.content = {"content"}, .pictures = false}) {}
+};
+
+TEST_F(ScriptDocs, DescribeWhatIsThere) {
+    const ScriptingProfile profile = KrbScriptingProfile::Create();
+    std::set<std::string> known;
+    for (const ScriptApiType& type : profile.BuildApiReference()) {
+        known.insert(type.name);
+        for (const ScriptApiMember& member : type.members) known.insert(type.name + "." + member.name);
+    }
+    EXPECT_GT(profile.apiReferenceDescriptions.size(), 100u);
+    for (const auto& [name, text] : profile.apiReferenceDescriptions) EXPECT_TRUE(known.contains(name)) << name;
+    EXPECT_TRUE(ScriptApiDigest::Build(profile.ToDigestInput("mode")).contains("## Demolition Derby"));
 }
 
 }  // namespace

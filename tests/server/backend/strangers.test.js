@@ -75,3 +75,9 @@ test('passwords and codes are not guessed', async () => {
   assert.ok((await logIn('Anna', 'hunter2')).result);
   assert.equal((await backend.send('POST', 'login', {username: 'Ben', password: 'hunter2'})).code, FORBIDDEN);
 });
+
+test('a file without an address does not end the server', async () => {
+  const {objectId} = await backend.send('GET', 'users/me', undefined, anna), bare = {__type: 'File', name: 'x'};
+  assert.equal((await backend.send('PUT', `users/${objectId}`, {posterAssignments: {a: bare}}, anna)).status, 400);
+  assert.equal((await backend.send('GET', 'users/me', undefined, anna)).status, 200);
+});

@@ -45,13 +45,6 @@ Json JsonOf(const ScriptEntry& entry) {
     return object;
 }
 
-std::string FileStem(std::string name) {
-    for (char& letter : name)
-        if (uint8_t(letter) < 0x80 && !std::isalnum(letter)) letter = '_';
-    const std::size_t first = name.find_first_not_of('_');
-    return first == name.npos ? "Untitled" : name.substr(first, name.find_last_not_of('_') + 1 - first);
-}
-
 }  // namespace
 
 std::optional<ScriptEntries> Parse(std::string_view text) try {
@@ -78,16 +71,6 @@ TextMap ParseValues(std::string_view text) try {
     return nlohmann::json::parse(text).get<TextMap>();
 } catch (const Json::exception&) {
     return {};
-}
-
-void AssignPaths(const ScriptEntries& entries, std::string_view folder) {
-    std::set<std::string> taken;
-    for (const ScriptEntryPtr& entry : entries) {
-        const std::string stem = std::string(folder) + FileStem(entry->name);
-        entry->path = stem + ".cs";
-        for (int number = 2; !taken.insert(entry->path).second; number++)
-            entry->path = fmt::format("{}_{}.cs", stem, number);
-    }
 }
 
 // Not from the game's generator, which may be seeded: scripts keep their storage under this id.

@@ -14,7 +14,6 @@ std::optional<ScriptEntries> Parse(std::string_view);  // none: it is damaged
 std::string Format(const ScriptEntries&);
 TextMap ParseValues(std::string_view);  // none of them, if it is damaged
 
-void AssignPaths(const ScriptEntries&, std::string_view folder);  // from their names, each another
 std::string NewId();
 
 }  // namespace EntryList

@@ -87,15 +87,19 @@ Task<> ScriptedModeData::PullUpdate(Id id) {
     spinner->Dispose();
     if (IsDestroyed()) co_return;
     if (!found.Success()) co_return DialogUtil::ShowErrorDialog(found.Typeless());
+    ApplyUpdate(id, *found.Value());
+}
+
+ScriptedModeData::Refusal ScriptedModeData::ApplyUpdate(const Id& id, const CommunityGameMode& record) {
     const ScriptEntryPtr entry = Find(id);
-    if (!entry) co_return;
-    const CommunityGameMode& record = *found.Value();
+    if (!entry) return "It isn't in this level any more.";
     Record([&](Lists&) {
         entry->source = record.Source();
         entry->files = FilesOf(record);
         entry->modeRef = ReferenceTo(record.Id(), record.Version());
     });
     latestVersions_[record.Id()] = record.Version();
+    return std::nullopt;
 }
 
 // ---- To the community

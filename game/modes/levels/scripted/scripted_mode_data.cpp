@@ -11,6 +11,7 @@
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/run/scripts/environment.h"
+#include "game/scripting/ide/mods/workspace_paths.h"
 #include "game/scripting/ide/templates.h"
 
 using namespace engine;
@@ -20,7 +21,12 @@ namespace game {
 using ScriptEnvironment::EntryContext;
 
 static constexpr double ValidateIntervalSeconds = 0.5;
-static constexpr const char *kModesFolder = "Level/Modes/", *kModsFolder = "Level/Mods/";
+
+// Where the editor shows them, and how errors name them.
+static void AssignPaths(const ScriptEntries& modes, const ScriptEntries& mods) {
+    ModWorkspacePaths::Assign(modes, ModWorkspacePaths::ModesFolder);
+    ModWorkspacePaths::Assign(mods, ModWorkspacePaths::ModsFolder);
+}
 
 // ---- The lists
 
@@ -29,8 +35,7 @@ ScriptedModeData::Lists& ScriptedModeData::Parsed() const {
     const auto modes = EntryList::Parse(modes_), mods = EntryList::Parse(mods_);
     lists_ = {modes.value_or(ScriptEntries()), mods.value_or(ScriptEntries()), modes_, mods_, !modes || !mods};
     for (const ScriptEntryPtr& mode : lists_.modes) mode->aiTrucks = std::clamp(mode->aiTrucks, 0, MaxAiTrucks);
-    EntryList::AssignPaths(lists_.modes, kModesFolder);
-    EntryList::AssignPaths(lists_.mods, kModsFolder);
+    AssignPaths(lists_.modes, lists_.mods);
     return lists_;
 }
 
@@ -54,6 +59,12 @@ std::vector<const IModEntry*> ScriptedModeData::ModsFor(std::string_view gamemod
     return mods;
 }
 
+std::vector<const IModEntry*> ScriptedModeData::Entries() const {
+    std::vector<const IModEntry*> entries;
+    for (const ScriptEntryPtr& each : All()) entries.push_back(each.get());
+    return entries;
+}
+
 int ScriptedModeData::PlayerCount() const {
     int computers = 0;
     for (const ScriptEntryPtr& mode : Modes())
@@ -66,8 +77,7 @@ int ScriptedModeData::PlayerCount() const {
 void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
     if (IsDamaged()) return;
     change(lists_);
-    EntryList::AssignPaths(lists_.modes, kModesFolder);
-    EntryList::AssignPaths(lists_.mods, kModsFolder);
+    AssignPaths(lists_.modes, lists_.mods);
     lists_.modesText = modes_ = EntryList::Format(lists_.modes);
     lists_.modsText = mods_ = EntryList::Format(lists_.mods);
     SetGameModeEnabled(std::ranges::any_of(lists_.modes, [](const ScriptEntryPtr& mode) { return mode->enabled; }));

@@ -11,7 +11,8 @@ class CommunityGameMode;
 
 // The scripts that a level carries: modes, of which one plays, and mods, which add rules to whatever mode plays. What is
 // saved are two texts; after a load or an undo the entries are made anew from them, so keep ids and not entries.
-// Source files: scripted_mode_data.cpp, scripted_mode_panel.cpp, scripted_mode_community.cpp.
+// Source files: scripted_mode_data.cpp, scripted_mode_panel.cpp, scripted_mode_community.cpp,
+// scripted_mode_tools.cpp.
 class ScriptedModeData final : public GameModeData {
 public:
     using Id = std::string;
@@ -27,6 +28,7 @@ public:
     bool IsMod(const ScriptEntryPtr&) const;
     ScriptEntryPtr ModeToPlay(const std::optional<Id>& = {}) const;  // never one with a problem
     std::vector<const IModEntry*> ModsFor(std::string_view gamemodeTag, const std::optional<Id>& customModeId = {}) const;
+    std::vector<const IModEntry*> Entries() const;       // all of them, the modes first
     bool IsDamaged() const { return Parsed().damaged; }  // a text can't be read. Nothing is changed until it is discarded
 
     // Each is an undo step. Unknown ids do nothing.
@@ -35,8 +37,20 @@ public:
     bool RemoveEntry(const Id&);
     void PickMode(const Id&);  // makes it the one that plays
     bool SetProperty(const Id&, const std::string& field, const std::string& value);
+    bool RenameEntry(const Id&, std::string name);
+    bool SetSource(const Id&, std::string source);
+    bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
     void DiscardDamaged();
     Id ApplyCommunity(const CommunityGameMode&);  // a copy of what another player wrote; a mode then is the one that plays
+
+    // For the script editor. Nothing, or why not.
+    using Refusal = std::optional<std::string>;
+    ModLevel LevelSetup(const std::vector<std::string>& running) const;
+    Refusal SetEnabled(const Id&, bool enabled);
+    Refusal SetLevelSetting(const Id&, const std::string& field, const std::string& value);
+    Refusal MoveEntry(const Id&, int index);
+    Refusal MakeDefault(const Id&);
+    Refusal ApplyUpdate(const Id&, const CommunityGameMode&);
 
     void Validate();                                  // the level can't be saved while an enabled entry has a problem
     std::optional<std::string> StartTest(const Id&);  // why not

@@ -12,6 +12,7 @@
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/screens/levels/community_modes/game_mode_browser_dialog.h"
+#include "game/screens/scripts/ide_dialog.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
 #include "game/scripting/ide/templates.h"
@@ -110,6 +111,7 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
     CreatePropertyEditors(*entry, parent);
     if (const int version = UpdateAvailable(*entry))
         Button(*this, "PullUpdate", LanguageKey("gamemode_update_to_version", "Update to v{0}").With(version), parent);
+    Button(*this, "EditScript", {"gamemode_edit_code", "Edit the code"}, parent);
     Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
     Button(*this, "UploadMode",
            IsMod(entry) ? LanguageKey("gamemode_upload_mod", "Upload Mod") : LanguageKey("Upload Mode", "Upload Mode"),
@@ -311,6 +313,9 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
 
     t.Method("AddMode", [](T& data) { data.ChooseTemplate(ModeKind); });
     t.Method("AddMod", [](T& data) { data.ChooseTemplate(ModKind); });
+    t.Method("EditScript", [](T& data) {
+        if (const ScriptEntryPtr entry = data.Selected()) ScriptIdeDialog::OpenForEntry(entry->id);
+    });
     t.Method("TestMode", &T::TestMode);
     t.Method("PullUpdate", [](T& data) { data.PullUpdate(); });
     t.Method("UploadMode", &T::UploadSelected);

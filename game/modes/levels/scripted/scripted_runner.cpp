@@ -56,6 +56,7 @@ std::vector<RunPlace::Opponent> ScriptedGameModeRunner::OpponentPlaces() const {
 }
 
 void ScriptedGameModeRunner::OnReady(Run& run) {
+    if (const ScriptEntryPtr now = Get<ScriptedModeData>()->Find(entry_->id)) entry_ = now;  // it may have been edited
     ModSystem::EndModeSession();
     modeStarted_ = false;
     winner_ = nullptr;

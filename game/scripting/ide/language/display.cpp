@@ -25,7 +25,8 @@ std::string FormatTypeName(const HostType* type) {
 
 std::string FormatParameter(const HostParameter& parameter) {
     std::string text = parameter.isOut ? "out " : parameter.isByRef ? "ref " : "";
-    text += FormatTypeName(parameter.type) + " " + parameter.name;
+    text += FormatTypeName(parameter.type);
+    if (!parameter.name.empty()) text += " " + parameter.name;
     if (parameter.byDefault) text += " = " + FormatValue(*parameter.byDefault);
     return text;
 }

@@ -65,7 +65,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
 
     static void Describe(engine::Type<ElementHandle>& t) {
         t.Name("VYRGames.Scripting.Engine.ScriptApi.VisualElement");
-        t.Method("Find", &ElementHandle::Query);
+        t.Method("Find", &ElementHandle::Query).Takes({"name"});
         t.Method("Add", &ElementHandle::Add).Takes({"markup"});
         t.Method("Remove", &ElementHandle::Remove);
         t.Property("text", &ElementHandle::Text, &ElementHandle::SetText);
@@ -98,10 +98,10 @@ struct UiApi {
 
     static void Describe(engine::Type<UiApi>& t) {
         t.Name("VYRGames.Scripting.Engine.ScriptApi.UI");
-        t.Method("Show", &Show);
+        t.Method("Show", &Show).Takes({"name"});
         t.Method("Create", &Create).Takes({"name", {"sheet", ""}});
-        t.Method("Root", &Root);
-        t.Method("Hide", &Hide);
+        t.Method("Root", &Root).Takes({"name"});
+        t.Method("Hide", &Hide).Takes({"name"});
         t.Property("Player", &Player);
     }
 };

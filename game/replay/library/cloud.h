@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/net/parse/data.h"
+#include "game/framework/core/response.h"
+#include "game/replay/library/replay_library.h"
+
+// What every exchange with the server needs. Failures are never thrown, whatever the server answers.
+namespace game::ReplayLibrary {
+
+using CloudResult = engine::Parse::Map;
+
+bool CanShare();   // somebody is signed in
+bool CanBackUp();  // and is himself
+
+engine::Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters);  // within 30 seconds
+engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);                            // what strangers have stored
+bool IsNotFound(const std::exception_ptr&);  // the server has no such object
+bool Flag(const CloudResult&, std::string_view key);
+
+struct CloudFiles {
+    engine::Parse::File replay, thumbnail;
+};
+CloudResult ShareParameters(const ReplayRecording&, const CloudFiles&, bool isPublic, bool exported, bool pinned);
+engine::Task<Response<engine::Parse::File>> UploadFile(engine::Bytes, const char* ending, const char* type);  // 3 attempts
+
+// Changes the row, and the stored one as it is now. Nothing: it is no longer stored.
+std::optional<StoredReplay> Apply(StoredReplay&, const std::function<void(StoredReplay&)>& change);
+std::optional<StoredReplay> Reload(const StoredReplay&);
+void SetShareCode(StoredReplay&, const CloudResult&);
+void ClearShare(StoredReplay&);  // the server has no copy any more
+
+}  // namespace game::ReplayLibrary

@@ -1,0 +1,157 @@
+#include "game/replay/library/importing.h"
+
+#include <fmt/format.h>
+
+#include <atomic>
+
+#include "engine/assets/files.h"
+#include "engine/assets/hash.h"
+#include "engine/audio/sound_file.h"
+#include "engine/core/threads.h"
+#include "engine/render/image.h"
+#include "game/replay/library/frame_sheet.h"
+#include "game/replay/music/beat_analyser.h"
+
+using namespace engine;
+
+namespace game::ImportedMedia {
+namespace {
+
+constexpr int kLargestSide = 1024, kLongest = 600, kAnalysisRate = 22'050, kBlock = 4096;
+constexpr int64_t kLargestFile = 256 << 20;
+
+int imports = 0;
+struct Import {
+    Import() { imports++; }
+    Import(const Import&) = delete;
+    ~Import() { imports--; }
+};
+
+Bytes ReadSource(const Path& source) {
+    if (std::filesystem::file_size(source) > uintmax_t(kLargestFile))
+        throw Error(source.filename().string() + " is too large.");
+    return Files::Read(source).value();
+}
+
+std::string IdOf(Span file) { return Sha256(file).substr(0, 32); }
+
+MediaInfo StorePicture(const Path& source, const Bytes& file, const std::string& id) {
+    if (const auto frames = ReadGif(file); frames.size() > 1) {
+        Files::Replace(MediaFolder() / (id + ".gif"), file);
+        return {.name = source.filename(), .file = id + ".gif"};
+    } else {
+        const auto image = frames.empty() ? ReadImage(file) : frames[0].image;
+        if (!image) throw Error(source.filename().string() + " is not a supported image.");
+        Files::Replace(MediaFolder() / (id + ".png"), WritePng(FrameSheet::Downscaled(*image, kLargestSide)));
+        return {.name = source.filename(), .file = id + ".png"};
+    }
+}
+
+// One channel at the rate that the analyser wants: each sample is the mean of what falls into it.
+class AnalysisSignal {
+public:
+    AnalysisSignal(int rate, int channels) : ratio_(double(rate) / kAnalysisRate), channels_(channels) {}
+
+    void Add(std::span<const float> frames) {
+        for (std::size_t i = 0; i < frames.size(); i += std::size_t(channels_)) {
+            if (const auto slot = std::size_t(double(done_++) / ratio_); slot != samples.size()) Close();
+            for (const float sample : frames.subspan(i, std::size_t(channels_))) sum_ += sample;
+            count_ += channels_;
+        }
+    }
+    void Close() {
+        if (count_ > 0) samples.push_back(float(sum_ / count_));
+        sum_ = 0, count_ = 0;
+    }
+
+    std::vector<float> samples;
+
+private:
+    const double ratio_;
+    const int channels_;
+    int64_t done_ = 0;
+    double sum_ = 0;
+    int count_ = 0;
+};
+
+template <class T> T Got(std::expected<T, std::string> result) {
+    if (!result) throw Error(result.error());
+    if constexpr (!std::is_void_v<T>) return std::move(*result);
+}
+
+MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& id, std::atomic<float>& progress,
+                     const Cancel& end) {
+    SoundReader reader = Got(SoundReader::Open(file));
+    const int channels = reader.Channels(), kept = std::min(channels, 2), rate = reader.Rate();
+    const Path song = MediaFolder() / (id + ".ogg"), unfinished = song.string() + ".part";
+    std::filesystem::create_directories(MediaFolder());
+    SoundWriter writer = Got(SoundWriter::Create(unfinished, SoundFormat::Vorbis, rate, kept));
+    AnalysisSignal signal(rate, channels);
+    std::vector<float> block(std::size_t(kBlock) * std::size_t(channels)), stereo;
+    int64_t frames = 0;
+    while (const int read = reader.Read(block)) {
+        if (end.Requested()) throw Cancelled();
+        if ((frames += read) > int64_t(kLongest) * rate)
+            throw Error(fmt::format("{} is longer than {} minutes.", source.filename().string(), kLongest / 60));
+        const std::span<const float> heard = std::span(block).first(std::size_t(read) * std::size_t(channels));
+        signal.Add(heard);
+        stereo.clear();
+        for (std::size_t i = 0; i < heard.size(); i++)
+            if (int(i % std::size_t(channels)) < kept) stereo.push_back(heard[i]);
+        Got(writer.Write(stereo));
+        progress = float(frames) / float(std::max<int64_t>(reader.Frames(), frames));
+    }
+    signal.Close();
+    if (frames == 0) throw Error(source.filename().string() + " could not be decoded.");
+    Got(writer.Finish());
+    const float duration = float(frames) / float(rate);
+    MediaInfo info{.name = source.filename(),
+                   .file = song.filename(),
+                   .duration = duration,
+                   .analysis = ReplayBeatAnalyser::Analyse(signal.samples, duration)};
+    info.analysis.address = id, info.analysis.title = source.stem();
+    std::filesystem::rename(unfinished, song);
+    return info;
+}
+
+// The one that is here already is known before anything is decoded.
+Task<Response<std::string>> ImportAsync(Path source, std::function<MediaInfo(const Bytes&, const std::string& id)> store) {
+    const Import underWay;
+    try {
+        const auto read = co_await Workers::Run([source] {
+            Bytes file = ReadSource(source);
+            std::string id = IdOf(file);
+            return std::pair(std::move(file), std::move(id));
+        });
+        const std::string id = read.second;
+        if (MediaPath(id)) co_return id;
+        const MediaInfo info = co_await Workers::Run([store, read] { return store(read.first, read.second); });
+        SaveInfo(id, info);
+        co_return id;
+    } catch (const std::exception&) {
+        co_return std::current_exception();
+    }
+}
+
+}  // namespace
+
+int ImportsUnderWay() { return imports; }
+
+Task<Response<std::string>> ImportImageAsync(Path source) {
+    return ImportAsync(source,
+                       [source](const Bytes& file, const std::string& id) { return StorePicture(source, file, id); });
+}
+
+Task<Response<std::string>> ImportAudioAsync(Path source, std::function<void(float)> progress, Cancel end) {
+    const auto done = std::make_shared<std::atomic<float>>(0);
+    const Task<Response<std::string>> import = ImportAsync(
+        source,
+        [source, done, end](const Bytes& file, const std::string& id) { return StoreMusic(source, file, id, *done, end); });
+    while (!import.Done()) {
+        if (progress) progress(*done);
+        co_await NextFrame();
+    }
+    co_return co_await import;
+}
+
+}  // namespace game::ImportedMedia

@@ -1,0 +1,93 @@
+#include "game/replay/library/sharing.h"
+
+#include "engine/core/log.h"
+#include "game/framework/diagnostics/exceptions.h"
+#include "game/replay/library/sync.h"
+
+using namespace engine;
+
+namespace game::ReplayLibrary {
+
+using Shared = ReplayRecording::Shared;
+
+static Task<Response<ShareResult>> PublishAsync(StoredReplay row) {
+    const auto uploaded = co_await UploadAsync(row, true);
+    if (!uploaded.Success()) co_return uploaded.Typeless();
+    if (Flag(uploaded.Value(), "tosRequired")) co_return ShareResult::TermsRequired;
+    if (Flag(uploaded.Value(), "storageFull")) co_return ShareResult::StorageFull;
+    SyncInBackground();
+    co_return ShareResult::Shared;
+}
+
+Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
+    const Gate::Place place = co_await LockSync();
+    const Response<> pushed = co_await PushChangesAsync(row.userId);
+    if (!pushed.Success()) co_return pushed;
+    row = Reload(row).value_or(row);
+    if (row.cloudId.empty() && row.code.empty()) co_return co_await PublishAsync(row);
+
+    // The server has it: its code may still be good, or it may be made public.
+    const bool hasCode = !row.code.empty();
+    const auto answer = hasCode ? co_await CallAsync("GetReplayByCode_v1", {{"code", row.code}})
+                                : co_await CallAsync("UpdateReplay_v1", {{"replayId", row.cloudId}, {"public", true}});
+    if (!answer.Success()) {
+        if (!IsNotFound(answer.Exception())) co_return answer.Typeless();
+        ClearShare(row);
+        co_return co_await PublishAsync(row);
+    }
+    if (Flag(answer.Value(), "tosRequired")) co_return ShareResult::TermsRequired;
+    if (!hasCode) Apply(row, [&](StoredReplay& shared) { SetShareCode(shared, answer.Value()); });
+    co_return ShareResult::Shared;
+}
+
+Task<Response<>> AcceptTermsAsync() { return ToResponse(CallAsync("RecordTosAcceptance_v1", {{"version", "1"}})); }
+
+// ---- Those of others
+
+Task<Response<Shared>> DownloadByCodeAsync(std::string code) {
+    const auto found = co_await CallAsync("GetReplayByCode_v1", {{"code", code}});
+    if (!found.Success()) co_return found.Typeless();
+    co_return co_await DownloadSharedAsync(found.Value());
+}
+
+Task<Response<Shared>> DownloadSharedAsync(CloudResult shared) {
+    const auto recording = co_await DownloadAsync(shared["replayUrl"].Text(), shared["ownerName"].Text());
+    if (recording.Success()) recording.Value()->cloudId = shared["objectId"].Text();
+    co_return recording;
+}
+
+Task<Response<Explored>> ExploreAsync(std::string sort, int days, int skip) {
+    const auto answer = co_await CallAsync("ExploreReplays_v1", {{"sort", sort}, {"days", days}, {"skip", skip}});
+    co_return answer.Cast([](const CloudResult& result) {
+        Explored page{.more = Flag(result, "more")};
+        for (const Parse::Data& replay : result["replays"].List()) page.replays.push_back(replay.Map());
+        return page;
+    });
+}
+
+Task<Response<Texture*>> FetchThumbnailAsync(std::string url) {
+    const auto bytes = co_await FetchAsync(std::move(url));
+    if (!bytes.Success()) co_return bytes.Typeless();
+    Texture* const picture = DecodeThumbnail(bytes.Value());
+    if (!picture) co_return Error("The thumbnail is no picture.");
+    co_return picture;
+}
+
+void LogView(std::string cloudId) {
+    [](std::string id) static -> Task<> {
+        const auto answer = co_await CallAsync("LogReplayView_v1", {{"replayId", id}});
+        if (!answer.Success()) Log::Warning("[Replay] LogReplayView_v1 failed: " + MessageOf(answer.Exception()));
+    }(std::move(cloudId))
+                                     .Forget();
+}
+
+Task<Response<std::map<std::string, int>>> FetchViewsAsync() {
+    const auto mine = co_await CallAsync("GetMyReplays_v1", {{"limit", 50}});
+    co_return mine.Cast([](const CloudResult& result) {
+        std::map<std::string, int> views;
+        for (const Parse::Data& replay : result["replays"].List()) views[replay["objectId"].Text()] = replay["views"].Int();
+        return views;
+    });
+}
+
+}  // namespace game::ReplayLibrary

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "game/replay/library/cloud.h"
+
+// Saved replays are kept on the server too, and come back on another machine. Everything here runs one after another, also
+// with sharing, and a crash in between leaves rows that the next sync goes on with.
+namespace game::ReplayLibrary {
+
+inline constinit engine::Event<> Changed;  // a sync has brought or removed replays
+
+void SyncInBackground();  // after each change of a saved replay, at a login, and when the library opens
+engine::Task<Response<>> SyncAsync();
+
+bool IsUnsynced(const StoredReplay&);   // the server's copy is another one
+bool NeedsBackup(const StoredReplay&);  // saved, and not on the server
+
+engine::Task<Response<>> DeleteAsync(StoredReplay);  // here and there; what the server does not delete stays here too
+void MarkCloudExported(std::string cloudId);
+
+// For sharing.
+engine::Task<engine::Gate::Place> LockSync();
+engine::Task<Response<>> PushChangesAsync(std::string userId);
+engine::Task<Response<CloudResult>> UploadAsync(StoredReplay, bool isPublic);
+
+}  // namespace game::ReplayLibrary

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/core/cancel.h"
+#include "engine/core/path.h"
+#include "game/framework/core/response.h"
+#include "game/replay/effects/owned_texture.h"
+#include "game/replay/viewer/desk.h"
+
+namespace game::ReplayEditing {
+
+class Sheet;
+
+// Makes films of what plays: what goes into one is chosen, it is played through, and then it lies in the player's album. An
+// unchanged replay is not filmed twice.
+class FilmPanel final : public std::enable_shared_from_this<FilmPanel> {
+public:
+    FilmPanel(Desk&, Sheet&, engine::Cancel life);
+    ~FilmPanel();
+
+    // Films at once, into one file, without asking what goes into it. `closed` is called when the player has seen enough.
+    void PostVideo(std::function<void()> closed);
+
+    bool Filming() const { return end_.has_value(); }
+    bool TakeBack();  // cancels a film under way, or closes the panel. False: there was neither
+    void Leave();     // the replay is left
+
+private:
+    struct Film {
+        std::string key;             // of the replay and its edit
+        engine::Path video, layers;  // no layers: it is one file
+
+        engine::Path Archive() const { return layers.string() + ".zip"; }
+    };
+
+    void OpenExportSetup();
+    engine::Task<> ExportAsync();
+    void SetExportProgress(float);
+    void ShowFilm();
+    void CloseExport();
+    engine::Task<> ShareVideoAsync();
+    engine::Task<> SaveVideoToGallery();
+    static void DeleteStaleVideos();
+
+    Desk& desk_;
+    Sheet& sheet_;
+    const engine::Cancel life_;
+    doc::Element &panel_, &gallery_;
+    std::function<void()> closed_;  // set: it films at once
+
+    std::optional<engine::CancelSource> end_;  // of the film under way
+    OwnedTexture target_{"ReplayExport"};      // also the preview
+    std::optional<Film> film_;                 // the last one
+    bool shown_ = false;
+    int shownPercent_ = -1;
+};
+
+}  // namespace game::ReplayEditing

@@ -1,0 +1,106 @@
+#include "game/replay/viewer/share_dialog.h"
+
+#include "engine/input/screen.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/basics.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/backend/account.h"
+#include "game/replay/library/sharing.h"
+#include "game/replay/session/replay_session.h"
+
+using namespace engine;
+
+namespace game {
+
+void ReplayShareDialog::Open(const ReplayLibrary::StoredReplay& replay) { Spawn<ReplayShareDialog>().replay_ = replay; }
+void ReplayShareDialog::Open(const ReplayRecording::Shared& recording) { Spawn<ReplayShareDialog>().recording_ = recording; }
+
+bool ReplayShareDialog::WireUI(doc::Element& root) {
+    if (!root.Find("card") || !root.Find<doc::Label>("code")) return false;
+    LocalizeTree(root);
+    for (const char* close : {"login-cancel-btn", "decline-btn", "done-btn"})
+        WireClick(root.Find<doc::Button>(close), [this] { Close(); });
+    WireClick(root.Find<doc::Button>("login-btn"), [this] {
+        ParseAccountAPI::OpenLoginMenu("", [this, self = Ref(this)] {
+            if (self && !IsClosing() && ReplayLibrary::CanShare()) BeginShare();
+        });
+    });
+    WireClick(root.Find<doc::Button>("accept-btn"), [this] { AcceptTermsAsync().Forget(); });
+    WireClick(root.Find<doc::Button>("copy-btn"), [this] {
+        Screen::SetClipboard(replay_.code);
+        ShowCopied(true);
+    });
+    return true;
+}
+
+void ReplayShareDialog::OnWired() {
+    UXMLDialog::OnWired();
+    ReplayLibrary::CanShare() ? BeginShare() : SetState("is-login");
+}
+
+void ReplayShareDialog::BeginShare() {
+    if (recording_) {
+        const bool isLast = recording_ == ReplaySession::LastRecording();
+        const auto stored = ReplayLibrary::Store(recording_, isLast ? ReplaySession::LastThumbnail() : Span());
+        if (!stored.Success()) return Fail(stored);
+        replay_ = stored.Value();
+        recording_.reset();
+    }
+    ShareAsync().Forget();
+}
+
+Task<> ReplayShareDialog::ShareAsync() {
+    using ReplayLibrary::ShareResult;
+    SetState("is-busy");
+    const auto shared = co_await ReplayLibrary::ShareAsync(replay_);
+    if (IsDestroyed() || IsClosing()) co_return;
+    if (!shared.Success()) co_return Fail(shared);
+    if (shared.Value() == ShareResult::TermsRequired) co_return SetState("is-consent");
+    if (shared.Value() == ShareResult::StorageFull) {
+        Close();
+        DialogUtil::ShowInfoDialog(
+            {"replay_share_storage_full",
+             "No room to share this replay: your online storage is full of bookmarked replays. Remove a "
+             "bookmark or delete one, then try again."});
+        co_return;
+    }
+    replay_ = ReplayLibrary::Find(replay_.replayId).value_or(replay_);
+    DialogRoot()->Find<doc::Label>("code")->Set(replay_.code);
+    ShowCopied(false);
+    SetState("is-code");
+}
+
+Task<> ReplayShareDialog::AcceptTermsAsync() {
+    SetState("is-busy");
+    const Response<> accepted = co_await ReplayLibrary::AcceptTermsAsync();
+    if (IsDestroyed() || IsClosing()) co_return;
+    if (!accepted.Success()) co_return Fail(accepted);
+    ShareAsync().Forget();
+}
+
+void ReplayShareDialog::ShowCopied(bool copied) {
+    const auto button = DialogRoot()->Find<doc::Button>("copy-btn");
+    button->Class("is-copied", copied);
+    button->Set(Language::GetTranslation(LanguageKey::FromData(copied ? "replay_share_copied" : "replay_share_copy")));
+}
+
+void ReplayShareDialog::SetState(std::string_view state) {
+    constexpr std::pair<const char*, const char*> kStates[] = {
+        {"is-login", "login-btn"}, {"is-busy", ""}, {"is-consent", "accept-btn"}, {"is-code", "copy-btn"}};
+    for (const auto& [each, first] : kStates) {
+        FindElement("card")->Class(each, each == state);
+        if (each == state && *first) FindElement(first)->Focus();
+    }
+}
+
+void ReplayShareDialog::Fail(const Response<>& failure) {
+    const std::string id = !replay_.replayId.empty() ? replay_.replayId : recording_ ? recording_->meta.id : "";
+    Close();
+    DialogUtil::ShowReportableError({"replay_share_failed", "Couldn't share the replay."}, failure, "Replay share " + id);
+}
+
+void ReplayShareDialog::Describe(Type<ReplayShareDialog>& t) { t.Name("ReplayShareDialog").Base<UXMLDialog>(); }
+
+}  // namespace game

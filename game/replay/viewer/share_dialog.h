@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/replay/library/replay_library.h"
+
+namespace game {
+
+// Shows a replay around: signs the player in, asks for his consent once, uploads it, and gives him its code.
+class ReplayShareDialog final : public UXMLDialog {
+public:
+    static void Open(const ReplayLibrary::StoredReplay&);
+    static void Open(const ReplayRecording::Shared&);  // it is kept in the library first
+
+    static void Describe(engine::Type<ReplayShareDialog>&);
+
+private:
+    int PanelSortingOrder() const override { return 31600; }
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+
+    void BeginShare();
+    engine::Task<> ShareAsync();
+    engine::Task<> AcceptTermsAsync();
+    void ShowCopied(bool);
+    void SetState(std::string_view state);
+    void Fail(const Response<>&);
+
+    ReplayRecording::Shared recording_;
+    ReplayLibrary::StoredReplay replay_;
+};
+
+}  // namespace game

@@ -1,0 +1,113 @@
+#include "game/run/scripts/profile.h"
+
+#include "engine/assets/assets.h"
+#include "game/run/scripts/environment.h"
+#include "game/run/scripts/events.h"
+#include "game/scripting/ide/mods/test_commands.h"
+#include "game/scripting/ide/mods/workspace_paths.h"
+
+namespace game {
+namespace {
+
+// In the order in which the page lists them.
+constexpr const char* kDocumented[]{"KRB.Scripting.Match",
+                                    "KRB.Scripting.Trucks",
+                                    "KRB.Scripting.Tricks",
+                                    "KRB.Scripting.Zone",
+                                    "KRB.Scripting.World",
+                                    "KRB.Scripting.Hud",
+                                    "KRB.Scripting.TruckInput",
+                                    "KRB.Scripting.DriveAxis",
+                                    "KRB.Scripting.DriveControl",
+                                    "KRB.Scripting.GameUI",
+                                    "KRB.Scripting.GameUIPart",
+                                    "KRB.Scripting.Calc",
+                                    "VYRGames.Scripting.Engine.ScriptApi.UI",
+                                    "VYRGames.Scripting.Engine.ScriptApi.VisualElement",
+                                    "VYRGames.Scripting.Engine.ScriptApi.Storage",
+                                    "Engine.SceneObject",
+                                    "Engine.Transform",
+                                    "Engine.Component",
+                                    "Engine.Body",
+                                    "Engine.Vec3",
+                                    "Engine.Quat",
+                                    "Engine.Bounds",
+                                    "Engine.Colour",
+                                    "Engine.Maths",
+                                    "Engine.Random",
+                                    "Engine.Time"};
+
+std::string ReadDoc(const char* name) {
+    const auto bytes = engine::Assets::Read(std::string("ScriptDocs/") + name);
+    return bytes ? std::string(engine::AsText(*bytes)) : "";
+}
+
+// Lines like "Match.End — Ends the match. e.g. Match.End(Match.Leader());"
+void ReadApiTexts(TextMap& descriptions, TextMap& examples) {
+    constexpr std::string_view kDash = " — ", kExample = " e.g. ";
+    const std::string all = ReadDoc("Api.txt");
+    for (const auto part : std::views::split(all, '\n')) {
+        const std::string_view line(part);
+        const std::size_t dash = line.find(kDash);
+        if (dash == line.npos) continue;
+        const std::string key(line.substr(0, dash));
+        const std::string_view text = line.substr(dash + kDash.size());
+        const std::size_t example = text.find(kExample);
+        descriptions[key] = text.substr(0, example);
+        if (example != text.npos) examples[key] = text.substr(example + kExample.size());
+    }
+}
+
+IdeLayout Layout() {
+    IdeLayout layout;
+    layout.branding.tagline = "Make game modes and mods for your levels, then test them in the game.";
+    layout.branding.welcome = ReadDoc("Welcome.md");
+    layout.branding.theme = {{"accent", "#FFBF13"}, {"accentHover", "#FFD500"}, {"accentText", "#000000"},
+                             {"bg", "#15181D"},     {"panel", "#1B1F26"},       {"surface", "#242A33"},
+                             {"border", "#333A46"}, {"text", "#FFFFFF"},        {"muted", "#9AA3B2"}};
+    layout.sections = {{.id = "modes",
+                        .title = "Game Modes",
+                        .icon = "trophy",
+                        .folder = std::string(ModWorkspacePaths::ModesFolder),
+                        .kind = "mode",
+                        .noun = "game mode",
+                        .description = "The rules of a match: rounds, scoring and the winner."},
+                       {.id = "mods",
+                        .title = "Mods",
+                        .icon = "puzzle",
+                        .folder = std::string(ModWorkspacePaths::ModsFolder),
+                        .kind = "mod",
+                        .noun = "mod",
+                        .description = "A twist added to any mode: low gravity, pickups, a HUD readout."}};
+    layout.actions = {{"test-mode", "play", "Test", true, IdeRunSlot::Start},
+                      {"pause", "pause", "Pause", false, IdeRunSlot::Pause},
+                      {"resume", "play", "Resume", false, IdeRunSlot::Resume},
+                      {"stop", "square", "Stop", false, IdeRunSlot::Stop},
+                      {"restart", "rotate-ccw", "Restart", false, IdeRunSlot::Restart}};
+    return layout;
+}
+
+}  // namespace
+
+ScriptingProfile KrbScriptingProfile::Create() {
+    ScriptingProfile profile;
+    profile.title = "KRB Mods";
+    profile.loader = ScriptEnvironment::Loader();
+    for (const ScriptEvent& each : ScriptEvents())
+        profile.eventCatalog.push_back({each.name, each.parameters, "", each.description, each.category});
+    for (const char* name : kDocumented) profile.apiReferenceTypes.push_back(engine::Types::Find(name));
+    ReadApiTexts(profile.apiReferenceDescriptions, profile.apiReferenceExamples);
+    profile.commands = ModIdeCommands::Commands();
+    profile.templates = &ScriptTemplateStore::Catalog();
+    profile.guide = ReadDoc("GameModes.md");
+    const std::string rules = ReadDoc("Contract.md"), ui = ReadDoc("UiContract.md");
+    profile.kinds = {{"mode", "game modes", std::string(ModWorkspacePaths::ModesFolder), "Level/Modes/AI.cs",
+                      rules + ReadDoc("ModeContract.md"), ui},
+                     {"mod", "mods", std::string(ModWorkspacePaths::ModsFolder), "Level/Mods/AI.cs",
+                      rules + ReadDoc("ModContract.md"), ui}};
+    profile.layout = Layout();
+    profile.UseAiSamples(ReadDoc("AiSamples.json"));
+    return profile;
+}
+
+}  // namespace game

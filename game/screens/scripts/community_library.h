@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/online/levels/community_game_mode.h"
+#include "game/scripting/ide/library.h"
+
+namespace game {
+
+// Game modes and mods that players have uploaded: one's own, or everybody's. Its calls wait for the backend, so they belong on
+// a worker thread, and throw on the main one.
+class CommunityLibrarySource final : public IIdeLibrarySource {
+public:
+    static std::shared_ptr<IIdeLibrarySource> Mine() { return std::make_shared<CommunityLibrarySource>(true); }
+    static std::shared_ptr<IIdeLibrarySource> Community() { return std::make_shared<CommunityLibrarySource>(false); }
+    explicit CommunityLibrarySource(bool mine) : mine_(mine) {}
+
+    static std::shared_ptr<CommunityGameMode> Fetch(const std::string& objectId);  // null: it is gone
+    static IdeLibraryItem ToItem(const CommunityGameMode&, bool withFiles);
+
+    const Card& About() const override;
+    std::vector<IdeLibraryItem> List(std::string_view query) override;
+    std::optional<IdeLibraryItem> Item(std::string_view id) override;
+
+private:
+    const bool mine_;
+};
+
+}  // namespace game

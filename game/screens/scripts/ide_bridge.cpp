@@ -1,0 +1,127 @@
+#include "game/screens/scripts/ide_bridge.h"
+
+#include "engine/app/application.h"
+#include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/framework/localization/language.h"
+#include "game/run/scripts/environment.h"
+#include "game/run/scripts/profile.h"
+#include "game/screens/scripts/community_library.h"
+#include "game/scripting/scene/mod_runtime.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr const char* kDefaultService = "ws://localhost:7470/ws/game";
+
+std::string Service() {
+    const char* const set = std::getenv("GRAVELMAW_EDITOR");
+    if (!set || !*set) return kDefaultService;
+    return std::string_view(set) == "local" ? "" : set;
+}
+
+}  // namespace
+
+void ScriptIdeBridge::Start() {
+    if (Running() || !makeLevel) return;
+    SceneObject& object = SceneObject::Create("~ScriptIde");
+    object.KeepAcrossLoads();
+    object.Add<ScriptIdeBridge>();
+}
+
+void ScriptIdeBridge::Stop() {
+    if (Running()) DestroyNow(&Instance()->GetObject());
+}
+
+ScriptIdeBridge::ScriptIdeBridge() : ide_(Application::Info().persistent / "Mods", "Mods") {}
+
+void ScriptIdeBridge::OnAwake() {
+    instance_ = this;
+    level_ = makeLevel();
+    sync_.emplace(ide_, *level_);
+    drafts_ = std::make_shared<ModDrafts>(
+        ide_.Local(), ide_, [this](std::string_view kind, std::string source, std::string name, TextMap files) {
+            return level_->AddDraft(kind, std::move(source), std::move(name), std::move(files));
+        });
+    level_->leaving = [this](const IModEntry& entry) { drafts_->Save(entry.path, entry.source, entry.files); };
+    commands_.emplace(*level_, *sync_);
+    entries_.emplace(*level_, *sync_);
+    applied_ = ModLiveReload::applied.Add(
+        [this](const std::string& path, const ModRuntime::Failure& failure) { commands_->ReportApplied(path, failure); });
+
+    const ScriptingProfile profile = KrbScriptingProfile::Create();
+    IdeOptions options{.rootLabel = profile.workspaceLabel, .title = profile.title, .loader = profile.loader};
+    options.eventCatalog = profile.eventCatalog;
+    options.apiReferenceTypes = profile.apiReferenceTypes;
+    options.apiReferenceDescriptions = profile.apiReferenceDescriptions;
+    options.apiReferenceExamples = profile.apiReferenceExamples;
+    options.layout = profile.ResolveLayout();
+    options.librarySources = {drafts_, CommunityLibrarySource::Mine(), CommunityLibrarySource::Community()};
+    options.commands = profile.commands;
+    options.commandHandler = [this](const std::string& request) {
+        return commands_->Handle(request).value_or(IdeCommandResult::Error("Unknown command"));
+    };
+    options.entryHandler = [this](const std::string& request) { return entries_->Handle(request); };
+    options.entryLevel = true;
+    options.properties = std::make_shared<ModIdeProperties>(*level_, *sync_, ScriptEnvironment::Loader());
+    options.runStateProvider = [this] { return commands_->StateJson(); };
+
+    ide_.Start({.options = std::move(options),
+                .seedFiles = profile.AllSeedFiles(),
+                .service = Service(),
+                .gameVersion = Application::Info().version,
+                .assistant = makeAssistant ? makeAssistant(profile) : nullptr});
+    commands_->stateChanged = [this](const std::string& json) { ide_.PushRunState(json); };
+    ide_.PushRunState(commands_->StateJson());
+}
+
+void ScriptIdeBridge::OnUpdate() {
+    if (const std::pair now(level_->RunState(), level_->TestedEntryId()); now != reported_) {
+        reported_ = now;
+        commands_->ReportRunState();
+    }
+    if (!sync_->Update(Time::Unscaled())) return;
+    const std::vector<std::string> ids = level_->EntryIds();
+    if (level_->IsOpen()) {
+        sync_->BindMissing(ids);
+        std::vector<std::string> paths;
+        for (const std::string& id : ids) paths.push_back(level_->PathOf(id).value_or(""));
+        drafts_->MoveStrayFiles(paths);
+    }
+    if (const int64_t revision = level_->Revision(); std::exchange(revision_, revision) != revision)
+        commands_->ReportLevelChanged();
+}
+
+void ScriptIdeBridge::OnDestroy() {
+    if (commands_) commands_->stateChanged = {};
+    if (sync_) sync_->Sync();  // what was typed last
+    ide_.Stop();               // its threads use all that goes now
+}
+
+std::optional<std::string> ScriptIdeBridge::AddDraft(std::string_view path, std::string name) {
+    return Running() ? Instance()->drafts_->Add(path, std::move(name)) : std::nullopt;
+}
+
+std::string ScriptIdeBridge::HostedError() {
+    using Language::GetTranslation;
+    if (!Running()) return "";
+    const HostedStatus status = Instance()->ide_.Status();
+    switch (status.state) {
+        case HostedStatus::Rejected:
+            return GetTranslation(
+                LanguageKey("script_ide_online_failed", "Online editor unavailable: {0}").With(status.message));
+        case HostedStatus::Unreachable:
+            return GetTranslation(
+                {"script_ide_online_unreachable", "Can't reach the online editor. Check your connection and retry."});
+        case HostedStatus::Ended:
+            return GetTranslation(LanguageKey("script_ide_online_ended", "Online session ended: {0}").With(status.message));
+        default: return "";
+    }
+}
+
+void ScriptIdeBridge::Describe(Type<ScriptIdeBridge>& t) { t.Name("ScriptIdeBridge").Base<Behaviour>(); }
+
+}  // namespace game

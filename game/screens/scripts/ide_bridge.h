@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "game/scripting/ide/hosted/hosted_ide.h"
+#include "game/scripting/ide/mods/drafts.h"
+#include "game/scripting/ide/mods/entries.h"
+#include "game/scripting/ide/mods/properties.h"
+#include "game/scripting/ide/mods/test_commands.h"
+#include "game/scripting/ide/profile.h"
+
+namespace game {
+
+// The script editor of the running game: it ties the page to the level that is open. There is one at most, from Start to Stop.
+// GRAVELMAW_EDITOR names the service that shows the page, or says "local": then the game shows it itself, on this machine.
+class ScriptIdeBridge final : public engine::Behaviour {
+public:
+    // Filled in by who knows levels, and by who has an assistant.
+    static inline std::function<std::unique_ptr<IScriptedLevel>()> makeLevel;
+    static inline std::function<std::shared_ptr<IIdeAssistant>(const ScriptingProfile&)> makeAssistant;
+
+    static void Start();  // unless it runs
+    static void Stop();
+    static bool Running() { return Instance() != nullptr; }
+    static ScriptIdeBridge* Instance() { return instance_.Get(); }  // null: it is off
+
+    static std::string HostedError();  // for the player; "": there is none
+    static std::optional<std::string> AddDraft(std::string_view path, std::string name);
+
+    HostedIde& Ide() { return ide_; }
+    void BindEntry(const std::string& id) { sync_->BindEntry(id); }
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    void OnDestroy() override;
+
+    static void Describe(engine::Type<ScriptIdeBridge>&);
+
+    ScriptIdeBridge();
+
+private:
+    static inline engine::Ref<ScriptIdeBridge> instance_;
+
+    std::string CommandAnswer(const std::string& request);
+
+    HostedIde ide_;
+    std::unique_ptr<IScriptedLevel> level_;
+    std::optional<ModWorkspaceSync> sync_;
+    std::shared_ptr<ModDrafts> drafts_;
+    std::optional<ModIdeCommands> commands_;
+    std::optional<ModIdeEntries> entries_;
+    engine::Subscription applied_;
+    std::pair<ModRunState, std::string> reported_{};
+    int64_t revision_ = 0;
+};
+
+}  // namespace game

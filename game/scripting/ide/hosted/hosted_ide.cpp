@@ -1,0 +1,100 @@
+#include "game/scripting/ide/hosted/hosted_ide.h"
+
+namespace game {
+
+void HostedIde::Start(Setup setup) {
+    if (Running()) return;
+    for (auto& [path, content] : setup.seedFiles)
+        if (!workspace_.Exists(path)) workspace_.Write(path, std::move(content));
+    setup.options.listen = setup.service.empty();
+    server_ = std::make_unique<ScriptIdeServer>(workspace_, setup.options);
+    if (!setup.service.empty()) Connect(setup);
+    log_ = engine::Log::Listen(engine::ListenOn::AnyThread, [this](const engine::LogEntry& entry) { Forward(entry); });
+}
+
+void HostedIde::Connect(Setup& setup) {
+    session_ = HostedSession::Create({.server = setup.service,
+                                      .gameId = setup.gameId,
+                                      .gameVersion = setup.gameVersion,
+                                      .platform = "linux",
+                                      .files =
+                                          [this, folders = setup.hostedFolders] {
+                                              TextMap files;
+                                              for (const std::string& folder : folders)
+                                                  for (const std::string& path : workspace_.FilesUnder(folder))
+                                                      files[path] = workspace_.ReadOrNull(path).value_or("");
+                                              return files;
+                                          },
+                                      .transport = setup.transport});
+    session_->requestHandler = [this](const std::string& method, const std::string& path, const std::string& body) {
+        return server_->Dispatch(method, path, body);
+    };
+    session_->fileChanged = [this](const std::string& path, const std::string& content) { workspace_.Write(path, content); };
+    session_->fileDeleted = [this](const std::string& path) { workspace_.Delete(path); };
+    session_->assistant = std::move(setup.assistant);
+    session_->Start();
+}
+
+void HostedIde::Stop() {
+    if (!Running()) return;
+    log_.End();
+    if (session_) session_->Stop();  // its threads use the others
+    server_->Stop();
+    session_.reset();
+    server_.reset();
+    workspace_.Flush();
+}
+
+void HostedIde::Retry() {
+    if (session_) session_->Start();
+}
+
+// What scripts say, and what goes wrong. The rest of the game's log means nothing to an author.
+void HostedIde::Forward(const engine::LogEntry& entry) {
+    using Kind = engine::LogKind;
+    constexpr std::string_view kOfScripts = "[Script] ";
+    const bool isScript = entry.message.starts_with(kOfScripts);
+    if (entry.kind == Kind::Info && !isScript) return;
+    const char* const level = entry.kind == Kind::Info ? "log" : entry.kind == Kind::Warning ? "warning" : "error";
+    const std::string_view message = std::string_view(entry.message).substr(isScript ? kOfScripts.size() : 0);
+    server_->Log(level, message);
+    if (session_) session_->Log(level, message);
+}
+
+HostedStatus HostedIde::Status() const {
+    if (session_) return session_->Status();
+    if (!Running()) return {};
+    return {.state = HostedStatus::Connected, .url = server_->Url(), .attached = server_->WasAskedLately()};
+}
+
+HostedIdePairing HostedIde::Pairing() const {
+    using enum HostedIdePairing;
+    if (!Running()) return Off;
+    const HostedStatus status = Status();
+    if (status.IsOver()) return Failed;
+    if (status.state != HostedStatus::Connected || (session_ && status.code.empty())) return Connecting;
+    return status.attached ? Connected : Ready;
+}
+
+std::string HostedIde::ShownUrl() const {
+    const std::string url = Status().url;
+    return url.substr(0, url.find('?'));
+}
+
+void HostedIde::PushRunState(std::string json) {
+    if (session_) session_->PushRunState(std::move(json));
+}
+
+// ---- As a workspace
+
+void HostedIde::Write(std::string_view path, std::string content) {
+    if (session_) session_->PushFile(std::string(path), content);
+    workspace_.Write(path, std::move(content));
+}
+
+void HostedIde::Delete(std::string_view path) {
+    workspace_.Delete(path);
+    if (session_) session_->DeleteFile(std::string(path));
+}
+
+}  // namespace game

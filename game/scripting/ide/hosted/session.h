@@ -1,0 +1,141 @@
+#pragma once
+
+#include <random>
+
+#include "engine/core/cancel.h"
+#include "engine/net/running.h"
+#include "game/scripting/ide/request.h"
+
+namespace game {
+
+// One line to the editor service, for one attempt. Calls block; any thread may abort.
+class IHostedTransport {
+public:
+    virtual ~IHostedTransport() = default;
+
+    virtual bool Connect(const std::string& server) = 0;
+    virtual bool Send(const std::string& text) = 0;    // false: the line is over
+    virtual std::optional<std::string> Receive() = 0;  // none: the line is over
+    virtual void Abort() = 0;
+};
+
+// Writes scripts for the page, which asks for it through the session.
+class IIdeAssistant {
+public:
+    virtual ~IIdeAssistant() = default;
+
+    using Progress = std::function<void(std::string_view stage, std::string_view text)>;
+    // Blocks its thread until the answer for the page is there. What it throws ends the request without one.
+    virtual Json::Map Handle(const Json::Map& request, const Progress&, const engine::Cancel&) = 0;
+};
+
+struct HostedSessionOptions {
+    std::string server;  // "ws://localhost:7470/ws/game"
+    std::string gameId{"krb"}, bundleId{}, gameVersion{}, platform{};
+    std::function<TextMap()> files{};  // for the service to begin with; on a thread of the session
+    std::function<std::unique_ptr<IHostedTransport>()> transport{};  // empty: a WebSocket
+
+    // Seconds.
+    double watchdog = 35, pingInterval = 15, handshake = 35;
+    double backoffBase = 0.5, backoffCap = 30, giveUpAfter = 30;
+    std::size_t logLines = 500;  // kept until the service has them
+
+    // The wait before an attempt: twice as long each time, and up to half shorter by chance.
+    double Backoff(int attempt, double chance01) const;
+    static bool IsValidGameId(std::string_view id);
+};
+
+// What the pairing dialog shows.
+struct HostedStatus {
+    enum State { Idle, Connecting, Connected, Waiting, Rejected, Unreachable, Ended, Stopped };
+
+    State state = Idle;
+    std::string code{}, url{};  // for the player, to pair the page
+    bool attached = false;      // a page is open
+    std::string message{};      // why it was rejected or ended
+
+    bool IsOver() const { return state >= Rejected; }
+};
+
+// The game's line to the service that shows the editor's page. It comes back by itself after a break, with its pairing.
+// Its functions are set before Start, and run on its threads, several at once.
+class HostedSession : public std::enable_shared_from_this<HostedSession> {
+public:
+    using Handler = std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)>;
+
+    static std::shared_ptr<HostedSession> Create(HostedSessionOptions);  // ArgumentError for a bad game id
+    ~HostedSession();
+
+    Handler requestHandler;
+    std::function<void(const std::string& path, const std::string& content)> fileChanged;
+    std::function<void(const std::string& path)> fileDeleted;
+    std::shared_ptr<IIdeAssistant> assistant;
+
+    void Start();           // also again, after it was over
+    void Stop();            // says goodbye, and waits for its threads
+    void DropConnection();  // as if the line broke
+
+    // Any thread.
+    HostedStatus Status() const;
+    void Log(std::string_view level, std::string_view message);
+    void PushFile(const std::string& path, const std::string& content);
+    void DeleteFile(const std::string& path);
+    void PushRunState(std::string json);  // kept for the next connection, too
+
+private:
+    explicit HostedSession(HostedSessionOptions options) : options_(std::move(options)) {}
+
+    struct Line {
+        std::shared_ptr<IHostedTransport> transport;
+        std::chrono::steady_clock::time_point heard;
+    };
+    struct Outgoing {
+        std::string text;
+        bool keep;
+    };
+    struct LogLine {
+        int64_t sequence;
+        std::string level, message, time;
+        int dropped = 0;  // how many lines this one stands for
+    };
+    enum class Outcome { Broken, Retry, Over };
+    using Message = Json::Map;
+
+    void Run();
+    Outcome Attempt();
+    Message Greeting() const;
+    std::optional<Message> Receive(IHostedTransport&);
+    Outcome Handle(const Message&);
+    void Write(std::shared_ptr<IHostedTransport>);  // what waits, and pings; cuts a line that is silent for too long
+    void SendKept();
+
+    void Answer(const Message&);
+    IdeReply AnswerAssistant(const std::string& method, const std::string& path, const Json& body, bool& accepted);
+    void RunAssistant(Message body);
+    void CancelAssistant();
+
+    void Send(const Message&, bool keep = false);  // it leaves on a thread of the line. Kept: or with the next line
+    void Begin(std::function<void()>);             // on a thread of its own, which Stop waits for
+    void Set(const std::function<void(HostedStatus&)>&);
+    bool Pause(double seconds);  // false: it shall stop
+    Message ToMessage(const LogLine&) const;
+    void Acknowledge(int64_t sequence);
+
+    const HostedSessionOptions options_;
+    std::unique_ptr<engine::Running> registered_;
+    mutable std::mutex lock_;
+    std::condition_variable changed_;
+    int threads_ = 0;
+    bool running_ = false, stopping_ = false, connected_ = false;
+    HostedStatus status_;
+    Line line_;
+    std::string resumeToken_, runState_;
+    std::deque<LogLine> log_;
+    int64_t lastLine_ = 0;
+    std::deque<Outgoing> outgoing_;
+    bool writing_ = false;
+    std::vector<std::string> kept_;  // results of the assistant, which must not be lost
+    std::map<std::string, engine::CancelSource> asked_;
+};
+
+}  // namespace game

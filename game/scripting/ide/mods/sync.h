@@ -1,0 +1,58 @@
+#pragma once
+
+#include "game/scripting/ide/workspace.h"
+
+namespace game {
+
+// The scripts of the open level, by the ids of their entries.
+class IScriptSourceStore {
+public:
+    virtual ~IScriptSourceStore() = default;
+
+    virtual std::optional<std::string> TryGet(
+        const std::string& id) const = 0;  // its source; nothing: there is no such entry
+    virtual void Set(const std::string& id, std::string source) = 0;
+    virtual std::optional<std::string> PathOf(const std::string& id) const = 0;
+    virtual TextMap FilesOf(const std::string& id) const = 0;  // by their names in the script's own folder
+    virtual void SetFile(const std::string& id, const std::string& name,
+                         std::optional<std::string> content) = 0;  // none: gone
+};
+
+// Keeps the scripts of a level and their files in step, both ways. Where both have changed, the editor's text wins.
+// Main thread.
+class ModWorkspaceSync {
+public:
+    static constexpr double IntervalSeconds = 0.5;
+
+    ModWorkspaceSync(IScriptWorkspace& workspace, IScriptSourceStore& store) : workspace_(workspace), store_(store) {}
+
+    std::optional<std::string> BoundPath(const std::string& id) const;  // of an entry that has files
+
+    std::optional<std::string> BindEntry(
+        const std::string& id);                               // writes its files. Gives its path, if there is such an entry
+    void BindMissing(const std::vector<std::string>& ids);    // that have none, or lost theirs
+    void Unbind(const std::string& id);                       // removes its files
+    std::string EntryIdForFile(std::string_view file) const;  // also of a file in the script's folder; "": none
+
+    bool Update(double unscaledTime);  // true: it was time, and it did
+    void Sync();
+
+private:
+    struct Bound {
+        std::string path;
+        std::optional<std::string> source;  // as both sides had it last
+        TextMap files;
+    };
+
+    void TakeEdits(const std::string& id, Bound&);  // from the workspace into the level
+    void SyncFiles(const std::string& id, Bound&);
+    void RemoveScriptFiles(const std::string& path);
+    bool IsBoundElsewhere(const std::string& path, const std::string& id) const;
+
+    IScriptWorkspace& workspace_;
+    IScriptSourceStore& store_;
+    std::map<std::string, Bound> bound_;
+    double nextCheck_ = 0;
+};
+
+}  // namespace game

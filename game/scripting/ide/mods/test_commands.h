@@ -1,0 +1,38 @@
+#pragma once
+
+#include "game/scripting/ide/commands.h"
+#include "game/scripting/ide/mods/level_host.h"
+#include "game/scripting/ide/mods/sync.h"
+
+namespace game {
+
+// Starts and steers tests of the level for the editor's page, and tells it what the game does.
+class ModIdeCommands {
+public:
+    ModIdeCommands(IModTestHost&, ModWorkspaceSync&);
+
+    static std::vector<IdeCommand> Commands();
+
+    std::optional<std::string> Handle(const std::string& requestJson);  // nothing: it is none of these. Worker threads
+
+    // Main thread. Each tells the page at once.
+    void ReportRunState();
+    void ReportApplied(std::string_view file, const ModFailure&);  // what came of a save during a test
+    void ReportLevelChanged();
+    int64_t LevelRevision() const { return levelRevision_; }
+
+    std::string StateJson() const;                              // any thread
+    std::function<void(const std::string& json)> stateChanged;  // main thread
+
+private:
+    void Publish();
+
+    IModTestHost& host_;
+    ModWorkspaceSync& sync_;
+    Json applied_;
+    int64_t sequence_ = 0, levelRevision_ = 0;
+    mutable std::mutex lock_;
+    std::string stateJson_;
+};
+
+}  // namespace game

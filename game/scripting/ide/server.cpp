@@ -1,0 +1,40 @@
+#include "game/scripting/ide/server.h"
+
+#include <fmt/format.h>
+
+namespace game {
+
+static double SteadySeconds() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+ScriptIdeServer::ScriptIdeServer(Workspace& workspace, IdeOptions options)
+    : options_(std::move(options)), router_(options_, workspace, log_) {
+    if (options_.listen)
+        listener_ =
+            std::make_unique<engine::HttpListener>(engine::ListenAt{.address = options_.bindAddress, .port = options_.port},
+                                                   [this](const std::shared_ptr<engine::HttpCall>& call) { Answer(*call); });
+}
+
+IdeReply ScriptIdeServer::Dispatch(std::string_view method, std::string_view pathAndQuery, std::string_view body) {
+    return router_.Handle(IdeRequest::Make(method, pathAndQuery, body));
+}
+
+void ScriptIdeServer::Answer(engine::HttpCall& call) {
+    if (call.target.starts_with("/api/")) lastAsked_ = SteadySeconds();
+    const IdeReply reply = Dispatch(call.method, call.target, engine::AsText(call.body));
+    call.Answer(reply.status, reply.type, engine::AsBytes(reply.body));
+}
+
+bool ScriptIdeServer::WasAskedLately() const {
+    constexpr double kSilence = 5;  // the page asks for news each second
+    return SteadySeconds() - lastAsked_ < kSilence;
+}
+
+std::string ScriptIdeServer::Url() const { return listener_ ? fmt::format("http://127.0.0.1:{}/", listener_->Port()) : ""; }
+
+void ScriptIdeServer::Stop() {
+    if (listener_) listener_->Stop();
+}
+
+}  // namespace game

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/net/http_listener.h"
+#include "game/scripting/ide/router.h"
+
+namespace game {
+
+// The script editor's side in the game: answers requests that are handed to it, and, where the options say so, browsers on
+// this machine. Any thread may use it.
+class ScriptIdeServer {
+public:
+    // The workspace must outlive it. Throws engine::Error when it shall listen, and no port is free.
+    ScriptIdeServer(Workspace&, IdeOptions);
+
+    IdeReply Dispatch(std::string_view method, std::string_view pathAndQuery, std::string_view body = {});
+    void Log(std::string_view level, std::string_view message) { log_.Log(level, message); }
+
+    std::string Url() const;      // "": it does not listen
+    bool WasAskedLately() const;  // by a browser: a page is open
+    void Stop();                  // listening; requests are answered still
+
+private:
+    void Answer(engine::HttpCall&);
+
+    const IdeOptions options_;
+    IdeLogBuffer log_;
+    IdeRouter router_;
+    std::atomic<double> lastAsked_ = -1e9;  // by the steady clock
+    std::unique_ptr<engine::HttpListener> listener_;
+};
+
+}  // namespace game

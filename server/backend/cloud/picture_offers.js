@@ -1,0 +1,41 @@
+// What players can choose beside their words. An option's snippet is more words for the painter.
+const option = (key, label, snippet, more) => ({key, label, snippet, note: '', ...more});
+const pose = (key, label, pitch, yaw, roll, fov) => option(key, label, '', {rotation: {pitch, yaw, roll}, fov});
+
+const styles = [
+  option('any', 'Surprise me', ''), option('flames', 'Flames', 'flames'), option('stripes', 'Stripes', 'stripes'), option('splatter', 'Splatter', 'splatter'),
+  option('sharp', 'Sharp', 'tribal'), option('camouflage', 'Camouflage', 'camouflage'), option('space', 'Space', 'galaxy'), option('checks', 'Checks', 'checkered'),
+];
+const colours = [
+  option('any', 'Any', ''), ...['Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Purple', 'Pink', 'Black', 'White', 'Gold'].map(name => option(name.toLowerCase(), name, name.toLowerCase())),
+];
+
+const pills = {
+  flag: [{key: 'STYLE', label: 'Style', options: styles}, {key: 'COLOR', label: 'Color', options: colours}],
+  logo: [{key: 'STYLE', label: 'Style', options: styles}, {key: 'COLOR', label: 'Color', options: colours}],
+  poster: [
+    {key: 'STYLE', label: 'Style', options: [
+      option('sunburst', 'Sunburst', 'rays'), option('night', 'Night', 'galaxy'), option('fire', 'Fire', 'fire'), option('ice', 'Ice', 'ice'),
+      option('neon', 'Neon', 'neon'), option('stars', 'Stars and stripes', 'american stars'), option('desert', 'Desert', 'desert'),
+    ]},
+    {key: 'POSE', label: 'Pose', options: [
+      pose('standing', 'Standing', 0, 0, 0, 30), pose('wheelie', 'Wheelie', -28, 20, 0, 34), pose('jump', 'Jump', -12, 35, 8, 38), pose('nose', 'Nose stand', 30, -20, 0, 34),
+      pose('corner', 'Cornering', 0, 40, 14, 30),
+    ]},
+    {key: 'TRUCK_NAME_POSITION', label: 'Name position', options: [option('top', 'Top', 'title top'), option('bottom', 'Bottom', 'title bottom')]},
+  ],
+  tyres: [],
+};
+
+// What stands for the choices in a prompt. A player's own words count as they are.
+const words = (kind, selected) => (pills[kind] ?? []).map(({key, options}) => {
+  const chosen = selected?.[key];
+  return typeof chosen?.custom === 'string' ? chosen.custom.slice(0, 100) : options.find(one => one.key === chosen)?.snippet ?? '';
+}).filter(Boolean).join(' ');
+
+// As it may be stored: texts, and the players' own.
+const plain = selected => Object.fromEntries(Object.entries(typeof selected === 'object' && selected ? selected : {}).slice(0, 20)
+  .filter(([key]) => /^\w{1,40}$/.test(key))
+  .map(([key, value]) => [key, typeof value?.custom === 'string' ? {custom: value.custom.slice(0, 200)} : String(value).slice(0, 60)]));
+
+module.exports = {pills, words, plain, placements: []};

@@ -1,0 +1,176 @@
+// Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
+// The words in brackets are the game's.
+const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {findOne} = require('./records');
+const files = require('../files');
+const pictures = require('../pictures');
+const offers = require('./picture_offers');
+
+const MOST_AT_ONCE = 3, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
+const OFFLINE = '[OFFLINE] This server makes no pictures.';
+
+// ---- One order
+
+const running = new Map();  // by player: how many are on their way
+function enter(user) {
+  const count = running.get(user.id) ?? 0;
+  if (count >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
+  running.set(user.id, count + 1);
+  return () => running.set(user.id, running.get(user.id) - 1);
+}
+
+// A call that is sent again gets the answer of the first.
+const answers = new Map();
+function once(request, work) {
+  const key = `${signedIn(request).id} ${request.functionName} ${JSON.stringify(request.params)}`;
+  if (!answers.has(key)) {
+    const answer = work();
+    answers.set(key, answer);
+    const forget = () => answers.delete(key);
+    answer.then(() => setTimeout(forget, REPEATS_FOR).unref(), forget);
+  }
+  return answers.get(key);
+}
+
+const exampleOf = request => {
+  const bytes = Buffer.from(optionalText(request, 'referenceImage', LARGEST_EXAMPLE), 'base64');
+  return bytes.length ? bytes : undefined;
+};
+
+const number = value => Number.isFinite(value) ? value : 0;
+const strokesOf = list => (Array.isArray(list) ? list : []).slice(0, 500).map(one => ({
+  points: (Array.isArray(one?.points) ? one.points : []).slice(0, 2000).map(p => [number(p?.[0]), number(p?.[1])]),
+  radius: number(one?.radius), type: String(one?.type ?? ''), brush: String(one?.brush ?? ''),
+}));
+
+async function save(record, {png, ktx2, thumb}, names) {
+  const [image, gpu, small] = await Promise.all([files.save('picture.png', png), files.save('picture.ktx2', ktx2), files.save('thumb.jpg', thumb)]);
+  await record.save({[names.image]: image, [names.gpu]: gpu, [names.thumb]: small, status: 'complete'}, MASTER);
+}
+
+// The record is there at once, and complete before the address answers.
+async function order(request, record, job, example, names) {
+  if (pictures.isOffline()) refuse(OFFLINE);
+  const user = signedIn(request), leave = enter(user);
+  try {
+    await record.save({user, status: 'running'}, MASTER);
+  } catch (error) {
+    leave();
+    throw error;
+  }
+  const {done, ...answer} = pictures.order(job, example, result => save(record, result, names));
+  done.then(({status}) => {
+    leave();
+    if (status !== 200) return record.save({status: 'failed'}, MASTER);
+  }).catch(() => {});
+  return answer;
+}
+
+// ---- Liveries
+
+const LIVERY = {image: 'resultFilePng', gpu: 'resultFileKtx2', thumb: 'resultFileThumb'};
+const seedOf = request => [...optionalText(request, 'requestId')].reduce((sum, c) => (sum * 31 + c.charCodeAt(0)) % 1000003, 7);
+
+async function eventOf(id, className = 'ZOZizizaEvent') {
+  return await findOne(className, {objectId: id}) ?? wrong('There is no such picture.');
+}
+async function ownEvent(request) {
+  const event = await eventOf(text(request, 'eventId', 40));
+  if (event.get('user')?.id !== signedIn(request).id) refuse('This belongs to somebody else.');
+  return event;
+}
+
+Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
+  const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
+  const truckName = optionalText(request, 'truckName', 60), placement = optionalText(request, 'placementKey', 60).replaceAll('_', ' ');
+  const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
+  const job = {kind: 'livery', body: prefabName, prompt: userPrompt, type: promptType, name: truckName, style: placement, seed: seedOf(request)};
+  const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
+  return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
+}));
+
+Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
+  const source = await eventOf(text(request, 'sourceEventId', 40)), picture = source.get('resultFilePng');
+  const action = (Array.isArray(request.params.actions) ? request.params.actions[0] : undefined) ?? wrong('There is nothing to change.');
+  if (!picture) wrong('This livery has no picture.');
+  const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
+  const event = new Parse.Object('ZOZizizaEvent', {
+    userPrompt: known('userPrompt'), promptType: known('promptType'), prefabName: known('prefabName'), liveryObjectId: known('liveryObjectId'),
+    truckName: optionalText(request, 'truckName', 60) || known('truckName'), parentEvent: source.id, editPrompt: description,
+  });
+  const panels = (Array.isArray(action.panelSeeds) ? action.panelSeeds : []).slice(0, 50).map(seed => ({points: [seed], type: 'panel'}));
+  const job = {
+    kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: known('userPrompt'),
+    action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
+  };
+  const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
+  return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
+}));
+
+Parse.Cloud.define('AI_RenameLivery', async request => { await (await ownEvent(request)).save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
+Parse.Cloud.define('AI_ArchiveLivery', async request => { await (await ownEvent(request)).save({archivedAt: new Date()}, MASTER); });
+
+Parse.Cloud.define('AI_AttachLiveryIcon', async request => {
+  const event = await eventOf(text(request, 'eventObjectId', 40));
+  if (event.get('user')?.id !== signedIn(request).id) refuse('This belongs to somebody else.');
+  const iconFile = await files.given(request.params.iconFile) ?? wrong('The icon must be uploaded first.');
+  const iconFileAdmin = await files.given(request.params.iconFileAdmin);
+  await event.save({iconFile, truckSnapshotHash: optionalText(request, 'truckSnapshotHash', 200), ...(iconFileAdmin && {iconFileAdmin})}, MASTER);
+});
+
+const ensure = (name, className, names) => Parse.Cloud.define(name, async request => {
+  const event = await eventOf(text(request, 'eventId', 40), className);
+  return {gpuUrl: event.get(text(request, 'format', 10) === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
+});
+
+// ---- Flags, logos, posters, tyres
+
+const GENERIC = {image: 'resultImage', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'};
+const KINDS = ['flag', 'logo', 'poster', 'tyres'];
+const FLAG_SIDES = {bounds: {front: {x: 0, y: 0.5, width: 1, height: 0.5}, back: {x: 0, y: 0, width: 1, height: 0.5}}};
+
+Parse.Cloud.define('AI_Generate', request => once(request, async () => {
+  const kind = text(request, 'targetKey', 20), context = request.params.context ?? {}, selectedPills = request.params.selectedPills ?? {};
+  const fail = message => ({success: false, message});
+  if (!KINDS.includes(kind)) return fail('This server makes no such pictures.');
+  if (pictures.isOffline()) return fail('This server makes no pictures.');
+  const previousId = optionalText(request, 'previousEventId', 40), previous = previousId && await eventOf(previousId, 'AIGenericEvent');
+  const name = String(context.truckName ?? context.logoText ?? '').slice(0, 60), userPrompt = optionalText(request, 'userPrompt');
+  const event = new Parse.Object('AIGenericEvent', {
+    targetKey: kind, userPrompt, maskKey: optionalText(request, 'maskKey', 60), truckName: name, selectedPills: offers.plain(selectedPills),
+    ...(kind === 'flag' && {transparentDebug: FLAG_SIDES}),
+  });
+  const example = typeof context.referenceImageUrl === 'string' ? await files.byAddress(context.referenceImageUrl) : undefined;
+  const job = {
+    kind, prompt: userPrompt, type: String(selectedPills.promptType ?? ''), name, style: offers.words(kind, selectedPills),
+    width: whole(request, 'outputWidth', 64, 2048), height: whole(request, 'outputHeight', 64, 2048), seed: Math.floor(Math.random() * 1e6),
+    ...(previous && {from: files.pathOf(previous.get('resultImage')), strokes: strokesOf(request.params.editStrokes)}), ...(example && {reference: files.pathOf(example)}),
+  };
+  try {
+    const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, undefined, GENERIC);
+    return {success: true, eventId: event.id, ktx2WaitUrl, estimatedSeconds};
+  } catch (error) {
+    return fail(error.message.replace(/^\[\w+\] /, ''));
+  }
+}));
+
+ensure('AI_EnsureLiveryGpu', 'ZOZizizaEvent', LIVERY);
+ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
+
+// ---- Textures: the answer waits for the picture
+
+Parse.Cloud.define('AI_CreateTexture', request => once(request, async () => {
+  if (pictures.isOffline()) refuse(OFFLINE);
+  const userPrompt = text(request, 'prompt', 2000), tag = text(request, 'tag', 60), size = key => whole(request, key, 0, 2048) || 512;
+  const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
+  event.setACL(new Parse.ACL({'*': {read: true}, [request.user.id]: {read: true, write: true}}));  // he may give it an icon
+  const leave = enter(request.user);
+  await pictures.makeNow({kind: 'texture', prompt: userPrompt, width: size('width'), height: size('height'), seed: Math.floor(Math.random() * 1e6)}, undefined,
+    async ({png}) => { event.set('resultFile', await files.save('texture.png', png)); await event.save(null, MASTER); }).finally(leave);
+  return event;
+}));
+
+// ---- What can be chosen
+
+Parse.Cloud.define('AI_GetGenerationConfig', () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
+Parse.Cloud.define('AI_GetPills', request => ({groups: offers.pills[optionalText(request, 'targetKey', 20)] ?? []}));

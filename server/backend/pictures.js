@@ -1,0 +1,99 @@
+// Has pictures made, and hands them out at an address where one waits for them. By default our own painter makes them; with
+// GRAVELMAW_PICTURE_MODEL="address key [model]" one of the common kind does, and the painter lays its picture on the truck.
+const {spawn} = require('node:child_process');
+const {randomBytes} = require('node:crypto');
+const fs = require('node:fs');
+const fsp = require('node:fs/promises');
+const os = require('node:os');
+const path = require('node:path');
+
+const PAINTER = process.env.GRAVELMAW_PAINTER ?? path.join(__dirname, '../../build/release/painter');
+const AT_ONCE = Math.max(1, Math.min(3, os.cpus().length >> 1));
+const PAINTS_FOR = 120 * 1000, HOLDS_FOR = 100 * 1000, KEEPS_FOR = 10 * 60 * 1000;
+const LARGEST = 32 << 20;  // bytes of a model's picture
+
+const isOffline = () => !fs.existsSync(PAINTER);
+
+// ---- One after another
+
+let running = 0;
+const waiting = [];
+async function inQueue(work) {
+  if (running >= AT_ONCE) await new Promise(resolve => waiting.push(resolve));
+  running++;
+  try {
+    return await work();
+  } finally {
+    running--;
+    waiting.shift()?.();
+  }
+}
+
+function paint(job) {
+  return new Promise((resolve, reject) => {
+    const painter = spawn(PAINTER, {stdio: ['pipe', 'ignore', 'pipe'], timeout: PAINTS_FOR, killSignal: 'SIGKILL'});
+    let said = '';
+    painter.stderr.on('data', text => { said = (said + text).slice(-2000); });
+    painter.on('error', reject);
+    painter.on('close', code => code === 0 ? resolve() : reject(new Error(code === 1 && said.trim().split('\n').pop() || 'The picture could not be painted.')));
+    painter.stdin.on('error', () => {});
+    painter.stdin.end(JSON.stringify(job));
+  });
+}
+
+// ---- A model's picture
+
+async function askModel(prompt, file) {
+  const [address, key, model] = process.env.GRAVELMAW_PICTURE_MODEL.split(' ');
+  const reply = await fetch(address, {
+    method: 'POST', headers: {'Content-Type': 'application/json', Authorization: `Bearer ${key}`}, signal: AbortSignal.timeout(PAINTS_FOR),
+    body: JSON.stringify({...(model && {model}), prompt, n: 1, size: '1024x1024', response_format: 'b64_json'}),
+  });
+  if (!reply.ok) throw new Error('The picture model has refused this.');
+  const picture = Buffer.from((await reply.json())?.data?.[0]?.b64_json ?? '', 'base64');
+  if (!picture.length || picture.length > LARGEST) throw new Error('The picture model gave no picture.');
+  await fsp.writeFile(file, picture);
+}
+
+// ---- Jobs
+
+let lastSeconds = 6;
+const made = new Map();  // by token: what the address answers, once it is known
+
+// Gives the files of the picture to `keep`, which stores them. `example`: bytes of a picture that the player gave.
+async function make(job, example, keep) {
+  const into = await fsp.mkdtemp(path.join(os.tmpdir(), 'picture-'));
+  try {
+    const begin = Date.now();
+    if (example) await fsp.writeFile(job.reference = path.join(into, 'example'), example);
+    else if (process.env.GRAVELMAW_PICTURE_MODEL && job.kind !== 'texture' && !job.from) await askModel(`${job.prompt} ${job.style}`.trim(), job.reference = path.join(into, 'model'));
+    await paint({...job, into});
+    const read = name => fsp.readFile(path.join(into, name));
+    const result = {png: await read('result.png'), ktx2: await read('result.ktx2'), thumb: await read('thumb.jpg')};
+    lastSeconds = Math.ceil((Date.now() - begin) / 1000) + 1;
+    await keep(result);
+    return result;
+  } finally {
+    await fsp.rm(into, {recursive: true, force: true});
+  }
+}
+
+const makeNow = (job, example, keep) => inQueue(() => make(job, example, keep));
+
+// Begins at once. The address answers when the picture is there.
+function order(job, example, keep) {
+  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + waiting.length) / AT_ONCE));
+  const result = makeNow(job, example, keep).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
+  made.set(token, result);
+  result.then(() => setTimeout(() => made.delete(token), KEEPS_FOR).unref());
+  return {done: result, ktx2WaitUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/pictures/${token}`, estimatedSeconds: seconds};
+}
+
+async function answer(request, response) {
+  const result = made.get(request.params.token);
+  if (!result) return response.status(404).end();
+  const {status, body} = await Promise.race([result, new Promise(resolve => setTimeout(resolve, HOLDS_FOR, {status: 504, body: ''}).unref())]);
+  response.status(status).type(status === 200 ? 'image/ktx2' : 'text/plain').send(body);
+}
+
+module.exports = {isOffline, makeNow, order, answer};

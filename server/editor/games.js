@@ -1,0 +1,171 @@
+import { randomBytes, randomInt } from 'node:crypto'
+
+const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'  // none looks like another
+const CODE_LENGTH = 6
+const ASK_LIMIT = 120_000           // ms; the player may be picking an object
+const KEPT = 10 * 60_000            // for a game that has lost its line
+const PAGE_SILENCE = 5_000          // a page asks for news each second
+const TRIES = 10, TRIES_EACH = 60_000  // codes that one address may try
+const MOST_GAMES = 1_000
+
+const secret = () => randomBytes(24).toString('base64url')
+const refusal = (status, message) => Object.assign(new Error(message), { status })
+
+// A game that is there, or will be again.
+class Game {
+    constructor(code) {
+        this.id = secret()
+        this.code = code
+        this.resumeToken = secret()
+        this.pages = new Set()
+        this.waiting = new Map()
+        this.lastLogSeq = 0
+        this.lastAsked = 0
+        this.attached = false
+        this.lostAt = Date.now()
+    }
+
+    send(message) {
+        if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(message))
+    }
+
+    // A page's request; gives { status, body }.
+    ask(method, path, body) {
+        this.lastAsked = Date.now()
+        this.setAttached(true)
+        if (this.socket?.readyState !== 1) throw refusal(502, 'The game can\'t be reached.')
+        const id = secret()
+        return new Promise((resolve, reject) => {
+            const timer = setTimeout(() => this.settle(id, null, refusal(504, 'The game did not answer.')), ASK_LIMIT)
+            this.waiting.set(id, { resolve, reject, timer })
+            this.send({ t: 'req', id, method, path, body })
+        })
+    }
+
+    settle(id, answer, error) {
+        const asked = this.waiting.get(id)
+        if (!asked) return
+        this.waiting.delete(id)
+        clearTimeout(asked.timer)
+        if (error) asked.reject(error)
+        else asked.resolve(answer)
+    }
+
+    setAttached(attached) {
+        if (this.attached === attached) return
+        this.attached = attached
+        this.send({ t: 'ideStatus', attached })
+    }
+
+    take(message) {
+        const logs = message.t === 'logs' ? message.entries : message.t === 'log' ? [message] : []
+        if (message.t === 'res') this.settle(message.id, { status: message.status, body: message.body })
+        if (message.t === 'ping') this.send({ t: 'pong' })
+        if (logs.length) {
+            this.lastLogSeq = Math.max(this.lastLogSeq, ...logs.map(line => Number(line.seq) || 0))
+            this.send({ t: 'logAck', seq: this.lastLogSeq })
+        }
+    }
+
+    lose(socket) {
+        if (this.socket !== socket) return
+        this.socket = null
+        this.lostAt = Date.now()
+        for (const id of [...this.waiting.keys()]) this.settle(id, null, refusal(502, 'The game can\'t be reached.'))
+    }
+}
+
+export class Games {
+    all = new Map()    // by resume token
+    pages = new Map()  // by the secret of a page
+    tries = new Map()  // by address
+
+    constructor() {
+        setInterval(() => this.tidy(), 1_000).unref()
+    }
+
+    newCode() {
+        const taken = new Set([...this.all.values()].map(game => game.code))
+        for (;;) {
+            const code = Array.from({ length: CODE_LENGTH }, () => LETTERS[randomInt(LETTERS.length)]).join('')
+            if (!taken.has(code)) return code
+        }
+    }
+
+    describe(game) {
+        return { code: game.code, url: `${this.address}/?code=${game.code}`, expiresAt: 0 }
+    }
+
+    // The first message says whether a game is new or comes back.
+    welcome(socket) {
+        let game = null
+        socket.on('error', () => socket.terminate())
+        socket.on('close', () => game?.lose(socket))
+        socket.on('message', data => {
+            let message
+            try {
+                message = JSON.parse(data)
+            } catch {
+                return
+            }
+            if (game) {
+                if (message.t === 'newCode') {
+                    game.code = this.newCode()
+                    game.send({ t: 'code', ...this.describe(game) })
+                } else if (message.t === 'bye') this.forget(game)
+                else game.take(message)
+                return
+            }
+            const reject = (reason, text) => socket.send(JSON.stringify({ t: 'rejected', reason, message: text }))
+            if (message.protocol !== 1) return reject('protocol', 'This game needs another version of the script editor.')
+            const resumes = message.t === 'resume'
+            const known = resumes ? this.all.get(message.resumeToken) : null
+            if (resumes && !known) return reject('unknown_session', '')
+            if (!known && this.all.size >= MOST_GAMES) return reject('full', 'The script editor has no room left.')
+            game = known ?? new Game(this.newCode())
+            this.all.set(game.resumeToken, game)
+            game.socket?.terminate()
+            game.socket = socket
+            game.send({
+                t: known ? 'resumed' : 'paired', ...this.describe(game), sessionId: game.id, resumeToken: game.resumeToken,
+                ...(known && { ideAttached: game.attached, lastLogSeq: game.lastLogSeq }),
+            })
+        })
+    }
+
+    forget(game) {
+        game.lose(game.socket)
+        this.all.delete(game.resumeToken)
+        for (const page of game.pages) this.pages.delete(page)
+    }
+
+    // Gives a page the secret that it asks with from then on.
+    pair(code, address) {
+        const tried = this.tries.get(address) ?? 0
+        if (tried >= TRIES) throw refusal(429, 'Too many codes were tried. Wait a minute.')
+        const game = [...this.all.values()].find(each => each.code === code.toUpperCase())
+        if (!game) {
+            this.tries.set(address, tried + 1)
+            setTimeout(() => this.tries.delete(address), TRIES_EACH).unref()
+            throw refusal(404, 'No game has this code.')
+        }
+        const page = secret()
+        game.pages.add(page)
+        this.pages.set(page, game)
+        return page
+    }
+
+    of(page) {
+        const game = this.pages.get(page)
+        if (!game) throw refusal(401, 'This page is not paired with a game.')
+        return game
+    }
+
+    tidy() {
+        const now = Date.now()
+        for (const game of [...this.all.values()]) {
+            if (!game.socket && now - game.lostAt > KEPT) this.forget(game)
+            else if (now - game.lastAsked > PAGE_SILENCE) game.setAttached(false)
+        }
+    }
+}

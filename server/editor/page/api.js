@@ -1,0 +1,59 @@
+// The way to the game: at once when the game itself shows this page, else through the service that paired the two.
+export const isHosted = document.documentElement.dataset.ideMode === 'hosted'
+
+const SESSION = 'script-editor-session'
+export const connection = Object.assign(new EventTarget(), { alive: true })
+
+export class ApiError extends Error {
+    constructor(message, status, body) {
+        super(message)
+        Object.assign(this, { status, body })
+    }
+}
+
+function setAlive(alive) {
+    if (connection.alive === alive) return
+    connection.alive = alive
+    connection.dispatchEvent(new Event('change'))
+}
+
+async function send(method, path, body, signal) {
+    const headers = {}
+    if (body !== undefined) headers['Content-Type'] = 'application/json'
+    if (isHosted) headers['X-Session'] = localStorage.getItem(SESSION) ?? ''
+    let response
+    try {
+        response = await fetch(path, { method, headers, signal, body: body === undefined ? undefined : JSON.stringify(body) })
+    } catch (error) {
+        if (error.name !== 'AbortError') setAlive(false)
+        throw error.name === 'AbortError' ? error : new ApiError('The game can\'t be reached.', 0)
+    }
+    const answer = await response.json().catch(() => ({}))
+    setAlive(response.status !== 502)
+    if (response.status === 401) connection.dispatchEvent(new Event('unpaired'))
+    if (!response.ok) throw new ApiError(answer.error ?? `The game answered ${response.status}.`, response.status, answer)
+    return answer
+}
+
+export const get = (path, signal) => send('GET', path, undefined, signal)
+export const post = (path, body, signal) => send('POST', path, body, signal)
+export const put = (path, body) => send('PUT', path, body)
+
+// Functions of the game answer their refusals with status 200.
+export async function tell(path, body) {
+    const answer = await post(path, body)
+    if (answer.error) throw new ApiError(answer.error, 200, answer)
+    return answer
+}
+
+export async function pair(code) {
+    const { session } = await post('/pair', { code })
+    localStorage.setItem(SESSION, session)
+}
+
+export const file = {
+    read: async path => (await get(`/api/file?path=${encodeURIComponent(path)}`)).content,
+    write: (path, content) => put('/api/file', { path, content }),
+    make: path => post('/api/file', { path, type: 'file' }),
+    remove: path => send('DELETE', `/api/file?path=${encodeURIComponent(path)}`),
+}

@@ -1,0 +1,279 @@
+import { connection, file, get, isHosted, pair, tell } from './api.js'
+import { el, icon, toast } from './dom.js'
+import { checkNow, goTo, insert, makeState, makeView } from './editor.js'
+import { entries, entryOf, folderOf, level, levelPanel, loadLevel, welcome } from './level.js'
+import { letters } from './letters.js'
+import { propertiesPanel } from './properties.js'
+import { helpPanel, reference } from './reference.js'
+
+const app = document.getElementById('app')
+
+// ---- Pairing
+
+function showPairing(message = '') {
+    const input = el('input', { placeholder: 'CODE', autocomplete: 'off', spellcheck: false, maxLength: 12, 'aria-label': 'Code' })
+    const submit = async event => {
+        event?.preventDefault()
+        try {
+            await pair(input.value.trim().toUpperCase())
+            await start()
+        } catch (error) {
+            showPairing(error.message)
+        }
+    }
+    app.className = 'pairing'
+    app.replaceChildren(el('form.sheet', { onsubmit: submit }, el('h1', 'Script editor'),
+        el('p', 'Open a level in the game\'s level editor, choose its custom mode, and press "Edit the code". Then type the code that the game shows.'),
+        input, el('button.primary', { type: 'submit' }, 'Pair'), el('p.trouble', message),
+        letters.paths().length > 0 && el('p.muted', 'What you typed before is kept in this browser.')))
+    input.focus()
+}
+connection.addEventListener('unpaired', () => app.className !== 'pairing' && showPairing('The game is not paired with this page any more. Your text is kept here.'))
+
+// ---- The workbench
+
+const files = new Map()  // by path: { state, text, saved, problems }
+let active = null, run = { state: 'editor' }, latest = 0, polling
+
+const view = makeView()
+const sidebar = el('aside.level'), tabs = el('nav.tabs.files', { role: 'tablist' }), main = el('div.center'), problems = el('div.list')
+const consoleLines = el('div.list.console'), controls = el('div.controls'), status = el('span.status', { role: 'status' })
+const properties = propertiesPanel()
+const help = helpPanel(text => files.has(active) && active.endsWith('.cs') ? insert(view, text) : toast('Open a script first.'))
+
+const unsaved = path => files.has(path) && files.get(path).text !== files.get(path).saved
+
+const actions = {
+    open: path => open(path).catch(error => toast(error.message, 'error')),
+    refresh,
+    created: async path => {
+        await loadLevel().catch(() => {})
+        refresh()
+        if (path) actions.open(path)
+    },
+    moved: async (entry, path) => {
+        const from = entry.path, fromFolder = folderOf(entry), toFolder = path.replace(/\.cs$/i, '/')
+        for (const [old, opened] of [...files]) {
+            if (old !== from && !old.startsWith(fromFolder)) continue
+            const now = old === from ? path : toFolder + old.slice(fromFolder.length)
+            files.delete(old)
+            if (opened.text !== opened.saved) letters.keep(now, opened.text, opened.saved)
+            letters.drop(old)
+            if (active === old) active = null, await open(now)
+        }
+    },
+    removed: entry => [...files.keys()].filter(path => path === entry.path || path.startsWith(folderOf(entry))).forEach(close),
+}
+
+async function open(path, line, column) {
+    if (!files.has(path)) {
+        const saved = await file.read(path)
+        const kept = letters.of(path)
+        const text = kept && kept.text !== saved ? kept.text : saved
+        if (kept && kept.text === saved) letters.drop(path)
+        else if (kept && kept.saved !== saved) toast('This file has changed in the game meanwhile. You see your own text.')
+        const opened = { text, saved, problems: [] }
+        opened.state = makeState(path, text, {
+            onChange: now => {
+                opened.text = now
+                if (now === opened.saved) letters.drop(path)
+                else letters.keep(path, now, opened.saved)
+                drawTabs()
+            },
+            onSave: () => save(path),
+            onTest: test,
+            onProblems: found => { opened.problems = found; drawProblems() },
+        })
+        files.set(path, opened)
+    }
+    if (files.has(active)) files.get(active).state = view.state
+    active = path
+    view.setState(files.get(path).state)
+    main.replaceChildren(view.dom)
+    refresh()
+    drawProblems()
+    properties.show(path)
+    if (line) goTo(view, line, column)
+    else view.focus()
+}
+
+function close(path) {
+    if (unsaved(path)) toast('What you typed there is kept in this browser.')
+    files.delete(path)
+    if (active !== path) return drawTabs()
+    active = null
+    const next = [...files.keys()].pop()
+    if (next) actions.open(next)
+    else main.replaceChildren(welcome(actions)), refresh(), drawProblems(), properties.show(null)
+}
+
+async function save(path = active) {
+    const opened = files.get(path)
+    if (!opened) return true
+    const text = opened.text
+    try {
+        await file.write(path, text)
+        opened.saved = text
+        opened.wanted = false
+        if (opened.text === text) letters.drop(path)
+        drawTabs()
+        setTimeout(() => properties.show(active), 700)  // the game looks at files twice a second
+        return true
+    } catch (error) {
+        opened.wanted = error.status === 0 || error.status === 502
+        toast(opened.wanted ? 'The game can\'t be reached. Your text is kept here, and saved when it is back.' : error.message, 'error')
+        return false
+    }
+}
+
+const command = async (id, more = {}) => {
+    try {
+        const answer = await tell('/api/command', { id, ...more })
+        if (answer.text) toast(answer.text)
+    } catch (error) {
+        toast(error.message, 'error')
+    }
+    poll()
+}
+
+async function test() {
+    for (const path of files.keys()) if (unsaved(path) && !await save(path)) return
+    const entry = entryOf(active) ?? entries().find(each => each.plays)
+    if (!entry) return toast('Make a game mode first.', 'error')
+    await command('test-mode', { file: entry.path })
+}
+
+// ---- What is drawn
+
+function drawTabs() {
+    tabs.replaceChildren(...[...files.keys()].map(path => {
+        const entry = entryOf(path), name = path === entry?.path ? entry.name : path.split('/').pop()
+        return el('div.tab', { className: `tab ${path === active ? 'on' : ''} ${unsaved(path) ? 'unsaved' : ''}`, role: 'tab', title: path },
+            el('button', { onclick: () => actions.open(path) }, name),
+            el('button.plain', { title: `Close ${name}`, onclick: () => close(path) }, icon('x')))
+    }))
+    saveButton.disabled = !unsaved(active)
+}
+
+function drawProblems() {
+    const found = files.get(active)?.problems ?? []
+    problems.replaceChildren(...found.map(each => el('button', { className: each.severity, onclick: () => goTo(view, each.line, each.column) },
+        icon('alert'), el('b', `Line ${each.line}`), each.message)))
+    if (!found.length) problems.append(el('p.muted', active ? 'No problems.' : ''))
+    problemsTab.dataset.count = found.filter(each => each.severity === 'error').length || ''
+}
+
+const RUN_TEXTS = { editor: 'Editing', stopped: 'Editing', starting: 'Starting', playing: 'Testing', paused: 'Paused', results: 'Results' }
+
+function drawControls() {
+    const testing = !['editor', 'stopped'].includes(run.state)
+    const shows = { start: !testing, pause: ['starting', 'playing'].includes(run.state), resume: run.state === 'paused', stop: testing, restart: testing }
+    controls.replaceChildren(...level.layout.actions.filter(action => shows[action.slot] ?? true).map(action => el('button', {
+        className: action.primary ? 'primary' : '', title: action.slot === 'start' ? 'Play it in the game (Ctrl+Enter)' : action.label,
+        onclick: () => action.slot === 'start' ? test() : command(action.command),
+    }, icon(action.icon), action.label)))
+    status.className = `status ${connection.alive ? run.state : 'lost'}`
+    status.textContent = connection.alive ? RUN_TEXTS[run.state] + (run.entry ? `: ${run.entry}` : '') : 'The game can\'t be reached. Everything you type is kept.'
+}
+
+function refresh() {
+    sidebar.replaceChildren(...[levelPanel(active, actions)].flat())
+    drawTabs()
+    drawControls()
+}
+
+function addLine({ time, level: kind, message }) {
+    const place = /(Level\/M\w+\/[^\s(]+)\((\d+)\)/.exec(message)
+    const line = el(place ? 'button' : 'div', { className: kind }, el('time', time), message)
+    if (place) line.onclick = () => open(place[1], Number(place[2])).catch(() => {})
+    const atEnd = consoleLines.scrollTop + consoleLines.clientHeight >= consoleLines.scrollHeight - 20
+    consoleLines.append(line)
+    while (consoleLines.children.length > 500) consoleLines.firstChild.remove()
+    if (atEnd) consoleLines.scrollTop = consoleLines.scrollHeight
+}
+
+// ---- News of the game
+
+async function poll() {
+    clearTimeout(polling)
+    try {
+        const news = await get(`/api/logs?since=${latest}`)
+        if (news.latest < latest) latest = 0  // the game was started anew
+        latest = news.latest
+        news.logs.forEach(addLine)
+        await take(news.state)
+    } catch { /* the line above says so */ }
+    if (app.className !== 'pairing') polling = setTimeout(poll, 1000)
+}
+
+async function take(state) {
+    const before = run
+    run = state
+    if (state.applied && state.applied.seq !== before.applied?.seq && before.seq !== undefined)
+        toast(state.applied.ok ? 'Your changes are in the game.' : state.applied.message, state.applied.ok ? 'info' : 'error')
+    if (state.level !== before.level) {
+        await loadLevel()
+        refresh()
+        for (const [path, opened] of files) {  // the game may have changed a file, too
+            const saved = await file.read(path).catch(() => null)
+            if (saved === null || saved === opened.saved) continue
+            if (unsaved(path)) opened.saved = saved
+            else if (path === active) opened.saved = saved, view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: saved } })
+            else files.delete(path)
+        }
+        properties.show(active)
+    } else if (state.state !== before.state || state.entry !== before.entry) drawControls()
+}
+
+connection.addEventListener('change', async () => {
+    if (level.layout) drawControls()
+    if (!connection.alive) return
+    for (const [path, opened] of files) if (opened.wanted && await save(path)) toast('The game is back. Your text is saved.')
+    if (files.size) checkNow(view)
+})
+
+// ---- The start
+
+const saveButton = el('button', { title: 'Save (Ctrl+S)', onclick: () => save() }, icon('check'), 'Save')
+const problemsTab = el('button', 'Problems'), consoleTab = el('button', 'Console')
+const settingsTab = el('button', 'Settings'), helpTab = el('button', 'Help & Docs')
+
+function choose(pairs, index) {
+    pairs.forEach(([tab, panel], i) => {
+        tab.classList.toggle('on', i === index)
+        panel.hidden = i !== index
+        tab.onclick = () => choose(pairs, i)
+    })
+}
+
+async function start() {
+    const [layout, events, types] = await Promise.all([get('/api/layout'), get('/api/events'), get('/api/apiref')])
+    level.layout = layout
+    Object.assign(reference, { types: types.types, events: events.events, docs: layout.docs })
+    await loadLevel()
+    document.title = layout.branding.title
+    for (const [key, colour] of Object.entries(layout.branding.theme)) document.documentElement.style.setProperty(`--${key}`, colour)
+    help.refresh()
+    const lower = [[problemsTab, problems], [consoleTab, consoleLines]], side = [[settingsTab, properties], [helpTab, help]]
+    choose(lower, 0)
+    choose(side, 1)
+    app.className = 'workbench'
+    app.replaceChildren(
+        el('header.bar', el('b.title', layout.branding.title), status, controls, saveButton),
+        sidebar,
+        el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consoleLines)),
+        el('aside.side', el('nav.tabs', settingsTab, helpTab), properties, help))
+    if (files.size) await open(active ?? [...files.keys()][0])
+    else main.replaceChildren(welcome(actions)), refresh(), drawProblems(), properties.show(null)
+    latest = 0
+    consoleLines.replaceChildren()
+    poll()
+}
+
+const code = new URLSearchParams(location.search).get('code')
+if (code) {
+    history.replaceState(null, '', location.pathname)
+    await pair(code).catch(error => showPairing(error.message))
+}
+if (app.className !== 'pairing')
+    await start().catch(error => isHosted ? app.className === 'pairing' || showPairing(error.status === 401 ? '' : error.message) : (app.textContent = error.message))

@@ -1,0 +1,241 @@
+#include "server/painter/design.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "content/make/noise.h"
+
+namespace game::painter {
+namespace {
+
+std::string Hex(Colour colour) {
+    const engine::Colour32 c(colour);
+    return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
+}
+Colour Shade(Colour c, float by) { return by < 1 ? Colour{c.r * by, c.g * by, c.b * by} : Lerp(c, Colour::White(), by - 1); }
+float Light(Colour c) { return 0.3f * c.r + 0.59f * c.g + 0.11f * c.b; }
+float Apart(Colour a, Colour b) {
+    return std::fabs(Light(a) - Light(b)) * 1.6f +
+           0.5f * (std::fabs(a.r - b.r) + std::fabs(a.g - b.g) + std::fabs(a.b - b.b));
+}
+
+class Designer {
+public:
+    Designer(const Wish& wish, unsigned seed) : wish_(wish), seed_(int((seed ^ wish.seed) & 0xffff)) {
+        const Theme& theme = *wish.theme;
+        for (const uint32_t rgb : {theme.ground, theme.main, theme.accent, theme.light}) palette_.push_back(ColourFrom(rgb));
+        if (!wish.ground.empty()) {
+            const bool isThemed = !theme.words.empty();
+            ground_ = wish.ground[0];
+            std::vector<Colour> own(wish.ground.begin() + 1, wish.ground.end());
+            if (!isThemed && own.size() < 2)
+                own.push_back(Light(ground_) > 0.45f ? ColourFrom(0x101216) : ColourFrom(0xf4f5f6));
+            palette_.insert(palette_.begin(), own.begin(), own.end());
+        } else {
+            ground_ = palette_[0];
+        }
+    }
+
+    std::string Truck() {
+        Coat(1.35f, 0.1f);
+        Patterns();
+        const bool hasName = !wish_.lettering.empty(), hasEmblem = !wish_.emblems.empty();
+        if (hasEmblem) {
+            const Wanted& first = wish_.emblems[0];
+            const Wanted& second = wish_.emblems[wish_.emblems.size() > 1 ? 1 : 0];
+            Emblem(first, hasName ? 0.78f : -0.05f, 0.5f, hasName ? 0.92f : 0.98f, "");
+            Emblem(second, 1.75f, 0, 0.95f, " on=top");
+            if (!hasName) Emblem(second, -1.9f, 0.6f, 0.5f, "");
+        }
+        if (hasName)
+            Name(hasEmblem ? -0.98f : -0.2f, 0.52f,
+                 std::min(0.44f, (hasEmblem ? 3.1f : 5.f) / float(wish_.lettering.size() + 1)));
+        if (!wish_.number.empty()) Number(hasEmblem || hasName ? -2.1f : 0.f, 0.58f, hasEmblem || hasName ? 0.36f : 0.55f);
+        Finish();
+        return std::move(lines_);
+    }
+
+    std::string Change(const Region& at) {
+        if (wish_.ground.empty()) ground_ = Colour{0.5f, 0.5f, 0.5f}, isChange_ = true;  // nobody knows what lies there
+        if (!wish_.ground.empty()) Coat(1.35f, 0.1f);
+        if (!wish_.patterns.empty()) Patterns();
+        const char* const where = at.onTop ? " on=top" : "";
+        for (const Wanted& emblem : wish_.emblems) Emblem(emblem, at.along, at.onTop ? 0 : at.height, at.size, where);
+        if (!wish_.lettering.empty())
+            Name(at.along, at.height, std::min(at.size * 0.6f, at.size * 2.2f / float(wish_.lettering.size() + 1)));
+        if (!wish_.number.empty()) Number(at.along, at.height, at.size * 0.7f);
+        if (wish_.worn || wish_.dirty) Finish();
+        return std::move(lines_);
+    }
+
+    std::string Flat(float width, bool withEmblem) {
+        Coat(1.4f, 0);
+        Patterns();
+        if (withEmblem) {
+            const bool hasName = !wish_.lettering.empty(), hasEmblem = !wish_.emblems.empty();
+            const float letters = float(wish_.lettering.size() + 1) * 0.72f;
+            if (hasEmblem) Emblem(wish_.emblems[0], 0, hasName ? 0.88f : 0.7f, hasName ? 0.82f : 1.15f, "");
+            if (hasName) Name(0, hasEmblem ? 0.29f : 0.7f, std::min(hasEmblem ? 0.28f : 0.6f, 1.45f * width / letters));
+            if (!wish_.number.empty()) Number(0, 0.7f, 0.8f);
+        }
+        return std::move(lines_);
+    }
+
+private:
+    template <class... A> void Line(fmt::format_string<A...> text, A&&... values) {
+        lines_ += fmt::format(text, std::forward<A>(values)...) + "\n";
+    }
+    float Dice(int k) const { return make::Dice(seed_, k, 77); }
+
+    // That of the palette which is seen best on this one.
+    Colour Against(Colour ground, std::size_t from = 0) const {
+        return *std::max_element(palette_.begin() + std::ptrdiff_t(std::min(from, palette_.size() - 1)), palette_.end(),
+                                 [&](Colour a, Colour b) { return Apart(a, ground) < Apart(b, ground); });
+    }
+    // The one that was named for it, or the next of the palette that differs.
+    Colour Pick(const Wanted& wanted, std::size_t i) const {
+        if (i < wanted.colours.size()) return wanted.colours[i];
+        std::vector<Colour> seen;
+        for (const Colour c : palette_)
+            if (Apart(c, ground_) > 0.35f &&
+                std::ranges::none_of(wanted.colours, [&](Colour w) { return Apart(w, c) < 0.2f; }))
+                seen.push_back(c);
+        return seen.empty() ? Against(ground_) : seen[i % seen.size()];
+    }
+
+    void Coat(float high, float low) {
+        const float gloss = wish_.matt ? 0.2f : wish_.shiny ? 1.f : 0.9f;
+        Line("coat {} {} high={} low={} gloss={}", Hex(Shade(ground_, Light(ground_) < 0.2f ? 1.1f : 1.04f)),
+             Hex(Shade(ground_, 0.62f)), high, low, gloss);
+    }
+
+    void Patterns() {
+        std::vector<Wanted> patterns = wish_.patterns;
+        if (patterns.empty()) {
+            static constexpr std::string_view kAny[] = {"blades", "stripes", "blades", "comb",
+                                                        "splats", "flames",  "bolts",  "rays"};
+            const std::string_view theme = wish_.theme->pattern;
+            patterns.push_back({std::string(theme.empty() ? kAny[std::size_t(Dice(1) * std::size(kAny))] : theme), {}});
+        }
+        std::ranges::partition(patterns, [](const Wanted& w) { return IsGround(w.what); });
+        for (std::size_t i = 0; i < std::min<std::size_t>(patterns.size(), 3); i++) Pattern(patterns[i]);
+    }
+    static bool IsGround(std::string_view what) {
+        return what == "nebula" || what == "rays" || what == "fade" || what == "plaid" || what == "rock" || what == "lava" ||
+               what == "camo" || what == "rainbow" || what == "swell";
+    }
+
+    void Pattern(const Wanted& wanted) {
+        const std::string& what = wanted.what;
+        const std::string a = Hex(Pick(wanted, 0)), b = Hex(Pick(wanted, 1)), c = Hex(Pick(wanted, 2));
+        const std::string dark = Hex(Shade(ground_, 0.35f));
+        const int seed = seed_ % 997;
+        if (what == "flames") {
+            const bool named = !wanted.colours.empty() || wish_.theme->pattern != "flames";
+            Line("flames 2.75 {} {} {} edge={} seed={}", 3.4f + Dice(2), named ? a : "#ffb21f",
+                 named && wanted.colours.size() != 1 ? b
+                 : named                             ? Hex(Shade(Pick(wanted, 0), 0.7f))
+                                                     : "#d81f12",
+                 named ? dark : "#fff0a8", seed);
+        } else if (what == "bolts") Line("bolts {} {} count=2 seed={}", Hex(Shade(Pick(wanted, 0), 1.6f)), a, seed);
+        else if (what == "stripes") {
+            Line("stripe 0.27 0.24 {} edge={}", a, b);
+            Line("band 0.34 0.13 {} slope=0.03", a);
+            Line("band 0.23 0.035 {} slope=0.03", b);
+        } else if (what == "camo") {
+            if (wanted.colours.empty() && wish_.theme->pattern == "camo")
+                Line("camouflage 0.75 #2b3020 #8a8556 #5e4a2c #17190f");
+            else Line("camouflage 0.75 {} {} {}", a, b, Hex(Shade(ground_, 0.5f)));
+        } else if (what == "stars") {
+            if (wish_.theme->pattern == "stars") {
+                Line("panel -2.8 0.1 0 1.7 #c41e2c");
+                for (int i = 0; i < 4; i++) Line("band {} 0.11 #f4f4f2 to=0.1", 0.12f + 0.24f * float(i));
+                Line("stars 0.3 #f6f6f4 from=0.25 to=2.6 low=0.1");
+            } else Line("scatter star 0.4 {} {} seed={}", a, b, seed);
+        } else if (what == "checks") {
+            Line("checks 0.2 {} {} from=-3 to={}", a, Hex(ground_), -0.9f - Dice(3));
+            Line("sweep {} {} rise=0.8", b, a);
+        } else if (what == "scales") {
+            Line("scales 0.13 {}", dark);
+            Line("below 0.3 {} wave=0.05 length=1.6", a);
+        } else if (what == "spots") {
+            Line("spots 0.34 {} share=0.42", Light(ground_) > 0.35f ? "#17120d" : a);
+        } else if (what == "web") Line("web 1.7,0.8 {}", a);
+        else if (what == "bones") Line("bones 0.12 0.78 {} from=-2.3 to=1.2", Hex(Against(ground_)));
+        else if (what == "lava") Line("rock 0.42 #3a3230 #15110f cracks=#ff7a12 width=0.028 from=-2.6 to=2.6");
+        else if (what == "rock") Line("rock 0.42 {} {} cracks={} width=0.02", Hex(Shade(ground_, 1.1f)), dark, a);
+        else if (what == "zigzag") Line("zigzag 0.5 0.2 {} width=0.1", a);
+        else if (what == "hazard") Line("hazard 0.26 {} low=0.02 high=0.34", a);
+        else if (what == "slashes") Line("slashes 0.1,0.5 1.6 {}", a);
+        else if (what == "rainbow") Line("rainbow 0.1 1.2");
+        else if (what == "peaks") {
+            Line("peaks 0.62 {}", Hex(Shade(Pick(wanted, 0), 0.85f)));
+            Line("peaks 0.3 {}", b);
+        } else if (what == "drips") Line("drips {} {} length=0.75 seed={}", 0.72f, a, seed);
+        else if (what == "splats") Line("splats 0.9 {} {} {} seed={}", a, b, c, seed);
+        else if (what == "pelt") Line("pelt 0.34 {} seed={}", Light(ground_) > 0.3f ? "#14100c" : a, seed);
+        else if (what == "comb") Line("comb 0.17 {} from=-2.8 to=1.8", a);
+        else if (what == "rays") Line("rays {},-0.35 {} count=18", 0.1f + 0.4f * Dice(4), a);
+        else if (what == "nebula") Line("nebula {} {} #3fd0e8 seed={}", a, b, seed);
+        else if (what == "swell") Line("swell 0.66 {} {}", a, Hex(Shade(Pick(wanted, 0), 0.5f)));
+        else if (what == "fade") Line("fade {} from=1.4 to=-1.6", a);
+        else if (what == "plaid") Line("plaid 0.46 {} {}", Hex(Shade(ground_, 0.3f)), a);
+        else if (what == "panel") Line("panel -0.95 0.95 0 1.7 {}", a);
+        else if (what == "scatter") {
+            Line("fade {} from=1.2 to=-1.8", a);
+            Line("scatter {} 0.42 {} {} #ffffff seed={}", Dice(5) < 0.5f ? "star" : "heart", b, c, seed);
+        } else Line("blades {} {} {} seed={}", a, b, Hex(Shade(Pick(wanted, 0), 0.6f)), seed);
+    }
+
+    void Emblem(const Wanted& wanted, float along, float height, float size, const char* where) {
+        const bool isSeen = !wanted.colours.empty() && (isChange_ || Apart(wanted.colours[0], ground_) > 0.35f);
+        const Colour colour = isSeen ? wanted.colours[0] : Against(ground_, std::min<std::size_t>(1, palette_.size() - 1));
+        const Colour below = wanted.colours.size() > 1 ? wanted.colours[1] : Shade(colour, 0.62f);
+        const bool isDark = Light(colour) < 0.3f;
+        const Colour edge = isDark ? Against(colour) : ColourFrom(0x0b0b0d);
+        Line("emblem {} {},{} {} {} {} edge={} glow={} rim=0.03{}", wanted.what, along, height, size,
+             Hex(Shade(colour, 1.06f)), Hex(below), Hex(edge), Hex(isDark ? Shade(edge, 0.9f) : Shade(ground_, 0.25f)),
+             where);
+    }
+
+    void Name(float along, float height, float size) {
+        std::string letters;
+        for (const char c : wish_.lettering)
+            if (static_cast<unsigned char>(c) < 0x80 && c != '"' && c != '\\' && c >= ' ') letters += char(std::toupper(c));
+        if (letters.empty()) return;
+        const Colour colour = Against(ground_, 1);
+        Line("name {},{} {} \"{}\" {} {} edge={} shadow={} rise=0.03 rim=0.08", along, height, size, letters.substr(0, 24),
+             Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), Light(colour) > 0.3f ? "#0b0b0d" : "#f4f5f6",
+             Hex(Pick({}, 1)));
+    }
+
+    void Number(float along, float height, float size) {
+        Line("name {},{} {} \"{}\" #f6f6f4 edge=#0b0b0d rim=0.16 slant=0.12", along, height, size, wish_.number);
+    }
+
+    void Finish() {
+        if (wish_.worn) Line("rust 0.42");
+        if (wish_.dirty) Line("dirt 0.8");
+    }
+
+    const Wish& wish_;
+    int seed_;
+    Colour ground_;
+    bool isChange_ = false;
+    std::vector<Colour> palette_;
+    std::string lines_;
+};
+
+}  // namespace
+
+std::string DesignTruck(const Wish& wish, unsigned seed) { return Designer(wish, seed).Truck(); }
+std::string DesignChange(const Wish& wish, unsigned seed, const Region& region) {
+    return Designer(wish, seed).Change(region);
+}
+std::string DesignFlat(const Wish& wish, unsigned seed, float width, bool withEmblem) {
+    return Designer(wish, seed).Flat(width, withEmblem);
+}
+
+}  // namespace game::painter

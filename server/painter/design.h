@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+#include "server/painter/prompt.h"
+
+namespace game::painter {
+
+// The lines of a truck recipe that paint it as it was wished: equal wishes and seeds give equal lines.
+std::string DesignTruck(const Wish&, unsigned seed);
+
+// Where on a body something shall be changed: a place on its sides, or on top, and how large it is. In metres.
+struct Region {
+    float along = 0, height = 0.5f, size = 0.9f;
+    bool onTop = false;
+};
+// Only what was wished there, to be laid over the paint that is there. Empty: the words name nothing.
+std::string DesignChange(const Wish&, unsigned seed, const Region&);
+
+// The same on a flat picture, whose sides run from -width to width and from 0 to 1.4.
+std::string DesignFlat(const Wish&, unsigned seed, float width, bool withEmblem = true);
+
+}  // namespace game::painter

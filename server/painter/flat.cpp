@@ -1,0 +1,189 @@
+#include "server/painter/flat.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "content/make/lettering.h"
+#include "content/make/noise.h"
+#include "content/make/picture/canvas.h"
+#include "engine/assets/files.h"
+#include "server/painter/canvas_paint.h"
+#include "server/painter/design.h"
+#include "server/painter/region.h"
+
+using engine::Image;
+using engine::Vec2;
+
+namespace game::painter {
+namespace {
+
+using make::Canvas;
+
+std::byte* PixelOf(Image& image, int x, int y) {
+    return &image.bytes[(std::size_t(y) * std::size_t(image.width) + std::size_t(x)) * 4];
+}
+
+Wish WishOf(const Job& job, bool withName) {
+    Wish wish = ReadPrompt(job.prompt + " " + job.style, job.type);
+    if (withName && wish.lettering.empty()) wish.lettering = job.name;
+    return wish;
+}
+
+std::optional<Image> ReadFile(const std::string& path) {
+    const auto file = path.empty() ? std::nullopt : engine::Files::Read(path);
+    return file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
+}
+
+// What changes, changes only where it was marked.
+Image Changed(const Job& job, Image fresh) {
+    if (job.from.empty()) return fresh;
+    const std::optional<Image> old = ReadFile(job.from);
+    if (!old) throw engine::Error("The picture that shall change is missing.");
+    return Within(MarkedBy(job.strokes, fresh.width, fresh.height, nullptr), Scaled(*old, fresh.width, fresh.height), fresh);
+}
+
+// A truck that was photographed before nothing, on a picture: its feet near the lower edge.
+void Place(const Image& truck, Image& on, float share) {
+    const int wide = int(float(on.width) * share), high = wide * truck.height / truck.width;
+    const Image small = Scaled(truck, wide, high);
+    const int left = (on.width - wide) / 2, low = (on.height - high) / 2 - on.height / 24;
+    for (int y = std::max(0, -low); y < std::min(high, on.height - low); y++)
+        for (int x = 0; x < wide; x++) {
+            const std::byte* from = &small.bytes[(std::size_t(y) * std::size_t(wide) + std::size_t(x)) * 4];
+            std::byte* to = PixelOf(on, left + x, low + y);
+            const int cover = int(from[3]);
+            for (int c = 0; c < 3; c++) to[c] = std::byte((int(from[c]) * cover + int(to[c]) * (255 - cover)) / 255);
+        }
+}
+
+}  // namespace
+
+Image PaintFlag(const Job& job) {
+    const int wide = job.width, high = job.height / 2;
+    const Image cloth = PaintFlat(DesignFlat(WishOf(job, true), unsigned(job.seed), 1.4f), wide, high, 1.4f);
+    Image both{wide, job.height, cloth.format, cloth.bytes};
+    both.bytes.insert(both.bytes.end(), cloth.bytes.begin(), cloth.bytes.end());
+    both.bytes.resize(std::size_t(wide) * std::size_t(job.height) * 4);
+    return Changed(job, std::move(both));
+}
+
+Image PaintLogo(const Job& job) {
+    Wish wish = WishOf(job, true);
+    if (wish.emblems.empty()) wish.emblems.push_back({wish.seed % 2 ? "wings" : "star", {}});
+    Image image = PaintFlat(DesignFlat(wish, unsigned(job.seed), 0.7f), job.width, job.height, 0.7f);
+    for (int y = 0; y < image.height; y++)  // a badge: round above, pointed below
+        for (int x = 0; x < image.width; x++) {
+            const Vec2 p{std::fabs((float(x) + 0.5f) / float(image.width) - 0.5f) * 2,
+                         (float(y) + 0.5f) / float(image.height) * 2 - 1};
+            const float wide = p.y > -0.1f ? 0.94f - 0.1f * p.y * p.y
+                                           : 0.94f * std::sqrt(std::max(0.f, 1 - std::pow((-0.1f - p.y) / 0.88f, 1.7f)));
+            const float d = std::max({p.x - wide, p.y - 0.93f + 0.1f * p.x * p.x, -0.98f - p.y});
+            std::byte* to = PixelOf(image, x, y);
+            const float rim = engine::Clamp01(0.5f + (0.055f + d) * 60);
+            for (int c = 0; c < 3; c++)
+                to[c] = std::byte(int(float(int(to[c])) * (1 - rim) + (c == 2 ? 205.f : 240.f) * rim));
+            to[3] = std::byte(int(255 * engine::Clamp01(0.5f - d * 120)));
+        }
+    return Changed(job, std::move(image));
+}
+
+Image PaintPoster(const Job& job) {
+    Wish wish = WishOf(job, false);
+    const std::string title = wish.lettering.empty() ? job.name : wish.lettering;
+    wish.lettering.clear();
+    if (std::ranges::find(wish.patterns, "rays", &Wanted::what) == wish.patterns.end())
+        wish.patterns.insert(wish.patterns.begin(), {"rays", {}});
+    const std::optional<Image> truck = ReadFile(job.reference);
+    const float width = 0.7f * float(job.width) / float(job.height);
+    std::string lines = DesignFlat(wish, unsigned(job.seed), width, !truck);
+    Image image = PaintFlat(lines, job.width, job.height, width);
+    for (int y = 0; y < image.height; y++)  // darker towards its edges, so that the truck stands out
+        for (int x = 0; x < image.width; x++) {
+            const Vec2 p{float(x) / float(image.width) * 2 - 1, float(y) / float(image.height) * 2 - 1};
+            const float light = 1.05f - 0.55f * make::Step(0.5f, 1.4f, Length(p));
+            for (int c = 0; c < 3; c++) {
+                std::byte& to = PixelOf(image, x, y)[c];
+                to = std::byte(std::min(255, int(float(int(to)) * light)));
+            }
+        }
+    if (truck) Place(*truck, image, 0.98f);
+    if (!title.empty()) {
+        std::string letters;
+        for (const char c : title.substr(0, 20))
+            if (c >= ' ' && c < 0x7f) letters += char(std::toupper(static_cast<unsigned char>(c)));
+        const make::Lettering name(letters);
+        const bool below = job.style.find("bottom") != job.style.npos;
+        const float high = std::min(0.14f * float(image.height), 0.9f * float(image.width) / std::max(name.Width(), 0.1f));
+        const Vec2 start{(float(image.width) - name.Width() * high) / 2,
+                         float(image.height) * (below ? 0.06f : 0.94f) - (below ? 0 : high)};
+        for (int y = std::max(0, int(start.y - high * 0.3f)); y < std::min(image.height, int(start.y + high * 1.3f)); y++)
+            for (int x = 0; x < image.width; x++) {
+                const float d = name.Distance((Vec2{float(x) + 0.5f, float(y) + 0.5f} - start) / high) * high;
+                std::byte* to = PixelOf(image, x, y);
+                const float edge = engine::Clamp01(0.5f - (d - 0.09f * high)), face = engine::Clamp01(0.5f - d);
+                for (int c = 0; c < 3; c++) {
+                    const float ink = c == 2 ? 175 + 70 * (float(y) - start.y) / high : 245;
+                    to[c] = std::byte(
+                        int(engine::Lerp(engine::Lerp(float(int(to[c])), 12.f, edge), std::clamp(ink, 0.f, 255.f), face)));
+                }
+            }
+    }
+    return Changed(job, std::move(image));
+}
+
+Image PaintTyres(const Job& job) {
+    Wish wish = WishOf(job, false);
+    wish.number.clear();
+    Image image = PaintRound(DesignFlat(wish, unsigned(job.seed), 1.4f), job.width);
+    return Changed(job, std::move(image));
+}
+
+Image PaintTexture(const Job& job) {
+    static constexpr std::pair<std::string_view, std::string_view> kGrounds[] = {
+        {" grass lawn meadow field ",
+         "fill #4e7a2a\nnoise #3b5f1e waves=6 share=0.5\nblades #6f9f3a #2f4a16 count=9000 length=0.05"},
+        {" sand desert beach dune ", "fill #d8b67c\nnoise #c39a5c waves=7 share=0.5 soft=0.3\ngrain 0.12 waves=96"},
+        {" rock stone gravel pebbles cobble ",
+         "fill #6f6a64\nnoise #57524c waves=8 share=0.5\npebbles #a39a8c #5f574c across=11 share=0.9\ngrain 0.15 waves=64"},
+        {" mud dirt earth soil ",
+         "fill #5a4028\nnoise #42301e waves=7 share=0.5\ncracks #2a1c12 across=7 width=0.012\ngrain 0.2 waves=64"},
+        {" lava magma volcano ",
+         "fill #ff6a14\nnoise #ffc21c waves=6 share=0.4\npebbles #2a2422 #14100f across=7 share=1\ngrain 0.2 waves=64"},
+        {" wood planks boards plank wooden ",
+         "fill #8a5a30\nnoise #6e4422 waves=5 share=0.5 soft=0.3\nplanks 6 #3a2412\ngrain 0.15 waves=64"},
+        {" metal steel plate iron tread ",
+         "fill #8b929a\nnoise #767d85 waves=6 share=0.5\nstuds 10 0.25\ngrain 0.08 waves=96"},
+        {" ice snow frozen ", "fill #dcefff\nnoise #a9d4f2 waves=5 share=0.5 soft=0.4\ncracks #7fb6dc across=5 width=0.008"},
+    };
+    Wish wish = ReadPrompt(job.prompt, "design");
+    std::string words = " ";
+    for (const char c : job.prompt) words += std::isalpha(static_cast<unsigned char>(c)) ? char(std::tolower(c)) : ' ';
+    words += ' ';
+    std::string lines;
+    for (const auto& [names, recipe] : kGrounds)
+        for (std::size_t at = 1, end; lines.empty() && (end = names.find(' ', at)) != names.npos; at = end + 1)
+            if (words.find(" " + std::string(names.substr(at, end - at)) + " ") != words.npos) lines = recipe;
+    if (lines.empty()) {
+        const auto hex = [](Colour colour) {
+            const engine::Colour32 c(colour);
+            return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
+        };
+        for (const auto* list : {&wish.patterns, &wish.emblems})
+            for (const Wanted& one : *list) wish.ground.insert(wish.ground.end(), one.colours.begin(), one.colours.end());
+        const Colour ground = wish.ground.empty() ? ColourFrom(wish.theme->main) : wish.ground[0];
+        const Colour other = wish.ground.size() > 1 ? wish.ground[1] : ColourFrom(wish.theme->accent);
+        lines = fmt::format("fill {}\nnoise {} waves=5 share=0.45 layers=4\nnoise {} waves=9 share=0.25\ngrain 0.1 waves=64",
+                            hex(ground), hex(other), hex(ColourFrom(wish.theme->light)));
+    }
+    Canvas canvas(job.width, job.height);
+    for (engine::Node& line : engine::ParseNodes(lines, "the design")) {
+        line.fields.push_back({"seed", std::to_string(line.line + 31 * job.seed)});
+        if (!make::LayShape(line, canvas) && !make::LayGround(line, canvas)) line.Fail("There is no such ground");
+    }
+    for (Colour& c : canvas.pixels) c.a = 1;
+    return canvas.Finish();
+}
+
+}  // namespace game::painter

@@ -1,0 +1,50 @@
+#include "server/painter/job.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/error.h"
+#include "engine/types/type.h"
+#include "server/painter/flat.h"
+#include "server/painter/livery.h"
+
+namespace game::painter {
+
+engine::Image Paint(const Job& job) {
+    if (std::min(job.width, job.height) < 16 || std::max(job.width, job.height) > 2048)
+        throw engine::Error("No picture has this size.");
+    static constexpr std::pair<std::string_view, engine::Image (*)(const Job&)> kKinds[] = {
+        {"livery", &PaintLivery}, {"flag", &PaintFlag},   {"logo", &PaintLogo},
+        {"poster", &PaintPoster}, {"tyres", &PaintTyres}, {"texture", &PaintTexture}};
+    for (const auto& [kind, paint] : kKinds)
+        if (kind == job.kind) return paint(job);
+    throw engine::Error("This server makes no such pictures.");
+}
+
+void Stroke::Describe(engine::Type<Stroke>& t) {
+    t.Name("Stroke").Storable();
+    t.Field("points", &Stroke::points);
+    t.Field("radius", &Stroke::radius);
+    t.Field("type", &Stroke::type);
+    t.Field("brush", &Stroke::brush);
+}
+
+void Job::Describe(engine::Type<Job>& t) {
+    t.Name("Job").Storable();
+    t.Field("kind", &Job::kind);
+    t.Field("prompt", &Job::prompt);
+    t.Field("type", &Job::type);
+    t.Field("name", &Job::name);
+    t.Field("style", &Job::style);
+    t.Field("body", &Job::body);
+    t.Field("seed", &Job::seed);
+    t.Field("width", &Job::width);
+    t.Field("height", &Job::height);
+    t.Field("from", &Job::from);
+    t.Field("reference", &Job::reference);
+    t.Field("action", &Job::action);
+    t.Field("strokes", &Job::strokes);
+    t.Field("into", &Job::into);
+}
+
+}  // namespace game::painter

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/colour.h"
+
+namespace game::painter {
+
+using engine::Colour;
+
+// Colours that go together, and what they are mostly seen with.
+struct Theme {
+    std::string_view words;  // with blanks around each
+    uint32_t ground, main, accent, light;
+    std::string_view pattern;  // that comes to mind with it; empty: any
+};
+
+// Something that the player wants to see, with the colours that he named for it.
+struct Wanted {
+    std::string what;
+    std::vector<Colour> colours;
+};
+
+// What a prompt asks for. Words that mean nothing here are passed over.
+struct Wish {
+    std::vector<Colour> ground;  // of the whole
+    std::vector<Wanted> patterns, emblems;
+    std::string lettering, number;
+    const Theme* theme = nullptr;  // never null after ReadPrompt
+    bool matt = false, shiny = false, worn = false, dirty = false;
+    unsigned seed = 0;  // of the words alone
+};
+// `type`: "text" paints the prompt's own words.
+Wish ReadPrompt(std::string_view prompt, std::string_view type);
+
+Colour ColourFrom(uint32_t rgb);
+
+}  // namespace game::painter

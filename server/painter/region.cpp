@@ -1,0 +1,121 @@
+#include "server/painter/region.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/maths.h"
+
+using engine::Image;
+using engine::Vec2;
+
+namespace game::painter {
+namespace {
+
+constexpr int kGap = 8, kTolerance = 8;  // labels below this are no panel; ids that differ by no more are one
+
+class Marks {
+public:
+    Marks(int width, int height) : width_(width), height_(height), share_(std::size_t(width) * std::size_t(height)) {}
+
+    void Stamp(Vec2 at, float radius, bool square, float value) {
+        const Vec2 size{float(width_), float(height_)}, p = at * size;
+        const float r = radius * size.x;
+        for (int y = std::max(0, int(p.y - r)); y <= std::min(height_ - 1, int(p.y + r)); y++)
+            for (int x = std::max(0, int(p.x - r)); x <= std::min(width_ - 1, int(p.x + r)); x++) {
+                const Vec2 off{float(x) + 0.5f - p.x, float(y) + 0.5f - p.y};
+                if (square || Length(off) <= r) At(x, y) = value;
+            }
+    }
+    void Fill(const std::vector<Vec2>& outline) {
+        for (int y = 0; y < height_; y++)
+            for (int x = 0; x < width_; x++) {
+                const Vec2 p{(float(x) + 0.5f) / float(width_), (float(y) + 0.5f) / float(height_)};
+                bool inside = false;
+                for (std::size_t i = 0; i < outline.size(); i++) {
+                    const Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
+                    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
+                }
+                if (inside) At(x, y) = 1;
+            }
+    }
+    void Panel(const Image& labels, Vec2 seed) {
+        const auto label = [&](float u, float v) {
+            const int x = std::clamp(int(u * float(labels.width)), 0, labels.width - 1),
+                      y = std::clamp(int(v * float(labels.height)), 0, labels.height - 1);
+            return int(labels.bytes[(std::size_t(y) * std::size_t(labels.width) + std::size_t(x)) * 4 + 3]);
+        };
+        const int id = label(seed.x, seed.y);
+        if (id < kGap) return;
+        for (int y = 0; y < height_; y++)
+            for (int x = 0; x < width_; x++) {
+                const int here = label((float(x) + 0.5f) / float(width_), (float(y) + 0.5f) / float(height_));
+                if (here >= kGap && std::abs(here - id) <= kTolerance) At(x, y) = 1;
+            }
+    }
+    std::vector<float> Take() { return std::move(share_); }
+
+private:
+    float& At(int x, int y) { return share_[std::size_t(y) * std::size_t(width_) + std::size_t(x)]; }
+
+    int width_, height_;
+    std::vector<float> share_;
+};
+
+}  // namespace
+
+std::vector<float> MarkedBy(std::span<const Stroke> strokes, int width, int height, const Image* panels) {
+    Marks marks(width, height);
+    bool any = false;
+    for (const Stroke& stroke : strokes) {
+        std::vector<Vec2> points;
+        for (const std::vector<float>& p : stroke.points)
+            if (p.size() == 2 && std::isfinite(p[0]) && std::isfinite(p[1])) points.push_back({p[0], p[1]});
+        if (points.empty()) continue;
+        any = true;
+        if (stroke.type == "fill") marks.Fill(points);
+        else if (stroke.type == "panel" && panels) marks.Panel(*panels, points[0]);
+        const float radius = std::clamp(stroke.radius, 0.f, 0.2f), value = stroke.type == "erase" ? 0 : 1;
+        if (!(radius > 0)) continue;
+        marks.Stamp(points[0], radius, stroke.brush == "square", value);
+        for (std::size_t i = 1; i < points.size(); i++) {
+            const Vec2 way = points[i] - points[i - 1];
+            const int steps = std::clamp(int(std::ceil(Length(way) / (0.5f * radius))), 1, 500);
+            for (int k = 1; k <= steps; k++)
+                marks.Stamp(points[i - 1] + way * (float(k) / float(steps)), radius, stroke.brush == "square", value);
+        }
+    }
+    std::vector<float> share = marks.Take();
+    if (!any) std::ranges::fill(share, 1.f);
+    return share;
+}
+
+Image Within(const std::vector<float>& mask, const Image& before, Image after) {
+    for (std::size_t i = 0; i < mask.size(); i++)
+        if (mask[i] == 0) std::copy_n(&before.bytes[i * 4], 4, &after.bytes[i * 4]);
+    return after;
+}
+
+Image Scaled(const Image& from, int width, int height) {
+    if (from.width == width && from.height == height) return from;
+    Image to{width, height, from.format, engine::Bytes(std::size_t(width) * std::size_t(height) * 4)};
+    const float stepX = float(from.width) / float(width), stepY = float(from.height) / float(height);
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            // The mean of all that a texel covers, or the blend of its neighbours.
+            const float left = float(x) * stepX, low = float(y) * stepY;
+            const int countX = std::max(1, int(std::round(stepX))), countY = std::max(1, int(std::round(stepY)));
+            for (std::size_t c = 0; c < 4; c++) {
+                int sum = 0;
+                for (int j = 0; j < countY; j++)
+                    for (int i = 0; i < countX; i++) {
+                        const int sx = std::min(int(left) + i, from.width - 1), sy = std::min(int(low) + j, from.height - 1);
+                        sum += int(from.bytes[(std::size_t(sy) * std::size_t(from.width) + std::size_t(sx)) * 4 + c]);
+                    }
+                to.bytes[(std::size_t(y) * std::size_t(width) + std::size_t(x)) * 4 + c] =
+                    std::byte(sum / (countX * countY));
+            }
+        }
+    return to;
+}
+
+}  // namespace game::painter

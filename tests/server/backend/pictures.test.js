@@ -1,0 +1,71 @@
+// Pictures from words, painted by our own painter.
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend} = require('./backend');
+
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+async function call(as, name, parameters = {}) {
+  const {result, code, error} = await backend.call(name, parameters, as);
+  assert.equal(code, undefined, `${name}: ${error}`);
+  return result;
+}
+const record = async (className, id) => await backend.send('GET', `classes/${className}/${id}`);
+async function waitFor(url) {
+  const reply = await fetch(url);
+  return {status: reply.status, body: Buffer.from(await reply.arrayBuffer())};
+}
+const isKtx2 = body => body.subarray(0, 4).equals(Buffer.from([0xab, 0x4b, 0x54, 0x58]));
+
+const order = {v: 4, userPrompt: 'a black truck with green flames', promptType: 'design', prefabName: 'livery_pickup_1', liveryObjectId: 'livery_pickup_1', uvMaskHash: '', requestId: 'a'};
+
+test('a livery is ordered, painted, changed in one place, renamed and archived', async () => {
+  const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
+  assert.equal((await backend.call('AI_CreateLivery', order)).code, 209);
+  const [first, again] = await Promise.all([call(anna, 'AI_CreateLivery', order), call(anna, 'AI_CreateLivery', order)]);  // the second was sent again
+  assert.equal(first.objectId, again.objectId);
+  const made = await waitFor(first.ktx2WaitUrl);
+  assert.ok(made.status === 200 && isKtx2(made.body), made.body.toString().slice(0, 200));
+  const event = await record('ZOZizizaEvent', first.objectId);
+  assert.deepEqual([event.status, event.prefabName, event.userPrompt], ['complete', 'livery_pickup_1', order.userPrompt]);
+  assert.ok(isKtx2((await waitFor((await call(ben, 'AI_EnsureLiveryGpu', {eventId: first.objectId, format: 'ktx2'})).gpuUrl)).body));
+
+  const actions = [{type: 'edit', description: 'a red heart', editStrokes: [{points: [[0.2, 0.55]], radius: 0.05, type: 'draw'}]}];
+  const edit = await call(anna, 'AI_EditLivery', {v: 4, sourceEventId: first.objectId, liveryFileUrl: 'https://stranger.example.org/a.png', actions});
+  assert.equal((await waitFor(edit.ktx2WaitUrl)).status, 200);
+  assert.equal((await record('ZOZizizaEvent', edit.objectId)).parentEvent, first.objectId);
+
+  assert.equal((await backend.call('AI_RenameLivery', {eventId: first.objectId, truckName: 'Mine'}, ben)).code, 119);
+  await call(anna, 'AI_RenameLivery', {eventId: first.objectId, truckName: 'Grimrot'});
+  await call(anna, 'AI_ArchiveLivery', {eventId: first.objectId});
+  const {truckName, archivedAt} = await record('ZOZizizaEvent', first.objectId);
+  assert.ok(truckName === 'Grimrot' && archivedAt);
+});
+
+test('what cannot be painted is refused with its reason', async () => {
+  const cleo = await backend.join('Cleo');
+  const {ktx2WaitUrl} = await call(cleo, 'AI_CreateLivery', {...order, prefabName: 'livery_of_nobody'});
+  const {status, body} = await waitFor(ktx2WaitUrl);
+  assert.equal(status, 422);
+  assert.ok(body.length > 0 && !body.includes('terminate'), body.toString());
+  assert.equal((await waitFor(`${backend.url.replace('/parse', '')}/pictures/guess`)).status, 404);
+});
+
+test('flags tell where their sides lie, and textures take one icon from their maker', async () => {
+  const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
+  const flag = {v: 3, targetKey: 'flag', promptTemplate: 'flag_generate', userPrompt: 'a gold lion', maskKey: 'none', outputWidth: 512, outputHeight: 512, selectedPills: {COLOR: 'red'}};
+  const {success, eventId, ktx2WaitUrl} = await call(dora, 'AI_Generate', flag);
+  assert.ok(success && isKtx2((await waitFor(ktx2WaitUrl)).body));
+  const {transparentDebug, selectedPills, status} = await record('AIGenericEvent', eventId);
+  assert.deepEqual([transparentDebug.bounds.front.y, selectedPills.COLOR, status], [0.5, 'red', 'complete']);
+
+  const texture = await call(dora, 'AI_CreateTexture', {prompt: 'cobble stones', tag: 'texture', width: 256, height: 256});
+  assert.ok(texture.resultFile.url.startsWith(backend.url));
+  const {name, url} = await backend.send('POST', 'files/icon.png', new Uint8Array(9), dora);
+  const set = (fields, as) => backend.send('PUT', `classes/AITextureEvent/${texture.objectId}`, fields, as), iconFile = {__type: 'File', name, url};
+  assert.ok((await set({iconFile}, emil)).code && (await set({tag: 'mine'}, dora)).code);
+  assert.equal((await set({iconFile}, dora)).code, undefined);
+  assert.equal((await set({iconFile}, dora)).code, 119);
+});
