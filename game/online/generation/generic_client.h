@@ -18,8 +18,8 @@
 namespace game {
 
 struct GenericOrder {
-    std::string targetKey, promptTemplate;  // both are needed
-    std::string userPrompt, maskKey;
+    std::string targetKey = {}, promptTemplate = {};  // both are needed
+    std::string userPrompt = {}, maskKey = {};
     engine::Size outputSize = {1024, 1024};
     std::string previousEventId = {};                  // what an edit starts from
     std::vector<engine::Parse::Map> editStrokes = {};  // where it may change that; none: everywhere

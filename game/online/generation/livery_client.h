@@ -14,9 +14,9 @@
 namespace game {
 
 struct LiveryOrder {
-    std::string userPrompt, promptType = "design", truckName;
-    std::string truckModelName, zoZizizaId;  // of the body, from its ZOZizizaData
-    std::string maskId, placementKey;
+    std::string userPrompt = {}, promptType = "design", truckName = {};
+    std::string truckModelName = {}, zoZizizaId = {};  // of the body, from its ZOZizizaData
+    std::string maskId = {}, placementKey = {};
     std::vector<std::string> disabledToggles = {};
     int truckOID = 0;
     std::optional<float> temperatureOverride = {};
@@ -25,10 +25,10 @@ struct LiveryOrder {
 };
 
 struct LiveryEdit {
-    std::string liveryFileUrl;  // of the picture that is to change
-    std::string zoZizizaId, sourceEventId;
-    std::vector<engine::Parse::Map> actions;  // one at least
-    std::string truckName, maskId;
+    std::string liveryFileUrl = {};  // of the picture that is to change
+    std::string zoZizizaId = {}, sourceEventId = {};
+    std::vector<engine::Parse::Map> actions = {};  // one at least
+    std::string truckName = {}, maskId = {};
     std::vector<std::string> disabledToggles = {};
     std::optional<float> temperatureOverride = {};
     engine::Bytes referenceImage = {};

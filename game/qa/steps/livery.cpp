@@ -1,0 +1,36 @@
+// Painted trucks without the designer's screens, for tours with a backend.
+//     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/core/tour.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/online/generation/livery_client.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Task<> PaintTruck(std::vector<std::string> words) {
+    if (words.size() != 3) throw ArgumentError("Say a body, a prompt and a name");
+    const TruckAsset* const body = Database::LiveryTemplateByBody(words[0]);
+    if (!body) throw ArgumentError("There is no " + words[0]);
+    const auto made = co_await ZOZizizaClient::CreateLivery(
+        {.userPrompt = words[1], .truckName = words[2], .truckModelName = body->body, .zoZizizaId = body->body});
+    made.Throw();
+    const int truck = Database::SetUnlockedLivery(*body);
+    Database::SetLiveryEventObjectId(truck, made.Value()->Id(), true);
+    Database::SaveTruckNameOverride(truck, words[2], true);
+    Database::profile->truck = truck;
+    Database::Save();
+    Log::Info(fmt::format("Truck {} wears {}", truck, made.Value()->Id()));
+}
+
+const TourStep paintTruck{"paint truck", &PaintTruck};
+
+}  // namespace
+}  // namespace game
