@@ -31,6 +31,8 @@ void Runner::RefreshHud() {
     nextRefresh_ = Time::Unscaled() + kRefresh;
     hud_->Show(Look());
     RefreshWidget();
+    const bool plays = events_->IsActive() && events_->LocalIsParticipant() && !drone_;
+    hud_->ShowTricks(plays ? NetworkTruck::LocalCarController() : nullptr);
     WatchWinner();
 }
 

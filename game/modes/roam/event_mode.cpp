@@ -39,8 +39,11 @@ Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) co
 
 // ---- Texts
 
-std::string Mode::NavLabel(const Context& ctx, const Participant&) const {
-    return Zone(ctx) ? EventText("nav_reach_zone", "Reach the zone") : EventText("nav_objective", "Head to the objective");
+std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
+    const NetworkEventZone* const zone = Zone(ctx);
+    const auto at = zone ? TruckPos(ctx, self) : std::nullopt;
+    if (at && DistXZ(*at, zone->center) < zone->radius) return "";  // he is there
+    return zone ? EventText("nav_reach_zone", "Reach the zone") : EventText("nav_objective", "Head to the objective");
 }
 
 std::string Mode::Clock(float seconds) {

@@ -136,21 +136,29 @@ bool EventBeam::Tick(float seconds) {
     return true;
 }
 
+static constexpr float kWidth = 0.28f;  // of a marker's line, times its size
+
 EventMarker::EventMarker(SceneObject& object, Material& material, float size)
     : EventVisual(object),
-      line_(AddLine(SceneObject::Create("Chevron", &object.GetTransform()), material, 0.28f * size, false)) {
+      line_(AddLine(SceneObject::Create("Chevron", &object.GetTransform()), material, kWidth * size, false)),
+      size_(size) {
     line_.SetPoints(std::array{Vec3{-0.5f, 0.5f, 0} * size, Vec3(), Vec3{0.5f, 0.5f, 0} * size});
 }
 
 void EventMarker::SetRole(EventRole role) { Tint(line_, EventPalette::Of(role), 1); }
 
+// Of much the same size on the screen, wherever its truck is.
 bool EventMarker::Tick(float seconds) {
+    constexpr float kFullFrom = 30, kNear = 0.25f, kFar = 2;  // metres; times its size
     EventVisual::Tick(seconds);
     time_ += seconds;
     Transform& chevron = line_.GetTransform();
     chevron.SetLocalPosition(Vec3::Up() * 0.35f * std::sin(4 * time_));
     const Camera* const camera = Camera::Main();
     Vec3 away = camera ? chevron.Position() - camera->GetTransform().Position() : Vec3();
+    const float scale = std::clamp(Length(away) / kFullFrom, kNear, kFar);
+    chevron.SetLocalScale(Vec3::One() * scale);
+    for (Curve::Key& key : line_.look.width.keys) key.value = kWidth * size_ * scale;
     away.y = 0;
     if (Dot(away, away) > 0.001f) chevron.SetRotation(Quat::Look(away));
     return true;

@@ -99,6 +99,7 @@ private:
     bool Tick(float seconds) override;
 
     engine::LineRenderer& line_;
+    const float size_;
     float time_ = 0;
 };
 

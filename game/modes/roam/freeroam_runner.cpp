@@ -18,6 +18,7 @@
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -50,6 +51,7 @@ void Runner::Begin() {
     events_ = Get<FreeroamEvents>();
     events_->holdLocal = [this](bool held) { heldByEvent_ = held, HoldTruck(); };
     FusionSessionInfo::Current()->MarkMatchPlaying();
+    PushedProps::Begin();
     MakeHud();
     MakeMap();
     ShowBackdrop(true);
@@ -67,6 +69,7 @@ void Runner::HoldTruck() {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
+    PushedProps::End();
     FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);

@@ -1,5 +1,6 @@
 // A player who says anything to the others, as no game of ours would: "lie 10", for so many seconds. What he calls stands in
 // the log. Nobody may be harmed by it, but he may move trucks, since matches let everybody do so.
+#include <algorithm>
 #include <array>
 #include <random>
 
@@ -17,15 +18,16 @@ namespace {
 
 constexpr uint32_t kWorst[] = {0,          1,          2,          3,          7,          8,         255,
                                0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 0x7F7FFFFF, 0x7FC00000, 0x42C80000};
+constexpr std::size_t kPayload = 1000;  // bytes. The relay sends those away who say more
 constexpr std::array kTargets = {To::Authority, To::All, To::Others, To::One};
 
 class Liar {
 public:
-    // One call to each object of the session, and a payload to somebody.
+    // To one object of the session. Who says much more is sent away by the relay.
     void Lie() {
         const List<NetworkObject*> all = Find::All<NetworkObject>();
-        for (const NetworkObject* object : all)
-            if (Replica* const replica = Replica::Of(*object)) Call(*replica);
+        if (all.empty()) throw InvalidOperation("There is nobody to lie to");
+        if (Replica* const replica = Replica::Of(*all[Below(uint32_t(all.size()))])) Call(*replica);
     }
 
 private:
@@ -33,10 +35,10 @@ private:
 
     Bytes Arguments() {
         detail::Arguments all;
-        for (uint32_t left = Below(12); left; left--) {
+        for (uint32_t left = Below(10); left; left--) {
             const uint32_t word = Below(3) ? kWorst[Below(std::size(kWorst))] : uint32_t(random_());
             if (Below(6)) all.Put(std::span(&word, 1));
-            else all.Put(AsBytes(std::string(Below(2) ? Below(900) : Below(9), char(Below(256)))));
+            else all.Put(AsBytes(std::string(Below(9) ? Below(40) : Below(900), char(Below(256)))));
         }
         return all.bytes;
     }
@@ -47,7 +49,8 @@ private:
         const PlayerRef target = players.empty() ? PlayerRef() : players[Below(uint32_t(players.size()))];
         to.peer.Say(wire::Topic::Call,
                     wire::Call{to.birth.id, Below(6), Below(20), kTargets[Below(4)], target, false, arguments}.Write());
-        if (target && target != to.peer.local && !Below(8)) to.peer.SendPayload(target, arguments);
+        if (target && target != to.peer.local && !Below(8))
+            to.peer.SendPayload(target, Span(arguments).first(std::min(arguments.size(), kPayload)));
     }
 
     std::mt19937 random_{7};

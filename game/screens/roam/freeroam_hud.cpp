@@ -41,6 +41,7 @@ bool Hud::WireUI(doc::Element& root) {
     LetThrough(root);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
     compass_.emplace(root.Find("compass"));
+    tricks_.emplace(*root.Find("trick-score"));
     WireClick(root.Find<doc::Button>("ev-join-btn"), [this] { onJoin(); });
     WireClick(root.Find<doc::Button>("freeroam-map"), [this] { onMap(); });
     WireClick(root.Find<doc::Button>("freeroam-truck"), [this] { onTruck(); });

@@ -9,6 +9,7 @@
 #include "game/framework/ui/uxml_controller.h"
 #include "game/screens/roam/compass.h"
 #include "game/screens/roam/event_widget.h"
+#include "game/screens/roam/trick_panel.h"
 
 namespace game {
 
@@ -46,6 +47,7 @@ public:
     MultiplayerCompass& Compass() { return *compass_; }  // once it is ready
     EventWidget* OpenWidget(std::string_view document);  // in place of the last one. nullptr: there is none, or no place yet
     void CloseWidget() { widget_.reset(); }
+    void ShowTricks(TruckRoot* truck) { tricks_->Show(truck); }  // once it is ready. nullptr: none
     bool IsReady() const { return IsWired(); }
 
     static void Describe(engine::Type<FreeroamHudController>&);
@@ -55,7 +57,7 @@ private:
 
     doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(80); }
     bool WireUI(doc::Element& root) override;
-    void OnUnwire() override { widget_.reset(); }
+    void OnUnwire() override { widget_.reset(), tricks_.reset(); }
 
     void ShowCards(const FreeroamHudView&);
     void ShowCountdown(const FreeroamHudView&);
@@ -64,6 +66,7 @@ private:
     void BindRow(doc::Element& row, const FreeroamHudView::Row&) const;
 
     std::optional<MultiplayerCompass> compass_;
+    std::optional<FreeroamTrickPanel> tricks_;
     std::unique_ptr<EventWidget> page_, widget_;  // all of the document; the event's own part
     FreeroamHudView::Stage lastStage_ = FreeroamHudView::Stage::None;
     float span_ = 1;      // seconds that this stage had

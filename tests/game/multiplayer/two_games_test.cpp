@@ -9,6 +9,7 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/props/network_props.h"
+#include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/session/authority.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
@@ -154,6 +155,21 @@ TEST_F(TogetherTest, WhoeverDrivesIntoAPropSimulatesItForBoth) {
     const auto& crate = *Ref(Find::First<NetworkDynamicProp>());
     EXPECT_EQ(crate.IsMine(), isGuest_);
     EXPECT_GT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 1);
+}
+
+// Each game has a crate of its own here, and only the guest's truck meets it where both see it.
+TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
+    SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
+    PushedProps::Begin();
+    if (isGuest_) Pedals(Own()).throttle = 0.5f;
+    Play(5);
+    Pedals(Own()).throttle = 0;
+    const Vec3 moved = crate.GetTransform().Position();
+    EXPECT_GT(Distance(moved, {20, 1, 8}), 1);
+    if (!isGuest_) crate.GetTransform().SetPosition(moved + Vec3{3, 0, 0});  // as if it had bounced otherwise
+    Play(2);
+    EXPECT_LT(Distance(crate.GetTransform().Position(), moved), 1);
+    PushedProps::End();
 }
 
 TEST_F(TogetherTest, PiecesFallAndDentsShowOnBothAndGoOnWhenTheHostLeaves) {

@@ -281,7 +281,7 @@ public:
         ring_ = &Kit().Ring({}, kReach, EventRole::Objective);
         beam_ = &Kit().Beam({}, EventRole::Objective, 60);
         value_ = &Kit().Label({}, "+1", EventRole::Objective, 7);
-        aim_ = &Kit().Line(EventRole::You, 0.5f);
+        aim_ = &Kit().Line(EventRole::You, 0.3f);
     }
 
     void Tick(float) override {
@@ -326,7 +326,7 @@ public:
 private:
     // A line before the truck, towards the beacon.
     void ShowAim(const NetworkEventZone* beacon, const std::optional<Participant>& self) {
-        constexpr float kFrom = 13, kLength = 14, kLift = 1.2f;
+        constexpr float kFrom = 13, kLength = 6, kLift = 1.2f;
         const Transform* const truck = beacon && self && Ctx().IsActive() ? Kit().TruckOf(*self) : nullptr;
         const float distance = truck ? EventModeBase::DistXZ(truck->Position(), beacon->center) : 0;
         aim_->SetVisible(distance > kFrom);

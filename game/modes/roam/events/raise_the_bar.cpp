@@ -224,7 +224,7 @@ namespace {
 class HighestJump2MinVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
-        hoop_ = &Kit().Line(EventRole::Objective, 0.35f);
+        hoop_ = &Kit().Line(EventRole::Objective, 0.14f);
         hoop_->SetLoop(true);
         spot_ = &Kit().Ring({}, kSpotRadius, EventRole::Objective);
         beam_ = &Kit().Beam({}, EventRole::Objective, 30);

@@ -184,7 +184,12 @@ std::optional<Vec3> Mode::NextRing(const Context& ctx, const Participant& p) {
 
 // The blazer wanders over the whole area in loops.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
-    if (!bot.Has(Flag::IsIt)) return NavPoint(ctx, bot).value_or(ctx.EventCenter());
+    if (!bot.Has(Flag::IsIt)) {
+        constexpr float kBehind = 20;  // or they would hold him fast before he has dropped a ring
+        const auto ring = NextRing(ctx, bot), self = TruckPos(ctx, bot), goal = NavPoint(ctx, bot);
+        if (!ring && self && goal && DistXZ(*self, *goal) < kBehind) return BotTarget(*self).Stopping();
+        return goal.value_or(ctx.EventCenter());
+    }
     const float time = ctx.TicksToSeconds(ctx.CurrentTick()) + 4, shift = float(ctx.GetModeData(kShifts)) * 1.9f;
     const Vec3 way{std::sin(time * 0.21f + shift) * 0.75f, 0, std::sin(time * 0.34f + shift / 2) * 0.6f};
     return ctx.EventCenter() + way * ctx.EventRadius();

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+
+#include "engine/net/session/network_object.h"
+#include "engine/net/session/state.h"
+
+namespace game {
+
+class LooseThing;
+
+struct PushedProp {
+    engine::Vec3 start;  // by which all know it
+    int touched = 0;     // the tick; 0: no thing
+    engine::Vec3 position;
+    engine::Quat rotation;
+};
+
+// What trucks push about in a level lies the same for everybody: whoever has touched a thing last tells where it goes, and
+// elsewhere it is drawn there. On each player's object; the host's speaks for bots, too.
+class PushedProps final : public engine::NetworkBehaviour {
+public:
+    static constexpr int kMost = 24;  // things that one player tells about at a time; the others stay where they are
+
+    static void Begin();  // on every peer, once the level stands and before anything in it has moved
+    static void End();
+
+    void OnTick() override;
+    void OnNetworkFrame() override;
+    static void Describe(engine::Type<PushedProps>&);
+
+private:
+    engine::NetArray<PushedProp, kMost> netPushed_{this};
+    std::array<engine::Ref<LooseThing>, kMost> known_;  // elsewhere
+};
+
+}  // namespace game

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+
+#include "engine/core/event.h"
+#include "engine/core/object.h"
+#include "engine/ui/doc/controls.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+class Trick;
+class TruckRoot;
+
+// What the player's tricks earn during an event: his total, the running combo, and the tricks that it is made of.
+class FreeroamTrickPanel {
+public:
+    explicit FreeroamTrickPanel(doc::Element& panel);  // with its parts. It goes after this
+
+    void Show(TruckRoot*);  // nullptr: hidden
+
+private:
+    void Bind(TruckRoot*);
+    void Clear();
+    void Add(const Trick&);
+    void ShowStat(const Trick&);
+
+    doc::Element& panel_;
+    engine::Ref<TruckRoot> truck_;
+    engine::Subscription phase_, scoring_, stuck_, cancelled_;
+    std::map<const Trick*, doc::Ptr<doc::Label>> stats_;  // of the tricks that are listed
+};
+
+}  // namespace game
