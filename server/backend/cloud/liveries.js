@@ -1,6 +1,6 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
 const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
-const {findAll, findOne, inTurn, sortedBy} = require('./records');
+const {findAll, findByIds, findOne, inTurn, sortedBy} = require('./records');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 200_000, PAGE = 50;
 
@@ -28,10 +28,60 @@ Parse.Cloud.define('RestoreLiveryTrucks_v2', async request => {
   };
 });
 
+// ---- Taken down. The operator sets `moderationStatus` of a ZOZizizaEvent to "deleted", and `moderationReason`, with the master key.
+
+Parse.Cloud.afterSave('ZOZizizaEvent', async ({object, original}) => {
+  if (object.get('moderationStatus') !== 'deleted' || original?.get('moderationStatus') === 'deleted') return;
+  const moderationReason = object.get('moderationReason') ?? '';
+  const trucks = await findAll('UserLiveryTruck', {eventObjectId: object.id});
+  for (const truck of trucks) await truck.save({moderationStatus: 'deleted', moderationReason}, MASTER);
+  const owners = new Map([object, ...trucks].filter(one => one.get('user')).map(one => [one.get('user').id, one]));
+  for (const one of owners.values())
+    await new Parse.Object('ModerationNotice').save({user: one.get('user'), eventId: object.id, truckName: one.get('truckName') ?? '', moderationReason, acknowledged: false}, MASTER);
+});
+
+Parse.Cloud.define('AI_GetUnacknowledgedModerations', async request => ({
+  items: (await findAll('ModerationNotice', {user: signedIn(request), acknowledged: false}))
+    .map(one => ({noticeId: one.id, ...Object.fromEntries(['eventId', 'truckName', 'moderationReason'].map(key => [key, one.get(key)]))})),
+}));
+Parse.Cloud.define('AI_AcknowledgeModeration', async request => {
+  const {noticeId, eventId} = request.params, all = await findAll('ModerationNotice', {user: signedIn(request), acknowledged: false});
+  for (const one of all) if (one.id === noticeId || (!noticeId && one.get('eventId') === eventId)) await one.save({acknowledged: true}, MASTER);
+});
+
+// ---- For administrators
+
 const forAdmins = (name, work) => Parse.Cloud.define(name, request => isAdmin(request) ? work(request) : refuse('Only an administrator may do that.'));
+const pageOf = (request, all, present) => {
+  const first = whole(request, 'skip'), end = first + whole(request, 'limit', 1, 200);
+  return {items: all.slice(first, end).map(present), hasMore: end < all.length};
+};
+const row = event => ({
+  eventId: event.id, userId: event.get('user')?.id ?? '', username: event.get('user')?.get('username') ?? '', truckName: event.get('truckName') ?? '',
+  prefabName: event.get('prefabName'), thumbUrl: event.get('resultFileThumb')?.url() ?? '',
+});
+
 forAdmins('AdminGetLiveryReward', async request =>
   ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: text(request, 'userLiveryTruckId', 40)}))?.get('rewardBlobBase64') ?? ''}));
-for (const name of ['AdminBrowseUsedLiveries', 'AI_ModerationSearch']) forAdmins(name, () => ({items: [], hasMore: false}));
+
+forAdmins('AI_ModerationSearch', async request => {
+  const status = optionalText(request, 'status') || 'all', userId = optionalText(request, 'userId'), query = optionalText(request, 'query').toLowerCase();
+  const all = sortedBy(await findAll('ZOZizizaEvent', {status: 'complete'}, 'user'), one => one.createdAt).filter(one =>
+    (status === 'all' || (one.get('moderationStatus') ?? '') === status) && (!userId || one.get('user')?.id === userId) &&
+    [one.get('truckName'), one.get('userPrompt'), one.get('user')?.get('username')].some(word => (word ?? '').toLowerCase().includes(query)));
+  return pageOf(request, all, one => ({...row(one), moderationStatus: one.get('moderationStatus') ?? ''}));
+});
+
+// Those that players drive, the most worn first.
+forAdmins('AdminBrowseUsedLiveries', async request => {
+  const trucks = new Map();
+  for (const truck of await findAll('UserLiveryTruck')) trucks.set(truck.get('eventObjectId'), [...trucks.get(truck.get('eventObjectId')) ?? [], truck]);
+  const events = (await findByIds('ZOZizizaEvent', [...trucks.keys()], 'user')).filter(one => !(request.params.excludeEdits === true && one.get('parentEvent')));
+  return pageOf(request, sortedBy(events, one => trucks.get(one.id).length), one => {
+    const [truck] = trucks.get(one.id);
+    return {...row(one), playCount: trucks.get(one.id).length, userLiveryTruckId: truck.id, hasReward: Boolean(truck.get('rewardBlobBase64'))};
+  });
+});
 
 // ---- What nobody makes here. The words in brackets are the game's.
 

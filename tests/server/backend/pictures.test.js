@@ -69,3 +69,21 @@ test('flags tell where their sides lie, and textures take one icon from their ma
   assert.equal((await set({iconFile}, dora)).code, undefined);
   assert.equal((await set({iconFile}, dora)).code, 119);
 });
+
+test('who had his paint taken down is told once, and only administrators look through it all', async () => {
+  const [fay, guy] = await Promise.all(['Fay', 'Guy'].map(name => backend.join(name)));
+  const {objectId, ktx2WaitUrl} = await call(fay, 'AI_CreateLivery', {...order, truckName: 'Copycat'});
+  await waitFor(ktx2WaitUrl);
+  await call(fay, 'UploadUserLiveryTruck_v2', {userLiveryTruckId: '', templateOID: 1005, zoZizizaEventId: objectId, truckName: 'Copycat'});
+  await backend.send('PUT', `classes/ZOZizizaEvent/${objectId}`, {moderationStatus: 'deleted', moderationReason: 'A stolen cat'}, 'master');
+  const {items} = await call(fay, 'AI_GetUnacknowledgedModerations');
+  assert.deepEqual(items.map(one => [one.eventId, one.truckName, one.moderationReason]), [[objectId, 'Copycat', 'A stolen cat']]);
+  assert.equal((await call(fay, 'RestoreLiveryTrucks_v2', {afterObjectId: ''})).rows[0].moderationStatus, 'deleted');
+  await call(fay, 'AI_AcknowledgeModeration', {noticeId: items[0].noticeId});
+  assert.equal((await call(fay, 'AI_GetUnacknowledgedModerations')).items.length, 0);
+
+  assert.equal((await backend.call('AI_ModerationSearch', {status: 'all', limit: 50}, guy)).code, 119);
+  await backend.send('PUT', `users/${(await backend.send('GET', 'users/me', undefined, guy)).objectId}`, {isAdmin: true}, 'master');
+  assert.deepEqual((await call(guy, 'AI_ModerationSearch', {status: 'deleted', limit: 50, query: 'copy'})).items.map(one => one.username), ['Fay']);
+  assert.equal((await call(guy, 'AdminBrowseUsedLiveries', {limit: 50, excludeEdits: true})).items[0].eventId, objectId);
+});
