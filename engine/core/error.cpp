@@ -8,6 +8,8 @@
 #include <string_view>
 #include <typeinfo>
 
+#include "engine/core/symbols.h"
+
 namespace engine {
 
 CallStack CallStack::Here(int without) {
@@ -20,7 +22,11 @@ CallStack CallStack::Here(int without) {
 
 std::string CallStack::Text() const {
     std::string text;
-    for (const void* call : calls_) text += boost::stacktrace::to_string(boost::stacktrace::frame(call)) + '\n';
+    for (const void* call : calls_) {
+        const uintptr_t offset = Symbols::OffsetOf(call);
+        const std::string name = offset ? Symbols::NameAt(offset - 1) : "";  // a call returns behind itself
+        text += (name.empty() ? boost::stacktrace::to_string(boost::stacktrace::frame(call)) : name) + '\n';
+    }
     return text;
 }
 

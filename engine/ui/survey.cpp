@@ -138,6 +138,20 @@ void AddCut(canvas::Canvas& canvas, std::vector<std::string>& all) {
     }
 }
 
+// ---- From what lies under a pointer, upwards
+
+std::optional<Pressable> PressableFrom(doc::Element* element, Vec2 place) {
+    while (element && !TakesPress(*element)) element = element->Parent();
+    if (!element) return {};
+    return Pressable{element->Name().empty() ? TextOn(*element) : element->Name(), place, PathOf(*element)};
+}
+std::optional<Pressable> PressableFrom(const Transform& from, Vec2 place) {
+    for (const Transform* at = &from; at; at = at->Parent())
+        if (canvas::Handles<canvas::PointerClickHandler>(at->GetObject()))
+            return Pressable{at->GetObject().Name(), place, PathOf(*at)};
+    return {};
+}
+
 // ---- What is shown
 
 void Add(doc::Panel& panel, std::string& all) {
@@ -168,6 +182,19 @@ std::vector<Pressable> FindPressables() {
     std::vector<Pressable> all;
     EachSurface([&](auto& surface) { AddPressables(surface, all); });
     return all;
+}
+
+std::optional<Pressable> PressableAt(Vec2 place) {
+    std::vector<PointerHit> hits;
+    for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront())) {
+        if (!entry.surface) continue;
+        entry.surface->Hits(place, hits);
+        if (hits.empty()) continue;
+        if (auto* panel = dynamic_cast<doc::Panel*>(entry.surface))
+            return PressableFrom(panel->Pick(panel->FromScreen(place)).get(), place);
+        return hits[0].object ? PressableFrom(hits[0].object->GetTransform(), place) : std::nullopt;
+    }
+    return {};
 }
 
 std::vector<std::string> FindCutTexts() {

@@ -38,5 +38,6 @@ void Picture();
 void Props();
 void Arenas();
 void Scripts();
+void Watch();
 
 }  // namespace game::speed

@@ -1,9 +1,5 @@
 #include "game/editor/scopes/plot_data.h"
 
-#include <fmt/format.h>
-
-#include <random>
-
 #include "engine/assets/assets.h"
 #include "engine/render/lines.h"
 #include "engine/render/material.h"
@@ -16,6 +12,7 @@
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/scopes/world_record.h"
 #include "game/framework/rendering/property_blocks.h"
+#include "game/framework/util/random_id.h"
 
 using namespace engine;
 
@@ -26,8 +23,7 @@ using namespace InspectorControlFactory;
 static constexpr float kLineWidth = 0.5f, kFillAlpha = 0.15f;
 
 const std::string& PlotData::PlotId() {
-    std::random_device random;
-    if (plotId_.empty()) plotId_ = fmt::format("{:08x}{:04x}", random(), random() & 0xffff);
+    if (plotId_.empty()) plotId_ = RandomId(12);
     return plotId_;
 }
 

@@ -26,15 +26,19 @@ static int Run(z_stream& stream, int (*step)(z_stream*, int), int flush, Bytes& 
     return result;
 }
 
-Bytes Deflate(Span data, Packing packing) {
+static Bytes Pack(Span data, Packing packing, int window) {
     z_stream stream{};
-    if (deflateInit2(&stream, int(packing), Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();
+    if (deflateInit2(&stream, int(packing), Z_DEFLATED, window, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();
     const Ending ending(&stream, &deflateEnd);
     Feed(stream, data);
     Bytes packed;
     Run(stream, &deflate, Z_FINISH, packed, deflateBound(&stream, uLong(data.size())));
     return packed;
 }
+
+// How zlib is told the form: below 0 nothing around the data, and 16 more for a gzip.
+Bytes Deflate(Span data, Packing packing) { return Pack(data, packing, -MAX_WBITS); }
+Bytes Gzip(Span data, Packing packing) { return Pack(data, packing, MAX_WBITS + 16); }
 
 // True: that was all of it.
 static bool InflateInto(Bytes& data, Span packed, std::size_t mostBytes) {

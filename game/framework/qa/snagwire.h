@@ -1,12 +1,16 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
-// What the game tells the service that its testers use. There is none yet: the log gets what they would miss.
+#include "engine/core/bytes.h"
+
+// What the game tells those who test it. Any thread may call. Without a service for testers all of it does nothing.
 namespace game {
 
 // Something that can be seen to work, declared where it happens:
@@ -19,7 +23,34 @@ struct GoalBuilder {
     void IsTrue(bool actual, std::string_view whenMissed) const;
 };
 
+// A file that goes with a report, or data that would be one.
+struct SnagwireAttachment {
+    std::string name = {};        // empty: that of the file
+    std::string sourcePath = {};  // a file, a folder, or a pattern: "[PersistentDataPath]/Replays/**/*.json"
+    bool zip = false;
+    int64_t maxBytes = 0;  // below 1: 20 MB
+    std::string filename = {};
+    engine::Bytes data = {};  // instead of a path
+};
+
+// Before a report goes out, the game may change its texts, add tags, or stop it.
+struct SnagwireReportEvent {
+    const std::string type;
+    std::string title, description;
+    std::map<std::string, std::string> tags = {};
+    bool cancel = false;
+};
+
 namespace Snagwire {
+
+inline std::function<void(SnagwireReportEvent&)> BeforeSend;
+
+using Properties = std::vector<std::pair<std::string, std::string>>;
+
+// "bug" is what a person writes. `context` travels with this report only.
+void Report(std::string_view title, std::string_view description, std::string_view type = "bug",
+            std::vector<SnagwireAttachment> = {}, const Properties& context = {});
+void Breadcrumb(std::string_view category, std::string_view message, const Properties& data = {});  // one of the last steps
 
 inline GoalBuilder Goal(std::string key, std::string description, std::string instructions) {
     return {std::move(key), std::move(description), std::move(instructions)};
@@ -28,21 +59,21 @@ void MemoryMark(std::string_view label);  // for the course of the memory in use
 inline void HintIdle() {}                 // now is a good moment for slow work
 
 // Who plays, and what he does. Empty names are passed over.
-using Properties = std::vector<std::pair<std::string, std::string>>;
-void SetContext(std::string_view key, std::string_view value);  // travels with reports; an empty value takes it out
-inline void SetUserId(std::string_view) {}
-inline void SetAccount(std::string_view provider, std::string_view userName, std::string_view email) {}
+void SetTag(std::string_view key, std::string_view value);      // travels with reports
+void SetContext(std::string_view key, std::string_view value);  // travels with what LogDesign tells. Empty takes it out
+void SetUserId(std::string_view);
+void SetAccount(std::string_view provider, std::string_view userName, std::string_view email);
 void LogScreen(std::string_view screenName, std::string_view previousScreen);
 void LogProgression(std::string_view status, std::string_view level1, std::string_view level2);
 void LogDesign(std::string_view eventId, const Properties&);
 void EnterArea(std::string_view area);
 void ExitArea(std::string_view area);
-void RateArea(std::string_view area, int stars);  // 1 to 5
-void JoinLinkedSession(std::string_view linkId, const Properties& info);
+void RateArea(std::string_view area, int stars);                          // 1 to 5
+void JoinLinkedSession(std::string_view linkId, const Properties& info);  // ties the reports of several players together
 void LeaveLinkedSession();
 
-inline void AddAttachmentRule(std::string_view name, std::string_view path, std::string_view pattern, int64_t maximumBytes) {
-}  // files for bug reports. Nobody sends any yet
+// Files that go with reports: those of this pattern, right in the folder, the newest first.
+void AddAttachmentRule(std::string_view name, std::string_view path, std::string_view pattern, int64_t maximumBytes);
 
 }  // namespace Snagwire
 }  // namespace game

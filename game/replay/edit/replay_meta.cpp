@@ -1,10 +1,7 @@
 #include "game/replay/edit/replay_meta.h"
 
-#include <fmt/format.h>
-
-#include <random>
-
 #include "engine/types/codec.h"
+#include "game/framework/util/random_id.h"
 
 namespace game {
 
@@ -15,9 +12,6 @@ ReplayMeta ReadMeta(std::string_view json) {
     return meta;
 }
 
-std::string NewReplayId() {
-    std::random_device chance;
-    return fmt::format("{:08x}{:08x}{:08x}{:08x}", chance(), chance(), chance(), chance());
-}
+std::string NewReplayId() { return RandomId(); }
 
 }  // namespace game

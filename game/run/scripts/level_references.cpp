@@ -1,9 +1,6 @@
 #include "game/run/scripts/level_references.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <random>
 
 #include "engine/assets/assets.h"
 #include "engine/core/lifecycle.h"
@@ -11,6 +8,7 @@
 #include "engine/types/type.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/runtime_entity.h"
+#include "game/framework/util/random_id.h"
 
 using namespace engine;
 
@@ -57,8 +55,7 @@ std::string ScriptEntityId::Reference(SceneObject& object) {
         return "p:" + std::string(entity->PredefinedObjectId());
     ScriptEntityId* const present = object.Get<ScriptEntityId>();
     ScriptEntityId& marked = present ? *present : object.Add<ScriptEntityId>();
-    std::random_device random;
-    if (marked.id.empty()) marked.id = fmt::format("{:08x}{:04x}", random(), random() & 0xffff);
+    if (marked.id.empty()) marked.id = RandomId(12);
     return "e:" + marked.id;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/scripting/ide/json.h"
+#include "game/framework/io/json.h"
 
 // What the script editor can ask of the game, and what scripts can listen to.
 namespace game {

@@ -3,7 +3,7 @@
 #include <deque>
 #include <mutex>
 
-#include "game/scripting/ide/json.h"
+#include "game/framework/io/json.h"
 
 namespace game {
 

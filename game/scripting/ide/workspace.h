@@ -8,7 +8,7 @@
 
 #include "engine/core/error.h"
 #include "engine/core/path.h"
-#include "game/scripting/ide/json.h"
+#include "game/framework/io/json.h"
 
 namespace game {
 

@@ -3,7 +3,8 @@
 #include <fmt/format.h>
 
 #include <nlohmann/json.hpp>
-#include <random>
+
+#include "game/framework/util/random_id.h"
 
 namespace game::EntryList {
 namespace {
@@ -73,10 +74,6 @@ TextMap ParseValues(std::string_view text) try {
     return {};
 }
 
-// Not from the game's generator, which may be seeded: scripts keep their storage under this id.
-std::string NewId() {
-    std::random_device device;
-    return fmt::format("{:08x}{:08x}{:08x}{:08x}", device(), device(), device(), device());
-}
+std::string NewId() { return RandomId(); }  // scripts keep their storage under it
 
 }  // namespace game::EntryList

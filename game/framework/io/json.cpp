@@ -1,4 +1,4 @@
-#include "game/scripting/ide/json.h"
+#include "game/framework/io/json.h"
 
 #include <fmt/format.h>
 

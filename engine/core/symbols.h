@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Names of this program's own functions, also of those that only one of its files knows. Any thread; the first call reads the
+// program's table, some milliseconds.
+namespace engine::Symbols {
+
+std::string NameAt(uintptr_t offset);     // "game::Run::Begin()"; empty: there is none
+uintptr_t OffsetOf(const void* address);  // in the program's file; 0: it lies in another
+
+std::string Build();  // tells one build of the program from another
+
+}  // namespace engine::Symbols

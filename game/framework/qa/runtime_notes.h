@@ -1,0 +1,47 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/core/date_time.h"
+#include "game/framework/qa/snagwire_runtime.h"
+
+namespace game {
+
+// For this folder alone: where Snagwire writes, and SnagwireRuntime reads.
+struct RuntimeNotes {
+    static constexpr std::size_t kSteps = 128;
+
+    struct Step {
+        int64_t at;  // Unix milliseconds
+        std::string category, message, data, scene;
+    };
+    using Texts = std::map<std::string, std::string>;
+
+    static RuntimeNotes& Get();
+
+    template <class F> void Change(const F& change) {
+        const std::lock_guard lock(mutex);
+        change(*this);
+        version++;
+    }
+    Json StepList() const;
+    Json AccountList() const;
+
+    std::mutex mutex;  // of all below
+    std::atomic<uint64_t> version = 0;
+    const engine::DateTime since = engine::DateTime::Now();
+    std::string scene, userId, linkedSession;
+    Texts tags, context, linkedTags;
+    std::map<std::string, std::pair<std::string, std::string>> accounts;  // by provider: name, address
+    std::deque<Step> steps;
+    std::vector<SnagwireAttachmentRule> rules;
+};
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/framework/io/json.h"
+#include "game/framework/qa/snagwire.h"
+
+// What the game has told through Snagwire, for those who make reports of it. Any thread.
+namespace game {
+
+struct SnagwireReport {
+    std::string type, title, description;
+    Json::Map extra = {};  // becomes tags
+    std::vector<SnagwireAttachment> attachments = {};
+};
+
+struct SnagwireAttachmentRule {
+    std::string name = "saves", path = "[PersistentDataPath]", pattern = "*";
+    int64_t maxBytes = 1 << 20;
+
+    static void Describe(engine::Type<SnagwireAttachmentRule>&);
+};
+
+namespace SnagwireRuntime {
+
+inline std::atomic<bool> started = false;             // somebody takes reports. Before that, steps and events are dropped
+inline std::function<void(SnagwireReport)> receiver;  // set before `started`
+
+// The one way by which every report goes.
+void ReportBug(SnagwireReport);
+
+// Tags, the last 128 steps, the scene, the player and the session, by the names that they have in a report.
+Json::Map Notes();
+uint64_t NotesVersion();  // grows with each change
+
+void PushBreadcrumb(std::string_view category, std::string_view message, std::string_view data);
+void SetScene(std::string_view name);
+std::string Scene();
+const std::string& SessionId();  // of this run of the game
+
+std::vector<SnagwireAttachmentRule> AttachmentRules();
+
+}  // namespace SnagwireRuntime
+}  // namespace game

@@ -1,0 +1,47 @@
+#include "game/qa/client/snagwire_client.h"
+
+#include <memory>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/loop.h"
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/client/snagwire_config.h"
+#include "game/qa/profiler/memory_governor.h"
+#include "game/qa/reports/managed_reporter.h"
+#include "game/qa/reports/upload_queue.h"
+
+using namespace engine;
+
+namespace game {
+
+static std::unique_ptr<SnagwireClient> client;
+
+static void AutoInitialize() {
+    const SnagwireConfig* const config = SnagwireConfig::Load();
+    if (!config || !config->Works()) return;
+    Log::Info("[Snagwire.SnagwireClient] Reports go to " + config->HttpBaseUrl());
+    SnagwireRuntime::receiver = &SnagwireManagedReporter::Submit;
+    SnagwireRuntime::started = true;
+    client = std::make_unique<SnagwireClient>();
+    Lifecycle::Unloading.Add([] { client.reset(); }).Forget();
+}
+static const StartupHook hook{Startup::AfterFirstScene, &AutoInitialize};
+
+SnagwireClient* SnagwireClient::Instance() { return client.get(); }
+
+SnagwireClient::SnagwireClient()
+    : queue_(SnagwireManagedUploadQueue::Run()),
+      tick_(Loop::Add(Stage::Update, 1000, [this] { OnUpdateTick(); })),
+      lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {}
+
+SnagwireClient::~SnagwireClient() { SnagwireRuntime::started = false; }
+
+void SnagwireClient::OnUpdateTick() {
+    crashes_.Tick();
+    exceptions_.Tick();
+    tags_.Tick();
+    SnagwireMemoryGovernor::Tick();
+}
+
+}  // namespace game

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/path.h"
+#include "game/framework/core/config.h"
+#include "game/framework/qa/snagwire_runtime.h"
+
+namespace game {
+
+// Where reports go. The game ships without an address, and then sends nothing to anybody; testers start it with the line that
+// server/qa/start prints.
+class SnagwireConfig final : public Config {
+public:
+    enum class StartMode { Disabled = 0, Forced = 1, Automatic = 2 };
+
+    StartMode startMode = StartMode::Automatic;
+    std::string serverUrl, apiKey;
+    std::vector<SnagwireAttachmentRule> attachmentRules;
+
+    static const SnagwireConfig* Load();  // nullptr: there is none
+
+    bool Works() const { return startMode != StartMode::Disabled && !serverUrl.empty() && !apiKey.empty(); }
+    std::string HttpBaseUrl() const;  // without a slash at its end
+
+    static void Describe(engine::Type<SnagwireConfig>&);
+};
+
+void Describe(engine::Type<SnagwireConfig::StartMode>&);
+
+// "[PersistentDataPath]/Replays": also [TemporaryCachePath] and [DataPath]. Nothing for a path without such a beginning.
+std::optional<engine::Path> ResolvePathToken(std::string_view path);
+
+}  // namespace game

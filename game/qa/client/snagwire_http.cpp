@@ -1,0 +1,55 @@
+#include "game/qa/client/snagwire_http.h"
+
+#include "engine/app/application.h"
+#include "engine/assets/hash.h"
+#include "game/qa/client/snagwire_config.h"
+
+using namespace engine;
+
+namespace game {
+
+static Task<SnagwireHttp::Result> Send(WebRequest request, std::string path, double limit) {
+    const SnagwireConfig* const config = SnagwireConfig::Load();
+    if (!config || !config->Works()) co_return {0, "There is no service for testers"};
+    request.url = config->HttpBaseUrl() + path;
+    request.headers.emplace_back("X-Api-Key", config->apiKey);
+    request.headers.emplace_back("X-Device-Id", SnagwireHttp::DeviceId());
+    request.headers.emplace_back("Accept", "application/json");
+    request.limit = limit;
+    const WebReply reply = co_await Web::Send(std::move(request));
+    std::string body(AsText(reply.body));
+    co_return {reply.status, body.empty() ? reply.error : std::move(body), reply.end == WebEnd::Ok};
+}
+
+Task<SnagwireHttp::Result> SnagwireHttp::Post(std::string path, const Form& form, double limit) {
+    WebRequest request;
+    form.Into(request);
+    return Send(std::move(request), std::move(path), limit);
+}
+
+Task<SnagwireHttp::Result> SnagwireHttp::PostJson(std::string path, std::string json, double limit) {
+    WebRequest request{.method = "POST", .headers = {{"Content-Type", "application/json"}}};
+    const Span body = AsBytes(json);
+    request.body.assign(body.begin(), body.end());
+    return Send(std::move(request), std::move(path), limit);
+}
+
+Task<SnagwireHttp::Result> SnagwireHttp::Get(std::string path, double limit) { return Send({}, std::move(path), limit); }
+
+std::string SnagwireHttp::AbsoluteUrl(std::string_view link) {
+    const SnagwireConfig* const config = SnagwireConfig::Load();
+    return link.empty() || !config ? std::string(link) : Web::Join(config->HttpBaseUrl() + "/", link);
+}
+
+// Saved files are scrambled with the machine's own id, so that one stays here.
+const std::string& SnagwireHttp::DeviceId() {
+    static const std::string id = [] {
+        const AppInfo& app = Application::Info();
+        std::string text = Sha256(AsBytes(app.deviceId + "|" + app.persistent.string())).substr(0, 32);
+        for (const std::size_t at : {8, 13, 18, 23}) text.insert(at, "-");
+        return text;
+    }();
+    return id;
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/net/web.h"
+
+// The line to the testers' service. Main thread.
+namespace game::SnagwireHttp {
+
+struct Result {
+    int code = 0;  // 0: no answer
+    std::string body;
+    bool ok = false;  // 200 to 299
+
+    bool MayWorkLater() const { return code == 0 || code == 408 || code == 429 || code >= 500; }
+};
+
+engine::Task<Result> Post(std::string path, const engine::Form&, double limit);  // seconds
+engine::Task<Result> PostJson(std::string path, std::string json, double limit);
+engine::Task<Result> Get(std::string path, double limit);
+
+std::string AbsoluteUrl(std::string_view link);  // of what the service calls "/api/files/..."
+
+// This machine, towards the service. It says nothing about the machine, nor does it open its files.
+const std::string& DeviceId();
+
+}  // namespace game::SnagwireHttp

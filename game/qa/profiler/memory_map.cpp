@@ -1,0 +1,108 @@
+#include "game/qa/profiler/memory_map.h"
+
+#include <fmt/format.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "engine/audio/clip.h"
+#include "engine/core/date_time.h"
+#include "engine/core/object.h"
+#include "engine/core/time.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/scene_object.h"
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/profiler/memory_governor.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kTold = 25;
+constexpr double kFresh = 2, kFreshWhenCritical = 120;  // seconds
+
+struct Asset {
+    const char* kind;
+    std::string_view name;
+    int64_t bytes;
+    std::string info;
+};
+
+double Mb(int64_t bytes) { return std::round(double(bytes) / (1 << 20) * 10) / 10; }
+
+int64_t BytesOf(const Texture& texture) {
+    const int64_t pixels = int64_t(texture.Width()) * texture.Height();
+    const auto* const target = dynamic_cast<const RenderTexture*>(&texture);
+    const int64_t whole = pixels * BytesIn(texture.GetFormat());
+    if (!target) return texture.Levels() > 1 ? whole * 4 / 3 : whole;
+    return whole * target->Look().samples + pixels * target->Look().depthBits / 8;
+}
+
+std::vector<Asset> LoadedAssets() {
+    std::vector<Asset> all;
+    for (const Texture* texture : LoadedObjects<Texture>())
+        all.push_back({dynamic_cast<const RenderTexture*>(texture) ? "rendertex" : "texture", texture->Name(),
+                       BytesOf(*texture), fmt::format("{}x{}", texture->Width(), texture->Height())});
+    for (const AudioClip* clip : LoadedObjects<AudioClip>())
+        all.push_back({"audio", clip->Name(), int64_t(clip->Frames()) * clip->Channels() * 2,
+                       fmt::format("{:.1f} s", clip->Length())});
+    std::ranges::sort(all, std::greater(), &Asset::bytes);
+    return all;
+}
+
+int64_t ResidentBytes() {
+    int64_t all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident * 4096;
+}
+
+int CountThreads() {
+    std::error_code failure;
+    const std::filesystem::directory_iterator threads("/proc/self/task", failure);
+    return int(std::distance(begin(threads), end(threads)));
+}
+
+Json::Map Capture() {
+    const std::vector<Asset> assets = LoadedAssets();
+    std::map<std::string_view, std::pair<int64_t, int>> kinds;
+    for (const Asset& asset : assets) kinds[asset.kind].first += asset.bytes, kinds[asset.kind].second++;
+
+    const struct mallinfo2 heap = mallinfo2();
+    const Counters& card = Graphics::LastFrame();
+    Json::List categories, largest;
+    for (const auto& [kind, sum] : kinds)
+        categories.push_back(Json::Map{{"k", kind}, {"mb", Mb(sum.first)}, {"n", sum.second}});
+    for (const Asset& asset : assets | std::views::take(kTold))
+        largest.push_back(Json::Map{{"k", asset.kind},
+                                    {"name", asset.name.empty() ? std::string_view("(unnamed)") : asset.name},
+                                    {"mb", Mb(asset.bytes)},
+                                    {"info", asset.info}});
+    return {{"t", int64_t(DateTime::Now().UnixSeconds() * 1000)},
+            {"scene", SnagwireRuntime::Scene()},
+            {"tot", Json::Map{{"alloc", Mb(int64_t(heap.uordblks + heap.hblkhd))},
+                              {"res", Mb(int64_t(heap.arena + heap.hblkhd))},
+                              {"unused", Mb(int64_t(heap.fordblks))},
+                              {"gfx", Mb(card.textureBytes + card.meshBytes)},
+                              {"ws", Mb(ResidentBytes())}}},
+            {"threads", Json::Map{{"n", CountThreads()}}},
+            {"cat", std::move(categories)},
+            {"top", std::move(largest)},
+            {"objs", Json::Map{{"go", int(LoadedObjects<SceneObject>().size())}}}};
+}
+
+}  // namespace
+
+const Json::Map& GetMemoryMap() {
+    static Json::Map last;
+    static double at = -1e9;
+    const double fresh = SnagwireMemoryGovernor::IsCritical() ? kFreshWhenCritical : kFresh;
+    if (last.IsEmpty() || Time::Real() - at >= fresh) last = Capture(), at = Time::Real();
+    return last;
+}
+
+}  // namespace game

@@ -1,0 +1,171 @@
+#include "game/qa/profiler/method_profiler.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <climits>
+#include <vector>
+
+#include "engine/core/loop.h"
+#include "engine/core/threads.h"
+#include "engine/scene/tell.h"
+#include "engine/types/type.h"
+#include "game/framework/io/json.h"
+
+using namespace engine;
+
+namespace game::SnagwireMethodProfiler {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::size_t kDeepest = 128, kMostTold = 300;
+constexpr int kEvents = 32;  // more than a behaviour has
+// A method that is called so often and costs less than a microsecond is left alone for a while, or watching costs more than it.
+constexpr int kManyCalls = 5000, kMutedWindows = 30;
+
+struct Site {
+    const TypeRecord* type;  // nullptr: a stage of the frame
+    int event;
+    int64_t total = 0, self = 0, longest = 0;  // ns
+    int calls = 0, muted = 0;
+};
+
+struct Call {
+    Site* site;  // nullptr: muted
+    int64_t start, inside;
+};
+
+struct Profiler {
+    std::vector<std::unique_ptr<std::array<Site, kEvents>>> classes;
+    std::vector<std::pair<const TypeRecord*, std::array<Site, kEvents>*>> table;  // by address, a power of two long
+    std::array<Site, int(Stage::End) + 1> stages;
+    std::array<Call, kDeepest> calls;
+    std::size_t depth = 0;
+    int frames = 0;
+    Clock::time_point begun;
+    std::vector<Subscription> around;
+    bool wanted = false;
+};
+Profiler profiler;
+
+int64_t Now() { return Clock::now().time_since_epoch().count(); }
+
+// ---- One call
+
+std::array<Site, kEvents>& SitesOf(const TypeRecord& type) {
+    auto& table = profiler.table;
+    for (std::size_t at = std::hash<const void*>()(&type) >> 4;; at++) {
+        auto& [known, sites] = table[at & (table.size() - 1)];
+        if (known == &type) return *sites;
+        if (known) continue;
+        sites = profiler.classes.emplace_back(std::make_unique<std::array<Site, kEvents>>()).get();
+        for (int event = 0; event < kEvents; event++) (*sites)[std::size_t(event)] = {&type, event};
+        known = &type;
+        return *sites;
+    }
+}
+
+void Begin(Site& site) {
+    if (profiler.depth < kDeepest) profiler.calls[profiler.depth] = {site.muted ? nullptr : &site, Now(), 0};
+    profiler.depth++;
+}
+
+void End() {
+    if (profiler.depth == 0 || --profiler.depth >= kDeepest) return;
+    const Call& call = profiler.calls[profiler.depth];
+    if (!call.site) return;  // its time belongs to its caller
+    Site& site = *call.site;
+    const int64_t spent = Now() - call.start;
+    site.total += spent;
+    site.self += spent - call.inside;
+    site.longest = std::max(site.longest, spent);
+    if (++site.calls == kManyCalls && site.self < int64_t(kManyCalls) * 1000) site.muted = kMutedWindows;
+    if (profiler.depth > 0) profiler.calls[profiler.depth - 1].inside += spent;
+}
+
+void EnterEvent(const Behaviour& behaviour, int event) {
+    if (Main::Here()) Begin(SitesOf(RecordOf(behaviour))[std::size_t(event)]);
+}
+void LeaveEvent() {
+    if (Main::Here()) End();
+}
+
+// ---- The window
+
+template <class F> void EachSite(const F& call) {
+    for (Site& site : profiler.stages) call(site);
+    for (const auto& sites : profiler.classes) std::ranges::for_each(*sites, call);
+}
+
+void BeginWindow() {
+    EachSite([](Site& site) { site = {site.type, site.event, 0, 0, 0, 0, std::max(site.muted - 1, 0)}; });
+    profiler.frames = 0;
+    profiler.begun = Clock::now();
+}
+
+void WatchStages() {
+    for (int stage = int(Stage::Physics); stage <= int(Stage::End); stage++) {
+        Site& site = profiler.stages[std::size_t(stage)] = {nullptr, stage};
+        profiler.around.push_back(Loop::Add(Stage(stage), INT_MIN, [&site] { Begin(site); }));
+        profiler.around.push_back(Loop::Add(Stage(stage), INT_MAX, [] { End(); }));
+    }
+}
+
+void Switch() {
+    if (profiler.wanted == Collecting()) return;
+    profiler.depth = 0;
+    if (!profiler.wanted) {
+        eventProbe = {};
+        return profiler.around.clear();
+    }
+    profiler.table.resize(4096);
+    WatchStages();
+    BeginWindow();
+    profiler.around.push_back(Loop::Add(Stage::Begin, INT_MIN, [] { profiler.depth = 0, profiler.frames++; }));
+    eventProbe = {&EnterEvent, &LeaveEvent};
+}
+
+std::string_view NameOf(const Site& site) {
+    static constexpr std::string_view kStages[] = {"Begin",  "Physics",      "Update", "Late",
+                                                   "Layout", "BeforeRender", "Render", "End"};
+    return site.type ? EventName(site.event) : kStages[site.event];
+}
+
+}  // namespace
+
+void SetCollecting(bool collect) {
+    profiler.wanted = collect;
+    Main::Post(&Switch);
+}
+bool Collecting() { return eventProbe.enter != nullptr; }
+
+std::string SnapshotJson(bool reset) {
+    std::vector<const Site*> called;
+    int known = 0;
+    EachSite([&](const Site& site) {
+        known += site.calls > 0 || site.muted;
+        if (site.calls) called.push_back(&site);
+    });
+    std::ranges::sort(called, std::greater(), &Site::total);
+
+    const auto milliseconds = [](int64_t ns) { return double(ns) / 1e6; };
+    const double window = std::chrono::duration<double, std::milli>(Clock::now() - profiler.begun).count();
+    std::string text = fmt::format(R"({{"collecting":{},"sites":{},"frames":{},"windowMs":{:.0f},"methods":[)", Collecting(),
+                                   known, profiler.frames, window);
+    for (std::size_t i = 0; i < std::min(called.size(), kMostTold); i++) {
+        const Site& site = *called[i];
+        text += fmt::format(
+            R"({}{{"kind":"{}","name":"{}","method":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f}}})",
+            i ? "," : "", site.type ? "message" : "marker", NameOf(site),
+            Json(site.type ? site.type->Name() : "Frame").Serialize(), site.calls, milliseconds(site.total),
+            milliseconds(site.self), milliseconds(site.longest));
+    }
+    text += fmt::format(R"(],"truncated":{}}})", called.size() > kMostTold);
+    if (reset) BeginWindow();
+    return text;
+}
+
+}  // namespace game::SnagwireMethodProfiler

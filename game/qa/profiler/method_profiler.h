@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+// What the events of behaviours cost, class by class: where the time of the main thread goes. It costs nothing while it is off.
+//     SnagwireMethodProfiler::SetCollecting(true);
+//     ...
+//     SnagwireMethodProfiler::SnapshotJson(true);
+namespace game::SnagwireMethodProfiler {
+
+void SetCollecting(bool);  // from the next frame on
+bool Collecting();
+
+// The dearest first, 300 at most: {"collecting":true,"sites":212,"frames":600,"windowMs":10000,"methods":[{"name":"OnUpdate",
+// "method":"CarController","count":600,"totalMs":31.2,"selfMs":12.5,"maxMs":0.4}, ...]}. Reset begins a new window.
+std::string SnapshotJson(bool reset);
+
+}  // namespace game::SnagwireMethodProfiler

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "engine/core/log.h"
+
+namespace game {
+
+// Tags that each report has: the machine, the last failure in the log, what was pressed last, and how long the game runs. Their
+// names begin with "qz.".
+class SnagwireAutoTags {
+public:
+    SnagwireAutoTags();
+
+    void Tick();  // each frame
+
+private:
+    void FollowScenes();
+    void NotePresses();
+
+    double next_ = 0, nextPress_ = 0;
+    engine::Subscription focus_, log_, scene_;
+    double sceneSince_ = 0;
+};
+
+const char* AspectOf(int width, int height);  // "wide"
+const char* UptimeBucket(double seconds);     // "1-5m"
+
+}  // namespace game

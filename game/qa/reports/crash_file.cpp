@@ -1,0 +1,175 @@
+#include "game/qa/reports/crash_file.h"
+
+#include <execinfo.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <span>
+
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/core/error.h"
+#include "engine/core/log.h"
+#include "engine/core/symbols.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/reports/managed_reporter.h"
+#include "game/qa/reports/report_attachments.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr const char *kStack = "stack.txt", *kLog = "log.txt", *kNotes = "notes.json";
+constexpr double kBetweenNotes = 1;  // seconds
+constexpr int kSignals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
+
+// All that a handler of signals uses lies ready: it may neither allocate nor lock.
+struct {
+    char stack[PATH_MAX], log[PATH_MAX], keptLog[PATH_MAX];
+    char reason[512];  // of an exception that nobody caught
+    char build[64];
+    alignas(16) char ownStack[64 << 10];
+} ready;
+
+void Copy(char (&to)[PATH_MAX], const Path& path) { std::strncpy(to, path.c_str(), PATH_MAX - 1); }
+
+void Say(int file, const char* text) { [[maybe_unused]] const ssize_t written = write(file, text, std::strlen(text)); }
+
+void SayOffset(int file, uintptr_t offset) {
+    char text[] = "(+0x0000000000000000)\n";
+    for (char* digit = text + 19; offset; offset >>= 4) *digit-- = "0123456789abcdef"[offset & 15];
+    Say(file, text);
+}
+
+void OnSignal(int signal) {
+    if (const int file = open(ready.stack, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600); file >= 0) {
+        const char* const name = sigabbrev_np(signal);
+        Say(file, "SIG");
+        Say(file, name ? name : "?");
+        if (*ready.reason) Say(file, ": "), Say(file, ready.reason);
+        Say(file, "\n"), Say(file, ready.build), Say(file, "\n");
+        void* calls[64];
+        for (void*& call : std::span(calls, std::size_t(backtrace(calls, std::size(calls)))))
+            if (const uintptr_t offset = Symbols::OffsetOf(call)) SayOffset(file, offset);
+            else backtrace_symbols_fd(&call, 1, file);
+        close(file);
+    }
+    rename(ready.log, ready.keptLog);  // the next start begins a new one
+    std::signal(signal, SIG_DFL);
+    raise(signal);
+}
+
+void OnTerminate() {
+    try {
+        if (const std::exception_ptr failure = std::current_exception()) std::rethrow_exception(failure);
+    } catch (const std::exception& failure) {
+        std::strncpy(ready.reason, (TypeNameOf(failure) + ": " + failure.what()).c_str(), sizeof ready.reason - 1);
+    } catch (...) {
+    }
+    std::abort();
+}
+
+void Catch() {
+    void* warm[1];
+    backtrace(warm, 1);  // loads what it needs, which a handler must not
+    Symbols::OffsetOf(nullptr);
+    const stack_t own{.ss_sp = ready.ownStack, .ss_flags = 0, .ss_size = sizeof ready.ownStack};
+    sigaltstack(&own, nullptr);
+    struct sigaction action{};
+    action.sa_handler = &OnSignal;
+    action.sa_flags = SA_ONSTACK | SA_NODEFER;
+    for (const int signal : kSignals) sigaction(signal, &action, nullptr);
+    std::set_terminate(&OnTerminate);
+}
+
+std::string_view TakeLine(std::string_view& text) {
+    const std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    return line;
+}
+
+struct Crash {
+    SnagwireReport report{"crash", "", ""};
+    Json::Map notes;
+    std::vector<ManagedPendingFile> files;
+};
+
+std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAttachmentRule>& rules) {
+    const std::optional<Bytes> stack = Files::Read(folder / kStack);
+    if (!stack) return {};
+    Crash crash;
+    std::string_view text = AsText(*stack);
+    crash.report.title = TakeLine(text);
+    const bool sameProgram = TakeLine(text) == Symbols::Build();
+    crash.report.description = ReadableStack(text, sameProgram);
+    try {
+        crash.notes = Json::ParseObject(AsText(Files::Read(folder / kNotes).value_or(Bytes())));
+    } catch (const FormatError&) {
+    }
+    crash.files = CollectGameAttachments(rules, true);
+    if (std::optional<Bytes> log = Files::Read(folder / kLog))
+        crash.files.push_back({"logs", "logs.log", "text/plain", "logs", *std::move(log)});
+    return crash;
+}
+
+// The crash of the last run, if there was one.
+Task<> SendLast(Path folder) {
+    constexpr double kPatience = 10;  // the game says when it opens its store which files belong to a report
+    co_await AnyOf(Until([] { return !SnagwireRuntime::AttachmentRules().empty(); }), RealSeconds(kPatience));
+    std::optional<Crash> crash =
+        co_await Workers::Run([folder, rules = SnagwireRuntime::AttachmentRules()] { return ReadLast(folder, rules); });
+    if (!crash) co_return;
+    co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files));
+    std::error_code failure;
+    for (const char* file : {kStack, kLog}) std::filesystem::remove(folder / file, failure);
+}
+
+}  // namespace
+
+SnagwireCrashFile::SnagwireCrashFile() : folder_(Application::Info().persistent / "snagwire_crash") {
+    std::error_code failure;
+    std::filesystem::create_directories(folder_, failure);
+    Copy(ready.stack, folder_ / kStack);
+    Copy(ready.log, Application::Info().log);
+    Copy(ready.keptLog, folder_ / kLog);
+    std::strncpy(ready.build, Symbols::Build().c_str(), sizeof ready.build - 1);
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they want to see signals first
+    Catch();
+#endif
+    sendingLast_ = SendLast(folder_);
+}
+
+SnagwireCrashFile::~SnagwireCrashFile() {
+    for (const int signal : kSignals) std::signal(signal, SIG_DFL);
+    std::set_terminate(nullptr);
+}
+
+void SnagwireCrashFile::Tick() {
+    if (Time::Real() < next_ || told_ == SnagwireRuntime::NotesVersion()) return;
+    next_ = Time::Real() + kBetweenNotes;
+    told_ = SnagwireRuntime::NotesVersion();
+    Workers::Run([file = folder_ / kNotes] {
+        Files::Replace(file, AsBytes(Json(SnagwireRuntime::Notes()).Serialize()));
+    }).Forget();
+}
+
+// "(+0x2375)" becomes "game::Run::Begin()". In a later build another function lies there.
+std::string ReadableStack(std::string_view lines, bool sameProgram) {
+    std::string text;
+    while (!lines.empty()) {
+        const std::string_view line = TakeLine(lines);
+        const std::size_t absolute = line.find("(+0x");
+        const uintptr_t offset = absolute == line.npos ? 0 : std::strtoull(line.data() + absolute + 4, nullptr, 16);
+        const std::string name = offset && sameProgram ? Symbols::NameAt(offset - 1) : "";
+        text += (name.empty() ? std::string(line) : name) + '\n';
+    }
+    return text;
+}
+
+}  // namespace game

@@ -1,0 +1,91 @@
+#include "game/qa/reports/log_failures.h"
+
+#include <algorithm>
+#include <regex>
+
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/reports/short_text.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kMostReports = 50, kLongestLine = 500;
+
+// A line without one of these is none of them. Small letters.
+constexpr std::string_view kSigns[] = {"shader",         "gpu",           "vulkan",          "opengl",   "gl_", "vk_",
+                                       "command buffer", "out of memory", "allocate memory", "bad_alloc"};
+
+struct Pattern {
+    const char* kind;
+    std::regex text;
+    const char* reportType = "broken_shader";
+
+    Pattern(const char* kind, const char* text, const char* reportType = "broken_shader")
+        : kind(kind), text(text, std::regex::icase | std::regex::optimize), reportType(reportType) {}
+};
+
+// The first that fits decides.
+const std::vector<Pattern>& Patterns() {
+    static const std::vector<Pattern>& all = *new std::vector<Pattern>{
+        {"unsupported", R"(\bShader\s+Unsupported\b)"},
+        {"compile_error", R"(\bShader error in\b)"},
+        {"compile_error", R"(\bshader\b.*\b(couldn'?t be compiled|failed to compile|compilation failed)\b)"},
+        {"missing_fallback", R"(\bfallback shader\b.*\bnot found\b)"},
+        {"native_alloc", R"(\bCould not allocate memory\b|\bSystem out of memory\b|\bbad_alloc\b)", "exception"},
+        {"command_buffer", R"(\bcommand buffer\b.*\b(was aborted|aborted|error|failed)\b)"},
+        {"device_lost", R"(\bVK_ERROR_DEVICE_LOST\b)"},
+        {"out_of_memory", R"(\b(GPU|graphics|Vulkan|OpenGL)\b.*\bout of memory\b)"},
+        {"gpu_hang", R"(\bGPU\b.*\b(hang|hung)\b)"},
+        {"vk_error", R"(\bVK_ERROR_\w+\b)"},
+        {"gl_error", R"(\bGL_(INVALID_\w+|OUT_OF_MEMORY)\b)"},
+    };
+    return all;
+}
+
+// Every line of the game passes here, so it allocates nothing.
+bool HasSign(std::string_view line) {
+    const auto same = [](char a, char b) { return (a >= 'A' && a <= 'Z' ? a + 32 : a) == b; };
+    return std::ranges::any_of(kSigns,
+                               [&](std::string_view sign) { return !std::ranges::search(line, sign, same).empty(); });
+}
+
+const Pattern* Find(std::string_view line) {
+    if (!HasSign(line)) return nullptr;
+    for (const Pattern& pattern : Patterns())
+        if (std::regex_search(line.begin(), line.end(), pattern.text)) return &pattern;
+    return nullptr;
+}
+
+// Between the first two single quotes.
+std::string ShaderIn(std::string_view line) {
+    const std::size_t first = line.find('\''), last = first == line.npos ? first : line.find('\'', first + 1);
+    return last == line.npos || last == first + 1 ? "unknown" : std::string(line.substr(first + 1, last - first - 1));
+}
+
+}  // namespace
+
+std::string ClassOfFailure(std::string_view line) {
+    const Pattern* const pattern = Find(line);
+    return pattern ? pattern->kind : "";
+}
+
+SnagwireLogWatch::SnagwireLogWatch()
+    : listening_(Log::Listen(ListenOn::AnyThread, [this](const LogEntry& entry) { OnLog(entry); })) {}
+
+void SnagwireLogWatch::OnLog(const LogEntry& entry) {
+    if (entry.kind != LogKind::Error && entry.kind != LogKind::Assert && entry.kind != LogKind::Warning) return;
+    const std::string line = FirstLetters(entry.message, kLongestLine);
+    const Pattern* const pattern = Find(line);
+    if (!pattern) return;
+    const std::string shader = ShaderIn(line);
+    {
+        const std::lock_guard lock(mutex_);
+        if (seen_.size() >= kMostReports || !seen_.insert(shader + "|" + pattern->kind).second) return;
+    }
+    SnagwireRuntime::ReportBug(
+        {pattern->reportType, line, line, {{"shaderName", shader}, {"shaderErrorClass", pattern->kind}}});
+}
+
+}  // namespace game

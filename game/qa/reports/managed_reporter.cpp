@@ -1,0 +1,109 @@
+#include "game/qa/reports/managed_reporter.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/core/threads.h"
+#include "engine/render/graphics.h"
+#include "game/qa/client/snagwire_config.h"
+#include "game/qa/profiler/memory_governor.h"
+#include "game/qa/profiler/memory_map.h"
+#include "game/qa/reports/hierarchy_attachment.h"
+#include "game/qa/reports/report_attachments.h"
+#include "game/qa/reports/report_metadata.h"
+#include "game/qa/reports/report_upload.h"
+#include "game/qa/reports/upload_queue.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kMostOfLog = 1 << 20;  // its end
+
+using Files = std::vector<ManagedPendingFile>;
+
+// ---- Evidence. What is `asked` for goes only if the service wants it
+
+ManagedPendingFile LogFile(const Path& file, bool asked) {
+    std::optional<Bytes> text = engine::Files::Read(file);
+    if (!text) return {};
+    if (text->size() > kMostOfLog) text->erase(text->begin(), text->end() - kMostOfLog);
+    return {"logs", "logs.log", "text/plain", asked ? "logs" : "", *std::move(text)};
+}
+
+Task<ManagedPendingFile> TakeScreenshot(bool asked) {
+    constexpr int kQuality = 75;
+    ManagedPendingFile file{"screenshot", "screenshot.jpg", "image/jpeg", asked ? "screenshot" : ""};
+    if (SnagwireMemoryGovernor::IsCritical()) co_return file;
+    const int height = Graphics::Picture().Height() / (SnagwireMemoryGovernor::IsElevated() ? 3 : 2);
+    const Image image = co_await Graphics::Capture(height);
+    file.bytes = co_await Workers::Run([image] { return WriteJpeg(image, kQuality); });
+    co_return file;
+}
+
+struct Evidence {
+    Files files;
+    std::vector<AttachmentStatus> statuses;
+};
+
+Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own) {
+    Evidence all;
+    if (const bool isError = IsErrorType(type); isError || GoesAtOnce(type)) {
+        all.files.push_back(HierarchyAttachment::Capture(isError));
+        std::vector<SnagwireAttachmentRule> rules = SnagwireConfig::Load()->attachmentRules;
+        std::ranges::copy(SnagwireRuntime::AttachmentRules(), std::back_inserter(rules));
+        Files found = co_await Workers::Run([rules, isError, log = Application::Info().log] {
+            Files all = CollectGameAttachments(rules, isError);
+            all.push_back(LogFile(log, isError));
+            return all;
+        });
+        std::ranges::move(found, std::back_inserter(all.files));
+        all.files.push_back(co_await TakeScreenshot(isError));
+    }
+    StagedAttachments staged = co_await Workers::Run([own] { return StageAttachments(own); });
+    std::ranges::move(staged.files, std::back_inserter(all.files));
+    all.statuses = std::move(staged.statuses);
+    std::erase_if(all.files, [](const ManagedPendingFile& file) { return file.bytes.empty(); });
+
+    // Of two parts with one name the service would keep one.
+    std::set<std::string> fields;
+    for (ManagedPendingFile& file : all.files)
+        for (int copy = 2; !fields.insert(file.field).second; copy++) file.field += "_x" + std::to_string(copy);
+    co_return all;
+}
+
+// ---- The way
+
+Task<> SendNow(SnagwireReport report) {
+    if (report.type.empty()) report.type = "bug";
+    Json::Map notes = SnagwireRuntime::Notes();  // as things stood when it happened
+    if (!report.extra.Has("qz.memMap")) report.extra.Set("qz.memMap", GetMemoryMap());
+    Evidence evidence;
+    try {
+        evidence = co_await Collect(report.type, std::move(report.attachments));
+    } catch (const std::exception& failure) {
+        evidence.statuses.push_back({"evidence", failure.what()});  // the report matters more
+    }
+    co_await SnagwireManagedReporter::Send(std::move(report), std::move(notes), std::move(evidence.files),
+                                           std::move(evidence.statuses));
+}
+
+}  // namespace
+
+void SnagwireManagedReporter::Submit(SnagwireReport report) {
+    if (Main::Here()) return SendNow(std::move(report)).Forget();
+    Main::Post([report = std::move(report)]() mutable { SendNow(std::move(report)).Forget(); });
+}
+
+Task<> SnagwireManagedReporter::Send(SnagwireReport report, Json::Map notes, std::vector<ManagedPendingFile> files,
+                                     std::vector<AttachmentStatus> statuses) {
+    const std::string metadata = Json(BuildMetadata(report, notes, files, statuses)).Serialize();
+    const auto shared = std::make_shared<const Files>(std::move(files));
+    if (co_await UploadReport(metadata, shared) == UploadEnd::TryLater)
+        co_await SnagwireManagedUploadQueue::Enqueue(metadata, shared);
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/core/bytes.h"
+#include "engine/net/web.h"
+
+namespace game {
+
+// A file of a report that is on its way.
+struct ManagedPendingFile {
+    std::string field, filename, contentType;
+    std::string evidence = {};  // goes only if the service asks for this; empty: always
+    engine::Bytes bytes = {};
+};
+
+// What was left out, and why.
+struct AttachmentStatus {
+    std::string name, reason;
+};
+
+std::string MimeOf(std::string_view fileName);
+
+// Adds it to a form. Where that pays it goes packed, and its name ends in ".qzgz". For workers.
+void AddFilePart(engine::Form&, const ManagedPendingFile&);
+
+}  // namespace game

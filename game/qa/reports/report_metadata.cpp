@@ -1,0 +1,110 @@
+#include "game/qa/reports/report_metadata.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "engine/app/application.h"
+#include "engine/app/machine.h"
+#include "engine/core/date_time.h"
+#include "engine/render/graphics.h"
+#include "game/framework/core/version.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/qa/client/tester_role.h"
+#include "game/qa/reports/short_text.h"
+#include "game/qa/reports/system_info.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kLongestTitle = 80;
+
+// Nothing comes of empty texts and objects.
+void Put(Json::Map& metadata, const char* key, Json value) {
+    const std::string* const text = value.AsText();
+    const Json::Map* const map = value.AsMap();
+    if (value.IsNull() || (text && text->empty()) || (map && map->IsEmpty())) return;
+    metadata.Set(key, std::move(value));
+}
+
+void PutTexts(Json::Map& metadata, const SnagwireReport& report) {
+    if (IsErrorType(report.type)) {
+        metadata.Set("errorMessage", report.title.empty() ? "Exception" : report.title);
+        Put(metadata, "stackTrace", report.description);
+        return Put(metadata, "title", report.title);
+    }
+    std::string title = report.title.empty() ? FirstLetters(report.description, kLongestTitle) : report.title;
+    if (title.empty()) title = report.type == "feedback" ? "Feedback" : "Bug report";
+    metadata.Set("title", std::move(title));
+    Put(metadata, "description", report.description);
+}
+
+Json::Map AppBlock(const Json::Map& notes) {
+    const AppInfo& app = Application::Info();
+    Json::Map block{{"version", app.version},
+                    {"bundleId", app.identifier},
+                    {"build", Version::Application().Full()},
+                    {"scene", notes.GetString("scene")}};
+    std::error_code failure;
+    const std::filesystem::space_info disk = std::filesystem::space(app.persistent, failure);
+    if (!failure) block.Set("diskFreeMB", disk.available >> 20).Set("diskTotalMB", disk.capacity >> 20);
+    return block.Set("uptime", notes["uptime"]).Set("developmentBuild", app.development);
+}
+
+Json::List EvidenceOf(std::span<const ManagedPendingFile> files) {
+    std::set<std::string> known;
+    Json::List list;
+    for (const ManagedPendingFile& file : files)
+        if (!file.evidence.empty() && known.insert(file.evidence).second) list.push_back(file.evidence);
+    return list;
+}
+
+}  // namespace
+
+bool IsErrorType(std::string_view type) {
+    static constexpr std::string_view kTypes[] = {"anr", "crash", "native", "gpu_hang", "exception", "broken_shader"};
+    return std::ranges::find(kTypes, type) != std::end(kTypes);
+}
+bool GoesAtOnce(std::string_view type) {
+    static constexpr std::string_view kTypes[] = {"bug", "bug_report", "error", "error_report"};
+    return std::ranges::find(kTypes, type) != std::end(kTypes);
+}
+
+Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, std::span<const ManagedPendingFile> files,
+                        std::span<const AttachmentStatus> statuses) {
+    const AppInfo& app = Application::Info();
+    const MachineFacts& machine = Machine::Facts();
+    Json::Map metadata{{"type", report.type}};
+    PutTexts(metadata, report);
+    Put(metadata, "platform", app.platform);
+    Put(metadata, "buildVersion", app.version);
+    Put(metadata, "buildId", app.identifier);
+    metadata.Set("device", Json::Map{{"model", machine.model},
+                                     {"os", machine.system},
+                                     {"platform", app.platform},
+                                     {"gpu", Graphics::Facts().name},
+                                     {"deviceId", SnagwireHttp::DeviceId()}});
+    metadata.Set("app", AppBlock(notes));
+    metadata.Set("deviceId", SnagwireHttp::DeviceId());
+    for (const char* key : {"sessionId", "scene", "userId", "linkedSessionId", "linkedSessionTags", "accounts"})
+        Put(metadata, key, notes[key]);
+    metadata.Set("reporter", Json::Map{{"role", RoleState::Name()}});
+    metadata.Set("clientTimestampMs", int64_t(DateTime::Now().UnixSeconds() * 1000));
+    Put(metadata, "systemInfo", CaptureSystemInfo());
+
+    Json::Map tags = notes["tags"].AsMap() ? *notes["tags"].AsMap() : Json::Map();
+    for (const auto& [key, value] : report.extra) tags.Set(key, value);
+    Put(metadata, "tags", tags);
+    Put(metadata, "breadcrumbs", notes["breadcrumbs"]);
+    metadata.Set("attachmentsAvailable", EvidenceOf(files));
+    if (!statuses.empty()) {
+        Json::List list;
+        for (const auto& [name, reason] : statuses) list.push_back(Json::Map{{"name", name}, {"reason", reason}});
+        metadata.Set("attachmentStatuses", std::move(list));
+    }
+    return metadata;
+}
+
+}  // namespace game

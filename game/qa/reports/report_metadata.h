@@ -1,0 +1,22 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/reports/pending_file.h"
+
+namespace game {
+
+// "crash", "exception" and their like: the service first gets the bare facts, and asks for what it wants besides.
+bool IsErrorType(std::string_view type);
+// "bug", "error" and their like: all goes at once.
+bool GoesAtOnce(std::string_view type);
+
+// What the service is told of a report, in one object. `notes` are SnagwireRuntime's: those of a former run, when that one
+// crashed. Main thread.
+Json::Map BuildMetadata(const SnagwireReport&, const Json::Map& notes, std::span<const ManagedPendingFile>,
+                        std::span<const AttachmentStatus>);
+
+}  // namespace game

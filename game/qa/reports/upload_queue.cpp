@@ -1,0 +1,150 @@
+#include "game/qa/reports/upload_queue.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/core/date_time.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "game/framework/io/json.h"
+#include "game/framework/util/random_id.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+namespace fs = std::filesystem;
+
+// A report is ID.upload.json, and its files are ID_0.bin and so on. Without the former, the latter are leftovers.
+constexpr const char *kManifest = ".upload.json", *kData = ".bin";
+constexpr std::size_t kMost = 50;
+constexpr int kTries = 10;
+constexpr double kOldest = 48 * 3600, kFirstPass = 10, kBetween = 60;  // seconds
+
+struct Waiting {
+    Path manifest;
+    std::string metadata;
+    std::vector<ManagedPendingFile> files;
+    int attempts = 1;
+    double since = 0;  // Unix seconds
+};
+
+std::vector<Path> Manifests() {
+    std::vector<Path> all;
+    std::error_code failure;
+    for (const auto& entry : fs::directory_iterator(SnagwireManagedUploadQueue::QueueDir(), failure))
+        if (entry.path().string().ends_with(kManifest)) all.push_back(entry.path());
+    std::ranges::sort(all, {}, [](const Path& path) { return Files::WrittenAt(path); });
+    return all;
+}
+
+std::string IdOf(const Path& file) {
+    const std::string name = file.filename().string();
+    return name.substr(0, name.find_first_of("._"));
+}
+
+void Remove(const Path& manifest) {
+    std::error_code failure;
+    fs::remove(manifest, failure);
+    for (const auto& entry : fs::directory_iterator(manifest.parent_path(), failure))
+        if (IdOf(entry.path()) == IdOf(manifest)) fs::remove(entry.path(), failure);
+}
+
+void RemoveLeftovers() {
+    std::error_code failure;
+    for (const auto& entry : fs::directory_iterator(SnagwireManagedUploadQueue::QueueDir(), failure))
+        if (entry.path().extension() == kData && !fs::exists(entry.path().parent_path() / (IdOf(entry.path()) + kManifest)))
+            fs::remove(entry.path(), failure);
+}
+
+void Write(const Waiting& report) {
+    Json::List list;
+    for (std::size_t i = 0; i < report.files.size(); i++) {
+        const ManagedPendingFile& file = report.files[i];
+        list.push_back(Json::Map{{"field", file.field},
+                                 {"filename", file.filename},
+                                 {"contentType", file.contentType},
+                                 {"requires", file.evidence.empty() ? Json() : Json(file.evidence)},
+                                 {"dataPath", IdOf(report.manifest) + "_" + std::to_string(i) + kData}});
+    }
+    const Json manifest = Json::Map{{"metadata", report.metadata},
+                                    {"files", std::move(list)},
+                                    {"attempts", report.attempts},
+                                    {"retryStartMs", int64_t(report.since * 1000)}};
+    Files::Replace(report.manifest, AsBytes(manifest.Serialize()));
+}
+
+// Throws for one that cannot be read.
+Waiting Read(const Path& path) {
+    const Json::Map manifest = Json::ParseObject(AsText(Files::Read(path).value_or(Bytes())));
+    Waiting report{path,
+                   manifest.GetString("metadata"),
+                   {},
+                   manifest.GetInt("attempts"),
+                   double(manifest.GetLong("retryStartMs")) / 1000};
+    if (report.metadata.empty()) throw Error("It has no metadata");
+    const Json::List none, *list = manifest["files"].AsList();
+    for (const Json& item : list ? *list : none) {
+        const Json::Map* const file = item.AsMap();
+        const auto data = file ? Files::Inside(path.parent_path(), file->GetString("dataPath")) : std::nullopt;
+        std::optional<Bytes> bytes = data ? Files::Read(*data) : std::nullopt;
+        if (bytes)
+            report.files.push_back({file->GetString("field", "attachment"), file->GetString("filename", "attachment.bin"),
+                                    file->GetString("contentType", "application/octet-stream"), file->GetString("requires"),
+                                    *std::move(bytes)});
+    }
+    return report;
+}
+
+// ---- One try
+
+Task<> TryAgain(Path manifest) {
+    std::optional<Waiting> report;
+    try {
+        report = co_await Workers::Run([manifest] { return Read(manifest); });
+    } catch (const std::exception& failure) {
+        Log::Warning("[Snagwire.SnagwireManagedUploadQueue] " + manifest.filename().string() + ": " + failure.what());
+    }
+    const bool isPast = !report || report->attempts >= kTries || DateTime::Now().UnixSeconds() - report->since > kOldest;
+    UploadEnd end = UploadEnd::Refused;
+    if (!isPast) {
+        auto files = std::make_shared<const std::vector<ManagedPendingFile>>(report->files);
+        end = co_await UploadReport(report->metadata, std::move(files));
+    }
+    co_await Workers::Run([end, report = std::move(report), manifest]() mutable {
+        if (end != UploadEnd::TryLater || ++report->attempts >= kTries) return Remove(manifest);
+        Write(*report);
+    });
+}
+
+}  // namespace
+
+Path SnagwireManagedUploadQueue::QueueDir() { return Application::Info().persistent / "snagwire_uploads"; }
+
+Task<> SnagwireManagedUploadQueue::Run() {
+    co_await Workers::Run(&RemoveLeftovers);
+    co_await RealSeconds(kFirstPass);
+    while (true) {
+        for (const Path& manifest : co_await Workers::Run(&Manifests)) co_await TryAgain(manifest);
+        co_await RealSeconds(kBetween);
+    }
+}
+
+Task<> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles files) {
+    return Workers::Run([metadata = std::move(metadata), files] {
+        const std::vector<Path> old = Manifests();
+        for (const Path& manifest : old | std::views::take(old.size() < kMost ? 0 : old.size() - kMost + 1))
+            Remove(manifest);
+        const std::string id = RandomId();
+        Waiting report{QueueDir() / (id + kManifest), metadata, *files};
+        report.since = DateTime::Now().UnixSeconds();
+        for (std::size_t i = 0; i < files->size(); i++)
+            Files::Replace(QueueDir() / (id + "_" + std::to_string(i) + kData), (*files)[i].bytes);
+        Write(report);  // last: from now on it counts
+    });
+}
+
+}  // namespace game

@@ -1,0 +1,90 @@
+// For tours about reports to testers:
+//     throw "It broke"                      an error that nobody catches, in the middle of a frame
+//     report "It looks odd" "Behind me"     what a player writes himself
+//     crash                                 the end of this game. Its tour says so: // ends in a crash
+//     service away                          from now on the testers' service is out of reach
+//     expect report "It broke" logs.log     it arrives with that file and tells no secrets
+#include <csignal>
+#include <cstdlib>
+
+#include "engine/assets/files.h"
+#include "engine/core/threads.h"
+#include "engine/core/tour.h"
+#include "engine/net/parse/client.h"
+#include "engine/net/web.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/online/backend/parse_cfg.h"
+#include "game/qa/client/snagwire_config.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+
+Task<> Throw(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say what went wrong");
+    Main::Post([text = words[0]] { throw Error(text); });
+    co_await NextFrame();
+}
+
+Task<> Report(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say a title and a description");
+    Snagwire::Report(words[0], words[1]);
+    co_await NextFrame();
+}
+
+Task<> Crash(Words) {
+    std::raise(SIGSEGV);
+    co_return;
+}
+
+Task<> TakeServiceAway(Words) {
+    static const std::string address = SnagwireConfig::Load()->HttpBaseUrl();
+    Web::Answer([](const WebRequest& request) -> std::optional<WebReply> {
+        if (!request.url.starts_with(address)) return {};
+        return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "Taken away"};
+    }).Forget();
+    co_return;
+}
+
+// ---- What has arrived
+
+std::vector<std::string> Secrets() {
+    std::vector<std::string> all{SnagwireConfig::Load()->apiKey, ParseCfg::GetConfigurationParams().key};
+    if (const char* const masterKey = std::getenv("GRAVELMAW_BACKEND_MASTER_KEY")) all.push_back(masterKey);
+    if (const auto user = Parse::Client::Current()) all.push_back(user->SessionToken());
+    std::erase(all, "");
+    return all;
+}
+
+std::optional<Path> Find(const std::string& title) {
+    const char* const folder = std::getenv("GRAVELMAW_QA_REPORTS");
+    if (!folder) throw Error("This tour has no service for testers");
+    for (const auto& entry : std::filesystem::directory_iterator(folder))
+        if (entry.path().filename().string().contains(title)) return entry.path();
+    return {};
+}
+
+Task<> ExpectReport(Words words) {
+    if (words.empty()) throw ArgumentError("Say its title, and its files");
+    const auto hasAll = [&] {
+        const std::optional<Path> found = Find(words[0]);
+        return found && std::ranges::all_of(words.begin() + 1, words.end(),
+                                            [&](const std::string& file) { return std::filesystem::exists(*found / file); });
+    };
+    for (const double latest = Time::Real() + 60; !hasAll(); co_await NextFrame())
+        if (Time::Real() > latest) throw Error(Find(words[0]) ? "It lacks a file" : "It did not arrive");
+    for (const auto& entry : std::filesystem::directory_iterator(*Find(words[0]))) {
+        const Bytes content = Files::Read(entry.path()).value_or(Bytes());
+        for (const std::string& secret : Secrets())
+            if (AsText(content).contains(secret)) throw Error(entry.path().filename().string() + " holds a secret");
+    }
+}
+
+const TourStep throwStep{"throw", &Throw}, report{"report", &Report}, crash{"crash", &Crash};
+const TourStep away{"service away", &TakeServiceAway}, expectReport{"expect report", &ExpectReport};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,79 @@
+// Reports as folders that a person can open: what happened in report.md, and the evidence beside it.
+const {createHash, randomBytes} = require('node:crypto');
+const fs = require('node:fs');
+const path = require('node:path');
+const zlib = require('node:zlib');
+
+const LARGEST_UNPACKED = 256 << 20;
+const LEAST_ROOM = 512 << 20;  // bytes of the disk
+
+// For file names: what is left can lead nowhere else.
+const plain = (text, length) => String(text).replace(/[^\p{L}\p{N} ._-]+/gu, ' ').replace(/\s+/g, ' ').replace(/^[ .]+/, '').slice(0, length).trim();
+const clock = moment => new Date(moment).toISOString().slice(0, 19).replace('T', ' ').replaceAll(':', '.');
+
+class Reports {
+  constructor(folder) {
+    this.folder = folder;
+    fs.mkdirSync(folder, {recursive: true});
+  }
+
+  take(metadata, files) {
+    if (typeof metadata !== 'object' || metadata === null || Array.isArray(metadata)) throw new TypeError('The metadata is no object.');
+    this.needRoom();
+    const id = randomBytes(6).toString('hex');
+    const name = [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
+    const folder = path.join(this.folder, name.filter(Boolean).join(' '));
+    fs.mkdirSync(folder);
+    fs.writeFileSync(path.join(folder, 'metadata.json'), JSON.stringify(metadata, null, 2));
+    fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
+    this.keep(folder, files);
+    const issueId = createHash('sha256').update(`${metadata.type} ${metadata.title}`).digest('hex').slice(0, 12);
+    return {eventId: id, issueId, collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
+  }
+
+  add(id, files) {
+    const name = /^[0-9a-f]{12}$/.test(id) && fs.readdirSync(this.folder).find(name => name.endsWith(` ${id}`));
+    if (!name) throw Object.assign(new Error('There is no such report.'), {status: 404});
+    this.needRoom();
+    this.keep(path.join(this.folder, name), files);
+    return {};
+  }
+
+  keep(folder, files = []) {
+    for (const {fieldname, originalname, buffer} of files) {
+      const isPacked = originalname.endsWith('.qzgz');
+      const name = plain(isPacked ? originalname.slice(0, -5) : originalname, 100) || 'file';
+      const known = ['screenshot', 'logs', 'hierarchy'].includes(fieldname);
+      const bytes = isPacked ? zlib.gunzipSync(buffer, {maxOutputLength: LARGEST_UNPACKED}) : buffer;
+      fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), bytes);
+    }
+  }
+
+  needRoom() {
+    const {bavail, bsize} = fs.statfsSync(this.folder);
+    if (bavail * bsize < LEAST_ROOM) throw Object.assign(new Error('The disk is full.'), {status: 507});
+  }
+}
+
+const text = value => typeof value === 'string' ? value : value === undefined ? '' : JSON.stringify(value);
+const fenced = body => body ? ['```', text(body).trimEnd(), '```', ''] : [];
+
+function describe(report) {
+  const {app = {}, device = {}, reporter = {}, tags = {}, breadcrumbs = []} = report;
+  const steps = Array.isArray(breadcrumbs) ? breadcrumbs : [];
+  return [
+    `# ${text(report.title ?? report.errorMessage)}`, '',
+    text(report.description), '',
+    ...fenced(report.stackTrace),
+    `| | |`, `|---|---|`,
+    `| when | ${new Date(Number(report.clientTimestampMs) || Date.now()).toISOString()} |`,
+    `| who | ${text(report.userId) || 'nobody signed in'}, ${text(reporter.role)}, session ${text(report.sessionId)} |`,
+    `| game | ${text(app.version)}, ${text(app.uptime)} s after its start, in ${text(report.scene) || 'no scene'} |`,
+    `| machine | ${text(device.os)}, ${text(device.gpu)}, id ${text(report.deviceId)} |`,
+    ...Object.entries(tags ?? {}).filter(([, value]) => typeof value !== 'object').map(([key, value]) => `| ${key} | ${text(value).replaceAll('|', '\\|').replaceAll('\n', ' ')} |`), '',
+    '## Last steps', '',
+    ...steps.map(step => `- ${new Date(Number(step.t) || 0).toISOString().slice(11, 23)} ${[step.category, step.message, step.data].filter(Boolean).map(text).join(' · ')}`), '',
+  ].join('\n');
+}
+
+module.exports = {Reports};

@@ -1,0 +1,170 @@
+#include <fstream>
+
+#include "engine/assets/files.h"
+#include "engine/core/symbols.h"
+#include "engine/net/web.h"
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/client/snagwire_config.h"
+#include "game/qa/reports/auto_tags.h"
+#include "game/qa/reports/log_failures.h"
+#include "game/qa/reports/report_attachments.h"
+#include "game/qa/reports/report_gate.h"
+#include "game/qa/reports/upload_queue.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+TEST(ReportGateTest, ASwarmBecomesOneReportAndOthersWaitForTheirTurn) {
+    using enum ReportGate::Verdict;
+    ReportGate gate;
+    EXPECT_EQ(gate.Judge("A", 0).verdict, Send);
+    for (double now = 0.1; now < 29; now += 1) EXPECT_EQ(gate.Judge("A", now).verdict, Drop);
+    EXPECT_EQ(gate.Judge("B", 3).verdict, Defer);
+    EXPECT_FALSE(gate.MaySend(4.9));
+    EXPECT_TRUE(gate.MaySend(5));
+    const ReportGate::Passed again = gate.Judge("A", 30);
+    EXPECT_EQ(again.verdict, Send);
+    EXPECT_EQ(again.repeats, 29);
+}
+
+TEST(ReportAttachmentsTest, PatternsKeepToTheirFolder) {
+    const struct {
+        const char *pattern, *path;
+        bool matches;
+    } cases[] = {
+        {"*.txt", "a.txt", true},
+        {"*.txt", "sub/a.txt", false},
+        {"**/*.txt", "a.txt", true},
+        {"**/*.txt", "x/y/a.txt", true},
+        {"run_?.rep", "run_1.rep", true},
+        {"run_?.rep", "run_12.rep", false},
+        {"[!a-c]*", "dust", true},
+        {"[!a-c]*", "base", false},
+        {"[12].log", "2.log", true},
+        {"[open", "[open", true},
+        {"*", "", true},
+        {"a", "", false},
+    };
+    for (const auto& c : cases) EXPECT_EQ(MatchesGlob(c.pattern, c.path), c.matches) << c.pattern << " " << c.path;
+}
+
+TEST(ReportAttachmentsTest, NamesOfPartsMeanNothingElse) {
+    EXPECT_EQ(PartName("metadata", ""), "metadata_file");
+    EXPECT_EQ(PartName("", "/saves/*.db"), "files");
+    EXPECT_EQ(PartName("", "/saves/my run.rep"), "my_run");
+    EXPECT_EQ(PartName("log_2", ""), "log2");
+    EXPECT_EQ(PartName("../..", ""), "attachment");
+}
+
+TEST(LogFailuresTest, OnlyLinesAboutCardsAndMemoryCount) {
+    EXPECT_EQ(ClassOfFailure("Shader error in 'Crowd': line 3"), "compile_error");
+    EXPECT_EQ(ClassOfFailure("vkQueueSubmit gave VK_ERROR_DEVICE_LOST"), "device_lost");
+    EXPECT_EQ(ClassOfFailure("The GPU has hung"), "gpu_hang");
+    EXPECT_EQ(ClassOfFailure("The shader of the crowd is loaded"), "");
+    EXPECT_EQ(ClassOfFailure("Nothing special"), "");
+}
+
+TEST(AutoTagsTest, SortMachinesIntoFewKinds) {
+    EXPECT_STREQ(AspectOf(1920, 1080), "standard");
+    EXPECT_STREQ(AspectOf(2560, 1080), "ultrawide");
+    EXPECT_STREQ(AspectOf(1000, 1000), "square");
+    EXPECT_STREQ(AspectOf(0, 5), "unknown");
+    EXPECT_STREQ(UptimeBucket(60), "1-5m");
+}
+
+[[gnu::noinline]] void ALocalFunction(uintptr_t& offset) { offset = Symbols::OffsetOf(__builtin_return_address(0)); }
+
+TEST(SymbolsTest, KnowFunctionsOfASingleFile) {
+    const auto offset = Symbols::OffsetOf(reinterpret_cast<const void*>(&ALocalFunction));
+    EXPECT_TRUE(Symbols::NameAt(offset + 1).contains("ALocalFunction")) << Symbols::NameAt(offset + 1);
+    int onTheStack = 0;
+    EXPECT_EQ(Symbols::OffsetOf(&onTheStack), 0u);
+}
+
+// ---- What is sent, and what waits
+
+class ReportUploadTest : public EngineTest {
+protected:
+    ReportUploadTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
+        setenv("GRAVELMAW_QA", "http://reports.test secret", 1);
+        answering_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
+            if (!request.url.starts_with("http://reports.test")) return {};
+            asked.push_back(std::string(AsText(request.body)));
+            const Span body = AsBytes(answer);
+            return WebReply{.end = status == 200 ? WebEnd::Ok
+                                   : status      ? WebEnd::ErrorStatus
+                                                 : WebEnd::NoAnswer,
+                            .status = status,
+                            .body = Bytes(body.begin(), body.end())};
+        });
+    }
+    ~ReportUploadTest() override { unsetenv("GRAVELMAW_QA"); }
+
+    std::size_t Waiting() const {
+        const Path folder = SnagwireManagedUploadQueue::QueueDir();
+        if (!std::filesystem::exists(folder)) return 0;
+        return std::size_t(std::distance(std::filesystem::directory_iterator(folder), {}));
+    }
+    static void Finish(const auto& task) {
+        for (int frame = 0; frame < 2000 && !task.Done(); frame++) Frame();
+        ASSERT_TRUE(task.Done());
+    }
+
+    int status = 200;
+    std::string answer = "{}";
+    std::vector<std::string> asked;
+
+private:
+    Subscription answering_;
+};
+
+static ReportFiles TwoFiles() {
+    const Span bytes = AsBytes("the whole log");
+    const Bytes log(bytes.begin(), bytes.end());
+    return std::make_shared<const std::vector<ManagedPendingFile>>(std::vector<ManagedPendingFile>{
+        {"note", "note.txt", "text/plain", "", log}, {"logs", "logs.log", "text/plain", "logs", log}});
+}
+
+TEST_F(ReportUploadTest, EvidenceGoesWhenTheServiceAsksForIt) {
+    answer = R"({"eventId":"e1","collect":["logs","video"]})";
+    const Task<UploadEnd> upload = UploadReport(R"({"type":"crash"})", TwoFiles());
+    Finish(upload);
+    ASSERT_EQ(asked.size(), 2u);
+    EXPECT_TRUE(asked[0].contains("metadata") && asked[0].contains("note.txt") && !asked[0].contains("logs.log"));
+    EXPECT_TRUE(asked[1].contains("logs.log") && !asked[1].contains("note.txt"));
+}
+
+TEST_F(ReportUploadTest, WhatFindsNobodyWaitsAndGoesLater) {
+    Finish(SnagwireManagedUploadQueue::Enqueue(R"({"type":"bug","title":"Lost"})", TwoFiles()));
+    EXPECT_EQ(Waiting(), 3u);
+    std::ofstream(SnagwireManagedUploadQueue::QueueDir() / "feed_0.bin") << "of a report that was never finished";
+
+    status = 0;
+    const Task<> queue = SnagwireManagedUploadQueue::Run();
+    Run(12);
+    EXPECT_EQ(asked.size(), 1u);
+    EXPECT_EQ(Waiting(), 3u);
+
+    status = 429;  // too many at once
+    Run(61);
+    EXPECT_EQ(Waiting(), 3u);
+
+    status = 200;
+    Run(61);
+    EXPECT_TRUE(asked.back().contains("Lost") && asked.back().contains("note.txt"));
+    EXPECT_EQ(Waiting(), 0u);
+}
+
+TEST_F(ReportUploadTest, WhatTheServiceRefusesIsGone) {
+    status = 400;
+    Finish(SnagwireManagedUploadQueue::Enqueue("{}", TwoFiles()));
+    const Task<> queue = SnagwireManagedUploadQueue::Run();
+    Run(12);
+    EXPECT_EQ(Waiting(), 0u);
+}
+
+}  // namespace
+}  // namespace game
