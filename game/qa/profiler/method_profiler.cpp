@@ -25,11 +25,12 @@ constexpr std::size_t kDeepest = 128, kMostTold = 300;
 constexpr int kEvents = 32;  // more than a behaviour has
 // A method that is called so often and costs less than a microsecond is left alone for a while, or watching costs more than it.
 constexpr int kManyCalls = 5000, kMutedWindows = 30;
+constexpr double kWorthWatching = 0.001;  // ms
 
 struct Site {
     const TypeRecord* type;  // nullptr: a stage of the frame
     int event;
-    int64_t total = 0, self = 0, longest = 0;  // ns
+    int64_t total = 0, self = 0, longest = 0;  // ticks of the processor
     int calls = 0, muted = 0;
 };
 
@@ -46,12 +47,17 @@ struct Profiler {
     std::size_t depth = 0;
     int frames = 0;
     Clock::time_point begun;
+    int64_t begunTicks = 0;
     std::vector<Subscription> around;
     bool wanted = false;
 };
 Profiler profiler;
 
-int64_t Now() { return Clock::now().time_since_epoch().count(); }
+// Four times as fast as asking a clock, and asked thousands of times a frame.
+int64_t Now() { return int64_t(__builtin_readcyclecounter()); }
+
+double MillisecondsOfWindow() { return std::chrono::duration<double, std::milli>(Clock::now() - profiler.begun).count(); }
+double MillisecondsOfTick() { return MillisecondsOfWindow() / double(std::max<int64_t>(Now() - profiler.begunTicks, 1)); }
 
 // ---- One call
 
@@ -82,7 +88,8 @@ void End() {
     site.total += spent;
     site.self += spent - call.inside;
     site.longest = std::max(site.longest, spent);
-    if (++site.calls == kManyCalls && site.self < int64_t(kManyCalls) * 1000) site.muted = kMutedWindows;
+    if (++site.calls == kManyCalls && double(site.self) * MillisecondsOfTick() < kManyCalls * kWorthWatching)
+        site.muted = kMutedWindows;
     if (profiler.depth > 0) profiler.calls[profiler.depth - 1].inside += spent;
 }
 
@@ -104,6 +111,7 @@ void BeginWindow() {
     EachSite([](Site& site) { site = {site.type, site.event, 0, 0, 0, 0, std::max(site.muted - 1, 0)}; });
     profiler.frames = 0;
     profiler.begun = Clock::now();
+    profiler.begunTicks = Now();
 }
 
 void WatchStages() {
@@ -151,10 +159,9 @@ std::string SnapshotJson(bool reset) {
     });
     std::ranges::sort(called, std::greater(), &Site::total);
 
-    const auto milliseconds = [](int64_t ns) { return double(ns) / 1e6; };
-    const double window = std::chrono::duration<double, std::milli>(Clock::now() - profiler.begun).count();
+    const auto milliseconds = [each = MillisecondsOfTick()](int64_t ticks) { return double(ticks) * each; };
     std::string text = fmt::format(R"({{"collecting":{},"sites":{},"frames":{},"windowMs":{:.0f},"methods":[)", Collecting(),
-                                   known, profiler.frames, window);
+                                   known, profiler.frames, MillisecondsOfWindow());
     for (std::size_t i = 0; i < std::min(called.size(), kMostTold); i++) {
         const Site& site = *called[i];
         text += fmt::format(
