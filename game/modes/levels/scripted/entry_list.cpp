@@ -1,7 +1,5 @@
 #include "game/modes/levels/scripted/entry_list.h"
 
-#include <fmt/format.h>
-
 #include <nlohmann/json.hpp>
 
 #include "game/framework/util/random_id.h"
