@@ -26,7 +26,13 @@
 //! float _TextScale 1
 //! float _TextOffsetY -0.2 "Lower ones move it towards the tread"
 //! float _MirrorText 0 "Not 0: once more on the other half"
+//! texture _AiTex black "A generated picture: the inner wall in its left half, the outer one in its right"
+//! vector _AiParams 1 1 0 0 "Not 0: the inner, and the outer one is shown"
+//! texture _PaintMask black "What is chosen on it"
+//! texture _PaintMaskTex black "What is laid over that"
+//! colour _PaintMaskColor 0.1 0.8 1 0.5
 //! texture _Noise noise
+//! keyword _AITYRE _PAINTMASK _PAINTMASK_OVERLAY
 //! tag RenderType Opaque queue 2000
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
 #ifdef VERTEX
@@ -67,6 +73,16 @@ vec3 Styled(vec3 rubber, inout vec3 normal) {
     return mix(rubber, text.rgb * _TextColor.rgb, text.a * sqrt(_TextColor.a));
 }
 
+#if defined(_AITYRE) || defined(_PAINTMASK) || defined(_PAINTMASK_OVERLAY)
+// As AITyreData::PlaceOnPicture has it.
+vec2 PlaceOnPicture() {
+    float out01 = min(length(point.xz) / _TyreRadius, 1.0), tread = clamp(1.0 - abs(point.y) / (0.62 * _TyreRadius), 0.0, 1.0);
+    float far = 0.84 * out01 + 0.16 * tread * step(0.8, out01), side = point.y < 0.0 ? -1.0 : 1.0;
+    vec2 way = normalize(point.xz + vec2(1e-5, 0.0));
+    return vec2(0.5 + 0.25 * side - side * way.y * far * 0.25, 0.5 + way.x * far * 0.5);
+}
+#endif
+
 void main() {
     float dust = _Dusty * 0.25;
 #if SHADING > 0
@@ -75,6 +91,19 @@ void main() {
 #endif
     vec3 normal = gl_FrontFacing ? worldNormal : -worldNormal;
     vec3 rubber = _Styled > 0.0 ? Styled(colour.rgb, normal) : colour.rgb;
+#ifdef _AITYRE
+    vec4 drawn = textureLod(_AiTex, PlaceOnPicture(), 0.0);
+    float shown = drawn.a * (point.y < 0.0 ? _AiParams.x : _AiParams.y);
+    rubber = mix(rubber, drawn.rgb * (0.75 + 2.0 * min(dot(rubber, vec3(1.0)), 0.12)), 0.92 * shown);
+    dust *= 1.0 - 0.6 * shown;
+#endif
+#ifdef _PAINTMASK
+    rubber = mix(rubber, _PaintMaskColor.rgb, texture(_PaintMask, PlaceOnPicture()).r * _PaintMaskColor.a);
+#endif
+#ifdef _PAINTMASK_OVERLAY
+    vec4 laid = texture(_PaintMaskTex, PlaceOnPicture());
+    rubber = mix(rubber, laid.rgb, laid.a * texture(_PaintMask, PlaceOnPicture()).r);
+#endif
     float gloss = colour.a * _Smoothness * 4.0 * _Glossiness * _Glossiness;
     outColour = Lit(vec4(mix(rubber, _Dust.rgb, dust), _GhostAlpha), normal, gloss * (1.0 - dust));
 }

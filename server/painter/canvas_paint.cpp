@@ -53,7 +53,7 @@ Image PaintRound(const std::string& lines, int size) {
         const Vec2 off{(p.x < 0.5f ? p.x - 0.25f : p.x - 0.75f) * 4, (p.y - 0.5f) * 2};
         constexpr float kRepeats = 4, kLength = 2.8f;  // metres of each repeat
         const float turn = std::atan2(off.x, off.y) / 6.2831853f * kRepeats;
-        return Vec2{(turn - std::round(turn)) * kLength, Length(off) * 1.9f - 0.75f};
+        return Vec2{(turn - std::round(turn)) * kLength, Length(off) * 2.2f - 0.6f};
     });
 }
 

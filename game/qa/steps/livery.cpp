@@ -1,4 +1,5 @@
 // Painted trucks without the designer's screens, for tours with a backend.
+//     paint tyres "green flames"                                         the player's, as he stands there
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
 
 #include <fmt/format.h>
@@ -8,7 +9,11 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
+#include "game/screens/customisation/ai_tyre_data.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -30,7 +35,18 @@ Task<> PaintTruck(std::vector<std::string> words) {
     Log::Info(fmt::format("Truck {} wears {}", truck, made.Value()->Id()));
 }
 
-const TourStep paintTruck{"paint truck", &PaintTruck};
+Task<> PaintTyres(std::vector<std::string> words) {
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
+    if (words.size() != 1 || !truck) throw ArgumentError("Say a prompt, with a truck in sight");
+    const auto id = co_await AIGenericClient::Generate(
+        {.targetKey = "tyres", .promptTemplate = "tyres_generate", .userPrompt = words[0]});
+    id.Throw();
+    const auto made = co_await AIGenericClient::WaitForResult(id.Value());
+    made.Throw();
+    co_await Generator::Trucks::playerTruck->Get<AITyreData>(Where::Below)->ApplyEvent(made.Value());
+}
+
+const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres};
 
 }  // namespace
 }  // namespace game

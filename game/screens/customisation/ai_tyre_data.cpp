@@ -1,9 +1,13 @@
 #include "game/screens/customisation/ai_tyre_data.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -19,12 +23,31 @@ static constexpr const char* kAiKeyword = "_AITYRE";
 
 // ---- On the tyres
 
+Vec2 AITyreData::PlaceOnPicture(Vec3 point, float radius) {
+    const float out = Length(Vec2{point.x, point.z});
+    const float out01 = std::min(out / radius, 1.f), tread = Clamp01(1 - std::fabs(point.y) / (0.62f * radius));
+    const float far = 0.84f * out01 + (out01 > 0.8f ? 0.16f * tread : 0), side = point.y < 0 ? -1.f : 1.f;
+    const Vec2 way = Vec2{point.x, point.z} / std::max(out, 1e-5f);
+    return {0.5f + 0.25f * side - side * way.y * far * 0.25f, 0.5f + way.x * far * 0.5f};
+}
+
+// So that one can paint on them. Trucks with equal tyres share the mesh.
+static void LayOut(const MeshRenderer& tyre) {
+    Mesh* const mesh = tyre.Get<MeshFilter>() ? tyre.Get<MeshFilter>()->SharedMesh() : nullptr;
+    if (!mesh || !mesh->Data().uv.empty()) return;
+    const float radius = mesh->Data().box.half.x;
+    std::vector<Vec2>& places = mesh->Edit(Channels::Uv).uv;
+    for (const Vec3 point : mesh->Data().points) places.push_back(AITyreData::PlaceOnPicture(point, radius));
+}
+
 template <class F> void AITyreData::ForTyres(F&& function) const {
     const auto* const tyres = GetTransform().Root().Get<Reward_Tyres>(Where::Below, Inactive::Include);
     if (!tyres) return;
     for (const Ref<MeshRenderer>& tyre : tyres->Targets())
         if (tyre && tyre->SharedMaterial(kTyreSlot)) function(*tyre);
 }
+
+void AITyreData::LayOutTyres() const { ForTyres(&LayOut); }
 
 void AITyreData::ApplyTextureToTargets(Texture* texture) {
     if (!texture) return;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/core/cancel.h"
+#include "engine/core/maths.h"
 #include "engine/core/task.h"
 #include "engine/render/texture.h"
 #include "engine/scene/behaviour.h"
@@ -41,6 +42,11 @@ public:
     void SetRegionGraphics(bool inner, bool outer);
     void ShowAiBasePreview();               // nothing of it is saved
     engine::Bytes CaptureCurrentTyrePng();  // empty: there are no tyres
+
+    void LayOutTyres() const;  // before somebody paints on them
+
+    // Where a point of a tyre lies on its picture. Its axle is y, and points outwards.
+    static engine::Vec2 PlaceOnPicture(engine::Vec3 point, float radius);
 
     static constexpr int kTyreSlot = 0;  // of the tyre's material on its renderer
 

@@ -13,6 +13,7 @@
 #include "game/driving/wheels/wheels.h"
 #include "game/editor/inspector/attributes.h"
 #include "game/online/backend/account.h"
+#include "game/screens/customisation/ai_tyre_data.h"
 
 using namespace engine;
 
@@ -129,7 +130,12 @@ void Reward_Tyres::CreateRows(RowParent rows) {
     MarkedRow("Tire Width", "m_tyreWidth", rows, slid);
     MarkedRow("Tire Height", "m_tyreHeight", rows, slid);
     if (ParseAccountAPI::HasAlphaAccess())
-        PresetProperty(*this, "Tyre Texture", "m_treadTextureKey", treadTextures_.Get(), rows, picked);
+        PresetProperty(*this, "Tyre Texture", "m_treadTextureKey", treadTextures_.Get(), rows,
+                       {.onValueChange =
+                            [this] {
+                                if (auto* generated = Get<AITyreData>()) generated->ClearTyre();  // it would hide the tread
+                            },
+                        .onShowHidePopup = camera});
     PresetProperty(*this, "Rim Detail", "m_rimTextureKey", rimTextures_.Get(), rows, picked);
     ColorProperty(*this, "Rear Rim Color", "m_rearRimColor", rows, mixed);
     ColorProperty(*this, "Inner Rim Color", "m_innerRimColor", rows, mixed);

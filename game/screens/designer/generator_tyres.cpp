@@ -79,6 +79,7 @@ void Screen::EnterTyreMode(AITyreData& data) {
     uiMode_ = UIMode::Edit;
 
     CleanupPaintMode();
+    data.LayOutTyres();
     try {
         paintController_ = std::make_unique<UVPaintController>(*tyre, tyre->OwnMaterial(AITyreData::kTyreSlot), 1024);
     } catch (const std::exception& error) {
