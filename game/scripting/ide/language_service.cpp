@@ -84,6 +84,9 @@ Json::List LanguageService::DiagnosticsOf(std::string_view path, std::string_vie
             int line = each.location.line, column = each.location.column;
             if (line == 1) column = std::max(1, column - shift);
             if (line > lines) line = lines, column = 1;  // a brace that is missing shows at the end
+            if (!all.empty() && all.back().AsMap()->GetInt("line") == line &&
+                all.back().AsMap()->GetString("message") == each.message)
+                continue;  // the same again, a word further on
             all.push_back(
                 Diagnostic(kSeverities[int(each.severity)], line, column, each.location.length, each.message, each.code));
         }

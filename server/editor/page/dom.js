@@ -43,7 +43,7 @@ export function dialog(title, fill) {
         let result
         const close = value => { result = value; shown.close() }
         shown.append(el('header', el('h2', title), el('button.plain', { title: 'Close', onclick: () => close() }, icon('x'))), ...[fill(close)].flat())
-        shown.onclick = event => event.target === shown && close()
+        shown.onclick = event => { if (event.target === shown) close() }  // a handler that gives false would stop forms
         shown.onclose = () => { shown.remove(); resolve(result) }
         document.body.append(shown)
         shown.showModal()

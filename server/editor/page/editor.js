@@ -142,7 +142,9 @@ const check = (path, onProblems) => linter(async view => {
         const blanks = line.text.length - line.text.trimStart().length
         const from = Math.min(line.from + Math.max(found.column - 1, found.endColumn - found.column > 500 ? blanks : 0), line.to)
         const to = Math.min(line.from + found.endColumn - 1, line.to)
-        return { from: from === to ? Math.max(line.from, from - 1) : from, to: Math.max(to, from), severity: found.severity, message: found.message }
+        // A single letter is hard to see, and the bracket of a call is not what is wrong with it.
+        const word = to - from <= 1 && (view.state.wordAt(from) ?? { from: Math.max(line.from, from - 1), to: Math.max(to, from) })
+        return { from, to, ...(word && { from: word.from, to: word.to }), severity: found.severity, message: found.message }
     })
 }, { delay: 400 })
 
@@ -168,7 +170,7 @@ export function makeState(path, text, { onChange, onSave, onTest, onProblems }) 
             ])),
             lineNumbers(), foldGutter(), lintGutter(), highlightSpecialChars(), history(), drawSelection(), indentOnInput(), bracketMatching(),
             closeBrackets(), highlightActiveLine(), highlightActiveLineGutter(), highlightSelectionMatches(), indentUnit.of('    '),
-            EditorState.tabSize.of(4), colours, check(path, onProblems), languageOf(path),
+            EditorState.tabSize.of(4), EditorView.lineWrapping, colours, check(path, onProblems), languageOf(path),
             keymap.of([...closeBracketsKeymap, ...defaultKeymap, ...searchKeymap, ...historyKeymap, ...foldKeymap, ...completionKeymap, ...lintKeymap, indentWithTab]),
             EditorView.updateListener.of(update => update.docChanged && onChange(update.state.doc.toString())),
             EditorView.contentAttributes.of({ 'aria-label': path }),

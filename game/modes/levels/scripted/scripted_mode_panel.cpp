@@ -90,6 +90,7 @@ void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
         return Button(*this, "DiscardDamaged", {"gamemode_scripts_discard", "Discard them"}, parent);
     }
     if (const ScriptEntryPtr entry = Selected()) CreateEntryEditor(entry, parent);
+    else Button(*this, "OpenScriptEditor", {"gamemode_open_script_editor", "Open script editor"}, parent);
     Button(*this, "AddMode", {"gamemode_add_mode", "+ Add Mode"}, parent);
     Button(*this, "AddMod", {"gamemode_add_mod", "+ Add Mod"}, parent);
     if (!Modes().empty()) CreateControlsUI_Cameras(parent);
@@ -313,6 +314,7 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
 
     t.Method("AddMode", [](T& data) { data.ChooseTemplate(ModeKind); });
     t.Method("AddMod", [](T& data) { data.ChooseTemplate(ModKind); });
+    t.Method("OpenScriptEditor", [](T&) { ScriptIdeDialog::Open(); });
     t.Method("EditScript", [](T& data) {
         if (const ScriptEntryPtr entry = data.Selected()) ScriptIdeDialog::OpenForEntry(entry->id);
     });

@@ -1,0 +1,62 @@
+// The editor service: shows the page to browsers, and passes their requests to the game that each is paired with.
+import { createServer } from 'node:http'
+import { readFile } from 'node:fs/promises'
+import { WebSocketServer } from 'ws'
+import { Games } from './games.js'
+
+const page = new URL('../../content/VyrIdeWeb/', import.meta.url)
+const TYPES = { '/': 'text/html', '/index.html': 'text/html', '/main.js': 'text/javascript', '/style.css': 'text/css' }
+const MOST_BODY = 4 << 20, MOST_MESSAGE = 36 << 20
+const HEADERS = {
+    'Content-Security-Policy': "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; frame-ancestors 'none'; base-uri 'none'",
+    'X-Content-Type-Options': 'nosniff',
+    'Referrer-Policy': 'no-referrer',
+    'Cache-Control': 'no-store',
+}
+
+const answer = (response, status, type, body) => response.writeHead(status, { ...HEADERS, 'Content-Type': `${type}; charset=utf-8` }).end(body)
+const answerJson = (response, status, body) => answer(response, status, 'application/json', JSON.stringify(body))
+
+async function bodyOf(request) {
+    const parts = []
+    let size = 0
+    for await (const part of request) {
+        if ((size += part.length) > MOST_BODY) throw Object.assign(new Error('That is too large.'), { status: 413 })
+        parts.push(part)
+    }
+    return size ? JSON.parse(Buffer.concat(parts)) : null
+}
+
+// Port 0: a free one. With a host, by which others reach this machine, it serves them too.
+export async function serve(port, host) {
+    const games = new Games()
+    const server = createServer(async (request, response) => {
+        try {
+            const [path] = request.url.split('?')
+            if (request.method === 'GET' && TYPES[path])
+                return answer(response, 200, TYPES[path], await readFile(new URL(path === '/' ? 'index.html' : path.slice(1), page)))
+            if (request.method === 'POST' && path === '/pair') {
+                const session = games.pair(String((await bodyOf(request))?.code ?? ''), request.socket.remoteAddress)
+                return answerJson(response, 200, { session })
+            }
+            if (!path.startsWith('/api/')) return answerJson(response, 404, { error: 'There is nothing here.' })
+            const game = games.of(request.headers['x-session'])
+            const { status, body } = await game.ask(request.method, request.url, await bodyOf(request))
+            answerJson(response, status, body)
+        } catch (error) {
+            answerJson(response, error.status ?? (error instanceof SyntaxError ? 400 : 500), { error: error.message })
+        }
+    })
+
+    const sockets = new WebSocketServer({
+        server,
+        path: '/ws/game',
+        maxPayload: MOST_MESSAGE,
+        verifyClient: ({ req }) => !req.headers.origin,  // a game has none; a page of somebody else's has
+    })
+
+    sockets.on('connection', socket => games.welcome(socket))
+    await new Promise((resolve, reject) => server.on('error', reject).listen(port, host ? '0.0.0.0' : '127.0.0.1', resolve))
+    games.address = `http://${host ?? 'localhost'}:${server.address().port}`
+    return { games, server, address: games.address }
+}
