@@ -15,6 +15,7 @@
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/qa/snagwire.h"
+#include "game/framework/rendering/ktx2_texture.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
 #include "game/shell/game_mode_base.h"
@@ -125,6 +126,7 @@ void GameModeMachine::FallBack(const std::string& failedMode) {
 Task<> GameModeMachine::Switch(std::shared_ptr<GameModeBase> next) {
     const std::shared_ptr<GameModeBase> previous = std::exchange(mode, next);
     FirebaseAnalyticsUtility::currentMode = next ? next->typeName : "None";
+    AITextureMipPolicy::GenerateMips = next && next->UsesAiTextureMips();
     if (previous) co_await Leave(previous, next);
     Snagwire::HintIdle();
     Database::Save();

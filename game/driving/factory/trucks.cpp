@@ -172,6 +172,7 @@ TruckRoot& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec3 po
     Physics::Sync();
     MakeSlide(truck);
     Snagwire::MemoryMark(label + ": setup (materials, suspension, physics)");
+    if (auto* livery = options.isUIPreview ? body.Get<ZOZizizaData>() : nullptr) livery->LiveryMipLevel = 1;
     if (options.customised && !asset.isTemplate) Customise(truck, asset.oid);  // first: it may stand taller for that
     if (options.callBack) options.callBack(truck, options.id);
     Snagwire::MemoryMark(label + ": loaded callback");

@@ -308,6 +308,18 @@ Task<> ZOZizizaData::EnsureIconCaptured() {
     ZOZizizaClient::ReconcilePendingIconUploads();
 }
 
+Task<> ZOZizizaData::EnsureLiveryIconCurrent(TruckRoot& truck) {
+    const Ref<ZOZizizaData> livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include);
+    if (!livery) co_return;
+    try {
+        co_await livery->WaitForReady();
+        if (livery) co_await livery->EnsureIconCaptured();
+    } catch (const Cancelled&) {
+    } catch (const std::exception& error) {
+        Log::Warning(fmt::format("[CarController] EnsureLiveryIconCurrent failed: {}", error.what()));
+    }
+}
+
 void ZOZizizaData::OnDestroy() {
     CancelTextureLoad();
     ReleaseCachedTexture();

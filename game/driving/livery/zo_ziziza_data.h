@@ -18,6 +18,7 @@ class Renderer;
 
 namespace game {
 
+class TruckRoot;
 struct TruckAsset;
 class ZOZizizaEvent;
 
@@ -78,8 +79,9 @@ public:
     void ClearLivery();
 
     engine::Task<> WaitForDataLoaded();
-    engine::Task<> WaitForReady(Cancel = {});  // the body shows what it shall, or never will
-    engine::Task<> EnsureIconCaptured();       // takes a picture of the truck when it has changed
+    engine::Task<> WaitForReady(Cancel = {});                   // the body shows what it shall, or never will
+    engine::Task<> EnsureIconCaptured();                        // takes a picture of the truck when it has changed
+    static engine::Task<> EnsureLiveryIconCurrent(TruckRoot&);  // the same once it shows its paint; also for other trucks
 
     // ---- What the designer previews. Keys are those of toggles that are switched off
     Texture* OriginalTexture() const;  // the primer, or the paint that the body came with

@@ -18,6 +18,7 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_placement.h"
@@ -168,6 +169,7 @@ Task<> Showroom::Arrive(Ref<TruckRoot> truck) {
     if (!truck) co_return;
     truck->GetTransform().SetPosition(rest);
     truck->hold->ReleaseFromPlacement();
+    ZOZizizaData::EnsureLiveryIconCurrent(*truck).Forget();
 }
 
 // ---- The two behind it

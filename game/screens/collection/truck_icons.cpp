@@ -7,8 +7,12 @@
 #include "engine/core/wait.h"
 #include "engine/render/graphics.h"
 #include "engine/render/render_texture.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/store/trucks.h"
+#include "game/driving/livery/livery_icons.h"
+#include "game/driving/livery/zo_ziziza_data.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/screens/collection/truck_studio.h"
 #include "game/shell/generator.h"
@@ -26,9 +30,12 @@ std::map<std::string, std::weak_ptr<TruckIcon>> _sprites;
 
 std::string KeyPrefix(const TruckAsset& truck) { return fmt::format("truck_icon_{}_", truck.oid); }
 
+constexpr double kPaintWait = 15;  // real seconds: generated paint may have to be fetched
+
 // Another one whenever the truck may look different.
 std::string KeyOf(const TruckAsset& truck) {
     std::string looks = Version::Application().Full() + truck.body;
+    looks += Database::GetLiveryEventObjectId(truck.oid);
     if (const auto saved = Database::GetTruckReward(truck.oid))
         looks.append(reinterpret_cast<const char*>(saved->data.data()), saved->data.size());
     return fmt::format("{}{:x}", KeyPrefix(truck), std::hash<std::string>()(looks));
@@ -40,9 +47,9 @@ std::shared_ptr<TruckIcon> InMemory(const std::string& key) {
 }
 
 // Drawn twice as large, for smooth edges.
-Image Photograph(const TruckAsset& truck) {
+Image Photograph(const TruckStudio& studio) {
     const Temporary large({2 * kSize.width, 2 * kSize.height, Format::Colour, 24}), small({kSize.width, kSize.height});
-    TruckStudio(truck).Draw(*large, {});
+    studio.Draw(*large, {});
     Graphics::Copy(*large, &*small);
     const DrawInto into(&*small);
     return Graphics::Read({0, 0, kSize.width, kSize.height});
@@ -74,12 +81,29 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cance
         if (auto icon = InMemory(key)) co_return icon;                // somebody else was faster
         const TruckAsset* const listed = Database::Truck(truck.oid);  // trucks keep a pointer to their entry
         if (!listed) co_return nullptr;
-        picture = Photograph(*listed);
+        const TruckStudio studio(*listed);
+        if (auto* paint = studio.Truck()->Get<ZOZizizaData>(Where::Below, Inactive::Include)) {
+            const CancelSource limit({cancel}, kPaintWait);
+            co_await Quiet(paint->WaitForReady(limit.Token()));
+            if (cancel.Requested() || !Database::Truck(truck.oid)) co_return nullptr;
+        }
+        picture = Photograph(studio);
         Generator::Trucks::ReleaseUnusedTruckAssets();
         KeepOnDisk(truck, entry, *picture);
     }
     const auto icon = std::make_shared<TruckIcon>(Texture::Create(key, std::span(&*picture, 1)));
     icon->texture->SetWrapping(Wrap::Clamp);
+    _sprites[key] = icon;
+    co_return icon;
+}
+
+Task<std::shared_ptr<TruckIcon>> AcquireIconByUrlAsync(std::string url) {
+    const std::string key = fmt::format("url_{:x}", std::hash<std::string>()(url));
+    if (auto icon = InMemory(key)) co_return icon;
+    Ref<Texture> picture = ZOZizizaClient::LoadIconFromDisk(key);
+    if (!picture) picture = co_await ZOZizizaClient::DownloadAndCacheIconByUrl(key, url);
+    if (!picture) co_return nullptr;
+    const auto icon = std::make_shared<TruckIcon>(*picture);
     _sprites[key] = icon;
     co_return icon;
 }

@@ -1,6 +1,7 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
 const {LARGEST_PAGE, findAll, findOne, owned, inTurn, wire} = require('./records');
+const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {visibleLevel} = require('./levels');
 const {isTimed, lead, isPossible} = require('./scores');
@@ -58,8 +59,8 @@ Parse.Cloud.define('AttachLeaderboardReplay_v1', async request => {
   return {attached: [REPLAY_BOARD]};
 });
 
-Parse.Cloud.define('GetLevelAllLeaderboardsData_v3', async request => slice(request, await askedBoard(request)));
-Parse.Cloud.define('GetLevelUserLeaderboardData_v2', async request => ownRow(request, await askedBoard(request)));
+Parse.Cloud.define('GetLevelAllLeaderboardsData_v3', async request => addLiveries(slice(request, await askedBoard(request))));
+Parse.Cloud.define('GetLevelUserLeaderboardData_v2', async request => (await addLiveries([ownRow(request, await askedBoard(request))]))[0]);
 
 // The name tells how the scores run down the board, which the mode tells as well.
 for (const way of ['Ascending', 'Descending']) {
@@ -67,7 +68,7 @@ for (const way of ['Ascending', 'Descending']) {
     const rows = await askedBoard(request), range = whole(request, 'range', 1, LARGEST_PAGE);
     const better = rows.filter(row => lead(row.GameMode, row.LevelScore, whole(request, 'score')) > 0).length;
     const first = Math.max(Math.min(better - Math.floor(range / 2), rows.length - range), 0);
-    return rows.slice(first, first + range);
+    return addLiveries(rows.slice(first, first + range));
   });
 }
 
@@ -113,5 +114,5 @@ Parse.Cloud.define('GetLevelPeriodLeaderboardData_v2', async request => {
   const modes = [...new Set((await findAll('Leaderboards', {levelId: level.id, period})).map(row => row.get('GameMode')))].sort();
   const gamemode = optionalText(request, 'gamemode') || modes[0];
   const rows = gamemode ? await board(level, gamemode, period) : [];
-  return {gamemode, modes, rows: slice(request, rows), user: ownRow(request, rows)};
+  return {gamemode, modes, rows: await addLiveries(slice(request, rows)), user: ownRow(request, rows)};
 });

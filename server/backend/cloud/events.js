@@ -1,6 +1,7 @@
 // Events of free roam: each player's best in each kind, and who wins most.
 const {MASTER, signedIn, wrong, text, optionalText, whole, isAdmin, refuse} = require('./checks');
 const {findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
+const {addLiveries} = require('./worn_liveries');
 
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
 const WIN_PAUSE = 20 * 1000;  // no event is shorter
@@ -39,8 +40,9 @@ Parse.Cloud.define('GetEventLeaderboards', async request => {
   for (const record of sortedBy((await findAll('EventRecord', {}, 'user')).filter(isShown), one => one.get('BestScore'))) {
     const board = boards[record.get('EventType')] ??= [];
     if (board.length < most)
-      board.push(wire(record, {Username: record.get('user').get('username'), userId: record.get('user').id, liveryIconUrl: '', Rank: board.length + 1}));
+      board.push(wire(record, {Username: record.get('user').get('username'), userId: record.get('user').id, Rank: board.length + 1}));
   }
+  await addLiveries(Object.values(boards).flat());
   return boards;
 });
 
@@ -48,10 +50,10 @@ Parse.Cloud.define('GetEventChampions', async request => {
   const since = Date.now() - whole(request, 'days', 1, 365) * DAY, wins = new Map();
   for (const win of (await findAll('EventWin', {}, 'user')).filter(one => isShown(one) && one.createdAt > since)) {
     const name = win.get('user').get('username');
-    wins.set(name, (wins.get(name) ?? 0) + 1);
+    wins.set(name, {count: (wins.get(name)?.count ?? 0) + 1, liveryId: win.get('liveryId') ?? ''});
   }
-  const champions = [...wins].sort(([, a], [, b]) => b - a).slice(0, whole(request, 'limit', 1, MOST));
-  return {champions: champions.map(([Username, Wins], index) => ({Username, Wins, liveryIconUrl: '', Rank: index + 1}))};
+  const champions = [...wins].sort(([, a], [, b]) => b.count - a.count).slice(0, whole(request, 'limit', 1, MOST));
+  return {champions: await addLiveries(champions.map(([Username, {count, liveryId}], index) => ({Username, Wins: count, liveryId, Rank: index + 1})))};
 });
 
 const forAdmins = (name, work) => Parse.Cloud.define(name, request => isAdmin(request) ? work(request) : refuse('Only an administrator may do that.'));

@@ -1,6 +1,7 @@
 // Runs in a league, and the prizes for its first three.
 const {MASTER, signedIn, wrong, text, optionalText, whole} = require('./checks');
 const {findAll, findByIds, inTurn, wire} = require('./records');
+const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {boardOf, isTimed, lead, isPossible} = require('./scores');
 const {places, askedLeague, progressOf, reached} = require('./league_records');
@@ -23,8 +24,8 @@ Parse.Cloud.define('GetLevelGroupStandings', async request => {
     if (index >= 0) levels[place] = {rank: index + 1, total: runs.length, levelScore: runs[index].get('LevelScore')};
   }
   return {
-    leaderboard: totals.slice(0, MOST_PLACES).map(({user, points, rank, run}) =>
-      ({user: wire(user), Points: points, Rank: rank, TruckOID: run.get('TruckOID'), HorsePower: run.get('HorsePower'), liveryIconUrl: ''})),
+    leaderboard: await addLiveries(totals.slice(0, MOST_PLACES).map(({user, points, rank, run}) =>
+      ({user: wire(user), Points: points, Rank: rank, TruckOID: run.get('TruckOID'), HorsePower: run.get('HorsePower'), liveryId: run.get('liveryId')}))),
     ...(own && {user: {
       points: own.points, rank: own.rank, total: totals.length,
       gapToFirst: totals[0].points - own.points, gapToNext: (totals[own.rank - 2] ?? own).points - own.points,

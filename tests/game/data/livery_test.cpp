@@ -8,10 +8,10 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
 #include "game/data/livery/truck_rewards.h"
+#include "game/data/livery/worn_livery.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/framework/util/base64.h"
 #include "tests/game/data/database_fixture.h"
@@ -104,7 +104,7 @@ TEST_F(LiveryTest, KeepsHowATruckWasCustomised) {
     const int truck = Paint(1005);
     SceneObject& root = SceneObject::Create("truck");
     root.Add<Horn>().loudness = 9;
-    auto& livery = root.Add<ZOZizizaData>();
+    auto& livery = root.Add<WornLivery>();
     livery.eventObjectId = "event";
     livery.liveryTruckName = "Mud";
     SaveTruck(root, truck);

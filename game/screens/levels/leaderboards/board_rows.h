@@ -14,7 +14,7 @@ struct BoardRow {
     std::string name = {};
     bool isUser = false;
     int horsepower = 0, truckOID = 0;
-    std::string liveryPrefabName = {}, replayUrl = {};
+    std::string liveryPrefabName = {}, replayUrl = {}, liveryIconUrl = {};
 };
 using BoardRows = std::vector<BoardRow>;
 

@@ -60,7 +60,9 @@ void Item::Offer(std::string_view button, std::function<void()> call) {
 }
 
 Task<> Item::LoadIcon() {
-    if (const TruckAsset* const truck = TruckOf(row_)) icon_ = co_await TruckIcons::AcquireIconAsync(*truck, {});
+    if (!row_.liveryIconUrl.empty()) icon_ = co_await TruckIcons::AcquireIconByUrlAsync(row_.liveryIconUrl);
+    if (const TruckAsset* const truck = icon_ ? nullptr : TruckOf(row_))
+        icon_ = co_await TruckIcons::AcquireIconAsync(*truck, {});
     if (icon_) Find<doc::Image>("truck-icon")->Set(doc::Picture(icon_->texture));
 }
 
