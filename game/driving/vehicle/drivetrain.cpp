@@ -8,6 +8,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/types/marks.h"
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/input/input_base.h"
@@ -277,6 +278,7 @@ void Describe(Type<Steering>& t) {
 
 void Drivetrain::Describe(Type<Drivetrain>& t) {
     t.Name("Drivetrain").Base<Behaviour>();
+    t.Field("rpm", &Drivetrain::rpm).Passing().With(Watch{"Truck", 0, 9000, Watch::Root});
     t.Field("transmission", &Drivetrain::transmission);
     t.Field("engine", &Drivetrain::engine);
     t.Field("steering", &Drivetrain::steering);

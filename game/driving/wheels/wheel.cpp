@@ -307,6 +307,10 @@ void Wheel::Describe(Type<Wheel>& t) {
     t.Field("hardImpactBounceRate", &Wheel::hardImpactBounceRate);
     t.Field("networkRaycastMode", &Wheel::networkRaycastMode);
     t.Field("noEmission", &Wheel::noEmission);
+    t.Field("suspensionRate", &Wheel::suspensionRate).Passing();
+    t.Field("bumpRate", &Wheel::bumpRate).Passing();
+    t.Field("reboundRate", &Wheel::reboundRate).Passing();
+    t.Field("gripFactor", &Wheel::gripFactor).Passing();
 }
 
 void WheelSimple::Describe(Type<WheelSimple>& t) { t.Name("WheelSimple").Base<Wheel>(); }

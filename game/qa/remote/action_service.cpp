@@ -1,0 +1,118 @@
+// To drive the game as a player does. An action is a step of a tour in another dress, so both have one engine.
+//     POST /action {"action":"click","text":"PLAY"}        {"action":"holdkey","key":"W","seconds":2}
+//     POST /action {"action":"step","line":"expect mode GameModeGarage"}
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/app/tour_player.h"
+#include "engine/core/time.h"
+#include "engine/input/screen.h"
+#include "engine/scene/scenes.h"
+#include "engine/ui/survey.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/test_run.h"
+
+using namespace engine;
+
+namespace game {
+
+std::string WhatIsThere() {
+    std::string names;
+    for (const ui::Pressable& pressable : ui::FindPressables())
+        if (!pressable.name.empty() && !names.contains(pressable.name))
+            names += (names.empty() ? "" : ", ") + pressable.name;
+    return names.empty() ? "nothing to press" : names;
+}
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+std::string Quoted(std::string text) {
+    std::ranges::replace(text, '"', '\'');  // a quote would end the word
+    return '"' + text + '"';
+}
+
+// What it is done to: a place as shares of the screen, or a name or text on it.
+std::string TargetOf(const RemoteRequest& request) {
+    const Json at = request.Member("at");
+    if (at.AsList() && at.AsList()->size() == 2) {
+        const auto share = [&](std::size_t i) { return (*at.AsList())[i].AsNumber().value_or(0); };
+        if (share(0) < 0 || share(0) > 1 || share(1) < 0 || share(1) > 1) throw ArgumentError("'at' lies off the screen");
+        return fmt::format("{:.0f} {:.0f}", share(0) * Screen::Width(), share(1) * Screen::Height());
+    }
+    for (const char* key : {"text", "name", "any"})
+        if (request.Has(key)) return Quoted(request.Text(key));
+    throw ArgumentError("No target specified. Use one or more of: text, name, any, at");
+}
+
+std::string Seconds(const RemoteRequest& request, double otherwise) {
+    return fmt::format("wait {}", std::clamp(request.Number("duration", request.Number("seconds", otherwise)), 0.0, 600.0));
+}
+
+std::string KeyOf(const RemoteRequest& request) {
+    if (!request.Has("key")) throw ArgumentError(request.Text("action") + " requires 'key'");
+    return Quoted(request.Text("key"));
+}
+
+// By how much a drag goes, in shares of the screen.
+std::string WayOf(const RemoteRequest& request) {
+    const Json way = request.Member("direction");
+    if (!way.AsList() || way.AsList()->size() != 2) throw ArgumentError("drag requires 'direction':[x,y]");
+    return fmt::format("{:.0f} {:.0f}", (*way.AsList())[0].AsNumber().value_or(0) * Screen::Width(),
+                       (*way.AsList())[1].AsNumber().value_or(0) * Screen::Height());
+}
+
+const struct {
+    std::string_view name;
+    Lines (*steps)(const RemoteRequest&);
+} kActions[] = {
+    {"click", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r)}; }},
+    {"doubleclick", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "tap " + TargetOf(r)}; }},
+    {"hold", [](const RemoteRequest& r) -> Lines { return {"point " + TargetOf(r), "hold", Seconds(r, 1), "let go"}; }},
+    {"type", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "type " + Quoted(r.Text("value"))}; }},
+    {"typetext", [](const RemoteRequest& r) -> Lines { return {"type " + Quoted(r.Text("text", r.Text("value")))}; }},
+    {"key", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), "release " + KeyOf(r)}; }},
+    {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
+    {"drag", [](const RemoteRequest& r) -> Lines { return {"drag " + TargetOf(r) + " " + WayOf(r)}; }},
+    {"scroll", [](const RemoteRequest& r) -> Lines { return {fmt::format("roll {}", r.Number("delta", -120) / 120)}; }},
+    {"wait", [](const RemoteRequest& r) -> Lines { return {Seconds(r, 1)}; }},
+    {"waitfor", [](const RemoteRequest& r) -> Lines { return {"expect text " + TargetOf(r)}; }},
+    {"step", [](const RemoteRequest& r) -> Lines { return {r.Text("line")}; }},
+    {"screenshot", [](const RemoteRequest&) -> Lines { return {}; }},
+};
+
+Lines StepsFor(const RemoteRequest& request) {
+    if (!request.Has("action")) throw ArgumentError("Missing 'action' field");
+    std::string name = request.Text("action"), all;
+    std::ranges::transform(name, name.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
+    for (const auto& action : kActions) {
+        if (action.name == name) return action.steps(request);
+        all += (all.empty() ? "" : ", ") + std::string(action.name);
+    }
+    throw ArgumentError("Unknown action: '" + name + "'. Valid: " + all);
+}
+
+Task<RemoteReply> Execute(RemoteRequest request) {
+    const double begun = Time::Real();
+    std::string failure;
+    try {
+        for (const std::string& line : StepsFor(request)) {
+            failure = co_await PlayStep(line, TestRunFolder());
+            if (failure.empty()) continue;
+            failure = line + ": " + failure + ". There is " + WhatIsThere();
+            break;
+        }
+    } catch (const std::exception& error) {
+        failure = error.what();
+    }
+    Json::Map reply{{"ok", failure.empty()}};
+    if (!failure.empty()) reply.Set("error", failure);
+    co_return {reply.Set("elapsedMs", int64_t((Time::Real() - begun) * 1000)), failure.empty() ? 200 : 422};
+}
+
+const RemoteRoute action{"POST /action", &Execute};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,135 @@
+// What stands in the scenes:
+//     GET  /scenes                                    /hierarchy                    /children?id=12      /gameobject?instanceid=12
+//     POST /gameobject?instanceid=12 {"active":false} /hierarchy/delete?instanceid=12
+//     POST /gameobject/add-component?instanceid=12&type=Light                       /gameobject/remove-component?componentid=13
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+const Json kOk = Json::Map{{"ok", true}};
+
+SceneObject& Meant(const RemoteRequest& request) {
+    Object* const found = FindObject(request.Int("instanceId"));
+    if (const auto* const component = dynamic_cast<Component*>(found)) return component->GetObject();
+    return ObjectAs<SceneObject>(found->InstanceId());
+}
+
+Json::List ComponentsOf(const SceneObject& object) {
+    Json::List names;
+    for (const Component* component : object.GetAll<Component>(Where::Here, Inactive::Include))
+        names.push_back(RecordOf(*component).ShortName());
+    return names;
+}
+
+Json NodeOf(const SceneObject& object) {
+    const Vec3 at = object.GetTransform().LocalPosition();
+    Json::List children;
+    for (const Transform* child : object.GetTransform().Children()) children.push_back(NodeOf(child->GetObject()));
+    return Json::Map{{"recid", object.InstanceId()},
+                     {"name", object.Name()},
+                     {"active", object.ActiveSelf()},
+                     {"layer", object.Layer()},
+                     {"tag", object.Tag()},
+                     {"components", ComponentsOf(object)},
+                     {"position", Json::Map{{"x", at.x}, {"y", at.y}, {"z", at.z}}},
+                     {"children", std::move(children)}};
+}
+
+Json GetHierarchy(const RemoteRequest&) {
+    Json::List roots;
+    for (const Scene scene : Scenes::All())
+        if (scene.IsLoaded())
+            for (const SceneObject* root : scene.Roots()) roots.push_back(NodeOf(*root));
+    return roots;
+}
+
+Json GetScenes(const RemoteRequest&) {
+    Json::List all;
+    for (const Scene scene : Scenes::All())
+        all.push_back(Json::Map{{"name", scene.Name()},
+                                {"path", scene.Path()},
+                                {"isLoaded", scene.IsLoaded()},
+                                {"rootCount", int(scene.Roots().size())}});
+    return all;
+}
+
+// Below 0: the roots of a scene, -1 for the first.
+List<SceneObject*> ChildrenOf(int id) {
+    List<SceneObject*> children;
+    if (id < 0) {
+        const List<Scene> scenes = Scenes::All();
+        return std::size_t(-id) <= scenes.size() ? scenes[std::size_t(-id - 1)].Roots() : children;
+    }
+    for (const Transform* child : ObjectAs<SceneObject>(id).GetTransform().Children())
+        children.push_back(&child->GetObject());
+    return children;
+}
+
+Json GetChildren(const RemoteRequest& request) {
+    Json::List all;
+    for (const SceneObject* child : ChildrenOf(request.Int("id", -1)))
+        all.push_back(Json::Map{{"id", child->InstanceId()},
+                                {"name", child->Name()},
+                                {"hasChildren", !child->GetTransform().Children().empty()},
+                                {"components", ComponentsOf(*child)}});
+    return all;
+}
+
+Json GetSceneObject(const RemoteRequest& request) {
+    const SceneObject& object = Meant(request);
+    return Json::Map{{"instanceId", object.InstanceId()},
+                     {"name", object.Name()},
+                     {"active", object.ActiveSelf()},
+                     {"activeInHierarchy", object.ActiveInHierarchy()},
+                     {"tag", object.Tag()},
+                     {"layer", object.Layer()},
+                     {"layerName", Layers::Name(object.Layer())},
+                     {"scene", object.InScene().Name()}};
+}
+
+Json ApplySceneObject(const RemoteRequest& request) {
+    SceneObject& object = Meant(request);
+    if (request.Has("name")) object.SetName(request.Text("name"));
+    if (request.Has("active")) object.SetActive(request.Flag("active"));
+    if (request.Has("tag")) object.SetTag(request.Text("tag"));
+    if (request.Has("layer")) object.SetLayer(std::clamp(request.Int("layer"), 0, 31));
+    return kOk;
+}
+
+Json DeleteSceneObject(const RemoteRequest& request) {
+    Destroy(&Meant(request));
+    return kOk;
+}
+
+Json AttachComponent(const RemoteRequest& request) {
+    const Component& added = Meant(request).Add(TypeNamed(request.Text("type")));
+    return Json::Map{{"ok", true}, {"componentId", added.InstanceId()}, {"name", RecordOf(added).ShortName()}};
+}
+
+Json RemoveComponent(const RemoteRequest& request) {
+    Component& component = ObjectAs<Component>(request.Int("componentId"));
+    if (&component == &component.GetTransform()) throw ArgumentError("An object keeps its transform");
+    Destroy(&component);
+    return kOk;
+}
+
+const RemoteRoute hierarchy{"GET /hierarchy", &GetHierarchy}, scenes{"GET /scenes", &GetScenes},
+    children{"GET /children", &GetChildren}, object{"GET /gameobject", &GetSceneObject},
+    change{"POST /gameobject", &ApplySceneObject}, remove{"POST /hierarchy/delete", &DeleteSceneObject},
+    add{"POST /gameobject/add-component", &AttachComponent}, take{"POST /gameobject/remove-component", &RemoveComponent};
+
+}  // namespace
+}  // namespace game

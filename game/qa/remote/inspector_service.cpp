@@ -1,0 +1,168 @@
+// The members of a component, by the registry of types:
+//     GET  /inspect?instanceid=12          its components     /fields?componentid=13       /methods?componentid=13
+//     POST /apply?componentid=13 {"mass":5000}                /invoke?componentid=13&method=Repair&args=1,true
+//     GET  /types                          /members?type=Wheel                             /inspector/enum?type=TesterRole
+#include "engine/scene/scene_object.h"
+#include "engine/types/convert.h"
+#include "engine/types/marks.h"
+#include "engine/types/member.h"
+#include "engine/types/type.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Json InspectSceneObject(const RemoteRequest& request) {
+    Json::List all;
+    for (const Component* component :
+         ObjectAs<SceneObject>(request.Int("instanceId")).GetAll<Component>(Where::Here, Inactive::Include))
+        all.push_back(Json::Map{{"name", RecordOf(*component).ShortName()},
+                                {"fullName", RecordOf(*component).Name()},
+                                {"id", component->InstanceId()}});
+    return all;
+}
+
+// Its own members first, then those of its bases.
+template <class F> void EachMember(const TypeRecord& type, const F& call) {
+    for (const TypeRecord* at = &type; at; at = at->Base())
+        for (const Member& member : at->Members()) call(member);
+}
+
+bool HoldsValue(const Member& member) {
+    return (member.Kind() == MemberKind::Field || member.Kind() == MemberKind::Property) && member.Parameters().empty();
+}
+
+Json::Map Describe(const Member& member, const Value& value) {
+    Json::Map field{{"name", member.Name()}, {"type", member.Type().ShortName()}, {"value", JsonOf(value)}};
+    if (const Object* const object = value.To<Object>()) field.Set("refId", object->InstanceId());
+    if (const Range* const range = member.Mark<Range>()) field.Set("min", range->least).Set("max", range->most);
+    if (const Tooltip* const tooltip = member.Mark<Tooltip>()) field.Set("tooltip", tooltip->text);
+    return field.Set("isPublic", member.IsPublic())
+        .Set("isStatic", member.IsStatic())
+        .Set("isProperty", member.Kind() == MemberKind::Property)
+        .Set("canWrite", member.Kind() == MemberKind::Field || member.CanWrite());
+}
+
+Json GetFields(const RemoteRequest& request) {
+    const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
+    const bool all = request.Flag("debug");
+    Json::List fields;
+    EachMember(RecordOf(*object), [&](const Member& member) {
+        if (!HoldsValue(member) || (!all && (member.IsStatic() || !member.IsPublic()))) return;
+        try {
+            fields.push_back(Describe(member, member.Get(member.IsStatic() ? Target() : Target(object))));
+        } catch (const std::exception&) {  // a getter that cannot answer now
+        }
+    });
+    return fields;
+}
+
+// What fits is written, also when something else does not.
+Json ApplyComponent(const RemoteRequest& request) {
+    const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
+    std::string errors;
+    for (const auto& [name, value] : Json::ParseObject(request.body)) try {
+            const Member* const member = RecordOf(*object).Find(name, Look::OfObject | Look::Public | Look::NotPublic);
+            if (!member || !HoldsValue(*member)) throw ArgumentError("no writable field/property found");
+            member->Set(object, ValueOf(value, member->Type(), member->Get(object)));
+        } catch (const std::exception& failure) {
+            errors += name + ": " + failure.what() + "; ";
+        }
+    return errors.empty() ? Json::Map{{"ok", true}} : Json::Map{{"ok", false}, {"error", errors}};
+}
+
+// ---- Methods
+
+std::string ParametersOf(const Member& method) {
+    std::string text;
+    for (const Parameter& parameter : method.Parameters())
+        text += (text.empty() ? "" : ", ") + std::string(parameter.type->ShortName()) + " " + std::string(parameter.name);
+    return text;
+}
+
+Json::Map Describe(const Member& method) {
+    return {{"name", method.Name()},
+            {"returnType", method.Type().ShortName()},
+            {"parameters", ParametersOf(method)},
+            {"isStatic", method.IsStatic()}};
+}
+
+Json GetMethods(const RemoteRequest& request) {
+    Json::List methods;
+    EachMember(RecordOf(*FindObject(request.Int("componentId"))), [&](const Member& member) {
+        if (member.Kind() == MemberKind::Method && (member.IsPublic() || request.Flag("debug")))
+            methods.push_back(Describe(member));
+    });
+    return methods;
+}
+
+std::vector<Value> ArgumentsFrom(std::string_view text, const Member& method) {
+    std::vector<Value> arguments;
+    for (const Parameter& parameter : method.Parameters()) {
+        const std::string_view piece = text.substr(0, text.find(','));
+        if (text.empty()) break;
+        text.remove_prefix(std::min(piece.size() + 1, text.size()));
+        arguments.push_back(ValueOf(Json(piece), *parameter.type));
+    }
+    return arguments;
+}
+
+Json InvokeMethod(const RemoteRequest& request) {
+    const Object* const object = FindObject(request.Int("componentId"));
+    const std::string name = request.Text("method");
+    const auto methods = RecordOf(*object).Methods(name, Look::All);
+    if (methods.empty()) throw ArgumentError("Method '" + name + "' not found");
+    if (methods.size() > 1) throw ArgumentError("There are several methods '" + name + "'");
+    std::vector<Value> arguments = ArgumentsFrom(request.Text("args"), *methods[0]);
+    const Value result = methods[0]->Call(methods[0]->IsStatic() ? Target() : Target(object), arguments);
+    return Json::Map{{"ok", true}, {"result", JsonOf(result)}};
+}
+
+// ---- Types
+
+Json GetTypes(const RemoteRequest&) {
+    Json::List types;
+    for (const TypeRecord* type : Types::All())
+        types.push_back(
+            Json::Map{{"name", type->ShortName()}, {"fullName", type->Name()}, {"namespace", type->Namespace()}});
+    return types;
+}
+
+Json GetMembers(const RemoteRequest& request) {
+    static constexpr const char* kKinds[] = {"field", "property", "method", "constructor", "event"};
+    Json::List members;
+    EachMember(TypeNamed(request.Text("type")), [&](const Member& member) {
+        Json::Map entry{{"name", member.Name()}, {"kind", kKinds[int(member.Kind())]}, {"type", member.Type().ShortName()}};
+        if (member.Kind() == MemberKind::Method) entry.Set("parameters", ParametersOf(member));
+        if (!member.IsPublic()) entry.Set("access", "private");
+        members.push_back(std::move(entry));
+    });
+    return members;
+}
+
+Json GetEnumOptions(const RemoteRequest& request) {
+    const TypeRecord& type = TypeNamed(request.Text("type"));
+    Json::List names;
+    for (const Member& value : type.Members()) names.push_back(value.Name());
+    return Json::Map{{"isFlags", type.IsFlags()}, {"options", std::move(names)}};
+}
+
+Json GetDerivedTypes(const RemoteRequest& request) {
+    const TypeRecord& base = TypeNamed(request.Text("type"));
+    Json::List types;
+    for (const TypeRecord* type : Types::All())
+        if (type != &base && !type->IsAbstract() && type->Is(base))
+            types.push_back(Json::Map{{"name", type->ShortName()}, {"fullName", type->Name()}});
+    return types;
+}
+
+const RemoteRoute inspect{"GET /inspect", &InspectSceneObject}, fields{"GET /fields", &GetFields},
+    apply{"POST /apply", &ApplyComponent}, methods{"GET /methods", &GetMethods}, invoke{"POST /invoke", &InvokeMethod},
+    types{"GET /types", &GetTypes}, members{"GET /members", &GetMembers}, options{"GET /inspector/enum", &GetEnumOptions},
+    derived{"GET /inspector/derived-types", &GetDerivedTypes};
+
+}  // namespace
+}  // namespace game

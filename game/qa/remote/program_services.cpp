@@ -1,0 +1,192 @@
+// The program, its files and its figures:
+//     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /playerprefs     /scenes
+//     POST /perf/methods {"collecting":true}            /playerprefs/set {"key":"LANG","type":"string","value":"de"}
+//     GET  /files/paths     /files/list?path=...        /files/read?path=...
+//     GET  /databases/parse?type=Profile                records of the save store; without a type, how many there are of each
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/assets/preferences.h"
+#include "engine/core/lifecycle.h"
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
+#include "engine/render/graphics.h"
+#include "engine/types/codec.h"
+#include "engine/types/type.h"
+#include "game/data/store/record_store.h"
+#include "game/qa/client/tester_role.h"
+#include "game/qa/profiler/memory_map.h"
+#include "game/qa/profiler/method_profiler.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+#include "game/qa/reports/system_info.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+namespace fs = std::filesystem;
+
+// ---- Figures
+
+Json GetDeviceInfo(const RemoteRequest&) { return CaptureSystemInfo(); }
+Json GetMemoryStats(const RemoteRequest&) { return GetMemoryMap(); }
+
+Json::Map Frame() {
+    const double seconds = Time::UnscaledDelta();
+    return {{"fps", seconds > 0 ? 1 / seconds : 0}, {"frameTimeMs", seconds * 1000}};
+}
+
+struct PerfHistory {
+    static constexpr std::size_t kMost = 1800;  // half an hour
+    std::deque<Json> samples;
+    double next = 0;
+    Subscription tick;
+};
+PerfHistory& History() {
+    static PerfHistory& history = *new PerfHistory;
+    return history;
+}
+
+void TakeSample() {
+    PerfHistory& history = History();
+    if (Time::Unscaled() < history.next) return;
+    history.next = Time::Unscaled() + 1;
+    if (history.samples.size() == PerfHistory::kMost) history.samples.pop_front();
+    history.samples.push_back(Frame().Set("tMs", int64_t(Time::Real() * 1000)));
+}
+const StartupHook watching{Startup::AfterFirstScene, [] {
+                               if (RoleState::IsInternal()) History().tick = Loop::Add(Stage::Update, 1001, &TakeSample);
+                               Lifecycle::Unloading.Add([] { History().tick.End(); }).Forget();
+                           }};
+
+Json GetMetrics(const RemoteRequest&) {
+    const Counters& card = Graphics::LastFrame();
+    return Frame()
+        .Set("draws", card.draws)
+        .Set("triangles", card.triangles)
+        .Set("textureMB", card.textureBytes >> 20)
+        .Set("meshMB", card.meshBytes >> 20)
+        .Set("timeScale", Time::Scale());
+}
+Json GetHistory(const RemoteRequest&) {
+    return Json::Map{{"samples", Json::List(History().samples.begin(), History().samples.end())}};
+}
+
+Task<RemoteReply> GetMethodProfile(RemoteRequest request) {
+    co_return RemoteReply("application/json", SnagwireMethodProfiler::SnapshotJson(request.Flag("reset")));
+}
+Json SetMethodProfile(const RemoteRequest& request) {
+    SnagwireMethodProfiler::SetCollecting(request.Flag("collecting", true));
+    return Json::Map{{"collecting", request.Flag("collecting", true)}};
+}
+
+// ---- Preferences
+
+Json GetPreferences(const RemoteRequest&) {
+    Json::List all;
+    for (const std::string& key : Preferences::Keys()) {
+        const int whole = Preferences::Int(key, INT_MIN);
+        const float real = Preferences::Float(key, -1e30f);
+        if (whole != INT_MIN) all.push_back(Json::Map{{"key", key}, {"type", "int"}, {"value", whole}});
+        else if (real != -1e30f) all.push_back(Json::Map{{"key", key}, {"type", "float"}, {"value", real}});
+        else all.push_back(Json::Map{{"key", key}, {"type", "string"}, {"value", Preferences::Text(key)}});
+    }
+    return all;
+}
+
+std::string KeyOf(const RemoteRequest& request) {
+    const std::string key = request.Text("key");
+    if (key.empty()) throw ArgumentError("Key is required");
+    return key;
+}
+
+Json SetPreference(const RemoteRequest& request) {
+    const std::string key = KeyOf(request), type = request.Text("type", "string"), value = request.Text("value");
+    const double number = request.Number("value", NAN);
+    if (type != "string" && std::isnan(number)) throw ArgumentError("'" + value + "' is no number");
+    if (type == "int") Preferences::Set(key, int(number));
+    else if (type == "float") Preferences::Set(key, float(number));
+    else Preferences::Set(key, std::string_view(value));
+    Preferences::Save();
+    return Json::Map{{"ok", true}};
+}
+
+Json DeletePreference(const RemoteRequest& request) {
+    Preferences::Delete(KeyOf(request));
+    Preferences::Save();
+    return Json::Map{{"ok", true}};
+}
+
+// ---- Files: of the game's own folders, and links lead nowhere
+
+std::map<std::string, Path> Roots() {
+    const AppInfo& app = Application::Info();
+    return {{"persistent", app.persistent}, {"cache", app.cache}, {"data", app.installed / "content"}};
+}
+
+Path Allowed(const RemoteRequest& request) {
+    const Path path = fs::weakly_canonical(request.Text("path"));
+    for (const auto& [name, root] : Roots()) {
+        const Path inside = path.lexically_relative(fs::weakly_canonical(root));
+        if (!inside.empty() && *inside.begin() != "..") return path;
+    }
+    throw ArgumentError("Access denied");
+}
+
+Json GetPaths(const RemoteRequest&) {
+    Json::Map all;
+    for (const auto& [name, root] : Roots()) all.Set(name, root.string());
+    return all;
+}
+
+Json ListDirectory(const RemoteRequest& request) {
+    Json::List all;
+    for (const auto& entry : fs::directory_iterator(Allowed(request)))
+        all.push_back(Json::Map{{"name", entry.path().filename().string()},
+                                {"isDirectory", entry.is_directory()},
+                                {"size", entry.is_regular_file() ? int64_t(entry.file_size()) : 0}});
+    return all;
+}
+
+Task<RemoteReply> ReadFile(RemoteRequest request) {
+    const Path path = Allowed(request);
+    if (path.extension() == ".key") throw ArgumentError("Access denied");
+    std::optional<Bytes> bytes = Files::Read(path);
+    if (!bytes) throw ArgumentError("There is no such file");
+    bytes->resize(std::min(bytes->size(), std::size_t(std::max(request.Int("maxBytes", 1 << 20), 0))));
+    co_return RemoteReply("application/octet-stream", std::string(AsText(*bytes)));
+}
+
+// ---- The save store
+
+Json Parse(const RemoteRequest& request) {
+    const std::string wanted = request.Text("type");
+    const TypeRecord* const type = wanted.empty() ? nullptr : &TypeNamed(wanted);
+    Json::Map counts;
+    Json::List records;
+    for (const StoredRecord& record : RecordStore::Export(Application::Info().persistent / "Database" / "External", "")) {
+        counts.Set(record.type, counts.GetInt(record.type) + 1);
+        if (record.type != wanted) continue;
+        Value value = type->Default();
+        detail::ReadBinary(record.data, *type, value.Own(), {});
+        records.push_back(Json::Parse(detail::WriteJson(*type, value.Data(), false)));
+    }
+    return type ? Json(records) : Json(counts);
+}
+
+const RemoteRoute device{"GET /device-info", &GetDeviceInfo}, memory{"GET /memory/stats", &GetMemoryStats},
+    perf{"GET /perf", &GetMetrics}, history{"GET /perf/history", &GetHistory},
+    methods{"GET /perf/methods", &GetMethodProfile}, collect{"POST /perf/methods", &SetMethodProfile};
+const RemoteRoute preferences{"GET /playerprefs", &GetPreferences}, setPreference{"POST /playerprefs/set", &SetPreference},
+    deletePreference{"POST /playerprefs/delete", &DeletePreference};
+const RemoteRoute paths{"GET /files/paths", &GetPaths}, list{"GET /files/list", &ListDirectory},
+    read{"GET /files/read", &ReadFile};
+const RemoteRoute store{"GET /databases/parse", &Parse};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,128 @@
+// A camera of the tester's own, which flies through the running game while somebody plays:
+//     POST /scene-camera/start   /scene-camera/stop    GET /scene-camera/state    pictures: GET /capture?id=...
+//     POST /scene-camera/transform {"px":0,"py":5,"pz":-20,"rx":10,"ry":0}        /scene-camera/focus?instanceId=12
+//     POST /scene-camera/fly {"forward":5}     /look {"deltaX":10}     /orbit {"deltaX":30}     /zoom {"delta":2}
+#include <algorithm>
+
+#include "engine/render/camera.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct SceneCamera {
+    Ref<Camera> camera;
+    Vec3 pivot;  // what it looks at, and orbits round
+    float yaw = 0, pitch = 0;
+};
+SceneCamera& Free() {
+    static SceneCamera& free = *new SceneCamera;
+    return free;
+}
+
+Camera& Running() {
+    if (!Free().camera) throw Error("The scene camera is not running: POST /scene-camera/start");
+    return *Free().camera;
+}
+Transform& Body() { return Running().GetTransform(); }
+
+Json State(const RemoteRequest& = {"GET", "", ""}) {
+    const SceneCamera& free = Free();
+    if (!free.camera) return Json::Map{{"active", false}};
+    const Vec3 at = Body().Position();
+    return Json::Map{{"active", true}, {"cameraId", free.camera->InstanceId()},
+                     {"px", at.x},     {"py", at.y},
+                     {"pz", at.z},     {"rx", free.pitch},
+                     {"ry", free.yaw}, {"fieldOfView", free.camera->FieldOfView()}};
+}
+
+void Turn(float yaw, float pitch) {
+    SceneCamera& free = Free();
+    free.yaw = yaw, free.pitch = std::clamp(pitch, -89.0f, 89.0f);
+    Body().SetEulerAngles({free.pitch, free.yaw, 0});
+}
+
+// Beside the game's own, and from where that one looks. It is disabled: it draws only when somebody asks for a picture.
+Json Start(const RemoteRequest&) {
+    SceneCamera& free = Free();
+    if (free.camera) return State();
+    free.camera = &SceneObject::Create("Snagwire_SceneCamera").Add<Camera>();
+    free.camera->GetObject().KeepAcrossLoads();
+    free.camera->SetEnabled(false);
+    if (const Camera* const main = Camera::Main()) {
+        free.camera->TakeSettings(*main);
+        free.camera->SetTarget(nullptr);
+        Body().SetPosition(main->GetTransform().Position());
+        const Vec3 angles = main->GetTransform().EulerAngles();
+        Turn(angles.y, angles.x > 180 ? angles.x - 360 : angles.x);
+    }
+    free.pivot = Body().Position() + Body().Forward() * 10;
+    return State();
+}
+
+Json Stop(const RemoteRequest&) {
+    if (Free().camera) Destroy(&Free().camera->GetObject());
+    Free().camera = nullptr;
+    return State();
+}
+
+Json Place(const RemoteRequest& request) {
+    const Vec3 at = Body().Position();
+    Body().SetPosition(
+        {float(request.Number("px", at.x)), float(request.Number("py", at.y)), float(request.Number("pz", at.z))});
+    Turn(float(request.Number("ry", Free().yaw)), float(request.Number("rx", Free().pitch)));
+    Free().pivot = Body().Position() + Body().Forward() * 10;
+    return State();
+}
+
+Json Look(const RemoteRequest& request) {
+    Running();
+    Turn(Free().yaw + float(request.Number("deltaX")), Free().pitch + float(request.Number("deltaY")));
+    return State();
+}
+
+Json Fly(const RemoteRequest& request) {
+    const Vec3 way = Body().Forward() * float(request.Number("forward")) + Body().Right() * float(request.Number("right")) +
+                     Vec3::Up() * float(request.Number("up"));
+    Body().SetPosition(Body().Position() + way * float(request.Number("speed", 1)));
+    Free().pivot += way;
+    return State();
+}
+
+Json Orbit(const RemoteRequest& request) {
+    const float distance = Distance(Body().Position(), Free().pivot);
+    Turn(Free().yaw + float(request.Number("deltaX")), Free().pitch + float(request.Number("deltaY")));
+    Body().SetPosition(Free().pivot - Body().Forward() * distance);
+    return State();
+}
+
+Json Zoom(const RemoteRequest& request) {
+    Body().SetPosition(Body().Position() + Body().Forward() * float(request.Number("delta")));
+    return State();
+}
+
+// So near that it fills the picture.
+Json FocusOn(const RemoteRequest& request) {
+    Running();
+    const SceneObject& object = ObjectAs<SceneObject>(request.Int("instanceId"));
+    float size = 1;
+    Free().pivot = object.GetTransform().Position();
+    for (const Renderer* renderer : object.GetAll<Renderer>(Where::Below))
+        size = std::max(size, Distance(renderer->WorldBounds().centre, Free().pivot) + Length(renderer->WorldBounds().half));
+    Body().SetPosition(Free().pivot - Body().Forward() * (std::min(size, 50.0f) * 2));
+    return State();
+}
+
+const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-camera/stop", &Stop},
+    state{"GET /scene-camera/state", &State}, place{"POST /scene-camera/transform", &Place},
+    look{"POST /scene-camera/look", &Look}, fly{"POST /scene-camera/fly", &Fly}, orbit{"POST /scene-camera/orbit", &Orbit},
+    zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn};
+
+}  // namespace
+}  // namespace game

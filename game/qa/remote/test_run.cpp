@@ -1,0 +1,164 @@
+// A whole tour by HTTP, with a limit and a place to stop:
+//     POST /run-test?timeout=120&pauseAt=7          the tour as the body
+//     GET  /run-test/status                         what was done, step by step
+//     POST /run-test/resolve?directive=continue     after a stop, or a failure: continue, retry or stop
+//     POST /run-test/cancel                         GET /run-test/report: the same as a page for people
+#include "game/qa/remote/test_run.h"
+
+#include <fmt/format.h>
+
+#include <sstream>
+
+#include "engine/app/application.h"
+#include "engine/app/tour_player.h"
+#include "engine/assets/files.h"
+#include "engine/core/task.h"
+#include "engine/core/time.h"
+#include "game/qa/remote/remote_route.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct Step {
+    std::string line, failure, picture;
+    double seconds = 0;
+};
+
+struct Run {
+    int id = 0;
+    std::vector<std::string> lines;
+    std::vector<Step> steps;
+    std::string state = "none";  // running, paused, failed, passed, cancelled, timeout
+    std::string directive;       // for a run that has stopped
+    std::size_t next = 0, pauseAt = 0;
+    double until = 0;
+    Task<> work, watch;
+};
+Run& Current() {
+    static Run& run = *new Run;
+    return run;
+}
+
+bool IsOn() { return Current().state == "running" || Current().state == "paused" || Current().state == "failed"; }
+
+std::string ReportOf(const Run& run) {
+    std::string text = fmt::format("# Test run {}: {}\n\n", run.id, run.state);
+    for (const Step& step : run.steps) {
+        text += fmt::format("- `{}` {:.1f} s{}\n", step.line, step.seconds,
+                            step.failure.empty() ? "" : ": **" + step.failure + "**");
+        if (!step.picture.empty()) text += fmt::format("\n  ![]({})\n", step.picture);
+    }
+    return text;
+}
+
+void End(std::string state) {
+    Current().state = std::move(state);
+    Files::Replace(TestRunFolder() / "report.md", AsBytes(ReportOf(Current())));
+}
+
+// Stops there until somebody says how it goes on.
+Task<std::string> Directive(std::string state) {
+    Run& run = Current();
+    run.state = std::move(state);
+    run.directive.clear();
+    co_await Until([] { return !Current().directive.empty(); });
+    run.state = "running";
+    co_return run.directive;
+}
+
+Task<> Play() {
+    Run& run = Current();
+    while (run.next < run.lines.size()) {
+        const std::string line = run.lines[run.next];
+        if (run.next + 1 == run.pauseAt && co_await Directive("paused") == "stop") co_return End("cancelled");
+        Step step;
+        step.line = line;
+        const double begun = Time::Real();
+        step.failure = co_await PlayStep(line, TestRunFolder());
+        step.seconds = Time::Real() - begun;
+        const std::string picture = fmt::format("{:03}.jpg", run.next + 1);
+        if (!step.failure.empty()) step.failure += ". There is " + WhatIsThere();
+        if (!step.failure.empty() || run.next + 1 == run.lines.size())
+            if ((co_await PlayStep("picture " + picture, TestRunFolder())).empty()) step.picture = picture;
+        const bool failed = !step.failure.empty();
+        run.steps.push_back(std::move(step));
+        if (failed) {
+            const std::string answer = co_await Directive("failed");
+            if (answer == "stop") co_return End("failed");
+            if (answer == "retry") continue;
+        }
+        run.next++;
+    }
+    End("passed");
+}
+
+// Also for a step that never ends.
+Task<> Watch(double seconds) {
+    co_await RealSeconds(seconds);
+    if (!IsOn()) co_return;
+    const bool failed = Current().state == "failed";
+    Current().work.Stop();
+    End(failed ? "failed" : "timeout");
+}
+
+Json StatusOf(const Run& run) {
+    Json::List steps;
+    for (const Step& step : run.steps) {
+        Json::Map each{{"line", step.line}, {"seconds", step.seconds}};
+        if (!step.failure.empty()) each.Set("error", step.failure);
+        if (!step.picture.empty()) each.Set("picture", (TestRunFolder() / step.picture).string());
+        steps.push_back(std::move(each));
+    }
+    return Json::Map{{"id", run.id}, {"state", run.state}, {"next", int(run.next) + 1}, {"steps", std::move(steps)}};
+}
+
+Json Start(const RemoteRequest& request) {
+    if (IsOn()) throw InvalidOperation("busy: run " + std::to_string(Current().id) + " is still on");
+    std::error_code failure;
+    std::filesystem::remove_all(TestRunFolder(), failure);
+    Run& run = Current();
+    const int id = run.id + 1;
+    run = Run();
+    run.id = id;
+    run.state = "running";
+    run.pauseAt = std::size_t(request.Int("pauseAt"));
+    std::istringstream text(request.body);
+    for (std::string line; std::getline(text, line);)
+        if (const std::size_t first = line.find_first_not_of(" \t\r");
+            first != line.npos && line.compare(first, 2, "//") != 0)
+            run.lines.push_back(line);
+    run.work = Play();
+    run.watch = Watch(request.Number("timeout", 300));
+    return StatusOf(run);
+}
+
+Json Status(const RemoteRequest&) { return StatusOf(Current()); }
+
+Json Resolve(const RemoteRequest& request) {
+    const std::string directive = request.Text("directive", "continue");
+    if (directive != "continue" && directive != "retry" && directive != "stop")
+        throw ArgumentError("Say continue, retry or stop");
+    Current().directive = directive;
+    return Json::Map{{"ok", true}};
+}
+
+Json Cancel(const RemoteRequest&) {
+    if (!IsOn()) throw InvalidOperation("There is no run");
+    Current().work.Stop();
+    End("cancelled");
+    return StatusOf(Current());
+}
+
+Task<RemoteReply> Report(RemoteRequest) { co_return RemoteReply("text/markdown", ReportOf(Current())); }
+
+const RemoteRoute start{"POST /run-test", &Start}, status{"GET /run-test/status", &Status},
+    resolve{"POST /run-test/resolve", &Resolve}, cancel{"POST /run-test/cancel", &Cancel},
+    report{"GET /run-test/report", &Report};
+
+}  // namespace
+
+Path TestRunFolder() { return Application::Info().cache / "test_run"; }
+
+}  // namespace game

@@ -1,0 +1,109 @@
+#include "game/qa/remote/value_json.h"
+
+#include <cmath>
+
+#include "engine/scene/scene_object.h"
+#include "engine/types/access.h"
+#include "engine/types/convert.h"
+#include "engine/types/member.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr int kDeepest = 4, kMostItems = 100;
+
+Json JsonOf(const Value&, int depth);
+
+Json OfList(const Value& value, int depth) {
+    const ListAccess& list = *value.Type()->AsList();
+    Json::List items;
+    for (int i = 0; i < std::min(list.Count(value.Data()), kMostItems); i++)
+        items.push_back(JsonOf(list.At(value.Data(), i), depth + 1));
+    return items;
+}
+
+Json OfStruct(const Value& value, int depth) {
+    const auto members = value.Type()->Stored();
+    if (members.empty()) return value.Text();
+    Json::Map all;
+    for (const Member* member : members) all.Set(std::string(member->Name()), JsonOf(member->Get(value), depth + 1));
+    return all;
+}
+
+Json JsonOf(const Value& value, int depth) {
+    if (value.IsNone()) return {};
+    if (depth == kDeepest) return "…";
+    if (const Object* const object = value.To<Object>())
+        return object->Name() + " (" + std::string(RecordOf(*object).ShortName()) + ")";
+    switch (value.Type()->GetKind()) {
+        case Kind::Bool: return *value.As<bool>();
+        case Kind::Int8:
+        case Kind::Int16:
+        case Kind::Int32:
+        case Kind::Int64:
+        case Kind::UInt8:
+        case Kind::UInt16:
+        case Kind::UInt32: return *Convert(value, RecordOf<int64_t>())->As<int64_t>();
+        case Kind::Float: return std::isfinite(*value.As<float>()) ? Json(*value.As<float>()) : Json();
+        case Kind::Double: return std::isfinite(*value.As<double>()) ? Json(*value.As<double>()) : Json();
+        case Kind::List: return OfList(value, depth);
+        case Kind::Struct: return OfStruct(value, depth);
+        default: return value.Text();
+    }
+}
+
+Value ObjectFor(const Json& json, const TypeRecord& type) {
+    const Json::Map* const map = json.AsMap();
+    const double id = (map ? (*map)["refId"] : json).AsNumber().value_or(0);
+    if (id == 0) return {};
+    Object* found = FindObject(int(id));
+    if (const auto* const object = dynamic_cast<SceneObject*>(found); object && !RecordOf(*found).Is(type))
+        found = object->Get(type, Where::Here, Inactive::Include);
+    if (!found || !RecordOf(*found).Is(type)) throw ArgumentError("That object is no " + std::string(type.ShortName()));
+    return found;
+}
+
+}  // namespace
+
+Json JsonOf(const Value& value) { return JsonOf(value, 0); }
+
+Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
+    if (type.GetKind() == Kind::Class || type.GetKind() == Kind::Interface) return ObjectFor(json, type);
+    if (json.IsNull()) return type.Default();
+    if (const Json::Map* const map = json.AsMap()) {
+        Value whole = before.IsNone() ? type.Default() : before;
+        for (const auto& [name, part] : *map) {
+            const Member* const member = type.Find(name, Look::OfObject | Look::Public | Look::NotPublic);
+            if (!member) throw ArgumentError(std::string(type.ShortName()) + " has no " + name);
+            member->Set(whole, ValueOf(part, member->Type(), member->Get(whole)));
+        }
+        return whole;
+    }
+    if (const Json::List* const items = json.AsList(); items && type.AsList()) {
+        Value whole = type.Default();
+        for (int i = 0; i < int(items->size()); i++)
+            type.AsList()->Insert(whole.Own(), i, ValueOf((*items)[std::size_t(i)], *type.Element()));
+        return whole;
+    }
+    const Value plain = json.AsText()   ? Value(*json.AsText())
+                        : json.AsBool() ? Value(*json.AsBool())
+                                        : Value(json.AsNumber().value_or(0));
+    const std::optional<Value> fitting = Convert(plain, type);
+    if (!fitting) throw ArgumentError(json.Serialize() + " is no " + std::string(type.ShortName()));
+    return *fitting;
+}
+
+const TypeRecord& TypeNamed(std::string_view name) {
+    for (const TypeRecord* type : Types::All())
+        if (type->Name() == name || type->ShortName() == name) return *type;
+    throw ArgumentError("Type '" + std::string(name) + "' not found");
+}
+
+Object* FindObject(int id) {
+    if (Object* const found = Object::Find(id)) return found;
+    throw ArgumentError("There is no object " + std::to_string(id));
+}
+
+}  // namespace game

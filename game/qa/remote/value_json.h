@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/core/object.h"
+#include "engine/types/value.h"
+#include "game/framework/io/json.h"
+
+// Values of any type, for people and programs that look in from outside.
+namespace game {
+
+Json JsonOf(const engine::Value&);  // objects by name and class; what is no finite number is null
+
+// What the text means for a member of this type. Parts that are not named stay as they are in `before`; objects are named by
+// their id. Throws ArgumentError for what does not fit.
+engine::Value ValueOf(const Json&, const engine::TypeRecord&, const engine::Value& before = {});
+
+const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
+
+engine::Object* FindObject(int id);  // throws when it is gone
+template <class T> T& ObjectAs(int id) {
+    if (auto* const found = dynamic_cast<T*>(FindObject(id))) return *found;
+    throw engine::ArgumentError("That id belongs to something else");
+}
+
+}  // namespace game

@@ -1,0 +1,229 @@
+// Values that are followed while the game runs, at each physics step:
+//     GET  /watch/search?q=spring         what there is, with its ids
+//     POST /watch/add?componentid=13&field=body.velocity.x         /watch/remove?id=w0      /watch/clear
+//     GET  /watch/poll                    all samples since the last poll, and how it is now
+//     POST /watch/apply?componentid=13&field=mass 5000             /watch/apply-batch [{"componentId":13,"field":"mass","value":5000}]
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/marks.h"
+#include "engine/types/path.h"
+#include "engine/types/type.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kMostSamples = 5000;
+
+struct Watch {
+    std::string id, field;
+    Ref<Component> component;
+    std::string object, componentName, path;  // as they were called
+    MemberPath way;
+    bool declared = false;  // by the class itself, see marks.h
+};
+
+struct Sample {
+    std::string watch;
+    double time;
+    int64_t frame;
+    Json value;
+};
+
+struct Registry {
+    std::vector<Watch> watches;
+    std::vector<Sample> samples;
+    int nextId = 0;
+    Subscription sampling;
+};
+Registry& All() {
+    static Registry& all = *new Registry;
+    return all;
+}
+
+Json Read(const Watch& watch) {
+    if (!watch.component) return {};
+    try {
+        return JsonOf(watch.way.Get(watch.component.Get()));
+    } catch (const std::exception&) {
+        return {};
+    }
+}
+
+void TakeSamples() {
+    for (const Watch& watch : All().watches) {
+        if (All().samples.size() >= kMostSamples) return;  // the oldest stay, until somebody fetches them
+        All().samples.push_back({watch.id, Time::Now(), Time::Frame(), Read(watch)});
+    }
+}
+
+std::string PathOf(const Transform& transform) {
+    return (transform.Parent() ? PathOf(*transform.Parent()) + "/" : "") + transform.GetObject().Name();
+}
+
+MemberPath WayTo(const Component& component, const std::string& field) {
+    if (auto way = MemberPath::Of(RecordOf(component), field, Case::Ignored)) return *std::move(way);
+    throw ArgumentError("Path not found: " + field);
+}
+
+std::string Add(Component& component, const std::string& field, bool declared) {
+    Registry& all = All();
+    if (all.watches.empty()) all.sampling = Loop::Add(Stage::Physics, 1000, &TakeSamples);
+    all.watches.push_back({"w" + std::to_string(all.nextId++), field, &component, component.GetObject().Name(),
+                           std::string(RecordOf(component).ShortName()), PathOf(component.GetTransform()),
+                           WayTo(component, field), declared});
+    return all.watches.back().id;
+}
+
+Json AddWatch(const RemoteRequest& request) {
+    Component& component = ObjectAs<Component>(request.Int("componentId"));
+    const std::string field = request.Text("field");
+    for (const Watch& watch : All().watches)
+        if (watch.component == &component && watch.field == field)
+            return Json::Map{{"ok", true}, {"id", watch.id}, {"duplicate", true}};
+    return Json::Map{{"ok", true}, {"id", Add(component, field, false)}};
+}
+
+void EndIfIdle() {
+    if (All().watches.empty()) All().sampling.End();
+}
+
+Json RemoveWatch(const RemoteRequest& request) {
+    if (std::erase_if(All().watches, [&](const Watch& watch) { return watch.id == request.Text("id"); }) == 0)
+        throw ArgumentError("Watch not found");
+    EndIfIdle();
+    return Json::Map{{"ok", true}};
+}
+
+Json ClearAll(const RemoteRequest&) {
+    All().watches.clear();
+    All().samples.clear();
+    EndIfIdle();
+    return Json::Map{{"ok", true}};
+}
+
+// Those that classes ask for by a mark on their members.
+Json Rescan(const RemoteRequest&) {
+    std::erase_if(All().watches, [](const Watch& watch) { return watch.declared; });
+    int count = 0;
+    for (Behaviour* behaviour : Find::All<Behaviour>())
+        for (const TypeRecord* type = &RecordOf(*behaviour); type; type = type->Base())
+            for (const Member& member : type->Members())
+                if (member.Mark<engine::Watch>()) Add(*behaviour, std::string(member.Name()), true), count++;
+    return Json::Map{{"ok", true}, {"count", count}};
+}
+
+Json GetWatchList(const RemoteRequest&) {
+    Json::List list;
+    for (const Watch& watch : All().watches)
+        list.push_back(Json::Map{{"id", watch.id},
+                                 {"componentId", watch.component ? watch.component->InstanceId() : 0},
+                                 {"field", watch.field},
+                                 {"type", watch.way.Type().ShortName()},
+                                 {"gameObject", watch.object},
+                                 {"component", watch.componentName},
+                                 {"path", watch.path},
+                                 {"value", Read(watch)}});
+    return list;
+}
+
+Json Poll(const RemoteRequest& request) {
+    Json::List samples;
+    for (Sample& sample : std::exchange(All().samples, {}))
+        samples.push_back(Json::List{sample.watch, sample.time, sample.frame, std::move(sample.value)});
+    return Json::Map{{"samples", std::move(samples)}, {"current", GetWatchList(request)}};
+}
+
+// ---- To find and to change
+
+bool Contains(std::string_view text, std::string_view part) {
+    const auto same = [](char a, char b) { return std::tolower(uint8_t(a)) == std::tolower(uint8_t(b)); };
+    return !std::ranges::search(text, part, same).empty();
+}
+
+Json Search(const RemoteRequest& request) {
+    const std::string query = request.Text("q");
+    const std::size_t dot = std::min(query.find('.'), query.size()), most = std::size_t(request.Int("max", 50));
+    const std::string head = query.substr(0, dot), tail = query.substr(dot);
+    Json::List found;
+    if (head.empty()) return found;
+    for (Component* component : Find::All<Component>(Inactive::Include)) {
+        const TypeRecord& type = RecordOf(*component);
+        const bool isMeant = tail.empty() && (Contains(type.ShortName(), head) || Contains(component->Name(), head));
+        for (const TypeRecord* at = &type; at && at != &RecordOf<Behaviour>() && at != &RecordOf<Component>();
+             at = at->Base())
+            for (const Member& member : at->Members()) {
+                if (found.size() >= most) return found;
+                const bool holds = member.Kind() == MemberKind::Field ||
+                                   (member.Kind() == MemberKind::Property && member.Parameters().empty());
+                if (!holds || member.IsStatic() || !member.IsPublic() || !(isMeant || Contains(member.Name(), head)))
+                    continue;
+                const std::string field = std::string(member.Name()) + tail;
+                const auto way = MemberPath::Of(type, field, Case::Ignored);
+                if (!way) continue;
+                Json value;
+                try {
+                    value = JsonOf(way->Get(component));
+                } catch (const std::exception&) {
+                }
+                found.push_back(Json::Map{{"instanceId", component->GetObject().InstanceId()},
+                                          {"componentId", component->InstanceId()},
+                                          {"gameObject", component->Name()},
+                                          {"component", type.ShortName()},
+                                          {"field", field},
+                                          {"type", way->Type().ShortName()},
+                                          {"canWrite", way->Last().Kind() == MemberKind::Field || way->Last().CanWrite()},
+                                          {"value", std::move(value)},
+                                          {"path", PathOf(component->GetTransform())}});
+            }
+    }
+    return found;
+}
+
+void Set(int componentId, const std::string& field, const Json& value) {
+    const Component& component = ObjectAs<Component>(componentId);
+    const MemberPath way = WayTo(component, field);
+    way.Set(&component, ValueOf(value, way.Type(), way.Get(&component)));
+}
+
+Json ApplyValue(const RemoteRequest& request) {
+    Set(request.Int("componentId"), request.Text("field"), Json::Parse(request.body));
+    return Json::Map{{"ok", true}};
+}
+
+Json ApplyBatch(const RemoteRequest& request) {
+    const Json body = Json::Parse(request.body);
+    if (!body.AsList()) throw ArgumentError("Invalid JSON");
+    std::string errors;
+    int applied = 0;
+    for (const Json& item : *body.AsList()) try {
+            const Json::Map each = item.AsMap() ? *item.AsMap() : Json::Map();
+            Set(each.GetInt("componentId"), each.GetString("field"), each["value"]);
+            applied++;
+        } catch (const std::exception& failure) {
+            errors += std::string(failure.what()) + "; ";
+        }
+    Json::Map answer{{"ok", errors.empty()}, {"applied", applied}};
+    if (!errors.empty()) answer.Set("error", errors);
+    return answer;
+}
+
+const RemoteRoute search{"GET /watch/search", &Search}, add{"POST /watch/add", &AddWatch},
+    removeOne{"POST /watch/remove", &RemoveWatch}, clear{"POST /watch/clear", &ClearAll},
+    list{"GET /watch/list", &GetWatchList}, poll{"GET /watch/poll", &Poll}, rescan{"POST /watch/rescan", &Rescan},
+    apply{"POST /watch/apply", &ApplyValue}, batch{"POST /watch/apply-batch", &ApplyBatch};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,98 @@
+#include <fstream>
+#include <memory>
+
+#include "engine/net/web.h"
+#include "engine/physics/body.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/qa/remote/remote_route.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// A game for testers, asked as their programs ask it.
+class RemoteTest : public EngineTest {
+protected:
+    RemoteTest() : EngineTest({.content = {"content"}, .pictures = false, .development = true, .firstScene = false}) {}
+
+    Json Ask(std::string method, std::string target, std::string body = "") {
+        const auto answer = std::make_shared<std::string>();
+        const Task<> asking = Fill(answer, {std::move(method), target, std::move(body)});
+        for (int frame = 0; frame < 100 && !asking.Done(); frame++) Frame();
+        return Json::Parse(*answer);
+    }
+    std::string Id(const Object& object) { return std::to_string(object.InstanceId()); }
+
+private:
+    static Task<> Fill(std::shared_ptr<std::string> answer, RemoteRequest request) {
+        *answer = (co_await RemoteRoute::Ask(std::move(request))).body;
+    }
+};
+
+TEST_F(RemoteTest, ValuesAreFoundChangedAndFollowed) {
+    Body& body = SceneObject::Create("Barrel").Add<Body>();
+    const Json found = Ask("GET", "/watch/search?q=linearVelocity.y");
+    ASSERT_EQ(found.AsList()->size(), 1u);
+    EXPECT_EQ((*found.AsList())[0].AsMap()->GetInt("componentId"), body.InstanceId());
+
+    EXPECT_EQ(Ask("POST", "/apply?componentId=" + Id(body), R"({"mass":42,"linearVelocity":{"y":-3},"nonsense":1})")
+                  .AsMap()
+                  ->GetString("error"),
+              "nonsense: no writable field/property found; ");
+    EXPECT_EQ(body.Mass(), 42);
+    EXPECT_EQ(body.Velocity().y, -3);
+
+    Ask("POST", "/watch/add?componentId=" + Id(body) + "&field=linearVelocity.y");
+    Run(0.2);
+    const Json polled = Ask("GET", "/watch/poll");
+    const Json::List& samples = *(*polled.AsMap())["samples"].AsList();
+    ASSERT_GT(samples.size(), 5u);
+    EXPECT_LT(*(*samples.back().AsList())[3].AsNumber(), -3) << "it falls";
+    Ask("POST", "/watch/clear");
+
+    EXPECT_TRUE(Ask("POST", "/watch/apply?componentId=" + Id(body.GetTransform()) + "&field=localPosition.x", "7")
+                    .AsMap()
+                    ->GetBool("ok"));
+    EXPECT_EQ(body.GetTransform().LocalPosition().x, 7);
+}
+
+TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
+    Body& body = SceneObject::Create("Barrel").Add<Body>();
+    const std::pair<const char*, std::string> refused[] = {
+        {"POST", "/apply?componentId=999999"},
+        {"POST", "/watch/apply?field=mass&componentId=" + Id(body)},  // without a value
+        {"GET", "/files/read?path=/etc/passwd"},
+        {"GET", "/files/list?path=" + folder_.string() + "/../"},
+        {"POST", "/gameobject/remove-component?componentId=" + Id(body.GetTransform())},
+    };
+    for (const auto& [method, target] : refused)
+        EXPECT_TRUE(Ask(method, target).AsMap() && Ask(method, target).AsMap()->Has("error")) << target;
+    std::filesystem::create_symlink("/etc", folder_ / "out");
+    EXPECT_FALSE(Ask("GET", "/files/list?path=" + (folder_ / "out").string()).AsList());
+    EXPECT_TRUE(Ask("GET", "/files/list?path=" + folder_.string()).AsList());
+}
+
+TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {
+    std::ifstream file(folder_ / "remote.curl");
+    std::string line;
+    std::getline(file, line);
+    const std::string key = line.substr(line.find("Bearer"), 39);
+    const auto ask = [&](Headers headers) {
+        const WebCall call =
+            Web::Send({.url = "http://127.0.0.1:" + std::to_string(Ask("GET", "/").AsMap()->GetInt("port")) + "/scenes",
+                       .headers = std::move(headers),
+                       .limit = 5});
+        while (!call.Done()) Frame();
+        return call.Reply().status;
+    };
+    EXPECT_EQ(ask({}), 401);
+    EXPECT_EQ(ask({{"Authorization", "Bearer " + std::string(32, '0')}}), 401);
+    EXPECT_EQ(ask({{"Authorization", key}, {"Origin", "http://elsewhere.test"}}), 403);
+    EXPECT_EQ(ask({{"Authorization", key}}), 200);
+}
+
+}  // namespace
+}  // namespace game
