@@ -199,6 +199,7 @@ void Set(int componentId, const std::string& field, const Json& value) {
 }
 
 Json ApplyValue(const RemoteRequest& request) {
+    if (request.body.empty()) throw ArgumentError("The body is the value");
     Set(request.Int("componentId"), request.Text("field"), Json::Parse(request.body));
     return Json::Map{{"ok", true}};
 }
