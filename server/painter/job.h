@@ -13,26 +13,26 @@ namespace game::painter {
 
 // As the game records what a player has marked: u and v from the lower left, 0 to 1.
 struct Stroke {
-    std::vector<std::vector<float>> points;
+    std::vector<std::vector<float>> points = {};
     float radius = 0;
-    std::string type;   // draw, erase, fill or panel
-    std::string brush;  // square; anything else is round
+    std::string type = {};   // draw, erase, fill or panel
+    std::string brush = {};  // square; anything else is round
     static void Describe(engine::Type<Stroke>&);
 };
 
 // What the backend asks for, as JSON.
 struct Job {
-    std::string kind;          // livery, flag, logo, poster, tyres or texture
-    std::string prompt, type;  // text, design or character
-    std::string name;          // of the truck or the league
-    std::string style;         // chosen beside the prompt: more words
-    std::string body;          // of a livery: the truck recipe without its ending
+    std::string kind = {};               // livery, flag, logo, poster, tyres or texture
+    std::string prompt = {}, type = {};  // text, design or character
+    std::string name = {};               // of the truck or the league
+    std::string style = {};              // chosen beside the prompt: more words
+    std::string body = {};               // of a livery: the truck recipe without its ending
     int seed = 1, width = 1024, height = 1024;
-    std::string from;       // a change: the file of the picture as it was
-    std::string reference;  // the file of an example; a poster shows it
-    std::string action;     // remove, edit or regen: what becomes of the marked part
-    std::vector<Stroke> strokes;
-    std::string into;  // the folder for result.png, result.ktx2 and thumb.jpg
+    std::string from = {};       // a change: the file of the picture as it was
+    std::string reference = {};  // the file of an example; a poster shows it
+    std::string action = {};     // remove, edit or regen: what becomes of the marked part
+    std::vector<Stroke> strokes = {};
+    std::string into = {};  // the folder for result.png, result.ktx2 and thumb.jpg
     static void Describe(engine::Type<Job>&);
 };
 

@@ -10,13 +10,10 @@
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
 #include "engine/types/codec.h"
-#include "server/painter/here.h"
 #include "server/painter/job.h"
 #include "server/painter/region.h"
 
 using namespace engine;
-
-Path game::painter::Here() { return Path(GRAVELMAW_ROOT) / "server/painter"; }
 
 static void Save(const Image& picture, const Path& folder) {
     Files::Replace(folder / "result.png", WritePng(picture));

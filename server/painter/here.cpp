@@ -1,0 +1,3 @@
+#include "server/painter/here.h"
+
+engine::Path game::painter::Here() { return engine::Path(GRAVELMAW_ROOT) / "server/painter"; }

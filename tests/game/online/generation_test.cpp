@@ -1,0 +1,145 @@
+#include "engine/assets/assets.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "game/driving/livery/livery_texture_cache.h"
+#include "game/driving/livery/livery_textures.h"
+#include "game/driving/livery/zo_ziziza_data.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
+#include "game/online/generation/generic_client.h"
+#include "game/online/generation/livery_client.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+WebReply Picture() {
+    Image image{8, 8, Format::Colour, Bytes(256, std::byte(90))};
+    return {.end = WebEnd::Ok, .status = 200, .body = WriteKtx2(image)};
+}
+
+class GenerationTest : public ScriptedBackendTest {
+protected:
+    static std::string Why(const Response<>& response) { return ParseUtil::WhyFailed(response); }
+};
+
+TEST_F(GenerationTest, WaitsUntilThePictureIsThereOrNeverWillBe) {
+    struct Case {
+        std::vector<WebReply> replies;  // of the address where one waits
+        std::string why;                // empty: it comes
+        double least;                   // seconds
+    };
+    const WebReply nobody = Says("", 0), busy = Says("", 504), broken = Says("{}"), refused = Says("Not that", 422);
+    const Case cases[] = {
+        {{busy, broken, Picture()}, "", 2},  // answers at once are no reason to ask at once
+        {{refused}, "[GENERATION_FAILED] Not that", 0},
+        {{nobody, nobody, busy, nobody, nobody, Picture()}, "", 8},
+        {{nobody, nobody, nobody}, "[OFFLINE] Zidud Erorarov is offline. Please try again in a few minutes.", 4}};
+    for (const Case& c : cases) {
+        replies_ = {Says(R"({"result":{"objectId":"e1","ktx2WaitUrl":"https://backend.test/wait","estimatedSeconds":7}})")};
+        replies_.insert(replies_.end(), c.replies.begin(), c.replies.end());
+        otherwise_ = Says(R"({"objectId":"e1","className":"ZOZizizaEvent","userPrompt":"a skull"})");
+        const double begin = Time::Real();
+        const auto made = Await(ZOZizizaClient::CreateLivery(
+            {.userPrompt = "a skull", .truckModelName = "livery_car", .zoZizizaId = "livery_car"}));
+        EXPECT_EQ(made.Success() ? "" : Why(made), c.why);
+        EXPECT_GE(Time::Real() - begin, c.least);
+        EXPECT_EQ(ZOZizizaClient::LastEstimatedSeconds, 7);
+        if (!made.Success()) continue;
+        EXPECT_EQ(made.Value()->userPrompt(), "a skull");
+        EXPECT_TRUE(ZOZizizaClient::HasCachedLiveryTexture("e1"));
+        FileCache::Release(CacheKeys::LiverySkinKtx2("e1"));
+    }
+}
+
+TEST_F(GenerationTest, OrdersNameWhatTheyNeed) {
+    EXPECT_EQ(Why(Await(ZOZizizaClient::CreateLivery({.userPrompt = "x", .truckModelName = "a"}))),
+              "ZOZiziza objectId is required");
+    EXPECT_EQ(Why(Await(ZOZizizaClient::EditLivery({}))), "At least one edit action is required");
+    EXPECT_EQ(Why(Await(AIGenericClient::Edit({.targetKey = "flag", .promptTemplate = "f"}))),
+              "previousEventId is required for Edit");
+    EXPECT_EQ(Why(Await(AIGenericClient::WaitForResult("never ordered"))), "Generation failed — no result URL.");
+    EXPECT_TRUE(requests_.empty());
+    for (const auto& [key, normal] :
+         {std::pair<const char*, const char*>{" Left Door! ", "left_door"}, {"--a--b--", "a_b"}, {"  ", ""}})
+        EXPECT_EQ(AIGenericClient::NormalizeMaskKey(key), normal);
+}
+
+TEST_F(GenerationTest, TrucksShareATextureUntilNobodyWearsIt) {
+    using namespace LiveryTextureCache;
+    EXPECT_EQ(Key("a", 0), "a");
+    EXPECT_EQ(Key("a", 2), "a@2");
+    BeginLoad("a");
+    const auto pending = TryGetPending("a");
+    Texture& texture = Texture::Create("a", 1, 1);
+    EXPECT_EQ(EndLoad("a", &texture).Get(), &texture);
+    EXPECT_TRUE(pending->Done());
+    const Ref<Texture> twin = &Texture::Create("a", 1, 1);
+    EXPECT_EQ(EndLoad("a", twin).Get(), &texture);  // two loaded it at once
+    Release("a", &texture), Release("a", &texture);
+    EXPECT_EQ(TryAcquire("a").Get(), &texture);
+    TrimUnreferenced();
+    Frame();
+    EXPECT_TRUE(!twin && !texture.IsDestroyed());
+    Release("a", &texture);
+    const Ref<Texture> last = &texture;
+    TrimUnreferenced();
+    Frame();
+    EXPECT_FALSE(last);
+}
+
+class LiveryDataTest : public GenerationTest {
+protected:
+    LiveryDataTest() {
+        SceneObject& body = SceneObject::Create("body");
+        shell_ = &SceneObject::Create("Shell", &body.GetTransform()).Add<MeshRenderer>();
+        Material& paint = Material::Create(*Assets::Load<Shader>("Truck/Body"));
+        paint.Set(kPaint, static_cast<const Texture*>(&Texture::White()));
+        shell_->SetSharedMaterial(&paint);
+        ZOZizizaData::FitTo(body, "livery_car");
+        data_ = body.Get<ZOZizizaData>();
+        answers_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
+            asked_.push_back(request.url);
+            if (request.url.ends_with(".ktx2")) return Picture();
+            return Says("", 404);
+        });
+        Run(0.1);
+    }
+    const Texture* Shown() const { return shell_->SharedMaterial()->Get<Texture*>(kPaint); }
+
+    const Property kPaint{"_MainTex"};
+    Ref<MeshRenderer> shell_;
+    Ref<ZOZizizaData> data_;
+    std::vector<std::string> asked_;
+    Subscription answers_;
+};
+
+TEST_F(LiveryDataTest, TheLastPaintThatWasWantedIsShown) {
+    data_->LoadFromEventId("one", "https://backend.test/one.ktx2");
+    data_->LoadFromEventId("two", "https://backend.test/two.ktx2");
+    EXPECT_FALSE(shell_->Enabled());  // never in the wrong colours
+    RunUntil([&] { return data_->HasLoadedLivery(); });
+    Run(0.2);
+    EXPECT_TRUE(data_->LiveryTextureApplied("two"));
+    EXPECT_EQ(Shown(), data_->CachedTexture());
+    EXPECT_TRUE(shell_->Enabled());
+
+    data_->LoadFromEventId("", "");
+    EXPECT_EQ(Shown(), &Texture::White());
+    EXPECT_FALSE(data_->HasLoadedLivery());
+}
+
+TEST_F(LiveryDataTest, PaintThatDoesNotComeLeavesTheBodyAsItWas) {
+    for (const char* url : {"https://backend.test/gone.png", "ftp://stranger.test/a.ktx2", "http://stranger.test/a.ktx2"}) {
+        data_->LoadFromEventId(url, url);
+        const Task<> ready = data_->WaitForReady();
+        RunUntil([&] { return shell_->Enabled(); });
+        EXPECT_EQ(Shown(), &Texture::White()) << url;
+        EXPECT_FALSE(data_->HasLoadedLivery());
+    }
+}
+
+}  // namespace
+}  // namespace game
