@@ -7,6 +7,7 @@ const path = require('node:path');
 process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever it is started
 const express = require('express');
 const {ParseServer} = require('parse-server');
+const assets = require('./assets');
 const {startDatabase} = require('./database');
 const files = require('./files');
 const {LARGEST, largeBodies, wholeFiles, needRoom} = require('./limits');
@@ -51,6 +52,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
     silent: true,  // its log would hold passwords and tokens
   });
   await server.start();
+  app.get('/assets/:file', assets.serve);
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.use('/parse', needRoom, largeBodies(), wholeFiles(), server.app);
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/app/application.h"
+#include "engine/app/desktop.h"
 #include "engine/app/program.h"
 #include "engine/assets/files.h"
 #include "engine/audio/sound_file.h"
@@ -114,7 +115,30 @@ Task<> ExpectFilm(std::vector<std::string> words) {
     co_await Workers::Run([album, words] { JudgeFilm(album, std::stof(words[0]), words[1]); });
 }
 
-const TourStep watch{"watch broadcast", &Watch}, expectFilm{"expect film", &ExpectFilm};
+// ---- What the player brings along
+
+// pick file PATH: what he chooses in the next file dialog
+Task<> PickFile(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say one file");
+    Desktop::PickNext(std::filesystem::absolute(words[0]));
+    co_return;
+}
+
+// pick song SECONDS: the same, with a song of his own: two beats a second
+Task<> PickSong(std::vector<std::string> words) {
+    const Path path = Application::Info().cache / "My song.wav";
+    auto song = SoundWriter::Create(path, SoundFormat::Wav, 44'100, 2);
+    std::vector<float> beat(44'100);  // half a second
+    for (std::size_t i = 0; i < beat.size(); i++)
+        beat[i] = 0.8f * std::exp(-float(i) / 6000) * std::sin(float(i / 2) * 0.012f);
+    for (int i = 0; i < 2 * std::stoi(words.at(0)); i++) std::ignore = song->Write(beat);
+    std::ignore = song->Finish();
+    Desktop::PickNext(path);
+    co_return;
+}
+
+const TourStep watch{"watch broadcast", &Watch}, expectFilm{"expect film", &ExpectFilm}, pickFile{"pick file", &PickFile},
+    pickSong{"pick song", &PickSong};
 
 }  // namespace
 }  // namespace game

@@ -114,13 +114,6 @@ float ReplayEdit::CrowdLevelAt(float time) const {
     return crowd.back().level;
 }
 
-void ReplayEdit::Sanitise() {
-    constexpr float kSlowest = 0.01f, kFastest = 100;
-    for (ReplaySpeedRegion& region : speeds) region.speed = std::clamp(region.speed, kSlowest, kFastest);
-    for (ReplayRepeat& repeat : repeats) repeat.speed = std::clamp(repeat.speed, kSlowest, kFastest);
-    teaser.speed = std::clamp(teaser.speed, kSlowest, kFastest);
-}
-
 bool ReplayEdit::operator==(const ReplayEdit& other) const {
     const auto stored = [](const ReplayEdit& e) {
         return std::tie(e.trimStart, e.trimEnd, e.speeds, e.cameraRegions, e.cameraKeys, e.transitions, e.effects,

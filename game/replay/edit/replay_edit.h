@@ -58,7 +58,7 @@ struct ReplayEdit {
     float CommentaryGain() const { return commentaryOn ? engine::Clamp01(commentaryVolume) : 0; }
     float CrowdGain() const { return crowdOn ? engine::Clamp01(crowdVolume) : 0; }
 
-    void Sanitise();  // after reading: at a speed of 0 playback would stand for ever
+    void Sanitise(float duration);  // after reading. It may be a stranger's: see sanitising.cpp
 
     bool operator==(const ReplayEdit&) const;
     static void Describe(engine::Type<ReplayEdit>&);

@@ -5,10 +5,12 @@
 
 namespace game {
 
+static constexpr float kLongest = 3600;  // seconds. How long it truly is stands further on in the file
+
 ReplayMeta ReadMeta(std::string_view json) {
     if (json.empty() || json == "null") return {};
     ReplayMeta meta = engine::FromJson<ReplayMeta>(json);
-    meta.edit.Sanitise();
+    meta.edit.Sanitise(kLongest);
     return meta;
 }
 

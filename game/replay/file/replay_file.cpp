@@ -41,6 +41,7 @@ Shared ReadSingle(Span file, std::size_t& room) {
     const auto recording = std::make_shared<ReplayRecording>();
     ReadBody(in, version, *recording);
     Check(*recording);
+    recording->meta.edit.Sanitise(recording->Duration());
     return recording;
 }
 
@@ -61,6 +62,7 @@ Shared ReadRounds(Span file, std::size_t& room) {
     }
     const Shared show = ReplayRecording::Compile(rounds);
     show->meta = std::move(meta);
+    show->meta.edit.Sanitise(show->Duration());
     return show;
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/core/path.h"
+#include "engine/render/texture.h"
 #include "game/framework/core/response.h"
 #include "game/replay/music/music_catalog.h"
 
@@ -25,11 +26,12 @@ struct MediaInfo {
 
 engine::Path MediaFolder();
 bool IsMediaId(std::string_view);
-const MediaInfo* Info(std::string_view id);                          // nullptr: there is no such item
-std::optional<engine::Path> MediaPath(std::string_view id);          // nothing: the same, or its file is gone
-std::string MediaName(std::string_view id);                          // empty: the same
-const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);  // nullptr: it is no music
-std::vector<std::string> ImageMedia();                               // the newest first
+const MediaInfo* Info(std::string_view id);                                      // nullptr: there is no such item
+std::optional<engine::Path> MediaPath(std::string_view id);                      // nothing: the same, or its file is gone
+std::string MediaName(std::string_view id);                                      // empty: the same
+const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);              // nullptr: it is no music
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id);  // of a picture. Whoever asked destroys it
+std::vector<std::string> ImageMedia();                                           // the newest first
 
 // Give the new id. An animated GIF stays one. Songs may last ten minutes.
 engine::Task<Response<std::string>> ImportImageAsync(engine::Path);

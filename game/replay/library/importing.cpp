@@ -137,6 +137,20 @@ Task<Response<std::string>> ImportAsync(Path source, std::function<MediaInfo(con
 
 int ImportsUnderWay() { return imports; }
 
+Task<Response<Ref<Texture>>> LoadThumb(std::string id) {
+    constexpr int kThumbSide = 200;
+    const auto path = MediaPath(id);
+    if (!path) co_return Error("This picture is gone: " + id);
+    const auto image = co_await Workers::Run([file = *path]() -> std::optional<Image> {
+        const Bytes bytes = Files::Read(file).value_or(Bytes());
+        const auto frames = file.extension() == ".gif" ? ReadGif(bytes) : std::vector<GifFrame>();
+        const auto whole = frames.empty() ? ReadImage(bytes) : frames[0].image;
+        return whole ? std::optional(FrameSheet::Downscaled(*whole, kThumbSide)) : std::nullopt;
+    });
+    if (!image) co_return Error("This is no picture: " + path->string());
+    co_return Ref<Texture>(&Texture::Create("ReplayMediaThumb", std::span(&*image, 1)));
+}
+
 Task<Response<std::string>> ImportImageAsync(Path source) {
     return ImportAsync(source,
                        [source](const Bytes& file, const std::string& id) { return StorePicture(source, file, id); });

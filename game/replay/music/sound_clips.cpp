@@ -33,15 +33,6 @@ const SoundSource* SourceFor(std::string_view id) {
 
 Loading LoadAddressableClip(std::string address) { co_return co_await Assets::LoadLater<AudioClip>(std::move(address)); }
 
-Loading LoadFileAsync(Path path) {
-    auto sound = co_await Workers::Run([path] {
-        auto reader = SoundReader::Open(path);
-        return reader ? reader->ReadAll() : std::unexpected(reader.error());
-    });
-    if (!sound) co_return Error(sound.error());
-    co_return Ref<AudioClip>(&AudioClip::From(path.filename(), std::move(*sound)));
-}
-
 // Whatever goes wrong, the clip settles: somebody may be waiting for that.
 Task<> Fill(SoundClips::Clip clip, std::function<Loading()> load) {
     try {
@@ -59,6 +50,15 @@ SoundClips::Clip Start(bool owned, std::function<Loading()> load) {
 }
 
 }  // namespace
+
+Task<Response<Ref<AudioClip>>> SoundClips::LoadFileAsync(Path path) {
+    auto sound = co_await Workers::Run([path] {
+        auto reader = SoundReader::Open(path);
+        return reader ? reader->ReadAll() : std::unexpected(reader.error());
+    });
+    if (!sound) co_return Error(sound.error());
+    co_return Ref<AudioClip>(&AudioClip::From(path.filename(), std::move(*sound)));
+}
 
 LoadedSound::~LoadedSound() {
     if (ownsAudio) Destroy(audio.Get());

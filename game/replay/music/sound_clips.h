@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/audio/clip.h"
+#include "engine/core/path.h"
 #include "game/framework/core/response.h"
 #include "game/replay/edit/edit_items.h"
 
@@ -33,6 +34,7 @@ public:
 
     static void RegisterSoundSource(std::string prefix, SoundResolver, std::function<bool(std::string_view id)> isVoice);
     static bool IsVoiceSound(std::string_view id);
+    static engine::Task<Response<engine::Ref<engine::AudioClip>>> LoadFileAsync(engine::Path);  // whoever asked destroys it
 
     explicit SoundClips(engine::Cancel end) : end_(std::move(end)) {}
 

@@ -31,11 +31,12 @@ struct Marks {
 // Every change of the edit is made in place, and then committed with a copy from before.
 class Desk {
 public:
-    explicit Desk(doc::Element& viewer) : root(viewer) {}
+    Desk(doc::Element& viewer, engine::Cancel life) : root(viewer), life(std::move(life)) {}
     void BeginWatching();
 
     // ---- The document
     doc::Element& root;
+    const engine::Cancel life;  // of the viewer. Whoever has waited asks it first
     template <class T = doc::Element> T& Get(std::string_view name) const { return Need(root.Find<T>(name).get(), name); }
     bool Editing() const;
 

@@ -5,6 +5,8 @@
 #include "engine/types/member.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
+#include "game/replay/assets/replay_assets.h"
+#include "game/replay/library/imported_media.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/music/sfx_catalog.h"
@@ -67,13 +69,29 @@ std::string OverlayLabel(const ReplayOverlay& overlay, const ReplayMeta& meta) {
 }
 
 std::string AudioName(const ReplayAudio& clip) {
+    if (const std::string own = ImportedMedia::MediaName(clip.media); !own.empty()) return EscapeRichText(own);
     const auto* const song = ReplayMusicCatalog::Find(clip.song);
     return song && !song->title.empty() ? song->title : Loc("replay_add_music");
 }
 
 std::string SoundName(std::string_view sound) {
+    if (const auto* const asset = ReplayAssets::Find(sound)) return EscapeRichText(asset->DisplayName());
     const auto* const known = ReplaySfxCatalog::Find(sound);
     return Loc(known ? known->nameKey : "replay_add_sound");
+}
+
+static std::string Lower(std::string_view text) {
+    std::string lower(text);
+    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+    return lower;
+}
+
+bool AreSame(std::string_view category, std::string_view other) { return Lower(category) == Lower(other); }
+
+std::string CategoryName(std::string_view category) {
+    for (const std::string_view known : ReplaySfxCatalog::Categories)
+        if (AreSame(known, category)) return Loc(ReplaySfxCatalog::CategoryKey(known));
+    return Loc("replay_asset_cat_" + Lower(category));
 }
 
 }  // namespace game::ReplayEditing

@@ -28,5 +28,7 @@ std::string RegionLabel(const ReplayCameraRegion&);
 std::string OverlayLabel(const ReplayOverlay&, const ReplayMeta&);
 std::string AudioName(const ReplayAudio&);
 std::string SoundName(std::string_view sound);
+std::string CategoryName(std::string_view category);              // of sounds and stickers
+bool AreSame(std::string_view category, std::string_view other);  // whatever their case
 
 }  // namespace game::ReplayEditing

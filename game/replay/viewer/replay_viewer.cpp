@@ -28,7 +28,7 @@ static constexpr const char* OfferInputLock = "replay_offer";
 
 struct ReplayViewer::Parts {
     Parts(doc::Element& viewer, Cancel life)
-        : desk(viewer), toolbar(desk, sheet, life), film(std::make_shared<FilmPanel>(desk, sheet, life)) {}
+        : desk(viewer, life), toolbar(desk, sheet, life), film(std::make_shared<FilmPanel>(desk, sheet, life)) {}
 
     void BeginWatching() {
         desk.BeginWatching();

@@ -4,6 +4,7 @@ const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./c
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
 const {given} = require('../files');
+const assets = require('../assets');
 
 const DAY = 24 * 3600 * 1000, PUBLIC_FOR = 30 * DAY;
 const MOST_BACKUPS = 50, MOST_PINNED = 25, MOST_PUBLIC = 100;  // of one player
@@ -105,7 +106,8 @@ Parse.Cloud.define('LogReplayView_v1', async request => {
   if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
 });
 
-// Stickers and sounds come with the game. Those of other services this server does not have.
-Parse.Cloud.define('GetReplayAssets_v1', () => ({assets: []}));
+Parse.Cloud.define('GetReplayAssets_v1', () => ({assets: assets.list(`${Parse.serverURL.replace(/\/parse$/, '')}/assets`)}));
+
+// Those of other services this server does not have.
 Parse.Cloud.define('GetGiphyThemes_v1', () => ({themes: []}));
 Parse.Cloud.define('SearchGiphy_v1', () => ({stickers: [], next: 0, more: false}));

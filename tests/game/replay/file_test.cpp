@@ -75,6 +75,30 @@ TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
     EXPECT_EQ(read->events.back().keyframe->meshState->State(), wreck);
 }
 
+// A stranger's edit can hold any number. Tables are sized by its times, and its kinds lead into others.
+TEST_F(ReplayFileTest, AnEditThatNoEditorWroteIsBroughtIntoBounds) {
+    const auto made = SampleRecording(50);
+    ReplayEdit& edit = made->meta.edit;
+    edit = {};
+    edit.trimEnd = 1e6f;
+    edit.speeds = {{-1e6f, 1e6f, -4}};
+    edit.crowd = {{1e6f, 7}};
+    edit.transitions = {{.time = 1, .type = ReplayTransitionType(200), .duration = 1e6f}};
+    edit.audio = {{.start = 0, .end = 1e6f, .song = "a", .volume = 1e6f}};
+    edit.overlays.assign(20'000, {.start = 1e6f, .end = -1, .scale = 1e6f});
+    const auto read = ReplayRecording::FromBytes(made->ToBytes()).Value();
+    ASSERT_TRUE(read);
+    const ReplayEdit& tame = read->meta.edit;
+    const float duration = read->Duration();
+    EXPECT_EQ(tame.trimEnd, duration);
+    EXPECT_EQ(tame.audio[0].end, duration);
+    EXPECT_LE(tame.crowd[0].time, duration);
+    EXPECT_LT(tame.SpeedTime(0, duration), 1000);
+    EXPECT_EQ(tame.transitions[0].type, ReplayTransitionType::Cut);
+    EXPECT_LT(tame.overlays.size(), 10'000u);
+    EXPECT_LE(tame.overlays[0].start, tame.overlays[0].end);
+}
+
 TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
     ReplayFile::Writer body;
     body.Text(R"({"LevelName":"Old","Edit":{"Speeds":[{"End":1,"Speed":0}]}})");

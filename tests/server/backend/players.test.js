@@ -18,6 +18,16 @@ async function uploaded(as, name) {
   return {__type: 'File', name: stored, url: 'https://stranger.example.org/virus'};
 }
 
+test('stickers and sounds are files that can be fetched', async () => {
+  const {assets} = await call(null, 'GetReplayAssets_v1', {}), of = kind => assets.find(one => one.kind === kind);
+  for (const [url, start] of [[of('sticker').url, '\x89PNG'], [of('sticker').thumbUrl, '\x89PNG'], [of('sound').url, 'RIFF']]) {
+    const file = await fetch(url);
+    assert.equal(file.status, 200);
+    assert.equal(Buffer.from(await file.arrayBuffer()).toString('latin1', 0, 4), start);
+  }
+  assert.equal((await fetch(of('sound').url.replace(/[^/]*$/, '..%2Fkeys.json'))).status, 404);
+});
+
 test('a replay is kept, shown by its code, and names only our own address', async () => {
   const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
   const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: 'Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};

@@ -1,5 +1,6 @@
 #include "game/replay/viewer/editing/edit_item.h"
 
+#include "game/replay/assets/replay_assets.h"
 #include "game/replay/music/sfx_catalog.h"
 
 namespace game::ReplayEditing {
@@ -36,7 +37,9 @@ void SetRange(ReplayEdit& edit, EditItem item, Range range) {
 float SoundLength(std::string_view sound) {
     constexpr float DefaultSoundLength = 1.5f, MinSoundLength = 0.5f;
     const auto* const known = ReplaySfxCatalog::Find(sound);
-    return std::max(MinSoundLength, known && known->length > 0 ? known->length : DefaultSoundLength);
+    const auto* const asset = known ? nullptr : ReplayAssets::Find(sound);
+    const float length = known ? known->length : asset ? asset->length : 0;
+    return std::max(MinSoundLength, length > 0 ? length : DefaultSoundLength);
 }
 
 }  // namespace game::ReplayEditing

@@ -1,7 +1,9 @@
 // Music, sound effects, and how loud all is.
+#include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/music/sfx_catalog.h"
+#include "game/replay/music/sound_clips.h"
 #include "game/replay/viewer/labels.h"
 #include "game/replay/viewer/sheets/sheet.h"
 
@@ -16,12 +18,13 @@ void SetSubtitle(doc::Button& tile, const std::string& text) { tile.Find<doc::La
 
 // ---- Music
 
-void PickSong(Desk& desk, Sheet& sheet, const std::string& song) {
+// One of the catalogue, or the player's own.
+void PickSong(Desk& desk, Sheet& sheet, const std::string& song, const std::string& media = "") {
     if (!sheet.replacing || !desk.Selected<ReplayAudio>())
         return sheet.AddItem(
-            [&](ReplayEdit& edit) { return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song}); });
+            [&](ReplayEdit& edit) { return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song, media}); });
     sheet.EditSelected<ReplayAudio>(
-        [&](ReplayAudio& clip) { clip.song = song, clip.media = "", clip.offset = 0, clip.automatic = false; });
+        [&](ReplayAudio& clip) { clip.song = song, clip.media = media, clip.offset = 0, clip.automatic = false; });
     sheet.Inspect();
 }
 
@@ -35,6 +38,9 @@ void WireMusic(Desk& desk, Sheet& sheet) {
     desk.OnClick("audio-replace-btn", std::bind(openMusic, true));
     desk.OnClick("tool-replace",
                  [&desk, &sheet, openMusic] { desk.Selected<ReplaySound>() ? sheet.Inspect() : openMusic(true); });
+
+    desk.OnClick("music-import-btn",
+                 [&] { ImportMusic(desk, sheet, [&](const std::string& media) { PickSong(desk, sheet, "", media); }); });
 
     const auto songs = ReplayMusicCatalog::Songs();
     const Sheet::Buttons tiles =
@@ -76,6 +82,78 @@ void WireMix(Desk& desk, Sheet& sheet) {
 
 // ---- Sound effects
 
+struct SoundRow {
+    std::string id;
+    float length;
+};
+
+// Ours, then those of the server.
+std::vector<SoundRow> SoundsIn(std::string_view category) {
+    std::vector<SoundRow> rows;
+    for (const ReplaySfxCatalog::Sound& sound : ReplaySfxCatalog::Sounds())
+        if (sound.category == category) rows.push_back({sound.id, sound.length});
+    for (const ReplayAssets::Asset& asset : ReplayAssets::Loaded())
+        if (asset.kind == "sound" && AreSame(asset.category, category)) rows.push_back({asset.MediaId(), asset.length});
+    return rows;
+}
+
+std::vector<std::string> SoundCategories() {
+    std::vector<std::string> all(std::begin(ReplaySfxCatalog::Categories), std::end(ReplaySfxCatalog::Categories));
+    std::erase_if(all, [](const std::string& category) { return SoundsIn(category).empty(); });
+    for (const ReplayAssets::Asset& asset : ReplayAssets::Loaded())
+        if (asset.kind == "sound" &&
+            std::ranges::none_of(all, [&](const std::string& known) { return AreSame(known, asset.category); }))
+            all.push_back(asset.category);
+    return all;
+}
+
+// Both are built anew when the server's sounds arrive.
+void BuildSoundLists(Desk& desk, Sheet& sheet) {
+    const auto categories = std::make_shared<const std::vector<std::string>>(SoundCategories());
+    const auto lists = std::make_shared<std::vector<doc::Element*>>();
+    doc::Element &tabs = desk.Get("sound-tabs"), &all = desk.Get("sound-list");
+    tabs.Clear(), all.Clear();
+    const int count = int(categories->size());
+    const auto chips = std::make_shared<Sheet::Buttons>();
+    const auto show = [lists, chips](int tab) {
+        Sheet::Activate(*chips, tab);
+        for (int i = 0; doc::Element * list : *lists) list->Class("hidden", i++ != tab);
+    };
+    *chips = sheet.BuildChips(tabs,
+                              {count, std::clamp(count, 1, 4), [&](int i) { return CategoryName((*categories)[i]); }, show});
+    for (const std::string& category : *categories) {
+        const std::vector<SoundRow> rows = SoundsIn(category);
+        doc::Element& list = *lists->emplace_back(all.AddNew().get());
+        const Sheet::Buttons tiles = sheet.BuildGrid(list, "replay-pick--song",
+                                                     {int(rows.size()), 1, [&](int i) { return SoundName(rows[i].id); },
+                                                      [&desk, &sheet, rows](int i) { PickSound(desk, sheet, rows[i].id); }});
+        for (std::size_t i = 0; i < rows.size(); i++) {
+            tiles[i]->Class("replay-pick--sound");
+            tiles[i]->Class("is-voice", SoundClips::IsVoiceSound(rows[i].id));
+            if (rows[i].length > 0) SetSubtitle(*tiles[i], Sheet::Formatted(rows[i].length, Seconds));
+        }
+    }
+    show(std::max(0, IndexIn(*categories, "Commentator")));
+}
+
+void WireSounds(Desk& desk, Sheet& sheet) {
+    const auto complete = std::make_shared<bool>(ReplayAssets::IsLoaded());
+    for (const char* button : {"tool-sound", "lane-add-sfx"})
+        desk.OnClick(button, [&desk, &sheet, complete] {
+            sheet.replacing = false;
+            sheet.OpenSheet("sounds", Loc("replay_add_sound"));
+            if (!*complete)
+                sheet.Await<void>(ReplayAssets::Catalog(), [&desk, &sheet, complete](const Response<>& loaded) {
+                    if (loaded.Success() && !std::exchange(*complete, true)) BuildSoundLists(desk, sheet);
+                });
+        });
+    sheet.WireSlider("sound-volume", Percent, sheet.OfSelected(&ReplaySound::volume));
+    sheet.OnRefresh([&] { desk.Get("page-sounds").Class("is-replacing", sheet.replacing); });
+    BuildSoundLists(desk, sheet);
+}
+
+}  // namespace
+
 void PickSound(Desk& desk, Sheet& sheet, const std::string& id) {
     if (sheet.replacing && desk.Selected<ReplaySound>()) {
         sheet.EditSelected<ReplaySound>(
@@ -86,47 +164,6 @@ void PickSound(Desk& desk, Sheet& sheet, const std::string& id) {
     }
     desk.Preview(desk.Selected<ReplaySound>()->time);
 }
-
-doc::Element& AddSoundList(Desk& desk, Sheet& sheet, std::string_view category) {
-    std::vector<const ReplaySfxCatalog::Sound*> sounds;
-    for (const ReplaySfxCatalog::Sound& sound : ReplaySfxCatalog::Sounds())
-        if (sound.category == category) sounds.push_back(&sound);
-    doc::Element& list = *desk.Get("sound-list").AddNew();
-    const Sheet::Buttons tiles =
-        sheet.BuildGrid(list, "replay-pick--song",
-                        {int(sounds.size()), 1, [&](int i) { return Loc(sounds[i]->nameKey); },
-                         [&desk, &sheet, sounds](int i) { PickSound(desk, sheet, sounds[i]->id); }});
-    for (std::size_t i = 0; i < sounds.size(); i++) {
-        tiles[i]->Class("replay-pick--sound");
-        tiles[i]->Class("is-voice", sounds[i]->IsVoice());
-        if (sounds[i]->length > 0) SetSubtitle(*tiles[i], Sheet::Formatted(sounds[i]->length, Seconds));
-    }
-    return list;
-}
-
-void WireSounds(Desk& desk, Sheet& sheet) {
-    for (const char* button : {"tool-sound", "lane-add-sfx"})
-        desk.OnClick(button, [&sheet] {
-            sheet.replacing = false;
-            sheet.OpenSheet("sounds", Loc("replay_add_sound"));
-        });
-    sheet.WireSlider("sound-volume", Percent, sheet.OfSelected(&ReplaySound::volume));
-    sheet.OnRefresh([&] { desk.Get("page-sounds").Class("is-replacing", sheet.replacing); });
-
-    std::vector<std::string_view> categories;
-    for (std::string_view category : ReplaySfxCatalog::Categories)
-        if (std::ranges::count(ReplaySfxCatalog::Sounds(), category, &ReplaySfxCatalog::Sound::category))
-            categories.push_back(category);
-    const auto tab = std::make_shared<int>(std::max(0, IndexIn(categories, "Commentator")));
-    sheet.BuildChips(desk.Get("sound-tabs"),
-                     {int(categories.size()), std::max(1, int(categories.size())),
-                      [&](int i) { return Loc(ReplaySfxCatalog::CategoryKey(categories[i])); },
-                      [&sheet, tab](int i) { *tab = i, sheet.RefreshSheet(); }, [tab] { return *tab; }});
-    for (int i = 0; i < int(categories.size()); i++)
-        sheet.OnRefresh([&list = AddSoundList(desk, sheet, categories[i]), tab, i] { list.Class("hidden", *tab != i); });
-}
-
-}  // namespace
 
 void WireAudioPages(Desk& desk, Sheet& sheet) {
     WireMusic(desk, sheet);

@@ -39,11 +39,11 @@ void WireGrade(Desk& desk, Sheet& sheet) {
         sheet.WireSlider(name, format, Sheet::OfEdit(&ReplayEdit::look, field));
 }
 
-void WireBranding(Sheet& sheet) {
+void WireBranding(Desk& desk, Sheet& sheet) {
     const auto of = [](auto field) { return Sheet::OfEdit(&ReplayEdit::branding, field); };
     sheet.BuildThemeChips("brand-themes", false, of(&ReplayBranding::theme));
     sheet.BuildStyleChips("brand-styles", false, of(&ReplayBranding::style));
-    sheet.BuildChoiceChips("brand-logos", overlays::LogoChoices, false, 3, "replay_logo_", of(&ReplayBranding::logo));
+    WireLogoPick(desk, sheet, "brand-logo-pick", false, of(&ReplayBranding::logo));
     sheet.BuildChoiceChips("brand-shapes", overlays::LogoShapes, false, 4, "replay_logo_shape_",
                            of(&ReplayBranding::logoShape));
     sheet.BuildChoiceChips("brand-fits", overlays::LogoFits, false, 3, "replay_logo_fit_", of(&ReplayBranding::logoFit));
@@ -104,7 +104,7 @@ void WireLookPage(Desk& desk, Sheet& sheet) {
     for (const char* button : {"look-btn", "look-tab-grade"}) desk.OnClick(button, std::bind(openLook, false));
     for (const char* button : {"tool-brand", "look-tab-brand"}) desk.OnClick(button, std::bind(openLook, true));
     WireGrade(desk, sheet);
-    WireBranding(sheet);
+    WireBranding(desk, sheet);
 }
 
 }  // namespace game::ReplayEditing

@@ -26,25 +26,6 @@ void ShowOverlayTab(Desk& desk, bool animation) {
 
 // ---- Adding
 
-void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
-    if (sheet.replacing && desk.Selected<ReplayOverlay>()) {
-        sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& old) {
-            old.kind = wanted.kind, old.templateName = wanted.templateName, old.text = wanted.text, old.stat = wanted.stat;
-            old.media = old.subtext = "";
-            old.automatic = false;
-        });
-        return sheet.Inspect();
-    }
-    const Range span = Desk::PlaceAtPlayhead(wanted.kind >= Kind::Live ? GraphicLength : OverlayLength);
-    wanted.start = span.start, wanted.end = span.end;
-    if (wanted.kind == Kind::Camera) wanted.position = InsetPosition;
-    wanted.layer = NextLayer(Desk::Edit());
-    ShowOverlayTab(desk, false);
-    sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, wanted); });
-    // In its first moments it is still coming in, and there would be nothing to see.
-    if (!Desk::Player().playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
-}
-
 void WireAddPage(Desk& desk, Sheet& sheet) {
     const auto open = [&sheet](bool swap) {
         sheet.replacing = swap;
@@ -59,6 +40,9 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
                      [add] { add({.kind = Kind::Text, .templateName = "title", .text = Loc("replay_text_default")}); });
     desk.OnClick("add-stat-btn", [add] { add({.kind = Kind::Stat, .templateName = "stat_badge", .stat = "Score"}); });
     desk.OnClick("add-logo-btn", [add] { add({.kind = Kind::Logo}); });
+    desk.OnClick("add-image-btn", [&sheet, add] {
+        ImportPicture(sheet, [add](const std::string& media) { add({.kind = Kind::Image, .media = media}); });
+    });
 
     const auto grid = [&](const char* name, Kind kind, Sheet::Ids ids, std::string ReplayOverlay::* field) {
         const auto made = [=](int i) {
@@ -139,7 +123,7 @@ void WireStyle(Desk& desk, Sheet& sheet) {
                            of(&ReplayOverlay::templateName));
     sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::theme));
     sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::style));
-    sheet.BuildChoiceChips("overlay-logos", overlays::LogoChoices, true, 3, "replay_logo_", of(&ReplayOverlay::logo));
+    WireLogoPick(desk, sheet, "logo-pick", true, of(&ReplayOverlay::logo));
     sheet.BuildChoiceChips("overlay-shapes", overlays::LogoShapes, true, 4, "replay_logo_shape_",
                            of(&ReplayOverlay::logoShape));
     sheet.BuildChoiceChips("overlay-fits", overlays::LogoFits, true, 4, "replay_logo_fit_", of(&ReplayOverlay::logoFit));
@@ -168,6 +152,25 @@ void WireAnimation(Desk& desk, Sheet& sheet, std::string_view tab, E ReplayOverl
 }
 
 }  // namespace
+
+void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
+    if (sheet.replacing && desk.Selected<ReplayOverlay>()) {
+        sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& old) {
+            old.kind = wanted.kind, old.templateName = wanted.templateName, old.text = wanted.text, old.stat = wanted.stat;
+            old.media = wanted.media, old.subtext = "";
+            old.automatic = false;
+        });
+        return sheet.Inspect();
+    }
+    const Range span = Desk::PlaceAtPlayhead(wanted.kind >= Kind::Live ? GraphicLength : OverlayLength);
+    wanted.start = span.start, wanted.end = span.end;
+    if (wanted.kind == Kind::Camera) wanted.position = InsetPosition;
+    wanted.layer = NextLayer(Desk::Edit());
+    ShowOverlayTab(desk, false);
+    sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, wanted); });
+    // In its first moments it is still coming in, and there would be nothing to see.
+    if (!Desk::Player().playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
+}
 
 void WireOverlayPages(Desk& desk, Sheet& sheet) {
     WireAddPage(desk, sheet);

@@ -1,16 +1,27 @@
 #include "game/replay/viewer/sheets/sheet.h"
 
+#include <map>
+
 #include "game/replay/viewer/labels.h"
 
 using namespace engine;
 
 namespace game::ReplayEditing {
 
-Sheet::Sheet(Desk& desk) : desk_(desk), sheet_(desk.Get("sheet")) {
+struct Sheet::Art {
+    std::map<std::string, Ref<Texture>> pictures;  // null: it is on its way, or cannot be had
+
+    ~Art() {
+        for (const auto& [key, picture] : pictures) Destroy(picture.Get());
+    }
+};
+
+Sheet::Sheet(Desk& desk) : desk_(desk), sheet_(desk.Get("sheet")), art_(std::make_shared<Art>()) {
     desk.OnClick("sheet-done-btn", [this] { CloseSheet(); });
     desk.On<doc::PointerUp>(sheet_, [this](doc::PointerUp&) { CommitSheetEdit(); }, doc::Phase::Down);
     desk.On<doc::FocusOut>(sheet_, [this](doc::FocusOut&) { CommitSheetEdit(); }, doc::Phase::Down);
-    for (auto wire : {WireOverlayPages, WirePicturePages, WireLookPage, WireAudioPages, WireRepeatPage}) wire(desk, *this);
+    for (auto wire : {WireOverlayPages, WirePicturePages, WireLookPage, WireAudioPages, WireRepeatPage, WireStickerPage})
+        wire(desk, *this);
 }
 
 // ---- Pages
@@ -85,6 +96,22 @@ void Sheet::AddItem(const std::function<EditItem(ReplayEdit&)>& add) {
 void Sheet::RefreshSheet() const {
     if (!IsOpen() || !Desk::Watching()) return;
     for (const Action& refresh : refreshers_) refresh();
+}
+
+// ---- What takes a while
+
+void Sheet::SetBusy(int change) { sheet_.Class("is-busy", (busy_ += change) > 0); }
+
+void Sheet::ShowArt(doc::Element& art, const std::string& key, const std::function<PictureTask()>& load) {
+    const auto [known, fresh] = art_->pictures.try_emplace(key);
+    art.Inline().BackgroundImage(doc::Picture(known->second.Get()));
+    if (!fresh) return;
+    [](doc::Ptr<doc::Element> art, std::string key, std::shared_ptr<Art> all, PictureTask load) static -> Task<> {
+        const auto picture = co_await std::move(load);
+        all->pictures[key] = picture.Value();
+        if (picture.Success()) art->Inline().BackgroundImage(doc::Picture(picture.Value().Get()));
+    }(art.shared_from_this(), key, art_, load())
+                                                                                                              .Forget();
 }
 
 }  // namespace game::ReplayEditing

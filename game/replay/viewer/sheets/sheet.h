@@ -2,6 +2,9 @@
 
 #include <span>
 
+#include "engine/core/task.h"
+#include "engine/render/texture.h"
+#include "game/framework/core/response.h"
 #include "game/replay/viewer/desk.h"
 
 namespace game::ReplayEditing {
@@ -73,6 +76,23 @@ public:
     void BuildThemeChips(std::string_view container, bool inherit, Place<std::string>);
     void BuildStyleChips(std::string_view container, bool inherit, Place<std::string>);
 
+    // ---- What takes a while. The sheet shows that it is busy; what comes after the viewer's end is dropped
+    template <class T> void Await(engine::Task<Response<T>> task, std::function<void(const Response<T>&)> then) {
+        [](engine::Task<Response<T>> task, std::function<void(const Response<T>&)> then, Sheet* self,
+           engine::Cancel life) static -> engine::Task<> {
+            const Response<T> response = co_await std::move(task);
+            if (life.Requested()) co_return;
+            self->SetBusy(-1);
+            then(response);
+        }(std::move(task), std::move(then), (SetBusy(1), this), desk_.life)
+                                              .Forget();
+    }
+    void SetBusy(int change);
+
+    // Loaded once for each key, and kept as long as the viewer.
+    using PictureTask = engine::Task<Response<engine::Ref<engine::Texture>>>;
+    void ShowArt(doc::Element& art, const std::string& key, const std::function<PictureTask()>& load);
+
 private:
     Buttons BuildRows(doc::Element& container, const std::string& kind, Choices,
                       const std::function<doc::Button&(doc::Element& row)>& add);
@@ -82,6 +102,9 @@ private:
     std::string openPage_;
     std::optional<ReplayEdit> sheetBefore_;
     std::vector<Action> refreshers_;
+    int busy_ = 0;
+    struct Art;
+    std::shared_ptr<Art> art_;  // loads may come after the sheet's end
 };
 
 // Where a value stands in a list; -1: nowhere.
@@ -96,5 +119,18 @@ void WirePicturePages(Desk&, Sheet&);  // effects, transitions
 void WireLookPage(Desk&, Sheet&);
 void WireAudioPages(Desk&, Sheet&);  // music, mix, sounds
 void WireRepeatPage(Desk&, Sheet&);
+void WireStickerPage(Desk&, Sheet&);
+
+// At the playhead, or in place of what is selected.
+void AddOverlay(Desk&, Sheet&, ReplayOverlay);
+void PickSound(Desk&, Sheet&, const std::string& id);
+
+// A row that shows a logo, and opens the page where it is chosen.
+void WireLogoPick(Desk&, Sheet&, std::string_view button, bool inherits, Sheet::Place<std::string>);
+
+// The player chooses a file of his own, and gets its id.
+using Imported = std::function<void(const std::string& media)>;
+void ImportPicture(Sheet&, Imported);
+void ImportMusic(Desk&, Sheet&, Imported);
 
 }  // namespace game::ReplayEditing

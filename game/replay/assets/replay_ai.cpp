@@ -1,0 +1,127 @@
+#include "game/replay/assets/replay_ai.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/time.h"
+#include "engine/net/web.h"
+#include "game/data/store/media.h"
+#include "game/framework/localization/language.h"
+#include "game/replay/assets/asset_files.h"
+#include "game/replay/library/cloud.h"
+#include "game/replay/music/sound_clips.h"
+#include "game/replay/overlay/pictures.h"
+
+using namespace engine;
+
+namespace game::ReplayAI {
+namespace {
+
+constexpr std::string_view kPrefix = "ai:";
+constexpr double kPatience = 300, kHeldCall = 125, kNextLook = 2;
+constexpr int kLooks = 10, kInProgress = 504, kRefused = 422;
+
+const char* TargetKey(Kind kind) { return kind == Kind::Sticker ? "replay_sticker" : "replay_sfx"; }
+std::string UserId() { return ReplayLibrary::CanShare() ? ReplayLibrary::UserId() : ""; }
+
+// The server holds each call until the thing is made, or the time is up.
+Task<Response<>> WaitFor(std::string url, Cancel end) {
+    const double until = Time::Real() + kPatience;
+    for (int silent = 0; Time::Real() < until;) {
+        const WebReply reply = co_await Web::Send({.url = url, .limit = kHeldCall, .foreign = true}, end);
+        if (reply.end == WebEnd::Cancelled) co_return Cancelled();
+        if (reply.end == WebEnd::Ok) co_return Response<>::Successful();
+        if (reply.status == kRefused)
+            co_return Error(reply.body.empty() ? "Generation failed." : std::string(AsText(reply.body)));
+        if (reply.end == WebEnd::OutOfTime || reply.status == kInProgress) silent = 0;
+        else if (reply.status != 0) co_return Error(fmt::format("Generation failed ({}).", reply.status));
+        else if (co_await Quiet(RealSeconds(2 << std::min(silent++, 3), end))) co_return Cancelled();
+    }
+    co_return Error("Generation took too long.");
+}
+
+// A fresh one may not be listed yet.
+Task<Response<Parse::Map>> ResolveUrl(std::string id, int looks, Cancel end) {
+    for (int look = 0; look < looks; look++) {
+        if (look > 0 && co_await Quiet(RealSeconds(kNextLook, end))) co_return Cancelled();
+        const auto answer =
+            co_await ReplayLibrary::CallAsync("ReplayAI_Resolve_v1", {{"ids", std::vector<Parse::Data>{id}}});
+        if (!answer.Success()) co_return answer;
+        if (const Parse::Map& asset = answer.Value()["assets"][id].Map(); !asset.empty()) co_return asset;
+    }
+    co_return Error("No replay AI asset " + id);
+}
+
+struct File {
+    std::string name, url;
+};
+
+Task<Response<File>> FileFor(std::string media, Cancel end) {
+    const std::string id = media.substr(kPrefix.size());
+    for (const ReplayAIAsset& asset : Database::LoadReplayAIAssets(UserId()))
+        if (asset.eventId == id && !asset.fileUrl.empty()) co_return File{"ai_" + id, asset.fileUrl};
+    const auto found = co_await ResolveUrl(id, 1, std::move(end));
+    co_return found.Cast([&](const Parse::Map& asset) { return File{"ai_" + id, asset["url"].Text()}; });
+}
+
+Task<Response<overlays::StickerFrames>> ResolveSticker(std::string media, Cancel end) {
+    const auto file = co_await FileFor(std::move(media), end);
+    if (!file.Success()) co_return file.Typeless();
+    const auto picture = co_await AssetFiles::LoadTexture(file.Value().name, file.Value().url, end);
+    co_return picture.Cast([](const Ref<Texture>& texture) { return overlays::StickerFrames{texture}; });
+}
+
+Task<Response<Ref<AudioClip>>> ResolveSound(std::string media, Cancel end) {
+    const auto file = co_await FileFor(std::move(media), end);
+    if (!file.Success()) co_return file.Typeless();
+    co_return co_await AssetFiles::LoadAudio(file.Value().name, file.Value().url, end);
+}
+
+const StartupHook begin{Startup::BeforeFirstScene, [] {
+                            overlays::RegisterStickerSource(std::string(kPrefix), &ResolveSticker);
+                            SoundClips::RegisterSoundSource(std::string(kPrefix), &ResolveSound,
+                                                            [](std::string_view) { return false; });
+                        }};
+
+}  // namespace
+
+std::vector<ReplayAIAsset> History(Kind kind) {
+    std::vector<ReplayAIAsset> all = Database::LoadReplayAIAssets(UserId());
+    std::erase_if(all, [kind](const ReplayAIAsset& asset) {
+        return asset.kind != TargetKey(kind) || asset.deleted || asset.status != "complete";
+    });
+    std::ranges::sort(all, std::greater(), &ReplayAIAsset::createdUtc);
+    return all;
+}
+
+Task<Response<ReplayAIAsset>> Generate(Kind kind, std::string prompt, Cancel end) {
+    if (UserId().empty()) co_return InvalidOperation("Signed out");
+    const std::string lang(Language::ISOCode());
+    const auto started = co_await ReplayLibrary::CallAsync(
+        "ReplayAI_Generate_v1", {{"kind", kind == Kind::Sticker ? "sticker" : "sfx"}, {"prompt", prompt}, {"lang", lang}});
+    if (!started.Success()) co_return started.Typeless();
+    const std::string id = started.Value()["eventId"].Text(), waitUrl = started.Value()["waitUrl"].Text();
+    if (id.empty() || waitUrl.empty()) co_return Error("Generation did not start.");
+
+    ReplayAIAsset asset;
+    asset.userId = UserId(), asset.eventId = id, asset.kind = TargetKey(kind), asset.prompt = prompt, asset.lang = lang;
+    asset.status = "generating", asset.createdUtc = DateTime::Now().Text();
+    Database::StoreReplayAIAsset(asset);
+    const Response<> made = co_await WaitFor(waitUrl, end);
+    if (!made.Success()) co_return made;
+    const auto found = co_await ResolveUrl(id, kLooks, end);
+    if (!found.Success()) co_return found.Typeless();
+    asset.status = "complete", asset.fileUrl = found.Value()["url"].Text(),
+    asset.thumbUrl = found.Value()["thumbUrl"].Text();
+    asset.duration = float(found.Value()["duration"].Number());
+    Database::StoreReplayAIAsset(asset);
+    co_return asset;
+}
+
+Task<Response<Ref<Texture>>> LoadThumb(ReplayAIAsset asset, Cancel end) {
+    return AssetFiles::LoadTexture("ai_" + asset.eventId, asset.fileUrl, std::move(end));
+}
+
+}  // namespace game::ReplayAI

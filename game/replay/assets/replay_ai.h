@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/render/texture.h"
+#include "game/data/records/media.h"
+#include "game/framework/core/response.h"
+
+// Stickers and sounds that the server makes from a few words. Edits know them as "ai:" and their event id. The player's own
+// are kept in the save store.
+namespace game::ReplayAI {
+
+using GameEntities::ReplayAIAsset;
+
+enum class Kind { Sticker, Sound };
+
+std::vector<ReplayAIAsset> History(Kind);                                                  // finished ones, the newest first
+engine::Task<Response<ReplayAIAsset>> Generate(Kind, std::string prompt, engine::Cancel);  // may take five minutes
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(ReplayAIAsset, engine::Cancel);  // whoever asked destroys it
+
+}  // namespace game::ReplayAI

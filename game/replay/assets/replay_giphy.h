@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/render/texture.h"
+#include "game/framework/core/response.h"
+
+// Animated stickers of GIPHY, found through our server. Edits know them as "giphy:" and their id. What was found is kept.
+namespace game::ReplayGiphy {
+
+struct Sticker {
+    std::string id, title;
+
+    std::string MediaId() const { return "giphy:" + id; }
+};
+
+struct Theme {
+    std::string key;
+    std::vector<Sticker> stickers;  // at least one
+};
+
+struct Page {
+    std::vector<Sticker> stickers;
+    int nextOffset = 0;
+    bool hasMore = false;
+};
+
+bool RateLimited();  // for a minute after the service has said so nobody searches
+engine::Task<Response<std::vector<Theme>>> Themes();
+engine::Task<Response<Page>> Search(std::string query, int offset);
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id, engine::Cancel);  // whoever asked destroys it
+
+}  // namespace game::ReplayGiphy

@@ -1,0 +1,138 @@
+// Pictures and songs of the player's own, and logos.
+#include "engine/app/desktop.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
+#include "game/replay/library/imported_media.h"
+#include "game/replay/overlay/pictures.h"
+#include "game/replay/overlay/vocabulary.h"
+#include "game/replay/viewer/labels.h"
+#include "game/replay/viewer/sheets/sheet.h"
+
+using namespace engine;
+
+namespace game::ReplayEditing {
+namespace {
+
+const std::vector<std::string> kPictures{"png", "jpg", "jpeg", "webp", "gif"},
+    kMusic{"ogg", "mp3", "wav", "flac", "aif", "aiff"};
+
+// The path, or an empty one: the player chose none, or has been told why he cannot.
+Task<Response<Path>> PickFile(std::string title, std::vector<std::string> extensions) {
+    const auto picked = co_await Desktop::PickFile(std::move(title), std::move(extensions));
+    if (picked) co_return picked->value_or(Path());
+    DialogUtil::ShowReportableError({"replay_picker_failed", "Couldn't open the file picker."},
+                                    std::make_exception_ptr(Error(picked.error())), "Replay file picker");
+    co_return Path();
+}
+
+void Take(const Response<std::string>& media, const Imported& imported) {
+    if (media.Success()) return imported(media.Value());
+    DialogUtil::ShowReportableError({"replay_import_failed", "Couldn't import that file."}, media.Typeless(),
+                                    "ReplayLibrary.Import");
+}
+
+doc::Element& ArtOf(doc::Element& tile) { return *tile.Find({}, "replay-pick__art"); }
+
+}  // namespace
+
+// ---- Files of the player
+
+void ImportPicture(Sheet& sheet, Imported imported) {
+    if (Desktop::IsPicking()) return;
+    sheet.Await<Path>(PickFile(Loc("replay_add_image"), kPictures), [&sheet, imported](const Response<Path>& file) {
+        if (!file.Value().empty())
+            sheet.Await<std::string>(ImportedMedia::ImportImageAsync(file.Value()),
+                                     [imported](const auto& media) { Take(media, imported); });
+    });
+}
+
+void ImportMusic(Desk& desk, Sheet& sheet, Imported imported) {
+    if (Desktop::IsPicking()) return;
+    sheet.Await<Path>(PickFile(Loc("replay_add_music"), kMusic), [&desk, &sheet, imported](const Response<Path>& file) {
+        if (file.Value().empty()) return;
+        const auto end = std::make_shared<CancelSource>(std::initializer_list<Cancel>{desk.life});
+        doc::Element& panel = desk.Get("sheet");
+        panel.Class("has-progress");
+        const auto progress = [&bar = desk.Get<doc::ProgressBar>("import-progress"), life = desk.life](float done) {
+            if (!life.Requested()) bar.SetQuietly(100 * Clamp01(done));
+        };
+        const auto stop = std::make_shared<Subscription>(
+            desk.Get<doc::Button>("import-cancel-btn").clicked.Add([end] { end->Request(); }));
+        sheet.Await<std::string>(ImportedMedia::ImportAudioAsync(file.Value(), progress, end->Token()),
+                                 [&panel, end, stop, imported](const auto& media) {
+                                     panel.Class("has-progress", false);
+                                     if (!end->Token().Requested()) Take(media, imported);
+                                 });
+    });
+}
+
+// ---- Logos
+
+namespace {
+
+std::string LogoName(const std::string& id) {
+    if (id.empty()) return Loc("replay_inherit");
+    if (!overlays::IsMediaLogo(id)) return Loc("replay_logo_" + id);
+    const std::string own = ImportedMedia::MediaName(id);
+    return own.empty() ? Loc("replay_add_logo") : EscapeRichText(own);
+}
+
+void ShowLogo(Sheet& sheet, doc::Element& art, const std::string& id) {
+    if (overlays::IsOneOf(overlays::BuiltInLogos, id)) art.Inline().BackgroundImage(doc::Picture(overlays::BuiltInLogo(id)));
+    else if (overlays::IsMediaLogo(id)) sheet.ShowArt(art, id, [id] { return ImportedMedia::LoadThumb(id); });
+    else art.Inline().BackgroundImage(doc::Unset);
+}
+
+void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::string>& place) {
+    doc::Element& grid = desk.Get("logo-grid");
+    grid.Clear();
+    using Tiles = std::vector<std::pair<std::string, doc::Button*>>;
+    const auto all = std::make_shared<Tiles>();
+    const auto mark = [place, all] {
+        for (const auto& [id, tile] : *all) tile->Class("is-active", place() && *place() == id);
+    };
+    const auto pick = [&sheet, place, mark](const std::string& id) {
+        if (place()) sheet.Change([&] { *place() = id; });
+        mark();
+    };
+    const auto section = [&](const char* title, const std::vector<std::string>& ids) {
+        grid.AddNew<doc::Label>(Loc(title))->Class("replay-section");
+        const auto tiles = sheet.BuildGrid(
+            grid, "replay-pick--logo",
+            {int(ids.size()), 3, [&](int i) { return LogoName(ids[i]); }, [pick, ids](int i) { pick(ids[i]); }});
+        for (std::size_t i = 0; i < tiles.size(); i++) {
+            ShowLogo(sheet, ArtOf(*tiles[i]), ids[i]);
+            all->emplace_back(ids[i], tiles[i]);
+        }
+    };
+    std::vector<std::string> own(std::begin(overlays::LogoChoices), std::end(overlays::LogoChoices));
+    if (Desk::Player().Recording().meta.leagueLogoUrl.empty()) std::erase(own, "league");
+    if (inherits) own.insert(own.begin(), "");
+    section("replay_logo_builtin", own);
+    if (const auto pictures = ImportedMedia::ImageMedia(); !pictures.empty()) section("replay_logo_yours", pictures);
+    doc::Button& import = *grid.AddNew<doc::Button>(Loc("replay_logo_import"));
+    desk.OnClick(import, [&desk, &sheet, inherits, place, pick] {
+        ImportPicture(sheet, [&desk, &sheet, inherits, place, pick](const std::string& media) {
+            pick(media);
+            if (sheet.IsOpen("logo")) OpenLogos(desk, sheet, inherits, place);
+        });
+    });
+    mark();
+    sheet.OpenSheet("logo", Loc("replay_add_logo"));
+}
+
+}  // namespace
+
+void WireLogoPick(Desk& desk, Sheet& sheet, std::string_view name, bool inherits, Sheet::Place<std::string> place) {
+    doc::Button& button = desk.Get<doc::Button>(name);
+    desk.OnClick(button, [&desk, &sheet, inherits, place] { OpenLogos(desk, sheet, inherits, place); });
+    sheet.OnRefresh([&sheet, &button, inherits, place] {
+        if (!place()) return;
+        const std::string id = place()->empty() && !inherits ? std::string(overlays::BuiltInLogos[0]) : *place();
+        ShowLogo(sheet, *button.Find({}, "replay-logo-pick__art"), id);
+        button.Find<doc::Label>({}, "replay-logo-pick__name")->Set(LogoName(id));
+    });
+}
+
+}  // namespace game::ReplayEditing

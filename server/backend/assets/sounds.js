@@ -1,0 +1,34 @@
+// The sounds: for each, the air pressure at a time in seconds. Noise is the same at each start.
+const RATE = 22050, TURN = 2 * Math.PI;
+
+const tone = (hertz, t) => Math.sin(TURN * hertz * t);
+const square = (hertz, t) => Math.sign(tone(hertz, t)) * 0.6;
+const noise = t => { const x = Math.sin(Math.floor(t * RATE) * 12.9898) * 43758.5453; return 2 * (x - Math.floor(x)) - 1; };
+const hit = (t, at, fade) => t < at ? 0 : Math.exp((at - t) / fade);
+
+const sounds = [
+  {id: 'siren', category: 'hype', name: 'Siren', length: 2.4, at: t => 0.5 * Math.min(1, 4 * t, 6 * (2.4 - t)) * Math.sin(TURN * (700 * t - 300 / TURN / 0.8 * Math.cos(TURN * 0.8 * t)))},
+  {id: 'drum_roll', category: 'hype', name: 'Drum roll', length: 2.2, at: t => {
+    const beat = t < 1.7 ? t % 0.045 : 1;
+    return (0.25 + 0.3 * t) * noise(t) * Math.exp(-beat / 0.02) + 0.9 * hit(t, 1.75, 0.25) * (noise(t) + tone(90, t)) / 2;
+  }},
+  {id: 'cowbell', category: 'funny', name: 'Cowbell', length: 0.7, at: t => 0.6 * hit(t, 0, 0.12) * (square(540, t) + square(800, t))},
+  {id: 'coin', category: 'funny', name: 'Coin', length: 0.8, at: t => 0.5 * (t < 0.08 ? square(988, t) : hit(t, 0.08, 0.2) * square(1319, t))},
+  {id: 'fail', category: 'funny', name: 'Oh no', length: 1.6, at: t => {
+    const step = Math.min(3, Math.floor(t / 0.32)), hertz = [311, 294, 277, 262][step] * (step === 3 ? 1 + 0.02 * tone(6, t) : 1);
+    return 0.45 * (square(hertz, t) + tone(hertz / 2, t)) * Math.min(1, 5 * (1.6 - t)) * Math.min(1, 30 * (t - 0.32 * step));
+  }},
+  {id: 'thud', category: 'impact', name: 'Thud', length: 0.9, at: t => hit(t, 0, 0.16) * tone(70 - 30 * t, t) + 0.5 * hit(t, 0, 0.03) * noise(t)},
+  {id: 'smash', category: 'impact', name: 'Smash', length: 1.4, at: t => 0.7 * hit(t, 0, 0.22) * noise(t) + [0.06, 0.15, 0.22, 0.37, 0.5].reduce((sum, at, i) => sum + 0.2 * hit(t, at, 0.07) * tone(2100 + 640 * i, t), 0)},
+];
+
+function waveOf({length, at}) {
+  const count = Math.round(length * RATE), file = Buffer.alloc(44 + 2 * count);
+  file.write('RIFF'), file.writeUInt32LE(36 + 2 * count, 4), file.write('WAVEfmt ', 8), file.writeUInt32LE(16, 16);
+  file.writeUInt16LE(1, 20), file.writeUInt16LE(1, 22), file.writeUInt32LE(RATE, 24), file.writeUInt32LE(2 * RATE, 28);
+  file.writeUInt16LE(2, 32), file.writeUInt16LE(16, 34), file.write('data', 36), file.writeUInt32LE(2 * count, 40);
+  for (let i = 0; i < count; i++) file.writeInt16LE(Math.round(32000 * Math.max(-1, Math.min(1, at(i / RATE)))), 44 + 2 * i);
+  return file;
+}
+
+module.exports = {sounds, waveOf};
