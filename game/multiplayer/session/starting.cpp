@@ -10,7 +10,9 @@
 #include "engine/core/utf16.h"
 #include "engine/net/session/regions.h"
 #include "engine/scene/scene_object.h"
+#include "game/data/store/database.h"
 #include "game/driving/livery/livery_texture_cache.h"
+#include "game/driving/livery/livery_textures.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
@@ -88,6 +90,8 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
     co_await NextFrame(Life());
     LiveryTextureCache::TrimUnreferenced();
     if (reclaimMemory) co_await Assets::DropUnused();
+    if (!isWanted() || cancel.Requested()) co_return std::nullopt;
+    if (Database::profile) co_await ZOZizizaClient::EnsureLiveryKtx2UrlForTruck(Database::profile->truck, cancel);
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
 
     const std::string owner = FusionUtility::LocalObjectId();

@@ -101,6 +101,7 @@ private:
     static GeneratedNames Generated(FlagPosition);
     void LoadGenerated(FlagPosition);
     static engine::Task<> Fetch(engine::Ref<Reward_Flag>, FlagPosition);
+    static engine::Task<> FitSides(engine::Ref<Reward_Flag>, FlagPosition);
     bool ShowGenerated(const FlagPole&, FlagPosition);
 
     struct Slot {

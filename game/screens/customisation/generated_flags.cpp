@@ -1,6 +1,10 @@
+#include <fmt/format.h>
+
 #include <charconv>
 
 #include "engine/core/log.h"
+#include "engine/net/parse/fault.h"
+#include "engine/net/parse/query.h"
 #include "engine/render/skinned.h"
 #include "engine/render/texture.h"
 #include "engine/scene/scene_object.h"
@@ -76,12 +80,27 @@ Task<> Reward_Flag::Fetch(Ref<Reward_Flag> self, FlagPosition position) {
         if (loaded.Success()) Destroy(loaded.Value().Get());
         co_return;
     }
-    picture->loading = false;
     if (!loaded.Success()) Log::Warning("[Reward_Flag] AI flag load failed for " + wanted, self.Get());
     Destroy(picture->texture.Get());
-    picture->texture = loaded.Success() ? loaded.Value() : nullptr;
-    picture->eventId = wanted;
+    *picture = {.texture = loaded.Success() ? loaded.Value() : nullptr, .eventId = wanted};
     self->ApplyPropertyChanges();
+    if (loaded.Success()) co_await FitSides(self, position);
+}
+
+// Until the backend has told, and when it doesn't, each side has its half of the picture.
+Task<> Reward_Flag::FitSides(Ref<Reward_Flag> self, FlagPosition position) {
+    const std::string id = self->GetAIFlagEventId(position);
+    try {
+        const auto event = co_await Parse::Query::Get<AIGenericEvent>(id, self->Life());
+        Vec4 front, back;
+        if (!self || !TryGetServerRects(event->transparentDebug(), front, back)) co_return;
+        GeneratedPicture& picture = self->generated_[std::size_t(position)];
+        if (picture.eventId != id) co_return;
+        picture.front = front, picture.back = back;
+        self->ApplyPropertyChanges();
+    } catch (const Parse::Fault& fault) {
+        Log::Info(fmt::format("[Reward_Flag] Nothing known of the sides of {}: {}", id, fault.what()));
+    }
 }
 
 bool Reward_Flag::ShowGenerated(const FlagPole& pole, FlagPosition position) {

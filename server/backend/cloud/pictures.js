@@ -127,7 +127,9 @@ const ensure = (name, className, names) => Parse.Cloud.define(name, async reques
 
 const GENERIC = {image: 'resultImage', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'};
 const KINDS = ['flag', 'logo', 'poster', 'tyres'];
-const FLAG_SIDES = {bounds: {front: {x: 0, y: 0.5, width: 1, height: 0.5}, back: {x: 0, y: 0, width: 1, height: 0.5}}};
+// The game reads those of the largest size; z and w are width and height.
+const side = y => ({uvRect: {x: 0, y, z: 1, w: 0.5}});
+const flagSides = width => ({sizes: {[width]: {alpha: {regionsAtThreshold: {front: side(0.5), back: side(0)}}}}});
 
 Parse.Cloud.define('AI_Generate', request => once(request, async () => {
   const kind = text(request, 'targetKey', 20), context = request.params.context ?? {}, selectedPills = request.params.selectedPills ?? {};
@@ -136,14 +138,15 @@ Parse.Cloud.define('AI_Generate', request => once(request, async () => {
   if (pictures.isOffline()) return fail('This server makes no pictures.');
   const previousId = optionalText(request, 'previousEventId', 40), previous = previousId && await eventOf(previousId, 'AIGenericEvent');
   const name = String(context.truckName ?? context.logoText ?? '').slice(0, 60), userPrompt = optionalText(request, 'userPrompt');
+  const width = whole(request, 'outputWidth', 64, 2048), height = whole(request, 'outputHeight', 64, 2048);
   const event = new Parse.Object('AIGenericEvent', {
     targetKey: kind, userPrompt, maskKey: optionalText(request, 'maskKey', 60), truckName: name, selectedPills: offers.plain(selectedPills),
-    ...(kind === 'flag' && {transparentDebug: FLAG_SIDES}),
+    ...(kind === 'flag' && {transparentDebug: flagSides(width)}),
   });
   const example = typeof context.referenceImageUrl === 'string' ? await files.byAddress(context.referenceImageUrl) : undefined;
   const job = {
     kind, prompt: userPrompt, type: String(selectedPills.promptType ?? ''), name, style: offers.words(kind, selectedPills),
-    width: whole(request, 'outputWidth', 64, 2048), height: whole(request, 'outputHeight', 64, 2048), seed: Math.floor(Math.random() * 1e6),
+    width, height, seed: Math.floor(Math.random() * 1e6),
     ...(previous && {from: files.pathOf(previous.get('resultImage')), strokes: strokesOf(request.params.editStrokes)}), ...(example && {reference: files.pathOf(example)}),
   };
   try {

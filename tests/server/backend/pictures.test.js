@@ -59,7 +59,7 @@ test('flags tell where their sides lie, and textures take one icon from their ma
   const {success, eventId, ktx2WaitUrl} = await call(dora, 'AI_Generate', flag);
   assert.ok(success && isKtx2((await waitFor(ktx2WaitUrl)).body));
   const {transparentDebug, selectedPills, status} = await record('AIGenericEvent', eventId);
-  assert.deepEqual([transparentDebug.bounds.front.y, selectedPills.COLOR, status], [0.5, 'red', 'complete']);
+  assert.deepEqual([transparentDebug.sizes[512].alpha.regionsAtThreshold.front.uvRect.y, selectedPills.COLOR, status], [0.5, 'red', 'complete']);
 
   const texture = await call(dora, 'AI_CreateTexture', {prompt: 'cobble stones', tag: 'texture', width: 256, height: 256});
   assert.ok(texture.resultFile.url.startsWith(backend.url));

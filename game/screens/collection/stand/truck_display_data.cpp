@@ -149,8 +149,12 @@ void TruckDisplayData::SpawnTruck() {
     truck.GetTransform().SetParent(&root, Keep::World);
     for (auto* renderer : truck.truckBody->GetAll<MeshRenderer>(Where::Below, Inactive::Include)) renderer->SetEnabled(true);
     truck.fitted->ApplyRewardBlob(rewardDataBase64);
-    if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include); livery && livery->eventObjectId.empty())
-        livery->eventObjectId = liveryEventId;
+    if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include)) {
+        std::string id = livery->eventObjectId, url = livery->resultFileKtx2Url;  // as the customisation has them
+        if (id.empty()) id = liveryEventId, url.clear();
+        if (url.empty() && id == liveryEventId) url = liveryKtx2Url;
+        if (!id.empty()) livery->LoadFromEventId(id, url);
+    }
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
         SceneObject& object = part->GetObject();
         if (IsShadow(object)) continue;
