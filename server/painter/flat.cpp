@@ -45,8 +45,28 @@ Image Changed(const Job& job, Image fresh) {
 }
 
 // A truck that was photographed before nothing, on a picture: its feet near the lower edge.
+// Without what is clear around it.
+Image Trimmed(Image picture) {
+    int left = picture.width, right = -1, low = picture.height, high = -1;
+    for (int y = 0; y < picture.height; y++)
+        for (int x = 0; x < picture.width; x++)
+            if (int(PixelOf(picture, x, y)[3]) > 16) {
+                left = std::min(left, x), right = std::max(right, x);
+                low = std::min(low, y), high = std::max(high, y);
+            }
+    if (right < left) return picture;
+    Image trimmed{right - left + 1, high - low + 1, picture.format, {}};
+    for (int y = low; y <= high; y++) {
+        const std::byte* const row = PixelOf(picture, left, y);
+        trimmed.bytes.insert(trimmed.bytes.end(), row, row + std::size_t(trimmed.width) * 4);
+    }
+    return trimmed;
+}
+
 void Place(const Image& truck, Image& on, float share) {
-    const int wide = int(float(on.width) * share), high = wide * truck.height / truck.width;
+    const float scale =
+        std::min(share * float(on.width) / float(truck.width), 0.66f * float(on.height) / float(truck.height));
+    const int wide = int(float(truck.width) * scale), high = int(float(truck.height) * scale);
     const Image small = Scaled(truck, wide, high);
     const int left = (on.width - wide) / 2, low = (on.height - high) / 2 - on.height / 24;
     for (int y = std::max(0, -low); y < std::min(high, on.height - low); y++)
@@ -108,7 +128,7 @@ Image PaintPoster(const Job& job) {
                 to = std::byte(std::min(255, int(float(int(to)) * light)));
             }
         }
-    if (truck) Place(*truck, image, 0.98f);
+    if (truck) Place(Trimmed(*truck), image, 0.94f);
     if (!title.empty()) {
         std::string letters;
         for (const char c : title.substr(0, 20))

@@ -11,6 +11,7 @@
 #include "engine/core/threads.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
+#include "engine/render/light.h"
 #include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
@@ -81,10 +82,10 @@ public:
             Vec2 least{kInfinity, kInfinity}, most{-kInfinity, -kInfinity};
             for (const Renderer* renderer : renderers) {
                 if (!isSeen(renderer)) continue;
-                const Bounds box = renderer->WorldBounds();
+                const Bounds box = renderer->LocalBounds();
                 for (int corner = 0; corner < 8; corner++) {
                     const Vec3 sign{corner & 1 ? 1.f : -1.f, corner & 2 ? 1.f : -1.f, corner & 4 ? 1.f : -1.f};
-                    const Vec3 at = box.centre + sign * box.half - all->centre;
+                    const Vec3 at = renderer->GetTransform().PointToWorld(box.centre + sign * box.half) - all->centre;
                     const Vec2 seen{Dot(at, place.Right()), Dot(at, place.Up())};
                     least = {std::min(least.x, seen.x), std::min(least.y, seen.y)};
                     most = {std::max(most.x, seen.x), std::max(most.y, seen.y)};
@@ -101,9 +102,11 @@ public:
 
     void Draw(RenderTexture& into, const SceneObject& truck) {
         const OnCaptureLayer now(truck);
+        const Fog fog = std::exchange(Lighting::Haze(), {.colour = Colour::White()});  // it stands far away
         camera.SetTarget(&into);
         camera.Draw();
         camera.SetTarget(nullptr);
+        Lighting::Haze() = fog;
     }
 
     Camera& camera;
@@ -206,7 +209,7 @@ Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObjec
         Eye eye("TruckSingleViewCamera", look, view.fovOverride.value_or(kFieldOfView), {0.5f, 0.5f, 0.5f, 0});
         const bool turns = !view.anchorRotation && Dot(view.rotationOffset, view.rotationOffset) > 0.0001f;
         if (turns) place.SetRotation(base * Quat::Euler(view.rotationOffset));
-        eye.Frame(truck->GetAll<Renderer>(Where::Below), place.Position(), 0.8f, 1.3f, view.distanceMul);
+        eye.Frame(truck->GetAll<Renderer>(Where::Below), place.Position(), 0.8f, 1.05f, view.distanceMul);
         eye.Draw(*picture, *truck);
         if (turns) place.SetRotation(own);
     }

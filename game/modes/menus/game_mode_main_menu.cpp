@@ -19,6 +19,7 @@
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
+#include "game/screens/designer/posters/poster_assignment.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_backdrop.h"
@@ -115,6 +116,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend() {
     GameSettings::Initialize().Forget();
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
+    co_await PosterAssignment::ReconcileAndRehydrate(false);
 }
 
 void GameModeMainMenu::PlayJukebox() {

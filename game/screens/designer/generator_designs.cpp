@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/records/truck_asset.h"
@@ -23,6 +24,7 @@
 #include "game/screens/designer/dialogs/poster_dialog.h"
 #include "game/screens/designer/dialogs/poster_sharing.h"
 #include "game/screens/designer/dialogs/texture_position_picker.h"
+#include "game/screens/designer/posters/poster_assignment.h"
 #include "game/screens/designer/zo_ziziza_generator_ui.h"
 #include "game/screens/posing/truck_pose_preview.h"
 #include "game/shell/sound_manager.h"
@@ -91,7 +93,10 @@ bool Screen::ShowFlagPositionPickerForAccept(const AIGenerationResult& result) {
     config.restore = [flags](int slot, const std::any& before) {
         flags->RestoreSlotSnapshot(kOrder[slot], std::any_cast<const Reward_Flag::SlotSnapshot&>(before));
     };
-    config.closed = [screen = Ref(this)](bool) { ShowRoot(screen, true); };
+    config.closed = [screen = Ref(this), texture = result.cachedTexture](bool) {
+        Destroy(texture.Get());
+        ShowRoot(screen, true);
+    };
     TexturePositionPicker::Open(std::move(config));
     return true;
 }
@@ -142,6 +147,10 @@ void Screen::OnGeneratePosterButtonClick() {
                  TruckPosePreview::End();
                  ShowRoot(screen, true);
              },
+         .onAssign =
+             [screen = Ref(this)](const AIGenerationResult& result, std::function<void()> done) {
+                 if (screen) screen->HangUpPoster(result, std::move(done));
+             },
          .context = context,
          .skipEditScreen = true,
          .promptPlaceholder = Language::GetTranslation(LanguageKey("livery_midnight_rally_under_neon_lightning_smoke",
@@ -149,6 +158,33 @@ void Screen::OnGeneratePosterButtonClick() {
          .prepareDispatchAsync = [screen = Ref(this), context]() -> Task<> {
              return screen ? screen->EnsurePosterReady(context) : Task<>();
          }});
+}
+
+// The player looks at the wall meanwhile.
+void Screen::HangUpPoster(const AIGenerationResult& result, std::function<void()> done) {
+    auto slots = Find::All<PosterAssignment>();
+    std::ranges::sort(slots, {}, [](const PosterAssignment* slot) { return slot->GetTransform().SiblingIndex(); });
+    if (slots.size() != 3) return done();
+    stage_.ShowWall(slots[1]->GetTransform());
+    const auto at = [slots](int slot) { return Ref(slots[std::size_t(slot)]); };
+    TexturePositionPicker::Config config{
+        .titleText = Language::GetTranslation(LanguageKey("livery_assign_to_poster", "ASSIGN TO POSTER")),
+        .newTexture = result.cachedTexture,
+        .newId = result.eventId};
+    for (int i = 0; i < 3; i++)
+        config.slots[std::size_t(i)] = {at(i)->DisplayTitle(), at(i)->EventId(), at(i)->CurrentTexture()};
+    config.apply = [at, result](int slot) { at(slot)->Apply(result.eventId, result.imageUrl); };
+    config.clear = [at](int slot) { at(slot)->Clear(); };
+    config.capture = [at](int slot) { return std::any(std::pair(at(slot)->EventId(), at(slot)->Url())); };
+    config.restore = [at](int slot, const std::any& before) {
+        const auto& [id, url] = std::any_cast<const std::pair<std::string, std::string>&>(before);
+        id.empty() ? at(slot)->Clear() : at(slot)->Apply(id, url);
+    };
+    config.closed = [screen = Ref(this), done = std::move(done)](bool) {
+        if (screen) screen->stage_.LeaveWall();
+        done();
+    };
+    TexturePositionPicker::Open(std::move(config));
 }
 
 // How the player has posed the truck goes along. Without it the backend takes the truck's icon.

@@ -13,6 +13,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_static.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/upgrades/truck_upgrades.h"
@@ -28,7 +29,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr const char* kCamera = "ui_livery_preview_camera";
+static constexpr const char *kCamera = "ui_livery_preview_camera", *kWallCamera = "poster_picker_camera";
 static constexpr float kYaw = 162, kPitch = 8;
 
 // ---- The truck
@@ -104,6 +105,17 @@ void LiveryStage::ResetView() {
 }
 void LiveryStage::BlockRotation(bool block) const {
     if (camera_) camera_->blockRotation = block;
+}
+
+void LiveryStage::ShowWall(const Transform& middle) {
+    constexpr float kAway = 19, kDown = 2.6f;
+    CameraBase& camera = Generator::Cameras::CreateStatic(kWallCamera, *truck_, nullptr, 62, false);
+    camera.GetTransform().SetPose(middle.Position() - middle.Forward() * kAway - Vec3::Up() * kDown, middle.Rotation());
+    Generator::Cameras::EnableCamera(kWallCamera);
+}
+void LiveryStage::LeaveWall() {
+    Generator::Cameras::EnableCamera(kCamera);
+    Generator::Cameras::Remove(kWallCamera);
 }
 
 void LiveryStage::ShowWheel(Renderer& tyre) {

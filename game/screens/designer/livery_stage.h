@@ -7,7 +7,8 @@
 
 namespace engine {
 class Renderer;
-}
+class Transform;
+}  // namespace engine
 
 namespace game {
 
@@ -34,6 +35,8 @@ public:
     void ResetView();
     void ShowWheel(engine::Renderer& tyre);
     void BlockRotation(bool) const;
+    void ShowWall(const engine::Transform& middle);  // in place of the truck, until LeaveWall
+    void LeaveWall();
 
     void Update(float panelLeft);  // each frame: the truck keeps clear of what lies over the right of the screen; 1: nothing
 

@@ -156,6 +156,7 @@ private:
     void OnGenerateFlagButtonClick();
     bool ShowFlagPositionPickerForAccept(const AIGenerationResult&);
     void OnGeneratePosterButtonClick();
+    void HangUpPoster(const AIGenerationResult&, std::function<void()> done);
     engine::Parse::Map BuildPosterContext() const;
     engine::Task<> EnsurePosterReady(std::shared_ptr<engine::Parse::Map> context);
     std::string TruckName() const;  // the first that is known

@@ -143,7 +143,8 @@ Parse.Cloud.define('AI_Generate', request => once(request, async () => {
     targetKey: kind, userPrompt, maskKey: optionalText(request, 'maskKey', 60), truckName: name, selectedPills: offers.plain(selectedPills),
     ...(kind === 'flag' && {transparentDebug: flagSides(width)}),
   });
-  const example = typeof context.referenceImageUrl === 'string' ? await files.byAddress(context.referenceImageUrl) : undefined;
+  const example = await files.given(context.posterReferenceFile)
+    ?? (typeof context.referenceImageUrl === 'string' ? await files.byAddress(context.referenceImageUrl) : undefined);
   const job = {
     kind, prompt: userPrompt, type: String(selectedPills.promptType ?? ''), name, style: offers.words(kind, selectedPills),
     width, height, seed: Math.floor(Math.random() * 1e6),

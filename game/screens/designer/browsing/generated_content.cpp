@@ -12,6 +12,7 @@
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
 #include "game/online/generation/generic_images.h"
+#include "game/online/levels/file_images.h"
 #include "game/screens/designer/browsing/generation_browser.h"
 #include "game/screens/designer/prompts.h"
 
@@ -60,6 +61,9 @@ private:
 };
 
 Task<Response<IPreviewImageSource::Image>> LiveryImage(std::shared_ptr<ZOZizizaEvent> event, Cancel cancel) {
+    if (!event->iconFile().url.empty())
+        co_return co_await ParseFileImageSourceUtil::GetImageAsync(event->iconFile(), CloudFuncOptions::UseLocalCache,
+                                                                   std::move(cancel));
     const Ref<Texture> thumb =
         co_await ZOZizizaClient::LoadLiveryThumb(event->Id(), event->resultFileThumb(), std::move(cancel));
     if (!thumb) co_return Response<IPreviewImageSource::Image>::Failure();
@@ -92,7 +96,7 @@ OffsetQuery::Page ReadGeneric(GenericFilter filter, int first, int count, Cancel
 
 OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel cancel) {
     Parse::Query query;
-    query.Equal("prefabName", filter.prefabName).Exists("resultFileJpg").Missing("archivedAt");
+    query.Equal("prefabName", filter.prefabName).Equal("status", "complete").Missing("archivedAt");
     if (!filter.showEdits) query.Missing("parentEvent");
     if (!filter.search.empty()) query.Contains("truckName", filter.search);
     const auto events = co_await query.Newest("createdAt").Skip(first).Limit(count).Find<ZOZizizaEvent>(cancel);
@@ -102,7 +106,7 @@ OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel
         std::vector<Parse::Data> ids;
         for (const auto& event : events) ids.emplace_back(event->Id());
         Parse::Query counting;
-        counting.In("parentEvent", std::move(ids)).Exists("resultFileJpg").Missing("archivedAt");
+        counting.In("parentEvent", std::move(ids)).Equal("status", "complete").Missing("archivedAt");
         for (const auto& edit : co_await counting.Only({"parentEvent"}).Limit(1000).Find<ZOZizizaEvent>(cancel))
             edits[edit->parentEvent()]++;
     }

@@ -78,6 +78,7 @@ bool Dialog::WireUI(doc::Element& root) {
         if (currentEvent_) Run({Prompt("refine-input"), currentEvent_->Id()});
     });
     Click("accept-btn", [this] { SaveAndClose(); });
+    Click("assign-btn", [this] { Assign(); });
     Click("back-btn", [this] { screen_ == Screen::Edit ? SetScreen(Screen::Generate) : Close(); });
     for (const char* tool : {"brush", "eraser", "line"})
         Click(std::string(tool) + "-btn", [this, tool] { SelectTool(tool); });
@@ -98,11 +99,16 @@ bool Dialog::WireUI(doc::Element& root) {
     BuildExtras(root);
     pills_.allowsCustom = [this](const OptionPills::Group& group) { return AllowsCustom(group); };
     pills_.picked = [this](const std::string& group, const OptionPills::Option& option) { PillPicked(group, option); };
-    StartRoutine(BuildPillRows());
     SetScreen(Screen::Generate);
     SetIdleState();
-    if (!config_.initialEventId.empty()) StartRoutine(LoadInitialEvent());
     return true;
+}
+
+void Dialog::OnWired() {
+    UXMLDialog::OnWired();
+    Relayout();
+    StartRoutine(BuildPillRows());
+    if (!config_.initialEventId.empty()) StartRoutine(LoadInitialEvent());
 }
 
 // Those of the last time are there at once, newer ones follow.
@@ -361,15 +367,25 @@ Task<> Dialog::LoadInitialEvent() {
     }
 }
 
+AIGenerationResult Dialog::Result() const {
+    return {.eventId = currentEvent_->Id(),
+            .imageUrl = currentEvent_->resultImageKtx2().url,
+            .maskKey = currentEvent_->maskKey(),
+            .userPrompt = currentEvent_->userPrompt(),
+            .cachedTexture = currentTexture_};
+}
+
+void Dialog::Assign() {
+    if (!currentEvent_ || !config_.onAssign) return;
+    Hide();
+    config_.onAssign(Result(), [self = Ref(this)] {
+        if (self && !self->IsClosing()) self->Show();
+    });
+}
+
 void Dialog::SaveAndClose() {
     if (!currentEvent_) return;
-    const Ref<Texture> given = currentTexture_;
-    if (config_.onApply)
-        config_.onApply({.eventId = currentEvent_->Id(),
-                         .imageUrl = currentEvent_->resultImageKtx2().url,
-                         .maskKey = currentEvent_->maskKey(),
-                         .userPrompt = currentEvent_->userPrompt(),
-                         .cachedTexture = given});
+    if (config_.onApply) config_.onApply(Result());
     if (config_.transferTextureOnApply) currentTexture_ = nullptr;
     if (!config_.skipEditScreen || config_.closeAfterAccept) Close();
 }

@@ -34,6 +34,8 @@ public:
         OpenHistory openHistory = {};  // none: there is no button for it
         std::function<void(const AIGenerationResult&)> onApply = {};
         std::function<void()> onClose = {};  // once, however it ends
+        // Hangs it up somewhere, and calls back. The texture stays the dialog's.
+        std::function<void(const AIGenerationResult&, std::function<void()> done)> onAssign = {};
         std::shared_ptr<engine::Parse::Map> context = {};
         bool skipEditScreen = false;  // results can only be taken, not changed
         std::string acceptLabel = {};
@@ -60,6 +62,7 @@ protected:
     std::string UxmlResourcePath() const override { return "UI/AIGenerationDialog"; }
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) final;
+    void OnWired() override;
     void OnUnwire() override;
 
     // For those below
@@ -109,6 +112,8 @@ private:
     engine::Task<> LoadEarlier(EventRef);
     engine::Task<> LoadInitialEvent();
     void SaveAndClose();
+    void Assign();
+    AIGenerationResult Result() const;
     std::string Prompt(const char* field) const;
 
     Screen screen_ = Screen::Generate;

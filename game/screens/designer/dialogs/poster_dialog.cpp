@@ -28,6 +28,7 @@ void Dialog::BuildExtras(doc::Element& root) {
     const auto viewer = root.Find("viewer");
     if (!pose || !pose->Truck()) return;
     live_ = &TruckLivePreviewRenderer::Begin(*pose->Truck(), config_.outputSize.width, config_.outputSize.height);
+    root.Find("viewer-placeholder")->Remove();
     ShowLive();
     WireViewerCameraGestures(*viewer);
 }
@@ -39,12 +40,11 @@ void Dialog::OnUnwire() {
 
 void Dialog::ShowLive() const {
     if (live_ && live_->target && !HasResult()) Part("viewer")->Inline().BackgroundImage(doc::Picture(live_->target.Get()));
-    ShowPart("viewer-placeholder", false);
 }
 
 // A result lies over the film, until an option is changed.
 void Dialog::ResultShown(bool shown) {
-    ShowPart("assign-btn", shown);
+    ShowPart("assign-btn", shown && config_.onAssign);
     ShowPart("style-note", !shown);
     if (!shown) ShowLive();
 }

@@ -52,7 +52,6 @@ bool Picker::WireUI(doc::Element& root) {
 void Picker::OnUnwire() {
     UXMLDialog::OnUnwire();
     if (const auto closed = std::exchange(config_.closed, {})) closed(committed_);
-    Destroy(config_.newTexture.Get());
 }
 
 void Picker::Take(int slot, State now) {

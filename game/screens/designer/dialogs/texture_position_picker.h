@@ -20,7 +20,7 @@ public:
     };
     struct Config {
         std::string titleText = "ASSIGN TO POSITION";
-        engine::Ref<engine::Texture> newTexture = {};  // the picker destroys it
+        engine::Ref<engine::Texture> newTexture = {};  // stays the caller's
         std::string newId = {};
         float aspectRatio = 1;
         std::array<Slot, 3> slots = {};
