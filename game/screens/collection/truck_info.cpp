@@ -14,6 +14,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
+#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/document_texts.h"
@@ -159,7 +160,10 @@ void UITruckInfo::HandOver(const Handler& handler) {
 Task<> UITruckInfo::RenderTruckTexture() {
     co_await TruckStudio::Prepare(*truckInfo_);
     studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_.has_value());
-    if (preview_ && preview_->looks) Dress(*studio_->Truck(), *preview_->looks);
+    if (!preview_) co_return;
+    if (preview_->looks) Dress(*studio_->Truck(), *preview_->looks);
+    else if (auto* livery = studio_->Truck()->Get<ZOZizizaData>(Where::Below, Inactive::Include))
+        livery->LoadFromEventId(preview_->liveryId, "");
 }
 
 void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {

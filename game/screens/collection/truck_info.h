@@ -27,6 +27,7 @@ public:
         std::string displayName, username;
         int horsepower = 0, maxHorsepower = 0;
         std::optional<TruckSpawnPayload> looks = {};  // his parts and his paint
+        std::string liveryId = {};                    // of his paint, where no more is known
     };
     static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
 

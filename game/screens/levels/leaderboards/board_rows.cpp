@@ -10,9 +10,9 @@ namespace game {
 // A server may put in an entry without an id, for the run that is not posted yet.
 BoardRow RowOf(const Leaderboards& entry) {
     const bool isUser = entry.Id().empty() || (entry.User() && ParseAccountAPI::MatchUserID(entry.User()->Id()));
-    return {entry.Rank(),         entry.LevelScore(), entry.DisplayName(),      isUser,
-            entry.HorsePower(),   entry.TruckOID(),   entry.LiveryPrefabName(), entry.ReplayUrl(),
-            entry.LiveryIconUrl()};
+    return {entry.Rank(),          entry.LevelScore(), entry.DisplayName(),      isUser,
+            entry.HorsePower(),    entry.TruckOID(),   entry.LiveryPrefabName(), entry.ReplayUrl(),
+            entry.LiveryIconUrl(), entry.LiveryId()};
 }
 
 BoardRows RowsOf(const Leaderboards::List& entries) {

@@ -14,7 +14,7 @@ struct BoardRow {
     std::string name = {};
     bool isUser = false;
     int horsepower = 0, truckOID = 0;
-    std::string liveryPrefabName = {}, replayUrl = {}, liveryIconUrl = {};
+    std::string liveryPrefabName = {}, replayUrl = {}, liveryIconUrl = {}, liveryId = {};
 };
 using BoardRows = std::vector<BoardRow>;
 

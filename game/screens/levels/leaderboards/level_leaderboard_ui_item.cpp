@@ -25,8 +25,11 @@ const TruckAsset* TruckOf(const BoardRow& row) {
 
 void OnTruckIconClicked(const BoardRow& row) {
     if (const TruckAsset* truck = TruckOf(row))
-        UITruckInfo::CreatePreview(*truck,
-                                   {truck->displayName, row.name, row.horsepower, Database::FindTruckMaxHorsePower(truck)});
+        UITruckInfo::CreatePreview(*truck, {.displayName = truck->displayName,
+                                            .username = row.name,
+                                            .horsepower = row.horsepower,
+                                            .maxHorsepower = Database::FindTruckMaxHorsePower(truck),
+                                            .liveryId = row.liveryId});
 }
 
 }  // namespace
