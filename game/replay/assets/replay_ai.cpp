@@ -6,9 +6,12 @@
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/time.h"
+#include "engine/net/parse/query.h"
 #include "engine/net/web.h"
 #include "game/data/store/media.h"
 #include "game/framework/localization/language.h"
+#include "game/online/backend/account.h"
+#include "game/online/generation/records.h"
 #include "game/replay/assets/asset_files.h"
 #include "game/replay/library/cloud.h"
 #include "game/replay/music/sound_clips.h"
@@ -94,6 +97,35 @@ std::vector<ReplayAIAsset> History(Kind kind) {
     });
     std::ranges::sort(all, std::greater(), &ReplayAIAsset::createdUtc);
     return all;
+}
+
+Task<Response<>> SyncHistory(Cancel end) {
+    constexpr int kMostRows = 200;
+    if (UserId().empty()) co_return InvalidOperation("Signed out");
+    try {
+        const auto rows = co_await Parse::Query()
+                              .Equal("user", ParseAccountAPI::User())
+                              .In("targetKey", {TargetKey(Kind::Sticker), TargetKey(Kind::Sound)})
+                              .Equal("status", "complete")
+                              .Newest("createdAt")
+                              .Limit(kMostRows)
+                              .Find<AIGenericEvent>(end);
+        const std::vector<ReplayAIAsset> known = Database::LoadReplayAIAssets(UserId());
+        for (const auto& row : rows) {
+            const std::string kind = (*row)["targetKey"].Text();
+            const auto file = (*row)[kind == TargetKey(Kind::Sticker) ? "resultSticker" : "resultAudio"].To<Parse::File>();
+            if (!file || file->url.empty()) continue;
+            const auto found = std::ranges::find(known, row->Id(), &ReplayAIAsset::eventId);
+            ReplayAIAsset asset = found == known.end() ? ReplayAIAsset() : *found;
+            asset.userId = UserId(), asset.eventId = row->Id(), asset.kind = kind, asset.status = "complete";
+            asset.prompt = (*row)["userPrompt"].Text(), asset.fileUrl = file->url;
+            if (asset.createdUtc.empty()) asset.createdUtc = row->Created().value_or(DateTime::Now()).Text();
+            Database::StoreReplayAIAsset(asset);
+        }
+        co_return Response<>::Successful();
+    } catch (const std::exception&) {
+        co_return std::current_exception();
+    }
 }
 
 Task<Response<ReplayAIAsset>> Generate(Kind kind, std::string prompt, Cancel end) {

@@ -15,8 +15,9 @@ using GameEntities::ReplayAIAsset;
 
 enum class Kind { Sticker, Sound };
 
-std::vector<ReplayAIAsset> History(Kind);                                                  // finished ones, the newest first
-engine::Task<Response<ReplayAIAsset>> Generate(Kind, std::string prompt, engine::Cancel);  // may take five minutes
+std::vector<ReplayAIAsset> History(Kind);              // finished ones, the newest first
+engine::Task<Response<>> SyncHistory(engine::Cancel);  // with what the player has made on other machines
+engine::Task<Response<ReplayAIAsset>> Generate(Kind, std::string prompt, engine::Cancel);       // may take five minutes
 engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(ReplayAIAsset, engine::Cancel);  // whoever asked destroys it
 
 }  // namespace game::ReplayAI

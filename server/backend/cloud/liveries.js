@@ -85,5 +85,4 @@ forAdmins('AdminBrowseUsedLiveries', async request => {
 
 // ---- What nobody makes here. The words in brackets are the game's.
 
-Parse.Cloud.define('ReplayAI_Generate_v1', () => refuse('This server makes no pictures.'));
 Parse.Cloud.define('ScriptAI_Start', () => refuse('[UNAVAILABLE]'));

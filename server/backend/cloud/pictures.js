@@ -161,6 +161,24 @@ Parse.Cloud.define('AI_Generate', request => once(request, async () => {
 ensure('AI_EnsureLiveryGpu', 'ZOZizizaEvent', LIVERY);
 ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
 
+// ---- Stickers for replays. There is nobody who makes sounds
+
+const STICKER = {image: 'resultSticker', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'}, STICKER_SIDE = 512;
+
+Parse.Cloud.define('ReplayAI_Generate_v1', request => once(request, async () => {
+  if (text(request, 'kind', 20) !== 'sticker') refuse('This server makes no sounds.');
+  const prompt = text(request, 'prompt', 200), event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
+  const job = {kind: 'logo', prompt, width: STICKER_SIDE, height: STICKER_SIDE, seed: Math.floor(Math.random() * 1e6)};
+  const {ktx2WaitUrl} = await order(request, event, job, undefined, STICKER);
+  return {eventId: event.id, waitUrl: ktx2WaitUrl};
+}));
+
+Parse.Cloud.define('ReplayAI_Resolve_v1', async request => {
+  const id = String(request.params.ids?.[0] ?? '').slice(0, 40), event = await findOne('AIGenericEvent', {objectId: id, status: 'complete'});
+  const sticker = event?.get('resultSticker');
+  return {assets: sticker ? {[id]: {url: sticker.url(), thumbUrl: event.get('resultImageThumb')?.url() ?? null, duration: 0}} : {}};
+});
+
 // ---- Textures: the answer waits for the picture
 
 Parse.Cloud.define('AI_CreateTexture', request => once(request, async () => {

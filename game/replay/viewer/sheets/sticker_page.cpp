@@ -63,7 +63,7 @@ private:
         desk_.Get("giphy-more-btn").Class("is-spent");
         Clear();
         if (tab == Tab::Catalog) ShowCatalog();
-        else if (tab == Tab::Ai) ShowMade(grid_, Kind::Sticker);
+        else if (tab == Tab::Ai) Sync(), ShowMade(grid_, Kind::Sticker);
         else if (query_.empty()) ShowThemes();
         else offset_ = 0, Append();
     }
@@ -171,6 +171,16 @@ private:
         if (made.empty()) SetStatus("replay_ai_empty");
     }
 
+    // Once, unless it fails.
+    void Sync() {
+        if (synced_ || !ReplayLibrary::CanShare()) return;
+        synced_ = true;
+        Ask<void>(ReplayAI::SyncHistory(desk_.life), [this](const Response<>& done) {
+            synced_ = done.Success();
+            if (done.Success() && tab_ == Tab::Ai) Show(tab_);
+        });
+    }
+
     void OpenAI(Kind kind) {
         kind_ = kind;
         desk_.Get("ai-kind-sticker").Class("is-active", kind == Kind::Sticker);
@@ -211,7 +221,7 @@ private:
     int asked_ = 0, offset_ = 0;
     std::string query_;
     Kind kind_ = Kind::Sticker;
-    bool generating_ = false;
+    bool generating_ = false, synced_ = false;
 };
 
 }  // namespace
