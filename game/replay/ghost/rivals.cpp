@@ -77,7 +77,10 @@ Task<> PrefetchReplay(Course course) {
 }  // namespace
 
 Promise<Response<ReplayRecording::Shared>> Rival::Download() {
-    if (!download_) Keep(ReplayLibrary::DownloadAsync(replayUrl, name), download_.emplace()).Forget();
+    if (!download_ || std::exchange(*failed_, false))  // a failure is not kept: the line may be back
+        Keep<ReplayRecording::Shared>(ReplayLibrary::DownloadAsync(replayUrl, name), download_.emplace(),
+                                      [failed = failed_] { *failed = true; })
+            .Forget();
     return *download_;
 }
 

@@ -32,6 +32,7 @@ public:
 
 private:
     std::optional<engine::Promise<Response<ReplayRecording::Shared>>> download_;
+    std::shared_ptr<bool> failed_ = std::make_shared<bool>(false);
 };
 
 using Ladder = std::shared_ptr<const ScoreDistribution>;
