@@ -321,7 +321,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 65,
+const engine::Maker level{".level", 66,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -1,3 +1,7 @@
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/shell/generator.h"
 #include "tests/speed/measure.h"
 
@@ -13,7 +17,11 @@ void Arenas() {
         const double before = Cpu();
         const Task<Scene> load = Generator::Levels::Create(arena, "GameModeFreestyle");
         while (!load.Done()) Game::Frame();
-        Game::Frame();
+        Camera& camera = SceneObject::Create("Camera").Add<Camera>();
+        camera.SetFar(1500);
+        camera.GetTransform().SetPose({0, 30, -60}, Quat::Euler({20, 0, 0}));
+        const Task<Image> picture = Graphics::Capture();  // else nothing is drawn
+        while (!picture.Done()) Game::Frame();
         took = Cpu() - before;
     }
     Say("back to an arena seen before", took, 0.7, "s of CPU");

@@ -49,6 +49,19 @@ std::vector<Vec2> Smooth(const std::vector<Vec2>& corners) {
     return line;
 }
 
+// A truck needs room to turn: without this, the line has a kink where a long stretch meets a short one.
+void Soften(std::vector<Vec2>& points) {
+    constexpr int kPasses = 128;  // so that no bend is sharper than some 17 m
+    for (int pass = 0; pass < kPasses; pass++) {
+        Vec2 before = points.front();
+        for (std::size_t i = 1; i + 1 < points.size(); i++) {
+            const Vec2 here = points[i];
+            points[i] = (before + here * 2 + points[i + 1]) / 4;
+            before = here;
+        }
+    }
+}
+
 float LengthOf(const std::vector<Vec2>& line) {
     float length = 0;
     for (std::size_t i = 1; i < line.size(); i++) length += Distance(line[i - 1], line[i]);
@@ -76,6 +89,7 @@ Lane::Lane(const engine::Node& recipe) {
         for (; left < piece; left += 1) points_.push_back(Lerp(line[i - 1], line[i], left / piece));
         left -= piece;
     }
+    Soften(points_);
     length_ = float(points_.size() - 1);
 }
 

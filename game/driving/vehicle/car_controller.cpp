@@ -233,15 +233,19 @@ void CarController::SmoothSteering() {
     steering = MoveTowards(steering, wanted, time > 0 ? Time::Delta() / time : kInfinity);
 }
 
-// The faster it goes, the less its wheels turn, or a key held for a moment ends in a spin.
-static float Lock(const CarDynamics& tuning, float speed) {
-    return tuning.steeringFadeSpeed / std::max(speed, tuning.steeringFadeSpeed);
+// The share of their full angle that wheels turn. It shrinks with speed, or a key held for a moment ends in a spin. Who steers
+// into a slide gets the angle of the slide on top, or nothing would end it.
+float CarController::Lock() const {
+    const float fade = cardynamics->steeringFadeSpeed / std::max(veloKmh, cardynamics->steeringFadeSpeed);
+    const float slide = localVelocity.z > 0 ? std::atan2(localVelocity.x, localVelocity.z) / kRadians : 0;
+    const float full = std::max(allWheels[0]->maxSteeringAngle, 1.f);  // a bent axle may leave none
+    return slide * steering > 0 ? std::min(fade + std::abs(slide) / full, 1.f) : fade;
 }
 
 void CarController::TurnWheels() {
     // A small rear input leaves the rear wheels to the front steering; a large one takes over, twice as strong.
     const float share = Clamp01((std::abs(pedals.rearSteering) - 0.05f) / 0.35f);
-    const float front = steering * Lock(*cardynamics, veloKmh) * damageSteeringScale + damageSteeringBias;
+    const float front = steering * Lock() * damageSteeringScale + damageSteeringBias;
     const float rear = front + (2 * pedals.rearSteering - front) * share;
     for (int i = 0; i < 4; i++) {
         Wheel& wheel = *allWheels[i];

@@ -33,6 +33,7 @@ private:
     void ChooseDirection();
     void SmoothSteering();
     void TurnWheels();
+    float Lock() const;
     void FindAxles();
     void EaseCentreOfMass();
 

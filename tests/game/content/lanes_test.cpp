@@ -1,19 +1,23 @@
-// The game's own driver races a stock truck down both sides of each arena's lane, in the times of the catalogue. Where he does
-// not, the printed `pace` is what the recipe needs.
+// The game's own drivers on each arena's lane: alone, in the times of the catalogue, and side by side as a heat has them. Where a
+// stock truck does not take these times, the printed `pace` is what the recipe needs.
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <array>
+#include <deque>
+#include <functional>
 
 #include "content/make/arena/lane.h"
 #include "content/make/recipe.h"
 #include "engine/core/time.h"
+#include "engine/physics/body.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/wheel.h"
 #include "game/levels/objects/level.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
@@ -37,71 +41,195 @@ protected:
         return *std::ranges::find(recipe.children, "lane", &Node::word);
     }
     const Node lane_ = ReadLane();
+    const make::Lane middle_{lane_};
 
-    struct Result {
-        std::array<float, 3> times{};  // seconds to each gate
-        float furthestAside = 0;       // metres from the middle of the lane
+    Level& Load() const {
+        const Task<Scene> load = Generator::Levels::Create(level_.prefab, "GameModeDrag");
+        while (!load.Done()) Frame();
+        Level& arena = *Level::In(Scenes::Find(level_.prefab));
+        arena.Initialise(EventInfoType::Drag, false, true);
+        return arena;
+    }
+
+    struct Racer {
+        // Without a power it is the stock truck of a player.
+        Racer(const LanesTest& test, DragLine& lane, DragLine& other, float power = 0)
+            : line(*lane.racingLine),
+              truck(Generator::Trucks::Create(
+                  "racer", power > 0 ? *DatabaseAssets::AllTrucks[6] : *DatabaseAssets::TryGetTruck(kStockTruck),
+                  lane.dragStart->Position(), lane.dragStart->Rotation())),
+              middle(test.middle_) {
+            if (power > 0) truck.Initialise(false, &test.level_, power);
+            else truck.Initialise(true);
+            truck.Respawn(lane.dragStart->Position(), lane.dragStart->Rotation(), false);
+            truck.AddController(driver);
+            driver->Initialise(truck, line, *other.racingLine, lane.TrackLength());
+        }
+        void Go() {
+            driver->isInit = true;
+            green = float(Time::Now());
+            placed = truck.respawnTime;
+            CheckpointSetup(
+                line, truck,
+                [this](int) {
+                    if (line.finished) driver->OnCompleteRace();
+                },
+                green);
+        }
+        void Watch() {
+            if (line.finished) return;
+            const Vec3 here = truck.GetTransform().Position();
+            const auto away = [&](float metres) { return Distance(middle.At(metres).at, Vec2{here.x, here.z}); };
+            float nearest = along;
+            for (float metres = along - 25; metres < along + 25; metres++)  // a lane may pass close by itself
+                if (away(metres) < away(nearest)) nearest = metres;
+            along = nearest;
+            furthestAside = std::max(furthestAside, away(along));
+            if (std::exchange(placed, truck.respawnTime) != placed) lost++;
+        }
+        float Seconds(std::size_t gate) const {
+            return line.finished ? line.nodes[std::size_t(line.splits[gate])].checkpointReachTime - green : kInfinity;
+        }
+
+        RacingLine& line;
+        TruckRoot& truck;
+        const make::Lane& middle;
+        const std::shared_ptr<InputAIStateMachine> driver = std::make_shared<InputAIStateMachine>();
+        float green = 0;
+        double placed = 0;
+        float along = make::Lane::kStart, furthestAside = 0;  // metres
+        int lost = 0;
     };
 
-    Result Race(DragLine& lane, DragLine& other) {
-        const Vec3 start = lane.dragStart->Position();
-        const Quat heading = lane.dragStart->Rotation();
-        TruckRoot& truck = Generator::Trucks::Create("racer", *DatabaseAssets::TryGetTruck(kStockTruck), start, heading);
-        truck.Initialise(true);
-        truck.Respawn(start, heading, false);
-        const auto driver = std::make_shared<InputAIStateMachine>();
-        truck.AddController(driver);
-        RacingLine& line = *lane.racingLine;
-        driver->Initialise(truck, line, *other.racingLine, lane.TrackLength());
+    void Race(std::deque<Racer>& racers, const std::function<void()>& look = [] {}) const {
+        constexpr float kLongest = 60;  // seconds: no race lasts longer
         Run(1.5);
-
-        driver->isInit = true;
-        const auto green = float(Time::Now());
-        CheckpointSetup(line, truck, [](int) {}, green);
-        const make::Lane middle(lane_);
-        const double placed = truck.respawnTime;
-        Result run;
-        for (float along = make::Lane::kStart; !line.finished && float(Time::Now()) - green < 2 * level_.MinDragTime();) {
+        for (Racer& racer : racers) racer.Go();
+        const auto races = [](const Racer& racer) { return !racer.line.finished; };
+        for (const double start = Time::Now(); std::ranges::any_of(racers, races) && Time::Now() - start < kLongest;) {
             Run(0.1);
-            const Vec3 here = truck.GetTransform().Position();
-            const make::Lane::Place place = middle.At(along);
-            const Vec2 off = Vec2{here.x, here.z} - place.at;
-            along += Dot(off, place.forward);
-            run.furthestAside = std::max(run.furthestAside, std::abs(Dot(off, place.Right())));
+            for (Racer& racer : racers) racer.Watch();
+            look();
         }
-        EXPECT_TRUE(line.finished) << level_.prefab;
-        EXPECT_EQ(truck.respawnTime, placed) << level_.prefab << ": he got lost";
-        for (std::size_t gate = 0; gate < 3; gate++)
-            run.times[gate] =
-                line.finished ? line.nodes[std::size_t(line.splits[gate])].checkpointReachTime - green : kInfinity;
-        Generator::Trucks::Remove(&truck, false);
+        for (const Racer& racer : racers) Generator::Trucks::Remove(&racer.truck, false);
         Frame();
-        return run;
+    }
+
+    static void ExpectOnLane(const std::deque<Racer>& racers) {
+        for (const Racer& racer : racers) {
+            EXPECT_TRUE(racer.line.finished);
+            EXPECT_EQ(racer.lost, 0) << "he had to be put back";
+            EXPECT_LT(racer.furthestAside, make::Lane::kWidth / 2 + kHalfTruck) << "he left the lane";
+        }
     }
 };
 
 TEST_P(LanesTest, AreDrivenInTheirTimes) {
-    const Task<Scene> load = Generator::Levels::Create(level_.prefab, "GameModeDrag");
-    while (!load.Done()) Frame();
-    Level& arena = *Level::In(Scenes::Find(level_.prefab));
-    arena.Initialise(EventInfoType::Drag, false, true);
-    const std::array runs{Race(*arena.player, *arena.competitor), Race(*arena.competitor, *arena.player)};
-
-    for (const Result& run : runs)
-        EXPECT_LT(run.furthestAside, make::Lane::kWidth / 2 + kHalfTruck) << level_.prefab << ": he left the lane";
+    Level& arena = Load();
+    std::array<std::array<float, 3>, 2> times;
+    for (const bool right : {false, true}) {
+        std::deque<Racer> alone;
+        alone.emplace_back(*this, right ? *arena.competitor : *arena.player, right ? *arena.player : *arena.competitor);
+        Race(alone);
+        ExpectOnLane(alone);
+        for (std::size_t gate = 0; gate < 3; gate++) times[right][gate] = alone[0].Seconds(gate);
+    }
     const Vec3 pace = lane_.Get("pace", Vec3::One());
     float target = 0;
     for (std::size_t gate = 0; gate < 3; gate++) {
         target += level_.minSplit[gate];
-        const float left = runs[0].times[gate], right = runs[1].times[gate], time = (left + right) / 2;
+        const float left = times[0][gate], right = times[1][gate], time = (left + right) / 2;
         fmt::print("{} gate {}: {:.2f} s and {:.2f} s for {:.2f}, pace {:.3f}\n", level_.prefab, gate + 1, left, right,
                    target, (&pace.x)[gate] * target / time);
-        EXPECT_NEAR(time, target, 0.07f * target) << level_.prefab << ": gate " << gate + 1 << " wants another pace";
-        EXPECT_NEAR(left, right, 0.15f * target) << level_.prefab << ": one side is faster to gate " << gate + 1;
+        EXPECT_NEAR(time, target, 0.07f * target) << "gate " << gate + 1 << " wants another pace";
+        EXPECT_NEAR(left, right, 0.15f * target) << "one side is faster to gate " << gate + 1;
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Career, LanesTest, testing::Range(0, 40));
+// With the power that the arena gives them, and with the most that races side by side know.
+TEST_P(LanesTest, OpponentsStayOnThemSideBySide) {
+    Level& arena = Load();
+    if (GetParam() == 27) arena.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));  // there the row is on the lane
+    for (const float power : {arena.powerMultiplier, 4.8f}) {
+        SCOPED_TRACE(power);
+        std::deque<Racer> both;
+        both.emplace_back(*this, *arena.player, *arena.competitor, power);
+        both.emplace_back(*this, *arena.competitor, *arena.player, power);
+        Race(both);
+        ExpectOnLane(both);
+    }
+}
+
+// Looks ten times a second; his fingers follow 0.2 s later, and know keys only. He slows down well before a bend.
+class Beginner {
+public:
+    Beginner(TruckRoot& truck, RacingLine& line, const make::Lane& lane, float careful)
+        : truck_(truck), line_(line), lane_(lane), careful_(careful) {
+        keys_->isBase = keys_->blocked = false;
+        truck.AddController(keys_);
+    }
+    void Look(float along) {
+        const Vec3 velocity = truck_.chassis->Velocity(), here = truck_.GetTransform().Position();
+        const float speed = Length(velocity);
+        stuck_ = speed < 1 || truck_.GetTransform().Up().y < 0.2f ? stuck_ + 1 : 0;
+        if (stuck_ > 20) {  // he presses R
+            const auto& point = line_.GetClosestRespawnPoint(here);
+            truck_.Respawn(point.position, Quat::Look(point.forward), false);
+            stuck_ = 0;
+        }
+        const make::Lane::Place goal = lane_.At(along + std::max(kNear, kAhead * speed));
+        const Vec2 way = goal.at + goal.Right() * -make::Lane::kTruck - Vec2{here.x, here.z};
+        const float wrong = AngleSigned(truck_.GetTransform().Forward(), {way.x, 0, way.y}) -
+                            kForesight * truck_.chassis->Spin().y / kRadians;
+        const float enough = fingers_.back().steering != 0 ? kRelease : kPress;
+
+        float wanted = 40;  // m/s
+        for (float ahead = 0; ahead < 2.5f * speed + 10; ahead += 3) {
+            const float bend = std::abs(lane_.At(along + ahead).bend);
+            wanted =
+                std::min(wanted, std::sqrt(careful_ / std::max(bend, 1e-3f) + 2 * careful_ * std::max(ahead - 10, 0.f)));
+        }
+        const bool flies = std::ranges::none_of(truck_.allWheels, [](const auto& wheel) { return wheel->onGroundDown; });
+        fingers_.push_back({flies || std::abs(wrong) < enough ? 0 : std::copysign(1.f, wrong), !flies && speed < wanted,
+                            !flies && speed > wanted + 2});
+        const Fingers now = fingers_.front();
+        fingers_.pop_front();
+        keys_->steering = now.steering, keys_->throttle = now.throttle, keys_->braking = now.brake;
+    }
+
+private:
+    static constexpr float kForesight = 0.4f;         // seconds: he knows that the truck goes on turning
+    static constexpr float kPress = 7, kRelease = 3;  // degrees off his way
+    static constexpr float kNear = 14, kAhead = 1;    // he aims so many metres ahead, or seconds
+    struct Fingers {
+        float steering = 0;
+        bool throttle = false, brake = false;
+    };
+    TruckRoot& truck_;
+    RacingLine& line_;
+    const make::Lane& lane_;
+    int stuck_ = 0;        // looks at rest or on his roof
+    const float careful_;  // m/s²
+    std::shared_ptr<InputBase> keys_ = std::make_shared<InputBase>();
+    std::deque<Fingers> fingers_ = std::deque<Fingers>(2);
+};
+
+// At the second try at the latest, when he is more careful.
+TEST_P(LanesTest, ABeginnerWithKeysReachesTheFinish) {
+    Level& arena = Load();
+    for (const float careful : {3.5f, 3.f}) {
+        std::deque<Racer> alone;
+        alone.emplace_back(*this, *arena.player, *arena.competitor);
+        Beginner beginner(alone[0].truck, alone[0].line, middle_, careful);
+        Race(alone, [&] { beginner.Look(alone[0].along); });
+        fmt::print("{} beginner: {:.2f} s for {:.2f}, at most {:.1f} m aside\n", level_.prefab, alone[0].Seconds(2),
+                   level_.MinDragTime(), alone[0].furthestAside);
+        if (alone[0].line.finished) return;
+    }
+    ADD_FAILURE() << "he does not reach the finish";
+}
+
+INSTANTIATE_TEST_SUITE_P(Career, LanesTest, testing::Range(0, 40), testing::PrintToStringParamName());
 
 }  // namespace
 }  // namespace game

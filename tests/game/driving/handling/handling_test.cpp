@@ -6,6 +6,9 @@
 #include <functional>
 
 #include "engine/physics/body.h"
+#include "game/data/records/database_assets.h"
+#include "game/data/store/database.h"
+#include "game/data/store/upgrades.h"
 #include "tests/game/driving/handling/test_truck.h"
 
 using namespace engine;
@@ -160,6 +163,63 @@ TEST_F(Handling, LandsOnItsWheels) {
             Run(4);
             EXPECT_TRUE(truck.OnWheels()) << "pitch " << pitch << ", roll " << roll;
         }
+}
+
+// The best of each kind beside the stock part, with a share that a driver notices within one run.
+TEST_F(Handling, EveryPartIsFelt) {
+    using enum UpgradeType;
+    Database::Open();
+    const TruckAsset& model = *DatabaseAssets::AllTrucks[6];
+
+    const auto secondsOver100m = [&] {
+        TestTruck truck({}, {}, 0, &model);
+        truck.keys.throttle = 1;
+        const double start = Time::Now();
+        while (truck.Place().z < 100 && Time::Now() - start < 15) Frame();
+        return float(Time::Now() - start);
+    };
+    const auto speedAfter10s = [&] {
+        TestTruck truck({}, {}, 0, &model);
+        truck.keys.throttle = 1;
+        Run(10);
+        return truck.Speed();
+    };
+    const auto turnAt70 = [&] {
+        TestTruck truck({}, {}, 0, &model);
+        truck.Accelerate(70);
+        truck.keys.steering = 1;
+        for (int frame = 0; frame < 48; frame++) truck.Keep(70), Frame();
+        return truck.Heading();
+    };
+    const auto reboundAfterAFall = [&] {
+        TestTruck truck({}, {}, 0, &model);
+        const float rest = truck.Place().y;
+        truck->MoveTo({0, rest + 2, 0}, {});
+        Run(1);
+        float highest = 0;
+        for (int frame = 0; frame < 180; frame++) Frame(), highest = std::max(highest, truck.Place().y - rest);
+        return highest;
+    };
+    struct Row {
+        UpgradeType type;
+        std::string_view what;
+        std::function<float()> measure;
+        float least;  // % of change
+    };
+    for (const auto& [type, what, measure, least] : {
+             Row{Engine, "engine: less time over 100 m", secondsOver100m, 10},
+             Row{Intake, "intake: less time over 100 m", secondsOver100m, 4},
+             Row{Axle, "axle: less time over 100 m", secondsOver100m, 4},
+             Row{Transmission, "gearbox: more speed after 10 s", speedAfter10s, 8},
+             Row{Steering, "steering: a wider turn at 70 km/h", turnAt70, 10},
+             Row{Suspension, "shocks: less rebound", reboundAfterAFall, 20},
+         }) {
+        Database::SetAttachedUpgrade(model.oid, int(type), 0);
+        const float stock = measure();
+        Database::SetAttachedUpgrade(model.oid, int(type), 4);
+        Expect(fmt::format("% that the best part gives; {}", what), 100 * std::abs(measure() / stock - 1), least, 60);
+        Database::SetAttachedUpgrade(model.oid, int(type), 0);
+    }
 }
 
 }  // namespace

@@ -43,13 +43,15 @@ static void Tune(TruckRoot& truck, std::string_view values) {
     }
 }
 
-TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower) : keys(*new InputBase), truck_(NewTruck()) {
+TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower, const TruckAsset* model)
+    : keys(*new InputBase), truck_(NewTruck()) {
     if (const char* values = std::getenv("TUNE")) Tune(truck_, values);
     keys.isBase = keys.blocked = false;
     truck_.AddController(std::shared_ptr<InputBase>(&keys));
+    truck_.truckInfo = model;
     truck_.Initialise(true);
     truck_.damageController->failuresEnabled = false;
-    truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
+    if (!model) truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
     truck_.steerTime = 0.75f, truck_.steerReleaseTime = 0.22f;  // those of sensitivity 0.5
     truck_.MoveToGround(at + Vec3::Up(), rotation);
     truck_.SettleOnSprings();

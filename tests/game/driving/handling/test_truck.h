@@ -10,7 +10,8 @@ namespace game {
 // To try values without editing templates, name them: TUNE="CarController.centerOfMassOffset=0,0.4,0;Wheel.radius=0.9"
 class TestTruck {
 public:
-    explicit TestTruck(engine::Vec3 at, engine::Quat rotation = {}, float horsepower = 800);
+    explicit TestTruck(engine::Vec3 at, engine::Quat rotation = {}, float horsepower = 800,
+                       const TruckAsset* model = nullptr);
     ~TestTruck();
     TestTruck(const TestTruck&) = delete;
 
