@@ -19,6 +19,8 @@ namespace {
 
 constexpr std::string_view kUses = "uses";      // the file with the key of the recipe and all that its maker read
 constexpr const char* kContents = ".contents";  // the folder beside all recipes that holds each content once
+constexpr const char* kOldMark =
+    ".contents/old";                            // some contents may have no name left. It outlives a program that was ended
 constexpr std::string_view kSum = "sum";        // the file with a checksum of all others: a disk may damage them
 constexpr std::string_view kAbsent = "absent";  // in place of a hash
 constexpr char kNamesMark = '*';                // before the beginning of names that were listed
@@ -60,7 +62,7 @@ void MadeStore::FindRecipes() {
 }
 
 void MadeStore::Clear() {
-    if (hasOldContents_.exchange(false)) PackedFiles::DropUnused(folder_ / kContents);
+    if (std::filesystem::exists(folder_ / kOldMark)) PackedFiles::DropUnused(folder_ / kContents);  // and the mark with them
     makings_.clear();
     recipes_.clear();
 }
@@ -197,7 +199,7 @@ void MadeStore::Store(const std::string& recipe, const std::string& key, const M
     uses << FirstLine(key, fresh) << making.uses;
     if (!uses.flush()) throw Error("Cannot write " + (fresh / kUses).string());
     uses.close();
-    if (std::filesystem::exists(folder)) hasOldContents_ = true;
+    if (std::filesystem::exists(folder)) std::ofstream(folder_ / kOldMark) << "made anew\n";
     Files::SwapFolder(folder, fresh);  // another program may read there, and make the same
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <condition_variable>
 #include <map>
 #include <mutex>
@@ -64,7 +63,6 @@ private:
 
     FileList& files_;
     Path folder_;
-    mutable std::atomic<bool> hasOldContents_ = false;
     std::multimap<std::string, std::string, std::less<>> recipes_;  // names by path; fixed while threads run
     std::mutex mutex_;
     std::condition_variable changed_;
