@@ -11,8 +11,7 @@
 namespace engine {
 namespace {
 
-constexpr float kLongestStep = 1 / 30.f;  // seconds
-constexpr float kFall = 9.81f;            // m/s²
+constexpr float kFall = 9.81f;  // m/s²
 
 uint32_t Mix(uint32_t a) {
     a = (a ^ a >> 16) * 0x7feb352du;
@@ -216,7 +215,7 @@ void ParticleSystem::Cloud::Age(float seconds) {
         if (Lot(particle.seed, ForTrail) < s.trailShare) trails.push_back({particle.seed, particle.place, 0});
 }
 
-void ParticleSystem::Cloud::Step(float seconds) {
+void ParticleSystem::Cloud::Step(float seconds, float longest) {
     seconds *= system.settings_.speed;
     if (seconds <= 0) return;
     const Vec3 place = system.GetTransform().Position();
@@ -224,7 +223,7 @@ void ParticleSystem::Cloud::Step(float seconds) {
     lastPlace = place;
     placed = true;
 
-    const int steps = std::max(int(std::ceil(seconds / kLongestStep - 0.001f)), 1);
+    const int steps = std::max(int(std::ceil(seconds / longest - 0.001f)), 1);
     const float step = seconds / float(steps);
     for (int i = 1; i <= steps; i++) {
         Age(step);  // first, so that none lives longer than its life
@@ -232,12 +231,20 @@ void ParticleSystem::Cloud::Step(float seconds) {
     }
 }
 
-void ParticleSystem::Cloud::CatchUp() {
+// Sparks and dust that nobody sees come by the hundred, and each would make all others take a step: so it is born as much too
+// young as they are behind.
+void ParticleSystem::Cloud::Join(const NewParticle& wanted) {
+    constexpr float kPatience = 0.25f;  // seconds
+    if (playing || behind > kPatience || int(particles.size()) >= system.settings_.most) CatchUp(kPatience);
+    Emit(wanted, -behind * system.settings_.speed);
+}
+
+void ParticleSystem::Cloud::CatchUp(float longestStep) {
     if (behind <= 0) return;
     // Who was born before this is gone by now.
     const ParticleSettings& s = system.settings_;
     const float longest = std::max(s.life.high, s.life.low) + (s.loops ? 0 : s.cycle) + 0.5f;
-    Step(std::min(std::exchange(behind, 0.f), longest / std::max(s.speed, 0.01f)));
+    Step(std::min(std::exchange(behind, 0.f), longest / std::max(s.speed, 0.01f)), longestStep);
 }
 
 // ---- Where it is

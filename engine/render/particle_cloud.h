@@ -41,6 +41,8 @@ struct ParticleSystem::Cloud {
         ForPlace = ForSpin + 3,
     };
 
+    static constexpr float kLongestStep = 1 / 30.f;  // seconds
+
     explicit Cloud(ParticleSystem& system) : system(system) {}
 
     ParticleSystem& system;
@@ -58,8 +60,9 @@ struct ParticleSystem::Cloud {
     bool placed = false;
 
     void Begin();
-    void Step(float seconds);  // of any length
-    void CatchUp();
+    void Step(float seconds, float longest = kLongestStep);  // of any length, in steps of at most the longest
+    void CatchUp(float longest = kLongestStep);
+    void Join(const NewParticle&);  // now, also when the others are behind
     void EmitAt(Vec3 world) const;
     void Emit(const NewParticle&, float late = 0,
               Vec3 back = {});  // born `late` seconds ago, when the object was further back

@@ -68,10 +68,7 @@ void ParticleSystem::Emit(int count) {
     cloud_->CatchUp();
     for (int i = 0; i < std::min(count, settings_.most); i++) cloud_->Emit({});
 }
-void ParticleSystem::Emit(const NewParticle& particle) {
-    cloud_->CatchUp();
-    cloud_->Emit(particle);
-}
+void ParticleSystem::Emit(const NewParticle& particle) { cloud_->Join(particle); }
 
 void ParticleSystem::Simulate(float seconds, bool children, bool restart) {
     EachBelow(*this, children, [=](ParticleSystem& system) {
