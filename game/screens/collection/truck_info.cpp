@@ -164,6 +164,12 @@ Task<> UITruckInfo::RenderTruckTexture() {
     if (preview_->looks) Dress(*studio_->Truck(), *preview_->looks);
     else if (auto* livery = studio_->Truck()->Get<ZOZizizaData>(Where::Below, Inactive::Include))
         livery->LoadFromEventId(preview_->liveryId, "");
+    ApplyPreviewReward(previewReward_);
+}
+
+void UITruckInfo::ApplyPreviewReward(std::string blob) {
+    previewReward_ = std::move(blob);
+    if (studio_ && !previewReward_.empty()) studio_->Truck()->fitted->ApplyRewardBlob(previewReward_);
 }
 
 void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {

@@ -30,6 +30,7 @@ public:
         std::string liveryId = {};                    // of his paint, where no more is known
     };
     static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
+    void ApplyPreviewReward(std::string rewardBlobBase64);  // how he customised it, when that comes later
 
     // What the present mode does with a truck that was chosen, or bought. It closes the panel when it wants to.
     using Handler = std::function<void(const TruckAsset&, const std::function<void()>& close)>;
@@ -61,6 +62,7 @@ private:
     TruckAsset previewed_;  // of another player, who may be gone before the panel
     Options options_;
     std::optional<Preview> preview_;
+    std::string previewReward_;
     bool selected_ = false;
 
     std::unique_ptr<TruckStudio> studio_;

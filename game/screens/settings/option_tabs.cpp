@@ -22,6 +22,8 @@
 #include "game/framework/util/engine_id.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/online/backend/account.h"
+#include "game/screens/collection/livery_browser.h"
+#include "game/screens/settings/option_menu.h"
 #include "game/screens/social/load_saved_data_ui.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/sound_manager.h"
@@ -96,6 +98,11 @@ void UIOptionsGameplay::Fill(OptionList& list) {
     pingsUpdated_ = RegionPingService::OnPingsUpdated.Add([&list] { list.Refresh(); });
     RegionPingService::EnsureStarted();
     list.AddToggle("ALTERNATIVE WHEEL PHYSICS", [] { return Preferences::Int(WHEEL_MODE_KEY) == 1; }, &ToggleWheelPhysics);
+    if (ParseAccountAPI::UserHasAdminPrivileges())
+        list.AddButton("PLAYERS' LIVERIES", [] {
+            if (auto* const options = UXMLDialog::FindOpen<UIOptionMenu>()) options->Close();
+            LiveryBrowser::Create();
+        });
 }
 
 // ---- Controls

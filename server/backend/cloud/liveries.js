@@ -58,7 +58,7 @@ const pageOf = (request, all, present) => {
 };
 const row = event => ({
   eventId: event.id, userId: event.get('user')?.id ?? '', username: event.get('user')?.get('username') ?? '', truckName: event.get('truckName') ?? '',
-  prefabName: event.get('prefabName'), thumbUrl: event.get('resultFileThumb')?.url() ?? '',
+  prefabName: event.get('prefabName'), thumbUrl: (event.get('iconFile') ?? event.get('resultFileThumb'))?.url() ?? '',
 });
 
 forAdmins('AdminGetLiveryReward', async request =>
@@ -67,17 +67,18 @@ forAdmins('AdminGetLiveryReward', async request =>
 forAdmins('AI_ModerationSearch', async request => {
   const status = optionalText(request, 'status') || 'all', userId = optionalText(request, 'userId'), query = optionalText(request, 'query').toLowerCase();
   const all = sortedBy(await findAll('ZOZizizaEvent', {status: 'complete'}, 'user'), one => one.createdAt).filter(one =>
-    (status === 'all' || (one.get('moderationStatus') ?? '') === status) && (!userId || one.get('user')?.id === userId) &&
+    (['all', 'complete'].includes(status) || (one.get('moderationStatus') ?? '') === status) && (!userId || one.get('user')?.id === userId) &&
     [one.get('truckName'), one.get('userPrompt'), one.get('user')?.get('username')].some(word => (word ?? '').toLowerCase().includes(query)));
   return pageOf(request, all, one => ({...row(one), moderationStatus: one.get('moderationStatus') ?? ''}));
 });
 
-// Those that players drive, the most worn first.
+// Those that players drive: the most worn first, or any of them.
 forAdmins('AdminBrowseUsedLiveries', async request => {
   const trucks = new Map();
   for (const truck of await findAll('UserLiveryTruck')) trucks.set(truck.get('eventObjectId'), [...trucks.get(truck.get('eventObjectId')) ?? [], truck]);
   const events = (await findByIds('ZOZizizaEvent', [...trucks.keys()], 'user')).filter(one => !(request.params.excludeEdits === true && one.get('parentEvent')));
-  return pageOf(request, sortedBy(events, one => trucks.get(one.id).length), one => {
+  const worth = new Map(events.map(one => [one, request.params.sample === true ? Math.random() : trucks.get(one.id).length]));
+  return pageOf(request, sortedBy(events, one => worth.get(one)), one => {
     const [truck] = trucks.get(one.id);
     return {...row(one), playCount: trucks.get(one.id).length, userLiveryTruckId: truck.id, hasReward: Boolean(truck.get('rewardBlobBase64'))};
   });
