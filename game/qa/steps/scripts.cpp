@@ -2,6 +2,7 @@
 //     add script Tag                     the open editor's level gets that mode, from a template or from a folder of
 //                                        tests/tours/scripts, where mode.txt is the script, and plays it
 //     add script KingOfTheHill Hill=Flag   with an object of the level as a setting
+//     test template Mods/Turbo           test-drives a mode or a mod that the game has, after the one before
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -9,9 +10,11 @@
 #include "engine/core/tour.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
+#include "game/modes/levels/scripted/script_commands.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/level_references.h"
 #include "game/scripting/ide/templates.h"
+#include "game/shell/game_mode_machine.h"
 
 using namespace engine;
 
@@ -48,7 +51,23 @@ Task<> AddScript(std::vector<std::string> words) {
     if (!level->ModeToPlay(*id)) throw Error("It cannot be played");
 }
 
+Task<> TestTemplate(std::vector<std::string> words) {
+    static std::string last;
+    KrbScriptCommands level;
+    if (words.empty() || !level.IsOpen()) throw ArgumentError("Say the key of a template, in the editor");
+    if (level.Stop())
+        while (level.IsTesting() || GameModeMachine::loading) co_await NextFrame();
+    level.DeleteEntry(last);
+    co_await NextFrame();
+    const auto id = level.CreateEntry(words[0].starts_with("Mods/") ? "mod" : "mode", "", words[0]);
+    if (!id) throw Error("There is no such template");
+    last = *id;
+    co_await NextFrame();
+    if (const auto refused = level.StartTest(*id)) throw Error(*refused);
+}
+
 const TourStep addScript{"add script", &AddScript};
+const TourStep testTemplate{"test template", &TestTemplate};
 
 }  // namespace
 }  // namespace game

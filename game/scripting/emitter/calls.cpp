@@ -46,8 +46,11 @@ void BodyEmitter::EmitMemberCall(const InvocationExpression& call, const MemberA
     if (const HostType* type = resolver_.ResolveType(chain)) {
         const HostType* const serving = TryGetRedirect(type, name).value_or(type);
         if (serving && TryEmitHostStaticCall(*serving, name, call.arguments, *typeArguments)) return;
-        return FailValue(call.location, resolver_.policy ? noStaticMethod(type->name) + StaticMethodSuffix(*type, name)
-                                                         : MemberDiagnostics::NoStaticMethod(*type, name, count));
+        if (!resolver_.policy) return FailValue(call.location, MemberDiagnostics::NoStaticMethod(*type, name, count));
+        std::string message = noStaticMethod(type->name);
+        const std::string advice = StaticMethodSuffix(*type, name);
+        if (advice.starts_with('.')) message.pop_back();
+        return FailValue(call.location, message + advice);
     }
     if (!ReportUnavailableType(chain, call.location)) EmitInstanceCall(call, access, *typeArguments);
 }

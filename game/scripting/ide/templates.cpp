@@ -70,7 +70,8 @@ const ScriptTemplateCatalog& ScriptTemplateStore::Catalog() {
             Json::List files;
             if (const Json::List* names = entry["files"].AsList())
                 for (const Json& name : *names)
-                    files.push_back(Json::Map{{"path", name}, {"content", ReadTemplate(key + "/" + *name.AsText())}});
+                    files.push_back(
+                        Json::Map{{"path", name}, {"content", ReadTemplate(key + "/" + *name.AsText() + ".txt")}});
             whole.push_back(entry.Set("source", ReadTemplate(key + ".txt")).Set("files", std::move(files)));
         }
         return ScriptTemplateCatalog::Build(Json(std::move(whole)).Serialize());

@@ -32,7 +32,7 @@ private:
     std::vector<ScriptTemplate> templates_;
 };
 
-// What ships in content/ScriptTemplates: "Tag.txt" with a line in catalog.json, and files beside it in "Tag/".
+// What ships in content/ScriptTemplates: "Tag.txt" with a line in catalog.json, and files beside it, as "Tag/hud.uxml.txt".
 struct ScriptTemplateStore {
     static const ScriptTemplateCatalog& Catalog();
 };
