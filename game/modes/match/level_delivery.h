@@ -24,8 +24,9 @@ public:
     static bool IsPlayersLevel();  // of the session; else an arena of the career
 
     static engine::Task<engine::Bytes> Fetch(std::string levelId);  // from this machine or the level store. Empty: none
-    void Keep(engine::Bytes);                                       // the host's
-    void SendTo(engine::PlayerRef);                                 // what is asked for too often is not sent
+    void Forget() { Keep({}); }
+    void Keep(engine::Bytes);        // the host's
+    void SendTo(engine::PlayerRef);  // what is asked for too often is not sent
     bool IsWhole() const { return !level_.empty() && held_ == level_.size(); }
     const engine::Bytes& Level() const { return level_; }
 

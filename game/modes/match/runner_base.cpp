@@ -133,6 +133,38 @@ Task<bool> Base::OpenArena(Scene scene) {
     co_return true;
 }
 
+// ---- To another level
+
+void Base::ChangeLevel(std::string id, std::string name) {
+    const int before = netSelectedLevelSceneIndex_;
+    if (!IsMine() || !IsReady() || !before) return;
+    Network()->Session().SetProperties({{"LevelID", id}, {"LevelName", name}});
+    changing_ = true;
+    netSelectedLevelSceneIndex_ = 0;
+    rpcLeaveLevel_();
+    CustomNetworkSceneManager::current->RemoveScene(before);
+    StartRoutine(LoadOtherLevel(before));
+}
+
+void Base::LeaveLevel() {
+    MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_changing_level", "Changing level..."});
+    CloseLevel();
+    delivery_.Forget();
+    opening_ = false;
+}
+
+// All unload the old one first: the next may be in the same scene.
+Task<> Base::LoadOtherLevel(int before) {
+    constexpr double kPatience = 30, kOthersTake = 1.5;  // seconds
+    const double begun = Time::Unscaled();
+    const CustomSceneLoader& loader = *FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>();
+    while (loader.Has(before) && Time::Unscaled() - begun < kPatience) co_await NextFrame();
+    co_await RealSeconds(kOthersTake, Life());
+    if (loader.Has(before)) co_return State_GoToLobby(true, "Returning to lobby...");
+    LoadSelectedLevel();
+    changing_ = false;
+}
+
 // ---- A level that a player has built
 
 // The host alone needs to have it, so one that was never published can be played too.

@@ -35,10 +35,11 @@ protected:
     virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
     virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
 
-    bool IsBegun() const { return netSelectedLevelSceneIndex_ != 0; }  // it has left its room
+    bool IsBegun() const { return netSelectedLevelSceneIndex_ || changing_; }  // it has left its room
     bool IsReady() const { return ready_ && !returning_; }
     Level& LoadedLevel() const { return *level_; }  // an arena, or what was made into one
     void UseAsArena(Level& level) { level_ = &level; }
+    void ChangeLevel(std::string id, std::string name);  // the host takes all to another one, where the mode begins anew
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
     // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
@@ -56,6 +57,8 @@ private:
     engine::Task<> Cleanup();
     engine::Task<> ReturnToLobbyFromMatchTimer();
     void CloseLevel();
+    void LeaveLevel();
+    engine::Task<> LoadOtherLevel(int before);
 
     engine::Net<int> netSelectedLevelSceneIndex_{this};  // 0: still in the room
     engine::Net<bool> netMechanicalFailures_{this};
@@ -64,11 +67,14 @@ private:
                                                     &MultiplayerGamemodeRunnerBase::GoToLobby};
     engine::Remote<> rpcAskForLevel_{this, engine::From::Anyone, engine::To::Authority,
                                      &MultiplayerGamemodeRunnerBase::SendLevel};
+    engine::Remote<> rpcLeaveLevel_{this, engine::From::Authority, engine::To::All,
+                                    &MultiplayerGamemodeRunnerBase::LeaveLevel};
     LevelDelivery delivery_{*this};
     engine::Ref<Level> level_;
     engine::Scene props_;
     double nextSweep_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;
+    bool changing_ = false;  // this host waits until the old level is gone
 };
 
 }  // namespace game

@@ -10,6 +10,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/scene/bounds.h"
+#include "game/levels/files/roam_places.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
@@ -53,6 +54,17 @@ void Runner::MakeMap() {
                                 .followsRoute = type == FreeroamEventType::ReachAPoint ||
                                                 type == FreeroamEventType::CheckpointRace ||
                                                 type == FreeroamEventType::BoostGateRush});
+    const std::vector<RoamPlace> places = RoamPlace::All();
+    for (const RoamPlace& place : places) {
+        if (place.levelId == MultiplayerRoomManager::SessionText("LevelID") &&
+            place.levelName == MultiplayerRoomManager::SessionText("LevelName"))
+            map_->level = int(map_->levels.size());
+        map_->levels.push_back(place.title);
+    }
+    map_->onLevel = [this, places](int chosen) {
+        const RoamPlace& place = places[std::size_t(chosen)];
+        if (events_->Phase() == FreeroamEventPhase::Idle) ChangeLevel(place.levelId, place.levelName);
+    };
     map_->onToggle = [this](bool open) {
         if (!run_) return;
         FlyDrone(false);

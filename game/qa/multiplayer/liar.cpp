@@ -23,11 +23,12 @@ constexpr std::array kTargets = {To::Authority, To::All, To::Others, To::One};
 
 class Liar {
 public:
-    // To one object of the session. Who says much more is sent away by the relay.
+    // To objects of the session. Who says much more is sent away by the relay.
     void Lie() {
         const List<NetworkObject*> all = Find::All<NetworkObject>();
         if (all.empty()) throw InvalidOperation("There is nobody to lie to");
-        if (Replica* const replica = Replica::Of(*all[Below(uint32_t(all.size()))])) Call(*replica);
+        for (int i = 0; i < 12; i++)
+            if (Replica* const replica = Replica::Of(*all[Below(uint32_t(all.size()))])) Call(*replica);
     }
 
 private:
@@ -45,7 +46,7 @@ private:
 
     void Call(Replica& to) {
         const Bytes arguments = Arguments();
-        const std::vector<PlayerRef> players(to.peer.session.Players().begin(), to.peer.session.Players().end());
+        const List<PlayerRef> players = to.peer.session.Players();
         const PlayerRef target = players.empty() ? PlayerRef() : players[Below(uint32_t(players.size()))];
         to.peer.Say(wire::Topic::Call,
                     wire::Call{to.birth.id, Below(6), Below(20), kTargets[Below(4)], target, false, arguments}.Write());

@@ -2,6 +2,7 @@
 //     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
 //     roam choose 1 yard      the same, but leaves him before the map, where he chooses his place
 //     roam event Tag 5        the host starts it where he is, with so many bots, and joins. "now": nobody else can
+//     roam join               takes part in the event that is announced, on any peer
 //     roam phase Active       waits for that phase, on any peer
 //     roam seconds 40         the host leaves the phase that is on so many seconds more, or less
 //     roam score 1234         what the host has in the event that is on
@@ -94,6 +95,13 @@ Task<> StartEvent(Words words) {
     if (words.size() > 2 && words[2] == "now") Events().HostSetPhaseSeconds(1);  // nobody else comes
 }
 
+// roam join
+Task<> JoinEvent(Words) {
+    co_await WaitFor([] { return Events().Phase() == Phase::Joining; }, "No event can be joined");
+    Events().JoinActiveEvent();
+    co_await WaitFor([] { return Events().LocalIsParticipant(); }, "The host does not let him in");
+}
+
 // roam phase Active
 Task<> WaitForPhase(Words words) {
     const auto wanted = std::ranges::find(kPhases, words.at(0));
@@ -165,8 +173,8 @@ Task<> Autopilot(Words words) {
 }
 
 const TourStep enter{"roam", &Enter}, choose{"roam choose", &Choose}, startEvent{"roam event", &StartEvent},
-    phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds}, viewEvent{"roam view", &ViewEvent},
-    score{"roam score", &SetScore}, autopilot{"autopilot", &Autopilot};
+    join{"roam join", &JoinEvent}, phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds},
+    viewEvent{"roam view", &ViewEvent}, score{"roam score", &SetScore}, autopilot{"autopilot", &Autopilot};
 
 }  // namespace
 }  // namespace game

@@ -17,6 +17,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/roam/event_boards.h"
 #include "game/shell/sound_manager.h"
@@ -46,6 +47,17 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     wire("drone-btn", [this] { Close(), onDrone(); });
     wire("leave-event-btn", [this] { Close(), onLeave(); });
     wire("start-event-btn", [this] { OpenSetup(); });
+    const auto choice = root.Find<doc::Dropdown>("level-choice");
+    choice->On<doc::Changed<std::string>>([this, choice = choice.get()](doc::Changed<std::string>&) {
+        const int chosen = choice->Index();
+        if (chosen == level) return;
+        choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);  // until they are there
+        DialogUtil::ShowConfirmationDialog(LanguageKey("menu_multiplayer_freeroam_change_level", "Take everybody to {0}?")
+                                               .With(levels[std::size_t(chosen)]),
+                                           [map = Ref(this), chosen] {
+                                               if (map) map->Close(), map->onLevel(chosen);
+                                           });
+    });
     wire("event-auto-toggle", [this] { onSetting("auto"); });
     wire("setup-formation", [this] { onSetting("formation"); });
     wire("setup-duration", [this] { onSetting("duration"); });
@@ -241,6 +253,10 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     ShowElement(root, "leave-event-btn", view.inEvent);
     if (!view.isHost) return;
     root.Find("start-event-btn")->Enable(view.canStart);
+    const auto choice = root.Find<doc::Dropdown>("level-choice");
+    choice->Enable(view.canStart);
+    if (choice->Choices().empty())
+        choice->SetChoices(levels), choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);
     WriteText(root, "event-auto-toggle",
               view.autoRotation ? Say({"menu_multiplayer_freeroam_hud_auto_on", "Auto: ON"})
                                 : Say({"menu_multiplayer_freeroam_hud_auto_off", "Auto: OFF"}));

@@ -57,10 +57,13 @@ public:
     std::function<void(int event, std::vector<Vec3>)> onStart;  // without points: where the host is
     std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
     std::function<void(bool open)> onToggle;
+    std::function<void(int level)> onLevel;  // the host takes all to another one
     std::function<void()> onDrone, onLeave;  // he wants to look about without his truck; out of the event that is on
 
     engine::Bounds box;                          // of the level; set once, too
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
+    std::vector<std::string> levels;             // where he may take all; once, too
+    int level = -1;                              // of these, where they are; -1: elsewhere
 
     void Open(bool toSpawn);  // to choose where one starts; it then stays open until that is done
     void Close();

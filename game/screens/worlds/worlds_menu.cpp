@@ -35,13 +35,9 @@ void FreeroamWorldsMenu::Fill() {
     grid_.emplace(Root(), LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!"),
                   [this](const Content& world) { Choose(world); });
     TrackUnwire([this] { grid_.reset(); });
-    for (const LevelAsset& level : Database::Levels())
-        places_.push_back({level.levelName, std::to_string(level.oid), "LEGACY"});
-    for (const auto& level : LocalLevels::Templates()) places_.push_back({level->Title(), level->Title(), level->Title()});
-    for (const auto& level : LocalLevels::All())
-        places_.push_back({level->Title(), level->Title(), LocalLevels::IdOf(*level)});
+    places_ = RoamPlace::All();
     std::vector<std::string> titles;
-    for (const Place& place : places_) titles.push_back(place.title);
+    for (const RoamPlace& place : places_) titles.push_back(place.title);
     auto& choice = Part<doc::Dropdown>("arena");
     choice.SetChoices(std::move(titles));
     choice.Choose(0);
@@ -76,7 +72,7 @@ static Task<> Host(std::string level, std::string id) {
 
 // Friends can follow by the join code on its map.
 void FreeroamWorldsMenu::DriveInArena() {
-    const Place place = places_[std::size_t(std::max(Part<doc::Dropdown>("arena").Index(), 0))];
+    const RoamPlace place = places_[std::size_t(std::max(Part<doc::Dropdown>("arena").Index(), 0))];
     Close();
     Host(place.levelName, place.levelId).Forget();
 }

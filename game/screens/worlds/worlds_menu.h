@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/levels/files/roam_places.h"
 #include "game/screens/levels/content_grid.h"
 #include "game/screens/levels/store_dialog.h"
 
@@ -23,11 +24,7 @@ private:
     static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
     static engine::Task<> WarnIfMyWorldClosing();
 
-    struct Place {
-        std::string title, levelName, levelId;
-    };
-
-    std::vector<Place> places_;  // of this machine
+    std::vector<RoamPlace> places_;  // of this machine
     std::optional<ContentGrid> grid_;
 };
 
