@@ -111,6 +111,7 @@ Task<> Base::OpenLevel() {
     const bool isArena = netSelectedLevelSceneIndex_ != MultiplayerScene::LevelEditor;
     if (!co_await (isArena ? OpenArena(scene) : OpenPlayersLevel(scene)) || returning_) co_return;
     ready_ = true;
+    view_.emplace();
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Truck())
         FusionUtility::instance->DespawnTruck(*own);  // that of the room
     if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
@@ -225,6 +226,7 @@ void Base::CloseLevel() {
     } catch (...) {
         Log::Exception(std::current_exception(), this);  // the rest goes nonetheless
     }
+    view_.reset();
     level_ = nullptr;
     NetworkGamemodePlayerData::Despawn();
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Network() && own->Truck())

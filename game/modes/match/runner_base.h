@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "engine/core/task.h"
@@ -10,6 +11,7 @@
 #include "game/levels/objects/level.h"
 #include "game/modes/match/level_delivery.h"
 #include "game/multiplayer/rooms/match_runner.h"
+#include "game/multiplayer/truck/clear_view.h"
 
 namespace game {
 
@@ -72,6 +74,7 @@ private:
     LevelDelivery delivery_{*this};
     engine::Ref<Level> level_;
     engine::Scene props_;
+    std::optional<ClearView> view_;  // while the level stands
     double nextSweep_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;
     bool changing_ = false;  // this host waits until the old level is gone

@@ -129,7 +129,8 @@ void Runner::RefreshMap() {
                                .position = truck->GetTransform().Position(),
                                .driver = NetworkEntity::DisplayNameOr(owner, truck->truckName),
                                .truck = truck->truckName,
-                               .isSelf = truck == NetworkTruck::local.Get()});
+                               .isSelf = truck == NetworkTruck::local.Get(),
+                               .oid = truck->truckOID});
     }
     if (events.EventBeaconActive()) {
         view.event = events.EventCenter();

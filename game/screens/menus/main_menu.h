@@ -30,6 +30,7 @@ public:
     std::function<void(std::string_view command)> menuButton;
 
     void ShowPage(Page);
+    Page CurrentPage() const { return page_; }
     void ShowTruck(const TruckFacts&);
     void ShowBuyBack(bool);
     void ShowNewBodies(bool);  // that can be painted

@@ -13,6 +13,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/painter.h"
+#include "game/data/store/trucks.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -192,6 +193,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
             const auto name = marker->AddNew<doc::Label>(truck.driver);
             name->SetMarkup(false);
             name->picks = false;
+            StartRoutine(ShowPicture(marker, truck.oid));
             if (!truck.isSelf)
                 std::static_pointer_cast<doc::Button>(marker)->clicked.Add([this, id = truck.id] { onTruck(id); }).Forget();
         }
@@ -216,6 +218,17 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
             label->Class("muted", text == &truck.truck);
         }
     }
+}
+
+// Until it is there, and for a truck that this game lacks, a dot.
+Task<> FreeroamMap::ShowPicture(doc::Ptr<doc::Element> marker, int oid) {
+    const TruckAsset* const truck = Database::Truck(oid);
+    if (!truck) co_return;
+    const std::shared_ptr<TruckIcon> icon = co_await TruckIcons::AcquireIconAsync(*truck, Life());
+    if (!icon || !icon->texture || !marker->OnPanel()) co_return;
+    marker->data = icon;
+    marker->Class("map-marker--icon");
+    marker->Inline().BackgroundImage(doc::Picture(icon->texture.Get()));
 }
 
 void FreeroamMap::ShowDots(const FreeroamMapView& view) {

@@ -12,6 +12,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/ui/uxml_controller.h"
+#include "game/screens/collection/truck_icons.h"
 
 namespace game {
 
@@ -23,6 +24,7 @@ struct FreeroamMapView {
         Vec3 position = {};
         std::string driver = {}, truck = {};
         bool isSelf = false;
+        int oid = 0;  // in the catalogue, for its picture
     };
     struct Dot {
         Vec3 position;
@@ -85,6 +87,7 @@ private:
     Vec3 InWorld(engine::Vec2 local) const;
 
     void ShowTrucks(const FreeroamMapView&);
+    engine::Task<> ShowPicture(doc::Ptr<doc::Element> marker, int oid);
     void ShowDots(const FreeroamMapView&);
     void ShowHost(const FreeroamMapView&);
     void PaintRoute(engine::ui::Painter&) const;

@@ -46,7 +46,8 @@ std::string TextOf(const SessionInfo& session, std::string_view key) {
 
 // These outlive the menu.
 Task<> StartRandomMatch() {
-    const std::string region = RegionPingService::HomeRegionKey();
+    std::string region = std::exchange(MultiplayerMainMenu::quickMatchRegion, "");
+    if (region.empty()) region = RegionPingService::HomeRegionKey();
     MultiplayerSpinner::ShowSpinner(
         LanguageKey("mp_finding_match_in_region", "Finding a match in {0}...").With(RegionPingService::Describe(region)));
     co_await Launcher().RandomSession(std::string(kMode), region, FusionGamemodes::Get(kMode).maxPlayers);

@@ -13,7 +13,8 @@ namespace game {
 // since the room's scene takes its place.
 class MultiplayerMainMenu final : public UXMLController {
 public:
-    static inline bool requeueOnLoad = false;  // the next one begins with a random match
+    static inline bool requeueOnLoad = false;    // the next one begins with a random match
+    static inline std::string quickMatchRegion;  // in that region; empty: at home
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerMainMenu>&);

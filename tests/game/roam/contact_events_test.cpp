@@ -122,6 +122,34 @@ TEST_F(RoamContactTest, TheFlagIsCarriedStolenAndDelivered) {
     EXPECT_TRUE(mode->IsComplete(*this));
 }
 
+TEST_F(RoamContactTest, LettersScoreAreStolenByRammingAndAllThreeWin) {
+    const int a = Join({0, 0, 0}), b = Join({60, 0, 0});
+    Begin(FreeroamEventType::CollectKRB);
+    for (int letter = 0; letter < 3; letter++) SetModePoint(letter, {0, 0, letter * 20.f});
+    Step();
+    EXPECT_EQ(At(a).letterMask, 1);
+    Play(4);
+    EXPECT_NEAR(At(a).score, 4, 1);
+    trucks[b].position = {5, 0, 0}, trucks[b].velocity = {-3.9f, 0, 0};  // too slowly
+    Step();
+    EXPECT_EQ(At(a).letterMask, 1);
+    trucks[b].velocity.x = -4.1f;
+    Step();
+    EXPECT_EQ(At(a).letterMask, 0);
+    EXPECT_EQ(At(b).letterMask, 1);
+    trucks[a].velocity = {9, 0, 0}, trucks[b].velocity = {};  // not straight back
+    Play(2.8);
+    EXPECT_EQ(At(b).letterMask, 1);
+    trucks[a].position = {0, 0, 200}, trucks[a].velocity = {};
+    for (const float letter : {20.f, 40.f}) trucks[b].position = {0, 0, letter}, Step();
+    EXPECT_EQ(At(b).letterMask, 7);
+    Play(9.8);
+    EXPECT_FALSE(mode->IsComplete(*this));
+    Play(0.4);
+    EXPECT_TRUE(mode->IsComplete(*this));
+    EXPECT_GT(At(b).standing, 1 << 28);
+}
+
 TEST_F(RoamContactTest, ALostFlagReturnsHome) {
     const int a = Join({0, 0, 0});
     Join({100, 0, 0});
