@@ -1,6 +1,9 @@
 #include "game/modes/roam/freeroam_runner.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
+#include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/net/session/session.h"
 #include "engine/render/camera.h"
@@ -42,6 +45,7 @@ void Runner::OnUpdate() {
     if (!Network() || !IsReady()) return;
     if (run_) run_->Update();
     if (events_->EventTeleportLocked()) FlyDrone(false);
+    RemoveLeft();
     RefreshHud();
     RefreshMap();
     if (run_ && ScreenIsFree() && Input::Pressed(Key::M)) map_->IsOpen() ? map_->Close() : map_->Open(false);
@@ -61,6 +65,23 @@ void Runner::Begin() {
         if (paused) GameModeMachine::Pause(false);
         inMenu_ = paused, HoldTruck();
     });
+}
+
+// Those of players who were thrown out, or whose games are gone, come into the host's hands. Who comes back gets new ones.
+void Runner::RemoveLeft() {
+    constexpr double kEvery = 1;  // seconds
+    if (!IsMine() || Time::Unscaled() < nextSweep_) return;
+    nextSweep_ = Time::Unscaled() + kEvery;
+    NetworkSession& session = Network()->Session();
+    const auto here = session.Players();
+    const auto hasLeft = [&](PlayerRef owner) { return owner && !std::ranges::count(here, owner); };
+    std::vector<Ref<NetworkObject>> left;
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
+        if (truck->Network() && truck->IsMine() && hasLeft(truck->ownerPlayerRef)) left.emplace_back(truck->Network());
+    for (const NetworkPlayer* player : NetworkEntity::Players())
+        if (player->Network() && player->IsMine() && hasLeft(player->InputAuth())) left.emplace_back(player->Network());
+    for (const auto& object : left)
+        if (object) session.Despawn(*object);
 }
 
 void Runner::HoldTruck() {

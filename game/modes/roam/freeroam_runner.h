@@ -40,6 +40,7 @@ private:
     void Drive(const RunPlace::Pose&);  // the truck that he has now
     void ChangeTruck();
     void HoldTruck();
+    void RemoveLeft();
     void FlyDrone(bool);
     void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
 
@@ -64,7 +65,7 @@ private:
     engine::Ref<RuntimeDroneCamera> drone_;
     std::optional<Run> run_;
     engine::Subscription pause_;
-    double nextRefresh_ = 0;
+    double nextRefresh_ = 0, nextSweep_ = 0;
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;
     bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false;
