@@ -21,13 +21,13 @@ void BuildSessionHostKeeper::OnUpdate() {
     const auto world = BuildServerSession::TryGetWorldId(runner);
     if (!world) return;
     nextBeat_ = Time::Unscaled() + kHeartbeat;
-    Beat(*world).Forget();
+    Beat(*world, runner->Info()->name).Forget();
 }
 
-Task<> BuildSessionHostKeeper::Beat(std::string worldId) {
+Task<> BuildSessionHostKeeper::Beat(std::string worldId, std::string session) {
     const Ref<BuildSessionHostKeeper> self = this;
     const std::string region = FusionUtility::instance->fusionLauncher->CurrentRegion();
-    const bool accepted = co_await BuildWorldClient::MarkSessionReadyAsync(worldId, region);
+    const bool accepted = co_await BuildWorldClient::MarkSessionReadyAsync(worldId, session, region);
     if (accepted || !self || std::exchange(self->warned_, true)) co_return;
     Log::Warning("[BuildSessionHostKeeper] markSessionReady_v2 not accepted for world " + worldId +
                  " (claim held by another peer, or the call failed).");

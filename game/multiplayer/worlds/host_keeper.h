@@ -19,7 +19,7 @@ public:
     static void ReleaseIfLastHost(const engine::NetworkSession*, engine::Task<> saving = {});
 
 private:
-    engine::Task<> Beat(std::string worldId);
+    engine::Task<> Beat(std::string worldId, std::string session);
 
     double nextBeat_ = 0;
     bool warned_ = false;

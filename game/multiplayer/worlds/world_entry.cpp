@@ -156,28 +156,15 @@ Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
     }
 }
 
-// The spinner stays until the level stands, unless the launcher had to give up.
 Task<> Enter(AttemptPtr attempt, BuildWorldJoinInfo world) {
     if (world.objectId.empty()) co_return MultiplayerSpinner::CloseSpinner();
     attempt->worldId = world.objectId;
     Show(attempt, {"menu_multiplayer_freeroam_world_opening", "Opening world..."});
-    std::exception_ptr fault;
-    try {
-        co_await Claim(attempt, world);
-    } catch (const Cancelled&) {
-    } catch (const Error&) {
-        fault = std::current_exception();
-    }
-    if (fault) {
-        Log::Exception(fault);
-        Fail({"menu_multiplayer_freeroam_world_open_failed", "This world cannot be opened."}, "world " + world.objectId,
-             fault);
-    }
-    attempt->finished = true;
-    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+    co_await Claim(attempt, world);
 }
 
 Task<> Join(AttemptPtr attempt, std::string objectId, std::string password) {
+    attempt->worldId = objectId;
     Show(attempt, {"menu_multiplayer_freeroam_world_opening", "Opening world..."});
     const auto answer = co_await BuildWorldClient::JoinAsync(objectId, password, attempt->cancel.Token());
     if (attempt->cancel.Token().Requested()) co_return;
@@ -189,6 +176,24 @@ Task<> Join(AttemptPtr attempt, std::string objectId, std::string password) {
     if (world.banned) co_return Refuse(Banned());
     if (world.versionMismatch) co_return Refuse(BuildSessionCoordinator::VersionRefusal(world.requiredNetworkVersion));
     co_await Enter(attempt, world);
+}
+
+// The spinner stays until the level stands, unless the launcher had to give up.
+Task<> ToItsEnd(AttemptPtr attempt, Task<> entry) {
+    std::exception_ptr fault;
+    try {
+        co_await std::move(entry);
+    } catch (const Cancelled&) {
+    } catch (const std::exception&) {
+        fault = std::current_exception();
+    }
+    if (fault) {
+        Log::Exception(fault);
+        Fail({"menu_multiplayer_freeroam_world_open_failed", "This world cannot be opened."}, "world " + attempt->worldId,
+             fault);
+    }
+    attempt->finished = true;
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
 struct Busy {
@@ -203,13 +208,15 @@ bool BuildSessionCoordinator::IsEntering() { return entering; }
 Task<> BuildSessionCoordinator::JoinWorldAsync(std::string objectId, std::string password) {
     if (entering) co_return;
     const Busy busy;
-    co_await Join(std::make_shared<Attempt>(), std::move(objectId), std::move(password));
+    const auto attempt = std::make_shared<Attempt>();
+    co_await ToItsEnd(attempt, Join(attempt, std::move(objectId), std::move(password)));
 }
 
 Task<> BuildSessionCoordinator::EnterWorldAsync(BuildWorldJoinInfo world) {
     if (entering) co_return;
     const Busy busy;
-    co_await Enter(std::make_shared<Attempt>(), std::move(world));
+    const auto attempt = std::make_shared<Attempt>();
+    co_await ToItsEnd(attempt, Enter(attempt, std::move(world)));
 }
 
 }  // namespace game

@@ -145,8 +145,9 @@ Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool room
     });
 }
 
-Task<bool> MarkSessionReadyAsync(std::string objectId, std::string region, Cancel cancel) {
-    const Map parameters{{"objectId", objectId}, {"region", region}, {"networkVersion", Version()}};
+Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region, Cancel cancel) {
+    Map parameters{{"objectId", objectId}, {"sessionKey", sessionKey}, {"region", region}, {"networkVersion", Version()}};
+    AddText(parameters, "password", PasswordFor(objectId));
     const auto answer = co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_markSessionReady_v2", parameters, cancel);
     co_return answer.Value()["ok"].Bool();
 }

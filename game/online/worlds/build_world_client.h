@@ -69,7 +69,8 @@ Task<Response<BuildWorldJoinInfo>> JoinAsync(std::string objectId, std::string p
 std::string PasswordFor(std::string_view worldId);  // with which it was joined last
 
 Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, Cancel = {});
-Task<bool> MarkSessionReadyAsync(std::string objectId, std::string region, Cancel = {});  // false: not accepted
+Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region,
+                                 Cancel = {});  // false: not accepted
 Task<> ReleaseSessionAsync(std::string objectId, Cancel = {});
 
 Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel = {});

@@ -4,7 +4,7 @@ const {findAll, page, sortedBy} = require('./records');
 const {worldOf, enter, roleIn, writes, lives, describe, settings} = require('./worlds');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
-const SILENT_AFTER = 25_000;  // two missed signs of life of a host, who gives one every 10 s
+const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Whoever finds his session gone says so earlier
 const GONE_AFTER = 100_000;   // two missed announcements of a player
 const SURELY_DEAD = 12_000;   // a session that a player cannot find, after the last sign of life
 const RETRY = 1500;
@@ -32,10 +32,20 @@ Parse.Cloud.define('buildworld_acquireSession_v2', async request => {
   return answer('host');
 });
 
+// A session that nobody here remembers, after a restart or a bad line, is taken up again: else the next player would open a
+// second one.
+async function takeUp(request, world, key) {
+  if (claimOf(world) || !key.startsWith(`world_${world.id}`)) return;
+  await enter(request, 'objectId');
+  if (!claimOf(world)) claims.set(world.id, {host: request.user.id, key});
+}
+
 // A host who leaves has a successor, who then speaks for the session.
 Parse.Cloud.define('buildworld_markSessionReady_v2', async request => {
-  const world = await worldOf(request, 'objectId'), claim = claimOf(world);
-  if (!claim) return {ok: false};
+  const world = await worldOf(request, 'objectId'), key = optionalText(request, 'sessionKey', 80);
+  await takeUp(request, world, key);
+  const claim = claimOf(world);
+  if (!claim || (key && key !== claim.key)) return {ok: false};
   if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SURELY_DEAD)) return {ok: false};
   Object.assign(claim, {host: request.user.id, region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
   return {ok: true};

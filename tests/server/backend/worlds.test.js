@@ -66,3 +66,14 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   assert.ok((await call(anna, 'buildworld_mine_v2', {})).worlds[0].destroyAt);
   assert.equal((await call(anna, 'buildworld_create_v3', {name: 'Mudtown', baseLevelId: '', maxPlayers: 8})).reopened, true);
 });
+
+test('a session that the server has forgotten is found again, and nobody can name a stranger\'s', async () => {
+  const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
+  const {objectId} = await call(dora, 'buildworld_create_v3', {name: 'Claytown', baseLevelId: '', maxPlayers: 8});
+  const ready = sessionKey => call(dora, 'buildworld_markSessionReady_v2', {objectId, sessionKey, region: 'eu', networkVersion: '1'});
+  assert.deepEqual(await ready('elsewhere'), {ok: false});
+  assert.deepEqual(await ready(`world_${objectId}_1`), {ok: true});
+  assert.deepEqual(await ready(`world_${objectId}_2`), {ok: false}, 'only one session of a world counts');
+  const found = await call(emil, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: false});
+  assert.deepEqual([found.role, found.sessionKey], ['join', `world_${objectId}_1`]);
+});
