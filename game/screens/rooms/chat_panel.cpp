@@ -7,6 +7,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/event_system.h"
+#include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -56,6 +57,7 @@ void MultiplayerChatPanel::Send() {
 void MultiplayerChatPanel::OnUpdate() {
     if (!IsWired() || !MultiplayerTextChat::current) return;
     ShowLines();
+    Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
     if (open_ || !ScreenIsFree() || !Input::Released(Key::T) || ui::EventSystem::IsEditingText()) return;
     Open(true);
 }

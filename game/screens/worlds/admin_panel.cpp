@@ -67,6 +67,11 @@ void BuildAdminPanel::Fill() {
     if (manages) StartRoutine(LoadSettings());
 }
 
+void BuildAdminPanel::OnUpdate() {
+    StoreDialog::OnUpdate();
+    if (!IsGone() && tab_ == Tab::Players && players_ != NetworkEntity::Players().size()) Refresh();
+}
+
 void BuildAdminPanel::Select(Tab tab) {
     tab_ = tab;
     for (const auto& button : Part("tabs").Children())
@@ -106,6 +111,7 @@ Task<> BuildAdminPanel::Populate(int generation) {
 // ---- Players
 
 Task<> BuildAdminPanel::PopulatePlayers(int generation) {
+    players_ = NetworkEntity::Players().size();
     const bool manages = BuildRosterReporter::LocalCanModerate();
     if (manages) co_await BuildRosterReporter::instance->RefreshRosterAsync();
     if (IsStale(generation) || !Director()) co_return;
@@ -142,7 +148,8 @@ Task<> BuildAdminPanel::PopulatePlayers(int generation) {
                      LanguageKey("menu_multiplayer_freeroam_admin_report_reason", "Report {0} — reason?").With(name),
                      [world = worldId_, userId](std::string reason) {
                          BuildModerationClient::ReportAsync(world, userId, std::move(reason)).Forget();
-                     });
+                     },
+                     {.confirmKey = {"menu_multiplayer_freeroam_admin_report", "REPORT"}});
              }}};
         const auto halt = [this, userId](int minutes) {
             if (Director()) Director()->RequestBuildHalt(userId, minutes);
@@ -179,7 +186,8 @@ void BuildAdminPanel::Ban(std::string userId, std::string name, PlayerRef player
                          LanguageKey("menu_multiplayer_freeroam_admin_ban_reason", "Ban {0} — reason?").With(name),
                          [=](std::string reason) {
                              if (self) self->StartRoutine(self->BanThenRefresh(userId, player, std::move(reason), minutes));
-                         });
+                         },
+                         {.confirmKey = {"menu_multiplayer_freeroam_hud_ban", "BAN"}});
                  });
 }
 
@@ -258,7 +266,8 @@ void BuildAdminPanel::PopulateSettings() {
                          if (self)
                              self->StartRoutine(
                                  self->Apply(BuildWorldClient::UpdateSettingsAsync(self->worldId_, name, {}, {})));
-                     });
+                     },
+                     {.confirmKey = {"menu_ok", "OK"}});
              }}});
     AddRow({"menu_multiplayer_freeroam_admin_password", "Password"},
            settings_->hasPassword ? LanguageKey("menu_multiplayer_freeroam_admin_password_set", "Set — required to join")
@@ -271,7 +280,7 @@ void BuildAdminPanel::PopulateSettings() {
                              self->StartRoutine(
                                  self->Apply(BuildWorldClient::UpdateSettingsAsync(self->worldId_, {}, password, {})));
                      },
-                     {.validator = [](const std::string&) { return true; }});
+                     {.validator = [](const std::string&) { return true; }, .confirmKey = {"menu_ok", "OK"}});
              }}});
     AddRow({"menu_multiplayer_freeroam_admin_max_players", "Max Players"},
            LanguageKey::Raw(std::to_string(settings_->maxPlayers)),

@@ -11,6 +11,7 @@ namespace game {
 class BuildAdminPanel final : public StoreDialog {
 public:
     static void Open() { Spawn<BuildAdminPanel>(); }
+    void OnUpdate() override;
     static void Describe(engine::Type<BuildAdminPanel>&);
 
 private:
@@ -43,6 +44,7 @@ private:
 
     Tab tab_ = Tab::Players;
     int generation_ = 0;
+    std::size_t players_ = 0;  // as listed
     std::string worldId_;
     std::optional<BuildWorldClient::WorldSettings> settings_;
 };
