@@ -1,6 +1,7 @@
 #include "game/modes/levels/game_mode_community_league.h"
 
 #include "game/screens/leagues/level_group_browser_menu.h"
+#include "game/screens/leagues/level_group_detail_menu.h"
 #include "game/shell/go_to.h"
 
 namespace game {
@@ -22,7 +23,8 @@ GameModeCommunityLeague::GameModeCommunityLeague(std::shared_ptr<const LeagueRun
 
 void GameModeCommunityLeague::OnRunEnded(GameModeRunnerBase::CloseMode how) {
     if (how == GameModeRunnerBase::CloseMode::Restart) return;
-    LevelGroupBrowserMenu::pendingLeague = run_->league;
+    if (run_->isTest) LevelGroupDetailMenu::pendingDraft = run_;
+    else LevelGroupBrowserMenu::pendingLeague = run_->league;
     GoTo::MainMenu();
 }
 

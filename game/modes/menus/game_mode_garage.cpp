@@ -44,6 +44,10 @@ using namespace engine;
 namespace game {
 
 static const GoTo::Leads kGarage{GoTo::Garage, [] { return std::make_shared<GameModeGarage>(); }};
+static const GoTo::Leads kBefore{GoTo::GarageBefore, [](std::function<void()> next) {
+                                     TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
+                                     return std::make_shared<GameModeGarage>(truck, std::move(next));
+                                 }};
 
 static constexpr const char *kScene = "garage", *kCamera = "ui_garage_camera";
 static constexpr Vec3 kDoor{-3, 1.3f, -1.1f};  // where a truck appears, before it is put on its mark

@@ -7,7 +7,8 @@ std::shared_ptr<PublishedLevel> LeagueRun::Event::Level() const {
 }
 
 const LeagueRun::Event* LeagueRun::Next() const {
-    return unlocksNextLevel && std::size_t(index) + 1 < events.size() ? &events[std::size_t(index) + 1] : nullptr;
+    return (unlocksNextLevel || isTest) && std::size_t(index) + 1 < events.size() ? &events[std::size_t(index) + 1]
+                                                                                  : nullptr;
 }
 
 std::shared_ptr<const LeagueRun> LeagueRun::AtNext() const {

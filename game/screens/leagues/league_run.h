@@ -21,6 +21,7 @@ struct LeagueRun {
     std::vector<Event> events;
     int index = 0;
     bool unlocksNextLevel = false;  // it is the one that the player has come to
+    bool isTest = false;            // its maker tries it out: nothing is sent, and he goes on editing afterwards
 
     const Event& Current() const { return events.at(std::size_t(index)); }
     const Event* Next() const;  // nullptr: there is none, or he may not go there yet

@@ -3,18 +3,24 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/core/random.h"
+#include "engine/core/time.h"
+#include "engine/core/wait.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/player.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
 #include "game/replay/ghost/board_replays.h"
+#include "game/replay/library/replay_library.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/shell/go_to.h"
 
@@ -66,8 +72,7 @@ void LevelEndLeagueUI::Fill() {
     Write(
         "event-progress",
         LanguageKey("event_x_of_y_complete", "EVENT {0} OF {1} COMPLETE").With(league_->index + 1, league_->events.size()));
-    Write("event-score", run_.newScore ? LanguageKey::Raw(LevelGroupLeaderboards::FormatScore(run_.Board(), *run_.newScore))
-                                       : LanguageKey("DNF"));
+    Write("event-score", run_.newScore ? LanguageKey::Raw(ScoreText(0)) : LanguageKey("DNF"));
     OnClick("retry-btn", [this] { Leave(onRestart_); });
     OnClick("back-btn", [this] { Leave(onEnd_); });
     OnClick("submit-retry-btn", [this] {
@@ -75,14 +80,18 @@ void LevelEndLeagueUI::Fill() {
     });
     OnClick("action-btn", [this] {
         if (!league_->Next() || !run_.newScore) return Leave(onEnd_);
-        Leave([next = league_->AtNext()] { GoTo::LeagueEvent(next); });
+        const auto next = league_->AtNext();
+        if (next->isTest) return Leave([next] { GoTo::LeagueEvent(next); });
+        Leave([next] { GoTo::GarageBefore([next] { GoTo::LeagueEvent(next); }); });
     });
     ShowNextEvent();
-    submitting_ = Submit();
+    if (!league_->isTest) return void(submitting_ = Submit());
+    ShowRun({}, 0);
+    Write("reward-reason", {"league_test_run", "A TRY: NOTHING COUNTS"});
 }
 
 void LevelEndLeagueUI::OnUnwire() {
-    submitting_.Stop();
+    submitting_.Stop(), counting_.Stop(), downloading_.Stop();
     nextPicture_.Clear();
     UXMLDialog::OnUnwire();
 }
@@ -135,28 +144,74 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
     WriteRaw("event-place",
              run.stageRank > 0 ? fmt::format("{} / {}", ToLocalizedOrdinal(run.stageRank), run.stageTotal) : "—");
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
-    WriteRaw("reward-amount", CashText(reward));
+    counting_ = CountUp(reward);
     Part<doc::ScrollView>("standings-list").Clear();
-    int points = 0;
+    std::optional<int> points;
     for (const Row* above = nullptr; const Row& row : run.leaderboard) {
         if (ParseAccountAPI::MatchUserID(row.userId)) points = row.points;
         AddRow(row, std::exchange(above, &row), run);
     }
-    Write("league-points-value", LanguageKey("points_value", "{0} PTS").With("+" + std::to_string(points)));
+    if (Row own; !points && !run_.newScore) own.userId = ParseAccountAPI::User()->Id(), AddRow(own, nullptr, run);
+    Write("league-points-value", LanguageKey("points_value", "{0} PTS").With("+" + std::to_string(points.value_or(0))));
+}
+
+// The score first, then the cash.
+Task<> LevelEndLeagueUI::CountUp(int reward) {
+    constexpr double kScoreAt = 0.64, kRewardAt = 1.48, kLasts = 0.72;  // seconds
+    const double start = Time::Real();
+    const auto counted = [&](double from, int target) {
+        const double left = 1 - std::clamp((Time::Real() - start - from) / kLasts, 0.0, 1.0);
+        return int(std::lround((1 - left * left * left) * target));
+    };
+    for (bool over = false; !over; co_await NextFrame()) {
+        over = Time::Real() >= start + kRewardAt + kLasts;
+        if (run_.newScore) WriteRaw("event-score", ScoreText(counted(kScoreAt, *run_.newScore)));
+        WriteRaw("reward-amount", CashText(counted(kRewardAt, reward)));
+    }
 }
 
 void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResult& run) {
-    const bool isUser = ParseAccountAPI::MatchUserID(entry.userId);
+    const bool isUser = ParseAccountAPI::MatchUserID(entry.userId), forfeited = isUser && !run_.newScore;
     doc::Element& row = AddBox(Part("standings-list"), "row entry league-row");
     row.Class("chosen", isUser);
-    AddLabel(row, ToLocalizedOrdinal(entry.rank), "number");
+    AddLabel(row, entry.rank > 0 ? ToLocalizedOrdinal(entry.rank) : "—", "number");
     doc::Element& who = AddBox(row, "grow");
     AddLabel(who, isUser ? GetTranslation({"YOU"}) : entry.displayName, "line");
-    if (isUser && run.placesMovedUp > 0)
-        AddLabel(who, GetTranslation(LanguageKey("up_places", "UP {0} PLACES").With(run.placesMovedUp)), "small good");
-    else if (isUser && above) AddLabel(who, BehindText(above->points - entry.points), "small muted");
-    AddLabel(row, entry.DisplayScore(), "");
+    if (isUser && !forfeited) DescribeOwnRow(who, entry, above, run);
+    if (!entry.replayUrl.empty()) {
+        const auto watch = row.AddNew<doc::Button>(GetTranslation({"WATCH"}));
+        watch->SetClasses("ui-button flat wide");
+        watch->clicked
+            .Add([this, url = entry.replayUrl, name = entry.displayName] {
+                if (downloading_.Done()) downloading_ = WatchReplay(url, name);
+            })
+            .Forget();
+    }
+    AddLabel(row, forfeited ? GetTranslation({"DNF"}) : entry.DisplayScore(), "");
     AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(entry.points)), "points accent");
+}
+
+// Whom he has passed, and how far the next one is.
+void LevelEndLeagueUI::DescribeOwnRow(doc::Element& who, const Row& entry, const Row* above, const RunResult& run) {
+    std::string moved;
+    if (run.firstRun) moved = GetTranslation({"FIRST RUN"});
+    else if (run.placesMovedUp > 0)
+        moved = fmt::format(
+            "{} → {}  ·  {}", ToLocalizedOrdinal(entry.rank + run.placesMovedUp), ToLocalizedOrdinal(entry.rank),
+            GetTranslation(run.placesMovedUp == 1 ? LanguageKey("UP 1 PLACE")
+                                                  : LanguageKey("up_places", "UP {0} PLACES").With(run.placesMovedUp)));
+    if (!moved.empty()) AddLabel(who, moved, "small good");
+    if (above) AddLabel(who, BehindText(above->points - entry.points), "small muted");
+}
+
+Task<> LevelEndLeagueUI::WatchReplay(std::string url, std::string name) {
+    const ScopedSpinner spinner({"lb_replay_loading", "Loading replay..."});
+    const auto replay = co_await ReplayLibrary::DownloadAsync(url, name);
+    if (!replay.Success())
+        co_return DialogUtil::ShowReportableError({"replay_fetch_failed", "Couldn't download that replay."},
+                                                  replay.Typeless(), "League replay url=" + url);
+    const auto call = [shown = replay.Value()] { GoTo::Replay(shown); };
+    Leave(call);
 }
 
 void LevelEndLeagueUI::ShowNextEvent() {

@@ -29,6 +29,10 @@ private:
     engine::Task<> Submit();
     void ShowRun(const RunResult&, int reward);
     void AddRow(const Row&, const Row* above, const RunResult&);
+    void DescribeOwnRow(doc::Element& who, const Row&, const Row* above, const RunResult&);
+    engine::Task<> CountUp(int reward);
+    engine::Task<> WatchReplay(std::string url, std::string name);
+    std::string ScoreText(int score) const { return LevelGroupLeaderboards::FormatScore(run_.Board(), score); }
     void ShowNextEvent();
     void Leave(const std::function<void()>& then);
 
@@ -37,7 +41,7 @@ private:
     std::shared_ptr<const LeagueRun> league_;
     std::function<void()> onEnd_, onRestart_;
     ShownPicture nextPicture_;
-    engine::Task<> submitting_;
+    engine::Task<> submitting_, counting_, downloading_;
 };
 
 int RewardFor(const LevelGroupLeaderboards::RunResult&);  // cash: most for a first run and for three places climbed

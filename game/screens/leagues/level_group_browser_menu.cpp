@@ -86,7 +86,9 @@ LevelGroupBrowserMenu& LevelGroupBrowserMenu::Open(BrowseMode mode) {
 }
 
 void LevelGroupBrowserMenu::ReopenPendingLeague() {
-    if (pendingLeague) Create();
+    if (auto draft = std::exchange(LevelGroupDetailMenu::pendingDraft, nullptr))
+        LevelGroupDetailMenu::Open(draft->league, true).TakeDraft(*draft);
+    else if (pendingLeague) Create();
 }
 
 void LevelGroupBrowserMenu::Fill() {

@@ -62,7 +62,8 @@ void LevelGroupDetailMenu::Fill() {
     for (int tab = 0; tab < int(std::size(kTabs)); tab++) OnClick(kTabs[tab], [this, tab] { ShowTab(tab); });
     OnClick("back-btn", [this] { OnBackRequested(); });
     OnClick("play-btn", [this] {
-        if (busy_.Done()) busy_ = PlayLevel();
+        if (editMode_) TryOut();
+        else if (busy_.Done()) busy_ = PlayLevel();
     });
     OnClick("save-btn", [this] {
         if (busy_.Done()) busy_ = SaveLevelList();
@@ -74,14 +75,15 @@ void LevelGroupDetailMenu::Fill() {
     OnClick("announce-send", [this] { news_->Post(); });
     TrackUnwire([this] { busy_.Stop(), news_.reset(), marks_.reset(), events_.clear(), collagePictures_.clear(); });
     Root()->Class("is-editing", editMode_);
-    for (const char* part : {"standings-bar", "play-btn", "tab-leaderboard", "tab-announcements"})
-        ShowPart(part, !editMode_);
+    for (const char* part : {"standings-bar", "tab-leaderboard", "tab-announcements"}) ShowPart(part, !editMode_);
     for (const char* part : {"settings-panel", "save-btn"}) ShowPart(part, editMode_);
     ShowPart("invite-btn", false);
+    Part("play-btn").Class("primary", !editMode_);
+    if (editMode_) Write("play-btn", {"league_try_out", "TRY IT"});
     WriteRaw("title", InCapitals(league_->Id().empty() ? GetTranslation({"league_new", "New League"}) : NameOf(*league_)));
     ShowTab(0);
     if (editMode_) FillSettings();
-    if (league_->Id().empty()) BuildTiles();
+    if (league_->Id().empty() || isDraft_) BuildTiles();
     else busy_ = Load();
 }
 
@@ -248,14 +250,17 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
         const auto button = row.AddNew<doc::Button>(GetTranslation(text));
         button->SetClasses("ui-button flat wide");
         button->clicked.Add(std::move(call)).Forget();
+        return button;
     };
     add(LanguageKey::Raw("<"), [this, index] { Move(index, -1); });
     add(LanguageKey::Raw(">"), [this, index] { Move(index, 1); });
     add({"league_mode", "MODE"}, [this, index] { ChangeMode(index); });
-    add({"REMOVE"}, [this, index] {
+    const auto remove = add(LanguageKey::Raw(""), [this, index] {
         events_.erase(events_.begin() + index);
         MarkDirty(), BuildTiles();
     });
+    AddBox(*remove, "icon icon--close");
+    remove->SetName("remove-" + std::to_string(index));
 }
 
 void LevelGroupDetailMenu::ToggleInCollage(int index) {
@@ -289,14 +294,16 @@ void LevelGroupDetailMenu::ShowCollage() {
 void LevelGroupDetailMenu::AddLevel() {
     if (events_.size() >= kMostLevels)
         return DialogUtil::ShowInfoDialog(LanguageKey("league_full", "A league has {0} levels at most.").With(kMostLevels));
-    StepAsideFor(LevelBrowserController::Create([self = Ref(this)](HeldLevel level) {
-        if (!self || !level || LeagueGameModes(*level).empty()) return;
-        Event& event = self->events_.emplace_back();
-        event.revision = std::make_shared<Revision>();
-        event.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(level)));
-        event.mode = LeagueGameModes(*level).front();
-        self->MarkDirty(), self->BuildTiles();
-    }));
+    StepAsideFor(LevelBrowserController::Create(
+        [self = Ref(this)](HeldLevel level) {
+            if (!self || !level || LeagueGameModes(*level).empty()) return;
+            Event& event = self->events_.emplace_back();
+            event.revision = std::make_shared<Revision>();
+            event.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(level)));
+            event.mode = LeagueGameModes(*level).front();
+            self->MarkDirty(), self->BuildTiles();
+        },
+        {"lvl_use_template", "USE"}));
 }
 
 void LevelGroupDetailMenu::Move(int index, int by) {
@@ -314,13 +321,9 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
     MarkDirty(), BuildTiles();
 }
 
-Task<> LevelGroupDetailMenu::SaveLevelList() {
-    const std::string name(Trim(Part<doc::TextField>("title-edit").Value()));
-    if (name.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
-    if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
-    if (!co_await SignIn()) co_return;
+void LevelGroupDetailMenu::TakeSettings() {
     const int days = kPeriods[std::max(Part<doc::Dropdown>("reset-config-edit").Index(), 0)];
-    league_->Set("displayName", name);
+    league_->Set("displayName", std::string(Trim(Part<doc::TextField>("title-edit").Value())));
     league_->Set("description", Part<doc::TextField>("desc-edit").Value());
     league_->Set("published", Part<doc::Toggle>("publish-toggle").Value());
     league_->mechanicalFailuresEnabled = Part<doc::Toggle>("failures-toggle").Value();
@@ -333,6 +336,31 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
         return std::ranges::none_of(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });
     });
     league_->Set("collage", std::vector<Parse::Data>(collage_.begin(), collage_.end()));
+}
+
+void LevelGroupDetailMenu::TryOut() {
+    if (events_.empty()) return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
+    TakeSettings();
+    auto run = std::make_shared<LeagueRun>();
+    run->league = league_;
+    run->events.assign(events_.begin(), events_.end());
+    run->isTest = true;
+    GoTo::LeagueEvent(std::move(run));
+}
+
+void LevelGroupDetailMenu::TakeDraft(const LeagueRun& run) {
+    isDraft_ = dirty_ = true;
+    for (const LeagueRun::Event& event : run.events) static_cast<LeagueRun::Event&>(events_.emplace_back()) = event;
+    collage_ = league_->Collage();
+    currentLevelIndex_ = int(events_.size());
+}
+
+Task<> LevelGroupDetailMenu::SaveLevelList() {
+    const std::string name(Trim(Part<doc::TextField>("title-edit").Value()));
+    if (name.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
+    if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
+    if (!co_await SignIn()) co_return;
+    TakeSettings();
     List<std::string> levels, modes;
     for (const Event& event : events_)
         if (const auto level = event.Level()) levels.push_back(level->Id()), modes.push_back(event.mode);

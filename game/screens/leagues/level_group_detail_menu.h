@@ -13,6 +13,8 @@ namespace game {
 class LevelGroupDetailMenu final : public StoreDialog {
 public:
     static LevelGroupDetailMenu& Open(std::shared_ptr<LevelGroup>, bool edit);  // null: a new one
+    void TakeDraft(const LeagueRun&);  // what was edited before its maker tried it out
+    static inline std::shared_ptr<const LeagueRun> pendingDraft;
     static std::shared_ptr<LevelGroup> Known(const std::string& id, const std::string& displayName);
 
     static void Describe(engine::Type<LevelGroupDetailMenu>&);
@@ -38,6 +40,8 @@ private:
 
     // Editing
     void FillSettings();
+    void TakeSettings();
+    void TryOut();
     void AddLevel();
     void Move(int index, int by);
     void ChangeMode(int index);
@@ -48,7 +52,7 @@ private:
     engine::Task<> LeaveAsking();
 
     std::shared_ptr<LevelGroup> league_;
-    bool editMode_ = false, dirty_ = false;
+    bool editMode_ = false, dirty_ = false, isDraft_ = false;
     int currentLevelIndex_ = 0;  // the event that the player has come to. Behind it all are locked
     int selected_ = -1;
     std::deque<Event> events_;

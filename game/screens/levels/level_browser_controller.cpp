@@ -61,7 +61,11 @@ LanguageKey TitleOf(BrowseMode mode) {
 
 }  // namespace
 
-LevelBrowserController& LevelBrowserController::Create(Selected chosen) { return Open(COMMUNITYPLAY, std::move(chosen)); }
+LevelBrowserController& LevelBrowserController::Create(Selected chosen, LanguageKey action) {
+    auto& browser = Open(COMMUNITYPLAY, std::move(chosen));
+    browser.action_ = std::move(action);
+    return browser;
+}
 LevelBrowserController& LevelBrowserController::CreateLevelEditorMenu(Selected chosen) {
     return Open(LEVELEDITOR, std::move(chosen));
 }
@@ -70,7 +74,7 @@ LevelBrowserController& LevelBrowserController::CreateTemplatesMenu(Selected cho
 }
 
 LevelBrowserController& LevelBrowserController::CreateForScript(std::string objectId, std::string name) {
-    auto& browser = Open(COMMUNITYPLAY, {});
+    auto& browser = Create({});
     browser.scriptId_ = std::move(objectId);
     browser.scriptName_ = std::move(name);
     return browser;
@@ -195,7 +199,7 @@ LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
 void LevelBrowserController::OnPreviewContent(HeldLevel level) {
     gameModeDropdown_->SetOpen(false);
     if (level->Id().empty()) return ThenSelect()(std::move(level));  // of this machine: there is no more to tell
-    const LanguageKey action = browseMode_ == COMMUNITYPLAY ? LanguageKey("PLAY", "PLAY")
+    const LanguageKey action = browseMode_ == COMMUNITYPLAY ? action_
                                : browseMode_ == TEMPLATE    ? LanguageKey("lvl_use_template", "USE")
                                                             : LanguageKey("lvl_edit", "EDIT");
     auto& details = LevelDetailsDisplay::Create(std::move(level), action, ThenSelect());

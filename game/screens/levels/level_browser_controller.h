@@ -14,7 +14,7 @@ public:
     enum class BrowseMode { LEVELEDITOR, COMMUNITYPLAY, TEMPLATE };
     using Selected = std::function<void(HeldLevel)>;
 
-    static LevelBrowserController& Create(Selected);                 // to play
+    static LevelBrowserController& Create(Selected, LanguageKey action = {"PLAY", "PLAY"});
     static LevelBrowserController& CreateLevelEditorMenu(Selected);  // the player's own, or a template for a new one
     static LevelBrowserController& CreateTemplatesMenu(Selected);
     static LevelBrowserController& CreateForScript(std::string objectId, std::string name);  // which use that mode or mod
@@ -44,6 +44,7 @@ private:
 
     BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
     Selected selectionCallback_;
+    LanguageKey action_;                 // what the button says that does it
     std::string scriptId_, scriptName_;  // empty: levels of all kinds
     LevelQuery::TimePeriod timePeriod_ = LevelQuery::TimePeriod::AllTime;
     AllLevelsQuery::SortType sortType_ = AllLevelsQuery::SortType::Default;

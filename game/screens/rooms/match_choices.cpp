@@ -75,15 +75,17 @@ void OfferPlaces(doc::Element& root, const std::string& id, const std::string& n
 
 void BrowseLevels(doc::Element& root, const std::string& before) {
     root.Find<doc::Dropdown>("level")->SetQuietly(before);
-    LevelBrowserController::Create([held = std::weak_ptr(root.shared_from_this())](const HeldLevel& level) {
-        const auto root = held.lock();
-        if (!root || !level) return;
-        if (!level->GameModeData().Has(kFreestyle))
-            return DialogUtil::ShowInfoDialog(
-                {"mp_level_no_freestyle", "This level has no freestyle mode, so a match cannot be driven on it."});
-        root->Find("level")->data = Place{level->Id(), level->Name(), level->Name()};
-        OfferPlaces(*root, level->Id(), level->Name());
-    });
+    LevelBrowserController::Create(
+        [held = std::weak_ptr(root.shared_from_this())](const HeldLevel& level) {
+            const auto root = held.lock();
+            if (!root || !level) return;
+            if (!level->GameModeData().Has(kFreestyle))
+                return DialogUtil::ShowInfoDialog(
+                    {"mp_level_no_freestyle", "This level has no freestyle mode, so a match cannot be driven on it."});
+            root->Find("level")->data = Place{level->Id(), level->Name(), level->Name()};
+            OfferPlaces(*root, level->Id(), level->Name());
+        },
+        {"lvl_use_template", "USE"});
 }
 
 }  // namespace
