@@ -17,7 +17,12 @@ namespace {
 using Found = Response<std::shared_ptr<Rival>>;
 
 template <class T> Task<> Keep(Task<Response<T>> work, Promise<Response<T>> promise, std::function<void()> failed = {}) {
-    Response<T> answer = co_await std::move(work);
+    Response<T> answer = Response<T>::Failure();
+    try {
+        answer = co_await std::move(work);
+    } catch (const std::exception&) {  // else all who wait would wait for ever
+        answer = std::current_exception();
+    }
     if (failed && !answer.Success()) failed();
     promise.TrySet(std::move(answer));
 }
@@ -88,7 +93,7 @@ Promise<Found> FindRivalAsync(const Course& course) {
     return s_rivals.Find(course, course.league ? &FetchLeaderAsync : &FetchRivalAsync);
 }
 Promise<Response<Ladder>> FindLadderAsync(const Course& course) { return s_ladders.Find(course, &FetchLadderAsync); }
-void ForgetRival(const Course& course) { s_rivals.Forget(course); }
+void ForgetRival(const Course& course) { s_rivals.Forget(course), s_ladders.Forget(course); }
 
 void Prefetch(const Course& course) {
     FindLadderAsync(course);

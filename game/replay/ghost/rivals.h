@@ -41,6 +41,6 @@ using Ladder = std::shared_ptr<const ScoreDistribution>;
 engine::Promise<Response<std::shared_ptr<Rival>>> FindRivalAsync(const Course&);
 engine::Promise<Response<Ladder>> FindLadderAsync(const Course&);  // null: nobody has a score yet
 void Prefetch(const Course&);                                      // both, and the replay
-void ForgetRival(const Course&);
+void ForgetRival(const Course&);                                   // and the ladder: somebody has a new score
 
 }  // namespace game::Rivals
