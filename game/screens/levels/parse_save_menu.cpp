@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/app/desktop.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/localization/language.h"
@@ -12,6 +13,7 @@
 #include "game/screens/levels/leaderboards/season_labels.h"
 #include "game/screens/levels/revisions_dialog.h"
 #include "game/screens/levels/screenshot_ui.h"
+#include "game/screens/social/share_photo.h"
 
 using namespace engine;
 
@@ -51,6 +53,7 @@ void ParseSaveMenu::Fill() {
     OnClick("publish", [this] { SaveOrPublish(true); });
     OnClick("new-picture",
             [this] { ScreenshotUI::Open(*this, [level = draftLevel_] { ScreenshotUI::TakeScreenshot(*level); }); });
+    OnClick("share-picture", [level = draftLevel_] { SharePhoto::ShareImageAsync(*level->screenshotLocal).Forget(); });
     OnClick("revert", [this] { ManageRevisions(); });
     Part(draftLevel_->Name().empty() ? "level-name" : "revision-note").Focus();
 }
@@ -61,6 +64,7 @@ const std::string& ParseSaveMenu::Typed(std::string_view field) const { return P
 
 void ParseSaveMenu::LoadAndShowScreenshot() {
     auto& image = Part<doc::Image>("picture");
+    ShowPart("share-picture", draftLevel_->screenshotLocal && Desktop::CanShareFiles());
     if (draftLevel_->screenshotLocal) picture_.Show(image, *draftLevel_->screenshotLocal);
     else picture_.Show(image, draftLevel_->GetImageSource(false, true));
 }

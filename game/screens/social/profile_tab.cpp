@@ -24,7 +24,7 @@ void ProfileTab::OnWired() {
     OnClick("profile-banned-btn", &MultiplayerModerationOverlay::OpenMyBans);
     OnClick("profile-admin-btn", [] { AdminPanel::Open(); });
     loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
-    loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { PopulateSignedIn(); });
+    loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { RefreshState(); });
 }
 
 void ProfileTab::RefreshState() {

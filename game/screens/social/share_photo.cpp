@@ -24,11 +24,12 @@ static std::string AddressOf(const Parse::Data& photo) {
     return (record ? (*record)["image"] : photo["image"]).To<Parse::File>().value_or(Parse::File()).url;
 }
 
-Task<bool> SharePhoto::ShareScreenAsync() {
-    const Image screen = co_await Graphics::Capture();
+Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(co_await Graphics::Capture()); }
+
+Task<bool> SharePhoto::ShareImageAsync(Image image) {
     const Path file =
         Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".jpg");
-    Files::Replace(file, WriteJpeg(screen, 85));
+    Files::Replace(file, WriteJpeg(image, 85));
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // the desktop has its copy
     co_return shared;

@@ -3,12 +3,14 @@
 #include <string>
 
 #include "engine/core/task.h"
+#include "engine/render/image.h"
 #include "game/framework/core/response.h"
 
 namespace game::SharePhoto {
 
 // The screen as it is at the end of this frame goes among the player's pictures, and their folder opens. False: it did not.
 engine::Task<bool> ShareScreenAsync();
+engine::Task<bool> ShareImageAsync(engine::Image);  // likewise
 
 // What the cameras see goes to the backend, for whoever has its address, which lies in the clipboard then. The player is told.
 engine::Task<Response<std::string>> UploadScreenAsync();

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/assets/preferences.h"
+#include "engine/core/log.h"
 #include "engine/types/type.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
@@ -98,10 +99,15 @@ Task<> SocialTab::ClaimUnclaimed() {
 Task<> SocialTab::SharePhoto() {
     if (std::exchange(sharing_, true)) co_return;
     Menu().Hide();
-    co_await Frames(2);
-    const Response<std::string> address = co_await SharePhoto::UploadScreenAsync();
+    bool isOnline = false;
+    try {
+        co_await Frames(2);
+        isOnline = (co_await SharePhoto::UploadScreenAsync()).Success();
+    } catch (const std::exception&) {
+        Log::Exception(std::current_exception());
+    }
     if (!IsDestroyed() && !Menu().IsClosing()) Menu().Show();
-    if (address.Success() && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
+    if (isOnline && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
         if (const int free = FreePhotos(); free > 0) Preferences::Set(kFreePhotos, free - 1);
         if (PhotoCooldown() > 0) AnnounceNextReward();
     }
