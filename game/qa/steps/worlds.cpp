@@ -1,0 +1,196 @@
+// For tours that build in worlds. See editor.cpp for single changes.
+//     build random 100     so many changes: props come, move, go into groups, go for good, and come back by undo
+//     lose calls 4         from here on one of so many calls to the backend gets lost, half of them after it heard them.
+//                          0: none
+//     expect stored        what was built at random stands here as the backend has it, and nothing else
+//     spoil world          what is stored of it can no longer be read
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <random>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/core/tour.h"
+#include "engine/net/session/session.h"
+#include "engine/net/web.h"
+#include "engine/scene/transform.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/saving/scene_edit_data.h"
+#include "game/editor/undo/entity_commands.h"
+#include "game/editor/viewport/group_selection_helper.h"
+#include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/build_director.h"
+#include "game/multiplayer/worlds/host_store.h"
+#include "game/online/worlds/build_world_client.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+
+BuildDirector& Director() {
+    if (!BuildDirector::instance) throw Error("The player is not in a world");
+    return *BuildDirector::instance;
+}
+
+// ---- Building
+
+constexpr std::string_view kMark = "built ";  // begins the names of what is made here
+
+bool IsMarked(std::string_view name) { return name.starts_with(kMark); }
+
+class RandomBuilder {
+public:
+    RandomBuilder() : player_(FusionUtility::Runner()->Local().number), random_(unsigned(player_)) {}
+
+    Ref<SceneObject> Change() {  // what has been placed, which is an undo step from the next frame on
+        const auto tops = Tops();
+        const unsigned what = random_() % 16;
+        if (tops.size() < 8 || what < 7) return &Place();
+        const Ref<SceneObject> one = &tops[random_() % tops.size()]->GetObject();
+        const Ref<SceneObject> other = &tops[random_() % tops.size()]->GetObject();
+        if (what < 11) {
+            one->GetTransform().SetPosition(Somewhere());
+            UndoManager::OnBuffersModified.Raise();
+        } else if (what < 13) SceneObjectUtils::DestroyObject(one.Get(), false);
+        else if (what < 15 && one != other) Grouping::CreateGroup(std::vector{one, other}, NewName());
+        else if (UndoManager::CanUndo()) UndoManager::Undo();
+        return {};
+    }
+
+private:
+    static std::vector<RuntimeEntityBase*> Tops() {
+        auto entities = SerializationHelper::FindAllEntities();
+        std::erase_if(entities, [](const RuntimeEntityBase* entity) {
+            return !IsMarked(entity->Name()) || entity->GetTransform().Parent();
+        });
+        return entities;
+    }
+
+    std::string NewName() { return fmt::format("{}{} {}", kMark, player_, ++made_); }
+    Vec3 Somewhere() { return {float(random_() % 200) - 100, 0, float(random_() % 200) - 100}; }
+
+    SceneObject& Place() {
+        const char* const kind = random_() % 50 ? "Props/Ramps/kicker" : "Props/Misc/build_plot";
+        SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(kind));
+        prop.SetName(NewName());
+        prop.GetTransform().SetPosition(Somewhere());
+        return prop;
+    }
+
+    int player_, made_ = 0;
+    std::mt19937 random_;
+};
+
+Task<> BuildAtRandom(Words words) {
+    constexpr int kBurst = 50;
+    constexpr double kPause = 2.7;  // then what was changed goes out
+    static std::optional<RandomBuilder> builder;
+    if (!builder) builder.emplace();
+    const int changes = std::stoi(words.at(0));
+    for (int i = 1; i <= changes; i++) {
+        const Ref<SceneObject> placed = builder->Change();
+        co_await NextFrame();
+        if (placed)
+            UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*placed->Get<RuntimeEditableEntity>()));
+        if (i % kBurst == 0) co_await GameSeconds(kPause);
+    }
+}
+
+// ---- What is stored
+
+using Standing = std::multimap<std::string, std::string>;  // by name: in which group, or where
+
+std::string At(Vec3 position) {
+    const auto round = [](float metres) { return RoundToInt(metres * 10) / 10.f + 0.f; };
+    return fmt::format("{} {} {}", round(position.x), round(position.y), round(position.z));
+}
+
+Standing InScene() {
+    Standing standing;
+    for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
+        if (!IsMarked(entity->Name())) continue;
+        const Transform* const parent = entity->GetTransform().Parent();
+        standing.emplace(entity->Name(), parent ? parent->GetObject().Name() : At(entity->GetTransform().Position()));
+    }
+    return standing;
+}
+
+Standing InFiles(const WorldRecord& record) {
+    Standing standing;
+    for (const auto& [id, tree] : record.Trees()) {
+        if (!tree.objects) continue;
+        const auto& all = tree.objects->entities;
+        for (const SavedEntity& entity : all)
+            if (entity.data && IsMarked(entity.data->objectName))
+                standing.emplace(entity.data->objectName,
+                                 entity.parentIndex < 0 ? At(tree.Position()) : all[entity.parentIndex].data->objectName);
+    }
+    return standing;
+}
+
+std::string Difference(const Standing& here, const Standing& stored) {
+    std::vector<Standing::value_type> more, less;
+    std::ranges::set_difference(here, stored, std::back_inserter(more));
+    std::ranges::set_difference(stored, here, std::back_inserter(less));
+    std::string first;
+    if (!more.empty()) first += fmt::format(", like {} ({})", more[0].first, more[0].second);
+    if (!less.empty()) first += fmt::format(", not {} ({})", less[0].first, less[0].second);
+    return fmt::format("{} stand here and {} in the files; {} only here, {} only there{}", here.size(), stored.size(),
+                       more.size(), less.size(), first);
+}
+
+Task<> ExpectWorldAsStored(Words) {
+    constexpr double kPatience = 90;
+    std::string difference = "Nothing is stored";
+    for (const double latest = Time::Now() + kPatience; Time::Now() < latest; co_await GameSeconds(3)) {
+        const auto store = std::make_shared<BuildHostStore>(Director().WorldId());
+        if (co_await store->Load() != BuildHostStore::Outcome::Loaded) continue;
+        const Standing here = InScene(), stored = InFiles(store->record);
+        difference = Difference(here, stored);
+        if (here == stored) co_return Log::Info(difference);
+    }
+    throw Error(difference);
+}
+
+Task<> SpoilWorld(Words) {
+    const std::string world = Director().WorldId();
+    const auto state = co_await BuildWorldClient::LoadStateAsync(world);
+    const std::string nonsense = "This is no world.";
+    const auto bytes = std::as_bytes(std::span(nonsense));
+    (co_await BuildWorldClient::SaveStateAsync(world, Bytes(bytes.begin(), bytes.end()), state.Value().revision + 1))
+        .Throw();
+}
+
+// ---- A bad line
+
+Task<> LoseCalls(Words words) {
+    static std::optional<Subscription> losing;
+    static std::mt19937 random(7);
+    static std::vector<WebCall> unheard;
+    static bool passes = false;
+    losing.reset();
+    const unsigned oneIn = unsigned(std::stoi(words.at(0)));
+    if (oneIn)
+        losing = Web::Answer([oneIn](const WebRequest& request) -> std::optional<WebReply> {
+            if (passes || !request.url.contains("/functions/") || random() % oneIn) return std::nullopt;
+            if (random() % 2) {
+                passes = true;
+                unheard.push_back(Web::Send(request));
+                passes = false;
+            }
+            return WebReply{.end = WebEnd::NoAnswer, .status = 0};
+        });
+    co_return;
+}
+
+const TourStep random{"build random", &BuildAtRandom}, lose{"lose calls", &LoseCalls}, spoil{"spoil world", &SpoilWorld},
+    stored{"expect stored", &ExpectWorldAsStored};
+
+}  // namespace
+}  // namespace game
