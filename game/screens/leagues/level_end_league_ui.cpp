@@ -88,6 +88,7 @@ void LevelEndLeagueUI::Fill() {
     if (!league_->isTest) return void(submitting_ = Submit());
     ShowRun({}, 0);
     Write("reward-reason", {"league_test_run", "A TRY: NOTHING COUNTS"});
+    for (const char* part : {"event-place", "league-points-value", "reward-amount"}) ShowPart(part, false);
 }
 
 void LevelEndLeagueUI::OnUnwire() {
