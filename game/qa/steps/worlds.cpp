@@ -7,8 +7,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <map>
 #include <random>
+#include <set>
 
 #include "engine/core/log.h"
 #include "engine/core/time.h"
@@ -104,7 +104,7 @@ Task<> BuildAtRandom(Words words) {
 
 // ---- What is stored
 
-using Standing = std::multimap<std::string, std::string>;  // by name: in which group, or where
+using Standing = std::multiset<std::pair<std::string, std::string>>;  // name, and in which group or where
 
 std::string At(Vec3 position) {
     const auto round = [](float metres) { return RoundToInt(metres * 10) / 10.f + 0.f; };
@@ -116,7 +116,8 @@ Standing InScene() {
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         if (!IsMarked(entity->Name())) continue;
         const Transform* const parent = entity->GetTransform().Parent();
-        standing.emplace(entity->Name(), parent ? parent->GetObject().Name() : At(entity->GetTransform().Position()));
+        standing.emplace(std::string(entity->Name()),
+                         parent ? parent->GetObject().Name() : At(entity->GetTransform().Position()));
     }
     return standing;
 }
