@@ -1,5 +1,6 @@
 // Painted trucks without the designer's screens, for tours with a backend.
 //     paint tyres "green flames"                                         the player's, as he stands there
+//     paint flag "a gold lion"                                           one more that he may choose in the garage
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
 
 #include <fmt/format.h>
@@ -35,18 +36,29 @@ Task<> PaintTruck(std::vector<std::string> words) {
     Log::Info(fmt::format("Truck {} wears {}", truck, made.Value()->Id()));
 }
 
-Task<> PaintTyres(std::vector<std::string> words) {
-    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
-    if (words.size() != 1 || !truck) throw ArgumentError("Say a prompt, with a truck in sight");
+Task<std::shared_ptr<AIGenericEvent>> Order(std::string kind, engine::Size size, std::string prompt) {
     const auto id = co_await AIGenericClient::Generate(
-        {.targetKey = "tyres", .promptTemplate = "tyres_generate", .userPrompt = words[0]});
+        {.targetKey = kind, .promptTemplate = kind + "_generate", .userPrompt = prompt, .outputSize = size});
     id.Throw();
     const auto made = co_await AIGenericClient::WaitForResult(id.Value());
     made.Throw();
-    co_await Generator::Trucks::playerTruck->Get<AITyreData>(Where::Below)->ApplyEvent(made.Value());
+    co_return made.Value();
 }
 
-const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres};
+Task<> PaintTyres(std::vector<std::string> words) {
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
+    if (words.size() != 1 || !truck) throw ArgumentError("Say a prompt, with a truck in sight");
+    const auto made = co_await Order("tyres", {1024, 1024}, words[0]);
+    co_await Generator::Trucks::playerTruck->Get<AITyreData>(Where::Below)->ApplyEvent(made);
+}
+
+Task<> PaintFlag(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say a prompt");
+    co_await Order("flag", {1024, 1024}, words[0]);
+}
+
+const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres},
+    paintFlag{"paint flag", &PaintFlag};
 
 }  // namespace
 }  // namespace game

@@ -107,12 +107,19 @@ void Reward_Flag::LookAtFlag(FlagPosition position) {
 }
 
 void Reward_Flag::CreateRows(RowParent rows) {
+    if (flagTextures_) flagTextures_->SetLabel("Built-in");
     for (const FlagPosition position : kPositions) {
         const std::string name = SlotAt(position).name;
         const auto watch = [this, position](bool shown) { shown ? LookAtFlag(position) : ShowTruck({0, 10, 5.5f, 0.1f}); };
         ToggleProperty(*this, name + " Flag", "m_flagEnabled" + name, rows,
                        {.onValueChange = [this, position] { LookAtFlag(position); }});
-        PresetProperty(*this, "Texture", "m_flagTextureKey" + name, flagTextures_.Get(), rows, {.onShowHidePopup = watch});
+        const auto choose = [this, position, watch](bool shown) {
+            if (shown) GetOrCreateAIOptions(position).LoadAsync(Life()).Forget();
+            watch(shown);
+        };
+        TabbedPresetProperty(*this, "Texture", "m_flagTextureKey" + name,
+                             {flagTextures_.Get(), &GetOrCreateAIOptions(position)}, rows,
+                             {.onValueChange = [this, position] { ClearAIOverride(position); }, .onShowHidePopup = choose});
         PresetProperty(*this, "Mask", "m_maskTextureKey" + name, flagMasks_.Get(), rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Background Color", "m_backgroundColor" + name, rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Color", "m_color" + name, rows, {.onShowHidePopup = watch});

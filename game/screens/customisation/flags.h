@@ -32,6 +32,8 @@ public:
     static void Describe(engine::Type<RewardFlagPresetOption>&);
 };
 
+class ParseQueryPresetOptions;
+
 enum class FlagPosition { Center, Right, Left };
 
 // Up to three flags on the tail of a truck.
@@ -83,6 +85,8 @@ public:
     // Where the two sides of the cloth lie on the picture, as the backend says. False: it does not.
     static bool TryGetServerRects(const engine::Parse::Map& metadata, engine::Vec4& front, engine::Vec4& back);
 
+    PresetPropertyOptions& GetOrCreateAIOptions(FlagPosition);  // the player's own ones
+
     void OnDestroy() override;
 
     static void Describe(engine::Type<Reward_Flag>&);
@@ -99,6 +103,7 @@ private:
         engine::Vec4 front{0, 0.5f, 1, 0.5f}, back{0, 0, 1, 0.5f};
     };
     static GeneratedNames Generated(FlagPosition);
+    void ClearAIOverride(FlagPosition);
     void LoadGenerated(FlagPosition);
     static engine::Task<> Fetch(engine::Ref<Reward_Flag>, FlagPosition);
     static engine::Task<> FitSides(engine::Ref<Reward_Flag>, FlagPosition);
@@ -119,7 +124,8 @@ private:
 
     engine::Ref<FlagPole> flagCenter_, flagRight_, flagLeft_;
     engine::Ref<RewardFlagPresetOption> flagTextures_, flagMasks_;
-    std::array<GeneratedPicture, 3> generated_;  // by position
+    std::array<GeneratedPicture, 3> generated_;                      // by position
+    std::array<engine::Ref<ParseQueryPresetOptions>, 3> aiOptions_;  // likewise
 };
 
 }  // namespace game

@@ -8,6 +8,8 @@
 #include "engine/render/skinned.h"
 #include "engine/render/texture.h"
 #include "engine/scene/scene_object.h"
+#include "game/editor/inspector/presets/parse_query_preset_options.h"
+#include "game/online/backend/account.h"
 #include "game/online/generation/generic_images.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/styling.h"
@@ -40,6 +42,11 @@ void Reward_Flag::ApplyAIFlag(FlagPosition position, std::string eventId, std::s
 }
 void Reward_Flag::ClearAIFlag(FlagPosition position) { RestoreSlotSnapshot(position, {}); }
 
+// For a built-in picture in its place.
+void Reward_Flag::ClearAIOverride(FlagPosition position) {
+    RestoreSlotSnapshot(position, {{}, {}, this->*Generated(position).enabled});
+}
+
 Reward_Flag::SlotSnapshot Reward_Flag::CaptureSlotSnapshot(FlagPosition position) const {
     const GeneratedNames names = Generated(position);
     return {this->*names.eventId, this->*names.url, this->*names.enabled};
@@ -57,6 +64,40 @@ const Texture* Reward_Flag::GetSlotPreviewTexture(FlagPosition position) {
     if (!GetAIFlagEventId(position).empty()) return generated_[std::size_t(position)].texture.Get();
     const auto* const preset = slot.enabled && flagTextures_ ? flagTextures_->TryFind(slot.textureKey) : nullptr;
     return preset ? preset->data.LoadFlagTexture(*this, "main_" + slot.name) : nullptr;
+}
+
+static Task<Ref<Sprite>> LoadAIThumbnail(std::shared_ptr<AIGenericEvent> event, std::string eventId, Cancel cancel) {
+    const auto thumb =
+        event ? co_await AIGenericClient::LoadThumb(event, cancel) : co_await AIGenericClient::LoadThumb(eventId, cancel);
+    if (!thumb.Success()) co_return nullptr;
+    Texture& texture = *thumb.Value();
+    co_return &Sprite::Create(texture, {0, 0, float(texture.Width()), float(texture.Height())});
+}
+
+PresetPropertyOptions& Reward_Flag::GetOrCreateAIOptions(FlagPosition position) {
+    Ref<ParseQueryPresetOptions>& made = aiOptions_[std::size_t(position)];
+    if (made) return *made;
+    ParseQueryPresetOptions& options = ParseQueryPresetOptions::Create();
+    made = &options;
+    const auto eventOf = [&options](const std::string& id) {
+        return std::static_pointer_cast<AIGenericEvent>(options.GetObject(id));
+    };
+    options.Configure("Designer")
+        .ClassName<AIGenericEvent>("AIGenericEvent")
+        .NameField("userPrompt")
+        .Filter([](Parse::Query& query) {
+            if (const auto user = ParseAccountAPI::User()) query.Equal("user", user);
+            else query.In("objectId", {});  // none, not everybody's
+            query.Equal("targetKey", "flag").Equal("status", "complete").Exists("resultImageKtx2").Newest("createdAt");
+        });
+    options.currentSelectionKey = [this, position] { return GetAIFlagEventId(position); };
+    options.thumbnailLoader = [eventOf](std::string id, Cancel cancel) { return LoadAIThumbnail(eventOf(id), id, cancel); };
+    options.onItemSelected = [this, position, eventOf](const std::string& id) {
+        const auto event = eventOf(id);
+        ApplyAIFlag(position, id, event ? event->resultImageKtx2().url : "");
+        DirtyInspectorForMember("m_flagEnabled" + SlotAt(position).name);
+    };
+    return options;
 }
 
 // ---- Showing
@@ -127,6 +168,7 @@ bool Reward_Flag::AreAIFlagsReady() const {
 
 void Reward_Flag::OnDestroy() {
     for (const GeneratedPicture& picture : generated_) Destroy(picture.texture.Get());
+    for (const Ref<ParseQueryPresetOptions>& options : aiOptions_) Destroy(options.Get());
     CollectionTruckReward::OnDestroy();
 }
 
