@@ -6,6 +6,8 @@ const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
 const {Reports} = require('./reports');
+const {support} = require('./support');
+const {Talks} = require('./talks');
 
 const LARGEST_FILE = 64 << 20, MOST_FILES = 100, LARGEST_TEXT = 8 << 20;
 
@@ -29,13 +31,15 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const folder = path.resolve(where);
   fs.mkdirSync(folder, {recursive: true});
   const key = keyIn(folder);
-  const reports = new Reports(path.join(folder, 'reports'));
+  const talks = new Talks(path.join(folder, 'talks'));
+  const reports = new Reports(path.join(folder, 'reports'), talks);
   const form = multer({storage: multer.memoryStorage(), limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any();
 
   const app = express();
   app.use(needKey(key));
   app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
   app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
+  app.use(support(talks));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

@@ -12,8 +12,9 @@ const plain = (text, length) => String(text).replace(/[^\p{L}\p{N} ._-]+/gu, ' '
 const clock = moment => new Date(moment).toISOString().slice(0, 19).replace('T', ' ').replaceAll(':', '.');
 
 class Reports {
-  constructor(folder) {
+  constructor(folder, talks) {
     this.folder = folder;
+    this.talks = talks;
     fs.mkdirSync(folder, {recursive: true});
   }
 
@@ -27,6 +28,8 @@ class Reports {
     fs.writeFileSync(path.join(folder, 'metadata.json'), JSON.stringify(metadata, null, 2));
     fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
     this.keep(folder, files);
+    if (metadata.type === 'bug' && metadata.deviceId)
+      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.displayName});
     const issueId = createHash('sha256').update(`${metadata.type} ${metadata.title}`).digest('hex').slice(0, 12);
     return {eventId: id, issueId, collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }

@@ -47,6 +47,9 @@ inline std::function<void(SnagwireReportEvent&)> BeforeSend;
 
 using Properties = std::vector<std::pair<std::string, std::string>>;
 
+// Screens for players who need help or wish for something. Empty while nobody is there to answer: then offer no button.
+inline std::function<void()> RequestHelp, RequestFeature;
+
 // "bug" is what a person writes. `context` travels with this report only.
 void Report(std::string_view title, std::string_view description, std::string_view type = "bug",
             std::vector<SnagwireAttachment> = {}, const Properties& context = {});

@@ -86,6 +86,12 @@ const std::string& SnagwireRuntime::SessionId() {
     return id;
 }
 
+std::string SnagwireRuntime::PlayerName() {
+    RuntimeNotes& notes = RuntimeNotes::Get();
+    const std::lock_guard lock(notes.mutex);
+    return notes.accounts.empty() ? "" : notes.accounts.begin()->second.first;
+}
+
 std::vector<SnagwireAttachmentRule> SnagwireRuntime::AttachmentRules() {
     RuntimeNotes& notes = RuntimeNotes::Get();
     const std::lock_guard lock(notes.mutex);

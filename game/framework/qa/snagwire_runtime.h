@@ -43,6 +43,7 @@ void PushBreadcrumb(std::string_view category, std::string_view message, std::st
 void SetScene(std::string_view name);
 std::string Scene();
 const std::string& SessionId();  // of this run of the game
+std::string PlayerName();        // of his account; empty without one
 
 std::vector<SnagwireAttachmentRule> AttachmentRules();
 

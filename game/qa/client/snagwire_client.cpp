@@ -10,6 +10,9 @@
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/upload_queue.h"
+#include "game/qa/support/inbox_board.h"
+#include "game/qa/support/request_help_picker.h"
+#include "game/qa/support/talk.h"
 
 using namespace engine;
 
@@ -23,8 +26,15 @@ static void AutoInitialize() {
     Log::Info("[Snagwire.SnagwireClient] Reports go to " + config->HttpBaseUrl());
     SnagwireRuntime::receiver = &SnagwireManagedReporter::Submit;
     SnagwireRuntime::started = true;
+    Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;
+    Snagwire::RequestFeature = [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); };
     client = std::make_unique<SnagwireClient>();
-    Lifecycle::Unloading.Add([] { client.reset(); }).Forget();
+    Lifecycle::Unloading
+        .Add([] {
+            SupportTalk::EndAll();
+            client.reset();
+        })
+        .Forget();
 }
 static const StartupHook hook{Startup::AfterFirstScene, &AutoInitialize};
 

@@ -4,9 +4,11 @@
 //     crash                                 the end of this game. Its tour says so: // ends in a crash
 //     service away                          from now on the testers' service is out of reach
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
+//     maker answers bug started "Which one?" to the one talk of this kind: see server/qa/answer
 #include <csignal>
 #include <cstdlib>
 
+#include "engine/app/program.h"
 #include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "engine/core/tour.h"
@@ -83,6 +85,22 @@ Task<> ExpectReport(Words words) {
     }
 }
 
+// As the maker does it, with his command.
+Task<> MakerAnswers(Words words) {
+    const char* const reports = std::getenv("GRAVELMAW_QA_REPORTS");
+    if (!reports || words.size() < 2) throw ArgumentError("Say the kind of the talk, and what he answers");
+    const Path folder = Path(reports).parent_path();
+    std::string id;
+    for (const auto& entry : std::filesystem::directory_iterator(folder / "talks"))
+        if (entry.path().filename().string().starts_with(words[0])) id = entry.path().stem();
+    if (id.empty()) throw Error("There is no such talk");
+    std::vector<std::string> call{"server/qa/answer", folder, id};
+    call.insert(call.end(), words.begin() + 1, words.end());
+    const auto done = co_await Workers::Run([call] { return RunProgram(call); });
+    if (!done || done->exitCode) throw Error("He could not answer");
+}
+
+const TourStep maker{"maker answers", &MakerAnswers};
 const TourStep throwStep{"throw", &Throw}, report{"report", &Report}, crash{"crash", &Crash};
 const TourStep away{"service away", &TakeServiceAway}, expectReport{"expect report", &ExpectReport};
 

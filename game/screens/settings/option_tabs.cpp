@@ -19,6 +19,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/localization_service.h"
 #include "game/framework/platform/native_platform.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/framework/util/engine_id.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/online/backend/account.h"
@@ -296,6 +297,8 @@ void UIOptionDebug::Fill(OptionList& list) {
     list.AddLine({"Version", version.Full()});
     if (!version.branch.empty()) list.AddLine({"Branch", version.branch});
     list.AddLine({"Installation", EngineID::ShortID()});
+    if (Snagwire::RequestHelp) list.AddButton("HELP AND BUG REPORTS", Snagwire::RequestHelp);
+    if (Snagwire::RequestFeature) list.AddButton("REQUEST A FEATURE", Snagwire::RequestFeature);
 }
 
 }  // namespace game

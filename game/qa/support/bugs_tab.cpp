@@ -1,0 +1,113 @@
+#include "game/qa/support/bugs_tab.h"
+
+#include <algorithm>
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/trim.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/screens/social/inbox_tab.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kLimit = 20;  // seconds for an answer
+static std::string draft;             // outlives the screen
+
+SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::string)> report)
+    : body_(body.shared_from_this()), talk_(*body.Find("bug-talk")) {
+    const auto text = body.Find<doc::TextField>("bug-text");
+    const auto send = body.Find<doc::Button>("bug-send");
+    text->SetQuietly(draft);
+    text->On<doc::Changed<std::string>>([send = send.get()](auto& change) {
+        draft = change.now;
+        send->Enable(!Trim(draft).empty());
+    });
+    send->Enable(!Trim(draft).empty());
+    send->clicked.Add([report = std::move(report)] { report(std::exchange(draft, "")); }).Forget();
+    body.Find<doc::Button>("bug-new")->clicked.Add([this] { Write(); }).Forget();
+    ShowPage("bug-list");
+}
+
+// ---- The list
+
+void SupportBugsTab::Refresh() {
+    if (loading_.Done()) loading_ = Load();
+}
+
+Task<> SupportBugsTab::Load() {
+    const auto result = co_await SnagwireHttp::Get("/api/v1/issues/impacting", kLimit);
+    ShowElement(*body_, "bugs-trouble", !result.ok);
+    if (!result.ok) co_return;
+    bugs_.clear();
+    const Json::Map answer = Json::ParseObject(result.body);
+    if (const Json::List* const issues = answer["issues"].AsList())
+        for (const Json& each : *issues)
+            if (const Json::Map* const issue = each.AsMap(); issue && issue->GetString("issueType") == "bug_report")
+                bugs_.push_back(*issue);
+    std::ranges::sort(bugs_, std::greater(), [](const Json::Map& bug) { return bug.GetString("lastUpdateAt"); });
+    ShowList();
+}
+
+bool SupportBugsTab::HasNews() const {
+    return std::ranges::any_of(bugs_, [](const Json::Map& bug) { return bug.GetBool("unread"); });
+}
+
+void SupportBugsTab::ShowList() {
+    ShowElement(*body_, "no-bugs", bugs_.empty());
+    const auto list = body_->Find<doc::ScrollView>("bugs");
+    list->Clear();
+    for (Json::Map& bug : bugs_) {
+        const auto row = list->AddNew();
+        row->Class("support-row"), row->Class("row");
+        row->Class("news", bug.GetBool("unread"));
+        const auto title = row->AddNew<doc::Label>(bug.GetString("title", "Bug report"));
+        title->SetMarkup(false);
+        title->Class("grow"), title->Class("words");
+
+        const auto side = row->AddNew();
+        side->Class("side");
+        const auto status = side->AddNew<doc::Label>(bug.GetString("statusLabel"));
+        status->Class("status"), status->Class("is-" + bug.GetString("statusCategory"));
+        if (const auto raised = DateTime::Parse(bug.GetString("raisedAt")))
+            side->AddNew<doc::Label>("Raised " + InboxTab::RelativeTime(*raised, DateTime::Now()))->Class("small");
+        side->AddNew<doc::Label>(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review")->Class("small");
+        row->Tap([this, &bug] { ShowBug(bug); });
+    }
+}
+
+// ---- Its pages
+
+void SupportBugsTab::ShowBug(Json::Map& bug) {
+    bug.Set("unread", false);
+    const std::string path = "/api/v1/issues/bug_report/" + Web::Escape(bug.GetString("issueId"));
+    const auto title = body_->Find<doc::Label>("bug-title");
+    title->SetMarkup(false);
+    title->Set(bug.GetString("title", "Bug report"));
+    WriteText(*body_, "bug-status", bug.GetString("statusLabel"));
+    talk_.Show(SupportTalk::At({path, "comments", path + "/comment"}));
+    ShowPage("bug-page");
+}
+
+void SupportBugsTab::Write() {
+    ShowPage("bug-form");
+    body_->Find<doc::TextField>("bug-text")->Focus();
+}
+
+void SupportBugsTab::ShowPage(std::string_view name) {
+    page_ = name;
+    for (const std::string_view each : {"bug-list", "bug-page", "bug-form"}) ShowElement(*body_, each, each == name);
+}
+
+void SupportBugsTab::Update() {
+    if (page_ == "bug-page") talk_.Update();
+}
+
+bool SupportBugsTab::Back() {
+    if (page_ == "bug-list") return false;
+    ShowPage("bug-list");
+    Refresh();
+    return true;
+}
+
+}  // namespace game

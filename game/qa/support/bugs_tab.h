@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "game/framework/io/json.h"
+#include "game/qa/support/tab.h"
+#include "game/qa/support/talk_view.h"
+
+namespace game {
+
+// What became of the bugs that the player has reported, and a page to report one.
+class SupportBugsTab final : public SupportTab {
+public:
+    // `report` takes what the player wrote, and closes the screens: he wants a picture of the game, not of them.
+    SupportBugsTab(doc::Element& body, std::function<void(std::string)> report);
+
+    void Refresh() override;
+    bool HasNews() const override;
+    void Update() override;
+    bool Back() override;
+
+    void Write();  // goes to the page for a new report
+
+private:
+    engine::Task<> Load();
+    void ShowList();
+    void ShowBug(Json::Map&);
+    void ShowPage(std::string_view name);
+
+    doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
+    SupportTalkView talk_;
+    std::vector<Json::Map> bugs_;
+    engine::Task<> loading_;
+    std::string page_;
+};
+
+}  // namespace game

@@ -1,0 +1,99 @@
+#include "game/qa/support/inbox_board.h"
+
+#include <algorithm>
+
+#include "engine/types/type.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/trim.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/qa/support/bugs_tab.h"
+#include "game/qa/support/wishes_tab.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+class ChatTab final : public SupportTab {
+public:
+    explicit ChatTab(doc::Element& body) : view_(*body.Find("chat-talk")) { view_.Show(talk_); }
+
+    void Refresh() override { talk_->Refresh(); }
+    bool HasNews() const override { return !talk_->said.empty() && !talk_->said.back().mine; }
+    void Update() override {
+        view_.Update();
+        if (std::exchange(seen_, talk_->version) != talk_->version)
+            SnagwireHttp::PostJson("/api/v1/chat/read", "{}", 20).Forget();
+    }
+
+private:
+    std::shared_ptr<SupportTalk> talk_ = SupportTalk::At({"/api/v1/chat/messages", "messages", "/api/v1/chat/message"});
+    SupportTalkView view_;
+    int seen_ = 0;
+};
+
+constexpr const char* kTabs[] = {"chat-tab", "wishes-tab", "bugs-tab"};
+constexpr const char* kBodies[] = {"chat-body", "wishes-body", "bugs-body"};
+
+}  // namespace
+
+void SnagwireInboxBoard::Open(Page page) { Spawn<SnagwireInboxBoard>().first_ = page; }
+
+bool SnagwireInboxBoard::WireUI(doc::Element& root) {
+    const auto dialog = root.Find("dialog");
+    if (!dialog) return false;
+    LocalizeTree(root);
+    for (std::size_t tab = 0; tab < tabs_.size(); tab++) WireClickable(root.Find(kTabs[tab]), [this, tab] { Choose(tab); });
+    WireClick(root.Find<doc::Button>("close"), [this] { OnBackRequested(); });
+
+    const auto bugs = std::make_shared<SupportBugsTab>(*root.Find(kBodies[2]),
+                                                       [this](std::string text) { Report(std::move(text)).Forget(); });
+    tabs_ = {std::make_shared<ChatTab>(*root.Find(kBodies[0])), std::make_shared<SupportWishesTab>(*root.Find(kBodies[1])),
+             bugs};
+    for (const auto& tab : tabs_) tab->Refresh();
+    Choose(std::min<std::size_t>(first_, Bugs));
+    if (first_ == ReportBug) bugs->Write();
+    dialog->Class("hidden", false);
+    return true;
+}
+
+void SnagwireInboxBoard::OnUnwire() {
+    tabs_ = {};
+    UXMLDialog::OnUnwire();
+}
+
+void SnagwireInboxBoard::Choose(std::size_t tab) {
+    chosen_ = tab;
+    for (std::size_t each = 0; each < tabs_.size(); each++) {
+        Root()->Find(kTabs[each])->Class("is-selected", each == tab);
+        ShowElement(*Root(), kBodies[each], each == tab);
+    }
+    tabs_[tab]->Refresh();
+}
+
+void SnagwireInboxBoard::OnUpdate() {
+    UXMLDialog::OnUpdate();
+    if (!IsWired() || !tabs_[0]) return;
+    tabs_[chosen_]->Update();
+    for (std::size_t each = 0; each < tabs_.size(); each++)
+        Root()->Find(kTabs[each])->Class("news", each != chosen_ && tabs_[each]->HasNews());
+}
+
+bool SnagwireInboxBoard::OnBackRequested() {
+    if (!tabs_[chosen_]->Back()) Close();
+    return true;
+}
+
+// The picture that goes with it is taken when these screens are gone.
+Task<> SnagwireInboxBoard::Report(std::string text) {
+    Close();
+    for (int frame = 0; frame < 3; frame++) co_await NextFrame();
+    const std::string_view all = Trim(text);
+    Snagwire::Report(all.substr(0, all.find('\n')), all);
+}
+
+void SnagwireInboxBoard::Describe(Type<SnagwireInboxBoard>& t) { t.Name("SnagwireInboxBoard").Base<UXMLDialog>(); }
+
+}  // namespace game

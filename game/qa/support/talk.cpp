@@ -1,0 +1,89 @@
+#include "game/qa/support/talk.h"
+
+#include <algorithm>
+#include <map>
+
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/util/trim.h"
+#include "game/qa/client/snagwire_http.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kLimit = 20;  // seconds for an answer
+
+static std::map<std::string, std::shared_ptr<SupportTalk>> all;
+
+void SupportTalk::EndAll() { all.clear(); }
+
+std::shared_ptr<SupportTalk> SupportTalk::At(Place place) {
+    auto& talk = all[place.read];
+    if (!talk) talk = std::make_shared<SupportTalk>(std::move(place));
+    return talk;
+}
+
+// Each of the service's lists has its own names for the same things.
+static SupportTalk::Said ReadSaid(const Json::Map& each) {
+    const bool byTeam = each.GetBool("isStaff") || each.GetBool("authorIsStaff") || !each.GetBool("fromPlayer", true);
+    std::string name;
+    for (const char* key : {"userName", "author", "authorName"})
+        if (name.empty()) name = each.GetString(key);
+    return {.id = each.GetString("id"),
+            .name = name.empty() && byTeam ? "Team" : name,
+            .text = each.GetString("body"),
+            .at = DateTime::Parse(each.GetString("createdAt")),
+            .mine = each.GetString("sender") == "sdk" || each.GetBool("fromPlayer") || each.GetString("authorKind") == "sdk",
+            .asks = each.GetString("type") == "resolution",
+            .answer = each.GetString("requestState")};
+}
+
+// ---- Reading
+
+void SupportTalk::Refresh() {
+    if (reading_.Done()) reading_ = Read();
+}
+
+Task<> SupportTalk::Read() {
+    const auto result = co_await SnagwireHttp::Get(place_.read, kLimit);
+    silent = !result.ok;
+    if (!result.ok || result.body == seen_) co_return;
+    const Json::Map answer = Json::ParseObject(result.body);
+    const Json::List* const list = answer[place_.list].AsList();
+    if (!list) co_return;
+    seen_ = result.body;
+    said.clear();
+    for (const Json& each : *list)
+        if (const Json::Map* const map = each.AsMap()) said.push_back(ReadSaid(*map));
+    version++;
+}
+
+// ---- Writing
+
+void SupportTalk::Send() {
+    if (sending || Trim(draft).empty()) return;
+    writing_ = Write(std::string(Trim(draft)));
+}
+
+Task<> SupportTalk::Write(std::string text) {
+    sending = true, failed = false;
+    const Json::Map message{{"body", text}, {"playerName", SnagwireRuntime::PlayerName()}};
+    const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize(), kLimit);
+    sending = false;
+    failed = !result.ok;
+    if (failed) co_return;
+    draft.clear();
+    co_await Read();
+}
+
+void SupportTalk::Answer(std::string question, bool solved) {
+    if (answering_.Done()) answering_ = WriteAnswer(std::move(question), solved);
+}
+
+Task<> SupportTalk::WriteAnswer(std::string question, bool solved) {
+    const Json::Map answer{{"messageId", question}, {"agreed", solved}};
+    failed = !(co_await SnagwireHttp::PostJson("/api/v1/chat/resolution", Json(answer).Serialize(), kLimit)).ok;
+    co_await Read();
+}
+
+}  // namespace game

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/core/date_time.h"
+#include "engine/core/task.h"
+#include "game/framework/io/json.h"
+
+namespace game {
+
+// What the player and the maker say to each other about one thing. It outlives the screens that show it, so nothing gets lost
+// that somebody types: a text stays here until the service has taken it.
+class SupportTalk : public std::enable_shared_from_this<SupportTalk> {
+public:
+    // Where the service reads and writes it, and what it calls the list.
+    struct Place {
+        std::string read, list, write;
+    };
+    static std::shared_ptr<SupportTalk> At(Place);  // always the same one
+    static void EndAll();                           // with the game
+
+    struct Said {
+        std::string id, name, text;
+        std::optional<engine::DateTime> at;
+        bool mine = false;
+        bool asks = false;        // whether the problem is solved
+        std::string answer = {};  // "approved", "declined", or not yet
+    };
+    std::vector<Said> said;
+    int version = 0;      // of `said`. 0: nothing came yet
+    bool silent = false;  // the service did not answer when it was asked last
+
+    std::string draft;
+    bool sending = false;
+    bool failed = false;  // the last time the draft was sent. It is still there
+
+    explicit SupportTalk(Place place) : place_(std::move(place)) {}
+    void Refresh();
+    void Send();
+    void Answer(std::string question, bool solved);
+
+private:
+    engine::Task<> Read();
+    engine::Task<> Write(std::string text);
+    engine::Task<> WriteAnswer(std::string question, bool solved);
+
+    Place place_;
+    engine::Task<> reading_, writing_, answering_;
+    std::string seen_;  // the service's last answer
+};
+
+}  // namespace game

@@ -1,0 +1,87 @@
+#include "game/qa/support/talk_view.h"
+
+#include "engine/assets/assets.h"
+#include "engine/core/time.h"
+#include "engine/ui/doc/markup.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/util/trim.h"
+#include "game/screens/social/inbox_tab.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kLookEvery = 5;  // seconds
+
+SupportTalkView::SupportTalkView(doc::Element& place) {
+    Assets::Load<doc::Markup>("UI/SupportTalk")->CloneInto(place);
+    LocalizeTree(place);
+    list_ = place.Find<doc::ScrollView>("said");
+    empty_ = place.Find<doc::Label>("nothing-said");
+    trouble_ = place.Find<doc::Label>("not-sent");
+    reply_ = place.Find<doc::TextField>("reply");
+    send_ = place.Find<doc::Button>("send");
+    reply_->On<doc::Changed<std::string>>([this](auto& change) {
+        if (talk_) talk_->draft = change.now;
+    });
+    send_->clicked
+        .Add([this] {
+            if (talk_) talk_->Send();
+        })
+        .Forget();
+}
+
+void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
+    talk_ = std::move(talk);
+    shown_ = -1;
+    nextLook_ = 0;
+    list_->Clear();
+    reply_->SetQuietly(talk_->draft);
+}
+
+void SupportTalkView::Update() {
+    if (!talk_) return;
+    if (const double now = Time::Real(); now > nextLook_) {
+        nextLook_ = now + kLookEvery;
+        talk_->Refresh();
+    }
+    if (reply_->Value() != talk_->draft) reply_->SetQuietly(talk_->draft);  // it was taken
+    reply_->Enable(!talk_->sending);
+    send_->Enable(!talk_->sending && !Trim(talk_->draft).empty());
+    trouble_->Class("hidden", !talk_->failed && !talk_->silent);
+    if (std::exchange(shown_, talk_->version) != talk_->version) AddBubbles();
+}
+
+void SupportTalkView::AddBubbles() {
+    list_->Clear();
+    empty_->Class("hidden", !talk_->said.empty() || !talk_->version);
+    for (const SupportTalk::Said& each : talk_->said) {
+        doc::Element& bubble = *list_->AddNew();
+        bubble.Class("bubble");
+        bubble.Class("mine", each.mine);
+        const std::string when = each.at ? "  ·  " + InboxTab::RelativeTime(*each.at, DateTime::Now()) : "";
+        const auto head = bubble.AddNew<doc::Label>((each.mine ? "You" : each.name) + when);
+        head->SetMarkup(false);
+        head->Class("small"), head->Class("muted");
+        const auto text = bubble.AddNew<doc::Label>(each.text);
+        text->SetMarkup(false);  // people write what they like
+        text->Class("words");
+        if (each.asks) AddQuestion(bubble, each);
+    }
+    list_->After(0, [list = list_.get()] { list->ScrollTo({0, kInfinity}); });
+}
+
+void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
+    if (!question.answer.empty()) {
+        bubble.AddNew<doc::Label>(question.answer == "approved" ? "You said yes" : "You said no")->Class("accent");
+        return;
+    }
+    doc::Element& row = *bubble.AddNew();
+    row.Class("row");
+    for (const bool solved : {true, false}) {
+        const auto button = row.AddNew<doc::Button>(solved ? "Yes" : "No");
+        button->clicked.Add([talk = talk_, id = question.id, solved] { talk->Answer(id, solved); }).Forget();
+    }
+}
+
+}  // namespace game

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/ui/doc/controls.h"
+#include "game/qa/support/talk.h"
+
+namespace game {
+
+namespace doc = engine::ui::doc;
+
+// Shows a talk, newest below, with a field for the next word. Looks for news every five seconds.
+class SupportTalkView {
+public:
+    explicit SupportTalkView(doc::Element& place);  // which it fills
+
+    void Show(std::shared_ptr<SupportTalk>);
+    void Update();  // each frame while the player sees it
+
+private:
+    void AddBubbles();
+    void AddQuestion(doc::Element& bubble, const SupportTalk::Said&);
+
+    doc::Ptr<doc::ScrollView> list_;
+    doc::Ptr<doc::Label> trouble_, empty_;
+    doc::Ptr<doc::TextField> reply_;
+    doc::Ptr<doc::Button> send_;
+    std::shared_ptr<SupportTalk> talk_;
+    int shown_ = -1;  // its version
+    double nextLook_ = 0;
+};
+
+}  // namespace game

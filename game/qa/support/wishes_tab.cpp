@@ -1,0 +1,240 @@
+#include "game/qa/support/wishes_tab.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/qa/reports/short_text.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kLimit = 20;  // seconds for an answer
+constexpr int kPageSize = 25;
+constexpr double kSimilar = 0.85;                    // of 1, where the player is asked
+constexpr std::size_t kTitle = 180, kPreview = 160;  // letters
+
+std::string draft;  // outlives the screen
+
+std::string Shortened(std::string_view text, std::size_t letters, std::string_view sign) {
+    const bool fits = FirstLetters(text, letters).size() == text.size();
+    return fits ? std::string(text) : FirstLetters(text, letters - 3) + std::string(sign);
+}
+
+// The first line is the title.
+std::pair<std::string, std::string> TitleAndRest(std::string_view idea) {
+    const std::size_t end = std::min(idea.find('\n'), idea.size());
+    const std::string_view line = Trim(idea.substr(0, end));
+    const std::string title = Shortened(line, kTitle, "...");
+    return {title, std::string(Trim(title == line ? idea.substr(end) : idea))};
+}
+
+std::string Counted(int count, std::string_view what) { return fmt::format("{} {}{}", count, what, count == 1 ? "" : "s"); }
+
+}  // namespace
+
+SupportWishesTab::SupportWishesTab(doc::Element& body) : body_(body.shared_from_this()), talk_(*body.Find("wish-talk")) {
+    const auto press = [&](std::string_view button, std::function<void()> call) {
+        body.Find<doc::Button>(button)->clicked.Add(std::move(call)).Forget();
+    };
+    body.Find<doc::TextField>("wish-search")->On<doc::Changed<std::string>>([this](auto& change) {
+        search_ = GetWords(change.now);
+        ShowList();
+    });
+    body.Find<doc::Toggle>("wish-mine")->On<doc::Changed<bool>>([this](auto& change) {
+        onlyMine_ = change.now;
+        ShowList();
+    });
+    press("wish-more", [this] {
+        if (loading_.Done()) loading_ = Load(pages_ + 1);
+    });
+    press("wish-new", [this] {
+        ShowPage("wish-form");
+        body_->Find<doc::TextField>("wish-text")->Focus();
+    });
+    const auto text = body.Find<doc::TextField>("wish-text");
+    text->SetQuietly(draft);
+    text->On<doc::Changed<std::string>>([](auto& change) { draft = change.now; });
+    press("wish-send", [this] { sending_ = Post(false); });
+    press("similar-post", [this] { sending_ = Post(true); });
+    press("similar-vote", [this] { sending_ = Vote(similarId_); });
+    ShowPage("wish-list");
+}
+
+// ---- Reading
+
+void SupportWishesTab::Refresh() {
+    askedAgain_ = !loading_.Done();
+    if (!askedAgain_) loading_ = Load(1);
+}
+
+bool SupportWishesTab::HasNews() const { return std::ranges::any_of(wishes_, &Wish::news); }
+
+SupportWishesTab::Wish SupportWishesTab::ReadWish(const Json::Map& item) {
+    return {.id = item.GetString("id"),
+            .title = item.GetString("title"),
+            .body = item.GetString("body"),
+            .author = item.GetString("authorName"),
+            .votes = item.GetInt("voteCount"),
+            .comments = item.GetInt("commentCount"),
+            .voted = item.GetBool("hasMyVote"),
+            .own = item.GetString("createdBy") == "device:" + SnagwireHttp::DeviceId(),
+            .news = item.GetInt("unreadReplyCount") > 0};
+}
+
+Task<> SupportWishesTab::Load(int page) {
+    const auto result =
+        co_await SnagwireHttp::Get(fmt::format("/api/feedback?sort=votes&page={}&pageSize={}", page, kPageSize), kLimit);
+    if (!result.ok) {
+        Say(fmt::format("Could not load feedback (HTTP {}).", result.code));
+        co_return;
+    }
+    const Json::Map answer = Json::ParseObject(result.body);
+    if (page == 1) wishes_.clear();
+    if (const Json::List* const items = answer["items"].AsList())
+        for (const Json& each : *items)
+            if (const Json::Map* const item = each.AsMap()) wishes_.push_back(ReadWish(*item));
+    pages_ = page;
+    hasMore_ = answer.GetBool("hasMore");
+    ShowList();
+}
+
+void SupportWishesTab::Update() {
+    if (askedAgain_ && loading_.Done()) Refresh();
+    const bool isFree = sending_.Done();
+    for (const char* button : {"wish-send", "similar-post", "similar-vote"})
+        body_->Find<doc::Button>(button)->Enable(isFree && !Trim(draft).empty());
+    body_->Find("wish-text")->Enable(isFree);
+    if (page_ == "wish-page") talk_.Update();
+}
+
+// ---- The list
+
+void SupportWishesTab::ShowList() {
+    const auto list = body_->Find<doc::ScrollView>("wishes");
+    list->Clear();
+    for (const Wish& wish : wishes_)
+        if ((wish.own || !onlyMine_) && MatchesFilter(wish.title + " " + wish.body, search_)) AddRow(*list, wish);
+    ShowElement(*body_, "no-wishes", list->Children().empty());
+    ShowElement(*body_, "wish-more", hasMore_);
+}
+
+void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
+    doc::Element& row = *list.AddNew();
+    row.Class("support-row"), row.Class("row");
+    row.Class("news", wish.news);
+    doc::Element& middle = *row.AddNew();
+    middle.Class("grow"), middle.Class("shrink");
+    const auto write = [&](const std::string& text, const char* look) {
+        if (text.empty()) return;
+        const auto label = middle.AddNew<doc::Label>(text);
+        label->SetMarkup(false);
+        label->Class("words"), label->Class(look);
+    };
+    write(wish.title.empty() ? "(untitled)" : wish.title, "strong");
+    write(wish.author.empty() ? "" : "by " + wish.author, "small");
+    write(Shortened(wish.body, kPreview, "…"), "small");
+    if (wish.comments) write(Counted(wish.comments, "comment"), "small");
+
+    const auto vote = row.AddNew<doc::Button>(fmt::format("▲ {}", wish.votes));
+    vote->SetName("vote");
+    vote->Class("vote");
+    vote->Class("primary", wish.voted);
+    vote->clicked
+        .Add([this, id = wish.id] {
+            if (sending_.Done()) sending_ = Vote(id);
+        })
+        .Forget();
+    row.Tap([this, wish] { ShowWish(wish); });
+}
+
+void SupportWishesTab::ShowWish(const Wish& wish) {
+    for (const auto& [name, text] : {std::pair("wish-title", wish.title), std::pair("wish-body", wish.body)}) {
+        const auto label = body_->Find<doc::Label>(name);
+        label->SetMarkup(false);
+        label->Set(text);
+    }
+    const std::string path = "/api/feedback/" + Web::Escape(wish.id) + "/comments";
+    talk_.Show(SupportTalk::At({path, "comments", path}));
+    ShowPage("wish-page");
+    if (wish.news) SnagwireHttp::PostJson("/api/v1/feedback/" + Web::Escape(wish.id) + "/read", "{}", kLimit).Forget();
+}
+
+void SupportWishesTab::ShowPage(std::string_view name) {
+    page_ = name;
+    Say("");
+    for (const std::string_view each : {"wish-list", "wish-page", "wish-form", "wish-similar"})
+        ShowElement(*body_, each, each == name);
+}
+
+void SupportWishesTab::Say(std::string_view trouble) {
+    WriteText(*body_, "wish-trouble", trouble);
+    ShowElement(*body_, "wish-trouble", !trouble.empty());
+}
+
+bool SupportWishesTab::Back() {
+    if (page_ == "wish-list") return false;
+    ShowPage(page_ == "wish-similar" ? "wish-form" : "wish-list");
+    Refresh();
+    return true;
+}
+
+// ---- Voting and posting
+
+Task<> SupportWishesTab::Vote(std::string id) {
+    const auto result = co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", "{}", kLimit);
+    if (!result.ok) {
+        Say("Could not vote. Please try again.");
+        co_return;
+    }
+    if (page_ == "wish-similar") ShowPage("wish-list");
+    Refresh();
+}
+
+Task<> SupportWishesTab::Post(bool evenIfSimilar) {
+    const auto [title, description] = TitleAndRest(Trim(draft));
+    if (title.empty()) co_return;
+    Say("");
+    if (!evenIfSimilar && co_await OfferSimilar(title, description)) co_return;
+    const Json::Map wish{{"title", title}, {"description", description}, {"playerName", SnagwireRuntime::PlayerName()}};
+    const auto result = co_await SnagwireHttp::PostJson("/api/feedback", Json(wish).Serialize(), kLimit);
+    if (!result.ok) {
+        Say("Could not submit. Please try again.");
+        co_return;
+    }
+    draft.clear();
+    body_->Find<doc::TextField>("wish-text")->SetQuietly("");
+    ShowPage("wish-list");
+    Refresh();
+}
+
+// When the service cannot say, the wish is posted.
+Task<bool> SupportWishesTab::OfferSimilar(std::string title, std::string description) {
+    const Json::Map wish{{"title", title}, {"description", description}};
+    const auto result = co_await SnagwireHttp::PostJson("/api/feedback/similarity", Json(wish).Serialize(), kLimit);
+    const Json::Map answer = Json::ParseObject(result.ok ? result.body : "{}");
+    const Json::Map* best = nullptr;
+    double highest = kSimilar;
+    if (const Json::List* const matches = answer["matches"].AsList())
+        for (const Json& each : *matches)
+            if (const Json::Map* const match = each.AsMap(); match && (*match)["score"].AsNumber().value_or(0) > highest)
+                best = match, highest = *(*match)["score"].AsNumber();
+    if (!best) co_return false;
+    const Wish similar = ReadWish(*best);
+    similarId_ = similar.id;
+    const auto name = body_->Find<doc::Label>("similar-title");
+    name->SetMarkup(false);
+    name->Set(similar.title);
+    WriteText(*body_, "similar-votes", Counted(similar.votes, "vote"));
+    ShowPage("wish-similar");
+    co_return true;
+}
+
+}  // namespace game

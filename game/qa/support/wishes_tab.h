@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vector>
+
+#include "game/framework/io/json.h"
+#include "game/qa/support/tab.h"
+#include "game/qa/support/talk_view.h"
+
+namespace game {
+
+// What players wish for: they search, vote, talk about it, and post a wish of their own. Who posts one that is there already is
+// asked to vote for it.
+class SupportWishesTab final : public SupportTab {
+public:
+    explicit SupportWishesTab(doc::Element& body);
+
+    void Refresh() override;
+    bool HasNews() const override;
+    void Update() override;
+    bool Back() override;
+
+private:
+    struct Wish {
+        std::string id, title, body, author;
+        int votes = 0, comments = 0;
+        bool voted = false, own = false, news = false;
+    };
+    static Wish ReadWish(const Json::Map&);
+
+    engine::Task<> Load(int page);
+    engine::Task<> Vote(std::string id);
+    engine::Task<> Post(bool evenIfSimilar);
+    engine::Task<bool> OfferSimilar(std::string title, std::string description);  // true: there is one
+
+    void ShowList();
+    void AddRow(doc::Element& list, const Wish&);
+    void ShowWish(const Wish&);
+    void ShowPage(std::string_view name);
+    void Say(std::string_view trouble);  // empty: there is none
+
+    doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
+    SupportTalkView talk_;
+    std::vector<Wish> wishes_;
+    int pages_ = 0;
+    bool hasMore_ = false, onlyMine_ = false, askedAgain_ = false;
+    std::vector<std::string> search_;  // words
+    std::string page_, similarId_;
+    engine::Task<> loading_, sending_;
+};
+
+}  // namespace game

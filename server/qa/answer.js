@@ -1,0 +1,33 @@
+// See ./answer.
+const fs = require('node:fs');
+const path = require('node:path');
+const {Talks, STATES, waitsForTeam} = require('./talks');
+
+const [folder, id, ...rest] = process.argv.slice(2);
+const fail = text => (console.error(text), process.exit(1));
+if (!fs.existsSync(path.join(folder, 'talks'))) fail(`${folder} is no folder of the testers' service`);
+const talks = new Talks(path.join(folder, 'talks'));
+
+function print(talk) {
+  console.log(`${talk.title}  (${STATES[talk.state][0]}${talk.kind === 'wish' ? `, ${talk.votes.size} votes` : ''})`);
+  if (talk.body) console.log(talk.body);
+  for (const {at, by, name, says, asks, agreed} of talk.said) {
+    const answer = asks ? agreed === undefined ? '  [not answered]' : agreed ? '  [yes]' : '  [no]' : '';
+    console.log(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${says}${answer}`);
+  }
+}
+
+if (!id) {
+  const waiting = talks.all().filter(waitsForTeam);
+  for (const talk of waiting) console.log(`${talk.id}  ${talk.title}`);
+  if (!waiting.length) console.log('Nobody waits for an answer.');
+} else {
+  if (!talks.has(id)) fail(`There is no talk ${id}`);
+  const state = rest[0] in STATES ? rest.shift() : '';
+  const asks = rest[0] === 'solved?';
+  const words = asks ? rest[1] || 'Is your problem solved?' : rest[0];
+  talks.add(id, {sees: 'team'});
+  if (state) talks.add(id, {state});
+  if (words) talks.say(id, 'team', words, {asks, name: process.env.GRAVELMAW_TEAM_NAME ?? ''});
+  if (!state && !words) print(talks.read(id));
+}

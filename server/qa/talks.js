@@ -1,0 +1,90 @@
+// What players and the maker say to each other: help, reported bugs, wishes. Each talk is a file of lines, one for whatever
+// happened. The service and ./answer both only add lines, so neither can undo the other; what holds now follows from all.
+const {createHash, randomBytes} = require('node:crypto');
+const fs = require('node:fs');
+const path = require('node:path');
+
+const LONGEST = 8000, MOST_IN_A_TALK = 2 << 20;  // letters of a text, bytes of a file
+
+const STATES = {  // what the maker says, what players read, and the colour that games give it
+  open: ['Open', 'open'],
+  started: ['Being worked on', 'started'],
+  mended: ['Mended', 'completed'],
+  declined: ['Stays as it is', 'canceled'],
+};
+
+class Talks {
+  constructor(folder) {
+    this.folder = folder;
+    fs.mkdirSync(folder, {recursive: true});
+  }
+
+  static chatOf(device) {
+    return `chat-${createHash('sha256').update(device).digest('hex').slice(0, 12)}`;
+  }
+
+  // `by` is a player's machine, or "team".
+  begin(kind, {id = `${kind}-${randomBytes(6).toString('hex')}`, title, body = '', by, name = ''}) {
+    this.add(id, {begins: kind, title: text(title), body: text(body), by, name: text(name)});
+    return this.read(id);
+  }
+
+  say(id, by, said, {name = '', asks = false} = {}) {
+    const words = text(said).trim();
+    if (!words) throw Object.assign(new Error('There is no text.'), {status: 400});
+    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}};
+    return {...line, at: this.add(id, line)};
+  }
+
+  add(id, line) {
+    const file = this.file(id), at = new Date().toISOString();
+    if (fs.existsSync(file) && fs.statSync(file).size > MOST_IN_A_TALK) throw Object.assign(new Error('This talk is full.'), {status: 413});
+    fs.appendFileSync(file, JSON.stringify({at, ...line}) + '\n');
+    return at;
+  }
+
+  read(id) {
+    const file = this.file(id);
+    return fs.existsSync(file) ? fold(id, fs.readFileSync(file, 'utf8')) : null;
+  }
+
+  has(id) {
+    return fs.readdirSync(this.folder).includes(`${id}.talk`);
+  }
+
+  all(kind = '') {
+    const ids = fs.readdirSync(this.folder).filter(name => name.startsWith(kind)).map(name => name.replace(/\.talk$/, ''));
+    return ids.map(id => this.read(id)).filter(Boolean);
+  }
+
+  file(id) {
+    if (!/^(chat|bug|wish)-[0-9a-f]{12}$/.test(id)) throw Object.assign(new Error('There is no such talk.'), {status: 404});
+    return path.join(this.folder, `${id}.talk`);
+  }
+}
+
+const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST);
+
+function fold(id, lines) {
+  const talk = {id, said: [], votes: new Set(), state: 'open', seen: {}, changed: ''};
+  for (const each of lines.split('\n')) {
+    let line;
+    try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
+    if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at});
+    if (line.says) talk.said.push(line);
+    if (line.vote) talk.votes[line.on ? 'add' : 'delete'](line.vote);
+    if (line.state) talk.state = line.state;
+    if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed});
+    if (line.sees) talk.seen[line.sees] = line.at;
+    if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused himself
+  }
+  return talk.kind ? talk : null;
+}
+
+const isNewFor = (talk, device) => talk.changed > (talk.seen[device] ?? '');
+const waitsForTeam = talk => {
+  const last = talk.said.at(-1);
+  return last ? last.by !== 'team' || last.agreed === false : talk.kind !== 'chat' && !talk.seen.team;
+};
+
+module.exports = {Talks, STATES, isNewFor, waitsForTeam};
