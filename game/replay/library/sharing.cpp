@@ -2,6 +2,8 @@
 
 #include "engine/core/log.h"
 #include "game/framework/diagnostics/exceptions.h"
+#include "game/framework/util/profanity_filter.h"
+#include "game/framework/util/trim.h"
 #include "game/replay/library/sync.h"
 
 using namespace engine;
@@ -43,6 +45,39 @@ Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
 Task<Response<>> AcceptTermsAsync() { return ToResponse(CallAsync("RecordTosAcceptance_v1", {{"version", "1"}})); }
 
 // ---- Those of others
+
+// All that a player can have typed. What is decent keeps its lines.
+static void Clean(std::string& text) {
+    std::string words;
+    for (const char c : text)
+        if (const bool blank = std::string_view(" \t\r\n").contains(c); !blank) words += c;
+        else if (!words.empty() && words.back() != ' ') words += ' ';
+    if (std::string clean = LocalProfanityFilter::CleanProfanities(text); Trim(clean) != Trim(words))
+        text = std::move(clean);
+}
+
+static void CleanTexts(ReplayRecording& recording) {
+    ReplayMeta& meta = recording.meta;
+    ReplayBranding& branding = meta.edit.branding;
+    for (std::string* text : {&meta.playerName, &meta.levelName, &meta.levelAuthor, &meta.seriesName, &meta.roundName,
+                              &branding.seriesName, &branding.ticker, &branding.handle})
+        Clean(*text);
+    for (ReplayOverlay& overlay : meta.edit.overlays) Clean(overlay.text), Clean(overlay.subtext);
+    for (ReplayTruck& truck : recording.trucks) Clean(truck.playerName);
+    for (ReplayStanding& standing : meta.standings) Clean(standing.name);
+    for (const ReplayRound& round : recording.rounds) Clean(round.source->meta.roundName);
+}
+
+Task<Response<Shared>> DownloadAsync(std::string replayUrl, std::string ownerName) {
+    const auto file = co_await FetchAsync(std::move(replayUrl));
+    if (!file.Success()) co_return file.Typeless();
+    const Response<Shared> read = ReplayRecording::FromBytes(file.Value());
+    if (!read.Success()) co_return read;
+    read.Value()->downloaded = true;
+    if (!ownerName.empty()) read.Value()->meta.playerName = std::move(ownerName);
+    CleanTexts(*read.Value());
+    co_return read;
+}
 
 Task<Response<Shared>> DownloadByCodeAsync(std::string code) {
     const auto found = co_await CallAsync("GetReplayByCode_v1", {{"code", code}});

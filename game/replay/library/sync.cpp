@@ -178,7 +178,7 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
         const auto first = co_await UploadFile(replay, ".krbr", "application/octet-stream");
         const auto second = first.Success() ? co_await UploadFile(thumbnail, ".jpg", "image/jpeg") : first;
         if (!second.Success()) co_return Error("Uploading replay " + row.replayId + " failed.", second.Exception());
-        state->uploads[row.replayId] = {{first.Value(), second.Value()}, EditHash(*recording.Value())};
+        state->uploads[row.replayId] = {{first.Value(), second.Value()}, row.editHash};
     }
     const auto [files, hash] = state->uploads[row.replayId];
     const bool pinned = row.saved;

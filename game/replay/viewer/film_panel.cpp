@@ -1,6 +1,7 @@
 #include "game/replay/viewer/film_panel.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "engine/app/application.h"
 #include "engine/app/desktop.h"
@@ -8,7 +9,9 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/types/codec.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/replay/assets/replay_assets.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
@@ -157,6 +160,9 @@ void FilmPanel::ShowFilm() {
     panel_.Class("is-layers", !film_->layers.empty());
     panel_.Class("is-saved", gallery_.Has("is-saved"));
     panel_.Class("is-setup", false), panel_.Class("hidden", false), panel_.Class("is-ready");
+    const std::string credits = fmt::to_string(fmt::join(ReplayAssets::Credits(Desk::Edit()), " · "));
+    desk_.Get<doc::Label>("export-credits")
+        .Set(credits.empty() ? "" : Language::GetTranslation(LanguageKey("replay_credits", "With {0}").With(credits)));
     desk_.Get("export-done-btn").Focus();
 }
 

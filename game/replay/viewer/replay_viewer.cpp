@@ -93,15 +93,10 @@ ReplayViewer::~ReplayViewer() = default;
 
 void ReplayViewer::Offer() { Spawn<ReplayViewer>(); }
 
-void ReplayViewer::Play() {
+void ReplayViewer::Begin(bool filming) {
     ReplayViewer& viewer = Spawn<ReplayViewer>();
-    viewer.autoWatch_ = true;
+    viewer.autoWatch_ = true, viewer.autoExport_ = filming;
     if (viewer.IsWired()) viewer.BeginWatching();
-}
-
-void ReplayViewer::PostVideo() {
-    Spawn<ReplayViewer>().autoExport_ = true;
-    Play();
 }
 
 void ReplayViewer::Dismiss() {

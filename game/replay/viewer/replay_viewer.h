@@ -14,8 +14,8 @@ public:
     ~ReplayViewer() override;
 
     static void Offer();
-    static void Play();       // at once; leaving the replay closes it
-    static void PostVideo();  // the same, and makes a film of it
+    static void Play() { Begin(false); }      // at once; leaving the replay closes it
+    static void PostVideo() { Begin(true); }  // the same, and makes a film of it
     static void Dismiss();
 
     void OnLateUpdate() override;
@@ -32,6 +32,7 @@ private:
     void OnUnwire() override;
     bool OnBackRequested() override;
 
+    static void Begin(bool filming);
     void BeginWatching();
     void StopWatching();
     void RefreshOffer() const;
