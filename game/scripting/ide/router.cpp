@@ -5,6 +5,7 @@
 #include "engine/assets/assets.h"
 #include "engine/core/threads.h"
 #include "game/scripting/host/ui/markup.h"
+#include "game/scripting/host/vector/svg_sanitizer.h"
 #include "game/scripting/ide/language/display.h"
 
 namespace game {
@@ -255,9 +256,12 @@ IdeReply IdeRouter::File(Request request) {
     const Json::Map body = Json::ParseObject(request.body);
     const std::string path = body.GetString("path");
     if (request.method == "PUT") {
-        const std::string content = body.GetString("content");
+        std::string content = body.GetString("content");
         if (IsSvg(path)) {
-            const UiDiagnostics found = UiMarkup::Diagnostics(path, content);
+            UiDiagnostics found;
+            const auto cleaned = SvgSanitizer::Canonicalize(content, &found, path);
+            if (cleaned && found.empty()) content = *cleaned;
+            found = UiMarkup::Diagnostics(path, content);
             if (const UiDiagnostic* error = FirstError(found))
                 return IdeReply::Of(
                     Json::Map{{"error", error->ToString()}, {"diagnostics", language_.DiagnosticsOf(path, content)}}, 400);

@@ -3,6 +3,7 @@
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
 #include "game/scripting/ide/language_service.h"
+#include "game/scripting/ide/layout.h"
 #include "tests/engine_test.h"
 
 namespace game::Tests {
@@ -91,6 +92,11 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
         EXPECT_EQ(found[0].AsMap()->GetInt("line"), each.line) << Json(found).Serialize();
         EXPECT_TRUE(found[0].AsMap()->GetString("message").contains(each.message)) << Json(found).Serialize();
     }
+}
+
+TEST_F(ScriptLanguage, MarksNothingInNewFiles) {
+    for (const IdeFileRole& role : IdeFileRole::Defaults())
+        EXPECT_EQ(Json(service.DiagnosticsOf("Level/Mods/A/hud" + role.extension, role.starter)).Serialize(), "[]");
 }
 
 struct ScriptDocs : engine::EngineTest {

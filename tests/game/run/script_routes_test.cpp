@@ -1,0 +1,52 @@
+#include <gtest/gtest.h>
+
+#include "game/run/scripts/environment.h"
+#include "game/scripting/host/ui/markup.h"
+#include "game/scripting/ide/router.h"
+#include "tests/engine_test.h"
+
+namespace game::Tests {
+namespace {
+
+struct ScriptRoutes : engine::EngineTest {};
+
+// One after the other, as the page asks.
+TEST_F(ScriptRoutes, AnswerThePage) {
+    IdeOptions options;
+    options.loader = ScriptEnvironment::Loader();
+    Workspace files;
+    IdeLogBuffer log;
+    IdeRouter router(options, files, log);
+
+    const std::string svg = "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 8 8'>";
+    const auto put = [](const std::string& path, const std::string& content) {
+        return Json(Json::Map{{"path", path}, {"content", content}}).Serialize();
+    };
+    const struct {
+        std::string method, target, body;
+        int status;
+        std::string answer;
+    } cases[]{
+        {"PUT", "/api/file", put("Level/Modes/A.cs", "int laps;"), 200, "true"},
+        {"GET", "/api/file?path=Level%2FModes%2FA.cs", "", 200, "int laps;"},
+        {"GET", "/api/file?path=Level%2FModes%2FB.cs", "", 404, "not found"},
+        {"PUT", "/api/file", put("../A.cs", ""), 403, "error"},
+        {"POST", "/api/rename", R"({"path": "Level/Modes/A.cs", "newPath": "Level/Modes/C.cs"})", 200, "C.cs"},
+        {"POST", "/api/search", R"({"query": "LAPS"})", 200, "C.cs"},
+        {"POST", "/api/complete", R"({"text": "void A() { Match.", "line": 1, "column": 18})", 200, "AddPoints"},
+        {"PUT", "/api/file", put("A/icon.svg", svg + "\n  <circle cx='4' cy='4' r='2'/>\n</svg>"), 200, "true"},
+        {"PUT", "/api/file", put("A/bad.svg", svg + "<script>1</script></svg>"), 400, "diagnostics"},
+        {"POST", "/api/file", "{", 500, "error"},
+        {"DELETE", "/api/layout", "", 404, "Not found"},
+    };
+    for (const auto& each : cases) {
+        const IdeReply reply = router.Handle(IdeRequest::Make(each.method, each.target, each.body));
+        EXPECT_EQ(reply.status, each.status) << each.target << each.body << "\n" << reply.body;
+        EXPECT_TRUE(reply.body.contains(each.answer)) << each.target << "\n" << reply.body;
+    }
+    EXPECT_TRUE(UiMarkup::Diagnostics("icon.svg", files.Read("A/icon.svg")).empty()) << "as documents take it";
+    EXPECT_FALSE(files.Exists("A/bad.svg"));
+}
+
+}  // namespace
+}  // namespace game::Tests
