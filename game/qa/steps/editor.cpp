@@ -29,28 +29,38 @@ std::vector<RuntimeEntityBase*> Named(const std::string& name) {
     return entities;
 }
 
+// What an editor does may take some frames, and more on a busy machine. `trouble` says what is not yet as it shall be.
+Task<> Expect(std::function<std::string()> trouble) {
+    constexpr double kLimit = 10;  // seconds
+    std::string found;
+    for (const double latest = Time::Real() + kLimit; !(co_await NextFrame(), found = trouble()).empty();)
+        if (Time::Real() > latest) throw Error(found);
+}
+
+std::string Compare(std::size_t count, const std::string& wanted) {
+    return count == std::stoul(wanted) ? "" : fmt::format("There are {}", count);
+}
+
 Task<> ExpectObjects(Words words) {
     if (words.size() != 2) throw ArgumentError("Say a name and a number");
-    co_await NextFrame();
-    if (const std::size_t count = Named(words[0]).size(); count != std::stoul(words[1]))
-        throw Error(fmt::format("There are {}", count));
+    co_await Expect([words] { return Compare(Named(words[0]).size(), words[1]); });
 }
 
 Task<> ExpectObject(Words words) {
     if (words.size() != 5) throw ArgumentError("Say a name, a place and how near");
-    co_await NextFrame();
-    const auto found = Named(words[0]);
-    if (found.empty()) throw Error("There is none");
-    const Vec3 at = found.back()->GetTransform().Position();
-    if (Distance(at, {std::stof(words[1]), std::stof(words[2]), std::stof(words[3])}) > std::stof(words[4]))
-        throw Error(fmt::format("It stands at {:.1f} {:.1f} {:.1f}", at.x, at.y, at.z));
+    co_await Expect([words]() -> std::string {
+        const auto found = Named(words[0]);
+        if (found.empty()) return "There is none";
+        const Vec3 at = found.back()->GetTransform().Position();
+        const bool isNear =
+            Distance(at, {std::stof(words[1]), std::stof(words[2]), std::stof(words[3])}) <= std::stof(words[4]);
+        return isNear ? "" : fmt::format("It stands at {:.1f} {:.1f} {:.1f}", at.x, at.y, at.z);
+    });
 }
 
 Task<> ExpectSelected(Words words) {
     if (words.size() != 1) throw ArgumentError("Say a number");
-    co_await NextFrame();
-    if (const std::size_t count = Selection::Selected().size(); count != std::stoul(words[0]))
-        throw Error(fmt::format("There are {}", count));
+    co_await Expect([words] { return Compare(Selection::Selected().size(), words[0]); });
 }
 
 Task<> Place(Words words) {

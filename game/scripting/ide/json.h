@@ -1,3 +1,0 @@
-#pragma once
-
-#include "game/framework/io/json.h"
