@@ -3,6 +3,7 @@
 #include "engine/physics/bullet.h"
 #include "engine/physics/pair_cache.h"
 #include "engine/physics/pairs.h"
+#include "engine/physics/surface_contact.h"
 
 namespace engine {
 
@@ -21,7 +22,7 @@ class ContactSolver final : public btSequentialImpulseConstraintSolver {
 
 // What a Dynamics is made of: it must exist before Bullet's world does.
 struct DynamicsParts {
-    btDefaultCollisionConfiguration configuration;
+    CollisionWays configuration;
     btCollisionDispatcher dispatcher{&configuration};
     PairCache pairCache;
     btDbvtBroadphase broadphase{&pairCache};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/physics/bullet.h"
+
+namespace engine {
+
+// Bullet's ways to find contacts, and a quicker one between a convex solid and a mesh: most triangles whose boxes meet that of
+// the solid lie beside it all the same. One look along the normal tells, where Bullet would search for the closest points.
+class CollisionWays final : public btDefaultCollisionConfiguration {
+public:
+    CollisionWays();
+    btCollisionAlgorithmCreateFunc* getCollisionAlgorithmCreateFunc(int typeA, int typeB) override;
+
+private:
+    template <bool solidFirst> struct Create final : btCollisionAlgorithmCreateFunc {
+        btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo&,
+                                                       const btCollisionObjectWrapper*,
+                                                       const btCollisionObjectWrapper*) override;
+    };
+    Create<true> onSurface_;
+    Create<false> underSolid_;
+};
+
+}  // namespace engine
