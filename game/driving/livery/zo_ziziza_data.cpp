@@ -236,8 +236,10 @@ bool ZOZizizaData::StillWants(const Load& load) const {
 
 Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
     const unsigned level = LiveryMipLevel;
-    const std::string key = LiveryTextureCache::Key(load->eventId, level);
-    Ref<Texture> texture = LiveryTextureCache::TryAcquire(key);
+    std::string key;
+    Ref<Texture> texture;
+    for (unsigned finer = 0; finer <= level && !texture; finer++)  // one that is finer than needed costs nothing more
+        texture = LiveryTextureCache::TryAcquire(key = LiveryTextureCache::Key(load->eventId, finer));
     if (const auto pending = texture ? std::nullopt : LiveryTextureCache::TryGetPending(key)) {
         co_await Until([&] { return pending->Done(); }, load->cancel.Token());
         if (!StillWants(*load)) co_return Cancelled();

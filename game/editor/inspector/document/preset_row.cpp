@@ -67,6 +67,8 @@ public:
         following_ = FollowTabs(preview_.tabs, [this] { ShowTab(activeTab_); });
         ShowTab(preview_.Selection().index);
         Open(host, preview_.button, overlay, preview_.onShowHidePopup);
+        for (const auto& cell : grid_->Children())
+            if (cell->Has("is-selected")) cell->Focus();  // and not its tab
     }
 
 private:
