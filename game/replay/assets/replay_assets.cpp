@@ -99,8 +99,10 @@ const Asset* Find(std::string_view mediaId) {
 
 Task<Response<>> Catalog() {
     if (assets) co_return Response<>::Successful();
-    if (!loading) loading.emplace(), Fetch().Forget();
+    const bool isFirst = !loading;
+    if (isFirst) loading.emplace();
     const Promise<Response<>> asked = *loading;
+    if (isFirst) Fetch().Forget();  // which may end at once
     co_return co_await asked;
 }
 
