@@ -77,8 +77,13 @@ void MultiplayerRoomManager::AssignWaitroomSlots() {
 void MultiplayerRoomManager::StandOnOwnSlot() {
     NetworkPlayer* const own = NetworkPlayer::local.Get();
     if (!own || !own->Network() || own->Truck()) return;
-    for (int slot = 0; slot < std::min(netSlots_.size(), int(waitroom.size())); slot++)
-        if (netSlots_[slot] == Network()->Session().Local()) return own->SpawnTruck(*waitroom[std::size_t(slot)]);
+    if (const Transform* const place = PlaceOf(Network()->Session().Local())) own->SpawnTruck(*place);
+}
+
+const Transform* MultiplayerRoomManager::PlaceOf(PlayerRef player) const {
+    for (int slot = 0; Network() && player && slot < std::min(netSlots_.size(), int(waitroom.size())); slot++)
+        if (netSlots_[slot] == player) return waitroom[std::size_t(slot)].Get();
+    return nullptr;
 }
 
 // ---- Who is here

@@ -27,6 +27,7 @@ public:
     void StartMatch();                  // the host only
     int PlayerCount() const;
     int MostPlayers() const;
+    const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: he has none yet
     static std::string SessionText(std::string_view property);  // "JoinCode"; empty: it has none
 
     void OnAwake() override { current = this; }

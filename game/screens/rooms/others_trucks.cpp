@@ -46,8 +46,9 @@ void OthersTrucks::ShowLoading(doc::Element& labels) {
     std::size_t shown = 0;
     for (const NetworkPlayer* player : NetworkEntity::Players()) {
         const NetworkTruck* const truck = player->Truck();
-        if (!camera || player == NetworkPlayer::local.Get() || !truck || truck->IsTruckBuilt()) continue;
-        const Vec3 at = camera->ToScreen(truck->GetTransform().Position() + Vec3::Up() * kOverTruck);
+        const Transform* const place = MultiplayerRoomManager::current->PlaceOf(player->InputAuth());
+        if (!camera || !place || player == NetworkPlayer::local.Get() || (truck && truck->IsTruckBuilt())) continue;
+        const Vec3 at = camera->ToScreen(place->Position() + Vec3::Up() * kOverTruck);
         if (at.z < 0) continue;
         if (shown == labels.Children().size())
             labels.AddNew<doc::Label>()->SetMarkup(false);  // a name is a player's own text
@@ -55,8 +56,8 @@ void OthersTrucks::ShowLoading(doc::Element& labels) {
         label.Class("loading-truck");
         label.Set(Language::GetTranslation(
             LanguageKey("mp_lobby_waiting_for", "WAITING FOR\n{0}").With(NetworkEntity::DisplayNameOr(player, "PLAYER"))));
-        const Vec2 place = labels.OnPanel()->FromScreen({at.x, at.y});
-        label.Inline().Left(place.x).Top(place.y);
+        const Vec2 spot = labels.OnPanel()->FromScreen({at.x, at.y});
+        label.Inline().Left(spot.x).Top(spot.y);
     }
     while (labels.Children().size() > shown) labels.Children().back()->Remove();
 }
