@@ -1,6 +1,8 @@
 // Pictures from words, painted by our own painter.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
+const {createServer} = require('node:http');
+const pictures = require('../../../server/backend/pictures');
 const {Backend} = require('./backend');
 
 let backend;
@@ -86,4 +88,27 @@ test('who had his paint taken down is told once, and only administrators look th
   await backend.send('PUT', `users/${(await backend.send('GET', 'users/me', undefined, guy)).objectId}`, {isAdmin: true}, 'master');
   assert.deepEqual((await call(guy, 'AI_ModerationSearch', {status: 'deleted', limit: 50, query: 'copy'})).items.map(one => one.username), ['Fay']);
   assert.equal((await call(guy, 'AdminBrowseUsedLiveries', {limit: 50, excludeEdits: true})).items[0].eventId, objectId);
+});
+
+test('a picture model is asked in the common way, and the painter lays its picture on the truck', async () => {
+  const job = {kind: 'livery', body: 'livery_pickup_1', prompt: 'flames', type: 'design', style: 'chrome', name: '', seed: 1, strokes: []};
+  const ours = await pictures.makeNow(job, undefined, () => {});
+  const asked = [];
+  const model = createServer(async (request, response) => {
+    asked.push([request.headers.authorization, JSON.parse(Buffer.concat(await request.toArray()))]);
+    if (asked.length > 1) return response.writeHead(400).end();
+    response.end(JSON.stringify({data: [{b64_json: ours.png.toString('base64')}]}));
+  });
+  await new Promise(ready => model.listen(0, '127.0.0.1', ready));
+  process.env.GRAVELMAW_PICTURE_MODEL = `http://127.0.0.1:${model.address().port} secret big`;
+  try {
+    const theirs = await pictures.makeNow(job, undefined, () => {});
+    assert.ok(isKtx2(theirs.ktx2) && !theirs.png.equals(ours.png));
+    await assert.rejects(pictures.makeNow(job, undefined, () => {}), /refused/);
+    const [key, {model: name, prompt}] = asked[0];
+    assert.deepEqual([key, name, prompt], ['Bearer secret', 'big', 'flames chrome']);
+  } finally {
+    delete process.env.GRAVELMAW_PICTURE_MODEL;
+    model.close();
+  }
 });
