@@ -28,7 +28,7 @@ public:
         out_.cut = !Fits(room);
         if (out_.cut && style_.ellipsis != Ellipsis::None) Shorten(room);
         for (const Line& line : out_.lines) out_.size.x = std::max(out_.size.x, line.width);
-        out_.size.y = Height();
+        out_.size.y = std::isinf(room.y) && rich_.fromRight ? std::max(Height(), Ink().second) : Height();
         const Vec2 area{std::isinf(room.x) ? out_.size.x : room.x, std::isinf(room.y) ? out_.size.y : room.y};
         for (Line& line : out_.lines) Place(line, area.x);
         AlignDown(area.y);
@@ -196,6 +196,12 @@ private:
     }
 
     float MiddleOfShape() const {
+        const auto [top, bottom] = Ink();
+        return top <= bottom ? (top + bottom) / 2 : out_.size.y / 2;
+    }
+
+    // From where to where there is something to see: Arabic reaches deeper than the first face, which gives the lines.
+    std::pair<float, float> Ink() const {
         constexpr float kRim = float(Letters::kReach) / Letters::kSize;
         float top = kInfinity, bottom = -kInfinity;
         for (const Line& line : out_.lines)
@@ -208,7 +214,7 @@ private:
                     top = std::min(top, line.baseline + (glyph.box.y + kRim) * size);
                     bottom = std::max(bottom, line.baseline + (glyph.box.y + glyph.box.height - kRim) * size);
                 }
-        return top <= bottom ? (top + bottom) / 2 : out_.size.y / 2;
+        return {top, bottom};
     }
 
     const ShapedText& text_;

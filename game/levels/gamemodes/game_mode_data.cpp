@@ -54,7 +54,10 @@ void GameModeData::Edit(const std::function<void()>& change) {
 void GameModeData::CreateControlsUI(SceneObject& parent) {
     if (allowDisabling)
         ToggleProperty(*this, "Enabled", "GameModeEnabled", parent, {.onValueChange = [this] { OnUndoRedo(); }});
-    else StringLabelProperty(*this, "This Game Mode is always enabled!", "GameModeEnabled", parent);
+    else
+        StringLabelProperty(
+            *this, Language::GetTranslation({"This Game Mode is always enabled!", "This Game Mode is always enabled!"}),
+            "GameModeEnabled", parent);
     subContentGroup_ = &SubContent(&parent);
     CreateGameModeControlsUI(subContentGroup_->GetObject());
     CreateControlsUI_Cameras(subContentGroup_->GetObject());

@@ -1,8 +1,9 @@
 // For tours of scripted modes.
 //     add script Tag                     the open editor's level gets that mode, from a template or from a folder of
 //                                        tests/tours/scripts, where mode.txt is the script, and plays it
-//     add script KingOfTheHill Hill=Flag   with an object of the level as a setting
 //     test template Mods/Turbo           test-drives a mode or a mod that the game has, after the one before
+//     add script KingOfTheHill Hill=Flag   with an object of the level as a setting; other settings have plain values
+//     add script Tag AiTrucks=2          against so many computers
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -21,8 +22,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-ScriptEntry ReadScript(const std::string& name) {
+ScriptEntry ReadScript(const std::string& name, int trucks) {
     ScriptEntry entry;
+    entry.aiTrucks = trucks;
     entry.name = name;
     for (const auto& file : std::filesystem::directory_iterator("tests/tours/scripts/" + name)) {
         std::ostringstream text;
@@ -37,15 +39,20 @@ Task<> AddScript(std::vector<std::string> words) {
     auto* const level = Find::First<ScriptedModeData>(Inactive::Include);
     if (words.empty() || !level) throw ArgumentError("Say the name of a script, in the editor");
     level->SetGameModeEnabled(true);
+    int trucks = 0;
+    std::erase_if(words, [&](const std::string& word) {
+        return word.starts_with("AiTrucks=") && ((trucks = std::stoi(word.substr(9))), true);
+    });
     const ScriptTemplate* const known = ScriptTemplateStore::Catalog().Find(ScriptedModeData::ModeKind, words[0]);
     const auto id = known ? level->CreateEntry(ScriptedModeData::ModeKind, "", words[0])
-                          : std::optional(level->AddEntry(false, ReadScript(words[0])));
+                          : std::optional(level->AddEntry(false, ReadScript(words[0], trucks)));
     level->PickMode(id.value());
     for (std::size_t i = 1; i < words.size(); i++) {
         const std::size_t middle = words[i].find('=');
-        SceneObject* const object = Find::ByName(words[i].substr(middle + 1));
-        if (!object) throw Error("There is no such object");
-        level->SetProperty(*id, words[i].substr(0, middle), ScriptEntityId::Reference(*object));
+        const std::string field = words[i].substr(0, middle), value = words[i].substr(middle + 1);
+        SceneObject* const object = Find::ByName(value);
+        if (!level->SetProperty(*id, field, object ? ScriptEntityId::Reference(*object) : value))
+            throw Error("There is no such object or setting");
     }
     co_await NextFrame();
     if (!level->ModeToPlay(*id)) throw Error("It cannot be played");

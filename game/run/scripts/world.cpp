@@ -99,15 +99,19 @@ void Zone::Describe(Type<Zone>& t) {
     t.Method("Overlaps", &OfZone<&Z::Overlaps, SceneObject*>).Takes({"zone", "object"});
 }
 
+template <class... Item> static void DescribeDraws(Type<Calc>& t) {
+    (t.Method("Pick", +[](std::vector<Item> list) { return EngineScriptCalc::Pick(list); }).Takes({"list"}), ...);
+    (t.Method("Shuffle", +[](std::vector<Item> list) { return EngineScriptCalc::Shuffle(std::move(list)); }).Takes({"list"}),
+     ...);
+}
+
 void Calc::Describe(Type<Calc>& t) {
-    using Several = std::vector<Ref<SceneObject>>;
     t.Name("KRB.Scripting.Calc").With(GivesLists{});
     t.Method("FormatTime", &ScriptCalc::FormatTime).Takes({"seconds"});
     t.Method("FormatTimePrecise", &ScriptCalc::FormatTimePrecise).Takes({"seconds"});
     t.Method("Remap", &ScriptCalc::Remap).Takes({"value", "inMin", "inMax", "outMin", "outMax"});
     t.Method("Chance", &EngineScriptCalc::Chance).Takes({"probability01"});
-    t.Method("Pick", +[](Several objects) { return EngineScriptCalc::Pick(objects).Get(); }).Takes({"objects"});
-    t.Method("Shuffle", +[](Several objects) { return EngineScriptCalc::Shuffle(std::move(objects)); }).Takes({"objects"});
+    DescribeDraws<Ref<SceneObject>, std::string, int, float, Vec3>(t);
     t.Method("Percent", &ScriptCalc::Percent).Takes({"value", "total"});
     t.Method("Flat", &EngineScriptCalc::Flat).Takes({"vector"});
     t.Method("FlatDistance", &EngineScriptCalc::FlatDistance).Takes({"a", "b"});

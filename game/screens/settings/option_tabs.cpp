@@ -18,6 +18,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/localization_service.h"
+#include "game/framework/localization/right_to_left.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/util/engine_id.h"
@@ -61,7 +62,8 @@ static std::vector<std::string> Regions() {
 static std::string RegionName(const std::string& key) {
     if (!key.empty()) return RegionPingService::Describe(key);
     const std::string best = RegionPingService::BestRegionKey();
-    return best.empty() ? "Auto" : OptionList::Localize("Auto") + " · " + RegionPingService::Describe(best);
+    if (best.empty()) return "Auto";
+    return InReadingOrder(OptionList::Localize("Auto")) + " · " + RegionPingService::Describe(best);
 }
 
 // Where to play with others, and how far away they may be.

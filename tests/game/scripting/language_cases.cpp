@@ -224,7 +224,7 @@ const std::vector<Case>& LanguageCases() {
          "Probe());",
          "1 -3 ScriptRuntimeException: 'Pinged' is an event: use += or -= on it"},
         {"var p = new Probe(); Probe.Kill(p); Log.Add(p == null); p.count;", "True MissingObject: The object was destroyed"},
-        {"Probe.Sum(\"x\", 1);", "ArgumentException: Probe.Sum: 'a' is String where int is needed."},
+        {"Probe.Sum(\"x\", 1);", "ArgumentException: Probe.Sum: 'a' is string where int is needed."},
         {"Log.Add(nameof(Probe.count)); Log.Add(default(Vec2)); typeof(int) == typeof(Int32);", "count 0, 0 True"},
     };
     return cases;
