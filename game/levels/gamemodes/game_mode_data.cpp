@@ -126,23 +126,16 @@ void GameModesData::Show(GameModeData& mode) {
 }
 
 void GameModesData::OpenPicker() {
-    std::vector<ListSelectionItem> items;
-    for (const Ref<GameModeData> mode : AvailableModes())
-        items.push_back({Language::GetTranslation(mode->DisplayName()), [self = Ref(this), mode] {
-                             if (self && mode) self->Show(*mode);
-                         }});
-    DialogUtil::ShowListSelectionDialog({"gamemode_picker_title", "Game Mode"},
-                                        {"gamemode_picker_message", "Choose one to switch it on and set it up."},
-                                        std::move(items));
+    if (openPicker_) openPicker_(*this);
 }
 
 void GameModesData::CreateControlsUI(SceneObject& parent) {
     shown_ = ShownMode();
     if (!shown_) return;
     rows_ = &SubContent(&parent).GetObject();
-    LargeButton(*this, "OpenPicker", LanguageKey("gamemode_picker_button", "Game Mode: {0}").With(shown_->DisplayName()),
+    LargeButton(*this, "OpenPicker", LanguageKey("gamemode_picker_button", "Game Mode: {0}").With(shown_->ShownName()),
                 *rows_);
-    shown_->CreateControlsUI(*rows_);
+    shown_->CreateSettingsUI(*rows_);
 }
 
 void GameModesData::RebuildControls() {

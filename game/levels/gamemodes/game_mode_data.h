@@ -32,6 +32,7 @@ public:
 
     virtual std::string GamemodeTag() const = 0;
     LanguageKey DisplayName() const { return NameOf(GamemodeTag()); }
+    virtual LanguageKey ShownName() const { return DisplayName(); }  // to the maker of the level
     static LanguageKey NameOf(std::string_view gamemodeTag);
     virtual int PlayerCount() const { return 1; }
     bool GameModeEnabled() const { return !allowDisabling || gameModeEnabled_; }
@@ -63,6 +64,7 @@ public:
     std::string GlobalSettingsTag() const override { return GamemodeTag(); }
     void ApplyPropertyChanges() override { ShowSpawnGroup(GameModeEnabled()); }
     void CreateControlsUI(engine::SceneObject& parent) override;
+    virtual void CreateSettingsUI(engine::SceneObject& parent) { CreateControlsUI(parent); }  // below the choice of a mode
     void OnDataLoadCompleted(bool) override { ValidateCameraPositions(); }
     void OnAwake() override;
 
@@ -107,6 +109,11 @@ public:
     void OpenPicker();
     void RebuildControls();
 
+    // The screen that lets the maker choose stands higher up, and says so when the program starts.
+    struct Picks {
+        explicit Picks(void (*open)(GameModesData&)) { openPicker_ = open; }
+    };
+
     std::string DataGuid() const override { return "scene_gamemodes_data"; }
     std::string GlobalSettingsTag() const override { return "GAMEMODES"; }
     void CreateControlsUI(engine::SceneObject& parent) override;
@@ -119,6 +126,8 @@ private:
     void ShowExclusiveProps() const;
     void OnUndoRedo();
     void OnPlayStateChanged(bool playing);
+
+    inline static constinit void (*openPicker_)(GameModesData&) = nullptr;
 
     engine::Ref<GameModeData> shown_;  // null: the first that the level's maker has enabled
     engine::Ref<engine::SceneObject> rows_;

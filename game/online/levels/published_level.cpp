@@ -107,6 +107,12 @@ Task<Response<>> PublishedLevel::FetchOwnerAsync() {
     co_return Response<>::Successful();
 }
 
+std::vector<std::string> PublishedLevel::Names(const char* field) const {
+    std::vector<std::string> names;
+    for (const Parse::Data& name : (*this)[field].List()) names.push_back(name.Text());
+    return names;
+}
+
 std::vector<PublishedLevel::ScriptCredit> PublishedLevel::ScriptCredits() const {
     std::vector<ScriptCredit> credits;
     for (const Parse::Data& entry : (*this)["ScriptCredits"].List())

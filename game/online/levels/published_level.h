@@ -45,7 +45,9 @@ public:
     bool IsFeatured() const { return (*this)["IsFeatured"].Bool(); }
     int HighestPlayCount() const { return (*this)["HighestPlayCount"].Int(); }
     const engine::Parse::Map& GameModeData() const { return (*this)["GameModeData"].Map(); }  // players, by a mode's tag
-    std::vector<ScriptCredit> ScriptCredits() const;
+    std::vector<std::string> ScriptedModeNames() const { return Names("ScriptedModeNames"); }
+    std::vector<std::string> ModNames() const { return Names("ModNames"); }
+    std::vector<ScriptCredit> ScriptCredits() const;                          // of those that are the community's
     int TemplateSetting() const { return (*this)["TemplateSetting"].Int(); }  // of LevelQuery
     bool NeedsNewerEditor() const { return (*this)["MaxLevelEditor"].Int() > kLevelEditorVersion; }
 
@@ -96,6 +98,7 @@ public:
     static void Describe(engine::Type<PublishedLevel>&);
 
 private:
+    std::vector<std::string> Names(const char* field) const;
     std::string Func_Delete() const override { return "DeleteLevel_v3"; }
     void AddToHistory(const std::shared_ptr<Revision>&);
     engine::Task<std::shared_ptr<Revision>> ChooseRevision(bool publishedOnly);

@@ -2,7 +2,8 @@
 //     add script Tag                     the open editor's level gets that mode, from a template or from a folder of
 //                                        tests/tours/scripts, where mode.txt is the script, and plays it
 //     test template Mods/Turbo           test-drives a mode or a mod that the game has, after the one before
-//     add script KingOfTheHill Hill=Flag   with an object of the level as a setting; other settings have plain values
+//     add script KingOfTheHill Hill=Flag   with an object of the level as a setting, or a prop of the catalogue, or a plain
+//                                          value
 //     add script Tag AiTrucks=2          against so many computers
 #include <filesystem>
 #include <fstream>
@@ -51,8 +52,9 @@ Task<> AddScript(std::vector<std::string> words) {
         const std::size_t middle = words[i].find('=');
         const std::string field = words[i].substr(0, middle), value = words[i].substr(middle + 1);
         SceneObject* const object = Find::ByName(value);
-        if (!level->SetProperty(*id, field, object ? ScriptEntityId::Reference(*object) : value))
-            throw Error("There is no such object or setting");
+        const std::vector<std::string> props = PropKeys::KeysNamed(value, false);
+        const std::string stored = object ? ScriptEntityId::Reference(*object) : !props.empty() ? props[0] : value;
+        if (!level->SetProperty(*id, field, stored)) throw Error("There is no such object or setting");
     }
     co_await NextFrame();
     if (!level->ModeToPlay(*id)) throw Error("It cannot be played");

@@ -101,7 +101,9 @@ void Zone::Describe(Type<Zone>& t) {
 
 template <class... Item> static void DescribeDraws(Type<Calc>& t) {
     (t.Method("Pick", +[](std::vector<Item> list) { return EngineScriptCalc::Pick(list); }).Takes({"list"}), ...);
-    (t.Method("Shuffle", +[](std::vector<Item> list) { return EngineScriptCalc::Shuffle(std::move(list)); }).Takes({"list"}),
+    (t.Method(
+          "Shuffle", +[](std::vector<Item> list) { return EngineScriptCalc::Shuffle(std::move(list)); })
+         .Takes({"list"}),
      ...);
 }
 

@@ -1,5 +1,7 @@
 #include "game/screens/levels/level_details_display.h"
 
+#include <algorithm>
+
 #include "engine/types/type.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -9,8 +11,10 @@
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/community/likes.h"
 #include "game/online/community/views/report_controller.h"
+#include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/level_query.h"
 #include "game/online/levels/user_level_rating.h"
+#include "game/screens/levels/level_browser_controller.h"
 #include "game/screens/levels/level_review_dialog.h"
 
 using namespace engine;
@@ -78,6 +82,8 @@ void LevelDetailsDisplay::Fill() {
                                                                        {"feature-template", &Self::ToggleFeaturedTemplate}};
     for (const auto& [button, change] : kChanges) OnClick(button, [this, change] { StartRoutine(Apply(change)); });
     OnClick("back-to-list", [this] { Close(); });
+    OnClick("more-levels", [this] { ShowMoreLevels(); });
+    OnClick("use-in-level", [this] { StartRoutine(UseInLevelAsync()); });
     OnClick("open-level", [this] { onOpen_(level_), Close(); });
     OnClick("tab-reviews", [this] { listing_ = ListReviews(0); });
     OnClick("more-reviews", [this] { listing_ = ListReviews(reviewPage_ + 1); });
@@ -99,9 +105,69 @@ void LevelDetailsDisplay::ShowLevel() {
     WriteRaw("description", level_->Description());
     Part("rating").Clear();
     AddStars(Part("rating"), level_->AverageRating());
+    ShowScripts();
     ShowPart("too-new", level_->NeedsNewerEditor());
     Part("open-level").Enable(!level_->NeedsNewerEditor());
     ShowButtons();
+}
+
+// ---- The community's modes and mods in it
+
+static std::string Credited(const PublishedLevel& level, const std::vector<std::string>& names, bool mods) {
+    const auto credits = level.ScriptCredits();
+    std::string all;
+    for (const std::string& name : names) {
+        const auto credit = std::ranges::find_if(credits, [&](const PublishedLevel::ScriptCredit& each) {
+            return each.IsMod() == mods && each.name == name && !each.ownerName.empty();
+        });
+        all +=
+            (all.empty() ? "" : ", ") +
+            (credit == credits.end()
+                 ? name
+                 : Language::GetTranslation(LanguageKey("level_gamemode_by", "{0} by @{1}").With(name, credit->ownerName)));
+    }
+    return all;
+}
+
+void LevelDetailsDisplay::ShowScripts() {
+    const auto modes = level_->ScriptedModeNames(), mods = level_->ModNames();
+    const int trucks = std::max(0, level_->GameModeData()["SCRIPTED"].Int() - 1);
+    const bool known = !level_->ScriptCredits().empty();
+    ShowPart("scripts", !modes.empty() || !mods.empty());
+    WriteRaw("script-mode", modes.empty() ? Language::GetTranslation({"level_gamemode_classic", "Classic"})
+                                          : Credited(*level_, modes, false));
+    WriteRaw("script-mods", Credited(*level_, mods, true));
+    ShowPart("script-mods-row", !mods.empty());
+    Write("script-info", modes.empty()
+                             ? LanguageKey("level_gamemode_online", "Online")
+                             : LanguageKey("level_gamemode_ai_trucks_online", "{0} AI trucks · Online").With(trucks));
+    ShowPart("more-levels", known);
+    ShowPart("use-in-level", known && EditedLevelScripts::way && EditedLevelScripts::way->exists());
+}
+
+void LevelDetailsDisplay::ShowMoreLevels() {
+    const auto credits = level_->ScriptCredits();
+    const auto mode = std::ranges::find_if_not(credits, &PublishedLevel::ScriptCredit::IsMod);
+    const auto& credit = mode == credits.end() ? credits.front() : *mode;
+    StepAsideFor(LevelBrowserController::CreateForScript(credit.id, credit.name));
+}
+
+Task<> LevelDetailsDisplay::UseInLevelAsync() {
+    if (std::exchange(busy_, true)) co_return;
+    Response<> result = Response<>::Successful();
+    {
+        const ScopedSpinner spinner({"LOADING...", "LOADING..."});
+        for (const auto& credit : level_->ScriptCredits()) {
+            const auto script = co_await CommunityGameMode::FetchAsync(credit.id, Life());
+            if (IsGone()) co_return;
+            result = script.Typeless();
+            if (!script.Success()) break;
+            EditedLevelScripts::way->take(*script.Value());
+        }
+    }
+    busy_ = false;
+    if (!result.Success()) co_return DialogUtil::ShowErrorDialog(result);
+    DialogUtil::ShowInfoDialog({"level_gamemode_added_to_level", "Added to your level."});
 }
 
 void LevelDetailsDisplay::ShowButtons() {

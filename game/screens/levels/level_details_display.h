@@ -4,6 +4,17 @@
 
 namespace game {
 
+class CommunityGameMode;
+
+// The level that is edited right now can take the scripts of others. The editor says how when the program starts.
+struct EditedLevelScripts {
+    bool (*exists)();
+    void (*take)(const CommunityGameMode&);
+
+    EditedLevelScripts(bool (*exists)(), void (*take)(const CommunityGameMode&)) : exists(exists), take(take) { way = this; }
+    inline static constinit const EditedLevelScripts* way = nullptr;
+};
+
 // All about one level, before it is opened: picture, words, reviews and history. Players rate it, keep it as a favourite
 // and report it here; its owner hides or deletes it; administrators feature it.
 class LevelDetailsDisplay final : public StoreDialog {
@@ -19,6 +30,9 @@ private:
 
     void Fill() override;
     void ShowLevel();
+    void ShowScripts();
+    void ShowMoreLevels();
+    engine::Task<> UseInLevelAsync();
     void ShowButtons();
     void BeginList(std::string_view tab);
     void EndList(const Response<>&, const LanguageKey& whenEmpty);

@@ -48,10 +48,9 @@ void Prepare(const HostMember& member, std::string_view name, const HostType& ty
     ConvertArgument(value, type);
     if (member.source) value = AsSequence(value, type);
     if (!Fits(value, type))
-        Raise("ArgumentException",
-              fmt::format("{}.{}: {} is {} where {} is needed.", member.owner->shortName, member.name,
-                          name.empty() ? "one value" : fmt::format("'{}'", name), TypeOf(value).DisplayName(),
-                          type.DisplayName()));
+        Raise("ArgumentException", fmt::format("{}.{}: {} is {} where {} is needed.", member.owner->shortName, member.name,
+                                               name.empty() ? "one value" : fmt::format("'{}'", name),
+                                               TypeOf(value).DisplayName(), type.DisplayName()));
 }
 
 void Prepare(const HostMember& member, Arguments arguments) {

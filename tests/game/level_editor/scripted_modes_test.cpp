@@ -6,6 +6,7 @@
 #include "game/editor/play_mode.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/modes/levels/scripted/game_mode_picker_dialog.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/modes/levels/simple_runners.h"
@@ -95,6 +96,8 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
         {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
         {"Trucks.Boost(me, 3e38f); r = \"on\";", "on"},
+        {"var words = new List<string>(); words.Add(\"one\"); r = Calc.Pick(words) + Calc.Shuffle(new int[] { 7 })[0];",
+         "one7"},
         {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
         {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);",
          "True True"},
@@ -140,6 +143,77 @@ TEST_F(ScriptedModesTest, ScriptsChangeTheGamesControlsAndHearTheirTaps) {
     Leave();
     EXPECT_EQ(UIButtonDriveHud::BlockedTaps(), DriveControl::None);
     EXPECT_EQ(HudText("script-control-label"), "");
+}
+
+TEST_F(ScriptedModesTest, APublishedLevelNamesItsScriptsAndWhoseTheyAre) {
+    ScriptEntry race{}, rain{}, off{};
+    race.name = "Night Race", race.modeRef = "r1:3", race.files = {{"hud.uxml", "<Label/>"}};
+    rain.name = "Rain", off.name = "Fog", off.enabled = false;
+    Data().AddEntry(false, race), Data().AddEntry(true, rain), Data().AddEntry(true, off);
+
+    PublishedLevel level;
+    Data().DescribeIn(level);
+    EXPECT_EQ(level.ScriptedModeNames(), std::vector<std::string>{"Night Race"});
+    EXPECT_EQ(level["ScriptedModeIds"].List()[0].Text(), "r1");
+    EXPECT_EQ(level.ModNames(), std::vector<std::string>{"Rain"});
+    ASSERT_EQ(level.scriptFiles.size(), 3u);
+    EXPECT_EQ(level.scriptFiles[0]["path"].Text(), "Level/Modes/Night_Race.cs");
+    EXPECT_EQ(level.scriptFiles[1]["path"].Text(), "Level/Modes/Night_Race/hud.uxml");
+}
+
+TEST_F(ScriptedModesTest, ModsHaveAPanelOfTheirOwnWhereTheyAreOrdered) {
+    const auto names = [] {
+        std::string all;
+        for (const ScriptEntryPtr& mod : Data().Mods()) all += mod->name;
+        return all;
+    };
+    const auto call = [](const char* method, std::vector<Value> with = {}) {
+        Run(0.1);
+        RecordOf<ScriptedModeData>().Find(method)->Call(Data(), with);
+        Run(0.1);
+    };
+    for (const char* name : {"A", "B", "C"}) {
+        ScriptEntry mod;
+        mod.name = name;
+        Data().AddEntry(true, mod);
+    }
+    call("MoveModDown");  // the last stays where it is
+    EXPECT_EQ(names(), "ABC");
+    call("MoveModUp");
+    EXPECT_EQ(names(), "ACB");
+    call("SelectMod", {Data().Mods()[0]->id});
+    call("MoveModDown");
+    EXPECT_EQ(names(), "CAB");
+    UndoManager::Undo();
+    EXPECT_EQ(names(), "ACB");
+}
+
+TEST_F(ScriptedModesTest, TheMakerPicksAModeFromCards) {
+    auto& modes = The<GameModesData>();
+    const auto cards = [](GameModePickerDialog& picker) {
+        std::string all;
+        for (const auto& name : picker.Root()->FindAll<doc::Label>("gp-card-name")) all += name->Get() + ".";
+        return all;
+    };
+    const auto press = [](GameModePickerDialog& picker, std::string_view name) {
+        for (const auto& card : picker.Root()->FindAll<doc::Button>("gp-card"))
+            if (card->Find<doc::Label>("gp-card-name")->Get() == name) return card->clicked.Raise();
+        ADD_FAILURE() << name;
+    };
+    auto* picker = &GameModePickerDialog::Open(modes);
+    Run(0.1);
+    EXPECT_TRUE(cards(*picker).starts_with("Free Roam.Freestyle.Drag Race.")) << cards(*picker);
+    press(*picker, "Freestyle");
+    Run(0.1);
+    EXPECT_EQ(modes.ShownMode()->GamemodeTag(), "FREESTYLE");
+
+    Data().PickMode(Add("void OnModeStart() { }"));
+    picker = &GameModePickerDialog::Open(modes);
+    Run(0.1);
+    EXPECT_TRUE(cards(*picker).starts_with("Test.")) << cards(*picker);
+    EXPECT_EQ(modes.ShownMode(), &Data());
+    picker->Close();
+    Run(0.1);
 }
 
 TEST_F(ScriptedModesTest, ASettingIsAnObjectThatTheMakerPicks) {

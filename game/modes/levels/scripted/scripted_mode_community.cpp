@@ -2,13 +2,17 @@
 #include <charconv>
 
 #include "engine/core/time.h"
+#include "engine/scene/find.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/spinner.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/online/levels/community_game_mode.h"
+#include "game/online/levels/published_level.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/mod_system.h"
 #include "game/screens/levels/community_modes/game_mode_upload_dialog.h"
+#include "game/screens/levels/level_details_display.h"
 
 using namespace engine;
 
@@ -28,6 +32,16 @@ static TextMap FilesOf(const CommunityGameMode& record) {
     return {files.begin(), files.end()};
 }
 
+static ScriptedModeData* Edited() {
+    return BaseInspectableData::IsEditing() && ModSystem::Unlocked()
+               ? engine::Find::First<ScriptedModeData>(Inactive::Include)
+               : nullptr;
+}
+static const EditedLevelScripts kTakes{[] { return Edited() != nullptr; },
+                                       [](const CommunityGameMode& script) {
+                                           if (auto* const data = Edited()) data->ApplyCommunity(script);
+                                       }};
+
 ScriptedModeData::Id ScriptedModeData::ApplyCommunity(const CommunityGameMode& record) {
     const auto oneStep = UndoManager::BeginAggregationScope();
     ScriptEntry entry;
@@ -41,6 +55,27 @@ ScriptedModeData::Id ScriptedModeData::ApplyCommunity(const CommunityGameMode& r
     if (!record.IsMod()) PickMode(id);
     CommunityGameMode::IncrementUsedAsync(record.Id()).Forget();
     return id;
+}
+
+void ScriptedModeData::DescribeIn(PublishedLevel& level) const {
+    using Texts = List<std::string>;
+    Texts modeNames, modeIds, modNames, modIds;
+    level.scriptFiles.clear();
+    const auto file = [&](const std::string& path, const std::string& source) {
+        level.scriptFiles.push_back(Parse::Map{{"path", path}, {"source", source}});
+    };
+    for (const ScriptEntryPtr& entry : All()) {
+        if (!entry->enabled) continue;
+        (IsMod(entry) ? modNames : modeNames).push_back(entry->name);
+        (IsMod(entry) ? modIds : modeIds).push_back(entry->ModeRefId().value_or(""));
+        file(entry->path, entry->source);
+        const std::string folder = entry->path.substr(0, entry->path.rfind('.')) + "/";
+        for (const auto& [name, text] : entry->files) file(folder + name, text);
+    }
+    level.Set("ScriptedModeNames", modeNames);
+    level.Set("ScriptedModeIds", modeIds);
+    level.Set("ModNames", modNames);
+    level.Set("ModIds", modIds);
 }
 
 // ---- Newer versions
@@ -102,6 +137,47 @@ ScriptedModeData::Refusal ScriptedModeData::ApplyUpdate(const Id& id, const Comm
     return std::nullopt;
 }
 
+// ---- The player's own mods: who sees them
+
+std::optional<bool> ScriptedModeData::IsPublic(const ScriptEntry& entry) const {
+    const auto known = visibility_.find(entry.ModeRefId().value_or(""));
+    return known == visibility_.end() ? std::nullopt : std::optional(known->second);
+}
+
+void ScriptedModeData::ToggleModMore() {
+    modMore_ = !modMore_;
+    const ScriptEntryPtr mod = Selected();
+    if (const auto id = mod ? mod->ModeRefId() : std::nullopt; id && modMore_ && !IsPublic(*mod))
+        StartRoutine(FetchVisibility(*id));
+    RebuildPanel();
+}
+
+Task<> ScriptedModeData::FetchVisibility(std::string objectId) {
+    const auto found = co_await CommunityGameMode::FetchAsync(objectId);
+    if (IsDestroyed() || !found.Success() || !found.Value()->IsOwnedByCurrentUser()) co_return;
+    visibility_[objectId] = found.Value()->IsPublished();
+    RebuildPanel();
+}
+
+void ScriptedModeData::ToggleModVisibility() {
+    const ScriptEntryPtr mod = Selected();
+    if (const auto isPublic = mod ? IsPublic(*mod) : std::nullopt)
+        StartRoutine(SetVisibility(*mod->ModeRefId(), !*isPublic));
+}
+
+Task<> ScriptedModeData::SetVisibility(std::string objectId, bool isPublic) {
+    const auto spinner = ThreadsafeSpinner::Create({"LOADING...", "LOADING..."}, SpinnerOptions{});
+    const auto answer = co_await CommunityGameMode::SetPublicAsync(objectId, isPublic);
+    spinner->Dispose();
+    if (IsDestroyed()) co_return;
+    if (!answer.Success()) co_return DialogUtil::ShowErrorDialog(answer.Typeless());
+    visibility_[objectId] = isPublic;
+    DialogUtil::ShowInfoDialog(
+        isPublic ? LanguageKey("gamemode_visibility_reviewing", "Checking your script...")
+                 : LanguageKey("gamemode_visibility_now_private", "It's private now: only you can see it."));
+    RebuildPanel();
+}
+
 // ---- To the community
 
 void ScriptedModeData::UploadSelected() {
@@ -124,6 +200,7 @@ void ScriptedModeData::UploadSelected() {
                                        uploaded->modeRef = ReferenceTo(objectId, version);
                                        uploaded->name = name;
                                    });
+                                   self->visibility_.erase(objectId);
                                });
 }
 

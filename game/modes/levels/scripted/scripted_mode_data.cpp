@@ -90,7 +90,8 @@ void ScriptedModeData::Record(const std::function<void(Lists&)>& change) {
 }
 
 ScriptedModeData::Id ScriptedModeData::AddEntry(bool mod, ScriptEntry entry) {
-    selectedId_ = entry.id = EntryList::NewId();
+    entry.id = EntryList::NewId();
+    if (mod) modId_ = entry.id, modMore_ = false;
     selectedProperty_ = 0;
     Record([&](Lists& lists) { (mod ? lists.mods : lists.modes).push_back(std::make_shared<ScriptEntry>(entry)); });
     return entry.id;
@@ -125,12 +126,13 @@ bool ScriptedModeData::RemoveEntry(const Id& id) {
 void ScriptedModeData::PickMode(const Id& id) {
     const ScriptEntryPtr mode = ModCatalog::Find(Modes(), id);
     if (!mode) return;
-    selectedId_ = id;
+    modeId_ = id;
     Record([&](Lists& lists) {
         mode->enabled = true;
         std::erase(lists.modes, mode);
         lists.modes.insert(lists.modes.begin(), mode);
     });
+    if (auto* const modes = engine::Find::First<GameModesData>(Inactive::Include)) modes->Show(*this);
 }
 
 bool ScriptedModeData::SetProperty(const Id& id, const std::string& field, const std::string& value) {
@@ -181,13 +183,13 @@ void ScriptedModeData::OnAwake() {
 }
 
 void ScriptedModeData::OnUpdate() {
-    if (!IsEditing() || Time::Unscaled() < nextValidate_) return;
+    if (!IsEditing()) return;
+    const bool editsMods = modsRoot_ && modsRoot_->ActiveInHierarchy();
+    if (std::exchange(editingMod_, editsMods) != editsMods) selectedProperty_ = 0, nextValidate_ = 0;
+    if (Time::Unscaled() < nextValidate_) return;
     nextValidate_ = Time::Unscaled() + ValidateIntervalSeconds;
     Validate();
-    auto* const modes = engine::Find::First<GameModesData>(Inactive::Include);
-    if (naming_ || !builtSignature_ || *builtSignature_ == PanelSignature() || !modes) return;
-    builtSignature_.reset();
-    if (modes->ShownMode() == this) modes->RebuildControls();
+    if (!naming_ && builtSignature_ && *builtSignature_ != PanelSignature()) RebuildPanel();
 }
 
 void ScriptedModeData::Validate() {

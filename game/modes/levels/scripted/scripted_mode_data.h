@@ -8,6 +8,7 @@
 namespace game {
 
 class CommunityGameMode;
+class PublishedLevel;
 
 // The scripts that a level carries: modes, of which one plays, and mods, which add rules to whatever mode plays. What is
 // saved are two texts; after a load or an undo the entries are made anew from them, so keep ids and not entries.
@@ -17,7 +18,7 @@ class ScriptedModeData final : public GameModeData {
 public:
     using Id = std::string;
     using TextMap = game::TextMap;
-    static constexpr std::string_view ModeKind = "mode", ModKind = "mod";
+    static constexpr std::string_view Tag = "SCRIPTED", ModeKind = "mode", ModKind = "mod";
     static constexpr int DefaultAiTrucks = 3, MaxAiTrucks = 3;
 
     Ref<engine::Transform> spawn;
@@ -25,6 +26,7 @@ public:
     const ScriptEntries& Modes() const { return Parsed().modes; }
     const ScriptEntries& Mods() const { return Parsed().mods; }
     ScriptEntryPtr Find(const Id&) const;
+    ScriptEntryPtr ShownEntry() const;  // the mode whose settings are shown
     bool IsMod(const ScriptEntryPtr&) const;
     ScriptEntryPtr ModeToPlay(const std::optional<Id>& = {}) const;  // never one with a problem
     std::vector<const IModEntry*> ModsFor(std::string_view gamemodeTag, const std::optional<Id>& customModeId = {}) const;
@@ -41,6 +43,7 @@ public:
     bool SetSource(const Id&, std::string source);
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
     void DiscardDamaged();
+    void DescribeIn(PublishedLevel&) const;  // the names of its scripts, whose they are, and their texts
     Id ApplyCommunity(const CommunityGameMode&);  // a copy of what another player wrote; a mode then is the one that plays
 
     // For the script editor. Nothing, or why not.
@@ -52,14 +55,20 @@ public:
     Refusal MakeDefault(const Id&);
     Refusal ApplyUpdate(const Id&, const CommunityGameMode&);
 
+    void ChooseTemplate(std::string_view kind);  // asks what a new entry shall start from
+
+    static std::string StatusText(const ScriptEntry&);
     void Validate();                                  // the level can't be saved while an enabled entry has a problem
     std::optional<std::string> StartTest(const Id&);  // why not
 
     std::string DataGuid() const override { return "scene_scripted_data"; }
-    std::string GamemodeTag() const override { return "SCRIPTED"; }
+    std::string GamemodeTag() const override { return std::string(Tag); }
+    LanguageKey ShownName() const override;
+    std::string GlobalSettingsTag() const override { return "MODS"; }
     int PlayerCount() const override;
     bool IsEnabledByShowing() const override { return false; }
-    void CreateControlsUI(engine::SceneObject& parent) override;
+    void CreateSettingsUI(engine::SceneObject& parent) override;  // of the mode
+    void CreateControlsUI(engine::SceneObject& parent) override;  // of the mods
     // Hands over what is selected next in the level; null if it is not to be. One waits at a time.
     void PickObject(std::function<void(engine::SceneObject*)> picked);
     void CancelPick();
@@ -95,15 +104,27 @@ private:
     void PickInLevel();
     std::vector<std::pair<std::string, std::string>> ScopeChoices() const;  // value and label
     std::string PanelSignature() const;
+    bool CreateNotice(engine::SceneObject& parent);  // in place of all rows
     void CreateEntryEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
+    void CreateModEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
+    void CreateAdvanced(engine::SceneObject& parent);
+    void CreateUpdateButton(const ScriptEntry&, engine::SceneObject& parent);
     void CreatePropertyEditors(const ScriptEntry&, engine::SceneObject& parent);
-    void ChooseTemplate(std::string_view kind);
+    std::string ModStatus(const ScriptEntry&) const;
+    void SelectMod(const Id&);  // opens its rows, or closes them
+    void MoveMod(int by);
+    void RebuildPanel();
     void TestMode();
     void RemoveSelected();
     static void DescribePanel(engine::Type<ScriptedModeData>&);
 
     // scripted_mode_community.cpp
-    int UpdateAvailable(const ScriptEntry&) const;  // its version; 0: none
+    int UpdateAvailable(const ScriptEntry&) const;           // its version; 0: none
+    std::optional<bool> IsPublic(const ScriptEntry&) const;  // none: not known, or not the player's
+    void ToggleModMore();
+    void ToggleModVisibility();
+    engine::Task<> FetchVisibility(std::string objectId);
+    engine::Task<> SetVisibility(std::string objectId, bool isPublic);
     void RefreshLatestVersions();
     engine::Task<> CheckLatestVersions(std::vector<std::string> ids);
     void PullUpdate();
@@ -115,7 +136,9 @@ private:
     int aiTrucks_ = DefaultAiTrucks;
     mutable Lists lists_;
 
-    Id selectedId_;
+    Id modeId_, modId_;  // whose rows are shown
+    bool modMore_ = false, editingMod_ = false, advanced_ = false;
+    Ref<engine::SceneObject> modsRoot_;
     int selectedProperty_ = 0;
     std::string picking_;  // the field that waits for an object
     std::function<void(engine::SceneObject*)> onPicked_;
@@ -125,6 +148,7 @@ private:
     std::optional<std::string> builtSignature_;
     double nextValidate_ = 0;
     std::map<std::string, int> latestVersions_;  // of what came from the community
+    std::map<std::string, bool> visibility_;     // of the player's own among them
     double nextVersionCheck_ = 0;
 };
 

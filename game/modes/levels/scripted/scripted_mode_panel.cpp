@@ -4,7 +4,11 @@
 
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
+#include "engine/ui/canvas/canvas.h"
+#include "engine/ui/canvas/controls.h"
 #include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/controls/buttons.h"
+#include "game/editor/inspector/global_properties.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -29,10 +33,17 @@ static constexpr Colour kTrouble{1, 0.45f, 0.35f, 1}, kFaint{1, 1, 1, 0.7f};
 
 // ---- What is selected
 
-ScriptEntryPtr ScriptedModeData::Selected() const {
-    if (const ScriptEntryPtr entry = Find(selectedId_)) return entry;
-    return All().empty() ? nullptr : All().front();
+ScriptEntryPtr ScriptedModeData::ShownEntry() const {
+    if (const ScriptEntryPtr mode = ModCatalog::Find(Modes(), modeId_)) return mode;
+    return Modes().empty() ? nullptr : Modes().front();
 }
+
+LanguageKey ScriptedModeData::ShownName() const {
+    const ScriptEntryPtr mode = ShownEntry();
+    return mode && !mode->name.empty() ? LanguageKey::Raw(mode->name) : DisplayName();
+}
+
+ScriptEntryPtr ScriptedModeData::Selected() const { return editingMod_ ? ModCatalog::Find(Mods(), modId_) : ShownEntry(); }
 
 std::optional<ScriptPropertyInfo> ScriptedModeData::SelectedProperty() const {
     const ScriptEntryPtr entry = Selected();
@@ -62,62 +73,182 @@ std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices(
 
 // Changes whenever other rows are needed. Rows follow their values by themselves.
 std::string ScriptedModeData::PanelSignature() const {
-    std::string signature = fmt::format("{}/{}", IsDamaged(), selectedProperty_);
-    for (const ScriptEntryPtr& entry : All()) signature += fmt::format("/{}:{}", entry->id, entry->name);
+    const ScriptEntryPtr mode = ShownEntry();
+    std::string signature = fmt::format("{}/{}/{}/{}/{}/{}", IsDamaged(), mode ? mode->id : "", modId_, modMore_,
+                                        editingMod_, selectedProperty_);
+    for (const ScriptEntryPtr& entry : All())
+        signature += fmt::format("/{}:{}:{}", entry->id, entry->name, UpdateAvailable(*entry));
+    for (const ScriptEntryPtr& mod : Mods()) signature += "/" + ModStatus(*mod);
     if (const auto setting = SelectedProperty();
         setting && (setting->kind == ScriptPropertyKind::Object || setting->kind == ScriptPropertyKind::ObjectList))
         signature += ShownObjects();
-    if (const ScriptEntryPtr entry = Selected())
-        signature +=
-            fmt::format("/{}{}/{}", entry->id, entry->Problem(EntryContext()).value_or(""), UpdateAvailable(*entry));
+    if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->Problem(EntryContext()).value_or("");
     return signature;
+}
+
+void ScriptedModeData::RebuildPanel() {
+    builtSignature_.reset();
+    naming_ = false;
+    auto* const modes = engine::Find::First<GameModesData>(Inactive::Include);
+    if (modes && modes->ShownMode() == this) modes->RebuildControls();
+    GlobalProperties::Unregister(*this, GlobalSettingsTag());
+    GlobalProperties::Register(*this, GlobalSettingsTag());
+}
+
+// ---- What state an entry is in
+
+std::string ScriptedModeData::StatusText(const ScriptEntry& entry) {
+    if (entry.CompileError(EntryContext())) return GetTranslation({"Error", "Error"});
+    return entry.Problem(EntryContext()) ? GetTranslation({"Missing", "Missing"}) : GetTranslation({"Ready", "Ready"});
+}
+
+std::string ScriptedModeData::ModStatus(const ScriptEntry& mod) const {
+    std::string state;
+    const auto add = [&](const LanguageKey& text) { state += (state.empty() ? "" : "  ·  ") + GetTranslation(text); };
+    if (!mod.enabled) add({"OFF", "OFF"});
+    else if (mod.Problem(EntryContext())) {
+        const auto missing = std::ranges::count_if(
+            mod.Properties(EntryContext()), [&](const Setting& setting) { return !mod.IsFilled(setting, EntryContext()); });
+        add(LanguageKey("gamemode_state_blocked", "BLOCKED ({0})")
+                .With(mod.CompileError(EntryContext()) ? 1 : int(missing)));
+    } else {
+        const ScriptEntryPtr played = ModeToPlay();
+        bool runs = played && ModScopes::RunsIn(mod.scope, Tag, played->id);
+        std::string playing = played ? played->name : "";
+        for (const GameModeData* mode : engine::Find::First<GameModesData>(Inactive::Include)->AvailableModes()) {
+            if (mode == this || !mode->GameModeEnabled()) continue;
+            runs |= ModScopes::RunsIn(mod.scope, mode->GamemodeTag(), {});
+            playing += (playing.empty() ? "" : ", ") + GetTranslation(mode->DisplayName());
+        }
+        if (!runs) add(LanguageKey("gamemode_state_not_used", "NOT USED IN {0}").With(playing));
+    }
+    if (UpdateAvailable(mod)) add({"gamemode_update_available", "UPDATE AVAILABLE"});
+    return state;
 }
 
 // ---- Rows
 
-void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
-    naming_ = false;
+bool ScriptedModeData::CreateNotice(SceneObject& parent) {
+    if (!ModSystem::Unlocked())
+        return StringLabelProperty(*this, GetTranslation({"gamemode_scripts_locked", "Scripts are switched off for now."}),
+                                   "ModeHint", parent, kFaint);
+    if (!IsDamaged()) return false;
+    StringLabelProperty(*this, GetTranslation({"gamemode_scripts_damaged", "This level's scripts are damaged."}), "ModeHint",
+                        parent, kTrouble);
+    Button(*this, "DiscardDamaged", {"gamemode_scripts_discard", "Discard them"}, parent);
+    return true;
+}
+
+void ScriptedModeData::CreateSettingsUI(SceneObject& parent) {
     RefreshLatestVersions();
+    if (!CreateNotice(parent)) {
+        if (const ScriptEntryPtr mode = ShownEntry()) CreateEntryEditor(mode, parent);
+        else
+            StringLabelProperty(
+                *this, GetTranslation({"gamemode_picker_hint", "Tap Game Mode above to pick or create a Custom mode."}),
+                "ModeHint", parent, kFaint);
+        CreateControlsUI_Cameras(parent);
+        CreateAdvanced(parent);
+    }
     builtSignature_ = PanelSignature();
-    if (!ModSystem::Unlocked()) {
-        StringLabelProperty(*this, GetTranslation({"gamemode_scripts_locked", "Scripts are switched off for now."}),
-                            "ModeHint", parent, kFaint);
-        return;
-    }
-    if (IsDamaged()) {
-        StringLabelProperty(*this, GetTranslation({"gamemode_scripts_damaged", "This level's scripts are damaged."}),
-                            "ModeHint", parent, kTrouble);
-        return Button(*this, "DiscardDamaged", {"gamemode_scripts_discard", "Discard them"}, parent);
-    }
-    if (const ScriptEntryPtr entry = Selected()) CreateEntryEditor(entry, parent);
-    else Button(*this, "OpenScriptEditor", {"gamemode_open_script_editor", "Open script editor"}, parent);
-    Button(*this, "AddMode", {"gamemode_add_mode", "+ Add Mode"}, parent);
-    Button(*this, "AddMod", {"gamemode_add_mod", "+ Add Mod"}, parent);
-    if (!Modes().empty()) CreateControlsUI_Cameras(parent);
 }
 
 void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObject& parent) {
-    std::vector<std::string> names, scopes;
-    for (const ScriptEntryPtr& each : All()) names.push_back(each->name);
-    for (const auto& [value, label] : ScopeChoices()) scopes.push_back(label);
-
-    if (names.size() > 1) DropdownIndexProperty(*this, "Script", "SelectedIndex", names, parent);
     ToggleProperty(*this, "Enabled", "SelectedEnabled", parent);
     StringProperty(*this, "Name", "SelectedName", parent,
                    {.onInputFieldSelectionChange = [this](bool editing) { naming_ = editing; }});
-    if (const auto problem = entry->Problem(EntryContext()))
-        StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble);
-    if (IsMod(entry)) DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
-    else RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
+    const auto problem = entry->Problem(EntryContext());
+    StringLabelProperty(*this, problem.value_or(StatusText(*entry)), "ModeHint", parent, problem ? kTrouble : kFaint);
+    RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
     CreatePropertyEditors(*entry, parent);
-    if (const int version = UpdateAvailable(*entry))
-        Button(*this, "PullUpdate", LanguageKey("gamemode_update_to_version", "Update to v{0}").With(version), parent);
-    Button(*this, "EditScript", {"gamemode_edit_code", "Edit the code"}, parent);
+    CreateUpdateButton(*entry, parent);
     Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
-    Button(*this, "UploadMode",
-           IsMod(entry) ? LanguageKey("gamemode_upload_mod", "Upload Mod") : LanguageKey("Upload Mode", "Upload Mode"),
-           parent);
+    Button(*this, "UploadMode", {"Upload Mode", "Upload Mode"}, parent);
     Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
+}
+
+void ScriptedModeData::CreateAdvanced(SceneObject& parent) {
+    Button(*this, "ToggleAdvanced",
+           advanced_ ? LanguageKey("gamemode_hide_advanced", "Hide advanced")
+                     : LanguageKey("gamemode_show_advanced", "Advanced (code)..."),
+           parent);
+    if (!advanced_) return;
+    Button(*this, "OpenScriptEditor", {"gamemode_open_script_editor", "Open script editor"}, parent);
+    Button(*this, "AddBlankMode", {"gamemode_new_blank_script", "New blank script"}, parent);
+    if (ShownEntry()) Button(*this, "EditScript", {"gamemode_edit_code", "Edit the code"}, parent);
+}
+
+void ScriptedModeData::CreateUpdateButton(const ScriptEntry& entry, SceneObject& parent) {
+    if (const int version = UpdateAvailable(entry))
+        Button(*this, "PullUpdate", LanguageKey("gamemode_update_to_version", "Update to v{0}").With(version), parent);
+}
+
+void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
+    modsRoot_ = &SubContent(&parent).GetObject();
+    RefreshLatestVersions();
+    if (!CreateNotice(*modsRoot_)) {
+        if (Mods().empty())
+            StringLabelProperty(*this,
+                                GetTranslation({"gamemode_mods_empty", "No mods yet. Mods add extra rules to this level."}),
+                                "ModsHint", *modsRoot_, kFaint);
+        if (Mods().size() > 1)
+            StringLabelProperty(*this, GetTranslation({"gamemode_mods_run_order", "Runs top → bottom"}), "RunOrderHint",
+                                *modsRoot_, kFaint);
+        for (const ScriptEntryPtr& mod : Mods()) {
+            LargeButton(*this, "SelectMod", LanguageKey::Raw(mod->name), *modsRoot_, {.args = {Value(mod->id)}});
+            if (const std::string status = ModStatus(*mod); !status.empty())
+                StringLabelProperty(*this, status, "ModStatus", *modsRoot_, mod->enabled ? kTrouble : kFaint);
+            if (mod->id == modId_) CreateModEditor(mod, *modsRoot_);
+        }
+        Button(*this, "AddMod", {"gamemode_add_mod", "+ Add Mod"}, *modsRoot_);
+    }
+    builtSignature_ = PanelSignature();
+}
+
+void ScriptedModeData::CreateModEditor(const ScriptEntryPtr& mod, SceneObject& parent) {
+    std::vector<std::string> scopes;
+    for (const auto& [value, label] : ScopeChoices()) scopes.push_back(label);
+    const auto pressable = [](bool is) {
+        return ButtonOptions{.onGetButton = [is](InspectorButton& row) { row.button->interactable = is; }};
+    };
+
+    ToggleProperty(*this, "Enabled", "SelectedEnabled", parent);
+    if (const auto problem = mod->Problem(EntryContext()))
+        StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble);
+    CreateUpdateButton(*mod, parent);
+    DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
+    CreatePropertyEditors(*mod, parent);
+    Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
+    if (Mods().size() > 1) {
+        Button(*this, "MoveModUp", {"gamemode_move_up", "Run Earlier"}, parent, pressable(mod != Mods().front()));
+        Button(*this, "MoveModDown", {"gamemode_move_down", "Run Later"}, parent, pressable(mod != Mods().back()));
+    }
+    Button(*this, "ToggleModMore", modMore_ ? LanguageKey("gamemode_less", "Less") : LanguageKey("gamemode_more", "More..."),
+           parent);
+    if (!modMore_) return;
+    StringProperty(*this, "Name", "SelectedName", parent,
+                   {.onInputFieldSelectionChange = [this](bool editing) { naming_ = editing; }});
+    Button(*this, "EditScript", {"gamemode_edit_code", "Edit the code"}, parent);
+    Button(*this, "UploadMode", {"gamemode_upload_mod", "Upload Mod"}, parent);
+    if (const auto isPublic = IsPublic(*mod))
+        Button(*this, "ToggleModVisibility",
+               *isPublic ? LanguageKey("MAKE PRIVATE", "MAKE PRIVATE") : LanguageKey("MAKE PUBLIC", "MAKE PUBLIC"), parent);
+    Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
+}
+
+void ScriptedModeData::SelectMod(const Id& id) {
+    modId_ = modId_ == id ? "" : id;
+    modMore_ = false;
+    selectedProperty_ = 0;
+    RebuildPanel();
+}
+
+void ScriptedModeData::MoveMod(int by) {
+    const ScriptEntryPtr mod = ModCatalog::Find(Mods(), modId_);
+    const auto from = std::ranges::find(Mods(), mod) - Mods().begin(), to = from + by;
+    if (!mod || to < 0 || to >= std::ssize(Mods())) return;
+    Record([&](Lists& lists) { std::swap(lists.mods[std::size_t(from)], lists.mods[std::size_t(to)]); });
+    RebuildPanel();
 }
 
 // One setting at a time: a row is bound to a member of this class.
@@ -267,16 +398,6 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     ofSelected.operator()<&ScriptEntry::name, std::string>("SelectedName");
     ofSelected.operator()<&ScriptEntry::aiTrucks, int>("SelectedAiTrucks");
     t.Property(
-        "SelectedIndex",
-        [](const T& data) {
-            const ScriptEntries all = data.All();
-            return int(std::ranges::find(all, data.Selected()) - all.begin());
-        },
-        [](T& data, int index) {
-            if (std::size_t(index) < data.All().size()) data.selectedId_ = data.All()[std::size_t(index)]->id;
-            data.selectedProperty_ = 0, data.nextValidate_ = 0;
-        });
-    t.Property(
         "SelectedScope",
         [](const T& data) {
             const auto choices = data.ScopeChoices();
@@ -308,12 +429,25 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("ClearProperty", [](T& data) {
         if (const auto setting = data.SelectedProperty()) data.SetProperty(data.Selected()->id, setting->field, "");
     });
-    for (const Literal label : {Literal("PropertyObjectName"), Literal("ModeHint"),
-                                Literal("PropertyHelp")})  // a row of text needs a member of its own
+    for (const Literal label :
+         {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"), Literal("ModsHint"),
+          Literal("RunOrderHint"), Literal("ModStatus")})  // a row of text needs a member of its own
         t.Property(label, [](const T&) { return true; });
 
-    t.Method("AddMode", [](T& data) { data.ChooseTemplate(ModeKind); });
+    t.Method("SelectMod", [](T& data, std::string id) { data.SelectMod(id); });
+    t.Method("MoveModUp", [](T& data) { data.MoveMod(-1); });
+    t.Method("MoveModDown", [](T& data) { data.MoveMod(1); });
+    t.Method("ToggleModMore", &T::ToggleModMore);
+    t.Method("ToggleModVisibility", &T::ToggleModVisibility);
     t.Method("AddMod", [](T& data) { data.ChooseTemplate(ModKind); });
+    t.Method("ToggleAdvanced", [](T& data) {
+        data.advanced_ = !data.advanced_;
+        data.RebuildPanel();
+    });
+    t.Method("AddBlankMode", [](T& data) {
+        const auto oneStep = UndoManager::BeginAggregationScope();
+        if (const auto id = data.CreateEntry(ModeKind, "", "Blank")) data.PickMode(*id);
+    });
     t.Method("OpenScriptEditor", [](T&) { ScriptIdeDialog::Open(); });
     t.Method("EditScript", [](T& data) {
         if (const ScriptEntryPtr entry = data.Selected()) ScriptIdeDialog::OpenForEntry(entry->id);
