@@ -43,7 +43,7 @@ public:
     bool SetSource(const Id&, std::string source);
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
     void DiscardDamaged();
-    void DescribeIn(PublishedLevel&) const;  // the names of its scripts, whose they are, and their texts
+    void DescribeIn(PublishedLevel&) const;       // the names of its scripts, whose they are, and their texts
     Id ApplyCommunity(const CommunityGameMode&);  // a copy of what another player wrote; a mode then is the one that plays
 
     // For the script editor. Nothing, or why not.
