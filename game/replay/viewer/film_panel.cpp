@@ -8,6 +8,7 @@
 #include "engine/assets/zip.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "engine/render/graphics.h"
 #include "engine/types/codec.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -118,8 +119,10 @@ Task<> FilmPanel::ExportAsync() {
     if (!ReplayLibrary::IsSafeId(id)) co_return;
     const Path path = Application::Info().cache / fmt::format("replay_{}{}", id, layered ? LayersSuffix : ".mp4");
     const int aspect = std::min(int(edit.aspect), 2);
-    RenderTexture& target =
-        target_.As({.width = ExportSizes[aspect].width, .height = ExportSizes[aspect].height, .depthBits = 24});
+    RenderTexture& target = target_.As({.width = ExportSizes[aspect].width,
+                                        .height = ExportSizes[aspect].height,
+                                        .depthBits = 24,
+                                        .samples = Graphics::InUse().samples});
     desk_.Get("export-preview").Inline().BackgroundImage(doc::Picture(&target));
     for (int i = 0; const char* style : AspectClasses) panel_.Class(style, i++ == aspect);
     SetExportProgress(0);
