@@ -1,6 +1,8 @@
 #include "game/framework/rendering/distant_model.h"
 
 #include <algorithm>
+#include <cmath>
+#include <unordered_map>
 
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
@@ -21,6 +23,7 @@ constexpr double kLook = 0.4;  // seconds from one look for changes to the next
 constexpr float kNear = 0.07f, kNearInSoftware = 0.2f;  // of the picture's height: from there on the thing itself is drawn
 constexpr float kCoarser = 2.3f;                        // the second level than the first
 constexpr std::size_t kWorthADraw = 24;                 // triangles
+constexpr float kPrecision = 500;                       // steps a metre in which places of parts are compared
 
 const Mesh* MeshOf(const Ref<MeshRenderer>& renderer) {
     const MeshFilter* filter = renderer && renderer->Enabled() ? renderer->Get<MeshFilter>() : nullptr;
@@ -75,28 +78,76 @@ void DistantModel::Build() {
     model_->Add<LodGroup>().SetLevels({{near, itself}, {near / kCoarser, AddLevel(grain)}, {0, AddLevel(grain * kCoarser)}});
 }
 
-List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
-    std::vector<std::pair<Material*, MeshData>> byMaterial;
+// A mesh for each material, in the order in which a thing's renderers come by them.
+struct DistantModel::Level {
+    std::vector<Ref<Mesh>> meshes;  // none: it isn't worth a draw
+
+    Level() = default;
+    Level(const Level&) = delete;
+    ~Level() {
+        for (const Ref<Mesh>& mesh : meshes)
+            if (mesh) Destroy(mesh.Get());
+    }
+};
+
+std::shared_ptr<DistantModel::Level> DistantModel::LevelOf(float levelGrain) const {
+    struct Part {
+        const Mesh* mesh;
+        std::size_t slot, material;
+        Mat4 place;
+    };
+    std::vector<Part> parts;
+    std::vector<const Material*> materials;
+    std::size_t key = std::hash<float>()(levelGrain);
+    const auto add = [&](std::size_t value) { key = key * 0x9e3779b97f4a7c15u + value + (key >> 29); };
     for (const Ref<MeshRenderer>& renderer : originals_) {
         const Mesh* mesh = MeshOf(renderer);
         if (!mesh) continue;
         const Mat4 place = GetTransform().WorldToLocal() * renderer->GetTransform().LocalToWorld();
-        for (std::size_t slot = 0; Material * material : renderer->SharedMaterials()) {
-            auto known = std::ranges::find(byMaterial, material, &std::pair<Material*, MeshData>::first);
-            if (known == byMaterial.end()) known = byMaterial.insert(known, {material, {}});
-            AddCoarse(mesh->Data(), IndicesOf(mesh->Data(), slot++), place, levelGrain, known->second);
+        add(std::size_t(mesh->InstanceId())), add(std::size_t(mesh->Version()));
+        for (const Vec3 corner : {Vec3(), Vec3::Right(), Vec3::Up(), Vec3::Forward()}) {
+            const Vec3 at = place.Point(corner);
+            for (const float value : {at.x, at.y, at.z}) add(std::size_t(std::lround(value * kPrecision)));
+        }
+        for (std::size_t slot = 0; const Material* material : renderer->SharedMaterials()) {
+            const auto known = std::ranges::find(materials, material);
+            parts.push_back({mesh, slot++, std::size_t(known - materials.begin()), place});
+            if (known == materials.end()) materials.push_back(material);
+            add(parts.back().material);
         }
     }
 
+    static std::unordered_map<std::size_t, std::weak_ptr<Level>> known;
+    if (const auto found = known.find(key); found != known.end())
+        if (const auto level = found->second.lock()) return level;
+    std::erase_if(known, [](const auto& entry) { return entry.second.expired(); });
+    std::vector<MeshData> coarse(materials.size());
+    for (const Part& part : parts)
+        AddCoarse(part.mesh->Data(), IndicesOf(part.mesh->Data(), part.slot), part.place, levelGrain, coarse[part.material]);
+    const auto level = std::make_shared<Level>();
+    for (MeshData& data : coarse)
+        level->meshes.push_back(data.indices.size() < 3 * kWorthADraw ? nullptr : &Mesh::Create("Distant", std::move(data)));
+    known[key] = level;
+    return level;
+}
+
+List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
+    const Level& level = *levels_.emplace_back(LevelOf(levelGrain));
+    std::vector<Material*> materials;
+    for (const Ref<MeshRenderer>& renderer : originals_) {
+        if (!MeshOf(renderer)) continue;
+        for (Material* material : renderer->SharedMaterials())
+            if (std::ranges::find(materials, material) == materials.end()) materials.push_back(material);
+    }
+
     List<Ref<Renderer>> renderers;
-    for (auto& [material, data] : byMaterial) {
-        if (!material || data.indices.size() < 3 * kWorthADraw) continue;
-        SceneObject& piece = SceneObject::Create(material->Name(), &model_->GetTransform());
+    for (std::size_t i = 0; i < materials.size(); i++) {
+        if (!materials[i] || !level.meshes[i]) continue;
+        SceneObject& piece = SceneObject::Create(materials[i]->Name(), &model_->GetTransform());
         piece.SetLayer(model_->Layer());
-        meshes_.push_back(&Mesh::Create("Distant", std::move(data)));
-        piece.Add<MeshFilter>().SetSharedMesh(meshes_.back().Get());
+        piece.Add<MeshFilter>().SetSharedMesh(level.meshes[i].Get());
         auto& renderer = piece.Add<MeshRenderer>();
-        renderer.SetSharedMaterial(material);
+        renderer.SetSharedMaterial(materials[i]);
         renderer.SetCastShadows(Shadows::Off);  // the sun sees the thing itself
         renderers.push_back(&renderer);
     }
@@ -109,13 +160,12 @@ void DistantModel::Drop() {
     OnDestroy();
 }
 
-void DistantModel::OnDestroy() {
-    for (const Ref<Mesh>& mesh : std::exchange(meshes_, {})) Destroy(mesh.Get());
-}
+void DistantModel::OnDestroy() { levels_.clear(); }
 
 std::size_t DistantModel::Triangles() const {
     std::size_t triangles = 0;
-    for (const Ref<Mesh>& mesh : meshes_) triangles += mesh->Data().indices.size() / 3;
+    for (const auto& level : levels_)
+        for (const Ref<Mesh>& mesh : level->meshes) triangles += mesh ? mesh->Data().indices.size() / 3 : 0;
     return triangles;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <vector>
 
 #include "engine/core/list.h"
@@ -28,16 +29,19 @@ public:
     static void Describe(engine::Type<DistantModel>&);
 
 private:
+    struct Level;  // equal things share it
+
     void Watch();
     std::size_t Fingerprint() const;
     void Build();
+    std::shared_ptr<Level> LevelOf(float grain) const;
     engine::List<engine::Ref<engine::Renderer>> AddLevel(float grain);
     void Drop();
 
     std::vector<engine::Ref<engine::MeshRenderer>> originals_;
     engine::Ref<engine::SceneObject> model_;
-    std::vector<engine::Ref<engine::Mesh>> meshes_;  // of the model
-    std::size_t seen_ = 0;                           // the fingerprint
+    std::vector<std::shared_ptr<Level>> levels_;
+    std::size_t seen_ = 0;  // the fingerprint
 };
 
 }  // namespace game
