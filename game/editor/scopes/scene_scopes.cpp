@@ -21,6 +21,7 @@ constexpr int kAtOnce = 300;           // objects
 std::unordered_set<ObjectId> baseContent;
 std::unordered_map<std::string, Vec3> basePositions;
 std::map<TreeId, std::size_t> shown;  // what each tree looked like when it was last sent or received
+std::map<TreeId, int64_t> seen;       // of what the others made: the edit that was shown here last
 
 std::size_t LooksOf(const WorldTree& tree) {
     const Bytes bytes = ToBinary(*tree.objects);
@@ -113,7 +114,7 @@ Task<> Load(SavedEntityCollection some) {
 }  // namespace
 
 void MarkLoadedAsBaseContent() {
-    baseContent.clear(), basePositions.clear(), shown.clear();
+    baseContent.clear(), basePositions.clear(), shown.clear(), seen.clear();
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
@@ -135,6 +136,8 @@ WorldTrees TakeLocalChanges() {
     for (const auto& [id, looks] : shown)
         if (!standing.contains(id)) changes.push_back({.id = id});
     shown = std::move(now);
+    for (WorldTree& tree : changes)
+        if (const auto known = seen.find(tree.id); known != seen.end()) tree.edit = known->second;
     return changes;
 }
 
@@ -151,6 +154,7 @@ Task<> Show(WorldTrees trees) {
     std::unordered_set<TreeId> made;
     for (const WorldTree& tree : trees) {
         if (changing.contains(tree.id)) continue;
+        seen[tree.id] = tree.edit;
         if (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree)) continue;
         if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
             Remove(*present->second, !tree.objects);

@@ -11,7 +11,8 @@ namespace game::BuildSceneScopes {
 
 void MarkLoadedAsBaseContent();  // before anything of the world is shown
 
-WorldTrees TakeLocalChanges();    // since the last call, by this player. What was deleted has no objects
+// Since the last call, by this player. What was deleted has no objects; `edit` is that of the state which he changed.
+WorldTrees TakeLocalChanges();
 engine::Task<> Show(WorldTrees);  // but those that this player is changing at the moment: his change follows
 
 std::optional<engine::Vec3> WhereIs(const std::string& predefinedObjectId);  // or was, when the level was loaded

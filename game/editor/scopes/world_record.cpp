@@ -133,6 +133,11 @@ bool WorldRecord::Apply(WorldTree tree) {
     return true;
 }
 
+bool WorldRecord::ComesTooLate(const WorldTree& change) const {
+    const WorldTree* const known = Find(change.id);
+    return known && !known->objects && change.objects && change.edit < known->edit;
+}
+
 // Also by the clock: a host who lost his line may still save while the next session of the world goes on.
 int64_t WorldRecord::NextEdit() {
     return lastEdit_ = std::max(lastEdit_ + 1, int64_t(DateTime::Now().UnixSeconds() * 1000));

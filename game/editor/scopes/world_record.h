@@ -54,7 +54,10 @@ public:
     const std::vector<PlotArea>& Plots() const;                          // by id
 
     bool Apply(WorldTree);  // false: what is here is as new
-    int64_t NextEdit();     // above all others, also those of earlier sessions
+
+    // A change of something that somebody else has deleted meanwhile, or put into a group: it would stand there twice.
+    bool ComesTooLate(const WorldTree& change) const;
+    int64_t NextEdit();  // above all others, also those of earlier sessions
 
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;

@@ -113,7 +113,7 @@ void BuildDirector::OnUpdate() {
     if (!unconfirmed_.empty()) {  // he was no host when he built these
         WorldTrees own;
         for (auto& [id, tree] : std::exchange(unconfirmed_, {})) own.push_back(std::move(tree));
-        Commit(std::move(own));
+        CommitOwn(std::move(own));
     }
     store_->Tick();
 }
@@ -152,20 +152,37 @@ void BuildDirector::PushChanges(WorldTrees changes) {
         return size > kLargest;
     });
     if (changes.empty() || !store_) return;
-    if (IsMine() && netHostCommits) return Commit(std::move(changes));
+    if (IsMine() && netHostCommits) return CommitOwn(std::move(changes));
     for (WorldTree& tree : changes) unconfirmed_[tree.id] = tree;
     sendAgainAt_ = Time::Unscaled() + kSendAgain;
     if (!IsMine()) Send(Network()->StateAuthority(), changes, Kind::Submitted);
 }
 
-void BuildDirector::Commit(WorldTrees changes) {
+void BuildDirector::Commit(WorldTrees changes, PlayerRef by) {
     for (WorldTree& tree : changes) {
+        if (!tree.objects) deletedBy_[tree.id] = by;
         tree.edit = store_->record.NextEdit();
         store_->record.Apply(tree);
         touched_.insert(tree.id);
     }
     store_->Changed();
     Send({}, changes, Kind::Told);
+}
+
+// Whoever has deleted something himself may bring it back.
+bool BuildDirector::ComesTooLate(const WorldTree& change, PlayerRef by) const {
+    const auto deleted = deletedBy_.find(change.id);
+    return store_->record.ComesTooLate(change) && (deleted == deletedBy_.end() || deleted->second != by);
+}
+
+void BuildDirector::CommitOwn(WorldTrees changes) {
+    const PlayerRef self = Network()->Session().Local();
+    std::erase_if(changes, [&](const WorldTree& tree) {
+        const bool isLate = ComesTooLate(tree, self);
+        if (isLate) toShow_.insert(tree.id);
+        return isLate;
+    });
+    if (!changes.empty()) Commit(std::move(changes), self);
 }
 
 bool BuildDirector::Send(PlayerRef to, const WorldTrees& trees, Kind kind) const {
@@ -242,13 +259,14 @@ Task<> BuildDirector::Judge(PlayerRef from, WorldTrees changes) {
         const WorldTree* const present = store_->record.Find(change.id);
         const bool mayChange = everywhere || store_->record.MayChange(player->userId, change, &BuildSceneScopes::WhereIs);
         if (present && *present == change) known.push_back(*present);
-        else if (halted || !mayChange) refused.push_back(present ? *present : WorldTree{.id = change.id});
+        else if (halted || !mayChange || ComesTooLate(change, from))
+            refused.push_back(present ? *present : WorldTree{.id = change.id});
         else accepted.push_back(std::move(change));
     }
     if (!known.empty()) Send(from, known, Kind::Told);
     if (!refused.empty()) Send(from, refused, Kind::Corrected);
     if (accepted.empty()) co_return;
-    Commit(accepted);
+    Commit(accepted, from);
     ShowLater(accepted);
 }
 

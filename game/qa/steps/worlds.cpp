@@ -135,6 +135,12 @@ Standing InFiles(const WorldRecord& record) {
     return standing;
 }
 
+int CountDoubles(const Standing& standing) {
+    std::set<std::string> names;
+    for (const auto& [name, place] : standing) names.insert(name);
+    return int(standing.size() - names.size());
+}
+
 std::string Difference(const Standing& here, const Standing& stored) {
     std::vector<Standing::value_type> more, less;
     std::ranges::set_difference(here, stored, std::back_inserter(more));
@@ -154,7 +160,7 @@ Task<> ExpectWorldAsStored(Words) {
         if (co_await store->Load() != BuildHostStore::Outcome::Loaded) continue;
         const Standing here = InScene(), stored = InFiles(store->record);
         difference = Difference(here, stored);
-        if (here == stored) co_return Log::Info(difference);
+        if (here == stored) co_return Log::Info(fmt::format("{}. {} are there twice", difference, CountDoubles(here)));
     }
     throw Error(difference);
 }

@@ -76,6 +76,17 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
     EXPECT_FALSE(may("", 3, nullptr));
 }
 
+TEST(WorldRecord, NothingComesBackToWhomItsDeletionIsNews) {
+    WorldRecord record;
+    Build(record, 1, Things("ramp", {}));
+    const int64_t before = record.Find(1)->edit;
+    const WorldTree moved{.id = 1, .edit = before, .objects = Things("ramp", {9, 0, 0})};
+    EXPECT_FALSE(record.ComesTooLate(moved));
+    Build(record, 1, nullptr);
+    EXPECT_TRUE(record.ComesTooLate(moved));
+    EXPECT_FALSE(record.ComesTooLate({.id = 1, .edit = record.Find(1)->edit, .objects = moved.objects}));
+}
+
 class WorldFile : public OnlineTest {};
 
 TEST_F(WorldFile, WhatIsNoWorldIsRefused) {
