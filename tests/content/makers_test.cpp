@@ -121,7 +121,8 @@ TEST_F(MakersTest, GuitarsAreInTune) {
 TEST(Content, RecipesAndTextsTakeLessThanThreeMegabytes) {
     std::uintmax_t bytes = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator("content"))
-        if (entry.is_regular_file()) bytes += entry.file_size();
+        if (entry.is_regular_file() && !entry.path().string().contains("VyrIdeWeb"))  // that one is built into place
+            bytes += entry.file_size();
     EXPECT_LT(bytes, 3'000'000u);
 }
 
