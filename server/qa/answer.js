@@ -23,9 +23,9 @@ if (!id) {
   if (!waiting.length) console.log('Nobody waits for an answer.');
 } else {
   if (!talks.has(id)) fail(`There is no talk ${id}`);
-  const state = rest[0] in STATES ? rest.shift() : '';
+  const state = Object.hasOwn(STATES, rest[0] ?? '') ? rest.shift() : '';
   const asks = rest[0] === 'solved?';
-  const words = asks ? rest[1] || 'Is your problem solved?' : rest[0];
+  const words = rest.slice(asks ? 1 : 0).join(' ') || (asks ? 'Is your problem solved?' : '');  // also without quotes
   talks.add(id, {sees: 'team'});
   if (state) talks.add(id, {state});
   if (words) talks.say(id, 'team', words, {asks, name: process.env.GRAVELMAW_TEAM_NAME ?? ''});

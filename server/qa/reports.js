@@ -1,11 +1,13 @@
 // Reports as folders that a person can open: what happened in report.md, and the evidence beside it.
-const {createHash, randomBytes} = require('node:crypto');
+const {createHash} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
 const zlib = require('node:zlib');
 
 const LARGEST_UNPACKED = 256 << 20;
 const LEAST_ROOM = 512 << 20;  // bytes of the disk
+
+const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
 // For file names: what is left can lead nowhere else.
 const plain = (text, length) => String(text).replace(/[^\p{L}\p{N} ._-]+/gu, ' ').replace(/\s+/g, ' ').replace(/^[ .]+/, '').slice(0, length).trim();
@@ -21,25 +23,29 @@ class Reports {
   take(metadata, files) {
     if (typeof metadata !== 'object' || metadata === null || Array.isArray(metadata)) throw new TypeError('The metadata is no object.');
     this.needRoom();
-    const id = randomBytes(6).toString('hex');
-    const name = [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
+    const id = digest(JSON.stringify(metadata));
+    const known = this.find(id);  // a game that did not hear our answer sends its report again
+    const name = known ? [known] : [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
     const folder = path.join(this.folder, name.filter(Boolean).join(' '));
-    fs.mkdirSync(folder);
+    fs.mkdirSync(folder, {recursive: true});
     fs.writeFileSync(path.join(folder, 'metadata.json'), JSON.stringify(metadata, null, 2));
     fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
     this.keep(folder, files);
-    if (metadata.type === 'bug' && metadata.deviceId)
+    if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
       this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.displayName});
-    const issueId = createHash('sha256').update(`${metadata.type} ${metadata.title}`).digest('hex').slice(0, 12);
-    return {eventId: id, issueId, collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
+    return {eventId: id, issueId: digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }
 
   add(id, files) {
-    const name = /^[0-9a-f]{12}$/.test(id) && fs.readdirSync(this.folder).find(name => name.endsWith(` ${id}`));
+    const name = /^[0-9a-f]{12}$/.test(id) && this.find(id);
     if (!name) throw Object.assign(new Error('There is no such report.'), {status: 404});
     this.needRoom();
     this.keep(path.join(this.folder, name), files);
     return {};
+  }
+
+  find(id) {
+    return fs.readdirSync(this.folder).find(name => name.endsWith(` ${id}`));
   }
 
   keep(folder, files = []) {

@@ -53,7 +53,7 @@ class Talks {
   }
 
   all(kind = '') {
-    const ids = fs.readdirSync(this.folder).filter(name => name.startsWith(kind)).map(name => name.replace(/\.talk$/, ''));
+    const ids = fs.readdirSync(this.folder).filter(name => name.startsWith(kind) && name.endsWith('.talk')).map(name => name.slice(0, -5));
     return ids.map(id => this.read(id)).filter(Boolean);
   }
 

@@ -25,13 +25,13 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr const char *kStack = "stack.txt", *kLog = "log.txt", *kNotes = "notes.json";
+constexpr const char *kStack = "stack.txt", *kLog = "log.txt", *kNotes = "notes.json", *kKeptNotes = "last_notes.json";
 constexpr double kBetweenNotes = 1;  // seconds
 constexpr int kSignals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 
 // All that a handler of signals uses lies ready: it may neither allocate nor lock.
 struct {
-    char stack[PATH_MAX], log[PATH_MAX], keptLog[PATH_MAX];
+    char stack[PATH_MAX], log[PATH_MAX], keptLog[PATH_MAX], notes[PATH_MAX], keptNotes[PATH_MAX];
     char reason[512];  // of an exception that nobody caught
     char build[64];
     alignas(16) char ownStack[64 << 10];
@@ -60,7 +60,8 @@ void OnSignal(int signal) {
             else backtrace_symbols_fd(&call, 1, file);
         close(file);
     }
-    rename(ready.log, ready.keptLog);  // the next start begins a new one
+    rename(ready.log, ready.keptLog);  // the next start begins new ones
+    rename(ready.notes, ready.keptNotes);
     std::signal(signal, SIG_DFL);
     raise(signal);
 }
@@ -109,7 +110,7 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
     const bool sameProgram = TakeLine(text) == Symbols::Build();
     crash.report.description = ReadableStack(text, sameProgram);
     try {
-        crash.notes = Json::ParseObject(AsText(Files::Read(folder / kNotes).value_or(Bytes())));
+        crash.notes = Json::ParseObject(AsText(Files::Read(folder / kKeptNotes).value_or(Bytes())));
     } catch (const FormatError&) {
     }
     crash.files = CollectGameAttachments(rules, true);
@@ -127,7 +128,7 @@ Task<> SendLast(Path folder) {
     if (!crash) co_return;
     co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files));
     std::error_code failure;
-    for (const char* file : {kStack, kLog}) std::filesystem::remove(folder / file, failure);
+    for (const char* file : {kStack, kLog, kKeptNotes}) std::filesystem::remove(folder / file, failure);
 }
 
 }  // namespace
@@ -138,6 +139,9 @@ SnagwireCrashFile::SnagwireCrashFile() : folder_(Application::Info().persistent 
     Copy(ready.stack, folder_ / kStack);
     Copy(ready.log, Application::Info().log);
     Copy(ready.keptLog, folder_ / kLog);
+    Copy(ready.notes, folder_ / kNotes);
+    Copy(ready.keptNotes, folder_ / kKeptNotes);
+    std::filesystem::remove(folder_ / kNotes, failure);  // of a run that ended well
     std::strncpy(ready.build, Symbols::Build().c_str(), sizeof ready.build - 1);
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they want to see signals first
     Catch();

@@ -13,7 +13,6 @@
 #include "game/qa/reports/hierarchy_attachment.h"
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/reports/report_metadata.h"
-#include "game/qa/reports/report_upload.h"
 #include "game/qa/reports/upload_queue.h"
 
 using namespace engine;
@@ -101,9 +100,7 @@ void SnagwireManagedReporter::Submit(SnagwireReport report) {
 Task<> SnagwireManagedReporter::Send(SnagwireReport report, Json::Map notes, std::vector<ManagedPendingFile> files,
                                      std::vector<AttachmentStatus> statuses) {
     const std::string metadata = Json(BuildMetadata(report, notes, files, statuses)).Serialize();
-    const auto shared = std::make_shared<const Files>(std::move(files));
-    if (co_await UploadReport(metadata, shared) == UploadEnd::TryLater)
-        co_await SnagwireManagedUploadQueue::Enqueue(metadata, shared);
+    co_await SnagwireManagedUploadQueue::Send(metadata, std::make_shared<const Files>(std::move(files)));
 }
 
 }  // namespace game

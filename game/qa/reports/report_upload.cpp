@@ -54,9 +54,7 @@ Task<Form> FormOf(std::string metadata, ReportFiles files, Names evidence) {
     });
 }
 
-}  // namespace
-
-Task<UploadEnd> UploadReport(std::string metadata, ReportFiles files) {
+Task<UploadEnd> Upload(std::string metadata, ReportFiles files) {
     const SnagwireHttp::Result reply =
         co_await SnagwireHttp::Post("/api/issues/ingest", co_await FormOf(metadata, files, {""}), kIngestLimit);
     if (!reply.ok) {
@@ -73,6 +71,17 @@ Task<UploadEnd> UploadReport(std::string metadata, ReportFiles files) {
         co_await SnagwireHttp::Post(path, co_await FormOf("", files, asked.collect), kEnrichLimit);
     if (!enriched.ok) Warn("enrich failed, evidence dropped", enriched);
     co_return UploadEnd::Arrived;
+}
+
+}  // namespace
+
+Task<UploadEnd> UploadReport(std::string metadata, ReportFiles files) {
+    try {
+        co_return co_await Upload(std::move(metadata), std::move(files));
+    } catch (const std::exception& failure) {
+        Log::Warning(std::string("[Snagwire.SnagwireManagedReporter] upload failed: ") + failure.what());
+        co_return UploadEnd::TryLater;
+    }
 }
 
 }  // namespace game

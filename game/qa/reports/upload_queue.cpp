@@ -1,7 +1,9 @@
 #include "game/qa/reports/upload_queue.h"
 
 #include <algorithm>
+#include <mutex>
 #include <ranges>
+#include <set>
 
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
@@ -23,6 +25,9 @@ constexpr const char *kManifest = ".upload.json", *kData = ".bin";
 constexpr std::size_t kMost = 50;
 constexpr int kTries = 10;
 constexpr double kOldest = 48 * 3600, kFirstPass = 10, kBetween = 60;  // seconds
+
+std::set<Path> onTheirWay;  // of the main thread: the queue leaves these alone
+std::mutex writing;         // a report whose files are there, but not yet its manifest
 
 struct Waiting {
     Path manifest;
@@ -54,6 +59,7 @@ void Remove(const Path& manifest) {
 }
 
 void RemoveLeftovers() {
+    const std::lock_guard lock(writing);
     std::error_code failure;
     for (const auto& entry : fs::directory_iterator(SnagwireManagedUploadQueue::QueueDir(), failure))
         if (entry.path().extension() == kData && !fs::exists(entry.path().parent_path() / (IdOf(entry.path()) + kManifest)))
@@ -99,6 +105,10 @@ Waiting Read(const Path& path) {
     return report;
 }
 
+void Warn(const std::exception& failure) {
+    Log::Warning(std::string("[Snagwire.SnagwireManagedUploadQueue] ") + failure.what());
+}
+
 // ---- One try
 
 Task<> TryAgain(Path manifest) {
@@ -106,7 +116,7 @@ Task<> TryAgain(Path manifest) {
     try {
         report = co_await Workers::Run([manifest] { return Read(manifest); });
     } catch (const std::exception& failure) {
-        Log::Warning("[Snagwire.SnagwireManagedUploadQueue] " + manifest.filename().string() + ": " + failure.what());
+        Warn(failure);
     }
     const bool isPast = !report || report->attempts >= kTries || DateTime::Now().UnixSeconds() - report->since > kOldest;
     UploadEnd end = UploadEnd::Refused;
@@ -128,22 +138,47 @@ Task<> SnagwireManagedUploadQueue::Run() {
     co_await Workers::Run(&RemoveLeftovers);
     co_await RealSeconds(kFirstPass);
     while (true) {
-        for (const Path& manifest : co_await Workers::Run(&Manifests)) co_await TryAgain(manifest);
+        for (const Path& manifest : co_await Workers::Run(&Manifests)) {
+            if (onTheirWay.contains(manifest)) continue;
+            try {
+                co_await TryAgain(manifest);
+            } catch (const std::exception& failure) {  // the others still go
+                Warn(failure);
+            }
+        }
         co_await RealSeconds(kBetween);
     }
 }
 
-Task<> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles files) {
+Task<> SnagwireManagedUploadQueue::Send(std::string metadata, ReportFiles files) {
+    std::optional<Path> waiting;
+    try {
+        waiting = co_await Enqueue(metadata, files);
+        onTheirWay.insert(*waiting);
+    } catch (const std::exception& failure) {  // the disk is full, but the service may be there
+        Warn(failure);
+    }
+    const UploadEnd end = co_await UploadReport(metadata, files);
+    if (!waiting) co_return;
+    onTheirWay.erase(*waiting);
+    if (end != UploadEnd::TryLater) co_await Workers::Run([waiting] { Remove(*waiting); });
+}
+
+Task<Path> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles files) {
     return Workers::Run([metadata = std::move(metadata), files] {
+        const std::lock_guard lock(writing);
         const std::vector<Path> old = Manifests();
         for (const Path& manifest : old | std::views::take(old.size() < kMost ? 0 : old.size() - kMost + 1))
             Remove(manifest);
         const std::string id = RandomId();
-        Waiting report{QueueDir() / (id + kManifest), metadata, *files};
+        Waiting report{QueueDir() / (id + kManifest), metadata, {}};
         report.since = DateTime::Now().UnixSeconds();
-        for (std::size_t i = 0; i < files->size(); i++)
-            Files::Replace(QueueDir() / (id + "_" + std::to_string(i) + kData), (*files)[i].bytes);
+        for (const ManagedPendingFile& file : *files) {
+            Files::Replace(QueueDir() / (id + "_" + std::to_string(report.files.size()) + kData), file.bytes);
+            report.files.push_back({file.field, file.filename, file.contentType, file.evidence});
+        }
         Write(report);  // last: from now on it counts
+        return report.manifest;
     });
 }
 

@@ -15,7 +15,7 @@ static constexpr double kLimit = 20;  // seconds for an answer
 static std::string draft;             // outlives the screen
 
 SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::string)> report)
-    : body_(body.shared_from_this()), talk_(*body.Find("bug-talk")) {
+    : body_(body.shared_from_this()), view_(*body.Find("bug-talk")) {
     const auto text = body.Find<doc::TextField>("bug-text");
     const auto send = body.Find<doc::Button>("bug-send");
     text->SetQuietly(draft);
@@ -26,6 +26,7 @@ SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::strin
     send->Enable(!Trim(draft).empty());
     send->clicked.Add([report = std::move(report)] { report(std::exchange(draft, "")); }).Forget();
     body.Find<doc::Button>("bug-new")->clicked.Add([this] { Write(); }).Forget();
+    ShowElement(body, "no-bugs", false);  // nobody knows yet
     ShowPage("bug-list");
 }
 
@@ -39,8 +40,8 @@ Task<> SupportBugsTab::Load() {
     const auto result = co_await SnagwireHttp::Get("/api/v1/issues/impacting", kLimit);
     ShowElement(*body_, "bugs-trouble", !result.ok);
     if (!result.ok) co_return;
-    bugs_.clear();
     const Json::Map answer = Json::ParseObject(result.body);
+    bugs_.clear();
     if (const Json::List* const issues = answer["issues"].AsList())
         for (const Json& each : *issues)
             if (const Json::Map* const issue = each.AsMap(); issue && issue->GetString("issueType") == "bug_report")
@@ -85,7 +86,8 @@ void SupportBugsTab::ShowBug(Json::Map& bug) {
     title->SetMarkup(false);
     title->Set(bug.GetString("title", "Bug report"));
     WriteText(*body_, "bug-status", bug.GetString("statusLabel"));
-    talk_.Show(SupportTalk::At({path, "comments", path + "/comment"}));
+    talk_ = SupportTalk::At({path, "comments", path + "/comment"});
+    view_.Show(talk_);
     ShowPage("bug-page");
 }
 
@@ -100,7 +102,9 @@ void SupportBugsTab::ShowPage(std::string_view name) {
 }
 
 void SupportBugsTab::Update() {
-    if (page_ == "bug-page") talk_.Update();
+    if (page_ != "bug-page") return;
+    view_.Update();
+    if (talk_->version) WriteText(*body_, "bug-status", talk_->status);
 }
 
 bool SupportBugsTab::Back() {

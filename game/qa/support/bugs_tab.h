@@ -28,7 +28,8 @@ private:
     void ShowPage(std::string_view name);
 
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
-    SupportTalkView talk_;
+    SupportTalkView view_;
+    std::shared_ptr<SupportTalk> talk_;  // about the bug that is shown
     std::vector<Json::Map> bugs_;
     engine::Task<> loading_;
     std::string page_;

@@ -8,6 +8,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/reports/short_text.h"
 #include "game/qa/support/bugs_tab.h"
 #include "game/qa/support/wishes_tab.h"
 
@@ -21,7 +22,9 @@ public:
     explicit ChatTab(doc::Element& body) : view_(*body.Find("chat-talk")) { view_.Show(talk_); }
 
     void Refresh() override { talk_->Refresh(); }
-    bool HasNews() const override { return !talk_->said.empty() && !talk_->said.back().mine; }
+    bool HasNews() const override {
+        return !talk_->said.empty() && !talk_->said.back().mine && talk_->said.back().answer.empty();
+    }
     void Update() override {
         view_.Update();
         if (std::exchange(seen_, talk_->version) != talk_->version)
@@ -91,7 +94,8 @@ Task<> SnagwireInboxBoard::Report(std::string text) {
     Close();
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();
     const std::string_view all = Trim(text);
-    Snagwire::Report(all.substr(0, all.find('\n')), all);
+    constexpr std::size_t kTitle = 80;  // letters
+    Snagwire::Report(FirstLetters(all.substr(0, all.find('\n')), kTitle), all);
 }
 
 void SnagwireInboxBoard::Describe(Type<SnagwireInboxBoard>& t) { t.Name("SnagwireInboxBoard").Base<UXMLDialog>(); }

@@ -30,7 +30,9 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
     for (const char* key : {"userName", "author", "authorName"})
         if (name.empty()) name = each.GetString(key);
     return {.id = each.GetString("id"),
-            .name = name.empty() && byTeam ? "Team" : name,
+            .name = !name.empty() ? name
+                    : byTeam      ? "Team"
+                                  : "Player",
             .text = each.GetString("body"),
             .at = DateTime::Parse(each.GetString("createdAt")),
             .mine = each.GetString("sender") == "sdk" || each.GetBool("fromPlayer") || each.GetString("authorKind") == "sdk",
@@ -53,6 +55,10 @@ Task<> SupportTalk::Read() {
     if (!list) co_return;
     seen_ = result.body;
     said.clear();
+    if (const Json::Map* const issue = answer["issue"].AsMap()) {  // it begins with what the player wrote
+        status = issue->GetString("statusLabel");
+        said.push_back({"", "", issue->GetString("description"), DateTime::Parse(issue->GetString("raisedAt")), true});
+    }
     for (const Json& each : *list)
         if (const Json::Map* const map = each.AsMap()) said.push_back(ReadSaid(*map));
     version++;

@@ -29,7 +29,8 @@ public:
         std::string answer = {};  // "approved", "declined", or not yet
     };
     std::vector<Said> said;
-    int version = 0;      // of `said`. 0: nothing came yet
+    std::string status;   // what the maker says about a bug
+    int version = 0;      // of both. 0: nothing came yet
     bool silent = false;  // the service did not answer when it was asked last
 
     std::string draft;

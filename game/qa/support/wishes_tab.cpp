@@ -64,7 +64,11 @@ SupportWishesTab::SupportWishesTab(doc::Element& body) : body_(body.shared_from_
     text->On<doc::Changed<std::string>>([](auto& change) { draft = change.now; });
     press("wish-send", [this] { sending_ = Post(false); });
     press("similar-post", [this] { sending_ = Post(true); });
-    press("similar-vote", [this] { sending_ = Vote(similarId_); });
+    press("similar-vote", [this] {
+        if (!similar_.voted) sending_ = Vote(similar_.id);
+        else ShowPage("wish-list");  // a second vote would take back the first
+    });
+    ShowElement(body, "no-wishes", false);  // nobody knows yet
     ShowPage("wish-list");
 }
 
@@ -96,6 +100,7 @@ Task<> SupportWishesTab::Load(int page) {
         Say(fmt::format("Could not load feedback (HTTP {}).", result.code));
         co_return;
     }
+    if (page_ == "wish-list") Say("");
     const Json::Map answer = Json::ParseObject(result.body);
     if (page == 1) wishes_.clear();
     if (const Json::List* const items = answer["items"].AsList())
@@ -123,6 +128,10 @@ void SupportWishesTab::ShowList() {
     for (const Wish& wish : wishes_)
         if ((wish.own || !onlyMine_) && MatchesFilter(wish.title + " " + wish.body, search_)) AddRow(*list, wish);
     ShowElement(*body_, "no-wishes", list->Children().empty());
+    WriteText(*body_, "no-wishes",
+              wishes_.empty()                ? "No feature requests yet. Be the first to suggest something!"
+              : onlyMine_ && search_.empty() ? "You haven't requested any features yet."
+                                             : "No feedback matches your filters.");
     ShowElement(*body_, "wish-more", hasMore_);
 }
 
@@ -227,12 +236,11 @@ Task<bool> SupportWishesTab::OfferSimilar(std::string title, std::string descrip
             if (const Json::Map* const match = each.AsMap(); match && (*match)["score"].AsNumber().value_or(0) > highest)
                 best = match, highest = *(*match)["score"].AsNumber();
     if (!best) co_return false;
-    const Wish similar = ReadWish(*best);
-    similarId_ = similar.id;
+    similar_ = ReadWish(*best);
     const auto name = body_->Find<doc::Label>("similar-title");
     name->SetMarkup(false);
-    name->Set(similar.title);
-    WriteText(*body_, "similar-votes", Counted(similar.votes, "vote"));
+    name->Set(similar_.title);
+    WriteText(*body_, "similar-votes", Counted(similar_.votes, "vote"));
     ShowPage("wish-similar");
     co_return true;
 }

@@ -44,7 +44,8 @@ private:
     int pages_ = 0;
     bool hasMore_ = false, onlyMine_ = false, askedAgain_ = false;
     std::vector<std::string> search_;  // words
-    std::string page_, similarId_;
+    std::string page_;
+    Wish similar_;  // to what the player wrote
     engine::Task<> loading_, sending_;
 };
 

@@ -93,6 +93,7 @@ protected:
         answering_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
             if (!request.url.starts_with("http://reports.test")) return {};
             asked.push_back(std::string(AsText(request.body)));
+            waitingThen = Waiting();
             const Span body = AsBytes(answer);
             return WebReply{.end = status == 200 ? WebEnd::Ok
                                    : status      ? WebEnd::ErrorStatus
@@ -116,6 +117,7 @@ protected:
     int status = 200;
     std::string answer = "{}";
     std::vector<std::string> asked;
+    std::size_t waitingThen = 0;  // when the service was asked last
 
 private:
     Subscription answering_;
@@ -135,6 +137,15 @@ TEST_F(ReportUploadTest, EvidenceGoesWhenTheServiceAsksForIt) {
     ASSERT_EQ(asked.size(), 2u);
     EXPECT_TRUE(asked[0].contains("metadata") && asked[0].contains("note.txt") && !asked[0].contains("logs.log"));
     EXPECT_TRUE(asked[1].contains("logs.log") && !asked[1].contains("note.txt"));
+}
+
+TEST_F(ReportUploadTest, AReportSurvivesTheEndOfTheGameWhileItIsOnItsWay) {
+    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})", TwoFiles()));
+    EXPECT_EQ(waitingThen, 3u);
+    EXPECT_EQ(Waiting(), 0u);
+    status = 0;
+    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})", TwoFiles()));
+    EXPECT_EQ(Waiting(), 3u);
 }
 
 TEST_F(ReportUploadTest, WhatFindsNobodyWaitsAndGoesLater) {
