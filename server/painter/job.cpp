@@ -42,6 +42,7 @@ void Job::Describe(engine::Type<Job>& t) {
     t.Field("height", &Job::height);
     t.Field("from", &Job::from);
     t.Field("reference", &Job::reference);
+    t.Field("laidOut", &Job::laidOut);
     t.Field("action", &Job::action);
     t.Field("strokes", &Job::strokes);
     t.Field("into", &Job::into);

@@ -30,6 +30,7 @@ struct Job {
     int seed = 1, width = 1024, height = 1024;
     std::string from = {};       // a change: the file of the picture as it was
     std::string reference = {};  // the file of an example; a poster shows it
+    bool laidOut = false;        // the example lies as the truck's texture does, and is black where it has nothing
     std::string action = {};     // remove, edit or regen: what becomes of the marked part
     std::vector<Stroke> strokes = {};
     std::string into = {};  // the folder for result.png, result.ktx2 and thumb.jpg

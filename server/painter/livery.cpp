@@ -76,12 +76,28 @@ Wish WishOf(const Job& job) {
     return wish;
 }
 
-Image Repaint(const Job& job, const std::string& lines) { return make::PaintTruck(Repainted(job.body, lines), kSide); }
+// Pictures for single panels lie over the paint.
+void LayOver(Image& paint, const std::string& reference) {
+    constexpr int kBlack = 40;  // of three channels: what a JPEG makes of it
+    const auto file = engine::Files::Read(reference);
+    const std::optional<Image> given = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
+    if (!given) return;
+    const Image over = Scaled(*given, paint.width, paint.height);
+    for (std::size_t i = 0; i + 3 < paint.bytes.size(); i += 4)
+        if (int(over.bytes[i]) + int(over.bytes[i + 1]) + int(over.bytes[i + 2]) > kBlack)
+            std::copy_n(&over.bytes[i], 3, &paint.bytes[i]);
+}
+
+Image Repaint(const Job& job, const std::string& lines) {
+    Image paint = make::PaintTruck(Repainted(job.body, lines), kSide);
+    if (job.laidOut) LayOver(paint, job.reference);
+    return paint;
+}
 
 Image New(const Job& job) {
     Wish wish = WishOf(job);
     std::string lines = DesignTruck(wish, unsigned(job.seed));
-    if (!job.reference.empty())
+    if (!job.reference.empty() && !job.laidOut)
         lines += "decal " + engine::Quote(job.reference) +
                  (wish.lettering.empty() ? " 0,0.5 1 wide=3.2\n" : " 0.8,0.5 0.9 wide=1.3\n");
     return Repaint(job, lines);
@@ -105,7 +121,7 @@ Image Change(const Job& job) {
         lines = DesignTruck(plain, unsigned(job.seed));
     } else if (job.action != "regen") {
         lines = DesignChange(wanted, unsigned(job.seed), job.strokes.empty() ? Region() : RegionOf(mask, shell));
-        if (!job.reference.empty()) {
+        if (!job.reference.empty() && !job.laidOut) {
             const Region at = job.strokes.empty() ? Region() : RegionOf(mask, shell);
             lines += fmt::format("decal {} {},{} {}\n", engine::Quote(job.reference), at.along, at.height, at.size);
         }

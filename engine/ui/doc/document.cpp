@@ -70,8 +70,13 @@ void Panels::Close(Document& document) {
     silence(silence, *root);
 }
 
+// A tooltip or an open list may still lie there.
 void Panels::DropUnused() {
-    std::erase_if(all, [](const auto& panel) { return panel->Top().Parts().empty(); });
+    std::erase_if(all, [](const auto& panel) {
+        return std::ranges::none_of(documents, [&](const Document* document) {
+            return document->root_ && document->root_->Parent() == &panel->Top();
+        });
+    });
 }
 
 // ---- A frame

@@ -186,7 +186,8 @@ void Screen::OnCustomizeButtonClick() {
     if (!truck || ZOZizizaClient::ComputeTruckSnapshotHash(&truck->GetObject()) == entrySnapshotHash_) return leave();
     DialogUtil::ShowConfirmationDialog(
         {"livery_you_have_unsaved_changes_would_you", "You have unsaved changes. Would you like to keep them?"},
-        [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"livery_keep", "KEEP"}, {"DISCARD", "DISCARD"}, leave);
+        [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"livery_keep", "KEEP"}, {"DISCARD", "DISCARD"},
+        [this, leave] { stage_.Clear(), leave(); });  // what stands there is saved when the mode ends
 }
 
 }  // namespace game

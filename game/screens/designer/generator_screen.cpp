@@ -340,7 +340,7 @@ void Screen::OnUpdate() {
     float left = 1;
     inputPanel_.TryGetPanelLeftNorm(left);
     stage_.Update(left);
-    if (paintModeActive_ && paintController_) PaintStep();
+    if ((paintModeActive_ || referenceBuilder_) && paintController_) PaintStep();
     if (ScreenIsFree() && !isGenerating_ && !ui::EventSystem::IsEditingText()) MoveFocusByKeys(*Root());
 }
 

@@ -7,6 +7,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/screens/leagues/league_facts.h"
+#include "game/screens/leagues/league_logo.h"
 
 using namespace engine;
 
@@ -39,6 +40,12 @@ LevelGroupCardView::LevelGroupCardView(doc::Element& list, std::shared_ptr<Level
     const auto& about = league_->card;
     button_->SetClasses("ui-button card league");
     AddCollage(*button_, about ? about->thumbs : std::vector<std::shared_ptr<PublishedLevel>>(), pictures_);
+    if (about && about->logo) {
+        const auto logo = button_->AddNew<doc::Image>();
+        logo->SetClasses("logo");
+        logo->picks = false;
+        pictures_.emplace_back().Show(*logo, LogoSource(*about->logo));
+    }
     AddLabel(*button_, InCapitals(NameOf(*league_)), "name line");
 
     doc::Element& facts = AddBox(*button_, "row spread");

@@ -73,13 +73,18 @@ void LevelGroupDetailMenu::Fill() {
         Write("invite-btn", {"COPIED!"});
     });
     OnClick("announce-send", [this] { news_->Post(); });
-    TrackUnwire([this] { busy_.Stop(), news_.reset(), marks_.reset(), events_.clear(), collagePictures_.clear(); });
+    TrackUnwire(
+        [this] { busy_.Stop(), news_.reset(), marks_.reset(), logo_.reset(), events_.clear(), collagePictures_.clear(); });
     Root()->Class("is-editing", editMode_);
     for (const char* part : {"standings-bar", "tab-leaderboard", "tab-announcements"}) ShowPart(part, !editMode_);
     for (const char* part : {"settings-panel", "save-btn"}) ShowPart(part, editMode_);
     ShowPart("invite-btn", false);
     Part("play-btn").Class("primary", !editMode_);
     if (editMode_) Write("play-btn", {"league_try_out", "TRY IT"});
+    logo_ = std::make_shared<LeagueLogo>(Part<doc::Image>("logo-image"), league_);
+    OnClick("generate-logo-btn", [this] {
+        logo_->Design(std::string(Trim(Part<doc::TextField>("title-edit").Value())), [this] { MarkDirty(); });
+    });
     WriteRaw("title", InCapitals(league_->Id().empty() ? GetTranslation({"league_new", "New League"}) : NameOf(*league_)));
     ShowTab(0);
     if (editMode_) FillSettings();
@@ -133,6 +138,7 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     }
     currentLevelIndex_ = editMode_ ? int(events_.size()) : GetInt(record["currentLevelIndex"]);
     selected_ = std::min(currentLevelIndex_, int(events_.size()) - 1);
+    logo_ = std::make_shared<LeagueLogo>(Part<doc::Image>("logo-image"), league_);
     WriteRaw("title", InCapitals(NameOf(*league_)));
     WriteRaw("desc", league_->Description());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/screens/leagues/league_logo.h"
 #include "game/screens/leagues/league_marks.h"
 #include "game/screens/leagues/league_news.h"
 #include "game/screens/leagues/league_run.h"
@@ -59,6 +60,7 @@ private:
     LevelGroupLeaderboards::Standings standings_;
     std::optional<LeagueNews> news_;
     std::optional<LeagueMarks> marks_;
+    std::shared_ptr<LeagueLogo> logo_;
     std::vector<std::string> collage_;  // ids of the levels whose pictures are on its card; none: the first four
     std::deque<ShownPicture> collagePictures_;
     std::string ownerName_;

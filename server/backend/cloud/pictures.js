@@ -84,7 +84,7 @@ Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
   const truckName = optionalText(request, 'truckName', 60), placement = optionalText(request, 'placementKey', 60).replaceAll('_', ' ');
   const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
-  const job = {kind: 'livery', body: prefabName, prompt: userPrompt, type: promptType, name: truckName, style: placement, seed: seedOf(request)};
+  const job = {kind: 'livery', body: prefabName, prompt: userPrompt, type: promptType, name: truckName, style: placement, seed: seedOf(request), laidOut: request.params.referenceIsUvComposite === true};
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
@@ -102,6 +102,7 @@ Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
   const job = {
     kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: known('userPrompt'),
     action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
+    laidOut: request.params.referenceIsUvComposite === true,
   };
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};

@@ -16,7 +16,7 @@ using namespace engine;
 
 namespace game {
 
-static Image PixelsOf(const Texture& texture) {
+Image PixelsOf(const Texture& texture) {
     const RectInt all{0, 0, texture.Width(), texture.Height()};
     const Temporary copy({.width = all.width, .height = all.height});
     Graphics::Copy(texture, &*copy);

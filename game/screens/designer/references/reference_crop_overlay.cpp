@@ -196,23 +196,22 @@ void Overlay::GripAt(doc::PointerDown& e) {
 void Overlay::Drag(const doc::PointerMove& e) {
     constexpr float MinCropSize = 56;
     if (!grip_ || grip_->pointer != e.pointer) return;
-    const Rect stage = stage_->ContentRect();
     const Vec2 way = stage_->FromPanel(e.at) - grip_->start;
     Rect frame = grip_->frame;
     if (grip_->corner < 0) {
-        frame.x = std::clamp(frame.x + way.x, 0.f, std::max(0.f, stage.width - frame.width));
-        frame.y = std::clamp(frame.y + way.y, 0.f, std::max(0.f, stage.height - frame.height));
+        frame.x = std::clamp(frame.x + way.x, place_.x, std::max(place_.x, place_.Max().x - frame.width));
+        frame.y = std::clamp(frame.y + way.y, place_.y, std::max(place_.y, place_.Max().y - frame.height));
     } else {
-        const auto pull = [&](float& start, float& size, float by, bool far, float room) {
+        const auto pull = [&](float& start, float& size, float by, bool far, float least, float most) {
             const float end = start + size;
-            if (far) size = std::max(MinCropSize, std::min(end + by, room) - start);
+            if (far) size = std::max(MinCropSize, std::min(end + by, most) - start);
             else {
-                start = std::min(std::max(start + by, 0.f), end - MinCropSize);
+                start = std::min(std::max(start + by, least), end - MinCropSize);
                 size = end - start;
             }
         };
-        pull(frame.x, frame.width, way.x, grip_->corner % 2, stage.width);
-        pull(frame.y, frame.height, way.y, grip_->corner / 2, stage.height);
+        pull(frame.x, frame.width, way.x, grip_->corner % 2, place_.x, place_.Max().x);
+        pull(frame.y, frame.height, way.y, grip_->corner / 2, place_.y, place_.Max().y);
     }
     crop_ = {(frame.x - place_.x) / place_.width, (frame.y - place_.y) / place_.height, frame.width / place_.width,
              frame.height / place_.height};

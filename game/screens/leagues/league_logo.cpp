@@ -1,0 +1,78 @@
+#include "game/screens/leagues/league_logo.h"
+
+#include "engine/core/date_time.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/generation/livery_client.h"
+#include "game/online/levels/file_images.h"
+#include "game/screens/designer/browsing/generation_browser.h"
+#include "game/screens/designer/dialogs/logo_dialog.h"
+#include "game/screens/designer/dialogs/poster_sharing.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct LogoFile final : IPreviewImageSource {
+    explicit LogoFile(Parse::File file) : file(std::move(file)) {}
+    Task<Response<Image>> GetImageAsync(Cancel cancel) override {
+        return ParseFileImageSourceUtil::GetImageAsync(file, CloudFuncOptions::UseLocalCache, std::move(cancel));
+    }
+    Parse::File file;
+};
+
+}  // namespace
+
+std::shared_ptr<IPreviewImageSource> LogoSource(Parse::File file) { return std::make_shared<LogoFile>(std::move(file)); }
+
+LeagueLogo::LeagueLogo(doc::Image& image, std::shared_ptr<LevelGroup> league)
+    : image_(std::static_pointer_cast<doc::Image>(image.shared_from_this())), league_(std::move(league)) {
+    const auto file = league_->Logo();
+    image_->Class("hidden", !file);
+    if (file) shown_.Show(*image_, LogoSource(*file));
+}
+
+void LeagueLogo::Design(const std::string& name, std::function<void()> changed) {
+    if (name.empty())
+        return DialogUtil::ShowInfoDialog({"league_name_required_for_logo",
+                                           "Name the league first — the logo designer builds the emblem around its name."});
+    const auto context = std::make_shared<Parse::Map>(Parse::Map{{AILogoGenerationDialog::LogoTextContextKey, name}});
+    AILogoGenerationDialog::Open(
+        {.displayName = Language::GetTranslation(LanguageKey("Logo Designer", "Logo Designer")),
+         .outputSize = {512, 512},
+         .targetKey = "logo",
+         .promptTemplate = "logo_generate",
+         .openHistory =
+             [name](auto picked, std::function<void()> closed) {
+                 AIContentBrowserController::Create({.targetKey = "logo", .title = {"LOGOS", "LOGOS"}, .userPrompt = name},
+                                                    std::move(picked), std::move(closed));
+             },
+         .onApply =
+             [own = weak_from_this(), changed = std::move(changed)](const AIGenerationResult& result) {
+                 const auto logo = own.lock();  // the league may have been closed
+                 if (!logo || !result.cachedTexture) return;
+                 Image picture = PixelsOf(*result.cachedTexture);
+                 logo->image_->Class("hidden", false);
+                 logo->shown_.Show(*logo->image_, picture);
+                 changed();
+                 logo->upload_ = logo->Upload(std::move(picture));
+             },
+         .context = context,
+         .skipEditScreen = true,
+         .acceptLabel = Language::GetTranslation(LanguageKey("ACCEPT", "ACCEPT")),
+         .closeAfterAccept = true});
+}
+
+Task<> LeagueLogo::Upload(Image picture) {
+    const std::shared_ptr<LevelGroup> league = league_;
+    const std::string name = "champ_logo_" + std::to_string(DateTime::Now().ticks) + ".png";
+    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(picture), "image/png");
+    if (file) league->logoUrl = file->url;
+    else
+        DialogUtil::ShowReportableError(
+            {"league_logo_upload_failed", "Couldn't upload the league logo. Check your connection and try again."},
+            std::exception_ptr(), "SaveFileResilientAsync failed for " + name);
+}
+
+}  // namespace game

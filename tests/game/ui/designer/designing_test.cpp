@@ -1,0 +1,114 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/ui/doc/basics.h"
+#include "game/screens/designer/dialogs/option_pills.h"
+#include "game/screens/designer/livery_history.h"
+#include "game/screens/designer/paint/mask_canvas.h"
+#include "game/screens/designer/posters/poster_store.h"
+#include "game/screens/designer/prompts.h"
+#include "game/screens/designer/references/reference_compositor.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+std::vector<Vec2> Circle(float share) {
+    std::vector<Vec2> line;
+    for (int i = 0; i <= 40; i++) {
+        const float angle = float(i) / 40 * share * 6.2831853f;
+        line.push_back({0.5f + 0.3f * std::cos(angle), 0.5f + 0.3f * std::sin(angle)});
+    }
+    return line;
+}
+
+}  // namespace
+
+TEST(MaskCanvasTest, AClosedLoopIsFilledAndToldAsAnOutline) {
+    MaskCanvas canvas(128);
+    EXPECT_TRUE(CloseLoop(canvas, Circle(0.6f), 0.02f).points.empty()) << "it ends far from where it began";
+    EXPECT_TRUE(canvas.Empty());
+
+    const MaskStroke fill = CloseLoop(canvas, Circle(1), 0.02f);
+    EXPECT_TRUE(canvas.Painted(64, 64));
+    EXPECT_FALSE(canvas.Painted(8, 64));
+    const auto told = StrokesJson(std::span(&fill, 1));
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0]["type"].Text(), "fill");
+    EXPECT_EQ(told[0]["points"].List().front().List().size(), 2u);
+}
+
+TEST(MaskCanvasTest, WhatIsErasedInsideAPaintedRingIsFilledAgain) {
+    MaskCanvas canvas(128);
+    canvas.Dab({0.5f, 0.5f}, {.radius = 0.3f});
+    canvas.Dab({0.5f, 0.5f}, {.radius = 0.1f, .erases = true});
+    EXPECT_FALSE(canvas.Painted(64, 64));
+    EXPECT_GT(canvas.FillEnclosed(), 0);
+    EXPECT_TRUE(canvas.Painted(64, 64));
+}
+
+TEST(ReferenceLayerTest, APictureFitsItsPanelUndistortedAndTurnsAboutItsMiddle) {
+    const auto source = std::make_shared<Image>(Image{2, 1, Format::Colour, Bytes(8, std::byte(255))});
+    ReferenceLayer layer{.source = source, .panelId = 1};
+    layer.FitInto({0.2f, 0.2f, 0.4f, 0.4f});
+    EXPECT_NEAR(Length(layer.cornerUv[1] - layer.cornerUv[0]), 2 * Length(layer.cornerUv[3] - layer.cornerUv[0]), 0.001f);
+    EXPECT_TRUE(layer.Covers({0.55f, 0.4f}));
+    EXPECT_FALSE(layer.Covers({0.4f, 0.55f}));
+    layer.ScaleRotateAboutCenter(1, 1.5707963f);
+    EXPECT_FALSE(layer.Covers({0.55f, 0.4f}));
+    EXPECT_TRUE(layer.Covers({0.4f, 0.55f}));
+}
+
+TEST(ResultHistoryTest, SomethingNewAfterAStepBackReplacesWhatLayAhead) {
+    ResultHistory<int> history;
+    for (int i = 0; i < 3; i++) history.Push(std::make_shared<int>(i));
+    history.GoTo(0);
+    history.Push(std::make_shared<int>(9));
+    EXPECT_EQ(*history.At(history.Index()), 9);
+    EXPECT_FALSE(history.CanStep(1));
+    EXPECT_TRUE(history.CanStep(-1));
+    EXPECT_FALSE(history.CanStep(-2));
+}
+
+class OptionPillsTest : public EngineTest {
+protected:
+    OptionPillsTest() : EngineTest({.content = {"content"}, .pictures = false}) {}
+};
+
+TEST_F(OptionPillsTest, ChoicesAndOwnWordsComeBackAsTheyWereSent) {
+    const auto container = std::make_shared<ui::doc::Element>();
+    OptionPills pills;
+    pills.allowsCustom = [](const OptionPills::Group&) { return true; };
+    const auto option = [](const char* key) {
+        OptionPills::Option made;
+        made.Key = made.Label = key;
+        return made;
+    };
+    const AIGenericClient::PillGroups groups{{"STYLE", "Style", {option("any"), option("fire")}},
+                                             {"COLOR", "Color", {option("red")}}};
+    pills.Show(*container, groups);
+    EXPECT_EQ(pills.Selected()["STYLE"].Text(), "any") << "the first is on";
+    pills.Restore({{"STYLE", "fire"}, {"COLOR", Parse::Map{{"custom", "like rust"}}}});
+    EXPECT_EQ(pills.Selected()["STYLE"].Text(), "fire");
+    EXPECT_EQ(pills.Selected()["COLOR"]["custom"].Text(), "like rust");
+    pills.Show(*container, groups);
+    EXPECT_EQ(pills.Selected()["STYLE"].Text(), "fire") << "newer options leave the choice";
+}
+
+TEST(PosterStoreTest, AnAccountsCopyIsReadAndComparedWithoutItsTimes) {
+    const PosterStore::Records own{{"poster_left", {"e1", "https://a/1", "2026-01-31T18:05:09Z"}}};
+    Parse::Map field = PosterStore::BuildProfileAssignmentPayload(own);
+    field.Set("broken", 7);
+    auto read = PosterStore::ReadProfileAssignments(field);
+    EXPECT_EQ(read.size(), 1u);
+    read["poster_left"].UpdatedAt = "later";
+    EXPECT_TRUE(PosterStore::MapsEqual(own, read));
+    read["poster_left"].Url = "https://a/2";
+    EXPECT_FALSE(PosterStore::MapsEqual(own, read));
+    EXPECT_TRUE(PosterStore::ReadProfileAssignments({}).empty());
+}
+
+}  // namespace game
