@@ -355,7 +355,7 @@ void ScriptedModeData::ChooseTemplate(std::string_view kind) {
          .description = GetTranslation({"gamemode_browse_community_help", "Take one that another player has shared."})});
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
         if (each.kind == kind)
-            items.push_back({.displayName = each.label,
+            items.push_back({.displayName = GetTranslation(LanguageKey::FromData(each.label)),
                              .onSelected =
                                  [self = Ref<ScriptedModeData>(this), &each] {
                                      const auto oneStep = UndoManager::BeginAggregationScope();
@@ -363,7 +363,7 @@ void ScriptedModeData::ChooseTemplate(std::string_view kind) {
                                              self ? self->CreateEntry(each.kind, "", each.resource) : std::nullopt)
                                          self->PickMode(*id);
                                  },
-                             .description = each.description});
+                             .description = GetTranslation(LanguageKey::FromData(each.description))});
     DialogUtil::ShowListSelectionDialog(
         kind == ModKind ? LanguageKey("gamemode_new_mod", "NEW MOD") : LanguageKey("gamemode_new_mode", "NEW MODE"),
         {"gamemode_choose_template", "What shall it start from?"}, std::move(items));
