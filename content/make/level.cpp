@@ -158,6 +158,7 @@ private:
     // A truck that was just bought has 1.6 to 1.9. Opponents begin below that, and have their full power from the 16th arena on.
     float OpponentPower() const {
         const int number = std::atoi(path_.substr(path_.rfind('_') + 1).c_str());
+        if (number == 1) return 0.75f;  // the first rival must be within a beginner's reach
         return engine::Lerp(1.f, 3.4f, std::min(float(number - 1) / 15, 1.f));
     }
 
@@ -321,7 +322,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 66,
+const engine::Maker level{".level", 67,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace
