@@ -77,7 +77,7 @@ void LevelGroupDetailMenu::Fill() {
         [this] { busy_.Stop(), news_.reset(), marks_.reset(), logo_.reset(), events_.clear(), collagePictures_.clear(); });
     Root()->Class("is-editing", editMode_);
     for (const char* part : {"standings-bar", "tab-leaderboard", "tab-announcements"}) ShowPart(part, !editMode_);
-    for (const char* part : {"settings-panel", "save-btn"}) ShowPart(part, editMode_);
+    for (const char* part : {"settings-panel", "save-btn", "generate-logo-btn"}) ShowPart(part, editMode_);
     ShowPart("invite-btn", false);
     Part("play-btn").Class("primary", !editMode_);
     if (editMode_) Write("play-btn", {"league_try_out", "TRY IT"});
