@@ -33,7 +33,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const key = keyIn(folder);
   const talks = new Talks(path.join(folder, 'talks'));
   const reports = new Reports(path.join(folder, 'reports'), talks);
-  const form = multer({storage: multer.memoryStorage(), limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any();
+  const form = multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any();
 
   const app = express();
   app.use(needKey(key));

@@ -13,6 +13,15 @@ const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 
 const plain = (text, length) => String(text).replace(/[^\p{L}\p{N} ._-]+/gu, ' ').replace(/\s+/g, ' ').replace(/^[ .]+/, '').slice(0, length).trim();
 const clock = moment => new Date(moment).toISOString().slice(0, 19).replace('T', ' ').replaceAll(':', '.');
 
+// null for what cannot be unpacked: it is kept as it came, and the rest of its report with it.
+function unpack(bytes) {
+  try {
+    return zlib.gunzipSync(bytes, {maxOutputLength: LARGEST_UNPACKED});
+  } catch {
+    return null;
+  }
+}
+
 class Reports {
   constructor(folder, talks) {
     this.folder = folder;
@@ -50,11 +59,10 @@ class Reports {
 
   keep(folder, files = []) {
     for (const {fieldname, originalname, buffer} of files) {
-      const isPacked = originalname.endsWith('.qzgz');
-      const name = plain(isPacked ? originalname.slice(0, -5) : originalname, 100) || 'file';
+      const unpacked = originalname.endsWith('.qzgz') && unpack(buffer);
+      const name = plain(unpacked ? originalname.slice(0, -5) : originalname, 70) || 'file';  // a disk takes 255 bytes
       const known = ['screenshot', 'logs', 'hierarchy'].includes(fieldname);
-      const bytes = isPacked ? zlib.gunzipSync(buffer, {maxOutputLength: LARGEST_UNPACKED}) : buffer;
-      fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), bytes);
+      fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), unpacked || buffer);
     }
   }
 

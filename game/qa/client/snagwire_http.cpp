@@ -18,6 +18,9 @@ static Task<SnagwireHttp::Result> Send(WebRequest request, std::string path, dou
     request.limit = limit;
     const WebReply reply = co_await Web::Send(std::move(request));
     std::string body(AsText(reply.body));
+    // Networks for guests answer in its place, with a page to sign in. What was sent has not arrived.
+    if (reply.end == WebEnd::Ok && !body.empty() && !body.starts_with('{') && !body.starts_with('['))
+        co_return {0, "Somebody else answered"};
     co_return {reply.status, body.empty() ? reply.error : std::move(body), reply.end == WebEnd::Ok};
 }
 

@@ -139,11 +139,11 @@ TEST_F(ReportUploadTest, EvidenceGoesWhenTheServiceAsksForIt) {
     EXPECT_TRUE(asked[1].contains("logs.log") && !asked[1].contains("note.txt"));
 }
 
-TEST_F(ReportUploadTest, AReportSurvivesTheEndOfTheGameWhileItIsOnItsWay) {
+TEST_F(ReportUploadTest, AReportWaitsOnDiskUntilTheServiceHasIt) {
     Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})", TwoFiles()));
     EXPECT_EQ(waitingThen, 3u);
     EXPECT_EQ(Waiting(), 0u);
-    status = 0;
+    answer = "<html>Sign in to the hotel's network";
     Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})", TwoFiles()));
     EXPECT_EQ(Waiting(), 3u);
 }
