@@ -1,4 +1,5 @@
 #include "game/screens/rooms/moderation_overlay_button.h"
+#include "game/editor/runtime_scene_editor.h"
 
 #include "engine/input/input.h"
 #include "engine/types/type.h"
@@ -21,7 +22,8 @@ bool ModerationOverlayButton::WireUI(doc::Element& root) {
 
 void ModerationOverlayButton::OnUpdate() {
     if (!IsWired()) return;
-    const bool shown = !MultiplayerRoomManager::current && MultiplayerModerationOverlay::HasAnythingToModerate();
+    const bool isElsewhere = MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning();  // it would cover them
+    const bool shown = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
     ShowElement(*Root(), "moderation-btn", shown);
     if (!shown || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     if (Input::Released(Key::M) || Input::Released(Key::PadBack)) MultiplayerModerationOverlay::Open();
