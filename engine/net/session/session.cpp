@@ -61,6 +61,7 @@ bool NetworkSession::Connected() const { return peer_->state == State::Playing; 
 // ---- Players
 
 bool NetworkSession::IsMaster() const { return Connected() && peer_->master == Local(); }
+PlayerRef NetworkSession::Master() const { return peer_->master; }
 PlayerRef NetworkSession::Local() const { return peer_->local; }
 
 List<PlayerRef> NetworkSession::Players() const {

@@ -77,7 +77,8 @@ public:
 
     bool Running() const;  // from the start's success to the end
     bool Connected() const;
-    bool IsMaster() const;       // the creator, then whoever has been there longest. One who is absent hands it on
+    bool IsMaster() const;  // the creator, then whoever has been there longest. One who is absent hands it on
+    PlayerRef Master() const;
     void MakeMaster(PlayerRef);  // the master only
     PlayerRef Local() const;
     List<PlayerRef> Players() const;                  // by number

@@ -21,9 +21,9 @@ void NetworkTruck::RequestDriver(const NetworkEntity* driver) {
     rpcRequestSetDriver_(driver ? driver->entityId : NetworkId(), driver ? driver->InputAuth() : PlayerRef());
 }
 
-void NetworkTruck::SetDriver(NetworkId entity, PlayerRef driver) {
+void NetworkTruck::SetDriver(Sender by, NetworkId entity, PlayerRef driver) {
     const NetworkEntity* const named = NetworkEntity::GetEntity(entity);
-    if (!IsMine() || (driver && (!named || named->InputAuth() != driver))) return;
+    if (!IsMine() || !Obeys(by) || (driver && (!named || named->InputAuth() != driver))) return;
     driverEntityId = entity;
     driverPlayerRef = driver;
     RefreshLocalDriverReference();

@@ -132,8 +132,8 @@ public:
 
     void RPC_RequestTruckSwitch();  // its owner gets the truck that he has chosen since, in its place
 
-    Remote<bool> rpcSetKinematic{this, From::Anyone, To::All, &Self::SetKinematic};
-    Remote<bool> rpcSyncToNetworkedVariables{this, From::Anyone, To::Others, &Self::SyncToNetworkedVariables};
+    Remote<bool> rpcSetKinematic{this, From::Anyone, To::All, &Self::TakeKinematic};
+    Remote<bool> rpcSyncToNetworkedVariables{this, From::Anyone, To::Others, &Self::TakeSync};
 
     void OnSpawned() override;
     void OnPhysics() override;
@@ -182,7 +182,7 @@ private:
     PlayerRef ElectPayloadResponder(PlayerRef requester) const;
 
     // driving.cpp
-    void SetDriver(NetworkId entity, PlayerRef driver);
+    void SetDriver(Sender, NetworkId entity, PlayerRef driver);
     void RefreshLocalDriverReference();
     void SyncCarControllerVariables();
     void TakeDriverInput(Sender, DriverInput);
@@ -198,8 +198,11 @@ private:
     float RoundTrip() const;
 
     // placing.cpp
-    void PerformMoveViaController(Vec3, Quat, bool kinematicAfterMove, bool seatOnGround);
-    void PerformSetTransformDirect(Vec3, Quat, bool kinematicAfterMove);
+    bool Obeys(Sender) const;
+    void TakeKinematic(Sender, bool);
+    void TakeSync(Sender, bool);
+    void PerformMoveViaController(Sender, Vec3, Quat, bool kinematicAfterMove, bool seatOnGround);
+    void PerformSetTransformDirect(Sender, Vec3, Quat, bool kinematicAfterMove);
     void PerformTransformOperation(bool kinematicAfterMove, const auto& place);
 
     // damage.cpp

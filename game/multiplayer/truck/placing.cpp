@@ -1,5 +1,6 @@
 // Putting a truck somewhere for all peers, and holding it still on this one.
 #include "engine/core/log.h"
+#include "engine/net/session/session.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -28,6 +29,19 @@ void NetworkTruck::SetTransformDirect(Vec3 position, Quat rotation, bool kinemat
     if (kinematicAfterMove) SetKinematic(true);
 }
 
+// Whoever leads the session places all trucks, and everybody his own. Others could only do harm.
+bool NetworkTruck::Obeys(Sender by) const {
+    return by.player == Network()->Session().Master() || by.player == Network()->StateAuthority() ||
+           by.player == ownerPlayerRef.Get() || by.player == driverPlayerRef.Get();
+}
+
+void NetworkTruck::TakeKinematic(Sender by, bool kinematic) {
+    if (Obeys(by)) SetKinematic(kinematic);
+}
+void NetworkTruck::TakeSync(Sender by, bool sync) {
+    if (Obeys(by)) SyncToNetworkedVariables(sync);
+}
+
 void NetworkTruck::PerformTransformOperation(bool kinematicAfterMove, const auto& place) {
     if (!IsMine() || !GetObject().ActiveInHierarchy())
         return Log::Warning("[MP][NetworkTruck][PerformTransformOperation] Skipping - invalid network state for " + Name());
@@ -42,14 +56,17 @@ void NetworkTruck::PerformTransformOperation(bool kinematicAfterMove, const auto
     teleportTick = int(unsigned(teleportTick.Get()) + 1);
 }
 
-void NetworkTruck::PerformMoveViaController(Vec3 position, Quat rotation, bool kinematicAfterMove, bool seatOnGround) {
+void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotation, bool kinematicAfterMove,
+                                            bool seatOnGround) {
+    if (!Obeys(by)) return;
     PerformTransformOperation(kinematicAfterMove, [&] {
         if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
         else carController->MoveTo(position, Normalise(rotation));
     });
 }
 
-void NetworkTruck::PerformSetTransformDirect(Vec3 position, Quat rotation, bool kinematicAfterMove) {
+void NetworkTruck::PerformSetTransformDirect(Sender by, Vec3 position, Quat rotation, bool kinematicAfterMove) {
+    if (!Obeys(by)) return;
     PerformTransformOperation(kinematicAfterMove, [&] { GetTransform().SetPose(position, Normalise(rotation)); });
 }
 

@@ -1,5 +1,5 @@
 // A player who says anything to the others, as no game of ours would: "lie 10", for so many seconds. What he calls stands in
-// the log. Nobody may be harmed by it, but he may move trucks, since matches let everybody do so.
+// the log. Nobody may be harmed by it.
 #include <algorithm>
 #include <array>
 #include <random>
