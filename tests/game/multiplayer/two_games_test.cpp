@@ -67,12 +67,14 @@ TEST_F(TogetherTest, EachSeesTheOthersTruckAndItMovesSmoothly) {
     EXPECT_LT(roughest, 0.12f);  // metres by which one frame's stride differs from the last
 }
 
-TEST_F(TogetherTest, AnybodyMayPlaceATruckAndAllJumpThere) {
-    if (isGuest_) Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // a rotation that is too long
+TEST_F(TogetherTest, WhoeverLeadsPlacesATruckAndAllJumpThere) {
+    const Vec3 before = Place(Checked(kHost));
+    Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // a rotation that is too long
     Play(0.4);
-    EXPECT_LT(Distance(Place(Checked(kHost)), {0, 1, 300}), 0.7f);
-    EXPECT_GT(Checked(kHost).GetTransform().Forward().x, 0.99f);
-    EXPECT_EQ(Checked(kHost).teleportTick.Get(), 1);
+    EXPECT_LT(Distance(Place(Checked(kGuest)), {0, 1, 300}), 0.7f);
+    EXPECT_GT(Checked(kGuest).GetTransform().Forward().x, 0.99f);
+    EXPECT_EQ(Checked(kGuest).teleportTick.Get(), 1);
+    EXPECT_LT(Distance(Place(Checked(kHost)), before), 0.5f);  // a guest has no say over it
 }
 
 TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
@@ -81,7 +83,7 @@ TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
     Play(0.3);
     EXPECT_EQ(lent.TotalScore(), 0);
 
-    if (isGuest_) lent.RequestDriver(NetworkPlayer::local.Get());
+    if (!isGuest_) lent.RequestDriver(NetworkPlayer::GetPlayer(PlayerRef{kGuest}));
     Play(0.3);
     if (isGuest_) lent.SetTrickStats({.total = 1450}), Pedals(lent).steering = -1;
     Play(0.3);
