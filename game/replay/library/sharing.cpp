@@ -26,20 +26,25 @@ Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
     const Response<> pushed = co_await PushChangesAsync(row.userId);
     if (!pushed.Success()) co_return pushed;
     row = Reload(row).value_or(row);
-    if (row.cloudId.empty() && row.code.empty()) co_return co_await PublishAsync(row);
 
-    // The server has it: its code may still be good, or it may be made public.
-    const bool hasCode = !row.code.empty();
-    const auto answer = hasCode ? co_await CallAsync("GetReplayByCode_v1", {{"code", row.code}})
-                                : co_await CallAsync("UpdateReplay_v1", {{"replayId", row.cloudId}, {"public", true}});
-    if (!answer.Success()) {
-        if (!IsNotFound(answer.Exception())) co_return answer.Typeless();
-        ClearShare(row);
-        co_return co_await PublishAsync(row);
+    // The server may have it: then its code may still be good, or it is made public, again after a month.
+    if (!row.code.empty()) {
+        const auto found = co_await CallAsync("GetReplayByCode_v1", {{"code", row.code}});
+        if (found.Success()) co_return ShareResult::Shared;
+        if (!IsNotFound(found.Exception())) co_return found.Typeless();
     }
-    if (Flag(answer.Value(), "tosRequired")) co_return ShareResult::TermsRequired;
-    if (!hasCode) Apply(row, [&](StoredReplay& shared) { SetShareCode(shared, answer.Value()); });
-    co_return ShareResult::Shared;
+    if (!row.cloudId.empty()) {
+        const auto answer = co_await CallAsync("UpdateReplay_v1", {{"replayId", row.cloudId}, {"public", true}});
+        if (answer.Success()) {
+            if (Flag(answer.Value(), "tosRequired")) co_return ShareResult::TermsRequired;
+            if (Flag(answer.Value(), "storageFull")) co_return ShareResult::StorageFull;
+            Apply(row, [&](StoredReplay& shared) { SetShareCode(shared, answer.Value()); });
+            co_return ShareResult::Shared;
+        }
+        if (!IsNotFound(answer.Exception())) co_return answer.Typeless();
+    }
+    ClearShare(row);
+    co_return co_await PublishAsync(row);
 }
 
 Task<Response<>> AcceptTermsAsync() { return ToResponse(CallAsync("RecordTosAcceptance_v1", {{"version", "1"}})); }
@@ -68,6 +73,17 @@ static void CleanTexts(ReplayRecording& recording) {
     for (const ReplayRound& round : recording.rounds) Clean(round.source->meta.roundName);
 }
 
+// It may be another copy of a replay that lies here, which must stay as it is whatever becomes of this one. All players of
+// the machine keep theirs in one folder.
+static void KeepApart(ReplayMeta& meta) {
+    const auto isTaken = [](const std::string& id) {
+        std::error_code ignored;
+        return Contains(id) || std::filesystem::exists(Folder() / (id + ".krbr"), ignored);
+    };
+    if (isTaken(meta.id)) meta.id = NewReplayId();
+    if (isTaken(meta.eventId)) meta.eventId.clear();
+}
+
 Task<Response<Shared>> DownloadAsync(std::string replayUrl, std::string ownerName) {
     const auto file = co_await FetchAsync(std::move(replayUrl));
     if (!file.Success()) co_return file.Typeless();
@@ -76,6 +92,7 @@ Task<Response<Shared>> DownloadAsync(std::string replayUrl, std::string ownerNam
     read.Value()->downloaded = true;
     if (!ownerName.empty()) read.Value()->meta.playerName = std::move(ownerName);
     CleanTexts(*read.Value());
+    KeepApart(read.Value()->meta);
     co_return read;
 }
 

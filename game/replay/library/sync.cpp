@@ -61,13 +61,15 @@ Task<Response<>> PushAsync(StoredReplay row) {
         if (!file.Success()) co_return Error("Uploading edits of replay " + row.replayId + " failed.", file.Exception());
         parameters.Set("replayFile", file.Value());
     }
+    bool isFull = false;  // then it stays one that is not pinned, and the next sync asks again
     if (parameters.size() > 1) {
         const auto answer = co_await CallAsync("UpdateReplay_v1", std::move(parameters));
         const bool gone = answer.Success() ? Flag(answer.Value(), "deleted") : IsNotFound(answer.Exception());
         if (gone) co_return ClearShare(row), Response<>::Successful();
         if (!answer.Success()) co_return answer;
+        isFull = Flag(answer.Value(), "storageFull");
     }
-    Apply(row, [&](StoredReplay& pushed) { pushed.cloudEditHash = hash, pushed.cloudPinned = pinned; });
+    Apply(row, [&](StoredReplay& pushed) { pushed.cloudEditHash = hash, pushed.cloudPinned = pinned && !isFull; });
     co_return Response<>::Successful();
 }
 
@@ -83,15 +85,21 @@ Task<Response<>> BackUpAsync(StoredReplay row) {
 Response<> Restore(const CloudResult& listed, Span replay, Span thumbnail) try {
     const auto recording = ReplayRecording::FromBytes(replay);
     if (!recording.Success()) return recording;
-    // The thumbnail first: who finds the row finds all of it.
-    if (!IsSafeId(recording.Value()->meta.id)) throw ArgumentError("The replay's id is no name for a file.");
-    Files::Replace(Folder() / (recording.Value()->meta.id + ".jpg"), thumbnail);
-    const auto written = WriteLocal(*recording.Value(), true);
-    if (!written.Success()) return written;
-    StoredReplay row = written.Value();
+    const std::string& id = recording.Value()->meta.id;
+    if (!IsSafeId(id)) throw ArgumentError("The replay's id is no name for a file.");
+    // What is here may be newer. It only learns of a copy that it has lost sight of.
+    StoredReplay row = Find(id).value_or(StoredReplay());
+    const bool isHere = !row.replayId.empty() && IsAvailable(row);
+    if (isHere && !row.cloudId.empty()) return Response<>::Successful();
+    if (!isHere) {
+        Files::Replace(Folder() / (id + ".jpg"), thumbnail);  // first: who finds the row finds all of it
+        const auto written = WriteLocal(*recording.Value(), true);
+        if (!written.Success()) return written;
+        row = written.Value();
+    }
     Apply(row, [&](StoredReplay& restored) {
-        restored.cloudId = listed["objectId"].Text(), restored.cloudEditHash = restored.editHash;
-        restored.cloudPinned = true;
+        restored.cloudId = listed["objectId"].Text(), restored.cloudEditHash = EditHash(*recording.Value());
+        restored.saved = restored.cloudPinned = true;
         if (Flag(listed, "public")) SetShareCode(restored, listed);
     });
     return Response<>::Successful();

@@ -36,13 +36,24 @@ protected:
     int Calls(std::string_view function) const { return int(std::ranges::count(calls_, function)); }
 
     std::optional<WebReply> Serve(const WebRequest& request) {
+        if (request.url.contains("/theirs")) {
+            fetched_++;
+            WebReply reply{.end = WebEnd::Ok, .status = 200};
+            reply.body = theirs_->ToBytes();
+            return reply;
+        }
         if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://files.test/stored"})", 200);
         const std::string function = request.url.substr(request.url.rfind('/') + 1);
         if (!function.contains("Replay") && !function.starts_with("RecordTos")) return {};
         calls_.push_back(function);
         if (isOff_) return Says("", 0);
         if (function == "RecordTosAcceptance_v1") return accepted_ = true, Says(R"({"result":null})");
-        if (function == "GetMyReplays_v1") return Says(R"({"result":{"replays":[]}})");
+        if (function == "GetMyReplays_v1")
+            return Says(
+                theirs_ ? R"({"result":{"replays":[{"objectId":"old","pinned":true,"replayUrl":"https://files.test/theirs",
+                                     "thumbnailUrl":"https://files.test/theirs"}]}})"
+                        : R"({"result":{"replays":[]}})");
+        if (function == "GetReplayByCode_v1" && expired_) return Refuses(101);
         if (function == "SaveReplay_v1") {
             const bool isPublic = AsText(request.body).contains(R"("public":true)");
             if (isPublic && !accepted_) return Says(R"({"result":{"tosRequired":true}})");
@@ -55,8 +66,9 @@ protected:
     }
 
     std::vector<std::string> calls_;
-    int copies_ = 0;
-    bool accepted_ = false, forgotten_ = false, isOff_ = false;
+    int copies_ = 0, fetched_ = 0;
+    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false;
+    ReplayRecording::Shared theirs_;  // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
 
@@ -98,6 +110,10 @@ TEST_F(ReplaySharingTest, ACodeComesAfterConsentAndIsMadeAnewWhenItIsLost) {
 
     ASSERT_TRUE(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Success());
     EXPECT_EQ(copies_, 1) << "the code still works";
+    expired_ = true;
+    ASSERT_TRUE(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Success());
+    EXPECT_EQ(ReplayLibrary::Find("run")->code, "WXYZ6789");
+    EXPECT_EQ(copies_, 1) << "the copy outlives its code";
     forgotten_ = true;
     ASSERT_TRUE(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Success());
     EXPECT_EQ(copies_, 2);
@@ -106,6 +122,31 @@ TEST_F(ReplaySharingTest, ACodeComesAfterConsentAndIsMadeAnewWhenItIsLost) {
     ASSERT_TRUE(ReplayLibrary::IsUnsynced(*ReplayLibrary::Find("run")));
     isOff_ = true;
     EXPECT_FALSE(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Success());
+}
+
+TEST_F(ReplaySharingTest, NothingThatComesFromElsewhereReplacesWhatIsHere) {
+    const auto edited = SampleRecording(20, "mine");
+    edited->meta.edit.trimEnd = 0.5f;
+    ASSERT_TRUE(ReplayLibrary::Store(edited, AsBytes("picture"), true).Success());
+    Settle();
+    LogIn("bob");
+    Settle();
+    theirs_ = SampleRecording(20, "mine");
+    theirs_->meta.eventId = "show";
+    LogIn("ann");
+    Settle();  // the server offers an older copy to be restored
+    EXPECT_GT(fetched_, 0);
+    EXPECT_EQ(ReplayLibrary::Find("mine")->editHash, ReplayLibrary::EditHash(*edited));
+
+    const auto downloaded = [this] {
+        return Await(ReplayLibrary::DownloadAsync("https://files.test/theirs", "Ben")).Value()->meta;
+    };
+    EXPECT_NE(downloaded().id, "mine");
+    EXPECT_EQ(downloaded().eventId, "show");
+    ASSERT_TRUE(ReplayLibrary::Store(SampleRecording(20, "show"), AsBytes("picture")).Success());
+    EXPECT_EQ(downloaded().eventId, "") << "or it would become a round of the player's own show";
+    LogIn("bob");
+    EXPECT_NE(downloaded().id, "mine") << "players of one machine share a folder";
 }
 
 }  // namespace
