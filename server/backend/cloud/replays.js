@@ -1,7 +1,7 @@
 // Replays that players keep here, and those they show around: by a code, and for a month.
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
-const {findAll, findOne, inTurn, sortedBy} = require('./records');
+const {discard, findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
 const {given} = require('../files');
 const assets = require('../assets');
@@ -18,6 +18,9 @@ const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bes
 const isPublic = replay => replay.get('code') && Date.now() - replay.get('sharedAt') < PUBLIC_FOR;
 const shareOf = replay => ({code: replay.get('code'), shareUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/replay/${replay.get('code')}`});
 const ofPlayer = user => findAll('Replay', {user});
+const filesOf = replay => [replay.get('replayFile'), replay.get('thumbnail')];
+const isFull = (others, {pinned, wantsPublic}) =>
+  (pinned && others.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && others.filter(isPublic).length >= MOST_PUBLIC);
 
 async function own(request) {
   const replay = await findOne('Replay', {objectId: text(request, 'replayId'), user: signedIn(request)});
@@ -51,24 +54,33 @@ Parse.Cloud.define('SaveReplay_v1', request => inTurn(`replay ${signedIn(request
   const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
   if (!replayFile) wrong('The replay must be uploaded first.');
   const all = await ofPlayer(user), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
-  if ((pinned && all.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && all.filter(isPublic).length >= MOST_PUBLIC)) return {storageFull: true};
+  if (isFull(all, {pinned, wantsPublic})) return {storageFull: true};
   const dropped = sortedBy(backups, one => one.createdAt).slice(MOST_BACKUPS - 1);
   await Parse.Object.destroyAll(dropped, MASTER);
   const replay = await new Parse.Object('Replay', {user, pinned, views: 0}).save({...describe(request), replayFile, ...(thumbnail && {thumbnail})}, MASTER);
+  await discard(dropped.flatMap(filesOf));
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
-Parse.Cloud.define('UpdateReplay_v1', async request => {
+// One that finds no room to be pinned still gets its edits.
+Parse.Cloud.define('UpdateReplay_v1', request => inTurn(`replay ${signedIn(request).id}`, async () => {
   const replay = await own(request), {pinned, replayFile, public: wanted} = request.params;
   if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
-  if (typeof pinned === 'boolean') replay.set('pinned', pinned);
+  const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id), old = replay.get('replayFile');
+  const full = isFull(others, {pinned: pinned === true, wantsPublic: wanted === true});
+  if (typeof pinned === 'boolean' && !full) replay.set('pinned', pinned);
   if (replayFile) replay.set('replayFile', await given(replayFile) ?? wrong('The replay must be uploaded first.'));
   if (wanted === false) replay.set('code', '');
   await replay.save(null, MASTER);
-  return {deleted: false, ...(wanted === true && await share(replay))};
-});
+  if (replayFile) await discard([old]);
+  return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
+}));
 
-Parse.Cloud.define('DeleteReplay_v1', async request => { await (await own(request)).destroy(MASTER); });
+Parse.Cloud.define('DeleteReplay_v1', async request => {
+  const replay = await own(request);
+  await replay.destroy(MASTER);
+  await discard(filesOf(replay));
+});
 Parse.Cloud.define('SetReplayExported_v1', async request => { await (await own(request)).save({exported: true}, MASTER); });
 Parse.Cloud.define('RecordTosAcceptance_v1', async request => { await signedIn(request).save({replayTerms: text(request, 'version', 10)}, MASTER); });
 
@@ -82,8 +94,9 @@ Parse.Cloud.define('GetReplayByCode_v1', async request => {
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
+// The pinned ones first: a new machine asks for some only, and fetches those.
 Parse.Cloud.define('GetMyReplays_v1', async request => ({
-  replays: sortedBy(await ofPlayer(signedIn(request)), one => one.createdAt).slice(0, whole(request, 'limit', 1, 100))
+  replays: sortedBy(await ofPlayer(signedIn(request)), one => Number(one.get('pinned') === true)).slice(0, whole(request, 'limit', 1, 100))
     .map(one => ({...common(one), pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));
 
