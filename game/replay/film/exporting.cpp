@@ -99,6 +99,10 @@ bool IsReady(const Shoot& shoot) {
     return music && music->IsReady() && (!graphics || graphics->IsReady());
 }
 
+bool IsOver(const ReplayPlayer& player) {
+    return !player.InTeaser() && !player.Repeat() && player.CurrentTime() >= player.EndTime();
+}
+
 // Plays the edit once from its start to its end.
 Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, FrameCall frame, Progress progress,
                                Cancel end) {
@@ -131,7 +135,7 @@ Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, Fr
                                ? (player.CurrentTime() - player.Edit().teaser.start) / player.Edit().teaser.speed
                                : teaser + player.Since(player.StartTime());
         if (progress) progress(Clamp01(done / span));
-        if (!player.playing) co_return Response<>::Successful();
+        if (!player.playing) co_return IsOver(player) ? Response<>::Successful() : PlaybackStopped();
         co_await NextFrame();
     }
 }

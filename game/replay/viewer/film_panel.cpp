@@ -86,6 +86,12 @@ void FilmPanel::Leave() {
     CloseExport();
 }
 
+// Keys would still reach the buttons that it covers.
+void FilmPanel::ShowPanel(bool shown) {
+    panel_.Class("hidden", !shown);
+    desk_.Get("chrome").Enable(!shown);
+}
+
 // ---- What goes into it
 
 void FilmPanel::OpenExportSetup() {
@@ -93,7 +99,8 @@ void FilmPanel::OpenExportSetup() {
     desk_.CancelMarks();
     sheet_.CloseSheet();
     for (const auto& [toggle, layer] : kToggles) desk_.Get<doc::Toggle>(toggle).SetQuietly(Desk::Edit().exporting.*layer);
-    panel_.Class("is-ready", false), panel_.Class("is-setup"), panel_.Class("hidden", false);
+    panel_.Class("is-ready", false), panel_.Class("is-setup");
+    ShowPanel(true);
     desk_.Get("export-start-btn").Focus();
 }
 
@@ -128,7 +135,8 @@ Task<> FilmPanel::ExportAsync() {
     SetExportProgress(0);
     gallery_.Class("is-saved", false);
     panel_.Class("is-layers", layered);
-    for (const char* other : {"is-setup", "is-ready", "is-saved", "hidden"}) panel_.Class(other, false);
+    for (const char* other : {"is-setup", "is-ready", "is-saved"}) panel_.Class(other, false);
+    ShowPanel(true);
     desk_.Get("export-cancel-btn").Focus();
 
     end_.emplace({life_});
@@ -162,7 +170,8 @@ void FilmPanel::ShowFilm() {
     shown_ = true;
     panel_.Class("is-layers", !film_->layers.empty());
     panel_.Class("is-saved", gallery_.Has("is-saved"));
-    panel_.Class("is-setup", false), panel_.Class("hidden", false), panel_.Class("is-ready");
+    panel_.Class("is-setup", false), panel_.Class("is-ready");
+    ShowPanel(true);
     const std::string credits = fmt::to_string(fmt::join(ReplayAssets::Credits(Desk::Edit()), " · "));
     desk_.Get<doc::Label>("export-credits")
         .Set(credits.empty() ? "" : Language::GetTranslation(LanguageKey("replay_credits", "With {0}").With(credits)));
@@ -172,7 +181,7 @@ void FilmPanel::ShowFilm() {
 void FilmPanel::CloseExport() {
     shown_ = false;
     shownPercent_ = -1;
-    panel_.Class("hidden");
+    ShowPanel(false);
     for (const char* face : {"is-setup", "is-layers", "is-ready", "is-saved"}) panel_.Class(face, false);
     if (!film_ && !end_) desk_.Get("export-preview").Inline().BackgroundImage(doc::Unset), target_.Release();
     if (const auto closed = std::exchange(closed_, {})) closed();

@@ -32,6 +32,7 @@ private:
         engine::Path Archive() const { return layers.string() + ".zip"; }
     };
 
+    void ShowPanel(bool);
     void OpenExportSetup();
     engine::Task<> ExportAsync();
     void SetExportProgress(float);
