@@ -20,6 +20,8 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/files/local_levels.h"
 #include "game/online/backend/account.h"
+#include "game/replay/director/replay_camera.h"
+#include "game/replay/effects/compositor.h"
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/recorder/replay_recorder.h"
@@ -62,16 +64,22 @@ ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const Lev
     return meta;
 }
 
-Bytes CaptureThumbnail() {
-    Camera* const camera = Generator::Cameras::CurrentRenderCamera();
+Bytes CaptureThumbnail(Camera* camera) {
     if (!camera) return {};
     const Temporary target({.width = ThumbnailWidth, .height = ThumbnailHeight, .depthBits = 24});
     RenderTexture* const before = camera->Target();
-    camera->SetTarget(&*target);
+    const Rect part = camera->Part();  // of the screen
+    camera->SetTarget(&*target), camera->SetPart({0, 0, 1, 1});
     camera->Draw();
-    camera->SetTarget(before);
+    camera->SetTarget(before), camera->SetPart(part);
     const DrawInto reading(&*target);
     return WriteJpeg(Graphics::Read({0, 0, ThumbnailWidth, ThumbnailHeight}), ThumbnailQuality);
+}
+
+bool HasThumbnail(const std::string& replayId) {
+    const auto row = ReplayLibrary::Find(replayId);
+    std::error_code ignored;
+    return row && std::filesystem::exists(ReplayLibrary::ThumbnailOf(*row), ignored);
 }
 
 std::string TruckName(int oid) {
@@ -228,7 +236,7 @@ bool ReplaySession::FinishRun() {
     if (const std::unique_ptr<ReplayRecorder> recorder = std::move(session.recorder_)) {
         session.last_ = recorder->Finish();
         session.lastRoots_ = std::move(recorder->rootsAtStart);
-        session.lastThumbnail_ = CaptureThumbnail();
+        session.lastThumbnail_ = CaptureThumbnail(Generator::Cameras::CurrentRenderCamera());
     }
     if (!CanWatch()) return false;
     Keep(session.last_, session.lastThumbnail_);
@@ -240,7 +248,19 @@ void ReplaySession::EndRun() {
 }
 
 ReplaySession::Shared ReplaySession::LastRecording() { return instance_ ? instance_->last_ : nullptr; }
-Span ReplaySession::LastThumbnail() { return instance_ ? Span(instance_->lastThumbnail_) : Span(); }
+
+// That of a player's own run was taken at its end. One that came from elsewhere has none until it is wanted.
+Span ReplaySession::LastThumbnail() {
+    if (!instance_) return {};
+    Bytes& thumbnail = instance_->lastThumbnail_;
+    if (!thumbnail.empty() || !Camera() || HasThumbnail(StoredId(*instance_->last_))) return thumbnail;
+    ReplayCompositor& broadcast = *Camera()->Compositor();  // its opening would cover everything
+    const bool wasOn = broadcast.Enabled();
+    broadcast.SetEnabled(false);
+    thumbnail = CaptureThumbnail(Camera()->Camera());
+    broadcast.SetEnabled(wasOn);
+    return thumbnail;
+}
 
 std::string ReplaySession::StoredId(const ReplayRecording& recording) {
     return ReplayLibrary::IsEventRound(recording) ? recording.meta.eventId : recording.meta.id;
