@@ -91,9 +91,11 @@ Task<> ExploreList::LoadAsync(bool append) {
     const auto page = co_await ReplayLibrary::ExploreAsync(sort_, days_, int(explored_.size()));
     if (query != query_ || !dialog_->OnPanel()) co_return;
     loading_ = false;
-    more_ = page.Value().more;
-    explored_.insert(explored_.end(), page.Value().replays.begin(), page.Value().replays.end());
-    list_.SetCount(int(explored_.size()));
+    if (page.Success()) {  // else the last row asks again when it next comes into view, and not at once
+        more_ = page.Value().more;
+        explored_.insert(explored_.end(), page.Value().replays.begin(), page.Value().replays.end());
+        list_.SetCount(int(explored_.size()));
+    }
     ShowStatus(!explored_.empty() ? nullptr : page.Success() ? "replay_explore_empty" : "replay_explore_failed");
     if (!page.Success())
         DialogUtil::ShowReportableError(
