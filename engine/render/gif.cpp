@@ -19,6 +19,31 @@ int ReadSome(GifFileType* gif, GifByteType* into, int count) {
 struct Closer {
     void operator()(GifFileType* gif) const { DGifCloseFile(gif, nullptr); }
 };
+using Gif = std::unique_ptr<GifFileType, Closer>;
+
+// Frames say themselves how large they are, also beyond the canvas, and are given that much before their pixels are read.
+bool Fits(Span rest, std::size_t mostBytes) {
+    const Gif gif(DGifOpen(&rest, &ReadSome, nullptr));
+    std::size_t canvases = 0, parts = 0;
+    for (GifRecordType type; gif && DGifGetRecordType(gif.get(), &type) == GIF_OK;) {
+        if (type == TERMINATE_RECORD_TYPE) return true;
+        GifByteType* block = nullptr;
+        int code = 0;
+        if (type == IMAGE_DESC_RECORD_TYPE) {
+            if (DGifGetImageDesc(gif.get()) != GIF_OK) return false;
+            canvases += std::size_t(gif->SWidth) * gif->SHeight * 4;
+            parts += std::size_t(gif->Image.Width) * gif->Image.Height;
+            if (canvases > mostBytes || parts > mostBytes || DGifGetCode(gif.get(), &code, &block) != GIF_OK) return false;
+            while (block)
+                if (DGifGetCodeNext(gif.get(), &block) != GIF_OK) return false;
+        } else {
+            if (DGifGetExtension(gif.get(), &code, &block) != GIF_OK) return false;
+            while (block)
+                if (DGifGetExtensionNext(gif.get(), &block) != GIF_OK) return false;
+        }
+    }
+    return false;
+}
 
 // A frame covers a part of the canvas only, and leaves out what is transparent.
 void Paint(Image& canvas, const SavedImage& frame, const ColorMapObject& colours, int transparent) {
@@ -47,10 +72,10 @@ void Clear(Image& canvas, const GifImageDesc& part) {
 std::vector<GifFrame> ReadGif(Span file, ImageLimits limits) {
     constexpr std::size_t kMostBytes = 512 << 20;  // of all frames together
     Span rest = file;
-    const std::unique_ptr<GifFileType, Closer> gif(DGifOpen(&rest, &ReadSome, nullptr));
+    const Gif gif(DGifOpen(&rest, &ReadSome, nullptr));
     if (!gif || gif->SWidth < 1 || gif->SHeight < 1 || gif->SWidth > limits.side || gif->SHeight > limits.side) return {};
     const std::size_t frameBytes = std::size_t(gif->SWidth) * gif->SHeight * 4;
-    if (DGifSlurp(gif.get()) != GIF_OK || gif->ImageCount * frameBytes > kMostBytes) return {};
+    if (!Fits(file, kMostBytes) || DGifSlurp(gif.get()) != GIF_OK) return {};
 
     std::vector<GifFrame> frames;
     Image canvas{gif->SWidth, gif->SHeight, Format::Colour, Bytes(frameBytes)};
