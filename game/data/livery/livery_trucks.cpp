@@ -137,7 +137,11 @@ void SetLiveryIconConfirmed(int truckOID, std::string_view hash) {
 }
 
 void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool upload) {
-    if (!SetText(truckOID, &LiveryUnlocked::eventObjectId, eventObjectId)) return;
+    auto livery = GetLiveryUnlockedRecord(truckOID);
+    if (!livery || livery->eventObjectId == eventObjectId) return;
+    livery->eventObjectId = eventObjectId;
+    livery->liveryKtx2Url.clear();  // others would see the old paint; whoever loads the new one finds its address
+    StoreObject(*livery);
     if (!eventObjectId.empty())
         for (const std::string& key : {CacheKeys::LiveryThumb(eventObjectId), CacheKeys::LiverySkin(eventObjectId),
                                        CacheKeys::LiverySkinKtx2(eventObjectId)})

@@ -78,6 +78,11 @@ TEST_F(LiveryTest, APaintedTruckIsATruckLikeOthers) {
     EXPECT_EQ(GetLiveriesNeedingIconUpload().size(), 1u);
     SetLiveryIconConfirmed(truck, "icon");
     EXPECT_TRUE(GetLiveriesNeedingIconUpload().empty());
+    SetLiveryKtx2Url(truck, "https://backend.test/event.ktx2");
+    SetLiveryEventObjectId(truck, "event", false);
+    EXPECT_NE(GetLiveryKtx2Url(truck), "");
+    SetLiveryEventObjectId(truck, "newer", false);
+    EXPECT_EQ(GetLiveryKtx2Url(truck), "");  // it is that of the old paint
 
     game::DatabaseAssets::Apply();  // as a new run does
     OpenAgain();
