@@ -9,6 +9,7 @@
 #include "engine/net/parse/query.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/result_wait.h"
 
@@ -30,7 +31,8 @@ Task<Response<std::string>> Dispatch(GenericOrder order, Cancel cancel) {
                    {"userPrompt", order.userPrompt},
                    {"maskKey", order.maskKey.empty() ? "none" : NormalizeMaskKey(order.maskKey)},
                    {"outputWidth", order.outputSize.width},
-                   {"outputHeight", order.outputSize.height}};
+                   {"outputHeight", order.outputSize.height},
+                   {"requestId", RandomId()}};  // the same order again shall give another picture
     if (!order.previousEventId.empty()) parameters.Set("previousEventId", order.previousEventId);
     if (!BaseKey.empty()) parameters.Set("baseKey", BaseKey);
     if (!order.editStrokes.empty())

@@ -3,11 +3,11 @@
 #include <fmt/format.h>
 
 #include "engine/core/log.h"
-#include "engine/core/random.h"
 #include "engine/net/parse/file.h"
 #include "engine/net/parse/query.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/util/base64.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/result_wait.h"
 
@@ -24,13 +24,6 @@ constexpr double kPatience = 30;  // seconds
 constexpr int kProtocol = 4;
 constexpr CloudFuncOptions kOrdering =
     CloudFuncOptions::NoRetry | CloudFuncOptions::ExpectScriptErrors | CloudFuncOptions::SendOnce;
-
-std::string NewRequestId() {
-    Random& random = Random::Shared();
-    std::string id;
-    while (id.size() < 32) id += "0123456789abcdef"[random.Range(0, 16)];
-    return id;
-}
 
 // Only what is there is sent.
 void Put(Map& to, const char* key, const std::string& text) {
@@ -103,7 +96,7 @@ Task<LiveryResponse> Order(std::string function, Map parameters, std::string abo
 Task<LiveryResponse> CreateLivery(LiveryOrder order, Cancel cancel) {
     if (order.truckModelName.empty()) co_return Error("Truck model name is required");
     if (order.zoZizizaId.empty()) co_return Error("ZOZiziza objectId is required");
-    const std::string requestId = NewRequestId();
+    const std::string requestId = RandomId();
     Map parameters{{"v", kProtocol},
                    {"userPrompt", order.userPrompt},
                    {"promptType", order.promptType.empty() ? "design" : order.promptType},
@@ -128,6 +121,7 @@ Task<LiveryResponse> EditLivery(LiveryEdit edit, Cancel cancel) {
                    {"liveryObjectId", edit.zoZizizaId},
                    {"uvMaskHash", edit.maskId},
                    {"sourceEventId", edit.sourceEventId},
+                   {"requestId", RandomId()},
                    {"actions", std::vector<Data>(edit.actions.begin(), edit.actions.end())}};
     if (edit.disableBlending) parameters.Set("disableBlending", *edit.disableBlending);
     if (edit.blendSigma) parameters.Set("blendSigma", *edit.blendSigma);
