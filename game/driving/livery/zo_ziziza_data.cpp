@@ -25,7 +25,8 @@ namespace game {
 
 // One texture on its way. All who want the same one wait for the same load.
 struct ZOZizizaData::Load {
-    std::string eventId, resultUrl;
+    std::string eventId, replacedId;  // the second is worn until the texture is there
+    std::string resultUrl;
     bool networkSupplied = false;
     CancelSource cancel;
     Promise<LoadResponse> ended;
@@ -174,20 +175,28 @@ void ZOZizizaData::ClearLivery() {
 
 Task<> ZOZizizaData::SetEvent(std::shared_ptr<ZOZizizaEvent> event, Cancel cancel) {
     if (!event) throw NullArgument("liveryEvent");
+    if (cancel.Requested()) throw Cancelled();
+    const bool interrupts = bool(load_);
     CancelTextureLoad();
-    const std::string id = event->Id();
-    eventObjectId = id;
+    const std::shared_ptr<Load> load = load_ = std::make_shared<Load>(Load{event->Id(),
+                                                                           eventObjectId,
+                                                                           event->resultFileKtx2().url,
+                                                                           networkSupplied_ || IsRemoteNetworkTruck(),
+                                                                           CancelSource{std::move(cancel)},
+                                                                           {}});
+    Run(load).Forget();
+    const LoadResponse response = co_await load->ended;
+    if (IsDestroyed()) throw Cancelled();
+    if (!response.Success()) {  // it wears what it wore, which may have been on its way itself
+        if (interrupts && !load_ && !cachedTexture_ && !eventObjectId.empty()) LoadAndApplyAsync().Forget();
+        response.Throw();
+    }
+    eventObjectId = event->Id();
     resultFileUrl = event->resultFileJpg().url;
     resultFileKtx2Url = event->resultFileKtx2().url;
     liveryTruckName = event->truckName();
     liveryStyle = event->IsEdit() ? event->editPrompt() : UnwrapType(event->userPrompt());
     liveryPromptType = event->promptType();
-    ReleaseCachedTexture();
-
-    const std::shared_ptr<Load> load = LoadLiveryTexture(cancel);
-    const LoadResponse response = co_await load->ended;
-    if (IsDestroyed() || eventObjectId != id || cancel.Requested()) throw Cancelled();
-    if (!response.Success()) response.Throw();
     ShowCachedLivery();
     PersistAppliedLivery();
 }
@@ -209,11 +218,11 @@ Task<> ZOZizizaData::LoadAndApplyAsync() {
     SignalLiveryReady();
 }
 
-std::shared_ptr<ZOZizizaData::Load> ZOZizizaData::LoadLiveryTexture(Cancel cancel) {
+std::shared_ptr<ZOZizizaData::Load> ZOZizizaData::LoadLiveryTexture() {
     if (load_ && load_->eventId == eventObjectId) return load_;
     CancelTextureLoad();
     auto load = std::make_shared<Load>(Load{
-        eventObjectId, resultFileKtx2Url, networkSupplied_ || IsRemoteNetworkTruck(), CancelSource{std::move(cancel)}, {}});
+        eventObjectId, eventObjectId, resultFileKtx2Url, networkSupplied_ || IsRemoteNetworkTruck(), CancelSource(), {}});
     if (cachedTexture_) load->ended.TrySet(LoadResponse::Successful());
     else Run(load_ = load).Forget();
     return load;
@@ -231,7 +240,8 @@ Task<> ZOZizizaData::Run(std::shared_ptr<Load> load) {
 }
 
 bool ZOZizizaData::StillWants(const Load& load) const {
-    return !IsDestroyed() && load_.get() == &load && !load.cancel.Token().Requested() && eventObjectId == load.eventId;
+    return !IsDestroyed() && load_.get() == &load && !load.cancel.Token().Requested() &&
+           (eventObjectId == load.eventId || eventObjectId == load.replacedId);
 }
 
 Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
@@ -255,6 +265,7 @@ Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
         }
         if (!fetched.Success()) co_return fetched.Typeless();
     }
+    ReleaseCachedTexture();
     cachedTexture_ = texture;
     cachedKey_ = key;
     co_return LoadResponse::Successful();

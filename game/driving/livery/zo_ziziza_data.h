@@ -73,7 +73,8 @@ public:
     bool HasLoadedLivery() const { return bool(cachedTexture_); }
     bool LiveryTextureApplied(std::string_view forEventId) const;
 
-    // Throws what went wrong, and Cancelled when something else was wanted meanwhile. Saves the truck.
+    // Throws what went wrong, and Cancelled when something else was wanted meanwhile: then it wears what it wore before.
+    // Saves the truck.
     engine::Task<> SetEvent(std::shared_ptr<ZOZizizaEvent>, Cancel = {});
     void LoadFromEventId(const std::string& eventObjectId, const std::string& ktx2Url);  // that of a stranger
     void ClearLivery();
@@ -108,7 +109,7 @@ private:
     struct Load;  // of one texture
 
     // ---- Loading
-    std::shared_ptr<Load> LoadLiveryTexture(Cancel = {});
+    std::shared_ptr<Load> LoadLiveryTexture();
     engine::Task<> Run(std::shared_ptr<Load>);
     engine::Task<LoadResponse> Acquire(std::shared_ptr<Load>);
     static engine::Task<Response<Ref<Texture>>> Fetch(std::shared_ptr<Load>, unsigned mipLevel);

@@ -67,6 +67,27 @@ TEST_F(GenerationTest, OrdersNameWhatTheyNeed) {
         EXPECT_EQ(AIGenericClient::NormalizeMaskKey(key), normal);
 }
 
+TEST_F(GenerationTest, TheSameOrderAgainIsANewOne) {  // the backend repeats its answer to equal requests
+    otherwise_ = Refuses(141);
+    const auto requests = [&](auto order) {
+        requests_.clear();
+        for (int i = 0; i < 2; i++) EXPECT_FALSE(order());
+        return requests_.size() == 2 ? std::pair(requests_[0].body, requests_[1].body) : std::pair(Bytes(), Bytes());
+    };
+    const auto generic = requests([&] {
+        return Await(AIGenericClient::Generate({.targetKey = "flag", .promptTemplate = "flag_generate"})).Success();
+    });
+    EXPECT_NE(generic.first, generic.second);
+    const auto edit = requests([&] {
+        return Await(ZOZizizaClient::EditLivery({.liveryFileUrl = "https://backend.test/a.png",
+                                                 .zoZizizaId = "livery_car",
+                                                 .sourceEventId = "e1",
+                                                 .actions = {{{"type", "remove"}}}}))
+            .Success();
+    });
+    EXPECT_NE(edit.first, edit.second);
+}
+
 TEST_F(GenerationTest, TrucksShareATextureUntilNobodyWearsIt) {
     using namespace LiveryTextureCache;
     EXPECT_EQ(Key("a", 0), "a");
@@ -129,6 +150,38 @@ TEST_F(LiveryDataTest, TheLastPaintThatWasWantedIsShown) {
     data_->LoadFromEventId("", "");
     EXPECT_EQ(Shown(), &Texture::White());
     EXPECT_FALSE(data_->HasLoadedLivery());
+}
+
+TEST_F(LiveryDataTest, NewPaintThatDoesNotComeLeavesTheOldOne) {
+    const auto paint = [](const std::string& id, const char* file) {
+        auto event = std::make_shared<ZOZizizaEvent>();
+        event->SetId(id);
+        event->SetAsServer("truckName", id);
+        event->SetAsServer("resultFileKtx2", Parse::File{file, std::string("https://backend.test/") + file});
+        return event;
+    };
+    const auto ending = [&](const Task<>& setting) {
+        RunUntil([&] { return setting.Done(); });
+        Run(0.2);
+        return data_->eventObjectId + " " + data_->liveryTruckName;
+    };
+    data_->LoadFromEventId("first", "https://backend.test/first.ktx2");
+    const Task<> early = data_->SetEvent(paint("gone", "gone.png"));  // while the first is still on its way
+    EXPECT_EQ(ending(early), "first ");
+    RunUntil([&] { return data_->HasLoadedLivery(); });
+
+    EXPECT_EQ(ending(data_->SetEvent(paint("old", "old.ktx2"))), "old old");
+    const Texture* const old = data_->CachedTexture();
+    EXPECT_EQ(ending(data_->SetEvent(paint("gone", "gone.png"))), "old old");
+    CancelSource cancel;
+    const Task<> cancelled = data_->SetEvent(paint("new", "new.ktx2"), cancel.Token());
+    cancel.Request();
+    EXPECT_EQ(ending(cancelled), "old old");
+    EXPECT_TRUE(old && data_->CachedTexture() == old && Shown() == old);
+
+    const Task<> first = data_->SetEvent(paint("one", "one.ktx2")), second = data_->SetEvent(paint("two", "two.ktx2"));
+    EXPECT_EQ(ending(second), "two two");
+    EXPECT_TRUE(first.Done() && Shown() == data_->CachedTexture() && shell_->Enabled());
 }
 
 TEST_F(LiveryDataTest, PaintThatDoesNotComeLeavesTheBodyAsItWas) {
