@@ -1,7 +1,7 @@
 // Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
 // The words in brackets are the game's.
 const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
-const {findOne} = require('./records');
+const {findAll, findOne} = require('./records');
 const files = require('../files');
 const pictures = require('../pictures');
 const offers = require('./picture_offers');
@@ -89,8 +89,15 @@ Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
 
+// The game may go on from an earlier change of the livery: then it names that one's picture.
+async function pictureToEdit(source, address) {
+  const name = address && (await files.byAddress(address))?.name(), pictureOf = event => event.get('resultFilePng');
+  const edits = name && name !== pictureOf(source)?.name() ? await findAll('ZOZizizaEvent', {parentEvent: source.id, status: 'complete'}) : [];
+  return edits.map(pictureOf).find(picture => picture?.name() === name) ?? pictureOf(source);
+}
+
 Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
-  const source = await eventOf(text(request, 'sourceEventId', 40)), picture = source.get('resultFilePng');
+  const source = await eventOf(text(request, 'sourceEventId', 40)), picture = await pictureToEdit(source, optionalText(request, 'liveryFileUrl'));
   const action = (Array.isArray(request.params.actions) ? request.params.actions[0] : undefined) ?? wrong('There is nothing to change.');
   if (!picture) wrong('This livery has no picture.');
   const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
@@ -121,6 +128,7 @@ Parse.Cloud.define('AI_AttachLiveryIcon', async request => {
 
 const ensure = (name, className, names) => Parse.Cloud.define(name, async request => {
   const event = await eventOf(text(request, 'eventId', 40), className);
+  if (event.get('moderationStatus') === 'deleted') refuse('This picture was taken down.');
   return {gpuUrl: event.get(text(request, 'format', 10) === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
 });
 

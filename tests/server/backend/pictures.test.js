@@ -37,7 +37,17 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   const actions = [{type: 'edit', description: 'a red heart', editStrokes: [{points: [[0.2, 0.55]], radius: 0.05, type: 'draw'}]}];
   const edit = await call(anna, 'AI_EditLivery', {v: 4, sourceEventId: first.objectId, liveryFileUrl: 'https://stranger.example.org/a.png', actions});
   assert.equal((await waitFor(edit.ktx2WaitUrl)).status, 200);
-  assert.equal((await record('ZOZizizaEvent', edit.objectId)).parentEvent, first.objectId);
+  const {parentEvent, resultFilePng} = await record('ZOZizizaEvent', edit.objectId);
+  assert.equal(parentEvent, first.objectId);
+
+  // The next change names the picture that it starts from: the livery's own, or that of its earlier change.
+  const next = [{type: 'edit', description: 'a blue star', editStrokes: [{points: [[0.7, 0.55]], radius: 0.05, type: 'draw'}]}];
+  const [onFirst, onEdit] = await Promise.all([event.resultFilePng, resultFilePng].map(async ({url}) => {
+    const {objectId, ktx2WaitUrl} = await call(anna, 'AI_EditLivery', {v: 4, sourceEventId: first.objectId, liveryFileUrl: url, actions: next});
+    await waitFor(ktx2WaitUrl);
+    return (await waitFor((await record('ZOZizizaEvent', objectId)).resultFilePng.url)).body;
+  }));
+  assert.ok(!onFirst.equals(onEdit));
 
   assert.equal((await backend.call('AI_RenameLivery', {eventId: first.objectId, truckName: 'Mine'}, ben)).code, 119);
   await call(anna, 'AI_RenameLivery', {eventId: first.objectId, truckName: 'Grimrot'});
@@ -78,6 +88,7 @@ test('who had his paint taken down is told once, and only administrators look th
   await waitFor(ktx2WaitUrl);
   await call(fay, 'UploadUserLiveryTruck_v2', {userLiveryTruckId: '', templateOID: 1005, zoZizizaEventId: objectId, truckName: 'Copycat'});
   await backend.send('PUT', `classes/ZOZizizaEvent/${objectId}`, {moderationStatus: 'deleted', moderationReason: 'A stolen cat'}, 'master');
+  assert.equal((await backend.call('AI_EnsureLiveryGpu', {eventId: objectId, format: 'ktx2'}, guy)).code, 119);
   const {items} = await call(fay, 'AI_GetUnacknowledgedModerations');
   assert.deepEqual(items.map(one => [one.eventId, one.truckName, one.moderationReason]), [[objectId, 'Copycat', 'A stolen cat']]);
   assert.equal((await call(fay, 'RestoreLiveryTrucks_v2', {afterObjectId: ''})).rows[0].moderationStatus, 'deleted');
