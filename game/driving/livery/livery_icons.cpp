@@ -21,11 +21,13 @@ namespace {
 std::map<std::string, Bytes> pendingAdminIcons;  // by event, until the backend has confirmed them
 bool isReconciling = false;
 
+constexpr int kLargestSide = 1024;  // pixels, of what other players send
+
 CacheEntry IconEntry(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiveryThumb(id)); }
 CacheEntry IconHdEntry(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiveryThumbHd(id)); }
 
 Ref<Texture> Show(Span picture, std::string_view name) {
-    const std::optional<Image> image = picture.empty() ? std::nullopt : ReadImage(picture);
+    const std::optional<Image> image = picture.empty() ? std::nullopt : ReadImage(picture, {.side = kLargestSide});
     if (!image) return nullptr;
     Texture& texture = Texture::Create(fmt::format("livery_sprite_{}", name), std::span(&*image, 1));
     texture.SetWrapping(Wrap::Clamp);
