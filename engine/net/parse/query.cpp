@@ -37,6 +37,7 @@ Query& Query::Where(std::string_view field, Data condition) {
 }
 
 Query& Query::Equal(std::string_view field, Data value) { return Where(field, std::move(value)); }
+Query& Query::NotEqual(std::string_view field, Data value) { return Where(field, Map{{"$ne", std::move(value)}}); }
 Query& Query::Less(std::string_view field, Data value) { return Where(field, Map{{"$lt", std::move(value)}}); }
 Query& Query::In(std::string_view field, std::vector<Data> values) { return Where(field, Map{{"$in", std::move(values)}}); }
 Query& Query::Contains(std::string_view field, std::string_view text) {

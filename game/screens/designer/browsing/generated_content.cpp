@@ -97,6 +97,7 @@ OffsetQuery::Page ReadGeneric(GenericFilter filter, int first, int count, Cancel
 OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel cancel) {
     Parse::Query query;
     query.Equal("prefabName", filter.prefabName).Equal("status", "complete").Missing("archivedAt");
+    query.NotEqual("moderationStatus", "deleted");
     if (!filter.showEdits) query.Missing("parentEvent");
     if (!filter.search.empty()) query.Contains("truckName", filter.search);
     const auto events = co_await query.Newest("createdAt").Skip(first).Limit(count).Find<ZOZizizaEvent>(cancel);
@@ -107,6 +108,7 @@ OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel
         for (const auto& event : events) ids.emplace_back(event->Id());
         Parse::Query counting;
         counting.In("parentEvent", std::move(ids)).Equal("status", "complete").Missing("archivedAt");
+        counting.NotEqual("moderationStatus", "deleted");
         for (const auto& edit : co_await counting.Only({"parentEvent"}).Limit(1000).Find<ZOZizizaEvent>(cancel))
             edits[edit->parentEvent()]++;
     }
