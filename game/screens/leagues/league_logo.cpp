@@ -64,6 +64,11 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
          .closeAfterAccept = true});
 }
 
+Task<> LeagueLogo::Uploaded() {
+    const auto self = shared_from_this();
+    while (!upload_.Done()) co_await NextFrame();
+}
+
 Task<> LeagueLogo::Upload(Image picture) {
     const std::shared_ptr<LevelGroup> league = league_;
     const std::string name = "champ_logo_" + std::to_string(DateTime::Now().ticks) + ".png";

@@ -13,6 +13,7 @@ public:
     LeagueLogo(doc::Image& image, std::shared_ptr<LevelGroup> league);
 
     void Design(const std::string& name, std::function<void()> changed);
+    engine::Task<> Uploaded();  // or failed, as the player has been told. For whoever saves the league
 
 private:
     engine::Task<> Upload(engine::Image);

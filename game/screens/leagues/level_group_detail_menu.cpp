@@ -371,6 +371,7 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     for (const Event& event : events_)
         if (const auto level = event.Level()) levels.push_back(level->Id()), modes.push_back(event.mode);
     const ScopedSpinner spinner({"Saving...", "Saving..."});
+    co_await logo_->Uploaded();
     const Response<> saved = co_await league_->SaveLevelGroup(levels, modes);
     if (!saved.Success()) co_return DialogUtil::ShowErrorDialog(saved);
     dirty_ = false;
