@@ -103,9 +103,9 @@ void Screen::ForgetAction() {
     DestroyActionHelpBox();
 }
 void Screen::OnCancelDrawing() {
-    SoundManager::Play("TAP");
     ForgetAction();
-    if (tyreMode_) tyreStage_ = TyreStage::Picker;
+    if (tyreMode_) return CancelTyreResult();  // a new design has begun on blank tyres
+    SoundManager::Play("TAP");
     UpdateUIStates();
 }
 void Screen::CleanupPaintMode() {
