@@ -2,6 +2,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/livery/livery_trucks.h"
+#include "game/data/livery/livery_upload.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/cameras/camera_rotate.h"
@@ -176,6 +177,24 @@ Task<> Screen::OnAcceptButtonClick() {
     Close();
 }
 
+void Screen::RememberEntry() {
+    const int oid = stage_.Truck()->truckInfo->oid;
+    entrySnapshotHash_ = ZOZizizaClient::ComputeTruckSnapshotHash(&stage_.Truck()->GetObject());
+    entryEventId_ = Database::GetLiveryEventObjectId(oid);
+    entryName_ = Database::GetTruckNameOverride(oid).value_or("");
+    const auto reward = Database::GetTruckReward(oid);
+    entryReward_ = reward ? std::optional(reward->data) : std::nullopt;
+}
+
+// New paint is saved as soon as it is there.
+void Screen::RestoreEntry(int truckOID) const {
+    Database::SetLiveryEventObjectId(truckOID, entryEventId_, false);
+    Database::SaveTruckNameOverride(truckOID, entryName_, false);
+    if (entryReward_) return Database::SaveTruckReward(truckOID, *entryReward_, true);
+    Database::DeleteRewardInfoForTruck(truckOID);
+    Database::UploadLiveryAsync(truckOID);
+}
+
 void Screen::OnCustomizeButtonClick() {
     if (tyreMode_) return CancelTyreResult();
     SoundManager::Play("TAP");
@@ -187,7 +206,11 @@ void Screen::OnCustomizeButtonClick() {
     DialogUtil::ShowConfirmationDialog(
         {"livery_you_have_unsaved_changes_would_you", "You have unsaved changes. Would you like to keep them?"},
         [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"livery_keep", "KEEP"}, {"DISCARD", "DISCARD"},
-        [this, leave] { stage_.Clear(), leave(); });  // what stands there is saved when the mode ends
+        [this, leave, oid = asset->oid] {
+            stage_.Clear();  // what stands there is saved when the mode ends
+            RestoreEntry(oid);
+            leave();
+        });
 }
 
 }  // namespace game

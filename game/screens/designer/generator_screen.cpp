@@ -80,7 +80,7 @@ Task<> Screen::OnTruckLoaded() {
         if (!livery->liveryStyle.empty()) inputPanel_.SetStyle(StripNamePlacement(livery->liveryStyle));
         RefreshPosterBoardFromCurrentLivery();
     }
-    entrySnapshotHash_ = ZOZizizaClient::ComputeTruckSnapshotHash(&stage_.Truck()->GetObject());
+    RememberEntry();
     uiMode_ = HasLivery() ? UIMode::Result : UIMode::Generate;
     liveryHistory_.Clear();
     if (HasLivery()) {

@@ -100,6 +100,8 @@ private:
     void HandleServerError(const std::exception_ptr&) const;
     engine::Task<> OnAcceptButtonClick();
     void OnCustomizeButtonClick();
+    void RememberEntry();
+    void RestoreEntry(int truckOID) const;
 
     // generator_edits.cpp
     void OnEditActionClick(EditActionType);
@@ -172,6 +174,8 @@ private:
     bool isGenerating_ = false, isOnline_ = false, isLoggedIn_ = false;
     float temperature_ = 1;
     std::string entrySnapshotHash_;  // of the truck as it came
+    std::string entryEventId_, entryName_;
+    std::optional<engine::Bytes> entryReward_;
     bool renameActive_ = false, renameDirty_ = false;
     std::string renameBaseline_;
     std::set<EditActionType> dismissedActionHelp_;
