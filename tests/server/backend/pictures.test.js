@@ -89,6 +89,9 @@ test('who had his paint taken down is told once, and only administrators look th
   await call(fay, 'UploadUserLiveryTruck_v2', {userLiveryTruckId: '', templateOID: 1005, zoZizizaEventId: objectId, truckName: 'Copycat'});
   await backend.send('PUT', `classes/ZOZizizaEvent/${objectId}`, {moderationStatus: 'deleted', moderationReason: 'A stolen cat'}, 'master');
   assert.equal((await backend.call('AI_EnsureLiveryGpu', {eventId: objectId, format: 'ktx2'}, guy)).code, 119);
+  const shown = encodeURIComponent(JSON.stringify({prefabName: order.prefabName, moderationStatus: {$ne: 'deleted'}}));  // as the game's list asks
+  const {results} = await backend.send('GET', `classes/ZOZizizaEvent?where=${shown}`, undefined, guy);
+  assert.ok(results.length > 0 && results.every(one => one.objectId !== objectId));
   const {items} = await call(fay, 'AI_GetUnacknowledgedModerations');
   assert.deepEqual(items.map(one => [one.eventId, one.truckName, one.moderationReason]), [[objectId, 'Copycat', 'A stolen cat']]);
   assert.equal((await call(fay, 'RestoreLiveryTrucks_v2', {afterObjectId: ''})).rows[0].moderationStatus, 'deleted');
