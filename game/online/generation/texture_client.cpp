@@ -8,6 +8,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/rendering/ktx2_texture.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/downloads.h"
 #include "game/online/generation/livery_client.h"
@@ -36,7 +37,7 @@ Task<Ref<Texture>> Decode(Bytes file, std::string id) {
 Task<Response<Event>> CreateTexture(TextureOrder order) {
     if (order.prompt.empty()) co_return Error("Prompt is required");
     if (order.tag.empty()) co_return Error("Tag is required");
-    Parse::Map parameters{{"prompt", order.prompt}, {"tag", order.tag}};
+    Parse::Map parameters{{"prompt", order.prompt}, {"tag", order.tag}, {"requestId", RandomId()}};
     if (order.temperatureOverride) parameters.Set("temperatureOverride", *order.temperatureOverride);
     if (!order.maskId.empty()) parameters.Set("maskId", order.maskId);
     if (order.width) parameters.Set("width", *order.width);

@@ -10,6 +10,7 @@
 #include "engine/net/web.h"
 #include "game/data/store/media.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/generation/records.h"
 #include "game/replay/assets/asset_files.h"
@@ -131,8 +132,11 @@ Task<Response<>> SyncHistory(Cancel end) {
 Task<Response<ReplayAIAsset>> Generate(Kind kind, std::string prompt, Cancel end) {
     if (UserId().empty()) co_return InvalidOperation("Signed out");
     const std::string lang(Language::ISOCode());
-    const auto started = co_await ReplayLibrary::CallAsync(
-        "ReplayAI_Generate_v1", {{"kind", kind == Kind::Sticker ? "sticker" : "sfx"}, {"prompt", prompt}, {"lang", lang}});
+    const auto started =
+        co_await ReplayLibrary::CallAsync("ReplayAI_Generate_v1", {{"kind", kind == Kind::Sticker ? "sticker" : "sfx"},
+                                                                   {"prompt", prompt},
+                                                                   {"lang", lang},
+                                                                   {"requestId", RandomId()}});
     if (!started.Success()) co_return started.Typeless();
     const std::string id = started.Value()["eventId"].Text(), waitUrl = started.Value()["waitUrl"].Text();
     if (id.empty() || waitUrl.empty()) co_return Error("Generation did not start.");
