@@ -58,11 +58,11 @@ class Game {
     }
 
     take(message) {
-        const logs = message.t === 'logs' ? message.entries : message.t === 'log' ? [message] : []
+        const logs = message.t === 'log' ? [message] : message.t === 'logs' && Array.isArray(message.entries) ? message.entries : []
         if (message.t === 'res') this.settle(message.id, { status: message.status, body: message.body })
         if (message.t === 'ping') this.send({ t: 'pong' })
         if (logs.length) {
-            this.lastLogSeq = Math.max(this.lastLogSeq, ...logs.map(line => Number(line.seq) || 0))
+            for (const line of logs) if (Number.isFinite(line?.seq)) this.lastLogSeq = Math.max(this.lastLogSeq, line.seq)
             this.send({ t: 'logAck', seq: this.lastLogSeq })
         }
     }
@@ -92,6 +92,11 @@ export class Games {
         }
     }
 
+    renewCode(game) {
+        game.code = this.newCode()
+        game.send({ t: 'code', ...this.describe(game) })
+    }
+
     describe(game) {
         return { code: game.code, url: `${this.address}/?code=${game.code}`, expiresAt: 0 }
     }
@@ -108,11 +113,10 @@ export class Games {
             } catch {
                 return
             }
+            if (!message || typeof message !== 'object') return
             if (game) {
-                if (message.t === 'newCode') {
-                    game.code = this.newCode()
-                    game.send({ t: 'code', ...this.describe(game) })
-                } else if (message.t === 'bye') this.forget(game)
+                if (message.t === 'newCode') this.renewCode(game)
+                else if (message.t === 'bye') this.forget(game)
                 else game.take(message)
                 return
             }
@@ -139,7 +143,7 @@ export class Games {
         for (const page of game.pages) this.pages.delete(page)
     }
 
-    // Gives a page the secret that it asks with from then on.
+    // Gives a page the secret that it asks with from then on. A code is good for one page: the game shows the next.
     pair(code, address) {
         const tried = this.tries.get(address) ?? 0
         if (tried >= TRIES) throw refusal(429, 'Too many codes were tried. Wait a minute.')
@@ -152,6 +156,7 @@ export class Games {
         const page = secret()
         game.pages.add(page)
         this.pages.set(page, game)
+        this.renewCode(game)
         return page
     }
 

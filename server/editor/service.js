@@ -1,6 +1,7 @@
 // The editor service: shows the page to browsers, and passes their requests to the game that each is paired with.
 import { createServer } from 'node:http'
 import { readFile } from 'node:fs/promises'
+import { isIP } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { Games } from './games.js'
 
@@ -27,11 +28,21 @@ async function bodyOf(request) {
     return size ? JSON.parse(Buffer.concat(parts)) : null
 }
 
+const urlOf = text => URL.canParse(text) ? new URL(text) : null
+
+// Asked by its own page? Pages of others name themselves as the origin, or reach this machine by a name of theirs.
+function isOwn({ headers }, host) {
+    const here = urlOf(`http://${headers.host}`)
+    if (!here || !(isIP(here.hostname.replace(/[[\]]/g, '')) || ['localhost', host?.toLowerCase()].includes(here.hostname))) return false
+    return headers.origin === undefined || urlOf(headers.origin)?.host === here.host
+}
+
 // Port 0: a free one. With a host, by which others reach this machine, it serves them too.
 export async function serve(port, host) {
     const games = new Games()
     const server = createServer(async (request, response) => {
         try {
+            if (!isOwn(request, host)) return answerJson(response, 403, { error: `The script editor is at ${games.address}` })
             const [path] = request.url.split('?')
             if (request.method === 'GET' && TYPES[path])
                 return answer(response, 200, TYPES[path], await readFile(new URL(path === '/' ? 'index.html' : path.slice(1), page)))

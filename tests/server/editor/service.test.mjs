@@ -1,0 +1,61 @@
+// The editor service between games and pages that do not behave.
+import assert from 'node:assert/strict'
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { createRequire } from 'node:module'
+import { after, before, test } from 'node:test'
+
+const folder = new URL('../../../server/editor/', import.meta.url)
+let service, game, heard
+
+before(async () => {
+    execFileSync(new URL('install', folder).pathname)
+    const { serve } = await import(new URL('service.js', folder))
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    service = await serve(0)
+    game = new WebSocket(service.address.replace('http', 'ws') + '/ws/game')
+    await once(game, 'open')
+    heard = async kind => {
+        for (;;) {
+            const message = JSON.parse((await once(game, 'message'))[0])
+            if (message.t === kind) return message
+        }
+    }
+})
+after(() => {
+    game.terminate()
+    service.server.close()
+})
+
+const pair = (code, headers = {}) => new Promise((resolve, reject) => {
+    const call = request(`${service.address}/pair`, { method: 'POST', headers }, async answer => {
+        const parts = []
+        for await (const part of answer) parts.push(part)
+        resolve({ status: answer.statusCode, ...JSON.parse(Buffer.concat(parts)) })
+    })
+    call.on('error', reject).end(JSON.stringify({ code }))
+})
+
+test('a game that says nonsense ends nothing, and a code pairs one page', async () => {
+    game.send('null')
+    game.send(JSON.stringify({ t: 'hello', protocol: 1 }))
+    const { code } = await heard('paired')
+    for (const nonsense of ['null', '7', '{"t":"logs"}', '{"t":"logs","entries":[null,{"seq":{"valueOf":1}}]}']) game.send(nonsense)
+
+    const { port } = service.server.address()
+    for (const [headers, status] of [
+        [{ Origin: 'http://stranger.example.org' }, 403],
+        [{ Origin: 'null' }, 403],
+        [{ Host: `stranger.example.org:${port}` }, 403],
+        [{ Origin: `http://localhost:${port}` }, 404],
+        [{ Host: `127.0.0.1:${port}`, Origin: `http://127.0.0.1:${port}` }, 404],
+    ]) assert.equal((await pair('WRONG1', headers)).status, status, JSON.stringify(headers))
+
+    const next = heard('code')
+    const { session } = await pair(code)
+    assert.equal((await pair(code)).status, 404)
+    assert.ok(service.games.of(session))
+    assert.equal((await pair((await next).code)).status, 200)
+    assert.ok(service.games.of(session))  // the first page stays paired
+})
