@@ -1,19 +1,20 @@
-// What was typed and not saved yet. It outlives the line to the game, this page and the browser.
+// What was typed and not saved yet. It outlives the line to the game, this page and the browser. The keys are those of
+// `keyOf`: scripts of two levels may have the same path.
 const PREFIX = 'script-editor-text:'
 
 export const letters = {
-    keep(path, text, saved) {
+    keep(key, text, saved) {
         try {
-            localStorage.setItem(PREFIX + path, JSON.stringify({ text, saved }))
+            localStorage.setItem(PREFIX + key, JSON.stringify({ text, saved }))
         } catch { /* the browser's store is full: the text is still in the page */ }
     },
-    drop: path => localStorage.removeItem(PREFIX + path),
-    of(path) {
+    drop: key => localStorage.removeItem(PREFIX + key),
+    of(key) {
         try {
-            return JSON.parse(localStorage.getItem(PREFIX + path))
+            return JSON.parse(localStorage.getItem(PREFIX + key))
         } catch {
             return null
         }
     },
-    paths: () => Object.keys(localStorage).filter(key => key.startsWith(PREFIX)).map(key => key.slice(PREFIX.length)),
+    any: () => Object.keys(localStorage).some(key => key.startsWith(PREFIX)),
 }

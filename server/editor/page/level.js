@@ -15,6 +15,12 @@ export const entries = () => level.map?.groups.flatMap(group => group.entries.ma
 export const folderOf = entry => entry.path.replace(/\.cs$/i, '/')
 export const entryOf = path => entries().find(entry => path === entry.path || path?.startsWith(folderOf(entry)))
 
+// A file's own name, which no file of another level has, and which stays when its script is renamed.
+export function keyOf(path) {
+    const entry = entryOf(path)
+    return entry ? entry.id + (path === entry.path ? '' : `/${path.slice(folderOf(entry).length)}`) : path
+}
+
 export async function change(request) {
     try {
         return await entryCall(request)

@@ -1,7 +1,7 @@
 import { connection, file, get, isHosted, pair, tell } from './api.js'
 import { el, icon, toast } from './dom.js'
 import { checkNow, goTo, insert, makeState, makeView } from './editor.js'
-import { entries, entryOf, folderOf, level, levelPanel, loadLevel, welcome } from './level.js'
+import { entries, entryOf, folderOf, keyOf, level, levelPanel, loadLevel, welcome } from './level.js'
 import { letters } from './letters.js'
 import { propertiesPanel } from './properties.js'
 import { helpPanel, reference } from './reference.js'
@@ -25,14 +25,14 @@ function showPairing(message = '') {
     app.replaceChildren(el('form.sheet', { onsubmit: submit }, el('h1', 'Script editor'),
         el('p', 'Open a level in the game\'s level editor, choose its custom mode, and press "Edit the code". Then type the code that the game shows.'),
         input, el('button.primary', { type: 'submit' }, 'Pair'), el('p.trouble', message),
-        letters.paths().length > 0 && el('p.muted', 'What you typed before is kept in this browser.')))
+        letters.any() && el('p.muted', 'What you typed before is kept in this browser.')))
     input.focus()
 }
 connection.addEventListener('unpaired', () => app.className !== 'pairing' && showPairing('The game is not paired with this page any more. Your text is kept here.'))
 
 // ---- The workbench
 
-const files = new Map()  // by path: { state, text, saved, problems }
+const files = new Map()  // by path: { key, state, text, saved, problems }
 let active = null, run = { state: 'editor' }, latest = 0, polling
 
 const view = makeView()
@@ -52,13 +52,12 @@ const actions = {
         if (path) actions.open(path)
     },
     moved: async (entry, path) => {
+        await loadLevel().catch(() => {})
         const from = entry.path, fromFolder = folderOf(entry), toFolder = path.replace(/\.cs$/i, '/')
-        for (const [old, opened] of [...files]) {
+        for (const old of [...files.keys()]) {
             if (old !== from && !old.startsWith(fromFolder)) continue
             const now = old === from ? path : toFolder + old.slice(fromFolder.length)
             files.delete(old)
-            if (opened.text !== opened.saved) letters.keep(now, opened.text, opened.saved)
-            letters.drop(old)
             if (active === old) active = null, await open(now)
         }
     },
@@ -67,17 +66,17 @@ const actions = {
 
 async function open(path, line, column) {
     if (!files.has(path)) {
-        const saved = await file.read(path)
-        const kept = letters.of(path)
+        const saved = await file.read(path), key = keyOf(path)
+        const kept = letters.of(key)
         const text = kept && kept.text !== saved ? kept.text : saved
-        if (kept && kept.text === saved) letters.drop(path)
+        if (kept && kept.text === saved) letters.drop(key)
         else if (kept && kept.saved !== saved) toast('This file has changed in the game meanwhile. You see your own text.')
-        const opened = { text, saved, problems: [] }
+        const opened = { key, text, saved, problems: [] }
         opened.state = makeState(path, text, {
             onChange: now => {
                 opened.text = now
-                if (now === opened.saved) letters.drop(path)
-                else letters.keep(path, now, opened.saved)
+                if (now === opened.saved) letters.drop(key)
+                else letters.keep(key, now, opened.saved)
                 drawTabs()
             },
             onSave: () => save(path),
@@ -107,6 +106,9 @@ function close(path) {
     else main.replaceChildren(welcome(actions)), refresh(), drawProblems(), properties.show(null)
 }
 
+// Another level is open, and has files where these were.
+const closeOthers = () => [...files].forEach(([path, opened]) => entryOf(path) && keyOf(path) !== opened.key && close(path))
+
 async function save(path = active) {
     const opened = files.get(path)
     if (!opened) return true
@@ -115,7 +117,7 @@ async function save(path = active) {
         await file.write(path, text)
         opened.saved = text
         opened.wanted = false
-        if (opened.text === text) letters.drop(path)
+        if (opened.text === text) letters.drop(opened.key)
         drawTabs()
         setTimeout(() => properties.show(active), 700)  // the game looks at files twice a second
         return true
@@ -213,6 +215,7 @@ async function take(state) {
         toast(state.applied.ok ? 'Your changes are in the game.' : state.applied.message, state.applied.ok ? 'info' : 'error')
     if (state.level !== before.level) {
         await loadLevel()
+        closeOthers()
         refresh()
         for (const [path, opened] of files) {  // the game may have changed a file, too
             const saved = await file.read(path).catch(() => null)
@@ -228,6 +231,7 @@ async function take(state) {
 connection.addEventListener('change', async () => {
     if (level.layout) drawControls()
     if (!connection.alive) return
+    if (files.size) await loadLevel().then(closeOthers, () => {})
     for (const [path, opened] of files) if (opened.wanted && await save(path)) toast('The game is back. Your text is saved.')
     if (files.size) checkNow(view)
 })
@@ -263,8 +267,13 @@ async function start() {
         sidebar,
         el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consoleLines)),
         el('aside.side', el('nav.tabs', settingsTab, helpTab), properties, help))
-    if (files.size) await open(active ?? [...files.keys()][0])
-    else main.replaceChildren(welcome(actions)), refresh(), drawProblems(), properties.show(null)
+    files.clear()  // it may be another game, or another level
+    active = null
+    run = { state: 'editor' }
+    main.replaceChildren(welcome(actions))
+    refresh()
+    drawProblems()
+    properties.show(null)
     latest = 0
     consoleLines.replaceChildren()
     poll()
