@@ -79,7 +79,7 @@ void FileWorkspaceStore::Save(const std::string& text) { engine::Files::Replace(
 void FileWorkspaceStore::KeepDamaged() {
     engine::Path kept = file_;
     kept += "." + std::to_string(Now()) + ".damaged";
-    std::filesystem::copy_file(file_, kept);
+    std::filesystem::rename(file_, kept);
     engine::Log::Warning("The script workspace can't be read. It was kept as " + kept.string());
 }
 
@@ -152,6 +152,7 @@ bool Workspace::Flush() { return !saver_ || saver_->Flush(); }
 
 void Workspace::LoadFromStore() {
     content_ = {};
+    isUnread_ = false;
     if (!saver_) return;
     try {
         const std::optional<std::string> text = saver_->store->Load();
@@ -171,7 +172,9 @@ void Workspace::LoadFromStore() {
             saver_->store->KeepDamaged();
         }
     } catch (const std::exception& error) {
-        engine::Log::Error(std::string("The script workspace could not be loaded: ") + error.what());
+        isUnread_ = true;
+        engine::Log::Error(std::string("The script workspace could not be loaded, so nothing is saved there: ") +
+                           error.what());
     }
 }
 
@@ -300,7 +303,7 @@ void Workspace::Change(const std::function<void(Content&)>& change) {
     const std::scoped_lock hold(lock_);
     change(content_);
     revision_++;
-    if (!saver_) return;
+    if (!saver_ || isUnread_) return;
     Json::Map files, times;
     for (const auto& [path, file] : content_.files) {
         files.Set(path, file.content);

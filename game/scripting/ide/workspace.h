@@ -111,6 +111,7 @@ private:
     mutable std::mutex lock_;
     Content content_;
     int64_t revision_ = 0;
+    bool isUnread_ = false;  // what is kept could not be loaded, and must not be replaced
 };
 
 }  // namespace game

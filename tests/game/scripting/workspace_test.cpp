@@ -123,6 +123,29 @@ TEST_F(StoredWorkspace, KeepsADamagedFile) {
     EXPECT_EQ(kept, 1);
 }
 
+TEST_F(StoredWorkspace, NeverReplacesWhatItCouldNotRead) {
+    struct Unreadable final : IWorkspaceStore {
+        std::optional<std::string> Load() override {
+            if (broken) throw engine::Error("Input/output error");
+            return R"({"files":{"a.cs":"letters"}})";
+        }
+        void Save(const std::string&) override { saves++; }
+        bool broken = true;
+        std::atomic<int> saves = 0;
+    };
+    const auto store = std::make_shared<Unreadable>();
+    Workspace files(store);
+    files.Write("b.cs", "new");
+    files.Flush();
+    EXPECT_EQ(store->saves, 0);
+    store->broken = false;
+    files.Reload();
+    files.Write("b.cs", "new");
+    files.Flush();
+    EXPECT_EQ(files.ReadOrNull("a.cs"), "letters");
+    EXPECT_EQ(store->saves, 1);
+}
+
 TEST_F(StoredWorkspace, SavesAgainWhatFailed) {
     struct Full final : IWorkspaceStore {
         std::optional<std::string> Load() override { return {}; }
