@@ -143,6 +143,16 @@ TEST_F(HostedSessionTest, AnswersRequestsAndComesBackWithItsPairing) {
     session->Stop();
 }
 
+TEST_F(HostedSessionTest, SurvivesAFileThatIsRefused) {
+    const auto session = Connect();
+    session->fileChanged = [](const std::string&, const std::string&) { throw engine::Error("Path escapes the root."); };
+    Pair();
+    service.Say({{"t", "fileChanged"}, {"path", "../a.cs"}, {"content", ""}});
+    EXPECT_EQ(service.Hear("resume").GetString("resumeToken"), "token");
+    session->Stop();
+    EXPECT_EQ(session->Status().state, HostedStatus::Stopped);
+}
+
 TEST_F(HostedSessionTest, GivesUpAndTriesAgainWhenAsked) {
     service.reachable = false;
     const auto session = Connect();

@@ -143,7 +143,12 @@ void HostedSession::Run() {
     int attempt = 0;
     for (bool stopping = false; !stopping;) {
         Set([](HostedStatus& status) { status.state = HostedStatus::Connecting; });
-        const Outcome outcome = Attempt();
+        Outcome outcome = Outcome::Broken;
+        try {
+            outcome = Attempt();
+        } catch (const std::exception& error) {
+            engine::Log::Warning(std::string("The line to the script editor broke: ") + error.what());
+        }
         bool wasConnected = false;
         {
             const std::scoped_lock hold(lock_);
