@@ -233,7 +233,9 @@ const HostType* SourceAnalysis::TypeNamed(std::u16string_view name) {
 
 const HostType* SourceAnalysis::TypeOfTokens(std::size_t begin, std::size_t end) { return ReadTypeName(begin, end); }
 
-const HostType* SourceAnalysis::ReadTypeName(std::size_t& at, std::size_t end) {
+const HostType* SourceAnalysis::ReadTypeName(std::size_t& at, std::size_t end, int depth) {
+    constexpr int kDeepest = 50;  // "A<A<A<...": nobody means it
+    if (depth > kDeepest) return nullptr;
     NameList parts;
     for (; at < end && IsName(At(at).kind); at++) {
         parts.push_back(ToUtf8(TextOf(At(at))));
@@ -248,7 +250,7 @@ const HostType* SourceAnalysis::ReadTypeName(std::size_t& at, std::size_t end) {
         bool areKnown = true;
         do {
             at++;
-            const HostType* const argument = ReadTypeName(at, end);
+            const HostType* const argument = ReadTypeName(at, end, depth + 1);
             areKnown &= argument != nullptr;
             arguments.push_back(argument);
         } while (at < end && At(at).kind == Kind::Comma);

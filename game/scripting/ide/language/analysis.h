@@ -57,7 +57,7 @@ private:
     std::optional<std::size_t> BehindType(std::size_t token) const;
     std::optional<Variable> DeclarationAt(std::size_t token, const Variables& known, const Variables& header);
     const HostType* TypeOfTokens(std::size_t begin, std::size_t end);
-    const HostType* ReadTypeName(std::size_t& at, std::size_t end);
+    const HostType* ReadTypeName(std::size_t& at, std::size_t end, int depth = 0);
     TypedExpression TypeOf(std::size_t begin, std::size_t end, const Variables&);
     TypedExpression Primary(std::size_t& at, std::size_t end, const Variables&);
     TypedExpression MemberOf(TypedExpression, std::size_t& at, std::size_t end);
