@@ -15,11 +15,24 @@ template <class T> struct Answer {
     std::mutex lock;
     std::condition_variable changed;
     std::optional<Response<T>> response;
+    bool unwanted = false;
 };
 
-template <class T>
-engine::Task<> Ask(std::shared_ptr<Answer<T>> answer, std::function<engine::Task<Response<T>>(engine::Cancel)> call) {
-    const engine::CancelSource limit({}, kLimit);
+// Fires for the calls that wait when it is asked, and is a new one for those that follow.
+struct Wanted {
+    std::mutex lock;
+    engine::CancelSource source;
+} wanted;
+
+engine::Cancel WhileWanted() {
+    const std::scoped_lock hold(wanted.lock);
+    return wanted.source.Token();
+}
+
+template <class T> engine::Task<> Ask(std::shared_ptr<Answer<T>> answer,
+                                      std::function<engine::Task<Response<T>>(engine::Cancel)> call,
+                                      engine::Cancel unwanted) {
+    const engine::CancelSource limit({unwanted}, kLimit);
     std::optional<Response<T>> response;
     try {
         response = co_await call(limit.Token());
@@ -35,9 +48,16 @@ engine::Task<> Ask(std::shared_ptr<Answer<T>> answer, std::function<engine::Task
 template <class T> T Run(std::function<engine::Task<Response<T>>(engine::Cancel)> call) {
     if (engine::Main::Here()) throw engine::InvalidOperation("The library can't be read on the main thread.");
     const auto answer = std::make_shared<Answer<T>>();
-    engine::Main::Post([answer, call = std::move(call)] { Ask<T>(answer, call).Forget(); });
+    const engine::Cancel unwanted = WhileWanted();
+    const engine::OnCancel wake(unwanted, [&answer] {  // the main thread may wait for this one, and so never answer
+        const std::scoped_lock hold(answer->lock);
+        answer->unwanted = true;
+        answer->changed.notify_all();
+    });
+    engine::Main::Post([answer, call = std::move(call), unwanted] { Ask<T>(answer, call, unwanted).Forget(); });
     std::unique_lock hold(answer->lock);
-    answer->changed.wait_for(hold, std::chrono::duration<double>(kLimit + 1), [&] { return answer->response.has_value(); });
+    answer->changed.wait_for(hold, std::chrono::duration<double>(kLimit + 1),
+                             [&] { return answer->response.has_value() || answer->unwanted; });
     if (!answer->response) throw engine::Error("The server did not answer.");
     if (answer->response->Success()) return answer->response->Value();
     if (answer->response->Exception()) std::rethrow_exception(answer->response->Exception());
@@ -54,6 +74,15 @@ engine::Task<Response<Page>> Search(std::string kind, std::string query, bool mi
 }
 
 }  // namespace
+
+void CommunityLibrarySource::StopWaiting() {
+    engine::CancelSource current;
+    {
+        const std::scoped_lock hold(wanted.lock);
+        std::swap(current, wanted.source);
+    }
+    current.Request();
+}
 
 const IIdeLibrarySource::Card& CommunityLibrarySource::About() const {
     static const Card mine{"mine", "My modes & mods", "user", "Game modes and mods you uploaded, from any of your levels."};

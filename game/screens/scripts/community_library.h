@@ -14,6 +14,7 @@ public:
     explicit CommunityLibrarySource(bool mine) : mine_(mine) {}
 
     static std::shared_ptr<CommunityGameMode> Fetch(const std::string& objectId);  // null: it is gone
+    static void StopWaiting();  // all calls that wait now throw. Any thread
     static IdeLibraryItem ToItem(const CommunityGameMode&, bool withFiles);
 
     const Card& About() const override;

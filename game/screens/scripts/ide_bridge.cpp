@@ -15,7 +15,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr const char* kDefaultService = "ws://localhost:7470/ws/game";
+constexpr const char* kDefaultService = "ws://localhost:7470/ws/game";  // as server/editor/start serves it
 
 std::string Service() {
     const char* const set = std::getenv("GRAVELMAW_EDITOR");
@@ -47,6 +47,9 @@ void ScriptIdeBridge::OnAwake() {
             return level_->AddDraft(kind, std::move(source), std::move(name), std::move(files));
         });
     level_->leaving = [this](const IModEntry& entry) { drafts_->Save(entry.path, entry.source, entry.files); };
+    sync_->replacing = [this](const std::string& path, const std::string& source, const TextMap& files) {
+        drafts_->Save(path, source, files);
+    };
     commands_.emplace(*level_, *sync_);
     entries_.emplace(*level_, *sync_);
     applied_ = ModLiveReload::applied.Add(
@@ -98,7 +101,9 @@ void ScriptIdeBridge::OnUpdate() {
 void ScriptIdeBridge::OnDestroy() {
     if (commands_) commands_->stateChanged = {};
     if (sync_) sync_->Sync();  // what was typed last
-    ide_.Stop();               // its threads use all that goes now
+    if (level_) level_->CancelPick();
+    CommunityLibrarySource::StopWaiting();
+    ide_.Stop();  // its threads use all that goes now
 }
 
 std::optional<std::string> ScriptIdeBridge::AddDraft(std::string_view path, std::string name) {
@@ -113,9 +118,13 @@ std::string ScriptIdeBridge::HostedError() {
         case HostedStatus::Rejected:
             return GetTranslation(
                 LanguageKey("script_ide_online_failed", "Online editor unavailable: {0}").With(status.message));
-        case HostedStatus::Unreachable:
-            return GetTranslation(
+        case HostedStatus::Unreachable: {
+            const std::string text = GetTranslation(
                 {"script_ide_online_unreachable", "Can't reach the online editor. Check your connection and retry."});
+            if (Service() != kDefaultService) return text;
+            return text + " " +
+                   GetTranslation({"script_ide_start_service", "On this computer, server/editor/start runs it."});
+        }
         case HostedStatus::Ended:
             return GetTranslation(LanguageKey("script_ide_online_ended", "Online session ended: {0}").With(status.message));
         default: return "";

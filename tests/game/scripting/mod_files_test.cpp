@@ -87,6 +87,22 @@ TEST_F(ModFiles, ARenameTakesAlongWhatWasJustTyped) {
         EXPECT_EQ(files.ReadOrNull(level.Find(id)->path), level.Find(id)->source) << level.Find(id)->path;
 }
 
+TEST_F(ModFiles, WhatACrashLeftIsKeptBeforeTheLevelReplacesIt) {
+    std::vector<std::string> kept;
+    const auto open = [&] {
+        ModWorkspaceSync again(files, level);
+        again.replacing = [&](const std::string& path, const std::string& source, const TextMap& others) {
+            kept.push_back(path + ":" + source + ":" + std::to_string(others.size()));
+        };
+        again.BindMissing({"a", "b"});
+    };
+    files.Write("Level/Mods/Lava_Rain.cs", "typed");
+    open();
+    open();
+    EXPECT_EQ(kept, std::vector<std::string>{"Level/Mods/Lava_Rain.cs:typed:1"});
+    EXPECT_EQ(files.ReadOrNull("Level/Mods/Lava_Rain.cs"), "old");
+}
+
 TEST_F(ModFiles, WhatLeavesTheLevelBecomesADraft) {
     const auto moved = [&] { return files.FilesUnder("Drafts"); };
     std::string added;

@@ -178,6 +178,7 @@ std::string ModIdeEntries::Answer(const Json::Map& request) {
         });
     if (action == "delete")
         return ofFile([this](const std::string& entry) {
+            sync_.Sync();  // its draft has what was typed last
             if (!host_.DeleteEntry(entry)) return IdeCommandResult::Error("The game couldn't delete it.");
             sync_.Unbind(entry);
             return PathResult({}).Serialize();
@@ -198,6 +199,7 @@ std::string ModIdeEntries::Answer(const Json::Map& request) {
     if (action == "default") return Change([this, id] { return host_.MakeDefault(id); });
     if (action == "remove")
         return Change([this, id]() -> ModFailure {
+            sync_.Sync();
             if (!host_.DeleteEntry(id)) return "The game couldn't remove it.";
             sync_.Unbind(id);
             return std::nullopt;

@@ -28,19 +28,31 @@ std::optional<std::string> ModWorkspaceSync::BindEntry(const std::string& id) {
         TakeEdits(id, known->second);  // or those since the last look would go with the old files
         if (!IsBoundElsewhere(known->second.path, id)) RemoveScriptFiles(known->second.path);
     }
+    bool isLeftBehind = !bound_.contains(id);
     for (auto other = bound_.begin(); other != bound_.end();) {
         const bool isInTheWay = other->first != id && other->second.path == *path;
-        if (isInTheWay) TakeEdits(other->first, other->second);
+        if (isInTheWay) TakeEdits(other->first, other->second), isLeftBehind = false;
         other = isInTheWay ? bound_.erase(other) : std::next(other);
     }
 
     const std::string folder = ModWorkspacePaths::FolderOf(*path);
     Bound& bound = bound_[id] = {*path, store_.TryGet(id), store_.FilesOf(id)};
+    if (isLeftBehind) KeepOthers(*path, bound);
     workspace_.Write(*path, *bound.source);
     for (const std::string& file : workspace_.FilesUnder(folder))
         if (!bound.files.contains(file.substr(folder.size()))) workspace_.Delete(file);
     for (const auto& [name, content] : bound.files) workspace_.Write(folder + name, content);
     return path;
+}
+
+void ModWorkspaceSync::KeepOthers(const std::string& path, const Bound& fresh) {
+    const std::optional<std::string> source = workspace_.ReadOrNull(path);
+    if (!source || !replacing) return;
+    const std::string folder = ModWorkspacePaths::FolderOf(path);
+    TextMap files;
+    for (const std::string& file : workspace_.FilesUnder(folder))
+        files[file.substr(folder.size())] = workspace_.ReadOrNull(file).value_or("");
+    if (source != fresh.source || files != fresh.files) replacing(path, *source, files);
 }
 
 void ModWorkspaceSync::RemoveScriptFiles(const std::string& path) {

@@ -26,6 +26,9 @@ public:
 
     ModWorkspaceSync(IScriptWorkspace& workspace, IScriptSourceStore& store) : workspace_(workspace), store_(store) {}
 
+    // Gets files that the level's own will replace: a level that was not saved left them, or another level.
+    std::function<void(const std::string& path, const std::string& source, const TextMap& files)> replacing;
+
     std::optional<std::string> BoundPath(const std::string& id) const;  // of an entry that has files
 
     std::optional<std::string> BindEntry(
@@ -46,6 +49,7 @@ private:
 
     void TakeEdits(const std::string& id, Bound&);  // from the workspace into the level
     void SyncFiles(const std::string& id, Bound&);
+    void KeepOthers(const std::string& path, const Bound& fresh);
     void RemoveScriptFiles(const std::string& path);
     bool IsBoundElsewhere(const std::string& path, const std::string& id) const;
 
