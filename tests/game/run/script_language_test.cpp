@@ -55,7 +55,7 @@ TEST_F(ScriptLanguage, CompletesWhatIsThere) {
 
 TEST_F(ScriptLanguage, TypesMayBeNestedWithoutEnd) {
     std::string type = "A";
-    for (int i = 0; i < 20'000; i++) type.insert(0, "A<"), type += " >";
+    for (int i = 0; i < 50'000; i++) type.insert(0, "A<"), type += " >";
     EXPECT_TRUE(Completed("void B() { " + type + " deep = null; Trucks.Hea| }").contains("Health "));
 }
 
