@@ -5,6 +5,7 @@
 #include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/platform/native_platform.h"
+#include "game/framework/qa/snagwire_runtime.h"
 #include "game/shell/services/game_config.h"
 #include "game/shell/services/remote_config.h"
 #include "tests/engine_test.h"
@@ -130,11 +131,16 @@ TEST_F(ServicesTest, SavedGamesAreRealFilesThatStayInTheirFolder) {
 TEST_F(ServicesTest, ANewModeClosesAllAreasFromTheInside) {
     KrbAnalytics::EnterMode("GameModeMainMenu");
     for (const char* area : {"options", "collection", "options"}) KrbAnalytics::EnterSubArea(area);
-    std::vector<std::string> told;
-    const Subscription listening =
-        Log::Listen(ListenOn::AnyThread, [&](const LogEntry& entry) { told.push_back(entry.message.substr(11)); });
+    SnagwireRuntime::started = true;
     KrbAnalytics::ExitSubArea("never entered");
     KrbAnalytics::EnterMode("GameModeGarage");
+    SnagwireRuntime::started = false;
+    std::vector<std::string> told;
+    const Json::Map notes = SnagwireRuntime::Notes();
+    for (const Json& step : *notes["breadcrumbs"].AsList())
+        if (const Json::Map& area = *step.AsMap(); area.GetString("category") == "area")
+            told.push_back(Json::ParseObject(area.GetString("data")).GetString("areaAction") + ": " +
+                           area.GetString("message"));
     EXPECT_EQ(fmt::format("{}", fmt::join(told, ", ")), "exit: collection, exit: options, exit: main_menu, enter: garage");
 }
 
