@@ -214,9 +214,13 @@ void Base::GoToLobby(bool failed, std::string message) {
     if (failed) DialogUtil::ShowInfoDialog({"Failed to start match", "Failed to start match"});
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
     MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
-    StartRoutine(Cleanup());
+    try {
+        CloseLevel();
+    } catch (...) {
+        Log::Exception(std::current_exception(), this);  // the match ends nonetheless
+    }
+    StartRoutine(Cleanup());  // after it, since modes end all their routines there
     StartRoutine(ReturnToLobbyFromMatchTimer());
-    CloseLevel();  // last: whatever fails there, the match ends
 }
 
 // Each takes his own things away, the host what is left. When he goes meanwhile, the next one does it.
