@@ -39,11 +39,6 @@ Task<SnagwireHttp::Result> SnagwireHttp::PostJson(std::string path, std::string 
 
 Task<SnagwireHttp::Result> SnagwireHttp::Get(std::string path, double limit) { return Send({}, std::move(path), limit); }
 
-std::string SnagwireHttp::AbsoluteUrl(std::string_view link) {
-    const SnagwireConfig* const config = SnagwireConfig::Load();
-    return link.empty() || !config ? std::string(link) : Web::Join(config->HttpBaseUrl() + "/", link);
-}
-
 // Saved files are scrambled with the machine's own id, so that one stays here.
 const std::string& SnagwireHttp::DeviceId() {
     static const std::string id = [] {

@@ -20,8 +20,6 @@ engine::Task<Result> Post(std::string path, const engine::Form&, double limit); 
 engine::Task<Result> PostJson(std::string path, std::string json, double limit);
 engine::Task<Result> Get(std::string path, double limit);
 
-std::string AbsoluteUrl(std::string_view link);  // of what the service calls "/api/files/..."
-
 // This machine, towards the service. It says nothing about the machine, nor does it open its files.
 const std::string& DeviceId();
 

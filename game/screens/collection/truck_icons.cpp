@@ -66,8 +66,6 @@ void KeepOnDisk(const TruckAsset& truck, const CacheEntry& entry, const Image& p
 
 }  // namespace
 
-std::shared_ptr<TruckIcon> AcquireMemoryIcon(const TruckAsset& truck) { return InMemory(KeyOf(truck)); }
-
 Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cancel) {
     const std::string key = KeyOf(truck);
     if (auto icon = InMemory(key)) co_return icon;

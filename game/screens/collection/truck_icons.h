@@ -24,7 +24,6 @@ namespace TruckIcons {
 
 inline constexpr engine::Size kSize{320, 208};
 
-std::shared_ptr<TruckIcon> AcquireMemoryIcon(const TruckAsset&);                        // null: nobody holds it
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset, engine::Cancel);  // null: the truck is gone
 // That of another player's truck, as his game has uploaded it. Null: it cannot be had.
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByUrlAsync(std::string url);

@@ -74,7 +74,6 @@ private:
     void HookPanel();
     void WireButtons(doc::Element& root);
     void SignalReady();
-    void TruckBuilt();
     engine::Task<> OnTruckLoaded();
     void Close();
     void OnTemperatureChanged(float);

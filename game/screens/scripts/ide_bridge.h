@@ -40,8 +40,6 @@ public:
 private:
     static inline engine::Ref<ScriptIdeBridge> instance_;
 
-    std::string CommandAnswer(const std::string& request);
-
     HostedIde ide_;
     std::unique_ptr<IScriptedLevel> level_;
     std::optional<ModWorkspaceSync> sync_;

@@ -83,7 +83,6 @@ protected:
     void DropResult();
     bool IsRunning() const { return isRunning_; }
     bool HasResult() const { return currentEvent_ != nullptr; }
-    const AIGenericEvent* CurrentEvent() const { return currentEvent_.get(); }
     engine::Texture* CurrentTexture() const { return currentTexture_.Get(); }
 
     Config config_;
