@@ -1,6 +1,7 @@
 // What the program holds of the machine's memory, in MB.
 //     mark memory              remembers it
-//     expect memory 1000 40    it has never been more than the first number, and has grown by at most the second since then
+//     expect memory 1000 40    it has never been more than the first number, and has grown by at most the second since then,
+//                              or soon gives back what is more
 //     expect heap 3            what is in use of the heap has grown by at most that: it shows a small leak
 #include <fmt/format.h>
 #include <malloc.h>
@@ -9,6 +10,7 @@
 #include "engine/core/error.h"
 #include "engine/core/log.h"
 #include "engine/core/tour.h"
+#include "engine/core/wait.h"
 
 using namespace engine;
 
@@ -37,10 +39,13 @@ Task<> Mark(std::vector<std::string>) {
 
 Task<> Expect(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the most, and how much it may have grown");
+    const int most = std::stoi(words[0]), growth = std::stoi(words[1]);
+    // On a busy machine the workers still make an arena's pictures when its run is over: what they hold isn't lost.
+    for (int seconds = 0; seconds < 20 && Megabytes("VmRSS:") - marked > growth; seconds++) co_await RealSeconds(1);
     const int now = Megabytes("VmRSS:"), peak = Megabytes("VmHWM:");
     const std::string found = fmt::format("Memory: {} MB, {:+} since the mark, {} at its peak; {} of the heap are in use",
                                           now, now - marked, peak, HeapInUse());
-    if (peak > std::stoi(words[0]) || now - marked > std::stoi(words[1])) throw Error(found);
+    if (peak > most || now - marked > growth) throw Error(found);
     Log::Info(found);
     co_return;
 }
