@@ -131,6 +131,10 @@ std::string ScriptIdeBridge::HostedError() {
     }
 }
 
+engine::Task<AiResult> ScriptIdeBridge::RequestAi(AiRequest, AiAssistant::Progress, engine::Cancel) {
+    co_return AiResult::Failure(503, "ai_unavailable", "AI help isn't available in this game.");
+}
+
 void ScriptIdeBridge::Describe(Type<ScriptIdeBridge>& t) { t.Name("ScriptIdeBridge").Base<Behaviour>(); }
 
 }  // namespace game

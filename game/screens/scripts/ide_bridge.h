@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/scene/behaviour.h"
+#include "game/scripting/assistant/assistant.h"
 #include "game/scripting/ide/hosted/hosted_ide.h"
 #include "game/scripting/ide/mods/drafts.h"
 #include "game/scripting/ide/mods/entries.h"
@@ -14,8 +15,9 @@ namespace game {
 // GRAVELMAW_EDITOR names the service that shows the page, or says "local": then the game shows it itself, on this machine.
 class ScriptIdeBridge final : public engine::Behaviour {
 public:
-    // Filled in by who knows levels, and by who has an assistant.
+    // Filled in by who knows levels.
     static inline std::function<std::unique_ptr<IScriptedLevel>()> makeLevel;
+    static inline std::function<std::shared_ptr<IAiLevelLookups>()> makeLevelLookups;  // for the assistant
     static inline std::function<std::shared_ptr<IIdeAssistant>(const ScriptingProfile&)> makeAssistant;
 
     static void Start();  // unless it runs
@@ -25,6 +27,9 @@ public:
 
     static std::string HostedError();  // for the player; "": there is none
     static std::optional<std::string> AddDraft(std::string_view path, std::string name);
+
+    // What the game itself asks of the assistant, which starts with the editor. Failures are answers, too.
+    static engine::Task<AiResult> RequestAi(AiRequest, AiAssistant::Progress = {}, engine::Cancel = {});
 
     HostedIde& Ide() { return ide_; }
     void BindEntry(const std::string& id) { sync_->BindEntry(id); }

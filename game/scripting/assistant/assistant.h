@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/core/threads.h"
+#include "game/scripting/assistant/kit.h"
+#include "game/scripting/ide/hosted/session.h"
+
+namespace game {
+
+// Writes scripts with the help of a language model: a request goes in, and files, values, questions or an explanation come
+// out. It changes nothing itself. Several requests may run at once, each on a thread of its own.
+//     AiAssistant assistant({.models = client, .profile = KrbScriptingProfile::Create(), .files = workspaceFiles});
+//     const AiResult made = co_await assistant.RunAsync({.op = "create", .kind = "mode", .prompt = "Football with trucks"});
+//     if (!made.ok) Show(made.message);
+class AiAssistant final : public IIdeAssistant {
+public:
+    struct Setup {
+        std::shared_ptr<IAiModelClient> models;
+        const ScriptingProfile& profile;
+        AiSettings settings{};
+        std::function<TextMap()> files{};          // the workspace's, by path. Any thread calls it
+        std::shared_ptr<IAiLevelLookups> level{};  // null: it sees no level
+    };
+    using Progress = std::function<void(const AiProgress&)>;
+
+    explicit AiAssistant(Setup);
+    const AiSettings& Settings() const { return kit_->settings; }
+
+    // For the game: main thread, where progress comes, too. Files that are not finished are a failure.
+    engine::Task<AiResult> RunAsync(AiRequest, Progress = {}, engine::Cancel = {}) const;
+
+    // For the page, which gets all files that came about. Blocks its thread.
+    Json::Map Handle(const Json::Map& request, const IIdeAssistant::Progress&, const engine::Cancel&) override;
+
+    static std::string PlayerText(std::string_view errorCode);
+
+private:
+    std::shared_ptr<const AiKit> kit_;  // a run keeps it
+};
+
+}  // namespace game

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <expected>
+
+#include "game/scripting/assistant/request.h"
+
+namespace game {
+
+// A request that passed all checks, as the operations read it.
+struct AiCheckedRequest {
+    std::string op, kind{}, prompt{}, path{}, code{};
+    std::optional<NameList> errors{};
+    bool ui = false;
+    Json::List properties{};            // maps, as they came
+    std::optional<Json::Map> device{};  // the screen
+    std::string summary{};
+    NameList capabilities{};
+    int round = 1;
+    std::string language{};
+    std::vector<AiAnswer> answers{};
+    std::optional<std::string> notes{};
+    std::vector<AiRecent> recent{};
+};
+
+// Requests come from pages and players: nothing reaches a model before it passes here.
+struct AiChecks {
+    static constexpr int MaxPromptChars = 4000, MaxCodeChars = 20000, MaxErrors = 20, MaxPathChars = 200,
+                         MaxSummaryChars = 300, MaxProperties = 64, MaxCapabilities = 32, MaxDeviceChars = 4000,
+                         MaxRound = 10, MaxAnswers = 16, MaxAnswerChars = 300, MaxNotesChars = 4000, MaxRecent = 10;
+
+    static std::expected<AiCheckedRequest, std::string> Check(const Json& request);  // or the first problem, in words
+    static bool IsWorkspacePath(std::string_view);
+    static bool IsOperation(std::string_view);
+    static bool IsWriting(std::string_view op);  // its answer is files
+};
+
+}  // namespace game

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "game/scripting/assistant/docs_index.h"
+#include "game/scripting/assistant/level_lookups.h"
+#include "game/scripting/assistant/model_client.h"
+#include "game/scripting/ide/language_service.h"
+
+namespace game {
+
+// What all requests of an assistant share. It does not change while they run.
+struct AiKit {
+    AiSettings settings;
+    ScriptDocsIndex docs;
+    LanguageService compiler;
+    std::shared_ptr<IAiModelClient> models;
+    std::function<TextMap()> files;            // of the workspace. Any thread
+    std::shared_ptr<IAiLevelLookups> level{};  // null: there is none
+};
+
+}  // namespace game

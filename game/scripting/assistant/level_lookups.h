@@ -1,0 +1,22 @@
+#pragma once
+
+#include "game/scripting/assistant/run.h"
+
+namespace game {
+
+// How a request looks at the open level. Filled in by who knows levels. All of it runs on the thread of the request, one call
+// after the other, and keeps what it finds in the run: levelSummary, lookupsUsed, lookupLog.
+class IAiLevelLookups {
+public:
+    virtual ~IAiLevelLookups() = default;
+
+    virtual void FetchLevelSummary(AiRun&) = 0;       // before the first turn. None: the run goes on without the level
+    virtual void PrepareLevelFacts(AiRun&) = 0;       // a turn in which the model may look things up beforehand
+    virtual Json::List LevelToolSchemas() const = 0;  // find_objects, get_object, get_entry
+    virtual std::string RunLevelTool(AiRun&, std::string_view tool, std::string_view arguments) = 0;  // a text for the model
+
+    virtual std::string LevelBlock(const AiRun&, int budget) const = 0;  // for the user's message, or ""
+    virtual std::string LevelInstruction(const AiRun&) const = 0;        // for the rules, or ""
+};
+
+}  // namespace game

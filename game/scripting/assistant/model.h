@@ -1,0 +1,34 @@
+#pragma once
+
+#include <initializer_list>
+
+#include "game/scripting/assistant/run.h"
+
+namespace game {
+
+struct AiToolCall {
+    std::string id, name, arguments;  // these as JSON
+};
+
+struct AiTurnReply {
+    std::string text{};
+    std::vector<AiToolCall> calls{};
+    bool refused = false;
+    Json::Map message{};  // to go on with: it belongs into the conversation as it is
+};
+
+// The language model, as the steps of a request talk to it.
+struct AiModel {
+    // One exchange. Opens the run's job first, if it has none. Throws AiStop, or engine::Cancelled.
+    static AiTurnReply Turn(AiRun&, const Json::List& messages, const Json::List& tools, int64_t maxTokens,
+                            bool wantsJson = false);
+
+    static Json::Map ChatMessage(std::string_view role, std::string_view content);
+
+    // All parameters are texts. Those whose description begins with "Optional" may be missing.
+    using Parameter = std::pair<std::string_view, std::string_view>;
+    static Json::Map BuildToolSchema(std::string_view name, std::string_view description,
+                                     std::initializer_list<Parameter> parameters = {});
+};
+
+}  // namespace game

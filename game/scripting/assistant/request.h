@@ -1,0 +1,106 @@
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "game/framework/io/json.h"
+#include "game/scripting/diagnostic.h"
+#include "game/scripting/sandbox/policy.h"
+
+// What the game asks the assistant, and what it gets. An empty text means that there is none.
+namespace game {
+
+struct AiRecent {  // an earlier request about the same script
+    std::string op, prompt, summary;
+};
+
+// A question of the assistant with its answer; without the answer it stayed open. Without the question it is something else
+// that the player said.
+struct AiAnswer {
+    std::string question, answer;
+};
+
+struct AiProperty {  // a setting of the script
+    std::string name, type;
+    std::optional<double> min{}, max{};
+    std::string help{};
+    Json value{};
+};
+
+struct AiRequest {
+    // "create", "tweak", "fix", "explain", "adjust" its settings, "style" its screen, or "clarify" before it is made.
+    std::string op;
+    std::string kind{};                // "mode" or "mod"; "": by its path
+    std::string prompt{};              // the player's words
+    std::string path{};                // in the workspace. Only "create" and "clarify" do without
+    std::string code{};                // "": as the workspace has it
+    std::optional<NameList> errors{};  // of the compiler, if that was asked. An empty list: it compiles
+    bool ui = false;                   // shall put something on the screen
+    std::vector<AiProperty> properties{};
+    std::string summary{};     // of the last change
+    std::string deviceJson{};  // an object about the screen: "width", "height", "safeArea", "panel", "reserved"
+    NameList capabilities{};   // of the game, that templates may require
+    int round = 0;             // of questions, from 1
+    std::vector<AiAnswer> answers{};
+    std::string language{};              // in which the player is asked
+    std::optional<std::string> notes{};  // about the script's design, kept with it. "": none yet, but they are wanted
+    std::vector<AiRecent> recent{};
+};
+
+struct AiProgress {
+    std::string stage;  // "clarify", "level", "docs", "files", "reading", "thinking", "compiling" or "proposed"
+    std::string text;
+};
+
+struct AiQuestion {
+    std::string id, text;
+    NameList choices{};
+    int recommended = -1;  // of the choices
+};
+
+struct AiEdit {
+    std::string path, code;  // the whole file
+    bool compiles = false;
+    std::vector<ScriptDiagnostic> diagnostics{};
+};
+
+struct AiResult {
+    bool ok = false;
+    int status = 0;
+    std::string error{}, message{};  // a code as "ai_busy", and a text for the player
+
+    std::string requestId{}, op{}, kind{};
+    int rounds = 0;
+    int64_t inputTokens = 0, outputTokens = 0;
+    std::string provider{}, model{};
+
+    std::vector<AiEdit> edits{};
+    std::string summary{}, explanation{};
+    Json::Map set{};         // settings and their new values
+    bool needsCode = false;  // values alone can't do it
+    bool ready = false;      // nothing to ask
+    std::vector<AiQuestion> questions{};
+    bool final = false;  // the last questions
+    std::optional<std::string> notes{};
+
+    static AiResult Failure(int status, std::string error, std::string message) {
+        return {.status = status, .error = std::move(error), .message = std::move(message)};
+    }
+};
+
+struct AiSettings {
+    std::string model = "gpt-6-luna";
+    std::map<std::string, std::string> models{};  // by operation; the others take that above
+    bool level = true;                            // look at the open level
+    int levelLookups = 3;
+    bool clarify = true;
+    int clarifyQuestions = 3, clarifyRounds = 2;
+    int notesChars = 1200;
+    int recentRequests = 5, recentRequestChars = 300, recentTotalChars = 1200;
+    double requestTimeout = 240;  // seconds
+    bool oneShot = false;         // write in one turn, without tools
+    std::map<std::string, int> maxRounds{{"create", 10}, {"tweak", 6}, {"fix", 6}, {"explain", 3}};
+    int maxTokensPerRequest = 150000;
+};
+
+}  // namespace game

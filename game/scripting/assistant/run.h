@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/core/cancel.h"
+#include "engine/core/error.h"
+#include "game/scripting/assistant/checks.h"
+#include "game/scripting/ide/profile.h"
+
+namespace game {
+
+struct AiKit;
+
+struct AiFileEntry {
+    std::string path, code;
+    std::vector<ScriptDiagnostic> diagnostics{};  // errors alone: without them it compiles
+};
+
+// One request while it runs. Each step reads and writes it, on the thread of the request.
+struct AiRun {
+    const AiKit& kit;  // what all requests share
+    AiCheckedRequest request;
+    const ScriptBundleKind* kind = nullptr;
+    bool strict = false;  // files that are not finished count for nothing
+    std::function<void(const AiProgress&)> progress{};
+    engine::Cancel token{};  // the caller's, or the time is up
+
+    std::string jobId{}, model{};      // from the first turn on
+    std::vector<AiFileEntry> files{};  // in the order in which they came
+    std::string explanation{};         // or the summary of what was written
+    int turns = 0;
+    int64_t inputTokens = 0, outputTokens = 0;
+
+    int status = 0;
+    std::string error{}, message{};  // why it failed
+    bool finished = false;
+
+    std::optional<Json::Map> set{};
+    bool needsCode = false;
+    Json::List questions{};
+    bool final = false;
+    std::optional<std::string> notes{};
+
+    std::string levelSummary{};  // "": the level plays no part
+    int lookupsUsed = 0;
+    std::vector<std::pair<std::string, std::string>> lookupLog{};  // what was asked, and the answer
+
+    void Report(std::string_view stage, std::string_view text) const;
+    bool LookupsLeft() const;
+    const AiFileEntry* FileAt(std::string_view path) const;
+    std::string_view KindWord() const { return kind ? std::string_view(kind->id) : "script"; }
+};
+
+// Ends a request from within. An empty message: that of the code.
+struct AiStop : engine::Error {
+    AiStop(int status, std::string code, std::string message = {})
+        : Error(message.empty() ? code : message), status(status), code(std::move(code)), message(std::move(message)) {}
+    int status;
+    std::string code, message;
+};
+
+}  // namespace game
