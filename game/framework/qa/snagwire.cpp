@@ -9,10 +9,6 @@ using namespace engine;
 
 namespace game {
 
-void GoalBuilder::IsTrue(bool actual, std::string_view whenMissed) const {
-    if (!actual) Log::Warning("[Snagwire] " + key + ": " + std::string(whenMissed));
-}
-
 namespace Snagwire {
 namespace {
 
@@ -62,6 +58,11 @@ void Report(std::string_view title, std::string_view description, std::string_vi
     report.attachments = std::move(attachments);
     for (const auto& [key, value] : context) report.extra.Set(key, value);
     SnagwireRuntime::ReportBug(std::move(report));
+}
+
+void ReportFromGoal(std::string_view goalId, std::string_view goalText, std::string_view description) {
+    const std::string title = goalText.empty() ? "QA goal report" : "Goal: " + std::string(goalText);
+    Report(title, description, "bug", {}, {{"qz.goalId", std::string(goalId)}});
 }
 
 void Breadcrumb(std::string_view category, std::string_view message, const Properties& data) {

@@ -9,19 +9,10 @@
 #include <vector>
 
 #include "engine/core/bytes.h"
+#include "game/framework/qa/goals.h"
 
 // What the game tells those who test it. Any thread may call. Without a service for testers all of it does nothing.
 namespace game {
-
-// Something that can be seen to work, declared where it happens:
-//     Snagwire::Goal("A race can be lost", "...", "Stand still").Category("Racing").IsTrue(place > 1, "always first");
-struct GoalBuilder {
-    std::string key, text, instructions;
-    std::string group = {};
-
-    GoalBuilder& Category(std::string_view group) { return this->group = group, *this; }
-    void IsTrue(bool actual, std::string_view whenMissed) const;
-};
 
 // A file that goes with a report, or data that would be one.
 struct SnagwireAttachment {
@@ -58,6 +49,7 @@ void Breadcrumb(std::string_view category, std::string_view message, const Prope
 inline GoalBuilder Goal(std::string key, std::string description, std::string instructions) {
     return {std::move(key), std::move(description), std::move(instructions)};
 }
+void ReportFromGoal(std::string_view goalId, std::string_view goalText, std::string_view description);
 void MemoryMark(std::string_view label);  // for the course of the memory in use
 inline void HintIdle() {}                 // now is a good moment for slow work
 

@@ -4,7 +4,7 @@
 
 #include "engine/core/date_time.h"
 #include "engine/core/lifecycle.h"
-#include "game/qa/client/tester_role.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;

@@ -7,8 +7,8 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/framework/util/random_id.h"
-#include "game/qa/client/tester_role.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;

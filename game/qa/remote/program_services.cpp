@@ -17,7 +17,7 @@
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
 #include "game/data/store/record_store.h"
-#include "game/qa/client/tester_role.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/qa/profiler/memory_map.h"
 #include "game/qa/profiler/method_profiler.h"
 #include "game/qa/remote/remote_route.h"

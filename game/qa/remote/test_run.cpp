@@ -14,6 +14,7 @@
 #include "engine/assets/files.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
+#include "game/framework/qa/goals.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;
@@ -129,6 +130,7 @@ Json Start(const RemoteRequest& request) {
         if (const std::size_t first = line.find_first_not_of(" \t\r");
             first != line.npos && line.compare(first, 2, "//") != 0)
             run.lines.push_back(line);
+    GoalReporter::RearmForSession();
     run.work = Play();
     run.watch = Watch(request.Number("timeout", 300));
     return StatusOf(run);

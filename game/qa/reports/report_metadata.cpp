@@ -9,8 +9,8 @@
 #include "engine/core/date_time.h"
 #include "engine/render/graphics.h"
 #include "game/framework/core/version.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/qa/client/snagwire_http.h"
-#include "game/qa/client/tester_role.h"
 #include "game/qa/reports/short_text.h"
 #include "game/qa/reports/system_info.h"
 

@@ -1,0 +1,236 @@
+#include "game/framework/qa/goals.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <mutex>
+#include <set>
+
+#include "engine/app/application.h"
+#include "engine/assets/assets.h"
+#include "engine/assets/preferences.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/framework/qa/tester_role.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kExceptionWindow = 5;  // seconds
+constexpr double kRepeats = 30;         // seconds between lines that say the same
+
+struct Assertion {
+    std::string id, text, instructions;
+    Priority priority;
+    std::string expected, actual = {};  // as JSON; no `actual`: the next one is news
+    std::string missReason = {};
+    bool wasHit = false, rearmed = false;
+    double repeatedAt = 0, suppressedAt = -std::numeric_limits<double>::infinity();
+};
+
+std::vector<Assertion>& All() {
+    static std::vector<Assertion>& all = *new std::vector<Assertion>;
+    return all;
+}
+
+void Say(const std::string& text) { Log::Info("[Snagwire.Goal] " + text); }
+
+std::string ForPeople(const std::string& json) {
+    if (json == "null") return "";
+    return json.size() > 1 && json.front() == '"' ? json.substr(1, json.size() - 2) : json;
+}
+
+// ---- What this version has seen once
+
+std::string SeenKey() { return "Snagwire.goalsObserved." + Application::Info().version; }
+
+std::set<std::string, std::less<>>& Seen() {
+    static auto& seen = *[] {
+        auto* keys = new std::set<std::string, std::less<>>;
+        const std::string stored = Preferences::Text(SeenKey());
+        for (std::size_t from = 0, to; from < stored.size(); from = to + 1) {
+            to = std::min(stored.find('\n', from), stored.size());
+            if (to > from) keys->insert(stored.substr(from, to - from));
+        }
+        return keys;
+    }();
+    return seen;
+}
+
+void MarkSeen(const std::string& id) {
+    if (!Seen().insert(id).second) return;
+    std::string all;
+    for (const std::string& key : Seen()) all += (all.empty() ? "" : "\n") + key;
+    Preferences::Set(SeenKey(), all);
+    Preferences::Save();
+}
+
+// ---- The last exception
+
+struct {
+    std::mutex mutex;
+    std::string title;
+    double at = -std::numeric_limits<double>::infinity();
+} exception;
+
+// Empty: none came lately.
+std::string RecentException() {
+    const std::lock_guard lock(exception.mutex);
+    if (Time::Real() - exception.at > kExceptionWindow) return "";
+    return exception.title.empty() ? "an exception" : exception.title;
+}
+
+// ---- One declaration, as it is passed
+
+void EmitObserved(const Assertion& goal) {
+    MarkSeen(goal.id);
+    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={}", goal.id, goal.text, goal.actual));
+    Snagwire::LogDesign("goal.observed", {{"id", goal.id}, {"text", goal.text}, {"value", goal.actual}});
+    GoalReporter::Reached.Raise(goal.id, false);
+}
+
+void OnHit(Assertion& goal, bool news) {
+    if (const std::string error = RecentException(); !error.empty()) {
+        goal.actual.clear();
+        if (Time::Real() - goal.suppressedAt < kRepeats) return;
+        goal.suppressedAt = Time::Real();
+        return Say(
+            fmt::format("suppressed assertion hit {}: the goal was met, but {} was thrown within 5000ms before. "
+                        "Fix that exception (it is not this goal's failure).",
+                        goal.id, error));
+    }
+    const Assertion met = goal;  // whoever hears of it may declare goals
+    EmitObserved(met);
+    if (news) GoalReporter::Hit.Raise(met.id, met.text);
+}
+
+void Assert(Assertion given, std::string actual, bool hit, std::string whenMissed) {
+    const auto known = std::ranges::find(All(), given.id, &Assertion::id);
+    Assertion& goal = known == All().end() ? All().emplace_back(given) : *known;
+    goal.text = std::move(given.text), goal.instructions = std::move(given.instructions);
+    goal.priority = given.priority, goal.expected = std::move(given.expected);
+
+    const bool same = goal.actual == actual, changed = !same || goal.rearmed;
+    goal.rearmed = false;
+    goal.actual = std::move(actual);
+    goal.wasHit = hit;
+    goal.missReason = hit ? "" : std::move(whenMissed);
+    if (changed) {
+        goal.repeatedAt = Time::Real();
+        if (hit) return OnHit(goal, !same);
+        if (same) return;
+        const std::string id = goal.id, reason = goal.missReason;
+        Say("MISS \"" + goal.text + "\": " + reason);
+        return GoalReporter::Missed.Raise(id, reason);
+    }
+    if (!hit || Time::Real() - goal.repeatedAt < kRepeats) return;
+    goal.repeatedAt = Time::Real();
+    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={} repeat=true", goal.id, goal.text, goal.actual));
+    GoalReporter::Reached.Raise(std::string(goal.id), true);
+}
+
+// ---- Goals that no code has passed yet
+
+constexpr std::array kImportant{"purchase",
+                                "purchases",
+                                "iap",
+                                "shop",
+                                "store",
+                                "buy",
+                                "checkout",
+                                "monetization-purchase",
+                                "monetisation-purchase",
+                                "ads",
+                                "ad",
+                                "advert",
+                                "advertising",
+                                "rewarded",
+                                "interstitial",
+                                "monetization-ads",
+                                "monetisation-ads"};
+
+// "SnagwireGoalCatalog.json": {"goals":[{"id":..., "text":..., "priority":"important", "instructions":...}]}
+std::vector<GoalHudItem> ReadCatalog() {
+    std::vector<GoalHudItem> all;
+    try {
+        const auto file = Assets::Read("Configs/SnagwireGoalCatalog.json");
+        if (!file) return all;
+        const Json::Map root = Json::ParseObject(AsText(*file));
+        const Json::List* const goals = root["goals"].AsList();
+        for (const Json& each : goals ? *goals : Json::List()) {
+            const Json::Map* const goal = each.AsMap();
+            if (!goal || goal->GetString("id").empty()) continue;
+            all.push_back({goal->GetString("id"), goal->GetString("text", goal->GetString("id")),
+                           goal->GetString("instructions"),
+                           goal->GetString("priority") == "important" ? Priority::Important : Priority::Normal});
+        }
+        Say(fmt::format("loaded {} declared goal(s) for the HUD", all.size()));
+    } catch (const std::exception& error) {
+        Log::Warning(std::string("[Snagwire.GoalCatalog] catalog load failed: ") + error.what());
+    }
+    return all;
+}
+
+}  // namespace
+
+GoalBuilder& GoalBuilder::Category(std::string_view group) {
+    std::string name(group);
+    std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    if (std::ranges::find(kImportant, name) != kImportant.end()) priority_ = game::Priority::Important;
+    return *this;
+}
+
+void GoalBuilder::Is(const Json& actual, const Json& expected, std::string_view whenMissed) const {
+    if (!RoleState::IsTester() || key_.empty()) return;
+    Assertion given{key_, text_, instructions_, priority_, expected.Serialize()};
+    std::string found = actual.Serialize();
+    const bool hit = found == given.expected;
+    if (Main::Here()) return Assert(std::move(given), std::move(found), hit, std::string(whenMissed));
+    Main::Post([given = std::move(given), found = std::move(found), hit, reason = std::string(whenMissed)] {
+        Assert(given, found, hit, reason);
+    });
+}
+
+std::vector<GoalHudItem> GoalReporter::GetPendingGoals() {
+    static const std::vector<GoalHudItem>& catalog = *new std::vector(ReadCatalog());
+    std::vector<GoalHudItem> important, normal;
+    const auto add = [&](GoalHudItem goal) {
+        if (!Seen().contains(goal.id))
+            (goal.priority == Priority::Important ? important : normal).push_back(std::move(goal));
+    };
+    for (const Assertion& goal : All())
+        add({goal.id, goal.text, goal.instructions, goal.priority, ForPeople(goal.expected)});
+    for (const GoalHudItem& goal : catalog)
+        if (std::ranges::find(All(), goal.id, &Assertion::id) == All().end()) add(goal);
+    std::ranges::move(normal, std::back_inserter(important));
+    return important;
+}
+
+GoalReportState GoalReporter::GetReportState(std::string_view id) {
+    const auto goal = std::ranges::find(All(), id, &Assertion::id);
+    if (goal == All().end()) return {};
+    return {true, goal->wasHit, goal->missReason, ForPeople(goal->actual), ForPeople(goal->expected)};
+}
+
+void GoalReporter::RearmForSession() {
+    std::vector<Assertion> met;
+    for (Assertion& goal : All()) {
+        goal.rearmed = !goal.wasHit || goal.actual.empty();
+        if (!goal.rearmed) met.push_back(goal);
+    }
+    for (const Assertion& goal : met) EmitObserved(goal);
+}
+
+void GoalReporter::NoteException(std::string_view title) {
+    const std::lock_guard lock(exception.mutex);
+    exception.title = title.empty() ? exception.title : std::string(title);
+    exception.at = Time::Real();
+}
+
+}  // namespace game

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "game/framework/io/json.h"
+
+// What a tester should see work. Each goal is declared where it happens, and is shown until somebody has got there. For
+// players none of this does anything.
+namespace game {
+
+enum class Priority { Normal = 0, Important = 1 };
+
+//     Snagwire::Goal("A race can be lost", "...", "Stand still").Category("Racing").IsTrue(place > 1, "always first");
+class GoalBuilder {
+public:
+    GoalBuilder(std::string key, std::string text, std::string instructions)
+        : key_(std::move(key)), text_(std::move(text)), instructions_(std::move(instructions)) {}
+
+    GoalBuilder& Category(std::string_view group);  // what earns money is important by its category
+    GoalBuilder& Priority(game::Priority priority) { return priority_ = priority, *this; }
+    GoalBuilder& Instructions(std::string text) { return instructions_ = std::move(text), *this; }
+
+    // The end of a declaration. `whenMissed` says to people what was there instead.
+    void IsTrue(bool actual, std::string_view whenMissed) const { Is(actual, true, whenMissed); }
+    void IsFalse(bool actual, std::string_view whenMissed) const { Is(actual, false, whenMissed); }
+    void Is(const Json& actual, const Json& expected, std::string_view whenMissed) const;
+
+private:
+    std::string key_, text_, instructions_;
+    game::Priority priority_ = game::Priority::Normal;
+};
+
+struct GoalHudItem {
+    std::string id, text, instructions;
+    Priority priority = Priority::Normal;
+    std::string expectedText = {};
+};
+
+struct GoalReportState {
+    bool isAssertion = false, lastWasHit = false;
+    std::string lastMissReason = {}, lastActualText = {}, expectedText = {};
+};
+
+// Main thread only; a declaration may stand anywhere.
+namespace GoalReporter {
+
+inline engine::Event<const std::string& /*id*/, bool /*repeat*/> Reached;
+inline engine::Event<const std::string& /*id*/, const std::string& /*text*/> Hit;       // as news for people
+inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> Missed;  // likewise
+
+std::vector<GoalHudItem> GetPendingGoals();  // the important ones first. What this version has seen once is left out
+GoalReportState GetReportState(std::string_view id);
+void RearmForSession();                      // for a new test run: what is met counts for it, the rest is judged anew
+void NoteException(std::string_view title);  // any thread. A goal met within 5 seconds after it doesn't count
+
+}  // namespace GoalReporter
+}  // namespace game
