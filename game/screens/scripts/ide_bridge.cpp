@@ -7,6 +7,7 @@
 #include "game/framework/localization/language.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
+#include "game/screens/scripts/cloud_call.h"
 #include "game/screens/scripts/community_library.h"
 #include "game/scripting/scene/mod_runtime.h"
 
@@ -24,6 +25,22 @@ std::string Service() {
 }
 
 }  // namespace
+
+// The assistant's view of the workspace: its requests may outlive the editor.
+struct AssistantFiles {
+    explicit AssistantFiles(const HostedIde* ide) : ide(ide) {}
+    std::mutex lock;
+    const HostedIde* ide;
+
+    TextMap All() {
+        const std::scoped_lock hold(lock);
+        return ide ? ide->HostedFiles() : TextMap();
+    }
+    void Close() {
+        const std::scoped_lock hold(lock);
+        ide = nullptr;
+    }
+};
 
 void ScriptIdeBridge::Start() {
     if (Running() || !makeLevel) return;
@@ -72,11 +89,18 @@ void ScriptIdeBridge::OnAwake() {
     options.properties = std::make_shared<ModIdeProperties>(*level_, *sync_, ScriptEnvironment::Loader());
     options.runStateProvider = [this] { return commands_->StateJson(); };
 
+    assistantFiles_ = std::make_shared<AssistantFiles>(&ide_);
+    assistant_ =
+        std::make_shared<AiAssistant>(AiAssistant::Setup{.models = std::make_shared<CloudAiBackend>(CallCloudForAssistant),
+                                                         .profile = profile,
+                                                         .files = [files = assistantFiles_] { return files->All(); },
+                                                         .level = makeLevelLookups ? makeLevelLookups() : nullptr});
+
     ide_.Start({.options = std::move(options),
                 .seedFiles = profile.AllSeedFiles(),
                 .service = Service(),
                 .gameVersion = Application::Info().version,
-                .assistant = makeAssistant ? makeAssistant(profile) : nullptr});
+                .assistant = assistant_});
     commands_->stateChanged = [this](const std::string& json) { ide_.PushRunState(json); };
     ide_.PushRunState(commands_->StateJson());
 }
@@ -104,6 +128,7 @@ void ScriptIdeBridge::OnDestroy() {
     if (level_) level_->CancelPick();
     CommunityLibrarySource::StopWaiting();
     ide_.Stop();  // its threads use all that goes now
+    if (assistantFiles_) assistantFiles_->Close();
 }
 
 std::optional<std::string> ScriptIdeBridge::AddDraft(std::string_view path, std::string name) {
@@ -131,8 +156,10 @@ std::string ScriptIdeBridge::HostedError() {
     }
 }
 
-engine::Task<AiResult> ScriptIdeBridge::RequestAi(AiRequest, AiAssistant::Progress, engine::Cancel) {
-    co_return AiResult::Failure(503, "ai_unavailable", "AI help isn't available in this game.");
+Task<AiResult> ScriptIdeBridge::RequestAi(AiRequest request, AiAssistant::Progress progress, Cancel cancel) {
+    Start();
+    if (!Running()) co_return AiResult::Failure(503, "ai_unavailable", "AI help isn't available in this game.");
+    co_return co_await Instance()->assistant_->RunAsync(std::move(request), std::move(progress), std::move(cancel));
 }
 
 void ScriptIdeBridge::Describe(Type<ScriptIdeBridge>& t) { t.Name("ScriptIdeBridge").Base<Behaviour>(); }

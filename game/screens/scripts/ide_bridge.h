@@ -13,12 +13,12 @@ namespace game {
 
 // The script editor of the running game: it ties the page to the level that is open. There is one at most, from Start to Stop.
 // GRAVELMAW_EDITOR names the service that shows the page, or says "local": then the game shows it itself, on this machine.
+// The assistant comes with it, for the page and for the game.
 class ScriptIdeBridge final : public engine::Behaviour {
 public:
     // Filled in by who knows levels.
     static inline std::function<std::unique_ptr<IScriptedLevel>()> makeLevel;
     static inline std::function<std::shared_ptr<IAiLevelLookups>()> makeLevelLookups;  // for the assistant
-    static inline std::function<std::shared_ptr<IIdeAssistant>(const ScriptingProfile&)> makeAssistant;
 
     static void Start();  // unless it runs
     static void Stop();
@@ -51,6 +51,8 @@ private:
     std::shared_ptr<ModDrafts> drafts_;
     std::optional<ModIdeCommands> commands_;
     std::optional<ModIdeEntries> entries_;
+    std::shared_ptr<AiAssistant> assistant_;
+    std::shared_ptr<struct AssistantFiles> assistantFiles_;
     engine::Subscription applied_;
     std::pair<ModRunState, std::string> reported_{};
     int64_t revision_ = 0;

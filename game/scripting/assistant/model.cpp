@@ -99,7 +99,7 @@ Json::Map AiModel::ChatMessage(std::string_view role, std::string_view content) 
 }
 
 Json::Map AiModel::BuildToolSchema(std::string_view name, std::string_view description,
-                                   std::initializer_list<Parameter> parameters) {
+                                   const std::vector<Parameter>& parameters) {
     Json::Map properties;
     Json::List required;
     for (const auto& [parameter, about] : parameters) {

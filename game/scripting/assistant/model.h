@@ -1,7 +1,5 @@
 #pragma once
 
-#include <initializer_list>
-
 #include "game/scripting/assistant/run.h"
 
 namespace game {
@@ -28,7 +26,7 @@ struct AiModel {
     // All parameters are texts. Those whose description begins with "Optional" may be missing.
     using Parameter = std::pair<std::string_view, std::string_view>;
     static Json::Map BuildToolSchema(std::string_view name, std::string_view description,
-                                     std::initializer_list<Parameter> parameters = {});
+                                     const std::vector<Parameter>& parameters = {});
 };
 
 }  // namespace game

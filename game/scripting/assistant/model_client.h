@@ -31,7 +31,7 @@ public:
 
     virtual AiJobStart Start(const AiJobRequest&, const engine::Cancel&) = 0;
     virtual AiTurnResult Turn(const std::string& jobId, const std::string& requestJson, const engine::Cancel&) = 0;
-    virtual void Finish(const std::string& jobId, bool ok, const std::string& reason, const engine::Cancel&) = 0;
+    virtual void Finish(const std::string& jobId, bool ok, const std::string& reason) = 0;
 };
 
 }  // namespace game

@@ -45,6 +45,8 @@ struct AiRun {
 
     void Report(std::string_view stage, std::string_view text) const;
     bool LookupsLeft() const;
+    std::string LevelBlock(int budget) const;  // as IAiLevelLookups; "" without a level
+    std::string LevelInstruction() const;
     const AiFileEntry* FileAt(std::string_view path) const;
     std::string_view KindWord() const { return kind ? std::string_view(kind->id) : "script"; }
 };

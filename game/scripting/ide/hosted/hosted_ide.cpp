@@ -6,6 +6,7 @@ void HostedIde::Start(Setup setup) {
     if (Running()) return;
     for (auto& [path, content] : setup.seedFiles)
         if (!workspace_.Exists(path)) workspace_.Write(path, std::move(content));
+    hostedFolders_ = setup.hostedFolders;
     setup.options.listen = setup.service.empty();
     server_ = std::make_unique<ScriptIdeServer>(workspace_, setup.options);
     if (!setup.service.empty()) Connect(setup);
@@ -17,14 +18,7 @@ void HostedIde::Connect(Setup& setup) {
                                       .gameId = setup.gameId,
                                       .gameVersion = setup.gameVersion,
                                       .platform = "linux",
-                                      .files =
-                                          [this, folders = setup.hostedFolders] {
-                                              TextMap files;
-                                              for (const std::string& folder : folders)
-                                                  for (const std::string& path : workspace_.FilesUnder(folder))
-                                                      files[path] = workspace_.ReadOrNull(path).value_or("");
-                                              return files;
-                                          },
+                                      .files = [this] { return HostedFiles(); },
                                       .transport = setup.transport});
     session_->requestHandler = [this](const std::string& method, const std::string& path, const std::string& body) {
         return server_->Dispatch(method, path, body);
@@ -33,6 +27,13 @@ void HostedIde::Connect(Setup& setup) {
     session_->fileDeleted = [this](const std::string& path) { workspace_.Delete(path); };
     session_->assistant = std::move(setup.assistant);
     session_->Start();
+}
+
+TextMap HostedIde::HostedFiles() const {
+    TextMap files;
+    for (const std::string& folder : hostedFolders_)
+        for (const std::string& path : workspace_.FilesUnder(folder)) files[path] = workspace_.ReadOrNull(path).value_or("");
+    return files;
 }
 
 void HostedIde::Stop() {

@@ -37,6 +37,7 @@ public:
     std::string ShownUrl() const;  // without its query
     void PushRunState(std::string json);
 
+    TextMap HostedFiles() const;               // what the service and the assistant get to see. Any thread
     Workspace& Local() { return workspace_; }  // what is written there stays on this device
     IdeReply Dispatch(std::string_view method, std::string_view path, std::string_view body = {}) {
         return server_->Dispatch(method, path, body);
@@ -54,6 +55,7 @@ private:
     void Connect(Setup&);
 
     Workspace workspace_;
+    std::vector<std::string> hostedFolders_;
     std::unique_ptr<ScriptIdeServer> server_;
     std::shared_ptr<HostedSession> session_;
     engine::Subscription log_;

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "game/scripting/assistant/run.h"
+
+// The files that a request writes: what they are, whether they compile, and whether anything is missing.
+namespace game::AiFiles {
+
+inline constexpr int MostFiles = 8;  // in one request
+
+bool IsScript(std::string_view path);
+bool IsUiFile(std::string_view path);  // a document or a sheet
+
+std::string ScriptPathOf(const AiRun&);         // what the run has written, or else was asked for
+std::string FolderIn(std::string_view path);    // "Level/Modes/" of "Level/Modes/Race.cs"
+std::string UiFolderOf(std::string_view path);  // but this has a folder of its own: "Level/Modes/Race/"
+bool IsRunKindPath(const AiRun&, std::string_view path);
+
+std::vector<ScriptDiagnostic> Compile(const AiRun&, const std::string& path, std::string_view code);  // errors alone
+std::string DiagnosticLine(const ScriptDiagnostic&);
+std::string DiagnosticsText(std::string_view code, const std::vector<ScriptDiagnostic>&);  // each with its line of code
+
+// Whether the run's files are all that was asked for. What is missing, in this order: one that compiles, or a script or document
+// at all; a sheet that a document names; a sheet for a document.
+bool Ready(const AiRun&);
+std::string MissingStyleSheet(const AiRun&);   // its path, or ""
+std::string UiFileWithoutStyle(const AiRun&);  // its path, or ""
+bool Complete(const AiRun&);
+
+// The workspace.
+TextMap All(const AiRun&);
+std::optional<std::string> Read(const AiRun&, const std::string& path);
+std::string List(const AiRun&);                                          // for the model
+std::vector<std::pair<std::string, std::string>> UiFiles(const AiRun&);  // of the script
+
+}  // namespace game::AiFiles

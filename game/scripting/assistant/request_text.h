@@ -1,0 +1,21 @@
+#pragma once
+
+#include "game/scripting/assistant/run.h"
+
+// The user's message to the model: what the player wants, with all data in tags.
+namespace game::AiRequestText {
+
+using Files = std::vector<std::pair<std::string, std::string>>;  // path and text
+
+struct Budget {
+    int chars, outputTokens, sampleChars = 0;  // of the rules and the message together
+};
+Budget BudgetOf(const AiCheckedRequest&);
+
+std::string Head(const AiRun&);  // "<request ...>"
+std::string Tail(const AiRun&);  // what was before, the player's words, and the end
+
+std::string ForWriting(const AiRun&, bool writing);                          // with tools
+std::string ForSinglePass(const AiRun&, const Files& given, int maxLength);  // with all that fits, since it can't ask
+
+}  // namespace game::AiRequestText

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "game/scripting/ide/profile.h"
+
+namespace game {
+
+// Finds the examples that are closest to what a player asks for.
+struct ScriptSampleRanker {
+    struct Wanted {
+        std::string_view request, kind{};  // "": of any kind
+        bool ui = false;                   // one of them shall have a screen
+        int budget = 0, count = 0;         // letters of all together
+        const NameList& capabilities;
+    };
+
+    // The best first. Without any that fits the words, the smallest.
+    static std::vector<const ScriptBundleTemplate*> PickSamples(const std::vector<ScriptBundleTemplate>&,
+                                                                const std::map<std::string, NameList>& synonyms,
+                                                                const Wanted&);
+    static bool RequirementsMet(const ScriptBundleTemplate&, const NameList& capabilities);
+};
+
+}  // namespace game

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "game/scripting/assistant/run.h"
+
+// What writes files: in steps, with tools and the compiler, or all at once with one repair. They fill the run's files, explanation,
+// notes and finished, or say why not.
+namespace game::AiWriters {
+
+void WritingLoop(AiRun&);  // also explains
+void SinglePass(AiRun&);
+
+// Before the first turn: gets the script, and sees whether there is anything to fix. False: the run has ended.
+bool Prepare(AiRun&, bool readsScript);
+
+}  // namespace game::AiWriters
