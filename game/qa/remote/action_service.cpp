@@ -34,8 +34,21 @@ std::string Quoted(std::string text) {
     return '"' + text + '"';
 }
 
+// The nth thing to press that fits: "path" is a part of the names above it.
+std::string PressableOf(const RemoteRequest& request) {
+    std::string wanted;
+    for (const char* key : {"text", "name", "any"})
+        if (wanted.empty()) wanted = request.Text(key);
+    int index = request.Int("index");
+    for (const ui::Pressable& one : ui::FindPressables())
+        if ((wanted.empty() || one.name == wanted) && one.path.contains(request.Text("path")) && index-- == 0)
+            return fmt::format("{:.0f} {:.0f}", one.place.x, one.place.y);
+    throw ArgumentError("Nothing to press fits. There is " + WhatIsThere());
+}
+
 // What it is done to: a place as shares of the screen, or a name or text on it.
 std::string TargetOf(const RemoteRequest& request) {
+    if (request.Has("index") || request.Has("path")) return PressableOf(request);
     const Json at = request.Member("at");
     if (at.AsList() && at.AsList()->size() == 2) {
         const auto share = [&](std::size_t i) { return (*at.AsList())[i].AsNumber().value_or(0); };
@@ -44,7 +57,7 @@ std::string TargetOf(const RemoteRequest& request) {
     }
     for (const char* key : {"text", "name", "any"})
         if (request.Has(key)) return Quoted(request.Text(key));
-    throw ArgumentError("No target specified. Use one or more of: text, name, any, at");
+    throw ArgumentError("No target specified. Use one or more of: text, name, path, any, at");
 }
 
 std::string Seconds(const RemoteRequest& request, double otherwise) {
@@ -54,6 +67,44 @@ std::string Seconds(const RemoteRequest& request, double otherwise) {
 std::string KeyOf(const RemoteRequest& request) {
     if (!request.Has("key")) throw ArgumentError(request.Text("action") + " requires 'key'");
     return Quoted(request.Text("key"));
+}
+
+// An object of the scene, and what is done to it.
+Lines Object(const char* trick, const RemoteRequest& request) {
+    const std::string name = request.Text("name", request.Text("path"));
+    if (name.empty()) throw ArgumentError(request.Text("action") + " requires 'name' or 'path'");
+    return {fmt::format("object {} {}", trick, Quoted(name))};
+}
+
+Lines Teleport(const RemoteRequest& request) {
+    const Json position = request.Member("position");
+    if (!position.AsList()) throw ArgumentError("teleport requires 'position' array [x, y, z]");
+    if (position.AsList()->size() < 3) throw ArgumentError("teleport 'position' requires 3 values [x, y, z]");
+    std::string line = Object("teleport", request)[0];
+    for (int i = 0; i < 3; i++) line += fmt::format(" {}", (*position.AsList())[std::size_t(i)].AsNumber().value_or(0));
+    return {line};
+}
+
+Lines Explore(const RemoteRequest& request) {
+    const std::string mode = request.Text("mode", "time");
+    if (mode == "deadend") return {"explore until stuck"};
+    if (mode != "time") throw ArgumentError("Unknown autoexplore mode: '" + mode + "'. Valid: time, deadend");
+    return {fmt::format("explore {} {}", request.Number("seconds", request.Number("value", 10)), request.Int("seed", 1))};
+}
+
+Lines Slide(const RemoteRequest& request) {
+    if (!request.Has("value")) throw ArgumentError("slider requires 'value' (0-1 normalized)");
+    return {fmt::format("slide {} {}", TargetOf(request), request.Number("value"))};
+}
+
+Lines Choose(const RemoteRequest& request) {
+    if (!request.Has("option")) throw ArgumentError("dropdown requires 'option' (string label)");
+    return {"tap " + TargetOf(request), "tap " + Quoted(request.Text("option"))};
+}
+
+Lines ScrollTo(const RemoteRequest& request, bool click) {
+    const std::string item = Quoted(request.Text("text", request.Text("name")));
+    return click ? Lines{"scroll to " + item, "tap " + item} : Lines{"scroll to " + item};
 }
 
 // By how much a drag goes, in shares of the screen.
@@ -70,6 +121,7 @@ const struct {
 } kActions[] = {
     {"click", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r)}; }},
     {"doubleclick", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "tap " + TargetOf(r)}; }},
+    {"tripleclick", [](const RemoteRequest& r) { return Lines(3, "tap " + TargetOf(r)); }},
     {"hold", [](const RemoteRequest& r) -> Lines { return {"point " + TargetOf(r), "hold", Seconds(r, 1), "let go"}; }},
     {"type", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "type " + Quoted(r.Text("value"))}; }},
     {"typetext", [](const RemoteRequest& r) -> Lines { return {"type " + Quoted(r.Text("text", r.Text("value")))}; }},
@@ -77,8 +129,26 @@ const struct {
     {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
     {"drag", [](const RemoteRequest& r) -> Lines { return {"drag " + TargetOf(r) + " " + WayOf(r)}; }},
     {"scroll", [](const RemoteRequest& r) -> Lines { return {fmt::format("roll {}", r.Number("delta", -120) / 120)}; }},
+    {"scrollto", [](const RemoteRequest& r) { return ScrollTo(r, false); }},
+    {"scrolltoandclick", [](const RemoteRequest& r) { return ScrollTo(r, true); }},
+    {"slider", &Slide},
+    {"dropdown", &Choose},
     {"wait", [](const RemoteRequest& r) -> Lines { return {Seconds(r, 1)}; }},
     {"waitfor", [](const RemoteRequest& r) -> Lines { return {"expect text " + TargetOf(r)}; }},
+    {"waitfornot", [](const RemoteRequest& r) -> Lines { return {"expect no text " + TargetOf(r)}; }},
+    {"scenechange",
+     [](const RemoteRequest& r) -> Lines { return {fmt::format("expect scene change {}", r.Number("seconds", 30))}; }},
+    {"fastforward",
+     [](const RemoteRequest& r) -> Lines {
+         return {fmt::format("fast forward {} {}", r.Number("scale", 4), r.Has("goal") ? Quoted(r.Text("goal")) : "")};
+     }},
+    {"autoexplore", &Explore},
+    {"enable", [](const RemoteRequest& r) { return Object("enable", r); }},
+    {"disable", [](const RemoteRequest& r) { return Object("disable", r); }},
+    {"freeze", [](const RemoteRequest& r) { return Object("freeze", r); }},
+    {"noclip", [](const RemoteRequest& r) { return Object("unclip", r); }},
+    {"clip", [](const RemoteRequest& r) { return Object("clip", r); }},
+    {"teleport", &Teleport},
     {"step", [](const RemoteRequest& r) -> Lines { return {r.Text("line")}; }},
     {"screenshot", [](const RemoteRequest&) -> Lines { return {}; }},
 };
