@@ -117,7 +117,8 @@ struct RelayCore::Impl {
         const Wish& wish = guest.wish;
         const auto isMeant = [&](const Hosted& session) {
             const Room& room = session.room;
-            return wish.name.empty() ? !room.Refusal() && Matches(room.info, wish.properties) : room.info.name == wish.name;
+            return wish.name.empty() ? !room.Refusal() && !room.AllAbsent() && Matches(room.info, wish.properties)
+                                     : room.info.name == wish.name;
         };
         const auto found = std::ranges::find_if(
             sessions, [&](const Hosted& session) { return session.gameVersion == guest.gameVersion && isMeant(session); });
@@ -225,7 +226,8 @@ struct RelayCore::Impl {
         Writer list;
         std::size_t listed = 0;
         for (const Hosted& session : sessions)
-            if (session.gameVersion == guest.gameVersion && listed++ < kMostListed && list.bytes.size() < kLongestPacket / 2)
+            if (session.gameVersion == guest.gameVersion && !session.room.AllAbsent() && listed++ < kMostListed &&
+                list.bytes.size() < kLongestPacket / 2)
                 list.Info(session.room.info);
         guest.link.Say(Topic::List, std::move(list));
         guest.deadline = clock + kListSeconds;

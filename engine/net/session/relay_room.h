@@ -28,6 +28,7 @@ public:
     void Leave(PlayerRef);
     Member* Find(PlayerRef);
     Member* Master() { return members_.empty() ? nullptr : &members_.front(); }
+    bool AllAbsent() const { return members_.empty() || members_.front().absent; }  // nobody would let a newcomer in
     void SetAbsent(PlayerRef, bool);  // an absent master is one no more, as long as somebody else is there
 
     void Take(PlayerRef from, Link::Message&, uint32_t version);  // what he may not do is dropped. Throws BrokenPacket

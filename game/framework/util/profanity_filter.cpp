@@ -31,7 +31,8 @@ ProfanityData Load() try {
 std::string Normalised(std::string_view word) {
     std::string plain;
     for (const unsigned char c : word)
-        if (c < 128 && std::isalnum(c)) plain += char(std::tolower(c));
+        if (c >= 'A' && c <= 'Z') plain += char(c - 'A' + 'a');  // whatever the system's language makes of them
+        else if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) plain += char(c);
     return plain;
 }
 

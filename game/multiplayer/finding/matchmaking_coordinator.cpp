@@ -112,7 +112,10 @@ Task<> MatchmakingCoordinator::MigrateInto(std::string sessionName, std::string 
     const Ref<FusionLauncher> launcher = FusionUtility::instance->fusionLauncher;
     launcher->networkRunner->SetOpen(false);
     const bool moved = co_await launcher->SwitchSession(sessionName, region);
-    if (!moved && launcher && !launcher->IsLeavingIntentionally() && !launcher->IsReconnecting()) launcher->LeaveSession();
+    if (!moved && launcher && !launcher->IsLeavingIntentionally() && !launcher->IsReconnecting()) {
+        FusionLauncher::menuBegins = FusionLauncher::MenuBegins::WithRandomMatch;
+        launcher->LeaveSession();
+    }
     Stop();
 }
 

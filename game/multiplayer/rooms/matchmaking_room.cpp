@@ -40,7 +40,8 @@ int Room::CountValidStartVotes() const {
     return int(std::ranges::count_if(players, [&](PlayerRef one) { return netStartVotes_.Contains(one); }));
 }
 
-bool Room::HasLocalStartVote() const { return Network() && netStartVotes_.Contains(Network()->Session().Local()); }
+bool Room::HasVoted(PlayerRef player) const { return Network() && netStartVotes_.Contains(player); }
+bool Room::HasLocalStartVote() const { return Network() && HasVoted(Network()->Session().Local()); }
 
 // ---- The start
 

@@ -75,6 +75,7 @@ public:
 
     void CastStartVote();
     int CountValidStartVotes() const;
+    bool HasVoted(engine::PlayerRef) const;
     bool HasLocalStartVote() const;
     bool CanVote() const;
     int AutoStartSecondsRemaining() const;  // 0: none is set

@@ -33,7 +33,7 @@ void CustomSceneLoader::OnLateUpdate() {
     // While the line comes back, the arena stays as it is.
     if (switching_ || (!list && (launcher.IsReconnecting() || launcher.IsRunnerStartingOrRunning()))) return;
     const auto old = std::ranges::find_if(open_, [&](const Open& one) {
-        return !list || !list->currentScenes.Contains(one.number) || (one.session && one.session != runner_);
+        return !list || !list->currentScenes.Contains(one.number) || (one.hasNetworked && one.session != runner_);
     });
     if (old != open_.end()) {
         const Open gone = *old;
@@ -57,7 +57,7 @@ Task<> CustomSceneLoader::Load(int number) {
         for (const SceneObject* root : scene.Roots())
             for (NetworkObject* object : root->GetAll<NetworkObject>(Where::Below, Inactive::Include))
                 if (object->placed) placed.push_back(object);
-        open_.push_back({number, scene, placed.empty() ? Ref<NetworkSession>() : runner});
+        open_.push_back({number, scene, !placed.empty(), runner});
         if (runner && runner == runner_) runner->SceneDone(scene, placed);
         switching_ = false;
         onSceneLoadAction.Raise(number);

@@ -28,7 +28,8 @@ private:
     struct Open {
         int number;
         engine::Scene scene;
-        engine::Ref<engine::NetworkSession> session;  // that its networked objects belong to; none: it has none of them
+        bool hasNetworked;                            // objects, which belong to
+        engine::Ref<engine::NetworkSession> session;  // and are dead without it
     };
 
     engine::Task<> Load(int scene);

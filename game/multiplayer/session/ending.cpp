@@ -11,6 +11,7 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/multiplayer/worlds/build_director.h"
@@ -163,6 +164,7 @@ Task<bool> FusionLauncher::EnterAnew(std::string sessionName, std::string region
 Task<> FusionLauncher::AttemptReconnect() {
     isReconnecting_ = suppressShutdownMenu_ = true;
     SetConnectionStatus(FusionConnectionStatus::Reconnecting);
+    MultiplayerSpinner::ShowSpinner({"Reconnecting...", "Reconnecting..."});
     const bool wasAlone = networkRunner && networkRunner->Players().size() == 1;
     const double rejoinDeadline = Time::Unscaled() + RejoinWindowSeconds;
     bool recovered = false;
@@ -178,10 +180,16 @@ Task<> FusionLauncher::AttemptReconnect() {
         co_await RealSeconds(ReconnectAttemptDelaySeconds, Life());
     }
     isReconnecting_ = suppressShutdownMenu_ = false;
+    MultiplayerSpinner::CloseSpinner();
     if (recovered) co_return Log::Info("[MP] Reconnected to " + reconnectSessionName_);
     if (intentionalLeave_) co_return;
     Log::Info(wasAlone ? "[MP] Reconnect skipped — we were alone, the room died with us"
                        : fmt::format("[MP] Reconnect failed within {0}s", RejoinWindowSeconds));
+    const bool canHostAgain = sessionKind == SessionKind::HostedLobby && wasAlone && hostedLobbyArgs_;
+    if (sessionKind == SessionKind::Matchmaking || canHostAgain) {
+        menuBegins = canHostAgain ? MenuBegins::WithOwnLobby : MenuBegins::WithRandomMatch;
+        co_return LeaveSession();
+    }
     LeaveSession();
     DialogUtil::ShowReportableError(
         LanguageKey("mp_connection_lost_not_rejoined", "Connection lost — the session could not be rejoined."),

@@ -39,6 +39,9 @@ public:
     static inline constinit engine::Event<PlayerRef> onPlayerJoinedAction, onPlayerLeftAction;
     static inline constinit engine::Event<> onReturnToMultiplayerMenu;  // the session is over, and no other follows
 
+    enum class MenuBegins { ByPlayer, WithRandomMatch, WithOwnLobby };
+    static inline MenuBegins menuBegins = MenuBegins::ByPlayer;  // the next time; the menu takes it
+
     engine::Ref<NetworkSession> networkRunner;
     engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab, sceneManagerPrefab;
 

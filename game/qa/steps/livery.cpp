@@ -1,6 +1,7 @@
 // Painted trucks without the designer's screens, for tours with a backend.
 //     paint tyres "green flames"                                         the player's, as he stands there
 //     paint flag "a gold lion"                                           one more that he may choose in the garage
+//     hang poster poster_center "a red robot"                            where he waits with others
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
 
 #include <fmt/format.h>
@@ -14,6 +15,7 @@
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/customisation/ai_tyre_data.h"
+#include "game/screens/designer/posters/poster_store.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -57,8 +59,14 @@ Task<> PaintFlag(std::vector<std::string> words) {
     co_await Order("flag", {1024, 1024}, words[0]);
 }
 
+Task<> HangPoster(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say a place and a prompt");
+    const auto made = co_await Order("poster", {1024, 1280}, words[1]);
+    PosterStore::Set(words[0], made->Id(), made->resultImageKtx2().url);
+}
+
 const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres},
-    paintFlag{"paint flag", &PaintFlag};
+    paintFlag{"paint flag", &PaintFlag}, hangPoster{"hang poster", &HangPoster};
 
 }  // namespace
 }  // namespace game

@@ -107,12 +107,13 @@ Podium* Podium::Play(std::vector<Entry> entries, Vec3 focusHint) {
     return nullptr;
 }
 
-void Podium::Dismiss() {
+void Podium::Dismiss() { Destroy(&GetObject()); }
+
+void Podium::OnDestroy() {
     camera_.reset();
     if (nameplates_) Destroy(&nameplates_->GetObject());
     for (const Ref<SceneObject>& object : std::exchange(spawned_, {}))
         if (object) Destroy(object.Get());
-    Destroy(&GetObject());
 }
 
 PodiumPlacement::Stage Podium::ResolveAnchors(int count, Vec3 focusHint) const {

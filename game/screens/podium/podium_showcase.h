@@ -32,6 +32,7 @@ public:
     void Dismiss();
 
     void OnUpdate() override;
+    void OnDestroy() override;
     static void Describe(engine::Type<FreestylePodiumShowcase>&);
 
 private:

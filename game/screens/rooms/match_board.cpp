@@ -2,11 +2,16 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/net/session/session.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/multiplayer/session/fusion_utility.h"
 
 using namespace engine;
 
@@ -69,9 +74,23 @@ void Board::SetVisible(bool visible) {
 void Board::OnUpdate() {
     if (!IsWired()) return;
     if (std::exchange(changed_, false)) Fill();
+    ShowPing();
     if (!results_ || !ScreenIsFree()) return;
     const int down = keys_.Read().down;
     if (down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), down);
+}
+
+// One's own, there and back.
+void Board::ShowPing() {
+    constexpr int kGood = 100, kPassable = 250;  // milliseconds
+    const NetworkSession* const session = FusionUtility::Runner();
+    if (!session || Time::Unscaled() < nextPing_) return;
+    nextPing_ = Time::Unscaled() + 1;
+    const int ping = int(std::nearbyint(session->RoundTrip() * 1000));
+    const auto label = Root()->Find<doc::Label>("ping");
+    label->Set(fmt::format("{} ms", ping));
+    label->Class("passable", ping > kGood && ping <= kPassable);
+    label->Class("bad", ping > kPassable);
 }
 
 void Board::Fill() {

@@ -39,10 +39,12 @@ private:
     doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(90); }
     bool WireUI(doc::Element& root) override;
     void Fill();
+    void ShowPing();
 
     MenuKeys keys_;
     std::vector<Row> rows_;
     std::string note_;
+    double nextPing_ = 0;
     bool changed_ = true, results_ = false, visible_ = true;
 };
 

@@ -60,6 +60,12 @@ Task<> Host(FusionLauncher::LobbyCreateArgs lobby) {
     if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
+Task<> HostAgain() {
+    MultiplayerSpinner::ShowSpinner({"mp_rehosting_lobby", "Rehosting lobby..."});
+    co_await Launcher().RecreateStoredLobby();
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+}
+
 Task<> Join(std::string session, std::string region) {
     MultiplayerSpinner::ShowSpinner(
         LanguageKey("mp_joining_lobby_in_region", "Joining lobby in {0}...").With(RegionPingService::Describe(region)));
@@ -77,11 +83,6 @@ Task<> JoinByCode(std::string code) {
     if (found.Success() && !found.Value().sessionKey.empty())
         co_return co_await Join(found.Value().sessionKey, found.Value().region);
     DialogUtil::ShowInfoDialog({"mp_join_code_not_found", "No session found with that join code"});
-}
-
-bool IsListed(const SessionInfo& session) {
-    return session.open && TextOf(session, "SessionVisibility") == "PUBLIC" &&
-           TextOf(session, "GameModeKey") != "freeroam" && !TextOf(session, "SessionName").empty();
 }
 
 }  // namespace
@@ -118,7 +119,10 @@ void MultiplayerMainMenu::OnWired() {
         ->SetQuietly(MechanicalFailures::Enabled(MechanicalFailureScope::Multiplayer));
     ShowPage("ways");
     StartRoutine(PollOnlineCounts());
-    if (std::exchange(requeueOnLoad, false)) RandomMatch();
+    using enum FusionLauncher::MenuBegins;
+    const auto begins = std::exchange(FusionLauncher::menuBegins, ByPlayer);
+    if (begins == WithRandomMatch) RandomMatch();
+    if (begins == WithOwnLobby) HostAgain().Forget();
 }
 
 void MultiplayerMainMenu::OnUpdate() {
@@ -169,23 +173,16 @@ void MultiplayerMainMenu::ShowSessions() {
         WriteText(*Root(), "online",
                   Language::GetTranslation(
                       LanguageKey("mp_online_count", "{0} ONLINE").With(SessionListTracker::counts->TotalOnline())));
-    std::string now = "listed ";
-    for (const SessionInfo& session : SessionListTracker::sessions)
-        if (IsListed(session)) now += fmt::format("{} {} {} ", session.name, session.players, TextOf(session, "LevelName"));
-    if (now == std::exchange(listed_, now)) return;
-    doc::Element& list = *Root()->Find("sessions");
-    list.Clear();
-    for (const SessionInfo& session : SessionListTracker::sessions) {
-        if (!IsListed(session)) continue;
-        const auto row = list.AddNew<doc::Button>();
-        row->Class("session");
-        row->SetMarkup(false);
-        row->Set(fmt::format("{}   {}/{}   {}", TextOf(session, "SessionName"), session.players,
-                             TextOf(session, "MaxPlayers"),
-                             MatchChoices::LevelTitle(TextOf(session, "LevelID"), TextOf(session, "LevelName"))));
-        row->clicked.Add([name = session.name] { Join(name, RegionPingService::HomeRegionKey()).Forget(); }).Forget();
-    }
-    ShowElement(*Root(), "noSessions", list.Children().empty());
+    if (page_ != "join") return;
+    sessions_.Show(*Root()->Find("sessions"), [](const std::string& session, const std::string& region) {
+        if (ScreenIsFree()) Join(session, region).Forget();
+    });
+    ShowElement(*Root(), "noSessions", Root()->Find("sessions")->Children().empty());
+    WriteText(
+        *Root(), "noSessions",
+        Language::GetTranslation(sessions_.Failed() && !SessionListTracker::counts
+                                     ? LanguageKey("mp_find_lobbies_failed", "Failed to connect, cannot find lobbies")
+                                     : LanguageKey("Nobody hosts a match right now.", "Nobody hosts a match right now.")));
 }
 
 // ---- Into a session

@@ -6,6 +6,7 @@
 #include "engine/core/task.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
+#include "game/screens/rooms/session_list.h"
 
 namespace game {
 
@@ -13,8 +14,7 @@ namespace game {
 // since the room's scene takes its place.
 class MultiplayerMainMenu final : public UXMLController {
 public:
-    static inline bool requeueOnLoad = false;    // the next one begins with a random match
-    static inline std::string quickMatchRegion;  // in that region; empty: at home
+    static inline std::string quickMatchRegion;  // of the next random match; empty: at home
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerMainMenu>&);
@@ -34,7 +34,8 @@ private:
     void JoinMatchWithCode();
 
     MenuKeys keys_;
-    std::string page_ = "ways", listed_;
+    std::string page_ = "ways";
+    SessionList sessions_;
 };
 
 }  // namespace game

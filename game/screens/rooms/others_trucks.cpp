@@ -11,6 +11,7 @@
 #include "game/driving/factory/truck_spawn_payload.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/input/ui_event_utilities.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -37,6 +38,10 @@ void Inspect(const NetworkTruck& truck) {
                                        .horsepower = power,
                                        .maxHorsepower = Database::FindTruckMaxHorsePower(&asset),
                                        .looks = std::move(looks)});
+}
+
+bool MayInspect() {
+    return MultiplayerRoomManager::current->CountdownState() == MultiplayerRoomManager::CountdownPhase::NotStarted;
 }
 
 }  // namespace
@@ -73,12 +78,16 @@ std::optional<Vec2> OthersTrucks::Tapped() {
     return isLifted && Length(at - pressedAt_) < kMostMoved ? std::optional(at) : std::nullopt;
 }
 
+void OthersTrucks::InspectOf(PlayerRef player) {
+    const NetworkPlayer* const owner = NetworkPlayer::GetPlayer(player);
+    if (owner && owner != NetworkPlayer::local.Get() && owner->Truck() && ScreenIsFree() && MayInspect())
+        Inspect(*owner->Truck());
+}
+
 void OthersTrucks::ReadTaps() {
     const std::optional<Vec2> at = Tapped();
     const Camera* const camera = Camera::Main();
-    if (!at || !camera || UIEventUtilities::IsAnyGuiObjectUnderScreenPosition(*at) ||
-        MultiplayerRoomManager::current->CountdownState() != MultiplayerRoomManager::CountdownPhase::NotStarted)
-        return;
+    if (!at || !camera || UIEventUtilities::IsAnyGuiObjectUnderScreenPosition(*at) || !MayInspect()) return;
     engine::Hit room[64];
     for (const engine::Hit& hit : Physics::RaycastAll(camera->RayAt(*at), kReaches, room))
         if (const auto* const truck = hit.collider->Get<NetworkTruck>(Where::Above)) return Inspect(*truck);

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/maths.h"
+#include "engine/net/session/ids.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
@@ -13,6 +14,7 @@ class OthersTrucks {
 public:
     static void ShowLoading(doc::Element& labels);  // each frame; it fills the element
     void ReadTaps();                                // each frame in which nothing covers the room
+    static void InspectOf(engine::PlayerRef);       // unless it still loads, or is the player's own
 
 private:
     std::optional<engine::Vec2> Tapped();

@@ -2,14 +2,12 @@
 
 #include <fmt/format.h>
 
-#include "engine/net/session/session.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
-#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -104,21 +102,7 @@ void MultiplayerRoomScreen::ShowPlayers() {
         rules += "\n" + MatchChoices::LevelTitle(Room::SessionText("LevelID"), Room::SessionText("LevelName"));
     WriteText(*Root(), "rules", rules);
 
-    const NetworkSession& session = room.Network()->Session();
-    std::string now;
-    for (const NetworkPlayer* player : NetworkEntity::Players())
-        now += fmt::format("{}{}\n", session.IsAbsent(player->InputAuth()) ? "-" : "+",
-                           NetworkEntity::DisplayNameOr(player, "Player"));
-    if (now == std::exchange(shownPlayers_, now)) return;
-    doc::Element& list = *Root()->Find("players");
-    list.Clear();
-    for (const NetworkPlayer* player : NetworkEntity::Players()) {
-        const auto row = list.AddNew<doc::Label>();
-        row->Class("player");
-        row->Class("absent", session.IsAbsent(player->InputAuth()));
-        row->SetMarkup(false);  // a player's own text
-        row->Set(NetworkEntity::DisplayNameOr(player, "Player"));
-    }
+    players_.Show(*Root()->Find("players"));
 }
 
 void MultiplayerRoomScreen::ShowStart() {
@@ -145,6 +129,7 @@ void MultiplayerRoomScreen::ShowStart() {
                                              .With(matchmaking->CountValidStartVotes(), room.PlayerCount()));
         if (const int seconds = matchmaking->AutoStartSecondsRemaining())
             status = fmt::format("Match will auto start in {0} second{1}", seconds, seconds == 1 ? "" : "s");
+        else if (waits && room.PlayerCount() >= 2) status = "Starting match...";
         else if (waits && room.PlayerCount() < 2)
             status = Language::GetTranslation({"finding_players", "Finding Players"}) + "...\n" +
                      MatchmakingCoordinator::DescribeSearch();

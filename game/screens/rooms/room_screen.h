@@ -1,10 +1,9 @@
 #pragma once
 
-#include <string>
-
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/screens/rooms/others_trucks.h"
+#include "game/screens/rooms/player_list.h"
 
 namespace game {
 
@@ -27,7 +26,7 @@ private:
 
     MenuKeys keys_;
     OthersTrucks others_;
-    std::string shownPlayers_;
+    PlayerList players_;
     bool editing_ = false;
 };
 

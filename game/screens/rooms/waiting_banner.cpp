@@ -11,6 +11,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/multiplayer/finding/region_ping_service.h"
+#include "game/multiplayer/session/fusion_launcher.h"
 #include "game/online/backend/account.h"
 #include "game/screens/menus/main_menu.h"
 #include "game/screens/rooms/multiplayer_main_menu.h"
@@ -106,7 +107,7 @@ void Banner::Dismiss() {
 void Banner::JoinWaitingPlayers() {
     if (!shown_) return;
     SetShown(false);
-    MultiplayerMainMenu::requeueOnLoad = true;
+    FusionLauncher::menuBegins = FusionLauncher::MenuBegins::WithRandomMatch;
     MultiplayerMainMenu::quickMatchRegion = targetRegion_;
     GoTo::Multiplayer();
 }

@@ -69,10 +69,6 @@ Task<> PosterAssignment::LoadAndApply() {
     shownEventId_ = wanted.EventId;
 }
 
-Task<> PosterAssignment::EnsureLoadedAsync() {
-    if (!texture_) co_await LoadAndApply();
-}
-
 void PosterAssignment::Show(Texture* texture) {
     constexpr float kAspect = 0.8f;  // of the quad
     Destroy(std::exchange(texture_, texture).Get());

@@ -23,7 +23,6 @@ public:
     std::string EventId() const { return PosterStore::Of(key_).EventId; }  // what the player has chosen; may be empty
     std::string Url() const { return PosterStore::Of(key_).Url; }
     engine::Texture* CurrentTexture() const { return texture_.Get(); }
-    bool IsAssigned() const { return bool(texture_); }
 
     void Apply(const std::string& eventId, const std::string& url);
     void Clear();
@@ -31,8 +30,6 @@ public:
     // Another one for a while. Nothing of it is stored.
     void ApplyOverride(std::string eventId, std::string url);
     void ClearOverride();
-
-    engine::Task<> EnsureLoadedAsync();  // ends also when it cannot be had
 
     static engine::Task<> ReconcileAndRehydrate(bool force);
 

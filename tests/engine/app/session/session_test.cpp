@@ -307,6 +307,14 @@ TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
     EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Closed);  // to all others
 }
 
+TEST_F(SessionTest, NobodyIsLedToASessionWhereAllAreSilent) {
+    roads_.emplace();
+    const std::string left = Join({.properties = {{"mode", 1}}}).Info()->name;
+    roads_->Cut(0);
+    Pass(3.5);
+    EXPECT_NE(Join({.properties = {{"mode", 1}}}).Info()->name, left);
+}
+
 TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
     const TicketMaker maker;
     const auto sign = [&](std::string_view name, const char* role, double until) {

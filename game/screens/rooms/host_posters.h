@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/net/session/state.h"
+#include "game/screens/designer/posters/poster_assignment.h"
+
+namespace game {
+
+// The posters on the walls of a room are those of its host, for all. Where he has none, each sees his own. It stands on the
+// room's network object, so a new host's come when he takes over.
+class HostPosters final : public engine::NetworkBehaviour {
+public:
+    void OnSpawned() override;
+    void OnAuthorityChanged() override { Publish(); }
+    static void Describe(engine::Type<HostPosters>&);
+
+private:
+    void Publish();
+    void Show();
+
+    static constexpr int kMost = 4;
+    engine::NetArray<engine::NetText<40>, kMost> netEventIds_{this, &HostPosters::Show};  // in the order of the slots' keys
+    std::vector<engine::Ref<PosterAssignment>> slots_;
+};
+
+}  // namespace game

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <list>
+#include <string>
+
+#include "engine/net/session/ids.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// Who is in a room: who hosts, who has voted, who has fallen silent. Pressing another player shows his truck from all sides.
+class PlayerList {
+public:
+    void Show(doc::Element& list);  // each frame; it fills the element
+
+private:
+    struct Row {
+        engine::PlayerRef player;
+        std::string name, tag;
+        doc::Ptr<doc::Button> button;
+    };
+    std::list<Row> rows_;
+};
+
+}  // namespace game
