@@ -5,6 +5,7 @@ const fs = require('node:fs');
 const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
+const {Devices} = require('./devices');
 const {Reports} = require('./reports');
 const {support} = require('./support');
 const {Talks} = require('./talks');
@@ -18,13 +19,28 @@ function keyIn(folder) {
   return fs.readFileSync(file, 'utf8').trim();
 }
 
-function needKey(key) {
-  const right = Buffer.from(key);
-  return (request, response, next) => {
-    const given = Buffer.from(request.get('X-Api-Key') ?? '');
-    if (given.length === right.length && timingSafeEqual(given, right)) return next();
-    response.status(401).json({error: 'The key is wrong.'});
-  };
+function isSame(given, key) {
+  const [left, right] = [Buffer.from(String(given ?? '')), Buffer.from(key)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+const needKey = key => (request, response, next) =>
+  isSame(request.get('X-Api-Key'), key) ? next() : response.status(401).json({error: 'The key is wrong.'});
+
+// Whoever may look into games needs a key that no game has. It is new at each start; ./ask reads it.
+function openQuestions(app, folder, devices) {
+  const key = randomBytes(20).toString('hex');
+  const routes = express.Router();
+  routes.use(needKey(key), express.text({type: () => true, limit: LARGEST_TEXT}));
+  routes.get('/', (request, response) => response.json(devices().list()));
+  routes.all('/:id/ask/{*path}', async (request, response) => {
+    const path = request.originalUrl.split('/ask').slice(1).join('/ask');
+    const answer = await devices().ask(request.params.id, request.method, path, typeof request.body === 'string' ? request.body : '');
+    if (!answer) return response.status(504).json({error: 'This game gives no answer.'});
+    response.status(answer.status).type(answer.contentType).send(answer.isBase64 ? Buffer.from(answer.body, 'base64') : String(answer.body));
+  });
+  app.use('/api/devices', routes);
+  return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
 }
 
 async function main(where, port = 7480, host = '127.0.0.1') {
@@ -36,6 +52,8 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const form = multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any();
 
   const app = express();
+  let devices;
+  const tell = openQuestions(app, folder, () => devices);
   app.use(needKey(key));
   app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
   app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
@@ -46,7 +64,9 @@ async function main(where, port = 7480, host = '127.0.0.1') {
     response.status(status).json({error: error.message});
   });
   const listener = app.listen(Number(port), host);
+  devices = new Devices(listener, given => isSame(given, key));
   await once(listener, 'listening');
+  tell(`http://${host}:${listener.address().port}`);
   console.log(`ready http://${host}:${listener.address().port} ${key}`);
   console.error(`Play with: GRAVELMAW_QA="http://${host}:${listener.address().port} ${key}" ./play`);
 }

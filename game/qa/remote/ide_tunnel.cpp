@@ -1,0 +1,150 @@
+#include "game/qa/remote/ide_tunnel.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+
+#include "engine/app/application.h"
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "game/framework/qa/tester_role.h"
+#include "game/framework/util/base64.h"
+#include "game/qa/client/snagwire_config.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/qa/remote/remote_route.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kHeartbeat = 10s;
+constexpr double kPongTimeout = 35;          // seconds of silence that end a line
+constexpr int kRejections[] = {4000, 4001};  // by the service: something is missing; the key is wrong
+
+double Seconds() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+// JSON goes as it is; pictures and archives as base64.
+std::string Envelope(const std::string& requestId, const RemoteReply& reply) {
+    const bool isText = reply.type.starts_with("application/json") || reply.type.starts_with("text/");
+    const Json body = isText ? Json(reply.body) : Json(ToBase64(AsBytes(reply.body)));
+    std::string text = Json(Json::Map{{"type", "response"},
+                                      {"requestId", requestId},
+                                      {"status", reply.status},
+                                      {"contentType", reply.type},
+                                      {"isBase64", !isText},
+                                      {"body", body}})
+                           .Serialize();
+    return text;
+}
+
+}  // namespace
+
+void IdeTunnel::Line::Send(const std::string& text) {
+    const std::lock_guard lock(sending);
+    socket.Send(text);
+}
+
+IdeTunnel::IdeTunnel(Config config) : config_(std::move(config)), thread_([this](std::stop_token stop) { Run(stop); }) {}
+
+IdeTunnel::~IdeTunnel() {
+    thread_.request_stop();
+    const std::lock_guard lock(mutex_);
+    if (const auto line = line_.lock()) line->socket.Abort();
+}
+
+void IdeTunnel::Run(std::stop_token stop) {
+    for (int attempt = 0; !stop.stop_requested() && !rejected_; attempt++) {
+        const auto line = std::make_shared<Line>();
+        std::unique_lock lock(mutex_);
+        line_ = line;
+        lock.unlock();
+        if (!stop.stop_requested()) Live(line);
+        failures_++;
+        if (attempt < 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + line->socket.Why());
+        lock.lock();
+        woken_.wait_for(lock, stop, 1s * std::min(1 << std::min(attempt, 5), 30), [] { return false; });
+    }
+}
+
+void IdeTunnel::Live(const std::shared_ptr<Line>& line) {
+    if (!line->socket.Connect(config_.url)) return;
+    line->heard = Seconds();
+    line->Send(Json(Json::Map{{"type", "register"},
+                              {"name", config_.deviceName},
+                              {"token", config_.apiKey},
+                              {"projectId", ""},
+                              {"deviceId", config_.deviceId},
+                              {"platform", Application::Info().platform},
+                              {"appVersion", Application::Info().version}})
+                   .Serialize());
+    const std::jthread beating([&](std::stop_token stop) { KeepAlive(stop, line); });
+    while (const std::optional<std::string> text = line->socket.Receive()) OnMessage(line, *text);
+    if (std::ranges::find(kRejections, line->socket.CloseCode()) == std::end(kRejections)) return;
+    Log::Warning(
+        fmt::format("[Snagwire.IdeTunnel] permanent rejection (code={}) — not reconnecting.", line->socket.CloseCode()));
+    rejected_ = true;
+}
+
+void IdeTunnel::KeepAlive(std::stop_token stop, const std::shared_ptr<Line>& line) {
+    std::unique_lock lock(mutex_);
+    while (!woken_.wait_for(lock, stop, kHeartbeat, [&] { return stop.stop_requested(); })) {
+        lock.unlock();
+        if (Seconds() - line->heard > kPongTimeout) return line->socket.Abort();
+        line->Send(R"({"type":"heartbeat"})");
+        lock.lock();
+    }
+}
+
+void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view text) {
+    line->heard = Seconds();
+    Json::Map message;
+    try {
+        message = Json::ParseObject(text);
+    } catch (const FormatError& error) {
+        return Log::Error(std::string("[Snagwire.IdeTunnel] Message parse error: ") + error.what());
+    }
+    const std::string type = message.GetString("type");
+    if (type == "registered") {
+        if (const int failures = std::exchange(failures_, 0))
+            line->Send(Json(Json::Map{{"type", "tunnelDiagnostics"}, {"consecutiveFailures", failures}}).Serialize());
+        Log::Info("[Snagwire.IdeTunnel] Testers can look into this game from afar");
+    }
+    if (type != "request") return;
+
+    Main::Post([line, id = message.GetString("requestId"), method = message.GetString("method"),
+                path = message.GetString("path"),
+                body = message.GetString("body")] { Answer(line, id, method, path, body).Forget(); });
+}
+
+Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path,
+                         std::string body) {
+    RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
+    std::optional<RemoteRequest> request;
+    try {
+        request.emplace(method, path, body);
+    } catch (const FormatError&) {
+    }
+    if (request) reply = co_await RemoteRoute::Ask(*std::move(request));
+    co_await Workers::Run([line, text = Envelope(id, reply)] { line->Send(text); });
+}
+
+// Only in a game that was started with the tools of testers, and told of their service.
+static std::unique_ptr<IdeTunnel> tunnel;
+static const StartupHook hook{Startup::AfterFirstScene, [] {
+                                  const SnagwireConfig* const config = SnagwireConfig::Load();
+                                  if (!RoleState::IsInternal() || !config || !config->Works()) return;
+                                  char name[256] = {};
+                                  gethostname(name, sizeof name - 1);
+                                  tunnel = std::make_unique<IdeTunnel>(IdeTunnel::Config{
+                                      "ws" + config->HttpBaseUrl().substr(4) + "/api/devices/report-tunnel", config->apiKey,
+                                      name, SnagwireHttp::DeviceId()});
+                                  Lifecycle::Unloading.Add([] { tunnel.reset(); }).Forget();
+                              }};
+
+}  // namespace game

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <thread>
+
+#include "engine/core/task.h"
+#include "engine/net/web_socket.h"
+
+namespace game {
+
+// The line by which testers far away look into this game: the same requests as at home, through their service. See
+// server/qa/ask. It begins anew whenever it is lost, unless the service says that it never will take this game.
+class IdeTunnel {
+public:
+    struct Config {
+        std::string url, apiKey, deviceName, deviceId;  // ws://...
+    };
+    explicit IdeTunnel(Config);
+    ~IdeTunnel();
+
+private:
+    struct Line {  // one connection
+        engine::WebSocket socket;
+        std::mutex sending;
+        std::atomic<double> heard = 0;  // when the service last said something, in seconds
+
+        void Send(const std::string& text);
+    };
+
+    void Run(std::stop_token);
+    void Live(const std::shared_ptr<Line>&);
+    void KeepAlive(std::stop_token, const std::shared_ptr<Line>&);
+    void OnMessage(const std::shared_ptr<Line>&, std::string_view text);
+    static engine::Task<> Answer(std::shared_ptr<Line>, std::string id, std::string method, std::string path,
+                                 std::string body);
+
+    Config config_;
+    bool rejected_ = false;
+    int failures_ = 0;  // since the service last took the game
+    std::mutex mutex_;
+    std::condition_variable_any woken_;
+    std::weak_ptr<Line> line_;
+    std::jthread thread_;
+};
+
+}  // namespace game

@@ -1,0 +1,62 @@
+// Games of testers that are open for questions from afar. Each holds a line to us; questions go down that line.
+const {randomUUID} = require('node:crypto');
+const {WebSocketServer} = require('ws');
+
+const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
+const MISSING = 4000, WRONG_KEY = 4001;  // the game then stays away for good
+
+class Devices {
+  #games = new Map();
+  #isRight;
+
+  constructor(listener, isRight) {
+    this.#isRight = isRight;
+    const server = new WebSocketServer({noServer: true, maxPayload: LARGEST_MESSAGE});
+    listener.on('upgrade', (request, socket, head) => {
+      if (request.url !== '/api/devices/report-tunnel') return socket.destroy();
+      server.handleUpgrade(request, socket, head, line => this.#take(line));
+    });
+  }
+
+  #take(line) {
+    let game = null;
+    line.on('error', () => line.terminate());
+    line.on('message', data => {
+      let message;
+      try { message = JSON.parse(data); } catch { return line.close(MISSING); }
+      if (message?.type === 'register') {
+        if (!this.#isRight(message.token)) return line.close(WRONG_KEY);
+        if (!message.deviceId || !message.appVersion) return line.close(MISSING);
+        game = {id: message.deviceId, name: message.name, version: message.appVersion, line, waiting: new Map()};
+        this.#games.get(game.id)?.line.terminate();
+        this.#games.set(game.id, game);
+        return line.send('{"type":"registered"}');
+      }
+      if (!game) return line.close(MISSING);
+      if (message?.type === 'heartbeat') line.send('{"type":"pong"}');
+      if (message?.type === 'response') game.waiting.get(message.requestId)?.(message);
+    });
+    line.on('close', () => {
+      if (!game) return;
+      if (this.#games.get(game.id) === game) this.#games.delete(game.id);
+      for (const answer of game.waiting.values()) answer(null);
+    });
+  }
+
+  list() { return [...this.#games.values()].map(({id, name, version}) => ({id, name, version})); }
+
+  // By the beginning of its id or name. Null: no answer came.
+  async ask(who, method, path, body) {
+    const game = [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who));
+    if (!game) return null;
+    const requestId = randomUUID();
+    return new Promise(resolve => {
+      const done = message => (clearTimeout(timer), game.waiting.delete(requestId), resolve(message));
+      const timer = setTimeout(done, PATIENCE, null);
+      game.waiting.set(requestId, done);
+      game.line.send(JSON.stringify({type: 'request', requestId, method, path, body}));
+    });
+  }
+}
+
+module.exports = {Devices};
