@@ -9,7 +9,7 @@ const LEAST_ROOM = 64 << 20;  // bytes of the disk
 // Functions that may bring more, from accounts only.
 const LARGE = {
   SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
-  AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', UploadUserLiveryTruck_v2: '1mb',
+  AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', UploadUserLiveryTruck_v2: '1mb', ScriptAI_Turn: '2mb',
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
 

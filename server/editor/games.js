@@ -7,6 +7,7 @@ const KEPT = 10 * 60_000            // for a game that has lost its line
 const PAGE_SILENCE = 5_000          // a page asks for news each second
 const TRIES = 10, TRIES_EACH = 60_000  // codes that one address may try
 const MOST_GAMES = 1_000
+const KEPT_REQUESTS = 20, KEPT_STEPS = 50  // of the assistant, for a page that asks
 
 const secret = () => randomBytes(24).toString('base64url')
 const refusal = (status, message) => Object.assign(new Error(message), { status })
@@ -19,6 +20,7 @@ class Game {
         this.resumeToken = secret()
         this.pages = new Set()
         this.waiting = new Map()
+        this.asked = new Map()  // of the assistant: what it does, and its answer
         this.lastLogSeq = 0
         this.lastAsked = 0
         this.attached = false
@@ -51,6 +53,19 @@ class Game {
         else asked.resolve(answer)
     }
 
+    // Of the assistant. Its answers come when the page is not asking.
+    requestOf(id) {
+        if (typeof id !== 'string' || !id) return { steps: [] }
+        if (!this.asked.has(id)) this.asked.set(id, { steps: [], result: null })
+        if (this.asked.size > KEPT_REQUESTS) this.asked.delete(this.asked.keys().next().value)
+        return this.asked.get(id)
+    }
+
+    newsOf(id) {
+        this.lastAsked = Date.now()
+        return this.asked.get(id) ?? (() => { throw refusal(404, 'The game knows nothing of this request any more.') })()
+    }
+
     setAttached(attached) {
         if (this.attached === attached) return
         this.attached = attached
@@ -59,7 +74,16 @@ class Game {
 
     take(message) {
         const logs = message.t === 'log' ? [message] : message.t === 'logs' && Array.isArray(message.entries) ? message.entries : []
-        if (message.t === 'res') this.settle(message.id, { status: message.status, body: message.body })
+        if (message.t === 'res') {
+            if (message.status === 202) this.requestOf(message.body?.requestId)
+            this.settle(message.id, { status: message.status, body: message.body })
+        }
+        if (message.t === 'aiProgress') {
+            const { steps } = this.requestOf(message.requestId)
+            steps.push({ stage: message.stage, text: message.text })
+            if (steps.length > KEPT_STEPS) steps.shift()
+        }
+        if (message.t === 'aiResult') this.requestOf(message.requestId).result = message
         if (message.t === 'ping') this.send({ t: 'pong' })
         if (logs.length) {
             for (const line of logs) if (Number.isFinite(line?.seq)) this.lastLogSeq = Math.max(this.lastLogSeq, line.seq)

@@ -52,6 +52,8 @@ export async function serve(port, host) {
             }
             if (!path.startsWith('/api/')) return answerJson(response, 404, { error: 'There is nothing here.' })
             const game = games.of(request.headers['x-session'])
+            if (request.method === 'GET' && path === '/api/ai')
+                return answerJson(response, 200, game.newsOf(new URLSearchParams(request.url.slice(path.length)).get('requestId')))
             const { status, body } = await game.ask(request.method, request.url, await bodyOf(request))
             answerJson(response, status, body)
         } catch (error) {

@@ -40,6 +40,14 @@ try {
     await page.waitForSelector('.welcome')
     await picture('1_welcome')
 
+    // Nobody writes scripts here, and the page says so.
+    await page.click('.side >> text=Assistant')
+    await page.fill('.assistant textarea', 'A race')
+    await page.click('.assistant footer >> text=Write it')
+    await page.waitForSelector('.answer >> text=AI help isn\'t available right now.')
+    await picture('1_no_assistant')
+    await page.click('.side >> text=Help & Docs')
+
     // A template is where one begins.
     await page.click('.welcome >> text=New game mode')
     await page.waitForSelector('.card')

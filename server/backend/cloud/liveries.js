@@ -83,7 +83,3 @@ forAdmins('AdminBrowseUsedLiveries', async request => {
     return {...row(one), playCount: trucks.get(one.id).length, userLiveryTruckId: truck.id, hasReward: Boolean(truck.get('rewardBlobBase64'))};
   });
 });
-
-// ---- What nobody makes here. The words in brackets are the game's.
-
-Parse.Cloud.define('ScriptAI_Start', () => refuse('[UNAVAILABLE]'));

@@ -1,6 +1,7 @@
 // The game's functions. Whatever is not defined here answers 141.
 require('./guards');
 require('./accounts');
+require('./assistant');
 require('./community');
 require('./levels');
 require('./level_lists');

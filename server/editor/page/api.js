@@ -38,6 +38,7 @@ async function send(method, path, body, signal) {
 export const get = (path, signal) => send('GET', path, undefined, signal)
 export const post = (path, body, signal) => send('POST', path, body, signal)
 export const put = (path, body) => send('PUT', path, body)
+export const remove = path => send('DELETE', path)
 
 // Functions of the game answer their refusals with status 200.
 export async function tell(path, body) {
@@ -55,5 +56,5 @@ export const file = {
     read: async path => (await get(`/api/file?path=${encodeURIComponent(path)}`)).content,
     write: (path, content) => put('/api/file', { path, content }),
     make: path => post('/api/file', { path, type: 'file' }),
-    remove: path => send('DELETE', `/api/file?path=${encodeURIComponent(path)}`),
+    remove: path => remove(`/api/file?path=${encodeURIComponent(path)}`),
 }

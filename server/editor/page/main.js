@@ -1,3 +1,4 @@
+import { assistantPanel } from './assistant.js'
 import { connection, file, get, isHosted, pair, tell } from './api.js'
 import { el, icon, toast } from './dom.js'
 import { checkNow, goTo, insert, makeState, makeView } from './editor.js'
@@ -64,6 +65,17 @@ const actions = {
     removed: entry => [...files.keys()].filter(path => path === entry.path || path.startsWith(folderOf(entry))).forEach(close),
 }
 
+const assistant = assistantPanel({
+    textOf: path => files.get(path)?.text,
+    errorsOf: path => files.get(path)?.problems.filter(each => each.severity === 'error') ?? [],
+    put: async (path, text) => {
+        if (!files.has(path)) return file.write(path, text)
+        await open(path)
+        view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text } })  // Ctrl+Z takes it back
+        await save(path)
+    },
+}, actions)
+
 async function open(path, line, column) {
     if (!files.has(path)) {
         const saved = await file.read(path), key = keyOf(path)
@@ -81,7 +93,7 @@ async function open(path, line, column) {
             },
             onSave: () => save(path),
             onTest: test,
-            onProblems: found => { opened.problems = found; drawProblems() },
+            onProblems: found => { opened.problems = found; drawProblems(); assistant.show(active) },
         })
         files.set(path, opened)
     }
@@ -180,6 +192,7 @@ function drawControls() {
 
 function refresh() {
     sidebar.replaceChildren(...[levelPanel(active, actions)].flat())
+    assistant.show(active)
     drawTabs()
     drawControls()
 }
@@ -240,7 +253,7 @@ connection.addEventListener('change', async () => {
 
 const saveButton = el('button', { title: 'Save (Ctrl+S)', onclick: () => save() }, icon('check'), 'Save')
 const problemsTab = el('button', 'Problems'), consoleTab = el('button', 'Console')
-const settingsTab = el('button', 'Settings'), helpTab = el('button', 'Help & Docs')
+const settingsTab = el('button', 'Settings'), assistantTab = el('button', 'Assistant'), helpTab = el('button', 'Help & Docs')
 
 function choose(pairs, index) {
     pairs.forEach(([tab, panel], i) => {
@@ -258,15 +271,15 @@ async function start() {
     document.title = layout.branding.title
     for (const [key, colour] of Object.entries(layout.branding.theme)) document.documentElement.style.setProperty(`--${key}`, colour)
     help.refresh()
-    const lower = [[problemsTab, problems], [consoleTab, consoleLines]], side = [[settingsTab, properties], [helpTab, help]]
+    const lower = [[problemsTab, problems], [consoleTab, consoleLines]], side = [[settingsTab, properties], [assistantTab, assistant], [helpTab, help]]
     choose(lower, 0)
-    choose(side, 1)
+    choose(side, 2)
     app.className = 'workbench'
     app.replaceChildren(
         el('header.bar', el('b.title', layout.branding.title), status, controls, saveButton),
         sidebar,
         el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consoleLines)),
-        el('aside.side', el('nav.tabs', settingsTab, helpTab), properties, help))
+        el('aside.side', el('nav.tabs', settingsTab, assistantTab, helpTab), properties, assistant, help))
     files.clear()  // it may be another game, or another level
     active = null
     run = { state: 'editor' }

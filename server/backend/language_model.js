@@ -1,0 +1,42 @@
+// Passes conversations to a language model of the common kind: GRAVELMAW_LANGUAGE_MODEL="address key [model]", as in
+// "https://models.example.org/v1/chat/completions secret large-1". Neither the key nor a conversation is ever written down.
+const ANSWERS_WITHIN = 180 * 1000, LARGEST = 4 << 20;
+
+const settings = () => (process.env.GRAVELMAW_LANGUAGE_MODEL ?? '').split(' ').filter(Boolean);
+const isOffline = () => settings().length === 0;
+
+class ModelError extends Error {
+  constructor(kind) {
+    super(`The language model is ${kind === 'busy' ? 'busy' : 'out of order'}.`);
+    this.kind = kind;  // "busy" or "provider"
+  }
+}
+
+async function read(reply) {
+  const parts = [];
+  let size = 0;
+  for await (const part of reply.body) {
+    if ((size += part.length) > LARGEST) throw new ModelError('provider');
+    parts.push(part);
+  }
+  return JSON.parse(Buffer.concat(parts));
+}
+
+// A chat-completion request, and its response. A model that the settings name goes before that of the request.
+async function ask(request, signal) {
+  const [address, key, model] = settings();
+  try {
+    const reply = await fetch(address, {
+      method: 'POST', headers: {'Content-Type': 'application/json', ...(key && {Authorization: `Bearer ${key}`})},
+      body: JSON.stringify({...request, ...(model && {model})}), signal: AbortSignal.any([signal, AbortSignal.timeout(ANSWERS_WITHIN)]),
+    });
+    if (!reply.ok) throw new ModelError([429, 502, 503, 504, 529].includes(reply.status) ? 'busy' : 'provider');
+    const {model: answered, choices, usage} = await read(reply);
+    if (!Array.isArray(choices)) throw new ModelError('provider');
+    return {model: answered, choices: choices.slice(0, 1), usage};
+  } catch (error) {
+    throw error instanceof ModelError ? error : new ModelError('provider');
+  }
+}
+
+module.exports = {isOffline, ask};

@@ -1,0 +1,58 @@
+// Has a mode written, as a player would who knows no code. The model is script_assistant.model.js.
+import { createRequire } from 'node:module'
+import { serve } from '../../server/editor/service.js'
+
+const { chromium } = createRequire(new URL('../../server/editor/package.json', import.meta.url))('playwright-core')
+const pictures = process.argv[2]
+const { games, server, address } = await serve(0)
+console.log(server.address().port)
+
+const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
+while (!games.all.size) await pause(100)
+const [game] = games.all.values()
+const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
+const page = await browser.newPage({ viewport: { width: 1440, height: 860 } })
+page.setDefaultTimeout(120_000)
+const picture = name => page.screenshot({ path: `${pictures}/page_${name}.png` })
+const errors = []
+page.on('pageerror', error => errors.push(error.message))
+
+const ask = async (what, words) => {
+    await page.click(`.offers >> text=${what}`)
+    await page.fill('.assistant textarea', words)
+    await page.click('.assistant footer >> .primary')
+}
+
+try {
+    await page.goto(`${address}/?code=${game.code}`)
+    await page.waitForSelector('.welcome')
+    await page.click('.side >> text=Assistant')
+    await ask('New game mode', 'Who drives faster than 90 first wins')
+    await page.waitForSelector('.steps >> text=Compiling')
+    await picture('1_writing')
+    await page.waitForSelector('.answer >> text=Reach 90 before the time is up.')
+    await picture('2_written')
+    await page.click('.answer >> text=Take it')
+    await page.waitForSelector('.name:has-text("Speed Run")')
+    await page.waitForSelector('text=No problems.')
+    await page.click('.controls >> text=Test')
+    await page.waitForSelector('.status.playing')
+    await pause(3000)
+    await picture('3_driven')
+
+    await ask('Change Speed Run', 'Greet me otherwise')
+    await page.click('.answer >> text=Take it')
+    await page.waitForSelector('.cm-line:has-text("CHANGED FOR YOU")')
+    await page.waitForSelector('.answer >> text=It is in your level.')
+    await ask('Explain it', 'How do I win?')
+    await page.waitForSelector('.answer strong >> text=90')
+    await picture('4_explained')
+    if (errors.length) throw new Error(errors.join('\n'))
+    await pause(8000)
+} catch (error) {
+    await picture('failed')
+    console.error(error.message.split('\n').slice(0, 3).join('\n'), error.stack.split('\n').find(line => line.includes('.page.js')))
+    process.exitCode = 1
+}
+await browser.close()
+process.exit()
