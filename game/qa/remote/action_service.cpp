@@ -1,6 +1,7 @@
 // To drive the game as a player does. An action is a step of a tour in another dress, so both have one engine.
 //     POST /action {"action":"click","text":"PLAY"}        {"action":"holdkey","key":"W","seconds":2}
 //     POST /action {"action":"step","line":"expect mode GameModeGarage"}
+//     GET  /run-test/recorded?clear=1          what was done so far, as the text of a tour
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -164,13 +165,27 @@ Lines StepsFor(const RemoteRequest& request) {
     throw ArgumentError("Unknown action: '" + name + "'. Valid: " + all);
 }
 
+std::string& Recorded() {
+    static std::string& lines = *new std::string;
+    return lines;
+}
+
+Task<RemoteReply> GetRecorded(RemoteRequest request) {
+    RemoteReply reply("text/plain", Recorded());
+    if (request.Flag("clear")) Recorded().clear();
+    co_return reply;
+}
+
 Task<RemoteReply> Execute(RemoteRequest request) {
     const double begun = Time::Real();
     std::string failure;
     try {
         for (const std::string& line : StepsFor(request)) {
             failure = co_await PlayStep(line, TestRunFolder());
-            if (failure.empty()) continue;
+            if (failure.empty()) {
+                Recorded() += line + "\n";
+                continue;
+            }
             failure = line + ": " + failure + ". There is " + WhatIsThere();
             break;
         }
@@ -182,7 +197,7 @@ Task<RemoteReply> Execute(RemoteRequest request) {
     co_return {reply.Set("elapsedMs", int64_t((Time::Real() - begun) * 1000)), failure.empty() ? 200 : 422};
 }
 
-const RemoteRoute action{"POST /action", &Execute};
+const RemoteRoute action{"POST /action", &Execute}, recorded{"GET /run-test/recorded", &GetRecorded};
 
 }  // namespace
 }  // namespace game

@@ -1,14 +1,11 @@
-// The program, its files and its figures:
+// The program and its figures:
 //     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /playerprefs     /scenes
 //     POST /perf/methods {"collecting":true}            /playerprefs/set {"key":"LANG","type":"string","value":"de"}
-//     GET  /files/paths     /files/list?path=...        /files/read?path=...
 //     GET  /databases/parse?type=Profile                records of the save store; without a type, how many there are of each
 #include <algorithm>
 #include <deque>
-#include <map>
 
 #include "engine/app/application.h"
-#include "engine/assets/files.h"
 #include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
@@ -28,8 +25,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-namespace fs = std::filesystem;
 
 // ---- Figures
 
@@ -122,46 +117,6 @@ Json DeletePreference(const RemoteRequest& request) {
     return Json::Map{{"ok", true}};
 }
 
-// ---- Files: of the game's own folders, and links lead nowhere
-
-std::map<std::string, Path> Roots() {
-    const AppInfo& app = Application::Info();
-    return {{"persistent", app.persistent}, {"cache", app.cache}, {"data", app.installed / "content"}};
-}
-
-Path Allowed(const RemoteRequest& request) {
-    const Path path = fs::weakly_canonical(request.Text("path"));
-    for (const auto& [name, root] : Roots()) {
-        const Path inside = path.lexically_relative(fs::weakly_canonical(root));
-        if (!inside.empty() && *inside.begin() != "..") return path;
-    }
-    throw ArgumentError("Access denied");
-}
-
-Json GetPaths(const RemoteRequest&) {
-    Json::Map all;
-    for (const auto& [name, root] : Roots()) all.Set(name, root.string());
-    return all;
-}
-
-Json ListDirectory(const RemoteRequest& request) {
-    Json::List all;
-    for (const auto& entry : fs::directory_iterator(Allowed(request)))
-        all.push_back(Json::Map{{"name", entry.path().filename().string()},
-                                {"isDirectory", entry.is_directory()},
-                                {"size", entry.is_regular_file() ? int64_t(entry.file_size()) : 0}});
-    return all;
-}
-
-Task<RemoteReply> ReadFile(RemoteRequest request) {
-    const Path path = Allowed(request);
-    if (path.extension() == ".key") throw ArgumentError("Access denied");
-    std::optional<Bytes> bytes = Files::Read(path);
-    if (!bytes) throw ArgumentError("There is no such file");
-    bytes->resize(std::min(bytes->size(), std::size_t(std::max(request.Int("maxBytes", 1 << 20), 0))));
-    co_return RemoteReply("application/octet-stream", std::string(AsText(*bytes)));
-}
-
 // ---- The save store
 
 Json Parse(const RemoteRequest& request) {
@@ -184,8 +139,6 @@ const RemoteRoute device{"GET /device-info", &GetDeviceInfo}, memory{"GET /memor
     methods{"GET /perf/methods", &GetMethodProfile}, collect{"POST /perf/methods", &SetMethodProfile};
 const RemoteRoute preferences{"GET /playerprefs", &GetPreferences}, setPreference{"POST /playerprefs/set", &SetPreference},
     deletePreference{"POST /playerprefs/delete", &DeletePreference};
-const RemoteRoute paths{"GET /files/paths", &GetPaths}, list{"GET /files/list", &ListDirectory},
-    read{"GET /files/read", &ReadFile};
 const RemoteRoute store{"GET /databases/parse", &Parse};
 
 }  // namespace

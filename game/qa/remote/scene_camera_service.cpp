@@ -2,12 +2,19 @@
 //     POST /scene-camera/start   /scene-camera/stop    GET /scene-camera/state    pictures: GET /capture?id=...
 //     POST /scene-camera/transform {"px":0,"py":5,"pz":-20,"rx":10,"ry":0}        /scene-camera/focus?instanceId=12
 //     POST /scene-camera/fly {"forward":5}     /look {"deltaX":10}     /orbit {"deltaX":30}     /zoom {"delta":2}
+//     POST /scene-camera/pan {"deltaX":1}      /snap {"axis":"top"}    /draw-distance {"far":2000}
+//     POST /scene-camera/raycast?x=0.5&y=0.5                           what one looks at there, nearest first
+//     GET  /scene-camera/colliders?distance=50                         what can be hit nearby, as boxes
 #include <algorithm>
 
+#include "engine/input/screen.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/types/type.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -102,6 +109,62 @@ Json Orbit(const RemoteRequest& request) {
     return State();
 }
 
+Json Pan(const RemoteRequest& request) {
+    const Vec3 way = Body().Right() * float(request.Number("deltaX")) + Body().Up() * float(request.Number("deltaY"));
+    Body().SetPosition(Body().Position() + way);
+    Free().pivot += way;
+    return State();
+}
+
+// From a side of what it looks at, as far away as before.
+Json SnapToAxis(const RemoteRequest& request) {
+    static constexpr struct {
+        std::string_view name;
+        float yaw, pitch;
+    } kSides[] = {{"front", 180, 0}, {"back", 0, 0}, {"left", 90, 0}, {"right", -90, 0}, {"top", 0, 89}, {"bottom", 0, -89}};
+    const auto side = std::ranges::find(kSides, request.Text("axis", "front"), [](const auto& s) { return s.name; });
+    if (side == std::end(kSides)) throw ArgumentError("Say front, back, left, right, top or bottom");
+    const float distance = Distance(Body().Position(), Free().pivot);
+    Turn(side->yaw, side->pitch);
+    Body().SetPosition(Free().pivot - Body().Forward() * distance);
+    return State();
+}
+
+Json SetDrawDistance(const RemoteRequest& request) {
+    Running().SetFar(float(std::clamp(request.Number("far", 1000), 1.0, 100'000.0)));
+    return State();
+}
+
+Json::Map DescribeCollider(const Collider& collider) {
+    return {{"instanceId", collider.GetObject().InstanceId()},
+            {"gameObject", collider.GetObject().Name()},
+            {"type", RecordOf(collider).ShortName()}};
+}
+
+Json Raycast(const RemoteRequest& request) {
+    const Vec2 at(float(request.Number("x", 0.5)) * float(Screen::Width()),
+                  float(request.Number("y", 0.5)) * float(Screen::Height()));
+    Hit room[10];
+    Json::List hits;
+    for (const Hit& hit : Physics::RaycastAll(Running().RayAt(at), 10'000, room))
+        hits.push_back(DescribeCollider(*hit.collider)
+                           .Set("distance", hit.distance)
+                           .Set("point", JsonOf(Value(hit.point)))
+                           .Set("normal", JsonOf(Value(hit.normal))));
+    return hits;
+}
+
+Json GetColliders(const RemoteRequest& request) {
+    const float distance = float(std::clamp(request.Number("distance", 500), 0.0, 10'000.0));
+    std::vector<Collider*> room(std::size_t(std::clamp(request.Int("max", 200), 1, 10'000)));
+    Json::List all;
+    for (const Collider* collider : Physics::Overlap(Volume::Ball(Body().Position(), distance), room, {.triggers = true}))
+        all.push_back(DescribeCollider(*collider)
+                          .Set("centre", JsonOf(Value(collider->WorldBounds().centre)))
+                          .Set("half", JsonOf(Value(collider->WorldBounds().half))));
+    return all;
+}
+
 Json Zoom(const RemoteRequest& request) {
     Body().SetPosition(Body().Position() + Body().Forward() * float(request.Number("delta")));
     return State();
@@ -122,7 +185,9 @@ Json FocusOn(const RemoteRequest& request) {
 const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-camera/stop", &Stop},
     state{"GET /scene-camera/state", &State}, place{"POST /scene-camera/transform", &Place},
     look{"POST /scene-camera/look", &Look}, fly{"POST /scene-camera/fly", &Fly}, orbit{"POST /scene-camera/orbit", &Orbit},
-    zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn};
+    zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn}, pan{"POST /scene-camera/pan", &Pan},
+    snap{"POST /scene-camera/snap", &SnapToAxis}, drawDistance{"POST /scene-camera/draw-distance", &SetDrawDistance},
+    raycast{"POST /scene-camera/raycast", &Raycast}, colliders{"GET /scene-camera/colliders", &GetColliders};
 
 }  // namespace
 }  // namespace game

@@ -1,10 +1,12 @@
 #include <fstream>
 #include <memory>
 
+#include "engine/core/time.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/framework/util/base64.h"
 #include "game/qa/remote/remote_route.h"
 #include "tests/engine_test.h"
 
@@ -18,11 +20,14 @@ class RemoteTest : public EngineTest {
 protected:
     RemoteTest() : EngineTest({.content = {"content"}, .pictures = false, .development = true, .firstScene = false}) {}
 
-    Json Ask(std::string method, std::string target, std::string body = "") {
+    std::string AskForText(std::string method, std::string target, std::string body = "") {
         const auto answer = std::make_shared<std::string>();
         const Task<> asking = Fill(answer, {std::move(method), target, std::move(body)});
-        for (int frame = 0; frame < 100 && !asking.Done(); frame++) Frame();
-        return Json::Parse(*answer);
+        while (!asking.Done()) Frame();
+        return *answer;
+    }
+    Json Ask(std::string method, std::string target, std::string body = "") {
+        return Json::Parse(AskForText(std::move(method), std::move(target), std::move(body)));
     }
     std::string Id(const Object& object) { return std::to_string(object.InstanceId()); }
 
@@ -73,6 +78,28 @@ TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
     std::filesystem::create_symlink("/etc", folder_ / "out");
     EXPECT_FALSE(Ask("GET", "/files/list?path=" + (folder_ / "out").string()).AsList());
     EXPECT_TRUE(Ask("GET", "/files/list?path=" + folder_.string()).AsList());
+}
+
+TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
+    const std::string saves = (folder_ / "saves").string(), copy = (folder_ / "copy").string();
+    Ask("POST", "/files/write?path=" + saves + "/deep/truck.txt", "green");
+    const std::string archive = AskForText("GET", "/files/zip?path=" + saves), whole = ToBase64(AsBytes(archive));
+
+    EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, whole).AsMap()->GetBool("ok"));
+    EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt"));
+    const std::string half = ToBase64(AsBytes(archive.substr(0, archive.size() / 4)));
+    EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, half).AsMap()->Has("error"));
+    EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt"));
+    EXPECT_TRUE(Ask("POST", "/files/delete?recursive=true&path=" + folder_.string()).AsMap()->Has("error")) << "all saves";
+}
+
+TEST_F(RemoteTest, SettingsHaveLimits) {
+    EXPECT_EQ(Ask("POST", "/settings/time", R"({"timeScale":0.25})").AsMap()->GetInt("timeScale", -1), 0);
+    EXPECT_EQ(Time::Scale(), 0.25);
+    for (const char* wrong : {R"({"timeScale":-1})", R"({"timeScale":"fast"})", R"({"fixedDeltaTime":0})", R"({"speed":1})"})
+        EXPECT_TRUE(Ask("POST", "/settings/time", wrong).AsMap()->Has("error")) << wrong;
+    EXPECT_EQ(Time::Scale(), 0.25);
+    Time::SetScale(1);
 }
 
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {

@@ -1,0 +1,131 @@
+// What lies in the content, and what of it holds memory:
+//     GET  /assets/list?q=truck&limit=50        names of files        POST /assets/load {"path":"Body/truck_GreatWhite"}
+//     GET  /memory/assets                       loaded textures, the largest first
+//     GET  /textures/references?id=12           which materials show it, on which objects
+// Lists of components:
+//     GET  /inspector/list?componentId=13&field=wheels                       POST /inspector/list/add
+//     POST /inspector/list/remove?...&index=2   /inspector/list/move?...&from=0&to=2   /inspector/list/set?...&index=1 (the value)
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/render/texture.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/access.h"
+#include "engine/types/member.h"
+#include "engine/types/type.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Json ListAssets(const RemoteRequest& request) {
+    const std::string wanted = request.Text("q");
+    const std::size_t limit = std::size_t(std::clamp(request.Int("limit", 200), 0, 10'000));
+    Json::List names;
+    for (const std::string& name : Assets::Names("")) {
+        if (names.size() == limit) break;
+        if (name.contains(wanted)) names.push_back(name);
+    }
+    return names;
+}
+
+Json LoadAsset(const RemoteRequest& request) {
+    const std::string type = request.Text("type");
+    Object* const asset = Assets::Load(request.Text("path"), type.empty() ? RecordOf<Object>() : TypeNamed(type));
+    if (!asset) throw ArgumentError("There is no such asset");
+    return Json::Map{{"id", asset->InstanceId()}, {"name", asset->Name()}, {"type", RecordOf(*asset).ShortName()}};
+}
+
+Json ListTextures(const RemoteRequest& request) {
+    List<Texture*> all = LoadedObjects<Texture>();
+    const auto pixels = [](const Texture* texture) { return int64_t(texture->Width()) * texture->Height(); };
+    std::ranges::sort(all, std::greater(), pixels);
+    all.resize(std::min(all.size(), std::size_t(std::max(request.Int("limit", 200), 0))));
+    Json::List list;
+    for (const Texture* texture : all)
+        list.push_back(Json::Map{{"id", texture->InstanceId()},
+                                 {"name", texture->Name()},
+                                 {"pixels", pixels(texture)},
+                                 {"path", Assets::PathOf(*texture)}});
+    return list;
+}
+
+bool Shows(const Material& material, const Texture& texture) {
+    if (!material.GetShader()) return false;
+    return std::ranges::any_of(material.GetShader()->Properties(), [&](const PropertyInfo& info) {
+        return info.kind == ShaderKind::Texture && material.Get<const Texture*>(info.property) == &texture;
+    });
+}
+
+Json GetReferences(const RemoteRequest& request) {
+    const Texture& texture = ObjectAs<Texture>(request.Int("id"));
+    Json::List list;
+    for (const Renderer* renderer : Find::All<Renderer>(Inactive::Include))
+        for (const Material* material : renderer->SharedMaterials())
+            if (material && Shows(*material, texture))
+                list.push_back(Json::Map{{"materialId", material->InstanceId()},
+                                         {"material", material->Name()},
+                                         {"instanceId", renderer->GetObject().InstanceId()},
+                                         {"gameObject", renderer->GetObject().Name()}});
+    return list;
+}
+
+// ---- Lists of components
+
+struct ListField {
+    const Object* object;
+    const Member* member;
+    Value list;
+
+    explicit ListField(const RemoteRequest& request) : object(FindObject(request.Int("componentId"))) {
+        member = RecordOf(*object).Find(request.Text("field"), Look::OfObject | Look::Public | Look::NotPublic);
+        if (!member || !member->Type().AsList()) throw ArgumentError("There is no such list");
+        list = member->Get(object);
+    }
+    const ListAccess& Access() const { return *member->Type().AsList(); }
+    const TypeRecord& Element() const { return *member->Type().Element(); }
+    Json Write() {  // throws when it cannot be written
+        member->Set(object, list);
+        return Json::Map{{"ok", true}, {"count", Access().Count(list.Data())}};
+    }
+};
+
+Json GetElements(const RemoteRequest& request) { return JsonOf(ListField(request).list); }
+
+Json AddElement(const RemoteRequest& request) {
+    ListField field(request);
+    field.Access().Insert(field.list.Own(), field.Access().Count(field.list.Data()), field.Element().Default());
+    return field.Write();
+}
+Json RemoveElement(const RemoteRequest& request) {
+    ListField field(request);
+    field.Access().Remove(field.list.Own(), request.Int("index", -1));
+    return field.Write();
+}
+Json MoveElement(const RemoteRequest& request) {
+    ListField field(request);
+    field.Access().Move(field.list.Own(), request.Int("from", -1), request.Int("to", -1));
+    return field.Write();
+}
+Json SetElement(const RemoteRequest& request) {
+    ListField field(request);
+    const int index = request.Int("index", -1);
+    const Value before = field.Access().At(field.list.Data(), index);
+    field.Access().Set(field.list.Own(), index, ValueOf(Json::Parse(request.body), field.Element(), before));
+    return field.Write();
+}
+
+const RemoteRoute assets{"GET /assets/list", &ListAssets}, load{"POST /assets/load", &LoadAsset},
+    memory{"GET /memory/assets", &ListTextures}, references{"GET /textures/references", &GetReferences};
+const RemoteRoute elements{"GET /inspector/list", &GetElements}, add{"POST /inspector/list/add", &AddElement},
+    remove_{"POST /inspector/list/remove", &RemoveElement}, move_{"POST /inspector/list/move", &MoveElement},
+    set{"POST /inspector/list/set", &SetElement};
+
+}  // namespace
+}  // namespace game
