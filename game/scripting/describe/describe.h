@@ -1,0 +1,126 @@
+#pragma once
+
+#include "game/framework/localization/language_key.h"
+#include "game/scripting/describe/history.h"
+#include "game/scripting/describe/host.h"
+
+namespace game {
+
+// How something went, with a button for what can be done next.
+struct AiNotice {
+    enum Kind { Info, Success, Error };
+    enum Action { None, TryAgain, TryIt, Tweak, Fix };
+
+    Kind kind;
+    LanguageKey text;
+    Action action = None;
+
+    LanguageKey ActionText() const;
+};
+
+// The talk in which a player describes a mode or a mod, or a change to one: questions first, then the script, in the level at
+// once. Each change can be taken back. Who shows it looks at everything anew after `changed`.
+//     describe->Target("mode", "");
+//     describe->Send("First to 5 flips wins", false);
+class AiDescribe : public std::enable_shared_from_this<AiDescribe> {
+public:
+    static constexpr int kMaxPrompt = 4000, kMaxAnswer = 120;
+
+    explicit AiDescribe(IAiDescribeHost& host) : host_(host) {}  // which calls Stop before it goes
+    void Stop();
+
+    // About a new script of that kind ("mode" or "mod"), or about one of the level.
+    void Target(std::string kind, std::string entryId);
+    void Refresh();  // the level plays, or has stopped a script
+
+    // All that takes a while does nothing while it is busy. Look: the player speaks of the look alone.
+    void Send(const std::string& prompt, bool look);
+    void Continue(const std::string& message);  // with the answers to its questions, and whatever else he says
+    void MakeNow(const std::string& message);   // without further questions
+    void Act(AiNotice::Action);
+    void Cancel();
+
+    void Choose(const std::string& question, std::string_view answer);  // "": none
+    void Queue(const std::string& prompt, bool look);                   // sent after what runs now, if that ends well
+    std::string TakePending();
+
+    bool Undo(int turn);
+    bool Redo(int turn);
+    bool SetValue(const std::string& field, const std::string& stored);  // leaves no turn
+
+    std::optional<AiEntryInfo> Entry() const { return entryId_.empty() ? std::nullopt : host_.Entry(entryId_); }
+    const std::string& EntryId() const { return entryId_; }
+    const std::string& Kind() const { return kind_; }
+    bool Busy() const { return busy_; }
+    const LanguageKey& Status() const { return status_; }  // while it is busy
+    const std::optional<AiNotice>& Notice() const { return notice_; }
+    const std::string& Pending() const { return pending_; }
+
+    // Its questions. Each round of them has another number; 0: none are open.
+    int Asking() const { return questions_.empty() ? 0 : rounds_; }
+    const std::vector<AiQuestion>& Questions() const { return questions_; }
+    std::string AnswerOf(const std::string& question) const;
+    const std::string& Idea() const { return idea_; }                    // that they are about
+    const std::vector<AiAnswer>& Exchange() const { return exchange_; }  // of the rounds before
+
+    const AiTurnHistory& History() const { return history_; }
+
+    // The value of a setting as the level stores it. None: it does not fit.
+    static std::optional<std::string> Stored(const ScriptPropertyInfo&, const Json&);
+    static std::string WithChoices(const std::string& prompt, const std::vector<AiAnswer>&);
+
+    std::string language{"en"};  // in which it asks
+    engine::Event<> changed;
+
+private:
+    using Answers = std::vector<AiAnswer>;
+    struct Job {
+        std::string op, prompt{};
+        Answers answers{};
+    };
+
+    engine::Task<> StartAsync(std::string prompt, bool look);
+    engine::Task<> AskAsync();
+    engine::Task<> MakeAsync();
+    engine::Task<> RunAsync(Job);
+    engine::Task<std::optional<AiResult>> RequestAsync(AiRequest);  // nothing: the player has stopped it
+    AiRequest BuildRequest(const Job&) const;
+    void Begin(std::string_view stage);
+    void ShowStage(std::string_view stage);
+    void ShowFailure(const AiResult&);
+    void Show(AiNotice notice) { notice_ = std::move(notice); }
+    void ForgetQuestions();
+    void CollectAnswers(std::string_view message);
+
+    // results.cpp
+    void Apply(const Job&, const AiResult&);
+    void ApplyFiles(const Job&, const AiEntryInfo&, const AiResult&);
+    void ApplyValues(const Job&, const AiEntryInfo&, const AiResult&);
+    void AddEntry(const Job&, const AiResult&);
+    bool Record(const Job&, const AiEntryInfo& before, AiSnapshot after, const std::string& summary);
+    bool ApplyTurn(int turn, bool undo);
+    void Follow(const std::string& oldId, const std::string& newId);
+
+    IAiDescribeHost& host_;
+    AiTurnHistory history_;
+    std::string kind_{"mode"}, entryId_;
+
+    bool busy_ = false;
+    LanguageKey status_;
+    std::optional<AiNotice> notice_;
+    std::optional<engine::CancelSource> cancel_;
+    engine::Task<> running_;
+
+    std::vector<AiQuestion> questions_;
+    std::map<std::string, std::string> chosen_;
+    Answers exchange_;
+    std::string idea_;
+    bool lastQuestions_ = false;
+    int round_ = 0, rounds_ = 0;  // of this idea; of all
+
+    std::string pending_, lastPrompt_;
+    bool pendingLook_ = false, lastLook_ = false;
+    std::optional<Job> lastJob_;  // none: it was asking
+};
+
+}  // namespace game

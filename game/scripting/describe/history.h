@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/core/event.h"
+#include "game/scripting/assistant/request.h"
+#include "game/scripting/describe/entry.h"
+
+namespace game {
+
+// One request that changed a script.
+struct AiTurn {
+    int id = 0;  // from the history
+    std::string entryId{}, op{}, prompt{}, summary{};
+    std::vector<AiAnswer> choices{};              // made before the script was
+    std::optional<AiSnapshot> before{}, after{};  // no `before`: it made the script
+    bool undone = false;
+    bool past = false;  // of an earlier time: only shown
+};
+
+// What the player asked for, script by script. Each has one line of turns: the last can be undone, then the one before it; a
+// new one forgets those that are undone.
+class AiTurnHistory {
+public:
+    std::vector<AiTurn> Of(std::string_view entryId) const;
+    const AiTurn* Find(int id) const;
+    const AiTurn* LastDone(std::string_view entryId) const;  // also a past one. Null: none
+
+    int Push(AiTurn);
+    bool CanUndo(int id) const;
+    bool CanRedo(int id) const;
+    void MarkUndone(int id, bool undone);
+    void Rename(std::string_view oldEntryId, const std::string& newEntryId);
+
+    engine::Event<> changed;
+
+private:
+    std::vector<AiTurn> turns_;
+    int lastId_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "game/scripting/assistant/request.h"
+#include "game/scripting/describe/entry.h"
+
+namespace game {
+
+// The game, as the talk with the assistant sees it: who answers, and the scripts of the open level. Main thread. An id that is
+// "" means none.
+class IAiDescribeHost {
+public:
+    virtual ~IAiDescribeHost() = default;
+
+    using Progress = std::function<void(const AiProgress&)>;
+    virtual engine::Task<AiResult> RequestAsync(AiRequest, Progress, engine::Cancel) = 0;
+    virtual std::string DeviceJson() = 0;  // the screen, for those who lay something out on it
+
+    virtual std::optional<AiEntryInfo> Entry(const std::string& id) = 0;
+    // These change the level. They give the entry's id afterwards: one that was deleted comes back under another.
+    virtual std::string Add(const AiSnapshot&) = 0;
+    virtual std::string Apply(const std::string& id, const AiSnapshot&) = 0;
+    virtual void Remove(const std::string& id) = 0;
+
+    virtual bool Testing() = 0;
+    virtual std::optional<std::string> StartTest(const std::string& id) = 0;  // why not, for the player
+};
+
+}  // namespace game
