@@ -128,6 +128,8 @@ bool ModSystem::ApplySaves(const Entries& entries) {
     return session && !session->options.multiplayer && ModLiveReload(*mods).ApplySaves(entries, modeStarted_);
 }
 
+void ModSystem::ApplyValues(const IModEntry& entry) { ModLiveReload(*mods).ApplyValues(entry, modeStarted_); }
+
 void ModSystem::Broadcast(const std::string& eventName, const ScriptArguments& arguments) {
     if (!instance_ || !instance_->mods) return;
     if (eventName == "OnModeStart") instance_->modeStarted_ = true;

@@ -25,6 +25,7 @@ public:
 
     // For a test drive: takes over what the author has saved meanwhile. True: the mode itself has changed, and must begin anew.
     bool ApplySaves(const Entries&);
+    void ApplyValues(const IModEntry&);  // its settings alone, without a new start
 
     bool PropertiesReady() const { return mods->PropertiesReady(); }
     void RunTimers();

@@ -16,6 +16,12 @@ namespace game {
 
 static constexpr int kMaxMessage = 300;
 
+// The player learns at least that something failed.
+static AiResult Unexpected(const std::exception& error) {
+    Log::Warning("[AiDescribe] " + std::string(error.what()));
+    return AiResult::Failure(0, "unexpected", error.what());
+}
+
 LanguageKey AiNotice::ActionText() const {
     switch (action) {
         case TryAgain: return {"ai_describe_try_again", "Try again"};
@@ -194,8 +200,12 @@ Task<> AiDescribe::RunAsync(Job job) {
     Begin("connecting");
     std::optional<AiResult> result;
     if (job.op == AiRouter::Create || Entry()) result = co_await RequestAsync(BuildRequest(job));
-    if (result && result->ok) Apply(job, *result);
-    else if (result) ShowFailure(*result);
+    try {
+        if (result && result->ok) Apply(job, *result);
+    } catch (const std::exception& error) {
+        result = Unexpected(error);
+    }
+    if (result && !result->ok) ShowFailure(*result);
     busy_ = false;
     const bool endedWell =
         result && result->ok && (!notice_ || (notice_->kind != AiNotice::Error && notice_->action != AiNotice::Tweak));
@@ -215,8 +225,7 @@ Task<std::optional<AiResult>> AiDescribe::RequestAsync(AiRequest request) {
         result = co_await host_.RequestAsync(std::move(request), report, token);
     } catch (const Cancelled&) {
     } catch (const std::exception& error) {
-        Log::Warning("[AiDescribe] " + std::string(error.what()));
-        result = AiResult::Failure(0, "ai_describe", error.what());
+        result = Unexpected(error);
     }
     cancel_.reset();
     status_ = {};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/event.h"
 #include "game/framework/localization/language_key.h"
 #include "game/scripting/describe/history.h"
 #include "game/scripting/describe/host.h"

@@ -10,7 +10,7 @@ enum class AiEntryState { Off, On, Running, NeedsFix };
 
 // A mode or a mod of the open level, as the player who describes it sees it.
 struct AiEntryInfo {
-    std::string id, kind, name, path, source;
+    std::string id{}, kind{}, name{}, path{}, source{};
     TextMap files{}, values{};
     ScriptProperties properties{};
     AiEntryState state = AiEntryState::Off;
@@ -19,7 +19,7 @@ struct AiEntryInfo {
 
 // What it holds at one moment, so that a change can be taken back.
 struct AiSnapshot {
-    std::string kind, name, source;
+    std::string kind{}, name{}, source{};
     TextMap files{}, values{};
 
     static AiSnapshot Of(const AiEntryInfo& entry) {

@@ -27,7 +27,7 @@ int AiTurnHistory::Push(AiTurn turn) {
     std::erase_if(turns_, [&](const AiTurn& each) { return each.undone && each.entryId == turn.entryId; });
     turn.id = ++lastId_;
     turns_.push_back(std::move(turn));
-    changed.Raise();
+    revision_++;
     return lastId_;
 }
 
@@ -48,7 +48,7 @@ void AiTurnHistory::MarkUndone(int id, bool undone) {
     const auto turn = std::ranges::find(turns_, id, &AiTurn::id);
     if (turn == turns_.end()) return;
     turn->undone = undone;
-    changed.Raise();
+    revision_++;
 }
 
 void AiTurnHistory::Rename(std::string_view oldEntryId, const std::string& newEntryId) {
@@ -56,7 +56,7 @@ void AiTurnHistory::Rename(std::string_view oldEntryId, const std::string& newEn
     const std::string old(oldEntryId);  // may lie in one of the turns
     for (AiTurn& turn : turns_)
         if (turn.entryId == old) turn.entryId = newEntryId;
-    changed.Raise();
+    revision_++;
 }
 
 }  // namespace game

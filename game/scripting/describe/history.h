@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/core/event.h"
 #include "game/scripting/assistant/request.h"
 #include "game/scripting/describe/entry.h"
 
@@ -30,11 +29,11 @@ public:
     void MarkUndone(int id, bool undone);
     void Rename(std::string_view oldEntryId, const std::string& newEntryId);
 
-    engine::Event<> changed;
+    int Revision() const { return revision_; }  // grows with each change
 
 private:
     std::vector<AiTurn> turns_;
-    int lastId_ = 0;
+    int lastId_ = 0, revision_ = 0;
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
 #include "game/scripting/assistant/text.h"
@@ -36,15 +37,21 @@ std::string NameFrom(std::string_view scriptPath) {
 
 bool IsScript(const AiEdit& edit) { return AiText::EndsWith(edit.path, ".cs"); }
 
+// As it is kept in a level: Arabic is prepared for the screen only when it is shown.
+std::string Words(const LanguageKey& text) {
+    std::string own;
+    return Language::TryGetRawTranslation(Language::ISOCode(), text.Key(), own) ? own : std::string(text.English());
+}
+
 std::string Shown(const ScriptPropertyInfo& property, const std::string& stored) {
-    if (property.kind == ScriptPropertyKind::Bool) return Language::GetTranslation(stored == "1" ? kOn : kOff);
+    if (property.kind == ScriptPropertyKind::Bool) return Words(stored == "1" ? kOn : kOff);
     const bool isSolid = property.kind == ScriptPropertyKind::Color && stored.size() == 9 && AiText::EndsWith(stored, "ff");
     return isSolid ? stored.substr(0, 7) : stored;
 }
 
-std::string SummaryOr(const std::string& summary, const LanguageKey& otherwise) {
+std::string SummaryOr(const std::string& summary, std::string otherwise) {
     const std::string_view text = Trim(summary);
-    return text.empty() ? Language::GetTranslation(otherwise) : std::string(text);
+    return text.empty() ? otherwise : std::string(text);
 }
 
 }  // namespace
@@ -64,7 +71,7 @@ void AiDescribe::ApplyFiles(const Job& job, const AiEntryInfo& entry, const AiRe
         else if (const std::string file = ModWorkspacePaths::EntryFile(entry.path, edit.path); !file.empty())
             after.files[file] = edit.code;
     }
-    const std::string summary = SummaryOr(result.summary, kChanged);
+    const std::string summary = SummaryOr(result.summary, Words(kChanged));
     after.files = AiNotes::With(std::move(after.files), result.notes, {job.op, job.prompt, summary});
     if (!Record(job, entry, std::move(after), summary)) return;
     const bool restarts = host_.Testing() && entry.kind == "mode" && job.op != AiRouter::Style;
@@ -104,7 +111,9 @@ void AiDescribe::AddEntry(const Job& job, const AiResult& result) {
     for (const AiEdit& edit : result.edits)
         if (const std::string file = ModWorkspacePaths::EntryFile(script->path, edit.path); !file.empty())
             made.files[file] = edit.code;
-    const std::string summary = SummaryOr(result.summary, LanguageKey("ai_describe_made", "Made {0}.").With(made.name));
+    const engine::Value name = made.name;
+    const std::string itself = CompositeFormat(Words({"ai_describe_made", "Made {0}."}), std::span(&name, 1));
+    const std::string summary = SummaryOr(result.summary, itself);
     made.files = AiNotes::With(std::move(made.files), result.notes, {job.op, job.prompt, summary});
 
     const bool wasTesting = host_.Testing();

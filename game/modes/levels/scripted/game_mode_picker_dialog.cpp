@@ -10,6 +10,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
+#include "game/modes/editor/describe/describe_host.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
@@ -108,7 +109,7 @@ void GameModePickerDialog::ShowBuiltIn() {
         card.Class("enabled", mode->GameModeEnabled());
         card.Class("chosen", mode == gamemodes_->ShownMode());
     }
-    if (scripted_) AddNewCard();
+    if (scripted_) AddNewCards();
 }
 
 void GameModePickerDialog::ShowMine() {
@@ -120,7 +121,7 @@ void GameModePickerDialog::ShowMine() {
         card.Class("enabled", entry->enabled);
         card.Class("chosen", shown && entry == scripted_->ShownEntry());
     }
-    AddNewCard();
+    AddNewCards();
 }
 
 Task<> GameModePickerDialog::LoadCommunityPageAsync(int query) {
@@ -171,7 +172,10 @@ doc::Element& GameModePickerDialog::AddCard(const Card& card) {
     return *button;
 }
 
-void GameModePickerDialog::AddNewCard() {
+void GameModePickerDialog::AddNewCards() {
+    AddCard({"wand", Language::GetTranslation({"ai_script_create_with_ai", "Create with AI"}),
+             Language::GetTranslation({"gamemode_new_ai_desc_short", "Describe it and the AI makes it."}),
+             [this] { CreateWithAi(); }});
     AddCard({"layers", Language::GetTranslation({"gamemode_use_ready_made", "Use a ready-made one"}),
              Language::GetTranslation({"gamemode_ready_made_desc", "Start from a template or one other players shared."}),
              [this] { OpenReadyMade(); }})
@@ -205,6 +209,12 @@ Task<> GameModePickerDialog::PickCommunityAsync(std::string objectId) {
     if (!found.Success()) co_return SetStatus(kFailed);
     scripted_->ApplyCommunity(*found.Value());
     Close();
+}
+
+void GameModePickerDialog::CreateWithAi() {
+    const auto scripted = scripted_;
+    Close();
+    KrbAiDescribe::Open(*scripted, ScriptedModeData::ModeKind);
 }
 
 void GameModePickerDialog::OpenReadyMade() {

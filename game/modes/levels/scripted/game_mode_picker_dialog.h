@@ -34,12 +34,13 @@ private:
 
     bool Matches(std::string_view name) const;
     doc::Element& AddCard(const Card&);
-    void AddNewCard();
+    void AddNewCards();
     void SetStatus(const LanguageKey&);
 
     void PickBuiltIn(GameModeData&);
     void PickCustom(const std::string& id);
     engine::Task<> PickCommunityAsync(std::string objectId);
+    void CreateWithAi();
     void OpenReadyMade();
 
     engine::Ref<GameModesData> gamemodes_;

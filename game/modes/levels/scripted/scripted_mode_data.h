@@ -42,6 +42,7 @@ public:
     bool RenameEntry(const Id&, std::string name);
     bool SetSource(const Id&, std::string source);
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
+    bool ReplaceEntry(const Id&, std::string source, TextMap files, TextMap values);
     void DiscardDamaged();
     void DescribeIn(PublishedLevel&) const;       // the names of its scripts, whose they are, and their texts
     Id ApplyCommunity(const CommunityGameMode&);  // a copy of what another player wrote; a mode then is the one that plays

@@ -12,6 +12,7 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/modes/editor/describe/describe_host.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
@@ -162,6 +163,7 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
     RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
     CreatePropertyEditors(*entry, parent);
     CreateUpdateButton(*entry, parent);
+    Button(*this, "ChangeWithAi", {"gamemode_change_with_ai", "Change with AI"}, parent);
     Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
     Button(*this, "UploadMode", {"Upload Mode", "Upload Mode"}, parent);
     Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
@@ -216,6 +218,7 @@ void ScriptedModeData::CreateModEditor(const ScriptEntryPtr& mod, SceneObject& p
     if (const auto problem = mod->Problem(EntryContext()))
         StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble);
     CreateUpdateButton(*mod, parent);
+    Button(*this, "ChangeWithAi", {"gamemode_change_with_ai", "Change with AI"}, parent);
     DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
     CreatePropertyEditors(*mod, parent);
     Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
@@ -344,6 +347,12 @@ void ScriptedModeData::OnDestroy() {
 
 void ScriptedModeData::ChooseTemplate(std::string_view kind) {
     std::vector<ListSelectionItem> items;
+    items.push_back({.displayName = GetTranslation({"ai_script_create_with_ai", "Create with AI"}),
+                     .onSelected =
+                         [self = Ref<ScriptedModeData>(this), kind = std::string(kind)] {
+                             if (self) KrbAiDescribe::Open(*self, kind);
+                         },
+                     .description = GetTranslation({"gamemode_new_ai_desc_short", "Describe it and the AI makes it."})});
     items.push_back(
         {.displayName = GetTranslation({"gamemode_browse_community", "Browse the community"}),
          .onSelected =
@@ -451,6 +460,10 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("OpenScriptEditor", [](T&) { ScriptIdeDialog::Open(); });
     t.Method("EditScript", [](T& data) {
         if (const ScriptEntryPtr entry = data.Selected()) ScriptIdeDialog::OpenForEntry(entry->id);
+    });
+    t.Method("ChangeWithAi", [](T& data) {
+        if (const ScriptEntryPtr entry = data.Selected())
+            KrbAiDescribe::Open(data, data.IsMod(entry) ? ModKind : ModeKind, entry->id);
     });
     t.Method("TestMode", &T::TestMode);
     t.Method("PullUpdate", [](T& data) { data.PullUpdate(); });

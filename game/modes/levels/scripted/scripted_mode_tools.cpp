@@ -34,6 +34,15 @@ bool ScriptedModeData::SetFile(const Id& id, const std::string& name, std::optio
     return true;
 }
 
+bool ScriptedModeData::ReplaceEntry(const Id& id, std::string source, TextMap files, TextMap values) {
+    const ScriptEntryPtr entry = Find(id);
+    if (!entry || IsDamaged()) return false;
+    Record([&](Lists&) {
+        entry->source = std::move(source), entry->files = std::move(files), entry->values = std::move(values);
+    });
+    return true;
+}
+
 ModLevel ScriptedModeData::LevelSetup(const std::vector<std::string>& running) const {
     ModLevel level;
     level.maxAiTrucks = MaxAiTrucks;

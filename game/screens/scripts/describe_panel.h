@@ -1,0 +1,64 @@
+#pragma once
+
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/scripting/describe/describe.h"
+
+namespace game {
+
+// The sheet beside the level in which players talk with the assistant. While the level is test-driven a small button stands for
+// it. It shows what AiDescribe says, and is hidden rather than closed.
+class AiDescribePanel final : public UXMLDialog {
+public:
+    static AiDescribePanel& Create(std::shared_ptr<AiDescribe>);
+
+    void Open(const std::string& kind, const std::string& entryId);
+    bool IsOpen() const { return State() == VisualState::Shown; }
+    void SetPlaying(bool);
+
+    void OnUnwire() override;
+
+    static void Describe(engine::Type<AiDescribePanel>&);
+
+private:
+    std::string UxmlResourcePath() const override { return "UI/AiDescribe"; }
+    std::string DialogRootName() const override { return "describe-backdrop"; }
+    int PanelSortingOrder() const override { return 31900; }  // below those that ask something
+    bool WireUI(doc::Element& root) override;
+    void OnWired() override;
+    bool OnBackRequested() override;
+    void OnShow() override;
+    void OnHide() override { Redraw(); }
+
+    void Redraw();
+    void DrawNotice();
+    void DrawTurns();
+    void DrawQuestions();
+    void DrawQuestion(doc::Element& list, const AiQuestion&);
+    void DrawQuickChanges(const std::optional<AiEntryInfo>&);
+    void DrawQuickChange(doc::Element& list, const ScriptPropertyInfo&, const std::string& stored);
+
+    void Send();
+    void SetPrompt(std::string text);
+    void SetLook(bool);
+    void ActOnNotice();
+    void QueueValue(const std::string& field, std::string stored);
+    void FlushValue();
+
+    std::string Prompt() const;
+    void Tap(std::string_view button, std::function<void()>);
+    void Write(std::string_view name, const LanguageKey&) const;
+    void Mark(std::string_view cls, bool on) const { Root()->Class(cls, on); }  // what the sheet makes of it
+    void Reveal(std::string_view name);
+
+    std::shared_ptr<AiDescribe> describe_;
+    engine::Subscription changed_;
+    bool playing_ = false, look_ = false, worked_ = false;
+    std::string lastSent_;
+    std::pair<std::string, int> turnsShown_;  // of which entry, and its revision
+    int questionsShown_ = 0;
+    std::string quickFor_;  // whose settings are shown, and of which source
+    doc::Timer pulse_, valueDelay_;
+    std::optional<std::pair<std::string, std::string>> pendingValue_;
+};
+
+}  // namespace game
