@@ -1,0 +1,26 @@
+// Tools of the whole game. Those of one thing stand beside it.
+#include "engine/core/time.h"
+#include "game/data/store/database.h"
+#include "game/data/store/trucks.h"
+#include "game/driving/failures/damage_debug_panel.h"
+#include "game/framework/qa/debug_tool.h"
+#include "game/qa/goals/goal_hud.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+void OwnEverything() {
+    for (const TruckAsset* truck : Database::Trucks())
+        if (!Database::IsTruckUnlocked(truck->oid)) Database::SetUnlockedTruck(truck->oid);
+}
+
+const DebugTool cash{"Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }},
+    trucks{"Career", "Own all trucks", &OwnEverything};
+const DebugTool speed{"Time", "Speed", 0, 4, &Time::Scale, &Time::SetScale};
+const DebugTool damage{"Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); }};
+const DebugTool goals{"Testing", "Show open goals", &SnagwireGoalHud::IsEnabled, &SnagwireGoalHud::SetEnabled};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,131 @@
+// By HTTP:  GET /tools     POST /tools {"name":"Speed","value":0.5}
+#include "game/qa/board/tools_board.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/loop.h"
+#include "engine/input/input.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/fields.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/framework/qa/debug_tool.h"
+#include "game/framework/qa/tester_role.h"
+#include "game/qa/remote/remote_route.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+bool Matches(std::string_view text, std::string_view part) {
+    const auto same = [](char a, char b) { return std::tolower(uint8_t(a)) == std::tolower(uint8_t(b)); };
+    return std::ranges::search(text, part, same).begin() != text.end() || part.empty();
+}
+
+// What a tool throws is told where it was pressed.
+template <class F> void Try(const doc::Ptr<doc::Element>& row, F use) {
+    const auto result = row->Find<doc::Label>("result");
+    try {
+        use();
+        result->Set("");
+    } catch (const std::exception& failure) {
+        result->Set(std::string("⚠ ") + failure.what());
+    }
+}
+
+void AddControl(const doc::Ptr<doc::Element>& row, const DebugTool& tool) {
+    doc::Element* const at = row.get();
+    if (tool.press) {
+        row->AddNew<doc::Button>("Run")->clicked.Add([at, &tool] { Try(at->shared_from_this(), tool.press); }).Forget();
+    } else if (tool.toggle.set) {
+        const auto toggle = row->AddNew<doc::Toggle>();
+        toggle->SetQuietly(tool.toggle.isOn());
+        toggle->On<doc::Changed<bool>>(
+            [at, &tool](auto& change) { Try(at->shared_from_this(), [&] { tool.toggle.set(change.now); }); });
+    } else {
+        const auto value = row->AddNew<doc::Label>(fmt::format("{:.2f}", tool.slider.now()));
+        const auto slider = row->AddNew<doc::Slider>();
+        slider->SetRange(float(tool.slider.least), float(tool.slider.most));
+        slider->SetQuietly(float(tool.slider.now()));
+        slider->On<doc::Changed<float>>([at, value = value.get(), &tool](auto& change) {
+            value->Set(fmt::format("{:.2f}", change.now));
+            Try(at->shared_from_this(), [&] { tool.slider.set(change.now); });
+        });
+    }
+}
+
+// ---- By HTTP
+
+Json ListTools(const RemoteRequest&) {
+    Json::List all;
+    for (const DebugTool* tool : DebugTool::All()) {
+        Json::Map each{{"category", tool->category}, {"name", tool->name}};
+        if (tool->toggle.isOn) each.Set("value", tool->toggle.isOn());
+        if (tool->slider.now)
+            each.Set("value", tool->slider.now()).Set("min", tool->slider.least).Set("max", tool->slider.most);
+        all.push_back(std::move(each));
+    }
+    return all;
+}
+
+Json UseTool(const RemoteRequest& request) {
+    const DebugTool* const tool = DebugTool::Find(request.Text("name"));
+    if (!tool) throw ArgumentError("There is no such tool");
+    if (tool->press) tool->press();
+    if (tool->toggle.set) tool->toggle.set(request.Flag("value"));
+    if (tool->slider.set) {
+        const double value = request.Number("value", NAN);
+        if (!(value >= tool->slider.least && value <= tool->slider.most)) throw ArgumentError("The value is out of range");
+        tool->slider.set(value);
+    }
+    return Json::Map{{"ok", true}};
+}
+
+const RemoteRoute list{"GET /tools", &ListTools}, use{"POST /tools", &UseTool};
+
+const StartupHook hook{Startup::AfterFirstScene, [] {
+                           if (!RoleState::IsInternal()) return;
+                           static Subscription& watching = *new Subscription(Loop::Add(Stage::Update, 1002, [] {
+                               if (Input::Pressed(Key::F2)) SnagwireToolsBoard::Open();
+                           }));
+                           Lifecycle::Unloading.Add([] { watching.End(); }).Forget();
+                       }};
+
+}  // namespace
+
+bool SnagwireToolsBoard::WireUI(doc::Element& root) {
+    const auto dialog = root.Find("dialog");
+    list_ = root.Find("tools");
+    if (!dialog || !list_) return false;
+    WireClick(root.Find<doc::Button>("close"), [this] { Close(); });
+    WireValueChanged<std::string>(root.Find("search"),
+                                  [this](doc::Changed<std::string>& change) { RenderList(change.now); });
+    RenderList("");
+    dialog->Class("hidden", false);
+    return true;
+}
+
+void SnagwireToolsBoard::RenderList(const std::string& filter) {
+    list_->Clear();
+    std::string_view category;
+    for (const DebugTool* tool : DebugTool::All()) {
+        if (!Matches(tool->name, filter) && !Matches(tool->category, filter)) continue;
+        if (tool->category != category) list_->AddNew<doc::Label>(category = tool->category)->Class("category");
+        const auto row = list_->AddNew();
+        row->Class("tool");
+        row->AddNew<doc::Label>(tool->name)->Class("name");
+        AddControl(row, *tool);
+        const auto result = row->AddNew<doc::Label>();
+        result->SetName("result");
+    }
+    if (category.empty()) list_->AddNew<doc::Label>("No tools match your search.");
+}
+
+void SnagwireToolsBoard::Describe(Type<SnagwireToolsBoard>& t) { t.Name("SnagwireToolsBoard").Base<UXMLDialog>(); }
+
+}  // namespace game
