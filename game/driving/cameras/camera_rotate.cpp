@@ -110,7 +110,8 @@ void CameraRotate::Place(View view, float seconds) {
     rendered_ = view;
     hasRenderedPose_ = true;
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
-    GetTransform().SetPose(view.focus + rotation * Vec3{0, 0, -view.distance}, rotation);
+    const Vec3 place = view.focus + rotation * Vec3{0, 0, -view.distance};
+    GetTransform().SetPose(staysOutOfWalls ? ClampToGeometry(view.focus, place, seconds) : place, rotation);
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
 }
 

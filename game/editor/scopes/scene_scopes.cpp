@@ -20,12 +20,18 @@ constexpr int kAtOnce = 300;           // objects
 
 std::unordered_set<ObjectId> baseContent;
 std::unordered_map<std::string, Vec3> basePositions;
-std::map<TreeId, std::size_t> shown;  // what each tree looked like when it was last sent or received
-std::map<TreeId, int64_t> seen;       // of what the others made: the edit that was shown here last
 
-std::size_t LooksOf(const WorldTree& tree) {
+struct Looks {
+    std::size_t hash;
+    std::vector<TreeId> objects;
+    bool operator==(const Looks&) const = default;
+};
+std::map<TreeId, Looks> shown;        // what each tree looked like when it was last sent or received
+std::unordered_set<TreeId> arriving;  // half of their objects may be missing yet
+
+Looks LooksOf(const WorldTree& tree) {
     const Bytes bytes = ToBinary(*tree.objects);
-    return std::hash<std::string_view>()(AsText(bytes));
+    return {std::hash<std::string_view>()(AsText(bytes)), tree.Objects()};
 }
 
 const RuntimeEntityBase& TopOf(const RuntimeEntityBase& entity) {
@@ -39,16 +45,10 @@ std::string PredefinedIdOf(const RuntimeEntityBase& entity) {
     return RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&entity.GetObject()).value_or("");
 }
 
-// Of objects that come with the scene all peers know the name. Numbers that players give are never negative.
-TreeId NumberOf(const std::string& predefinedObjectId) {
-    uint64_t hash = 14695981039346656037u;
-    for (const char letter : predefinedObjectId) hash = (hash ^ uint8_t(letter)) * 1099511628211u;
-    return TreeId(hash | uint64_t(1) << 63);
-}
-
-TreeId IdOf(const RuntimeEntityBase& top) {
-    const std::string known = PredefinedIdOf(top);
-    return known.empty() ? TreeId(ObjectIdentification::GetIdentifier(top.GetObject())) : NumberOf(known);
+TreeId IdOf(const RuntimeEntityBase& entity) {
+    if (const auto* link = dynamic_cast<const DeletedObjectLink*>(&entity)) return NumberOfDeleted(link->ObjectId());
+    const std::string known = PredefinedIdOf(entity);
+    return known.empty() ? TreeId(ObjectIdentification::GetIdentifier(entity.GetObject())) : NumberOfPredefined(known);
 }
 
 bool IsBuilt(const RuntimeEntityBase& top) {
@@ -62,12 +62,10 @@ WorldTrees Capture(const std::unordered_set<TreeId>* only = nullptr, std::unorde
         if (isNew && IsBuilt(*top->first)) top->second = IdOf(*top->first);
         if (only && !only->contains(top->second)) top->second = 0;
         if (standing && top->second) standing->insert(top->second);
+        if (top->second) ObjectIdentification::GetIdentifier(entity.GetObject());  // so that all have one
         return top->second != 0;
     });
-    WorldTrees trees = Split(all, [&](int index) {
-        const SavedEntity& root = all.entities[index];
-        return root.IsPredefinedObject() ? NumberOf(root.predefinedObjectId) : TreeId(all.runtimeIdentifiers[index]);
-    });
+    WorldTrees trees = Split(all);
     std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // their parents cannot be saved
     return trees;
 }
@@ -102,6 +100,16 @@ void Remove(RuntimeEntityBase& top, bool forGood) {
     else DestroyNow(&top.GetObject());
 }
 
+// It stands elsewhere from now on. What else hangs on it stays.
+void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
+    for (RuntimeEntityBase* entity : SerializationHelper::GetChildEntities(object, false, Inactive::Include, true)) {
+        const auto* const above = entity->GetTransform().Parent()->Get<RuntimeEntityBase>();
+        const bool goesToo = wanted.contains(IdOf(*entity)) && PredefinedIdOf(*entity).empty();
+        if (!goesToo && above && wanted.contains(IdOf(*above))) entity->GetTransform().SetParent(nullptr, Keep::World);
+    }
+    DestroyNow(&object);
+}
+
 // In portions, since a level may not cost more than so much, and a world grows for years.
 Task<> Load(SavedEntityCollection some) {
     try {
@@ -114,7 +122,7 @@ Task<> Load(SavedEntityCollection some) {
 }  // namespace
 
 void MarkLoadedAsBaseContent() {
-    baseContent.clear(), basePositions.clear(), shown.clear(), seen.clear();
+    baseContent.clear(), basePositions.clear(), shown.clear(), arriving.clear();
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
@@ -124,27 +132,35 @@ void MarkLoadedAsBaseContent() {
     for (const WorldTree& tree : Capture()) shown[tree.id] = LooksOf(tree);
 }
 
+static std::set<TreeId> Missing(const std::vector<TreeId>& all, const std::vector<TreeId>& in) {
+    std::set<TreeId> missing(all.begin(), all.end());
+    for (const TreeId id : in) missing.erase(id);
+    return missing;
+}
+
 WorldTrees TakeLocalChanges() {
     WorldTrees changes;
-    std::map<TreeId, std::size_t> now;
+    std::map<TreeId, Looks> now;
     std::unordered_set<TreeId> standing;
     for (WorldTree& tree : Capture(nullptr, &standing)) {
-        const std::size_t looks = now[tree.id] = LooksOf(tree);
+        if (arriving.contains(tree.id)) continue;
+        const Looks& looks = now[tree.id] = LooksOf(tree);
         const auto before = shown.find(tree.id);
-        if (before == shown.end() || before->second != looks) changes.push_back(std::move(tree));
+        if (before != shown.end() && before->second == looks) continue;
+        const std::vector<TreeId> objects = before == shown.end() ? std::vector<TreeId>() : before->second.objects;
+        tree.brought = Missing(looks.objects, objects), tree.took = Missing(objects, looks.objects);
+        changes.push_back(std::move(tree));
     }
     for (const auto& [id, looks] : shown)
-        if (!standing.contains(id)) changes.push_back({.id = id});
+        if (!standing.contains(id)) changes.push_back({.id = id, .took = Missing(looks.objects, {})});
     shown = std::move(now);
-    for (WorldTree& tree : changes)
-        if (const auto known = seen.find(tree.id); known != seen.end()) tree.edit = known->second;
     return changes;
 }
 
 Task<> Show(WorldTrees trees) {
     std::unordered_set<TreeId> wanted, changing;
     for (const WorldTree& tree : trees) wanted.insert(tree.id);
-    std::map<TreeId, std::size_t> now;
+    std::map<TreeId, Looks> now;
     for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
     for (const TreeId id : wanted)
         if (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])) changing.insert(id);
@@ -154,18 +170,22 @@ Task<> Show(WorldTrees trees) {
     std::unordered_set<TreeId> made;
     for (const WorldTree& tree : trees) {
         if (changing.contains(tree.id)) continue;
-        seen[tree.id] = tree.edit;
         if (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree)) continue;
         if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
             Remove(*present->second, !tree.objects);
         shown.erase(tree.id);
         if (!tree.objects) continue;
-        made.insert(tree.id);
+        made.insert(tree.id), arriving.insert(tree.id);
+        const std::vector<TreeId> objects = tree.Objects();
+        const std::unordered_set<TreeId> own(objects.begin(), objects.end());
+        for (const TreeId id : objects)
+            if (SceneObject* const elsewhere = id > 0 ? ObjectIdentification::TryFind(ObjectId(id)) : nullptr)
+                TakeAway(*elsewhere, own);
         const int first = some.EntityCount();
-        for (SavedEntity entity : tree.objects->entities) {
-            const bool isRoot = entity.parentIndex < 0;
-            if (!isRoot) entity.parentIndex += first;
-            some.runtimeIdentifiers.push_back(isRoot && tree.id > 0 ? ObjectId(tree.id) : 0);
+        for (std::size_t i = 0; i < objects.size(); i++) {
+            SavedEntity entity = tree.objects->entities[i];
+            if (i > 0) entity.parentIndex += first;
+            some.runtimeIdentifiers.push_back(objects[i] > 0 ? ObjectId(objects[i]) : 0);
             some.entities.push_back(std::move(entity));
         }
         if (some.EntityCount() >= kAtOnce) co_await Load(std::exchange(some, {}));
@@ -173,6 +193,7 @@ Task<> Show(WorldTrees trees) {
     if (made.empty()) co_return;
     co_await Load(std::move(some));
     Physics::Sync();
+    for (const TreeId id : made) arriving.erase(id);
     for (const WorldTree& tree : Capture(&made)) shown[tree.id] = LooksOf(tree);
 }
 

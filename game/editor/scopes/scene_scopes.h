@@ -11,7 +11,7 @@ namespace game::BuildSceneScopes {
 
 void MarkLoadedAsBaseContent();  // before anything of the world is shown
 
-// Since the last call, by this player. What was deleted has no objects; `edit` is that of the state which he changed.
+// Since the last call, by this player. What was deleted has no objects.
 WorldTrees TakeLocalChanges();
 engine::Task<> Show(WorldTrees);  // but those that this player is changing at the moment: his change follows
 

@@ -4,94 +4,13 @@
 #include <cmath>
 
 #include "engine/core/date_time.h"
-#include "engine/types/codec.h"
 #include "game/editor/scopes/plot_data.h"
 
 using namespace engine;
 
 namespace game {
 
-// ---- Trees
-
-static constexpr const char *kMark = "world_tree", *kId = "id", *kEdit = "edit";
 static constexpr float kSmallest = 0.01f / 1.001f, kLargest = 100 * 1.001f, kSlack = 0.02f;
-
-static Mat4 PoseOf(const SavedEntity& entity) {
-    const auto turned = [](Vec3 at, Vec3 angles, Vec3 scale) { return Mat4::Pose(at, Quat::Euler(angles), scale); };
-    if (entity.data) return turned(entity.data->localPosition, entity.data->localRotation, entity.data->localScale);
-    const CommonEntityData& known = entity.predefinedObjData;
-    return turned(known.localPosition, known.localRotation, known.localScale);
-}
-
-static std::vector<Mat4> PosesOf(const SavedEntityCollection& objects) {
-    std::vector<Mat4> poses;
-    for (const SavedEntity& entity : objects.entities)
-        poses.push_back(entity.parentIndex < 0 ? PoseOf(entity) : poses.at(entity.parentIndex) * PoseOf(entity));
-    return poses;
-}
-
-Vec3 WorldTree::Position() const { return objects ? PoseOf(objects->entities.front()).Point({}) : Vec3(); }
-
-bool WorldTree::operator==(const WorldTree& other) const {
-    if (id != other.id || !objects || !other.objects) return id == other.id && !objects && !other.objects;
-    return objects == other.objects || ToBinary(*objects) == ToBinary(*other.objects);
-}
-
-WorldTrees Split(const SavedEntityCollection& all, const std::function<TreeId(int)>& idOf) {
-    WorldTrees trees;
-    std::vector<std::shared_ptr<SavedEntityCollection>> contents;
-    std::vector<std::pair<std::size_t, int>> places;  // of each entity: its tree, and where it is in there
-    for (int i = 0; i < all.EntityCount(); i++) {
-        SavedEntity entity = all.entities[i];
-        if (entity.parentIndex >= i) throw FormatError("A child in a world stands before its parent.");
-        if (entity.parentIndex < 0) {
-            places.emplace_back(trees.size(), 0);
-            contents.push_back(std::make_shared<SavedEntityCollection>());
-            trees.push_back({.id = idOf(i), .objects = contents.back()});
-        } else {
-            const auto [tree, parent] = places[entity.parentIndex];
-            places.emplace_back(tree, contents[tree]->EntityCount());
-            entity.parentIndex = parent;
-        }
-        contents[places.back().first]->entities.push_back(std::move(entity));
-    }
-    return trees;
-}
-
-SceneEditData Pack(const WorldTrees& trees) {
-    SceneEditData level;
-    auto& entities = level.sceneEntityData.entities;
-    for (const WorldTree& tree : trees) {
-        const int first = int(entities.size());
-        if (tree.objects) entities.insert(entities.end(), tree.objects->entities.begin(), tree.objects->entities.end());
-        else entities.emplace_back();
-        for (std::size_t i = std::size_t(first) + 1; i < entities.size(); i++) entities[i].parentIndex += first;
-        entities[first].propertyMaps[kMark] = {{kId, Value(tree.id)}, {kEdit, Value(tree.edit)}};
-    }
-    return level;
-}
-
-static int64_t NumberIn(const PropertyMap& mark, const char* key) {
-    const auto found = mark.find(key);
-    const int64_t* const number = found == mark.end() ? nullptr : found->second.As<int64_t>();
-    if (!number) throw FormatError("An object of a world has no number.");
-    return *number;
-}
-
-WorldTrees Unpack(const SceneEditData& level) {
-    WorldTrees trees = Split(level.sceneEntityData, [](int) { return TreeId(); });
-    for (WorldTree& tree : trees) {
-        auto objects = std::make_shared<SavedEntityCollection>(*tree.objects);
-        SavedEntity& root = objects->entities.front();
-        const auto mark = root.propertyMaps.extract(kMark);
-        if (mark.empty()) throw FormatError("An object of a world has no number.");
-        tree.id = NumberIn(mark.mapped(), kId);
-        tree.edit = NumberIn(mark.mapped(), kEdit);
-        if (root.data || root.IsPredefinedObject()) tree.objects = objects;
-        else tree.objects = nullptr;
-    }
-    return trees;
-}
 
 // ---- Plots
 
@@ -124,18 +43,69 @@ const WorldTree* WorldRecord::Find(TreeId id) const {
     return found == trees_.end() ? nullptr : &found->second;
 }
 
-bool WorldRecord::Apply(WorldTree tree) {
+TreeId WorldRecord::TreeOf(TreeId object) const {
+    const auto found = treeOf_.find(object);
+    return found == treeOf_.end() ? 0 : found->second;
+}
+
+void WorldRecord::Put(WorldTree tree) {
+    tree.brought.clear(), tree.took.clear();
     lastEdit_ = std::max(lastEdit_, tree.edit);
     WorldTree& known = trees_[tree.id];
-    if (known.id && known.edit >= tree.edit) return false;
+    for (const TreeId object : known.Objects())
+        if (TreeId& in = treeOf_[object]; in == tree.id) in = 0;
+    treeOf_.try_emplace(tree.id);
+    for (const TreeId object : tree.Objects()) treeOf_[object] = tree.id;
     known = std::move(tree);
     arranged_ = false;
+}
+
+bool WorldRecord::Apply(WorldTree tree) {
+    lastEdit_ = std::max(lastEdit_, tree.edit);
+    if (const WorldTree* const known = Find(tree.id); known && known->edit >= tree.edit) return false;
+    Put(std::move(tree));
     return true;
 }
 
-bool WorldRecord::ComesTooLate(const WorldTree& change) const {
-    const WorldTree* const known = Find(change.id);
-    return known && !known->objects && change.objects && change.edit < known->edit;
+WorldTrees WorldRecord::Commit(WorldTrees changes) {
+    // First what is gone from where it stood: it may be part of something else now.
+    std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
+    std::set<TreeId> touched;
+    const auto put = [&](WorldTree tree) {
+        const WorldTree* const known = Find(tree.id);
+        if (!tree.objects && !(known && known->objects)) return;
+        tree.edit = NextEdit();
+        touched.insert(tree.id);
+        Put(std::move(tree));
+    };
+    const auto takeOut = [&](TreeId id, const std::set<TreeId>& objects) {
+        for (WorldTree& left : Without(trees_.at(id), objects)) put(std::move(left));
+    };
+    for (const WorldTree& change : changes) {
+        const std::vector<TreeId> present = change.Objects();
+        // What others have taken from it stays there, or gone.
+        std::set<TreeId> left;
+        for (const TreeId id : present)
+            if (!change.brought.contains(id) && treeOf_.contains(id) && TreeOf(id) != change.id) left.insert(id);
+        // What others have put below it meanwhile stays where it is.
+        if (const WorldTree* const known = Find(change.id); known && known->objects) {
+            std::set<TreeId> heard(present.begin(), present.end());
+            heard.insert(change.took.begin(), change.took.end());
+            heard.insert(change.id);
+            if (!std::ranges::all_of(known->Objects(), [&](TreeId id) { return heard.contains(id); }))
+                takeOut(change.id, heard);
+        }
+        for (WorldTree& tree : left.empty() ? WorldTrees{change} : Without(change, left)) {
+            std::map<TreeId, std::set<TreeId>> elsewhere;
+            for (const TreeId id : tree.Objects())
+                if (const TreeId in = TreeOf(id); in && in != tree.id) elsewhere[in].insert(id);
+            for (const auto& [id, objects] : elsewhere) takeOut(id, objects);
+            put(std::move(tree));
+        }
+    }
+    WorldTrees all;
+    for (const TreeId id : touched) all.push_back(trees_.at(id));
+    return all;
 }
 
 // Also by the clock: a host who lost his line may still save while the next session of the world goes on.
@@ -205,13 +175,17 @@ static bool Fits(const PlotArea& plot, const WorldTree& tree, const WorldRecord:
 bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed, const WhereIs& whereIs) const {
     if (userId.empty()) return false;
     const WorldTree* const known = Find(changed.id);
+    const std::vector<TreeId> objects = changed.Objects();
+    const std::set<TreeId> own(objects.begin(), objects.end());
     for (const PlotArea& plot : Plots()) {
         if (plot.assignedUserId != userId || damaged.contains(plot.id)) continue;
         if (known && known->objects && ScopeOf(changed.id) != plot.id) continue;  // it is somebody else's
-        if (!Fits(plot, changed, whereIs)) continue;
-        int count = changed.objects ? changed.objects->EntityCount() : 0;
+        const auto isHis = [&](TreeId object) { return !TreeOf(object) || ScopeOf(TreeOf(object)) == plot.id; };
+        if (!Fits(plot, changed, whereIs) || !std::ranges::all_of(objects, isHis)) continue;
+        auto count = std::ssize(objects);
         for (const auto& [id, scope] : scopes_)
-            if (scope == plot.id && id != changed.id) count += trees_.at(id).objects->EntityCount();
+            if (scope == plot.id && id != changed.id)
+                count += std::ranges::count_if(trees_.at(id).Objects(), [&](TreeId other) { return !own.contains(other); });
         if (count <= plot.maxObjects || !changed.objects) return true;
     }
     return false;
@@ -221,15 +195,47 @@ bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed,
 
 void WorldRecord::NoteStored(const std::string& scope, const WorldTrees& trees) {
     File& file = files_[scope];
-    file.clear();
-    for (const WorldTree& tree : trees) file[tree.id] = {tree.edit, bool(tree.objects)};
+    std::set<TreeId>& objects = objectsIn_[scope];
+    file.clear(), objects.clear();
+    for (const WorldTree& tree : trees) {
+        file[tree.id] = {tree.edit, bool(tree.objects)};
+        for (const TreeId object : tree.Objects()) objects.insert(object);
+    }
+}
+
+// A save that was cut short leaves an object in two trees, if it went from one file to another: it stands where it came last.
+// Every peer works that out alike.
+WorldTrees WorldRecord::PartTwins() {
+    std::map<TreeId, TreeId> last;
+    std::set<TreeId> doubled;
+    for (const auto& [id, tree] : trees_)
+        for (const TreeId object : tree.Objects()) {
+            const auto [in, isNew] = last.try_emplace(object, id);
+            if (isNew) continue;
+            const bool isLater = std::pair(tree.edit, id) > std::pair(trees_.at(in->second).edit, in->second);
+            doubled.insert(isLater ? std::exchange(in->second, id) : id);
+        }
+    WorldTrees parted;
+    for (const TreeId id : doubled) {
+        const WorldTree tree = trees_.at(id);
+        std::set<TreeId> gone;
+        for (const TreeId object : tree.Objects())
+            if (last.at(object) != id) gone.insert(object);
+        for (WorldTree& left : Without(tree, gone)) {
+            left.edit = tree.edit + 1;
+            Put(left);
+            parted.push_back(std::move(left));
+        }
+    }
+    for (const auto& [object, id] : last) treeOf_[object] = id;
+    return parted;
 }
 
 // What had been stored as it is here, and is in no file any more, was deleted by somebody else.
 WorldTrees WorldRecord::Read(const Files& files) {
     File before, now;
     for (const auto& [scope, file] : files_) before.insert(file.begin(), file.end());
-    files_.clear();
+    files_.clear(), objectsIn_.clear();
     WorldTrees learned;
     for (const auto& [scope, trees] : files) {
         NoteStored(scope, trees);
@@ -238,16 +244,16 @@ WorldTrees WorldRecord::Read(const Files& files) {
             if (Apply(tree)) learned.push_back(tree);
     }
     for (const auto& [id, stored] : before) {
-        WorldTree& known = trees_.at(id);
+        const WorldTree& known = trees_.at(id);
         if (!damaged.empty() || now.contains(id) || !known.objects || known.edit != stored.edit) continue;
-        known = {.id = id, .edit = NextEdit()};
+        Put({.id = id, .edit = NextEdit()});
         learned.push_back(known);
-        arranged_ = false;
     }
+    for (WorldTree& tree : PartTwins()) learned.push_back(std::move(tree));
     return learned;
 }
 
-void WorldRecord::ForgetScope(const std::string& scope) { files_.erase(scope); }
+void WorldRecord::ForgetScope(const std::string& scope) { files_.erase(scope), objectsIn_.erase(scope); }
 
 // Whether another file still has an older state, which would come back with the next load.
 bool WorldRecord::IsElsewhere(TreeId id, const std::string& scope) const {
@@ -257,18 +263,19 @@ bool WorldRecord::IsElsewhere(TreeId id, const std::string& scope) const {
     });
 }
 
-// Trees that have left this scope stay in its file until the other file has them.
-std::vector<TreeId> WorldRecord::Leaving(const std::string& scope) const {
-    std::vector<TreeId> leaving;
-    if (const auto file = files_.find(scope); file != files_.end())
-        for (const auto& [id, stored] : file->second) {
-            const WorldTree& tree = trees_.at(id);
-            const std::string now = ScopeOf(id);
-            if (!tree.objects || now == scope) continue;
-            const auto other = files_.find(now);
-            if (other == files_.end() || !other->second.contains(id) || other->second.at(id).edit != tree.edit)
-                leaving.push_back(id);
-        }
+// What has left this scope, with the tree in which it stands now, stays in its file until the other file has it.
+std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
+    std::set<TreeId> leaving;
+    const auto objects = objectsIn_.find(scope);
+    if (objects == objectsIn_.end()) return leaving;
+    for (const TreeId object : objects->second) {
+        const TreeId id = TreeOf(object);
+        const std::string now = id ? ScopeOf(id) : scope;
+        if (now == scope || leaving.contains(id)) continue;
+        const auto other = files_.find(now);
+        if (other == files_.end() || !other->second.contains(id) || other->second.at(id).edit != trees_.at(id).edit)
+            leaving.insert(id);
+    }
     return leaving;
 }
 
@@ -289,7 +296,7 @@ std::set<std::string> WorldRecord::Unsaved() const {
     std::map<std::string, File> wanted;
     for (const auto& [scope, file] : files_) {
         File& here = wanted[scope];
-        for (const TreeId id : Leaving(scope)) here[id] = file.at(id);
+        for (const TreeId id : Leaving(scope)) here[id] = file.contains(id) ? file.at(id) : Stored{trees_.at(id).edit, true};
         for (const auto& [id, stored] : file)
             if (!trees_.at(id).objects && IsElsewhere(id, scope)) here[id] = {trees_.at(id).edit, false};
     }

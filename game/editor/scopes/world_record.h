@@ -1,38 +1,18 @@
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <map>
-#include <memory>
 #include <optional>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "game/editor/saving/scene_edit_data.h"
+#include "game/editor/scopes/world_tree.h"
 
 // What players have built in a world, as plain data: it knows no scene, no session and no server. Each peer of a session has
 // the whole, and the host stores it.
 namespace game {
-
-using TreeId = int64_t;
-
-// What is changed, sent and stored as one: an object without a parent, with all that lies below it.
-struct WorldTree {
-    TreeId id = 0;
-    int64_t edit = 0;                                           // of two with one id the higher counts
-    std::shared_ptr<const SavedEntityCollection> objects = {};  // none: it was deleted
-
-    engine::Vec3 Position() const;
-    bool operator==(const WorldTree&) const;  // whether they look alike, whatever their edits are
-};
-using WorldTrees = std::vector<WorldTree>;
-
-// Both for the wire and for files: a level like any other, whose roots know their numbers.
-SceneEditData Pack(const WorldTrees&);
-WorldTrees Unpack(const SceneEditData&);  // throws FormatError
-WorldTrees Split(const SavedEntityCollection&, const std::function<TreeId(int index)>& idOf);
 
 // A box that may be handed to one player.
 struct PlotArea {
@@ -55,8 +35,9 @@ public:
 
     bool Apply(WorldTree);  // false: what is here is as new
 
-    // A change of something that somebody else has deleted meanwhile, or put into a group: it would stand there twice.
-    bool ComesTooLate(const WorldTree& change) const;
+    // Takes in what one player has changed, as the newest. An object stands in one place only: where it was put last. Who moves
+    // a group without knowing that something has left it or gone into it moves the rest. Gives all trees that this changes.
+    WorldTrees Commit(WorldTrees changes);
     int64_t NextEdit();  // above all others, also those of earlier sessions
 
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
@@ -80,12 +61,17 @@ private:
     };
     using File = std::map<TreeId, Stored>;
 
+    void Put(WorldTree);
+    WorldTrees PartTwins();
+    TreeId TreeOf(TreeId object) const;  // 0: it is gone, or nobody ever built it
     void Arrange() const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
-    std::vector<TreeId> Leaving(const std::string& scope) const;
+    std::set<TreeId> Leaving(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_;
+    std::map<TreeId, TreeId> treeOf_;  // of each object; 0: it is gone
     std::map<std::string, File> files_;
+    std::map<std::string, std::set<TreeId>> objectsIn_;  // each file
     int64_t lastEdit_ = 0;
 
     mutable bool arranged_ = false;

@@ -129,7 +129,7 @@ void Runner::WatchWinner() {
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     if (truck) {
         CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
-        camera.autoRotate = true;
+        camera.autoRotate = camera.staysOutOfWalls = true;
         camera.rotateXSpeed = 0.35f;
         camera.distance = 11;
         camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;

@@ -48,7 +48,7 @@ void Runner::OnUpdate() {
     RemoveLeft();
     RefreshHud();
     RefreshMap();
-    if (run_ && ScreenIsFree() && Input::Pressed(Key::M)) map_->IsOpen() ? map_->Close() : map_->Open(false);
+    if (run_ && ScreenIsFree() && Input::Pressed(Key::N)) map_->IsOpen() ? map_->Close() : map_->Open(false);
 }
 
 void Runner::Begin() {

@@ -113,7 +113,7 @@ void BuildDirector::OnUpdate() {
     if (!unconfirmed_.empty()) {  // he was no host when he built these
         WorldTrees own;
         for (auto& [id, tree] : std::exchange(unconfirmed_, {})) own.push_back(std::move(tree));
-        CommitOwn(std::move(own));
+        Commit(own);
     }
     store_->Tick();
 }
@@ -152,41 +152,33 @@ void BuildDirector::PushChanges(WorldTrees changes) {
         return size > kLargest;
     });
     if (changes.empty() || !store_) return;
-    if (IsMine() && netHostCommits) return CommitOwn(std::move(changes));
-    for (WorldTree& tree : changes) unconfirmed_[tree.id] = tree;
+    if (IsMine() && netHostCommits) return Commit(changes);
+    for (WorldTree& tree : changes) {
+        WorldTree& last = unconfirmed_[tree.id];  // of which the host may never hear
+        const std::vector<TreeId> objects = tree.Objects();
+        const std::set<TreeId> present(objects.begin(), objects.end());
+        for (const TreeId id : last.brought)
+            if (present.contains(id)) tree.brought.insert(id);
+        for (const TreeId id : last.took)
+            if (!present.contains(id)) tree.took.insert(id);
+        last = tree;
+    }
     sendAgainAt_ = Time::Unscaled() + kSendAgain;
     if (!IsMine()) Send(Network()->StateAuthority(), changes, Kind::Submitted);
 }
 
-void BuildDirector::Commit(WorldTrees changes, PlayerRef by) {
-    for (WorldTree& tree : changes) {
-        if (!tree.objects) deletedBy_[tree.id] = by;
-        tree.edit = store_->record.NextEdit();
-        store_->record.Apply(tree);
-        touched_.insert(tree.id);
-    }
+// What came out otherwise than its builder has it is shown to him, too.
+void BuildDirector::Commit(const WorldTrees& changes) {
+    const WorldTrees all = store_->record.Commit(changes);
+    for (const WorldTree& tree : all) touched_.insert(tree.id);
+    ShowLater(all), ShowLater(changes);
     store_->Changed();
-    Send({}, changes, Kind::Told);
+    Send({}, all, Kind::Told);
 }
 
-// Whoever has deleted something himself may bring it back.
-bool BuildDirector::ComesTooLate(const WorldTree& change, PlayerRef by) const {
-    const auto deleted = deletedBy_.find(change.id);
-    return store_->record.ComesTooLate(change) && (deleted == deletedBy_.end() || deleted->second != by);
-}
-
-void BuildDirector::CommitOwn(WorldTrees changes) {
-    const PlayerRef self = Network()->Session().Local();
-    std::erase_if(changes, [&](const WorldTree& tree) {
-        const bool isLate = ComesTooLate(tree, self);
-        if (isLate) toShow_.insert(tree.id);
-        return isLate;
-    });
-    if (!changes.empty()) Commit(std::move(changes), self);
-}
-
-bool BuildDirector::Send(PlayerRef to, const WorldTrees& trees, Kind kind) const {
+bool BuildDirector::Send(PlayerRef to, WorldTrees trees, Kind kind) const {
     bool sent = true;
+    std::ranges::partition(trees, [](const WorldTree& tree) { return !tree.objects; });  // as WorldRecord::Commit
     for (std::size_t first = 0; first < trees.size();) {
         WorldTrees batch{trees[first]};
         for (std::size_t size = Pack(batch).ToBytes().size(); ++first < trees.size();) {
@@ -254,20 +246,24 @@ Task<> BuildDirector::Judge(PlayerRef from, WorldTrees changes) {
     const bool moderates = player->role == "owner" || player->role == "admin";
     const bool halted = !moderates && IsBuildHalted(player->userId);
     const bool everywhere = moderates || player->role == "trusted";
-    WorldTrees accepted, refused, known;
-    for (WorldTree& change : changes) {
-        const WorldTree* const present = store_->record.Find(change.id);
-        const bool mayChange = everywhere || store_->record.MayChange(player->userId, change, &BuildSceneScopes::WhereIs);
-        if (present && *present == change) known.push_back(*present);
-        else if (halted || !mayChange || ComesTooLate(change, from))
-            refused.push_back(present ? *present : WorldTree{.id = change.id});
-        else accepted.push_back(std::move(change));
+    const WorldRecord& record = store_->record;
+    WorldTrees accepted, told, corrected;
+    std::set<TreeId> notPlaced;  // what was to go into a group that may not be there must not be deleted where it stood
+    std::ranges::partition(changes, [](const WorldTree& change) { return bool(change.objects); });
+    for (const WorldTree& change : changes) {
+        const WorldTree* const present = record.Find(change.id);
+        const bool mayChange = everywhere || record.MayChange(player->userId, change, &BuildSceneScopes::WhereIs);
+        if (present && *present == change) told.push_back(*present);
+        else if (!halted && mayChange && !(notPlaced.contains(change.id) && !change.objects)) accepted.push_back(change);
+        else notPlaced.insert(change.brought.begin(), change.brought.end());
     }
-    if (!known.empty()) Send(from, known, Kind::Told);
-    if (!refused.empty()) Send(from, refused, Kind::Corrected);
-    if (accepted.empty()) co_return;
-    Commit(accepted, from);
-    ShowLater(accepted);
+    if (!accepted.empty()) Commit(accepted);
+    for (const WorldTree& change : changes) {
+        const WorldTree* const present = record.Find(change.id);
+        if (!present || *present != change) corrected.push_back(present ? *present : WorldTree{.id = change.id});
+    }
+    if (!told.empty()) Send(from, told, Kind::Told);
+    if (!corrected.empty()) Send(from, corrected, Kind::Corrected);
 }
 
 void BuildDirector::ShowLater(const WorldTrees& trees) {
@@ -279,7 +275,10 @@ Task<> BuildDirector::ShowAll() {
     showing_ = true;
     while (self && !toShow_.empty()) {
         WorldTrees trees;
-        for (const TreeId id : std::exchange(toShow_, {})) trees.push_back(*store_->record.Find(id));
+        for (const TreeId id : std::exchange(toShow_, {})) {
+            const WorldTree* const known = store_->record.Find(id);
+            trees.push_back(known ? *known : WorldTree{.id = id});
+        }
         co_await BuildSceneScopes::Show(std::move(trees));
     }
     if (self) showing_ = false;

@@ -78,10 +78,8 @@ private:
     engine::Task<> ReadAll();
     void Hear(const WorldTrees&, Kind);
     engine::Task<> Judge(PlayerRef from, WorldTrees);
-    void Commit(WorldTrees, PlayerRef by);
-    void CommitOwn(WorldTrees);
-    bool ComesTooLate(const WorldTree& change, PlayerRef by) const;
-    bool Send(PlayerRef to, const WorldTrees&, Kind) const;  // to nobody means to all others
+    void Commit(const WorldTrees&);
+    bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody means to all others
     void ShowLater(const WorldTrees&);
     engine::Task<> ShowAll();
     engine::Task<> HandOver();
@@ -129,7 +127,6 @@ private:
     std::map<TreeId, WorldTree> unconfirmed_;  // what the host has not told to all yet
     std::set<TreeId> touched_;                 // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
-    std::map<TreeId, PlayerRef> deletedBy_;  // on the host
     std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
     double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;

@@ -58,12 +58,22 @@ public:
             one->GetTransform().SetPosition(Somewhere());
             UndoManager::OnBuffersModified.Raise();
         } else if (what < 13) SceneObjectUtils::DestroyObject(one.Get(), false);
-        else if (what < 15 && one != other) Grouping::CreateGroup(std::vector{one, other}, NewName());
+        else if (what == 13 && one != other) Grouping::CreateGroup(std::vector{one, other}, NewName());
+        else if (what == 14) Regroup(*one, *other);
         else if (UndoManager::CanUndo()) UndoManager::Undo();
         return {};
     }
 
 private:
+    // Takes something out of a group, or puts something into it.
+    static void Regroup(SceneObject& one, SceneObject& other) {
+        const auto step = UndoManager::BeginAggregationScope();
+        const auto children = other.GetTransform().Children();
+        if (!other.Get<RuntimeEditableEntity>()->IsEntityGroup()) return;
+        if (&one != &other) Grouping::AddToGroup(std::vector{Ref(&one)}, other);
+        else if (children.size() > 1) Grouping::Reparent(children.front()->GetObject(), nullptr);
+    }
+
     static std::vector<RuntimeEntityBase*> Tops() {
         auto entities = SerializationHelper::FindAllEntities();
         std::erase_if(entities, [](const RuntimeEntityBase* entity) {
@@ -160,7 +170,9 @@ Task<> ExpectWorldAsStored(Words) {
         if (co_await store->Load() != BuildHostStore::Outcome::Loaded) continue;
         const Standing here = InScene(), stored = InFiles(store->record);
         difference = Difference(here, stored);
-        if (here == stored) co_return Log::Info(fmt::format("{}. {} are there twice", difference, CountDoubles(here)));
+        if (here != stored) continue;
+        if (const int doubles = CountDoubles(here)) throw Error(fmt::format("{}. {} are there twice", difference, doubles));
+        co_return Log::Info(difference);
     }
     throw Error(difference);
 }

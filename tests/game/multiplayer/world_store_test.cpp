@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <deque>
 #include <random>
 
 #include "engine/net/web.h"
@@ -16,9 +18,10 @@ using namespace engine;
 namespace game {
 namespace {
 
-std::shared_ptr<SavedEntityCollection> Things(const std::string& name, Vec3 position, int children = 0) {
+std::shared_ptr<SavedEntityCollection> Things(TreeId id, const std::string& name, Vec3 position, int children = 0) {
     auto objects = std::make_shared<SavedEntityCollection>();
     for (int i = 0; i <= children; i++) {
+        objects->runtimeIdentifiers.push_back(ObjectId(id + i * 1'000'000'000LL));
         SavedEntity& entity = objects->entities.emplace_back();
         entity.parentIndex = i ? 0 : -1;
         entity.data = std::make_shared<PropEntityRestorationData>();
@@ -29,8 +32,9 @@ std::shared_ptr<SavedEntityCollection> Things(const std::string& name, Vec3 posi
     return objects;
 }
 
-std::shared_ptr<SavedEntityCollection> Plot(const std::string& id, Vec3 position, std::string user = {}, int most = 200) {
-    auto objects = Things("Build Plot", position);
+std::shared_ptr<SavedEntityCollection> Plot(TreeId number, const std::string& id, Vec3 position, std::string user = {},
+                                            int most = 200) {
+    auto objects = Things(number, "Build Plot", position);
     objects->entities[0].propertyMaps[std::string(PlotData::kDataGuid)] = {
         {"plotId", Value(id)},      {"plotWidth", Value(40.f)},      {"plotHeight", Value(20.f)},
         {"plotDepth", Value(40.f)}, {"assignedUserId", Value(user)}, {"maxObjects", Value(most)}};
@@ -43,11 +47,11 @@ void Build(WorldRecord& record, TreeId id, std::shared_ptr<SavedEntityCollection
 
 TEST(WorldRecord, AThingLiesInOnePlotOnlyWithAllThatHangsOnIt) {
     WorldRecord record;
-    Build(record, 1, Plot("b", {0, 0, 0}));
-    Build(record, 2, Plot("a", {40, 0, 0}, {}, 3));
-    Build(record, 3, Things("on the border", {20, 0, 0}, 1));
-    Build(record, 4, Things("more than fits", {21, 0, 0}, 1));
-    Build(record, 5, Things("outside", {0, 0, 80}));
+    Build(record, 1, Plot(1, "b", {0, 0, 0}));
+    Build(record, 2, Plot(2, "a", {40, 0, 0}, {}, 3));
+    Build(record, 3, Things(3, "on the border", {20, 0, 0}, 1));
+    Build(record, 4, Things(4, "more than fits", {21, 0, 0}, 1));
+    Build(record, 5, Things(5, "outside", {0, 0, 80}));
     EXPECT_EQ(record.ScopeOf(3), "a");
     EXPECT_EQ(record.ScopeOf(4), "");
     EXPECT_EQ(record.ScopeOf(5), "");
@@ -62,35 +66,165 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
     const auto may = [&](const char* user, TreeId id, std::shared_ptr<SavedEntityCollection> objects) {
         return record.MayChange(user, {.id = id, .objects = std::move(objects)}, nowhere);
     };
-    Build(record, 1, Plot("a", {0, 0, 0}, "ben", 3));
-    Build(record, 2, Things("somebody's", {100, 0, 0}));
-    Build(record, 3, Things("ben's", {1, 0, 0}));
-    EXPECT_TRUE(may("ben", 9, Things("new", {20, 9, -20}, 1)));
-    EXPECT_FALSE(may("ben", 9, Things("too many", {0, 0, 0}, 2)));
-    EXPECT_FALSE(may("ben", 9, Things("outside", {20.1f, 0, 0})));
-    EXPECT_FALSE(may("ben", 9, Plot("mine", {0, 0, 0}, "ben")));
-    EXPECT_FALSE(may("ben", 2, Things("taken", {0, 0, 0})));
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben", 3));
+    Build(record, 2, Things(2, "somebody's", {100, 0, 0}));
+    Build(record, 3, Things(3, "ben's", {1, 0, 0}));
+    EXPECT_TRUE(may("ben", 9, Things(9, "new", {20, 9, -20}, 1)));
+    EXPECT_FALSE(may("ben", 9, Things(9, "too many", {0, 0, 0}, 2)));
+    EXPECT_FALSE(may("ben", 9, Things(9, "outside", {20.1f, 0, 0})));
+    EXPECT_FALSE(may("ben", 9, Plot(9, "mine", {0, 0, 0}, "ben")));
+    EXPECT_FALSE(may("ben", 2, Things(2, "taken", {0, 0, 0})));
     EXPECT_FALSE(may("ben", 1, nullptr));
     EXPECT_TRUE(may("ben", 3, nullptr));
     EXPECT_FALSE(may("carl", 3, nullptr));
     EXPECT_FALSE(may("", 3, nullptr));
 }
 
-TEST(WorldRecord, NothingComesBackToWhomItsDeletionIsNews) {
+TEST(WorldRecord, WhoeverMovesAThingLeavesItDeletedOrGrouped) {
     WorldRecord record;
-    Build(record, 1, Things("ramp", {}));
-    const int64_t before = record.Find(1)->edit;
-    const WorldTree moved{.id = 1, .edit = before, .objects = Things("ramp", {9, 0, 0})};
-    EXPECT_FALSE(record.ComesTooLate(moved));
-    Build(record, 1, nullptr);
-    EXPECT_TRUE(record.ComesTooLate(moved));
-    EXPECT_FALSE(record.ComesTooLate({.id = 1, .edit = record.Find(1)->edit, .objects = moved.objects}));
+    record.Commit({{.id = 1, .objects = Things(1, "ramp", {}), .brought = {1}}});
+    const WorldTree moved{.id = 1, .objects = Things(1, "ramp", {9, 0, 0})};
+    record.Commit({{.id = 1, .took = {1}}});
+    EXPECT_TRUE(record.Commit({moved}).empty());
+    EXPECT_FALSE(record.Find(1)->objects);
+    WorldTree broughtBack = moved;
+    broughtBack.brought = {1};
+    record.Commit({broughtBack});
+    EXPECT_TRUE(record.Find(1)->objects);
 }
+
+// Builders who know only what stood some while ago move things, put them into groups, take them out and delete them.
+class Builder {
+public:
+    Builder(int number, std::mt19937& random) : random_(random), next_(number * 1'000'000) {}
+
+    void Look(const WorldRecord& record) {
+        parent_.clear();
+        for (const auto& [id, tree] : record.Trees()) {
+            const std::vector<TreeId> objects = tree.Objects();
+            for (std::size_t i = 0; i < objects.size(); i++) {
+                const int parent = tree.objects->entities[i].parentIndex;
+                parent_[objects[i]] = parent < 0 ? 0 : objects[parent];
+            }
+        }
+        seen_ = Trees();
+    }
+    void Change() {
+        const TreeId one = Any(), other = Any();
+        switch (random_() % 6) {
+            case 0: parent_[++next_] = 0; break;
+            case 1:  // a new group
+                if (one && one != other) parent_[++next_] = 0, parent_[one] = parent_[other] = next_;
+                break;
+            case 2:
+                if (one && other && !IsUnder(other, one)) parent_[one] = other;
+                break;
+            case 3:
+                if (one) parent_[one] = 0;
+                break;
+            case 4:
+                if (one && random_() % 3 == 0) Delete(one);
+                break;
+            default: moved_.insert(Top(one));
+        }
+    }
+    WorldTrees Push() {
+        WorldTrees changes;
+        auto now = Trees();
+        for (const auto& [id, members] : now) {
+            const auto before = seen_.contains(id) ? seen_.at(id) : std::vector<TreeId>();
+            if (before == members && !moved_.contains(id)) continue;
+            WorldTree& change = changes.emplace_back(WorldTree{.id = id, .objects = Make(members)});
+            change.brought = Less(members, before), change.took = Less(before, members);
+        }
+        for (const auto& [id, members] : seen_)
+            if (!now.contains(id)) changes.push_back({.id = id, .took = Less(members, {})});
+        seen_ = std::move(now), moved_.clear();
+        return changes;
+    }
+    std::set<TreeId> deleted;
+
+private:
+    TreeId Any() { return parent_.empty() ? 0 : std::next(parent_.begin(), random_() % parent_.size())->first; }
+    bool IsUnder(TreeId id, TreeId top) const {
+        while (id && id != top) id = parent_.at(id);
+        return id == top;
+    }
+    TreeId Top(TreeId id) const {
+        while (id && parent_.at(id)) id = parent_.at(id);
+        return id;
+    }
+    void Delete(TreeId top) {
+        std::vector<TreeId> gone;
+        for (const auto& [id, parent] : parent_)
+            if (IsUnder(id, top)) gone.push_back(id);
+        for (const TreeId id : gone) parent_.erase(id), deleted.insert(id);
+    }
+    std::map<TreeId, std::vector<TreeId>> Trees() const {
+        std::map<TreeId, std::vector<TreeId>> trees;
+        for (const auto& [id, parent] : parent_)
+            if (!parent) AddTo(trees[id], id);
+        return trees;
+    }
+    void AddTo(std::vector<TreeId>& tree, TreeId id) const {
+        tree.push_back(id);
+        for (const auto& [child, parent] : parent_)
+            if (parent == id) AddTo(tree, child);
+    }
+    std::shared_ptr<SavedEntityCollection> Make(const std::vector<TreeId>& members) const {
+        auto objects = Things(members[0], "thing", {float(random_() % 100), 0, 0}, int(members.size()) - 1);
+        for (std::size_t i = 0; i < members.size(); i++) {
+            objects->runtimeIdentifiers[i] = ObjectId(members[i]);
+            objects->entities[i].parentIndex =
+                i ? int(std::ranges::find(members, parent_.at(members[i])) - members.begin()) : -1;
+        }
+        return objects;
+    }
+    static std::set<TreeId> Less(const std::vector<TreeId>& all, const std::vector<TreeId>& some) {
+        std::set<TreeId> left(all.begin(), all.end());
+        for (const TreeId id : some) left.erase(id);
+        return left;
+    }
+
+    std::mt19937& random_;
+    TreeId next_;
+    std::map<TreeId, TreeId> parent_;
+    std::map<TreeId, std::vector<TreeId>> seen_;
+    std::set<TreeId> moved_;
+};
 
 class WorldFile : public OnlineTest {};
 
+TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnce) {
+    std::mt19937 random(5);
+    WorldRecord record;
+    std::deque<Builder> builders;
+    for (int i = 1; i <= 3; i++) builders.emplace_back(i, random);
+    std::set<TreeId> everBuilt;
+    for (int round = 0; round < 60; round++) {
+        for (Builder& builder : builders) builder.Look(record);
+        for (int push = 0; push < 6; push++) {
+            Builder& builder = builders[random() % 3];
+            for (int i = 0; i < 4; i++) builder.Change();
+            const WorldTrees changes = Unpack(SceneEditData::FromBytes(Pack(builder.Push()).ToBytes()));
+            for (const WorldTree& change : changes) everBuilt.insert(change.brought.begin(), change.brought.end());
+            record.Commit(changes);
+        }
+        std::multiset<TreeId> standing;
+        for (const auto& [id, tree] : record.Trees())
+            for (const TreeId object : tree.Objects()) standing.insert(object);
+        for (const TreeId id : everBuilt) {
+            ASSERT_LE(standing.count(id), 1) << "round " << round;
+            const bool isDeleted =
+                std::ranges::any_of(builders, [&](const Builder& one) { return one.deleted.contains(id); });
+            ASSERT_TRUE(standing.contains(id) || isDeleted) << "object " << id << " is lost in round " << round;
+        }
+    }
+    EXPECT_GT(everBuilt.size(), 200);
+}
+
 TEST_F(WorldFile, WhatIsNoWorldIsRefused) {
-    SceneEditData level = Pack({{.id = 1, .edit = 2, .objects = Things("a", {}, 1)}});
+    SceneEditData level = Pack({{.id = 1, .edit = 2, .objects = Things(1, "a", {}, 1)}});
     EXPECT_EQ(Unpack(SceneEditData::FromBytes(level.ToBytes())).size(), 1);
     SceneEditData unnumbered = level, unborn = level;
     unnumbered.sceneEntityData.entities[0].propertyMaps.clear();
@@ -151,8 +285,8 @@ TEST_F(WorldStore, NothingIsLostOrDoubledWhateverFails) {
             const TreeId id = next > 1 && !one(3) ? TreeId(random() % next) + 1 : next++;
             const Vec3 place{float(random() % 100), 0, float(random() % 100)};
             if (one(4)) Build(host->record, id, nullptr);
-            else if (id % 25 == 0) Build(host->record, id, Plot("plot" + std::to_string(id), place));
-            else Build(host->record, id, Things(std::to_string(random()), place, int(random() % 3)));
+            else if (id % 25 == 0) Build(host->record, id, Plot(id, "plot" + std::to_string(id), place));
+            else Build(host->record, id, Things(id, std::to_string(random()), place, int(random() % 3)));
             host->Changed();
             if (edit == 200) saving = host->Save();
             if (one(50)) Frame();

@@ -36,7 +36,7 @@ public:
     void Setup(Context& ctx) override { MovingZone::Place(ctx, kHillRadius); }
     void OnActiveStart(Context& ctx) override { kZone.Begin(ctx); }
     void Tick(Context&) override;
-    BotTarget GetBotTarget(Context& ctx, const Participant&) override { return BotTarget(kZone.ForBots(ctx, 3)).Ramming(); }
+    BotTarget GetBotTarget(Context&, const Participant&) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
     std::string FormatRowValue(const Participant& p) const override { return std::to_string(p.score) + "s"; }
@@ -74,6 +74,33 @@ void Mode::Tick(Context& ctx) {
         p.score = int(std::floor(double(p.aux) * ctx.TickSeconds() / kPerTick));
         p.standing = p.aux;
     });
+}
+
+// All on the hill at once would give nobody a second. So one or two bots fight for it, while the others circle round it until it
+// is their turn, and then come at full speed.
+static bool IsHisTurn(const IFreeroamEventContext& ctx, const EventParticipant& bot) {
+    constexpr float kTurn = 6;  // seconds
+    int bots = 0, place = 0;
+    for (const int slot : ctx.JoinedSlots()) {
+        const EventParticipant one = *ctx.TryGetParticipant(slot);
+        if (one.SameAs(bot)) place = bots;
+        bots += one.IsBot();
+    }
+    return !bot.IsBot() || (place + int(ctx.PhaseElapsedSeconds() / kTurn)) % bots < (bots < 5 ? 1 : 2);
+}
+
+BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
+    constexpr float kLeaveEarly = 3, kAhead = 0.4f, kWait = kHillRadius + 11, kOnward = 40;  // seconds; metres; degrees
+    const Vec3 hill = kZone.ForBots(ctx, kLeaveEarly), at = TruckPos(ctx, bot).value_or(hill);
+    if (!IsHisTurn(ctx, bot)) {
+        const Vec3 out = Length(Flat(at - hill)) < 1 ? Vec3::Forward() : Normalise(Flat(at - hill));
+        return hill + Quat::AngleAxis(kOnward, Vec3::Up()) * out * kWait;
+    }
+    const auto rival = NearestTruck(ctx, at, [&](const Participant& p) {
+        return !p.SameAs(bot) && DistXZ(TruckPos(ctx, p).value_or(Vec3::One() * 1e6f), hill) <= kHillRadius;
+    });
+    if (rival) return BotTarget(rival->truck.position + rival->truck.velocity * kAhead).Ramming();
+    return hill;
 }
 
 EventRole Mode::HillRole(const Context& ctx) {

@@ -1,0 +1,195 @@
+#include "game/editor/scopes/world_tree.h"
+
+#include <algorithm>
+
+#include "engine/types/codec.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr const char *kMark = "world_tree", *kId = "id", *kEdit = "edit", *kBrought = "brought", *kTook = "took";
+
+// ---- Poses
+
+static Mat4 PoseOf(const SavedEntity& entity) {
+    const auto turned = [](Vec3 at, Vec3 angles, Vec3 scale) { return Mat4::Pose(at, Quat::Euler(angles), scale); };
+    if (entity.data) return turned(entity.data->localPosition, entity.data->localRotation, entity.data->localScale);
+    const CommonEntityData& known = entity.predefinedObjData;
+    return turned(known.localPosition, known.localRotation, known.localScale);
+}
+
+std::vector<Mat4> PosesOf(const SavedEntityCollection& objects) {
+    std::vector<Mat4> poses;
+    for (const SavedEntity& entity : objects.entities)
+        poses.push_back(entity.parentIndex < 0 ? PoseOf(entity) : poses.at(entity.parentIndex) * PoseOf(entity));
+    return poses;
+}
+
+template <class Data> static void Place(Data& data, const Mat4& pose) {
+    const Vec3 right = pose.Vector(Vec3::Right()), up = pose.Vector(Vec3::Up()), forward = pose.Vector(Vec3::Forward());
+    data.localPosition = pose.Point({});
+    data.localRotation = Quat::Look(forward, up).Angles();
+    data.localScale = {Length(right), Length(up), Length(forward)};
+}
+
+static void Place(SavedEntity& entity, const Mat4& pose) {
+    if (entity.IsPredefinedObject()) Place(entity.predefinedObjData, pose);
+    const auto place = [&]<class Data>(const Data* data) {
+        if (!data) return;
+        auto placed = std::make_shared<Data>(*data);
+        Place(*placed, pose);
+        entity.data = placed;
+    };
+    place(dynamic_cast<const PropEntityRestorationData*>(entity.data.get()));
+    place(dynamic_cast<const EntityGroupRestorationData*>(entity.data.get()));
+}
+
+// ---- Numbers
+
+static TreeId Hash(std::string_view text, uint64_t hash = 14695981039346656037u) {
+    for (const char letter : text) hash = (hash ^ uint8_t(letter)) * 1099511628211u;
+    return TreeId(hash | uint64_t(1) << 63);
+}
+
+TreeId NumberOfPredefined(std::string_view id) { return Hash(id); }
+TreeId NumberOfDeleted(std::string_view id) { return Hash(id, 1469598103934665603u); }
+
+static TreeId NumberOf(const SavedEntity& entity, ObjectId runtime) {
+    if (entity.IsPredefinedObject()) return NumberOfPredefined(entity.predefinedObjectId);
+    if (const auto* link = dynamic_cast<const DeletionLinkRestorationData*>(entity.data.get()))
+        return NumberOfDeleted(link->existingObjectId);
+    return TreeId(runtime);
+}
+
+// ---- Trees
+
+Vec3 WorldTree::Position() const { return objects ? PoseOf(objects->entities.front()).Point({}) : Vec3(); }
+
+std::vector<TreeId> WorldTree::Objects() const {
+    if (!objects) return {};
+    return {objects->runtimeIdentifiers.begin(), objects->runtimeIdentifiers.end()};
+}
+
+bool WorldTree::operator==(const WorldTree& other) const {
+    if (id != other.id || !objects || !other.objects) return id == other.id && !objects && !other.objects;
+    return objects == other.objects || (objects->runtimeIdentifiers == other.objects->runtimeIdentifiers &&
+                                        ToBinary(*objects) == ToBinary(*other.objects));
+}
+
+WorldTrees Split(const SavedEntityCollection& all) {
+    WorldTrees trees;
+    std::vector<std::shared_ptr<SavedEntityCollection>> contents;
+    std::vector<std::pair<std::size_t, int>> places;  // of each entity: its tree, and where it is in there
+    for (int i = 0; i < all.EntityCount(); i++) {
+        SavedEntity entity = all.entities[i];
+        const TreeId id = NumberOf(entity, std::size_t(i) < all.runtimeIdentifiers.size() ? all.runtimeIdentifiers[i] : 0);
+        if (entity.parentIndex >= i) throw FormatError("A child in a world stands before its parent.");
+        if (entity.parentIndex < 0) {
+            places.emplace_back(trees.size(), 0);
+            contents.push_back(std::make_shared<SavedEntityCollection>());
+            trees.push_back({.id = id, .objects = contents.back()});
+        } else {
+            const auto [tree, parent] = places[entity.parentIndex];
+            places.emplace_back(tree, contents[tree]->EntityCount());
+            entity.parentIndex = parent;
+        }
+        contents[places.back().first]->runtimeIdentifiers.push_back(ObjectId(id));
+        contents[places.back().first]->entities.push_back(std::move(entity));
+    }
+    return trees;
+}
+
+WorldTrees Without(const WorldTree& tree, const std::set<TreeId>& gone) {
+    const auto& all = tree.objects->entities;
+    const std::vector<TreeId> ids = tree.Objects();
+    const std::vector<Mat4> poses = PosesOf(*tree.objects);
+    std::vector<bool> stays(all.size()), had(all.size()), has(all.size());
+    for (std::size_t i = all.size(); i-- > 0;) {
+        const bool isGroup = dynamic_cast<const EntityGroupRestorationData*>(all[i].data.get());
+        stays[i] = !gone.contains(ids[i]) && !(isGroup && had[i] && !has[i]);
+        if (const int parent = all[i].parentIndex; parent >= 0) had[parent] = true, has[parent] = has[parent] || stays[i];
+    }
+    SavedEntityCollection left;
+    std::vector<int> places(all.size(), -1);
+    for (std::size_t i = 0; i < all.size(); i++) {
+        if (!stays[i]) continue;
+        SavedEntity entity = all[i];
+        const int parent = std::exchange(entity.parentIndex, all[i].parentIndex < 0 ? -1 : places[all[i].parentIndex]);
+        if (parent >= 0 && entity.parentIndex < 0) Place(entity, poses[i]);
+        places[i] = left.EntityCount();
+        left.entities.push_back(std::move(entity));
+        left.runtimeIdentifiers.push_back(ObjectId(ids[i]));
+    }
+    WorldTrees trees = Split(left);
+    if (!stays[0]) trees.push_back({.id = tree.id});
+    return trees;
+}
+
+// ---- As a level
+
+static std::vector<TreeId> ListOf(const std::set<TreeId>& ids) { return {ids.begin(), ids.end()}; }
+
+SceneEditData Pack(const WorldTrees& trees) {
+    SceneEditData level;
+    auto& entities = level.sceneEntityData.entities;
+    for (const WorldTree& tree : trees) {
+        const int first = int(entities.size());
+        const std::vector<TreeId> ids = tree.Objects();
+        if (tree.objects) entities.insert(entities.end(), tree.objects->entities.begin(), tree.objects->entities.end());
+        else entities.emplace_back();
+        for (std::size_t i = std::size_t(first) + 1; i < entities.size(); i++) {
+            entities[i].parentIndex += first;
+            entities[i].propertyMaps[kMark] = {{kId, Value(ids[i - first])}};
+        }
+        PropertyMap& mark = entities[first].propertyMaps[kMark];
+        mark = {{kId, Value(tree.id)}, {kEdit, Value(tree.edit)}};
+        if (!tree.brought.empty()) mark[kBrought] = Value(ListOf(tree.brought));
+        if (!tree.took.empty()) mark[kTook] = Value(ListOf(tree.took));
+    }
+    return level;
+}
+
+static int64_t NumberIn(const PropertyMap& mark, const char* key) {
+    const auto found = mark.find(key);
+    const int64_t* const number = found == mark.end() ? nullptr : found->second.As<int64_t>();
+    if (!number) throw FormatError("An object of a world has no number.");
+    return *number;
+}
+
+static std::set<TreeId> ListIn(const PropertyMap& mark, const char* key) {
+    const auto found = mark.find(key);
+    const auto* const list = found == mark.end() ? nullptr : found->second.As<std::vector<TreeId>>();
+    return list ? std::set<TreeId>(list->begin(), list->end()) : std::set<TreeId>();
+}
+
+// Older files number only what is on top.
+static ObjectId NumberBelow(TreeId top, int index) {
+    return ObjectId(Hash(std::to_string(top) + " " + std::to_string(index))) & ~(ObjectId(1) << 63);
+}
+
+WorldTrees Unpack(const SceneEditData& level) {
+    WorldTrees trees = Split(level.sceneEntityData);
+    for (WorldTree& tree : trees) {
+        auto objects = std::make_shared<SavedEntityCollection>(*tree.objects);
+        std::set<TreeId> ids;
+        for (int i = 0; i < objects->EntityCount(); i++) {
+            SavedEntity& entity = objects->entities[i];
+            const auto found = entity.propertyMaps.extract(kMark);
+            if (i == 0 && found.empty()) throw FormatError("An object of a world has no number.");
+            const TreeId number = found.empty() ? TreeId(NumberBelow(tree.id, i)) : NumberIn(found.mapped(), kId);
+            const TreeId id = NumberOf(entity, ObjectId(number));
+            if (!id || !ids.insert(id).second) throw FormatError("Two objects of a world have one number.");
+            objects->runtimeIdentifiers[i] = ObjectId(id);
+            if (i > 0) continue;
+            tree.id = id, tree.edit = NumberIn(found.mapped(), kEdit);
+            tree.brought = ListIn(found.mapped(), kBrought), tree.took = ListIn(found.mapped(), kTook);
+        }
+        const SavedEntity& root = objects->entities.front();
+        if (root.data || root.IsPredefinedObject()) tree.objects = objects;
+        else tree.objects = nullptr;
+    }
+    return trees;
+}
+
+}  // namespace game
