@@ -13,6 +13,7 @@
 #include "engine/scene/tell.h"
 #include "engine/types/type.h"
 #include "game/framework/io/json.h"
+#include "game/qa/profiler/allocation_counter.h"
 
 using namespace engine;
 
@@ -31,12 +32,14 @@ struct Site {
     const TypeRecord* type;  // nullptr: a stage of the frame
     int event;
     int64_t total = 0, self = 0, longest = 0;  // ticks of the processor
+    int64_t allocations = 0;                   // its own
     int calls = 0, muted = 0;
 };
 
 struct Call {
     Site* site;  // nullptr: muted
     int64_t start, inside;
+    int64_t allocated, allocatedInside;
 };
 
 struct Profiler {
@@ -75,7 +78,8 @@ std::array<Site, kEvents>& SitesOf(const TypeRecord& type) {
 }
 
 void Begin(Site& site) {
-    if (profiler.depth < kDeepest) profiler.calls[profiler.depth] = {site.muted ? nullptr : &site, Now(), 0};
+    if (profiler.depth < kDeepest)
+        profiler.calls[profiler.depth] = {site.muted ? nullptr : &site, Now(), 0, allocationsOfThread, 0};
     profiler.depth++;
 }
 
@@ -84,13 +88,16 @@ void End() {
     const Call& call = profiler.calls[profiler.depth];
     if (!call.site) return;  // its time belongs to its caller
     Site& site = *call.site;
-    const int64_t spent = Now() - call.start;
+    const int64_t spent = Now() - call.start, allocated = allocationsOfThread - call.allocated;
     site.total += spent;
     site.self += spent - call.inside;
     site.longest = std::max(site.longest, spent);
+    site.allocations += allocated - call.allocatedInside;
     if (++site.calls == kManyCalls && double(site.self) * MillisecondsOfTick() < kManyCalls * kWorthWatching)
         site.muted = kMutedWindows;
-    if (profiler.depth > 0) profiler.calls[profiler.depth - 1].inside += spent;
+    if (profiler.depth == 0) return;
+    profiler.calls[profiler.depth - 1].inside += spent;
+    profiler.calls[profiler.depth - 1].allocatedInside += allocated;
 }
 
 void EnterEvent(const Behaviour& behaviour, int event) {
@@ -108,7 +115,7 @@ template <class F> void EachSite(const F& call) {
 }
 
 void BeginWindow() {
-    EachSite([](Site& site) { site = {site.type, site.event, 0, 0, 0, 0, std::max(site.muted - 1, 0)}; });
+    EachSite([](Site& site) { site = {.type = site.type, .event = site.event, .muted = std::max(site.muted - 1, 0)}; });
     profiler.frames = 0;
     profiler.begun = Clock::now();
     profiler.begunTicks = Now();
@@ -165,10 +172,10 @@ std::string SnapshotJson(bool reset) {
     for (std::size_t i = 0; i < std::min(called.size(), kMostTold); i++) {
         const Site& site = *called[i];
         text += fmt::format(
-            R"({}{{"kind":"{}","name":"{}","method":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f}}})",
+            R"({}{{"kind":"{}","name":"{}","method":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f},"allocations":{}}})",
             i ? "," : "", site.type ? "message" : "marker", NameOf(site),
             Json(site.type ? site.type->Name() : "Frame").Serialize(), site.calls, milliseconds(site.total),
-            milliseconds(site.self), milliseconds(site.longest));
+            milliseconds(site.self), milliseconds(site.longest), site.allocations);
     }
     text += fmt::format(R"(],"truncated":{}}})", called.size() > kMostTold);
     if (reset) BeginWindow();

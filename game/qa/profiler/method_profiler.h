@@ -12,7 +12,7 @@ void SetCollecting(bool);  // from the next frame on
 bool Collecting();
 
 // The dearest first, 300 at most: {"collecting":true,"sites":212,"frames":600,"windowMs":10000,"methods":[{"name":"OnUpdate",
-// "method":"CarController","count":600,"totalMs":31.2,"selfMs":12.5,"maxMs":0.4}, ...]}. Reset begins a new window.
+// "method":"CarController","count":600,"totalMs":31.2,"selfMs":12.5,"maxMs":0.4,"allocations":0}, ...]}. Reset begins a new window.
 std::string SnapshotJson(bool reset);
 
 }  // namespace game::SnagwireMethodProfiler

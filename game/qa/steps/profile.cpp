@@ -22,13 +22,14 @@ Task<> Profile(std::vector<std::string> words) {
     SnagwireMethodProfiler::SetCollecting(false);
 
     const double frames = std::max(snapshot.GetInt("frames"), 1);
-    std::string table = fmt::format("{} frames. ms a frame, with what it calls and alone:", frames);
+    std::string table =
+        fmt::format("{} frames. ms a frame, with what it calls and alone; memory taken, times a frame:", frames);
     const Json::List& methods = *snapshot["methods"].AsList();
     for (std::size_t i = 0; i < std::min(methods.size(), kTold); i++) {
         const Json::Map& method = *methods[i].AsMap();
-        table += fmt::format("\n{:8.3f} {:8.3f}  {}.{} ({} calls)", *method["totalMs"].AsNumber() / frames,
-                             *method["selfMs"].AsNumber() / frames, method.GetString("method"), method.GetString("name"),
-                             method.GetInt("count"));
+        table += fmt::format("\n{:8.3f} {:8.3f} {:7.1f}  {}.{} ({} calls)", *method["totalMs"].AsNumber() / frames,
+                             *method["selfMs"].AsNumber() / frames, *method["allocations"].AsNumber() / frames,
+                             method.GetString("method"), method.GetString("name"), method.GetInt("count"));
     }
     Log::Info(table);
 }
