@@ -59,12 +59,14 @@ std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file, 
     for (int number = 2; std::filesystem::exists(copy, error); number++)
         copy = folder / (name.stem().string() + " " + std::to_string(number) + name.extension().string());
     const Path unfinished = copy.string() + ".part";
-    std::filesystem::copy_file(file, unfinished, std::filesystem::copy_options::overwrite_existing, error);
-    if (!error) std::filesystem::rename(unfinished, copy, error);
-    if (!error) return copy;
-    const std::string why = error.message();
-    std::filesystem::remove(unfinished, error);
-    return std::unexpected(why);
+    try {
+        std::filesystem::copy_file(file, unfinished, std::filesystem::copy_options::overwrite_existing);
+        Files::Finish(unfinished, copy);
+        return copy;
+    } catch (const std::filesystem::filesystem_error& failure) {
+        std::filesystem::remove(unfinished, error);
+        return std::unexpected(failure.code().message());
+    }
 }
 
 // With whatever the player uses for it.

@@ -123,6 +123,12 @@ void Replace(const Path& path, Span bytes) {
     Flush(FolderOf(path));
 }
 
+void Finish(const Path& unfinished, const Path& path) {
+    Flush(unfinished);
+    std::filesystem::rename(unfinished, path);
+    Flush(FolderOf(path));
+}
+
 void ReplaceFolder(const Path& path, const Path& fresh) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(fresh))
         if (entry.is_regular_file() || entry.is_directory()) Flush(entry);

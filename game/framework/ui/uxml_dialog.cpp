@@ -69,15 +69,22 @@ void UXMLDialog::OnWired() {
     if (IsModal()) TakeKeys();
 }
 
-// Only one element may have the focus, or keys would reach what lies beneath. That one gets it back in the end.
-void UXMLDialog::TakeKeys() {
+// Only one element may have the focus, or keys would reach what lies beneath. Gives the one that had it.
+static std::weak_ptr<doc::Element> TakeFocus() {
+    std::weak_ptr<doc::Element> before;
     for (const doc::Document* document : doc::Document::All()) {
         const auto other = document->Root();
         doc::Element* focused = other && other->OnPanel() ? other->OnPanel()->Focused() : nullptr;
         if (!focused) continue;
-        focusBefore_ = focused->weak_from_this();
+        before = focused->weak_from_this();
         focused->Blur();
     }
+    return before;
+}
+
+// Whoever had them gets them back in the end.
+void UXMLDialog::TakeKeys() {
+    focusBefore_ = TakeFocus();
     navigationPause_.emplace();
     const auto root = Root();
     const doc::Listener listener = root->On<doc::Submit>(
@@ -125,7 +132,7 @@ void UXMLDialog::Show() {
     if (const auto root = DialogRoot()) root->Class("hidden", false);
     state_ = VisualState::Shown;
     pushTime_ = Time::Real();
-    if (IsWired() && IsModal()) navigationPause_.emplace();
+    if (IsWired() && IsModal()) navigationPause_.emplace(), TakeFocus();  // a menu beneath may have taken it meanwhile
     Guarded("OnShow", [this] { OnShow(); });
 }
 void UXMLDialog::Hide() {

@@ -2,17 +2,26 @@
 //     press each                      each button that can be seen, once, with a picture; Escape leads back
 //     press each but exit "BUY NOW"   without these; the ways that a tour goes by itself
 //     press each in inspector         only what lies under that element. A "but" may follow
+//     reach "NEW LEAGUE"              by the cross of a controller alone, the button of this name or text, also in capitals
 //     list pressables                 into the log, with the texts that have no room
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <set>
 
 #include "engine/core/log.h"
 #include "engine/core/tour.h"
+#include "engine/scene/find.h"
+#include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/document.h"
 #include "engine/ui/survey.h"
+#include "engine/ui/wordings.h"
+#include "game/framework/util/words.h"
 
 using namespace engine;
 
 namespace game {
+namespace doc = engine::ui::doc;
 namespace {
 
 using Words = std::vector<std::string>;
@@ -77,6 +86,56 @@ Task<> PressEach(Words words) {
     co_await ComeBack(begin[0].name, begin);
 }
 
+// By its own name, that of the field it writes in, or a text on it.
+bool IsCalled(const doc::Ptr<doc::Element>& element, const std::string& name) {
+    const doc::Element* const field = element->Parent();
+    if (element->Name() == name || (field && field->Name() == name)) return true;
+    auto wordings = ui::wordings ? ui::wordings(name, true) : std::vector<std::string>();
+    wordings.push_back(name);
+    return std::ranges::any_of(element->FindAll<doc::Text>(), [&](const auto& text) {
+        return std::ranges::any_of(wordings, [&](const auto& one) { return InCapitals(one) == InCapitals(text->Get()); });
+    });
+}
+
+doc::Element* Focused() {
+    for (doc::Document* document : Find::All<doc::Document>()) {
+        const auto root = document->Root();
+        doc::Element* const focused = root && root->OnPanel() ? root->OnPanel()->Focused() : nullptr;
+        if (focused && focused->IsUnder(*root)) return focused;
+    }
+    return nullptr;
+}
+
+// Towards it; the oftener a way was tried from a place, the less it counts.
+Task<> Reach(Words words) {
+    constexpr std::pair<const char*, Vec2> kWays[] = {
+        {"PadDown", {0, 1}}, {"PadRight", {1, 0}}, {"PadUp", {0, -1}}, {"PadLeft", {-1, 0}}};
+    constexpr int kMostSteps = 100, kTriedCounts = 200;  // panel units
+    std::map<std::pair<const doc::Element*, const char*>, int> tried;
+    for (int steps = 0; steps < kMostSteps; steps++) {
+        doc::Element* const now = Focused();
+        if (now && IsCalled(now->shared_from_this(), words.at(0))) co_return;
+        const char* best = "PadDown";
+        float nearest = kInfinity;
+        if (now) {
+            doc::Element* root = now;
+            while (root->Parent()) root = root->Parent();
+            Vec2 goal = now->World().Centre();
+            for (const auto& element : root->FindAll())
+                if (element->focusable && IsCalled(element, words[0])) goal = element->World().Centre();
+            for (const auto& [key, way] : kWays) {
+                const Vec2 left = goal - now->World().Centre() - way * 50;
+                const float length = std::hypot(left.x, left.y) + float(kTriedCounts * tried[{now, key}]);
+                if (length < nearest) nearest = length, best = key;
+            }
+            tried[{now, best}]++;
+        }
+        co_await Step("pad", best);
+        co_await RealSeconds(0.05);
+    }
+    throw Error("No cross leads to " + words[0]);
+}
+
 Task<> ListPressables(Words) {
     for (const ui::Pressable& button : ui::FindPressables())
         Log::Info("[screen] " + button.name + " at " + std::to_string(int(button.place.x)) + " " +
@@ -86,7 +145,7 @@ Task<> ListPressables(Words) {
     co_return;
 }
 
-const TourStep pressEach{"press each", &PressEach}, list{"list pressables", &ListPressables};
+const TourStep pressEach{"press each", &PressEach}, reach{"reach", &Reach}, list{"list pressables", &ListPressables};
 
 }  // namespace
 }  // namespace game

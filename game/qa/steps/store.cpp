@@ -1,6 +1,7 @@
 // For tours that have a backend, which tools/tours starts for those with a line "// backend".
 //     keep pace       from here on the game's clock does not outrun the server's, or every call would time out
 //     join Anna       as a new player of that name; whoever was signed in is signed out
+//     come back Anna  who joined before
 //     become administrator
 //     write message "New season!" https://example.org     from the operator to all players, with a button to that page
 //     seed runs 300 500   whoever is signed in has these scores in the first events of the newest league
@@ -38,6 +39,11 @@ Task<> Join(std::vector<std::string> words) {
     co_await ParseUtil::InitializeParse();
     if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync(false);
     (co_await ParseAccountAPI::RegisterNewUserAsync(words[0] + "@example.org", words[0], "only on a tour", false)).Throw();
+}
+
+Task<> ComeBack(std::vector<std::string> words) {
+    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync(false);
+    (co_await ParseAccountAPI::LogInAsync(words.at(0), "only on a tour", false)).Throw();
 }
 
 // As the operator of the backend.
@@ -89,7 +95,7 @@ std::string IdOf(const Parse::Data& record) {
 // Seasons are counted from a league's first day, so that moves, too. This machine asks for podiums once a day.
 Task<> PassDays(std::vector<std::string> words) {
     const double seconds = 24 * 3600 * std::stod(words.at(0));
-    for (const std::string kind : {"LevelGroup", "LevelGroupLeaderboards", "LevelGroupProgress"}) {
+    for (const std::string kind : {"LevelGroup", "LevelGroupLeaderboards", "LevelGroupProgress", "LevelGroupPost"}) {
         const Parse::Map found = co_await Operate("GET", "classes/" + kind, {});
         for (const Parse::Data& record : found["results"].List()) {
             Parse::Map changed;
@@ -104,7 +110,7 @@ Task<> PassDays(std::vector<std::string> words) {
 }
 
 const TourStep seedRuns{"seed runs", &SeedRuns}, passDays{"pass days", &PassDays};
-const TourStep keepPace{"keep pace", &KeepPace}, join{"join", &Join},
+const TourStep keepPace{"keep pace", &KeepPace}, join{"join", &Join}, comeBack{"come back", &ComeBack},
     administrator{"become administrator", &BecomeAdministrator}, message{"write message", &WriteMessage};
 
 }  // namespace

@@ -110,7 +110,7 @@ MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& i
                    .duration = duration,
                    .analysis = ReplayBeatAnalyser::Analyse(signal.samples, duration)};
     info.analysis.address = id, info.analysis.title = source.stem();
-    std::filesystem::rename(unfinished, song);
+    Files::Finish(unfinished, song);
     return info;
 }
 

@@ -28,10 +28,11 @@ bool ReplayShareDialog::WireUI(doc::Element& root) {
         });
     });
     WireClick(root.Find<doc::Button>("accept-btn"), [this] { AcceptTermsAsync().Forget(); });
-    WireClick(root.Find<doc::Button>("copy-btn"), [this] {
-        Screen::SetClipboard(replay_.code);
-        ShowCopied(true);
-    });
+    for (const char* copy : {"copy-btn", "post-btn"})
+        WireClick(root.Find<doc::Button>(copy), [this, copy] {
+            Screen::SetClipboard(copy == std::string_view("post-btn") ? replay_.url : replay_.code);
+            ShowCopied(copy);
+        });
     return true;
 }
 
@@ -68,7 +69,7 @@ Task<> ReplayShareDialog::ShareAsync() {
     }
     replay_ = ReplayLibrary::Find(replay_.replayId).value_or(replay_);
     DialogRoot()->Find<doc::Label>("code")->Set(replay_.code);
-    ShowCopied(false);
+    ShowCopied("");
     SetState("is-code");
 }
 
@@ -80,10 +81,13 @@ Task<> ReplayShareDialog::AcceptTermsAsync() {
     ShareAsync().Forget();
 }
 
-void ReplayShareDialog::ShowCopied(bool copied) {
-    const auto button = DialogRoot()->Find<doc::Button>("copy-btn");
-    button->Class("is-copied", copied);
-    button->Set(Language::GetTranslation(LanguageKey::FromData(copied ? "replay_share_copied" : "replay_share_copy")));
+void ReplayShareDialog::ShowCopied(std::string_view copied) {
+    for (const auto& [name, text] : {std::pair("copy-btn", "replay_share_copy"), {"post-btn", "replay_share_copy_link"}}) {
+        const auto button = DialogRoot()->Find<doc::Button>(name);
+        button->Class("is-copied", copied == name);
+        button->Set(Language::GetTranslation(LanguageKey::FromData(copied == name ? "replay_share_copied" : text)));
+    }
+    FindElement("post-btn")->Class("hidden", replay_.url.empty());
 }
 
 void ReplayShareDialog::SetState(std::string_view state) {

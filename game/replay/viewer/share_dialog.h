@@ -5,7 +5,8 @@
 
 namespace game {
 
-// Shows a replay around: signs the player in, asks for his consent once, uploads it, and gives him its code.
+// Shows a replay around: signs the player in, asks for his consent once, uploads it, and gives him its code, and the address at
+// which a browser shows what it is.
 class ReplayShareDialog final : public UXMLDialog {
 public:
     static void Open(const ReplayLibrary::StoredReplay&);
@@ -21,7 +22,7 @@ private:
     void BeginShare();
     engine::Task<> ShareAsync();
     engine::Task<> AcceptTermsAsync();
-    void ShowCopied(bool);
+    void ShowCopied(std::string_view button);  // empty: neither
     void SetState(std::string_view state);
     void Fail(const Response<>&);
 

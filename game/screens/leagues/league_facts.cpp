@@ -36,6 +36,15 @@ std::string LeagueCountdown::StateOf(const LevelGroup& league, bool running) {
     return running && left > 0 ? GetTranslation(LanguageKey("ends_in", "ENDS IN {0}").With(FormatRemaining(left))) : "";
 }
 
+std::string LeagueCountdown::TimeAgo(DateTime utc, DateTime now) {
+    const int minutes = int(now.SecondsSince(utc) / 60), hours = minutes / 60, days = hours / 24;
+    if (minutes < 1) return GetTranslation({"announce_just_now", "JUST NOW"});
+    if (hours < 1) return GetTranslation(LanguageKey("announce_minutes_ago", "{0}M AGO").With(minutes));
+    if (days < 1) return GetTranslation(LanguageKey("announce_hours_ago", "{0}H AGO").With(hours));
+    if (days == 1) return GetTranslation({"announce_yesterday", "YESTERDAY"});
+    return GetTranslation(LanguageKey("announce_days_ago", "{0}D AGO").With(days));
+}
+
 int LeaguePrizes::ForPlace(int place, int rotationDays) {
     struct Prizes {
         int days, cash[3];

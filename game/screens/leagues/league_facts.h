@@ -3,19 +3,26 @@
 #include <string>
 #include <vector>
 
+#include "game/framework/localization/language_key.h"
 #include "game/online/levels/leagues/level_group.h"
 
 // What leagues are worth and how long they last, for the screens that show it.
 namespace game {
 
 namespace LeagueCountdown {
-std::string FormatRemaining(double seconds);           // "1D 4H", "59M"
-std::string FormatEndedOn(engine::DateTime utc);       // "MAR 07"; with the year, unless it is this one
-std::string StateOf(const LevelGroup&, bool running);  // "ENDS IN 1D 4H", "ENDED MAR 07". Empty: it does not end
+std::string FormatRemaining(double seconds);                      // "1D 4H", "59M"
+std::string FormatEndedOn(engine::DateTime utc);                  // "MAR 07"; with the year, unless it is this one
+std::string StateOf(const LevelGroup&, bool running);             // "ENDS IN 1D 4H", "ENDED MAR 07". Empty: it does not end
+std::string TimeAgo(engine::DateTime utc, engine::DateTime now);  // "5M AGO", "YESTERDAY"
 }  // namespace LeagueCountdown
 
 namespace LeaguePrizes {
 int ForPlace(int place, int rotationDays);  // cash; 0: none
+}
+
+// "{0} / {1}" with texts of their own in it. In Arabic, texts that are merely joined stand the wrong way round.
+template <class... A> LanguageKey Compose(const char* pattern, const A&... parts) {
+    return LanguageKey::Raw("").With(std::string(pattern), parts...);
 }
 
 int PointsForRank(int rank);  // league points for a place on an event's board: 10 for the first, 0 from the eleventh on

@@ -1,13 +1,24 @@
 #include "game/screens/leagues/league_news.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+
+#include "engine/assets/preferences.h"
+#include "engine/core/log.h"
+#include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
+#include "game/online/backend/account.h"
 #include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/levels/level_views.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -16,103 +27,213 @@ namespace {
 
 using Language::GetTranslation;
 
-struct Reaction {
-    const char *name, *count;
-    LanguageKey text;
-};
-const Reaction kReactions[] = {{"thumb", "thumbCount", {"league_thumb", "THUMBS UP {0}"}},
-                               {"flame", "flameCount", {"league_flame", "ON FIRE {0}"}}};
-
-void WriteReactions(doc::Element& row, const Parse::Data& post) {
-    for (const Reaction& reaction : kReactions) {
-        const auto button = row.Find<doc::Button>(reaction.name);
-        button->Set(GetTranslation(LanguageKey(reaction.text).With(GetInt(post[reaction.count]))));
-        button->Class("lit", post["myReaction"].Text() == reaction.name);
-    }
-}
-
-DateTime DateOf(const Parse::Data& ms) { return UtcFromMs(ms).value_or(DateTime()); }
+constexpr int kMostOnBadge = 9, kNewForDays = 7, kTickMs = 30'000;
+constexpr std::size_t kLongest = 500, kNearlyFull = 450;  // letters of a post
+constexpr const char* kParts = "  ·  ";
 
 }  // namespace
 
-void LeagueNews::Show(const Parse::Map& league, bool isOwner) {
-    ShowElement(*root_, "announce-composer", isOwner);
+LeagueNews::LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId)
+    : root_(std::move(root)), leagueId_(std::move(leagueId)) {
+    const auto post = [this] {
+        if (posting_.Done()) posting_ = Post(this);
+    };
+    root_->Find<doc::Button>("announce-send")->clicked.Add(post).Forget();
+    doc::TextField& text = *root_->Find<doc::TextField>("announce-text");
+    text.On<doc::Changed<std::string>>([this](doc::Changed<std::string>&) { Typed(); });
+    text.On<doc::KeyDown>([post](doc::KeyDown& press) {
+        if (press.key == Key::Enter || press.key == Key::NumpadEnter) post();
+    });
+    root_->Every(kTickMs, [this] { RefreshTimes(); }, kTickMs);
+    ShowElement(*root_, "announce-badge", false);
+}
+
+LeagueNews::~LeagueNews() {
+    for (const LeagueSeason& season : seasons_)
+        for (const LeaguePost& post : season.posts) post.reactions->SendNow();
+}
+
+void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
+    for (const LeagueSeason& season : seasons_)
+        for (const LeaguePost& post : season.posts) post.reactions->Forget();
+    seasons_ = LeagueSeason::ListFrom(league);
+    isOwner_ = ownerName == ParseAccountAPI::Username();
+    const int64_t seen = SeenAt();
+    unread_ = isOwner_ ? 0 : int(std::ranges::count_if(Current(), [&](const LeaguePost& post) {
+        return MsOf(post.createdAt) > seen;
+    }));
+    open_ = 0;
+    WriteText(*root_, "announce-owner", EscapeRichText(ownerName));
+    WriteText(
+        *root_, "announce-role",
+        GetTranslation(isOwner_ ? LanguageKey("announce_role_owner", "You're the owner. Only you can post announcements.")
+                                : LanguageKey("announce_role_member", "Only the league owner can post announcements.")));
+    ShowElement(*root_, "announce-composer", isOwner_);
+    ShowElement(*root_, "announce-badge", unread_ > 0);
+    WriteText(*root_, "announce-badge", unread_ > kMostOnBadge ? fmt::format("{}+", kMostOnBadge) : std::to_string(unread_));
+    Typed();
+    Render();
+    if (entered_) Enter();
+}
+
+// ---- What he has seen
+
+const std::vector<LeaguePost>& LeagueNews::Current() const {
+    static const std::vector<LeaguePost> none;
+    return seasons_.empty() ? none : seasons_[0].posts;
+}
+
+static std::string SeenKey(const std::string& leagueId) { return "announce_seen_" + leagueId; }
+
+int64_t LeagueNews::SeenAt() const {
+    const std::string stored = Preferences::Text(SeenKey(leagueId_));
+    int64_t ms = 0;
+    const auto [end, error] = std::from_chars(stored.data(), stored.data() + stored.size(), ms);
+    const bool isNumber = error == std::errc() && end == stored.data() + stored.size();
+    return isNumber ? ms : MsOf(DateTime::Now().After(-24.0 * 3600 * kNewForDays));
+}
+
+void LeagueNews::MarkSeen() const {
+    if (!leagueId_.empty() && !Current().empty())
+        Preferences::Set(SeenKey(leagueId_), std::to_string(MsOf(Current()[0].createdAt)));
+}
+
+void LeagueNews::Enter() {
+    entered_ = true;
+    ShowElement(*root_, "announce-badge", false);
+    MarkSeen();
+}
+
+void LeagueNews::Leave() {
+    if (std::exchange(entered_, false) && std::exchange(unread_, 0)) Render();
+}
+
+// ---- Seasons and their posts
+
+void LeagueNews::Render() {
+    WriteText(*root_, "announce-count", std::to_string(Current().size()));
     root_->Find("announce-feed")->Clear();
-    for (bool isCurrent = true; const Parse::Data& season : league["seasons"].List())
-        AddSeason(season, std::exchange(isCurrent, false));
-    const auto list = root_->Find("announce-feed")->Find({}, "posts");
-    if (!list) return;
-    for (const Parse::Data& post : league["announcements"].List()) AddPost(*list, post);
-    if (list->Children().empty())
-        AddLabel(*list, GetTranslation({"league_no_posts", "Nothing has been announced yet."}), "note");
+    for (int i = 0; i < int(seasons_.size()); i++) AddSeason(i);
+    RefreshTimes();
 }
 
-void LeagueNews::AddSeason(const Parse::Data& season, bool isCurrent) {
+void LeagueNews::RefreshTimes() const {
+    const auto ago = [now = DateTime::Now()](const LeaguePost& post) {
+        return LeagueCountdown::TimeAgo(post.createdAt, now);
+    };
+    WriteText(*root_, "announce-last", Current().empty() ? "—" : ago(Current()[0]));
+    if (open_ < 0 || seasons_.empty()) return;
+    const auto times = root_->Find("announce-feed")->FindAll<doc::Label>("time");  // only one season is open
+    for (std::size_t i = 0; i < times.size(); i++) times[i]->Set(ago(seasons_[std::size_t(open_)].posts[i]));
+}
+
+void LeagueNews::AddSeason(int index) {
     doc::Element& feed = *root_->Find("announce-feed");
-    const int number = GetInt(season["number"]);
-    std::string caption = GetTranslation(LanguageKey("league_season", "SEASON {0}").With(number));
-    if (season["end"]) caption += "  ·  " + LeagueCountdown::FormatEndedOn(DateOf(season["end"]));
-    const auto head = feed.AddNew<doc::Button>(caption);
-    head->SetClasses("ui-button flat wide");
-    const auto posts = AddBox(feed, "posts").shared_from_this();
-    if (isCurrent) return;
-    head->clicked
-        .Add([this, number, posts = posts.get()] {
-            if (!posts->Children().empty()) return posts->Clear();
-            busy_ = FetchSeason(this, number, posts->shared_from_this());
-        })
-        .Forget();
+    const auto head = feed.AddNew<doc::Button>();
+    head->SetName(fmt::format("season-{}", seasons_[std::size_t(index)].number));
+    head->SetClasses("ui-button flat wide season");
+    head->clicked.Add([this, index] { SoundManager::Play("TAP"), Choose(index); }).Forget();
+    AddBox(feed, "posts");
+    RenderPosts(index);
 }
 
-Task<> LeagueNews::FetchSeason(LeagueNews* self, int number, doc::Ptr<doc::Element> list) {
+void LeagueNews::RenderPosts(int index) {
+    const LeagueSeason& season = seasons_[std::size_t(index)];
+    const auto feed = root_->Find("announce-feed");
+    const LanguageKey posts = season.posts.size() == 1
+                                  ? LanguageKey("announce_season_post", "1 POST")
+                                  : LanguageKey("announce_season_posts", "{0} POSTS").With(season.posts.size());
+    const LanguageKey caption = Compose(
+        season.isLoaded ? "{0}  ·  {1}  ·  {2}  ·  {3}" : "{0}  ·  {1}  ·  {2}",
+        LanguageKey("league_season", "SEASON {0}").With(season.number),
+        index == 0 ? LanguageKey("announce_season_current", "CURRENT") : LanguageKey("COMPLETED"), season.Dates(), posts);
+    static_cast<doc::Button&>(*feed->Children()[std::size_t(2 * index)]).Set(GetTranslation(caption));
+
+    doc::Element& list = *feed->Children()[std::size_t(2 * index + 1)];
+    list.Clear();
+    if (index != open_) return;
+    for (int i = 0; const LeaguePost& post : season.posts) AddPost(list, post, index == 0 && i++ < unread_);
+    if (season.posts.empty())
+        AddLabel(list,
+                 GetTranslation(season.isLoaded ? LanguageKey("league_no_posts", "Nothing has been announced yet.")
+                                                : LanguageKey("LOADING...")),
+                 "note");
+}
+
+void LeagueNews::AddPost(doc::Element& list, const LeaguePost& post, bool isNew) {
+    doc::Element& card = AddBox(list, "entry post");
+    doc::Element& head = AddBox(card, "row");
+    AddLabel(head, post.author + kParts, "small muted");
+    AddLabel(head, LeagueCountdown::TimeAgo(post.createdAt, DateTime::Now()), "small muted").SetName("time");
+    if (isNew) AddLabel(head, GetTranslation({"NEW"}), "badge accent");
+    AddLabel(card, post.message, "words");
+    post.reactions->AddButtons(card);
+}
+
+void LeagueNews::Choose(int season) {
+    const int before = std::exchange(open_, open_ == season ? -1 : season);
+    if (before >= 0) RenderPosts(before);
+    if (open_ < 0) return;
+    RenderPosts(open_);
+    if (!seasons_[std::size_t(open_)].isLoaded) loading_ = Load(this, open_);
+}
+
+Task<> LeagueNews::Load(LeagueNews* self, int season) {
+    std::vector<LeagueSeason>& seasons = self->seasons_;
+    const int number = seasons[std::size_t(season)].number;
     const auto found = co_await CallWithin(kSlowCallSeconds, "GetLevelGroupSeasonAnnouncements",
                                            {{"levelGroupId", self->leagueId_}, {"season", number}});
-    if (!found.Success()) co_return;
-    list->Clear();
-    for (const Parse::Data& post : found.Value()["announcements"].List()) self->AddPost(*list, post);
-}
-
-void LeagueNews::AddPost(doc::Element& list, const Parse::Data& post) {
-    const std::string id = post["id"].Text();
-    if (id.empty()) return;
-    doc::Element& card = AddBox(list, "entry post");
-    AddLabel(card, post["authorName"].Text() + "  ·  " + DateText(DateOf(post["createdAt"])), "small muted");
-    AddLabel(card, post["message"].Text(), "words");
-    doc::Element& row = AddBox(card, "row");
-    for (const Reaction& reaction : kReactions) {
-        const auto button = row.AddNew<doc::Button>();
-        button->SetName(reaction.name);
-        button->SetClasses("ui-button flat wide");
-        button->clicked
-            .Add([id, name = std::string(reaction.name), &row, button = button.get()] {
-                React(id, button->Has("lit") ? "" : name, row.shared_from_this()).Forget();
-            })
-            .Forget();
+    const auto asked = std::ranges::find(seasons, number, &LeagueSeason::number);  // a new one may have begun
+    if (asked == seasons.end()) co_return;
+    const int index = int(asked - seasons.begin());
+    if (found.Success()) {
+        asked->posts = LeaguePost::ListFrom(found.Value());
+        asked->isLoaded = true;
+    } else {
+        Log::Warning("[League] Its old posts cannot be had: " + ParseUtil::WhyFailed(found.Typeless()));
+        if (self->open_ == index) self->open_ = -1;  // another click tries again
     }
-    WriteReactions(row, post);
+    self->RenderPosts(index);
 }
 
-Task<> LeagueNews::React(std::string id, std::string reaction, doc::Ptr<doc::Element> row) {
-    const auto counted = co_await CallWithin(kSlowCallSeconds, "SetLevelGroupAnnouncementReaction",
-                                             {{"announcementId", id}, {"reaction", reaction}});
-    if (counted.Success()) WriteReactions(*row, counted.Value());
+// ---- The owner writes
+
+void LeagueNews::Typed() const {
+    const std::string& text = root_->Find<doc::TextField>("announce-text")->Value();
+    const std::size_t letters =
+        text.size() - std::size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) == 0x80; }));
+    WriteText(*root_, "announce-letters", fmt::format("{} / {}", letters, kLongest));
+    root_->Find("announce-letters")->Class("bad", letters > kNearlyFull);
+    root_->Find("announce-send")->Enable(!Trim(text).empty());
 }
 
-void LeagueNews::Post() {
-    const std::string message = std::string(Trim(root_->Find<doc::TextField>("announce-text")->Value()));
-    if (!message.empty() && busy_.Done()) busy_ = Send(this, message);
-}
-
-Task<> LeagueNews::Send(LeagueNews* self, std::string message) {
+Task<> LeagueNews::Post(LeagueNews* self) {
+    doc::TextField& text = *self->root_->Find<doc::TextField>("announce-text");
+    const std::string message(Trim(text.Value()));
+    if (message.empty() || self->seasons_.empty()) co_return;
+    const ScopedSpinner spinner({"LOADING..."});
     const auto posted = co_await CallWithin(kSlowCallSeconds, "PostLevelGroupAnnouncement",
                                             {{"levelGroupId", self->leagueId_}, {"message", message}});
-    if (!posted.Success()) co_return DialogUtil::ShowErrorDialog(posted.Typeless());
-    self->root_->Find<doc::TextField>("announce-text")->SetQuietly("");
-    const auto list = self->root_->Find("announce-feed")->Find({}, "posts");
-    if (!list) co_return;
-    if (const auto note = list->Find({}, "note")) note->Remove();
-    self->AddPost(*list, posted.Value());
-    list->Insert(0, list->Children().back());
+    if (!posted.Success()) {
+        const LanguageKey failed("announce_post_failed", "Couldn't post your announcement. Please try again.");
+        co_return ShowUploadFailure(posted.Typeless(), failed, failed, "PostLevelGroupAnnouncement " + self->leagueId_);
+    }
+    text.SetQuietly("");
+    self->Typed();
+    self->Take(posted.Value());
+}
+
+void LeagueNews::Take(const Parse::Map& posted) {
+    if (auto season = LeagueSeason::From(posted["season"]); season && season->number != seasons_[0].number) {
+        seasons_[0].end = season->start;  // it ended while he wrote
+        season->isLoaded = true;
+        seasons_.insert(seasons_.begin(), std::move(*season));
+    }
+    if (auto post = LeaguePost::From(posted)) seasons_[0].posts.insert(seasons_[0].posts.begin(), std::move(*post));
+    open_ = unread_ = 0;
+    MarkSeen();
+    Render();
+    root_->Find<doc::ScrollView>("announce-feed")->ScrollTo({});
 }
 
 }  // namespace game

@@ -1,32 +1,44 @@
 #pragma once
 
-#include <string>
-
-#include "engine/core/task.h"
-#include "engine/net/parse/data.h"
-#include "engine/ui/doc/basics.h"
+#include "game/screens/leagues/league_posts.h"
 
 namespace game {
-namespace doc = engine::ui::doc;
 
-// What a league's owner tells the players, by season. Players answer with a thumb or a flame; the owner writes.
+// The board on which a league's owner writes to the players, by season. Players answer with a thumb or a flame. The tab tells
+// how many posts somebody has not seen yet; on a first visit those of the last week.
 class LeagueNews {
 public:
-    LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId) : root_(std::move(root)), leagueId_(std::move(leagueId)) {}
+    LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId);
+    ~LeagueNews();  // reactions that wait are sent
 
-    void Show(const engine::Parse::Map& league, bool isOwner);  // as the server tells of the league
-    void Post();                                                // what the owner has written
+    void Show(const engine::Parse::Map& league, const std::string& ownerName);  // as the server tells of the league
+    void Enter();
+    void Leave();
 
 private:
-    void AddSeason(const engine::Parse::Data& season, bool isCurrent);
-    void AddPost(doc::Element& list, const engine::Parse::Data& post);
-    static engine::Task<> React(std::string id, std::string reaction, doc::Ptr<doc::Element> row);
-    static engine::Task<> FetchSeason(LeagueNews*, int number, doc::Ptr<doc::Element> list);
-    static engine::Task<> Send(LeagueNews*, std::string message);
+    const std::vector<LeaguePost>& Current() const;  // posts of the season that runs
+    int64_t SeenAt() const;                          // ms since 1970
+    void MarkSeen() const;
+
+    void Render();
+    void RefreshTimes() const;
+    void AddSeason(int index);
+    void RenderPosts(int index);
+    void AddPost(doc::Element& list, const LeaguePost&, bool isNew);
+    void Choose(int season);
+    static engine::Task<> Load(LeagueNews*, int season);
+
+    void Typed() const;
+    static engine::Task<> Post(LeagueNews*);
+    void Take(const engine::Parse::Map& posted);
 
     doc::Ptr<doc::Element> root_;
     std::string leagueId_;
-    engine::Task<> busy_;
+    std::vector<LeagueSeason> seasons_;
+    int open_ = 0;    // the season whose posts are shown; -1: none
+    int unread_ = 0;  // of the season that runs
+    bool isOwner_ = false, entered_ = false;
+    engine::Task<> loading_, posting_;  // end with it
 };
 
 }  // namespace game

@@ -1,13 +1,33 @@
 #pragma once
 
-#include "engine/ui/doc/basics.h"
 #include "game/online/levels/leagues/level_group.h"
 #include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/screens/leagues/standings_entrance.h"
 
 namespace game {
-namespace doc = engine::ui::doc;
+struct TruckIcon;
 
-// Fills the bar with the player's place, the podium, and the list of all others.
-void ShowStandings(doc::Element& root, const LevelGroupLeaderboards::Standings&, const LevelGroup&);
+// A league's standings: the bar with the player's place, the podium with the trucks of the first three, and the list of all
+// others.
+class LeagueStandings {
+public:
+    explicit LeagueStandings(doc::Ptr<doc::Element> root) : root_(root), entrance_(root) {}
+
+    void Show(const LevelGroupLeaderboards::Standings&, const LevelGroup&);
+    void ShowBar();     // its tab was opened
+    void ShowPodium();  // likewise
+    void Hide();
+
+private:
+    using Entry = LevelGroupLeaderboards::OverallEntry;
+    void AddSpot(std::size_t place, const Entry*, int leaderPoints, int prize);
+    static engine::Task<> LoadIcons(LeagueStandings*, std::vector<Entry> first);
+
+    doc::Ptr<doc::Element> root_;
+    StandingsEntrance entrance_;
+    std::optional<LevelGroupLeaderboards::Standings> standings_;
+    std::vector<std::shared_ptr<TruckIcon>> icons_;
+    engine::Task<> loading_;  // ends with it
+};
 
 }  // namespace game

@@ -21,6 +21,7 @@
 #include "game/online/backend/account.h"
 #include "game/replay/ghost/board_replays.h"
 #include "game/replay/library/replay_library.h"
+#include "game/screens/leagues/league_facts.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/shell/go_to.h"
 
@@ -142,8 +143,7 @@ Task<> LevelEndLeagueUI::Submit() {
 
 void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
     ShowPart("rows-note", false);
-    WriteRaw("event-place",
-             run.stageRank > 0 ? fmt::format("{} / {}", ToLocalizedOrdinal(run.stageRank), run.stageTotal) : "—");
+    Write("event-place", Compose(run.stageRank > 0 ? "{0} / {1}" : "—", OrdinalKey(run.stageRank), run.stageTotal));
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
     counting_ = CountUp(reward);
     Part<doc::ScrollView>("standings-list").Clear();
@@ -194,14 +194,13 @@ void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResul
 
 // Whom he has passed, and how far the next one is.
 void LevelEndLeagueUI::DescribeOwnRow(doc::Element& who, const Row& entry, const Row* above, const RunResult& run) {
-    std::string moved;
-    if (run.firstRun) moved = GetTranslation({"FIRST RUN"});
+    LanguageKey moved;
+    if (run.firstRun) moved = {"FIRST RUN"};
     else if (run.placesMovedUp > 0)
-        moved = fmt::format(
-            "{} → {}  ·  {}", ToLocalizedOrdinal(entry.rank + run.placesMovedUp), ToLocalizedOrdinal(entry.rank),
-            GetTranslation(run.placesMovedUp == 1 ? LanguageKey("UP 1 PLACE")
-                                                  : LanguageKey("up_places", "UP {0} PLACES").With(run.placesMovedUp)));
-    if (!moved.empty()) AddLabel(who, moved, "small good");
+        moved = Compose("{0} → {1}  ·  {2}", OrdinalKey(entry.rank + run.placesMovedUp), OrdinalKey(entry.rank),
+                        run.placesMovedUp == 1 ? LanguageKey("UP 1 PLACE")
+                                               : LanguageKey("up_places", "UP {0} PLACES").With(run.placesMovedUp));
+    if (const std::string text = GetTranslation(moved); !text.empty()) AddLabel(who, text, "small good");
     if (above) AddLabel(who, BehindText(above->points - entry.points), "small muted");
 }
 

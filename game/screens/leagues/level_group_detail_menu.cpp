@@ -21,7 +21,6 @@
 #include "game/online/backend/request/response_cache.h"
 #include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/league_facts.h"
-#include "game/screens/leagues/league_standings_view.h"
 #include "game/screens/leagues/level_group_card_view.h"
 #include "game/screens/levels/leaderboards/board_rows.h"
 #include "game/screens/levels/level_browser_controller.h"
@@ -58,6 +57,7 @@ std::shared_ptr<LevelGroup> LevelGroupDetailMenu::Known(const std::string& id, c
 
 void LevelGroupDetailMenu::Fill() {
     news_.emplace(Root(), league_->Id());
+    board_.emplace(Root());
     marks_.emplace(Root(), league_);
     for (int tab = 0; tab < int(std::size(kTabs)); tab++) OnClick(kTabs[tab], [this, tab] { ShowTab(tab); });
     OnClick("back-btn", [this] { OnBackRequested(); });
@@ -72,9 +72,10 @@ void LevelGroupDetailMenu::Fill() {
         Screen::SetClipboard(league_->inviteCode);
         Write("invite-btn", {"COPIED!"});
     });
-    OnClick("announce-send", [this] { news_->Post(); });
-    TrackUnwire(
-        [this] { busy_.Stop(), news_.reset(), marks_.reset(), logo_.reset(), events_.clear(), collagePictures_.clear(); });
+    TrackUnwire([this] {
+        busy_.Stop(), news_.reset(), board_.reset(), marks_.reset(), logo_.reset(), events_.clear(),
+            collagePictures_.clear();
+    });
     Root()->Class("is-editing", editMode_);
     for (const char* part : {"standings-bar", "tab-leaderboard", "tab-announcements"}) ShowPart(part, !editMode_);
     for (const char* part : {"settings-panel", "save-btn", "generate-logo-btn"}) ShowPart(part, editMode_);
@@ -108,8 +109,9 @@ Task<> LevelGroupDetailMenu::Load() {
     BuildTiles();
     if (editMode_) co_return FillSettings();
     marks_->Show();
-    ShowStandings(*Root(), standings_, *league_);
-    news_->Show(found.Value(), ownerName_ == ParseAccountAPI::Username());
+    board_->Show(standings_, *league_);
+    news_->Show(found.Value(), ownerName_);
+    ShowTab(tab_);
     ShowPart("invite-btn",
              !league_->Published() && !league_->inviteCode.empty() && ownerName_ == ParseAccountAPI::Username());
     Write("invite-btn", LanguageKey("invite_code", "Invite: {0}").With(league_->inviteCode));
@@ -144,11 +146,15 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
 }
 
 void LevelGroupDetailMenu::ShowTab(int tab) {
+    tab_ = tab;
     for (int i = 0; i < int(std::size(kTabs)); i++) {
         Part(kTabs[i]).Class("chosen", i == tab);
         ShowPart(kPages[i], i == tab);
     }
     Part(kTabs[tab]).Focus();
+    if (kTabs[tab] == std::string_view("tab-announcements")) return board_->Hide(), news_->Enter();
+    news_->Leave();
+    tab == 0 ? board_->ShowBar() : board_->ShowPodium();
 }
 
 // ---- Events
@@ -204,7 +210,7 @@ void LevelGroupDetailMenu::DescribeTile(doc::Element& tile, int index) const {
     const auto& [rank, total, score] = place->second;
     doc::Element& row = AddBox(tile, "row spread");
     AddLabel(row, LevelGroupLeaderboards::FormatScore(BoardOfMode(event.mode), score), "small");
-    AddLabel(row, fmt::format("{}/{}", ToLocalizedOrdinal(rank), total), "small muted");
+    AddLabel(row, GetTranslation(Compose("{0}/{1}", OrdinalKey(rank), total)), "small muted");
     AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(PointsForRank(rank))), "small accent");
 }
 

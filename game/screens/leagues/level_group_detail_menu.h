@@ -5,6 +5,7 @@
 #include "game/screens/leagues/league_marks.h"
 #include "game/screens/leagues/league_news.h"
 #include "game/screens/leagues/league_run.h"
+#include "game/screens/leagues/league_standings_view.h"
 #include "game/screens/levels/level_views.h"
 #include "game/screens/levels/store_dialog.h"
 
@@ -55,9 +56,10 @@ private:
     std::shared_ptr<LevelGroup> league_;
     bool editMode_ = false, dirty_ = false, isDraft_ = false;
     int currentLevelIndex_ = 0;  // the event that the player has come to. Behind it all are locked
-    int selected_ = -1;
+    int selected_ = -1, tab_ = 0;
     std::deque<Event> events_;
     LevelGroupLeaderboards::Standings standings_;
+    std::optional<LeagueStandings> board_;
     std::optional<LeagueNews> news_;
     std::optional<LeagueMarks> marks_;
     std::shared_ptr<LeagueLogo> logo_;

@@ -88,9 +88,15 @@ const common = replay => ({
   objectId: replay.id, replayUrl: replay.get('replayFile').url(), thumbnailUrl: replay.get('thumbnail')?.url() ?? null, views: replay.get('views'),
 });
 
+// Undefined: nobody shows such a replay any more.
+async function byCode(code) {
+  const replay = await findOne('Replay', {code: code.toUpperCase()}, 'user');
+  return replay && isPublic(replay) ? replay : undefined;
+}
+
 Parse.Cloud.define('GetReplayByCode_v1', async request => {
-  const replay = await findOne('Replay', {code: text(request, 'code', 20).toUpperCase()}, 'user');
-  if (!replay || !isPublic(replay)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
+  const replay = await byCode(text(request, 'code', 20));
+  if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
@@ -124,3 +130,5 @@ Parse.Cloud.define('GetReplayAssets_v1', () => ({assets: assets.list(`${Parse.se
 // Those of other services this server does not have.
 Parse.Cloud.define('GetGiphyThemes_v1', () => ({themes: []}));
 Parse.Cloud.define('SearchGiphy_v1', () => ({stickers: [], next: 0, more: false}));
+
+module.exports = {byCode};

@@ -1,6 +1,8 @@
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/online/levels/leagues/level_group_leaderboards.h"
 #include "game/online/levels/leagues/level_group_query.h"
+#include "game/screens/leagues/league_facts.h"
+#include "game/screens/leagues/league_posts.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -47,7 +49,30 @@ TEST(SeasonsTest, RanksAreGuessedBetweenSamples) {
         EXPECT_EQ(board.RankOf(score, board.CountAbove(score)), rank) << score;
 }
 
+TEST(LeagueNewsTest, BrokenRowsAreLeftOut) {
+    const auto number = [](int value) { return Parse::Data(value); };
+    const Parse::Map good{{"id", "a"}, {"createdAt", number(5000)}, {"message", "Hello"}}, dateless{{"id", "b"}};
+    const std::vector<Parse::Data> posts{dateless, good, "c"};
+    const std::vector<Parse::Data> seasons{Parse::Map{{"number", number(3)}},
+                                           Parse::Map{{"number", number(2)}, {"start", number(9000)}},
+                                           Parse::Map{{"number", number(1)}, {"start", number(0)}, {"end", number(9000)}}};
+    const auto read = LeagueSeason::ListFrom({{"seasons", seasons}, {"announcements", posts}});
+    ASSERT_EQ(read.size(), 2u);
+    ASSERT_EQ(read[0].posts.size(), 1u);
+    EXPECT_EQ(read[0].posts[0].message, "Hello");
+    EXPECT_TRUE(read[0].isLoaded && !read[0].end && !read[1].isLoaded && read[1].end);
+    EXPECT_TRUE(LeagueSeason::ListFrom({{"seasons", "none"}}).empty());
+}
+
 using LeagueTest = ScriptedBackendTest;
+
+TEST_F(LeagueTest, TimesAreToldFromToday) {
+    const DateTime then = On(2026, 5, 11);
+    const std::pair<int, const char*> cases[] = {{-90, "JUST NOW"},    {59, "JUST NOW"},         {61 * 60, "1H AGO"},
+                                                 {59 * 60, "59M AGO"}, {25 * 3600, "YESTERDAY"}, {49 * 3600, "2D AGO"}};
+    for (const auto& [seconds, text] : cases)
+        EXPECT_EQ(LeagueCountdown::TimeAgo(then, then.After(seconds)), text) << seconds;
+}
 
 TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreDroppedByARun) {
     const auto active = std::make_shared<ActiveLevelGroupsQuery>();

@@ -30,7 +30,7 @@ test('stickers and sounds are files that can be fetched', async () => {
 
 test('a replay is kept, shown by its code, and names only our own address', async () => {
   const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
-  const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: 'Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};
+  const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: '<b>Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};
   assert.deepEqual(await call(anna, 'SaveReplay_v1', {...replay, public: true}), {tosRequired: true});
   await call(anna, 'RecordTosAcceptance_v1', {version: '1'});
   const {objectId, code} = await call(anna, 'SaveReplay_v1', {...replay, public: true});
@@ -40,7 +40,15 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   await call(ben, 'LogReplayView_v1', {replayId: objectId});
   assert.deepEqual((await call(ben, 'ExploreReplays_v1', {sort: 'score', days: 7})).replays.map(one => [one.code, one.views]), [[code, 1]]);
   assert.equal((await backend.call('DeleteReplay_v1', {replayId: objectId}, ben)).code, 101);
+
+  // The address that goes with the code shows browsers what it is. What a player named so stays text there.
+  const {shareUrl} = await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: true}), page = await fetch(shareUrl), said = await page.text();
+  assert.ok(page.status === 200 && ['&#60;b&#62;Canyon', 'Anna', code].every(words => said.includes(words)) && !said.includes('<b>Canyon'), said);
+  const [, picture] = said.match(/<img src="([^"]+)"/);
+  assert.equal((await fetch(new URL(picture, shareUrl))).status, 200);
+
   await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: false});
+  assert.equal((await fetch(shareUrl)).status, 404);
   assert.equal((await backend.call('GetReplayByCode_v1', {code}, ben)).code, 101);
   assert.equal((await call(anna, 'GetMyReplays_v1', {limit: 50})).replays.length, 1);
 

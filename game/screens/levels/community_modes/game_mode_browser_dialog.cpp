@@ -74,6 +74,7 @@ void GameModeBrowserDialog::SelectTab(Tab tab) {
 
 void GameModeBrowserDialog::Reload() {
     nextPage_.clear();
+    searched_ = Part<doc::TextField>("gm-search").Value();  // further pages belong to it, whatever is typed meanwhile
     Part("gm-list").Clear();
     StartRoutine(LoadPageAsync(++query_));
 }
@@ -84,8 +85,7 @@ Task<> GameModeBrowserDialog::LoadPageAsync(int query) {
     SetStatus(kLoading);
     ShowPart("gm-load-more", false);
     const auto user = tab_ == Tab::Mine ? ParseAccountAPI::User() : nullptr;
-    const auto page = co_await CommunityGameMode::SearchAsync(kind_, Part<doc::TextField>("gm-search").Value(),
-                                                              tab_ == Tab::Popular ? Popular : Recent,
+    const auto page = co_await CommunityGameMode::SearchAsync(kind_, searched_, tab_ == Tab::Popular ? Popular : Recent,
                                                               user ? user->Id() : "", nextPage_, kPageSize, calls_.Token());
     if (IsGone() || query != query_) co_return;
     if (!page.Success()) co_return SetStatus(kFailed);

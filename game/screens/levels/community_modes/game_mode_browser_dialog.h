@@ -35,7 +35,7 @@ private:
     void SetStatus(const LanguageKey&);
 
     std::function<void(Entry)> onApply_;
-    std::string kind_ = CommunityGameMode::ModeKind, nextPage_;
+    std::string kind_ = CommunityGameMode::ModeKind, searched_, nextPage_;
     Tab tab_ = Tab::Recent;
     int query_ = 0;  // an answer to an older one is dropped
     bool busy_ = false;

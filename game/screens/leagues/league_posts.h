@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "game/screens/leagues/league_reactions.h"
+
+namespace game {
+
+// What a league's owner has told the players, as the server sends it. Rows that lack what they need are left out, and logged.
+struct LeaguePost {
+    std::string author, message;
+    engine::DateTime createdAt;
+    std::shared_ptr<PostReactions> reactions;
+
+    static std::optional<LeaguePost> From(const engine::Parse::Data&);
+    static std::vector<LeaguePost> ListFrom(const engine::Parse::Map& answer);  // newest first
+};
+
+struct LeagueSeason {
+    int number = 0;
+    engine::DateTime start;
+    std::optional<engine::DateTime> end;  // none: it runs
+    bool isLoaded = false;                // its posts are known
+    std::vector<LeaguePost> posts = {};
+
+    std::string Dates() const;  // "DEC 20 – DEC 27"
+
+    static std::optional<LeagueSeason> From(const engine::Parse::Data&);
+    static std::vector<LeagueSeason> ListFrom(const engine::Parse::Map& league);  // newest first, that with its posts
+};
+
+}  // namespace game

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/core/task.h"
+#include "engine/net/parse/data.h"
+#include "engine/ui/doc/basics.h"
+
+namespace game {
+namespace doc = engine::ui::doc;
+
+// A thumb or a flame for a post. A click counts at once; the server hears of the last one after a second, also when the screen
+// has gone by then. What it does not take is taken back.
+class PostReactions : public std::enable_shared_from_this<PostReactions> {
+public:
+    PostReactions(std::string postId, const engine::Parse::Data& post) : postId_(std::move(postId)), said_(Read(post)) {}
+
+    void AddButtons(doc::Element& card);
+    void SendNow() { sendAt_ = 0; }    // the screen goes
+    void Forget() { shown_ = said_; }  // somebody else has signed in
+
+private:
+    struct Counts {
+        std::string own;  // the player's: "thumb", "flame" or none
+        int thumbs = 0, flames = 0;
+    };
+    static Counts Read(const engine::Parse::Data&);
+
+    void Click(std::string_view reaction);
+    void Draw() const;
+    static engine::Task<> Send(std::shared_ptr<PostReactions>);
+
+    std::string postId_;
+    Counts said_, shown_ = said_;  // by the server; with the player's clicks
+    std::weak_ptr<doc::Element> row_;
+    double sendAt_ = 0;
+    bool sending_ = false;
+};
+
+}  // namespace game
