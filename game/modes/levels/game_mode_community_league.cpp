@@ -1,8 +1,11 @@
 #include "game/modes/levels/game_mode_community_league.h"
 
+#include "game/replay/session/replay_session.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/leagues/level_group_detail_menu.h"
 #include "game/shell/go_to.h"
+
+using namespace engine;
 
 namespace game {
 
@@ -20,6 +23,16 @@ GameModeCommunityLeague::GameModeCommunityLeague(std::shared_ptr<const LeagueRun
     : GameModeCommunityPlay(run->Current().Level(), run->Current().mode, FactsOf(run),
                             run->Current().revision->Id().empty() ? nullptr : run->Current().revision),
       run_(std::move(run)) {}
+
+Task<> GameModeCommunityLeague::Open(GameModeMachine& machine) {
+    if (!run_->isTest) ReplaySession::league = run_->league;
+    co_await GameModeCommunityPlay::Open(machine);
+}
+
+Task<> GameModeCommunityLeague::Close(GameModeMachine& machine, std::shared_ptr<GameModeBase> next) {
+    ReplaySession::league.reset();
+    co_await GameModeCommunityPlay::Close(machine, std::move(next));
+}
 
 void GameModeCommunityLeague::OnRunEnded(GameModeRunnerBase::CloseMode how) {
     if (how == GameModeRunnerBase::CloseMode::Restart) return;

@@ -14,6 +14,8 @@ public:
     };
 
     explicit GameModeCommunityLeague(std::shared_ptr<const LeagueRun>);
+    engine::Task<> Open(GameModeMachine&) override;
+    engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
 private:
     void OnRunEnded(GameModeRunnerBase::CloseMode) override;

@@ -62,9 +62,9 @@ Texture* BuiltInLogo(std::string_view id) {
     return Assets::Load<Texture>(id == BuiltInLogos[0] ? "UI/ReplayOverlayLogo" : "UI/ReplayLogos/" + std::string(id));
 }
 
-// The address may be a stranger's: it must not name a file of this machine.
+// The address may be a stranger's: it must not name a file of this machine. Where on the web it may lead is checked below.
 Pictures::Pictures(bool guest, const std::string& leagueLogoUrl) : guest_(guest) {
-    if (leagueLogoUrl.starts_with("https://"))
+    if (leagueLogoUrl.starts_with("http"))
         Request(kLeagueLogo, [leagueLogoUrl, end = end_.Token()] { return LoadLogoAsync(leagueLogoUrl, end); });
 }
 

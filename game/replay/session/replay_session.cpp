@@ -20,6 +20,8 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/files/local_levels.h"
 #include "game/online/backend/account.h"
+#include "game/online/levels/leagues/level_group.h"
+#include "game/online/levels/leagues/level_group_leaderboards.h"
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/effects/compositor.h"
 #include "game/replay/ghost/replay_ghost.h"
@@ -45,6 +47,22 @@ std::string AuthorOf(const PublishedLevel& level) {
     return level.activeRevision ? level.activeRevision->GetAuthorName() : "";
 }
 
+std::string TruckName(int oid) {
+    const TruckAsset* const truck = Database::Truck(oid);
+    return truck ? truck->displayName : "";
+}
+
+void TellLeague(ReplayMeta& meta, const LevelGroup& league) {
+    const auto logo = league.Logo();
+    meta.seriesName = league.DisplayName();
+    meta.leagueLogoUrl = !league.logoUrl.empty() ? league.logoUrl : logo ? logo->url : "";
+    const auto* const standings = LevelGroupLeaderboards::CachedStandings(league.Id());
+    if (!standings) return;
+    for (const auto& entry : standings->leaderboard)
+        meta.standings.push_back(
+            {entry.displayName, TruckName(entry.truckOID), entry.points, ParseAccountAPI::MatchUserID(entry.userId)});
+}
+
 ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const LevelAsset* builtin) {
     ReplayMeta meta;
     meta.id = NewReplayId();
@@ -61,6 +79,7 @@ ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const Lev
     } else if (builtin) {
         meta.levelKind = "builtin", meta.levelKey = builtin->prefab, meta.levelName = builtin->levelName;
     }
+    if (ReplaySession::league) TellLeague(meta, *ReplaySession::league);
     return meta;
 }
 
@@ -80,11 +99,6 @@ bool HasThumbnail(const std::string& replayId) {
     const auto row = ReplayLibrary::Find(replayId);
     std::error_code ignored;
     return row && std::filesystem::exists(ReplayLibrary::ThumbnailOf(*row), ignored);
-}
-
-std::string TruckName(int oid) {
-    const TruckAsset* const truck = Database::Truck(oid);
-    return truck ? truck->displayName : "";
 }
 
 }  // namespace

@@ -21,6 +21,7 @@ struct ChampionshipResults;
 }
 
 namespace game {
+class LevelGroup;
 class PublishedLevel;
 
 class HiddenGameUi;
@@ -45,6 +46,7 @@ public:
     // ---- Recording
     // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
     static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<PublishedLevel>& = {});
+    static inline std::shared_ptr<const LevelGroup> league;  // whose event is driven: recordings tell its name and standings
     static bool IsRecording();
     static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
     static void EndRun();     // the same, and offers to watch it
