@@ -98,7 +98,6 @@ const closed = {find: {}, count: {}, get: {}, create: {}, update: {}, delete: {}
 
 function rights(className) {
   if (className === '_User') return {...closed, get: everybody, create: everybody, update: everybody};  // a user's own record only
-  if (className === 'AITextureEvent') return {...closed, find: everybody, get: everybody, update: everybody};  // guards.js: its maker, its icon
   return open.includes(className) ? {...closed, find: everybody, get: everybody} : closed;
 }
 

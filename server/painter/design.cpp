@@ -78,7 +78,8 @@ public:
             const float letters = float(wish_.lettering.size() + 1) * 0.72f;
             if (hasEmblem) Emblem(wish_.emblems[0], 0, hasName ? 0.88f : 0.7f, hasName ? 0.82f : 1.15f, "");
             if (hasName) Name(0, hasEmblem ? 0.29f : 0.7f, std::min(hasEmblem ? 0.28f : 0.6f, 1.45f * width / letters));
-            if (!wish_.number.empty()) Number(0, 0.7f, 0.8f);
+            const bool isAlone = !hasName && !hasEmblem;
+            if (!wish_.number.empty()) Number(isAlone ? 0 : -0.66f * width, isAlone ? 0.7f : 1.08f, isAlone ? 0.8f : 0.4f);
         }
         return std::move(lines_);
     }
@@ -229,6 +230,21 @@ private:
 };
 
 }  // namespace
+
+unsigned Loosen(Wish& wish, float creativity, unsigned seed) {
+    constexpr float kConsistent = 0.5f, kCreative = 1.2f, kMost = 2;
+    constexpr std::string_view kMore[] = {"splats",  "drips", "web",    "scatter", "bolts",
+                                          "slashes", "comb",  "zigzag", "flames"};
+    if (creativity < kConsistent) return 1;
+    if (creativity < kCreative) return seed;
+    const int dice = int((seed ^ wish.seed) & 0xffff), more = 1 + int(creativity > (kCreative + kMost) / 2);
+    for (int i = 0; i < more; i++) {
+        const std::string_view what = kMore[std::size_t(make::Dice(dice, i, 31) * float(std::size(kMore)))];
+        if (std::ranges::find(wish.patterns, what, &Wanted::what) == wish.patterns.end())
+            wish.patterns.push_back({std::string(what), {}});
+    }
+    return seed;
+}
 
 std::string DesignTruck(const Wish& wish, unsigned seed) { return Designer(wish, seed).Truck(); }
 std::string DesignChange(const Wish& wish, unsigned seed, const Region& region) {

@@ -6,6 +6,9 @@
 
 namespace game::painter {
 
+// Lets a design stray from its words as far as Job::creativity says. Gives the seed for it.
+unsigned Loosen(Wish&, float creativity, unsigned seed);
+
 // The lines of a truck recipe that paint it as it was wished: equal wishes and seeds give equal lines.
 std::string DesignTruck(const Wish&, unsigned seed);
 

@@ -63,6 +63,24 @@ Image Trimmed(Image picture) {
     return trimmed;
 }
 
+// As large as it must be to leave nothing free. What is clear in it shows a dark ground.
+Image Filled(const Image& picture, int width, int height) {
+    const float scale = std::max(float(width) / float(picture.width), float(height) / float(picture.height));
+    const Image large = Scaled(picture, std::max(width, int(float(picture.width) * scale + 0.5f)),
+                               std::max(height, int(float(picture.height) * scale + 0.5f)));
+    const int left = (large.width - width) / 2, low = (large.height - height) / 2;
+    Image filled{width, height, large.format, engine::Bytes(std::size_t(width) * std::size_t(height) * 4)};
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            const std::byte* from =
+                &large.bytes[(std::size_t(low + y) * std::size_t(large.width) + std::size_t(left + x)) * 4];
+            std::byte* to = PixelOf(filled, x, y);
+            for (int c = 0; c < 3; c++) to[c] = std::byte((int(from[c]) * int(from[3]) + 24 * (255 - int(from[3]))) / 255);
+            to[3] = std::byte(255);
+        }
+    return filled;
+}
+
 void Place(const Image& truck, Image& on, float share) {
     const float scale =
         std::min(share * float(on.width) / float(truck.width), 0.66f * float(on.height) / float(truck.height));
@@ -89,10 +107,19 @@ Image PaintFlag(const Job& job) {
     return Changed(job, std::move(both));
 }
 
+Image PaintSign(const Job& job) {
+    const float width = 0.7f * float(job.width) / float(job.height);
+    Wish wish = WishOf(job, false);
+    const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
+    return PaintFlat(DesignFlat(wish, seed, width), job.width, job.height, width);
+}
+
 Image PaintLogo(const Job& job) {
     Wish wish = WishOf(job, true);
     if (wish.emblems.empty()) wish.emblems.push_back({wish.seed % 2 ? "wings" : "star", {}});
-    Image image = PaintFlat(DesignFlat(wish, unsigned(job.seed), 0.7f), job.width, job.height, 0.7f);
+    const std::optional<Image> given = ReadFile(job.reference);
+    Image image = given ? Filled(*given, job.width, job.height)
+                        : PaintFlat(DesignFlat(wish, unsigned(job.seed), 0.7f), job.width, job.height, 0.7f);
     for (int y = 0; y < image.height; y++)  // a badge: round above, pointed below
         for (int x = 0; x < image.width; x++) {
             const Vec2 p{std::fabs((float(x) + 0.5f) / float(image.width) - 0.5f) * 2,
@@ -178,6 +205,7 @@ Image PaintTexture(const Job& job) {
         {" ice snow frozen ", "fill #dcefff\nnoise #a9d4f2 waves=5 share=0.5 soft=0.4\ncracks #7fb6dc across=5 width=0.008"},
     };
     Wish wish = ReadPrompt(job.prompt, "design");
+    const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
     std::string words = " ";
     for (const char c : job.prompt) words += std::isalpha(static_cast<unsigned char>(c)) ? char(std::tolower(c)) : ' ';
     words += ' ';
@@ -199,7 +227,7 @@ Image PaintTexture(const Job& job) {
     }
     Canvas canvas(job.width, job.height);
     for (engine::Node& line : engine::ParseNodes(lines, "the design")) {
-        line.fields.push_back({"seed", std::to_string(line.line + 31 * job.seed)});
+        line.fields.push_back({"seed", std::to_string(line.line + 31 * int(seed))});
         if (!make::LayShape(line, canvas) && !make::LayGround(line, canvas)) line.Fail("There is no such ground");
     }
     for (Colour& c : canvas.pixels) c.a = 1;

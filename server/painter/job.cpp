@@ -14,8 +14,8 @@ engine::Image Paint(const Job& job) {
     if (std::min(job.width, job.height) < 16 || std::max(job.width, job.height) > 2048)
         throw engine::Error("No picture has this size.");
     static constexpr std::pair<std::string_view, engine::Image (*)(const Job&)> kKinds[] = {
-        {"livery", &PaintLivery}, {"flag", &PaintFlag},   {"logo", &PaintLogo},
-        {"poster", &PaintPoster}, {"tyres", &PaintTyres}, {"texture", &PaintTexture}};
+        {"livery", &PaintLivery}, {"flag", &PaintFlag},       {"logo", &PaintLogo}, {"poster", &PaintPoster},
+        {"tyres", &PaintTyres},   {"texture", &PaintTexture}, {"sign", &PaintSign}};
     for (const auto& [kind, paint] : kKinds)
         if (kind == job.kind) return paint(job);
     throw engine::Error("This server makes no such pictures.");
@@ -40,6 +40,7 @@ void Job::Describe(engine::Type<Job>& t) {
     t.Field("seed", &Job::seed);
     t.Field("width", &Job::width);
     t.Field("height", &Job::height);
+    t.Field("creativity", &Job::creativity);
     t.Field("from", &Job::from);
     t.Field("reference", &Job::reference);
     t.Field("laidOut", &Job::laidOut);

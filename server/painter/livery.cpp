@@ -96,7 +96,8 @@ Image Repaint(const Job& job, const std::string& lines) {
 
 Image New(const Job& job) {
     Wish wish = WishOf(job);
-    std::string lines = DesignTruck(wish, unsigned(job.seed));
+    const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
+    std::string lines = DesignTruck(wish, seed);
     if (!job.reference.empty() && !job.laidOut)
         lines += "decal " + engine::Quote(job.reference) +
                  (wish.lettering.empty() ? " 0,0.5 1 wide=3.2\n" : " 0.8,0.5 0.9 wide=1.3\n");
@@ -108,7 +109,7 @@ Image Change(const Job& job) {
     const std::optional<Image> old = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
     if (!old) throw engine::Error("The picture that shall change is missing.");
     const Image before = Scaled(*old, kSide, kSide);
-    const engine::MeshData shell = make::TruckShell(Repainted(job.body, ""));
+    const engine::MeshData shell = ShellOf(job.body);
     const Image labels = make::PanelLabels(shell, 512);
     const std::vector<float> mask = MarkedBy(job.strokes, kSide, kSide, &labels);
 
@@ -127,12 +128,17 @@ Image Change(const Job& job) {
         }
         if (!lines.empty()) lines = "kept " + engine::Quote(job.from) + "\n" + lines;
     }
-    if (lines.empty()) lines = DesignTruck(ReadPrompt(job.prompt + " " + job.style, job.type), unsigned(job.seed) + 7);
+    if (lines.empty()) {
+        Wish anew = ReadPrompt(job.prompt + " " + job.style, job.type);
+        const unsigned seed = Loosen(anew, job.creativity, unsigned(job.seed) + 7);
+        lines = DesignTruck(anew, seed);
+    }
     return Within(mask, before, Repaint(job, lines));
 }
 
 }  // namespace
 
+engine::MeshData ShellOf(const std::string& body) { return make::TruckShell(Repainted(body, "")); }
 Image PaintLivery(const Job& job) { return job.from.empty() ? New(job) : Change(job); }
 
 }  // namespace game::painter

@@ -11,15 +11,15 @@
 #include "engine/assets/files.h"
 #include "engine/types/codec.h"
 #include "server/painter/job.h"
-#include "server/painter/region.h"
+#include "server/painter/thumb.h"
 
 using namespace engine;
 
-static void Save(const Image& picture, const Path& folder) {
+static void Save(const game::painter::Job& job, const Image& picture) {
+    const Path folder = job.into;
     Files::Replace(folder / "result.png", WritePng(picture));
     Files::Replace(folder / "result.ktx2", WriteKtx2(picture));
-    const int width = 256, height = std::max(1, 256 * picture.height / picture.width);
-    Files::Replace(folder / "thumb.jpg", WriteJpeg(game::painter::Scaled(picture, width, height), 85));
+    Files::Replace(folder / "thumb.jpg", WriteJpeg(game::painter::ThumbOf(job, picture), 85));
 }
 
 int main() {
@@ -32,7 +32,7 @@ int main() {
     try {
         const std::string text(std::istreambuf_iterator<char>(std::cin), {});
         const auto job = FromJson<game::painter::Job>(text);
-        Save(Paint(job), job.into);
+        Save(job, Paint(job));
     } catch (const std::exception& failure) {
         std::fprintf(stderr, "%s\n", failure.what());
         result = 1;

@@ -202,7 +202,7 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
         wish.dirty |= word == "mud" || word == "muddy" || word == "dirty" || word == "dirt";
         const std::string_view emblem = Emblem::Meant(word);
         const auto pattern = std::ranges::find_if(kPatterns, [&](const Pattern& p) { return Has(p.words, word); });
-        if (pattern != std::end(kPatterns)) {
+        if (pattern != std::end(kPatterns) && word != "star") {  // one star is a picture, many are a pattern
             const std::vector<Colour> named = pending;
             add(wish.patterns, pattern->name);
             if (!emblem.empty() && pattern->name != "flames" && pattern->name != "stars")

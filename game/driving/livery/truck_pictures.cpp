@@ -230,13 +230,4 @@ Bytes PrepareReferenceImage(const Texture* source, bool& tooLarge) {
     return {};
 }
 
-Texture* CropTexture(const Texture* source, Rect part) {
-    if (!source || source->IsDestroyed()) return nullptr;
-    const float x = Clamp01(part.x), top = 1 - Clamp01(part.y);  // textures count from below
-    const float width = std::clamp(part.width, 0.f, 1 - x), height = std::clamp(part.height, 0.f, top);
-    const Size size{Rounded(width * float(source->Width())), Rounded(height * float(source->Height()))};
-    const Image image = CopyOf(*source, size, {width, height}, {x, top - height});
-    return &Texture::Create("livery_reference_cropped", std::span(&image, 1));
-}
-
 }  // namespace game::ZOZizizaClient

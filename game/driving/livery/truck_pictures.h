@@ -38,9 +38,6 @@ engine::Task<engine::Bytes> CaptureSingleViewReferenceAsync(engine::Ref<engine::
 // A JPEG that the backend takes, at most 1024 pixels a side. Empty: too large, or no texture.
 engine::Bytes PrepareReferenceImage(const engine::Texture* source, bool& tooLarge);
 
-// The part, from 0 to 1 and counted from the top, as a new texture. nullptr: there is no source.
-engine::Texture* CropTexture(const engine::Texture* source, engine::Rect normalized);
-
 bool IsDegenerateCapture(engine::Span rgba32, int width, int height);  // blank, or of one colour
 
 }  // namespace game::ZOZizizaClient

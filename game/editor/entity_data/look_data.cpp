@@ -96,7 +96,7 @@ void TextureData::ApplyPropertyChanges() {
     const float alpha = EffectiveAlpha();
     if (alpha < 1 && transparentMaterial) targetRenderer->SetSharedMaterial(transparentMaterial.Get());
     if (option) {
-        const Texture* const texture = option->LoadTextureOption(*this, "maintex");
+        const Texture* const texture = instead_ ? instead_.Get() : option->LoadTextureOption(*this, "maintex");
         MaterialCache::Assign(targetRenderer.Get(), kMainTex, texture ? texture : &Texture::White());
     }
     const auto block = MaterialPropertyBlockPool::Get(targetRenderer.Get());
@@ -104,6 +104,11 @@ void TextureData::ApplyPropertyChanges() {
     block->Set(kRotation, rotationIndex);
     block->Set(kAlpha, alpha);
     block->Set(kStochastic, stochastic ? 1.f : 0.f);
+}
+
+void TextureData::ShowInstead(Texture* texture) {
+    instead_ = texture;
+    Apply(ApplyChangeReason::None);
 }
 
 void TextureData::CreateVisualPropertyControls(SceneObject& parent) {

@@ -45,6 +45,7 @@ public:
     engine::Ref<TexturePropertyOptions> mainTextures;
     engine::Ref<engine::Material> transparentMaterial;
 
+    void ShowInstead(engine::Texture*);  // of the chosen one, which keeps its ground. nullptr: that one again
     bool SupportsTransparency() const { return bool(transparentMaterial); }
     float EffectiveAlpha() const;  // with that of the tint. Never so faint that it is lost
     void CopyTilingProperties(const TextureData&);
@@ -65,6 +66,7 @@ private:
     const TexturePropertyOption* ChooseTexture();
 
     SurfaceType surface_ = SurfaceType::Default;
+    engine::Ref<engine::Texture> instead_;
 };
 
 // Up to three colours, for three groups of renderers.

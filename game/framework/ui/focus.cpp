@@ -1,6 +1,7 @@
 #include "game/framework/ui/focus.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/scroll_view.h"
@@ -28,16 +29,28 @@ Elements Reachable(doc::Element& root) {
 }
 
 // A text field counts with its caption, or steps down a column of fields would pass it by.
-Vec2 Middle(const doc::Element& element) {
+Rect PlaceOf(const doc::Element& element) {
     const bool isInField = dynamic_cast<const doc::TextInput*>(&element) && element.Parent();
-    return (isInField ? *element.Parent() : element).World().Centre();
+    return (isInField ? *element.Parent() : element).World();
+}
+
+// From middle to middle, but a wide field is straight above each of the buttons below it.
+float Aside(float a, float aSize, float b, float bSize) {
+    const float apart = (b + bSize / 2) - (a + aSize / 2), within = std::min(std::abs(apart), std::abs(aSize - bSize) / 2);
+    return std::copysign(std::abs(apart) - 0.9f * within, apart);
+}
+
+Vec2 WayTo(const Rect& to, const Rect& from, Vec2 direction) {
+    const Vec2 way = to.Centre() - from.Centre();
+    return direction.x != 0 ? Vec2{way.x, Aside(from.y, from.height, to.y, to.height)}
+                            : Vec2{Aside(from.x, from.width, to.x, to.width), way.y};
 }
 
 doc::Ptr<doc::Element> Nearest(const Elements& all, const doc::Element& from, Vec2 direction) {
     doc::Ptr<doc::Element> nearest;
     float shortest = kInfinity;
     for (const auto& element : all) {
-        const float distance = ui::StepDistance(Middle(*element) - Middle(from), direction);
+        const float distance = ui::StepDistance(WayTo(PlaceOf(*element), PlaceOf(from), direction), direction);
         if (distance >= shortest) continue;
         shortest = distance;
         nearest = element;

@@ -57,7 +57,6 @@ public:
     std::string tag() const { return TextOf("tag"); }
     File resultFile() const { return FileOf("resultFile"); }
     File iconFile() const { return FileOf("iconFile"); }
-    void SetIconFile(File file) { Set("iconFile", std::move(file)); }
 };
 
 // "Render this as a design: flames" is "flames". Prompts are stored with such a beginning.

@@ -11,7 +11,6 @@
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/downloads.h"
-#include "game/online/generation/livery_client.h"
 
 using namespace engine;
 
@@ -95,26 +94,6 @@ Task<TextureResponse> LoadTexture(Event event) {
     if (!texture) co_return Error("Download failed: Invalid AI texture image");
     co_await Downloads::Keep(PictureOf(id), file.Value());
     co_return texture;
-}
-
-Task<Response<>> UploadIcon(std::string id, Ref<Texture> icon) {
-    if (id.empty()) co_return Error("Event objectId is required");
-    if (!icon) co_return Error("Icon texture is null");
-    try {
-        const Event event = co_await Parse::Query::Get<AITextureEvent>(id);
-        if (!event->iconFile().url.empty()) co_return Response<>::Successful();
-        if (!icon) co_return Error("Icon texture is null");
-        const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(
-            fmt::format("icon_{}_{}.png", id, DateTime::Now().ticks), WritePng(icon->Pixels()), "image/png");
-        if (!file) co_return Error("Failed to upload icon (network timeout)");
-        event->SetIconFile(*file);
-        co_await event->Save();
-        if (!(co_await Parse::Query::Get<AITextureEvent>(id))->iconFile().url.empty()) co_return Response<>::Successful();
-        co_return Error(fmt::format("AITextureEvent {} did not persist iconFile", id));
-    } catch (const std::exception& error) {
-        Log::Error(fmt::format("[AITextureClient] Failed to upload icon: {}", error.what()));
-        co_return std::current_exception();
-    }
 }
 
 }  // namespace game::AITextureClient

@@ -27,6 +27,5 @@ Task<Response<Event>> GetEvent(std::string eventObjectId);
 Task<Response<engine::List<Event>>> GetHistoryByTag(std::string tag, int limit = 50);  // the newest first
 Task<TextureResponse> LoadTexture(std::string eventObjectId);
 Task<TextureResponse> LoadTexture(Event);
-Task<Response<>> UploadIcon(std::string eventObjectId, engine::Ref<engine::Texture>);  // once for each event
 
 }  // namespace game::AITextureClient

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/render/graphics.h"
 #include "engine/render/material.h"
-#include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
@@ -18,7 +16,7 @@ using namespace engine;
 
 namespace game {
 
-static const Property kMainTex{"_MainTex"}, kAiTex{"_AiTex"}, kAiParams{"_AiParams"};
+static const Property kAiTex{"_AiTex"}, kAiParams{"_AiParams"};
 static constexpr const char* kAiKeyword = "_AITYRE";
 
 // ---- On the tyres
@@ -79,19 +77,6 @@ void AITyreData::ClearTyre() {
         tyre.OwnMaterial(kTyreSlot).Set(kAiTex, static_cast<const Texture*>(nullptr));
     });
     DropTexture();
-}
-
-Bytes AITyreData::CaptureCurrentTyrePng() {
-    const Texture* texture = nullptr;
-    ForTyres([&](MeshRenderer& tyre) {
-        if (!texture) texture = tyre.SharedMaterial(kTyreSlot)->Get<Texture*>(kMainTex, originalTread.Get());
-    });
-    if (texture && cachedTexture_) texture = cachedTexture_.Get();
-    if (!texture) return {};
-    const Temporary copy({texture->Width(), texture->Height()});
-    Graphics::Copy(*texture, &*copy);
-    const DrawInto into(&*copy);
-    return WritePng(Graphics::Read({0, 0, texture->Width(), texture->Height()}));
 }
 
 // ---- Loading
@@ -160,7 +145,6 @@ void AITyreData::Describe(Type<AITyreData>& t) {
     t.Field("innerGraphics", &T::innerGraphics).With(Saveable{"innerGraphics"});
     t.Field("outerGraphics", &T::outerGraphics).With(Saveable{"outerGraphics"});
     t.Field("baseTextureId", &T::baseTextureId);
-    t.Field("originalTread", &T::originalTread);
     t.Field("aiBaseTread", &T::aiBaseTread);
 }
 

@@ -29,7 +29,7 @@ public:
     std::string eventObjectId, resultFileUrl;         // empty: the tyres are as they came
     bool innerGraphics = true, outerGraphics = true;  // which walls show it
     std::string baseTextureId;                        // what the backend calls the tread that new pictures start from
-    Ref<Texture> originalTread, aiBaseTread;
+    Ref<Texture> aiBaseTread;
 
     Texture* CachedTexture() const { return cachedTexture_.Get(); }  // nullptr: none is shown
     bool IsLoading() const override { return load_.has_value(); }
@@ -40,8 +40,7 @@ public:
     engine::Task<> ApplyEvent(std::string eventObjectId, std::string resultFileUrl, engine::Cancel = {});
     void ClearTyre();
     void SetRegionGraphics(bool inner, bool outer);
-    void ShowAiBasePreview();               // nothing of it is saved
-    engine::Bytes CaptureCurrentTyrePng();  // empty: there are no tyres
+    void ShowAiBasePreview();  // nothing of it is saved
 
     void LayOutTyres() const;  // before somebody paints on them
 

@@ -83,7 +83,8 @@ bool Screen::ShowFlagPositionPickerForAccept(const AIGenerationResult& result) {
     TexturePositionPicker::Config config{
         .titleText = Language::GetTranslation(LanguageKey("livery_assign_to_flag_position", "ASSIGN TO FLAG POSITION")),
         .newTexture = result.cachedTexture,
-        .newId = result.eventId};
+        .newId = result.eventId,
+        .isFlag = true};
     for (std::size_t i = 0; i < 3; i++)
         config.slots[i] = {Language::GetTranslation(kTitles[i]), flags->GetAIFlagEventId(kOrder[i]),
                            flags->GetSlotPreviewTexture(kOrder[i])};

@@ -55,17 +55,12 @@ Task<> Screen::ProcessReferenceTexture(Texture& picked) {
     if (livery && paintController_ && paintController_->HasPaint())
         owned.panels = PicturesOfMarked(paintController_->Panels(), paintController_->Mask(), livery->panelKeys);
 
-    const auto chosen = co_await AIReferenceCropOverlay::Open(picked, owned.panels);
-    if (!chosen) co_return;
-    Texture* working = chosen->editedImage ? &TextureOf("livery_reference_edited", *chosen->editedImage) : &picked;
-    if (!chosen->isFullImage) {
-        Texture* const cut = ZOZizizaClient::CropTexture(working, chosen->normalized);
-        if (working != &picked) Destroy(working);
-        working = cut;
-    }
+    const auto cut = co_await AIReferenceCropOverlay::Cut(&picked, owned.panels);
+    if (!cut) co_return;
+    Texture& working = TextureOf("livery_reference", *cut);
     bool tooLarge = false;
-    Bytes jpeg = ZOZizizaClient::PrepareReferenceImage(working, tooLarge);
-    if (working != &picked) Destroy(working);
+    Bytes jpeg = ZOZizizaClient::PrepareReferenceImage(&working, tooLarge);
+    Destroy(&working);
     if (!jpeg.empty()) reference_.Set(std::move(jpeg), false);
     else reference_.Clear();
     ShowReference();

@@ -11,7 +11,6 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
-#include "engine/ui/event_system.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
@@ -327,10 +326,10 @@ void Screen::UpdateUIStates() {
     for (const char* name : {"liveries-btn", "posters-btn", "flags-btn"}) ShowButton(name, !tyreMode_, !isGenerating_);
     ShowButton("liveries-btn", !tyreMode_, stage_.Livery() && ready && !paintModeActive_);
     ShowButton("posters-btn", !tyreMode_, ready);
-    ShowButton("creativity", (generates || uiMode_ == UIMode::Edit) && !tyreMode_, !isGenerating_);
     SetButtonLabel("customize-button", tyreMode_ ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("CUSTOMIZE", "CUSTOMIZE"));
     SetButtonLabel("tyres-label", tyreMode_ ? LanguageKey("COLLECTION", "COLLECTION") : LanguageKey("TYRES", "TYRES"));
     const bool halfway = drawingInProgress_ || waitingForDescription_;
+    ShowButton("creativity", (generates || halfway) && !tyreMode_, !isGenerating_);
     SetButtonLabel("close-label", halfway ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("BACK", "BACK"));
 }
 
@@ -341,18 +340,14 @@ void Screen::OnUpdate() {
     inputPanel_.TryGetPanelLeftNorm(left);
     stage_.Update(left);
     if ((paintModeActive_ || referenceBuilder_) && paintController_) PaintStep();
-    if (ScreenIsFree() && !isGenerating_ && !ui::EventSystem::IsEditingText()) MoveFocusByKeys(*Root());
+    if (ScreenIsFree() && !isGenerating_) MoveFocusByKeys(*Root());
 }
 
 // ---- Small things
 
 void Screen::OnTemperatureChanged(float value) {
     temperature_ = value;
-    const LanguageKey word = value < 0.5f   ? LanguageKey("livery_consistent", "Consistent")
-                             : value < 1.2f ? LanguageKey("livery_balanced", "Balanced")
-                                            : LanguageKey("livery_creative", "Creative");
-    SetButtonLabel("temperature-label",
-                   LanguageKey("livery_creativity_label", "Creativity: {0} ({1})").With(word, fmt::format("{:.1f}", value)));
+    SetButtonLabel("temperature-label", CreativityText(value));
 }
 
 void Screen::LoadPlacementOptions() {
@@ -468,6 +463,7 @@ void Screen::PlayTutorial() {
         Preferences::Set("tut_livery_designer_v1", 1);
         const auto over = std::exchange(tutorial_, nullptr);
         UpdateUIStates();
+        if (const auto next = Root()->Find(uiMode_ == UIMode::Generate ? "generate-button" : "edit-button")) next->Focus();
     });
 }
 

@@ -1,5 +1,7 @@
 #include "game/screens/designer/prompts.h"
 
+#include <fmt/format.h>
+
 #include <cstdint>
 
 #include "game/framework/util/trim.h"
@@ -39,6 +41,13 @@ std::string TruncatePrompt(std::string_view text, int limit) {
         if (units > limit) return std::string(Trim(trimmed.substr(0, i))) + "…";
     }
     return std::string(trimmed);
+}
+
+LanguageKey CreativityText(float temperature) {
+    const LanguageKey word = temperature < 0.5f   ? LanguageKey("livery_consistent", "Consistent")
+                             : temperature < 1.2f ? LanguageKey("livery_balanced", "Balanced")
+                                                  : LanguageKey("livery_creative", "Creative");
+    return LanguageKey("livery_creativity_label", "Creativity: {0} ({1})").With(word, fmt::format("{:.1f}", temperature));
 }
 
 }  // namespace game

@@ -73,7 +73,7 @@ Task<> LeagueLogo::Upload(Image picture) {
     const std::shared_ptr<LevelGroup> league = league_;
     const std::string name = "champ_logo_" + std::to_string(DateTime::Now().ticks) + ".png";
     const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(picture), "image/png");
-    if (file) league->logoUrl = file->url;
+    if (file) league->logoUrl = file->url, league->SetAsServer("logo", *file);
     else
         DialogUtil::ShowReportableError(
             {"league_logo_upload_failed", "Couldn't upload the league logo. Check your connection and try again."},

@@ -62,8 +62,7 @@ void LevelGroupDetailMenu::Fill() {
     for (int tab = 0; tab < int(std::size(kTabs)); tab++) OnClick(kTabs[tab], [this, tab] { ShowTab(tab); });
     OnClick("back-btn", [this] { OnBackRequested(); });
     OnClick("play-btn", [this] {
-        if (editMode_) TryOut();
-        else if (busy_.Done()) busy_ = PlayLevel();
+        if (busy_.Done()) busy_ = editMode_ ? TryOut() : PlayLevel();
     });
     OnClick("save-btn", [this] {
         if (busy_.Done()) busy_ = SaveLevelList();
@@ -350,9 +349,13 @@ void LevelGroupDetailMenu::TakeSettings() {
     league_->Set("collage", std::vector<Parse::Data>(collage_.begin(), collage_.end()));
 }
 
-void LevelGroupDetailMenu::TryOut() {
-    if (events_.empty()) return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
+Task<> LevelGroupDetailMenu::TryOut() {
+    if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
     TakeSettings();
+    {
+        const ScopedSpinner spinner({"Saving...", "Saving..."});
+        co_await logo_->Uploaded();  // it would end with this screen
+    }
     auto run = std::make_shared<LeagueRun>();
     run->league = league_;
     run->events.assign(events_.begin(), events_.end());

@@ -43,7 +43,7 @@ private:
     // Editing
     void FillSettings();
     void TakeSettings();
-    void TryOut();
+    engine::Task<> TryOut();
     void AddLevel();
     void Move(int index, int by);
     void ChangeMode(int index);

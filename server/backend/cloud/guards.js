@@ -1,6 +1,5 @@
 // What holds for every class, whoever writes or asks.
 const {refuse} = require('./checks');
-const {given} = require('../files');
 const {classes, open} = require('../schema');
 
 const SERVERS_PATTERN = /^\\Q((?!\\E)[^])*\\E$/;  // a plain text, as the game asks for it; others may take for ever
@@ -13,14 +12,7 @@ function checkFields(object) {
   if (unknown) refuse(`${object.className} has no field ${unknown}. See schema.js.`);
 }
 
-// The game itself gives a texture its icon, once. Its access list says that only its maker may write.
-async function checkIcon({object, original, master}) {
-  if (master || object.className !== 'AITextureEvent') return;
-  if (!original || original.get('iconFile') || object.dirtyKeys().some(key => key !== 'iconFile')) refuse('Only an icon can be added.');
-  object.set('iconFile', await given(object.get('iconFile')) ?? refuse('The icon must be uploaded first.'));
-}
-
-for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, request => { checkFields(request.object); return checkIcon(request); });
+for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, ({object}) => checkFields(object));
 
 function checkPatterns(condition) {
   if (typeof condition !== 'object' || condition === null) return;

@@ -69,6 +69,7 @@ async function order(request, record, job, example, names) {
 // ---- Liveries
 
 const LIVERY = {image: 'resultFilePng', gpu: 'resultFileKtx2', thumb: 'resultFileThumb'};
+const creativityOf = ({params: {temperatureOverride: wanted}}) => Number.isFinite(wanted) ? Math.min(Math.max(wanted, 0), 2) : 1;
 const seedOf = request => [...optionalText(request, 'requestId')].reduce((sum, c) => (sum * 31 + c.charCodeAt(0)) % 1000003, 7);
 
 async function eventOf(id, className = 'ZOZizizaEvent') {
@@ -84,7 +85,7 @@ Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
   const truckName = optionalText(request, 'truckName', 60), placement = optionalText(request, 'placementKey', 60).replaceAll('_', ' ');
   const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
-  const job = {kind: 'livery', body: prefabName, prompt: userPrompt, type: promptType, name: truckName, style: placement, seed: seedOf(request), laidOut: request.params.referenceIsUvComposite === true};
+  const job = {kind: 'livery', body: prefabName, prompt: userPrompt, type: promptType, name: truckName, style: placement, seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
@@ -109,7 +110,7 @@ Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
   const job = {
     kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: known('userPrompt'),
     action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
-    laidOut: request.params.referenceIsUvComposite === true,
+    laidOut: request.params.referenceIsUvComposite === true, creativity: creativityOf(request),
   };
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
@@ -194,10 +195,13 @@ Parse.Cloud.define('AI_CreateTexture', request => once(request, async () => {
   if (pictures.isOffline()) refuse(OFFLINE);
   const userPrompt = text(request, 'prompt', 2000), tag = text(request, 'tag', 60), size = key => whole(request, key, 0, 2048) || 512;
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
-  event.setACL(new Parse.ACL({'*': {read: true}, [request.user.id]: {read: true, write: true}}));  // he may give it an icon
+  const isSign = tag === 'sign', width = size('width') * (isSign ? 2 : 1);  // it is twice as wide as high
+  const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height: size('height'), seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
   const leave = enter(request.user);
-  await pictures.makeNow({kind: 'texture', prompt: userPrompt, width: size('width'), height: size('height'), seed: Math.floor(Math.random() * 1e6)}, undefined,
-    async ({png}) => { event.set('resultFile', await files.save('texture.png', png)); await event.save(null, MASTER); }).finally(leave);
+  await pictures.makeNow(job, undefined, async ({png, thumb}) => {
+    const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
+    await event.save({resultFile, iconFile}, MASTER);
+  }).finally(leave);
   return event;
 }));
 

@@ -65,8 +65,8 @@ test('what cannot be painted is refused with its reason', async () => {
   assert.equal((await waitFor(`${backend.url.replace('/parse', '')}/pictures/guess`)).status, 404);
 });
 
-test('flags tell where their sides lie, and textures take one icon from their maker', async () => {
-  const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
+test('flags tell where their sides lie, and textures come with an icon', async () => {
+  const dora = await backend.join('Dora');
   const flag = {v: 3, targetKey: 'flag', promptTemplate: 'flag_generate', userPrompt: 'a gold lion', maskKey: 'none', outputWidth: 512, outputHeight: 512, selectedPills: {COLOR: 'red'}};
   const {success, eventId, ktx2WaitUrl} = await call(dora, 'AI_Generate', flag);
   assert.ok(success && isKtx2((await waitFor(ktx2WaitUrl)).body));
@@ -75,11 +75,8 @@ test('flags tell where their sides lie, and textures take one icon from their ma
 
   const texture = await call(dora, 'AI_CreateTexture', {prompt: 'cobble stones', tag: 'texture', width: 256, height: 256});
   assert.ok(texture.resultFile.url.startsWith(backend.url));
-  const {name, url} = await backend.send('POST', 'files/icon.png', new Uint8Array(9), dora);
-  const set = (fields, as) => backend.send('PUT', `classes/AITextureEvent/${texture.objectId}`, fields, as), iconFile = {__type: 'File', name, url};
-  assert.ok((await set({iconFile}, emil)).code && (await set({tag: 'mine'}, dora)).code);
-  assert.equal((await set({iconFile}, dora)).code, undefined);
-  assert.equal((await set({iconFile}, dora)).code, 119);
+  assert.ok(texture.iconFile.url.startsWith(backend.url));
+  assert.ok((await backend.send('PUT', `classes/AITextureEvent/${texture.objectId}`, {tag: 'mine'}, dora)).code);
 });
 
 test('who had his paint taken down is told once, and only administrators look through it all', async () => {

@@ -4,7 +4,8 @@
 
 namespace game {
 
-// For the logo of a league. Its text is the league's name, which the opener gives as the context's "logoText".
+// For the logo of a league. Its text is the league's name, which the opener gives as the context's "logoText". The player
+// chooses its looks, or gives a picture of his own to be made into one.
 class AILogoGenerationDialog final : public AIGenerationDialog {
 public:
     static constexpr const char* LogoTextContextKey = "logoText";
@@ -14,6 +15,21 @@ public:
 
 private:
     void BuildExtras(doc::Element& root) override;
+    bool ValidateGeneratePrompt(const std::string&) override;
+    void BeforeDispatch(engine::Parse::Map& pills, engine::Parse::Map& context) override;
+    void OnUnwire() override;
+
+    void SelectTab(bool upload);
+    void ShowReference() const;
+    void ClearReference();
+    engine::Task<> OpenImagePicker();
+    engine::Task<> UploadReference(engine::Image);
+    engine::Task<> WaitForUpload();
+
+    bool uploadTabActive_ = false;
+    engine::Ref<engine::Texture> referenceTexture_;
+    std::string referenceUrl_;  // empty: it is not uploaded yet
+    engine::Task<> picking_, uploading_;
 };
 
 }  // namespace game

@@ -84,6 +84,7 @@ void Picker::Refresh() const {
         const bool full = now.preview || !now.id.empty();
         const auto preview = Root()->Find(Numbered("preview-slot-", i));
         preview->Inline().BackgroundImage(doc::Picture(const_cast<Texture*>(now.preview.Get())));
+        preview->Class("flag", config_.isFlag && !now.id.empty());
         ShowElement(*Root(), Numbered("empty-slot-", i), !full);
         ShowElement(*Root(), Numbered("clear-slot-", i), full);
         Root()->Find(Numbered("card-slot-", i))->Class("pending", now.id != before.id);

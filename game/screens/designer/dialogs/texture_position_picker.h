@@ -22,7 +22,7 @@ public:
         std::string titleText = "ASSIGN TO POSITION";
         engine::Ref<engine::Texture> newTexture = {};  // stays the caller's
         std::string newId = {};
-        float aspectRatio = 1;
+        bool isFlag = false;  // of generated pictures only the front is shown, their upper half
         std::array<Slot, 3> slots = {};
         std::function<void(int)> apply = {}, clear = {};
         std::function<std::any(int)> capture = {};  // what the place holds, for an undo

@@ -71,27 +71,6 @@ int MaskCanvas::FillOutline(std::span<const Vec2> outline) {
     return filled;
 }
 
-int MaskCanvas::FillEnclosed() {
-    std::vector<uint8_t> outside(texels_.size());
-    std::vector<int> open;
-    const auto reach = [&](int x, int y) {
-        if (x < 0 || y < 0 || x >= size_ || y >= size_) return;
-        const int at = y * size_ + x;
-        if (texels_[std::size_t(at)] || std::exchange(outside[std::size_t(at)], uint8_t(1))) return;
-        open.push_back(at);
-    };
-    for (int i = 0; i < size_; i++) reach(i, 0), reach(i, size_ - 1), reach(0, i), reach(size_ - 1, i);
-    while (!open.empty()) {
-        const int at = open.back(), x = at % size_, y = at / size_;
-        open.pop_back();
-        reach(x - 1, y), reach(x + 1, y), reach(x, y - 1), reach(x, y + 1);
-    }
-    int filled = 0;
-    for (std::size_t i = 0; i < texels_.size(); i++)
-        if (!texels_[i] && !outside[i]) texels_[i] = 255, filled++;
-    return filled;
-}
-
 // ---- Strokes
 
 static std::vector<Vec2> Thinned(std::span<const Vec2> line, float apart) {

@@ -32,7 +32,6 @@ public:
     void Dab(engine::Vec2 at, const Brush& brush) { Line(at, at, brush); }
     void Line(engine::Vec2 from, engine::Vec2 to, const Brush&);
     int FillOutline(std::span<const engine::Vec2>);  // how many texels lie in it
-    int FillEnclosed();                              // what paint surrounds; how many texels are new
     template <std::predicate<int, int> F> void FillWhere(F&& wanted) {
         for (int y = 0; y < size_; y++)
             for (int x = 0; x < size_; x++)

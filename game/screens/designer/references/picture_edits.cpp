@@ -33,6 +33,15 @@ Image MirroredAcross(const Image& picture) {
                       [&](int x, int y) { return std::pair(picture.width - 1 - x, y); });
 }
 
+Image CutOut(const Image& picture, Rect part) {
+    const auto pixel = [](float share, int side) { return std::clamp(int(std::lround(share * float(side))), 0, side); };
+    const int left = std::min(pixel(part.x, picture.width), picture.width - 1);
+    const int low = std::min(pixel(1 - part.y - part.height, picture.height), picture.height - 1);
+    const int width = std::clamp(pixel(part.width, picture.width), 1, picture.width - left);
+    const int height = std::clamp(pixel(part.height, picture.height), 1, picture.height - low);
+    return Rearranged(picture, width, height, [&](int x, int y) { return std::pair(left + x, low + y); });
+}
+
 void Blacken(Image& picture, const MaskCanvas& mask) {
     constexpr std::byte kBlack[] = {std::byte(0), std::byte(0), std::byte(0), std::byte(255)};
     for (int y = 0; y < picture.height; y++)

@@ -25,6 +25,14 @@ Promise<std::optional<Overlay::CropSelection>> Overlay::Open(const Texture& pick
     return overlay.WaitForResult<std::optional<CropSelection>>();
 }
 
+Task<std::optional<Image>> Overlay::Cut(Ref<Texture> picked, std::vector<PanelPicture> panels) {
+    auto chosen = co_await Open(*picked, std::move(panels));
+    if (!chosen || (!chosen->editedImage && !picked)) co_return std::nullopt;
+    Image picture = chosen->editedImage ? *std::move(chosen->editedImage) : picked->Pixels();
+    if (!chosen->isFullImage) picture = CutOut(picture, chosen->normalized);
+    co_return picture;
+}
+
 doc::PanelSettings* Overlay::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
 void Overlay::Click(std::string_view button, std::function<void()> call) {

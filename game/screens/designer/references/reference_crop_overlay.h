@@ -22,6 +22,8 @@ public:
 
     // The pictures of panels only help him to judge; they stay the caller's. Nothing chosen: he cancelled.
     static engine::Promise<std::optional<CropSelection>> Open(const engine::Texture& picked, std::vector<PanelPicture> = {});
+    static engine::Task<std::optional<engine::Image>> Cut(engine::Ref<engine::Texture> picked,
+                                                          std::vector<PanelPicture> = {});  // and gives what is left
     static void Describe(engine::Type<AIReferenceCropOverlay>&);
 
 private:

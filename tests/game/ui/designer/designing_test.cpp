@@ -41,15 +41,6 @@ TEST(MaskCanvasTest, AClosedLoopIsFilledAndToldAsAnOutline) {
     EXPECT_EQ(told[0]["points"].List().front().List().size(), 2u);
 }
 
-TEST(MaskCanvasTest, WhatIsErasedInsideAPaintedRingIsFilledAgain) {
-    MaskCanvas canvas(128);
-    canvas.Dab({0.5f, 0.5f}, {.radius = 0.3f});
-    canvas.Dab({0.5f, 0.5f}, {.radius = 0.1f, .erases = true});
-    EXPECT_FALSE(canvas.Painted(64, 64));
-    EXPECT_GT(canvas.FillEnclosed(), 0);
-    EXPECT_TRUE(canvas.Painted(64, 64));
-}
-
 TEST(ReferenceLayerTest, APictureFitsItsPanelUndistortedAndTurnsAboutItsMiddle) {
     const auto source = std::make_shared<Image>(Image{2, 1, Format::Colour, Bytes(8, std::byte(255))});
     ReferenceLayer layer{.source = source, .panelId = 1};

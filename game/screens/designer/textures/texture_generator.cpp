@@ -1,0 +1,164 @@
+#include "game/screens/designer/textures/texture_generator.h"
+
+#include <fmt/format.h>
+
+#include "engine/core/log.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/util/trim.h"
+#include "game/online/backend/failures.h"
+#include "game/online/generation/texture_client.h"
+#include "game/screens/designer/prompts.h"
+
+using namespace engine;
+
+namespace game {
+
+using Screen = AITextureGeneratorUI;
+using Held = ResourceHandle<Texture>;
+
+Promise<AITextureResult> Screen::CreateTexture(Order order) {
+    bool created = false;
+    auto& screen = Spawn<Screen>(&created);
+    if (created) screen.tag_ = std::move(order.tag), screen.maskId_ = std::move(order.maskId);
+    if (order.preview) screen.previews_.push_back(std::move(order.preview));
+    return screen.WaitForResult<AITextureResult>();
+}
+
+void Screen::Fill() {
+    OnClick("generate-btn", [this] { OnGenerateButtonClick(); });
+    OnClick("accept-btn", [this] { OnAcceptButtonClick(); });
+    OnClick("cancel-btn", [this] { Close(); });
+    WireValueChanged<float>(FindElement("temperature-slider"), [this](doc::Changed<float>&) { UpdateTemperatureLabel(); });
+    Part("preview").Class(tag_);  // a ground repeats, a sign does not
+    UpdateTemperatureLabel();
+    loadingHistory_ = LoadHistory();
+    UpdateUIStates();
+    Part<doc::TextField>("prompt-input").Focus();
+}
+
+void Screen::OnDestroy() {
+    historyItems_.clear();
+    StoreDialog::OnDestroy();
+    if (!isAccepted_) Preview(nullptr);
+}
+
+void Screen::Preview(Texture* texture) const {
+    for (const auto& preview : previews_) preview(texture);
+}
+
+// ---- What can be done now
+
+void Screen::UpdateUIStates() const {
+    Part("generate-btn").Enable(!isGenerating_);
+    Part("prompt-input").Enable(!isGenerating_);
+    Part("temperature-slider").Enable(!isGenerating_);
+    Part("accept-btn").Enable(selectedTexture_ && !isGenerating_);
+    ShowPart("nothing-yet", !selectedTexture_);
+}
+
+void Screen::UpdateTemperatureLabel() {
+    Write("temperature-label", CreativityText(Part<doc::Slider>("temperature-slider").Value()));
+}
+
+// ---- A new one
+
+void Screen::OnGenerateButtonClick() {
+    if (isGenerating_) return;
+    auto& field = Part<doc::TextField>("prompt-input");
+    const std::string prompt(Trim(field.Value()));
+    if (!prompt.empty()) return void(StartRoutine(Generate(prompt)));
+    field.Class("wanted");
+    field.Focus();
+    Root()->After(2000, [field = field.weak_from_this()] {
+        if (const auto still = field.lock()) still->Class("wanted", false);
+    });
+}
+
+Task<> Screen::Generate(std::string prompt) {
+    if (!co_await SignIn()) {
+        if (!IsGone()) DialogUtil::ShowInfoDialog({"ai_texture_login_required", "Please log in to generate AI textures."});
+        co_return;
+    }
+    isGenerating_ = true;
+    UpdateUIStates();
+    Response<Event> made;
+    {
+        const ScopedSpinner spinner(LanguageKey::None);
+        made =
+            co_await AITextureClient::CreateTexture({.prompt = std::move(prompt),
+                                                     .tag = tag_,
+                                                     .temperatureOverride = Part<doc::Slider>("temperature-slider").Value(),
+                                                     .maskId = maskId_});
+        if (!IsGone() && made.Success()) co_await SelectTexture(made.Value());
+    }
+    if (IsGone()) co_return;
+    isGenerating_ = false;
+    UpdateUIStates();
+    if (made.Success()) {
+        loadingHistory_ = LoadHistory();
+        co_return;
+    }
+    const std::string why = ParseUtil::WhyFailed(made);
+    if (why.contains("SAFETY_BLOCKED") || why.contains("PROMPT_BLOCKED"))
+        DialogUtil::ShowInfoDialog({"ai_texture_safety_notice",
+                                    "AI Safety Notice\n\nYour prompt was blocked by AI safety filters.\n\nPlease try a "
+                                    "different prompt."});
+    else
+        DialogUtil::ShowReportableError(
+            LanguageKey("ai_texture_failed", "Failed to generate texture:\n\n{0}").With(why), made,
+            fmt::format("AITextureClient.CreateTexture failed; tag {}, mask {}", tag_, maskId_.empty() ? "none" : maskId_));
+}
+
+// ---- Earlier ones
+
+Task<> Screen::LoadHistory() {
+    if (tag_.empty()) co_return;
+    const auto events = co_await AITextureClient::GetHistoryByTag(tag_, 20);
+    if (IsGone()) co_return;
+    if (!events.Success()) {
+        Log::Warning("[AITextureGeneratorUI] Failed to load history: " + ParseUtil::WhyFailed(events));
+        co_return;
+    }
+    historyItems_.clear();
+    auto& list = Part<doc::ScrollView>("history");
+    for (const Event& event : events.Value()) {
+        historyItems_.push_back(std::make_unique<TextureHistoryItem>(
+            list.Content(), event, [this](Event chosen) { selecting_ = SelectTexture(std::move(chosen)); }));
+        historyItems_.back()->SetSelected(selectedEvent_ && selectedEvent_->Id() == event->Id());
+    }
+    ShowPart("history-caption", !historyItems_.empty());
+    list.ScrollTo({});
+}
+
+// The last one that was asked for counts.
+Task<> Screen::SelectTexture(Event event) {
+    for (const auto& item : historyItems_) item->SetSelected(item->TextureEvent()->Id() == event->Id());
+    const auto loaded = co_await AITextureClient::LoadTexture(event);
+    const Held texture = Held::FromManagedResource(loaded.Value().Get(), [](Texture* old) { Destroy(old); });
+    if (IsGone()) co_return;
+    if (!texture) {
+        Log::Warning("[AITextureGeneratorUI] Failed to load texture: " + ParseUtil::WhyFailed(loaded));
+        co_return;
+    }
+    Preview(texture.Resource());
+    Part("preview").Inline().BackgroundImage(doc::Picture(texture.Resource()));
+    selectedTexture_ = texture;
+    selectedEvent_ = event;
+    if (!event->userPrompt().empty()) Part<doc::TextField>("prompt-input").SetQuietly(event->userPrompt());
+    UpdateUIStates();
+}
+
+void Screen::OnAcceptButtonClick() {
+    if (!selectedTexture_ || isGenerating_) return;
+    isAccepted_ = true;
+    SetResult(AITextureResult{true, selectedTexture_, selectedEvent_});
+    Close();
+}
+
+void Screen::Describe(Type<Screen>& t) { t.Name("AITextureGeneratorUI").Base<StoreDialog>(); }
+
+}  // namespace game
