@@ -202,10 +202,6 @@ void Run::Hold(bool held) {
     if (driver_) driver_->allowInput = Running() && !held;
 }
 
-void Run::AddTime(int seconds) {
-    if (clock_) seconds > 0 ? clock_->Add(seconds) : clock_->Subtract(-seconds);
-}
-
 void Run::Respawn() {
     if (!truck_ || held_ || phase_ > Phase::Running) return;
     if (const auto place = mode_.RespawnPlace(*this)) truck_->Respawn(place->position, place->rotation, false);

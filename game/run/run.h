@@ -88,7 +88,6 @@ public:
     void GoAt(double time);                   // for Start::Told, by IRunMode::Now. Who comes late has less time left
     void Hold(bool);                          // nobody drives: between two rounds
     void KeepTruck() { ownsTruck_ = false; }  // it stays when the run ends
-    void AddTime(int seconds);                // also less
     void Finish() { End(IRunMode::End::Finished); }
     void GiveUp() { End(IRunMode::End::GivenUp); }  // no replay is kept, unless the mode finishes that
 

@@ -155,12 +155,8 @@ void UIButtonDrive::SetArrowAlwaysOn() {
     arrowAlwaysOn_ = true;
     if (pointArrow_) ShowArrow(true);
 }
-void UIButtonDrive::HideArrow(bool hide) {
-    arrowHidden_ = hide;
-    ShowArrow(pointArrow_);
-}
 void UIButtonDrive::ShowArrow(bool show) {
-    arrowShown_ = show && !arrowHidden_;
+    arrowShown_ = show;
     hud_->SetArrowVisible(arrowShown_);
 }
 
@@ -172,7 +168,7 @@ void UIButtonDrive::UpdateArrow() {
     if (Length(ahead) < kNothing || Length(there) < kNothing) return;
     const float agreement = Dot(Normalise(ahead), Normalise(there));  // the cosine of the angle between them
     const double now = Time::Now();
-    if (!arrowAlwaysOn_ && !arrowHidden_) {
+    if (!arrowAlwaysOn_) {
         if (agreement <= 0.8f && !arrowShown_ && now - rightDirection_ > 1) {
             ShowArrow(true);
             wrongDirection_ = now;

@@ -42,7 +42,6 @@ public:
     void ArrowPosition(engine::Vec3 target) { flatPointPosition_ = target; }
     void ChangeForwardObject(engine::SceneObject& view);
     void SetArrowAlwaysOn();
-    void HideArrow(bool);
 
     void SetVisibility(bool) override;
     void OnPause() override { hud_->SetPaused(true); }
@@ -78,7 +77,7 @@ private:
     engine::Ref<engine::SceneObject> forwardObject_;
     engine::Vec3 flatPointPosition_;
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
-    bool pointArrow_ = false, arrowHidden_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
+    bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = false;
     bool respawnHelper_ = false;  // the respawn button calls for attention
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;

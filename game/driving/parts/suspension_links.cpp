@@ -29,7 +29,7 @@ void SuspensionLinks::CaptureSuspensionRestPose() {
     if (!rest_.empty()) return;
     rest_.resize(suspensionModel.size());
     EachPair(suspensionModel, suspensionTarget, [&](const Transform& part, const Transform& target, size_t i) {
-        rest_[i] = {part.LocalRotation(), Length(Way(part, target)), part.LocalPosition()};
+        rest_[i] = {part.LocalRotation(), Length(Way(part, target))};
     });
 }
 
@@ -47,17 +47,6 @@ void SuspensionLinks::UpdateSuspension() const {
     EachPair(suspensionModelLockZ, suspensionTargetLockZ, [](Transform& part, const Transform& target, size_t) {
         const Vec3 angles = part.LocalEulerAngles();
         part.SetLocalEulerAngles({angles.x, angles.y, target.Rotation().z});
-    });
-}
-
-void SuspensionLinks::UpdateSuspensionRods(float frontOffset, float backOffset, float frontAnchorOffset,
-                                           float backAnchorOffset) {
-    CaptureSuspensionRestPose();
-    EachPair(suspensionModel, suspensionTarget, [&](Transform& part, const Transform&, size_t i) {
-        if (i >= kFullLinks) return;
-        const bool front = i < 4;
-        part.SetLocalPosition({part.LocalPosition().x, rest_[0].position.y - (front ? frontOffset : backOffset) / 10,
-                               rest_[i].position.z - (front ? frontAnchorOffset : backAnchorOffset)});
     });
 }
 

@@ -22,8 +22,6 @@ public:
     void CaptureSuspensionRestPose();  // once
     void UpdateSuspension() const;
 
-    // For a suspension that the player reshapes. Offsets lower the links' upper ends, anchor offsets move them back.
-    void UpdateSuspensionRods(float frontOffset, float backOffset, float frontAnchorOffset, float backAnchorOffset);
     void SetAxleTrack(const engine::Transform& axle, float multiplier);  // moves its pins out; 1: as they were
 
     static void Describe(engine::Type<SuspensionLinks>&);
@@ -32,7 +30,6 @@ private:
     struct Rest {
         engine::Quat rotation;
         float length = 0;
-        engine::Vec3 position;
     };
     struct TrackMount {
         engine::Ref<engine::Transform> pin;

@@ -120,9 +120,6 @@ Task<> SystemsStateAuthorityHandler::AssignNewStateAuth() {
     if (!Network()) co_return;
     NetworkSession& runner = Network()->Session();
     PlayerRef candidate = Network()->StateAuthority();
-    if (const PlayerRef preferred = preferredNextAuthority ? preferredNextAuthority(runner) : PlayerRef();
-        preferred != candidate && std::ranges::count(runner.Players(), preferred))
-        co_await AskCandidate(preferred);
     while (Network() && !isStateAuthorityFocused_ && failedStateAuthPingCount_ == -1) {
         const List<PlayerRef> players = runner.Players();
         const auto next = std::ranges::upper_bound(players, candidate);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -30,7 +29,6 @@ public:
     using PlayerRef = engine::PlayerRef;
 
     static inline constinit engine::Event<> onStateAuthChanged, onAllNetworkSystemsTakenAction;
-    static inline std::function<PlayerRef(engine::NetworkSession&)> preferredNextAuthority;
 
     engine::Net<PlayerRef> netNetworkSystemsStateAuth{this};
     bool enableAuthorityChange = false;

@@ -22,9 +22,6 @@ public:
 
     void SetUnclaimedSocialPoints(int points) { SetAsServer("unclaimedSocialPoints", points); }
     void SetClaimedSocialPoints(int points) { SetAsServer("claimedSocialPoints", points); }
-    void SetHasClaimedJoinGroupReward(bool has) { SetAsServer("hasClaimedJoinGroupReward", has); }
-    void SetHasClaimedRateAppReward(bool has) { SetAsServer("hasClaimedRateAppReward", has); }
-    void SetFacebookFriendsClaimed(const Ids& friends) { SetAsServer("facebookFriendsClaimed", friends); }
 
     static void Describe(engine::Type<ParseUser>&);
 };

@@ -17,6 +17,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/level_group_detail_menu.h"
+#include "game/screens/popups/league_podiums.h"
 
 using namespace engine;
 
@@ -109,7 +110,8 @@ void LevelGroupBrowserMenu::Fill() {
     TrackUnwire([this] { typingPause_.Stop(), loading_.Stop(), busy_.Stop(), cards_.clear(); });
     AddTabs();
     const bool canStay = last.tab >= 0 && (!Tabs(browseMode_)[std::size_t(last.tab)].needsUser || ParseAccountAPI::User());
-    tab_ = canStay ? last.tab : edits ? 0 : 1;
+    static constexpr int kRising = 1, kActive = 4;
+    tab_ = canStay ? last.tab : edits ? 0 : GamePopups::HasUnendedLeagueRun() ? kActive : kRising;
     Part("tabs").Children()[std::size_t(tab_)]->Focus();
     ResetAndReload();
     if (auto league = std::exchange(pendingLeague, nullptr)) OpenLeague(std::move(league));

@@ -39,7 +39,6 @@ public:
     static QuickValueGrapher& Create(float bufferDuration, bool useUnscaledTime);  // it stays across scenes
 
     void AddSample(float);
-    const engine::Curve& DisplayCurve() const { return displayCurve_; }  // from 0 on
 
     static void Describe(engine::Type<QuickValueGrapher>&);
 
@@ -47,7 +46,7 @@ private:
     std::deque<std::pair<double, float>> samples_;
     float bufferDuration_ = 0;
     bool useUnscaledTime_ = false;
-    engine::Curve displayCurve_;
+    engine::Curve displayCurve_;  // from 0 on
 };
 
 }  // namespace game
