@@ -11,6 +11,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
 #include "game/modes/editor/describe/describe_host.h"
+#include "game/modes/levels/scripted/new_script_entry_dialog.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
@@ -220,7 +221,7 @@ void GameModePickerDialog::CreateWithAi() {
 void GameModePickerDialog::OpenReadyMade() {
     const auto scripted = scripted_;
     Close();
-    scripted->ChooseTemplate(ScriptedModeData::ModeKind);
+    if (scripted) NewScriptEntryDialog::Open(*scripted, ScriptedModeData::ModeKind);
 }
 
 void GameModePickerDialog::Describe(Type<GameModePickerDialog>& t) {

@@ -56,8 +56,6 @@ public:
     Refusal MakeDefault(const Id&);
     Refusal ApplyUpdate(const Id&, const CommunityGameMode&);
 
-    void ChooseTemplate(std::string_view kind);  // asks what a new entry shall start from
-
     static std::string StatusText(const ScriptEntry&);
     void Validate();                                  // the level can't be saved while an enabled entry has a problem
     std::optional<std::string> StartTest(const Id&);  // why not

@@ -13,14 +13,13 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/modes/editor/describe/describe_host.h"
+#include "game/modes/levels/scripted/new_script_entry_dialog.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
-#include "game/screens/levels/community_modes/game_mode_browser_dialog.h"
 #include "game/screens/scripts/ide_dialog.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
-#include "game/scripting/ide/templates.h"
 
 using namespace engine;
 
@@ -345,39 +344,6 @@ void ScriptedModeData::OnDestroy() {
 
 // ---- Buttons
 
-void ScriptedModeData::ChooseTemplate(std::string_view kind) {
-    std::vector<ListSelectionItem> items;
-    items.push_back({.displayName = GetTranslation({"ai_script_create_with_ai", "Create with AI"}),
-                     .onSelected =
-                         [self = Ref<ScriptedModeData>(this), kind = std::string(kind)] {
-                             if (self) KrbAiDescribe::Open(*self, kind);
-                         },
-                     .description = GetTranslation({"gamemode_new_ai_desc_short", "Describe it and the AI makes it."})});
-    items.push_back(
-        {.displayName = GetTranslation({"gamemode_browse_community", "Browse the community"}),
-         .onSelected =
-             [self = Ref<ScriptedModeData>(this), kind = std::string(kind)] {
-                 GameModeBrowserDialog::Open(kind, [self](const GameModeBrowserDialog::Entry& chosen) {
-                     if (self) self->ApplyCommunity(*chosen);
-                 });
-             },
-         .description = GetTranslation({"gamemode_browse_community_help", "Take one that another player has shared."})});
-    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
-        if (each.kind == kind)
-            items.push_back({.displayName = GetTranslation(LanguageKey::FromData(each.label)),
-                             .onSelected =
-                                 [self = Ref<ScriptedModeData>(this), &each] {
-                                     const auto oneStep = UndoManager::BeginAggregationScope();
-                                     if (const auto id =
-                                             self ? self->CreateEntry(each.kind, "", each.resource) : std::nullopt)
-                                         self->PickMode(*id);
-                                 },
-                             .description = GetTranslation(LanguageKey::FromData(each.description))});
-    DialogUtil::ShowListSelectionDialog(
-        kind == ModKind ? LanguageKey("gamemode_new_mod", "NEW MOD") : LanguageKey("gamemode_new_mode", "NEW MODE"),
-        {"gamemode_choose_template", "What shall it start from?"}, std::move(items));
-}
-
 void ScriptedModeData::TestMode() {
     if (const auto message = Selected() ? StartTest(Selected()->id) : std::nullopt)
         DialogUtil::ShowInfoDialog(LanguageKey::Raw(*message));
@@ -448,7 +414,7 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("MoveModDown", [](T& data) { data.MoveMod(1); });
     t.Method("ToggleModMore", &T::ToggleModMore);
     t.Method("ToggleModVisibility", &T::ToggleModVisibility);
-    t.Method("AddMod", [](T& data) { data.ChooseTemplate(ModKind); });
+    t.Method("AddMod", [](T& data) { NewScriptEntryDialog::Open(data, ModKind); });
     t.Method("ToggleAdvanced", [](T& data) {
         data.advanced_ = !data.advanced_;
         data.RebuildPanel();
