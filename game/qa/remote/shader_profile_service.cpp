@@ -1,0 +1,188 @@
+// Which shader or material a frame spends its time on: shows only what uses one, group after group, and takes the time.
+//     GET  /shader-profile/groups?by=material                    POST /shader-profile/spotlight {"by":"shader","key":"s:Dirt"}
+//     POST /shader-profile/start {"by":"shader","secondsPerGroup":3}      GET /shader-profile/result     POST /shader-profile/cancel
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <set>
+
+#include "engine/core/time.h"
+#include "engine/core/wait.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "game/qa/remote/remote_route.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+struct Group {
+    std::string key, name;
+    std::set<int> renderers = {};         // by id
+    double averageMs = 0, slowestMs = 0;  // the slowest but for one frame in a hundred
+};
+
+// What was shown before. It comes back when this goes, however a sweep ends.
+class Shown {
+public:
+    Shown() {
+        for (Renderer* renderer : Find::All<Renderer>())
+            if (renderer->Enabled()) all_.emplace_back(renderer);
+    }
+    Shown(const Shown&) = delete;
+    ~Shown() {
+        for (const Ref<Renderer>& renderer : all_)
+            if (renderer) renderer->SetEnabled(true);
+    }
+    void Only(const std::set<int>& wanted) const {
+        for (const Ref<Renderer>& renderer : all_)
+            if (renderer) renderer->SetEnabled(wanted.contains(renderer->InstanceId()));
+    }
+
+private:
+    std::vector<Ref<Renderer>> all_;
+};
+
+class Halt {
+public:
+    Halt() : scale_(Time::Scale()) { Time::SetScale(0); }
+    ~Halt() { Time::SetScale(scale_); }
+
+private:
+    const double scale_;
+};
+
+struct Sweep {
+    std::string state = "none", by;  // profiling, done, cancelled
+    std::vector<Group> groups;
+    Group baseline{"__baseline__", "Baseline (everything visible)"};
+    std::size_t current = 0;
+    Task<> work;
+};
+Sweep& Current() {
+    static Sweep& sweep = *new Sweep;
+    return sweep;
+}
+std::unique_ptr<Shown> spotlight;
+
+// The largest first.
+std::vector<Group> GroupsBy(const std::string& by) {
+    std::vector<Group> groups;
+    const auto add = [&](const Renderer& renderer, std::string key, std::string name) {
+        auto group = std::ranges::find(groups, key, &Group::key);
+        if (group == groups.end()) group = groups.insert(groups.end(), {std::move(key), std::move(name)});
+        group->renderers.insert(renderer.InstanceId());
+    };
+    for (const Renderer* renderer : Find::All<Renderer>())
+        for (const Material* material : renderer->SharedMaterials()) {
+            const Shader* const shader = material ? material->GetShader() : nullptr;
+            if (!material) continue;
+            if (by == "material") add(*renderer, "m:" + std::to_string(material->InstanceId()), material->Name());
+            else if (shader) add(*renderer, "s:" + shader->Name(), shader->Name());
+            else add(*renderer, "__null__", "(no shader)");
+        }
+    std::ranges::sort(groups, std::greater(), [](const Group& group) { return group.renderers.size(); });
+    return groups;
+}
+
+Task<> Measure(std::shared_ptr<std::pair<double, double>> result, int warmUp, double seconds) {
+    using Clock = std::chrono::steady_clock;  // that of the program can be stepped
+    std::vector<double> frames;
+    co_await Frames(warmUp);
+    for (double left = seconds; left > 0; left -= frames.back()) {
+        const Clock::time_point begun = Clock::now();
+        co_await NextFrame();
+        frames.push_back(std::max(std::chrono::duration<double>(Clock::now() - begun).count(), 1e-6));
+    }
+    double sum = 0;
+    for (const double frame : frames) sum += frame;
+    std::ranges::sort(frames);
+    *result = {sum / double(frames.size()) * 1000, frames[std::size_t(std::ceil(double(frames.size()) * 0.99)) - 1] * 1000};
+}
+
+Task<> Run(int warmUp, double seconds, bool pause) {
+    const Shown shown;
+    const std::optional<Halt> halt = pause ? std::optional<Halt>(std::in_place) : std::nullopt;
+    Sweep& sweep = Current();
+    const auto result = std::make_shared<std::pair<double, double>>();
+    co_await Measure(result, warmUp, seconds);
+    std::tie(sweep.baseline.averageMs, sweep.baseline.slowestMs) = *result;
+    for (; sweep.current < sweep.groups.size(); sweep.current++) {
+        Group& group = sweep.groups[sweep.current];
+        shown.Only(group.renderers);
+        co_await Measure(result, warmUp, seconds);
+        std::tie(group.averageMs, group.slowestMs) = *result;
+    }
+    sweep.state = "done";
+}
+
+Json::Map Describe(const Group& group) {
+    return {{"key", group.key}, {"displayName", group.name}, {"rendererCount", int(group.renderers.size())}};
+}
+Json::Map Measured(const Group& group, double reference) {
+    return Describe(group)
+        .Set("avgMs", group.averageMs)
+        .Set("p99Ms", group.slowestMs)
+        .Set("deltaMs", group.averageMs - reference);
+}
+
+Json ListGroups(const RemoteRequest& request) {
+    Json::List all;
+    for (const Group& group : GroupsBy(request.Text("by", "shader"))) all.push_back(Describe(group));
+    return all;
+}
+
+Json BeginProfile(const RemoteRequest& request) {
+    Sweep& sweep = Current();
+    if (sweep.state == "profiling") throw InvalidOperation("A sweep is already running");
+    spotlight.reset();
+    sweep = Sweep();
+    sweep.state = "profiling";
+    sweep.by = request.Text("by", "shader");
+    sweep.groups = GroupsBy(sweep.by);
+    sweep.work = Run(std::clamp(request.Int("warmupFrames", 30), 1, 240),
+                     std::clamp(request.Number("secondsPerGroup", 3), 0.5, 30.0), request.Flag("pauseGame", true));
+    return Json::Map{{"ok", true}, {"totalGroups", int(sweep.groups.size())}};
+}
+
+Json GetResult(const RemoteRequest&) {
+    const Sweep& sweep = Current();
+    Json::Map result{{"ok", sweep.state == "done"}, {"stage", sweep.state}, {"groupBy", sweep.by}};
+    if (sweep.state != "done")
+        return result.Set("currentIndex", int(sweep.current)).Set("totalGroups", int(sweep.groups.size()));
+    std::vector<const Group*> dearest;
+    for (const Group& group : sweep.groups) dearest.push_back(&group);
+    std::ranges::sort(dearest, std::greater(), &Group::averageMs);
+    Json::List groups;
+    for (const Group* group : dearest) groups.push_back(Measured(*group, sweep.baseline.averageMs));
+    return result.Set("baseline", Measured(sweep.baseline, 0)).Set("groups", std::move(groups));
+}
+
+Json Cancel(const RemoteRequest&) {
+    if (Current().state != "profiling") return Json::Map{{"ok", true}, {"alreadyStopped", true}};
+    Current().work.Stop();  // what it changed comes back with it
+    Current().state = "cancelled";
+    return Json::Map{{"ok", true}};
+}
+
+Json Spotlight(const RemoteRequest& request) {
+    if (Current().state == "profiling") throw InvalidOperation("Sweep in progress");
+    const std::string key = request.Text("key");
+    if (key.empty()) return spotlight.reset(), Json::Map{{"ok", true}, {"spotlight", ""}};
+    const std::vector<Group> groups = GroupsBy(request.Text("by", "shader"));
+    const auto group = std::ranges::find(groups, key, &Group::key);
+    if (group == groups.end()) throw ArgumentError("Unknown group key");
+    if (!spotlight) spotlight = std::make_unique<Shown>();
+    spotlight->Only(group->renderers);
+    return Json::Map{{"ok", true}, {"spotlight", key}};
+}
+
+const RemoteRoute groups{"GET /shader-profile/groups", &ListGroups}, start{"POST /shader-profile/start", &BeginProfile},
+    result{"GET /shader-profile/result", &GetResult}, cancel{"POST /shader-profile/cancel", &Cancel},
+    spot{"POST /shader-profile/spotlight", &Spotlight};
+
+}  // namespace
+}  // namespace game
