@@ -1,8 +1,11 @@
 #include "engine/physics/surface_contact.h"
 
 #include <BulletCollision/CollisionDispatch/btConvexConcaveCollisionAlgorithm.h>
+#include <BulletCollision/CollisionShapes/btCapsuleShape.h>
 #include <BulletCollision/CollisionShapes/btConcaveShape.h>
 #include <LinearMath/btAabbUtil2.h>
+
+#include <cmath>
 
 namespace engine {
 namespace {
@@ -17,6 +20,8 @@ public:
         shape_ = static_cast<const btConvexShape*>(solid.getCollisionShape());
         pose_ = surface.getWorldTransform().inverseTimes(solid.getWorldTransform());
         reach_ = reach;
+        capsule_ = shape_->getShapeType() == CAPSULE_SHAPE_PROXYTYPE ? static_cast<const btCapsuleShape*>(shape_) : nullptr;
+        if (capsule_) halfAxis_ = pose_.getBasis().getColumn(capsule_->getUpAxis()) * capsule_->getHalfHeight();
     }
     void processTriangle(btVector3* corners, int part, int index) override {
         if (TestTriangleAgainstAabb2(corners, getAabbMin(), getAabbMax()) && Reaches(corners))
@@ -24,19 +29,32 @@ public:
     }
 
 private:
-    // Whether the solid comes as near to the triangle's plane as contacts begin.
+    // Whether the solid comes as near as contacts begin: to the triangle's plane, and to its inside beyond each edge.
     bool Reaches(const btVector3* corners) const {
         btVector3 normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
         const float length = normal.length();
         if (length < 1e-9f) return true;
         normal /= length;
-        if (normal.dot(pose_.getOrigin() - corners[0]) < 0) normal = -normal;
-        const btVector3 nearest = pose_ * shape_->localGetSupportingVertex(-normal * pose_.getBasis());
-        return normal.dot(nearest - corners[0]) <= reach_;
+        const bool above = normal.dot(pose_.getOrigin() - corners[0]) >= 0;
+        if (Least(above ? normal : -normal, corners[0]) > reach_) return false;
+        for (int i = 0; i < 3; i++) {
+            const btVector3 out = (corners[(i + 1) % 3] - corners[i]).cross(normal);
+            const float size = out.length();
+            if (size > 1e-6f && Least(out / size, corners[i]) > reach_) return false;
+        }
+        return true;
+    }
+
+    // How far the solid's nearest point lies from another, along a way.
+    float Least(const btVector3& way, const btVector3& from) const {
+        if (capsule_) return way.dot(pose_.getOrigin() - from) - std::abs(way.dot(halfAxis_)) - capsule_->getRadius();
+        return way.dot(pose_ * shape_->localGetSupportingVertex(-way * pose_.getBasis()) - from);
     }
 
     const btConvexShape* shape_ = nullptr;
-    btTransform pose_;  // of the solid, seen from the surface
+    const btCapsuleShape* capsule_ = nullptr;  // the same, if it is one
+    btTransform pose_;                         // of the solid, seen from the surface
+    btVector3 halfAxis_;                       // of the capsule, there
     float reach_ = 0;
 };
 

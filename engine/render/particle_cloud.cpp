@@ -234,8 +234,8 @@ void ParticleSystem::Cloud::Step(float seconds, float longest) {
 // Sparks and dust that nobody sees come by the hundred, and each would make all others take a step: so it is born as much too
 // young as they are behind.
 void ParticleSystem::Cloud::Join(const NewParticle& wanted) {
-    constexpr float kPatience = 0.25f;  // seconds
-    if (playing || behind > kPatience || int(particles.size()) >= system.settings_.most) CatchUp(kPatience);
+    constexpr float kPatience = 0.25f;                      // seconds
+    if (playing || behind > kPatience) CatchUp(kPatience);  // until then a full cloud takes no more
     Emit(wanted, -behind * system.settings_.speed);
 }
 

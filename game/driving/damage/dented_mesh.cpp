@@ -116,12 +116,12 @@ bool DentedMesh::MoveCorner(std::size_t i, float seconds, float damping, float e
 void DentedMesh::Upload() {
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
-    const bool isDrawn = !Graphics::Facts().name.empty();  // normals are only for the eye, and cost a third of all dents
+    const bool isDrawn = !Graphics::Facts().name.empty();  // what is only for the eye costs half of all dents
     if (isDrawn) shading.Turn(currentVertices, data.normals);
     if (!animating) mesh->RecalculateBox();
     if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
     trianglesChanged = false;
-    if (!swapColours || settings.painted) return;
+    if (!swapColours || settings.painted || !isDrawn) return;
     swapColours = false;
     std::vector<Colour32>& shown = mesh->Edit(Channels::Colours).colours;
     shown.resize(colors.size());

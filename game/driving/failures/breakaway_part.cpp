@@ -81,6 +81,7 @@ BreakawayPartBody& HangOn(Transform& part, Body* from, const BreakawayPart::Hang
 
     auto& loose = object.GetOrAdd<BreakawayPartBody>();
     loose.despawnAfter = hang.despawnAfter;
+    loose.goesForGood = hang.goesForGood;
     loose.breakLoad = hang.breakLoad;
     loose.SetStiffness(hang.stiffness);
     if (hang.initialWhip > 0) body.SetSpin(Random::Shared().OnSphere() * hang.initialWhip);
@@ -151,6 +152,7 @@ void BreakawayPartBody::FallOff() {
     }
     BreakawayPart::PlayBreakFx(GetTransform().Position());
     if (despawnAfter > 0) Destroy(&GetObject(), despawnAfter);
+    else if (goesForGood) GetObject().GetOrAdd<Wreckage>();
     Destroy(this);
 }
 

@@ -19,6 +19,7 @@ namespace game {
 class BreakawayPartBody final : public engine::Behaviour, public IRespawnTarget {
 public:
     float despawnAfter = 8;                                                  // seconds after it fell; 0: it stays
+    bool goesForGood = false;                                                // nobody puts it back once it has fallen
     float breakLoad = 12;                                                    // how much loosening it takes
     float stiffness = 1;                                                     // 0: it dangles
     float stiffAngle = 5, looseAngle = 80, inwardAngle = -1, restAngle = 0;  // degrees. Inward -1: as far as outward
@@ -53,6 +54,7 @@ struct Hang {
     float mass = 1;
     float stiffness = 1, breakLoad = 12, despawnAfter = 8;
     float breakForce = engine::kInfinity, breakTorque = engine::kInfinity;
+    bool goesForGood = false;                 // nobody puts it back once it has fallen
     float initialWhip = 0;                    // rad/s
     std::optional<engine::Vec3> anchor = {};  // else the part's origin
 };

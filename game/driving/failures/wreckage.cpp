@@ -6,6 +6,7 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/joint.h"
 #include "engine/physics/query.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -18,8 +19,9 @@ namespace game {
 
 static constexpr float kLookEvery = 0.5f;                        // seconds
 static constexpr float kStillMetres = 0.03f, kStillDegrees = 3;  // between two looks: thin plates tremble for ever
-
-static constexpr float kLost = 50;  // metres below where it came off: it has left the level, and would fall for ever
+static constexpr float kDances = 1.5f;  // seconds on one spot, however it turns: small pieces go from corner to corner
+static constexpr float kPatience = 10;  // seconds after which twice as much counts as still, and so on
+static constexpr float kLost = 50;      // metres below where it came off: it has left the level, and would fall for ever
 
 static std::vector<Wreckage*> all;  // the oldest first
 
@@ -34,44 +36,54 @@ void Wreckage::OnDestroy() { std::erase(all, this); }
 void Wreckage::OnPhysics() {
     if (!Time::Reached(nextLook_)) return;
     nextLook_ = Time::Now() + kLookEvery;
-    auto* body = Get<Body>();
-    if (!body) return SetEnabled(false);
+    age_ += kLookEvery;
+    const auto bodies = GetAll<Body>(Where::Below);
+    if (bodies.empty()) return SetEnabled(false);
+    if (bodies[0]->WorldCentreOfMass().y < lostBelow_) return Destroy(&GetObject());
 
-    const Vec3 position = GetTransform().Position();
-    if (position.y < lostBelow_) return Destroy(&GetObject());
-    const Quat rotation = GetTransform().Rotation();
-    const bool moved = Distance(position, lastPosition_) > kStillMetres || Angle(rotation, lastRotation_) > kStillDegrees;
-    lastPosition_ = position;
-    lastRotation_ = rotation;
+    const auto [moved, turned] = SinceLastLook(bodies);
     still_ = moved ? 0 : still_ + kLookEvery;
-    if (moved || !LiesOnGround()) return;
-    if (still_ >= kSceneryAfter) BecomeScenery();
-    else if (!body->Asleep()) body->Sleep();
+    if (moved || (turned && still_ < kDances) || !LiesOnGround()) return;
+    if (still_ >= kSceneryAfter) return BecomeScenery();
+    for (Body* body : bodies)
+        if (!body->Asleep()) body->Sleep();
+}
+
+Wreckage::Motion Wreckage::SinceLastLook(std::span<Body* const> bodies) {
+    const float stillMetres = kStillMetres * (1 + age_ / kPatience);
+    Motion motion;
+    last_.resize(bodies.size());
+    for (std::size_t i = 0; i < bodies.size(); i++) {
+        const Place now{bodies[i]->WorldCentreOfMass(), bodies[i]->GetTransform().Rotation()};
+        motion.moved |= Distance(now.centre, last_[i].centre) > stillMetres;
+        motion.turned |= Angle(now.turn, last_[i].turn) > kStillDegrees;
+        last_[i] = now;
+    }
+    return motion;
 }
 
 bool Wreckage::LiesOnGround() const {
     constexpr float kThickest = 1.5f;  // metres
     Collider* room[8];
-    const auto* own = Get<Collider>(Where::Below);
-    if (!own) return false;
-    Bounds below = own->WorldBounds();
-    below.centre.y -= 0.05f;
+    const auto own = GetAll<Collider>(Where::Below);
+    if (own.empty()) return false;
+    Bounds below = own[0]->WorldBounds();
+    for (const Collider* part : own) below.Include(part->WorldBounds());
     if (below.half.y > kThickest) return false;
-    bool held = false;
-    for (const Collider* other : Physics::Overlap(Volume::Box(below.centre, below.half), room)) {
-        if (other->GetTransform().IsUnder(GetTransform())) continue;
+    below.half.y += 0.05f;  // and not moved down: thin pieces would look under the ground, which has no inside
+    const auto around = Physics::Overlap(Volume::Box(below.centre, below.half), room, {.except = &GetObject()});
+    return !around.empty() && std::ranges::none_of(around, [](const Collider* other) {
         const Body* carrier = other->AttachedBody();
-        if (carrier && !carrier->Get<Wreckage>()) return false;
-        held = true;
-    }
-    return held;
+        return carrier && !carrier->Get<Wreckage>(Where::Above);
+    });
 }
 
 void Wreckage::BecomeScenery() {
     settled_ = true;
+    for (Joint* joint : GetAll<Joint>(Where::Below, Inactive::Include)) Destroy(joint);
     for (Collider* collider : GetAll<Collider>(Where::Below, Inactive::Include)) Destroy(collider);
     Destroy(Get<DetachedWheelSeparationGuard>());
-    Destroy(Get<Body>());
+    for (Body* body : GetAll<Body>(Where::Below, Inactive::Include)) Destroy(body);
     SetEnabled(false);
 }
 

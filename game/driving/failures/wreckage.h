@@ -1,7 +1,14 @@
 #pragma once
 
+#include <span>
+#include <vector>
+
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
+
+namespace engine {
+class Body;
+}
 
 namespace game {
 
@@ -21,13 +28,20 @@ public:
     static void Describe(engine::Type<Wreckage>&);
 
 private:
+    struct Place {
+        engine::Vec3 centre;
+        engine::Quat turn;
+    };
+    struct Motion {
+        bool moved = false, turned = false;
+    };
+    Motion SinceLastLook(std::span<engine::Body* const>);
     bool LiesOnGround() const;  // and not on what may drive off
     void BecomeScenery();
 
-    engine::Vec3 lastPosition_;
-    engine::Quat lastRotation_;
+    std::vector<Place> last_;  // of each body: torn tyres are chains
     double nextLook_ = 0;
-    float still_ = 0;  // seconds
+    float age_ = 0, still_ = 0;  // seconds
     float lostBelow_ = 0;
     bool settled_ = false;
 };

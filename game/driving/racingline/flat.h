@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <span>
 
 #include "game/framework/util/vectors.h"
 
@@ -18,5 +19,22 @@ inline float Alignment(Vec3 a, Vec3 b) { return Dot(FlattenAndNormalize(a), Flat
 // Degrees; positive when `to` lies to the right.
 inline float AngleSigned(Vec3 from, Vec3 to) { return AngleSigned(RemoveY(from), RemoveY(to), Vec3::Up()); }
 inline float FlatAngle(Vec3 a, Vec3 b) { return std::abs(AngleSigned(a, b)); }
+
+// The point of a way, from `first` up to `end`, that is nearest to a place. `along` tells how far each lies along the way:
+// those too close behind a distant one to be nearer are passed over.
+template <class Away>
+std::size_t NearestOnWay(std::span<const float> along, std::size_t first, std::size_t end, const Away& away) {
+    constexpr float kRounding = 0.01f;  // metres, and a share
+    std::size_t nearest = first;
+    float shortest = engine::kInfinity;
+    for (std::size_t i = first; i < end;) {
+        const float distance = away(i);
+        if (distance < shortest) shortest = distance, nearest = i;
+        const float passed = along[i] + (distance - shortest) * (1 - kRounding) - kRounding;
+        do i++;
+        while (i < end && along[i] < passed);
+    }
+    return nearest;
+}
 
 }  // namespace game

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/core/log.h"
+#include "game/driving/racingline/flat.h"
 
 using namespace engine;
 
@@ -69,10 +70,8 @@ Path::PathResult Path::GetPointOnSpline(Vec3 position, float previousDistance, f
         Log::Error(fmt::format(
             "No path node within tolerance found position=({}, {}, {}) previousDistance={} minDistance={} maxDistance={}",
             position.x, position.y, position.z, previousDistance, least, most));
-    int nearest = 0;
-    float shortest = kInfinity;
-    for (int node = first; node < end; node++)
-        if (const Vec3 way = position - At(node); Dot(way, way) <= shortest) shortest = Dot(way, way), nearest = node;
+    const auto away = [&](std::size_t node) { return Distance(position, At(int(node))); };
+    const int nearest = first < end ? int(NearestOnWay(along, std::size_t(first), std::size_t(end), away)) : 0;
     return GetPointOnSpline(GetDistanceToInterpolatedNode(nearest) + DistanceBeside(nearest, position));
 }
 

@@ -127,9 +127,8 @@ std::optional<Vec3> SpeedProfile::Fly(Vec3 position, Vec3 velocity) const {
 }
 
 std::optional<std::size_t> SpeedProfile::LandsOnTrack(Vec3 landing, std::size_t lip) const {
-    const auto away = [&](Vec3 point) { return FlatDistance(point, landing); };
     const int nearest =
-        int(std::ranges::min_element(planned.begin() + std::ptrdiff_t(lip), planned.end(), {}, away) - planned.begin());
+        int(NearestOnWay(arc, lip, planned.size(), [&](std::size_t i) { return FlatDistance(planned[i], landing); }));
     const float side = offsets[std::size_t(nearest)] + Dot(landing - planned[std::size_t(nearest)], line_.Lateral(nearest));
     const bool inside = side >= -line_.CorridorLeft(nearest) - LANDING_SIDE_SLACK &&
                         side <= line_.CorridorRight(nearest) + LANDING_SIDE_SLACK;

@@ -2,6 +2,7 @@
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "engine/render/graphics.h"
 #include "engine/render/texture.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
@@ -43,8 +44,9 @@ void TruckMarks::Lay() {
 }
 
 void TruckMarks::Show() {
-    if (skidmarks_) skidmarks_->Update();
-    if (bodyScuffs_) bodyScuffs_->Update();
+    const bool isDrawn = !Graphics::Facts().name.empty();
+    if (isDrawn && skidmarks_) skidmarks_->Update();
+    if (isDrawn && bodyScuffs_) bodyScuffs_->Update();
     if (wheelAudio_) wheelAudio_->Update();
 }
 

@@ -48,6 +48,7 @@ void SheddingTyre::Peel() {
                                .despawnAfter = 0,
                                .breakForce = 2500,
                                .breakTorque = 1200,
+                               .goesForGood = true,
                                .initialWhip = std::abs(wheel_->angularVelocity) * 0.25f});
     RideOnRim();
 }

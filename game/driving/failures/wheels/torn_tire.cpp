@@ -13,6 +13,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/truck_failure_utility.h"
+#include "game/driving/failures/wreckage.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/shell/generator.h"
 
@@ -159,6 +160,7 @@ std::vector<Piece> Spawn(const Wheel& wheel, const TyreModel& model, Material* r
         Launch(*pieces.back().root, wheel);
         // It begins inside the axle's colliders, and would be caught there.
         pieces.back().root->Add<DetachedWheelSeparationGuard>().Init(wheel.GetTransform().Root());
+        pieces.back().root->Add<Wreckage>();
     }
     if (pieces.empty())
         Log::Warning(

@@ -29,9 +29,10 @@ struct Lasting {
 struct CruiseState : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
-        const bool straight =
-            GetUpcomingCornerFactor() <= tuning_.cruiseCornerLimit && AngleToTargetPoint() < tuning_.cruiseMaxAngle;
-        return straight && state_.WheelsDown() >= 3 ? 1.5f : 0;
+        return state_.WheelsDown() >= 3 && GetUpcomingCornerFactor() <= tuning_.cruiseCornerLimit &&
+                       AngleToTargetPoint() < tuning_.cruiseMaxAngle
+                   ? 1.5f
+                   : 0;
     }
 };
 

@@ -211,5 +211,39 @@ TEST_F(DamageTest, WhatFellOffComesToRestBecomesSceneryAndMakesRoom) {
     EXPECT_FALSE(onGround);
 }
 
+// The ground of arenas is a surface without an inside, on which pieces no larger than a hand dance from corner to corner.
+TEST_F(DamageTest, SmallPiecesAndChainsComeToRestOnASurfaceToo) {
+    constexpr float kHigh = 20;
+    SceneObject& ground = SceneObject::Create("Surface");
+    ground.GetTransform().SetPosition({0, kHigh, 0});
+    MeshData square;
+    square.points = {{-9, 0, -9}, {-9, 0, 9}, {9, 0, 9}, {9, 0, -9}};
+    square.indices = {0, 1, 2, 0, 2, 3};
+    ground.Add<MeshCollider>().SetSharedMesh(&Mesh::Create("Surface", square));
+    const auto add = [](Vec3 at, Vec3 size, Transform* parent) -> Body& {
+        SceneObject& piece = SceneObject::Create("Piece", parent);
+        piece.GetTransform().SetPosition(at);
+        piece.Add<BoxCollider>().SetSize(size);
+        auto& body = piece.Add<Body>();
+        body.SetContinuous(true);
+        body.SetMaxPushOut(2);
+        body.SetSpin({5, 9, 2});
+        return body;
+    };
+    const Ref small = &add({4, kHigh + 1, 0}, {0.08f, 0.04f, 0.1f}, nullptr);
+    small->GetObject().Add<Wreckage>();
+
+    SceneObject& chain = SceneObject::Create("Chain");
+    const Ref first = &add({-4, kHigh + 1, 0}, {0.5f, 0.1f, 0.3f}, &chain.GetTransform());
+    const Ref second = &add({-4, kHigh + 1, 0.4f}, {0.5f, 0.1f, 0.3f}, &chain.GetTransform());
+    first->GetObject().Add<CharacterJoint>().SetConnected(second.Get());
+    chain.Add<Wreckage>();
+
+    Run(12);
+    EXPECT_FALSE(small) << "it is scenery";
+    EXPECT_FALSE(first || second);
+    EXPECT_TRUE(chain.Get<Wreckage>()->Settled());
+}
+
 }  // namespace
 }  // namespace game
