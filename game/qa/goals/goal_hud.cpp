@@ -34,7 +34,7 @@ struct {
     std::size_t cursor = 0, speed = 0;
     std::string pinned = {}, shown = {};  // the goal that the tester moved to; what the card says
     std::set<std::string, std::less<>> skipped = {};
-    Task<> hiding = {};
+    Task<> hiding = {}, speeding = {};
 } hud;
 
 void Hide() {
@@ -129,9 +129,15 @@ void SkipCurrent() {
     RenderCurrent(State::Active, {}, true);
 }
 
+// A pause stays one; the speed comes after it.
+Task<> ApplySpeed() {
+    while (Time::Scale() == 0) co_await NextFrame();
+    Time::SetScale(kSpeeds[hud.speed]);
+}
+
 void SetSpeed(std::size_t speed) {
     hud.speed = speed;
-    if (Time::Scale() != 0) Time::SetScale(kSpeeds[speed]);  // a pause stays one
+    hud.speeding = ApplySpeed();
 }
 
 void CycleSpeed() {
