@@ -102,9 +102,9 @@ ScriptingProfile KrbScriptingProfile::Create() {
     profile.guide = ReadDoc("GameModes.md");
     const std::string rules = ReadDoc("Contract.md"), ui = ReadDoc("UiContract.md");
     profile.kinds = {{"mode", "game modes", std::string(ModWorkspacePaths::ModesFolder), "Level/Modes/AI.cs",
-                      rules + ReadDoc("ModeContract.md"), ui},
+                      ReadDoc("ModeContract.md") + rules, ui},
                      {"mod", "mods", std::string(ModWorkspacePaths::ModsFolder), "Level/Mods/AI.cs",
-                      rules + ReadDoc("ModContract.md"), ui}};
+                      ReadDoc("ModContract.md") + rules, ui}};
     profile.layout = Layout();
     profile.UseAiSamples(ReadDoc("AiSamples.json"));
     return profile;

@@ -3,6 +3,7 @@
 #include "game/run/scripts/profile.h"
 #include "game/scripting/assistant/assistant.h"
 #include "game/scripting/assistant/cloud_backend.h"
+#include "game/scripting/assistant/names.h"
 #include "game/scripting/assistant/sample_ranker.h"
 #include "game/scripting/assistant/screen.h"
 #include "tests/engine_test.h"
@@ -106,6 +107,21 @@ TEST_F(AssistantTest, AScreenNeedsItsDocumentAndItsSheet) {
     EXPECT_TRUE(model->Told(1).contains("This request also needs its UI")) << model->Told(1);
     EXPECT_TRUE(model->Told(2).contains("Put the UI files in the script's folder, e.g. Level/Modes/Race/hud.uxml."));
     EXPECT_TRUE(model->Told(3).contains("which doesn't exist: propose Level/Modes/Race/hud.uss")) << model->Told(3);
+}
+
+TEST_F(AssistantTest, TheRulesNameOnlyWhatIsThere) {
+    const LanguageService compiler(profile.loader);
+    const ScriptDocsIndex docs(profile);
+    for (const ScriptBundleKind& kind : profile.kinds) {
+        EXPECT_FALSE(kind.contract.empty());
+        const std::size_t begin = kind.uiContract.find("<ui:UXML");
+        const std::string document = kind.uiContract.substr(begin, kind.uiContract.find('\n', begin) - begin);
+        EXPECT_EQ(Json(compiler.DiagnosticsOf("hud.uxml", document)).Serialize(), "[]");
+        for (const auto& [type, name] : AiNames::MembersIn(kind.contract + kind.uiContract))
+            if (docs.Documents(type))
+                EXPECT_FALSE(docs.GetApi(std::string(type) + "." + std::string(name)).contains(" has no member "))
+                    << type << name;
+    }
 }
 
 TEST_F(AssistantTest, OnlyThePageGetsWhatIsNotFinished) {

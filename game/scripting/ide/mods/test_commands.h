@@ -19,7 +19,6 @@ public:
     void ReportRunState();
     void ReportApplied(std::string_view file, const ModFailure&);  // what came of a save during a test
     void ReportLevelChanged();
-    int64_t LevelRevision() const { return levelRevision_; }
 
     std::string StateJson() const;                              // any thread
     std::function<void(const std::string& json)> stateChanged;  // main thread
