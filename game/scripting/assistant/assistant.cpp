@@ -3,11 +3,11 @@
 #include <fmt/format.h>
 
 #include "engine/core/log.h"
-#include "engine/net/running.h"
 #include "game/framework/util/trim.h"
 #include "game/scripting/assistant/questions.h"
 #include "game/scripting/assistant/replies.h"
 #include "game/scripting/assistant/writers.h"
+#include "game/scripting/ide/request_thread.h"
 
 namespace game {
 namespace {
@@ -73,7 +73,6 @@ Json::Map Answer(const AiKit& kit, const Json& request, bool strict, AiAssistant
     if (asked.path.empty()) asked.path = "Script.cs";
 
     engine::CancelSource limit({cancel}, kit.settings.requestTimeout);
-    const engine::Running running([limit]() mutable { limit.Request(); });  // the program ends
     run.token = limit.Token();
     WorkAndNoteFailure(run, cancel);
     const bool ok = HasSucceeded(run);
@@ -89,7 +88,7 @@ struct Held {
     ~Held() { work.Request(); }
 };
 
-engine::Task<AiResult> RunOnWorker(std::shared_ptr<const AiKit> kit, Json request, AiAssistant::Progress progress,
+engine::Task<AiResult> RunOnThread(std::shared_ptr<const AiKit> kit, Json request, AiAssistant::Progress progress,
                                    engine::Cancel cancel) {
     const Held held{engine::CancelSource({cancel})};
     const auto shown = std::make_shared<AiAssistant::Progress>(std::move(progress));  // it goes with this task
@@ -98,9 +97,16 @@ engine::Task<AiResult> RunOnWorker(std::shared_ptr<const AiKit> kit, Json reques
             if (const auto still = shown.lock(); still && *still) (*still)(each);
         });
     };
-    const Json::Map reply = co_await engine::Workers::Run(
-        [kit, request, post, stop = held.work.Token()] { return Answer(*kit, request, true, post, stop); });
-    co_return AiReplies::Read(reply);
+    const engine::Promise<Json::Map> reply;
+    const auto work = [kit, request, post, reply, stop = held.work.Token()] {
+        try {
+            reply.TrySet(Answer(*kit, request, true, post, stop));
+        } catch (...) {
+            reply.TryFail(std::current_exception());
+        }
+    };
+    BeginRequestThread(work, [source = held.work]() mutable { source.Request(); });
+    co_return AiReplies::Read(co_await reply);
 }
 
 }  // namespace
@@ -114,7 +120,7 @@ AiAssistant::AiAssistant(Setup setup) {
 
 engine::Task<AiResult> AiAssistant::RunAsync(AiRequest request, Progress progress, engine::Cancel cancel) const {
     const std::string sent = Json(AiReplies::ToMap(request)).Serialize();  // as a page would
-    return RunOnWorker(kit_, Json::Parse(sent), std::move(progress), std::move(cancel));
+    return RunOnThread(kit_, Json::Parse(sent), std::move(progress), std::move(cancel));
 }
 
 Json::Map AiAssistant::Handle(const Json::Map& request, const IIdeAssistant::Progress& progress,

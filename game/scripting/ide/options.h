@@ -4,6 +4,7 @@
 #include "game/scripting/ide/api_reference.h"
 #include "game/scripting/ide/commands.h"
 #include "game/scripting/ide/library.h"
+#include "game/scripting/ide/request.h"
 
 namespace game {
 
@@ -45,6 +46,7 @@ struct IdeOptions {
     bool entryLevel = false;  // and knows the level that they are in
     std::shared_ptr<IIdePropertyHandler> properties{};
     Provider runStateProvider{}, objectCatalogProvider{};
+    std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)> assistantHandler{};
 };
 
 }  // namespace game

@@ -22,7 +22,10 @@ IdeReply ScriptIdeServer::Dispatch(std::string_view method, std::string_view pat
 
 void ScriptIdeServer::Answer(engine::HttpCall& call) {
     if (call.target.starts_with("/api/")) lastAsked_ = SteadySeconds();
-    const IdeReply reply = Dispatch(call.method, call.target, engine::AsText(call.body));
+    const bool isForAssistant = options_.assistantHandler && call.target.starts_with("/api/ai");
+    const std::string body(engine::AsText(call.body));
+    const IdeReply reply = isForAssistant ? options_.assistantHandler(call.method, call.target, body)
+                                          : Dispatch(call.method, call.target, body);
     call.Answer(reply.status, reply.type, engine::AsBytes(reply.body));
 }
 

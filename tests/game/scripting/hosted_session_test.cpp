@@ -181,18 +181,19 @@ TEST_F(HostedSessionTest, RefusesFreshGreetingsOnlySoOften) {
     session->Stop();
 }
 
+struct Slow final : IIdeAssistant {
+    Json::Map Handle(const Json::Map&, const Progress& progress, const engine::Cancel& cancel) override {
+        progress("writing", "...");
+        while (!done && !cancel.Requested()) std::this_thread::yield();
+        return {{"ok", !cancel.Requested()}};
+    }
+    std::atomic<bool> done = false;
+};
+
 TEST_F(HostedSessionTest, KeepsTheAssistantsAnswerForTheNextLine) {
-    struct Slow final : IIdeAssistant {
-        Json::Map Handle(const Json::Map&, const Progress& progress, const engine::Cancel&) override {
-            progress("writing", "...");
-            while (!done) std::this_thread::yield();
-            return {{"ok", true}};
-        }
-        std::atomic<bool> done = false;
-    };
     const auto session = Connect();
     const auto assistant = std::make_shared<Slow>();
-    session->assistant = assistant;
+    session->desk.assistant = assistant;
     Pair();
     service.Say(
         {{"t", "req"}, {"id", "1"}, {"method", "POST"}, {"path", "/api/ai"}, {"body", Json::Map{{"requestId", "r"}}}});
@@ -204,6 +205,20 @@ TEST_F(HostedSessionTest, KeepsTheAssistantsAnswerForTheNextLine) {
     service.Say({{"t", "resumed"}, {"resumeToken", "next"}, {"code", "ABC"}});
     EXPECT_EQ(service.Hear("aiResult").GetString("requestId"), "r");
     session->Stop();
+}
+
+TEST_F(HostedSessionTest, WithoutAServiceThePageAsksForTheAnswer) {
+    const auto local = std::make_shared<LocalAssistant>(std::make_shared<Slow>());
+    const std::string path = "/api/ai?requestId=r", request = R"({"requestId":"r"})";
+    EXPECT_EQ(local->Answer("GET", path, "").status, 404);
+    EXPECT_EQ(local->Answer("POST", "/api/ai", request).status, 202);
+    EXPECT_EQ(local->Answer("POST", "/api/ai", request).status, 409);
+    const auto waitFor = [&](std::string_view text) {
+        while (!local->Answer("GET", path, "").body.contains(text)) Frame();
+    };
+    waitFor(R"("text":"..."}],"result":null)");
+    EXPECT_EQ(local->Answer("DELETE", path, "").status, 200);
+    waitFor(R"("result":{"ok":false})");
 }
 
 TEST(HostedSessionOptionsTest, WaitsLongerEachTime) {

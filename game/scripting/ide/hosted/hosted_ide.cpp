@@ -8,6 +8,13 @@ void HostedIde::Start(Setup setup) {
         if (!workspace_.Exists(path)) workspace_.Write(path, std::move(content));
     hostedFolders_ = setup.hostedFolders;
     setup.options.listen = setup.service.empty();
+    if (setup.service.empty()) {
+        local_ = std::make_shared<LocalAssistant>(setup.assistant);
+        setup.options.assistantHandler = [local = local_](const std::string& method, const std::string& path,
+                                                          const std::string& body) {
+            return local->Answer(method, path, body);
+        };
+    }
     server_ = std::make_unique<ScriptIdeServer>(workspace_, setup.options);
     if (!setup.service.empty()) Connect(setup);
     log_ = engine::Log::Listen(engine::ListenOn::AnyThread, [this](const engine::LogEntry& entry) { Forward(entry); });
@@ -25,7 +32,7 @@ void HostedIde::Connect(Setup& setup) {
     };
     session_->fileChanged = [this](const std::string& path, const std::string& content) { workspace_.Write(path, content); };
     session_->fileDeleted = [this](const std::string& path) { workspace_.Delete(path); };
-    session_->assistant = std::move(setup.assistant);
+    session_->desk.assistant = std::move(setup.assistant);
     session_->Start();
 }
 
@@ -40,6 +47,7 @@ void HostedIde::Stop() {
     if (!Running()) return;
     log_.End();
     if (session_) session_->Stop();  // its threads use the others
+    if (const auto local = std::exchange(local_, nullptr)) local->Stop();
     server_->Stop();
     session_.reset();
     server_.reset();

@@ -57,7 +57,8 @@ private:
     Workspace workspace_;
     std::vector<std::string> hostedFolders_;
     std::unique_ptr<ScriptIdeServer> server_;
-    std::shared_ptr<HostedSession> session_;
+    std::shared_ptr<HostedSession> session_;  // or
+    std::shared_ptr<LocalAssistant> local_;
     engine::Subscription log_;
 };
 

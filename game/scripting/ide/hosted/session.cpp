@@ -31,10 +31,6 @@ private:
     engine::WebSocket socket_;
 };
 
-IdeReply Refusal(int status, std::string_view error, std::string_view message) {
-    return IdeReply::Of(Json::Map{{"ok", false}, {"error", error}, {"message", message}}, status);
-}
-
 }  // namespace
 
 double HostedSessionOptions::Backoff(int attempt, double chance01) const {
@@ -238,7 +234,7 @@ HostedSession::Message HostedSession::Greeting() const {
                   {"bundleId", options_.bundleId},
                   {"gameVersion", options_.gameVersion},
                   {"platform", options_.platform}};
-    if (assistant) hello.Set("ai", true);
+    if (desk.assistant) hello.Set("ai", true);
     if (options_.files) hello.Set("files", Message::Of(options_.files()));
     return hello;
 }
@@ -391,8 +387,7 @@ void HostedSession::Answer(const Message& request) {
     IdeReply reply;
     bool accepted = false;
     try {
-        if (path == "/api/ai" || path.starts_with("/api/ai?"))
-            reply = AnswerAssistant(method, path, request["body"], accepted);
+        if (AssistantDesk::IsMeant(path)) reply = desk.Answer(method, path, request["body"], accepted);
         else if (!requestHandler) reply = IdeReply::Error(404, "Not supported by this game.");
         else reply = requestHandler(method, path, request["body"].IsNull() ? "" : request["body"].Serialize());
         if (!reply.type.starts_with("application/json")) reply = IdeReply::Error(404, "Only JSON routes are forwarded.");
@@ -403,59 +398,20 @@ void HostedSession::Answer(const Message& request) {
     if (accepted) RunAssistant(*request["body"].AsMap());
 }
 
-IdeReply HostedSession::AnswerAssistant(const std::string& method, const std::string& path, const Json& body,
-                                        bool& accepted) {
-    if (method == "DELETE") {
-        const std::string id = IdeRequest::Make(method, path).QueryValue("requestid");
-        const std::scoped_lock hold(lock_);
-        const auto found = asked_.find(id);
-        if (found == asked_.end()) return Refusal(404, "not_found", "That AI request isn't running.");
-        found->second.Request();
-        return IdeReply::Of(Json::Map{{"ok", true}});
-    }
-    if (method != "POST" || path != "/api/ai") return IdeReply::Error(404, "Not supported by this game.");
-    if (!assistant) return Refusal(503, "ai_unavailable", "AI help isn't available in this game.");
-    const std::string id = body.AsMap() ? body.AsMap()->GetString("requestId") : "";
-    if (id.empty()) return Refusal(400, "bad_request", "requestId is required.");
-    const std::scoped_lock hold(lock_);
-    accepted = asked_.try_emplace(id).second;
-    if (!accepted) return Refusal(409, "bad_request", "That request is already running.");
-    return IdeReply::Of(Json::Map{{"ok", true}, {"requestId", id}}, 202);
-}
-
-void HostedSession::RunAssistant(Message body) {
-    const std::string id = body.GetString("requestId");
-    engine::Cancel cancel;
-    {
-        const std::scoped_lock hold(lock_);
-        cancel = asked_.at(id).Token();
-    }
-    std::optional<Message> result;
-    try {
-        result = assistant->Handle(
-            body,
-            [&](std::string_view stage, std::string_view text) {
-                Send({{"t", "aiProgress"}, {"requestId", id}, {"stage", stage}, {"text", text}});
-            },
-            cancel);
-    } catch (const std::exception& error) {
-        engine::Log::Warning(std::string("The assistant gave no answer: ") + error.what());
-    }
-    {
-        const std::scoped_lock hold(lock_);
-        asked_.erase(id);
-    }
+void HostedSession::RunAssistant(const Message& request) {
+    const std::string id = request.GetString("requestId");
+    std::optional<Message> result = desk.Run(request, [&](std::string_view stage, std::string_view text) {
+        Send({{"t", "aiProgress"}, {"requestId", id}, {"stage", stage}, {"text", text}});
+    });
     if (result) Send(result->Set("t", "aiResult").Set("requestId", id), true);
 }
 
 void HostedSession::CancelAssistant() {
-    std::vector<engine::CancelSource> sources;  // what they call may ask for the lock
     {
         const std::scoped_lock hold(lock_);
-        for (const auto& [id, source] : asked_) sources.push_back(source);
         kept_.clear();
     }
-    for (engine::CancelSource& source : sources) source.Request();
+    desk.CancelAll();
 }
 
 }  // namespace game

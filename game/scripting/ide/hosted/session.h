@@ -2,9 +2,8 @@
 
 #include <random>
 
-#include "engine/core/cancel.h"
 #include "engine/net/running.h"
-#include "game/scripting/ide/request.h"
+#include "game/scripting/ide/hosted/assistant_desk.h"
 
 namespace game {
 
@@ -17,16 +16,6 @@ public:
     virtual bool Send(const std::string& text) = 0;    // false: the line is over
     virtual std::optional<std::string> Receive() = 0;  // none: the line is over
     virtual void Abort() = 0;
-};
-
-// Writes scripts for the page, which asks for it through the session.
-class IIdeAssistant {
-public:
-    virtual ~IIdeAssistant() = default;
-
-    using Progress = std::function<void(std::string_view stage, std::string_view text)>;
-    // Blocks its thread until the answer for the page is there. What it throws ends the request without one.
-    virtual Json::Map Handle(const Json::Map& request, const Progress&, const engine::Cancel&) = 0;
 };
 
 struct HostedSessionOptions {
@@ -69,7 +58,7 @@ public:
     Handler requestHandler;
     std::function<void(const std::string& path, const std::string& content)> fileChanged;
     std::function<void(const std::string& path)> fileDeleted;
-    std::shared_ptr<IIdeAssistant> assistant;
+    AssistantDesk desk;
 
     void Start();           // also again, after it was over
     void Stop();            // says goodbye, and waits for its threads
@@ -110,8 +99,7 @@ private:
     void SendKept();
 
     void Answer(const Message&);
-    IdeReply AnswerAssistant(const std::string& method, const std::string& path, const Json& body, bool& accepted);
-    void RunAssistant(Message body);
+    void RunAssistant(const Message& request);
     void CancelAssistant();
 
     void Send(const Message&, bool keep = false);  // it leaves on a thread of the line. Kept: or with the next line
@@ -135,7 +123,6 @@ private:
     std::deque<Outgoing> outgoing_;
     bool writing_ = false;
     std::vector<std::string> kept_;  // results of the assistant, which must not be lost
-    std::map<std::string, engine::CancelSource> asked_;
 };
 
 }  // namespace game
