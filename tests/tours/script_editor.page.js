@@ -81,6 +81,32 @@ try {
     for (let i = 0; i < 'Trucks.Sped(Trucks.Player);'.length; i++) await page.keyboard.press('Backspace')
     await page.waitForSelector('text=No problems.')
 
+    // A file beside the script: made, renamed, removed.
+    await page.click('[title="More about My First Mode"]')
+    await page.click('dialog >> text=Add a file')
+    await page.click('dialog >> .card >> nth=0')
+    await page.fill('dialog input', 'first')
+    await page.click('dialog >> button:has-text("Create")')
+    await page.click('[title^="More about first"]')
+    await page.click('dialog >> text=Rename')
+    await page.fill('dialog input', 'second')
+    await page.click('dialog >> footer >> text=Rename')
+    await page.waitForSelector('.file:has-text("second")')
+    await picture('4_files')
+    await page.click('[title^="More about second"]')
+    await page.click('dialog >> text=Remove')
+    await page.click('dialog >> footer >> text=Remove')
+    await page.waitForSelector('.file:has-text("second")', { state: 'detached' })
+    await page.click('.name:has-text("My First Mode")')
+
+    // A statement is tried without a script around it.
+    await page.click('.lower >> text=Console')
+    await page.fill('.try input', '20 + 22')
+    await page.press('.try input', 'Enter')
+    await page.waitForSelector('.console >> text=42')
+    await picture('4_console')
+    await page.click('.lower >> text=Problems')
+
     // Save and drive, without a restart.
     await page.click('.controls >> text=Test')
     await page.waitForSelector('.status.playing')

@@ -55,6 +55,7 @@ export async function pair(code) {
 export const file = {
     read: async path => (await get(`/api/file?path=${encodeURIComponent(path)}`)).content,
     write: (path, content) => put('/api/file', { path, content }),
+    rename: (path, newPath) => post('/api/rename', { path, newPath }),
     make: path => post('/api/file', { path, type: 'file' }),
     remove: path => remove(`/api/file?path=${encodeURIComponent(path)}`),
 }

@@ -19,6 +19,8 @@ const OWN_ICONS = {
     x: "<path d='M6 6l12 12M18 6L6 18'/>",
     search: "<circle cx='11' cy='11' r='6.5'/><path d='M16 16l5 5'/>",
     more: "<circle cx='5' cy='12' r='1'/><circle cx='12' cy='12' r='1'/><circle cx='19' cy='12' r='1'/>",
+    up: "<path d='M12 19V5M6 11l6-6 6 6'/>",
+    down: "<path d='M12 5v14M6 13l6 6 6-6'/>",
     alert: "<path d='M12 3.5L2.5 20h19zM12 10v4.5M12 17.2v.3'/>",
     target: "<circle cx='12' cy='12' r='8'/><circle cx='12' cy='12' r='3'/><path d='M12 1.5v4M12 18.5v4M1.5 12h4M18.5 12h4'/>",
 }

@@ -98,18 +98,40 @@ export async function createFile(entry) {
     return path
 }
 
+// What can be done with a file beside a script.
+async function fileMenu(path, actions) {
+    const name = path.split('/').pop(), folder = path.slice(0, -name.length)
+    const choice = await dialog(name, close => el('div.choices',
+        el('button', { onclick: () => close('rename') }, icon('file-code'), 'Rename'),
+        el('button.danger', { onclick: () => close('remove') }, icon('x'), 'Remove')))
+    try {
+        if (choice === 'rename') {
+            const ending = name.slice(name.lastIndexOf('.')), stem = name.slice(0, -ending.length)
+            const now = await ask('Rename', { label: 'Name', value: stem, button: 'Rename' })
+            if (now && now !== stem) await actions.renameFile(path, folder + now.replace(new RegExp(`\\${ending}$`, 'i'), '') + ending)
+        }
+        if (choice === 'remove' && await confirm(`Remove ${name}?`, 'Its text is lost.', 'Remove')) await actions.removeFile(path)
+    } catch (error) {
+        toast(error.message, 'error')
+    }
+}
+
 // ---- The list
 
 const STATES = { running: 'running', off: 'off', blocked: 'can\'t run yet', notUsed: 'not used', on: 'ready' }
 
 async function menu(entry, actions) {
+    const mods = entries().filter(each => each.kind === 'mod').length
     const choice = await dialog(entry.name, close => [
         ...entry.blocked.map(each => el('p.trouble', icon('alert'), each.message)),
         el('div.choices',
             entry.kind === 'mode' && !entry.plays && el('button', { onclick: () => close('default') }, icon('trophy'), 'Make it the mode that plays'),
+            entry.kind === 'mod' && entry.index > 0 && el('button', { onclick: () => close(-1) }, icon('up'), 'Run it earlier than the mod before'),
+            entry.kind === 'mod' && entry.index < mods - 1 && el('button', { onclick: () => close(1) }, icon('down'), 'Run it later than the next mod'),
             el('button', { onclick: () => close('rename') }, icon('file-code'), 'Rename'),
             el('button', { onclick: () => close('file') }, icon('plus'), 'Add a file: a HUD, a style, data, a picture'),
             el('button.danger', { onclick: () => close('delete') }, icon('x'), 'Remove from the level'))])
+    if (typeof choice === 'number') await change({ action: 'move', id: entry.id, to: entry.index + choice })
     if (choice === 'default') await change({ action: 'default', id: entry.id })
     if (choice === 'file') return actions.created(await createFile(entry))
     if (choice === 'rename') {
@@ -132,7 +154,9 @@ function row(entry, active, actions) {
     const isOpen = active && (active === entry.path || active.startsWith(folderOf(entry)))
     const files = isOpen && entry.files.map(name => {
         const path = folderOf(entry) + name
-        return el('button.file', { onclick: () => actions.open(path), className: path === active ? 'file on' : 'file' }, icon(/\.svg$/i.test(name) ? 'image' : 'file'), name)
+        return el('div', { className: path === active ? 'file on' : 'file' },
+            el('button.name', { onclick: () => actions.open(path) }, icon(/\.svg$/i.test(name) ? 'image' : 'file'), name),
+            el('button.plain', { title: `More about ${name}`, onclick: () => fileMenu(path, actions) }, icon('more')))
     })
     const state = entry.blocked[0]?.message ?? (entry.notUsedIn ? `runs in ${entry.notUsedIn}` : STATES[entry.state])
     return el('li', { className: isOpen ? 'open' : '' },

@@ -1,5 +1,5 @@
 import { assistantPanel } from './assistant.js'
-import { connection, file, get, isHosted, pair, tell } from './api.js'
+import { connection, file, get, isHosted, pair, post, tell } from './api.js'
 import { el, icon, toast } from './dom.js'
 import { checkNow, goTo, insert, makeState, makeView } from './editor.js'
 import { entries, entryOf, folderOf, keyOf, level, levelPanel, loadLevel, welcome } from './level.js'
@@ -61,6 +61,17 @@ const actions = {
             files.delete(old)
             if (active === old) active = null, await open(now)
         }
+    },
+    renameFile: async (path, newPath) => {
+        if (unsaved(path) && !await save(path)) return
+        await file.rename(path, newPath)
+        const wasActive = active === path
+        close(path)
+        if (wasActive) await open(newPath)
+    },
+    removeFile: async path => {
+        await file.remove(path)
+        if (files.has(path)) letters.drop(files.get(path).key), files.get(path).saved = files.get(path).text, close(path)
     },
     removed: entry => [...files.keys()].filter(path => path === entry.path || path.startsWith(folderOf(entry))).forEach(close),
 }
@@ -207,6 +218,20 @@ function addLine({ time, level: kind, message }) {
     if (atEnd) consoleLines.scrollTop = consoleLines.scrollHeight
 }
 
+// Statements to try, without a script around them.
+const statement = el('input', { placeholder: 'Try it: Trucks.Speed(Trucks.Player)', 'aria-label': 'A statement to try', autocomplete: 'off', spellcheck: false })
+async function tryStatement(event) {
+    event.preventDefault()
+    const text = statement.value.trim()
+    if (!text) return
+    addLine({ time: '>', level: 'log', message: text })
+    const answer = await post('/api/run', { text: text.endsWith(';') ? text : `${text};` }).catch(error => ({ error: error.message }))
+    const trouble = answer.error ?? answer.diagnostics?.map(each => each.message).join('\n')
+    addLine({ time: '=', level: trouble ? 'error' : 'log', message: trouble ?? answer.result })
+    statement.select()
+}
+const consolePanel = el('div.lower-page', consoleLines, el('form.try', { onsubmit: tryStatement }, statement))
+
 // ---- News of the game
 
 async function poll() {
@@ -271,14 +296,14 @@ async function start() {
     document.title = layout.branding.title
     for (const [key, colour] of Object.entries(layout.branding.theme)) document.documentElement.style.setProperty(`--${key}`, colour)
     help.refresh()
-    const lower = [[problemsTab, problems], [consoleTab, consoleLines]], side = [[settingsTab, properties], [assistantTab, assistant], [helpTab, help]]
+    const lower = [[problemsTab, problems], [consoleTab, consolePanel]], side = [[settingsTab, properties], [assistantTab, assistant], [helpTab, help]]
     choose(lower, 0)
     choose(side, 2)
     app.className = 'workbench'
     app.replaceChildren(
         el('header.bar', el('b.title', layout.branding.title), status, controls, saveButton),
         sidebar,
-        el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consoleLines)),
+        el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consolePanel)),
         el('aside.side', el('nav.tabs', settingsTab, assistantTab, helpTab), properties, assistant, help))
     files.clear()  // it may be another game, or another level
     active = null

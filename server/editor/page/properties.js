@@ -29,12 +29,17 @@ export function propertiesPanel() {
         show(shownPath)
     }
 
+    // A second click gives up.
     const pick = async (path, field, button) => {
-        button.disabled = true
+        if (button.classList.contains('waiting')) return post('/api/pick', { cancel: true }).catch(() => {})
+        const title = button.title
+        button.classList.add('waiting')
+        Object.assign(button, { title: 'Pick nothing' }).replaceChildren(icon('x'))
         toast('Click an object in the game\'s level editor.')
         const answer = await post('/api/pick', { path, field }).catch(error => ({ error: error.message }))
         if (answer.error) toast(answer.error, 'error')
-        button.disabled = false
+        button.classList.remove('waiting')
+        Object.assign(button, { title }).replaceChildren(icon('target'))
         show(shownPath)
     }
 
