@@ -47,6 +47,7 @@ void ModSystem::OnAwake() {
     uiSurface_.emplace(*uiPanel_, &services, &GetTransform());
     scriptUi_.emplace(*uiSurface_, EngineModClock::Instance());
     scriptUi_->inputAllowed = [] { return !GameModeMachine::IsPaused(); };
+    scriptUi_->localPlayer = &Trucks::Player;
     EngineScripting::Options() = {.features = EngineScriptFeature::All,
                                   .level = &services,
                                   .world = []() -> IScriptWorldHost* { return Match::host; },

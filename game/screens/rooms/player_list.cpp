@@ -17,7 +17,7 @@ static std::string TagOf(PlayerRef player) {
     const MultiplayerRoomManager& room = *MultiplayerRoomManager::current;
     if (const auto* const matchmaking = dynamic_cast<const MultiplayerMatchmakingManager*>(&room))
         return matchmaking->HasVoted(player) ? Language::GetTranslation({"mp_player_voted", "VOTED"}) : "";
-    return room.Network()->StateAuthority() == player ? Language::GetTranslation({"HOST", "HOST"}) : "";
+    return room.Network()->StateAuthority() == player ? Language::GetTranslation({"mp_player_host", "HOST"}) : "";
 }
 
 // Rows stay as long as their players do, so that the keys keep their place.

@@ -21,6 +21,7 @@ std::set<const TypeRecord*> EngineScripting::TrustedTypes(EngineScriptFeature fe
     std::set<const TypeRecord*> types;
     if (options.Has(EngineScriptFeature::Input)) types.insert(&RecordOf<ScriptEngineInput>());
     if (options.Has(EngineScriptFeature::Storage)) types.insert(&RecordOf<Storage>());
+    types.insert(&RecordOf<UiApi>());  // it only compares trucks
     return types;
 }
 

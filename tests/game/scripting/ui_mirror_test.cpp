@@ -73,6 +73,33 @@ TEST_F(UiMirrorTest, TheClientSeesWhatTheHostShows) {
     EXPECT_EQ(client.ClientElementCount(), 0);
 }
 
+// The one of slot 1 sees his own documents, and the host nothing of them.
+TEST_F(UiMirrorTest, ADocumentForOnePlayerIsSeenByHimAlone) {
+    engine::SceneObject& truck = engine::SceneObject::Create("truck");
+    const auto view =
+        ui.Create(Script(), "secret", "#box { position: absolute; left: 20px; top: 30px; width: 90px; }", &truck);
+    const auto box =
+        ui.Add(Script(), *view, *view->root, "<Stack name='box'><Button name='say' text='SAY' on-click='Go'/></Stack>");
+    ASSERT_TRUE(box);
+    Step(2);
+    EXPECT_LT(Get("say").World().x, 0);
+    host.BeginCapture();
+    host.Capture(view.get(), view->root, "mod", 1, {"mod", ""});
+    host.EndCapture();
+    EXPECT_TRUE(host.FullFor(2).empty());
+    client.Apply(host.FullFor(1));
+    Wait(2);
+    EXPECT_EQ(TextOf(Copy("say")), "SAY");
+    EXPECT_EQ(Copy("box").World().x, 20);
+    Copy("say").Send(doc::Submit());
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_TRUE(host.Dispatch(1, sent[0]));
+    EXPECT_FALSE(host.Dispatch(2, sent[0]));
+    engine::Destroy(&truck);
+    Step(2);
+    EXPECT_FALSE(ui.Find(Script(), "secret", &truck));
+}
+
 TEST_F(UiMirrorTest, ChangesGoBeforeAClickAndOutlastTheirEcho) {
     Exchange();
     Copy<doc::Slider>("slider").Set(3), Copy<doc::Slider>("slider").Set(5);

@@ -50,6 +50,7 @@ void Runner::InitializeOnPlayersLevel() {
                                return slot < 0 ? nullptr : seen_[std::size_t(slot)].object.Get();
                            },
                            .slotOf = [this](PlayerRef player) { return SlotOf(player); },
+                           .slotOfTruck = [this](Truck truck) { return SlotOf(truck); },
                            .send =
                                [this](const MirrorInput& input) {
                                    if (Network() && !IsMine())

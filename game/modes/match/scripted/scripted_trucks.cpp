@@ -40,10 +40,16 @@ NetworkTruck* Runner::TruckOf(int slot) const {
     return truck && truck->IsNetworkStateReady() && truck->carController ? truck : nullptr;
 }
 
+// A player's has been in the room before, and only he knows when it is the one that stands here.
 bool Runner::AreTrucksReady() const {
-    for (int slot = 0; slot < ParticipantCap; slot++)
-        if (!netParticipants_[slot].IsEmpty())
-            if (const NetworkTruck* truck = TruckOf(slot); !truck || !truck->carController->isInit) return false;
+    for (int slot = 0; slot < ParticipantCap; slot++) {
+        const Participant one = netParticipants_[slot];
+        const NetworkTruck* const truck = TruckOf(slot);
+        if (one.IsEmpty() ||
+            (truck && truck->carController->isInit && (one.Has(Participant::Bot) || truck->netInitialPositionSet)))
+            continue;
+        return false;
+    }
     return true;
 }
 

@@ -17,7 +17,8 @@ namespace game {
 
 using Link = ScriptUiLink;
 
-static constexpr double kBetweenSends = 0.1;  // seconds
+static constexpr double kBetweenSends = 0.1;           // seconds
+static constexpr std::size_t kLargestBlock = 150'000;  // what is larger goes in several
 
 Link::ScriptUiLink(const NetworkBehaviour& runner, Ends ends)
     : runner_(runner),
@@ -52,8 +53,12 @@ void Link::Send() {
     mirror_.BeginCapture();
     if (ModSession::Active())
         for (const auto& layer : ModSystem::Instance().Ui().Layers())
-            for (const auto& view : layer->views)
-                mirror_.Capture(view.get(), view->root, layer->script->entryId, Everyone, {layer->script->entryId, ""});
+            for (const auto& view : layer->views) {
+                const int slot = view->isForOne ? ends_.slotOfTruck(view->owner.Get()) : Everyone;
+                if (!view->isForOne || slot >= 0)
+                    mirror_.Capture(view.get(), view->root, layer->script->entryId, int8_t(slot),
+                                    {layer->script->entryId, ""});
+            }
     mirror_.EndCapture();
 
     const NetworkSession& session = runner_.Network()->Session();
@@ -67,23 +72,29 @@ void Link::Send() {
 // What was once refused is not offered again, so that player gets all of it next.
 void Link::SendTo(PlayerRef player, Peer& peer) {
     const auto slot = int8_t(ends_.slotOf(player));
-    const Bytes ops = peer.synced ? mirror_.DiffFor(slot) : mirror_.FullFor(slot);
-    const bool tellsGameUI = !peer.synced || peer.gameUIVersion != GameUI::Version();
+    const bool isFull = !peer.synced, tellsGameUI = isFull || peer.gameUIVersion != GameUI::Version();
+    const auto blocks = isFull ? mirror_.FullFor(slot, kLargestBlock) : std::vector<Bytes>{mirror_.DiffFor(slot)};
     const Bytes gameUI = tellsGameUI ? GameUI::Encode(ends_.truckOf(player)) : Bytes();
-    if (peer.synced && ops.empty() && !tellsGameUI) return;
+    if (!isFull && blocks[0].empty() && !tellsGameUI) return;
 
+    peer.synced =
+        SendBlock(player, peer, uint8_t((isFull ? UiFull : 0) | (tellsGameUI ? UiHasGameUI : 0)), gameUI, blocks[0]);
+    for (std::size_t i = 1; i < blocks.size(); i++) peer.synced = peer.synced && SendBlock(player, peer, 0, {}, blocks[i]);
+    if (peer.synced) peer.gameUIVersion = GameUI::Version();
+    else if (const auto scripts = ModSession::Active())
+        scripts->ReportLimit("ui-size", "Multiplayer: a document of the scripts is too large for other players", {});
+}
+
+bool Link::SendBlock(PlayerRef player, Peer& peer, uint8_t flags, Span gameUI, Span ops) const {
     Bytes payload;
     const MirrorWriter to{payload};
-    to.Put(UiWireVersion, int32_t(runner_.Network()->Session().Local().number),
-           uint8_t((peer.synced ? 0 : UiFull) | (tellsGameUI ? UiHasGameUI : 0)));
-    if (tellsGameUI) to.Put(uint16_t(gameUI.size())), to.Append(gameUI);
+    to.Put(UiWireVersion, int32_t(runner_.Network()->Session().Local().number), flags);
+    if (flags & UiHasGameUI) to.Put(uint16_t(gameUI.size())), to.Append(gameUI);
     to.Append(ops);
-    peer.synced =
+    const bool sent =
         FusionUtility::SendReliablePayloadTo(runner_, player, peer.revision + 1, payload, ReliableDataType::ScriptUi);
-    if (peer.synced) peer.revision++, peer.gameUIVersion = GameUI::Version();
-    else if (const auto scripts = ModSession::Active())
-        scripts->ReportLimit("ui-size", "Multiplayer: the documents of all scripts together are too large for other players",
-                             {});
+    if (sent) peer.revision++;
+    return sent;
 }
 
 void Link::Take(PlayerRef player, const MirrorInput& input) {

@@ -26,6 +26,7 @@ public:
     struct Ends {
         std::function<Truck(engine::PlayerRef)> truckOf;  // null: he only watches
         std::function<int(engine::PlayerRef)> slotOf;     // -1
+        std::function<int(Truck)> slotOfTruck;            // -1
         std::function<void(const MirrorInput&)> send;     // to the host
         std::function<void()> askForAll;                  // the host, after something was lost
         MirrorSvgLoader images;
@@ -47,6 +48,7 @@ private:
     };
     void Send();
     void SendTo(engine::PlayerRef, Peer&);
+    bool SendBlock(engine::PlayerRef, Peer&, uint8_t flags, engine::Span gameUI, engine::Span ops) const;
     void Receive(const ReliableDataSet&);
     void AskForAll();
 

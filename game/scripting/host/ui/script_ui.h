@@ -24,13 +24,16 @@ public:
     ~ScriptUi() { Clear(); }
 
     // "hud" is the script's file "hud.uxml". What is shown already stays. Null: it has an error, or meets a limit.
-    std::shared_ptr<ScriptUiView> Show(const ModScriptPtr&, std::string_view name);
+    // With a player's truck, he alone sees it; the limits are those of each player.
+    using Player = engine::SceneObject*;
+    std::shared_ptr<ScriptUiView> Show(const ModScriptPtr&, std::string_view name, Player = nullptr);
     // Empty, with a sheet in place of files.
-    std::shared_ptr<ScriptUiView> Create(const ModScriptPtr&, std::string_view name, const std::string& sheet = {});
-    std::shared_ptr<ScriptUiView> Find(const ModScriptPtr&, std::string_view name) const;
+    std::shared_ptr<ScriptUiView> Create(const ModScriptPtr&, std::string_view name, const std::string& sheet = {},
+                                         Player = nullptr);
+    std::shared_ptr<ScriptUiView> Find(const ModScriptPtr&, std::string_view name, Player = nullptr) const;
     // Elements in such markup as files have. Null: it has an error, or meets a limit.
     doc::Ptr<doc::Element> Add(const ModScriptPtr&, ScriptUiView&, doc::Element& parent, std::string_view markup);
-    void Hide(const ModScriptPtr&, std::string_view name);
+    void Hide(const ModScriptPtr&, std::string_view name, Player = nullptr);
     void Reload(const ModScriptPtr&);  // from its present files. A view whose files have an error stays as it was
 
     void Tick();  // each frame; it ticks the surface
@@ -39,13 +42,14 @@ public:
     const std::vector<std::shared_ptr<ScriptUiLayer>>& Layers() const { return layers_; }
 
     const UiLimits limits;
-    std::function<bool()> inputAllowed;  // none: always
+    std::function<bool()> inputAllowed;   // none: always
+    std::function<Player()> localPlayer;  // whose documents this screen shows
 
 private:
     ScriptUiLayer* LayerOf(const ModScriptPtr&) const;
-    std::shared_ptr<ScriptUiView> Open(const ModScriptPtr&, std::string_view name, const std::string* sheet);
-    static UiUsage UsedBeside(const ScriptUiLayer&, std::string_view file);
-    std::shared_ptr<ViewContent> Build(const ScriptUiLayer&, const std::string& file) const;
+    std::shared_ptr<ScriptUiView> Open(const ModScriptPtr&, std::string_view name, const std::string* sheet, Player);
+    static UiUsage UsedBeside(const ScriptUiLayer&, std::string_view file, Player);
+    std::shared_ptr<ViewContent> Build(const ScriptUiLayer&, const std::string& file, Player) const;
     void Tick(ModSession&, const ScriptUiLayer&, bool refreshes);
 
     UiToolkitSurface& surface_;

@@ -11,8 +11,9 @@ constexpr std::size_t kMostClassNames = 256, kLongestClassName = 64;  // the eng
 
 }  // namespace
 
-ScriptUiView::ScriptUiView(std::string name, const UiLimits& limits, std::shared_ptr<ViewContent> content)
-    : name(std::move(name)), limits(limits) {
+ScriptUiView::ScriptUiView(std::string name, const UiLimits& limits, std::shared_ptr<ViewContent> content,
+                           engine::SceneObject* owner)
+    : name(std::move(name)), owner(owner), isForOne(owner), limits(limits) {
     Replace(std::move(content));
 }
 
@@ -55,9 +56,12 @@ void ScriptUiView::Listen(const UiBinding& binding) {
     element.On<doc::Changed<float>>(change), element.On<doc::Changed<std::string>>(change);
 }
 
-bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed) {
+// One for a player at another screen lies beside this one: its look is worked out here all the same.
+bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed, bool isShownHere) {
     IgnorePointer(*root);
-    if (!inputAllowed) inputs_->clear(), root->Blur();
+    root->Inline().Translate(doc::Shift{doc::Percent(isShownHere ? 0 : -300), 0});
+    if (!inputAllowed) inputs_->clear();
+    if (!inputAllowed || !isShownHere) root->Blur();
     bool allFit = true;
     for (const doc::Ptr<doc::Element>& control : content_->controls)
         allFit &= GuardControl(*control, {area, limits.maxInputScreenShare, true, inputAllowed});

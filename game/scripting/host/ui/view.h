@@ -11,7 +11,7 @@ namespace game {
 // inside an event of the panel; it may hide the view there, so whoever calls them holds it.
 class ScriptUiView {
 public:
-    ScriptUiView(std::string name, const UiLimits&, std::shared_ptr<ViewContent>);
+    ScriptUiView(std::string name, const UiLimits&, std::shared_ptr<ViewContent>, engine::SceneObject* owner = nullptr);
 
     void Replace(std::shared_ptr<ViewContent>);  // the root stays the same
     // See ViewContent. The root itself cannot go.
@@ -21,7 +21,7 @@ public:
     const ViewContent& Content() const { return *content_; }
 
     // Decides what takes the pointer. False: a control lies where it must not, and is disabled.
-    bool Guard(const IScriptUiArea*, bool inputAllowed);
+    bool Guard(const IScriptUiArea*, bool inputAllowed, bool isShownHere = true);
     void Deliver(ModSession&, const ModScriptPtr&);  // what the player did
     void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
 
@@ -31,7 +31,13 @@ public:
     // while the script does. Null: the player of this screen.
     static inline engine::Ref<engine::SceneObject> actor;
 
-    const std::string name;  // of its file
+    bool IsOf(std::string_view file, const engine::SceneObject* player) const {
+        return name == file && owner.Get() == player && isForOne == bool(player);
+    }
+
+    const std::string name;                        // of its file
+    const engine::Ref<engine::SceneObject> owner;  // the truck of the one player who sees it
+    const bool isForOne;                           // false: all do
     const UiLimits limits;
     const doc::Ptr<doc::Element> root = MakeOverlay("");
 

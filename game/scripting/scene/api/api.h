@@ -28,6 +28,10 @@ struct ScriptEngineInput {
     static void Describe(engine::Type<ScriptEngineInput>&);
 };
 
+struct UiApi {
+    static void Describe(engine::Type<UiApi>&);
+};
+
 struct Storage {
     static void Describe(engine::Type<Storage>&);
 };

@@ -74,7 +74,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     }
 };
 
-struct UiApi {
+struct Screens {
     static ScriptUi* Shown() { return EngineScripting::Options().scriptUi; }
 
     static ElementHandle::Held Show(Name name) {
@@ -90,21 +90,41 @@ struct UiApi {
         if (Shown()) Shown()->Hide(CurrentScript(), name);
     }
 
+    // The same, for the player of one truck.
+    using Truck = engine::SceneObject*;
+    static ElementHandle::Held ShowFor(Truck truck, Name name) {
+        return Shown() && truck ? ElementHandle::RootOf(Shown()->Show(CurrentScript(), name, truck)) : nullptr;
+    }
+    static ElementHandle::Held CreateFor(Truck truck, Name name, Name sheet) {
+        return Shown() && truck ? ElementHandle::RootOf(Shown()->Create(CurrentScript(), name, sheet, truck)) : nullptr;
+    }
+    static ElementHandle::Held RootFor(Truck truck, Name name) {
+        return Shown() && truck ? ElementHandle::RootOf(Shown()->Find(CurrentScript(), name, truck)) : nullptr;
+    }
+    static void HideFor(Truck truck, Name name) {
+        if (Shown() && truck) Shown()->Hide(CurrentScript(), name, truck);
+    }
+
     // Whose truck it is that uses a control now. The world knows who sits at this screen.
     static engine::SceneObject* Player() {
         if (const auto& actor = ScriptUiView::actor) return actor.Get();
         return EngineScripting::Options().localPlayer ? EngineScripting::Options().localPlayer() : nullptr;
     }
-
-    static void Describe(engine::Type<UiApi>& t) {
-        t.Name("VYRGames.Scripting.Engine.ScriptApi.UI");
-        t.Method("Show", &Show).Takes({"name"});
-        t.Method("Create", &Create).Takes({"name", {"sheet", ""}});
-        t.Method("Root", &Root).Takes({"name"});
-        t.Method("Hide", &Hide).Takes({"name"});
-        t.Property("Player", &Player);
-    }
 };
 
 }  // namespace
+
+void UiApi::Describe(engine::Type<UiApi>& t) {
+    t.Name("VYRGames.Scripting.Engine.ScriptApi.UI");
+    t.Method("Show", &Screens::Show).Takes({"name"});
+    t.Method("Create", &Screens::Create).Takes({"name", {"sheet", ""}});
+    t.Method("Root", &Screens::Root).Takes({"name"});
+    t.Method("Hide", &Screens::Hide).Takes({"name"});
+    t.Method("ShowFor", &Screens::ShowFor).Takes({"truck", "name"});
+    t.Method("CreateFor", &Screens::CreateFor).Takes({"truck", "name", {"sheet", ""}});
+    t.Method("RootFor", &Screens::RootFor).Takes({"truck", "name"});
+    t.Method("HideFor", &Screens::HideFor).Takes({"truck", "name"});
+    t.Property("Player", &Screens::Player);
+}
+
 }  // namespace game

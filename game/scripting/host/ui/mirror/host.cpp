@@ -170,11 +170,16 @@ engine::Bytes ScriptUiMirrorHost::DiffFor(int8_t slot) const {
     return block;
 }
 
-engine::Bytes ScriptUiMirrorHost::FullFor(int8_t slot) const {
-    engine::Bytes block;
-    for (const HostDoc& document : docs_)
-        if (Sees(document.audience, slot)) WriteOpening({block}, document), WriteStored({block}, document, *document.root);
-    return block;
+std::vector<engine::Bytes> ScriptUiMirrorHost::FullFor(int8_t slot, std::size_t most) const {
+    std::vector<engine::Bytes> blocks(1);
+    for (const HostDoc& document : docs_) {
+        if (!Sees(document.audience, slot)) continue;
+        engine::Bytes one;
+        WriteOpening({one}, document), WriteStored({one}, document, *document.root);
+        if (!blocks.back().empty() && blocks.back().size() + one.size() > most) blocks.emplace_back();
+        MirrorWriter{blocks.back()}.Append(one);
+    }
+    return blocks;
 }
 
 void ScriptUiMirrorHost::ClearOps() {

@@ -20,7 +20,9 @@ public:
     void EndCapture();  // closes what was not captured
 
     engine::Bytes DiffFor(int8_t slot) const;  // empty: nothing to send
-    engine::Bytes FullFor(int8_t slot) const;
+    // All documents, in blocks of so many bytes where there are several. One document is never parted.
+    std::vector<engine::Bytes> FullFor(int8_t slot, std::size_t most) const;
+    engine::Bytes FullFor(int8_t slot) const { return FullFor(slot, SIZE_MAX)[0]; }
     void ClearOps();
 
     bool Dispatch(int8_t slot, const MirrorInput&);  // false: that client may not do so
