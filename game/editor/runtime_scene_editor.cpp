@@ -1,5 +1,6 @@
 #include "game/editor/runtime_scene_editor.h"
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
@@ -10,12 +11,14 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/scene/system_component.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
 namespace game {
 
 static Ref<RuntimeSceneEditor> _instance;
+static const StartupHook hook{Startup::Earliest, [] { UIPause::fromEditor = &RuntimeSceneEditor::IsRunning; }};
 
 RuntimeSceneEditor* RuntimeSceneEditor::Instance() { return _instance.Get(); }
 

@@ -104,8 +104,11 @@ void UIPause::OnStart() {
 }
 
 void UIPause::OnUpdateLanguage() {
-    for (const Choice& choice : kChoices)
-        LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below), choice.text);
+    for (const Choice& choice : kChoices) {
+        const bool leaves = choice.action == PauseMenuAction::MainMenu;
+        LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below),
+                               leaves && fromEditor && fromEditor() ? "BACK TO EDITOR" : choice.text);
+    }
 }
 
 void UIPause::Choose(const Choice& choice) {

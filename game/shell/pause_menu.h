@@ -28,6 +28,9 @@ public:
     // Lays the options over the menu, and calls back when they are closed. Set by the options.
     static inline std::function<void(std::function<void()> onHide)> openOptions;
 
+    // Whether a test drive leads back to the level editor. Set by that.
+    static inline constinit bool (*fromEditor)() = nullptr;
+
     // Without a menu these change nothing. Escape pauses only while there is a delegate.
     static void SetDelegate(PauseMenuDelegate, bool backToMenu = false);
     static void RemoveDelegate();
