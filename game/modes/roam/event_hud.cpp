@@ -127,6 +127,7 @@ void Runner::WatchWinner() {
                                           ? events_->TryGetParticipantTruck(*winner)
                                           : nullptr;
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
+    if (run_ && !inMenu_ && !heldByEvent_ && !drone_) run_->ShowDisplays(!truck);
     if (truck) {
         CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
         camera.autoRotate = camera.staysOutOfWalls = true;

@@ -117,7 +117,8 @@ void BuildSessionController::TellHowItLoaded() {
     else if (director.CurrentStage() == BuildDirector::Stage::Failed)
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_load_failed",
                                     "What was built here could not be loaded. Building is off; please join again."});
-    else if (director.AnyPlotDamaged() && BuildRosterReporter::LocalCanModerate())
+    else if (BuildRosterReporter::LocalCanModerate() ? director.AnyPlotDamaged()
+                                                     : director.OwnsDamagedPlot(BuildRosterReporter::LocalUserId()))
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_plot_damaged",
                                     "A build plot of this world is damaged, and cannot be changed."});
 }
@@ -183,6 +184,16 @@ static Task<> TakeWorldPicture(std::string worldId) {
         files->onSaved.Raise();
 }
 
+// Modes and mods belong to levels. Sky and ground are the owner's.
+static void HideLevelSettings(const RuntimeSceneEditor& editor) {
+    const bool isOwner = Director()->IsOwner(BuildRosterReporter::LocalUserId());
+    for (const Transform* part : editor.GetAll<Transform>(Where::Below, Inactive::Include)) {
+        const std::string_view name = part->GetObject().Name();
+        if (name == "modes_tab" || name == "mods_tab" || (name == "environment_tab" && !isOwner))
+            part->GetObject().SetActive(false);
+    }
+}
+
 Task<> BuildSessionController::EnterEditMode() {
     const Ref<BuildSessionController> self = this;
     editing_ = true;
@@ -198,6 +209,7 @@ Task<> BuildSessionController::EnterEditMode() {
         co_return;
     }
     RuntimeEditorPlayMode::ReleaseTimePauseKeepEditing();  // the others drive on
+    HideLevelSettings(*editor);
     SceneEditorSaveDataHelper::exitOverride = [] { instance->LeaveEditMode(true); };
     if (BuildRosterReporter::LocalCanModerate())  // all is saved by itself, but for how the world looks in the list
         SceneEditorSaveDataHelper::saveOverride = [] { TakeWorldPicture(Director()->WorldId()).Forget(); };

@@ -308,11 +308,13 @@ bool BuildDirector::IsBuildHalted(const std::string& userId) const {
     return tick < netGlobalHaltUntilTick || (until != haltUntilTick_.end() && tick < until->second);
 }
 
-bool BuildDirector::OwnsPlot(const std::string& userId) const {
-    return !userId.empty() && std::ranges::any_of(store_->record.Plots(), [&](const PlotArea& plot) {
-        return plot.assignedUserId == userId && !store_->record.damaged.contains(plot.id);
+static bool Owns(const WorldRecord& record, const std::string& userId, bool damaged) {
+    return !userId.empty() && std::ranges::any_of(record.Plots(), [&](const PlotArea& plot) {
+        return plot.assignedUserId == userId && record.damaged.contains(plot.id) == damaged;
     });
 }
+bool BuildDirector::OwnsPlot(const std::string& userId) const { return Owns(store_->record, userId, false); }
+bool BuildDirector::OwnsDamagedPlot(const std::string& userId) const { return Owns(store_->record, userId, true); }
 
 int BuildDirector::TickIn(int minutes) const {
     constexpr int kLongest = 7 * 24 * 60;

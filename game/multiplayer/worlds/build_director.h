@@ -41,7 +41,8 @@ public:
     const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
     bool IsBuildHalted(const std::string& userId) const;
-    bool OwnsPlot(const std::string& userId) const;
+    bool OwnsPlot(const std::string& userId) const;         // a sound one
+    bool OwnsDamagedPlot(const std::string& userId) const;  // in which he cannot build
     bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
     int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
     bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }

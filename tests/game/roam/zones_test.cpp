@@ -1,3 +1,5 @@
+#include <set>
+
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -22,6 +24,19 @@ TEST_F(RoamZonesTest, OnlyWhoIsAloneOnTheHillGainsTime) {
     anchor = {100, 0, 0};       // where the hill goes next but one
     Play(13);
     EXPECT_EQ(EventModeBase::Zone(*this)->segment, 1);
+}
+
+TEST_F(RoamZonesTest, BotsTakeTurnsOnTheHill) {
+    for (int i = 0; i < 5; i++) Join({40, 0, float(i)}, true);
+    Begin(FreeroamEventType::KingOfTheHill);
+    std::set<int> tried;
+    for (int turn = 0; turn < 4; turn++, Play(6)) {
+        int there = 0;
+        for (int slot = 0; slot < 5; slot++)
+            if (Length(mode->GetBotTarget(*this, At(slot)).point) < 14) there++, tried.insert(slot);
+        EXPECT_EQ(there, 2);
+    }
+    EXPECT_EQ(tried.size(), 5);
 }
 
 TEST_F(RoamZonesTest, CombosCountWhereTheyEndAndMoreTheHotterItIs) {
