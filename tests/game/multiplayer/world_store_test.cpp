@@ -93,6 +93,28 @@ TEST(WorldRecord, WhoeverMovesAThingLeavesItDeletedOrGrouped) {
     EXPECT_TRUE(record.Find(1)->objects);
 }
 
+TEST(WorldRecord, WhatGoesIntoAGroupOfAnotherFileIsInOneOfThemWhateverSaveIsTheLast) {
+    WorldRecord record;
+    record.Commit({{.id = 1, .objects = Plot(1, "a", {0, 0, 0}), .brought = {1}},
+                   {.id = 2, .objects = Things(2, "ramp", {90, 0, 0}), .brought = {2}}});
+    const WorldTrees frame = record.ToStore("");
+    record.NoteStored("", frame);
+    auto group = Things(3, "group", {0, 0, 0}, 1);
+    group->runtimeIdentifiers[1] = 2;
+    record.Commit({{.id = 3, .objects = group, .brought = {2, 3}}, {.id = 2, .took = {2}}});
+    const auto countRamps = [](const WorldRecord::Files& files) {
+        WorldRecord next;
+        next.Read(files);
+        int ramps = 0;
+        for (const auto& [id, tree] : next.Trees()) ramps += int(std::ranges::count(tree.Objects(), 2));
+        return ramps;
+    };
+    EXPECT_EQ(countRamps({{"", record.ToStore("")}}), 1) << "only the frame was saved";
+    EXPECT_EQ(countRamps({{"", frame}, {"a", record.ToStore("a")}}), 1) << "only the plot was saved";
+    record.NoteStored("a", record.ToStore("a"));
+    EXPECT_EQ(countRamps({{"", record.ToStore("")}, {"a", record.ToStore("a")}}), 1);
+}
+
 // Builders who know only what stood some while ago move things, put them into groups, take them out and delete them.
 class Builder {
 public:
