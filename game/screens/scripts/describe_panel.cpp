@@ -239,6 +239,7 @@ void AiDescribePanel::DrawQuestion(doc::Element& list, const AiQuestion& questio
         const std::string answer = own ? "" : question.choices[std::size_t(i)];
         const auto choice = choices->AddNew<doc::Button>();
         choice->SetClasses("ui-button tab describe-choice");
+        choice->SetName("describe-" + question.id + "-" + std::to_string(i + 1));
         AddText(*choice, "describe-choice-text",
                 own ? LanguageKey("ai_describe_something_else", "Something else…") : Said(answer));
         if (i == question.recommended) AddText(*choice, "describe-choice-tag", {"ai_describe_recommended", "Recommended"});

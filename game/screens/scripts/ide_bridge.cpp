@@ -9,6 +9,7 @@
 #include "game/run/scripts/profile.h"
 #include "game/screens/scripts/cloud_call.h"
 #include "game/screens/scripts/community_library.h"
+#include "game/scripting/host/vector/icons.h"
 #include "game/scripting/scene/mod_runtime.h"
 
 using namespace engine;
@@ -57,6 +58,7 @@ ScriptIdeBridge::ScriptIdeBridge() : ide_(Application::Info().persistent / "Mods
 
 void ScriptIdeBridge::OnAwake() {
     instance_ = this;
+    LucideIcons::Has("");  // documents are checked on other threads
     level_ = makeLevel();
     sync_.emplace(ide_, *level_);
     drafts_ = std::make_shared<ModDrafts>(

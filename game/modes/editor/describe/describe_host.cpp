@@ -65,7 +65,7 @@ void KrbAiDescribe::OnUpdate() {
 // ---- Who answers
 
 Task<AiResult> KrbAiDescribe::RequestAsync(AiRequest request, Progress progress, engine::Cancel cancel) {
-    return (assistant ? assistant : &ScriptIdeBridge::RequestAi)(std::move(request), std::move(progress), std::move(cancel));
+    return ScriptIdeBridge::RequestAi(std::move(request), std::move(progress), std::move(cancel));
 }
 
 // In the units of scripts' documents, which are always 800 high. The game's own buttons lie in the upper corners of a run.

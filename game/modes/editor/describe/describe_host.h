@@ -16,9 +16,6 @@ public:
     // "mode" or "mod". Without an entry a new one is to be made.
     static void Open(ScriptedModeData&, std::string_view kind, const std::string& entryId = "");
 
-    // Who answers: that of the script editor, unless a tour sets another.
-    static inline std::function<engine::Task<AiResult>(AiRequest, Progress, engine::Cancel)> assistant;
-
     engine::Task<AiResult> RequestAsync(AiRequest, Progress, engine::Cancel) override;
     std::string DeviceJson() override;
 

@@ -5,7 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// Line drawings of 24 by 24 in the current colour, which documents name by their id. Main thread.
+// Line drawings of 24 by 24 in the current colour, which documents name by their id. Main thread, but after the
+// first call any.
 namespace game::LucideIcons {
 
 constexpr std::string_view Open =
