@@ -11,9 +11,13 @@ const talks = new Talks(path.join(folder, 'talks'));
 function print(talk) {
   console.log(`${talk.title}  (${STATES[talk.state][0]}${talk.kind === 'wish' ? `, ${talk.votes.size} votes` : ''})`);
   if (talk.body) console.log(talk.body);
-  for (const {at, by, name, says, asks, agreed} of talk.said) {
+  const show = pictures => pictures.forEach(name => console.log(`[picture] ${talks.picture(name)}`));
+  show(talk.pictures);
+  if (talk.emails.size) console.log(`To be told by mail: ${[...talk.emails].join(', ')}`);
+  for (const {at, by, name, says, asks, agreed, pictures} of talk.said) {
     const answer = asks ? agreed === undefined ? '  [not answered]' : agreed ? '  [yes]' : '  [no]' : '';
     console.log(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${says}${answer}`);
+    show(pictures);
   }
 }
 

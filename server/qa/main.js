@@ -43,6 +43,9 @@ function openQuestions(app, folder, devices) {
   return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
 }
 
+// The maker's own, if he has any.
+const tagsIn = folder => fs.existsSync(path.join(folder, 'tags.json')) ? JSON.parse(fs.readFileSync(path.join(folder, 'tags.json'), 'utf8')) : undefined;
+
 async function main(where, port = 7480, host = '127.0.0.1') {
   const folder = path.resolve(where);
   fs.mkdirSync(folder, {recursive: true});
@@ -57,7 +60,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   app.use(needKey(key));
   app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
   app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
-  app.use(support(talks));
+  app.use(support(talks, form, () => reports.needRoom(), tagsIn(folder)));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

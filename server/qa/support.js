@@ -1,10 +1,17 @@
 // What the game's help screens ask for. A player is known by his machine's id, which nobody else is ever told.
+const fs = require('node:fs');
 const express = require('express');
 const {Talks, STATES, isNewFor} = require('./talks');
 
-const PAGE = 25, MOST_IN_A_PAGE = 100;
+const PAGE = 25, MOST_IN_A_PAGE = 100, LARGEST_PICTURE = 5 << 20;
 
-function support(talks) {
+// What wishes can be about. The service's folder may have a tags.json of its own.
+const TAGS = [
+  {id: 'trucks', name: 'Trucks', color: '#e4601a'}, {id: 'arenas', name: 'Arenas', color: '#9ccb4c'}, {id: 'online', name: 'Online', color: '#55b4f2'},
+  {id: 'editor', name: 'Level editor', color: '#ffb627'}, {id: 'looks', name: 'Looks and sound', color: '#d87ad0'},
+];
+
+function support(talks, form, needRoom, tags = TAGS) {
   const app = express.Router();
   app.use(express.json({limit: '100kb'}));
   app.use((request, response, next) => {
@@ -18,7 +25,22 @@ function support(talks) {
     if (talk?.kind !== kind || kind === 'bug' && talk.by !== request.device) throw Object.assign(new Error('There is no such talk.'), {status: 404});
     return talk;
   };
+  const picturesOf = ({body: {media}}) => (Array.isArray(media) ? media : []).map(each => String(each?.url ?? '').split('/').pop());
   const see = (talk, device) => isNewFor(talk, device) && talks.add(talk.id, {sees: device});
+
+  // ---- Pictures that go with what is written
+
+  app.post('/api/feedback/attachments', form, (request, response) => {
+    const file = request.files?.find(each => each.fieldname === 'file');
+    if (!file || file.size > LARGEST_PICTURE) return response.status(413).json({error: 'The picture is too large.'});
+    needRoom();
+    response.json({url: `/api/feedback/attachments/${talks.keepPicture(file.buffer)}`, mime: file.mimetype});
+  });
+  app.get('/api/feedback/attachments/:name', (request, response) => {
+    const file = talks.picture(request.params.name);
+    if (!fs.existsSync(file)) return response.status(404).json({error: 'There is no such picture.'});
+    response.json({data: fs.readFileSync(file).toString('base64')});
+  });
 
   // ---- Help
 
@@ -36,7 +58,7 @@ function support(talks) {
   app.post('/api/v1/chat/message', (request, response) => {
     const id = Talks.chatOf(request.device), {body, playerName} = request.body;
     if (!talks.read(id)) talks.begin('chat', {id, title: `Help for ${playerName || 'a player'}`, by: request.device, name: playerName});
-    response.json({thread: {threadId: id}, message: chatMessage(talks.say(id, request.device, body, {name: playerName}))});
+    response.json({thread: {threadId: id}, message: chatMessage(talks.say(id, request.device, body, {name: playerName, pictures: picturesOf(request)}))});
   });
   app.post('/api/v1/chat/read', (request, response) => {
     const talk = talks.read(Talks.chatOf(request.device));
@@ -59,11 +81,11 @@ function support(talks) {
   app.get('/api/v1/issues/bug_report/:id', (request, response) => {
     const talk = find(request, 'bug');
     see(talk, request.device);
-    const comments = talk.said.map(each => ({fromPlayer: each.by !== 'team', author: each.name || null, createdAt: each.at, body: each.says, id: each.id}));
+    const comments = talk.said.map(each => ({fromPlayer: each.by !== 'team', author: each.name || null, createdAt: each.at, body: each.says, id: each.id, media: media(each.pictures)}));
     response.json({issue: issue(talk), comments});
   });
   app.post('/api/v1/issues/bug_report/:id/comment', (request, response) => {
-    response.json({id: talks.say(find(request, 'bug').id, request.device, request.body.body, {name: request.body.playerName}).id});
+    response.json({id: talks.say(find(request, 'bug').id, request.device, request.body.body, {name: request.body.playerName, pictures: picturesOf(request)}).id});
   });
 
   // ---- Wishes
@@ -75,11 +97,12 @@ function support(talks) {
     all.sort((a, b) => sort === 'votes' && b.votes.size - a.votes.size || b.at.localeCompare(a.at));
     response.json({items: all.slice(from, from + size).map(talk => wish(talk, request.device)), hasMore: all.length > from + size});
   });
-  app.get('/api/feedback/tags', (request, response) => response.json({tags: []}));
+  app.get('/api/feedback/tags', (request, response) => response.json({tags}));
   app.post('/api/feedback', (request, response) => {
     const {title, description, playerName} = request.body;
     if (typeof title !== 'string' || !title.trim()) return response.status(400).json({error: 'A wish needs a title.'});
-    const made = talks.begin('wish', {title: title.trim(), body: description, by: request.device, name: playerName});
+    const about = (Array.isArray(request.body.tagIds) ? request.body.tagIds : []).filter(id => tags.some(tag => tag.id === id));
+    const made = talks.begin('wish', {title: title.trim(), body: description, by: request.device, name: playerName, pictures: picturesOf(request), tags: about});
     talks.add(made.id, {vote: request.device, on: true});
     response.json({id: made.id});
   });
@@ -90,16 +113,17 @@ function support(talks) {
   });
   app.post('/api/feedback/:id/vote', (request, response) => {
     const {id, votes} = find(request, 'wish');
-    talks.add(id, {vote: request.device, on: !votes.has(request.device)});
+    const email = /^[^\s@]+@[^\s@]+$/.test(request.body.email ?? '') && String(request.body.email).slice(0, 320);
+    talks.add(id, {vote: request.device, on: !votes.has(request.device), ...email && {email}});
     const {voteCount, hasMyVote} = wish(talks.read(id), request.device);
     response.json({voteCount, hasMyVote});
   });
   app.get('/api/feedback/:id/comments', (request, response) => {
     response.json({comments: find(request, 'wish').said.map(each => ({
-      id: each.id, authorKind: each.by === request.device ? 'sdk' : 'other', authorName: each.name, authorIsStaff: each.by === 'team', body: each.says, createdAt: each.at}))});
+      id: each.id, authorKind: each.by === request.device ? 'sdk' : 'other', authorName: each.name, authorIsStaff: each.by === 'team', body: each.says, createdAt: each.at, media: media(each.pictures)}))});
   });
   app.post('/api/feedback/:id/comments', (request, response) => {
-    response.json({id: talks.say(find(request, 'wish').id, request.device, request.body.body, {name: request.body.playerName}).id});
+    response.json({id: talks.say(find(request, 'wish').id, request.device, request.body.body, {name: request.body.playerName, pictures: picturesOf(request)}).id});
   });
   app.post('/api/v1/feedback/:id/read', (request, response) => {
     see(find(request, 'wish'), request.device);
@@ -108,7 +132,10 @@ function support(talks) {
   return app;
 }
 
+const media = (pictures = []) => pictures.map(name => ({type: 'image', url: `/api/feedback/attachments/${name}`}));
+
 const chatMessage = said => ({
+  media: media(said.pictures),
   id: said.id, sender: said.by === 'team' ? 'team' : 'sdk', body: said.says, createdAt: said.at, userName: said.name, isStaff: said.by === 'team',
   type: said.asks ? 'resolution' : 'text', requestState: said.agreed === undefined ? null : said.agreed ? 'approved' : 'declined'});
 
@@ -120,6 +147,7 @@ function issue(talk) {
 const wish = (talk, device) => ({
   id: talk.id, title: talk.title, body: talk.body, voteCount: talk.votes.size, hasMyVote: talk.votes.has(device), status: talk.state,
   createdAt: talk.at, createdBy: talk.by === device ? `device:${device}` : '', authorName: talk.name, commentCount: talk.said.length,
+  tagIds: talk.tags, media: media(talk.pictures),
   unreadReplyCount: talk.by === device && isNewFor(talk, device) ? 1 : 0});
 
 // 1: every word of the shorter one is in the other. Words count as equal by their first letters: "ramp", "ramps".

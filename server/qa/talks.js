@@ -6,6 +6,9 @@ const path = require('node:path');
 
 const LONGEST = 8000, MOST_IN_A_TALK = 2 << 20;  // letters of a text, bytes of a file
 
+const MOST_PICTURES = 10;
+const PICTURES = [{ending: 'png', starts: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', starts: Buffer.from([0xff, 0xd8, 0xff])}];
+
 const STATES = {  // what the maker says, what players read, and the colour that games give it
   open: ['Open', 'open'],
   started: ['Being worked on', 'started'],
@@ -24,15 +27,15 @@ class Talks {
   }
 
   // `by` is a player's machine, or "team".
-  begin(kind, {id = `${kind}-${randomBytes(6).toString('hex')}`, title, body = '', by, name = ''}) {
-    this.add(id, {begins: kind, title: text(title), body: text(body), by, name: text(name)});
+  begin(kind, {id = `${kind}-${randomBytes(6).toString('hex')}`, title, body = '', by, name = '', pictures, tags = []}) {
+    this.add(id, {begins: kind, title: text(title), body: text(body), by, name: text(name), ...this.shown(pictures), tags});
     return this.read(id);
   }
 
-  say(id, by, said, {name = '', asks = false} = {}) {
-    const words = text(said).trim();
-    if (!words) throw Object.assign(new Error('There is no text.'), {status: 400});
-    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}};
+  say(id, by, said, {name = '', asks = false, pictures} = {}) {
+    const words = text(said).trim(), shown = this.shown(pictures);
+    if (!words && !shown.pictures) throw Object.assign(new Error('There is no text.'), {status: 400});
+    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...shown};
     return {...line, at: this.add(id, line)};
   }
 
@@ -57,6 +60,27 @@ class Talks {
     return ids.map(id => this.read(id)).filter(Boolean);
   }
 
+  // ---- Pictures, by names that nobody can guess
+
+  keepPicture(bytes) {
+    const kind = PICTURES.find(({starts}) => bytes?.subarray(0, starts.length).equals(starts));
+    if (!kind) throw Object.assign(new Error('This is no picture.'), {status: 415});
+    const name = `${randomBytes(12).toString('hex')}.${kind.ending}`;
+    fs.mkdirSync(path.join(this.folder, 'pictures'), {recursive: true});
+    fs.writeFileSync(this.picture(name), bytes);
+    return name;
+  }
+
+  picture(name) {
+    if (!/^[0-9a-f]{24}\.(png|jpg)$/.test(name)) throw Object.assign(new Error('There is no such picture.'), {status: 404});
+    return path.join(this.folder, 'pictures', name);
+  }
+
+  shown(names) {
+    const pictures = (Array.isArray(names) ? names : []).slice(0, MOST_PICTURES).map(String).filter(name => fs.existsSync(this.picture(name)));
+    return pictures.length ? {pictures} : {};
+  }
+
   file(id) {
     if (!/^(chat|bug|wish)-[0-9a-f]{12}$/.test(id)) throw Object.assign(new Error('There is no such talk.'), {status: 404});
     return path.join(this.folder, `${id}.talk`);
@@ -66,13 +90,16 @@ class Talks {
 const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST);
 
 function fold(id, lines) {
-  const talk = {id, said: [], votes: new Set(), state: 'open', seen: {}, changed: ''};
+  const talk = {id, said: [], votes: new Set(), emails: new Set(), state: 'open', seen: {}, changed: ''};
   for (const each of lines.split('\n')) {
     let line;
     try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
-    if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at});
-    if (line.says) talk.said.push(line);
-    if (line.vote) talk.votes[line.on ? 'add' : 'delete'](line.vote);
+    if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at, pictures: line.pictures ?? [], tags: line.tags ?? []});
+    if (line.says !== undefined) talk.said.push({pictures: [], ...line});
+    if (line.vote) {
+      talk.votes[line.on ? 'add' : 'delete'](line.vote);
+      if (line.email) talk.emails.add(line.email);
+    }
     if (line.state) talk.state = line.state;
     if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed});
     if (line.sees) talk.seen[line.sees] = line.at;

@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/board/debug_widget.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
@@ -29,6 +30,7 @@ static void AutoInitialize() {
     Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;
     Snagwire::RequestFeature = [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); };
     client = std::make_unique<SnagwireClient>();
+    SnagwireDebugWidget::Show();
     Lifecycle::Unloading
         .Add([] {
             SupportTalk::EndAll();

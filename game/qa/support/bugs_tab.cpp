@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "game/framework/ui/menu_keys.h"
-#include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/screens/social/inbox_tab.h"
 
@@ -12,19 +11,25 @@ using namespace engine;
 namespace game {
 
 static constexpr double kLimit = 20;  // seconds for an answer
-static std::string draft;             // outlives the screen
 
 SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::string)> report)
     : body_(body.shared_from_this()), view_(*body.Find("bug-talk")) {
     const auto text = body.Find<doc::TextField>("bug-text");
     const auto send = body.Find<doc::Button>("bug-send");
-    text->SetQuietly(draft);
-    text->On<doc::Changed<std::string>>([send = send.get()](auto& change) {
-        draft = change.now;
-        send->Enable(!Trim(draft).empty());
+    const auto draft = SupportDraft::At("bug");
+    text->SetQuietly(draft->Text());
+    text->On<doc::Changed<std::string>>([send = send.get(), draft](auto& change) {
+        draft->SetText(change.now);
+        send->Enable(!draft->Empty());
     });
-    send->Enable(!Trim(draft).empty());
-    send->clicked.Add([report = std::move(report)] { report(std::exchange(draft, "")); }).Forget();
+    send->Enable(!draft->Empty());
+    send->clicked
+        .Add([report = std::move(report), draft] {
+            const std::string written = draft->Text();
+            draft->Clear();
+            report(written);
+        })
+        .Forget();
     body.Find<doc::Button>("bug-new")->clicked.Add([this] { Write(); }).Forget();
     ShowElement(body, "no-bugs", false);  // nobody knows yet
     ShowPage("bug-list");

@@ -15,7 +15,10 @@ static constexpr double kLimit = 20;  // seconds for an answer
 
 static std::map<std::string, std::shared_ptr<SupportTalk>> all;
 
-void SupportTalk::EndAll() { all.clear(); }
+void SupportTalk::EndAll() {
+    all.clear();
+    SupportDraft::EndAll();
+}
 
 std::shared_ptr<SupportTalk> SupportTalk::At(Place place) {
     auto& talk = all[place.read];
@@ -29,6 +32,10 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
     std::string name;
     for (const char* key : {"userName", "author", "authorName"})
         if (name.empty()) name = each.GetString(key);
+    std::vector<std::string> pictures;
+    if (const Json::List* const media = each["media"].AsList())
+        for (const Json& one : *media)
+            if (const Json::Map* const picture = one.AsMap()) pictures.push_back(picture->GetString("url"));
     return {.id = each.GetString("id"),
             .name = !name.empty() ? name
                     : byTeam      ? "Team"
@@ -37,7 +44,8 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
             .at = DateTime::Parse(each.GetString("createdAt")),
             .mine = each.GetString("sender") == "sdk" || each.GetBool("fromPlayer") || each.GetString("authorKind") == "sdk",
             .asks = each.GetString("type") == "resolution",
-            .answer = each.GetString("requestState")};
+            .answer = each.GetString("requestState"),
+            .pictures = std::move(pictures)};
 }
 
 // ---- Reading
@@ -67,18 +75,19 @@ Task<> SupportTalk::Read() {
 // ---- Writing
 
 void SupportTalk::Send() {
-    if (sending || Trim(draft).empty()) return;
-    writing_ = Write(std::string(Trim(draft)));
+    if (sending || draft->Uploading() || draft->Empty()) return;
+    writing_ = Write();
 }
 
-Task<> SupportTalk::Write(std::string text) {
+Task<> SupportTalk::Write() {
     sending = true, failed = false;
-    const Json::Map message{{"body", text}, {"playerName", SnagwireRuntime::PlayerName()}};
+    const Json::Map message{
+        {"body", Trim(draft->Text())}, {"media", draft->Media()}, {"playerName", SnagwireRuntime::PlayerName()}};
     const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize(), kLimit);
     sending = false;
     failed = !result.ok;
     if (failed) co_return;
-    draft.clear();
+    draft->Clear();
     co_await Read();
 }
 

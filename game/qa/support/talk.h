@@ -6,7 +6,7 @@
 
 #include "engine/core/date_time.h"
 #include "engine/core/task.h"
-#include "game/framework/io/json.h"
+#include "game/qa/support/draft.h"
 
 namespace game {
 
@@ -27,24 +27,25 @@ public:
         bool mine = false;
         bool asks = false;        // whether the problem is solved
         std::string answer = {};  // "approved", "declined", or not yet
+        std::vector<std::string> pictures = {};
     };
     std::vector<Said> said;
     std::string status;   // what the maker says about a bug
     int version = 0;      // of both. 0: nothing came yet
     bool silent = false;  // the service did not answer when it was asked last
 
-    std::string draft;
+    const std::shared_ptr<SupportDraft> draft;
     bool sending = false;
     bool failed = false;  // the last time the draft was sent. It is still there
 
-    explicit SupportTalk(Place place) : place_(std::move(place)) {}
+    explicit SupportTalk(Place place) : draft(SupportDraft::At(place.read)), place_(std::move(place)) {}
     void Refresh();
     void Send();
     void Answer(std::string question, bool solved);
 
 private:
     engine::Task<> Read();
-    engine::Task<> Write(std::string text);
+    engine::Task<> Write();
     engine::Task<> WriteAnswer(std::string question, bool solved);
 
     Place place_;

@@ -4,7 +4,6 @@
 #include "engine/core/time.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
-#include "game/framework/util/trim.h"
 #include "game/screens/social/inbox_tab.h"
 
 using namespace engine;
@@ -22,8 +21,15 @@ SupportTalkView::SupportTalkView(doc::Element& place) {
     reply_ = place.Find<doc::TextField>("reply");
     send_ = place.Find<doc::Button>("send");
     reply_->On<doc::Changed<std::string>>([this](auto& change) {
-        if (talk_) talk_->draft = change.now;
+        if (talk_) talk_->draft->SetText(change.now);
     });
+    attach_ = place.Find<doc::Button>("attach");
+    attach_->clicked
+        .Add([this] {
+            if (talk_) talk_->draft->AddPicture();
+        })
+        .Forget();
+    pictures_ = place.Find("pictures");
     send_->clicked
         .Add([this] {
             if (talk_) talk_->Send();
@@ -36,7 +42,8 @@ void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     shown_ = -1;
     nextLook_ = 0;
     list_->Clear();
-    reply_->SetQuietly(talk_->draft);
+    reply_->SetQuietly(talk_->draft->Text());
+    talk_->draft->ShowPictures(*pictures_);
 }
 
 void SupportTalkView::Update() {
@@ -45,9 +52,12 @@ void SupportTalkView::Update() {
         nextLook_ = now + kLookEvery;
         talk_->Refresh();
     }
-    if (reply_->Value() != talk_->draft) reply_->SetQuietly(talk_->draft);  // it was taken
+    SupportDraft& draft = *talk_->draft;
+    draft.Update();
+    if (reply_->Value() != draft.Text()) reply_->SetQuietly(draft.Text());  // it was taken
     reply_->Enable(!talk_->sending);
-    send_->Enable(!talk_->sending && !Trim(talk_->draft).empty());
+    attach_->Enable(!talk_->sending && !draft.Uploading());
+    send_->Enable(!talk_->sending && !draft.Uploading() && !draft.Empty());
     trouble_->Class("hidden", !talk_->failed && !talk_->silent);
     if (std::exchange(shown_, talk_->version) != talk_->version) AddBubbles();
 }
@@ -63,9 +73,12 @@ void SupportTalkView::AddBubbles() {
         const auto head = bubble.AddNew<doc::Label>((each.mine ? "You" : each.name) + when);
         head->SetMarkup(false);
         head->Class("small"), head->Class("muted");
-        const auto text = bubble.AddNew<doc::Label>(each.text);
-        text->SetMarkup(false);  // people write what they like
-        text->Class("words");
+        if (!each.text.empty()) {
+            const auto text = bubble.AddNew<doc::Label>(each.text);
+            text->SetMarkup(false);  // people write what they like
+            text->Class("words");
+        }
+        AddSupportPictures(bubble, each.pictures);
         if (each.asks) AddQuestion(bubble, each);
     }
     list_->After(0, [list = list_.get()] { list->ScrollTo({0, kInfinity}); });

@@ -22,7 +22,8 @@ private:
     doc::Ptr<doc::ScrollView> list_;
     doc::Ptr<doc::Label> trouble_, empty_;
     doc::Ptr<doc::TextField> reply_;
-    doc::Ptr<doc::Button> send_;
+    doc::Ptr<doc::Button> attach_, send_;
+    doc::Ptr<doc::Element> pictures_;  // that go with it
     std::shared_ptr<SupportTalk> talk_;
     int shown_ = -1;  // its version
     double nextLook_ = 0;

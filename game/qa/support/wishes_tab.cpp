@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
+#include "engine/assets/preferences.h"
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
@@ -20,8 +22,7 @@ constexpr double kLimit = 20;  // seconds for an answer
 constexpr int kPageSize = 25;
 constexpr double kSimilar = 0.85;                    // of 1, where the player is asked
 constexpr std::size_t kTitle = 180, kPreview = 160;  // letters
-
-std::string draft;  // outlives the screen
+constexpr const char* kEmail = "qz_feedback_email";
 
 std::string Shortened(std::string_view text, std::size_t letters, std::string_view sign) {
     const bool fits = FirstLetters(text, letters).size() == text.size();
@@ -40,7 +41,8 @@ std::string Counted(int count, std::string_view what) { return fmt::format("{} {
 
 }  // namespace
 
-SupportWishesTab::SupportWishesTab(doc::Element& body) : body_(body.shared_from_this()), talk_(*body.Find("wish-talk")) {
+SupportWishesTab::SupportWishesTab(doc::Element& body)
+    : body_(body.shared_from_this()), talk_(*body.Find("wish-talk")), draft_(SupportDraft::At("wish")) {
     const auto press = [&](std::string_view button, std::function<void()> call) {
         body.Find<doc::Button>(button)->clicked.Add(std::move(call)).Forget();
     };
@@ -60,8 +62,10 @@ SupportWishesTab::SupportWishesTab(doc::Element& body) : body_(body.shared_from_
         body_->Find<doc::TextField>("wish-text")->Focus();
     });
     const auto text = body.Find<doc::TextField>("wish-text");
-    text->SetQuietly(draft);
-    text->On<doc::Changed<std::string>>([](auto& change) { draft = change.now; });
+    text->SetQuietly(draft_->Text());
+    text->On<doc::Changed<std::string>>([draft = draft_](auto& change) { draft->SetText(change.now); });
+    draft_->ShowPictures(*body.Find("wish-pictures"));
+    press("wish-attach", [this] { draft_->AddPicture(); });
     press("wish-send", [this] { sending_ = Post(false); });
     press("similar-post", [this] { sending_ = Post(true); });
     press("similar-vote", [this] {
@@ -75,11 +79,22 @@ SupportWishesTab::SupportWishesTab(doc::Element& body) : body_(body.shared_from_
 // ---- Reading
 
 void SupportWishesTab::Refresh() {
+    if (tags_.empty() && loadingTags_.Done()) loadingTags_ = LoadTags();
     askedAgain_ = !loading_.Done();
     if (!askedAgain_) loading_ = Load(1);
 }
 
 bool SupportWishesTab::HasNews() const { return std::ranges::any_of(wishes_, &Wish::news); }
+
+static std::vector<std::string> TextsIn(const Json& list, std::string_view key = {}) {
+    std::vector<std::string> texts;
+    if (const Json::List* const all = list.AsList())
+        for (const Json& each : *all) {
+            if (const std::string* text = each.AsText()) texts.push_back(*text);
+            else if (const Json::Map* const map = each.AsMap()) texts.push_back(map->GetString(key));
+        }
+    return texts;
+}
 
 SupportWishesTab::Wish SupportWishesTab::ReadWish(const Json::Map& item) {
     return {.id = item.GetString("id"),
@@ -90,7 +105,21 @@ SupportWishesTab::Wish SupportWishesTab::ReadWish(const Json::Map& item) {
             .comments = item.GetInt("commentCount"),
             .voted = item.GetBool("hasMyVote"),
             .own = item.GetString("createdBy") == "device:" + SnagwireHttp::DeviceId(),
-            .news = item.GetInt("unreadReplyCount") > 0};
+            .news = item.GetInt("unreadReplyCount") > 0,
+            .tags = TextsIn(item["tagIds"]),
+            .pictures = TextsIn(item["media"], "url")};
+}
+
+Task<> SupportWishesTab::LoadTags() {
+    const auto result = co_await SnagwireHttp::Get("/api/feedback/tags", kLimit);
+    const Json::Map answer = Json::ParseObject(result.ok ? result.body : "{}");
+    if (const Json::List* const tags = answer["tags"].AsList())
+        for (const Json& each : *tags)
+            if (const Json::Map* const tag = each.AsMap(); tag && !tag->GetString("id").empty())
+                tags_.push_back({tag->GetString("id"), tag->GetString("name", "tag"),
+                                 Colour::FromHex(tag->GetString("color")).value_or(Colour(0.89f, 0.38f, 0.1f))});
+    ShowTags();
+    ShowList();
 }
 
 Task<> SupportWishesTab::Load(int page) {
@@ -115,23 +144,54 @@ void SupportWishesTab::Update() {
     if (askedAgain_ && loading_.Done()) Refresh();
     const bool isFree = sending_.Done();
     for (const char* button : {"wish-send", "similar-post", "similar-vote"})
-        body_->Find<doc::Button>(button)->Enable(isFree && !Trim(draft).empty());
+        body_->Find<doc::Button>(button)->Enable(isFree && !draft_->Uploading() && !Trim(draft_->Text()).empty());
     body_->Find("wish-text")->Enable(isFree);
+    body_->Find("wish-attach")->Enable(isFree && !draft_->Uploading());
+    draft_->Update();
     if (page_ == "wish-page") talk_.Update();
 }
 
 // ---- The list
 
+static void AddTagChip(doc::Element& row, const std::string& name, Colour colour, bool filled,
+                       std::function<void()> pressed) {
+    const auto chip = row.AddNew<doc::Button>(name);
+    chip->SetClasses("ui-button about");
+    chip->Inline().BackgroundColour(filled ? colour : colour.WithAlpha(0.22f));
+    const bool isLight = 0.299f * colour.r + 0.587f * colour.g + 0.114f * colour.b > 0.6f;
+    chip->Inline().TextColour(!filled ? colour : isLight ? Colour::Black() : Colour::White());
+    if (pressed) chip->clicked.Add(std::move(pressed)).Forget();
+    else chip->focusable = chip->picks = false;
+}
+
+// Above the list they choose what is shown, below a new wish what it is about.
+void SupportWishesTab::ShowTags() {
+    for (const auto& [name, chosen] : {std::pair("tag-filter", &filterTagIds_), {"tag-picker", &ownTagIds_}}) {
+        const auto row = body_->Find(name);
+        row->Clear();
+        for (const Tag& tag : tags_)
+            AddTagChip(*row, tag.name, tag.colour, chosen->contains(tag.id), [this, chosen, id = tag.id] {
+                if (chosen->erase(id) == 0) chosen->insert(id);
+                ShowTags();
+                if (chosen == &filterTagIds_) ShowList();
+            });
+    }
+}
+
 void SupportWishesTab::ShowList() {
     const auto list = body_->Find<doc::ScrollView>("wishes");
     list->Clear();
     for (const Wish& wish : wishes_)
-        if ((wish.own || !onlyMine_) && MatchesFilter(wish.title + " " + wish.body, search_)) AddRow(*list, wish);
+        if ((wish.own || !onlyMine_) &&
+            (filterTagIds_.empty() ||
+             std::ranges::any_of(wish.tags, [&](const auto& tag) { return filterTagIds_.contains(tag); })) &&
+            MatchesFilter(wish.title + " " + wish.body, search_))
+            AddRow(*list, wish);
     ShowElement(*body_, "no-wishes", list->Children().empty());
     WriteText(*body_, "no-wishes",
-              wishes_.empty()                ? "No feature requests yet. Be the first to suggest something!"
-              : onlyMine_ && search_.empty() ? "You haven't requested any features yet."
-                                             : "No feedback matches your filters.");
+              wishes_.empty() ? "No feature requests yet. Be the first to suggest something!"
+              : onlyMine_ && search_.empty() && filterTagIds_.empty() ? "You haven't requested any features yet."
+                                                                      : "No feedback matches your filters.");
     ShowElement(*body_, "wish-more", hasMore_);
 }
 
@@ -151,14 +211,20 @@ void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
     write(wish.author.empty() ? "" : "by " + wish.author, "small");
     write(Shortened(wish.body, kPreview, "…"), "small");
     if (wish.comments) write(Counted(wish.comments, "comment"), "small");
+    if (!wish.tags.empty()) {
+        doc::Element& about = *middle.AddNew();
+        about.Class("row");
+        for (const Tag& tag : tags_)
+            if (std::ranges::count(wish.tags, tag.id) > 0) AddTagChip(about, tag.name, tag.colour, false, {});
+    }
 
     const auto vote = row.AddNew<doc::Button>(fmt::format("▲ {}", wish.votes));
     vote->SetName("vote");
     vote->Class("vote");
     vote->Class("primary", wish.voted);
     vote->clicked
-        .Add([this, id = wish.id] {
-            if (sending_.Done()) sending_ = Vote(id);
+        .Add([this, id = wish.id, voted = wish.voted] {
+            if (sending_.Done()) sending_ = Vote(id, voted);
         })
         .Forget();
     row.Tap([this, wish] { ShowWish(wish); });
@@ -170,6 +236,9 @@ void SupportWishesTab::ShowWish(const Wish& wish) {
         label->SetMarkup(false);
         label->Set(text);
     }
+    const auto pictures = body_->Find("wish-own-pictures");
+    pictures->Clear();
+    AddSupportPictures(*pictures, wish.pictures);
     const std::string path = "/api/feedback/" + Web::Escape(wish.id) + "/comments";
     talk_.Show(SupportTalk::At({path, "comments", path}));
     ShowPage("wish-page");
@@ -197,8 +266,34 @@ bool SupportWishesTab::Back() {
 
 // ---- Voting and posting
 
-Task<> SupportWishesTab::Vote(std::string id) {
-    const auto result = co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", "{}", kLimit);
+// The player is asked once, at his first vote, where he can be told of answers.
+static Task<> OfferEmail() {
+    constexpr const char* kAsked = "qz_feedback_email_asked";
+    if (Preferences::Int(kAsked) == 1) co_return;
+    Preferences::Set(kAsked, 1);
+    const Promise<bool> closed;
+    DialogUtil::ShowTextInputDialog(
+        {"qa_email_prompt",
+         "Want updates when the team replies?\n\nOptional — we'll only email you when someone posts a reply."},
+        [closed](std::string address) {
+            if (const std::string_view text = Trim(address); !text.empty()) Preferences::Set(kEmail, text);
+            Preferences::Save();
+            closed.TrySet(true);
+        },
+        {.placeholder = LanguageKey::Raw("anna@example.com"),
+         .validator = [](const std::string&) { return true; },
+         .cancelKey = {"Skip", "Skip"},
+         .confirmKey = {"Save", "Save"},
+         .cancelAction = [closed] { closed.TrySet(false); }});
+    co_await closed;
+}
+
+Task<> SupportWishesTab::Vote(std::string id, bool takesBack) {
+    if (!takesBack) co_await OfferEmail();
+    Json::Map vote;
+    if (const std::string email = Preferences::Text(kEmail); !email.empty()) vote.Set("email", email);
+    const auto result =
+        co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", Json(vote).Serialize(), kLimit);
     if (!result.ok) {
         Say("Could not vote. Please try again.");
         co_return;
@@ -208,17 +303,23 @@ Task<> SupportWishesTab::Vote(std::string id) {
 }
 
 Task<> SupportWishesTab::Post(bool evenIfSimilar) {
-    const auto [title, description] = TitleAndRest(Trim(draft));
+    const auto [title, description] = TitleAndRest(Trim(draft_->Text()));
     if (title.empty()) co_return;
     Say("");
     if (!evenIfSimilar && co_await OfferSimilar(title, description)) co_return;
-    const Json::Map wish{{"title", title}, {"description", description}, {"playerName", SnagwireRuntime::PlayerName()}};
+    const Json::Map wish{{"title", title},
+                         {"description", description},
+                         {"media", draft_->Media()},
+                         {"tagIds", Json::List(ownTagIds_.begin(), ownTagIds_.end())},
+                         {"playerName", SnagwireRuntime::PlayerName()}};
     const auto result = co_await SnagwireHttp::PostJson("/api/feedback", Json(wish).Serialize(), kLimit);
     if (!result.ok) {
         Say("Could not submit. Please try again.");
         co_return;
     }
-    draft.clear();
+    draft_->Clear();
+    ownTagIds_.clear();
+    ShowTags();
     body_->Find<doc::TextField>("wish-text")->SetQuietly("");
     ShowPage("wish-list");
     Refresh();

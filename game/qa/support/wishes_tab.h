@@ -1,7 +1,9 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
+#include "engine/core/colour.h"
 #include "game/framework/io/json.h"
 #include "game/qa/support/tab.h"
 #include "game/qa/support/talk_view.h"
@@ -24,15 +26,22 @@ private:
         std::string id, title, body, author;
         int votes = 0, comments = 0;
         bool voted = false, own = false, news = false;
+        std::vector<std::string> tags = {}, pictures = {};
+    };
+    struct Tag {
+        std::string id, name;
+        engine::Colour colour;
     };
     static Wish ReadWish(const Json::Map&);
 
     engine::Task<> Load(int page);
-    engine::Task<> Vote(std::string id);
+    engine::Task<> LoadTags();
+    engine::Task<> Vote(std::string id, bool takesBack = false);
     engine::Task<> Post(bool evenIfSimilar);
     engine::Task<bool> OfferSimilar(std::string title, std::string description);  // true: there is one
 
     void ShowList();
+    void ShowTags();
     void AddRow(doc::Element& list, const Wish&);
     void ShowWish(const Wish&);
     void ShowPage(std::string_view name);
@@ -46,7 +55,10 @@ private:
     std::vector<std::string> search_;  // words
     std::string page_;
     Wish similar_;  // to what the player wrote
-    engine::Task<> loading_, sending_;
+    std::shared_ptr<SupportDraft> draft_;
+    std::vector<Tag> tags_;
+    std::set<std::string> filterTagIds_, ownTagIds_;  // of the list, and of what he writes
+    engine::Task<> loading_, sending_, loadingTags_;
 };
 
 }  // namespace game

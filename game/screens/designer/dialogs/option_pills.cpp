@@ -56,7 +56,8 @@ void OptionPills::AddRow(Element& container, const Group& group) {
     for (const Option& option : group.Options) {
         if (option.Key.empty()) continue;
         if (first.empty()) first = option.Key;
-        const auto chip = row.chipRow->AddNew<Button>(option.Label.empty() ? option.Key : option.Label);
+        const std::string& label = option.Label.empty() ? option.Key : option.Label;
+        const auto chip = row.chipRow->AddNew<Button>(Language::GetTranslation(LanguageKey(label, label)));
         chip->Class("pill-chip");
         chip->tooltip = option.Snippet;
         chip->clicked.Add([this, name = group.Key, key = option.Key] { Pick(name, key); }).Forget();

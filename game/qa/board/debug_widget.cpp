@@ -1,0 +1,94 @@
+#include "game/qa/board/debug_widget.h"
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/markup.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/qa/tester_role.h"
+#include "game/qa/board/tools_board.h"
+#include "game/qa/goals/goal_hud.h"
+#include "game/qa/support/inbox_board.h"
+
+using namespace engine;
+
+namespace game {
+
+static Ref<SnagwireDebugWidget> widget;
+
+void SnagwireDebugWidget::Show() {
+    if (widget || !RoleState::IsInternal()) return;
+    SceneObject& host = SceneObject::Create("Snagwire_DebugPill");
+    host.KeepAcrossLoads();
+    widget = &host.Add<SnagwireDebugWidget>();
+}
+
+void SnagwireDebugWidget::Hide() {
+    if (widget) Destroy(&widget->GetObject());
+}
+
+doc::Document* SnagwireDebugWidget::ResolveDocument() { return &GetObject().Add<doc::Document>(); }
+doc::PanelSettings* SnagwireDebugWidget::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(28000); }
+void SnagwireDebugWidget::ConfigureDocument(doc::Document& document) {
+    document.markup = Assets::Load<doc::Markup>("UI/SnagwireDebugWidget");
+}
+
+bool SnagwireDebugWidget::WireUI(doc::Element& root) {
+    pill_ = root.Find("pill"), menu_ = root.Find("menu");
+    if (!pill_ || !menu_) return false;
+    LocalizeTree(root);
+    const auto press = [&](const char* button, std::function<void()> call) {
+        WireClick(root.Find<doc::Button>(button), [this, call = std::move(call)] {
+            OpenMenu(false);
+            call();
+        });
+    };
+    press("report", [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::ReportBug); });
+    press("inbox", [] { SnagwireInboxBoard::Open(); });
+    press("tools", [] { SnagwireToolsBoard::Open(); });
+    press("feature", [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); });
+    press("goals", [] { SnagwireGoalHud::SetEnabled(!SnagwireGoalHud::IsEnabled()); });
+    press("exit", [] { Hide(); });
+    WireClick(root.Find<doc::Button>("more"), [this] { OpenMenu(menu_->Resolved().Display() == doc::Display::None); });
+
+    WireCallback<doc::PointerDown>(pill_, [this](doc::PointerDown& e) {
+        const Rect place = pill_->World();
+        grip_ = Grip{e.pointer, e.at, {place.x, place.y}};
+        pill_->Capture(e.pointer);
+    });
+    WireCallback<doc::PointerMove>(pill_, [this](doc::PointerMove& e) { Drag(e); });
+    WireCallback<doc::PointerUp>(pill_, [this](doc::PointerUp& e) {
+        if (grip_ && grip_->pointer == e.pointer) grip_.reset(), pill_->Release(e.pointer);
+    });
+    blink_ = root.Every(800, [dot = root.Find("dot"), lit = true]() mutable { dot->Class("dim", lit = !lit); });
+    TrackUnwire([this] { blink_.Stop(); });
+    return true;
+}
+
+// All of it stays on the screen.
+void SnagwireDebugWidget::Drag(const doc::PointerMove& e) {
+    if (!grip_ || grip_->pointer != e.pointer) return;
+    const Rect screen = Root()->World(), own = pill_->World();
+    const Vec2 to = grip_->pill + e.at - grip_->from;
+    pill_->Inline().Left(std::clamp(to.x, 0.f, std::max(0.f, screen.width - own.width)));
+    pill_->Inline().Top(std::clamp(to.y, 0.f, std::max(0.f, screen.height - own.height)));
+}
+
+// Below the pill, or above it where there is no room.
+void SnagwireDebugWidget::OpenMenu(bool open) {
+    constexpr float kWide = 300, kHigh = 330, kApart = 6;
+    menu_->Class("hidden", !open);
+    if (!open) return;
+    const Rect screen = Root()->World(), pill = pill_->World();
+    const float below = pill.y + pill.height + kApart;
+    menu_->Inline().Left(std::clamp(pill.x, 0.f, std::max(0.f, screen.width - kWide)));
+    menu_->Inline().Top(below + kHigh < screen.height ? below : std::max(0.f, pill.y - kApart - kHigh));
+}
+
+void SnagwireDebugWidget::Describe(Type<SnagwireDebugWidget>& t) { t.Name("SnagwireDebugWidget").Base<UXMLController>(); }
+
+}  // namespace game

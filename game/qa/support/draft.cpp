@@ -1,0 +1,166 @@
+#include "game/qa/support/draft.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/assets/preferences.h"
+#include "engine/core/log.h"
+#include "engine/render/texture.h"
+#include "engine/ui/doc/controls.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/base64.h"
+#include "game/framework/util/trim.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/screens/designer/references/gallery.h"
+#include "game/screens/designer/references/picture_edits.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kLimit = 30;  // seconds for a picture
+constexpr int kLongestSide = 1280, kJpegQuality = 85;
+constexpr std::size_t kMostPictures = 10;
+
+std::map<std::string, Ref<Texture>> shown;  // by address
+std::map<std::string, Task<>> loading;
+std::map<std::string, std::shared_ptr<SupportDraft>> drafts;
+
+Task<> Load(std::string url) {
+    const auto result = co_await SnagwireHttp::Get(url, kLimit);
+    const auto file = FromBase64(Json::ParseObject(result.ok ? result.body : "{}").GetString("data"));
+    if (auto image = file ? ReadImage(*file, {.side = 2 * kLongestSide}) : std::nullopt)
+        shown[url] = &TextureOf("support picture", *std::move(image));
+    else Log::Warning("[Snagwire.FeedbackBoard] image download failed: " + url);
+}
+
+}  // namespace
+
+std::shared_ptr<SupportDraft> SupportDraft::At(const std::string& key) {
+    auto& draft = drafts[key];
+    if (!draft) draft = std::make_shared<SupportDraft>(key);
+    return draft;
+}
+
+void SupportDraft::EndAll() {
+    drafts.clear();
+    loading.clear();
+    for (const auto& [url, texture] : std::exchange(shown, {})) Destroy(texture.Get());
+}
+
+static void Show(doc::Image& image, std::string url) {
+    if (!shown.contains(url) && !loading.contains(url)) loading[url] = Load(url);
+    const auto show = [at = &image, url] {
+        const auto found = shown.find(url);
+        if (found == shown.end()) return false;
+        at->Set(doc::Picture(found->second.Get()));
+        return true;
+    };
+    if (show()) return;
+    const auto timer = std::make_shared<std::optional<doc::Timer>>();
+    *timer = image.Every(200, [show, timer] {
+        if (show()) (*timer)->Stop();
+    });
+}
+
+void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& urls) {
+    for (const std::string& url : urls) {
+        const auto image = parent.AddNew<doc::Image>();
+        image->Class("sent-picture");
+        Show(*image, url);
+        image->Tap([at = image.get(), large = false]() mutable { at->Class("large", large = !large); });
+    }
+}
+
+// ---- What is kept
+
+SupportDraft::SupportDraft(std::string_view key) : key_("support_draft " + std::string(key)) {
+    const Json::Map kept = Json::ParseObject(Preferences::Text(key_, "{}"));
+    text_ = kept.GetString("text");
+    if (const Json::List* const urls = kept["pictures"].AsList())
+        for (const Json& url : *urls)
+            if (const std::string* text = url.AsText()) pictures_.push_back(*text);
+}
+
+void SupportDraft::Keep() const {
+    if (text_.empty() && pictures_.empty()) return Preferences::Delete(key_);
+    const Json::Map kept{{"text", text_}, {"pictures", Json::List(pictures_.begin(), pictures_.end())}};
+    Preferences::Set(key_, Json(kept).Serialize());
+}
+
+bool SupportDraft::Empty() const { return Trim(text_).empty() && pictures_.empty(); }
+
+void SupportDraft::SetText(std::string text) {
+    text_ = std::move(text);
+    Keep();
+}
+
+void SupportDraft::Clear() {
+    text_.clear(), pictures_.clear();
+    stale_ = true;
+    Keep();
+    Preferences::Save();
+}
+
+// ---- Pictures
+
+void SupportDraft::AddPicture() {
+    if (adding_.Done() && pictures_.size() < kMostPictures) adding_ = Add();
+}
+
+Task<> SupportDraft::Add() {
+    const Ref<Texture> picked = co_await GalleryImageLoader::Pick({"qa_attach_image", "Attach image"});
+    if (!picked) co_return;
+    const Image picture = ScaledToFit(picked->Pixels(), kLongestSide);
+    Destroy(picked.Get());
+    Form form;
+    form.File("file", "picture.jpg", "image/jpeg", WriteJpeg(picture, kJpegQuality));
+    const auto result = co_await SnagwireHttp::Post("/api/feedback/attachments", form, kLimit);
+    const std::string url = Json::ParseObject(result.ok ? result.body : "{}").GetString("url");
+    if (url.empty()) {
+        DialogUtil::ShowInfoDialog(LanguageKey("qa_upload_failed", "Upload failed ({0}).").With(result.code));
+        co_return;
+    }
+    shown[url] = &TextureOf("support picture", picture);
+    pictures_.push_back(url);
+    stale_ = true;
+    Keep();
+}
+
+Json::List SupportDraft::Media() const {
+    Json::List media;
+    for (const std::string& url : pictures_) media.push_back(Json::Map{{"type", "image"}, {"url", url}});
+    return media;
+}
+
+void SupportDraft::ShowPictures(doc::Element& strip) {
+    strip_ = strip.weak_from_this();
+    stale_ = true;
+    Update();
+}
+
+void SupportDraft::Update() {
+    const auto strip = strip_.lock();
+    if (!strip || !std::exchange(stale_, false)) return;
+    strip->Clear();
+    strip->Class("hidden", pictures_.empty());
+    for (const std::string& url : pictures_) {
+        const auto tile = strip->AddNew();
+        tile->Class("attached");
+        const auto image = tile->AddNew<doc::Image>();
+        image->Class("attached-picture");
+        Show(*image, url);
+        const auto remove = tile->AddNew<doc::Button>("×");
+        remove->SetName("remove-picture");
+        remove->clicked
+            .Add([this, url] {
+                std::erase(pictures_, url);
+                stale_ = true;
+                Keep();
+            })
+            .Forget();
+    }
+}
+
+}  // namespace game

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/core/object.h"
+#include "engine/core/task.h"
+#include "game/framework/io/json.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// What a player has written and not sent, with its pictures. It outlives the screens, and the game's end: nothing that somebody
+// typed gets lost before the service has taken it.
+class SupportDraft : public std::enable_shared_from_this<SupportDraft> {
+public:
+    static std::shared_ptr<SupportDraft> At(const std::string& key);  // always the same one
+    static void EndAll();                                             // with the game, and the pictures with them
+    explicit SupportDraft(std::string_view key);                      // reads what was left under this name
+    SupportDraft(const SupportDraft&) = delete;
+
+    const std::string& Text() const { return text_; }
+    void SetText(std::string);
+    bool Empty() const;
+    void Clear();
+
+    void AddPicture();  // the player chooses one, and it is uploaded
+    bool Uploading() const { return !adding_.Done(); }
+    Json::List Media() const;  // as the service takes them
+
+    // Small pictures with a cross to take each away. Filled anew by Update, when something has changed.
+    void ShowPictures(doc::Element& strip);
+    void Update();
+
+private:
+    engine::Task<> Add();
+    void Keep() const;
+
+    std::string key_, text_;
+    std::vector<std::string> pictures_;  // addresses at the service
+    engine::Task<> adding_;
+    std::weak_ptr<doc::Element> strip_;
+    bool stale_ = false;
+};
+
+// Pictures of the service, as soon as they are there. Each is fetched once. A tap shows one as large as there is room.
+void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& urls);
+
+}  // namespace game
