@@ -1,27 +1,40 @@
 // What the language model says in the tour script_assistant. It makes a mistake, and mends it once it is told.
-const script = call => `public int Limit = 600;  // 5..900 Seconds to drive
+const script = speed => `public int Limit = 600;  // 5..900 Seconds to drive
 
 void OnModeStart()
 {
     Match.Play(1, Limit);
+    UI.Show("hud");
 }
+
+int Kmh() { return (int)(${speed} * 3.6f); }
 
 void OnSecond()
 {
     Hud.Banner("WRITTEN FOR YOU", 2);
-    if (${call} > 90) Match.WinRound(Trucks.Player, 1);
+    if (Kmh() > 300) Match.WinRound(Trucks.Player, 1);
 }
 `;
-const propose = code => [['propose_edit', {path: 'Level/Modes/SpeedRun.cs', code, summary: 'Reach 90 before the time is up.'}]];
-const told = (question, text) => question.messages.at(-1).content.includes(text);
+const document = `<ui:UXML xmlns:ui="engine.ui">
+    <Style src="hud.uss" />
+    <ui:Label name="speed" text="{Kmh()} of 300" />
+</ui:UXML>
+`;
+const sheet = '#speed { position: absolute; left: 18px; top: 130px; font-size: 34px; color: #FFBF13; }\n';
+
+const propose = (path, code) => ['propose_edit', {path, code, summary: 'Reach 300 km/h before the time is up.'}];
+const told = (question, text) => question.messages.some(({content}) => content?.includes(text));
 
 module.exports = [
-  [['search_docs', {query: 'speed of a truck'}], ['list_events', {}]],
-  propose(script('Trucks.Sped(Trucks.Player)')),
-  question => told(question, "at: `if (Trucks.Sped(Trucks.Player) > 90)") ? propose(script('Trucks.Speed(Trucks.Player)')) : 500,
+  question => told(question, '<level>') ? [['search_docs', {query: 'speed of a truck'}], ['find_objects', {text: 'ramp'}]] : 500,
+  [propose('Level/Modes/SpeedRun.cs', script('Trucks.Sped(Trucks.Player)'))],
+  question => told(question, 'at: `int Kmh() { return (int)(Trucks.Sped(Trucks.Player) * 3.6f); }`') ? [
+    propose('Level/Modes/SpeedRun.cs', script('Trucks.Speed(Trucks.Player)')),
+    propose('Level/Modes/SpeedRun/hud.uxml', document), propose('Level/Modes/SpeedRun/hud.uss', sheet),
+  ] : 500,
   question => {  // the next request
     const [, path, code] = question.messages[1].content.match(/<current_script path="(.*)">\n([^]*)\n<\/current_script>/);
-    return [['propose_edit', {path, code: code.replace('WRITTEN FOR YOU', 'CHANGED FOR YOU'), summary: 'Another greeting.'}]];
+    return [propose(path, code.replace('WRITTEN FOR YOU', 'CHANGED FOR YOU'))];
   },
-  'You win by driving faster than **90** before the time is up.',
+  'You win by driving faster than **300** before the time is up.',
 ];
