@@ -7,7 +7,7 @@ const KEPT = 10 * 60_000            // for a game that has lost its line
 const PAGE_SILENCE = 5_000          // a page asks for news each second
 const TRIES = 10, TRIES_EACH = 60_000  // codes that one address may try
 const MOST_GAMES = 1_000
-const KEPT_REQUESTS = 20, KEPT_STEPS = 50  // of the assistant, for a page that asks
+const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 1 << 20  // of the assistant, for a page that asks
 
 const secret = () => randomBytes(24).toString('base64url')
 const refusal = (status, message) => Object.assign(new Error(message), { status })
@@ -80,10 +80,11 @@ class Game {
         }
         if (message.t === 'aiProgress') {
             const { steps } = this.requestOf(message.requestId)
-            steps.push({ stage: message.stage, text: message.text })
+            steps.push({ text: String(message.text).slice(0, 300) })
             if (steps.length > KEPT_STEPS) steps.shift()
         }
-        if (message.t === 'aiResult') this.requestOf(message.requestId).result = message
+        if (message.t === 'aiResult')
+            this.requestOf(message.requestId).result = JSON.stringify(message).length <= MOST_RESULT ? message : { ok: false, message: 'The answer is too long.' }
         if (message.t === 'ping') this.send({ t: 'pong' })
         if (logs.length) {
             for (const line of logs) if (Number.isFinite(line?.seq)) this.lastLogSeq = Math.max(this.lastLogSeq, line.seq)

@@ -26,7 +26,11 @@ const propose = (path, code) => ['propose_edit', {path, code, summary: 'Reach 30
 const told = (question, text) => question.messages.some(({content}) => content?.includes(text));
 
 module.exports = [
-  question => told(question, '<level>') ? [['search_docs', {query: 'speed of a truck'}], ['find_objects', {text: 'ramp'}]] : 500,
+  'DONE',  // it needs to know nothing else of the level
+  '{"questions":[{"text":"How fast wins?","choices":["100 km/h","300 km/h"],"recommended":0},{"text":"How long?","choices":["A minute","Ten minutes"],"recommended":1}]}',
+  'DONE',
+  '{"ready":true}',
+  question => told(question, '<level>') && told(question, "Player's choices:\n- How fast wins? 300 km/h\n- How long? Ten minutes") ? [['search_docs', {query: 'speed of a truck'}], ['find_objects', {text: 'ramp'}]] : 500,
   [propose('Level/Modes/SpeedRun.cs', script('Trucks.Sped(Trucks.Player)'))],
   question => told(question, 'at: `int Kmh() { return (int)(Trucks.Sped(Trucks.Player) * 3.6f); }`') ? [
     propose('Level/Modes/SpeedRun.cs', script('Trucks.Speed(Trucks.Player)')),

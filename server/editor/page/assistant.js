@@ -19,6 +19,7 @@ function offers(entry, hasErrors) {
     return [
         hasErrors && { op: 'fix', label: 'Mend its errors', hint: 'Anything it should know?', button: 'Mend it', free: true },
         { op: 'tweak', label: `Change ${entry.name}`, hint: `What shall be different in ${entry.name}?`, button: 'Change it', ui: true },
+        entry.files.some(name => /\.uxml$/i.test(name)) && { op: 'style', label: 'Change its looks', hint: 'What shall its screen look like?', button: 'Change it' },
         { op: 'explain', label: 'Explain it', hint: `What would you like to know about ${entry.name}?`, button: 'Explain it', free: true },
         ...makes,
     ].filter(Boolean)
@@ -31,7 +32,7 @@ export function assistantPanel(editor, actions) {
     const screen = el('input', { type: 'checkbox' }), withScreen = el('label.screen', screen, 'with something on the screen')
     const send = el('button.primary', { onclick: () => ask() }), stop = el('button', { hidden: true }, 'Cancel')
     const earlier = new Map()  // by script: what was asked for before
-    let entry = null, chosen = null, busy = false
+    let entry = null, chosen = null, wanted = null, busy = false  // wanted: what the author has clicked
 
     const choose = offer => {
         chosen = offer
@@ -43,12 +44,12 @@ export function assistantPanel(editor, actions) {
     const show = path => {
         entry = entryOf(path) ?? null
         const all = offers(entry, entry && editor.errorsOf(entry.path).length > 0)
-        kinds.replaceChildren(...all.map(offer => el('button', { role: 'radio', offer, onclick: () => choose(offer) }, offer.label)))
-        choose(all.find(offer => offer.op === chosen?.op && offer.kind === chosen.kind) ?? all[0])
+        kinds.replaceChildren(...all.map(offer => el('button', { role: 'radio', offer, onclick: () => choose(wanted = offer) }, offer.label)))
+        choose(all.find(offer => offer.op === wanted?.op && offer.kind === wanted.kind) ?? all[0])
     }
 
     function requestOf(offer) {
-        const request = { requestId: crypto.randomUUID(), op: offer.op, prompt: words.value.trim() }
+        const request = { op: offer.op, prompt: words.value.trim() }
         if (offer.ui && screen.checked) request.ui = true
         if (offer.op === 'create') return { ...request, kind: offer.kind }
         const code = editor.textOf(entry.path), errors = editor.errorsOf(entry.path)
@@ -59,30 +60,62 @@ export function assistantPanel(editor, actions) {
         }
     }
 
-    async function ask() {
-        const offer = chosen, about = entry
-        if (busy) return
-        if (!offer.free && !words.value.trim()) return words.focus()
-        const request = requestOf(offer), where = `/api/ai?requestId=${request.requestId}`
-        const setBusy = now => { busy = now, send.disabled = now, stop.hidden = !now }
+    const setBusy = now => { busy = now, send.disabled = now, stop.hidden = !now }
+
+    // Gives the answer, and shows meanwhile what is done.
+    async function run(request) {
+        const id = crypto.randomUUID(), where = `/api/ai?requestId=${id}`
         stop.onclick = () => remove(where).catch(() => {})
         answer.replaceChildren()
         steps.replaceChildren(el('li', 'Asking…'))
         setBusy(true)
         try {
-            await post('/api/ai', request)
+            await post('/api/ai', { ...request, requestId: id })
             for (;;) {
                 const news = await get(where).catch(error => { if (error.status === 404 || error.status === 401) throw error })
                 if (news?.steps.length) steps.replaceChildren(...news.steps.slice(-6).map(step => el('li', step.text)))
-                if (news?.result) { tell(news.result, request, about); break }
+                if (news?.result) return news.result
                 await pause(700)
             }
         } catch (error) {
-            answer.replaceChildren(el('p.trouble', error.body?.message ?? error.message))
+            return { ok: false, message: error.body?.message ?? error.message }
+        } finally {
+            steps.replaceChildren()
+            setBusy(false)
         }
-        steps.replaceChildren()
-        setBusy(false)
     }
+
+    async function ask() {
+        const offer = chosen, about = entry
+        if (busy) return
+        if (!offer.free && !words.value.trim()) return words.focus()
+        const request = requestOf(offer), plain = request.prompt, answers = []
+        for (let round = 1, last = offer.op !== 'create'; !last; round++) {
+            const asked = await run({ op: 'clarify', kind: request.kind, prompt: plain, round, language: navigator.language, answers })
+            if (!asked.ok) return tell(asked)
+            if (asked.questions) answers.push(...await answersTo(asked.questions))
+            last = !asked.questions || asked.final
+        }
+        if (answers.length) request.prompt = `${plain}\n\nPlayer's choices:${answers.map(each => `\n- ${each.question} ${each.answer}`).join('')}`.slice(0, 4000)
+        tell(await run(request), { ...request, prompt: plain }, about)
+    }
+
+    // The likeliest are chosen already. Who asks for something else meanwhile leaves them open.
+    const answersTo = questions => new Promise(resolve => {
+        const given = questions.map(question => ({ question: question.text, answer: question.choices[question.recommended ?? 0] }))
+        answer.replaceChildren(
+            ...questions.map((question, index) => {
+                const pick = (text, button) => {
+                    given[index].answer = text
+                    for (const each of choices.children) each.setAttribute('aria-checked', String(each === button))
+                }
+                const choices = el('div.offers', { role: 'radiogroup', 'aria-label': question.text }, question.choices.map(text =>
+                    el('button', { role: 'radio', 'aria-checked': String(text === given[index].answer), onclick: event => pick(text, event.currentTarget) }, text)))
+                const own = el('input', { placeholder: 'or in your own words', maxLength: 120, 'aria-label': question.text, oninput: () => own.value.trim() && pick(own.value.trim()) })
+                return el('div.question', el('p', question.text), choices, own)
+            }),
+            el('footer', el('button.primary', { onclick: () => resolve(given) }, 'Go on')))
+    })
 
     function tell(result, request, about) {
         if (!result.ok) return answer.replaceChildren(el('p.trouble', result.message))
@@ -96,7 +129,7 @@ export function assistantPanel(editor, actions) {
             earlier.set(id, [...earlier.get(id) ?? [], { op: request.op, prompt: request.prompt || request.op, summary: result.summary }])
             answer.replaceChildren(el('p', icon('check'), 'It is in your level. Test it!'))
             words.value = ''
-            chosen = null  // what comes next is a change
+            wanted = null  // what comes next is a change
             show(path)
         } }, icon('check'), 'Take it')
         answer.replaceChildren(
@@ -116,7 +149,8 @@ export function assistantPanel(editor, actions) {
         for (const edit of edits)
             if (edit !== script && edit.path.startsWith(from)) await file.write(folderOf(entry) + edit.path.slice(from.length), edit.code)
         await file.write(made.path, script.code)
-        if (kind === 'mode') await change({ action: 'set', id: entry.id, field: 'aiTrucks', value: 3 })  // as the game does it
+        // As the game does it. During a test the level's settings are locked, and it stays alone.
+        if (kind === 'mode') await post('/api/entry', { action: 'set', id: entry.id, field: 'aiTrucks', value: 3 })
         await actions.created(made.path)
         return made.path
     }
@@ -126,5 +160,5 @@ export function assistantPanel(editor, actions) {
         return edits[0].path
     }
 
-    return Object.assign(el('section.assistant', kinds, words, withScreen, el('footer', stop, send), steps, answer), { show })
+    return Object.assign(el('section.assistant', kinds, words, withScreen, el('footer', stop, send), steps, answer), { show, begin: () => words.focus() })
 }

@@ -21,6 +21,7 @@ const OWN_ICONS = {
     more: "<circle cx='5' cy='12' r='1'/><circle cx='12' cy='12' r='1'/><circle cx='19' cy='12' r='1'/>",
     up: "<path d='M12 19V5M6 11l6-6 6 6'/>",
     down: "<path d='M12 5v14M6 13l6 6 6-6'/>",
+    wand: "<path d='M4 20L15 9M17 3v4M15 5h4M20 11v3M18.5 12.5h3M9 4v3M7.5 5.5h3'/>",
     alert: "<path d='M12 3.5L2.5 20h19zM12 10v4.5M12 17.2v.3'/>",
     target: "<circle cx='12' cy='12' r='8'/><circle cx='12' cy='12' r='3'/><path d='M12 1.5v4M12 18.5v4M1.5 12h4M18.5 12h4'/>",
 }

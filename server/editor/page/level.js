@@ -190,5 +190,6 @@ export function welcome(actions) {
     return el('div.welcome', el('h1', branding.title), el('p.tagline', branding.tagline), markdown(branding.welcome),
         el('div.starts', sections.map(section => el('button.primary', {
             onclick: async () => { const path = await createEntry(section.kind); actions.refresh(); actions.created(path) },
-        }, icon(section.icon), `New ${section.noun}`))))
+        }, icon(section.icon), `New ${section.noun}`)),
+            el('button', { onclick: actions.describe }, icon('wand'), 'Say what you want')))
 }

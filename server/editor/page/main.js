@@ -45,6 +45,7 @@ const help = helpPanel(text => files.has(active) && active.endsWith('.cs') ? ins
 const unsaved = path => files.has(path) && files.get(path).text !== files.get(path).saved
 
 const actions = {
+    describe: () => { assistantTab.click(); assistant.begin() },
     open: path => open(path).catch(error => toast(error.message, 'error')),
     refresh,
     created: async path => {
