@@ -41,6 +41,8 @@ ScriptedModeData& KrbAiDescribe::Data() const { return *Get<ScriptedModeData>();
 void KrbAiDescribe::OnAwake() {
     describe_ = std::make_shared<AiDescribe>(*this);
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &KrbAiDescribe::OnPlayStateChanged);
+    editTaken_ = ModLiveReload::applied.Add(
+        [this](const std::string&, const ModRuntime::Failure&) { describe_->Refresh(); });  // what was stopped may run again
 }
 
 void KrbAiDescribe::OnDestroy() {

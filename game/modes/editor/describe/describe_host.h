@@ -40,7 +40,7 @@ private:
     std::shared_ptr<AiDescribe> describe_;
     engine::Ref<AiDescribePanel> panel_;
     std::weak_ptr<ModSession> session_;  // whose scripts are heard
-    engine::Subscription scriptStopped_;
+    engine::Subscription scriptStopped_, editTaken_;
 };
 
 }  // namespace game

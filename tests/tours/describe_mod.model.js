@@ -1,0 +1,23 @@
+// What the language model says in the tour describe_mod: its mod compiles, but never ends a count. Told so, it mends that.
+const path = 'Level/Mods/Honk.cs', folder = 'Level/Mods/Honk/';
+const script = step => `// Counts the seconds for everybody.
+int seconds = 0;
+
+void OnModeStart() { UI.Show("hud"); }
+
+void OnSecond() {
+    int next = seconds;
+    while (next <= seconds) next${step};
+    seconds = next;
+}
+`;
+const panel = '<UXML><Style src="hud.uss" /><Label name="count" text="DRIVING FOR {seconds}" class="font-title" /></UXML>';
+const sheet = '#count { position: absolute; left: 24px; bottom: 250px; font-size: 34px; }';
+
+module.exports = [
+  'DONE',
+  '{"ready":true}',
+  [['propose_edit', {path, code: script('--'), summary: 'Counts your seconds.'}], ['propose_edit', {path: folder + 'hud.uss', code: sheet}],
+    ['propose_edit', {path: folder + 'hud.uxml', code: panel}]],
+  question => JSON.stringify(question.messages).includes('OnSecond') ? [['propose_edit', {path, code: script('++'), summary: 'It ends its count now.'}]] : 500,
+];
