@@ -41,7 +41,7 @@ Run::Run(IRunMode& mode, RunRules rules, RunPlace place, TruckRoot* truck)
 
 Run::~Run() {
     if (phase_ == Phase::Idle) return;
-    ReplaySession::Discard();
+    if (!rules_.replay.empty()) ReplaySession::Discard();  // a match is recorded as a whole
     flight_.Stop();
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
@@ -247,7 +247,7 @@ void Run::End(IRunMode::End how) {
     truck_->AddController(std::make_shared<InputPullUp>());
     UIButtonDrive::SetVisible(false);
     UIPause::RemoveDelegate();
-    if (how != IRunMode::End::GivenUp) ReplaySession::FinishRun();
+    if (how != IRunMode::End::GivenUp && !rules_.replay.empty()) ReplaySession::FinishRun();
     TruckEngine::SetVolume(TruckEngine::kBehindResults);
     mode_.OnOver(*this, how);
 }

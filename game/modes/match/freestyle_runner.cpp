@@ -20,6 +20,7 @@
 #include "game/framework/scene/physics_helper.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
+#include "game/modes/match/match_replay.h"
 #include "game/modes/match/players_level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
@@ -27,6 +28,7 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
 #include "game/screens/rooms/match_board.h"
 #include "game/shell/game_mode_machine.h"
@@ -69,6 +71,7 @@ void Runner::InitializeOnPlayersLevel() {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
+    ReplaySession::Discard();
     PushedProps::End();
     EndShows();
     run_.reset();
@@ -86,6 +89,7 @@ void Runner::OnUpdate() {
     TellStart();
     LetTrucksPass();
     if (run_) run_->Update();
+    Record();
     ShowRanking();
     if (netState_ == FreestyleState::FREESTYLE_RESULTS) return ShowResults();
     if (!introduction_ && (!run_ || run_->CurrentPhase() == Run::Phase::Over)) WatchSomebody();
@@ -202,6 +206,25 @@ std::vector<int> Runner::Ranked() const {
     std::iota(seats.begin(), seats.end(), 0);
     std::ranges::sort(seats, {}, [&](int seat) { return std::pair(-netSeats_[seat].score, seat); });
     return seats;
+}
+
+void Runner::Record() {
+    const double started = netRunStartTick_ * Network()->Session().TickSeconds();
+    if (netState_ == FreestyleState::RUN && netRunStartTick_ && Now() >= started && !std::exchange(recorded_, true)) {
+        const auto trucks = NetworkEntity::GetTrucks();
+        MatchReplay::Begin("Freestyle", LoadedLevel(), std::vector<NetworkTruck*>(trucks.begin(), trucks.end()));
+        ReplaySession::SetClock(
+            [this] {
+                const double left = netRunStartTick_ * Network()->Session().TickSeconds() + RunSeconds() - Now();
+                return left >= 0 && left <= RunSeconds() ? float(left) : NAN;
+            },
+            true);
+    }
+    if (netState_ != FreestyleState::FREESTYLE_RESULTS || !ReplaySession::IsRecording()) return;
+    const std::vector<int> ranked = Ranked();
+    const auto own = std::ranges::find(ranked, SeatOf(Network()->Session().Local()));
+    ReplaySession::SetResult(own == ranked.end() ? 0 : int(own - ranked.begin()) + 1, int(ranked.size()), 0, false);
+    ReplaySession::EndMatch();
 }
 
 void Runner::ShowRanking() {

@@ -84,6 +84,7 @@ private:
     void TellStart();
     void WatchSomebody();
     void LetTrucksPass();
+    void Record();  // the whole match, also what he watches
     void ShowRanking();
     void ShowResults();
     std::vector<int> Ranked() const;  // seats, the best first
@@ -117,7 +118,7 @@ private:
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     int shownTurn_ = 0, passing_ = 0;
-    bool told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false;
+    bool told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false;
     std::optional<int> earned_;
 };
 

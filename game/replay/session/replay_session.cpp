@@ -14,6 +14,7 @@
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/runtime_scene_editor.h"
+#include "game/framework/collections/stable_sort.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
@@ -25,6 +26,7 @@
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/effects/compositor.h"
 #include "game/replay/ghost/replay_ghost.h"
+#include "game/replay/library/cloud.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/recorder/replay_recorder.h"
 #include "game/replay/session/hidden_game_ui.h"
@@ -61,6 +63,14 @@ void TellLeague(ReplayMeta& meta, const LevelGroup& league) {
     for (const auto& entry : standings->leaderboard)
         meta.standings.push_back(
             {entry.displayName, TruckName(entry.truckOID), entry.points, ParseAccountAPI::MatchUserID(entry.userId)});
+}
+
+std::vector<ReplayStanding> StandingsOf(const ReplayRecording& match) {
+    std::vector<ReplayStanding> standings;
+    for (int i = 0; const ReplayTruck& truck : match.trucks)
+        standings.push_back({truck.playerName, truck.name, match.ScoreAt(i++, match.Duration()), truck.isPlayer});
+    StableSort(standings, std::greater(), &ReplayStanding::points);
+    return standings;
 }
 
 ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const LevelAsset* builtin) {
@@ -159,6 +169,32 @@ void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& l
         SetClock([timer] { return timer ? HudSeconds(*timer) : NAN; }, true);
 }
 
+void ReplaySession::BeginMatch(std::string gameMode, const LevelAsset& arena, const TruckRoot& player,
+                               std::span<const Racer> racers) {
+    if (!Enabled() || IsRecording()) return;
+    ReplaySession& session = Instance();
+    Discard();
+    std::vector<TruckRoot*> trucks;
+    for (const Racer& racer : racers) trucks.push_back(racer.truck);
+    ReplayMeta meta = Meta(std::move(gameMode), nullptr, &arena);
+    meta.online = true;
+    session.player_ = const_cast<TruckRoot*>(&player);
+    session.recorder_ = std::make_unique<ReplayRecorder>(trucks, &player, std::move(meta), false);
+    for (ReplayTruck& truck : session.recorder_->recording->trucks)
+        if (const auto racer = std::ranges::find(racers, truck.live.Get(), &Racer::truck);
+            racer != racers.end() && !racer->driver.empty())
+            truck.playerName = racer->driver;
+}
+
+void ReplaySession::EndMatch() {
+    if (!IsRecording()) return;
+    Finish();
+    const Shared match = LastRecording();
+    if (match->meta.standings.empty()) match->meta.standings = StandingsOf(*match);
+    if (ReplayLibrary::CanShare()) Keep(match, LastThumbnail());
+    Discard();
+}
+
 float ReplaySession::HudSeconds(const UITimerCountDown& timer) {
     const bool runs = !timer.Stopped() && !timer.Paused();
     return std::max(0.f, runs ? float(timer.startedTime - Time::Now() + timer.TargetTime()) : timer.CurrentTimeFloat());
@@ -243,15 +279,20 @@ void ReplaySession::SetChampionship(const GameEntities::ChampionshipResults* res
 
 // ---- The end of a run
 
+void ReplaySession::Finish() {
+    ReplaySession& session = *instance_;
+    const std::unique_ptr<ReplayRecorder> recorder = std::move(session.recorder_);
+    if (!recorder) return;
+    session.last_ = recorder->Finish();
+    session.lastRoots_ = std::move(recorder->rootsAtStart);
+    session.lastThumbnail_ = CaptureThumbnail(Generator::Cameras::CurrentRenderCamera());
+}
+
 bool ReplaySession::FinishRun() {
     ReplayGhost::Finish();
     if (!instance_ || instance_->offered_) return false;
     ReplaySession& session = *instance_;
-    if (const std::unique_ptr<ReplayRecorder> recorder = std::move(session.recorder_)) {
-        session.last_ = recorder->Finish();
-        session.lastRoots_ = std::move(recorder->rootsAtStart);
-        session.lastThumbnail_ = CaptureThumbnail(Generator::Cameras::CurrentRenderCamera());
-    }
+    Finish();
     if (!CanWatch()) return false;
     Keep(session.last_, session.lastThumbnail_);
     return session.offered_ = true;

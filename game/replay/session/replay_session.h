@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "engine/core/event.h"
@@ -23,6 +24,7 @@ struct ChampionshipResults;
 namespace game {
 class LevelGroup;
 class PublishedLevel;
+struct LevelAsset;
 
 class HiddenGameUi;
 class ReplayCamera;
@@ -47,6 +49,12 @@ public:
     // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
     static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<PublishedLevel>& = {});
     static inline std::shared_ptr<const LevelGroup> league;  // whose event is driven: recordings tell its name and standings
+    struct Racer {
+        TruckRoot* truck;
+        std::string driver;
+    };
+    static void BeginMatch(std::string gameMode, const LevelAsset& arena, const TruckRoot& player, std::span<const Racer>);
+    static void EndMatch();  // kept if the player is signed in, and not offered
     static bool IsRecording();
     static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
     static void EndRun();     // the same, and offers to watch it
@@ -98,6 +106,7 @@ public:
 private:
     static ReplaySession& Instance();
     static ReplayRecorder* Recorder();
+    static void Finish();
     static Shared Changeable();  // the one under way, else the last
     static void Restore(const Shared&);
     static void Keep(const Shared&, engine::Span thumbnail);

@@ -13,6 +13,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/replay/assets/replay_assets.h"
+#include "game/replay/film/clip.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
@@ -60,6 +61,7 @@ FilmPanel::FilmPanel(Desk& desk, Sheet& sheet, Cancel life)
       gallery_(desk.Get("gallery-btn")) {
     desk.OnClick("export-btn", [this] { OpenExportSetup(); });
     desk.OnClick("export-start-btn", [this] { ExportAsync().Forget(); });
+    desk.OnClick("export-clip-btn", [this] { ExportAsync(true).Forget(); });
     desk.OnClick("export-cancel-btn", [this] { TakeBack(); });
     desk.OnClick("post-btn", [this] { ShareVideoAsync().Forget(); });
     desk.OnClick("gallery-btn", [this] { SaveVideoToGallery().Forget(); });
@@ -100,6 +102,7 @@ void FilmPanel::OpenExportSetup() {
     sheet_.CloseSheet();
     for (const auto& [toggle, layer] : kToggles) desk_.Get<doc::Toggle>(toggle).SetQuietly(Desk::Edit().exporting.*layer);
     panel_.Class("is-ready", false), panel_.Class("is-setup");
+    desk_.Get("export-clip-btn").Class("hidden", Desk::Player().Length() <= kClipSeconds);
     ShowPanel(true);
     desk_.Get("export-start-btn").Focus();
 }
@@ -111,10 +114,25 @@ void FilmPanel::PostVideo(std::function<void()> closed) {
     ExportAsync().Forget();
 }
 
-Task<> FilmPanel::ExportAsync() {
+// While it is filmed, a replay has the edit of its clip.
+class PlayedEdit {
+public:
+    PlayedEdit(ReplayRecording::Shared recording, ReplayEdit edit)
+        : recording_(std::move(recording)), before_(std::exchange(recording_->meta.edit, std::move(edit))) {}
+    PlayedEdit(const PlayedEdit&) = delete;
+    ~PlayedEdit() { recording_->meta.edit = std::move(before_); }
+
+private:
+    ReplayRecording::Shared recording_;
+    ReplayEdit before_;
+};
+
+Task<> FilmPanel::ExportAsync(bool clip) {
     if (end_ || shown_ || !Desk::Watching()) co_return;
     desk_.CancelMarks();
     sheet_.CloseSheet();
+    std::optional<PlayedEdit> shortened;
+    if (clip) shortened.emplace(Desk::Player().SharedRecording(), ClipOf(Desk::Player().Recording()));
     const ReplayEdit& edit = Desk::Edit();
     const std::string id = Desk::Player().Recording().meta.id;
     const bool layered = edit.exporting.separate && !closed_;

@@ -34,7 +34,7 @@ private:
 
     void ShowPanel(bool);
     void OpenExportSetup();
-    engine::Task<> ExportAsync();
+    engine::Task<> ExportAsync(bool clip = false);  // only the best 30 seconds
     void SetExportProgress(float);
     void ShowFilm();
     void CloseExport();

@@ -31,6 +31,7 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
@@ -66,6 +67,7 @@ void Runner::InitializeMultiplayerGamemode(Level& level) {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     StopRoutines();
+    ReplaySession::Discard();
     pause_.End();
     CheckpointBehaviour::DestroyAll();
     start_.reset();
@@ -83,6 +85,7 @@ void Runner::OnUpdate() {
     TellReady();
     TickRacer();
     if (run_) run_->Update();
+    if (netPhase_ == HeatResult) EndHeatReplay();
     Watch();
     Show();
 }
@@ -212,6 +215,7 @@ void Runner::OnGo(Run& run) {
             if (node.isFinishLine) Finished();
         },
         float(green_));
+    BeginHeatReplay();
 }
 
 void Runner::Finished() {

@@ -10,6 +10,7 @@
 #include "game/screens/rooms/drag_board.h"
 
 namespace game {
+struct ReplayStanding;
 
 class NetworkTruck;
 class UIDrag;
@@ -25,7 +26,7 @@ struct DragEntrant {
 
 // A drag race of up to eight, two at a time, until each place is decided. The host leads through the heats; whoever races
 // measures his own times, from the tick at which the host lets it go green. Everybody else watches.
-// Source files: drag_runner.cpp (each peer), drag_host.cpp (what the host decides).
+// Source files: drag_runner.cpp (each peer), drag_host.cpp (what the host decides), drag_replay.cpp.
 class MultiplayerDragRaceManager final : public MultiplayerGamemodeRunnerBase, public IRunMode {
 public:
     void OnUpdate() override;
@@ -88,6 +89,12 @@ private:
     void TakeReport(Sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t flags);
     void SkipResults(Sender);
 
+    // drag_replay.cpp
+    void BeginHeatReplay();
+    void EndHeatReplay();
+    std::string RoundName() const;
+    std::vector<ReplayStanding> HeatStandings() const;
+
     // drag_runner.cpp
     void BeginRun();
     void PrepareTruck(int lane);
@@ -138,6 +145,8 @@ private:
     std::optional<double> haltAt_;
     DragLane own_;  // as measured here
     std::optional<int> earned_;
+    std::string replayEvent_;  // one for all heats
+    int replayRound_ = 0;
 };
 
 }  // namespace game

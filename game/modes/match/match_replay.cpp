@@ -1,0 +1,36 @@
+#include "game/modes/match/match_replay.h"
+
+#include <algorithm>
+
+#include "engine/scene/scene_object.h"
+#include "game/data/records/level_asset.h"
+#include "game/data/store/levels.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/levels/objects/level.h"
+#include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/truck/network_truck.h"
+#include "game/replay/session/replay_session.h"
+
+using namespace engine;
+
+namespace game {
+
+void MatchReplay::Begin(std::string gameMode, const Level& arena, std::span<NetworkTruck* const> trucks) {
+    const std::string scene(arena.GetObject().InScene().Name());
+    const auto asset = std::ranges::find(Database::Levels(), scene, &LevelAsset::prefab);
+    const TruckRoot* const own = NetworkTruck::LocalCarController();
+    if (asset == Database::Levels().end() || !own || !own->isInit) return;
+    std::vector<ReplaySession::Racer> racers;
+    for (const NetworkTruck* truck : trucks) {
+        if (!truck || !truck->carController || !truck->carController->isInit) continue;
+        const NetworkPlayer* const driver = NetworkPlayer::GetPlayer(truck->ownerPlayerRef);
+        racers.push_back({truck->carController.Get(), driver ? driver->username.Get().Text() : ""});
+    }
+    ReplaySession::BeginMatch(std::move(gameMode), *asset, *own, racers);
+    ReplaySession::SetScore([](TruckRoot& truck) {
+        const auto* const driven = truck.Get<NetworkTruck>();
+        return driven ? driven->TotalScore() : 0;
+    });
+}
+
+}  // namespace game

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+namespace game {
+class Level;
+class NetworkTruck;
+
+// A match is recorded while it is played, and lies among the replays of a player who is signed in.
+namespace MatchReplay {
+
+void Begin(std::string gameMode, const Level& arena, std::span<NetworkTruck* const>);  // only in an arena of the game
+
+}  // namespace MatchReplay
+}  // namespace game

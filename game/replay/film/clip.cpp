@@ -1,0 +1,39 @@
+#include "game/replay/film/clip.h"
+
+#include <algorithm>
+
+namespace game {
+
+static constexpr float kRunUp = 2;  // seconds before a moment
+
+ReplayEdit ClipOf(const ReplayRecording& recording) {
+    ReplayEdit edit = recording.meta.edit;
+    const float first = std::clamp(edit.trimStart, 0.f, recording.Duration());
+    const float last = edit.trimEnd >= 0 ? std::clamp(edit.trimEnd, first, recording.Duration()) : recording.Duration();
+    const auto lasts = [&](float from, float to) { return edit.SpeedTime(from, to) + edit.RepeatTime(from, to, true); };
+    if (lasts(first, last) <= kClipSeconds) return edit;
+
+    // From a time on, or back from the end: as far as it fills the clip.
+    const auto fill = [&](float from, float towards) {
+        float near = from, far = towards;
+        for (int i = 0; i < 20; i++) {
+            const float middle = (near + far) / 2;
+            (lasts(std::min(from, middle), std::max(from, middle)) <= kClipSeconds ? near : far) = middle;
+        }
+        return near;
+    };
+    const float latest = fill(last, first);
+    float best = latest, most = 0;
+    for (const ReplayHighlight& anchor : recording.meta.highlights) {
+        const float from = std::clamp(anchor.time - kRunUp, first, latest), to = fill(from, last);
+        float seen = 0;
+        for (const ReplayHighlight& moment : recording.meta.highlights)
+            if (moment.time >= from && moment.time + moment.duration <= to) seen += moment.score;
+        if (seen > most) most = seen, best = from;
+    }
+    edit.trimStart = best, edit.trimEnd = fill(best, last);
+    edit.teaser.enabled = false;
+    return edit;
+}
+
+}  // namespace game
