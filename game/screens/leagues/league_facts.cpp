@@ -61,6 +61,21 @@ int LeaguePrizes::ForPlace(int place, int rotationDays) {
 
 int PointsForRank(int rank) { return rank < 1 ? 0 : std::max(11 - rank, 0); }
 
+std::vector<std::string> ReadTags(std::string_view typed) {
+    constexpr std::size_t kMost = 8;
+    constexpr std::string_view kBetween = " ,\t\r\n";
+    std::vector<std::string> tags;
+    for (std::size_t end = 0; tags.size() < kMost;) {
+        const std::size_t begin = typed.find_first_not_of(kBetween, end);
+        if (begin == typed.npos) break;
+        end = std::min(typed.find_first_of(kBetween, begin), typed.size());
+        const std::string tag(typed.substr(begin, end - begin));
+        if (std::ranges::none_of(tags, [&](const std::string& one) { return InCapitals(one) == InCapitals(tag); }))
+            tags.push_back(tag);
+    }
+    return tags;
+}
+
 std::vector<std::string> LeagueGameModes(const PublishedLevel& level) {
     std::vector<std::string> tags;
     for (const auto& [tag, players] : level.GameModeData())

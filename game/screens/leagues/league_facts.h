@@ -27,6 +27,9 @@ template <class... A> LanguageKey Compose(const char* pattern, const A&... parts
 
 int PointsForRank(int rank);  // league points for a place on an event's board: 10 for the first, 0 from the eleventh on
 
+// Eight words at most, each once, whatever stands between them.
+std::vector<std::string> ReadTags(std::string_view typed);
+
 // A level's modes that can be an event of a league, by their tags. Free roam cannot.
 std::vector<std::string> LeagueGameModes(const PublishedLevel&);
 std::string ResolveLevelGameMode(const PublishedLevel&, const std::string& preferred);  // its first one, if it lacks that

@@ -1,6 +1,7 @@
 #include "game/screens/leagues/level_group_detail_menu.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 
@@ -142,6 +143,9 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     logo_ = std::make_shared<LeagueLogo>(Part<doc::Image>("logo-image"), league_);
     WriteRaw("title", InCapitals(NameOf(*league_)));
     WriteRaw("desc", league_->Description());
+    ShowPart("desc", !editMode_ && !league_->Description().empty());
+    WriteRaw("tags-view", fmt::to_string(fmt::join(league_->Tags(), "  ·  ")));
+    ShowPart("tags-view", !editMode_ && !league_->Tags().empty());
 }
 
 void LevelGroupDetailMenu::ShowTab(int tab) {
@@ -237,6 +241,7 @@ Task<> LevelGroupDetailMenu::PlayLevel() {
 void LevelGroupDetailMenu::FillSettings() {
     Part<doc::TextField>("title-edit").SetQuietly(league_->DisplayName());
     Part<doc::TextField>("desc-edit").SetQuietly(league_->Description());
+    Part<doc::TextField>("tag-input").SetQuietly(fmt::to_string(fmt::join(league_->Tags(), ", ")));
     auto& period = Part<doc::Dropdown>("reset-config-edit");
     std::vector<std::string> choices;
     for (const int days : kPeriods)
@@ -249,7 +254,7 @@ void LevelGroupDetailMenu::FillSettings() {
     period.SetQuietly(choices[found == std::end(kPeriods) ? 2 : std::size_t(found - kPeriods)]);
     Part<doc::Toggle>("publish-toggle").SetQuietly(league_->Published());
     Part<doc::Toggle>("failures-toggle").SetQuietly(league_->mechanicalFailuresEnabled);
-    for (const char* field : {"title-edit", "desc-edit", "reset-config-edit"})
+    for (const char* field : {"title-edit", "desc-edit", "tag-input", "reset-config-edit"})
         WireValueChanged<std::string>(FindElement(field), [this](doc::Changed<std::string>&) { MarkDirty(); });
     for (const char* toggle : {"publish-toggle", "failures-toggle"})
         WireValueChanged<bool>(FindElement(toggle), [this](doc::Changed<bool>&) { MarkDirty(); });
@@ -336,6 +341,8 @@ void LevelGroupDetailMenu::TakeSettings() {
     const int days = kPeriods[std::max(Part<doc::Dropdown>("reset-config-edit").Index(), 0)];
     league_->Set("displayName", std::string(Trim(Part<doc::TextField>("title-edit").Value())));
     league_->Set("description", Part<doc::TextField>("desc-edit").Value());
+    const auto tags = ReadTags(Part<doc::TextField>("tag-input").Value());
+    league_->Set("tags", std::vector<Parse::Data>(tags.begin(), tags.end()));
     league_->Set("published", Part<doc::Toggle>("publish-toggle").Value());
     league_->mechanicalFailuresEnabled = Part<doc::Toggle>("failures-toggle").Value();
     league_->resetConfigChanged = league_->Id().empty() || days != (league_->neverResets ? 0 : league_->rotationPeriodDays);

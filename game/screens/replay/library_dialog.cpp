@@ -15,6 +15,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/replay/library/replay_library.h"
@@ -23,6 +24,7 @@
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/share_dialog.h"
 #include "game/screens/replay/explore_list.h"
+#include "game/screens/social/profile_menu.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
@@ -90,11 +92,23 @@ std::string FormatDate(std::string_view createdUtc) {
 // ---- Its life
 
 void ReplayLibraryDialog::Open() {
+    inProfile_ = false;
     if (ReplaySession::Enabled()) Spawn<ReplayLibraryDialog>();
 }
 
+void ReplayLibraryDialog::OpenInProfile() {
+    inProfile_ = true;
+    Spawn<ReplayLibraryDialog>();
+}
+
 void ReplayLibraryDialog::Create() {
-    if (std::exchange(reopenOnMenu, false)) Open();
+    if (!std::exchange(reopenOnMenu, false)) return;
+    if (inProfile_) ProfileMenu::Open(ProfileMenu::Tab::Replays);
+    else Open();
+}
+
+doc::PanelSettings* ReplayLibraryDialog::CreatePanelSettings() {
+    return inProfile_ ? &FrontEndPanel(PanelSortingOrder()) : UXMLDialog::CreatePanelSettings();
 }
 
 bool ReplayLibraryDialog::WireUI(doc::Element& root) {
@@ -118,6 +132,8 @@ bool ReplayLibraryDialog::WireUI(doc::Element& root) {
 
 void ReplayLibraryDialog::OnWired() {
     UXMLDialog::OnWired();
+    DialogRoot()->Class("replay-library--tab", inProfile_);
+    DialogRoot()->picks = !inProfile_;
     Refresh();
     FindElement(kTabs[int(tab_)].second)->Focus();
     ReplayLibrary::SyncInBackground();
@@ -135,11 +151,14 @@ void ReplayLibraryDialog::OnLibraryChanged() {
 
 void ReplayLibraryDialog::OnLateUpdate() {
     const GameModeMachine* const machine = GameModeMachine::Instance();
-    if (!machine || !machine->mode || machine->mode->typeName != "GameModeMainMenu") Close();
+    const bool isInMenu = machine && machine->mode && machine->mode->typeName == "GameModeMainMenu";
+    if (!isInMenu || (inProfile_ && !ProfileMenu::ReplaysTabOpen())) Close();
 }
 
 bool ReplayLibraryDialog::OnBackRequested() {
-    renamingRow_ ? CancelRename() : Close();
+    if (renamingRow_) return CancelRename(), true;
+    if (ProfileMenu* const profile = inProfile_ ? FindOpen<ProfileMenu>() : nullptr) profile->Close();
+    Close();
     return true;
 }
 
@@ -237,6 +256,7 @@ void ReplayLibraryDialog::WatchStored(const StoredReplay& replay) {
 }
 
 void ReplayLibraryDialog::Watch(const ReplayRecording::Shared& recording) {
+    if (ProfileMenu* const profile = FindOpen<ProfileMenu>()) profile->Close();
     Close();
     GoTo::Replay(recording);
 }

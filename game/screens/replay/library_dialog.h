@@ -20,7 +20,8 @@ public:
     static inline bool reopenOnMenu = false;  // a replay from here has been watched
 
     static void Open();
-    static void Create();  // when the main menu opens: comes back, if it is to
+    static void OpenInProfile();  // in its tab, until that is left
+    static void Create();         // when the main menu opens: comes back, if it is to
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<ReplayLibraryDialog>&);
@@ -28,7 +29,8 @@ public:
 private:
     using StoredReplay = GameEntities::StoredReplay;
 
-    int PanelSortingOrder() const override { return 1100; }
+    int PanelSortingOrder() const override { return inProfile_ ? 30001 : 1100; }
+    doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
     void OnUnwire() override;
@@ -60,6 +62,7 @@ private:
         {Tab::Recent, "tab-recent"}, {Tab::Saved, "tab-saved"}, {Tab::Explore, "tab-explore"}};
 
     static inline Tab tab_ = Tab::Recent;
+    static inline bool inProfile_ = false;  // the last one, and where it comes back
     std::shared_ptr<ExploreList> explore_;
     std::map<std::string, int> views_;  // of shared replays, by their ids on the server
     doc::Ptr<doc::ListView> list_;

@@ -7,6 +7,8 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
+#include "game/replay/session/replay_session.h"
+#include "game/screens/replay/library_dialog.h"
 #include "game/screens/social/inbox_tab.h"
 #include "game/screens/social/inventory_tab.h"
 #include "game/screens/social/profile_tab.h"
@@ -48,6 +50,13 @@ Task<bool> ProfileMenuTab::HasAccount() {
 
 void ProfileMenuTab::Describe(Type<ProfileMenuTab>& t) { t.Name("ProfileMenuTab").Base<Behaviour>(); }
 
+// The list of replays is a dialog of its own. It lies in this tab for as long as that is open.
+class ReplaysTab final : public ProfileMenuTab {
+public:
+    void OnShown() override { ReplayLibraryDialog::OpenInProfile(); }
+    static void Describe(Type<ReplaysTab>& t) { t.Name("ReplaysTab").Base<ProfileMenuTab>(); }
+};
+
 // ---- The dialog
 
 struct ProfileMenu::TabDef {
@@ -62,6 +71,7 @@ const ProfileMenu::TabDef ProfileMenu::kTabs[] = {
     {"tab-profile", "panel-profile", &Make<ProfileTab>},
     {"tab-social", "panel-social", &Make<SocialTab>},
     {"tab-inventory", "panel-inventory", &Make<InventoryTab>},
+    {"tab-replays", "panel-replays", &Make<ReplaysTab>},
     {"tab-inbox", "panel-inbox", &Make<InboxTab>},
 };
 
@@ -89,6 +99,7 @@ bool ProfileMenu::WireUI(doc::Element& root) {
         tabs_[i]->panel_ = root.Find(kTabs[i].panel);
         tabs_[i]->OnWired();
     }
+    ShowElement(root, "tab-replays", ReplaySession::Enabled());
     return true;
 }
 
@@ -107,9 +118,15 @@ void ProfileMenu::SelectTab(Tab tab) {
     tabs_[std::size_t(tab)]->OnShown();
 }
 
+bool ProfileMenu::ReplaysTabOpen() {
+    const ProfileMenu* const menu = FindOpen<ProfileMenu>();
+    return menu && menu->selected_ == Tab::Replays;
+}
+
 void ProfileMenu::OnUpdate() {
     UXMLDialog::OnUpdate();
-    if (!IsWired() || IsClosing() || TopModal() != this) return;
+    const bool isFree = TopModal() == this || (ReplaysTabOpen() && dynamic_cast<ReplayLibraryDialog*>(TopModal()));
+    if (!IsWired() || IsClosing() || !isFree) return;
     const int turn = int(Input::Pressed(Key::PadRightShoulder)) - int(Input::Pressed(Key::PadLeftShoulder));
     if (!turn) return;
     const int count = int(tabs_.size());

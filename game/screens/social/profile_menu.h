@@ -35,10 +35,11 @@ private:
 // Who plays here: his account, what he has earned, his trucks, and his messages.
 class ProfileMenu final : public UXMLDialog {
 public:
-    enum class Tab { Profile, Social, Inventory, Inbox };
+    enum class Tab { Profile, Social, Inventory, Replays, Inbox };
 
     static ProfileMenu& Open(Tab = Tab::Profile);
     void SelectTab(Tab);
+    static bool ReplaysTabOpen();
 
     void OnUpdate() override;
     static void Describe(engine::Type<ProfileMenu>&);
@@ -53,7 +54,7 @@ private:
     void OnWired() override;
 
     Tab selected_ = Tab::Profile;
-    std::array<ProfileMenuTab*, 4> tabs_{};
+    std::array<ProfileMenuTab*, 5> tabs_{};
 };
 
 }  // namespace game

@@ -64,6 +64,13 @@ TEST(LeagueNewsTest, BrokenRowsAreLeftOut) {
     EXPECT_TRUE(LeagueSeason::ListFrom({{"seasons", "none"}}).empty());
 }
 
+TEST(LeagueNewsTest, TagsAreWordsAndEachStandsOnce) {
+    using Tags = std::vector<std::string>;
+    EXPECT_EQ(ReadTags(" Racing, mud  Night,MUD "), (Tags{"Racing", "mud", "Night"}));
+    EXPECT_EQ(ReadTags("a b c d e f g h i j").size(), 8u);
+    EXPECT_EQ(ReadTags(" , "), Tags());
+}
+
 using LeagueTest = ScriptedBackendTest;
 
 TEST_F(LeagueTest, TimesAreToldFromToday) {

@@ -1,6 +1,7 @@
 #include "engine/render/image.h"
 #include "engine/types/codec.h"
 #include "game/framework/diagnostics/exceptions.h"
+#include "game/replay/film/clip.h"
 #include "game/replay/film/mix.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/film/subtitles.h"
@@ -31,6 +32,20 @@ TEST(ReplayFilmTest, CaptionsFollowTheFilmAndNotTheRecording) {
     EXPECT_EQ(CaptionsSrt(edit, 0, 8), "");
     EXPECT_EQ(SrtTime(3725.5f), "01:02:05,500");
     EXPECT_EQ(SrtTime(-1), "00:00:00,000");
+}
+
+TEST(ReplayFilmTest, AClipHoldsTheThirtySecondsWithTheMostToSee) {
+    ReplayRecording run;
+    for (int tick = 0; tick <= 100; tick++) run.tickTimes.push_back(float(tick));
+    run.meta.highlights = {{"air", 10, 1, 15}, {"flip", 50, 1, 10}, {"hit", 62, 1, 10}};
+    EXPECT_NEAR(ClipOf(run).trimStart, 48, 0.01);
+    EXPECT_NEAR(ClipOf(run).trimEnd, 78, 0.01);
+    run.meta.edit.speeds = {{50, 60, 0.35f}};  // in slow motion the flip alone fills it
+    EXPECT_NEAR(ClipOf(run).trimStart, 8, 0.01);
+    run.meta.highlights.clear();
+    EXPECT_NEAR(ClipOf(run).trimStart, 70, 0.01);
+    run.meta.edit.trimStart = 80;
+    EXPECT_EQ(ClipOf(run), run.meta.edit);
 }
 
 TEST(ReplayFilmTest, EachSoundFileHoldsItsLayerAlone) {
