@@ -16,7 +16,9 @@ const sheet = '#count { position: absolute; left: 24px; bottom: 250px; font-size
 
 module.exports = [
   'DONE',
-  '{"ready":true}',
+  '{"questions":[{"text":"What shall be counted?","choices":["All seconds","Those in the air"],"recommended":0}]}',
+  'DONE',
+  question => JSON.stringify(question.messages).includes('counted? Those at the wheel') ? '{"ready":true}' : 500,
   [['propose_edit', {path, code: script('--'), summary: 'Counts your seconds.'}], ['propose_edit', {path: folder + 'hud.uss', code: sheet}],
     ['propose_edit', {path: folder + 'hud.uxml', code: panel}]],
   question => JSON.stringify(question.messages).includes('OnSecond') ? [['propose_edit', {path, code: script('++'), summary: 'It ends its count now.'}]] : 500,
