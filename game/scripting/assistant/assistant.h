@@ -23,7 +23,6 @@ public:
     using Progress = std::function<void(const AiProgress&)>;
 
     explicit AiAssistant(Setup);
-    const AiSettings& Settings() const { return kit_->settings; }
 
     // For the game: main thread, where progress comes, too. Files that are not finished are a failure.
     engine::Task<AiResult> RunAsync(AiRequest, Progress = {}, engine::Cancel = {}) const;

@@ -134,8 +134,9 @@ std::vector<std::pair<std::string, std::string>> UiFiles(const AiRun& run) {
     if (folder.empty()) return found;
     run.Report("reading", "Reading the UI files");
     for (const auto& [path, content] : All(run))
-        if (path.starts_with(folder) && IsUiFile(path) && found.size() < MostFiles)
-            found.emplace_back(path, CutMarked(content, AiChecks::MaxCodeChars));
+        if (path.starts_with(folder) && IsUiFile(path) && found.size() < MostFiles &&
+            LengthOf(content) <= AiChecks::MaxCodeChars)  // a part of one would come back as all of it
+            found.emplace_back(path, content);
     return found;
 }
 
