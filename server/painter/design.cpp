@@ -41,14 +41,19 @@ public:
     std::string Truck() {
         Coat(1.35f, 0.1f);
         Patterns();
-        const bool hasName = !wish_.lettering.empty(), hasEmblem = !wish_.emblems.empty();
+        using Place = Wish::Place;
+        const bool isAside = wish_.place != Place::Sides;  // the sides are free for the emblem
+        const bool hasName = !wish_.lettering.empty() && !isAside, hasEmblem = !wish_.emblems.empty();
         if (hasEmblem) {
             const Wanted& first = wish_.emblems[0];
             const Wanted& second = wish_.emblems[wish_.emblems.size() > 1 ? 1 : 0];
             Emblem(first, hasName ? 0.78f : -0.05f, 0.5f, hasName ? 0.92f : 0.98f, "");
-            Emblem(second, 1.75f, 0, 0.95f, " on=top");
+            if (wish_.place != Place::Bonnet) Emblem(second, 1.75f, 0, 0.95f, " on=top");
             if (!hasName) Emblem(second, -1.9f, 0.6f, 0.5f, "");
         }
+        const float letters = float(wish_.lettering.size() + 1);
+        if (wish_.place == Place::Tail) Name(0, 0.5f, std::min(0.4f, 2.2f / letters), " behind=1.5");
+        else if (isAside) Name(wish_.place == Place::Roof ? 0.1f : 1.75f, 0, std::min(0.5f, 2.1f / letters), " on=top");
         if (hasName)
             Name(hasEmblem ? -0.98f : -0.2f, 0.52f,
                  std::min(0.44f, (hasEmblem ? 3.1f : 5.f) / float(wish_.lettering.size() + 1)));
@@ -201,15 +206,17 @@ private:
              where);
     }
 
-    void Name(float along, float height, float size) {
+    void Name(float along, float height, float size, std::string_view where = "") {
         std::string letters;
         for (const char c : wish_.lettering)
             if (static_cast<unsigned char>(c) < 0x80 && c != '"' && c != '\\' && c >= ' ') letters += char(std::toupper(c));
         if (letters.empty()) return;
         const Colour colour = Against(ground_, 1);
-        Line("name {},{} {} \"{}\" {} {} edge={} shadow={} rise=0.03 rim=0.08", along, height, size, letters.substr(0, 24),
-             Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), Light(colour) > 0.3f ? "#0b0b0d" : "#f4f5f6",
-             Hex(Pick({}, 1)));
+        const bool onTop = where.contains("top");
+        Line("{} {},{} {} \"{}\" {} {} edge={} shadow={} rise={} rim=0.08{}", onTop ? "title" : "name", along, height, size,
+             letters.substr(0, 24), Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)),
+             Light(colour) > 0.3f ? "#0b0b0d" : "#f4f5f6", Hex(Pick({}, 1)), where.empty() ? 0.03f : 0.f,
+             onTop ? "" : where);
     }
 
     void Number(float along, float height, float size) {

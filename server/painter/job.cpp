@@ -35,6 +35,7 @@ void Job::Describe(engine::Type<Job>& t) {
     t.Field("prompt", &Job::prompt);
     t.Field("type", &Job::type);
     t.Field("name", &Job::name);
+    t.Field("place", &Job::place);
     t.Field("style", &Job::style);
     t.Field("body", &Job::body);
     t.Field("seed", &Job::seed);

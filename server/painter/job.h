@@ -25,6 +25,7 @@ struct Job {
     std::string kind = {};               // livery, flag, logo, poster, tyres, texture or sign
     std::string prompt = {}, type = {};  // text, design or character
     std::string name = {};               // of the truck or the league
+    std::string place = {};              // where a truck's name goes, in words: bonnet, roof, tail; else its sides
     std::string style = {};              // chosen beside the prompt: more words
     std::string body = {};               // of a livery: the truck recipe without its ending
     int seed = 1, width = 1024, height = 1024;

@@ -73,6 +73,7 @@ Region RegionOf(const std::vector<float>& mask, const engine::MeshData& shell) {
 Wish WishOf(const Job& job) {
     Wish wish = ReadPrompt(job.prompt + " " + job.style, job.type);
     if (wish.lettering.empty()) wish.lettering = job.name;
+    wish.place = ReadPlace(job.place);
     return wish;
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "content/make/lettering.h"
 #include "content/make/noise.h"
 #include "content/make/paint/paint.h"
 #include "engine/assets/files.h"
@@ -44,6 +45,24 @@ const PaintKind emblem{
             Lay(c, edge, d - rim, at.fine);
             const float light = Step(-0.01f, -0.05f, shape.Distance(p + Vec2{-0.012f, 0.016f}));  // a little relief
             Lay(c, Shaded(Lerp(bottom, top, p.y + 0.5f), 0.82f + 0.18f * light), d, at.fine);
+        };
+    }};
+
+// title 1.75,0 0.4 "NAME" #top #bottom edge=#line rim=0.08: letters on the bonnet or the roof, their middle at z,x. Who stands
+// before the truck reads them
+const PaintKind title{
+    "title", [](const Node& line) -> Paint {
+        const Vec2 middle = line.At<Vec2>(0);
+        const float height = line.At<float>(1), rim = line.Get("rim", 0.05f) * height;
+        const Lettering letters(line.At<std::string>(2));
+        const Colour top = ReadColour(line, 3), bottom = ReadColour(line, 4), edge = ReadColour(line, "edge", kBlack);
+        return [=](const Spot& at, Colour& c) {
+            if (at.part == Solid::Use::Hollow || at.normal.y < 0.45f) return;
+            const Vec2 p = Vec2{middle.y - at.point.x, middle.x - at.point.z} / height + Vec2{letters.Width() / 2, 0.5f};
+            if (p.x < -0.2f || p.x > letters.Width() + 0.2f || p.y < -0.3f || p.y > 1.3f) return;
+            const float d = letters.Distance(p) * height;
+            Lay(c, edge, d - rim, at.fine);
+            Lay(c, Lerp(bottom, top, Clamp01(p.y)), d, at.fine);
         };
     }};
 

@@ -159,6 +159,17 @@ std::string TakeQuoted(std::string& text) {
 
 Colour ColourFrom(uint32_t rgb) { return engine::Colour32(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb)); }
 
+Wish::Place ReadPlace(std::string_view text) {
+    static constexpr std::pair<std::string_view, Wish::Place> kPlaces[] = {
+        {" bonnet hood front nose ", Wish::Place::Bonnet},
+        {" roof top cabin ", Wish::Place::Roof},
+        {" tail tailgate rear back behind ", Wish::Place::Tail}};
+    for (const std::string& word : WordsOf(text))
+        for (const auto& [words, place] : kPlaces)
+            if (Has(words, word)) return place;
+    return Wish::Place::Sides;
+}
+
 Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     Wish wish;
     std::string text(prompt);

@@ -28,12 +28,15 @@ struct Wish {
     std::vector<Colour> ground;  // of the whole
     std::vector<Wanted> patterns, emblems;
     std::string lettering, number;
-    const Theme* theme = nullptr;  // never null after ReadPrompt
+    enum class Place { Sides, Bonnet, Roof, Tail } place = Place::Sides;  // of the lettering on a truck
+    const Theme* theme = nullptr;                                         // never null after ReadPrompt
     bool matt = false, shiny = false, worn = false, dirty = false;
     unsigned seed = 0;  // of the words alone
 };
 // `type`: "text" paints the prompt's own words.
 Wish ReadPrompt(std::string_view prompt, std::string_view type);
+
+Wish::Place ReadPlace(std::string_view words);
 
 Colour ColourFrom(uint32_t rgb);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/screens/social/inbox_tab.h"
@@ -11,6 +12,8 @@ using namespace engine;
 namespace game {
 
 static constexpr double kLimit = 20;  // seconds for an answer
+
+static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::string)> report)
     : body_(body.shared_from_this()), view_(*body.Find("bug-talk")) {
@@ -73,11 +76,11 @@ void SupportBugsTab::ShowList() {
 
         const auto side = row->AddNew();
         side->Class("side");
-        const auto status = side->AddNew<doc::Label>(bug.GetString("statusLabel"));
+        const auto status = side->AddNew<doc::Label>(Said(bug.GetString("statusLabel")));
         status->Class("status"), status->Class("is-" + bug.GetString("statusCategory"));
         if (const auto raised = DateTime::Parse(bug.GetString("raisedAt")))
-            side->AddNew<doc::Label>("Raised " + InboxTab::RelativeTime(*raised, DateTime::Now()))->Class("small");
-        side->AddNew<doc::Label>(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review")->Class("small");
+            side->AddNew<doc::Label>(InboxTab::RelativeTime(*raised, DateTime::Now()))->Class("small");
+        side->AddNew<doc::Label>(Said(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review"))->Class("small");
         row->Tap([this, &bug] { ShowBug(bug); });
     }
 }
@@ -90,7 +93,7 @@ void SupportBugsTab::ShowBug(Json::Map& bug) {
     const auto title = body_->Find<doc::Label>("bug-title");
     title->SetMarkup(false);
     title->Set(bug.GetString("title", "Bug report"));
-    WriteText(*body_, "bug-status", bug.GetString("statusLabel"));
+    WriteText(*body_, "bug-status", Said(bug.GetString("statusLabel")));
     talk_ = SupportTalk::At({path, "comments", path + "/comment"});
     view_.Show(talk_);
     ShowPage("bug-page");
@@ -109,7 +112,7 @@ void SupportBugsTab::ShowPage(std::string_view name) {
 void SupportBugsTab::Update() {
     if (page_ != "bug-page") return;
     view_.Update();
-    if (talk_->version) WriteText(*body_, "bug-status", talk_->status);
+    if (talk_->version) WriteText(*body_, "bug-status", Said(talk_->status));
 }
 
 bool SupportBugsTab::Back() {

@@ -4,6 +4,7 @@
 #include "engine/core/time.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/screens/social/inbox_tab.h"
 
 using namespace engine;
@@ -11,6 +12,8 @@ using namespace engine;
 namespace game {
 
 static constexpr double kLookEvery = 5;  // seconds
+
+static std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 SupportTalkView::SupportTalkView(doc::Element& place) {
     Assets::Load<doc::Markup>("UI/SupportTalk")->CloneInto(place);
@@ -70,7 +73,7 @@ void SupportTalkView::AddBubbles() {
         bubble.Class("bubble");
         bubble.Class("mine", each.mine);
         const std::string when = each.at ? "  ·  " + InboxTab::RelativeTime(*each.at, DateTime::Now()) : "";
-        const auto head = bubble.AddNew<doc::Label>((each.mine ? "You" : each.name) + when);
+        const auto head = bubble.AddNew<doc::Label>((each.mine ? Said("You") : each.name) + when);
         head->SetMarkup(false);
         head->Class("small"), head->Class("muted");
         if (!each.text.empty()) {
@@ -86,13 +89,13 @@ void SupportTalkView::AddBubbles() {
 
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
     if (!question.answer.empty()) {
-        bubble.AddNew<doc::Label>(question.answer == "approved" ? "You said yes" : "You said no")->Class("accent");
+        bubble.AddNew<doc::Label>(Said(question.answer == "approved" ? "You said yes" : "You said no"))->Class("accent");
         return;
     }
     doc::Element& row = *bubble.AddNew();
     row.Class("row");
     for (const bool solved : {true, false}) {
-        const auto button = row.AddNew<doc::Button>(solved ? "Yes" : "No");
+        const auto button = row.AddNew<doc::Button>(Said(solved ? "Yes" : "No"));
         button->clicked.Add([talk = talk_, id = question.id, solved] { talk->Answer(id, solved); }).Forget();
     }
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/assets/preferences.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
@@ -37,7 +38,10 @@ std::pair<std::string, std::string> TitleAndRest(std::string_view idea) {
     return {title, std::string(Trim(title == line ? idea.substr(end) : idea))};
 }
 
-std::string Counted(int count, std::string_view what) { return fmt::format("{} {}{}", count, what, count == 1 ? "" : "s"); }
+std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
+std::string Counted(int count, const char* one, const char* more) {
+    return Language::GetTranslation(LanguageKey(count == 1 ? one : more, count == 1 ? one : more).With(count));
+}
 
 }  // namespace
 
@@ -126,7 +130,8 @@ Task<> SupportWishesTab::Load(int page) {
     const auto result =
         co_await SnagwireHttp::Get(fmt::format("/api/feedback?sort=votes&page={}&pageSize={}", page, kPageSize), kLimit);
     if (!result.ok) {
-        Say(fmt::format("Could not load feedback (HTTP {}).", result.code));
+        Say(Language::GetTranslation(
+            LanguageKey("Could not load feedback (HTTP {0}).", "Could not load feedback (HTTP {0}).").With(result.code)));
         co_return;
     }
     if (page_ == "wish-list") Say("");
@@ -155,7 +160,7 @@ void SupportWishesTab::Update() {
 
 static void AddTagChip(doc::Element& row, const std::string& name, Colour colour, bool filled,
                        std::function<void()> pressed) {
-    const auto chip = row.AddNew<doc::Button>(name);
+    const auto chip = row.AddNew<doc::Button>(Language::GetTranslation(LanguageKey(name, name)));
     chip->SetClasses("ui-button about");
     chip->Inline().BackgroundColour(filled ? colour : colour.WithAlpha(0.22f));
     const bool isLight = 0.299f * colour.r + 0.587f * colour.g + 0.114f * colour.b > 0.6f;
@@ -189,9 +194,9 @@ void SupportWishesTab::ShowList() {
             AddRow(*list, wish);
     ShowElement(*body_, "no-wishes", list->Children().empty());
     WriteText(*body_, "no-wishes",
-              wishes_.empty() ? "No feature requests yet. Be the first to suggest something!"
-              : onlyMine_ && search_.empty() && filterTagIds_.empty() ? "You haven't requested any features yet."
-                                                                      : "No feedback matches your filters.");
+              Said(wishes_.empty() ? "No feature requests yet. Be the first to suggest something!"
+                   : onlyMine_ && search_.empty() && filterTagIds_.empty() ? "You haven't requested any features yet."
+                                                                           : "No feedback matches your filters."));
     ShowElement(*body_, "wish-more", hasMore_);
 }
 
@@ -207,10 +212,10 @@ void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
         label->SetMarkup(false);
         label->Class("words"), label->Class(look);
     };
-    write(wish.title.empty() ? "(untitled)" : wish.title, "strong");
-    write(wish.author.empty() ? "" : "by " + wish.author, "small");
+    write(wish.title.empty() ? Said("(untitled)") : wish.title, "strong");
+    write(wish.author.empty() ? "" : Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(wish.author)), "small");
     write(Shortened(wish.body, kPreview, "…"), "small");
-    if (wish.comments) write(Counted(wish.comments, "comment"), "small");
+    if (wish.comments) write(Counted(wish.comments, "{0} comment", "{0} comments"), "small");
     if (!wish.tags.empty()) {
         doc::Element& about = *middle.AddNew();
         about.Class("row");
@@ -295,7 +300,7 @@ Task<> SupportWishesTab::Vote(std::string id, bool takesBack) {
     const auto result =
         co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", Json(vote).Serialize(), kLimit);
     if (!result.ok) {
-        Say("Could not vote. Please try again.");
+        Say(Said("Could not vote. Please try again."));
         co_return;
     }
     if (page_ == "wish-similar") ShowPage("wish-list");
@@ -314,7 +319,7 @@ Task<> SupportWishesTab::Post(bool evenIfSimilar) {
                          {"playerName", SnagwireRuntime::PlayerName()}};
     const auto result = co_await SnagwireHttp::PostJson("/api/feedback", Json(wish).Serialize(), kLimit);
     if (!result.ok) {
-        Say("Could not submit. Please try again.");
+        Say(Said("Could not submit. Please try again."));
         co_return;
     }
     draft_->Clear();
@@ -341,7 +346,7 @@ Task<bool> SupportWishesTab::OfferSimilar(std::string title, std::string descrip
     const auto name = body_->Find<doc::Label>("similar-title");
     name->SetMarkup(false);
     name->Set(similar_.title);
-    WriteText(*body_, "similar-votes", Counted(similar_.votes, "vote"));
+    WriteText(*body_, "similar-votes", Counted(similar_.votes, "{0} vote", "{0} votes"));
     ShowPage("wish-similar");
     co_return true;
 }

@@ -354,7 +354,8 @@ void Screen::LoadPlacementOptions() {
     std::vector<ZOZizizaInputPanel::Option> options{{"", Language::GetTranslation(LanguageKey("livery_auto", "Auto"))}};
     if (const ZOZizizaData* const livery = stage_.Livery())
         if (const auto known = AIGenericClient::GetCachedPlacements(livery->fbxHash, livery->truckModelName))
-            options.insert(options.end(), known->begin(), known->end());
+            for (const auto& [key, label] : *known)
+                options.emplace_back(key, Language::GetTranslation(LanguageKey(label, label)));
     options.emplace_back(ZOZizizaInputPanel::CustomPlacementKey, Language::GetTranslation(LanguageKey("Custom", "Custom")));
     inputPanel_.SetPlacementOptions(std::move(options));
 }

@@ -1,3 +1,6 @@
+const fs = require('node:fs');
+const path = require('node:path');
+
 // What players can choose beside their words. An option's snippet is more words for the painter.
 const option = (key, label, snippet, more) => ({key, label, snippet, note: '', ...more});
 const pose = (key, label, pitch, yaw, roll, fov) => option(key, label, '', {rotation: {pitch, yaw, roll}, fov});
@@ -38,4 +41,10 @@ const plain = selected => Object.fromEntries(Object.entries(typeof selected === 
   .filter(([key]) => /^\w{1,40}$/.test(key))
   .map(([key, value]) => [key, typeof value?.custom === 'string' ? {custom: value.custom.slice(0, 200)} : String(value).slice(0, 60)]));
 
-module.exports = {pills, words, plain, placements: []};
+// Where a truck's name can go, for each body.
+const BODIES = path.join(__dirname, '../../../content/Body');
+const places = [{key: 'sides', label: 'Sides'}, {key: 'bonnet', label: 'Bonnet'}, {key: 'roof', label: 'Roof'}, {key: 'tail', label: 'Tail'}];
+const placements = (fs.existsSync(BODIES) ? fs.readdirSync(BODIES) : []).filter(name => /^livery_\w+\.truck$/.test(name))
+  .map(name => ({prefabName: path.basename(name, '.truck'), placements: places}));
+
+module.exports = {pills, words, plain, placements};

@@ -83,9 +83,9 @@ async function ownEvent(request) {
 
 Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
-  const truckName = optionalText(request, 'truckName', 60), placement = optionalText(request, 'placementKey', 60).replaceAll('_', ' ');
+  const truckName = optionalText(request, 'truckName', 60), [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''];
   const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
-  const job = {kind: 'livery', body: prefabName, prompt: userPrompt, type: promptType, name: truckName, style: placement, seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
+  const job = {kind: 'livery', body: prefabName, prompt: userPrompt.replace(said, ' '), type: promptType, name: truckName, place: own || optionalText(request, 'placementKey', 60), seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));

@@ -74,6 +74,15 @@ TEST_F(PainterTest, EqualWordsGiveEqualPicturesAndChangesStayWhereTheyWereMarked
     }
 }
 
+TEST_F(PainterTest, CreativityAndThePlaceOfTheNameChangeTheDesign) {
+    Job job{.kind = "livery", .prompt = "a blue truck", .name = "Howler", .body = "livery_pickup_1", .creativity = 0};
+    const Image consistent = Paint(job);
+    job.seed = 2;
+    EXPECT_EQ(Paint(job).bytes, consistent.bytes) << "a consistent painter doesn't care for the seed";
+    job.place = "on the roof";
+    EXPECT_NE(Paint(job).bytes, consistent.bytes);
+}
+
 TEST_F(PainterTest, RefusesWhatItCannotPaint) {
     for (const Job& job :
          {Job{.kind = "livery", .body = "../../etc/passwd"}, Job{.kind = "livery", .body = "livery_nobody"},
