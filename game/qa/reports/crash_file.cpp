@@ -76,7 +76,7 @@ void OnTerminate() {
     std::abort();
 }
 
-void Catch() {
+[[maybe_unused]] void Catch() {  // not under sanitizers, which tell of crashes themselves
     void* warm[1];
     backtrace(warm, 1);  // loads what it needs, which a handler must not
     Symbols::OffsetOf(nullptr);
