@@ -22,4 +22,5 @@ module.exports = [
   [['propose_edit', {path, code: script('--'), summary: 'Counts your seconds.'}], ['propose_edit', {path: folder + 'hud.uss', code: sheet}],
     ['propose_edit', {path: folder + 'hud.uxml', code: panel}]],
   question => JSON.stringify(question.messages).includes('OnSecond') ? [['propose_edit', {path, code: script('++'), summary: 'It ends its count now.'}]] : 500,
+  JSON.stringify({files: [{path: folder + 'hud.uss', code: sheet.replace('34px;', '60px; color: #FFC53D;')}], summary: 'Large and golden.'}),
 ];

@@ -71,15 +71,15 @@ bool AiDescribePanel::WireUI(doc::Element& root) {
     Tap("describe-ide", [this] { ScriptIdeDialog::OpenForEntry(describe_->EntryId()); });
     Tap("describe-stop", [this] { describe_->Cancel(); });
     Tap("describe-notice-action", [this] { ActOnNotice(); });
-    Tap("describe-kind-mod", [this] { describe_->Target("mod", ""); });
-    Tap("describe-kind-mode", [this] { describe_->Target("mode", ""); });
+    Tap("describe-kind-mod", [this] { describe_->Target("mod", ""), FocusPrompt(); });
+    Tap("describe-kind-mode", [this] { describe_->Target("mode", ""), FocusPrompt(); });
     Tap("describe-send", [this] { Send(); });
     Tap("describe-skip", [this] {
         lastSent_ = Prompt();
         SetPrompt("");
         describe_->MakeNow(lastSent_);
     });
-    Tap("describe-look", [this] { SetLook(!look_); });
+    Tap("describe-look", [this] { SetLook(!look_), FocusPrompt(); });
     const auto prompt = root.Find<doc::TextField>("describe-prompt");
     prompt->edit.limit = AiDescribe::kMaxPrompt;
 
@@ -96,7 +96,7 @@ void AiDescribePanel::OnWired() {
 
 void AiDescribePanel::OnShow() {
     Redraw();
-    Root()->Find<doc::TextField>("describe-prompt")->Focus();
+    FocusPrompt();
 }
 
 void AiDescribePanel::OnUnwire() {
@@ -353,6 +353,7 @@ void AiDescribePanel::SetLook(bool on) {
     Root()->Find("describe-look")->Class("lit", on);
 }
 
+void AiDescribePanel::FocusPrompt() { Root()->Find<doc::TextField>("describe-prompt")->Focus(); }
 std::string AiDescribePanel::Prompt() const { return Root()->Find<doc::TextField>("describe-prompt")->Value(); }
 void AiDescribePanel::SetPrompt(std::string text) {
     Root()->Find<doc::TextField>("describe-prompt")->SetQuietly(std::move(text));

@@ -40,6 +40,7 @@ private:
     void Send();
     void SetPrompt(std::string text);
     void SetLook(bool);
+    void FocusPrompt();  // so that the player just writes on
     void ActOnNotice();
     void QueueValue(const std::string& field, std::string stored);
     void FlushValue();
