@@ -128,8 +128,10 @@ void MultiplayerRoomScreen::ShowStart() {
                                               : LanguageKey("mp_vote_start", "VOTE TO START ({0}/{1})"))
                                              .With(matchmaking->CountValidStartVotes(), room.PlayerCount()));
         if (const int seconds = matchmaking->AutoStartSecondsRemaining())
-            status = fmt::format("Match will auto start in {0} second{1}", seconds, seconds == 1 ? "" : "s");
-        else if (waits && room.PlayerCount() >= 2) status = "Starting match...";
+            status = Language::GetTranslation(LanguageKey("mp_auto_start", "Match will auto start in {0} second{1}")
+                                                  .With(seconds, seconds == 1 ? "" : "s"));
+        else if (waits && room.PlayerCount() >= 2)
+            status = Language::GetTranslation({"mp_starting_match", "Starting match..."});
         else if (waits && room.PlayerCount() < 2)
             status = Language::GetTranslation({"finding_players", "Finding Players"}) + "...\n" +
                      MatchmakingCoordinator::DescribeSearch();
@@ -138,8 +140,8 @@ void MultiplayerRoomScreen::ShowStart() {
         start->Enable(room.CanStartMatch().empty());
         if (room.PlayerCount() < 2) status = Language::GetTranslation({"waiting_for_opponents", "Waiting For Opponents"});
         else if (!isHost)
-            status = Language::GetTranslation({"waiting_for", "WAITING FOR"}) + " " +
-                     Language::GetTranslation({"host_to_start", "HOST TO START"});
+            status = Language::GetTranslation(LanguageKey::Format("{0} {1}", LanguageKey("waiting_for", "WAITING FOR"),
+                                                                  LanguageKey("host_to_start", "HOST TO START")));
     }
     start->Set(label);
     WriteText(*Root(), "status", waits ? status : "");
