@@ -110,8 +110,7 @@ void CameraRotate::Place(View view, float seconds) {
     rendered_ = view;
     hasRenderedPose_ = true;
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
-    const Vec3 place = view.focus + rotation * Vec3{0, 0, -view.distance};
-    GetTransform().SetPose(staysOutOfWalls ? ClampToGeometry(view.focus, place, seconds) : place, rotation);
+    GetTransform().SetPose(view.focus + rotation * Vec3{0, 0, -view.distance}, rotation);
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
 }
 

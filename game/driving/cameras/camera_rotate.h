@@ -27,7 +27,6 @@ public:
     bool useIdealYAngle = false;
     bool overrideUIPointer = false;  // turns also while the finger is on a control
     bool allowZoom = false;
-    bool staysOutOfWalls = false;
     float fovDamping = 10;  // degrees a second, towards defaultFov
     bool checkPause = true, blockRotation = false;
     float transitionDuration = 0.45f;  // seconds, from target to target

@@ -163,7 +163,8 @@ Task<> Show(WorldTrees trees) {
     std::map<TreeId, Looks> now;
     for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
     for (const TreeId id : wanted)
-        if (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])) changing.insert(id);
+        if (isBuilding && (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])))
+            changing.insert(id);
 
     const auto tops = FindTops();
     SavedEntityCollection some;

@@ -9,6 +9,10 @@
 // world's level brought along is no part of that; objects of the editor's scene are, once somebody changes them.
 namespace game::BuildSceneScopes {
 
+// The player is at it: what looks otherwise than it was last sent or received is his change. While he drives, it is what trucks
+// have knocked about, and nobody else's business.
+inline bool isBuilding = false;
+
 void MarkLoadedAsBaseContent();  // before anything of the world is shown
 
 // Since the last call, by this player. What was deleted has no objects.

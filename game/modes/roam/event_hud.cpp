@@ -122,19 +122,26 @@ void Runner::RefreshCompass() {
 // While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.
 void Runner::WatchWinner() {
     static constexpr const char* kCamera = "Winner";
+    constexpr float kDistance = 11, kCloser = 0.5f;  // metres; those that it moves back in a tenth of a second
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck = winner && !drone_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
                                           ? events_->TryGetParticipantTruck(*winner)
                                           : nullptr;
+    if (truck && winnerCamera_) {
+        const Vec3 back = -winnerCamera_->GetTransform().Forward();
+        const float room = Ground::FreeView(truck->GetTransform().Position(), back, kDistance);
+        winnerCamera_->distance = std::min(room, winnerCamera_->distance + kCloser);
+    }
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     if (run_ && !inMenu_ && !heldByEvent_ && !drone_) run_->ShowDisplays(!truck);
     if (truck) {
         CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
-        camera.autoRotate = camera.staysOutOfWalls = true;
+        camera.autoRotate = true;
         camera.rotateXSpeed = 0.35f;
-        camera.distance = 11;
+        camera.distance = kDistance;
         camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;
         Generator::Cameras::EnableCamera(kCamera);
+        winnerCamera_ = &camera;
     } else {
         if (const TruckRoot* const own = NetworkTruck::LocalCarController(); own && !drone_)
             own->cameras->ChangePreferredCamera();

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/event.h"
+#include "game/driving/cameras/camera_rotate.h"
 #include "game/editor/cameras/drone_camera.h"
 #include "game/modes/match/runner_base.h"
 #include "game/modes/roam/freeroam_events.h"
@@ -68,6 +69,7 @@ private:
     double nextRefresh_ = 0, nextSweep_ = 0;
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;
+    engine::Ref<CameraRotate> winnerCamera_;
     bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false;
 };
 

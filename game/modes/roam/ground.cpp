@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "engine/core/random.h"
+#include "engine/physics/body.h"
 #include "engine/physics/query.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -79,6 +82,22 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
         centre = ground->point;
     }
     return centre;
+}
+
+float Ground::FreeView(Vec3 truck, Vec3 direction, float most) {
+    constexpr float kBefore = 0.8f, kNearest = 3, kAside = 8;  // metres; degrees, so that no corner looks into the picture
+    float free = most;
+    for (const float degrees : {-kAside, 0.f, kAside}) {
+        Hit room[12];
+        const Vec3 way = Quat::AngleAxis(degrees, Vec3::Up()) * direction;
+        for (const Hit& hit : Physics::RaycastAll({truck, way}, free + kBefore, room, Solid())) {
+            const Body* const body = hit.HitBody();
+            if (body && body->Get<TruckRoot>(Where::Above)) continue;
+            free = std::min(free, std::max(hit.distance - kBefore, kNearest));
+            break;
+        }
+    }
+    return free;
 }
 
 }  // namespace game

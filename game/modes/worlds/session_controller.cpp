@@ -201,6 +201,7 @@ Task<> BuildSessionController::EnterEditMode() {
     RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
     DynamicPropResetter::HoldAll(true);
     BuildSceneScopes::TakeLocalChanges();
+    BuildSceneScopes::isBuilding = true;
     HoldTruck(true);
     hud_->SetEditing(true);
     const Ref<RuntimeSceneEditor> editor = co_await RuntimeSceneEditor::GetInstanceOrStartNew();
@@ -230,6 +231,7 @@ void BuildSessionController::LeaveEditMode(bool closeEditor) {
     PlotData::PlayerOptionsProvider = nullptr;
     PlotData::ResolveUserId = nullptr;
     FlushPendingEdits();
+    BuildSceneScopes::isBuilding = false;
     if (closeEditor) RuntimeSceneEditor::Close();
     DynamicPropResetter::HoldAll(false);
     HoldTruck(false);

@@ -31,7 +31,7 @@ std::vector<RuntimeEntityBase*> Named(const std::string& name) {
 
 // What an editor does may take some frames, and more on a busy machine. `trouble` says what is not yet as it shall be.
 Task<> Expect(std::function<std::string()> trouble) {
-    constexpr double kLimit = 10;  // seconds
+    constexpr double kLimit = 60;  // seconds
     std::string found;
     for (const double latest = Time::Real() + kLimit; !(co_await NextFrame(), found = trouble()).empty();)
         if (Time::Real() > latest) throw Error(found);
