@@ -41,7 +41,10 @@ void AssetFiles::Help() {
         if (waiting_.empty()) break;
         AssetFile& next = *waiting_.front();
         waiting_.pop_front();
-        if (next.state == AssetFile::State::Waiting) Run(next, lock);
+        if (next.state != AssetFile::State::Waiting) continue;
+        const int drops = drops_;
+        Run(next, lock);
+        if (drops != drops_) Drop(next);
     }
     helpers_--;
 }
@@ -115,13 +118,19 @@ std::any AssetFiles::Take(AssetFile& file) {
     return std::exchange(file.values, {});
 }
 
+// What an arena still expected when it went would be unpacked after it, and stay until the next one goes.
 void AssetFiles::DropUntaken() {
     const std::lock_guard lock(mutex_);
-    for (auto& [key, file] : all_) {
-        if (file.state != AssetFile::State::Unpacked || file.taken) continue;
-        file.values.reset();
-        file.state = AssetFile::State::New;
-    }
+    drops_++;
+    waiting_.clear();
+    for (auto& [key, file] : all_) Drop(file);
+}
+
+void AssetFiles::Drop(AssetFile& file) {
+    if (file.state == AssetFile::State::Waiting) file.state = AssetFile::State::New;
+    if (file.state != AssetFile::State::Unpacked || file.taken) return;
+    file.values.reset();
+    file.state = AssetFile::State::New;
 }
 
 }  // namespace engine

@@ -44,18 +44,19 @@ public:
     std::vector<AssetFile*> FinishAll(AssetFile&);  // with what it expects, and these in turn: what others need comes first
 
     std::any Take(AssetFile&);  // its values, or throws why there are none. A second time reads the file again
-    void DropUntaken();
+    void DropUntaken();         // also what nobody has begun yet
     void Clear() { all_.clear(); }
 
 private:
     void Run(AssetFile&, std::unique_lock<std::mutex>&);
     void Help();
+    static void Drop(AssetFile&);
 
     std::mutex mutex_;
     std::condition_variable changed_;
     std::map<std::pair<std::string, const FileKind*>, AssetFile> all_;
     std::deque<AssetFile*> waiting_;
-    int running_ = 0, helpers_ = 0;
+    int running_ = 0, helpers_ = 0, drops_ = 0;
 };
 
 }  // namespace engine

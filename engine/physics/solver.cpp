@@ -113,7 +113,7 @@ struct BroadFilter final : btOverlapFilterCallback {
 void MeetNear(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info) {
     const auto& a = *static_cast<btCollisionObject*>(pair.m_pProxy0->m_clientObject);
     const auto& b = *static_cast<btCollisionObject*>(pair.m_pProxy1->m_clientObject);
-    if (!ShapesMeet(a.getCollisionShape(), b.getCollisionShape())) return;
+    if (!dispatcher.needsCollision(&a, &b) || !ShapesMeet(a.getCollisionShape(), b.getCollisionShape())) return;
     btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
 }
 

@@ -51,7 +51,8 @@ void World::Add(BodyState& body) {
     dynamics.addRigidBody(&body.rigid, -1, -1);
     body.live = true;
     bodies_.push_back(&body);
-    unsorted_ = unhung_ = true;
+    unhung_ = true;
+    if (body.body.GetAll<Body>(Where::Below).size() > 1) unsorted_ = true;  // it comes between others and their parents
     for (Collider* collider : body.body.GetAll<Collider>(Where::Below)) Change(collider->State());
 }
 
@@ -158,17 +159,25 @@ void World::UpdateBoxes(BodyState& body) {
 }
 
 // Parents before children, so that a pose that is written below another one stays. Only the stages of the frame ask for
-// it: a level that brings thousands of bodies, with queries between them, sorts them once.
+// it, and a level that brings thousands of bodies over many frames has only the new ones sorted.
 void World::Sort() {
-    if (!std::exchange(unsorted_, false)) return;
-    for (BodyState* body : bodies_) {
+    const std::size_t kept = std::exchange(unsorted_, false) ? 0 : sorted_;
+    sorted_ = bodies_.size();
+    if (kept == sorted_) return;
+    const std::span fresh = std::span(bodies_).subspan(kept);
+    for (BodyState* body : fresh) {
         const Transform* const parent = body->body.GetTransform().Parent();
         Body* const above = parent ? parent->Get<Body>(Where::Above) : nullptr;
         body->above = above && above->State().live ? &above->State() : nullptr;
         body->depth = 0;
         for (const Transform* t = parent; t; t = t->Parent()) body->depth++;
     }
-    std::ranges::sort(bodies_, {}, [](const BodyState* body) { return std::pair(body->depth, body->body.InstanceId()); });
+    const auto place = [](const BodyState* body) { return std::pair(body->depth, body->body.InstanceId()); };
+    std::ranges::sort(fresh, {}, place);
+    if (!kept) return;
+    std::vector<BodyState*> all(sorted_);
+    std::ranges::merge(std::span(bodies_).first(kept), fresh, all.begin(), {}, place, place);
+    bodies_ = std::move(all);
 }
 
 // ---- Colliders
