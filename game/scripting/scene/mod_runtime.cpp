@@ -248,6 +248,10 @@ void ModLiveReload::ApplyValues(const IModEntry& entry, bool started) {
 
 void ModLiveReload::Announce(const std::string& path, const ModRuntime::Failure& failure) {
     if (failure) mods_->ReportError(*failure);
+    else {  // that of before is mended, and told again if it is not
+        mods_->reporter.Reset();
+        mods_->host->ShowProblem({});
+    }
     applied.Raise(path, failure);
 }
 
