@@ -107,13 +107,14 @@ Task<> Click(std::vector<std::string> words) {
 }
 
 Task<> Drag(std::vector<std::string> words) {
-    const std::optional<float> x = words.size() == 3 ? Number(words[1]) : std::nullopt,
-                               y = x ? Number(words[2]) : std::nullopt;
-    if (!y) throw ArgumentError("Say a name, and how far to the right and up");
+    const bool isTimed = words.size() == 4;
+    const std::optional<float> x = words.size() == 3 || isTimed ? Number(words[1]) : std::nullopt,
+                               y = x ? Number(words[2]) : std::nullopt, seconds = isTimed ? Number(words[3]) : 0;
+    if (!y || !seconds) throw ArgumentError("Say a name, how far to the right and up, and perhaps for how many seconds");
     const Vec2 from = co_await Found({words[0]}), way{*x, *y};
     co_await MoveMouse(from, false, {});
-    constexpr int kSteps = 10;
-    for (int i = 0; i <= kSteps; i++) co_await MoveMouse(from + way * (float(i) / kSteps), true, {});
+    const int steps = std::clamp(int(*seconds * 30), 10, 1800);  // two frames each
+    for (int i = 0; i <= steps; i++) co_await MoveMouse(from + way * (float(i) / float(steps)), true, {});
     co_await MoveMouse(from + way, false, {});
 }
 
@@ -189,6 +190,15 @@ Task<> Lean(std::vector<std::string> words) {
     co_await Frames(2);
 }
 
+// hands off: after a tour that was stopped in the middle, nothing stays pressed
+Task<> HandsOff(std::vector<std::string>) {
+    OwnDevice<Keyboard>("TourKeyboard").Remove();
+    OwnDevice<Touchscreen>("TourFinger").Remove();
+    OwnDevice<Pad>("TourPad").Remove();
+    co_await LetGo({});
+}
+
+const TourStep handsOff{"hands off", &HandsOff};
 const TourStep hold{"hold", &HoldButton}, move{"move", &Move}, letGo{"let go", &LetGo};
 const TourStep keys{"keys", &Strike};
 const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap}, point{"point", &Point},

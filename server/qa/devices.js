@@ -4,6 +4,7 @@ const {WebSocketServer} = require('ws');
 
 const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
 const MISSING = 4000, WRONG_KEY = 4001;  // the game then stays away for good
+const FIRST_WITHIN = 10_000, LONGEST_FIRST = 4096;  // from strangers
 
 class Devices {
   #games = new Map();
@@ -20,13 +21,16 @@ class Devices {
 
   #take(line) {
     let game = null;
+    const waiting = setTimeout(() => line.terminate(), FIRST_WITHIN);
     line.on('error', () => line.terminate());
     line.on('message', data => {
+      if (!game && data.length > LONGEST_FIRST) return line.terminate();
       let message;
       try { message = JSON.parse(data); } catch { return line.close(MISSING); }
       if (message?.type === 'register') {
         if (!this.#isRight(message.token)) return line.close(WRONG_KEY);
-        if (!message.deviceId || !message.appVersion) return line.close(MISSING);
+        if (![message.deviceId, message.name, message.appVersion].every(text => text && typeof text === 'string')) return line.close(MISSING);
+        clearTimeout(waiting);
         game = {id: message.deviceId, name: message.name, version: message.appVersion, line, waiting: new Map()};
         this.#games.get(game.id)?.line.terminate();
         this.#games.set(game.id, game);
@@ -37,6 +41,7 @@ class Devices {
       if (message?.type === 'response') game.waiting.get(message.requestId)?.(message);
     });
     line.on('close', () => {
+      clearTimeout(waiting);
       if (!game) return;
       if (this.#games.get(game.id) === game) this.#games.delete(game.id);
       for (const answer of game.waiting.values()) answer(null);

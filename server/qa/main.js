@@ -34,7 +34,7 @@ function openQuestions(app, folder, devices) {
   routes.use(needKey(key), express.text({type: () => true, limit: LARGEST_TEXT}));
   routes.get('/', (request, response) => response.json(devices().list()));
   routes.all('/:id/ask/{*path}', async (request, response) => {
-    const path = request.originalUrl.split('/ask').slice(1).join('/ask');
+    const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, '');
     const answer = await devices().ask(request.params.id, request.method, path, typeof request.body === 'string' ? request.body : '');
     if (!answer) return response.status(504).json({error: 'This game gives no answer.'});
     response.status(answer.status).type(answer.contentType).send(answer.isBase64 ? Buffer.from(answer.body, 'base64') : String(answer.body));

@@ -22,12 +22,12 @@ std::mutex mutex;
 std::vector<Request> sources;  // the oldest first
 int lastNumber = 0;
 bool changed = false;
-float startupValue = 1;
+float normal = 1;
 
 float Wanted() {
     const std::lock_guard lock(mutex);
     changed = false;
-    return sources.empty() ? startupValue : sources.back().scale;
+    return sources.empty() ? normal : sources.back().scale;
 }
 
 void Tell(float scale) {
@@ -39,7 +39,7 @@ void Tell(float scale) {
 }
 
 Task<> Apply() {
-    for (float expected = startupValue;;) {
+    for (float expected = normal;;) {
         co_await At(Stage::Late);
         if (!changed) {
             if (Time::Scale() == expected) continue;
@@ -53,7 +53,7 @@ Task<> Apply() {
 }
 
 const StartupHook begin{Startup::AfterFirstScene, [] {
-                            startupValue = float(Time::Scale());
+                            normal = float(Time::Scale());
                             Apply().Forget();
                         }};
 
@@ -66,6 +66,14 @@ TimescaleSource Set(float timescale) {
     sources.push_back({source.number_, timescale});
     changed = true;
     return source;
+}
+
+float Normal() { return normal; }
+
+void SetNormal(float timescale) {
+    const std::lock_guard lock(mutex);
+    normal = timescale;
+    changed = true;
 }
 
 void TimescaleSource::Cancel() {

@@ -6,7 +6,7 @@
 
 // Lets several parts of the game slow down or stop game time without knowing of each other:
 //     pause_ = Timescale::Set(0);
-// The newest request that is still held counts; without any, time runs as it did at the start.
+// The newest request that is still held counts; without any, time runs at its normal speed.
 namespace game::Timescale {
 
 // Holds a request. It ends with this.
@@ -29,6 +29,9 @@ private:
 };
 
 TimescaleSource Set(float timescale);  // takes effect late in this frame
+
+float Normal();         // as it was at the start, unless a tester has changed it
+void SetNormal(float);  // pauses stay pauses
 
 inline constinit engine::Event<float> OnTimescaleChange;
 

@@ -6,7 +6,7 @@
 
 // Handles for testers, each beside what it moves. They stand on the testers' board, by category:
 //     const DebugTool rich{"Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }};
-//     const DebugTool speed{"Time", "Speed", 0, 4, &Time::Scale, &Time::SetScale};
+//     const DebugTool speed{"Time", "Speed", 0, 4, &SpeedNow, &SetSpeed};
 namespace game {
 
 class DebugTool {

@@ -1,8 +1,8 @@
 // Tools of the whole game. Those of one thing stand beside it.
-#include "engine/core/time.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/failures/damage_debug_panel.h"
+#include "game/framework/core/time_scale.h"
 #include "game/framework/qa/debug_tool.h"
 #include "game/qa/goals/goal_hud.h"
 
@@ -18,7 +18,12 @@ void OwnEverything() {
 
 const DebugTool cash{"Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }},
     trucks{"Career", "Own all trucks", &OwnEverything};
-const DebugTool speed{"Time", "Speed", 0, 4, &Time::Scale, &Time::SetScale};
+const DebugTool speed{"Time",
+                      "Speed",
+                      0,
+                      4,
+                      [] { return double(Timescale::Normal()); },
+                      [](double scale) { Timescale::SetNormal(float(scale)); }};
 const DebugTool damage{"Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); }};
 const DebugTool goals{"Testing", "Show open goals", &SnagwireGoalHud::IsEnabled, &SnagwireGoalHud::SetEnabled};
 

@@ -111,11 +111,13 @@ void SnagwireGoalBannerManaged::ShakeAnim() {
 void SnagwireGoalBannerManaged::ConfettiBurst() {
     static constexpr std::array kColours{Colour(1, 0.86f, 0.3f), Colour(0.36f, 0.78f, 1), Colour(1, 0.45f, 0.55f),
                                          Colour(0.55f, 0.95f, 0.55f), Colour(0.8f, 0.55f, 1)};
+    for (const auto& old : card_->FindAll("", "chip")) old->Remove();
     std::vector<Chip> chips;
     for (int i = 0; i < kChips; i++) {
         const float side = float(i) / (kChips - 1) - 0.5f;
         chips.push_back({card_->AddNew(), side * 200 + 220, 24, side * 3.2f, (i % 5) * -0.5f - 2.4f});
         chips.back().element->picks = false;
+        chips.back().element->Class("chip");
         chips.back()
             .element->Inline()
             .Position(doc::Position::Absolute)

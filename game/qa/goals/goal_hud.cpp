@@ -10,8 +10,8 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/task.h"
-#include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "game/framework/core/time_scale.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/qa/tester_role.h"
@@ -34,7 +34,7 @@ struct {
     std::size_t cursor = 0, speed = 0;
     std::string pinned = {}, shown = {};  // the goal that the tester moved to; what the card says
     std::set<std::string, std::less<>> skipped = {};
-    Task<> hiding = {}, speeding = {};
+    Task<> hiding = {};
 } hud;
 
 void Hide() {
@@ -129,15 +129,9 @@ void SkipCurrent() {
     RenderCurrent(State::Active, {}, true);
 }
 
-// A pause stays one; the speed comes after it.
-Task<> ApplySpeed() {
-    while (Time::Scale() == 0) co_await NextFrame();
-    Time::SetScale(kSpeeds[hud.speed]);
-}
-
 void SetSpeed(std::size_t speed) {
     hud.speed = speed;
-    hud.speeding = ApplySpeed();
+    Timescale::SetNormal(float(kSpeeds[speed]));
 }
 
 void CycleSpeed() {
@@ -195,6 +189,7 @@ Task<> ExpectGoal(std::vector<std::string> words) {
     const GoalReportState judged = GoalReporter::GetReportState(words[0]);
     if (!judged.isAssertion) throw Error("No such goal was declared on the way here");
     if (!judged.lastWasHit) throw Error(judged.lastMissReason);
+    if (judged.lastActualText.empty()) throw Error("It was met right after an exception, which doesn't count");
     co_return;
 }
 

@@ -31,7 +31,8 @@ namespace {
 using Lines = std::vector<std::string>;
 
 std::string Quoted(std::string text) {
-    std::ranges::replace(text, '"', '\'');  // a quote would end the word
+    std::ranges::replace(text, '"', '\'');  // a quote would end the word, and a line break the step
+    std::ranges::replace(text, '\n', ' ');
     return '"' + text + '"';
 }
 
@@ -98,8 +99,15 @@ Lines Slide(const RemoteRequest& request) {
     return {fmt::format("slide {} {}", TargetOf(request), request.Number("value"))};
 }
 
+Lines Scroll(const RemoteRequest& request) {
+    const std::string roll = fmt::format("roll {}", request.Number("delta", -120) / 120);
+    const bool isAimed = request.Has("at") || request.Has("text") || request.Has("name") || request.Has("any");
+    return isAimed ? Lines{"point " + TargetOf(request), roll} : Lines{roll};
+}
+
 Lines Choose(const RemoteRequest& request) {
-    if (!request.Has("option")) throw ArgumentError("dropdown requires 'option' (string label)");
+    if (!request.Has("option") || !request.Member("option").AsText())
+        throw ArgumentError("dropdown requires 'option' (string label)");
     return {"tap " + TargetOf(request), "tap " + Quoted(request.Text("option"))};
 }
 
@@ -116,6 +124,11 @@ std::string WayOf(const RemoteRequest& request) {
                        (*way.AsList())[1].AsNumber().value_or(0) * Screen::Height());
 }
 
+Lines Drag(const RemoteRequest& request) {
+    return {fmt::format("drag {} {} {}", TargetOf(request), WayOf(request),
+                        std::clamp(request.Number("duration", 0.15), 0.0, 60.0))};
+}
+
 const struct {
     std::string_view name;
     Lines (*steps)(const RemoteRequest&);
@@ -128,8 +141,8 @@ const struct {
     {"typetext", [](const RemoteRequest& r) -> Lines { return {"type " + Quoted(r.Text("text", r.Text("value")))}; }},
     {"key", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), "release " + KeyOf(r)}; }},
     {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
-    {"drag", [](const RemoteRequest& r) -> Lines { return {"drag " + TargetOf(r) + " " + WayOf(r)}; }},
-    {"scroll", [](const RemoteRequest& r) -> Lines { return {fmt::format("roll {}", r.Number("delta", -120) / 120)}; }},
+    {"drag", &Drag},
+    {"scroll", &Scroll},
     {"scrollto", [](const RemoteRequest& r) { return ScrollTo(r, false); }},
     {"scrolltoandclick", [](const RemoteRequest& r) { return ScrollTo(r, true); }},
     {"slider", &Slide},
@@ -151,7 +164,7 @@ const struct {
     {"clip", [](const RemoteRequest& r) { return Object("clip", r); }},
     {"teleport", &Teleport},
     {"step", [](const RemoteRequest& r) -> Lines { return {r.Text("line")}; }},
-    {"screenshot", [](const RemoteRequest&) -> Lines { return {}; }},
+    {"screenshot", [](const RemoteRequest&) -> Lines { return {"picture action.jpg"}; }},
 };
 
 Lines StepsFor(const RemoteRequest& request) {
@@ -193,7 +206,8 @@ Task<RemoteReply> Execute(RemoteRequest request) {
         failure = error.what();
     }
     Json::Map reply{{"ok", failure.empty()}};
-    if (!failure.empty()) reply.Set("error", failure);
+    if (!failure.empty()) reply.Set("error", failure).Set("picture", (TestRunFolder() / "failed.png").string());
+    else if (request.Text("action") == "screenshot") reply.Set("picture", (TestRunFolder() / "action.jpg").string());
     co_return {reply.Set("elapsedMs", int64_t((Time::Real() - begun) * 1000)), failure.empty() ? 200 : 422};
 }
 

@@ -128,6 +128,10 @@ void Unpack(const Path& folder, Bytes archive, bool clear) {
             if (!entry->name.ends_with('/')) Files::Replace(*place, reader.ReadAll());
         }
         if (clear) return Files::ReplaceFolder(folder, fresh);
+        for (const auto& entry : fs::recursive_directory_iterator(fresh)) {  // links in the folder lead nowhere either
+            const Path place = folder / entry.path().lexically_relative(fresh);
+            if (fs::weakly_canonical(place) != place) throw ArgumentError("Access denied");
+        }
         fs::copy(fresh, folder, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
         fs::remove_all(fresh);
     } catch (...) {

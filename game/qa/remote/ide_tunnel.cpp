@@ -59,16 +59,15 @@ IdeTunnel::~IdeTunnel() {
 }
 
 void IdeTunnel::Run(std::stop_token stop) {
-    for (int attempt = 0; !stop.stop_requested() && !rejected_; attempt++) {
+    while (!stop.stop_requested() && !rejected_) {
         const auto line = std::make_shared<Line>();
         std::unique_lock lock(mutex_);
         line_ = line;
         lock.unlock();
         if (!stop.stop_requested()) Live(line);
-        failures_++;
-        if (attempt < 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + line->socket.Why());
+        if (failures_++ < 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + line->socket.Why());
         lock.lock();
-        woken_.wait_for(lock, stop, 1s * std::min(1 << std::min(attempt, 5), 30), [] { return false; });
+        woken_.wait_for(lock, stop, 1s * std::min(1 << std::min(failures_ - 1, 5), 30), [] { return false; });
     }
 }
 

@@ -63,8 +63,10 @@ Json GetFields(const RemoteRequest& request) {
 // What fits is written, also when something else does not.
 Json ApplyComponent(const RemoteRequest& request) {
     const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
+    const Json::Map wanted = Json::ParseObject(request.body);
+    if (wanted.IsEmpty()) throw ArgumentError("The body says what to set, and to what");
     std::string errors;
-    for (const auto& [name, value] : Json::ParseObject(request.body)) try {
+    for (const auto& [name, value] : wanted) try {
             const Member* const member = RecordOf(*object).Find(name, Look::OfObject | Look::Public | Look::NotPublic);
             if (!member || !HoldsValue(*member)) throw ArgumentError("no writable field/property found");
             member->Set(object, ValueOf(value, member->Type(), member->Get(object)));
@@ -107,6 +109,7 @@ std::vector<Value> ArgumentsFrom(std::string_view text, const Member& method) {
         text.remove_prefix(std::min(piece.size() + 1, text.size()));
         arguments.push_back(ValueOf(Json(piece), *parameter.type));
     }
+    if (!text.empty()) throw ArgumentError("It takes fewer arguments: " + std::string(text) + " is left");
     return arguments;
 }
 

@@ -175,6 +175,11 @@ Task<RemoteReply> GetTexture(RemoteRequest request) {
     co_return co_await AsJpeg(std::move(image), request.Int("quality", 85));
 }
 
+Task<RemoteReply> GetLivePictures(RemoteRequest) {
+    co_return {Json::Map{{"error", "Streaming unavailable — WebRTC not initialized"}}, 501};
+}
+
+const RemoteRoute live{"GET /webrtc-quality", &GetLivePictures}, offer{"POST /webrtc-offer", &GetLivePictures};
 const RemoteRoute capture{"GET /capture", &Capture}, cameras{"GET /cameras", &GetCameras};
 const RemoteRoute materials{"GET /materials", &ListMaterials}, properties{"GET /materials/properties", &GetProperties},
     setProperty{"POST /materials/set-property", &SetProperty}, shaders{"GET /materials/shaders", &ListShaders},

@@ -42,7 +42,8 @@ RemoteRequest::RemoteRequest(std::string method, std::string_view target, std::s
         const std::size_t equals = std::min(pair.find('='), pair.size());
         query_.emplace_back(Unescaped(pair.substr(0, equals)), Unescaped(pair.substr(std::min(equals + 1, pair.size()))));
     }
-    if (this->body.starts_with('{')) json_ = Json::ParseObject(this->body);
+    const bool isFile = path.starts_with("/files/");  // its text may be anything
+    if (!isFile && this->body.starts_with('{')) json_ = Json::ParseObject(this->body);
 }
 
 bool RemoteRequest::Has(std::string_view key) const {
@@ -89,13 +90,16 @@ Task<RemoteReply> RemoteRoute::Ask(RemoteRequest request) {
     const RemoteRoute* const route = Find(request.method, request.path);
     if (!route) co_return {Json::Map{{"error", "Unknown path: " + request.path}}, 404};
     std::string failure;
+    int status = 500;
     try {
         if (route->answer_) co_return route->answer_(request);
         co_return co_await route->slowAnswer_(std::move(request));
+    } catch (const ArgumentError& error) {
+        failure = error.what(), status = 400;
     } catch (const std::exception& error) {
         failure = error.what();
     }
-    co_return Json::Map{{"ok", false}, {"error", failure}};
+    co_return {Json::Map{{"ok", false}, {"error", failure}}, status};
 }
 
 Json RemoteRoute::List() {

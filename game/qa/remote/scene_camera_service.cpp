@@ -95,9 +95,10 @@ Json Look(const RemoteRequest& request) {
 }
 
 Json Fly(const RemoteRequest& request) {
-    const Vec3 way = Body().Forward() * float(request.Number("forward")) + Body().Right() * float(request.Number("right")) +
-                     Vec3::Up() * float(request.Number("up"));
-    Body().SetPosition(Body().Position() + way * float(request.Number("speed", 1)));
+    const Vec3 way = (Body().Forward() * float(request.Number("forward")) + Body().Right() * float(request.Number("right")) +
+                      Vec3::Up() * float(request.Number("up"))) *
+                     float(request.Number("speed", 1));
+    Body().SetPosition(Body().Position() + way);
     Free().pivot += way;
     return State();
 }

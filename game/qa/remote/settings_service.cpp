@@ -8,6 +8,7 @@
 #include "engine/core/time.h"
 #include "engine/physics/physics.h"
 #include "engine/types/type.h"
+#include "game/framework/core/time_scale.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -30,7 +31,8 @@ double Number(const Json& value, double least, double most) {
 }
 
 constexpr EngineSetting kSettings[] = {
-    {"time", "timeScale", [] { return Json(Time::Scale()); }, [](const Json& v) { Time::SetScale(Number(v, 0, 100)); }},
+    {"time", "timeScale", [] { return Json(Timescale::Normal()); },
+     [](const Json& v) { Timescale::SetNormal(float(Number(v, 0, 100))); }},
     {"time", "fixedDeltaTime", [] { return Json(Time::FixedStep()); },
      [](const Json& v) { Time::SetFixedStep(Number(v, 0.001, 0.1)); }},
     {"time", "maximumDeltaTime", [] { return Json(Time::LongestFrame()); },
@@ -64,8 +66,10 @@ template <const char* Group> Json Get(const RemoteRequest&) { return GroupOf(Gro
 
 // All or nothing of each: what fits is set, and the answer names the rest.
 template <const char* Group> Json Set(const RemoteRequest& request) {
+    const Json::Map wanted = Json::ParseObject(request.body);
+    if (wanted.IsEmpty()) throw ArgumentError("The body says what to set, and to what");
     std::string errors;
-    for (const auto& [name, value] : Json::ParseObject(request.body)) try {
+    for (const auto& [name, value] : wanted) try {
             const auto setting =
                 std::ranges::find_if(kSettings, [&](const EngineSetting& s) { return s.group == Group && s.name == name; });
             if (setting == std::end(kSettings)) throw ArgumentError("there is no such setting");

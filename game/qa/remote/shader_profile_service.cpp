@@ -6,12 +6,12 @@
 #include <cmath>
 #include <set>
 
-#include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/core/time_scale.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;
@@ -44,15 +44,6 @@ public:
 
 private:
     std::vector<Ref<Renderer>> all_;
-};
-
-class Halt {
-public:
-    Halt() : scale_(Time::Scale()) { Time::SetScale(0); }
-    ~Halt() { Time::SetScale(scale_); }
-
-private:
-    const double scale_;
 };
 
 struct Sweep {
@@ -105,7 +96,7 @@ Task<> Measure(std::shared_ptr<std::pair<double, double>> result, int warmUp, do
 
 Task<> Run(int warmUp, double seconds, bool pause) {
     const Shown shown;
-    const std::optional<Halt> halt = pause ? std::optional<Halt>(std::in_place) : std::nullopt;
+    const auto halt = pause ? Timescale::Set(0) : Timescale::TimescaleSource();
     Sweep& sweep = Current();
     const auto result = std::make_shared<std::pair<double, double>>();
     co_await Measure(result, warmUp, seconds);

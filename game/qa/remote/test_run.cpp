@@ -14,6 +14,7 @@
 #include "engine/assets/files.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
+#include "engine/core/tour.h"
 #include "game/framework/qa/goals.h"
 #include "game/qa/remote/remote_route.h"
 
@@ -32,7 +33,8 @@ struct Run {
     std::vector<std::string> lines;
     std::vector<Step> steps;
     std::string state = "none";  // running, paused, failed, passed, cancelled, timeout
-    std::string directive;       // for a run that has stopped
+    bool parked = false;         // paused, or failed and asked how it goes on
+    std::string directive;       // the answer
     std::size_t next = 0, pauseAt = 0;
     double until = 0;
     Task<> work, watch;
@@ -42,7 +44,7 @@ Run& Current() {
     return run;
 }
 
-bool IsOn() { return Current().state == "running" || Current().state == "paused" || Current().state == "failed"; }
+bool IsOn() { return Current().state == "running" || Current().parked; }
 
 std::string ReportOf(const Run& run) {
     std::string text = fmt::format("# Test run {}: {}\n\n", run.id, run.state);
@@ -56,6 +58,8 @@ std::string ReportOf(const Run& run) {
 
 void End(std::string state) {
     Current().state = std::move(state);
+    Current().parked = false;
+    TourStep::Find("hands off")->run({}).Forget();  // whoever plays next begins with nothing pressed
     Files::Replace(TestRunFolder() / "report.md", AsBytes(ReportOf(Current())));
 }
 
@@ -64,7 +68,9 @@ Task<std::string> Directive(std::string state) {
     Run& run = Current();
     run.state = std::move(state);
     run.directive.clear();
+    run.parked = true;
     co_await Until([] { return !Current().directive.empty(); });
+    run.parked = false;
     run.state = "running";
     co_return run.directive;
 }
@@ -95,9 +101,12 @@ Task<> Play() {
     End("passed");
 }
 
-// Also for a step that never ends.
+// Also for a step that never ends. The time that a run stands at a breakpoint doesn't count.
 Task<> Watch(double seconds) {
-    co_await RealSeconds(seconds);
+    for (constexpr double kStep = 0.25; seconds > 0 && IsOn();) {
+        co_await RealSeconds(kStep);
+        if (!Current().parked) seconds -= kStep;
+    }
     if (!IsOn()) co_return;
     const bool failed = Current().state == "failed";
     Current().work.Stop();
@@ -132,7 +141,8 @@ Json Start(const RemoteRequest& request) {
             run.lines.push_back(line);
     GoalReporter::RearmForSession();
     run.work = Play();
-    run.watch = Watch(request.Number("timeout", 300));
+    const double limit = request.Number("timeout", 0);
+    run.watch = Watch(limit > 0 ? limit : 600);
     return StatusOf(run);
 }
 
@@ -142,6 +152,7 @@ Json Resolve(const RemoteRequest& request) {
     const std::string directive = request.Text("directive", "continue");
     if (directive != "continue" && directive != "retry" && directive != "stop")
         throw ArgumentError("Say continue, retry or stop");
+    if (!Current().parked) throw InvalidOperation("The run has not stopped");
     Current().directive = directive;
     return Json::Map{{"ok", true}};
 }

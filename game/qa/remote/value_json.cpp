@@ -56,7 +56,9 @@ Json JsonOf(const Value& value, int depth) {
 
 Value ObjectFor(const Json& json, const TypeRecord& type) {
     const Json::Map* const map = json.AsMap();
-    const double id = (map ? (*map)["refId"] : json).AsNumber().value_or(0);
+    const Json& given = map ? (*map)["refId"] : json;
+    const double id = given.AsText() ? std::atof(given.AsText()->c_str()) : given.AsNumber().value_or(0);
+    if (id == 0 && !given.IsNull()) throw ArgumentError("Objects are named by their id");
     if (id == 0) return {};
     Object* found = FindObject(int(id));
     if (const auto* const object = dynamic_cast<SceneObject*>(found); object && !RecordOf(*found).Is(type))
@@ -71,7 +73,7 @@ Json JsonOf(const Value& value) { return JsonOf(value, 0); }
 
 Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
     if (type.GetKind() == Kind::Class || type.GetKind() == Kind::Interface) return ObjectFor(json, type);
-    if (json.IsNull()) return type.Default();
+    if (json.IsNull()) throw ArgumentError("The value is missing");
     if (const Json::Map* const map = json.AsMap()) {
         Value whole = before.IsNone() ? type.Default() : before;
         for (const auto& [name, part] : *map) {
@@ -87,6 +89,7 @@ Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
             type.AsList()->Insert(whole.Own(), i, ValueOf((*items)[std::size_t(i)], *type.Element()));
         return whole;
     }
+    if (json.AsList()) throw ArgumentError("A list is no " + std::string(type.ShortName()));
     const Value plain = json.AsText()   ? Value(*json.AsText())
                         : json.AsBool() ? Value(*json.AsBool())
                                         : Value(json.AsNumber().value_or(0));

@@ -26,6 +26,7 @@
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/survey.h"
+#include "game/framework/core/time_scale.h"
 #include "game/framework/qa/goals.h"
 
 using namespace engine;
@@ -47,7 +48,8 @@ Task<> Explore(Words words) {
     words.erase(but, words.end());
     const bool untilStuck = words == Words{"until", "stuck"};
     if (!untilStuck && (words.empty() || words.size() > 2)) throw ArgumentError("Say how many seconds, or: until stuck");
-    const double until = untilStuck ? 1e9 : Time::Real() + std::stod(words[0]);
+    constexpr double kLongest = 600;
+    const double until = Time::Real() + (untilStuck ? kLongest : std::min(std::stod(words[0]), kLongest));
     Random dice(!untilStuck && words.size() == 2 ? std::stoi(words[1]) : 1);
 
     int pressed = 0;
@@ -128,10 +130,9 @@ Task<> FastForward(Words words) {
     const Subscription listening = GoalReporter::Reached.Add(
         [reached, goal = words.size() == 2 ? words[1] : ""](const std::string& id, bool) { *reached |= id == goal; });
     const Scene before = Scenes::Active();
-    const double scale = Time::Scale(), latest = Time::Real() + 120;
-    Time::SetScale(std::clamp(std::stod(words[0]), 0.1, 100.0));
+    const double latest = Time::Real() + 120;
+    const auto faster = Timescale::Set(std::clamp(std::stof(words[0]), 0.1f, 100.0f));
     while (!*reached && Scenes::Active() == before && Time::Real() < latest) co_await NextFrame();
-    Time::SetScale(scale);
     if (!*reached && Scenes::Active() == before) throw Error("Nothing of it came within 120 s");
 }
 

@@ -1,11 +1,12 @@
 #include <fstream>
 #include <memory>
 
-#include "engine/core/time.h"
+#include "engine/input/input.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/framework/core/time_scale.h"
 #include "game/framework/util/base64.h"
 #include "game/qa/remote/remote_route.h"
 #include "tests/engine_test.h"
@@ -93,13 +94,33 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
     EXPECT_TRUE(Ask("POST", "/files/delete?recursive=true&path=" + folder_.string()).AsMap()->Has("error")) << "all saves";
 }
 
+TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
+    const auto stateAfter = [&](const std::string& tour) {
+        EXPECT_EQ(Ask("POST", "/run-test?timeout=60", tour).AsMap()->GetString("state"), "running");
+        std::string state = "running";
+        while (state == "running") {
+            Frame();
+            state = Ask("GET", "/run-test/status").AsMap()->GetString("state");
+        }
+        return state;
+    };
+    EXPECT_EQ(stateAfter("// remarks don't count\nwait 0.1\nexpect no text \"Nobody\" 1\n"), "passed");
+    EXPECT_EQ(stateAfter("press W\nexpect text \"Nobody\" 1\nwait 1"), "failed");
+    EXPECT_TRUE(Input::Held(Key::W));
+    EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->GetBool("ok"));
+    Run(0.1);
+    EXPECT_FALSE(Input::Held(Key::W)) << "whoever plays next begins with nothing pressed";
+    EXPECT_TRUE(AskForText("GET", "/run-test/report").contains("expect text"));
+    EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->Has("error")) << "nothing has stopped";
+}
+
 TEST_F(RemoteTest, SettingsHaveLimits) {
     EXPECT_EQ(Ask("POST", "/settings/time", R"({"timeScale":0.25})").AsMap()->GetInt("timeScale", -1), 0);
-    EXPECT_EQ(Time::Scale(), 0.25);
+    EXPECT_EQ(Timescale::Normal(), 0.25f);
     for (const char* wrong : {R"({"timeScale":-1})", R"({"timeScale":"fast"})", R"({"fixedDeltaTime":0})", R"({"speed":1})"})
         EXPECT_TRUE(Ask("POST", "/settings/time", wrong).AsMap()->Has("error")) << wrong;
-    EXPECT_EQ(Time::Scale(), 0.25);
-    Time::SetScale(1);
+    EXPECT_EQ(Timescale::Normal(), 0.25f);
+    Timescale::SetNormal(1);
 }
 
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {
