@@ -32,7 +32,8 @@ static constexpr int kCountdown = 3, kFewest = 2;
 void MultiplayerRoomManager::OnSpawned() {
     FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
     if (FusionSessionInfo* const info = FusionSessionInfo::Current()) info->ResetRoomState();
-    if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
+    isAfterMatch_ = bool(NetworkPlayer::local);
+    if (!isAfterMatch_) FusionUtility::instance->SpawnNetworkPlayer();
     MultiplayerSpinner::CloseSpinner();
 }
 

@@ -26,6 +26,7 @@ public:
     std::string CanStartMatch() const;  // why not; empty: it can
     void StartMatch();                  // the host only
     int PlayerCount() const;
+    bool IsAfterMatch() const { return isAfterMatch_; }  // all come back to it
     int MostPlayers() const;
     const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: he has none yet
     static std::string SessionText(std::string_view property);  // "JoinCode"; empty: it has none
@@ -52,7 +53,7 @@ private:
     engine::Net<int> netStartTick_{this};     // when the match begins; 0: no countdown
     engine::Net<int> netStartPlayers_{this};  // how many there were when it began
     engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
-    bool handedOver_ = false;
+    bool handedOver_ = false, isAfterMatch_ = false;
 };
 
 // The room of a hosted session. The host starts, and says what is played.

@@ -1,12 +1,14 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
+//     give up              ends his run by the menu, if he drives one
 //     short run 3          in that arena: off the start, over a car, through the results and into the garage
 #include "engine/core/tour.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/qa/driving/player_truck.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
@@ -34,6 +36,13 @@ Task<> BankPoints(std::vector<std::string> words) {
     co_return;
 }
 
+Task<> GiveUp(std::vector<std::string>) {
+    if (!UIPause::IsPausable()) co_return;
+    const std::pair<const char*, std::vector<std::string>> steps[] = {
+        {"keys", {"Escape"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}};
+    for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);
+}
+
 Task<> ShortRun(std::vector<std::string> words) {
     const std::pair<const char*, std::vector<std::string>> steps[] = {
         {"enter mode", {"GameModeFreestyle", std::to_string(Number(words))}},
@@ -53,7 +62,7 @@ Task<> ShortRun(std::vector<std::string> words) {
 }
 
 const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds},
-    bankPoints{"bank points", &BankPoints};
+    bankPoints{"bank points", &BankPoints}, giveUp{"give up", &GiveUp};
 
 }  // namespace
 }  // namespace game

@@ -5,6 +5,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/driving/failures/mechanical_failures.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -49,6 +50,8 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
         if (!MatchChoices::HasLevel(*Root())) return;
         if (auto* const lobby = dynamic_cast<MultiplayerLobbyManager*>(Room::current.Get()))
             lobby->SaveLobbySettingsChanges(MatchChoices::Read(*Root()));
+        MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
+                                       Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
         ShowSettings(false);
     });
     FocusFollowsMouse(root);
@@ -80,9 +83,15 @@ void MultiplayerRoomScreen::AskLeave() {
 
 void MultiplayerRoomScreen::ShowSettings(bool show) {
     editing_ = show;
-    if (show) MatchChoices::Fill(*Root(), MultiplayerLobbyManager::CurrentSettings());
+    if (show) {
+        MatchChoices::Fill(*Root(), MultiplayerLobbyManager::CurrentSettings());
+        Root()
+            ->Find<doc::Toggle>("mechanicalFailures")
+            ->SetQuietly(MechanicalFailures::Enabled(MechanicalFailureScope::Multiplayer));
+    }
     ShowElement(*Root(), "settings", show);
     ShowElement(*Root(), "ways", !show);
+    ShowElement(*Root(), "here", !show);  // or the keys would begin there
     Root()->Blur();
 }
 
@@ -142,6 +151,9 @@ void MultiplayerRoomScreen::ShowStart() {
         else if (!isHost)
             status = Language::GetTranslation(LanguageKey::Format("{0} {1}", LanguageKey("waiting_for", "WAITING FOR"),
                                                                   LanguageKey("host_to_start", "HOST TO START")));
+        else if (!room.CanStartMatch().empty())  // somebody's truck is still missing
+            status = room.IsAfterMatch() ? Language::GetTranslation({"waiting_for_others", "WAITING FOR OTHERS TO RETURN"})
+                                         : Language::GetTranslation({"updating", "Updating"}) + "...";
     }
     start->Set(label);
     WriteText(*Root(), "status", waits ? status : "");

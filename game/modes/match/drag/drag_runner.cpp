@@ -172,15 +172,15 @@ void Runner::OnCountdown(Run& run) {
     display_->dragLights->Show(0.5f);
 }
 
-// Until he has gone, the tree; then the clock.
+// Until he has gone, the tree; then the clock. Who gave up before the lights is heard once they burn.
 void Runner::TickRacer() {
+    Report();
     if (!run_ || !display_ || !netGreenTick_ || run_->CurrentPhase() == Run::Phase::Over) return;
     if (SecondsTo(netGreenTick_) <= kAmbers && !std::exchange(armed_, true)) {
         display_->dragLights->Drag(0);
         run_->GoAt(netGreenTick_ * Network()->Session().TickSeconds());
     }
     if (haltAt_ && Time::Reached(*haltAt_)) run_->Finish();
-    Report();
 }
 
 void Runner::OnPhysics() {
