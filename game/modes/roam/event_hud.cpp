@@ -122,15 +122,18 @@ void Runner::RefreshCompass() {
 // While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.
 void Runner::WatchWinner() {
     static constexpr const char* kCamera = "Winner";
-    constexpr float kDistance = 11, kCloser = 0.5f;  // metres; those that it moves back in a tenth of a second
+    constexpr float kDistance = 11;            // metres
+    constexpr float kLevel = 14, kAbove = 60;  // degrees
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck = winner && !drone_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
                                           ? events_->TryGetParticipantTruck(*winner)
                                           : nullptr;
     if (truck && winnerCamera_) {
-        const Vec3 back = -winnerCamera_->GetTransform().Forward();
-        const float room = Ground::FreeView(truck->GetTransform().Position(), back, kDistance);
-        winnerCamera_->distance = std::min(room, winnerCamera_->distance + kCloser);
+        // Where something stands in its way it looks down on it.
+        const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
+        const bool isFree = Ground::HasFreeView(truck->GetTransform().Position(), back, kDistance);
+        winnerCamera_->idealYAngle = isFree ? kLevel : kAbove;
+        if (!isFree) winnerCamera_->y = std::max(winnerCamera_->y, kAbove * 0.75f);
     }
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     if (run_ && !inMenu_ && !heldByEvent_ && !drone_) run_->ShowDisplays(!truck);
@@ -139,7 +142,7 @@ void Runner::WatchWinner() {
         camera.autoRotate = true;
         camera.rotateXSpeed = 0.35f;
         camera.distance = kDistance;
-        camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;
+        camera.y = camera.idealYAngle = kLevel, camera.useIdealYAngle = true;
         Generator::Cameras::EnableCamera(kCamera);
         winnerCamera_ = &camera;
     } else {

@@ -84,20 +84,18 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
     return centre;
 }
 
-float Ground::FreeView(Vec3 truck, Vec3 direction, float most) {
-    constexpr float kBefore = 0.8f, kNearest = 3, kAside = 8;  // metres; degrees, so that no corner looks into the picture
-    float free = most;
+bool Ground::HasFreeView(Vec3 truck, Vec3 direction, float distance) {
+    constexpr float kBehind = 1, kAside = 8;  // metres; degrees, so that no corner looks into the picture
     for (const float degrees : {-kAside, 0.f, kAside}) {
         Hit room[12];
         const Vec3 way = Quat::AngleAxis(degrees, Vec3::Up()) * direction;
-        for (const Hit& hit : Physics::RaycastAll({truck, way}, free + kBefore, room, Solid())) {
+        for (const Hit& hit : Physics::RaycastAll({truck, way}, distance + kBehind, room, Solid())) {
             const Body* const body = hit.HitBody();
-            if (body && body->Get<TruckRoot>(Where::Above)) continue;
-            free = std::min(free, std::max(hit.distance - kBefore, kNearest));
-            break;
+            const bool isHill = hit.normal.y > 0.5f;  // over which the camera goes by itself
+            if (!isHill && !(body && body->Get<TruckRoot>(Where::Above))) return false;
         }
     }
-    return free;
+    return true;
 }
 
 }  // namespace game

@@ -26,7 +26,7 @@ std::optional<engine::Vec3> Random(engine::Vec3 centre, float radius);
 // Away from the walls around, so that a circle there has as much room as can be.
 engine::Vec3 AwayFromWalls(engine::Vec3 centre, float radius);
 
-// How far off a truck a camera can stand in that direction. Only other trucks may come between.
-float FreeView(engine::Vec3 truck, engine::Vec3 direction, float most);
+// Whether a camera can stand so far off a truck in that direction. Only other trucks may come between.
+bool HasFreeView(engine::Vec3 truck, engine::Vec3 direction, float distance);
 
 }  // namespace game::Ground
