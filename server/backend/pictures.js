@@ -60,13 +60,17 @@ async function askModel(prompt, file) {
 let lastSeconds = 6;
 const made = new Map();  // by token: what the address answers, once it is known
 
+// Not for what the painter makes without an example, nor where the player gave his own.
+const asksModel = ({kind, from, reference}) => process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference;
+
 // Gives the files of the picture to `keep`, which stores them. `example`: bytes of a picture that the player gave.
-async function make(job, example, keep) {
+async function make(order, example, keep) {
+  const job = {...order};
   const into = await fsp.mkdtemp(path.join(os.tmpdir(), 'picture-'));
   try {
     const begin = Date.now();
     if (example) await fsp.writeFile(job.reference = path.join(into, 'example'), example);
-    else if (process.env.GRAVELMAW_PICTURE_MODEL && job.kind !== 'texture' && !job.from) await askModel(`${job.prompt} ${job.style}`.trim(), job.reference = path.join(into, 'model'));
+    else if (asksModel(job)) await askModel(`${job.prompt} ${job.style ?? ''}`.trim(), job.reference = path.join(into, 'model'));
     await paint({...job, into});
     const read = name => fsp.readFile(path.join(into, name));
     const result = {png: await read('result.png'), ktx2: await read('result.ktx2'), thumb: await read('thumb.jpg')};

@@ -90,7 +90,7 @@ void FusionLauncher::LeaveSession() {
 
 void FusionLauncher::ShutdownForModeExit() {
     intentionalLeave_ = true;
-    isReconnecting_ = false;
+    isReconnecting_ = suppressShutdownMenu_ = false;
     MatchmakingCoordinator::Stop();
     BuildSessionHostKeeper::ReleaseIfLastHost(networkRunner.Get(), BuildDirector::FlushIfHost());
     if (const Ref<NetworkSession> runner = std::exchange(networkRunner, {})) {
@@ -179,6 +179,7 @@ Task<> FusionLauncher::AttemptReconnect() {
         }
         co_await RealSeconds(ReconnectAttemptDelaySeconds, Life());
     }
+    if (!isReconnecting_) co_return;  // he has left, and may be on his way elsewhere
     isReconnecting_ = suppressShutdownMenu_ = false;
     MultiplayerSpinner::CloseSpinner();
     if (recovered) co_return Log::Info("[MP] Reconnected to " + reconnectSessionName_);

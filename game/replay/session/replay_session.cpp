@@ -176,10 +176,11 @@ void ReplaySession::BeginMatch(std::string gameMode, const LevelAsset& arena, co
     Discard();
     std::vector<TruckRoot*> trucks;
     for (const Racer& racer : racers) trucks.push_back(racer.truck);
+    const bool timed = gameMode == "Drag";
     ReplayMeta meta = Meta(std::move(gameMode), nullptr, &arena);
     meta.online = true;
     session.player_ = const_cast<TruckRoot*>(&player);
-    session.recorder_ = std::make_unique<ReplayRecorder>(trucks, &player, std::move(meta), false);
+    session.recorder_ = std::make_unique<ReplayRecorder>(trucks, &player, std::move(meta), timed);
     for (ReplayTruck& truck : session.recorder_->recording->trucks)
         if (const auto racer = std::ranges::find(racers, truck.live.Get(), &Racer::truck);
             racer != racers.end() && !racer->driver.empty())

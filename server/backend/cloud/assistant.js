@@ -23,10 +23,9 @@ function usedBy(player) {
   }
   return used.get(player) ?? 0;
 }
-function count(player, usage) {
-  const tokens = Math.max(Number(usage?.total_tokens) || 0, (Number(usage?.prompt_tokens) || 0) + (Number(usage?.completion_tokens) || 0));
-  used.set(player, usedBy(player) + tokens);
-}
+const count = (player, tokens) => used.set(player, Math.max(usedBy(player) + tokens, 0));
+const tokensOf = usage => Math.max(Number(usage?.total_tokens) || 0, (Number(usage?.prompt_tokens) || 0) + (Number(usage?.completion_tokens) || 0));
+const guess = request => Math.ceil(JSON.stringify(request).length / 4);  // of what is sent: who gives up has had it read, too
 
 // ---- Jobs
 
@@ -66,11 +65,13 @@ Parse.Cloud.define('ScriptAI_Turn', request => {
   if (job.turns.length >= MOST_TURNS) refuse('[TURNS_EXHAUSTED] This request has taken too many turns.');
   if (usedBy(player) >= TOKENS_A_DAY) refuse('[BUDGET] That was all for today.');
   const turnId = id(), turn = {player, answer: {done: false}};
-  const asked = model.ask(plain(request.params.request), job.abort.signal);
+  const question = plain(request.params.request), sent = guess(question);
+  count(player, sent);
+  const asked = model.ask(question, job.abort.signal);
   job.turns.push(turnId);
   turns.set(turnId, turn);
   asked.then(response => {
-    count(player, response.usage);
+    count(player, Math.max(tokensOf(response.usage) - sent, 0));
     turn.answer = {done: true, ok: true, response};
   }, error => { turn.answer = {done: true, ok: false, error: error.kind}; });
   return {turnId};

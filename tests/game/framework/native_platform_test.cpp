@@ -59,7 +59,7 @@ TEST_F(NativePlatformTest, SubmitsScoresOfPlayersWhoAreSignedIn) {
     platform_.ReportScore("freestyle", 0);
     EXPECT_EQ(logged_.messages, "");
     platform_.ReportScore("freestyle", 100);
-    EXPECT_TRUE(logged_.messages.contains("the score was not submitted"));
+    EXPECT_EQ(Calls(), "") << "nobody is signed in";
     service_->signedIn = true;
     platform_.ReportScore("freestyle", 100);
     EXPECT_EQ(Calls(), "freestyle=100 ");

@@ -69,7 +69,7 @@ void Link::Send() {
     mirror_.ClearOps();
 }
 
-// What was once refused is not offered again, so that player gets all of it next.
+// A change that is too large is not offered again: that player gets all documents anew, without those that never fit.
 void Link::SendTo(PlayerRef player, Peer& peer) {
     const auto slot = int8_t(ends_.slotOf(player));
     const bool isFull = !peer.synced, tellsGameUI = isFull || peer.gameUIVersion != GameUI::Version();
@@ -77,11 +77,13 @@ void Link::SendTo(PlayerRef player, Peer& peer) {
     const Bytes gameUI = tellsGameUI ? GameUI::Encode(ends_.truckOf(player)) : Bytes();
     if (!isFull && blocks[0].empty() && !tellsGameUI) return;
 
-    peer.synced =
-        SendBlock(player, peer, uint8_t((isFull ? UiFull : 0) | (tellsGameUI ? UiHasGameUI : 0)), gameUI, blocks[0]);
-    for (std::size_t i = 1; i < blocks.size(); i++) peer.synced = peer.synced && SendBlock(player, peer, 0, {}, blocks[i]);
+    const auto flags = uint8_t((isFull ? UiFull : 0) | (tellsGameUI ? UiHasGameUI : 0));
+    bool isWhole = SendBlock(player, peer, flags, gameUI, blocks[0]);
+    if (isFull && !isWhole) SendBlock(player, peer, flags, gameUI, {});
+    for (std::size_t i = 1; i < blocks.size(); i++) isWhole &= SendBlock(player, peer, 0, {}, blocks[i]);
+    peer.synced = isFull || isWhole;
     if (peer.synced) peer.gameUIVersion = GameUI::Version();
-    else if (const auto scripts = ModSession::Active())
+    if (const auto scripts = ModSession::Active(); scripts && !isWhole)
         scripts->ReportLimit("ui-size", "Multiplayer: a document of the scripts is too large for other players", {});
 }
 
