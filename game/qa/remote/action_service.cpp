@@ -163,6 +163,11 @@ const struct {
     {"noclip", [](const RemoteRequest& r) { return Object("unclip", r); }},
     {"clip", [](const RemoteRequest& r) { return Object("clip", r); }},
     {"teleport", &Teleport},
+    {"getvalue",
+     [](const RemoteRequest& r) -> Lines {
+         if (!r.Has("path")) throw ArgumentError("getvalue requires 'path' (static reflection path)");
+         return {"get value " + Quoted(r.Text("path"))};
+     }},
     {"step", [](const RemoteRequest& r) -> Lines { return {r.Text("line")}; }},
     {"screenshot", [](const RemoteRequest&) -> Lines { return {"picture action.jpg"}; }},
 };

@@ -17,6 +17,7 @@
 #include "engine/core/tour.h"
 #include "game/framework/qa/goals.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/reports/hierarchy_attachment.h"
 
 using namespace engine;
 
@@ -25,6 +26,7 @@ namespace {
 
 struct Step {
     std::string line, failure, picture;
+    std::string hierarchy = {};  // a file with all that stood in the scenes when it failed
     double seconds = 0;
 };
 
@@ -51,6 +53,7 @@ std::string ReportOf(const Run& run) {
     for (const Step& step : run.steps) {
         text += fmt::format("- `{}` {:.1f} s{}\n", step.line, step.seconds,
                             step.failure.empty() ? "" : ": **" + step.failure + "**");
+        if (!step.hierarchy.empty()) text += fmt::format("\n  [What stood in the scenes]({})\n", step.hierarchy);
         if (!step.picture.empty()) text += fmt::format("\n  ![]({})\n", step.picture);
     }
     return text;
@@ -86,7 +89,11 @@ Task<> Play() {
         step.failure = co_await PlayStep(line, TestRunFolder());
         step.seconds = Time::Real() - begun;
         const std::string picture = fmt::format("{:03}.jpg", run.next + 1);
-        if (!step.failure.empty()) step.failure += ". There is " + WhatIsThere();
+        if (!step.failure.empty()) {
+            step.failure += ". There is " + WhatIsThere();
+            step.hierarchy = fmt::format("{:03}.json", run.next + 1);
+            Files::Replace(TestRunFolder() / step.hierarchy, HierarchyAttachment::Capture(true).bytes);
+        }
         if (!step.failure.empty() || run.next + 1 == run.lines.size())
             if ((co_await PlayStep("picture " + picture, TestRunFolder())).empty()) step.picture = picture;
         const bool failed = !step.failure.empty();
@@ -118,6 +125,7 @@ Json StatusOf(const Run& run) {
     for (const Step& step : run.steps) {
         Json::Map each{{"line", step.line}, {"seconds", step.seconds}};
         if (!step.failure.empty()) each.Set("error", step.failure);
+        if (!step.hierarchy.empty()) each.Set("hierarchy", (TestRunFolder() / step.hierarchy).string());
         if (!step.picture.empty()) each.Set("picture", (TestRunFolder() / step.picture).string());
         steps.push_back(std::move(each));
     }

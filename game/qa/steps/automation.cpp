@@ -6,6 +6,7 @@
 //     expect no text "LOADING" 10      it goes away within so many seconds
 //     expect scene change 30
 //     fast forward 4 ["A goal"]        four times as fast, until the goal is reached or the scene changes
+//     get value Time.scale             a static member, and what lies in it, into the log
 //     object disable NAME              or enable, freeze, unclip, clip; and: object teleport NAME 0 5 0
 #include <fmt/format.h>
 
@@ -22,12 +23,15 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
+#include "engine/types/path.h"
+#include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/survey.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/qa/goals.h"
+#include "game/qa/remote/value_json.h"
 
 using namespace engine;
 
@@ -136,6 +140,16 @@ Task<> FastForward(Words words) {
     if (!*reached && Scenes::Active() == before) throw Error("Nothing of it came within 120 s");
 }
 
+Task<> GetValue(Words words) {
+    if (words.size() != 1 || !words[0].contains('.')) throw ArgumentError("Say a type and a member: Type.member");
+    const std::size_t dot = words[0].find('.');
+    const TypeRecord& type = TypeNamed(words[0].substr(0, dot));
+    const std::optional<MemberPath> way = MemberPath::Of(type, words[0].substr(dot + 1));
+    if (!way) throw ArgumentError("There is no such member");
+    Log::Info(fmt::format("[GetValue] {} = {}", words[0], JsonOf(way->Get({})).Serialize()));
+    co_return;
+}
+
 // ---- Objects of the scene
 
 void Freeze(SceneObject& object) {
@@ -178,7 +192,7 @@ Task<> Trick(Words words) {
 
 const TourStep explore{"explore", &Explore}, scrollTo{"scroll to", &ScrollTo}, slide{"slide", &Slide},
     noText{"expect no text", &ExpectNoText}, sceneChange{"expect scene change", &ExpectSceneChange},
-    fastForward{"fast forward", &FastForward}, object{"object", &Trick};
+    fastForward{"fast forward", &FastForward}, getValue{"get value", &GetValue}, object{"object", &Trick};
 
 }  // namespace
 }  // namespace game
