@@ -13,7 +13,7 @@ function print(talk) {
   if (talk.body) console.log(talk.body);
   const show = pictures => pictures.forEach(name => console.log(`[picture] ${talks.picture(name)}`));
   show(talk.pictures);
-  if (talk.emails.size) console.log(`To be told by mail: ${[...talk.emails].join(', ')}`);
+  if (talk.emails.size) console.log(`To be told by mail: ${[...new Set(talk.emails.values())].join(', ')}`);
   for (const {at, by, name, says, asks, agreed, pictures} of talk.said) {
     const answer = asks ? agreed === undefined ? '  [not answered]' : agreed ? '  [yes]' : '  [no]' : '';
     console.log(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${says}${answer}`);

@@ -113,8 +113,9 @@ function support(talks, form, needRoom, tags = TAGS) {
   });
   app.post('/api/feedback/:id/vote', (request, response) => {
     const {id, votes} = find(request, 'wish');
-    const email = /^[^\s@]+@[^\s@]+$/.test(request.body.email ?? '') && String(request.body.email).slice(0, 320);
-    talks.add(id, {vote: request.device, on: !votes.has(request.device), ...email && {email}});
+    const on = !votes.has(request.device), {email} = request.body;
+    const tells = on && typeof email === 'string' && email.length <= 320 && /^[^\s@]+@[^\s@]+$/.test(email);
+    talks.add(id, {vote: request.device, on, ...tells && {email}});
     const {voteCount, hasMyVote} = wish(talks.read(id), request.device);
     response.json({voteCount, hasMyVote});
   });

@@ -90,7 +90,7 @@ class Talks {
 const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST);
 
 function fold(id, lines) {
-  const talk = {id, said: [], votes: new Set(), emails: new Set(), state: 'open', seen: {}, changed: ''};
+  const talk = {id, said: [], votes: new Set(), emails: new Map(), state: 'open', seen: {}, changed: ''};
   for (const each of lines.split('\n')) {
     let line;
     try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
@@ -98,7 +98,8 @@ function fold(id, lines) {
     if (line.says !== undefined) talk.said.push({pictures: [], ...line});
     if (line.vote) {
       talk.votes[line.on ? 'add' : 'delete'](line.vote);
-      if (line.email) talk.emails.add(line.email);
+      if (!line.on) talk.emails.delete(line.vote);
+      else if (line.email) talk.emails.set(line.vote, line.email);
     }
     if (line.state) talk.state = line.state;
     if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed});

@@ -106,6 +106,7 @@ void SupportBugsTab::Write() {
 
 void SupportBugsTab::ShowPage(std::string_view name) {
     page_ = name;
+    if (name != "bug-page") view_.Show(nullptr);
     for (const std::string_view each : {"bug-list", "bug-page", "bug-form"}) ShowElement(*body_, each, each == name);
 }
 

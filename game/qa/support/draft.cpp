@@ -4,13 +4,12 @@
 #include <map>
 
 #include "engine/assets/preferences.h"
-#include "engine/core/log.h"
 #include "engine/render/texture.h"
 #include "engine/ui/doc/controls.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/framework/util/base64.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/support/pictures.h"
 #include "game/screens/designer/references/gallery.h"
 #include "game/screens/designer/references/picture_edits.h"
 
@@ -23,17 +22,7 @@ constexpr double kLimit = 30;  // seconds for a picture
 constexpr int kLongestSide = 1280, kJpegQuality = 85;
 constexpr std::size_t kMostPictures = 10;
 
-std::map<std::string, Ref<Texture>> shown;  // by address
-std::map<std::string, Task<>> loading;
 std::map<std::string, std::shared_ptr<SupportDraft>> drafts;
-
-Task<> Load(std::string url) {
-    const auto result = co_await SnagwireHttp::Get(url, kLimit);
-    const auto file = FromBase64(Json::ParseObject(result.ok ? result.body : "{}").GetString("data"));
-    if (auto image = file ? ReadImage(*file, {.side = 2 * kLongestSide}) : std::nullopt)
-        shown[url] = &TextureOf("support picture", *std::move(image));
-    else Log::Warning("[Snagwire.FeedbackBoard] image download failed: " + url);
-}
 
 }  // namespace
 
@@ -43,34 +32,12 @@ std::shared_ptr<SupportDraft> SupportDraft::At(const std::string& key) {
     return draft;
 }
 
-void SupportDraft::EndAll() {
-    drafts.clear();
-    loading.clear();
-    for (const auto& [url, texture] : std::exchange(shown, {})) Destroy(texture.Get());
-}
+void SupportDraft::EndAll() { drafts.clear(); }
 
-static void Show(doc::Image& image, std::string url) {
-    if (!shown.contains(url) && !loading.contains(url)) loading[url] = Load(url);
-    const auto show = [at = &image, url] {
-        const auto found = shown.find(url);
-        if (found == shown.end()) return false;
-        at->Set(doc::Picture(found->second.Get()));
-        return true;
-    };
-    if (show()) return;
-    const auto timer = std::make_shared<std::optional<doc::Timer>>();
-    *timer = image.Every(200, [show, timer] {
-        if (show()) (*timer)->Stop();
-    });
-}
-
-void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& urls) {
-    for (const std::string& url : urls) {
-        const auto image = parent.AddNew<doc::Image>();
-        image->Class("sent-picture");
-        Show(*image, url);
-        image->Tap([at = image.get(), large = false]() mutable { at->Class("large", large = !large); });
-    }
+// The program may end before it can write.
+static Task<> SaveSoon() {
+    co_await RealSeconds(1);
+    Preferences::Save();
 }
 
 // ---- What is kept
@@ -83,7 +50,8 @@ SupportDraft::SupportDraft(std::string_view key) : key_("support_draft " + std::
             if (const std::string* text = url.AsText()) pictures_.push_back(*text);
 }
 
-void SupportDraft::Keep() const {
+void SupportDraft::Keep() {
+    saving_ = SaveSoon();
     if (text_.empty() && pictures_.empty()) return Preferences::Delete(key_);
     const Json::Map kept{{"text", text_}, {"pictures", Json::List(pictures_.begin(), pictures_.end())}};
     Preferences::Set(key_, Json(kept).Serialize());
@@ -122,10 +90,11 @@ Task<> SupportDraft::Add() {
         DialogUtil::ShowInfoDialog(LanguageKey("qa_upload_failed", "Upload failed ({0}).").With(result.code));
         co_return;
     }
-    shown[url] = &TextureOf("support picture", picture);
+    const auto kept = KeepSupportPicture(url, picture);
     pictures_.push_back(url);
     stale_ = true;
     Keep();
+    Update();
 }
 
 Json::List SupportDraft::Media() const {
@@ -143,6 +112,8 @@ void SupportDraft::ShowPictures(doc::Element& strip) {
 void SupportDraft::Update() {
     const auto strip = strip_.lock();
     if (!strip || !std::exchange(stale_, false)) return;
+    const std::vector<doc::Ptr<doc::Element>> before(strip->Children().begin(),
+                                                     strip->Children().end());  // for their pictures
     strip->Clear();
     strip->Class("hidden", pictures_.empty());
     for (const std::string& url : pictures_) {
@@ -150,7 +121,7 @@ void SupportDraft::Update() {
         tile->Class("attached");
         const auto image = tile->AddNew<doc::Image>();
         image->Class("attached-picture");
-        Show(*image, url);
+        ShowSupportPicture(*image, url);
         const auto remove = tile->AddNew<doc::Button>("×");
         remove->SetName("remove-picture");
         remove->clicked

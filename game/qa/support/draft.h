@@ -16,7 +16,7 @@ namespace game {
 class SupportDraft : public std::enable_shared_from_this<SupportDraft> {
 public:
     static std::shared_ptr<SupportDraft> At(const std::string& key);  // always the same one
-    static void EndAll();                                             // with the game, and the pictures with them
+    static void EndAll();                                             // with the game
     explicit SupportDraft(std::string_view key);                      // reads what was left under this name
     SupportDraft(const SupportDraft&) = delete;
 
@@ -35,16 +35,13 @@ public:
 
 private:
     engine::Task<> Add();
-    void Keep() const;
+    void Keep();
 
     std::string key_, text_;
     std::vector<std::string> pictures_;  // addresses at the service
-    engine::Task<> adding_;
+    engine::Task<> adding_, saving_;
     std::weak_ptr<doc::Element> strip_;
     bool stale_ = false;
 };
-
-// Pictures of the service, as soon as they are there. Each is fetched once. A tap shows one as large as there is room.
-void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& urls);
 
 }  // namespace game

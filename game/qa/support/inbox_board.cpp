@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/assets/preferences.h"
 #include "engine/types/type.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/qa/snagwire.h"
@@ -64,6 +65,7 @@ bool SnagwireInboxBoard::WireUI(doc::Element& root) {
 
 void SnagwireInboxBoard::OnUnwire() {
     tabs_ = {};
+    Preferences::Save();  // what is not sent yet
     UXMLDialog::OnUnwire();
 }
 

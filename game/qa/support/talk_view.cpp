@@ -5,6 +5,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/qa/support/pictures.h"
 #include "game/screens/social/inbox_tab.h"
 
 using namespace engine;
@@ -45,6 +46,8 @@ void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     shown_ = -1;
     nextLook_ = 0;
     list_->Clear();
+    pictures_->Clear();
+    if (!talk_) return;
     reply_->SetQuietly(talk_->draft->Text());
     talk_->draft->ShowPictures(*pictures_);
 }
@@ -66,6 +69,8 @@ void SupportTalkView::Update() {
 }
 
 void SupportTalkView::AddBubbles() {
+    const std::vector<doc::Ptr<doc::Element>> before(list_->Children().begin(),
+                                                     list_->Children().end());  // for their pictures
     list_->Clear();
     empty_->Class("hidden", !talk_->said.empty() || !talk_->version);
     for (const SupportTalk::Said& each : talk_->said) {

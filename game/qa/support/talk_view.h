@@ -12,8 +12,8 @@ class SupportTalkView {
 public:
     explicit SupportTalkView(doc::Element& place);  // which it fills
 
-    void Show(std::shared_ptr<SupportTalk>);
-    void Update();  // each frame while the player sees it
+    void Show(std::shared_ptr<SupportTalk>);  // null: none, and its pictures are freed
+    void Update();                            // each frame while the player sees it
 
 private:
     void AddBubbles();

@@ -7,12 +7,14 @@
 #include "engine/assets/preferences.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire_runtime.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/builders.h"
+#include "game/framework/ui/dialogs/dialogs_cfg.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/short_text.h"
+#include "game/qa/support/pictures.h"
 
 using namespace engine;
 
@@ -253,6 +255,10 @@ void SupportWishesTab::ShowWish(const Wish& wish) {
 void SupportWishesTab::ShowPage(std::string_view name) {
     page_ = name;
     Say("");
+    if (name != "wish-page") {
+        body_->Find("wish-own-pictures")->Clear();
+        talk_.Show(nullptr);
+    }
     for (const std::string_view each : {"wish-list", "wish-page", "wish-form", "wish-similar"})
         ShowElement(*body_, each, each == name);
 }
@@ -271,32 +277,38 @@ bool SupportWishesTab::Back() {
 
 // ---- Voting and posting
 
+// As the service takes them. He may also leave it empty.
+static bool MayBeAddress(const std::string& typed) {
+    const std::string_view text = Trim(typed);
+    const std::size_t at = text.find('@');
+    return text.empty() || (at != 0 && at + 1 < text.size() && at == text.rfind('@') && text.size() <= 320 &&
+                            text.find_first_of(" \t\r\n") == text.npos);
+}
+
 // The player is asked once, at his first vote, where he can be told of answers.
 static Task<> OfferEmail() {
     constexpr const char* kAsked = "qz_feedback_email_asked";
     if (Preferences::Int(kAsked) == 1) co_return;
     Preferences::Set(kAsked, 1);
-    const Promise<bool> closed;
-    DialogUtil::ShowTextInputDialog(
+    const Promise<> closed;
+    auto builder = TextInputDialogBuilder::Create(
+        &MayBeAddress,
         {"qa_email_prompt",
-         "Want updates when the team replies?\n\nOptional — we'll only email you when someone posts a reply."},
-        [closed](std::string address) {
-            if (const std::string_view text = Trim(address); !text.empty()) Preferences::Set(kEmail, text);
-            Preferences::Save();
-            closed.TrySet(true);
-        },
-        {.placeholder = LanguageKey::Raw("anna@example.com"),
-         .validator = [](const std::string&) { return true; },
-         .cancelKey = {"Skip", "Skip"},
-         .confirmKey = {"Save", "Save"},
-         .cancelAction = [closed] { closed.TrySet(false); }});
-    co_await closed;
+         "Want updates when the team replies?\n\nOptional — we'll only email you when someone posts a reply."});
+    builder.WithAssetKey(DialogsCfg::TextInputDialogAsset()).WithPlaceholderText(LanguageKey::Raw("anna@example.com"));
+    builder.WithCancelKey({"Skip", "Skip"}).WithEnterKey({"Save", "Save"});
+    builder.WithEnterCallback([](std::string address) {
+        if (const std::string_view text = Trim(address); !text.empty()) Preferences::Set(kEmail, text);
+        Preferences::Save();
+    });
+    builder.WithDialogCloseCallback([closed] { closed.TrySet(); });  // also when it went with the scene
+    if (builder.Build()) co_await closed;
 }
 
 Task<> SupportWishesTab::Vote(std::string id, bool takesBack) {
     if (!takesBack) co_await OfferEmail();
     Json::Map vote;
-    if (const std::string email = Preferences::Text(kEmail); !email.empty()) vote.Set("email", email);
+    if (const std::string email = Preferences::Text(kEmail); !takesBack && !email.empty()) vote.Set("email", email);
     const auto result =
         co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", Json(vote).Serialize(), kLimit);
     if (!result.ok) {

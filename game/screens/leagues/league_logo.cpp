@@ -56,7 +56,8 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
                  logo->image_->Class("hidden", false);
                  logo->shown_.Show(*logo->image_, picture);
                  changed();
-                 logo->upload_ = logo->Upload(std::move(picture));
+                 logo->unsent_ = std::move(picture);
+                 logo->upload_ = logo->Upload();
              },
          .context = context,
          .skipEditScreen = true,
@@ -64,17 +65,22 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
          .closeAfterAccept = true});
 }
 
-Task<> LeagueLogo::Uploaded() {
+Task<bool> LeagueLogo::Uploaded() {
     const auto self = shared_from_this();
     while (!upload_.Done()) co_await NextFrame();
+    if (unsent_) upload_ = Upload();
+    while (!upload_.Done()) co_await NextFrame();
+    co_return !unsent_;
 }
 
-Task<> LeagueLogo::Upload(Image picture) {
+Task<> LeagueLogo::Upload() {
     const std::shared_ptr<LevelGroup> league = league_;
     const std::string name = "champ_logo_" + std::to_string(DateTime::Now().ticks) + ".png";
-    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(picture), "image/png");
-    if (file) league->logoUrl = file->url, league->SetAsServer("logo", *file);
-    else
+    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(*unsent_), "image/png");
+    if (file) {
+        league->logoUrl = file->url, league->SetAsServer("logo", *file);
+        unsent_.reset();
+    } else
         DialogUtil::ShowReportableError(
             {"league_logo_upload_failed", "Couldn't upload the league logo. Check your connection and try again."},
             std::exception_ptr(), "SaveFileResilientAsync failed for " + name);

@@ -13,14 +13,16 @@ public:
     LeagueLogo(doc::Image& image, std::shared_ptr<LevelGroup> league);
 
     void Design(const std::string& name, std::function<void()> changed);
-    engine::Task<> Uploaded();  // or failed, as the player has been told. For whoever saves the league
+    // For whoever saves the league. What failed is tried once more; false: again, and the player has been told.
+    engine::Task<bool> Uploaded();
 
 private:
-    engine::Task<> Upload(engine::Image);
+    engine::Task<> Upload();
 
     doc::Ptr<doc::Image> image_;
     std::shared_ptr<LevelGroup> league_;
     ShownPicture shown_;
+    std::optional<engine::Image> unsent_;  // the new picture, until the service has it
     engine::Task<> upload_;
 };
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
@@ -31,6 +32,8 @@ constexpr int kMostOnBadge = 9, kNewForDays = 7, kTickMs = 30'000;
 constexpr std::size_t kLongest = 500, kNearlyFull = 450;  // letters of a post
 constexpr const char* kParts = "  ·  ";
 
+std::map<std::string, std::string> unsent;  // what an owner has written, by league
+
 }  // namespace
 
 LeagueNews::LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId)
@@ -40,6 +43,7 @@ LeagueNews::LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId)
     };
     root_->Find<doc::Button>("announce-send")->clicked.Add(post).Forget();
     doc::TextField& text = *root_->Find<doc::TextField>("announce-text");
+    text.SetQuietly(unsent[leagueId_]);
     text.On<doc::Changed<std::string>>([this](doc::Changed<std::string>&) { Typed(); });
     text.On<doc::KeyDown>([post](doc::KeyDown& press) {
         if (press.key == Key::Enter || press.key == Key::NumpadEnter) post();
@@ -200,6 +204,7 @@ Task<> LeagueNews::Load(LeagueNews* self, int season) {
 
 void LeagueNews::Typed() const {
     const std::string& text = root_->Find<doc::TextField>("announce-text")->Value();
+    unsent[leagueId_] = text;
     const std::size_t letters =
         text.size() - std::size_t(std::ranges::count_if(text, [](char c) { return (c & 0xC0) == 0x80; }));
     WriteText(*root_, "announce-letters", fmt::format("{} / {}", letters, kLongest));

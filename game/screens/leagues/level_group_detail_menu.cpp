@@ -262,7 +262,9 @@ Task<> LevelGroupDetailMenu::PlayLevel() {
 
 void LevelGroupDetailMenu::FillSettings() {
     Part<doc::TextField>("title-edit").SetQuietly(league_->DisplayName());
-    Part<doc::TextField>("desc-edit").SetQuietly(league_->Description());
+    auto& description = Part<doc::TextField>("desc-edit");
+    description.SetQuietly(league_->Description());
+    knownDescription_ = description.Value();
     Part<doc::TextField>("tag-input").SetQuietly(fmt::to_string(fmt::join(league_->Tags(), ", ")));
     auto& period = Part<doc::Dropdown>("reset-config-edit");
     std::vector<std::string> choices;
@@ -362,7 +364,8 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
 void LevelGroupDetailMenu::TakeSettings() {
     const int days = kPeriods[std::max(Part<doc::Dropdown>("reset-config-edit").Index(), 0)];
     league_->Set("displayName", std::string(Trim(Part<doc::TextField>("title-edit").Value())));
-    league_->Set("description", Part<doc::TextField>("desc-edit").Value());
+    const std::string description = Part<doc::TextField>("desc-edit").Value();
+    if (std::exchange(knownDescription_, description) != description) league_->Set("description", description);
     const auto tags = ReadTags(Part<doc::TextField>("tag-input").Value());
     league_->Set("tags", std::vector<Parse::Data>(tags.begin(), tags.end()));
     league_->Set("published", Part<doc::Toggle>("publish-toggle").Value());
@@ -409,10 +412,10 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     for (const Event& event : events_)
         if (const auto level = event.Level()) levels.push_back(level->Id()), modes.push_back(event.mode);
     const ScopedSpinner spinner({"Saving...", "Saving..."});
-    co_await logo_->Uploaded();
+    const bool hasLogo = co_await logo_->Uploaded();
     const Response<> saved = co_await league_->SaveLevelGroup(levels, modes);
     if (!saved.Success()) co_return DialogUtil::ShowErrorDialog(saved);
-    dirty_ = false;
+    dirty_ = !hasLogo;
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
     DialogUtil::ShowInfoDialog(

@@ -67,6 +67,7 @@ private:
     std::vector<std::string> collage_;  // ids of the levels whose pictures are on its card; none: the first four
     std::deque<ShownPicture> collagePictures_;
     std::string ownerName_;
+    std::string knownDescription_;  // as its field has it, which may be shorter than an older league's
     engine::Task<> busy_;
 };
 

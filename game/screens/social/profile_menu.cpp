@@ -130,7 +130,10 @@ void ProfileMenu::OnUpdate() {
     const int turn = int(Input::Pressed(Key::PadRightShoulder)) - int(Input::Pressed(Key::PadLeftShoulder));
     if (!turn) return;
     const int count = int(tabs_.size());
-    SelectTab(Tab((int(selected_) + turn + count) % count));
+    int next = int(selected_);
+    do next = (next + turn + count) % count;
+    while (FindElement(kTabs[next].button)->Has("hidden"));
+    SelectTab(Tab(next));
     FindElement(kTabs[int(selected_)].button)->Focus();
 }
 

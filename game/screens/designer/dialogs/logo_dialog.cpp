@@ -23,6 +23,8 @@ static constexpr const char* ReferenceUrlContextKey = "referenceImageUrl";
 static constexpr int MaxReferenceEdge = 1024;
 static const LanguageKey kAttach{"ai_logo_attach_or_custom",
                                  "Attach an image, or switch to CUSTOM DESIGN to generate from the presets."};
+static const LanguageKey kUploadFailed{"ai_logo_image_upload_failed",
+                                       "Couldn't upload that image. Check your connection and try again."};
 
 void Dialog::BuildExtras(doc::Element& root) {
     const auto prompt = root.Find<doc::TextField>("prompt-input");
@@ -89,13 +91,16 @@ Task<> Dialog::OpenImagePicker() {
 }
 
 Task<> Dialog::UploadReference(Image picture) {
+    co_await Upload(std::move(picture));
+    if (referenceUrl_.empty())
+        DialogUtil::ShowReportableError(kUploadFailed, std::exception_ptr(),
+                                        "Logo reference upload: SaveFileResilientAsync returned false");
+}
+
+Task<> Dialog::Upload(Image picture) {
     const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(
         "logo_ref_" + std::to_string(DateTime::Now().ticks) + ".png", WritePng(picture), "image/png");
     if (file) referenceUrl_ = file->url;
-    else
-        DialogUtil::ShowReportableError(
-            {"ai_logo_image_upload_failed", "Couldn't upload that image. Check your connection and try again."},
-            std::exception_ptr(), "Logo reference upload: SaveFileResilientAsync returned false");
 }
 
 // ---- What is sent
@@ -109,7 +114,10 @@ bool Dialog::ValidateGeneratePrompt(const std::string&) {
 Task<> Dialog::WaitForUpload() {
     if (!uploadTabActive_) co_return;
     while (!uploading_.Done()) co_await NextFrame(Life());
-    if (referenceUrl_.empty()) throw Error(Language::GetTranslation(kAttach));
+    if (!referenceTexture_) throw Error(Language::GetTranslation(kAttach));
+    if (referenceUrl_.empty()) uploading_ = Upload(referenceTexture_->Pixels());  // it failed before
+    while (!uploading_.Done()) co_await NextFrame(Life());
+    if (referenceUrl_.empty()) throw Error(Language::GetTranslation(kUploadFailed));
 }
 
 // His picture takes the place of what is chosen.

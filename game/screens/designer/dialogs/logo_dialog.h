@@ -23,7 +23,8 @@ private:
     void ShowReference() const;
     void ClearReference();
     engine::Task<> OpenImagePicker();
-    engine::Task<> UploadReference(engine::Image);
+    engine::Task<> UploadReference(engine::Image);  // and tells him if that failed
+    engine::Task<> Upload(engine::Image);
     engine::Task<> WaitForUpload();
 
     bool uploadTabActive_ = false;

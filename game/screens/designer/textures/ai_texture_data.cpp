@@ -47,9 +47,8 @@ Task<> AITextureData::LoadSaved() {
     const Ref self = this;
     const int revision = ++textureRevision_;
     const auto loaded = co_await AITextureClient::LoadTexture(eventObjectId);
-    const auto picture = Shared::FromManagedResource(loaded.Value().Get(), [](Texture* old) { Destroy(old); });
     if (!self || revision != textureRevision_) co_return;
-    if (loaded.Success()) SetTexture(picture, eventObjectId);
+    if (loaded.Success()) SetTexture(loaded.Value(), eventObjectId);
     else Log::Error("[AITextureData] Failed to load texture: " + ParseUtil::WhyFailed(loaded), this);
 }
 

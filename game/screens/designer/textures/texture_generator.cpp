@@ -18,7 +18,6 @@ using namespace engine;
 namespace game {
 
 using Screen = AITextureGeneratorUI;
-using Held = ResourceHandle<Texture>;
 
 Promise<AITextureResult> Screen::CreateTexture(Order order) {
     bool created = false;
@@ -56,9 +55,11 @@ void Screen::UpdateUIStates() const {
     Part("generate-btn").Enable(!isGenerating_);
     Part("prompt-input").Enable(!isGenerating_);
     Part("temperature-slider").Enable(!isGenerating_);
-    Part("accept-btn").Enable(selectedTexture_ && !isGenerating_);
+    Part("accept-btn").Enable(CanAccept());
     ShowPart("nothing-yet", !selectedTexture_);
 }
+
+bool Screen::CanAccept() const { return selectedTexture_ && wanted_ == selectedEvent_ && !isGenerating_; }
 
 void Screen::UpdateTemperatureLabel() {
     Write("temperature-label", CreativityText(Part<doc::Slider>("temperature-slider").Value()));
@@ -128,21 +129,27 @@ Task<> Screen::LoadHistory() {
     for (const Event& event : events.Value()) {
         historyItems_.push_back(std::make_unique<TextureHistoryItem>(
             list.Content(), event, [this](Event chosen) { selecting_ = SelectTexture(std::move(chosen)); }));
-        historyItems_.back()->SetSelected(selectedEvent_ && selectedEvent_->Id() == event->Id());
+        historyItems_.back()->SetSelected(wanted_ && wanted_->Id() == event->Id());
     }
     ShowPart("history-caption", !historyItems_.empty());
     list.ScrollTo({});
 }
 
+void Screen::Want(Event event) {
+    wanted_ = std::move(event);
+    for (const auto& item : historyItems_) item->SetSelected(wanted_ && item->TextureEvent()->Id() == wanted_->Id());
+    UpdateUIStates();
+}
+
 // The last one that was asked for counts.
 Task<> Screen::SelectTexture(Event event) {
-    for (const auto& item : historyItems_) item->SetSelected(item->TextureEvent()->Id() == event->Id());
+    Want(event);
     const auto loaded = co_await AITextureClient::LoadTexture(event);
-    const Held texture = Held::FromManagedResource(loaded.Value().Get(), [](Texture* old) { Destroy(old); });
-    if (IsGone()) co_return;
+    if (IsGone() || wanted_ != event) co_return;
+    const auto& texture = loaded.Value();
     if (!texture) {
         Log::Warning("[AITextureGeneratorUI] Failed to load texture: " + ParseUtil::WhyFailed(loaded));
-        co_return;
+        co_return Want(selectedEvent_);
     }
     Preview(texture.Resource());
     Part("preview").Inline().BackgroundImage(doc::Picture(texture.Resource()));
@@ -153,7 +160,7 @@ Task<> Screen::SelectTexture(Event event) {
 }
 
 void Screen::OnAcceptButtonClick() {
-    if (!selectedTexture_ || isGenerating_) return;
+    if (!CanAccept()) return;
     isAccepted_ = true;
     SetResult(AITextureResult{true, selectedTexture_, selectedEvent_});
     Close();

@@ -44,6 +44,8 @@ private:
     engine::Task<> Generate(std::string prompt);
     engine::Task<> LoadHistory();
     engine::Task<> SelectTexture(Event);
+    void Want(Event);
+    bool CanAccept() const;
     void Preview(engine::Texture*) const;
 
     std::string tag_, maskId_;
@@ -51,6 +53,7 @@ private:
     std::vector<std::unique_ptr<TextureHistoryItem>> historyItems_;
     ResourceHandle<engine::Texture> selectedTexture_;
     Event selectedEvent_;
+    Event wanted_;  // another one than the selected, while it loads
     engine::Task<> loadingHistory_, selecting_;
     bool isGenerating_ = false, isAccepted_ = false;
 };

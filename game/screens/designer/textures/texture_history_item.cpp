@@ -23,9 +23,7 @@ struct TextureIcon final : IPreviewImageSource {
                                                    event->iconFile(), CloudFuncOptions::UseLocalCache, std::move(cancel));
     }
     static Task<Response<Image>> Whole(TextureHistoryItem::Event event) {
-        const auto loaded = co_await AITextureClient::LoadTexture(std::move(event));
-        if (!loaded.Success()) co_return loaded.Typeless();
-        co_return Image::FromManagedResource(loaded.Value().Get(), [](Texture* old) { Destroy(old); });
+        co_return co_await AITextureClient::LoadTexture(std::move(event));
     }
 };
 

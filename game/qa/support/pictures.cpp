@@ -1,0 +1,113 @@
+#include "game/qa/support/pictures.h"
+
+#include <map>
+
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "engine/render/texture.h"
+#include "engine/ui/doc/scroll_view.h"
+#include "game/framework/io/json.h"
+#include "game/framework/util/base64.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/screens/designer/references/picture_edits.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kLimit = 30, kAgainAfter = 20;         // seconds for a picture, and from a failure to the next try
+constexpr int kLargestSent = 2560, kLongestSide = 800;  // pixels
+constexpr int kAtATime = 3, kLookEveryMs = 200;
+
+class Picture {
+public:
+    Picture() = default;
+    Picture(const Picture&) = delete;
+    ~Picture() { Destroy(texture_.Get()); }
+
+    Texture* Get() const { return texture_.Get(); }
+    void Take(Image image) { texture_ = &TextureOf("support picture", std::move(image)); }
+    void Want(const std::string& url) {
+        if (!texture_ && loading_.Done() && Time::Real() >= next_) loading_ = Load(this, url);
+    }
+
+private:
+    static Task<> Load(Picture*, std::string url);  // ends with it
+
+    Ref<Texture> texture_;
+    double next_ = 0;
+    Task<> loading_;
+};
+
+Task<> Picture::Load(Picture* self, std::string url) {
+    static Gate few(kAtATime);
+    const Gate::Place place = co_await few.Enter();
+    auto result = co_await SnagwireHttp::Get(url, kLimit);
+    auto image = co_await Workers::Run([sent = result.ok ? std::move(result.body) : "{}"]() -> std::optional<Image> {
+        const auto file = FromBase64(Json::ParseObject(sent).GetString("data"));
+        const auto whole = file ? ReadImage(*file, {.side = kLargestSent}) : std::nullopt;
+        if (!whole) return {};
+        return ScaledToFit(*whole, kLongestSide);
+    });
+    if (image) co_return self->Take(*std::move(image));
+    self->next_ = Time::Real() + kAgainAfter;
+    Log::Warning("[Snagwire.FeedbackBoard] image download failed: " + url);
+}
+
+std::shared_ptr<Picture> At(const std::string& url) {
+    static std::map<std::string, std::weak_ptr<Picture>> all;
+    std::erase_if(all, [](const auto& each) { return each.second.expired(); });
+    auto picture = all[url].lock();
+    if (!picture) all[url] = picture = std::make_shared<Picture>();
+    return picture;
+}
+
+bool IsInView(const doc::Element& element) {
+    const Rect place = element.World();
+    if (!(place.width > 0)) return false;  // it has no place yet
+    for (doc::Element* above = element.Parent(); above; above = above->Parent()) {
+        if (above->Has("hidden")) return false;
+        if (auto* const list = dynamic_cast<doc::ScrollView*>(above); list && !list->Viewport().World().Overlaps(place))
+            return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+void ShowSupportPicture(doc::Image& image, const std::string& url) {
+    const auto picture = At(url);
+    image.data = picture;  // for as long as the element is there
+    const auto show = [at = &image, own = picture.get()] {
+        if (own->Get()) at->Set(doc::Picture(own->Get()));
+        return bool(own->Get());
+    };
+    if (show()) return;
+    const auto timer = std::make_shared<doc::Timer>();
+    *timer = image.Every(
+        kLookEveryMs,
+        [at = &image, own = picture.get(), url, show, timer] {
+            if (show()) timer->Stop();
+            else if (IsInView(*at)) own->Want(url);
+        },
+        kLookEveryMs);
+}
+
+void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& urls) {
+    for (const std::string& url : urls) {
+        const auto image = parent.AddNew<doc::Image>();
+        image->Class("sent-picture");
+        ShowSupportPicture(*image, url);
+        image->Tap([at = image.get(), large = false]() mutable { at->Class("large", large = !large); });
+    }
+}
+
+std::shared_ptr<void> KeepSupportPicture(const std::string& url, const Image& image) {
+    const auto picture = At(url);
+    if (!picture->Get()) picture->Take(ScaledToFit(image, kLongestSide));
+    return picture;
+}
+
+}  // namespace game
