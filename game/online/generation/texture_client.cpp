@@ -79,7 +79,7 @@ Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
 
 Task<TextureResponse> Share(std::string id, Event event) {
     Known& one = known[id];
-    if (auto hold = one.hold.lock(); hold && one.texture)
+    if (auto hold = one.hold.lock(); hold.use_count() && one.texture)  // it points to nothing
         co_return ResourceHandle<Texture>(one.texture.Get(), std::move(hold));
     const bool isFirst = !one.loading;
     if (isFirst) one.loading.emplace();

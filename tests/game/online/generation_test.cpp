@@ -8,6 +8,7 @@
 #include "game/framework/cache/file_cache.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
+#include "game/online/generation/texture_client.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -109,6 +110,32 @@ TEST_F(GenerationTest, TrucksShareATextureUntilNobodyWearsIt) {
     TrimUnreferenced();
     Frame();
     EXPECT_FALSE(last);
+}
+
+TEST_F(GenerationTest, BlocksShareAnOrderedTextureAndItsOneLoad) {
+    const std::string event = R"({"objectId":"t1","className":"AITextureEvent",
+        "resultFile":{"__type":"File","name":"a.png","url":"https://backend.test/a.png"}})";
+    replies_ = {Says(event),
+                Says("", 404),
+                Says(event),
+                {.end = WebEnd::Ok, .status = 200, .body = WritePng(Image{8, 8, Format::Colour, Bytes(256)})}};
+    EXPECT_FALSE(Await(AITextureClient::LoadTexture("t1")).Success());
+    {
+        const auto first = AITextureClient::LoadTexture("t1"), second = AITextureClient::LoadTexture("t1");
+        RunUntil([&] { return first.Done() && second.Done(); });
+        EXPECT_EQ(requests_.size(), 4u);
+    }
+    Ref<Texture> shown;
+    {
+        const auto one = Await(AITextureClient::LoadTexture("t1")), other = Await(AITextureClient::LoadTexture("t1"));
+        shown = one.Value().Resource();
+        EXPECT_TRUE(shown);
+        EXPECT_EQ(shown.Get(), other.Value().Resource());
+    }
+    Frame();
+    EXPECT_FALSE(shown) << "nobody shows it any more";
+    EXPECT_EQ(requests_.size(), 4u);
+    FileCache::Release(CacheKeys::AiTex("t1"));
 }
 
 class LiveryDataTest : public GenerationTest {

@@ -3,6 +3,7 @@
 #include "game/online/levels/leagues/level_group_query.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/league_posts.h"
+#include "game/screens/leagues/level_group_detail_menu.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -114,6 +115,31 @@ TEST_F(LeagueTest, TheServiceOfStandingsFailsClearlyAndGetsNoTokenInTheOpen) {
         Await(FetchStandingsFromContainer(base, "x", {}));
         EXPECT_EQ(!HeaderOf(requests_.back().headers, "X-Parse-Session-Token").empty(), getsToken) << base;
     }
+}
+
+TEST_F(LeagueTest, AnOldLongDescriptionOutlivesOtherChanges) {
+    LogIn("anna");
+    const std::string story(300, 'x');
+    otherwise_ = Says(R"({"result":{"displayName":"Dusty Days","ownerName":"anna","gameModes":["RACE"],"revisions":[
+        {"__type":"Object","className":"Revision","objectId":"r","level":
+        {"__type":"Object","className":"PublishedLevel","objectId":"p","name":"Canyon"}}],"description":")" +
+                      story + "\"}}");
+    auto& menu = LevelGroupDetailMenu::Open(LevelGroupDetailMenu::Known("l", "Dusty Days"), true);
+    const auto save = [&](const char* field, const char* text) {
+        Run(1);
+        menu.Root()->Find<doc::TextField>(field)->Set(text);
+        requests_.clear();
+        menu.Root()->Find<doc::Button>("save-btn")->clicked.Raise();
+        Run(1);
+        Popups();
+        for (const WebRequest& request : requests_)
+            if (request.url.ends_with("SaveLevelGroup")) return std::string(AsText(request.body));
+        return std::string("nothing was saved");
+    };
+    EXPECT_TRUE(save("title-edit", "Dustier Days").contains(story));
+    EXPECT_TRUE(save("desc-edit", "Short").contains(R"("description":"Short")"));
+    menu.Close();
+    Run(1);
 }
 
 }  // namespace
