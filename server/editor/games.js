@@ -63,7 +63,10 @@ class Game {
 
     newsOf(id) {
         this.lastAsked = Date.now()
-        return this.asked.get(id) ?? (() => { throw refusal(404, 'The game knows nothing of this request any more.') })()
+        const news = this.asked.get(id)
+        if (!news) throw refusal(404, 'The game knows nothing of this request any more.')
+        if (!news.result && this.socket?.readyState !== 1) throw refusal(502, 'The game can\'t be reached.')
+        return news
     }
 
     setAttached(attached) {

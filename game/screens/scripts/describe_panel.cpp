@@ -75,9 +75,9 @@ bool AiDescribePanel::WireUI(doc::Element& root) {
     Tap("describe-kind-mode", [this] { describe_->Target("mode", ""), FocusPrompt(); });
     Tap("describe-send", [this] { Send(); });
     Tap("describe-skip", [this] {
-        lastSent_ = Prompt();
+        const std::string more = Prompt();
         SetPrompt("");
-        describe_->MakeNow(lastSent_);
+        describe_->MakeNow(more);
     });
     Tap("describe-look", [this] { SetLook(!look_), FocusPrompt(); });
     const auto prompt = root.Find<doc::TextField>("describe-prompt");
@@ -118,8 +118,9 @@ void AiDescribePanel::Redraw() {
     const std::optional<AiEntryInfo> entry = describe_->Entry();
     const bool busy = describe_->Busy(), asking = describe_->Asking(), isMode = describe_->Kind() == "mode";
     if (!busy) {
-        const bool failed = describe_->Notice() && describe_->Notice()->kind == AiNotice::Error;
-        if (std::exchange(worked_, false) && failed && Trim(Prompt()).empty()) SetPrompt(lastSent_);
+        // Also when it was stopped: then it says nothing.
+        const bool failed = describe_->Notice() ? describe_->Notice()->kind == AiNotice::Error : !asking;
+        if (std::exchange(worked_, false) && failed && Trim(Prompt()).empty()) SetPrompt(describe_->LastPrompt());
         if (const std::string more = describe_->TakePending(); !more.empty())
             SetPrompt(Trim(Prompt()).empty() ? more : Prompt() + "\n" + more);
     } else worked_ = true;
@@ -334,7 +335,6 @@ void AiDescribePanel::Send() {
     FlushValue();
     SetPrompt("");
     if (describe_->Busy()) return describe_->Queue(text, look_);
-    lastSent_ = text;
     if (describe_->Asking()) describe_->Continue(text);
     else describe_->Send(text, look_);
 }
@@ -342,7 +342,7 @@ void AiDescribePanel::Send() {
 void AiDescribePanel::ActOnNotice() {
     if (!describe_->Notice()) return;
     const AiNotice::Action action = describe_->Notice()->action;
-    if (action == AiNotice::TryAgain && Prompt() == lastSent_) SetPrompt("");
+    if (action == AiNotice::TryAgain && Prompt() == describe_->LastPrompt()) SetPrompt("");
     if (action == AiNotice::TryIt) Hide();  // or it would lie over the truck
     describe_->Act(action);
     if (action == AiNotice::TryIt && describe_->Notice()) Show();  // why it can't be driven

@@ -54,7 +54,6 @@ private:
     std::shared_ptr<AiDescribe> describe_;
     engine::Subscription changed_;
     bool playing_ = false, look_ = false, worked_ = false;
-    std::string lastSent_;
     std::pair<std::string, int> turnsShown_;  // of which entry, and its revision
     int questionsShown_ = 0;
     std::string quickFor_;  // whose settings are shown, and of which source

@@ -161,7 +161,10 @@ std::string ScriptIdeBridge::HostedError() {
 Task<AiResult> ScriptIdeBridge::RequestAi(AiRequest request, AiAssistant::Progress progress, Cancel cancel) {
     Start();
     if (!Running()) co_return AiResult::Failure(503, "ai_unavailable", "AI help isn't available in this game.");
-    co_return co_await Instance()->assistant_->RunAsync(std::move(request), std::move(progress), std::move(cancel));
+    ScriptIdeBridge& bridge = *Instance();
+    bridge.sync_->Sync();  // the assistant reads the files at once
+    if (bridge.level_->IsOpen()) bridge.sync_->BindMissing(bridge.level_->EntryIds());
+    co_return co_await bridge.assistant_->RunAsync(std::move(request), std::move(progress), std::move(cancel));
 }
 
 void ScriptIdeBridge::Describe(Type<ScriptIdeBridge>& t) { t.Name("ScriptIdeBridge").Base<Behaviour>(); }

@@ -11,11 +11,12 @@ constexpr const char* kNotLoggedIn = "NOT_LOGGED_IN";
 // What another thread will bring, or the cancel, or the clock.
 class Answer {
 public:
-    void End(Json result, std::exception_ptr failure) {
+    bool End(const Json& result, std::exception_ptr failure) {  // false: it is too late
         const std::scoped_lock hold(lock_);
-        if (std::exchange(there_, true)) return;
-        result_ = std::move(result), failure_ = std::move(failure);
+        if (std::exchange(there_, true)) return false;
+        result_ = result, failure_ = std::move(failure);
         changed_.notify_all();
+        return true;
     }
     Json Get() {
         std::unique_lock hold(lock_);
@@ -53,6 +54,10 @@ std::string TurnErrorOf(std::string_view code) {
 
 AiTurnResult Failed(std::string error) { return {.error = std::move(error)}; }
 
+void FinishBy(const CloudAiBackend::Call& call, const std::string& jobId, bool ok, const std::string& reason) {
+    call("ScriptAI_Finish", {{"jobId", jobId}, {"ok", ok}, {"reason", reason}}, {}, [](const Json&, std::exception_ptr) {});
+}
+
 }  // namespace
 
 std::string CloudAiBackend::CodeIn(std::string_view message) {
@@ -68,13 +73,15 @@ std::string CloudAiBackend::CodeIn(std::string_view message) {
 }
 
 CloudAiBackend::Reply CloudAiBackend::Try(const std::string& function, const Json::Map& parameters,
-                                          const engine::Cancel& cancel) const {
+                                          const engine::Cancel& cancel, const Unwanted& unwanted) const {
     Reply answer;
     try {
         const auto coming = std::make_shared<Answer>();
         const engine::OnCancel stop(cancel, [&] { coming->End({}, std::make_exception_ptr(engine::Cancelled())); });
-        call_(function, parameters, cancel,
-              [coming](Json result, std::exception_ptr failure) { coming->End(std::move(result), std::move(failure)); });
+        call_(function, parameters, unwanted ? engine::Cancel() : cancel,
+              [coming, unwanted](const Json& result, std::exception_ptr failure) {
+                  if (!coming->End(result, std::move(failure)) && unwanted && result.AsMap()) unwanted(*result.AsMap());
+              });
         const Json result = coming->Get();
         if (result.AsMap()) answer.result = *result.AsMap();
     } catch (const AiCloudException& error) {
@@ -83,14 +90,20 @@ CloudAiBackend::Reply CloudAiBackend::Try(const std::string& function, const Jso
     } catch (const std::exception& error) {
         answer = {.failed = true, .reached = false, .message = error.what()};
     }
-    if (cancel.Requested()) throw engine::Cancelled();
-    return answer;
+    if (!cancel.Requested()) return answer;
+    if (unwanted) unwanted(answer.result);
+    throw engine::Cancelled();
 }
 
 AiJobStart CloudAiBackend::Start(const AiJobRequest& request, const engine::Cancel& cancel) {
     Json::Map parameters{{"op", request.op}, {"ui", request.ui}};
     if (!request.kind.empty()) parameters.Set("kind", request.kind);
-    const Reply answer = Try("ScriptAI_Start", parameters, cancel);
+    // A job that nobody ends stays open for minutes, and a player has only a few.
+    const auto end = [call = call_](const Json::Map& started) {
+        const std::string id = started.GetString("jobId");
+        if (!id.empty()) FinishBy(call, id, false, "ai_cancelled");
+    };
+    const Reply answer = Try("ScriptAI_Start", parameters, cancel, end);
     if (!answer.reached) throw engine::Error(answer.message.empty() ? "ScriptAI_Start failed" : answer.message);
     if (answer.code == kNotLoggedIn) return {.error = "not_logged_in"};
     const std::string id = answer.result.GetString("jobId");
@@ -114,7 +127,7 @@ AiTurnResult CloudAiBackend::Turn(const std::string& jobId, const std::string& r
 }
 
 void CloudAiBackend::Finish(const std::string& jobId, bool ok, const std::string& reason) {
-    call_("ScriptAI_Finish", {{"jobId", jobId}, {"ok", ok}, {"reason", reason}}, {}, [](Json, std::exception_ptr) {});
+    FinishBy(call_, jobId, ok, reason);
 }
 
 }  // namespace game

@@ -37,7 +37,9 @@ private:
         bool failed = false, reached = true;  // by whatever we called
         std::string code{}, message{};
     };
-    Reply Try(const std::string& function, const Json::Map& parameters, const engine::Cancel&) const;
+    // With `unwanted` the call goes on when it is cancelled, and its result ends there.
+    using Unwanted = std::function<void(const Json::Map& result)>;
+    Reply Try(const std::string& function, const Json::Map& parameters, const engine::Cancel&, const Unwanted& = {}) const;
 
     const Call call_;
     const double pollSeconds_;

@@ -137,6 +137,7 @@ void SinglePass(AiRun& run) {
     const std::string& op = run.request.op;
     if (!Prepare(run, op != "create" && op != "style")) return;
     const Files given = GivenFiles(run);
+    if (op == "style" && given.empty()) throw AiStop(400, "bad_request", "This script shows nothing on the screen yet.");
     if (run.kit.level) {
         run.kit.level->FetchLevelSummary(run);
         run.kit.level->PrepareLevelFacts(run);

@@ -41,6 +41,8 @@ void AiDescribe::Stop() {
 }
 
 void AiDescribe::Target(std::string kind, std::string entryId) {
+    // Who opens it again to see how it goes finds it at work.
+    if (busy_ && entryId == entryId_ && (!entryId.empty() || kind == kind_)) return changed.Raise();
     kind_ = std::move(kind), entryId_ = std::move(entryId);
     if (const auto entry = Entry()) {
         kind_ = entry->kind;
@@ -51,6 +53,7 @@ void AiDescribe::Target(std::string kind, std::string entryId) {
     }
     ForgetQuestions();
     pending_.clear();
+    lastPrompt_.clear();
     notice_.reset();
     Refresh();
 }
@@ -90,7 +93,10 @@ void AiDescribe::Act(AiNotice::Action action) {
             if (repeats) running_ = RunAsync(*lastJob_);
             else Send(lastPrompt_, lastLook_);
             break;
-        case AiNotice::Fix: running_ = RunAsync({std::string(AiRouter::Fix)}); break;
+        case AiNotice::Fix:
+            lastPrompt_.clear();
+            running_ = RunAsync({std::string(AiRouter::Fix)});
+            break;
         case AiNotice::Tweak: running_ = RunAsync({std::string(AiRouter::Tweak), lastPrompt_}); break;
         case AiNotice::TryIt: {
             const auto refusal = entryId_.empty() ? std::nullopt : host_.StartTest(entryId_);
@@ -154,8 +160,9 @@ Task<> AiDescribe::AskAsync() {
                                                                   .answers = exchange_,
                                                                   .language = language});
     busy_ = false;
-    if (!answer || answer->error == "offline") {
-        if (answer) ShowFailure(*answer);
+    const bool hasLeft = round_ == 0;  // for another script
+    if (!answer || hasLeft || answer->error == "offline") {
+        if (answer && !hasLeft) Show(NoticeOf(*answer));
         ForgetQuestions();
     } else if (!answer->ok || answer->ready || answer->questions.empty()) {
         co_await MakeAsync();  // whoever can't ask may still be able to write
@@ -196,16 +203,18 @@ void AiDescribe::ForgetQuestions() {
 // ---- Requests
 
 Task<> AiDescribe::RunAsync(Job job) {
+    const std::optional<AiEntryInfo> entry = Entry();
+    job.entryId = entryId_, job.kind = entry ? entry->kind : kind_, job.path = entry ? entry->path : "";
     lastJob_ = job;
     Begin("connecting");
     std::optional<AiResult> result;
-    if (job.op == AiRouter::Create || Entry()) result = co_await RequestAsync(BuildRequest(job));
+    if (job.op == AiRouter::Create || entry) result = co_await RequestAsync(BuildRequest(job));
     try {
         if (result && result->ok) Apply(job, *result);
     } catch (const std::exception& error) {
         result = Unexpected(error);
     }
-    if (result && !result->ok) ShowFailure(*result);
+    if (result && !result->ok && result->error != "ai_cancelled") Tell(job, NoticeOf(*result));
     busy_ = false;
     const bool endedWell =
         result && result->ok && (!notice_ || (notice_->kind != AiNotice::Error && notice_->action != AiNotice::Tweak));
@@ -236,7 +245,8 @@ Task<std::optional<AiResult>> AiDescribe::RequestAsync(AiRequest request) {
 AiRequest AiDescribe::BuildRequest(const Job& job) const {
     const std::optional<AiEntryInfo> entry = Entry();
     const bool makesUi = job.op == AiRouter::Create || job.op == AiRouter::Tweak;
-    AiRequest request{.op = job.op, .kind = kind_, .prompt = WithChoices(job.prompt, job.answers), .ui = makesUi};
+    AiRequest request{
+        .op = job.op, .kind = kind_, .prompt = WithChoices(job.prompt, job.answers), .ui = makesUi, .notes = ""};
     if (makesUi || job.op == AiRouter::Style) request.deviceJson = host_.DeviceJson();
     if (!entry || job.op == AiRouter::Create) return request;
     request.kind = entry->kind;
@@ -295,7 +305,16 @@ void AiDescribe::ShowStage(std::string_view stage) {
     changed.Raise();
 }
 
-void AiDescribe::ShowFailure(const AiResult& result) {
+// To a player who has turned to another script only what went wrong.
+void AiDescribe::Tell(const Job& job, AiNotice notice) {
+    if (!IsAbout(job)) {
+        if (notice.kind != AiNotice::Error) return;
+        notice.action = AiNotice::None;
+    }
+    Show(std::move(notice));
+}
+
+AiNotice AiDescribe::NoticeOf(const AiResult& result) const {
     struct Failure {
         std::string_view code;
         LanguageKey text;
@@ -321,10 +340,10 @@ void AiDescribe::ShowFailure(const AiResult& result) {
          AiNotice::TryAgain},
         {"", {"ai_describe_err_failed", "Something went wrong. Try again."}, AiNotice::TryAgain},
     };
-    if (result.error == "ai_cancelled") return;
+    if (result.error == "bad_request") return {AiNotice::Error, LanguageKey::Raw(result.message)};
     const auto* failure = std::ranges::find(failures, result.error, &Failure::code);
     if (failure == std::end(failures)) failure--;
-    Show({AiNotice::Error, failure->text, failure->action});
+    return {AiNotice::Error, failure->text, failure->action};
 }
 
 }  // namespace game

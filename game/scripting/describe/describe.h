@@ -30,7 +30,7 @@ public:
     explicit AiDescribe(IAiDescribeHost& host) : host_(host) {}  // which calls Stop before it goes
     void Stop();
 
-    // About a new script of that kind ("mode" or "mod"), or about one of the level.
+    // About a new script of that kind ("mode" or "mod"), or about one of the level. What runs goes on with its own.
     void Target(std::string kind, std::string entryId);
     void Refresh();  // the level plays, or has stopped a script
 
@@ -44,6 +44,7 @@ public:
     void Choose(const std::string& question, std::string_view answer);  // "": none
     void Queue(const std::string& prompt, bool look);                   // sent after what runs now, if that ends well
     std::string TakePending();
+    const std::string& LastPrompt() const { return lastPrompt_; }  // "": since the last Target there was none
 
     bool Undo(int turn);
     bool Redo(int turn);
@@ -78,6 +79,7 @@ private:
     struct Job {
         std::string op, prompt{};
         Answers answers{};
+        std::string entryId{}, kind{}, path{};  // of its script when it was sent
     };
 
     engine::Task<> StartAsync(std::string prompt, bool look);
@@ -88,8 +90,10 @@ private:
     AiRequest BuildRequest(const Job&) const;
     void Begin(std::string_view stage);
     void ShowStage(std::string_view stage);
-    void ShowFailure(const AiResult&);
+    AiNotice NoticeOf(const AiResult&) const;
     void Show(AiNotice notice) { notice_ = std::move(notice); }
+    void Tell(const Job&, AiNotice);
+    bool IsAbout(const Job& job) const { return job.entryId == entryId_ && job.kind == kind_; }
     void ForgetQuestions();
     void CollectAnswers(std::string_view message);
 

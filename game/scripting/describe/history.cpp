@@ -44,10 +44,11 @@ bool AiTurnHistory::CanRedo(int id) const {
     return &*first == turn;
 }
 
-void AiTurnHistory::MarkUndone(int id, bool undone) {
+void AiTurnHistory::MarkUndone(int id, bool undone, std::optional<AiSnapshot> until) {
     const auto turn = std::ranges::find(turns_, id, &AiTurn::id);
     if (turn == turns_.end()) return;
     turn->undone = undone;
+    if (std::optional<AiSnapshot>& kept = undone ? turn->after : turn->before; kept && until) kept = std::move(until);
     revision_++;
 }
 

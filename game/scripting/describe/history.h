@@ -26,7 +26,8 @@ public:
     int Push(AiTurn);
     bool CanUndo(int id) const;
     bool CanRedo(int id) const;
-    void MarkUndone(int id, bool undone);
+    // With what the script held until then: the player may have written on, and gets that back.
+    void MarkUndone(int id, bool undone, std::optional<AiSnapshot> until);
     void Rename(std::string_view oldEntryId, const std::string& newEntryId);
 
     int Revision() const { return revision_; }  // grows with each change

@@ -1,5 +1,7 @@
 #include "game/scripting/describe/notes.h"
 
+#include <ranges>
+
 #include "game/framework/util/trim.h"
 #include "game/scripting/assistant/text.h"
 
@@ -47,6 +49,7 @@ std::vector<AiRecent> RecentOf(const TextMap& files) {
             recent.push_back({std::string(line.substr(3, end - 3)), std::string(Trim(line.substr(end + 1))), ""});
         else if (line.starts_with(kArrow) && !recent.empty()) recent.back().summary = Trim(line.substr(kArrow.size()));
     }
+    if (recent.size() > kKept) recent.erase(recent.begin(), recent.end() - kKept);  // players write in it, too
     return recent;
 }
 
@@ -56,13 +59,19 @@ TextMap With(TextMap files, const std::optional<std::string>& notes, const AiRec
     std::string text = notes ? std::string(Trim(std::string_view(*notes).substr(0, HeadingAt(*notes)))) : Of(files);
     if (!text.empty()) text += "\n\n";
     text += std::string(kHeading) + "\n";
-    for (std::size_t i = recent.size() > kKept ? recent.size() - kKept : 0; i < recent.size(); i++) {
-        const AiRecent& each = recent[i];
+    for (const AiRecent& each : recent | std::views::drop(recent.size() > kKept ? 1 : 0)) {
         text += "- [" + each.op + "] " + Squashed(each.prompt, kMaxPrompt) + "\n";
         if (const std::string summary = Squashed(each.summary, kMaxSummary); !summary.empty())
             text += "  " + std::string(kArrow) + " " + summary + "\n";
     }
     files.insert_or_assign(std::string(kFile), std::move(text));
+    return files;
+}
+
+TextMap WithoutRecent(TextMap files) {
+    const auto file = files.find(kFile);
+    if (file == files.end()) return files;
+    file->second = Of(files) + "\n";
     return files;
 }
 

@@ -12,5 +12,6 @@ inline constexpr std::string_view kFile = "ai.md";
 std::string Of(const TextMap& files);
 std::vector<AiRecent> RecentOf(const TextMap& files);                                          // the oldest first
 TextMap With(TextMap files, const std::optional<std::string>& notes, const AiRecent& latest);  // none: they stay
+TextMap WithoutRecent(TextMap files);  // for others to see: the requests are as the player typed them
 
 }  // namespace game::AiNotes

@@ -58,7 +58,8 @@ std::string SummaryOr(const std::string& summary, std::string otherwise) {
 
 void AiDescribe::Apply(const Job& job, const AiResult& result) {
     if (job.op == AiRouter::Create) return AddEntry(job, result);
-    const std::optional<AiEntryInfo> entry = Entry();  // as it is now: the player may have changed it meanwhile
+    // As it is now: the player may have changed it meanwhile.
+    const std::optional<AiEntryInfo> entry = host_.Entry(job.entryId);
     if (!entry) return;
     if (job.op == AiRouter::Adjust) ApplyValues(job, *entry, result);
     else ApplyFiles(job, *entry, result);
@@ -66,17 +67,19 @@ void AiDescribe::Apply(const Job& job, const AiResult& result) {
 
 void AiDescribe::ApplyFiles(const Job& job, const AiEntryInfo& entry, const AiResult& result) {
     AiSnapshot after = AiSnapshot::Of(entry);
-    for (const AiEdit& edit : result.edits) {
-        if (AiText::Lowered(edit.path) == AiText::Lowered(entry.path)) after.source = edit.code;
-        else if (const std::string file = ModWorkspacePaths::EntryFile(entry.path, edit.path); !file.empty())
-            after.files[file] = edit.code;
+    bool fits = false;
+    for (const AiEdit& edit : result.edits) {  // by the path that was sent: it may have another name by now
+        if (AiText::Lowered(edit.path) == AiText::Lowered(job.path)) after.source = edit.code, fits = true;
+        else if (const std::string file = ModWorkspacePaths::EntryFile(job.path, edit.path); !file.empty())
+            after.files[file] = edit.code, fits = true;
     }
+    if (!fits) return Tell(job, {AiNotice::Error, kNotApplied});
     const std::string summary = SummaryOr(result.summary, Words(kChanged));
     after.files = AiNotes::With(std::move(after.files), result.notes, {job.op, job.prompt, summary});
     if (!Record(job, entry, std::move(after), summary)) return;
     const bool restarts = host_.Testing() && entry.kind == "mode" && job.op != AiRouter::Style;
-    Show({AiNotice::Success,
-          restarts ? LanguageKey("ai_describe_updated_restart", "Restarting the round with your change…") : kUpdated});
+    Tell(job, {AiNotice::Success,
+               restarts ? LanguageKey("ai_describe_updated_restart", "Restarting the round with your change…") : kUpdated});
 }
 
 void AiDescribe::ApplyValues(const Job& job, const AiEntryInfo& entry, const AiResult& result) {
@@ -95,19 +98,19 @@ void AiDescribe::ApplyValues(const Job& job, const AiEntryInfo& entry, const AiR
     }
     if (changes.empty()) {
         if (result.needsCode)
-            Show({AiNotice::Info, {"ai_describe_needs_code", "That needs a bigger change"}, AiNotice::Tweak});
-        else Show({AiNotice::Info, kChanged});
+            Tell(job, {AiNotice::Info, {"ai_describe_needs_code", "That needs a bigger change"}, AiNotice::Tweak});
+        else Tell(job, {AiNotice::Info, kChanged});
         return;
     }
     after.files = AiNotes::With(std::move(after.files), result.notes, {job.op, job.prompt, changes});
-    if (Record(job, entry, std::move(after), changes)) Show({AiNotice::Success, kUpdated});
+    if (Record(job, entry, std::move(after), changes)) Tell(job, {AiNotice::Success, kUpdated});
 }
 
 void AiDescribe::AddEntry(const Job& job, const AiResult& result) {
     const auto script = std::ranges::find_if(result.edits, IsScript);
-    if (script == result.edits.end()) return Show({AiNotice::Error, kFailed, AiNotice::TryAgain});
+    if (script == result.edits.end()) return Tell(job, {AiNotice::Error, kFailed, AiNotice::TryAgain});
 
-    AiSnapshot made{kind_, NameFrom(script->path), script->code};
+    AiSnapshot made{job.kind, NameFrom(script->path), script->code};
     for (const AiEdit& edit : result.edits)
         if (const std::string file = ModWorkspacePaths::EntryFile(script->path, edit.path); !file.empty())
             made.files[file] = edit.code;
@@ -118,22 +121,23 @@ void AiDescribe::AddEntry(const Job& job, const AiResult& result) {
 
     const bool wasTesting = host_.Testing();
     const std::string id = host_.Add(made);
-    if (id.empty()) return Show({AiNotice::Error, kNotApplied});
-    entryId_ = id;
-    const std::optional<AiEntryInfo> entry = Entry();
+    if (id.empty()) return Tell(job, {AiNotice::Error, kNotApplied});
+    Job added = job;
+    if (IsAbout(job)) added.entryId = entryId_ = id;
+    const std::optional<AiEntryInfo> entry = host_.Entry(id);
     history_.Push({.entryId = id,
                    .op = job.op,
                    .prompt = job.prompt,
                    .summary = summary,
                    .choices = job.answers,
                    .after = entry ? AiSnapshot::Of(*entry) : made});
-    if (wasTesting) Show({AiNotice::Success, {"ai_describe_added_restart", "Restarting with your mod…"}});
-    else Show({AiNotice::Success, {"ai_describe_added", "Added to your level."}, AiNotice::TryIt});
+    if (wasTesting) Tell(added, {AiNotice::Success, {"ai_describe_added_restart", "Restarting with your mod…"}});
+    else Tell(added, {AiNotice::Success, {"ai_describe_added", "Added to your level."}, AiNotice::TryIt});
 }
 
 bool AiDescribe::Record(const Job& job, const AiEntryInfo& before, AiSnapshot after, const std::string& summary) {
     const std::string id = host_.Apply(before.id, after);
-    if (id.empty()) return Show({AiNotice::Error, kNotApplied}), false;
+    if (id.empty()) return Tell(job, {AiNotice::Error, kNotApplied}), false;
     Follow(before.id, id);
     history_.Push({.entryId = id,
                    .op = job.op,
@@ -162,6 +166,7 @@ bool AiDescribe::Redo(int turn) {
 
 bool AiDescribe::ApplyTurn(int id, bool undo) {
     const AiTurn turn = *history_.Find(id);
+    const std::optional<AiEntryInfo> before = host_.Entry(turn.entryId);
     if (const std::optional<AiSnapshot>& wanted = undo ? turn.before : turn.after) {
         const std::string now = host_.Apply(turn.entryId, *wanted);
         if (now.empty()) {
@@ -171,7 +176,7 @@ bool AiDescribe::ApplyTurn(int id, bool undo) {
         }
         Follow(turn.entryId, now);
     } else host_.Remove(turn.entryId);  // it began with this turn
-    history_.MarkUndone(id, undo);
+    history_.MarkUndone(id, undo, before ? std::optional(AiSnapshot::Of(*before)) : std::nullopt);
     return true;
 }
 

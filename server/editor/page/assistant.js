@@ -8,6 +8,7 @@ import { markdown } from './reference.js'
 const BLANK = { mode: 'Blank', mod: 'Mods/Blank' }
 const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
 const nameOf = path => path.split('/').pop().replace(/\.cs$/i, '').replaceAll('_', ' ').replace(/([a-z0-9])([A-Z])/g, '$1 $2').trim() || 'AI'
+const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')  // randomUUID needs TLS
 const isScript = path => /\.cs$/i.test(path)
 
 // What can be asked for, with `entry` open or none.
@@ -25,13 +26,14 @@ function offers(entry, hasErrors) {
     ].filter(Boolean)
 }
 
-// `editor` gives the text and the errors of an open file, and puts a new text into one.
+// `editor` gives the text and the errors of an open file, and puts a new text into one: false, if it could not be saved.
 export function assistantPanel(editor, actions) {
     const kinds = el('div.offers', { role: 'radiogroup' }), steps = el('ul.steps'), answer = el('div.answer')
     const words = el('textarea', { rows: 5, maxLength: 4000, 'aria-label': 'What you want' })
     const screen = el('input', { type: 'checkbox' }), withScreen = el('label.screen', screen, 'with something on the screen')
     const send = el('button.primary', { onclick: () => ask() }), stop = el('button', { hidden: true }, 'Cancel')
     const earlier = new Map()  // by script: what was asked for before
+    const taken = new WeakMap()  // by the files of an answer: the script that was made for them
     let entry = null, chosen = null, wanted = null, busy = false  // wanted: what the author has clicked
 
     const choose = offer => {
@@ -64,24 +66,35 @@ export function assistantPanel(editor, actions) {
 
     // Gives the answer, and shows meanwhile what is done.
     async function run(request) {
-        const id = crypto.randomUUID(), where = `/api/ai?requestId=${id}`
-        stop.onclick = () => remove(where).catch(() => {})
+        const id = newId(), where = `/api/ai?requestId=${id}`
+        const stopped = new Promise(resolve => {
+            stop.onclick = () => {
+                remove(where).catch(() => {})  // there may be no game any more
+                resolve({ ok: false, error: 'ai_cancelled', message: 'The request was cancelled.' })
+            }
+        })
         answer.replaceChildren()
         steps.replaceChildren(el('li', 'Asking…'))
         setBusy(true)
+        const ended = new AbortController()
         try {
-            await post('/api/ai', { ...request, requestId: id })
-            for (;;) {
-                const news = await get(where).catch(error => { if (error.status === 404 || error.status === 401) throw error })
-                if (news?.steps.length) steps.replaceChildren(...news.steps.slice(-6).map(step => el('li', step.text)))
-                if (news?.result) return news.result
-                await pause(700)
-            }
+            return await Promise.race([stopped, answerTo({ ...request, requestId: id }, where, ended.signal)])
         } catch (error) {
-            return { ok: false, message: error.body?.message ?? error.message }
+            return error.body?.message ? error.body : { ok: false, error: 'offline', message: error.message }
         } finally {
+            ended.abort()
             steps.replaceChildren()
             setBusy(false)
+        }
+    }
+
+    async function answerTo(request, where, ended) {
+        await post('/api/ai', request)
+        while (!ended.aborted) {
+            const news = await get(where).catch(error => { if (error.status === 404 || error.status === 401) throw error })
+            if (news?.steps.length && !ended.aborted) steps.replaceChildren(...news.steps.slice(-6).map(step => el('li', step.text)))
+            if (news?.result) return news.result
+            await pause(700)
         }
     }
 
@@ -91,8 +104,8 @@ export function assistantPanel(editor, actions) {
         if (!offer.free && !words.value.trim()) return words.focus()
         const request = requestOf(offer), plain = request.prompt, answers = []
         for (let round = 1, last = offer.op !== 'create'; !last; round++) {
-            const asked = await run({ op: 'clarify', kind: request.kind, prompt: plain, round, language: navigator.language, answers })
-            if (!asked.ok) return tell(asked)
+            const asked = await run({ op: 'clarify', kind: request.kind, prompt: plain, round, language: navigator.language.split('-')[0], answers })
+            if (['offline', 'ai_cancelled'].includes(asked.error)) return tell(asked)  // who can't ask may still write
             if (asked.questions) answers.push(...await answersTo(asked.questions))
             last = !asked.questions || asked.final
         }
@@ -142,21 +155,26 @@ export function assistantPanel(editor, actions) {
     async function takeNew({ edits }, kind) {
         const script = edits.find(edit => isScript(edit.path))
         if (!script) throw new Error('There is no script in it.')
-        const made = await change({ action: 'create', kind, name: nameOf(script.path), template: BLANK[kind] })
-        if (!made) return null
-        await loadLevel()
-        const entry = entries().find(each => each.path === made.path), from = script.path.replace(/\.cs$/i, '/')
+        const find = () => loadLevel().then(() => entries().find(each => each.path === taken.get(edits)))
+        let entry = await find()  // from the last time, when its files could not be written
+        if (!entry) {
+            const made = await change({ action: 'create', kind, name: nameOf(script.path), template: BLANK[kind] })
+            if (!made) return null
+            taken.set(edits, made.path)
+            entry = await find()
+        }
+        const from = script.path.replace(/\.cs$/i, '/')
         for (const edit of edits)
             if (edit !== script && edit.path.startsWith(from)) await file.write(folderOf(entry) + edit.path.slice(from.length), edit.code)
-        await file.write(made.path, script.code)
+        await file.write(entry.path, script.code)
         // As the game does it. During a test the level's settings are locked, and it stays alone.
         if (kind === 'mode') await post('/api/entry', { action: 'set', id: entry.id, field: 'aiTrucks', value: 3 })
-        await actions.created(made.path)
-        return made.path
+        await actions.created(entry.path)
+        return entry.path
     }
 
     async function takeChange({ edits }) {
-        for (const edit of edits) await editor.put(edit.path, edit.code)
+        for (const edit of edits) if (!await editor.put(edit.path, edit.code)) return null
         return edits[0].path
     }
 

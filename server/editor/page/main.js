@@ -84,7 +84,7 @@ const assistant = assistantPanel({
         if (!files.has(path)) return file.write(path, text)
         await open(path)
         view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text } })  // Ctrl+Z takes it back
-        await save(path)
+        return save(path)
     },
 }, actions)
 

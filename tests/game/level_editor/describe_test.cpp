@@ -1,8 +1,10 @@
+#include "engine/ui/doc/controls.h"
 #include "game/modes/editor/describe/describe_host.h"
 #include "game/modes/editor/describe/level.h"
 #include "game/modes/editor/describe/level_lookups.h"
 #include "game/modes/editor/describe/level_routes.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/screens/scripts/describe_panel.h"
 #include "game/scripting/assistant/kit.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
@@ -104,6 +106,56 @@ TEST_F(DescribeLevelTest, WhatIsMadeBecomesOneUndoStep) {
     EXPECT_FALSE(host.Entry(id));
     EXPECT_NE(host.Apply(id, {.kind = "mod", .name = "Again"}), id);  // it comes back under another id
     EXPECT_EQ(Data().Mods().at(0)->name, "Again");
+}
+
+// The slider's value waits a moment, in which the level may go.
+TEST_F(DescribeLevelTest, ClosesWhileASettingMoves) {
+    KrbAiDescribe& host = Data().GetObject().Add<KrbAiDescribe>();
+    const std::string id = host.Add({.kind = "mode", .name = "Duel", .source = "public int Laps = 3; // 1..9"});
+    KrbAiDescribe::Open(Data(), "mode", id);
+    const AiDescribePanel* panel = nullptr;
+    for (int frame = 0; frame < 300 && !panel; frame++) Frame(), panel = UXMLDialog::FindOpen<AiDescribePanel>();
+    ASSERT_TRUE(panel);
+    const auto sliders = panel->Root()->FindAll<doc::IntegerSlider>();
+    ASSERT_EQ(sliders.size(), 1u);
+    sliders[0]->Set(5);
+    DestroyNow(&Data().GetObject());
+    Frame();
+    EXPECT_FALSE(Find::First<AiDescribePanel>(Inactive::Include));
+}
+
+TEST_F(DescribeLevelTest, AnIdeaThatWasStoppedComesBack) {
+    struct Host final : IAiDescribeHost, std::enable_shared_from_this<Host> {  // works until it is stopped
+        Task<AiResult> RequestAsync(AiRequest request, Progress, Cancel cancel) override {
+            if (request.op == "clarify" && request.round == 1)
+                co_return AiResult{.ok = true, .questions = {{"a", "How long?"}}};
+            co_await Until([cancel] { return cancel.Requested(); });
+            throw Cancelled();
+        }
+        std::string DeviceJson() override { return "{}"; }
+        std::optional<AiEntryInfo> Entry(const std::string&) override { return std::nullopt; }
+        std::string Add(const AiSnapshot&) override { return ""; }
+        std::string Apply(const std::string&, const AiSnapshot&) override { return ""; }
+        void Remove(const std::string&) override {}
+        bool Testing() override { return false; }
+        std::optional<std::string> StartTest(const std::string&) override { return std::nullopt; }
+    };
+    const auto host = std::make_shared<Host>();
+    const auto talk = std::make_shared<AiDescribe>(*host);
+    AiDescribePanel& panel = AiDescribePanel::Create(talk);
+    for (int frame = 0; frame < 300 && !panel.IsWired(); frame++) Frame();
+    const auto prompt = panel.Root()->Find<doc::TextField>("describe-prompt");
+    prompt->Set("A duel");
+    Press("describe-send");
+    EXPECT_EQ(prompt->Value(), "");
+    EXPECT_TRUE(talk->Asking());
+    Press("describe-send");
+    EXPECT_TRUE(talk->Busy());
+    Press("describe-stop");
+    for (int frame = 0; frame < 300 && talk->Busy(); frame++) Frame();
+    EXPECT_EQ(prompt->Value(), "A duel");
+    talk->Stop();
+    DestroyNow(&panel.GetObject());
 }
 
 }  // namespace

@@ -312,5 +312,23 @@ TEST(AssistantBackend, AsksUntilATurnIsDone) {
     EXPECT_THROW(backend.Start({}, {}), engine::Error);
 }
 
+TEST(AssistantBackend, AJobThatBeginsTooLateIsEnded) {
+    for (const bool isLate : {true, false}) {
+        engine::CancelSource stop;
+        std::string ended;
+        CloudAiBackend::Done begun;
+        const Json job(Json::Map{{"jobId", "j"}});
+        CloudAiBackend backend(
+            [&](const std::string& function, const Json::Map& given, const Cancel&, CloudAiBackend::Done done) {
+                if (function == "ScriptAI_Finish") ended += given.GetString("jobId");
+                else if (isLate) begun = std::move(done), stop.Request();
+                else done(job, {}), stop.Request();
+            });
+        EXPECT_THROW(backend.Start({}, stop.Token()), engine::Cancelled);
+        if (isLate) begun(job, {});
+        EXPECT_EQ(ended, "j");
+    }
+}
+
 }  // namespace
 }  // namespace game::Tests

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/framework/localization/language.h"
 #include "game/scripting/describe/describe.h"
 #include "game/scripting/describe/notes.h"
 #include "game/scripting/describe/router.h"
@@ -179,6 +180,77 @@ TEST_F(DescribeTest, KeepsWhatThePlayerDoesMeanwhile) {
     EXPECT_EQ(talk->TakePending(), "Thirteen");  // back to the player
 }
 
+TEST_F(DescribeTest, AnAnswerIsForTheScriptThatWasAskedAbout) {
+    Make();
+    const std::string first = talk->EntryId();
+    host.entries["other"] = {.id = "other", .kind = "mod", .path = "Level/Mods/other.cs", .properties = host.settings};
+    const auto answerAfter = [&](std::deque<AiResult> answers, std::string_view prompt,
+                                 const std::function<void()>& meanwhile) {
+        host.holds.emplace();
+        host.answers = std::move(answers);
+        talk->Send(std::string(prompt), false);
+        meanwhile();
+        host.holds->TrySet();
+        EXPECT_FALSE(talk->Busy());
+    };
+    const auto lookAtOther = [&] { talk->Target("mod", "other"); };
+
+    answerAfter({{.ok = true, .set = {{"Goal", 9}}}}, "Nine", lookAtOther);
+    EXPECT_EQ(host.entries[first].values.at("Goal"), "9");
+    EXPECT_TRUE(Entry().values.empty());
+    EXPECT_FALSE(talk->Notice());
+    EXPECT_EQ(talk->LastPrompt(), "");
+
+    talk->Target("mode", first);
+    answerAfter({AiResult::Failure(0, "offline", "")}, "Ten", lookAtOther);
+    EXPECT_EQ(talk->Notice()->action, AiNotice::None);  // it would try again on the other one
+
+    const AiResult asks{.ok = true, .questions = {{"a", "How high?", {"Low"}}}};
+    talk->Target("mode", "");
+    answerAfter({asks}, "A duel", lookAtOther);
+    EXPECT_FALSE(talk->Asking());
+    talk->Target("mode", "");
+    answerAfter({asks}, "A duel", [&] { talk->Target("mode", ""); });  // opened again to see how it goes
+    EXPECT_TRUE(talk->Asking());
+    host.holds.emplace();
+    host.answers = {Made()};
+    talk->MakeNow("");
+    lookAtOther();
+    host.holds->TrySet();
+    EXPECT_EQ(talk->EntryId(), "other");
+    EXPECT_EQ(host.entries.at("e2").kind, "mode");
+}
+
+TEST_F(DescribeTest, ChangesFindAScriptThatWasRenamed) {
+    Make();
+    const std::string path = Entry().path;
+    host.entries.at(talk->EntryId()).properties.clear();  // then it has to be written anew
+    host.holds.emplace();
+    host.answers = {{.ok = true, .edits = {{.path = path, .code = "int b;"}}}};
+    talk->Send("Another rule", false);
+    host.entries.at(talk->EntryId()).path = "Level/Mods/duel.cs";
+    host.holds->TrySet();
+    EXPECT_EQ(Entry().source, "int b;");
+    host.answers = {{.ok = true, .edits = {{.path = "Level/Mods/elsewhere.cs", .code = "int c;"}}}};
+    talk->Send("Another rule", false);
+    EXPECT_EQ(Notice(), "That change couldn't go into your level.");
+    EXPECT_EQ(Turns().size(), 2u);
+    host.answers = {AiResult::Failure(400, "bad_request", "code is too long")};
+    talk->Send("Another rule", false);
+    EXPECT_EQ(Language::GetTranslation(talk->Notice()->text), "code is too long");
+    EXPECT_EQ(talk->Notice()->action, AiNotice::None);
+}
+
+TEST_F(DescribeTest, RedoBringsBackWhatWasTypedSince) {
+    Make();
+    const int made = Turns().at(0).id;
+    host.entries.at(talk->EntryId()).source = "int mine;";
+    talk->Undo(made);
+    EXPECT_TRUE(host.entries.empty());
+    talk->Redo(made);
+    EXPECT_EQ(Entry().source, "int mine;");
+}
+
 TEST_F(DescribeTest, GoesOnWhereItsNotesEnd) {
     Make();
     TextMap files = Entry().files;
@@ -191,6 +263,10 @@ TEST_F(DescribeTest, GoesOnWhereItsNotesEnd) {
     EXPECT_EQ(recent[0].prompt, "Wish 3");
     EXPECT_EQ(recent[0].summary, "Done");
     EXPECT_EQ(recent[9].prompt, std::string(299, 'a') + "…");
+
+    EXPECT_EQ(AiNotes::WithoutRecent(files).at("ai.md"), "It bounces.\n");  // as others get it
+    files["ai.md"] += "- [tweak] By hand\n";
+    EXPECT_EQ(AiNotes::RecentOf(files).size(), 10u);
 
     host.entries["other"] = {.id = "other", .kind = "mode", .files = files};
     talk->Target("mod", "other");

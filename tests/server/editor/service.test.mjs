@@ -59,3 +59,14 @@ test('a game that says nonsense ends nothing, and a code pairs one page', async 
     assert.equal((await pair((await next).code)).status, 200)
     assert.ok(service.games.of(session))  // the first page stays paired
 })
+
+test('news of the assistant ends with the game, unless its answer is there', async () => {
+    const [known] = service.games.all.values()
+    known.take({ t: 'aiProgress', requestId: 'a', text: 'Thinking' })
+    assert.equal(known.newsOf('a').steps.length, 1)
+    known.take({ t: 'aiResult', requestId: 'b', ok: true })
+    game.terminate()
+    while (known.socket) await new Promise(resolve => setTimeout(resolve, 10))
+    assert.throws(() => known.newsOf('a'), { status: 502 })
+    assert.ok(known.newsOf('b').result.ok)
+})

@@ -46,8 +46,8 @@ void KrbAiDescribe::OnAwake() {
 }
 
 void KrbAiDescribe::OnDestroy() {
+    if (panel_) DestroyNow(&panel_->GetObject());  // it may hold a value that the level has not got yet
     describe_->Stop();
-    if (panel_) Destroy(&panel_->GetObject());
 }
 
 void KrbAiDescribe::OnPlayStateChanged(bool playing) {

@@ -13,6 +13,7 @@
 #include "game/run/scripts/mod_system.h"
 #include "game/screens/levels/community_modes/game_mode_upload_dialog.h"
 #include "game/screens/levels/level_details_display.h"
+#include "game/scripting/describe/notes.h"
 
 using namespace engine;
 
@@ -188,7 +189,7 @@ void ScriptedModeData::UploadSelected() {
     GameModeUploadDialog::Open({.name = entry->name,
                                 .source = entry->source,
                                 .scope = entry->scope,
-                                .files = entry->files,
+                                .files = AiNotes::WithoutRecent(entry->files),
                                 .settings = entry->Properties(context),
                                 .uploadedId = entry->ModeRefId(),
                                 .aiTrucks = entry->aiTrucks,
