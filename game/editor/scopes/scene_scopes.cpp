@@ -27,7 +27,9 @@ struct Looks {
     bool operator==(const Looks&) const = default;
 };
 std::map<TreeId, Looks> shown;        // what each tree looked like when it was last sent or received
+std::map<TreeId, Looks> shownBefore;  // the last changes were taken
 std::unordered_set<TreeId> arriving;  // half of their objects may be missing yet
+std::set<TreeId> putOff, passedOver;
 
 Looks LooksOf(const WorldTree& tree) {
     const Bytes bytes = ToBinary(*tree.objects);
@@ -122,7 +124,7 @@ Task<> Load(SavedEntityCollection some) {
 }  // namespace
 
 void MarkLoadedAsBaseContent() {
-    baseContent.clear(), basePositions.clear(), shown.clear(), arriving.clear();
+    baseContent.clear(), basePositions.clear(), shown.clear(), arriving.clear(), putOff.clear(), passedOver.clear();
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
@@ -153,9 +155,20 @@ WorldTrees TakeLocalChanges() {
     }
     for (const auto& [id, looks] : shown)
         if (!standing.contains(id)) changes.push_back({.id = id, .took = Missing(looks.objects, {})});
-    shown = std::move(now);
+    shownBefore = std::exchange(shown, std::move(now));
+    PutOff(isBuilding ? std::set<TreeId>() : putOff);  // nobody sends what was changed by driving
     return changes;
 }
+
+void PutOff(std::set<TreeId> changes) {
+    for (const TreeId id : changes) {
+        shown.erase(id);
+        if (const auto before = shownBefore.find(id); before != shownBefore.end()) shown.insert(*before);
+    }
+    putOff = std::move(changes);
+}
+
+std::set<TreeId> TakePassedOver() { return std::exchange(passedOver, {}); }
 
 Task<> Show(WorldTrees trees) {
     std::unordered_set<TreeId> wanted, changing;
@@ -164,7 +177,7 @@ Task<> Show(WorldTrees trees) {
     for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
     for (const TreeId id : wanted)
         if (isBuilding && (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])))
-            changing.insert(id);
+            changing.insert(id), passedOver.insert(id);
 
     const auto tops = FindTops();
     SavedEntityCollection some;

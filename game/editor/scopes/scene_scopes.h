@@ -17,7 +17,11 @@ void MarkLoadedAsBaseContent();  // before anything of the world is shown
 
 // Since the last call, by this player. What was deleted has no objects.
 WorldTrees TakeLocalChanges();
-engine::Task<> Show(WorldTrees);  // but those that this player is changing at the moment: his change follows
+void PutOff(
+    std::set<TreeId>);  // these of the last changes could not be sent: the next ones bring them again, from the beginning
+
+engine::Task<> Show(WorldTrees);    // but those that this player is changing at the moment: his change follows
+std::set<TreeId> TakePassedOver();  // those, since the last call. Show them again: he may have undone his change
 
 std::optional<engine::Vec3> WhereIs(const std::string& predefinedObjectId);  // or was, when the level was loaded
 

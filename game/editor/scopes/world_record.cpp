@@ -88,13 +88,15 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
         for (const TreeId id : present)
             if (!change.brought.contains(id) && treeOf_.contains(id) && TreeOf(id) != change.id) left.insert(id);
         // What others have put below it meanwhile stays where it is.
+        const bool isMoved = !change.objects && !change.took.contains(change.id);  // itself; some of what hung on it is gone
         if (const WorldTree* const known = Find(change.id); known && known->objects) {
             std::set<TreeId> heard(present.begin(), present.end());
             heard.insert(change.took.begin(), change.took.end());
-            heard.insert(change.id);
+            if (!isMoved) heard.insert(change.id);
             if (!std::ranges::all_of(known->Objects(), [&](TreeId id) { return heard.contains(id); }))
                 takeOut(change.id, heard);
         }
+        if (isMoved) continue;
         for (WorldTree& tree : left.empty() ? WorldTrees{change} : Without(change, left)) {
             std::map<TreeId, std::set<TreeId>> elsewhere;
             for (const TreeId id : tree.Objects())
@@ -172,7 +174,8 @@ static bool Fits(const PlotArea& plot, const WorldTree& tree, const WorldRecord:
     return true;
 }
 
-bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed, const WhereIs& whereIs) const {
+bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed, const WhereIs& whereIs,
+                            const WorldTrees& accepted) const {
     if (userId.empty()) return false;
     const WorldTree* const known = Find(changed.id);
     const std::vector<TreeId> objects = changed.Objects();
@@ -182,11 +185,18 @@ bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed,
         if (known && known->objects && ScopeOf(changed.id) != plot.id) continue;  // it is somebody else's
         const auto isHis = [&](TreeId object) { return !TreeOf(object) || ScopeOf(TreeOf(object)) == plot.id; };
         if (!Fits(plot, changed, whereIs) || !std::ranges::all_of(objects, isHis)) continue;
-        auto count = std::ssize(objects);
+        if (!changed.objects) return true;
+        std::set<TreeId> there = own, changing = {changed.id};
+        const auto add = [&](const WorldTree& tree) {
+            for (const TreeId object : tree.Objects()) there.insert(object);
+        };
+        for (const WorldTree& tree : accepted) {
+            changing.insert(tree.id);
+            if (tree.objects && plot.Contains(tree.Position())) add(tree);
+        }
         for (const auto& [id, scope] : scopes_)
-            if (scope == plot.id && id != changed.id)
-                count += std::ranges::count_if(trees_.at(id).Objects(), [&](TreeId other) { return !own.contains(other); });
-        if (count <= plot.maxObjects || !changed.objects) return true;
+            if (scope == plot.id && !changing.contains(id)) add(trees_.at(id));
+        if (std::ssize(there) <= plot.maxObjects) return true;
     }
     return false;
 }

@@ -31,6 +31,7 @@ public:
 
     const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // with those that were deleted
     const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
+    TreeId TreeOf(TreeId object) const;                                  // 0: it is gone, or nobody ever built it
     const std::vector<PlotArea>& Plots() const;                          // by id
 
     bool Apply(WorldTree);  // false: what is here is as new
@@ -42,7 +43,9 @@ public:
 
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;
-    bool MayChange(const std::string& userId, const WorldTree&, const WhereIs&) const;  // on his plots
+
+    // On his plots, along with those that were accepted before and are not in here yet.
+    bool MayChange(const std::string& userId, const WorldTree&, const WhereIs&, const WorldTrees& accepted = {}) const;
 
     // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.
     using Files = std::map<std::string, WorldTrees>;  // by scope
@@ -63,7 +66,6 @@ private:
 
     void Put(WorldTree);
     WorldTrees PartTwins();
-    TreeId TreeOf(TreeId object) const;  // 0: it is gone, or nobody ever built it
     void Arrange() const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
     std::set<TreeId> Leaving(const std::string& scope) const;

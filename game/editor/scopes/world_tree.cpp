@@ -126,6 +126,31 @@ WorldTrees Without(const WorldTree& tree, const std::set<TreeId>& gone) {
     return trees;
 }
 
+// ---- Changes
+
+WorldTrees TakeOut(WorldTrees& changes, const std::function<bool(const WorldTree&)>& isRefused) {
+    WorldTrees out;
+    std::set<TreeId> brought;
+    const auto gave = [&](const WorldTree& change) {
+        return std::ranges::any_of(change.took, [&](TreeId id) { return brought.contains(id); });
+    };
+    for (auto go = std::ranges::partition(changes, std::not_fn(isRefused)); !go.empty();
+         go = std::ranges::partition(changes, std::not_fn(gave))) {
+        for (const WorldTree& change : go) brought.insert(change.brought.begin(), change.brought.end());
+        std::ranges::move(go, std::back_inserter(out));
+        changes.erase(go.begin(), go.end());
+    }
+    return out;
+}
+
+WorldTrees WithoutMoves(WorldTrees changes) {
+    std::set<TreeId> brought;
+    for (const WorldTree& change : changes) brought.insert(change.brought.begin(), change.brought.end());
+    for (WorldTree& change : changes) std::erase_if(change.took, [&](TreeId id) { return brought.contains(id); });
+    std::erase_if(changes, [](const WorldTree& change) { return !change.objects && change.took.empty(); });
+    return changes;
+}
+
 // ---- As a level
 
 static std::vector<TreeId> ListOf(const std::set<TreeId>& ids) { return {ids.begin(), ids.end()}; }

@@ -42,6 +42,13 @@ WorldTrees Split(const SavedEntityCollection&);
 // has lost its last member goes, too.
 WorldTrees Without(const WorldTree&, const std::set<TreeId>& gone);
 
+// Takes out of the changes those that are refused, and with them all that gave something to one of these: without it, that would
+// be gone.
+WorldTrees TakeOut(WorldTrees& changes, const std::function<bool(const WorldTree&)>& isRefused);
+
+// Leaves out what went from one tree into another: it is gone from the first only when the other is accepted.
+WorldTrees WithoutMoves(WorldTrees changes);
+
 std::vector<engine::Mat4> PosesOf(const SavedEntityCollection&);  // of each, in the world
 
 }  // namespace game

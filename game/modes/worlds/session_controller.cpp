@@ -65,7 +65,9 @@ void BuildSessionController::Attach() {
     BuildDirector::eventActivityProvider = [] {
         return FreeroamEvents::current && FreeroamEvents::current->Phase() != FreeroamEventPhase::Idle;
     };
-    BuildDirector::pushPendingEdits = [] { instance->FlushPendingEdits(); };
+    BuildDirector::pushPendingEdits = [] {
+        if (instance) instance->FlushPendingEdits();
+    };
     hud_ = &Assets::Instantiate<BuildHud>("UI/BuildHud");
     hud_->onBuild = [this] { ToggleEditMode(); };
     hud_->onAdmin = &BuildAdminPanel::Open;

@@ -32,6 +32,7 @@ static constexpr double kSendAgain = 6, kAskAgain = 5, kHandOverEvery = 10, kCom
 struct Unheard {
     std::string worldId;
     std::map<TreeId, WorldTree> trees;
+    std::map<TreeId, WorldTrees> before;
     double lostAt = 0;
 };
 static Unheard unheard;
@@ -51,12 +52,13 @@ void BuildDirector::OnSpawned() {
 }
 
 void BuildDirector::OnDespawned(bool) {
+    if (instance == this && pushPendingEdits && Lifecycle::Playing()) pushPendingEdits();
     received_.End();
     ghosts_.ClearAll();
     if (store_) {
         store_->onLearned = nullptr;
         if (hosts_) store_->Flush().Forget();  // the line may be lost, and nobody else here
-        if (!unconfirmed_.empty()) unheard = {WorldId(), std::move(unconfirmed_), Time::Unscaled()};
+        if (!unconfirmed_.empty()) unheard = {WorldId(), std::move(unconfirmed_), std::move(sentBefore_), Time::Unscaled()};
     }
     if (instance == this) instance = nullptr;
     eventActivityProvider = nullptr, pushPendingEdits = nullptr;
@@ -76,15 +78,29 @@ Task<> BuildDirector::Reconstruct() {
     co_await ShowAll();
     if (!self) co_return;
     stage_ = outcome == BuildHostStore::Outcome::Loaded ? Stage::Ready : Stage::Failed;
-    const Unheard before = std::exchange(unheard, {});
-    if (before.worldId == WorldId() && Time::Unscaled() - before.lostAt < kComesBackWithin) unconfirmed_ = before.trees;
+}
+
+// Once all is known that others have built meanwhile: their later work counts.
+void BuildDirector::TakeUpUnheard() {
+    Unheard own = std::exchange(unheard, {});
+    if (own.worldId != WorldId() || Time::Unscaled() - own.lostAt > kComesBackWithin) return;
+    WorldTrees trees;
+    for (auto& [id, tree] : own.trees) trees.push_back(std::move(tree));
+    TakeOut(trees, [&](const WorldTree& tree) {
+        const WorldTree* const known = store_->record.Find(tree.id);
+        const bool isNewer = known && known->edit > tree.edit && !std::ranges::count(own.before[tree.id], *known);
+        return isNewer || unconfirmed_.contains(tree.id);
+    });
+    for (WorldTree& tree : trees) unconfirmed_[tree.id] = std::move(tree);
 }
 
 void BuildDirector::SendChanges(Sender to) {
     if (stage_ != Stage::Ready || !to.player) return;
     WorldTrees changes;
     for (const TreeId id : touched_) changes.push_back(*store_->record.Find(id));
-    if (changes.empty() || Send(to.player, changes, Kind::Told)) rpcCaughtUp_.Send(to.player);
+    if (!Send(to.player, changes, Kind::Told)) return;
+    FusionUtility::SendReliablePayloadTo(*this, to.player, int(Kind::CaughtUp), Pack({}).ToBytes(),
+                                         ReliableDataType::BuildScope);
 }
 
 // ---- Each frame
@@ -93,6 +109,8 @@ void BuildDirector::OnUpdate() {
     if (!Network() || !store_ || stage_ != Stage::Ready) return;
     const double now = Time::Unscaled();
     ghosts_.Tick();
+    if (!BuildSceneScopes::isBuilding) toShow_.merge(BuildSceneScopes::TakePassedOver());
+    if (caughtUp_ && !unheard.trees.empty()) TakeUpUnheard();
     if (!showing_ && !toShow_.empty()) ShowAll().Forget();
     hosts_ = IsMine() && netHostCommits;
     if (!IsMine()) {
@@ -141,20 +159,32 @@ Task<> BuildDirector::HandOver() {
 
 // ---- What is built now
 
-void BuildDirector::PushChanges(WorldTrees changes) {
-    std::erase_if(changes, [](const WorldTree& tree) {
+void BuildDirector::PutOffTooLarge(WorldTrees& changes) {
+    const WorldTrees kept = TakeOut(changes, [&](const WorldTree& tree) {
         const std::size_t size = tree.objects ? Pack({tree}).ToBytes().size() : 0;
-        if (size > kLargest)
+        if (size <= kLargest) return tooLarge_.erase(tree.id), false;
+        if (std::exchange(tooLarge_[tree.id], size) != size)
             DialogUtil::ShowInfoDialog(
                 LanguageKey("menu_multiplayer_freeroam_build_edit_too_large",
                             "This edit is too large to sync ({0} KB, max {1} KB). Remove some objects.")
                     .With(int(size / 1024), int(kLargest / 1024)));
-        return size > kLargest;
+        return true;
     });
+    std::set<TreeId> ids;
+    for (const WorldTree& tree : kept) ids.insert(tree.id);
+    BuildSceneScopes::PutOff(std::move(ids));
+}
+
+void BuildDirector::PushChanges(WorldTrees changes) {
+    PutOffTooLarge(changes);
+    toShow_.merge(BuildSceneScopes::TakePassedOver());
     if (changes.empty() || !store_) return;
     if (IsMine() && netHostCommits) return Commit(changes);
     for (WorldTree& tree : changes) {
+        const WorldTree* const known = store_->record.Find(tree.id);
+        tree.edit = known ? known->edit : 0;
         WorldTree& last = unconfirmed_[tree.id];  // of which the host may never hear
+        if (last.id) sentBefore_[tree.id].push_back(last);
         const std::vector<TreeId> objects = tree.Objects();
         const std::set<TreeId> present(objects.begin(), objects.end());
         for (const TreeId id : last.brought)
@@ -178,7 +208,10 @@ void BuildDirector::Commit(const WorldTrees& changes) {
 
 bool BuildDirector::Send(PlayerRef to, WorldTrees trees, Kind kind) const {
     bool sent = true;
-    std::ranges::partition(trees, [](const WorldTree& tree) { return !tree.objects; });  // as WorldRecord::Commit
+    if (kind == Kind::Submitted) trees = WithoutMoves(std::move(trees));
+    // As WorldRecord::Commit. But what something goes into must not come in a later message than what it leaves.
+    std::ranges::partition(
+        trees, [&](const WorldTree& tree) { return kind == Kind::Submitted ? !tree.brought.empty() : !tree.objects; });
     for (std::size_t first = 0; first < trees.size();) {
         WorldTrees batch{trees[first]};
         for (std::size_t size = Pack(batch).ToBytes().size(); ++first < trees.size();) {
@@ -197,7 +230,7 @@ void BuildDirector::Receive(const ReliableDataSet& set) {
     if (set.dataType != ReliableDataType::BuildScope || !Network()) return;
     auto payload = TryUnwrapReliablePayload(set.GetAllContentBytes());
     if (!payload || payload->sender != Network()->Id() || messages_.size() >= kMostMessages) return;
-    if (payload->revision < 0 || payload->revision > int(Kind::Corrected)) return;
+    if (payload->revision < 0 || payload->revision > int(Kind::CaughtUp)) return;
     messages_.push_back({set.source, Kind(payload->revision), std::move(payload->bytes)});
     if (!reading_) ReadAll().Forget();
 }
@@ -230,11 +263,24 @@ void BuildDirector::Hear(const WorldTrees& trees, Kind kind) {
         touched_.insert(tree.id);
         const auto own = unconfirmed_.find(tree.id);
         if (own == unconfirmed_.end() || kind == Kind::Corrected || own->second == tree) {
-            if (own != unconfirmed_.end()) unconfirmed_.erase(own);
+            if (own != unconfirmed_.end()) Settle(own->second, kind);
             shown.push_back(tree);
         }  // else a newer change of this player is on its way
     }
     ShowLater(shown);
+    caughtUp_ |= kind == Kind::CaughtUp;
+}
+
+// What the host has not let him put there stands where it was.
+void BuildDirector::Settle(const WorldTree& own, Kind kind) {
+    if (kind == Kind::Corrected)
+        for (const TreeId object : own.brought) {
+            if (const TreeId tree = store_->record.TreeOf(object)) toShow_.insert(tree);
+            for (auto& [id, other] : unconfirmed_) other.took.erase(object);
+        }
+    sentBefore_.erase(own.id);
+    unconfirmed_.erase(TreeId(own.id));
+    std::erase_if(unconfirmed_, [](const auto& other) { return !other.second.objects && other.second.took.empty(); });
 }
 
 // On the host. Without an answer the player sends it again.
@@ -248,14 +294,12 @@ Task<> BuildDirector::Judge(PlayerRef from, WorldTrees changes) {
     const bool everywhere = moderates || player->role == "trusted";
     const WorldRecord& record = store_->record;
     WorldTrees accepted, told, corrected;
-    std::set<TreeId> notPlaced;  // what was to go into a group that may not be there must not be deleted where it stood
-    std::ranges::partition(changes, [](const WorldTree& change) { return bool(change.objects); });
+    std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });  // what goes makes room
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
-        const bool mayChange = everywhere || record.MayChange(player->userId, change, &BuildSceneScopes::WhereIs);
+        const bool mayChange = everywhere || record.MayChange(player->userId, change, &BuildSceneScopes::WhereIs, accepted);
         if (present && *present == change) told.push_back(*present);
-        else if (!halted && mayChange && !(notPlaced.contains(change.id) && !change.objects)) accepted.push_back(change);
-        else notPlaced.insert(change.brought.begin(), change.brought.end());
+        else if (!halted && mayChange) accepted.push_back(change);
     }
     if (!accepted.empty()) Commit(accepted);
     for (const WorldTree& change : changes) {
@@ -276,6 +320,7 @@ Task<> BuildDirector::ShowAll() {
     while (self && !toShow_.empty()) {
         WorldTrees trees;
         for (const TreeId id : std::exchange(toShow_, {})) {
+            if (unconfirmed_.contains(id)) continue;  // the answer to it is on its way
             const WorldTree* const known = store_->record.Find(id);
             trees.push_back(known ? *known : WorldTree{.id = id});
         }

@@ -48,7 +48,7 @@ public:
     bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
 
     engine::Task<> Reconstruct();  // once the world's level stands
-    void PushChanges(WorldTrees);  // what the player has built here
+    void PushChanges(WorldTrees);  // what the player has built here, as the scene has just given it
 
     // What the player is moving right now, for the others to see.
     void SendGhost(const std::string& prop, engine::Vec3 position, engine::Quat rotation, engine::Vec3 scale) {
@@ -73,13 +73,21 @@ public:
 private:
     using From = engine::From;
     using To = engine::To;
-    enum class Kind { Submitted, Told, Corrected };  // the last to one player, whose change the host did not take
+    enum class Kind {
+        Submitted,
+        Told,
+        Corrected,  // to one player, whose change the host did not take
+        CaughtUp,   // to a newcomer, after all that was told before. Calls travel apart, and could come first
+    };
 
     void Receive(const ReliableDataSet&);
     engine::Task<> ReadAll();
     void Hear(const WorldTrees&, Kind);
+    void Settle(const WorldTree& own, Kind);
     engine::Task<> Judge(PlayerRef from, WorldTrees);
     void Commit(const WorldTrees&);
+    void PutOffTooLarge(WorldTrees&);
+    void TakeUpUnheard();
     bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody means to all others
     void ShowLater(const WorldTrees&);
     engine::Task<> ShowAll();
@@ -92,7 +100,6 @@ private:
     int TickIn(int minutes) const;
 
     engine::Remote<> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
-    engine::Remote<> rpcCaughtUp_{this, From::Authority, To::One, &BuildDirector::HasCaughtUp};
     engine::Remote<bool> rpcSetBuildingEnabled_{this, From::Anyone, To::Authority, &BuildDirector::OnSetBuildingEnabled};
     engine::Remote<bool> rpcNoBuildDuringEvents_{this, From::Anyone, To::Authority, &BuildDirector::OnNoBuildDuringEvents};
     engine::Remote<int> rpcGlobalHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnGlobalHalt};
@@ -107,7 +114,6 @@ private:
         if (stage_ == Stage::Ready) ghosts_.Show(from.player, prop, position, rotation, scale);
     }
     void OnGhostEnd(engine::Sender from) { ghosts_.Clear(from.player); }
-    void HasCaughtUp() { caughtUp_ = true; }
     void OnSetBuildingEnabled(engine::Sender, bool enabled);
     void OnNoBuildDuringEvents(engine::Sender, bool block);
     void OnGlobalHalt(engine::Sender, int minutes);
@@ -126,6 +132,8 @@ private:
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
     std::map<TreeId, WorldTree> unconfirmed_;  // what the host has not told to all yet
+    std::map<TreeId, WorldTrees> sentBefore_;  // earlier states of those
+    std::map<TreeId, std::size_t> tooLarge_;   // in bytes: of which the player knows
     std::set<TreeId> touched_;                 // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;

@@ -78,6 +78,12 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
     EXPECT_TRUE(may("ben", 3, nullptr));
     EXPECT_FALSE(may("carl", 3, nullptr));
     EXPECT_FALSE(may("", 3, nullptr));
+
+    const WorldTree second{.id = 9, .objects = Things(9, "second", {2, 0, 0})},
+        third{.id = 10, .objects = Things(10, "third", {3, 0, 0})}, fourth{.id = 11, .objects = Things(11, "fourth", {})};
+    EXPECT_TRUE(record.MayChange("ben", third, nowhere, {second}));
+    EXPECT_FALSE(record.MayChange("ben", fourth, nowhere, {second, third})) << "what comes at once counts together";
+    EXPECT_TRUE(record.MayChange("ben", fourth, nowhere, {{.id = 3}, second, third}));
 }
 
 TEST(WorldRecord, WhoeverMovesAThingLeavesItDeletedOrGrouped) {
@@ -217,7 +223,7 @@ private:
 
 class WorldFile : public OnlineTest {};
 
-TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnce) {
+TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
     std::mt19937 random(5);
     WorldRecord record;
     std::deque<Builder> builders;
@@ -228,9 +234,13 @@ TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnce) {
         for (int push = 0; push < 6; push++) {
             Builder& builder = builders[random() % 3];
             for (int i = 0; i < 4; i++) builder.Change();
-            const WorldTrees changes = Unpack(SceneEditData::FromBytes(Pack(builder.Push()).ToBytes()));
-            for (const WorldTree& change : changes) everBuilt.insert(change.brought.begin(), change.brought.end());
-            record.Commit(changes);
+            WorldTrees changes = Unpack(SceneEditData::FromBytes(Pack(WithoutMoves(builder.Push())).ToBytes()));
+            std::ranges::shuffle(changes, random);
+            for (const WorldTree& change : changes) {
+                if (random() % 8 == 0) continue;  // it is refused
+                everBuilt.insert(change.brought.begin(), change.brought.end());
+                record.Commit({change});
+            }
         }
         std::multiset<TreeId> standing;
         for (const auto& [id, tree] : record.Trees())
