@@ -13,6 +13,7 @@ void OnSecond() {
 `;
 const panel = '<UXML><Style src="hud.uss" /><Label name="count" text="DRIVING FOR {seconds}" class="font-title" /></UXML>';
 const sheet = '#count { position: absolute; left: 24px; bottom: 250px; font-size: 34px; }';
+const style = (looks, summary) => JSON.stringify({files: [{path: folder + 'hud.uss', code: sheet.replace('34px;', looks)}], summary});
 
 module.exports = [
   'DONE',
@@ -22,5 +23,6 @@ module.exports = [
   [['propose_edit', {path, code: script('--'), summary: 'Counts your seconds.'}], ['propose_edit', {path: folder + 'hud.uss', code: sheet}],
     ['propose_edit', {path: folder + 'hud.uxml', code: panel}]],
   question => JSON.stringify(question.messages).includes('OnSecond') ? [['propose_edit', {path, code: script('++'), summary: 'It ends its count now.'}]] : 500,
-  JSON.stringify({files: [{path: folder + 'hud.uss', code: sheet.replace('34px;', '60px; color: #FFC53D;')}], summary: 'Large and golden.'}),
+  style('60px;', 'Large, as you said.'),
+  question => JSON.stringify(question.messages).includes('60px;') ? style('60px; color: #FFC53D;', 'Large and golden.') : 500,  // it sees what it just did
 ];
