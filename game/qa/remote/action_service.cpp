@@ -99,10 +99,18 @@ Lines Slide(const RemoteRequest& request) {
     return {fmt::format("slide {} {}", TargetOf(request), request.Number("value"))};
 }
 
+bool IsAimed(const RemoteRequest& request) {
+    return request.Has("at") || request.Has("text") || request.Has("name") || request.Has("any");
+}
+
+// Without a target it is done in the middle of the screen.
+Lines Gesture(const std::string& step, const RemoteRequest& request) {
+    return {IsAimed(request) ? step + " " + TargetOf(request) : step};
+}
+
 Lines Scroll(const RemoteRequest& request) {
     const std::string roll = fmt::format("roll {}", request.Number("delta", -120) / 120);
-    const bool isAimed = request.Has("at") || request.Has("text") || request.Has("name") || request.Has("any");
-    return isAimed ? Lines{"point " + TargetOf(request), roll} : Lines{roll};
+    return IsAimed(request) ? Lines{"point " + TargetOf(request), roll} : Lines{roll};
 }
 
 Lines Choose(const RemoteRequest& request) {
@@ -142,6 +150,9 @@ const struct {
     {"key", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), "release " + KeyOf(r)}; }},
     {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
     {"drag", &Drag},
+    {"swipe", [](const RemoteRequest& r) { return Gesture("swipe " + r.Text("direction", "left"), r); }},
+    {"pinch", [](const RemoteRequest& r) { return Gesture(fmt::format("pinch {}", r.Number("scale", 2)), r); }},
+    {"rotate", [](const RemoteRequest& r) { return Gesture(fmt::format("twist {}", r.Number("degrees", 90)), r); }},
     {"scroll", &Scroll},
     {"scrollto", [](const RemoteRequest& r) { return ScrollTo(r, false); }},
     {"scrolltoandclick", [](const RemoteRequest& r) { return ScrollTo(r, true); }},

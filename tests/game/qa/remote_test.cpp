@@ -104,7 +104,9 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
         }
         return state;
     };
-    EXPECT_EQ(stateAfter("// remarks don't count\nwait 0.1\nexpect no text \"Nobody\" 1\n"), "passed");
+    EXPECT_EQ(
+        stateAfter("// remarks don't count\nwait 0.1\npinch 2\ntwist 90 100 100\nswipe left\nexpect no text \"Nobody\" 1\n"),
+        "passed");
     EXPECT_EQ(stateAfter("press W\nexpect text \"Nobody\" 1\nwait 1"), "failed");
     EXPECT_TRUE(Input::Held(Key::W));
     EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->GetBool("ok"));
