@@ -11,7 +11,7 @@ const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
 while (!games.all.size) await pause(100)
 const [game] = games.all.values()
 const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
-const page = await browser.newPage({ viewport: { width: 1440, height: 860 } })
+const page = await browser.newPage({ viewport: { width: 1440, height: 860 }, locale: 'es-419' })
 page.setDefaultTimeout(120_000)
 const picture = name => page.screenshot({ path: `${pictures}/page_${name}.png` })
 const errors = []
