@@ -101,6 +101,10 @@ void FusionLauncher::ShutdownForModeExit() {
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
 }
 
+void FusionLauncher::OnApplicationQuit() {
+    BuildSessionHostKeeper::ReleaseIfLastHost(networkRunner.Get(), BuildDirector::FlushIfHost());
+}
+
 // ---- By itself
 
 void FusionLauncher::OnEnded(NetworkSession& runner, EndReason reason) {

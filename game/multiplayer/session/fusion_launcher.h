@@ -76,6 +76,7 @@ public:
 
     void OnAwake() override;
     void OnApplicationPause(bool paused) override;
+    void OnApplicationQuit() override;  // a world is saved, and free for whoever comes next
     void OnDestroy() override;
 
     void OnPlayerJoined(NetworkSession&, PlayerRef) override;

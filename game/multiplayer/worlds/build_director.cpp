@@ -1,4 +1,5 @@
 #include "game/multiplayer/worlds/build_director.h"
+#include "game/framework/core/keeps_program.h"
 
 #include <fmt/format.h>
 
@@ -332,10 +333,6 @@ Task<> BuildDirector::ShowAll() {
 // ---- Leaving
 
 Task<> BuildDirector::FlushIfHost() {
-    struct KeepsProgram {  // frames go on for a while after the player has quit
-        KeepsProgram() { Lifecycle::closing++; }
-        ~KeepsProgram() { Lifecycle::closing--; }
-    };
     if (instance && pushPendingEdits) pushPendingEdits();
     if (!instance || !instance->Network() || !instance->IsMine() || instance->stage_ != Stage::Ready) co_return;
     if (!BuildRosterReporter::LocalCanWrite()) co_return;

@@ -4,6 +4,7 @@
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/types/type.h"
+#include "game/framework/core/keeps_program.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/world_entry.h"
@@ -34,6 +35,7 @@ Task<> BuildSessionHostKeeper::Beat(std::string worldId, std::string session) {
 }
 
 static Task<> Release(Task<> saving, std::string worldId) {
+    const KeepsProgram keeps;
     for (const double latest = Time::Unscaled() + kSavesWithin; !saving.Done() && Time::Unscaled() < latest;)
         co_await NextFrame();
     std::move(saving).Forget();  // it may still succeed
