@@ -2,9 +2,6 @@
 //     GET  /assets/list?q=truck&limit=50        names of files        POST /assets/load {"path":"Body/truck_GreatWhite"}
 //     GET  /memory/assets                       loaded textures, the largest first
 //     GET  /textures/references?id=12           which materials show it, on which objects
-// Lists of components:
-//     GET  /inspector/list?componentId=13&field=wheels                       POST /inspector/list/add
-//     POST /inspector/list/remove?...&index=2   /inspector/list/move?...&from=0&to=2   /inspector/list/set?...&index=1 (the value)
 #include <algorithm>
 
 #include "engine/assets/assets.h"
@@ -13,8 +10,6 @@
 #include "engine/render/texture.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
-#include "engine/types/access.h"
-#include "engine/types/member.h"
 #include "engine/types/type.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
@@ -76,56 +71,8 @@ Json GetReferences(const RemoteRequest& request) {
     return list;
 }
 
-// ---- Lists of components
-
-struct ListField {
-    const Object* object;
-    const Member* member;
-    Value list;
-
-    explicit ListField(const RemoteRequest& request) : object(FindObject(request.Int("componentId"))) {
-        member = RecordOf(*object).Find(request.Text("field"), Look::OfObject | Look::Public | Look::NotPublic);
-        if (!member || !member->Type().AsList()) throw ArgumentError("There is no such list");
-        list = member->Get(object);
-    }
-    const ListAccess& Access() const { return *member->Type().AsList(); }
-    const TypeRecord& Element() const { return *member->Type().Element(); }
-    Json Write() {  // throws when it cannot be written
-        member->Set(object, list);
-        return Json::Map{{"ok", true}, {"count", Access().Count(list.Data())}};
-    }
-};
-
-Json GetElements(const RemoteRequest& request) { return JsonOf(ListField(request).list); }
-
-Json AddElement(const RemoteRequest& request) {
-    ListField field(request);
-    field.Access().Insert(field.list.Own(), field.Access().Count(field.list.Data()), field.Element().Default());
-    return field.Write();
-}
-Json RemoveElement(const RemoteRequest& request) {
-    ListField field(request);
-    field.Access().Remove(field.list.Own(), request.Int("index", -1));
-    return field.Write();
-}
-Json MoveElement(const RemoteRequest& request) {
-    ListField field(request);
-    field.Access().Move(field.list.Own(), request.Int("from", -1), request.Int("to", -1));
-    return field.Write();
-}
-Json SetElement(const RemoteRequest& request) {
-    ListField field(request);
-    const int index = request.Int("index", -1);
-    const Value before = field.Access().At(field.list.Data(), index);
-    field.Access().Set(field.list.Own(), index, ValueOf(Json::Parse(request.body), field.Element(), before));
-    return field.Write();
-}
-
 const RemoteRoute assets{"GET /assets/list", &ListAssets}, load{"POST /assets/load", &LoadAsset},
     memory{"GET /memory/assets", &ListTextures}, references{"GET /textures/references", &GetReferences};
-const RemoteRoute elements{"GET /inspector/list", &GetElements}, add{"POST /inspector/list/add", &AddElement},
-    remove_{"POST /inspector/list/remove", &RemoveElement}, move_{"POST /inspector/list/move", &MoveElement},
-    set{"POST /inspector/list/set", &SetElement};
 
 }  // namespace
 }  // namespace game
