@@ -42,7 +42,7 @@ class Reports {
     this.keep(folder, files);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
       this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.displayName});
-    return {eventId: id, issueId: digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
+    return {eventId: id, issueId: metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }
 
   add(id, files) {

@@ -3,22 +3,43 @@
 #include <algorithm>
 
 #include "engine/assets/assets.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/board/tools_board.h"
 #include "game/qa/goals/goal_hud.h"
 #include "game/qa/support/inbox_board.h"
+#include "game/qa/support/report_forms.h"
 
 using namespace engine;
 
 namespace game {
 
 static Ref<SnagwireDebugWidget> widget;
+
+static Task<> Send(BugReportData typed) {
+    for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // a picture of the game goes along, not of the form
+    Snagwire::Report(typed.title, typed.description, "bug", {}, {{"severity", typed.severity}});
+}
+
+static void OpenReport() {
+    if (Find::First<BugReportUI>()) return;
+    SceneObject& host = SceneObject::Create("Snagwire_BugReport");
+    host.KeepAcrossLoads();
+    const auto close = [host = Ref(&host)] { Destroy(host.Get()); };
+    host.Add<BugReportUI>().Init(
+        [close](BugReportData typed) {
+            close();
+            Send(std::move(typed)).Forget();
+        },
+        close);
+}
 
 void SnagwireDebugWidget::Show() {
     if (widget || !RoleState::IsInternal()) return;
@@ -47,7 +68,7 @@ bool SnagwireDebugWidget::WireUI(doc::Element& root) {
             call();
         });
     };
-    press("report", [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::ReportBug); });
+    press("report", &OpenReport);
     press("inbox", [] { SnagwireInboxBoard::Open(); });
     press("tools", [] { SnagwireToolsBoard::Open(); });
     press("feature", [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); });

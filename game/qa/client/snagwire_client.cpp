@@ -5,13 +5,16 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
+#include "engine/core/threads.h"
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/qa/board/debug_widget.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/upload_queue.h"
 #include "game/qa/support/inbox_board.h"
+#include "game/qa/support/report_chooser.h"
 #include "game/qa/support/request_help_picker.h"
 #include "game/qa/support/talk.h"
 
@@ -21,11 +24,23 @@ namespace game {
 
 static std::unique_ptr<SnagwireClient> client;
 
+// Any thread.
+static void Take(SnagwireReport report) {
+    if (!RoleState::IsInternal() || report.type != "bug") return SnagwireManagedReporter::Submit(std::move(report));
+    Main::Post([report = std::move(report)]() mutable {
+        SnagwireReportChooser::Show(std::move(report), SnagwireRecentReports::RecentCommentable());
+    });
+}
+
 static void AutoInitialize() {
     const SnagwireConfig* const config = SnagwireConfig::Load();
     if (!config || !config->Works()) return;
     Log::Info("[Snagwire.SnagwireClient] Reports go to " + config->HttpBaseUrl());
-    SnagwireRuntime::receiver = &SnagwireManagedReporter::Submit;
+    SnagwireRuntime::receiver = &Take;
+    SnagwireManagedUploadQueue::giveBack = [](std::string text) {
+        const auto draft = SupportDraft::At("bug");
+        draft->SetText(draft->Empty() ? std::move(text) : draft->Text() + "\n\n" + text);
+    };
     SnagwireRuntime::started = true;
     Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;
     Snagwire::RequestFeature = [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); };

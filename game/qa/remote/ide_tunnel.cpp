@@ -12,6 +12,7 @@
 #include "engine/core/threads.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/util/base64.h"
+#include "game/qa/board/debug_chip.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/remote/remote_route.h"
@@ -121,8 +122,11 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
                 body = message.GetString("body")] { Answer(line, id, method, path, body).Forget(); });
 }
 
+static std::unique_ptr<IdeTunnel> tunnel;
+
 Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path,
                          std::string body) {
+    if (tunnel) SnagwireDebugChip::Show([] { tunnel.reset(); });
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;
     try {
@@ -134,7 +138,6 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
 }
 
 // Only in a game that was started with the tools of testers, and told of their service.
-static std::unique_ptr<IdeTunnel> tunnel;
 static const StartupHook hook{Startup::AfterFirstScene, [] {
                                   const SnagwireConfig* const config = SnagwireConfig::Load();
                                   if (!RoleState::IsInternal() || !config || !config->Works()) return;

@@ -16,9 +16,12 @@
 #include "engine/core/symbols.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/report_attachments.h"
+#include "game/qa/support/report_forms.h"
 
 using namespace engine;
 
@@ -119,6 +122,24 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
     return crash;
 }
 
+// A tester can say what he was doing. The crash stays on disk until he has answered.
+Task<Crash> AskAbout(Crash crash) {
+    SceneObject& host = SceneObject::Create("Snagwire_CrashReport");
+    host.KeepAcrossLoads();
+    const Promise<std::optional<CrashReportResult>> answer;
+    host.Add<CrashReportUI>().Init(
+        {crash.report.title, crash.report.description},
+        [answer](CrashReportResult typed) { answer.TrySet(std::move(typed)); }, [answer] { answer.TrySet(std::nullopt); });
+    const std::optional<CrashReportResult> typed = co_await answer;
+    Destroy(&host);
+    if (!typed) co_return crash;
+    crash.report.title = typed->title;
+    crash.report.description = typed->description + "\n\n" + crash.report.description;
+    crash.report.extra.Set("severity", typed->severity);
+    if (!typed->includeLogs) std::erase_if(crash.files, [](const auto& file) { return file.field == "logs"; });
+    co_return crash;
+}
+
 // The crash of the last run, if there was one.
 Task<> SendLast(Path folder) {
     constexpr double kPatience = 10;  // the game says when it opens its store which files belong to a report
@@ -126,6 +147,7 @@ Task<> SendLast(Path folder) {
     std::optional<Crash> crash =
         co_await Workers::Run([folder, rules = SnagwireRuntime::AttachmentRules()] { return ReadLast(folder, rules); });
     if (!crash) co_return;
+    if (RoleState::IsInternal()) crash = co_await AskAbout(*std::move(crash));
     co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files));
     std::error_code failure;
     for (const char* file : {kStack, kLog, kKeptNotes}) std::filesystem::remove(folder / file, failure);

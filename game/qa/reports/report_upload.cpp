@@ -7,6 +7,7 @@
 #include "engine/core/threads.h"
 #include "game/framework/io/json.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/reports/recent_reports.h"
 #include "game/qa/reports/short_text.h"
 
 using namespace engine;
@@ -20,7 +21,7 @@ constexpr std::size_t kToldOfAnswer = 300;
 using Names = std::set<std::string>;
 
 struct IngestReply {
-    std::string eventId;
+    std::string eventId, issueId;
     Names collect;
 };
 
@@ -34,6 +35,7 @@ IngestReply Read(std::string_view body) {
     try {
         const Json::Map answer = Json::ParseObject(body);
         reply.eventId = answer.GetString("eventId");
+        reply.issueId = answer.GetString("issueId");
         if (const Json::List* const list = answer["collect"].AsList())
             for (const Json& name : *list)
                 if (name.AsText()) reply.collect.insert(*name.AsText());
@@ -63,6 +65,7 @@ Task<UploadEnd> Upload(std::string metadata, ReportFiles files) {
     }
     IngestReply asked = Read(reply.body);
     asked.collect.erase("");
+    SnagwireRecentReports::Record(metadata, *files, asked.issueId);
     const bool has = std::ranges::any_of(*files, [&](const auto& file) { return asked.collect.contains(file.evidence); });
     if (asked.eventId.empty() || !has) co_return UploadEnd::Arrived;
 

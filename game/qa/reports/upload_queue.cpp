@@ -22,6 +22,7 @@ namespace fs = std::filesystem;
 
 // A report is ID.upload.json, and its files are ID_0.bin and so on. Without the former, the latter are leftovers.
 constexpr const char *kManifest = ".upload.json", *kData = ".bin";
+constexpr const char* kTyped = "typed-";  // before the ID, when a person wrote it: errors in swarms don't push it out
 constexpr std::size_t kMost = 50;
 constexpr int kTries = 10;
 constexpr double kOldest = 48 * 3600, kFirstPass = 10, kBetween = 60;  // seconds
@@ -109,6 +110,23 @@ void Warn(const std::exception& failure) {
     Log::Warning(std::string("[Snagwire.SnagwireManagedUploadQueue] ") + failure.what());
 }
 
+// ---- What a person wrote. It waits longer than what the game noticed by itself, and is never just thrown away
+
+bool IsTyped(std::string_view metadata) {
+    try {
+        return Json::ParseObject(metadata).GetString("type") == "bug";
+    } catch (const FormatError&) {
+        return false;
+    }
+}
+
+void GiveBack(std::string_view metadata) {
+    const Json::Map report = Json::ParseObject(metadata);
+    const std::string text = report.GetString("description");
+    if (SnagwireManagedUploadQueue::giveBack)
+        SnagwireManagedUploadQueue::giveBack(text.empty() ? report.GetString("title") : text);
+}
+
 // ---- One try
 
 Task<> TryAgain(Path manifest) {
@@ -118,14 +136,17 @@ Task<> TryAgain(Path manifest) {
     } catch (const std::exception& failure) {
         Warn(failure);
     }
-    const bool isPast = !report || report->attempts >= kTries || DateTime::Now().UnixSeconds() - report->since > kOldest;
+    const bool isTyped = report && IsTyped(report->metadata);
+    const bool isPast =
+        !report || (!isTyped && report->attempts >= kTries) || DateTime::Now().UnixSeconds() - report->since > kOldest;
     UploadEnd end = UploadEnd::Refused;
     if (!isPast) {
         auto files = std::make_shared<const std::vector<ManagedPendingFile>>(report->files);
         end = co_await UploadReport(report->metadata, std::move(files));
     }
-    co_await Workers::Run([end, report = std::move(report), manifest]() mutable {
-        if (end != UploadEnd::TryLater || ++report->attempts >= kTries) return Remove(manifest);
+    if (end == UploadEnd::Refused && isTyped) GiveBack(report->metadata);
+    co_await Workers::Run([end, isTyped, report = std::move(report), manifest]() mutable {
+        if (end != UploadEnd::TryLater || (++report->attempts >= kTries && !isTyped)) return Remove(manifest);
         Write(*report);
     });
 }
@@ -161,16 +182,20 @@ Task<> SnagwireManagedUploadQueue::Send(std::string metadata, ReportFiles files)
     const UploadEnd end = co_await UploadReport(metadata, files);
     if (!waiting) co_return;
     onTheirWay.erase(*waiting);
+    if (end == UploadEnd::Refused && IsTyped(metadata)) GiveBack(metadata);
     if (end != UploadEnd::TryLater) co_await Workers::Run([waiting] { Remove(*waiting); });
 }
 
 Task<Path> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles files) {
     return Workers::Run([metadata = std::move(metadata), files] {
         const std::lock_guard lock(writing);
-        const std::vector<Path> old = Manifests();
+        std::vector<Path> old;
+        for (const bool typed : {false, true})
+            std::ranges::copy_if(Manifests(), std::back_inserter(old),
+                                 [&](const Path& path) { return path.filename().string().starts_with(kTyped) == typed; });
         for (const Path& manifest : old | std::views::take(old.size() < kMost ? 0 : old.size() - kMost + 1))
             Remove(manifest);
-        const std::string id = RandomId();
+        const std::string id = (IsTyped(metadata) ? kTyped : "") + RandomId();
         Waiting report{QueueDir() / (id + kManifest), metadata, {}};
         report.since = DateTime::Now().UnixSeconds();
         for (const ManagedPendingFile& file : *files) {

@@ -1,17 +1,21 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/core/path.h"
 #include "engine/core/task.h"
 #include "game/qa/reports/report_upload.h"
 
-// Reports that could not get to the service wait here, on disk, for up to two days and ten tries. Main thread.
+// Reports that could not get to the service wait here, on disk, for up to two days and ten tries. What a person
+// typed is tried for all of the two days. Main thread.
 namespace game::SnagwireManagedUploadQueue {
 
 engine::Task<> Run();  // for as long as somebody holds the task: tries all that wait, every minute
 engine::Task<> Send(std::string metadata, ReportFiles);  // at once. It waits here too, as the game may end meanwhile
 engine::Task<engine::Path> Enqueue(std::string metadata, ReportFiles);
 engine::Path QueueDir();
+
+inline std::function<void(std::string text)> giveBack;  // what a person typed, and the service will not take
 
 }  // namespace game::SnagwireManagedUploadQueue

@@ -3,6 +3,8 @@
 //     report "It looks odd" "Behind me"     what a player writes himself
 //     crash                                 the end of this game. Its tour says so: // ends in a crash
 //     service away                          from now on the testers' service is out of reach
+//     service back                          it answers again
+//     ask from afar /scenes                 as a tester elsewhere does: see server/qa/ask
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
 //     maker answers bug started "Which one?" to the one talk of this kind: see server/qa/answer
 #include <csignal>
@@ -17,6 +19,7 @@
 #include "game/framework/qa/snagwire.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/qa/client/snagwire_config.h"
+#include "game/qa/client/snagwire_http.h"
 
 using namespace engine;
 
@@ -42,12 +45,19 @@ Task<> Crash(Words) {
     co_return;
 }
 
+Subscription silence;
+
 Task<> TakeServiceAway(Words) {
     static const std::string address = SnagwireConfig::Load()->HttpBaseUrl();
-    Web::Answer([](const WebRequest& request) -> std::optional<WebReply> {
+    silence = Web::Answer([](const WebRequest& request) -> std::optional<WebReply> {
         if (!request.url.starts_with(address)) return {};
         return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "Taken away"};
-    }).Forget();
+    });
+    co_return;
+}
+
+Task<> BringServiceBack(Words) {
+    silence = {};
     co_return;
 }
 
@@ -91,18 +101,29 @@ Task<> MakerAnswers(Words words) {
     if (!reports || words.size() < 2) throw ArgumentError("Say the kind of the talk, and what he answers");
     const Path folder = Path(reports).parent_path();
     std::string id;
-    for (const auto& entry : std::filesystem::directory_iterator(folder / "talks"))
-        if (entry.path().filename().string().starts_with(words[0])) id = entry.path().stem();
-    if (id.empty()) throw Error("There is no such talk");
+    for (const double latest = Time::Real() + 60; id.empty(); co_await NextFrame()) {  // a report is written before its talk
+        for (const auto& entry : std::filesystem::directory_iterator(folder / "talks"))
+            if (entry.path().filename().string().starts_with(words[0])) id = entry.path().stem();
+        if (Time::Real() > latest) throw Error("There is no such talk");
+    }
     std::vector<std::string> call{"server/qa/answer", folder, id};
     call.insert(call.end(), words.begin() + 1, words.end());
     const auto done = co_await Workers::Run([call] { return RunProgram(call); });
     if (!done || done->exitCode) throw Error("He could not answer");
 }
 
-const TourStep maker{"maker answers", &MakerAnswers};
+Task<> AskFromAfar(Words words) {
+    const char* const reports = std::getenv("GRAVELMAW_QA_REPORTS");
+    if (!reports || words.size() != 1) throw ArgumentError("Say the path that is asked for");
+    const std::vector<std::string> call{"server/qa/ask", Path(reports).parent_path(), SnagwireHttp::DeviceId(), words[0]};
+    const auto done = co_await Workers::Run([call] { return RunProgram(call); });
+    if (!done || done->exitCode) throw Error("Nobody answered");
+}
+
+const TourStep maker{"maker answers", &MakerAnswers}, ask{"ask from afar", &AskFromAfar};
 const TourStep throwStep{"throw", &Throw}, report{"report", &Report}, crash{"crash", &Crash};
-const TourStep away{"service away", &TakeServiceAway}, expectReport{"expect report", &ExpectReport};
+const TourStep away{"service away", &TakeServiceAway}, back{"service back", &BringServiceBack},
+    expectReport{"expect report", &ExpectReport};
 
 }  // namespace
 }  // namespace game

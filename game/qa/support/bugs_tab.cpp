@@ -81,20 +81,26 @@ void SupportBugsTab::ShowList() {
         if (const auto raised = DateTime::Parse(bug.GetString("raisedAt")))
             side->AddNew<doc::Label>(InboxTab::RelativeTime(*raised, DateTime::Now()))->Class("small");
         side->AddNew<doc::Label>(Said(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review"))->Class("small");
-        row->Tap([this, &bug] { ShowBug(bug); });
+        row->Tap([this, &bug] {
+            bug.Set("unread", false);
+            ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report"), bug.GetString("statusLabel"));
+        });
     }
 }
 
 // ---- Its pages
 
-void SupportBugsTab::ShowBug(Json::Map& bug) {
-    bug.Set("unread", false);
-    const std::string path = "/api/v1/issues/bug_report/" + Web::Escape(bug.GetString("issueId"));
-    const auto title = body_->Find<doc::Label>("bug-title");
-    title->SetMarkup(false);
-    title->Set(bug.GetString("title", "Bug report"));
-    WriteText(*body_, "bug-status", Said(bug.GetString("statusLabel")));
-    talk_ = SupportTalk::At({path, "comments", path + "/comment"});
+std::shared_ptr<SupportTalk> SupportBugsTab::TalkAbout(const std::string& id) {
+    const std::string path = "/api/v1/issues/bug_report/" + Web::Escape(id);
+    return SupportTalk::At({path, "comments", path + "/comment"});
+}
+
+void SupportBugsTab::ShowBug(const std::string& id, const std::string& title, const std::string& status) {
+    const auto heading = body_->Find<doc::Label>("bug-title");
+    heading->SetMarkup(false);
+    heading->Set(title);
+    WriteText(*body_, "bug-status", Said(status));
+    talk_ = TalkAbout(id);
     view_.Show(talk_);
     ShowPage("bug-page");
 }

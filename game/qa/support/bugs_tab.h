@@ -20,11 +20,12 @@ public:
     bool Back() override;
 
     void Write();  // goes to the page for a new report
+    void ShowBug(const std::string& id, const std::string& title, const std::string& status);
+    static std::shared_ptr<SupportTalk> TalkAbout(const std::string& id);
 
 private:
     engine::Task<> Load();
     void ShowList();
-    void ShowBug(Json::Map&);
     void ShowPage(std::string_view name);
 
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went

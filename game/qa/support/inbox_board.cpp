@@ -45,6 +45,14 @@ constexpr const char* kBodies[] = {"chat-body", "wishes-body", "bugs-body"};
 
 void SnagwireInboxBoard::Open(Page page) { Spawn<SnagwireInboxBoard>().first_ = page; }
 
+void SnagwireInboxBoard::OpenBug(std::string issueId, std::string title, const std::string& comment) {
+    SnagwireInboxBoard& board = Spawn<SnagwireInboxBoard>();
+    board.first_ = Bugs;
+    board.bug_ = {std::move(issueId), std::move(title)};
+    if (const auto draft = SupportBugsTab::TalkAbout(board.bug_.first)->draft; draft->Empty() && !comment.empty())
+        draft->SetText(comment);
+}
+
 bool SnagwireInboxBoard::WireUI(doc::Element& root) {
     const auto dialog = root.Find("dialog");
     if (!dialog) return false;
@@ -59,6 +67,7 @@ bool SnagwireInboxBoard::WireUI(doc::Element& root) {
     for (const auto& tab : tabs_) tab->Refresh();
     Choose(std::min<std::size_t>(first_, Bugs));
     if (first_ == ReportBug) bugs->Write();
+    if (!bug_.first.empty()) bugs->ShowBug(bug_.first, bug_.second, "");
     dialog->Class("hidden", false);
     return true;
 }

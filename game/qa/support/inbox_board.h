@@ -14,6 +14,7 @@ public:
     enum Page { Chat, Wishes, Bugs, ReportBug };
 
     static void Open(Page = Chat);
+    static void OpenBug(std::string issueId, std::string title, const std::string& comment = {});  // a comment to begin with
 
     void OnUpdate() override;
     static void Describe(engine::Type<SnagwireInboxBoard>&);
@@ -28,6 +29,7 @@ private:
     engine::Task<> Report(std::string text);
 
     Page first_ = Chat;
+    std::pair<std::string, std::string> bug_;  // that it opens with: its id and title
     std::size_t chosen_ = 0;
     std::array<std::shared_ptr<SupportTab>, 3> tabs_;
 };

@@ -65,7 +65,8 @@ Task<> SupportTalk::Read() {
     said.clear();
     if (const Json::Map* const issue = answer["issue"].AsMap()) {  // it begins with what the player wrote
         status = issue->GetString("statusLabel");
-        said.push_back({"", "", issue->GetString("description"), DateTime::Parse(issue->GetString("raisedAt")), true});
+        if (const std::string text = issue->GetString("description"); !text.empty())
+            said.push_back({"", "", text, DateTime::Parse(issue->GetString("raisedAt")), true});
     }
     for (const Json& each : *list)
         if (const Json::Map* const map = each.AsMap()) said.push_back(ReadSaid(*map));

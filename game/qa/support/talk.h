@@ -17,6 +17,7 @@ public:
     // Where the service reads and writes it, and what it calls the list.
     struct Place {
         std::string read, list, write;
+        bool formatted = false;  // see markdown.h
     };
     static std::shared_ptr<SupportTalk> At(Place);  // always the same one
     static void EndAll();                           // with the game
@@ -36,6 +37,7 @@ public:
 
     const std::shared_ptr<SupportDraft> draft;
     bool sending = false;
+    bool Formatted() const { return place_.formatted; }
     bool failed = false;  // the last time the draft was sent. It is still there
 
     explicit SupportTalk(Place place) : draft(SupportDraft::At(place.read)), place_(std::move(place)) {}

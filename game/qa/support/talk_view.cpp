@@ -5,6 +5,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/qa/support/markdown.h"
 #include "game/qa/support/pictures.h"
 #include "game/screens/social/inbox_tab.h"
 
@@ -81,7 +82,9 @@ void SupportTalkView::AddBubbles() {
         const auto head = bubble.AddNew<doc::Label>((each.mine ? Said("You") : each.name) + when);
         head->SetMarkup(false);
         head->Class("small"), head->Class("muted");
-        if (!each.text.empty()) {
+        if (talk_->Formatted()) {
+            SnagwireMarkdownRenderer::RenderTo(bubble, each.text);
+        } else if (!each.text.empty()) {
             const auto text = bubble.AddNew<doc::Label>(each.text);
             text->SetMarkup(false);  // people write what they like
             text->Class("words");

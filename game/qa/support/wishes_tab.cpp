@@ -14,6 +14,7 @@
 #include "game/framework/util/words.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/short_text.h"
+#include "game/qa/support/markdown.h"
 #include "game/qa/support/pictures.h"
 
 using namespace engine;
@@ -216,7 +217,7 @@ void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
     };
     write(wish.title.empty() ? Said("(untitled)") : wish.title, "strong");
     write(wish.author.empty() ? "" : Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(wish.author)), "small");
-    write(Shortened(wish.body, kPreview, "…"), "small");
+    write(Shortened(SnagwireMarkdownRenderer::StripForPreview(wish.body), kPreview, "…"), "small");
     if (wish.comments) write(Counted(wish.comments, "{0} comment", "{0} comments"), "small");
     if (!wish.tags.empty()) {
         doc::Element& about = *middle.AddNew();
@@ -238,16 +239,17 @@ void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
 }
 
 void SupportWishesTab::ShowWish(const Wish& wish) {
-    for (const auto& [name, text] : {std::pair("wish-title", wish.title), std::pair("wish-body", wish.body)}) {
-        const auto label = body_->Find<doc::Label>(name);
-        label->SetMarkup(false);
-        label->Set(text);
-    }
+    const auto title = body_->Find<doc::Label>("wish-title");
+    title->SetMarkup(false);
+    title->Set(wish.title);
+    const auto body = body_->Find("wish-body");
+    body->Clear();
+    SnagwireMarkdownRenderer::RenderTo(*body, wish.body);
     const auto pictures = body_->Find("wish-own-pictures");
     pictures->Clear();
     AddSupportPictures(*pictures, wish.pictures);
     const std::string path = "/api/feedback/" + Web::Escape(wish.id) + "/comments";
-    talk_.Show(SupportTalk::At({path, "comments", path}));
+    talk_.Show(SupportTalk::At({path, "comments", path, true}));
     ShowPage("wish-page");
     if (wish.news) SnagwireHttp::PostJson("/api/v1/feedback/" + Web::Escape(wish.id) + "/read", "{}", kLimit).Forget();
 }

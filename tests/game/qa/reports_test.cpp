@@ -169,6 +169,17 @@ TEST_F(ReportUploadTest, WhatFindsNobodyWaitsAndGoesLater) {
     EXPECT_EQ(Waiting(), 0u);
 }
 
+TEST_F(ReportUploadTest, WhatAPersonTypedGoesBackToHimWhenTheServiceRefusesIt) {
+    std::vector<std::string> back;
+    SnagwireManagedUploadQueue::giveBack = [&](std::string text) { back.push_back(std::move(text)); };
+    status = 400;
+    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug","description":"My wheel fell off"})", TwoFiles()));
+    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"exception","description":"of the game"})", TwoFiles()));
+    SnagwireManagedUploadQueue::giveBack = {};
+    EXPECT_EQ(back, std::vector<std::string>{"My wheel fell off"});
+    EXPECT_EQ(Waiting(), 0u);
+}
+
 TEST_F(ReportUploadTest, WhatTheServiceRefusesIsGone) {
     status = 400;
     Finish(SnagwireManagedUploadQueue::Enqueue("{}", TwoFiles()));

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/qa/reports/recent_reports.h"
+
+namespace game {
+
+// A tester who reports twice within seconds may say more about the first one instead.
+class SnagwireReportChooser final : public UXMLDialog {
+public:
+    using Recent = std::vector<SnagwireRecentReports::Entry>;
+    static void Show(SnagwireReport pending, Recent);  // without any recent one it is sent at once
+
+    static std::string FirstLine(std::string_view description);  // for a title
+    static void Describe(engine::Type<SnagwireReportChooser>&);
+
+private:
+    int PanelSortingOrder() const override { return 29660; }
+    bool WireUI(doc::Element& root) override;
+    void OnUnwire() override;
+
+    void AddRow(doc::Element& list, const SnagwireRecentReports::Entry&);
+    void OnComment(const SnagwireRecentReports::Entry&);
+    void OnFileNew();
+
+    std::optional<SnagwireReport> pending_;  // empty: it found its way
+    Recent recent_;
+    std::vector<engine::Ref<engine::Texture>> thumbs_;
+};
+
+}  // namespace game

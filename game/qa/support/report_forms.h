@@ -1,0 +1,69 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "engine/core/bytes.h"
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Texture;
+}
+
+// Forms for testers, over the whole screen. Whoever attaches one removes it when it has called back.
+namespace game {
+
+struct BugReportData {
+    std::string title, description, severity;  // "low", "medium", "high" or "critical"
+    bool includeScreenshot = true, includeLogs = true;
+};
+
+class BugReportUI final : public engine::Behaviour {
+public:
+    void Init(std::function<void(BugReportData)> onSubmit, std::function<void()> onCancel);
+    void OnGui() override;
+    static void Describe(engine::Type<BugReportUI>&);
+
+private:
+    std::function<void(BugReportData)> onSubmit_;
+    std::function<void()> onCancel_;
+    std::string title_, desc_;
+    int sev_ = 1;
+};
+
+struct CrashReportContext {
+    std::string exceptionMessage, stackTrace, videoPath = {};
+    engine::Bytes screenshotJpg = {};
+};
+
+struct CrashReportResult {
+    std::string title, description, severity;
+    bool includeVideo = true, includeLogs = true;
+    std::string videoPath = {};
+    int videoTrimStartMs = 0, videoTrimEndMs = 0;
+};
+
+// Shows what is known of a crash, and asks what the tester was doing.
+class CrashReportUI final : public engine::Behaviour {
+public:
+    void Init(CrashReportContext, std::function<void(CrashReportResult)> onSubmit, std::function<void()> onDismiss);
+    void OnGui() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<CrashReportUI>&);
+
+private:
+    void ShowWhatIsKnown();
+
+    std::function<void(CrashReportResult)> onSubmit_;
+    std::function<void()> onDismiss_;
+    CrashReportContext context_;
+    std::string title_, desc_;
+    int sev_ = 2;
+    bool includeVideo_ = true, includeLogs_ = true;
+    engine::Vec2 stackScroll_;
+    engine::Ref<engine::Texture> thumbnail_;
+};
+
+}  // namespace game

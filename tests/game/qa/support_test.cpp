@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "game/qa/support/markdown.h"
+#include "game/qa/support/report_chooser.h"
+
+namespace game {
+
+TEST(SnagwireMarkdownRendererTest, SignsBecomeWhatTheyMean) {
+    const struct {
+        const char *source, *shown, *href;
+    } cases[] = {
+        {"**bold**, *slanted* and `code`", "bold, slanted and code", ""},
+        {"two\nlines", "two\nlines", ""},
+        {"a paragraph\r\n\r\nand another", "a paragraph|and another", ""},
+        {"3. first\n7. second\n\n- a\n* b\n1. anew", "1. first|2. second|• a|• b|1. anew", ""},
+        {"see [here](HTTPS://a.de) or [there](http://b.de)", "see here or there", "HTTPS://a.de"},
+        {"[no](javascript:alert(1)) [nor](this", "[no](javascript:alert(1)) [nor](this", ""},
+        {"2*3 and ``", "2*3 and ", ""},
+        {"** alone", "** alone", ""},
+        {" \n\n", "", ""},
+    };
+    for (const auto& [source, shown, href] : cases) {
+        std::string all, first;
+        for (const auto& block : SnagwireMarkdownRenderer::Blocks(source)) {
+            all += (all.empty() ? "" : "|") + block.text;
+            if (first.empty()) first = block.href;
+        }
+        EXPECT_EQ(all, shown) << source;
+        EXPECT_EQ(first, href) << source;
+    }
+    EXPECT_EQ(SnagwireMarkdownRenderer::StripForPreview("- one\n2. *two* [three](https://a.de)"), "• one\ntwo three");
+}
+
+TEST(SnagwireReportChooserTest, TitlesAreFirstLines) {
+    const std::string eighty(80, 'x');
+    const std::pair<std::string, std::string> cases[] = {
+        {" \n", "Bug report"}, {"\n\n wheels off \nand more", "wheels off"}, {eighty, eighty}, {eighty + "y", eighty + "…"}};
+    for (const auto& [text, title] : cases) EXPECT_EQ(SnagwireReportChooser::FirstLine(text), title);
+}
+
+}  // namespace game
