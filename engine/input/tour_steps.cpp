@@ -153,7 +153,8 @@ Task<> Roll(std::vector<std::string> words) {
     co_await MoveMouse(Input::MousePosition(), false, {0, *notches});
 }
 
-// ---- Fingers: swipe left, pinch 2 (spreads; below 1 it closes), twist 90; a name or two numbers may follow
+// ---- Fingers: swipe left, swipe both left (with two), pinch 2 (spreads; below 1 it closes), twist 90; a name or two numbers
+// may follow
 
 struct Grip {
     Vec2 centre;
@@ -185,14 +186,16 @@ Task<Vec2> PlaceAfter(std::vector<std::string> words, std::size_t first) {
     co_return co_await Found(std::move(words));
 }
 
-Task<> Swipe(std::vector<std::string> words) {
+Task<> SwipeWith(std::vector<std::string> words, float apart) {
     static constexpr std::pair<std::string_view, Vec2> kWays[] = {
         {"left", {-1, 0}}, {"right", {1, 0}}, {"up", {0, 1}}, {"down", {0, -1}}};
     const auto way = std::ranges::find(kWays, words.empty() ? "" : words[0], [](const auto& each) { return each.first; });
     if (way == std::end(kWays)) throw ArgumentError("Say left, right, up or down");
     const Vec2 place = co_await PlaceAfter(words, 1), by = way->second * (0.2f * float(Screen::Height()));
-    co_await MoveFingers({place, 0, 0}, {place + by, 0, 0});
+    co_await MoveFingers({place, apart, 0}, {place + by, apart, 0});
 }
+Task<> Swipe(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0); }
+Task<> SwipeBoth(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0.015f * float(Screen::Height())); }
 
 Task<> Pinch(std::vector<std::string> words) {
     const std::optional<float> scale = words.empty() ? std::nullopt : Number(words[0]);
@@ -210,7 +213,7 @@ Task<> Twist(std::vector<std::string> words) {
     co_await MoveFingers({place, radius, 0}, {place, radius, *degrees * kRadians});
 }
 
-const TourStep swipe{"swipe", &Swipe}, pinch{"pinch", &Pinch}, twist{"twist", &Twist};
+const TourStep swipe{"swipe", &Swipe}, swipeBoth{"swipe both", &SwipeBoth}, pinch{"pinch", &Pinch}, twist{"twist", &Twist};
 
 // ---- Texts and pads
 

@@ -13,6 +13,7 @@
 #include "engine/ui/survey.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
+#include "game/qa/steps/input_visualizer.h"
 
 using namespace engine;
 
@@ -113,6 +114,10 @@ Lines Scroll(const RemoteRequest& request) {
     return IsAimed(request) ? Lines{"point " + TargetOf(request), roll} : Lines{roll};
 }
 
+Lines WaitFor(const char* step, const RemoteRequest& request) {
+    return {fmt::format("{}{} {}", step, TargetOf(request), std::clamp(request.Number("seconds", 10), 0.0, 600.0))};
+}
+
 Lines Choose(const RemoteRequest& request) {
     if (!request.Has("option") || !request.Member("option").AsText())
         throw ArgumentError("dropdown requires 'option' (string label)");
@@ -122,6 +127,19 @@ Lines Choose(const RemoteRequest& request) {
 Lines ScrollTo(const RemoteRequest& request, bool click) {
     const std::string item = Quoted(request.Text("text", request.Text("name")));
     return click ? Lines{"scroll to " + item, "tap " + item} : Lines{"scroll to " + item};
+}
+
+Lines HoldKeys(const RemoteRequest& request) {
+    const Json keys = request.Member("keys");
+    if (!keys.AsList()) throw ArgumentError("holdkeys requires 'keys' array");
+    if (keys.AsList()->empty()) throw ArgumentError("holdkeys requires at least one key");
+    Lines lines{Seconds(request, 1)};
+    for (const Json& key : *keys.AsList()) {
+        const std::string name = Quoted(key.AsText() ? *key.AsText() : "");
+        lines.insert(lines.begin(), "press " + name);
+        lines.push_back("release " + name);
+    }
+    return lines;
 }
 
 // By how much a drag goes, in shares of the screen.
@@ -149,8 +167,10 @@ const struct {
     {"typetext", [](const RemoteRequest& r) -> Lines { return {"type " + Quoted(r.Text("text", r.Text("value")))}; }},
     {"key", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), "release " + KeyOf(r)}; }},
     {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
+    {"holdkeys", &HoldKeys},
     {"drag", &Drag},
     {"swipe", [](const RemoteRequest& r) { return Gesture("swipe " + r.Text("direction", "left"), r); }},
+    {"twofingerswipe", [](const RemoteRequest& r) { return Gesture("swipe both " + r.Text("direction", "up"), r); }},
     {"pinch", [](const RemoteRequest& r) { return Gesture(fmt::format("pinch {}", r.Number("scale", 2)), r); }},
     {"rotate", [](const RemoteRequest& r) { return Gesture(fmt::format("twist {}", r.Number("degrees", 90)), r); }},
     {"scroll", &Scroll},
@@ -159,8 +179,17 @@ const struct {
     {"slider", &Slide},
     {"dropdown", &Choose},
     {"wait", [](const RemoteRequest& r) -> Lines { return {Seconds(r, 1)}; }},
-    {"waitfor", [](const RemoteRequest& r) -> Lines { return {"expect text " + TargetOf(r)}; }},
-    {"waitfornot", [](const RemoteRequest& r) -> Lines { return {"expect no text " + TargetOf(r)}; }},
+    {"waitfor", [](const RemoteRequest& r) { return WaitFor("expect text ", r); }},
+    {"waitfornot", [](const RemoteRequest& r) { return WaitFor("expect no text ", r); }},
+    {"waitframerate",
+     [](const RemoteRequest& r) -> Lines {
+         return {fmt::format("expect frame rate {} {} {}", r.Number("fps", 30), r.Number("timeout", 60),
+                             r.Number("sampleDuration", 2))};
+     }},
+    {"waitfps",
+     [](const RemoteRequest& r) -> Lines {
+         return {fmt::format("settle {} {} {}", r.Number("minFps", 20), r.Int("stableFrames", 5), r.Number("timeout", 10))};
+     }},
     {"scenechange",
      [](const RemoteRequest& r) -> Lines { return {fmt::format("expect scene change {}", r.Number("seconds", 30))}; }},
     {"fastforward",
@@ -180,6 +209,7 @@ const struct {
          return {"get value " + Quoted(r.Text("path"))};
      }},
     {"step", [](const RemoteRequest& r) -> Lines { return {r.Text("line")}; }},
+    {"snapshot", [](const RemoteRequest&) -> Lines { return {"snapshot"}; }},
     {"screenshot", [](const RemoteRequest&) -> Lines { return {"picture action.jpg"}; }},
 };
 
@@ -208,6 +238,7 @@ Task<RemoteReply> GetRecorded(RemoteRequest request) {
 Task<RemoteReply> Execute(RemoteRequest request) {
     const double begun = Time::Real();
     std::string failure;
+    InputVisualizer::SetEnabled(true);
     try {
         for (const std::string& line : StepsFor(request)) {
             failure = co_await PlayStep(line, TestRunFolder());

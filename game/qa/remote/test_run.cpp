@@ -1,8 +1,9 @@
 // A whole tour by HTTP, with a limit and a place to stop:
-//     POST /run-test?timeout=120&pauseAt=7          the tour as the body
+//     POST /run-test?timeout=120&pauseAt=7          the tour as the body; with pictures=each, one after each step
 //     GET  /run-test/status                         what was done, step by step
 //     POST /run-test/resolve?directive=continue     after a stop, or a failure: continue, retry or stop
 //     POST /run-test/cancel                         GET /run-test/report: the same as a page for people
+// A line `snapshot` keeps all that stands in the scenes, and a picture. Everything lies in TestRunFolder, with the log.
 #include "game/qa/remote/test_run.h"
 
 #include <fmt/format.h>
@@ -12,12 +13,15 @@
 #include "engine/app/application.h"
 #include "engine/app/tour_player.h"
 #include "engine/assets/files.h"
+#include "engine/core/log.h"
 #include "engine/core/task.h"
+#include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "game/framework/qa/goals.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/reports/hierarchy_attachment.h"
+#include "game/qa/steps/input_visualizer.h"
 
 using namespace engine;
 
@@ -38,9 +42,13 @@ struct Run {
     bool parked = false;         // paused, or failed and asked how it goes on
     std::string directive;       // the answer
     std::size_t next = 0, pauseAt = 0;
-    double until = 0;
+    bool showsEach = false;  // a picture after each step
+    double begun = 0;
+    std::string log;
+    Subscription listening;
     Task<> work, watch;
 };
+constexpr std::size_t kLongestLog = 4 << 20;
 Run& Current() {
     static Run& run = *new Run;
     return run;
@@ -59,11 +67,31 @@ std::string ReportOf(const Run& run) {
     return text;
 }
 
+// On a worker, since a scene's text is long.
+Task<> Save(Path file, Bytes bytes) {
+    try {
+        co_await Workers::Run([file, bytes = std::move(bytes)] { Files::Replace(file, bytes); });
+    } catch (const std::exception& failure) {
+        Log::Warning("[TestReport] Failed to write " + file.filename().string() + ": " + failure.what());
+    }
+}
+
+void KeepScenes(const std::string& name) { Save(TestRunFolder() / name, HierarchyAttachment::Capture(true).bytes).Forget(); }
+
+Json StatusOf(const Run&);
+
 void End(std::string state) {
     Current().state = std::move(state);
     Current().parked = false;
     TourStep::Find("hands off")->run({}).Forget();  // whoever plays next begins with nothing pressed
-    Files::Replace(TestRunFolder() / "report.md", AsBytes(ReportOf(Current())));
+    Current().listening = {};
+    const std::pair<const char*, std::string> records[] = {{"report.md", ReportOf(Current())},
+                                                           {"session.json", StatusOf(Current()).Serialize()},
+                                                           {"log.txt", std::exchange(Current().log, {})}};
+    for (const auto& [name, text] : records) {
+        const Span bytes = AsBytes(text);
+        Save(TestRunFolder() / name, Bytes(bytes.begin(), bytes.end())).Forget();
+    }
 }
 
 // Stops there until somebody says how it goes on.
@@ -92,9 +120,9 @@ Task<> Play() {
         if (!step.failure.empty()) {
             step.failure += ". There is " + WhatIsThere();
             step.hierarchy = fmt::format("{:03}.json", run.next + 1);
-            Files::Replace(TestRunFolder() / step.hierarchy, HierarchyAttachment::Capture(true).bytes);
+            KeepScenes(step.hierarchy);
         }
-        if (!step.failure.empty() || run.next + 1 == run.lines.size())
+        if (run.showsEach || !step.failure.empty() || run.next + 1 == run.lines.size())
             if ((co_await PlayStep("picture " + picture, TestRunFolder())).empty()) step.picture = picture;
         const bool failed = !step.failure.empty();
         run.steps.push_back(std::move(step));
@@ -142,6 +170,13 @@ Json Start(const RemoteRequest& request) {
     run.id = id;
     run.state = "running";
     run.pauseAt = std::size_t(request.Int("pauseAt"));
+    run.showsEach = request.Text("pictures") == "each";
+    run.begun = Time::Real();
+    run.listening = Log::Listen(ListenOn::MainThread, [](const LogEntry& entry) {
+        Run& now = Current();
+        if (now.log.size() < kLongestLog) now.log += fmt::format("{:8.2f} {}\n", Time::Real() - now.begun, entry.Text());
+    });
+    InputVisualizer::SetEnabled(request.Flag("showInput", true));
     std::istringstream text(request.body);
     for (std::string line; std::getline(text, line);)
         if (const std::size_t first = line.find_first_not_of(" \t\r");
@@ -172,11 +207,22 @@ Json Cancel(const RemoteRequest&) {
     return StatusOf(Current());
 }
 
+Task<> Snapshot(std::vector<std::string>) {
+    static int number = 0;
+    const std::string name = fmt::format("snapshot_{:03}", ++number);
+    co_await NextFrame();  // what was done before is seen then
+    KeepScenes(name + ".json");
+    const std::string failure = co_await PlayStep("picture " + name + ".jpg", TestRunFolder());
+    if (!failure.empty()) throw Error(failure);
+    Log::Info("[TestReport] " + (TestRunFolder() / name).string());
+}
+
 Task<RemoteReply> Report(RemoteRequest) { co_return RemoteReply("text/markdown", ReportOf(Current())); }
 
 const RemoteRoute start{"POST /run-test", &Start}, status{"GET /run-test/status", &Status},
     resolve{"POST /run-test/resolve", &Resolve}, cancel{"POST /run-test/cancel", &Cancel},
     report{"GET /run-test/report", &Report};
+const TourStep snapshot{"snapshot", &Snapshot};
 
 }  // namespace
 

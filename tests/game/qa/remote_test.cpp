@@ -9,6 +9,7 @@
 #include "game/framework/core/time_scale.h"
 #include "game/framework/util/base64.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/test_run.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -105,8 +106,18 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
         return state;
     };
     EXPECT_EQ(
-        stateAfter("// remarks don't count\nwait 0.1\npinch 2\ntwist 90 100 100\nswipe left\nexpect no text \"Nobody\" 1\n"),
+        stateAfter(
+            "// remarks don't count\nwait 0.1\npinch 2\ntwist 90 100 100\nswipe both left\nexpect no text \"Nobody\" 1\n"
+            "expect frame rate 30\nsnapshot\n"),
         "passed");
+    const auto holds = [&](std::string_view name) {
+        for (const auto& file : std::filesystem::directory_iterator(TestRunFolder()))
+            if (file.path().filename().string().contains(name) && file.file_size() > 0) return true;
+        return false;
+    };
+    for (const char* record : {"report.md", "session.json", "log.txt", "snapshot_"})
+        for (int i = 0; i < 1000 && !holds(record); i++) Frame();
+    EXPECT_TRUE(holds("session.json") && holds("log.txt") && holds("snapshot_"));
     EXPECT_EQ(stateAfter("press W\nexpect text \"Nobody\" 1\nwait 1"), "failed");
     EXPECT_TRUE(Input::Held(Key::W));
     EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->GetBool("ok"));

@@ -1,0 +1,12 @@
+#pragma once
+
+namespace game {
+
+// Shows on the screen, and so in pictures, where is tapped, dragged, pinched and rolled, and which keys go down. For whoever
+// watches a test: remote actions and runs switch it on, tours say `show input`.
+struct InputVisualizer {
+    static bool Enabled();
+    static void SetEnabled(bool);  // off, it forgets all marks
+};
+
+}  // namespace game

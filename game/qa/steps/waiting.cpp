@@ -1,0 +1,88 @@
+// Until something is so:
+//     expect no text "LOADING" 10      it goes away within so many seconds
+//     expect scene change 30
+//     expect frame rate 30 60          so many frames a second, over two seconds, within a minute
+//     settle 20 5 10                   until five frames in a row are as quick as 20 a second; goes on after 10 s anyway
+//     fast forward 4 ["A goal"]        four times as fast, until the goal is reached or the scene changes
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/core/tour.h"
+#include "engine/input/on_screen.h"
+#include "engine/scene/scenes.h"
+#include "game/framework/core/time_scale.h"
+#include "game/framework/qa/goals.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Words = std::vector<std::string>;
+
+Task<> Wait(bool (*isSo)(const std::string&), std::string what, double seconds, const char* otherwise) {
+    for (const double latest = Time::Real() + seconds; !isSo(what); co_await NextFrame())
+        if (Time::Real() > latest) throw Error(otherwise);
+}
+
+Task<> ExpectNoText(Words words) {
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say one text, in quotes, and how long to wait");
+    co_await Wait([](const std::string& text) { return !Input::findOnScreen(text); }, words[0],
+                  words.size() == 2 ? std::stod(words[1]) : 10, "It is still there");
+}
+
+Task<> ExpectSceneChange(Words words) {
+    const Scene before = Scenes::Active();
+    const double latest = Time::Real() + (words.empty() ? 30 : std::stod(words[0]));
+    for (; Scenes::Active() == before; co_await NextFrame())
+        if (Time::Real() > latest) throw Error("The scene is still the same");
+}
+
+Task<> FastForward(Words words) {
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say how many times as fast, and a goal if you like");
+    const auto reached = std::make_shared<bool>();
+    const Subscription listening = GoalReporter::Reached.Add(
+        [reached, goal = words.size() == 2 ? words[1] : ""](const std::string& id, bool) { *reached |= id == goal; });
+    const Scene before = Scenes::Active();
+    const double latest = Time::Real() + 120;
+    const auto faster = Timescale::Set(std::clamp(std::stof(words[0]), 0.1f, 100.0f));
+    while (!*reached && Scenes::Active() == before && Time::Real() < latest) co_await NextFrame();
+    if (!*reached && Scenes::Active() == before) throw Error("Nothing of it came within 120 s");
+}
+
+// The nth word as a number.
+double NumberAt(const Words& words, std::size_t n, double otherwise) {
+    return n < words.size() ? std::stod(words[n]) : otherwise;
+}
+
+Task<> ExpectFrameRate(Words words) {
+    if (words.empty()) throw ArgumentError("Say how many frames a second, and how long to wait for them");
+    const double wanted = NumberAt(words, 0, 30), latest = Time::Real() + NumberAt(words, 1, 60),
+                 sample = std::clamp(NumberAt(words, 2, 2), 0.1, 60.0);
+    for (double rate = 0; rate < wanted;) {
+        if (Time::Real() >= latest) throw Error(fmt::format("There are {:.1f} frames a second", rate));
+        const double begun = Time::Real();
+        int frames = 0;
+        for (; Time::Real() < begun + sample; frames++) co_await NextFrame();
+        rate = frames / (Time::Real() - begun);
+    }
+}
+
+Task<> Settle(Words words) {
+    const double longest = 1 / std::max(NumberAt(words, 0, 20), 0.1), latest = Time::Real() + NumberAt(words, 2, 10);
+    const int wanted = int(NumberAt(words, 1, 5));
+    for (int quick = 0; quick < wanted && Time::Real() < latest;) {
+        const double before = Time::Real();
+        co_await NextFrame();
+        quick = Time::Real() - before <= longest ? quick + 1 : 0;
+    }
+}
+
+const TourStep noText{"expect no text", &ExpectNoText}, sceneChange{"expect scene change", &ExpectSceneChange},
+    frameRate{"expect frame rate", &ExpectFrameRate}, settle{"settle", &Settle}, fastForward{"fast forward", &FastForward};
+
+}  // namespace
+}  // namespace game
