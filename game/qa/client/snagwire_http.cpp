@@ -1,5 +1,7 @@
 #include "game/qa/client/snagwire_http.h"
 
+#include <unistd.h>
+
 #include "engine/app/application.h"
 #include "engine/assets/hash.h"
 #include "game/qa/client/snagwire_config.h"
@@ -48,6 +50,12 @@ const std::string& SnagwireHttp::DeviceId() {
         return text;
     }();
     return id;
+}
+
+std::string SnagwireHttp::DeviceName() {
+    char name[256] = {};
+    gethostname(name, sizeof name - 1);
+    return name;
 }
 
 }  // namespace game

@@ -22,5 +22,6 @@ engine::Task<Result> Get(std::string path, double limit);
 
 // This machine, towards the service. It says nothing about the machine, nor does it open its files.
 const std::string& DeviceId();
+std::string DeviceName();  // as its owner named it
 
 }  // namespace game::SnagwireHttp

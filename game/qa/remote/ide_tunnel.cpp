@@ -1,7 +1,6 @@
 #include "game/qa/remote/ide_tunnel.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -141,11 +140,9 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
 static const StartupHook hook{Startup::AfterFirstScene, [] {
                                   const SnagwireConfig* const config = SnagwireConfig::Load();
                                   if (!RoleState::IsInternal() || !config || !config->Works()) return;
-                                  char name[256] = {};
-                                  gethostname(name, sizeof name - 1);
                                   tunnel = std::make_unique<IdeTunnel>(IdeTunnel::Config{
                                       "ws" + config->HttpBaseUrl().substr(4) + "/api/devices/report-tunnel", config->apiKey,
-                                      name, SnagwireHttp::DeviceId()});
+                                      SnagwireHttp::DeviceName(), SnagwireHttp::DeviceId()});
                                   Lifecycle::Unloading.Add([] { tunnel.reset(); }).Forget();
                               }};
 

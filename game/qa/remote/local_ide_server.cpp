@@ -3,12 +3,16 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cstdlib>
+#include <cstring>
+
 #include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/util/random_id.h"
+#include "game/qa/client/snagwire_http.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;
@@ -16,17 +20,27 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kPort = 47701, kPorts = 10;
+constexpr int kPort = 47701, kPorts = 10, kBeaconPort = 47700;
+
+// The setting that lets other machines of the local network in: a token that they know. Empty: this machine only.
+std::string NetworkToken() {
+    constexpr std::size_t kShortest = 16;
+    const char* const token = std::getenv("GRAVELMAW_LOOK_IN");
+    if (token && *token && std::strlen(token) < kShortest)
+        Log::Warning("[Snagwire.LocalIdeServer] GRAVELMAW_LOOK_IN is shorter than 16 letters: other machines stay out");
+    return token && std::strlen(token) >= kShortest ? token : "";
+}
 
 Path KeyFile() { return Application::Info().persistent / "remote.curl"; }
 
-// As curl reads it: curl -K FILE ADDRESS.
-void WriteKeyFile(const std::string& token) {
+// As curl reads it: curl -K FILE ADDRESS. Its first line tells programs the address.
+void WriteKeyFile(const std::string& token, int port) {
     std::error_code failure;
     std::filesystem::remove(KeyFile(), failure);
     const int file = open(KeyFile().c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (file < 0) throw Error("The file for testers' tools cannot be written");
-    const std::string text = "header = \"Authorization: Bearer " + token + "\"\nsilent\n";
+    const std::string text =
+        "# http://127.0.0.1:" + std::to_string(port) + "\nheader = \"Authorization: Bearer " + token + "\"\nsilent\n";
     [[maybe_unused]] const ssize_t written = write(file, text.data(), text.size());
     close(file);
 }
@@ -64,21 +78,27 @@ void StartForTesters() {
 }
 const StartupHook hook{Startup::AfterFirstScene, &StartForTesters};
 
-Json SayHello(const RemoteRequest&) {
+// Also told to the local network: no id of this machine, since that opens the player's talks.
+Json::Map Hello(int port) {
     const AppInfo& app = Application::Info();
-    return Json::Map{{"snagwire", "local-ide"},     {"port", server ? server->Port() : 0},
-                     {"app", app.identifier},       {"version", app.version},
-                     {"platform", app.platform},    {"pid", int(getpid())},
-                     {"paths", RemoteRoute::List()}};
+    return {{"snagwire", "local-ide"}, {"port", port},           {"name", SnagwireHttp::DeviceName()},
+            {"app", app.identifier},   {"version", app.version}, {"platform", app.platform},
+            {"pid", int(getpid())}};
 }
+Json SayHello(const RemoteRequest&) { return Hello(server ? server->Port() : 0).Set("paths", RemoteRoute::List()); }
 const RemoteRoute hello{"GET /", &SayHello};
 
 }  // namespace
 
-LocalIdeServer::LocalIdeServer() : token_(RandomId()) {
-    WriteKeyFile(token_);
-    listener_ = std::make_unique<HttpListener>(ListenAt{.port = kPort, .tries = kPorts},
-                                               [this](const std::shared_ptr<HttpCall>& call) { Take(call); });
+LocalIdeServer::LocalIdeServer() : LocalIdeServer(NetworkToken()) {}
+
+LocalIdeServer::LocalIdeServer(const std::string& network) : token_(network.empty() ? RandomId() : network) {
+    ListenAt where{.port = kPort, .tries = kPorts};
+    if (!network.empty()) where.address = "0.0.0.0", where.token = network;
+    listener_ = std::make_unique<HttpListener>(where, [this](const std::shared_ptr<HttpCall>& call) { Take(call); });
+    WriteKeyFile(token_, Port());
+    if (!network.empty())
+        beacon_ = std::make_unique<Beacon>(kBeaconPort, 2, [hello = Json(Hello(Port())).Serialize()] { return hello; });
 }
 LocalIdeServer::~LocalIdeServer() {
     std::error_code failure;

@@ -16,6 +16,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/scene_camera.h"
 #include "game/qa/remote/value_json.h"
 
 using namespace engine;
@@ -23,24 +24,22 @@ using namespace engine;
 namespace game {
 namespace {
 
-struct SceneCamera {
+using SceneCamera::Running;
+
+struct FreeCamera {
     Ref<Camera> camera;
     Vec3 pivot;  // what it looks at, and orbits round
     float yaw = 0, pitch = 0;
 };
-SceneCamera& Free() {
-    static SceneCamera& free = *new SceneCamera;
+FreeCamera& Free() {
+    static FreeCamera& free = *new FreeCamera;
     return free;
 }
 
-Camera& Running() {
-    if (!Free().camera) throw Error("The scene camera is not running: POST /scene-camera/start");
-    return *Free().camera;
-}
 Transform& Body() { return Running().GetTransform(); }
 
 Json State(const RemoteRequest& = {"GET", "", ""}) {
-    const SceneCamera& free = Free();
+    const FreeCamera& free = Free();
     if (!free.camera) return Json::Map{{"active", false}};
     const Vec3 at = Body().Position();
     return Json::Map{{"active", true}, {"cameraId", free.camera->InstanceId()},
@@ -50,14 +49,14 @@ Json State(const RemoteRequest& = {"GET", "", ""}) {
 }
 
 void Turn(float yaw, float pitch) {
-    SceneCamera& free = Free();
+    FreeCamera& free = Free();
     free.yaw = yaw, free.pitch = std::clamp(pitch, -89.0f, 89.0f);
     Body().SetEulerAngles({free.pitch, free.yaw, 0});
 }
 
 // Beside the game's own, and from where that one looks. It is disabled: it draws only when somebody asks for a picture.
 Json Start(const RemoteRequest&) {
-    SceneCamera& free = Free();
+    FreeCamera& free = Free();
     if (free.camera) return State();
     free.camera = &SceneObject::Create("Snagwire_SceneCamera").Add<Camera>();
     free.camera->GetObject().KeepAcrossLoads();
@@ -191,4 +190,10 @@ const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-c
     raycast{"POST /scene-camera/raycast", &Raycast}, colliders{"GET /scene-camera/colliders", &GetColliders};
 
 }  // namespace
+
+Camera& SceneCamera::Running() {
+    if (!Free().camera) throw Error("The scene camera is not running: POST /scene-camera/start");
+    return *Free().camera;
+}
+
 }  // namespace game

@@ -1,0 +1,53 @@
+const {look, until, expect} = require('./tester')
+
+look(async game => {
+    const find = async name => until(name, async () => (await game.ask(`/watch/search?q=${name}`))[0])
+
+    // His truck: how fast it is, and stiffer springs while it drives.
+    const speed = await find('veloKmh')
+    await game.ask(`/watch/add?componentId=${speed.componentId}&field=veloKmh`, '')
+    const samples = async () => (await game.ask('/watch/poll')).samples.map(sample => sample[3])
+    await until('a truck that drives', async () => (await samples()).some(kmh => kmh > 10))
+    const spring = await find('suspensionRate')
+    const change = value => game.ask(`/watch/apply?componentId=${spring.componentId}&field=suspensionRate`, String(value))
+    await change(90_000)
+    expect(JSON.stringify(await game.ask(`/fields?componentId=${spring.componentId}`)).includes('90000'), 'the springs are stiffer')
+    expect((await samples()).length > 0, 'the speed is still followed')
+
+    // What the player sees, drawn in other ways.
+    await game.picture('/capture?scale=1', '0_default.jpg')
+    for (const mode of ['wireframe', 'colliders', 'normals', 'uv', 'depth', 'overdraw']) {
+        await game.ask(`/render-mode?mode=${mode}`, '')
+        await game.picture('/capture?scale=1', `1_${mode}.jpg`)
+    }
+    await game.ask('/render-mode', '')
+
+    // A camera of one's own flies through the arena.
+    const camera = await game.ask('/scene-camera/start', '')
+    await game.ask('/scene-camera/fly', {forward: -20, up: 15})
+    await game.ask('/scene-camera/look', {deltaY: 20})
+    await game.picture(`/capture?id=${camera.cameraId}`, '2_flown.jpg')
+    await game.ask('/scene-camera/render-mode?mode=wireframe', '')
+    await game.picture(`/capture?id=${camera.cameraId}`, '2_flown_wireframe.jpg')
+    await game.ask('/scene-camera/stop', '')
+
+    // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.
+    const materials = await game.ask('/materials')
+    const named = name => materials.find(material => material.name === name).id
+    await game.ask('/materials/copy-from', {fromId: named('tyre'), toId: named('Paint (Instance)')})
+    await game.picture('/capture?scale=1', '3_swapped.jpg')
+    const {name} = (await game.ask(`/materials/properties?id=${named('Floor')}`)).find(property => property.type === 'color')
+    await game.ask('/materials/set-property', {id: named('Floor'), name, value: {r: 1, g: 0.2, b: 0.2, a: 1}})
+    await game.picture('/capture?scale=1', '3_painted.jpg')
+
+    const records = await game.ask('/databases/parse?type=Profile')
+    expect(records[0].truck === 7, 'the save store gives the player\'s record')
+
+    // Strangers get nothing.
+    const refused = async (path, headers, body) => (await game.fetchIt(path, body, headers)).status
+    expect(await refused('/scenes', {}) === 401, 'without the key')
+    expect(await refused('/scenes', {Authorization: game.key, Origin: 'http://elsewhere.test'}) === 403, 'a foreign page')
+    expect(await refused('/files/read?path=/etc/passwd', {Authorization: game.key}) >= 400, 'a path that leads out')
+    expect(await refused('/capture?id=1&scale=1e9', {Authorization: game.key}) >= 400, 'a camera that is none')
+    expect(await refused('/files/unzip?path=/tmp', {Authorization: game.key}, 'damaged') >= 400, 'a broken archive')
+})

@@ -1,0 +1,47 @@
+// For programs that look into a game while a tour plays it: tools/tours starts NAME.tester.js beside NAME.tour.
+const fs = require('node:fs')
+
+const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
+
+async function until(what, get) {
+    for (const latest = Date.now() + 300_000;; await pause(50)) {
+        const found = await get()
+        if (found) return found
+        if (Date.now() > latest) throw new Error(`Waited in vain for ${what}`)
+    }
+}
+
+const expect = (truth, what) => { if (!truth) throw new Error(`Not so: ${what}`) }
+
+// As a player's own tester does: the key lies in a file of his game.
+async function look(visit) {
+    const [home, pictures] = process.argv.slice(2)
+    const file = `${home}/remote.curl`
+    const text = await until('the game', () => fs.existsSync(file) && fs.readFileSync(file, 'utf8').match(/^# (\S+)\nheader = "Authorization: (.*)"/))
+    const [, address, key] = text
+    const fetchIt = (path, body, headers = {Authorization: key}) =>
+        fetch(address + path, {method: body === undefined ? 'GET' : 'POST', body: typeof body === 'object' ? JSON.stringify(body) : body, headers})
+    const game = {
+        address, key, pictures, fetchIt,
+        async ask(path, body) {
+            const answer = await fetchIt(path, body)
+            const json = await answer.json()
+            if (answer.status !== 200) throw new Error(`${path}: ${answer.status} ${JSON.stringify(json)}`)
+            return json
+        },
+        async picture(path, name) {
+            const answer = await fetchIt(path)
+            const bytes = Buffer.from(await answer.arrayBuffer())
+            expect(answer.status === 200 && bytes.length > 1000, `${path} gives a picture`)
+            fs.writeFileSync(`${pictures}/${name}`, bytes)
+            return bytes
+        },
+    }
+    let failure = ''
+    await until('the tour', async () => (await game.ask('/leave')).received)
+    try { await visit(game) } catch (error) { failure = error.stack; console.error(failure) }
+    await fetchIt('/leave', failure)
+    process.exit(failure ? 1 : 0)
+}
+
+module.exports = {look, until, expect, pause}
