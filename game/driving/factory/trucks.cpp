@@ -24,6 +24,7 @@
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/assets/assets_api.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/shell/generator.h"
@@ -103,7 +104,7 @@ void Customise(const TruckRoot& truck, int oid) {
 Task<> ReleaseSoon() {
     co_await RealSeconds(kReleaseDelay);
     LiveryTextureCache::TrimUnreferenced();
-    co_await Assets::DropUnused();
+    co_await AssetsAPI::UnloadUnusedAssets();
     Snagwire::MemoryMark("truck: unload complete");
 }
 

@@ -21,6 +21,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/rendering/stepped_raycast.h"
 #include "game/framework/scene/layers.h"
 
 using namespace engine;
@@ -77,13 +78,8 @@ void TruckPlacement::MoveToGround(Vec3 position, Quat rotation) {
     Physics::Sync();
 }
 
-// Looks for ground below a point; on a miss from ever higher up, in case the point lies below it.
 static std::optional<Hit> GroundBelow(Vec3 point, uint32_t layers, const SceneObject& truck) {
-    for (int i = 0; i < 25; i++) {
-        const Ray ray{point + Vec3::Up() * float(1 + 5 * i), {0, -1, 0}};
-        if (const auto hit = Physics::Raycast(ray, 25, {.layers = layers, .except = &truck})) return hit;
-    }
-    return {};
+    return VYRPhysics::RaycastStepped(point, {0, -1, 0}, 25, layers, 5, 25, -1, &truck);
 }
 
 void TruckPlacement::Respawn(Vec3 position, Quat rotation, bool moveBackward) {

@@ -8,20 +8,13 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/util/vectors.h"
 #include "game/modes/roam/event_mode.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
-
-// From -180 to 180; positive: to the right.
-float SignedAngle(Vec3 from, Vec3 to) {
-    const float angle = Angle(from, to);
-    return Cross(from, to).y < 0 ? -angle : angle;
-}
 
 float ForwardSpeed(const TruckRoot& truck) {
     return truck.chassis ? Dot(truck.chassis->Velocity(), truck.GetTransform().Forward()) : 0;
@@ -36,7 +29,7 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
     constexpr int kMostTries = 3;
 
     const Transform& place = truck.GetTransform();
-    const Vec3 forward = Flat(place.Forward()), to = Flat(target.point - place.Position());
+    const Vec3 forward = RemoveY(place.Forward()), to = RemoveY(target.point - place.Position());
     const float distance = Length(to), speed = ForwardSpeed(truck);
 
     lying_ = place.Up().y < 0.35f ? lying_ + seconds : 0;
@@ -51,7 +44,8 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
     moved_ = std::abs(speed) > 5 ? moved_ + seconds : 0;
     if (moved_ > 1.5f) tries_ = 0;
     still_ = std::abs(speed) < 1.2f ? still_ + seconds : 0;
-    const float angle = Length(forward) > 0.01f && distance > 0.01f ? SignedAngle(forward, to) : 0;
+    const float angle =
+        Length(forward) > 0.01f && distance > 0.01f ? SignedAngleProjectedOnAxis(forward, to, Vec3::Up()) : 0;
     if (backing_ <= 0 && still_ > kStillLong) backing_ = kBackFor, still_ = 0, tries_++, backSteer_ = angle > 0 ? -1 : 1;
     if (backing_ > 0) {
         backing_ -= seconds;

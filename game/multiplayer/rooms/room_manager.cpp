@@ -13,6 +13,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/platform/krb_analytics.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/rooms/match_runner.h"
@@ -35,6 +36,9 @@ void MultiplayerRoomManager::OnSpawned() {
     isAfterMatch_ = bool(NetworkPlayer::local);
     if (!isAfterMatch_) FusionUtility::instance->SpawnNetworkPlayer();
     MultiplayerSpinner::CloseSpinner();
+    // Whoever hosts has told it already.
+    KrbMultiplayer::EnsureLinked(
+        {SessionText("SessionName"), IsMine(), SessionText("Region"), SessionText("JoinCode"), SessionText("GameModeKey")});
 }
 
 void MultiplayerRoomManager::OnDestroy() {

@@ -1,5 +1,4 @@
 #include "game/multiplayer/scenes/scene_loader.h"
-#include "game/driving/livery/livery_texture_cache.h"
 
 #include <fmt/format.h>
 
@@ -10,6 +9,8 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/driving/livery/livery_texture_cache.h"
+#include "game/framework/assets/assets_api.h"
 #include "game/multiplayer/scenes/scene_list.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -73,7 +74,7 @@ Task<> CustomSceneLoader::Unload(Open gone) {
     Log::Info(fmt::format("[MP][NetworkSceneManager] Unloading scene: {}", gone.number));
     if (gone.scene.Valid()) co_await Scenes::Unload(gone.scene);
     LiveryTextureCache::TrimUnreferenced();
-    co_await Assets::DropUnused();
+    co_await AssetsAPI::UnloadUnusedAssets();
     switching_ = false;
 }
 

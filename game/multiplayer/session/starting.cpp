@@ -13,6 +13,7 @@
 #include "game/data/store/database.h"
 #include "game/driving/livery/livery_texture_cache.h"
 #include "game/driving/livery/livery_textures.h"
+#include "game/framework/assets/assets_api.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
@@ -89,7 +90,7 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
     SessionListTracker::StopTracking();
     co_await NextFrame(Life());
     LiveryTextureCache::TrimUnreferenced();
-    if (reclaimMemory) co_await Assets::DropUnused();
+    if (reclaimMemory) co_await AssetsAPI::UnloadUnusedAssets();
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
     if (Database::profile) co_await ZOZizizaClient::EnsureLiveryKtx2UrlForTruck(Database::profile->truck, cancel);
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;

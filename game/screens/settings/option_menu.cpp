@@ -8,6 +8,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/info_menu.h"
 #include "game/screens/settings/option_tabs.h"
 #include "game/screens/settings/parental_lock.h"
@@ -49,7 +50,10 @@ static const auto opensFromPause = UIPause::openOptions = [](std::function<void(
 void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
     bool created = false;
     auto& menu = Spawn<UIOptionMenu>(&created);
-    if (created) KrbAnalytics::EnterSubArea(kArea);
+    if (created) {
+        KrbAnalytics::EnterSubArea(kArea);
+        Bug::TakeFeedbackScreenshot(720);  // what made the player come here, in case he shares it
+    }
     menu.onHide_ = std::move(onHide);
     menu.active_ = active;
     menu.disableLegacyUiToken_ = DisableLegacyUI::DisableUI();
@@ -87,6 +91,7 @@ void UIOptionMenu::OnWired() {
 void UIOptionMenu::OnUnwire() {
     UXMLDialog::OnUnwire();
     KrbAnalytics::ExitSubArea(kArea);
+    Bug::ClearFeedbackScreenshot();
     tab_.reset();
     Preferences::Save();
     disableLegacyUiToken_.Dispose();

@@ -25,6 +25,7 @@
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/online/backend/account.h"
 #include "game/screens/collection/livery_browser.h"
+#include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/option_menu.h"
 #include "game/screens/social/load_saved_data_ui.h"
 #include "game/shell/jukebox.h"
@@ -299,6 +300,7 @@ void UIOptionDebug::Fill(OptionList& list) {
     list.AddLine({"Version", version.Full()});
     if (!version.branch.empty()) list.AddLine({"Branch", version.branch});
     list.AddLine({"Installation", EngineID::ShortID()});
+    list.AddButton("SHARE DIAGNOSTICS DATA", [] { Bug::ProvideFeedback().Forget(); });
     if (Snagwire::RequestHelp) list.AddButton("HELP AND BUG REPORTS", Snagwire::RequestHelp);
     if (Snagwire::RequestFeature) list.AddButton("REQUEST A FEATURE", Snagwire::RequestFeature);
 }
