@@ -68,6 +68,7 @@ private:
         std::array<const Values*, 3> first;  // sets that go before the material's
         uint64_t order, looks;               // looks: of what instances cannot have for themselves; 0 for none
         std::array<uint8_t, 8> lamps;
+        uint8_t coarseness;
         int queue;
         uint32_t bits;
         bool mirrored;
@@ -79,6 +80,7 @@ private:
 
     void Add(const Item&, const Values*);
     bool Prepare(Item&, const View&) const;
+    int CoarsenessOf(const Item&, const Bounds& box, float distance) const;
     std::size_t PaintGroup(std::size_t first) const;
 
     std::vector<Item> items_;
@@ -90,6 +92,7 @@ private:
     std::vector<uint32_t> indices_;
     const Renderer* renderer_ = nullptr;
     Mode mode_;
+    float grain_ = 0;  // metres that count as one point, for each metre of distance
 };
 
 }  // namespace engine

@@ -25,7 +25,7 @@ Size pictureSize{1280, 720};
 List<Subscription> stages;
 
 // What drawing by the processor can bear, see README.md.
-constexpr Quality kSoftware{.shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false};
+constexpr Quality kSoftware{.shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false, .grain = 3};
 
 // Without a window nothing else holds us back, and a driver that draws in software keeps the memory of all pictures that
 // ever waited at once.
@@ -131,7 +131,8 @@ Quality Graphics::InUse() {
             .anisotropy = settings.anisotropy && limit.anisotropy,
             .softParticles = settings.softParticles && limit.softParticles,
             .wireframe = settings.wireframe,
-            .detailBias = std::min(settings.detailBias, limit.detailBias)};
+            .detailBias = std::min(settings.detailBias, limit.detailBias),
+            .grain = std::max(settings.grain, limit.grain)};
 }
 
 const Counters& Graphics::LastFrame() {

@@ -21,7 +21,7 @@ struct PaintJob {
     bool mirrored = false;
 
     const Mesh* mesh = nullptr;
-    int part = 0;
+    int part = 0, coarseness = 0;  // see CoarseOf
 
     const VertexLayout* layout = nullptr;  // else these corners and indices
     device::Place corners{}, indices{};

@@ -282,16 +282,24 @@ void Draw(const Geometry& geometry, int first, int count, bool lines, const Plac
     Count(count, instanceCount, lines);
 }
 
+void Draw(const Geometry& geometry, const Buffer& indices, int count, const Place& instances, int instanceCount) {
+    if (!geometry.Number() || !instances || !state.program || count <= 0) return;
+    BindGeometry(geometry.Number());
+    UseInstances(instances, instanceCount);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices.Number());
+    glDrawElementsInstanced(GL_TRIANGLES, count, GL_UNSIGNED_INT, nullptr, instanceCount);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, geometry.Indices());
+    Count(count, instanceCount, false);
+}
+
 void DrawLines(const Geometry& geometry, const Place& indices, const Place& instances, int instanceCount) {
     if (!geometry.Number() || !instances || !indices || !state.program) return;
     BindGeometry(geometry.Number());
     UseInstances(instances, instanceCount);
-    GLint own = 0;
-    glGetIntegerv(GL_ELEMENT_ARRAY_BUFFER_BINDING, &own);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices.buffer);
     const auto count = GLsizei(indices.size / 4);
     glDrawElementsInstanced(GL_LINES, count, GL_UNSIGNED_INT, reinterpret_cast<const void*>(indices.offset), instanceCount);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, GLuint(own));
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, geometry.Indices());
     Count(count, instanceCount, true);
 }
 

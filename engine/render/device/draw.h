@@ -91,6 +91,7 @@ public:
     void WriteIndices(int first, Span);
 
     uint32_t Number() const { return name_.Number(); }
+    uint32_t Indices() const { return indices_.Number(); }
     int64_t Bytes() const { return bytes_; }
 
 private:
@@ -119,6 +120,8 @@ void SetClip(const std::optional<RectInt>&);         // pixels outside stay
 void Clear(const std::optional<Vec4>&, bool depth);  // of the clip
 
 void Draw(const Geometry&, int first, int count, bool lines, const Place& instances, int instanceCount);
+void Draw(const Geometry&, const Buffer& indices, int count, const Place& instances,
+          int instanceCount);  // with others than its own
 void DrawLines(const Geometry&, const Place& indices, const Place& instances, int instanceCount);
 void Draw(const Program&, const VertexLayout&, const Place& corners, const Place& indices, bool lines,
           const Place& instances);

@@ -95,6 +95,7 @@ void Skidmarks::AddPage(int count) {
     marks.uv.resize(corners);
     marks.uv2.resize(corners);
     marks.indices.resize(std::size_t(count) * 6);
+    marks.parts = {{}};
     page.mesh = &Mesh::Create("Skidmarks", marks);
 
     SceneObject& object = SceneObject::Create("Page" + std::to_string(pages_.size() - 1), &root_->GetTransform());
@@ -102,6 +103,8 @@ void Skidmarks::AddPage(int count) {
     auto& drawn = object.Add<MeshRenderer>();
     drawn.SetSharedMaterial(material_.Get());
     drawn.SetCastShadows(Shadows::Off);
+    drawn.SetEnabled(false);
+    page.drawn = &drawn;
 }
 
 void Skidmarks::SetTexture(Texture& texture, Vec4 scaleOffset) {
@@ -116,7 +119,9 @@ void Skidmarks::Clear() {
         std::ranges::fill(page.marks.colours, Colour32());
         std::ranges::fill(page.marks.indices, 0);
         page.hasBox = page.dirtyColours = page.dirtyGeometry = false;
+        page.marks.parts = {{}};
         if (page.mesh) page.mesh->Edit(Channels::Indices).indices = page.marks.indices;
+        if (page.drawn) page.drawn->SetEnabled(false);
     }
 }
 
@@ -189,6 +194,8 @@ bool Skidmarks::AddSkidMark(const Mark& mark, int& lastIndex, int& previousLastI
     }
     page.box.Include(mark.pos);
     page.hasBox = page.dirtyGeometry = changed_ = true;
+    int& shown = page.marks.parts.front().count;
+    shown = std::max(shown, (numMarks_ % PAGE_SIZE + 1) * 6);
 
     const MarkSection last = lastIndex == -1 ? MarkSection() : skidmarks_[lastIndex];
     MarkSection& now = skidmarks_[numMarks_];
@@ -318,6 +325,7 @@ void Skidmarks::Update() {
 }
 
 void Skidmarks::Upload(Page& page) {
+    if (page.drawn) page.drawn->SetEnabled(true);
     if (page.dirtyGeometry) {
         MeshData& shown = page.mesh->Edit(Channels::All);
         page.marks.box = page.box;

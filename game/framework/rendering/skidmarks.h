@@ -11,6 +11,7 @@
 
 namespace engine {
 class Material;
+class MeshRenderer;
 class SceneObject;
 class Texture;
 }  // namespace engine
@@ -72,6 +73,7 @@ private:
     // As many marks as one mesh draws; the ring runs through all of them.
     struct Page {
         engine::Ref<engine::Mesh> mesh;
+        engine::Ref<engine::MeshRenderer> drawn;  // off while there are no marks
         engine::MeshData marks;
         engine::Bounds box, formerBox;  // of the marks since the ring came by, and of those before
         bool hasBox = false, dirtyGeometry = false, dirtyColours = false;

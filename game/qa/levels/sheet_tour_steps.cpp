@@ -292,16 +292,23 @@ std::string Heaviest() {
     return text;
 }
 
-// report picture: what a frame costs. Drawn by the processor, triangles are the main thread's work, pixels the others'
+// report picture: what a frame costs that is drawn and read back. Drawn by the processor, triangles are the main thread's
+// work, pixels the others'. The median of the clock's time is least disturbed by what else the machine does.
 Task<> ReportPicture(Words) {
     constexpr int kFrames = 30;
     const double main = Milliseconds(CLOCK_THREAD_CPUTIME_ID), all = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
-    for (int i = 0; i < kFrames; i++) co_await Graphics::Capture();
+    std::array<double, kFrames> clock;
+    for (double& passed : clock) {
+        const double before = Milliseconds(CLOCK_MONOTONIC);
+        co_await Graphics::Capture();
+        passed = Milliseconds(CLOCK_MONOTONIC) - before;
+    }
+    std::ranges::sort(clock);
     const Counters& drawn = Graphics::LastFrame();
-    Log::Info(fmt::format("A frame takes {:.1f} ms of the main thread, {:.1f} ms of all; {} triangles in {} draws:{}",
-                          (Milliseconds(CLOCK_THREAD_CPUTIME_ID) - main) / kFrames,
-                          (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - all) / kFrames, drawn.triangles, drawn.draws,
-                          Heaviest()));
+    Log::Info(
+        fmt::format("A frame takes {:.1f} ms, {:.1f} ms of the main thread, {:.1f} ms of all; {} triangles in {} draws:{}",
+                    clock[kFrames / 2], (Milliseconds(CLOCK_THREAD_CPUTIME_ID) - main) / kFrames,
+                    (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - all) / kFrames, drawn.triangles, drawn.draws, Heaviest()));
 }
 
 const TourStep trucks{"sheet trucks", &Trucks}, liveries{"sheet liveries", &Liveries}, arenas{"sheet arenas", &Arenas},

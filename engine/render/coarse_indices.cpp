@@ -1,0 +1,89 @@
+#include "engine/render/coarse_indices.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <tuple>
+
+namespace engine {
+namespace {
+
+struct Corner {
+    uint64_t cube;
+    uint32_t surface, number;
+};
+
+uint64_t CubeOf(Vec3 point, float grain) {
+    const auto step = [&](float metres) { return uint64_t(int64_t(std::floor(metres / grain)) & 0x1fffff); };
+    return step(point.x) << 42 | step(point.y) << 21 | step(point.z);
+}
+
+// For each corner, a number that it shares with all that triangles join it to. Only there may one stand for the other:
+// beyond a seam lies another place of the texture.
+void FindSurfaces(std::span<const uint32_t> indices, std::vector<uint32_t>& leader) {
+    std::iota(leader.begin(), leader.end(), 0u);
+    const auto find = [&](uint32_t corner) {
+        while (leader[corner] != corner) corner = leader[corner] = leader[leader[corner]];
+        return corner;
+    };
+    for (std::size_t i = 0; i < indices.size(); i++) leader[find(indices[i])] = find(indices[i - i % 3]);
+    for (uint32_t corner = 0; corner < leader.size(); corner++) leader[corner] = find(corner);
+}
+
+// Calls with each run of neighbours that have the same value there.
+template <class F> void ForRuns(std::span<const Corner> corners, auto Corner::* value, F call) {
+    while (!corners.empty()) {
+        const auto end = std::ranges::find_if(corners, [&](const Corner& c) { return c.*value != corners[0].*value; });
+        const auto run = std::size_t(end - corners.begin());
+        call(corners.first(run));
+        corners = corners.subspan(run);
+    }
+}
+
+}  // namespace
+
+std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32_t> indices, float grain) {
+    static std::vector<uint32_t> surfaces, cubes, standIns;  // they keep their memory
+    static std::vector<Corner> corners;
+    constexpr uint32_t kNone = ~0u;
+    surfaces.resize(mesh.points.size());
+    FindSurfaces(indices, surfaces);
+    cubes.assign(mesh.points.size(), kNone);
+    standIns.resize(mesh.points.size());
+    corners.clear();
+    for (const uint32_t corner : indices)
+        if (std::exchange(cubes[corner], 0) == kNone)
+            corners.push_back({CubeOf(mesh.points[corner], grain), surfaces[corner], corner});
+    std::ranges::sort(corners, {}, [](const Corner& c) { return std::tuple(c.cube, c.surface, c.number); });
+
+    // In each cube one place is chosen, and from each surface the corner that lies nearest to it: so few gaps open.
+    const auto nearest = [&](std::span<const Corner> among, Vec3 to) {
+        return std::ranges::min_element(among, {},
+                                        [&](const Corner& c) {
+                                            const Vec3 off = mesh.points[c.number] - to;
+                                            return Dot(off, off);
+                                        })
+            ->number;
+    };
+    uint32_t cube = 0;
+    ForRuns(corners, &Corner::cube, [&](std::span<const Corner> inCube) {
+        Vec3 sum;
+        for (const Corner& corner : inCube) sum += mesh.points[corner.number];
+        const Vec3 place = mesh.points[nearest(inCube, sum / float(inCube.size()))];
+        ForRuns(inCube, &Corner::surface, [&](std::span<const Corner> ofSurface) {
+            const uint32_t standIn = nearest(ofSurface, place);
+            for (const Corner& corner : ofSurface) cubes[corner.number] = cube, standIns[corner.number] = standIn;
+        });
+        cube++;
+    });
+
+    std::vector<uint32_t> coarse;
+    for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
+        const uint32_t a = indices[i], b = indices[i + 1], c = indices[i + 2];
+        if (cubes[a] == cubes[b] || cubes[b] == cubes[c] || cubes[c] == cubes[a]) continue;
+        coarse.insert(coarse.end(), {standIns[a], standIns[b], standIns[c]});
+    }
+    return coarse;
+}
+
+}  // namespace engine

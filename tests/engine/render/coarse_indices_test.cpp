@@ -1,0 +1,52 @@
+#include "engine/render/coarse_indices.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <set>
+
+namespace engine {
+namespace {
+
+// A wavy sheet of `side` by `side` squares of 1 m, in two halves that share no corners.
+MeshData Sheet(int side) {
+    MeshData sheet;
+    const auto square = [&](int x, int z, uint32_t first, int width) {
+        const uint32_t a = first + uint32_t(z * width + x), b = a + uint32_t(width);
+        for (const uint32_t corner : {a, b, a + 1, a + 1, b, b + 1}) sheet.indices.push_back(corner);
+    };
+    for (const int from : {0, side / 2}) {
+        const auto first = uint32_t(sheet.points.size());
+        const int width = side / 2 + 1;
+        for (int z = 0; z <= side; z++)
+            for (int x = 0; x < width; x++)
+                sheet.points.push_back({float(from + x), std::sin(float(x + z)) * 0.2f, float(z)});
+        for (int z = 0; z < side; z++)
+            for (int x = 0; x + 1 < width; x++) square(x, z, first, width);
+    }
+    return sheet;
+}
+
+float AreaFromAbove(const MeshData& mesh, const std::vector<uint32_t>& indices) {
+    float area = 0;
+    for (std::size_t i = 0; i < indices.size(); i += 3) {
+        const Vec3 a = mesh.points[indices[i]], b = mesh.points[indices[i + 1]], c = mesh.points[indices[i + 2]];
+        area += Cross(b - a, c - a).y / 2;
+    }
+    return area;
+}
+
+TEST(CoarseIndices, CoverTheSameSurfaceWithFewTriangles) {
+    const MeshData sheet = Sheet(40);
+    const auto coarse = CoarseIndices(sheet, sheet.indices, 5);
+    EXPECT_LT(coarse.size(), sheet.indices.size() / 10);
+    EXPECT_GT(AreaFromAbove(sheet, coarse), 0.75f * AreaFromAbove(sheet, sheet.indices));  // the same side looks up
+    // No triangle joins the halves, whose pictures would be torn across it.
+    const auto half = uint32_t(sheet.points.size() / 2);
+    for (std::size_t i = 0; i < coarse.size(); i += 3)
+        EXPECT_EQ(1u, (std::set{coarse[i] < half, coarse[i + 1] < half, coarse[i + 2] < half}.size()));
+    EXPECT_TRUE(CoarseIndices(sheet, sheet.indices, 1000).empty());
+}
+
+}  // namespace
+}  // namespace engine
