@@ -46,6 +46,9 @@ function openQuestions(app, folder, devices) {
 // The maker's own, if he has any.
 const tagsIn = folder => fs.existsSync(path.join(folder, 'tags.json')) ? JSON.parse(fs.readFileSync(path.join(folder, 'tags.json'), 'utf8')) : undefined;
 
+// What games are told at their start: variables, and tools for testers. The maker writes it; see README.md.
+const configIn = folder => fs.existsSync(path.join(folder, 'config.json')) ? JSON.parse(fs.readFileSync(path.join(folder, 'config.json'), 'utf8')) : {};
+
 async function main(where, port = 7480, host = '127.0.0.1') {
   const folder = path.resolve(where);
   fs.mkdirSync(folder, {recursive: true});
@@ -58,6 +61,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   let devices;
   const tell = openQuestions(app, folder, () => devices);
   app.use(needKey(key));
+  app.get('/api/v1/config', (request, response) => response.json(configIn(folder)));
   app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
   app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
   app.use(support(talks, form, () => reports.needRoom(), tagsIn(folder)));

@@ -7,20 +7,22 @@ namespace game {
 
 static const DebugTool* first = nullptr;  // tools are made before main, in any order
 
-DebugTool::DebugTool(std::string_view category, std::string_view name) : category(category), name(name), next_(first) {
+DebugTool::DebugTool(std::string category, std::string name)
+    : category(std::move(category)), name(std::move(name)), next_(first) {
     first = this;
 }
-DebugTool::DebugTool(std::string_view category, std::string_view name, void (*press)()) : DebugTool(category, name) {
-    this->press = press;
+DebugTool::DebugTool(std::string category, std::string name, std::function<void()> press)
+    : DebugTool(std::move(category), std::move(name)) {
+    this->press = std::move(press);
 }
-DebugTool::DebugTool(std::string_view category, std::string_view name, bool (*isOn)(), void (*set)(bool))
-    : DebugTool(category, name) {
-    toggle = {isOn, set};
+DebugTool::DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set)
+    : DebugTool(std::move(category), std::move(name)) {
+    toggle = {std::move(isOn), std::move(set)};
 }
-DebugTool::DebugTool(std::string_view category, std::string_view name, double least, double most, double (*now)(),
-                     void (*set)(double))
-    : DebugTool(category, name) {
-    slider = {least, most, now, set};
+DebugTool::DebugTool(std::string category, std::string name, double least, double most, std::function<double()> now,
+                     std::function<void(double)> set)
+    : DebugTool(std::move(category), std::move(name)) {
+    slider = {least, most, std::move(now), std::move(set)};
 }
 
 std::vector<const DebugTool*> DebugTool::All() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,28 +12,29 @@ namespace game {
 
 class DebugTool {
 public:
-    DebugTool(std::string_view category, std::string_view name, void (*press)());
-    DebugTool(std::string_view category, std::string_view name, bool (*isOn)(), void (*set)(bool));
-    DebugTool(std::string_view category, std::string_view name, double least, double most, double (*now)(),
-              void (*set)(double));
+    DebugTool(std::string category, std::string name, std::function<void()> press);
+    DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set);
+    DebugTool(std::string category, std::string name, double least, double most, std::function<double()> now,
+              std::function<void(double)> set);
+    DebugTool(const DebugTool&) = delete;  // it stays for good
 
     static std::vector<const DebugTool*> All();  // by category, then by name
     static const DebugTool* Find(std::string_view name);
 
-    std::string_view category, name;
-    void (*press)() = nullptr;  // one of the three is there
+    const std::string category, name;
+    std::function<void()> press;  // one of the three is there
     struct {
-        bool (*isOn)() = nullptr;
-        void (*set)(bool) = nullptr;
+        std::function<bool()> isOn;
+        std::function<void(bool)> set;
     } toggle;
     struct {
         double least = 0, most = 0;
-        double (*now)() = nullptr;
-        void (*set)(double) = nullptr;
+        std::function<double()> now;
+        std::function<void(double)> set;
     } slider;
 
 private:
-    DebugTool(std::string_view category, std::string_view name);
+    DebugTool(std::string category, std::string name);
     const DebugTool* next_;
 };
 

@@ -9,6 +9,7 @@
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/board/debug_widget.h"
+#include "game/qa/client/game_config.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
@@ -45,6 +46,7 @@ static void AutoInitialize() {
     Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;
     Snagwire::RequestFeature = [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); };
     client = std::make_unique<SnagwireClient>();
+    GameConfig::Fetch().Forget();
     SnagwireDebugWidget::Show();
     Lifecycle::Unloading
         .Add([] {

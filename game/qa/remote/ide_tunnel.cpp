@@ -9,7 +9,9 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "engine/core/time.h"
 #include "game/framework/qa/tester_role.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/util/base64.h"
 #include "game/qa/board/debug_chip.h"
 #include "game/qa/client/snagwire_config.h"
@@ -123,9 +125,43 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
 
 static std::unique_ptr<IdeTunnel> tunnel;
 
+// Whoever sits at the game is asked first, whatever the request says. His word holds until he ends it, or the game ends.
+static struct {
+    bool given = false;
+    double askAgain = 0;  // nobody is pestered who has just declined
+    std::optional<Promise<ConfirmDialogResult>> question = {};
+} consent;
+
+static Task<bool> MayLookIn() {
+    constexpr double kPeace = 60;
+    if (consent.given) co_return true;
+    if (Time::Real() < consent.askAgain) co_return false;
+    if (!consent.question)
+        consent.question =
+            ConfirmDialogBuilder::Create(
+                LanguageKey::Raw("Testers far away want to look into this game, and may change it. Do you let them?"))
+                .WithKeepAcrossSceneLoads()
+                .BuildAwaitResult();
+    const Promise<ConfirmDialogResult> question = *consent.question;
+    consent.given = co_await question == ConfirmDialogResult::Confirmed;
+    if (!consent.given) consent.askAgain = Time::Real() + kPeace;
+    consent.question.reset();
+    Log::Info(consent.given ? "[Snagwire.IdeTunnel] Debug consent result: accept"
+                            : "[Snagwire.IdeTunnel] Debug consent result: decline");
+    co_return consent.given;
+}
+
 Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path,
                          std::string body) {
-    if (tunnel) SnagwireDebugChip::Show([] { tunnel.reset(); });
+    if (!co_await MayLookIn()) {
+        const RemoteReply no(Json::Map{{"ok", false}, {"error", "The player does not let you in"}}, 403);
+        co_return co_await Workers::Run([line, text = Envelope(id, no)] { line->Send(text); });
+    }
+    if (tunnel)
+        SnagwireDebugChip::Show([] {
+            tunnel.reset();
+            consent.given = false;
+        });
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;
     try {

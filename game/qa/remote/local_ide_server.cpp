@@ -13,6 +13,7 @@
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/util/random_id.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/remote/live_page.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;
@@ -105,7 +106,22 @@ LocalIdeServer::~LocalIdeServer() {
     std::filesystem::remove(KeyFile(), failure);
 }
 
+std::string LocalIdeServer::Invite() {
+    if (!server) throw InvalidOperation("The game listens to nobody");
+    const std::lock_guard lock(server->mutex_);
+    server->ticket_ = RandomId();
+    return "http://127.0.0.1:" + std::to_string(server->Port()) + "/live/" + server->ticket_;
+}
+
+bool LocalIdeServer::Admit(std::string_view target) {
+    constexpr std::string_view kPage = "/live/";
+    const std::lock_guard lock(mutex_);
+    return !ticket_.empty() && target.starts_with(kPage) && Same(target.substr(kPage.size()), std::exchange(ticket_, {}));
+}
+
 void LocalIdeServer::Take(const std::shared_ptr<HttpCall>& call) {
+    if (call->method == "GET" && Admit(call->target))
+        return call->Answer(200, "text/html; charset=utf-8", AsBytes(LivePage("Bearer " + token_)));
     if (!Same(HeaderOf(call->headers, "Authorization"), "Bearer " + token_))
         return call->Answer(401, "application/json", AsBytes(R"({"error":"The token is missing"})"));
     Main::Post([call] { Answer(call).Forget(); });

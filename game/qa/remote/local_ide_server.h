@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <string>
+#include <string_view>
 
 #include "engine/net/beacon.h"
 #include "engine/net/http_listener.h"
@@ -17,13 +19,20 @@ public:
     LocalIdeServer();
     ~LocalIdeServer();
 
+    // The address of the page with live pictures, for a browser on this machine. It opens once. Main thread.
+    static std::string Invite();
+
     int Port() const { return listener_->Port(); }
 
 private:
     explicit LocalIdeServer(const std::string& network);
     void Take(const std::shared_ptr<engine::HttpCall>&);  // on a thread of the listener
 
+    bool Admit(std::string_view target);
+
     const std::string token_;
+    std::mutex mutex_;
+    std::string ticket_;  // for one visit
     std::unique_ptr<engine::HttpListener> listener_;
     std::unique_ptr<engine::Beacon> beacon_;
 };

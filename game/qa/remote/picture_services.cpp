@@ -14,6 +14,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/types/type.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/scene_camera.h"
 #include "game/qa/remote/value_json.h"
 
 using namespace engine;
@@ -35,18 +36,7 @@ Task<RemoteReply> Capture(RemoteRequest request) {
     const int height = std::max(1, int(std::lround(Graphics::Picture().Height() * scale)));
     if (!request.Has("id")) co_return co_await AsJpeg(co_await Graphics::Capture(height), quality);
 
-    Camera& camera = ObjectAs<Camera>(request.Int("id"));
-    const Temporary picture(
-        {.width = height * Graphics::Picture().Width() / Graphics::Picture().Height(), .height = height, .depthBits = 24});
-    RenderTexture* const before = camera.Target();
-    camera.SetTarget(&*picture);
-    camera.Draw();
-    camera.SetTarget(before);
-    Image image{picture->Width(), picture->Height(), Format::Colour,
-                Bytes(std::size_t(picture->Width() * picture->Height() * 4))};
-    const Readback reading = Graphics::ReadLater(*picture, Format::Colour, image.bytes);
-    if (!co_await reading.Arrived()) throw Error("Capture failed");
-    co_return co_await AsJpeg(std::move(image), quality);
+    co_return co_await AsJpeg(co_await PictureOf(ObjectAs<Camera>(request.Int("id")), height), quality);
 }
 
 Json GetCameras(const RemoteRequest&) {
@@ -175,11 +165,6 @@ Task<RemoteReply> GetTexture(RemoteRequest request) {
     co_return co_await AsJpeg(std::move(image), request.Int("quality", 85));
 }
 
-Task<RemoteReply> GetLivePictures(RemoteRequest) {
-    co_return {Json::Map{{"error", "Streaming unavailable — WebRTC not initialized"}}, 501};
-}
-
-const RemoteRoute live{"GET /webrtc-quality", &GetLivePictures}, offer{"POST /webrtc-offer", &GetLivePictures};
 const RemoteRoute capture{"GET /capture", &Capture}, cameras{"GET /cameras", &GetCameras};
 const RemoteRoute materials{"GET /materials", &ListMaterials}, properties{"GET /materials/properties", &GetProperties},
     setProperty{"POST /materials/set-property", &SetProperty}, shaders{"GET /materials/shaders", &ListShaders},
@@ -188,4 +173,19 @@ const RemoteRoute materials{"GET /materials", &ListMaterials}, properties{"GET /
 const RemoteRoute textures{"GET /textures", &ListTextures}, full{"GET /textures/full", &GetTexture};
 
 }  // namespace
+
+Task<Image> PictureOf(Camera& camera, int height) {
+    const Temporary picture(
+        {.width = height * Graphics::Picture().Width() / Graphics::Picture().Height(), .height = height, .depthBits = 24});
+    RenderTexture* const before = camera.Target();
+    camera.SetTarget(&*picture);
+    camera.Draw();
+    camera.SetTarget(before);
+    Image image{picture->Width(), picture->Height(), Format::Colour,
+                Bytes(std::size_t(picture->Width() * picture->Height() * 4))};
+    const Readback reading = Graphics::ReadLater(*picture, Format::Colour, image.bytes);
+    if (!co_await reading.Arrived()) throw Error("Capture failed");
+    co_return image;
+}
+
 }  // namespace game

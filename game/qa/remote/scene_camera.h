@@ -1,11 +1,19 @@
 #pragma once
 
+#include "engine/core/task.h"
+#include "engine/render/image.h"
+
 namespace engine {
 class Camera;
 }
 
-namespace game::SceneCamera {
+namespace game {
 
-engine::Camera& Running();  // the tester's own; throws when it was not started
+namespace SceneCamera {
+engine::Camera* Active();   // the tester's own; nullptr: it was not started
+engine::Camera& Running();  // throws then
+}  // namespace SceneCamera
 
-}  // namespace game::SceneCamera
+engine::Task<engine::Image> PictureOf(engine::Camera&, int height);  // what it sees now, also while it is disabled
+
+}  // namespace game

@@ -191,6 +191,8 @@ const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-c
 
 }  // namespace
 
+Camera* SceneCamera::Active() { return Free().camera.Get(); }
+
 Camera& SceneCamera::Running() {
     if (!Free().camera) throw Error("The scene camera is not running: POST /scene-camera/start");
     return *Free().camera;

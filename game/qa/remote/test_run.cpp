@@ -8,6 +8,7 @@
 
 #include <fmt/format.h>
 
+#include <ranges>
 #include <sstream>
 
 #include "engine/app/application.h"
@@ -18,6 +19,8 @@
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/scene/scenes.h"
+#include "engine/ui/survey.h"
 #include "game/framework/qa/goals.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/reports/hierarchy_attachment.h"
@@ -31,6 +34,7 @@ namespace {
 struct Step {
     std::string line, failure, picture;
     std::string hierarchy = {};  // a file with all that stood in the scenes when it failed
+    Json::Map ui = {};           // and what could be pressed
     double seconds = 0;
 };
 
@@ -65,6 +69,18 @@ std::string ReportOf(const Run& run) {
         if (!step.picture.empty()) text += fmt::format("\n  ![]({})\n", step.picture);
     }
     return text;
+}
+
+// What a player could do at this moment.
+Json::Map UiNow() {
+    constexpr std::size_t kMost = 50;
+    Json::List all;
+    for (const ui::Pressable& one : ui::FindPressables() | std::views::take(kMost))
+        all.push_back(Json::Map{{"name", one.name}, {"path", one.path}, {"x", one.place.x}, {"y", one.place.y}});
+    return {{"scene", Scenes::Active().Name()},
+            {"timeScale", Time::Scale()},
+            {"frame", int64_t(Time::Frame())},
+            {"selectables", std::move(all)}};
 }
 
 // On a worker, since a scene's text is long.
@@ -121,6 +137,7 @@ Task<> Play() {
             step.failure += ". There is " + WhatIsThere();
             step.hierarchy = fmt::format("{:03}.json", run.next + 1);
             KeepScenes(step.hierarchy);
+            step.ui = UiNow();
         }
         if (run.showsEach || !step.failure.empty() || run.next + 1 == run.lines.size())
             if ((co_await PlayStep("picture " + picture, TestRunFolder())).empty()) step.picture = picture;
@@ -153,6 +170,7 @@ Json StatusOf(const Run& run) {
     for (const Step& step : run.steps) {
         Json::Map each{{"line", step.line}, {"seconds", step.seconds}};
         if (!step.failure.empty()) each.Set("error", step.failure);
+        if (!step.ui.IsEmpty()) each.Set("ui", step.ui);
         if (!step.hierarchy.empty()) each.Set("hierarchy", (TestRunFolder() / step.hierarchy).string());
         if (!step.picture.empty()) each.Set("picture", (TestRunFolder() / step.picture).string());
         steps.push_back(std::move(each));

@@ -4,11 +4,14 @@
 //     crash                                 the end of this game. Its tour says so: // ends in a crash
 //     service away                          from now on the testers' service is out of reach
 //     service back                          it answers again
-//     ask from afar /scenes                 as a tester elsewhere does: see server/qa/ask
+//     ask from afar /scenes                 as a tester elsewhere does: see server/qa/ask. The tour goes on meanwhile
+//     expect answer "Start"                 and this is what he gets
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
 //     maker answers bug started "Which one?" to the one talk of this kind: see server/qa/answer
 #include <csignal>
 #include <cstdlib>
+#include <optional>
+#include <thread>
 
 #include "engine/app/program.h"
 #include "engine/assets/files.h"
@@ -112,15 +115,30 @@ Task<> MakerAnswers(Words words) {
     if (!done || done->exitCode) throw Error("He could not answer");
 }
 
+std::optional<Promise<std::string>> question;
+
 Task<> AskFromAfar(Words words) {
     const char* const reports = std::getenv("GRAVELMAW_QA_REPORTS");
     if (!reports || words.size() != 1) throw ArgumentError("Say the path that is asked for");
     const std::vector<std::string> call{"server/qa/ask", Path(reports).parent_path(), SnagwireHttp::DeviceId(), words[0]};
-    const auto done = co_await Workers::Run([call] { return RunProgram(call); });
-    if (!done || done->exitCode) throw Error("Nobody answered");
+    question.emplace();
+    // Not one of the workers, for whom frames wait: the answer may need a player, and so frames.
+    std::thread([call, answer = *question] {
+        const auto done = RunProgram(call);
+        answer.TrySet(done && !done->exitCode ? done->output : "Nobody answered");
+    }).detach();
+    co_return;
 }
 
-const TourStep maker{"maker answers", &MakerAnswers}, ask{"ask from afar", &AskFromAfar};
+Task<> ExpectAnswerFromAfar(Words words) {
+    if (words.size() != 1) throw ArgumentError("Say what must be in it");
+    if (!question) throw Error("Nobody asked");
+    const std::string answer = co_await *question;
+    if (!answer.contains(words[0])) throw Error("The answer is: " + answer.substr(0, 200));
+}
+
+const TourStep maker{"maker answers", &MakerAnswers}, ask{"ask from afar", &AskFromAfar},
+    answer{"expect answer", &ExpectAnswerFromAfar};
 const TourStep throwStep{"throw", &Throw}, report{"report", &Report}, crash{"crash", &Crash};
 const TourStep away{"service away", &TakeServiceAway}, back{"service back", &BringServiceBack},
     expectReport{"expect report", &ExpectReport};

@@ -139,6 +139,7 @@ TEST_F(RemoteTest, SettingsHaveLimits) {
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {
     std::ifstream file(folder_ / "remote.curl");
     std::string line;
+    std::getline(file, line);  // the address
     std::getline(file, line);
     const std::string key = line.substr(line.find("Bearer"), 39);
     const auto ask = [&](Headers headers) {

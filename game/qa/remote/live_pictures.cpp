@@ -1,0 +1,202 @@
+// What the player sees, as a film in a browser; while the scene camera runs, what that one sees:
+//     POST /live                          gives the address of a page to watch at, which opens once
+//     POST /webrtc-offer {"sessionId":"a","sdp":"v=0..."}         the reply holds the whole answer
+//     POST /webrtc-ice {"sessionId":"a","candidate":"candidate:...","sdpMLineIndex":0}        /webrtc-stop {"sessionId":"a"}
+//     GET  /webrtc-quality                POST /webrtc-quality {"width":960,"height":540,"fps":30}
+// 501: this machine lacks the library, see engine/live. GET /capture gives single pictures then.
+#include <dlfcn.h>
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/path.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "engine/live/live.h"
+#include "engine/render/camera.h"
+#include "engine/render/graphics.h"
+#include "engine/scene/transform.h"
+#include "game/qa/remote/local_ide_server.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/scene_camera.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Clock = std::chrono::steady_clock;  // the viewer's time, also where the game's runs faster
+
+constexpr int kLeastEdge = 160, kMostEdge = 720;
+
+const LiveLibrary* Library() {
+    static const LiveLibrary* const library = []() -> const LiveLibrary* {
+        std::error_code failure;
+        const Path file = std::filesystem::read_symlink("/proc/self/exe", failure).parent_path() / "libgravelmaw_live.so";
+        void* const opened = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+        void* const found = opened ? dlsym(opened, "OpenLiveLibrary") : nullptr;
+        if (!found) Log::Info(std::string("[WebRTCStreamer] No live pictures: ") + dlerror());
+        return found ? reinterpret_cast<decltype(&OpenLiveLibrary)>(found)() : nullptr;
+    }();
+    return library;
+}
+
+// Closing takes a moment, so it happens elsewhere, after whatever still uses the viewer.
+std::shared_ptr<LiveViewer> Keep(LiveViewer* viewer) {
+    return {viewer, [](LiveViewer* gone) { Workers::Run([gone] { Library()->close(gone); }).Forget(); }};
+}
+
+struct Session {
+    int number = 0;                      // of its newest offer
+    std::shared_ptr<LiveViewer> viewer;  // none while the offer is being answered
+};
+
+struct {
+    std::map<std::string, Session> sessions = {};
+    int offers = 0;
+    int edge = kMostEdge, rate = 30;
+    Task<> showing = {};
+} live;
+
+std::vector<std::shared_ptr<LiveViewer>> Viewers() {
+    std::vector<std::shared_ptr<LiveViewer>> all;
+    for (const auto& [id, session] : live.sessions)
+        if (session.viewer) all.push_back(session.viewer);
+    return all;
+}
+
+int Height() {
+    const int width = std::max(Graphics::Picture().Width(), 1), height = std::max(Graphics::Picture().Height(), 1);
+    return std::max(width >= height ? live.edge * height / width : live.edge, 16) & ~1;
+}
+
+std::string AboutTheCamera() {
+    const Camera* const camera = SceneCamera::Active() ? SceneCamera::Active() : Camera::Main();
+    const Counters& drawn = Graphics::LastFrame();
+    std::string text = fmt::format(R"({{"fps":{:.2f},"dc":{},"tri":{},"tfps":{})",
+                                   1 / std::max(Time::UnscaledDelta(), 1e-3f), drawn.draws, drawn.triangles, live.rate);
+    if (camera) {
+        const Vec3 at = camera->GetTransform().Position(), turned = camera->GetTransform().EulerAngles();
+        text += fmt::format(R"(,"px":{:.2f},"py":{:.2f},"pz":{:.2f},"rx":{:.2f},"ry":{:.2f},"rz":{:.2f})", at.x, at.y, at.z,
+                            turned.x, turned.y, turned.z);
+    }
+    return text + "}";
+}
+
+// One picture for all who watch. Those who have gone are given back.
+Task<> Show() {
+    while (!live.sessions.empty()) {
+        const auto next = Clock::now() + std::chrono::microseconds(1'000'000 / live.rate);
+        const auto viewers = Viewers();
+        Image image;
+        try {
+            if (Camera* const own = SceneCamera::Active()) image = co_await PictureOf(*own, Height());
+            else if (!viewers.empty()) image = co_await Graphics::Capture(Height());
+        } catch (const Error& failure) {
+            Log::Warning(std::string("[WebRTCStreamer] ") + failure.what());
+        }
+        std::vector<std::shared_ptr<LiveViewer>> gone;
+        if (!viewers.empty() && !image.bytes.empty())
+            gone = co_await Workers::Run([viewers, image = std::move(image), about = AboutTheCamera()] {
+                auto left = viewers;
+                std::erase_if(left, [&](const auto& viewer) {
+                    Library()->tell(viewer.get(), about.c_str());
+                    return Library()->show(viewer.get(), image.bytes.data(), image.width, image.height);
+                });
+                return left;
+            });
+        std::erase_if(live.sessions, [&](const auto& session) {
+            return session.second.viewer && std::ranges::find(gone, session.second.viewer) != gone.end();
+        });
+        do co_await NextFrame();
+        while (Clock::now() < next);
+    }
+}
+
+RemoteReply Refuse(const std::string& why, int status) { return {Json::Map{{"ok", false}, {"error", why}}, status}; }
+RemoteReply Missing() { return {Json::Map{{"error", "Streaming unavailable — WebRTC not initialized"}}, 501}; }
+
+Task<RemoteReply> TakeOffer(RemoteRequest request) {
+    if (!Library()) co_return Missing();
+    const std::string id = request.Text("sessionId");
+    if (id.empty()) co_return Refuse("missing sessionId", 400);
+    if (request.Text("sdp").empty()) co_return Refuse("Empty SDP in offer", 400);
+
+    const int number = ++live.offers;
+    live.sessions[id] = {number, nullptr};  // the one before is closed
+    struct Opened {
+        LiveViewer* viewer;
+        std::string why;
+    };
+    const Opened opened = co_await Workers::Run([sdp = request.Text("sdp")] {
+        char why[256] = "";
+        const LiveOffer offer{.description = sdp.c_str(), .stunServer = std::getenv("GRAVELMAW_STUN")};
+        LiveViewer* const viewer = Library()->open(&offer, why, sizeof why);
+        return Opened{viewer, why};
+    });
+    const std::shared_ptr<LiveViewer> viewer = opened.viewer ? Keep(opened.viewer) : nullptr;
+
+    // Meanwhile another offer may have come for the same session, or its end.
+    const auto session = live.sessions.find(id);
+    if (session == live.sessions.end() || session->second.number != number)
+        co_return Refuse("Peer closed during negotiation", 409);
+    if (!viewer) {
+        live.sessions.erase(session);
+        co_return Refuse(opened.why, 400);
+    }
+    session->second.viewer = viewer;
+    if (live.showing.Done()) live.showing = Show();
+    co_return Json::Map{{"type", "answer"}, {"sdp", std::string(Library()->answer(viewer.get()))}};
+}
+
+Json TakeCandidate(const RemoteRequest& request) {
+    const auto session = live.sessions.find(request.Text("sessionId"));
+    if (session == live.sessions.end() || !session->second.viewer) throw ArgumentError("no such peer");
+    Library()->addCandidate(session->second.viewer.get(), request.Int("sdpMLineIndex"), request.Text("candidate").c_str());
+    return Json::Map{{"ok", true}};
+}
+
+Json Stop(const RemoteRequest& request) {
+    live.sessions.erase(request.Text("sessionId"));
+    return Json::Map{{"ok", true}};
+}
+
+Task<RemoteReply> Quality(RemoteRequest) {
+    if (!Library()) co_return Missing();
+    co_return Json::Map{{"edge", live.edge},
+                        {"height", Height()},
+                        {"fps", live.rate},
+                        {"streaming", !Viewers().empty()},
+                        {"peers", int(Viewers().size())}};
+}
+
+Task<RemoteReply> SetQuality(RemoteRequest request) {
+    live.edge = std::clamp(std::max(request.Int("width", 960), request.Int("height", 540)), kLeastEdge, kMostEdge);
+    live.rate = std::clamp(request.Int("fps", 30), 1, 60);
+    return Quality(std::move(request));
+}
+
+Json Invite(const RemoteRequest&) {
+    if (!Library()) throw Error("Streaming unavailable — WebRTC not initialized");
+    return Json::Map{{"url", LocalIdeServer::Invite()}};
+}
+
+const RemoteRoute invite{"POST /live", &Invite}, offer{"POST /webrtc-offer", &TakeOffer},
+    candidate{"POST /webrtc-ice", &TakeCandidate}, stop{"POST /webrtc-stop", &Stop},
+    quality{"GET /webrtc-quality", &Quality}, setQuality{"POST /webrtc-quality", &SetQuality};
+
+const StartupHook hook{Startup::Earliest, [] {
+                           Lifecycle::Unloading
+                               .Add([] {
+                                   live.showing.Stop();
+                                   live.sessions.clear();
+                               })
+                               .Forget();
+                       }};
+
+}  // namespace
+}  // namespace game
