@@ -1,31 +1,14 @@
 // Has a mode written, as a player would who knows no code. The model is script_assistant.model.js.
-import { createRequire } from 'node:module'
-import { serve } from '../../server/editor/service.js'
+import { pause, withPage } from './browser.js'
 
-const { chromium } = createRequire(new URL('../../server/editor/package.json', import.meta.url))('playwright-core')
-const pictures = process.argv[2]
-const { games, server, address } = await serve(0)
-console.log(server.address().port)
+await withPage(async ({ page, picture, enter }) => {
+    const ask = async (what, words) => {
+        await page.click(`.offers >> text=${what}`)
+        await page.fill('.assistant textarea', words)
+        await page.click('.assistant footer >> .primary')
+    }
 
-const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
-while (!games.all.size) await pause(100)
-const [game] = games.all.values()
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
-const page = await browser.newPage({ viewport: { width: 1440, height: 860 }, locale: 'es-419' })
-page.setDefaultTimeout(120_000)
-const picture = name => page.screenshot({ path: `${pictures}/page_${name}.png` })
-const errors = []
-page.on('pageerror', error => errors.push(error.message))
-
-const ask = async (what, words) => {
-    await page.click(`.offers >> text=${what}`)
-    await page.fill('.assistant textarea', words)
-    await page.click('.assistant footer >> .primary')
-}
-
-try {
-    await page.goto(`${address}/?code=${game.code}`)
-    await page.waitForSelector('.welcome')
+    await enter()
     await page.click('text=Say what you want')
     await page.check('.screen input')
     await ask('New game mode', 'Who is fast enough first wins')
@@ -66,12 +49,5 @@ try {
     await page.click('.assistant >> text=Cancel')
     await page.waitForSelector('.answer >> text=The request was cancelled.')
     await page.waitForSelector('.assistant footer >> .primary:enabled')
-    if (errors.length) throw new Error(errors.join('\n'))
     await pause(8000)
-} catch (error) {
-    await picture('failed')
-    console.error(error.message.split('\n').slice(0, 3).join('\n'), error.stack.split('\n').find(line => line.includes('.page.js')))
-    process.exitCode = 1
-}
-await browser.close()
-process.exit()
+}, { locale: 'es-419' })

@@ -1,34 +1,10 @@
 // Writes a first mode as a player would: from a template, with completion, with a mistake, and with a line that breaks.
-// tools/tours reads the service's port from its first line.
-import { createRequire } from 'node:module'
-import { once } from 'node:events'
-import { serve } from '../../server/editor/service.js'
+import { pause, until, withPage } from './browser.js'
 
-const { chromium } = createRequire(new URL('../../server/editor/package.json', import.meta.url))('playwright-core')
-const pictures = process.argv[2]
-const { games, server, address } = await serve(0)
-console.log(server.address().port)
+await withPage(async ({ page, context, game, address, picture, make }) => {
+    // A list that has just opened takes no key yet, so that nobody chooses by mistake.
+    const take = async () => { await pause(300); await page.keyboard.press('Enter') }
 
-const until = async (what, condition) => {
-    for (const latest = Date.now() + 60_000; !await condition(); await pause(100))
-        if (Date.now() > latest) throw new Error(`Waited in vain for ${what}`)
-}
-const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
-const expect = (truth, what) => { if (!truth) throw new Error(what) }
-
-await until('the game', () => games.all.size)
-const [game] = games.all.values()
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
-const context = await browser.newContext({ viewport: { width: 1440, height: 860 } })
-const page = await context.newPage()
-page.setDefaultTimeout(60_000)
-const errors = []
-page.on('pageerror', error => errors.push(error.message))
-// A list that has just opened takes no key yet, so that nobody chooses by mistake.
-const take = async () => { await pause(300); await page.keyboard.press('Enter') }
-const picture = name => page.screenshot({ path: `${pictures}/page_${name}.png` })
-
-try {
     // Pair by the code that the game shows.
     await pause(2000)  // the tour takes a picture of it
     await page.goto(address)
@@ -48,14 +24,7 @@ try {
     await picture('1_no_assistant')
     await page.click('.side >> text=Help & Docs')
 
-    // A template is where one begins.
-    await page.click('.welcome >> text=New game mode')
-    await page.waitForSelector('.card')
-    await picture('2_templates')
-    await page.click('.card:has-text("Blank")')
-    await page.fill('dialog input', 'My First Mode')
-    await page.click('dialog >> button:has-text("Create")')
-    await page.waitForSelector('.cm-content')
+    await make('Blank', 'My First Mode')
 
     // Completion knows what the game can do.
     await page.click('.cm-content')
@@ -139,13 +108,6 @@ try {
     game.socket.terminate()
     await page.keyboard.press('Control+s')
     await until('the save', async () => !await page.locator('.tab.unsaved').count())
-    expect(!errors.length, errors.join('\n'))
     await pause(8000)
     await picture('7_end')
-} catch (error) {
-    await picture('failed')
-    console.error(error.message.split('\n').slice(0, 3).join('\n'), error.stack.split('\n').find(line => line.includes('.page.js')))
-    process.exitCode = 1
-}
-await browser.close()
-process.exit()
+})

@@ -1,12 +1,13 @@
 // For tours of scripted modes.
 //     add script Tag                     the open editor's level gets that mode, from a template or from a folder of
 //                                        tests/tours/scripts, where mode.txt is the script, and plays it
-//     test template Mods/Turbo           test-drives a mode or a mod that the game has, after the one before
+//     test script Mods/Turbo             test-drives it, after the one before. Mods, too
 //     add script KingOfTheHill Hill=Flag   with an object of the level as a setting, or a prop of the catalogue, or a plain
-//                                          value
+//                                          value. A list has a "+" between its objects
 //     add script Tag AiTrucks=2          against so many computers
 #include <filesystem>
 #include <fstream>
+#include <ranges>
 #include <sstream>
 
 #include "engine/core/tour.h"
@@ -36,47 +37,67 @@ ScriptEntry ReadScript(const std::string& name, int trucks) {
     return entry;
 }
 
-Task<> AddScript(std::vector<std::string> words) {
-    auto* const level = Find::First<ScriptedModeData>(Inactive::Include);
-    if (words.empty() || !level) throw ArgumentError("Say the name of a script, in the editor");
-    level->SetGameModeEnabled(true);
+// "Hill=Flag": an object of the level, a prop of the catalogue, or a plain value.
+void SetFields(ScriptedModeData& level, const std::string& id, std::span<const std::string> settings) {
+    for (const std::string& each : settings) {
+        const std::size_t middle = each.find('=');
+        const std::string field = each.substr(0, middle), value = each.substr(middle + 1);
+        std::vector<std::string> items;
+        for (const auto part : std::views::split(value, '+')) {
+            const std::string item{std::string_view(part)};
+            SceneObject* const object = Find::ByName(item);
+            const std::vector<std::string> props = PropKeys::KeysNamed(item, false);
+            items.push_back(object ? ScriptEntityId::Reference(*object) : !props.empty() ? props[0] : item);
+        }
+        if (!level.SetProperty(id, field, items.size() == 1 ? items[0] : ScriptPropertyInfo::FormatList(items)))
+            throw Error("There is no such object or setting: " + each);
+    }
+}
+
+std::string Add(ScriptedModeData& level, std::vector<std::string> words) {
     int trucks = 0;
     std::erase_if(words, [&](const std::string& word) {
         return word.starts_with("AiTrucks=") && ((trucks = std::stoi(word.substr(9))), true);
     });
-    const ScriptTemplate* const known = ScriptTemplateStore::Catalog().Find(ScriptedModeData::ModeKind, words[0]);
-    const auto id = known ? level->CreateEntry(ScriptedModeData::ModeKind, "", words[0])
-                          : std::optional(level->AddEntry(false, ReadScript(words[0], trucks)));
-    level->PickMode(id.value());
-    for (std::size_t i = 1; i < words.size(); i++) {
-        const std::size_t middle = words[i].find('=');
-        const std::string field = words[i].substr(0, middle), value = words[i].substr(middle + 1);
-        SceneObject* const object = Find::ByName(value);
-        const std::vector<std::string> props = PropKeys::KeysNamed(value, false);
-        const std::string stored = object ? ScriptEntityId::Reference(*object) : !props.empty() ? props[0] : value;
-        if (!level->SetProperty(*id, field, stored)) throw Error("There is no such object or setting");
-    }
-    co_await NextFrame();
-    if (!level->ModeToPlay(*id)) throw Error("It cannot be played");
+    const bool isMod = words[0].starts_with("Mods/");
+    const auto kind = isMod ? ScriptedModeData::ModKind : ScriptedModeData::ModeKind;
+    const auto id = ScriptTemplateStore::Catalog().Find(kind, words[0])
+                        ? level.CreateEntry(kind, "", words[0])
+                        : std::optional(level.AddEntry(isMod, ReadScript(words[0], trucks)));
+    SetFields(level, id.value(), std::span(words).subspan(1));
+    return *id;
 }
 
-Task<> TestTemplate(std::vector<std::string> words) {
+ScriptedModeData& OpenLevel(const std::vector<std::string>& words) {
+    auto* const level = Find::First<ScriptedModeData>(Inactive::Include);
+    if (words.empty() || !level) throw ArgumentError("Say the name of a script, in the editor");
+    return *level;
+}
+
+Task<> AddScript(std::vector<std::string> words) {
+    ScriptedModeData& level = OpenLevel(words);
+    level.SetGameModeEnabled(true);
+    const std::string id = Add(level, std::move(words));
+    level.PickMode(id);
+    co_await NextFrame();
+    if (!level.ModeToPlay(id)) throw Error("It cannot be played");
+}
+
+Task<> TestScript(std::vector<std::string> words) {
     static std::string last;
-    KrbScriptCommands level;
-    if (words.empty() || !level.IsOpen()) throw ArgumentError("Say the key of a template, in the editor");
-    if (level.Stop())
-        while (level.IsTesting() || GameModeMachine::loading) co_await NextFrame();
-    level.DeleteEntry(last);
+    KrbScriptCommands commands;
+    OpenLevel(words);
+    if (commands.Stop())
+        while (commands.IsTesting() || GameModeMachine::loading) co_await NextFrame();
+    commands.DeleteEntry(last);
     co_await NextFrame();
-    const auto id = level.CreateEntry(words[0].starts_with("Mods/") ? "mod" : "mode", "", words[0]);
-    if (!id) throw Error("There is no such template");
-    last = *id;
+    last = Add(OpenLevel(words), words);
     co_await NextFrame();
-    if (const auto refused = level.StartTest(*id)) throw Error(*refused);
+    if (const auto refused = commands.StartTest(last)) throw Error(*refused);
 }
 
 const TourStep addScript{"add script", &AddScript};
-const TourStep testTemplate{"test template", &TestTemplate};
+const TourStep testScript{"test script", &TestScript};
 
 }  // namespace
 }  // namespace game

@@ -98,7 +98,7 @@ void ModSystem::End() {
 void ModSystem::OnUpdate() {
     if (!mods->Session()) return;
     scriptUi_->Tick();
-    uiSurface_->SetPaused(GameModeMachine::IsPaused());
+    uiSurface_->SetPaused(GameModeMachine::IsPaused() && !arranging);
     if (builtIn_) UpdateBuiltInMods();
 }
 

@@ -61,6 +61,8 @@ public:
 
     static void Describe(engine::Type<ModSystem>&);
 
+    static inline bool arranging = false;  // what scripts show stays while the game stands still
+
     engine::Ref<ModRuntime> mods;
     UiToolkitSurface& UiSurface() { return *uiSurface_; }  // on which scripts show their documents
     ScriptUi& Ui() { return *scriptUi_; }

@@ -35,6 +35,11 @@ constexpr const char* kDocumented[]{"KRB.Scripting.Match",
                                     "Engine.Colour",
                                     "Engine.Maths",
                                     "Engine.Random",
+                                    "Engine.Input",
+                                    "Engine.Key",
+                                    "Engine.Renderer",
+                                    "Engine.Material",
+                                    "Engine.AudioSource",
                                     "Engine.Time"};
 
 std::string ReadDoc(const char* name) {
@@ -56,6 +61,27 @@ void ReadApiTexts(TextMap& descriptions, TextMap& examples) {
         descriptions[key] = text.substr(0, example);
         if (example != text.npos) examples[key] = text.substr(example + kExample.size());
     }
+}
+
+// "== id | label | icon | description", then its markup, and after "-- sheet" and "-- script" the rest of it.
+std::vector<IdeUiDesign::Widget> ReadWidgets() {
+    std::vector<IdeUiDesign::Widget> widgets;
+    std::string* part = nullptr;
+    const std::string all = ReadDoc("Widgets.txt");
+    for (const auto each : std::views::split(all, '\n')) {
+        const std::string_view line(each);
+        if (line.starts_with("== ")) {
+            std::vector<std::string> facts;
+            for (const auto fact : std::views::split(line.substr(3), std::string_view(" | ")))
+                facts.emplace_back(std::string_view(fact));
+            facts.resize(4);
+            part = &widgets.emplace_back(IdeUiDesign::Widget{facts[0], facts[1], facts[2], facts[3]}).uxml;
+        } else if (!part) continue;
+        else if (line == "-- sheet") part = &widgets.back().uss;
+        else if (line == "-- script") part = &widgets.back().cs;
+        else part->append(line).append("\n");
+    }
+    return widgets;
 }
 
 IdeLayout Layout() {
@@ -84,6 +110,7 @@ IdeLayout Layout() {
                       {"resume", "play", "Resume", false, IdeRunSlot::Resume},
                       {"stop", "square", "Stop", false, IdeRunSlot::Stop},
                       {"restart", "rotate-ccw", "Restart", false, IdeRunSlot::Restart}};
+    layout.ui = IdeUiDesign{.widgets = ReadWidgets()};
     return layout;
 }
 

@@ -4,6 +4,8 @@
 #include "engine/ui/doc/controls.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
+#include "game/run/scripts/mod_system.h"
+#include "game/screens/scripts/arrange.h"
 #include "game/screens/scripts/ide_dialog.h"
 #include "game/scripting/describe/router.h"
 #include "game/scripting/host/calc.h"
@@ -69,6 +71,7 @@ bool AiDescribePanel::WireUI(doc::Element& root) {
     Tap("describe-chip", [this] { Show(); });
     Tap("describe-close", [this] { Hide(); });
     Tap("describe-ide", [this] { ScriptIdeDialog::OpenForEntry(describe_->EntryId()); });
+    Tap("describe-arrange", [this] { LeaveScreenTo(AiNotice::Arrange); });
     Tap("describe-stop", [this] { describe_->Cancel(); });
     Tap("describe-notice-action", [this] { ActOnNotice(); });
     Tap("describe-kind-mod", [this] { describe_->Target("mod", ""), FocusPrompt(); });
@@ -84,6 +87,7 @@ bool AiDescribePanel::WireUI(doc::Element& root) {
     prompt->edit.limit = AiDescribe::kMaxPrompt;
 
     changed_ = describe_->changed.Add([this] { Redraw(); });
+    arranging_ = UiArrange::activeChanged.Add([this](bool) { Redraw(); });
     pulse_ = root.Every(
         kPulse, [dot = root.Find("describe-dot").get()] { dot->Class("describe-pulse", !dot->Has("describe-pulse")); });
     return true;
@@ -100,7 +104,7 @@ void AiDescribePanel::OnShow() {
 }
 
 void AiDescribePanel::OnUnwire() {
-    changed_ = {};
+    changed_ = {}, arranging_ = {};
     pulse_.Stop();
     FlushValue();
     UXMLDialog::OnUnwire();
@@ -125,7 +129,7 @@ void AiDescribePanel::Redraw() {
             SetPrompt(Trim(Prompt()).empty() ? more : Prompt() + "\n" + more);
     } else worked_ = true;
 
-    Mark("is-chip", !IsOpen() && playing_);
+    Mark("is-chip", !IsOpen() && playing_ && !ModSystem::arranging);
     Mark("has-entry", entry.has_value());
     Mark("has-ui", entry && AiRouter::HasUi(*entry));
     Mark("is-asking", asking);
@@ -343,9 +347,14 @@ void AiDescribePanel::ActOnNotice() {
     if (!describe_->Notice()) return;
     const AiNotice::Action action = describe_->Notice()->action;
     if (action == AiNotice::TryAgain && Prompt() == describe_->LastPrompt()) SetPrompt("");
-    if (action == AiNotice::TryIt) Hide();  // or it would lie over the truck
+    if (action == AiNotice::TryIt || action == AiNotice::Arrange) LeaveScreenTo(action);
+    else describe_->Act(action);
+}
+
+void AiDescribePanel::LeaveScreenTo(AiNotice::Action action) {
+    Hide();
     describe_->Act(action);
-    if (action == AiNotice::TryIt && describe_->Notice()) Show();  // why it can't be driven
+    if (describe_->Notice()) Show();  // why it can't be
 }
 
 void AiDescribePanel::SetLook(bool on) {

@@ -42,6 +42,7 @@ private:
     void SetLook(bool);
     void FocusPrompt();  // so that the player just writes on
     void ActOnNotice();
+    void LeaveScreenTo(AiNotice::Action);  // or the sheet would lie over it
     void QueueValue(const std::string& field, std::string stored);
     void FlushValue();
 
@@ -52,7 +53,7 @@ private:
     void Reveal(std::string_view name);
 
     std::shared_ptr<AiDescribe> describe_;
-    engine::Subscription changed_;
+    engine::Subscription changed_, arranging_;
     bool playing_ = false, look_ = false, worked_ = false;
     std::pair<std::string, int> turnsShown_;  // of which entry, and its revision
     int questionsShown_ = 0;

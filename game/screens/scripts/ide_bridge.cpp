@@ -89,6 +89,7 @@ void ScriptIdeBridge::OnAwake() {
     options.entryHandler = [this](const std::string& request) { return entries_->Handle(request); };
     options.entryLevel = true;
     options.properties = std::make_shared<ModIdeProperties>(*level_, *sync_, ScriptEnvironment::Loader());
+    options.designer = [this](const IdeRequest& request) { return designer_.Answer(request); };
     options.runStateProvider = [this] { return commands_->StateJson(); };
 
     assistantFiles_ = std::make_shared<AssistantFiles>(&ide_);
@@ -113,6 +114,7 @@ void ScriptIdeBridge::OnUpdate() {
         commands_->ReportRunState();
     }
     if (!sync_->Update(Time::Unscaled())) return;
+    if (const auto screen = designer_.ScreenChange()) commands_->ReportDevice(*screen);
     const std::vector<std::string> ids = level_->EntryIds();
     if (level_->IsOpen()) {
         sync_->BindMissing(ids);
@@ -129,6 +131,7 @@ void ScriptIdeBridge::OnDestroy() {
     if (sync_) sync_->Sync();  // what was typed last
     if (level_) level_->CancelPick();
     CommunityLibrarySource::StopWaiting();
+    designer_.Stop();
     ide_.Stop();  // its threads use all that goes now
     if (assistantFiles_) assistantFiles_->Close();
 }

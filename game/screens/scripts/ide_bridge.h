@@ -2,6 +2,7 @@
 
 #include "engine/scene/behaviour.h"
 #include "game/scripting/assistant/assistant.h"
+#include "game/scripting/ide/designer.h"
 #include "game/scripting/ide/hosted/hosted_ide.h"
 #include "game/scripting/ide/mods/drafts.h"
 #include "game/scripting/ide/mods/entries.h"
@@ -47,6 +48,7 @@ private:
 
     HostedIde ide_;
     std::unique_ptr<IScriptedLevel> level_;
+    UiDesignerHost designer_{ide_};
     std::optional<ModWorkspaceSync> sync_;
     std::shared_ptr<ModDrafts> drafts_;
     std::optional<ModIdeCommands> commands_;

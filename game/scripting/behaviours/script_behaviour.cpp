@@ -85,6 +85,23 @@ std::string BindingPath::Format(const ScriptInstance& instance, std::string_view
 
 bool BindingPath::HasTokens(std::string_view text) { return text.find('}', text.find('{')) != text.npos; }
 
+bool BindingPath::Resolves(const ScriptInstance& instance, std::string_view text) {
+    for (std::size_t at = 0; (at = text.find('{', at)) != text.npos;) {
+        if (text.substr(at).starts_with("{{")) {
+            at += 2;
+            continue;
+        }
+        const std::size_t end = text.find('}', at);
+        if (end == text.npos) break;
+        const std::string_view token = Trim(text.substr(at + 1, end - at - 1));
+        const bool isThere = token.ends_with("()") ? instance.Has(Trim(token.substr(0, token.size() - 2)), 0)
+                                                   : instance.FindField(token).has_value();
+        if (!isThere) return false;
+        at = end + 1;
+    }
+    return true;
+}
+
 std::optional<std::string> BindingPath::SoleToken(std::string_view text) {
     text = Trim(text);
     if (text.rfind('{') != 0 || text.find('}') != text.size() - 1) return {};

@@ -28,6 +28,7 @@ LanguageKey AiNotice::ActionText() const {
         case TryIt: return {"ai_describe_try_it", "▶ Try it"};
         case Tweak: return {"ai_describe_change", "Change it"};
         case Fix: return {"ai_describe_fix", "Fix it"};
+        case Arrange: return {"ai_describe_move_yourself", "Move it yourself (free)"};
         case None: break;
     }
     return {};
@@ -105,6 +106,11 @@ void AiDescribe::Act(AiNotice::Action action) {
             changed.Raise();
             break;
         }
+        case AiNotice::Arrange:
+            notice_.reset();
+            if (!host_.Arrange()) Show({AiNotice::Info, {"ai_describe_cannot_arrange", "Start testing the level first."}});
+            changed.Raise();
+            break;
         case AiNotice::None: break;
     }
 }

@@ -10,7 +10,7 @@ namespace game {
 // How something went, with a button for what can be done next.
 struct AiNotice {
     enum Kind { Info, Success, Error };
-    enum Action { None, TryAgain, TryIt, Tweak, Fix };
+    enum Action { None, TryAgain, TryIt, Tweak, Fix, Arrange };
 
     Kind kind;
     LanguageKey text;

@@ -23,6 +23,7 @@ public:
     virtual void Remove(const std::string& id) = 0;
 
     virtual bool Testing() = 0;
+    virtual bool Arrange() { return false; }                                  // what its scripts show, by hand
     virtual std::optional<std::string> StartTest(const std::string& id) = 0;  // why not, for the player
 };
 

@@ -79,7 +79,8 @@ void AiDescribe::ApplyFiles(const Job& job, const AiEntryInfo& entry, const AiRe
     if (!Record(job, entry, std::move(after), summary)) return;
     const bool restarts = host_.Testing() && entry.kind == "mode" && job.op != AiRouter::Style;
     Tell(job, {AiNotice::Success,
-               restarts ? LanguageKey("ai_describe_updated_restart", "Restarting the round with your change…") : kUpdated});
+               restarts ? LanguageKey("ai_describe_updated_restart", "Restarting the round with your change…") : kUpdated,
+               job.op == AiRouter::Style && AiRouter::IsAboutPlace(job.prompt) ? AiNotice::Arrange : AiNotice::None});
 }
 
 void AiDescribe::ApplyValues(const Job& job, const AiEntryInfo& entry, const AiResult& result) {

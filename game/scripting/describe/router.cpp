@@ -63,6 +63,8 @@ bool Mentions(std::string_view text, std::string_view words) {
     return false;
 }
 
+bool IsAboutPlace(std::string_view prompt) { return Speaks(prompt, kPlace) && !Speaks(prompt, kStyle); }
+
 bool HasUi(const AiEntryInfo& entry) {
     return std::ranges::any_of(entry.files, [](const auto& file) { return InCapitals(file.first).ends_with(".UXML"); });
 }

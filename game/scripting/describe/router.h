@@ -13,6 +13,7 @@ std::string_view Pick(std::string_view prompt, const std::optional<AiEntryInfo>&
 
 bool HasUi(const AiEntryInfo&);                                // it has a document
 bool Mentions(std::string_view text, std::string_view words);  // one of them, as a whole word: "move|top|left"
+bool IsAboutPlace(std::string_view prompt);                    // and not about looks: he could do that by hand
 ScriptProperties Adjustable(const AiEntryInfo&);               // what the assistant may set directly
 
 }  // namespace game::AiRouter

@@ -55,6 +55,7 @@ void BodyEmitter::AssignMember(const AssignmentExpression& assignment, const Mem
     if (const HostType* type = PolicyHidesMembers(*access.target, name, true))
         return FailValue(assignment.location, fmt::format("No settable field or property '{}' on {}.{}", name, type->name,
                                                           MemberNoteSuffix(*type, name)));
+    WarnOfSlip(*access.target, name, assignment.location);
     EmitExpression(*access.target);
     AssignMemberOfTop(assignment, name);
 }

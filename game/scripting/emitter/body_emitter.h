@@ -211,6 +211,8 @@ private:
     const HostMember* FindStaticMember(const HostType&, const std::string& name, bool write) const;  // as the policy has it
     const HostMember* FilterByPolicy(const HostMember*, bool write) const;
     const HostType* PolicyHidesMembers(const Expression& receiver, const std::string& name, bool write);  // its type, if so
+    void WarnOfSlip(const Expression& receiver, const std::string& name,
+                    const SourceLocation&);  // if it has nothing of that name
     std::optional<const HostType*> TryGetRedirect(const HostType*, const std::string& name) const;
 
     // ---- debug_steps.cpp

@@ -41,6 +41,8 @@ void BodyEmitter::EmitMemberAccess(const MemberAccessExpression& access) {
         return FailValue(access.location,
                          fmt::format("No field or property '{}' on {}.{}", name, type->name, MemberNoteSuffix(*type, name)));
 
+    WarnOfSlip(*access.target, name, access.location);
+
     // The lowering made this of a bare name.
     const auto* const receiver = access.target->As<IdentifierExpression>();
     if (receiver && receiver->name == kReceiver && IsInStateMachine() && TryEmitMethodAsLambda(access, name)) return;

@@ -1,9 +1,14 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <climits>
+#include <set>
 
 #include "game/scripting/binding/semantic_analyzer.h"
 #include "game/scripting/emitter/body_emitter.h"
+#include "game/scripting/sandbox/policy_matcher.h"
 #include "game/scripting/vm/host_member_cache.h"
+#include "game/scripting/vm/overloads.h"
 
 namespace game::scripting {
 namespace {
@@ -172,6 +177,23 @@ const HostType* BodyEmitter::PolicyHidesMembers(const Expression& receiver, cons
         any = true;
     }
     return any ? type : nullptr;
+}
+
+// It would only show when the script gets there. No error: an object may be of a class that derives from what is known of it.
+void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation& at) {
+    static const std::set<const engine::TypeRecord*> derivedFrom = [] {
+        std::set<const engine::TypeRecord*> bases;
+        for (const engine::TypeRecord* each : engine::Types::All()) bases.insert(each->Base());
+        return bases;
+    }();
+    const HostType* const type = resolver_.policy ? StaticTypeOf(receiver) : nullptr;
+    if (!type || type->kind == TypeKind::Interface || (type->record && derivedFrom.contains(type->record))) return;
+    if (!type->Named(name).empty() || TryGetRedirect(type, name) || IsExtension(name)) return;
+    constexpr int kCost = 100;
+    unit_.Spend(kCost);
+    unit_.diagnostics.push_back(
+        {DiagnosticSeverity::Warning, "VYR0202",
+         fmt::format("{} has no '{}'{}", type->shortName, name, OfferedMembers(resolver_.policy, *type, name, false)), at});
 }
 
 std::optional<const HostType*> BodyEmitter::TryGetRedirect(const HostType* type, const std::string& name) const {

@@ -56,8 +56,9 @@ ScriptHudModel::HudItem* ScriptHudModel::Acquire(const std::string& id, const st
     if (!IsAnchor(anchor)) return nullptr;
     if (!Has(id)) {
         const auto session = ModSession::Active();
-        const ModScriptPtr script = session ? session->Current() : nullptr;
-        const HudItem made{kind, script ? std::optional(script->entryId) : std::nullopt, script && !script->isMode};
+        const bool isOfScript = session && session->Current();
+        const HudItem made{kind, isOfScript ? std::optional(session->CurrentEntryId()) : std::nullopt,
+                           isOfScript && session->CurrentIsMod()};
         if (!HasRoomFor(made)) return nullptr;
         items_.emplace(id, made);
     }

@@ -63,6 +63,8 @@ struct ScriptPropertyReader {
     static std::expected<Result, std::string> TryRead(const std::string& wrappedSource, const std::string& path,
                                                       const ScriptPropertyTypeMap&);
 
+    static std::string LabelOf(const std::string& field);  // "maxLapCount": "max Lap Count". "AIRivals": "AI Rivals"
+
     static std::string Format(float value) { return engine::Value(value).Text(); }
     static std::string Format(int value) { return std::to_string(value); }
 };

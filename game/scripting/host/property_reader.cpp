@@ -126,8 +126,9 @@ void ReadRange(std::string_view comment, ScriptPropertyInfo& property) {
         property.ranged = true, property.min = *min, property.max = *max, property.help = comment;
 }
 
-// maxLapCount: "max Lap Count". AIRivals: "AI Rivals".
-std::string LabelOf(const std::string& name) {
+}  // namespace
+
+std::string ScriptPropertyReader::LabelOf(const std::string& name) {
     std::string label;
     for (std::size_t i = 0; i < name.size(); i++) {
         const unsigned char before = i ? name[i - 1] : ' ', letter = name[i], after = name[i + 1];
@@ -139,8 +140,6 @@ std::string LabelOf(const std::string& name) {
     }
     return std::string(Trim(label));
 }
-
-}  // namespace
 
 std::expected<ScriptPropertyReader::Result, std::string> ScriptPropertyReader::TryRead(const std::string& wrappedSource,
                                                                                        const std::string& path,

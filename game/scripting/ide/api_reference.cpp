@@ -34,8 +34,9 @@ public:
         const engine::Doc* doc = type.record ? type.record->Mark<engine::Doc>() : nullptr;
         Fill(api, key, doc);
         std::set<std::string> known;
+        const HostType* const other = ServedBy(type);
         for (const bool isStatic : {true, false})
-            for (const HostMember* member : scripting::MembersOf(type, isStatic)) {
+            for (const HostMember* member : scripting::MembersOf(other ? *other : type, isStatic)) {
                 if (type.kind == TypeKind::Enum && member->owner != &type) continue;
                 std::optional<ScriptApiMember> added = DescribeMember(type, *member, api);
                 if (added && known.insert(added->kind + ":" + added->signature).second)
@@ -66,6 +67,14 @@ public:
     }
 
 private:
+    // Scripts that name one type may get another, with the members that are safe.
+    const HostType* ServedBy(const HostType& type) const {
+        if (policy_)
+            for (const ScriptRedirect& redirect : policy_->redirects)
+                if (redirect.type == type.name && redirect.members.empty()) return scripting::FindHostType(redirect.target);
+        return nullptr;
+    }
+
     void Fill(auto& into, const std::string& key, const engine::Doc* doc) const {
         if (into.description.empty()) into.description = TextOf(descriptions_, key);
         if (into.example.empty()) into.example = TextOf(examples_, key);
@@ -77,7 +86,7 @@ private:
         if (scripting::IsSpecial(member) || member.kind == MemberKind::Event || std::ranges::count(kOfAll, member.name))
             return std::nullopt;
         std::vector<const engine::Member*> targets;
-        if (policy_ && member.source) {
+        if (policy_ && member.source && !ServedBy(type)) {
             targets = policy_->RedirectTargetsOf(*member.source);
             if (targets.empty() && !policy_->IsMemberAllowed(*member.source, false)) {
                 api.restricted = true;

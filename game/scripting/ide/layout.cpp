@@ -100,6 +100,21 @@ Json::Map ToMap(const IdeFileRole& role) {
             {"folder", role.folder}};
 }
 
+Json::Map ToMap(const IdeUiDesign& design) {
+    Json::List devices, widgets;
+    for (const IdeUiDesign::Device& each : design.devices)
+        devices.push_back(Json::Map{{"name", each.name}, {"width", each.width}, {"height", each.height}});
+    for (const IdeUiDesign::Widget& each : design.widgets)
+        widgets.push_back(Json::Map{{"id", each.id},
+                                    {"label", each.label},
+                                    {"icon", each.icon},
+                                    {"description", each.description},
+                                    {"uxml", each.uxml},
+                                    {"uss", each.uss},
+                                    {"cs", each.cs}});
+    return {{"devices", std::move(devices)}, {"widgets", std::move(widgets)}};
+}
+
 }  // namespace
 
 const std::vector<std::string>& IdeBranding::ThemeTokens() {
@@ -126,6 +141,11 @@ std::vector<IdeFileRole> IdeFileRole::Defaults() {
              "    <circle cx=\"12\" cy=\"12\" r=\"10\" fill=\"#ffffff\" />\n"
              "</svg>\n",
              "assets/"}};
+}
+
+std::vector<IdeUiDesign::Device> IdeUiDesign::CommonDevices() {
+    return {{"iPhone 15", 2556, 1179}, {"Pixel 8", 2400, 1080},  {"Android 19.5:9", 2340, 1080}, {"16:9", 1920, 1080},
+            {"16:10", 2560, 1600},     {"iPad Air", 2360, 1640}, {"iPad 4:3", 2048, 1536}};
 }
 
 Json::Map IdeLayout::ToMap() const {
@@ -155,7 +175,7 @@ Json::Map IdeLayout::ToMap() const {
             {"apiReference", apiReference},
             {"actions", std::move(actionList)},
             {"allFiles", allFiles},
-            {"ui", nullptr}};
+            {"ui", ui ? Json(game::ToMap(*ui)) : Json()}};
 }
 
 }  // namespace game

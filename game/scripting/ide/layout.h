@@ -48,6 +48,21 @@ struct IdeAction {
     IdeRunSlot slot = IdeRunSlot::None;
 };
 
+// What the designer of documents offers.
+struct IdeUiDesign {
+    struct Device {
+        std::string name;
+        int width, height;  // pixels
+    };
+    struct Widget {
+        std::string id, label, icon, description, uxml{}, uss{}, cs{};  // added to the document, its sheet and its script
+    };
+    std::vector<Device> devices = CommonDevices();
+    std::vector<Widget> widgets{};
+
+    static std::vector<Device> CommonDevices();
+};
+
 struct IdeLayout {
     static constexpr std::size_t MaxLogoChars = 65536;
 
@@ -57,6 +72,7 @@ struct IdeLayout {
     std::optional<std::vector<IdeFileRole>> roles{};    // none: the usual ones
     std::vector<IdeDoc> docs{};
     std::vector<IdeAction> actions{};
+    std::optional<IdeUiDesign> ui{};  // none: there is no designer
     bool apiReference = true, allFiles = true;
 
     Json::Map ToMap() const;

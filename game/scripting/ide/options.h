@@ -47,6 +47,7 @@ struct IdeOptions {
     std::shared_ptr<IIdePropertyHandler> properties{};
     Provider runStateProvider{}, objectCatalogProvider{};
     std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)> assistantHandler{};
+    std::function<IdeReply(const IdeRequest&)> designer{};  // of documents: all below "/api/ui/"
 };
 
 }  // namespace game

@@ -114,6 +114,8 @@ IdeReply IdeRouter::Handle(const IdeRequest& request) try {
     if (request.method == "GET" && request.path.find('/', 1) == request.path.npos)
         if (const auto file = IdeWebAssets::Read(request.path.substr(1)))
             return {200, std::string(IdeWebAssets::ContentTypeOf(request.path)), *file};
+    if (request.path.starts_with("/api/ui/"))
+        return options_.designer ? options_.designer(request) : IdeReply::Error(404, "This game can't draw UI previews.");
     for (const Route& route : kRoutes)
         if (route.path == request.path && (route.method.empty() || route.method == request.method))
             return (this->*route.answer)(request);
@@ -135,6 +137,7 @@ IdeReply IdeRouter::Layout(Request) {
         .Set("runState", bool(options_.runStateProvider))
         .Set("properties", bool(options_.properties))
         .Set("library", !sources_.empty());
+    if (!options_.designer) layout.Set("ui", nullptr);
     return IdeReply::Of(layout);
 }
 

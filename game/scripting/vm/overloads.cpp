@@ -121,6 +121,10 @@ std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver,
     return best;
 }
 
+bool IsExtension(std::string_view name) {
+    return std::ranges::any_of(ExtensionMethods(), [&](const HostMember* method) { return method->name == name; });
+}
+
 // One that the guard would refuse is chosen last, so that the refusal can say why.
 const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view name, std::size_t count,
                                       const TypeList* types) {

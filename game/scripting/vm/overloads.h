@@ -15,6 +15,7 @@ std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver,
 const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view name, std::size_t argumentCount,
                                       const TypeList*);
 
+bool IsExtension(std::string_view name);                // of any type
 void DenyExtensionNamespacePrefix(std::string prefix);  // hides the extension methods there and below it, for good
 
 }  // namespace game::scripting

@@ -1,6 +1,6 @@
 import { EditorState, StateEffect, StateField, Prec } from '@codemirror/state'
 import { EditorView, drawSelection, highlightActiveLine, highlightActiveLineGutter, highlightSpecialChars, hoverTooltip, keymap, lineNumbers, showTooltip } from '@codemirror/view'
-import { defaultKeymap, history, historyKeymap, indentWithTab, toggleComment } from '@codemirror/commands'
+import { defaultKeymap, history, historyKeymap, indentWithTab, toggleComment, undo as undoLast } from '@codemirror/commands'
 import { HighlightStyle, StreamLanguage, bracketMatching, foldGutter, foldKeymap, indentOnInput, indentUnit, syntaxHighlighting } from '@codemirror/language'
 import { autocompletion, closeBrackets, closeBracketsKeymap, completeAnyWord, completionKeymap, snippet } from '@codemirror/autocomplete'
 import { forceLinting, lintGutter, lintKeymap, linter } from '@codemirror/lint'
@@ -180,6 +180,7 @@ export function makeState(path, text, { onChange, onSave, onTest, onProblems }) 
 
 export const makeView = parent => new EditorView({ parent })
 export const checkNow = forceLinting
+export { undoLast }
 
 export function goTo(view, line, column = 1) {
     const found = view.state.doc.line(Math.min(Math.max(line, 1), view.state.doc.lines))

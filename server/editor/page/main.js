@@ -1,7 +1,8 @@
 import { assistantPanel } from './assistant.js'
 import { connection, file, get, isHosted, pair, post, tell } from './api.js'
 import { el, icon, toast } from './dom.js'
-import { checkNow, goTo, insert, makeState, makeView } from './editor.js'
+import { designer } from './design.js'
+import { checkNow, goTo, insert, makeState, makeView, undoLast } from './editor.js'
 import { entries, entryOf, folderOf, keyOf, level, levelPanel, loadLevel, welcome } from './level.js'
 import { letters } from './letters.js'
 import { propertiesPanel } from './properties.js'
@@ -81,12 +82,40 @@ const assistant = assistantPanel({
     textOf: path => files.get(path)?.text,
     errorsOf: path => files.get(path)?.problems.filter(each => each.severity === 'error') ?? [],
     put: async (path, text) => {
-        if (!files.has(path)) return file.write(path, text)
-        await open(path)
-        view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text } })  // Ctrl+Z takes it back
-        return save(path)
+        if (files.has(path)) await open(path)
+        return put(path, text)
     },
 }, actions)
+
+// Ctrl+Z takes it back.
+async function put(path, text) {
+    const opened = files.get(path)
+    if (!opened) return file.write(path, text)
+    if (path === active) view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text } })
+    else opened.state = opened.state.update({ changes: { from: 0, to: opened.state.doc.length, insert: text } }).state, opened.text = text
+    return save(path)
+}
+
+const design = designer({
+    textOf: path => files.get(path)?.text ?? '',
+    read: async path => files.get(path)?.text ?? await file.read(path).catch(() => ''),
+    typed: folder => Object.fromEntries([...files].filter(([path]) => path.startsWith(folder)).map(([path, opened]) => [path, opened.text])),
+    put,
+    undo: () => undoLast(view) && save(),
+    arrange: () => command('arrange-ui'),
+    openScript: (...place) => open(...place).catch(error => toast(error.message, 'error')),
+})
+
+// A document has two sides: how it looks, and its text.
+let asText = false
+function showFile(path) {
+    const hasDesign = /\.uxml$/i.test(path) && level.layout.ui && entryOf(path)
+    main.classList.toggle('split', Boolean(hasDesign))
+    if (!hasDesign) return main.replaceChildren(view.dom)
+    const side = (name, text) => el('button', { className: asText === text ? 'on' : '', onclick: () => { asText = text; showFile(path) } }, name)
+    main.replaceChildren(el('nav.tabs.sides', side('Design', false), side('Code', true)), asText ? view.dom : design)
+    if (!asText) design.show(path)
+}
 
 async function open(path, line, column) {
     if (!files.has(path)) {
@@ -112,12 +141,13 @@ async function open(path, line, column) {
     if (files.has(active)) files.get(active).state = view.state
     active = path
     view.setState(files.get(path).state)
-    main.replaceChildren(view.dom)
+    if (line) asText = true
+    showFile(path)
     refresh()
     drawProblems()
     properties.show(path)
     if (line) goTo(view, line, column)
-    else view.focus()
+    else if (view.dom.isConnected) view.focus()
 }
 
 function close(path) {
@@ -250,21 +280,28 @@ async function poll() {
 async function take(state) {
     const before = run
     run = state
-    if (state.applied && state.applied.seq !== before.applied?.seq && before.seq !== undefined)
-        toast(state.applied.ok ? 'Your changes are in the game.' : state.applied.message, state.applied.ok ? 'info' : 'error')
+    design.take(state)
+    const isApplied = state.applied && state.applied.seq !== before.applied?.seq && before.seq !== undefined
+    if (isApplied) toast(state.applied.ok ? 'Your changes are in the game.' : state.applied.message, state.applied.ok ? 'info' : 'error')
     if (state.level !== before.level) {
         await loadLevel()
         closeOthers()
         refresh()
-        for (const [path, opened] of files) {  // the game may have changed a file, too
-            const saved = await file.read(path).catch(() => null)
-            if (saved === null || saved === opened.saved) continue
-            if (unsaved(path)) opened.saved = saved
-            else if (path === active) opened.saved = saved, view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: saved } })
-            else files.delete(path)
-        }
+        await readAnew()
         properties.show(active)
     } else if (state.state !== before.state || state.entry !== before.entry) drawControls()
+    else if (isApplied) await readAnew()
+}
+
+// The game may have changed a file, too.
+async function readAnew() {
+    for (const [path, opened] of files) {
+        const saved = await file.read(path).catch(() => null)
+        if (saved === null || saved === opened.saved) continue
+        if (unsaved(path)) opened.saved = saved
+        else if (path !== active) files.delete(path)
+        else opened.saved = saved, view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: saved } }), design.redraw()
+    }
 }
 
 connection.addEventListener('change', async () => {

@@ -292,6 +292,19 @@ TEST_F(DescribeTest, WordsDecideWhatIsAskedFor) {
     for (const auto& [prompt, entry, look, op] : cases) EXPECT_EQ(AiRouter::Pick(prompt, entry, look), op) << prompt;
 }
 
+TEST_F(DescribeTest, WhoWantsThingsElsewhereCanMoveThemByHand) {
+    Make();
+    for (const auto& [prompt, action] : {std::pair("Make the score red", AiNotice::None),
+                                         std::pair("Move the score to the top corner", AiNotice::Arrange)}) {
+        host.answers = {{.ok = true, .edits = {{.path = "Level/Mods/bounce walls Fast/hud.uxml", .code = prompt}}}};
+        talk->Send(prompt, false);
+        ASSERT_EQ(Entry().files.at("hud.uxml"), prompt);
+        EXPECT_EQ(talk->Notice()->action, action);
+    }
+    talk->Act(AiNotice::Arrange);  // no test drive runs
+    EXPECT_EQ(Notice(), "Start testing the level first.");
+}
+
 TEST_F(DescribeTest, ValuesOfTheModelMustFit) {
     using enum ScriptPropertyKind;
     const std::tuple<ScriptPropertyKind, Json, std::optional<std::string>> cases[]{

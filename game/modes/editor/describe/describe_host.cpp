@@ -11,6 +11,7 @@
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/screens/scripts/arrange.h"
 #include "game/screens/scripts/describe_panel.h"
 #include "game/screens/scripts/ide_bridge.h"
 
@@ -70,23 +71,7 @@ Task<AiResult> KrbAiDescribe::RequestAsync(AiRequest request, Progress progress,
     return ScriptIdeBridge::RequestAi(std::move(request), std::move(progress), std::move(cancel));
 }
 
-// In the units of scripts' documents, which are always 800 high. The game's own buttons lie in the upper corners of a run.
-std::string KrbAiDescribe::DeviceJson() {
-    constexpr double kHeight = 800, kButtons = 90;
-    const int across = Screen::Width(), down = Screen::Height();
-    const double width = std::round(kHeight * across / std::max(down, 1));
-    const auto rect = [](double x, double y, double w, double h) {
-        return Json::Map{{"x", x}, {"y", y}, {"w", w}, {"h", h}};
-    };
-    Json::Map left = rect(0, 0, 240, kButtons), right = rect(width - 170, 0, 170, kButtons);
-    left.Set("label", "game controls"), right.Set("label", "game controls");
-    return Json(Json::Map{{"width", across},
-                          {"height", down},
-                          {"safeArea", rect(0, 0, across, down)},
-                          {"panel", Json::Map{{"width", width}, {"height", kHeight}}},
-                          {"reserved", Json::List{left, right}}})
-        .Serialize();
-}
+std::string KrbAiDescribe::DeviceJson() { return UiDesignerHost::DeviceJson(); }
 
 // ---- The scripts of the level
 
@@ -139,6 +124,7 @@ std::string KrbAiDescribe::Apply(const std::string& id, const AiSnapshot& wanted
 
 void KrbAiDescribe::Remove(const std::string& id) { Data().RemoveEntry(id); }
 
+bool KrbAiDescribe::Arrange() { return UiArrange::Begin(); }
 bool KrbAiDescribe::Testing() { return RuntimeEditorPlayMode::IsPlayModeActive(); }
 std::optional<std::string> KrbAiDescribe::StartTest(const std::string& id) { return Data().StartTest(id); }
 

@@ -25,6 +25,7 @@ public:
     void Remove(const std::string& id) override;
 
     bool Testing() override;
+    bool Arrange() override;
     std::optional<std::string> StartTest(const std::string& id) override;
 
     void OnAwake() override;

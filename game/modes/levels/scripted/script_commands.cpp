@@ -9,6 +9,7 @@
 #include "game/online/levels/community_game_mode.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/screens/scripts/arrange.h"
 #include "game/screens/scripts/community_library.h"
 #include "game/screens/scripts/ide_bridge.h"
 #include "game/shell/pause_menu.h"
@@ -23,10 +24,16 @@ using engine::Find::First;
 
 constexpr const char *kNoLevel = "Open a level in the editor first.", *kNoAnswer = "The game did not respond.";
 
-const engine::StartupHook hook{engine::Startup::BeforeFirstScene,
-                               [] { ScriptIdeBridge::makeLevel = [] { return std::make_unique<KrbScriptCommands>(); }; }};
-
 ScriptedModeData* Data() { return First<ScriptedModeData>(Inactive::Include); }
+
+const engine::StartupHook hook{engine::Startup::BeforeFirstScene, [] {
+                                   ScriptIdeBridge::makeLevel = [] { return std::make_unique<KrbScriptCommands>(); };
+                                   UiArrange::save = [](const std::string& entryId, const std::string& file,
+                                                        std::string text) {
+                                       if (Data()) Data()->SetFile(entryId, file, std::move(text));
+                                   };
+                               }};
+
 ScriptEntryPtr EntryOf(const std::string& id) { return Data() ? Data()->Find(id) : nullptr; }
 
 std::vector<std::string> Running() {
@@ -220,6 +227,7 @@ bool KrbScriptCommands::Stop() {
 bool KrbScriptCommands::Restart() {
     GameModeRunnerBase* const runner = IsTesting() ? Runner() : nullptr;
     if (!runner) return false;
+    UiArrange::End();
     UIPause::SetPaused(false);
     runner->Restart();
     return true;
@@ -237,6 +245,8 @@ bool KrbScriptCommands::Resume() {
     UIPause::SetPaused(false);
     return true;
 }
+
+bool KrbScriptCommands::Arrange() { return UiArrange::Begin(); }
 
 ModRunState KrbScriptCommands::RunState() const {
     if (!IsTesting()) return tested_ ? ModRunState::Stopped : ModRunState::Editor;

@@ -33,6 +33,7 @@ public:
     bool Restart() override;
     bool Pause() override;
     bool Resume() override;
+    bool Arrange() override;
     ModRunState RunState() const override;
     std::string TestedEntryId() const override { return IsTesting() ? started_ : ""; }
 

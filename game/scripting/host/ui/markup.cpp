@@ -21,7 +21,7 @@ struct ElementKind {
     Names attributes{};  // beyond the common ones. A ModElement knows its own
     bool isOwn = false, holdsChildren = false;
 };
-const Names kCommonAttributes{"style", "binding-path", "on-click", "on-change"};
+const Names kCommonAttributes{"style", "binding-path", "on-click", "on-change", "data-sample"};
 const ElementKind kElementKinds[] = {{.tag = "VisualElement", .holdsChildren = true},
                                      {"Label", {"text"}},
                                      {"Button", {"text"}},

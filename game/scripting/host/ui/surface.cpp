@@ -40,7 +40,7 @@ void UiToolkitSurface::Tick() {
     const auto share = [](float part, float whole) { return doc::Percent(100 * part / whole); };
     safe_->Inline().Left(share(safe.x, width)).Right(share(width - safe.Max().x, width));
     safe_->Inline().Bottom(share(safe.y, height)).Top(share(height - safe.Max().y, height));
-    root_->Class(narrowClass, width < 1.5f * height);
+    root_->Class(narrowClass, IsNarrow({engine::Screen::Width(), engine::Screen::Height()}));
 }
 
 doc::Ptr<doc::Element> UiToolkitSurface::AddLayer(std::string_view name, bool confined) {

@@ -28,6 +28,9 @@ private:
     doc::Ptr<doc::Element> root_, safe_;
 };
 
+// Documents are then laid out by the rules for ".narrow".
+constexpr bool IsNarrow(engine::Size screen) { return 2 * screen.width < 3 * screen.height; }
+
 // An element that fills its parent and lets pointers through.
 doc::Ptr<doc::Element> MakeOverlay(std::string_view name);
 

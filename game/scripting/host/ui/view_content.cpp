@@ -13,9 +13,9 @@ constexpr std::size_t kMostBytesRead = 400'000;  // for one view: it is built wi
 // Throws the first error.
 class ContentBuilder {
 public:
-    ContentBuilder(const ModScript& script, const std::string& file, const UiLimits& limits, UiUsage others,
+    ContentBuilder(const UiFiles& script, const std::string& file, const UiLimits& limits, UiUsage others,
                    ViewContent& content)
-        : script_(script),
+        : files_(script),
           file_(file),
           folder_(file.substr(0, file.rfind('/') + 1)),
           limits_(limits),
@@ -23,7 +23,7 @@ public:
           content_(content) {}
 
     void Run() {
-        const UxmlDocument document = UiMarkup::ParseUxml(Read(file_, 1), WorkspacePath(script_, file_), limits_);
+        const UxmlDocument document = UiMarkup::ParseUxml(Read(file_, 1), WorkspacePath(files_, file_), limits_);
         Require(document.diagnostics);
         content_.root = MakeOverlay("");
         content_.root->Class("script-page");
@@ -46,7 +46,7 @@ public:
         below.maxDepth -= depth;
         if (below.maxDepth < 1) Fail(1, "depth", "the elements lie too deep in each other");
         const UxmlDocument document =
-            UiMarkup::ParseUxml(fmt::format("<UXML>{}</UXML>", markup), WorkspacePath(script_, file_), below);
+            UiMarkup::ParseUxml(fmt::format("<UXML>{}</UXML>", markup), WorkspacePath(files_, file_), below);
         Require(document.diagnostics);
         if (document.roots.empty() || !document.styleSources.empty()) Fail(1, "empty", "there is no element to add");
         std::vector<doc::Ptr<doc::Element>> made;
@@ -57,15 +57,15 @@ public:
 
 private:
     [[noreturn]] void Fail(int line, const char* code, std::string message) const {
-        throw UiDiagnostic{WorkspacePath(script_, file_), line, 1, std::move(message), false, code};
+        throw UiDiagnostic{WorkspacePath(files_, file_), line, 1, std::move(message), false, code};
     }
     static void Require(const UiDiagnostics& diagnostics) {
         if (const UiDiagnostic* error = FirstError(diagnostics)) throw *error;
     }
 
     const std::string& Read(const std::string& file, int line) {
-        const auto found = script_.files.find(file);
-        if (found == script_.files.end()) Fail(line, "missing", fmt::format("there is no file '{:.80}'", file));
+        const auto found = files_.files.find(file);
+        if (found == files_.files.end()) Fail(line, "missing", fmt::format("there is no file '{:.80}'", file));
         if ((bytesRead_ += found->second.size()) > kMostBytesRead)
             Fail(line, "too-big", fmt::format("the document and its files are more than {} bytes", kMostBytesRead));
         return found->second;
@@ -73,7 +73,7 @@ private:
 
     void AddSheet(const std::string& file) { AddSheetText(file, Read(file, 1)); }
     void AddSheetText(const std::string& file, const std::string& text) {
-        const UssSheet parsed = UiMarkup::ParseUss(text, WorkspacePath(script_, file));
+        const UssSheet parsed = UiMarkup::ParseUss(text, WorkspacePath(files_, file));
         Require(parsed.diagnostics);
         content_.root->AddSheet(*content_.sheets.emplace_back(&doc::StyleSheet::Create(file, parsed.sheet)));
     }
@@ -82,7 +82,7 @@ private:
         auto& image = images_[file];
         if (!image)
             image = std::make_shared<SvgDocument>(
-                SvgDocument::Parse(Read(file, line), WorkspacePath(script_, file), limits_.svg));
+                SvgDocument::Parse(Read(file, line), WorkspacePath(files_, file), limits_.svg));
         Require(image->diagnostics);
         if (others_.points + (content_.usage.points += image->pointCount) > limits_.svg.maxPointsPerScript)
             Fail(line, "too-many-points",
@@ -119,15 +119,16 @@ private:
         const std::string_view text = UiMarkup::Attr(node, UiMarkup::TextAttribute(node.tag));
         if (!text.empty()) SetText(*element, text, limits_.textLength);
         const std::string shown = TextOf(*element);  // cut, so that it holds only so many tokens
-        const UiBinding& binding = content_.bindings.emplace_back(UiBinding{
-            element, counted(BindingPath::HasTokens(shown) ? shown : ""), counted(UiMarkup::Attr(node, "binding-path")),
-            counted(UiMarkup::Attr(node, "on-click")), counted(UiMarkup::Attr(node, "on-change"))});
+        const UiBinding& binding = content_.bindings.emplace_back(
+            UiBinding{element, counted(BindingPath::HasTokens(shown) ? shown : ""),
+                      counted(UiMarkup::Attr(node, "binding-path")), counted(UiMarkup::Attr(node, "on-click")),
+                      counted(UiMarkup::Attr(node, "on-change")), std::string(UiMarkup::Attr(node, "data-sample"))});
 
         const bool isField = dynamic_cast<doc::AnyField*>(element.get()) && node.tag != "ProgressBar";
         if (isField || node.tag == "Button" || !binding.onClick.empty()) content_.controls.push_back(element);
     }
 
-    const ModScript& script_;
+    const UiFiles files_;
     const std::string file_, folder_;
     const UiLimits& limits_;
     const UiUsage others_;
@@ -138,9 +139,8 @@ private:
 
 }  // namespace
 
-std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(const ModScript& script,
-                                                                             const std::string& file, const UiLimits& limits,
-                                                                             UiUsage others) {
+std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(const UiFiles& script, const std::string& file,
+                                                                             const UiLimits& limits, UiUsage others) {
     const auto content = std::make_shared<ViewContent>();
     try {
         ContentBuilder(script, file, limits, others, *content).Run();
@@ -150,7 +150,7 @@ std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Build(con
     return content;
 }
 
-std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Make(const ModScript& script,
+std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Make(const UiFiles& script,
                                                                             const std::string& sheet) {
     const auto content = std::make_shared<ViewContent>();
     try {
@@ -161,7 +161,7 @@ std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> ViewContent::Make(cons
     return content;
 }
 
-std::expected<doc::Ptr<doc::Element>, UiDiagnostic> ViewContent::Add(const ModScript& script, doc::Element& parent,
+std::expected<doc::Ptr<doc::Element>, UiDiagnostic> ViewContent::Add(const UiFiles& script, doc::Element& parent,
                                                                      std::string_view markup, const UiLimits& limits,
                                                                      UiUsage others) {
     const UiUsage before = usage;
@@ -197,8 +197,8 @@ ViewContent::~ViewContent() {
     for (const auto& sheet : sheets) engine::Destroy(sheet.Get());
 }
 
-std::string WorkspacePath(const ModScript& script, std::string_view file) {
-    const std::string_view path = script.path;
+std::string WorkspacePath(const UiFiles& script, std::string_view file) {
+    const std::string_view path = script.script;
     return fmt::format("{}/{}", path.substr(0, path.size() - (path.ends_with(".cs") ? 3 : 0)), file);
 }
 

@@ -19,18 +19,28 @@ struct UiBinding {
     std::string text{};   // with tokens in braces
     std::string field{};  // that its value follows, and changes
     std::string onClick{}, onChange{};
+    std::string sample{};  // stands for the text while no script runs
+};
+
+// What documents are made from: the path of a script, and the files in its folder.
+struct UiFiles {
+    UiFiles(const ModScript& script) : script(script.path), files(script.files) {}
+    UiFiles(const std::string& script, const TextMap& files) : script(script), files(files) {}
+
+    const std::string& script;
+    const TextMap& files;
 };
 
 // The elements that are made of one document, with its sheets and images. Only files of the script are ever read.
 class ViewContent {
 public:
     // `file` is among the script's files; `others` is what its other views use. The first error refuses all.
-    static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Build(const ModScript&, const std::string& file,
+    static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Build(const UiFiles&, const std::string& file,
                                                                            const UiLimits&, UiUsage others);
     // Without a file: the script makes its elements one by one, and may give a sheet for them.
-    static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Make(const ModScript&, const std::string& sheet);
+    static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Make(const UiFiles&, const std::string& sheet);
     // What is in the markup, below an element of this. Its bindings are the last ones then. An error adds nothing.
-    std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const ModScript&, doc::Element& parent, std::string_view markup,
+    std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const UiFiles&, doc::Element& parent, std::string_view markup,
                                                             const UiLimits&, UiUsage others);
     void Remove(doc::Element&);  // with all that lies in it
 
@@ -49,6 +59,6 @@ public:
 };
 
 // A file of a script as its author knows it: "Level/Mods/Boost/hud.uxml".
-std::string WorkspacePath(const ModScript&, std::string_view file);
+std::string WorkspacePath(const UiFiles&, std::string_view file);
 
 }  // namespace game

@@ -51,6 +51,7 @@ public:
     virtual bool Restart() = 0;
     virtual bool Pause() = 0;
     virtual bool Resume() = 0;
+    virtual bool Arrange() = 0;  // by hand, what the scripts show
     virtual ModRunState RunState() const = 0;
     virtual std::string TestedEntryId() const = 0;  // "": none
 };

@@ -13,7 +13,8 @@ std::vector<IdeCommand> ModIdeCommands::Commands() {
         {"stop", "■ Stop", "End the test and return to the editor."},
         {"restart", "↻ Restart Mode", "Restart the game mode from the beginning."},
         {"pause", "❚❚ Pause", "Pause the test."},
-        {"resume", "▶ Resume", "Carry on with the paused test."}};
+        {"resume", "▶ Resume", "Carry on with the paused test."},
+        {"arrange-ui", "✥ Arrange UI", "Pause the test and move or resize the mod's UI by hand in the game."}};
 }
 
 std::string ModIdeCommands::StateJson() const {
@@ -31,7 +32,7 @@ void ModIdeCommands::Publish() {
                                       {"entry", any ? Json(host_.EntryName(id)) : Json()},
                                       {"file", any ? Json(sync_.BoundPath(id)) : Json()},
                                       {"applied", applied_},
-                                      {"device", nullptr},
+                                      {"device", device_},
                                       {"level", levelRevision_}})
                            .Serialize();
     {
@@ -45,6 +46,11 @@ void ModIdeCommands::ReportRunState() { Publish(); }
 
 void ModIdeCommands::ReportApplied(std::string_view file, const ModFailure& failure) {
     applied_ = Json::Map{{"file", file}, {"ok", !failure}, {"message", failure}, {"seq", sequence_ + 1}};
+    Publish();
+}
+
+void ModIdeCommands::ReportDevice(std::string_view json) {
+    device_ = Json::Parse(json);
     Publish();
 }
 
@@ -65,10 +71,12 @@ std::optional<std::string> ModIdeCommands::Handle(const std::string& requestJson
         bool (IModTestHost::*act)();
         const char *done, *nothing;
     };
-    static constexpr Simple kSimple[]{{"stop", &IModTestHost::Stop, "Stopped.", "Not testing."},
-                                      {"restart", &IModTestHost::Restart, "Restarted.", "Not testing."},
-                                      {"pause", &IModTestHost::Pause, "Paused.", "Not playing."},
-                                      {"resume", &IModTestHost::Resume, "Resumed.", "Not paused."}};
+    static constexpr Simple kSimple[]{
+        {"stop", &IModTestHost::Stop, "Stopped.", "Not testing."},
+        {"restart", &IModTestHost::Restart, "Restarted.", "Not testing."},
+        {"pause", &IModTestHost::Pause, "Paused.", "Not playing."},
+        {"resume", &IModTestHost::Resume, "Resumed.", "Not paused."},
+        {"arrange-ui", &IModTestHost::Arrange, "Arrange it in the game.", "Start testing the level first."}};
     const std::string id = request.GetString("id");
     for (const Simple& each : kSimple)
         if (each.id == id)

@@ -18,6 +18,7 @@ public:
     // Main thread. Each tells the page at once.
     void ReportRunState();
     void ReportApplied(std::string_view file, const ModFailure&);  // what came of a save during a test
+    void ReportDevice(std::string_view json);                      // the screen is another one
     void ReportLevelChanged();
 
     std::string StateJson() const;                              // any thread
@@ -28,7 +29,7 @@ private:
 
     IModTestHost& host_;
     ModWorkspaceSync& sync_;
-    Json applied_;
+    Json applied_, device_;
     int64_t sequence_ = 0, levelRevision_ = 0;
     mutable std::mutex lock_;
     std::string stateJson_;

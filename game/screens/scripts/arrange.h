@@ -1,0 +1,58 @@
+#pragma once
+
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/scripting/host/ui/view.h"
+
+namespace game {
+
+// Lets the maker of a level move and resize by hand what his scripts show, while the test drive stands still. Each change goes
+// into the document of the script at once.
+class UiArrange final : public UXMLDialog {
+public:
+    static bool Begin();  // true: it is there. Only during a test drive
+    static void End();
+    static inline constinit engine::Event<bool> activeChanged;
+
+    // Puts a document into the open level. The level sets it.
+    static inline std::function<void(const std::string& entryId, const std::string& file, std::string text)> save;
+
+    void OnUnwire() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<UiArrange>&);
+
+private:
+    struct Piece {
+        ModScriptPtr script;
+        std::shared_ptr<ScriptUiView> view;
+        int index = -1;  // among its bindings
+    };
+    struct Step {
+        std::string entryId, file, before, after;
+    };
+
+    std::string UxmlResourcePath() const override { return "UI/ScriptArrange"; }
+    bool WireUI(doc::Element& root) override;
+
+    void Press(doc::PointerDown&);
+    void Move(doc::PointerMove&);
+    void Drop();
+    void Put(engine::Rect box);
+    void Undo();
+    void Redo();
+
+    std::vector<Piece> Under(engine::Vec2) const;  // the outermost first
+    doc::Ptr<doc::Element> ElementOf(const Piece&) const;
+    engine::Rect BoxOf(const Piece&) const;
+    engine::Rect Wanted() const;
+
+    Piece chosen_;
+    std::map<int, std::pair<engine::Vec2, engine::Vec2>> fingers_;  // where they came down, and where they are
+    engine::Rect before_;                                           // of what is dragged
+    bool sizes_ = false, again_ = false, snaps_ = true;
+    std::vector<Step> steps_;
+    std::size_t done_ = 0;  // of them; the others can be done again
+    bool menuWasShown_ = false, wasPaused_ = false;
+    engine::Subscription testEnds_;
+};
+
+}  // namespace game

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace game {
+
+using StyleChanges = std::vector<std::pair<std::string, std::string>>;  // "left" and "12px"
+
+// A document that is changed as text, so that all else stays as its author wrote it. Elements are counted from 0 in the order
+// in which they begin, as the bindings of ViewContent are. It must have no errors.
+class MarkupText {
+public:
+    explicit MarkupText(std::string text) : text_(std::move(text)) { Read(); }
+
+    int Count() const { return int(elements_.size()); }
+    std::string Attribute(int element, std::string_view name) const;  // "": it has none
+    void SetAttribute(int element, std::string_view name, std::string_view value);
+    void SetStyle(int element, const StyleChanges&);  // its own style, beside what stands there. "" takes one away
+    void Remove(int element);                         // with all in it
+    void Add(std::string_view markup);                // last in the document
+    void UseSheet(std::string_view file);             // unless it does
+
+    const std::string& Text() const { return text_; }
+
+private:
+    struct Tag {
+        std::size_t begin, nameEnd;  // at its "<", and after its name
+        std::size_t end;             // after its ">"
+        std::size_t close;           // after the element
+    };
+    struct Value {
+        std::size_t at;          // of the name
+        std::size_t begin, end;  // between the quotes
+    };
+    void Read();
+    std::optional<Value> Find(int element, std::string_view name) const;
+    void Replace(std::size_t from, std::size_t to, std::string_view with);
+
+    std::string text_;
+    std::vector<Tag> elements_;
+    std::vector<std::string> sheets_;
+    std::size_t rootBegins_ = 0, rootEnds_ = 0;  // what the document holds
+};
+
+}  // namespace game

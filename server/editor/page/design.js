@@ -1,0 +1,206 @@
+import { get, post } from './api.js'
+import { dialog, el, icon, toast } from './dom.js'
+import { folderOf, entryOf, level } from './level.js'
+
+const TEXT = ['Label', 'Button'], VALUE = ['ProgressBar', 'Toggle', 'Slider', 'SliderInt', 'TextField', 'Shape']
+const FIELDS = [
+    { name: 'text', label: 'Text', of: TEXT, hint: '{score} follows a field, {Score()} a method' },
+    { name: 'binding-path', label: 'Shows', of: VALUE, hint: 'a field of the script' },
+    { name: 'on-click', label: 'On click', of: ['Button'], hint: 'a method of the script' },
+    { name: 'class', label: 'Class' },
+    { name: 'style', label: 'Style', hint: 'color: white; font-size: 30px' },
+]
+// What a document can hold, each as it starts.
+const PIECES = [
+    ['Text', 'file', '<Label text="Text" class="font-title" />'],
+    ['Button', 'square', '<Button text="BUTTON" />'],
+    ['Bar', 'gauge', '<ProgressBar high-value="1" value="0.5" style="width: 240px; height: 16px;" />'],
+    ['Icon', 'image', '<Icon icon="star" />'],
+    ['Box', 'box', '<VisualElement style="width: 240px; height: 90px; background-color: rgba(14, 16, 20, 0.85); border-radius: 14px;" />'],
+]
+const percent = share => `${share * 100}%`
+
+// A document as it will look in the game, which draws it. Pieces are chosen, moved and changed here; what comes of it is its
+// text, saved at once. `page` is what main.js gives it.
+export function designer(page) {
+    let path = '', elements = [], boxes = [], chosen = -1, drag = null, asked = 0, device = null, run = {}
+
+    const drawn = el('img', { alt: '', draggable: false }), backdrop = el('img.backdrop', { alt: '', draggable: false })
+    const frame = el('div.frame', el('i')), taken = el('div.taken'), trouble = el('p.trouble'), live = el('span.tag', 'Live values')
+    const stage = el('div.stage', { tabIndex: 0, role: 'application', 'aria-label': 'The document in the game' }, backdrop, taken, drawn, frame)
+    const fields = el('div.fields')
+    const byHand = el('button', { title: 'The test stands still, and you move the pieces there', onclick: () => page.arrange() }, icon('target'), 'Arrange in the game')
+    const screens = el('select', { 'aria-label': 'Screen', onchange: () => draw() })
+    const withGame = el('input', { type: 'checkbox', checked: true, onchange: () => { backdrop.hidden = !withGame.checked } })
+    const panel = el('div.design',
+        el('header', screens, el('label', withGame, 'Game'), el('button', { onclick: () => add() }, icon('plus'), 'Add'), byHand, live, trouble),
+        el('div.room', stage), fields)
+
+    const screen = () => {
+        const chosenScreen = level.layout.ui.devices[screens.selectedIndex - 1] ?? device ?? { width: 1422, height: 800 }
+        return { width: chosenScreen.width, height: chosenScreen.height }
+    }
+    const asks = more => ({ path, files: page.typed(folderOf(entryOf(path))), ...screen(), ...more })
+
+    async function draw() {
+        if (!panel.isConnected || drag) return
+        const now = ++asked, { width, height } = screen()
+        stage.style.aspectRatio = `${width} / ${height}`
+        stage.style.setProperty('--shape', width / height)
+        const shown = await post('/api/ui/render', asks()).catch(error => ({ error: error.message }))
+        if (now !== asked || drag) return
+        trouble.textContent = shown.error ?? ''
+        live.hidden = !shown.live
+        if (shown.error) return
+        if (shown.png) drawn.src = `data:image/png;base64,${shown.png}`
+        boxes = shown.boxes
+        const text = new DOMParser().parseFromString(page.textOf(path), 'text/xml')
+        elements = [...text.querySelectorAll('*')].filter(each => !['UXML', 'Style'].includes(each.localName))
+        choose(Math.min(chosen, boxes.length - 1))
+    }
+
+    const drawBackdrop = () => get('/api/ui/backdrop').then(({ png }) => { if (png) backdrop.src = `data:image/png;base64,${png}` }, () => {})
+
+    const place = box => Object.assign(frame.style, { left: percent(box.x), top: percent(box.y), width: percent(box.w), height: percent(box.h) })
+
+    function choose(index) {
+        const isOther = index !== chosen
+        chosen = index
+        frame.hidden = index < 0
+        if (index < 0) return fields.replaceChildren(el('p.muted', 'Click a piece, then drag it. Click again for what lies in it.'))
+        place(boxes[index])
+        if (!isOther && fields.contains(document.activeElement)) return
+        const element = elements[index], tag = element.localName
+        fields.replaceChildren(el('b', element.getAttribute('name') || tag),
+            ...FIELDS.filter(each => !each.of || each.of.includes(tag)).map(({ name, label, hint }) => el('label', label, el('input', {
+                value: element.getAttribute(name) ?? '', placeholder: hint ?? '', title: hint ?? '', spellcheck: false,
+                onchange: event => change({ attributes: { [name]: event.target.value } }),
+            }))),
+            el('button.danger', { title: 'Remove (Del)', onclick: () => change({ remove: true }) }, icon('x'), 'Remove'))
+        if (isOther) post('/api/ui/highlight', asks({ element: index })).catch(() => {})
+    }
+
+    async function change(what) {
+        try {
+            const { text, error } = await post('/api/ui/change', asks({ element: chosen, ...what }))
+            if (error) return toast(error, 'error')
+            if (what.remove) chosen = -1
+            await page.put(path, text)
+        } catch (error) {
+            toast(error.message, 'error')
+        }
+        draw()
+    }
+
+    // ---- By hand
+
+    const at = event => {
+        const all = stage.getBoundingClientRect()
+        return { x: (event.clientX - all.left) / all.width, y: (event.clientY - all.top) / all.height }
+    }
+    const under = ({ x, y }) => boxes.flatMap((box, index) => x >= box.x && y >= box.y && x <= box.x + box.w && y <= box.y + box.h ? [index] : [])
+
+    stage.onpointerdown = event => {
+        const from = at(event), hits = under(from), sizes = event.target.localName === 'i'
+        const again = sizes || hits.includes(chosen)
+        if (!again) choose(hits[0] ?? -1)
+        stage.focus()
+        if (chosen < 0) return
+        drag = { from, hits, sizes, again, moved: false, box: boxes[chosen] }
+        stage.setPointerCapture(event.pointerId)
+    }
+    stage.onpointermove = event => {
+        if (!drag) return
+        const to = at(event), x = to.x - drag.from.x, y = to.y - drag.from.y, { box } = drag
+        drag.moved ||= Math.hypot(x * stage.clientWidth, y * stage.clientHeight) > 3
+        if (!drag.moved) return
+        drag.now = drag.sizes ? { ...box, w: Math.max(box.w + x, 0.005), h: Math.max(box.h + y, 0.005) } : { ...box, x: box.x + x, y: box.y + y }
+        place(drag.now)
+    }
+    stage.onpointerup = () => {
+        const done = drag
+        drag = null
+        if (done?.moved) return change({ box: done.now })
+        if (done?.again && !done.sizes) choose(done.hits[(done.hits.indexOf(chosen) + 1) % done.hits.length])
+    }
+    stage.onpointercancel = () => { drag = null; draw() }
+
+    const STEPS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }
+    stage.onkeydown = async event => {
+        const step = STEPS[event.key]
+        if ((event.ctrlKey || event.metaKey) && event.key === 'z') await page.undo(), draw()
+        else if (chosen < 0) return
+        else if (event.key === 'Delete') change({ remove: true })
+        else if (event.key === 'Escape') choose(-1)
+        else if (step) {
+            const unit = (event.shiftKey ? 10 : 1) / 800, { width, height } = screen(), box = boxes[chosen]
+            change({ box: { ...box, x: box.x + step[0] * unit * height / width, y: box.y + step[1] * unit } })
+        } else return
+        event.preventDefault()
+    }
+
+    // Leads to the method behind a button, and makes it first if there is none.
+    stage.ondblclick = async () => {
+        const element = elements[chosen]
+        if (element?.localName !== 'Button') return
+        const words = (element.getAttribute('name') || element.getAttribute('text') || 'Button').split(/[^a-zA-Z0-9]+/).filter(Boolean)
+        const method = element.getAttribute('on-click') || `On${words.map(word => word[0].toUpperCase() + word.slice(1).toLowerCase()).join('')}`
+        if (!element.getAttribute('on-click')) await change({ attributes: { 'on-click': method } })
+        const script = entryOf(path).path
+        let text = await page.read(script)
+        if (!new RegExp(`\\b${method}\\s*\\(`).test(text)) await page.put(script, text = `${text.trimEnd()}\n\nvoid ${method}() {\n    \n}\n`)
+        const lines = text.split('\n')
+        page.openScript(script, lines.findIndex(line => new RegExp(`\\b${method}\\s*\\(`).test(line)) + 2, 5)
+    }
+
+    // ---- Something new
+
+    async function add() {
+        const card = (label, picture, description, value, close) =>
+            el('button.card', { onclick: () => close(value) }, icon(picture), el('b', label), el('span', description))
+        const widget = await dialog('Add to the document', close => [
+            el('div.cards', level.layout.ui.widgets.map(each => card(each.label, each.icon, each.description, each, close))),
+            el('div.cards.pieces', PIECES.map(([label, picture, uxml]) => card(label, picture, '', { uxml, uss: '', cs: '' }, close)))])
+        if (!widget) return
+        const entry = entryOf(path), sheet = path.replace(/\.uxml$/i, '.uss')
+        // Widgets share rules and fields: what is there already is not added again.
+        try {
+            if (widget.uss) {
+                const rules = (await page.read(sheet)).trimEnd().split('\n')
+                await page.put(sheet, [...new Set([...rules, ...widget.uss.trimEnd().split('\n')])].join('\n').trimStart() + '\n')
+            }
+            const script = widget.cs && await page.read(entry.path)
+            if (script && !script.includes(widget.cs.trim())) await page.put(entry.path, `${script.trimEnd()}\n\n${widget.cs}`)
+        } catch (error) {
+            return toast(error.message, 'error')
+        }
+        chosen = boxes.length
+        await change({ add: widget.uxml, ...(widget.uss && { sheet: sheet.split('/').pop() }) })
+    }
+
+    return Object.assign(panel, {
+        show(now) {
+            if (path !== now) boxes = [], chosen = -1, drawn.removeAttribute('src'), choose(-1)
+            path = now
+            draw()
+            drawBackdrop()
+        },
+        redraw: draw,
+        // News of the game: another screen, a test that began, and each second of it.
+        take(state) {
+            const isOther = JSON.stringify(state.device) !== JSON.stringify(device), began = state.state !== run.state
+            device = state.device, run = state
+            byHand.hidden = !['playing', 'paused'].includes(state.state)
+            if (isOther) {
+                const index = Math.max(screens.selectedIndex, 0)
+                screens.replaceChildren(el('option', 'This screen'), ...level.layout.ui.devices.map(each => el('option', each.name)))
+                screens.selectedIndex = index
+                taken.replaceChildren(...(device?.reserved ?? []).map(({ x, y, w, h }) => el('span', { title: 'The game\'s own buttons', style:
+                    `left: ${percent(x / device.panel.width)}; top: ${percent(y / device.panel.height)}; width: ${percent(w / device.panel.width)}; height: ${percent(h / device.panel.height)}` })))
+            }
+            if (!panel.isConnected) return
+            if (isOther || began || state.state === 'playing') draw()
+            if (began || state.state === 'playing') drawBackdrop()
+        },
+    })
+}

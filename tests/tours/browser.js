@@ -1,0 +1,49 @@
+// What the programs beside tours share: a service, the game that comes to it, and a browser with the script editor's page.
+//     await withPage(async ({ page, game, picture }) => { ... })
+// tools/tours reads the service's port from the first line, and shows what went wrong.
+import { createRequire } from 'node:module'
+import { serve } from '../../server/editor/service.js'
+
+const { chromium } = createRequire(new URL('../../server/editor/package.json', import.meta.url))('playwright-core')
+
+export const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
+export const until = async (what, condition) => {
+    for (const latest = Date.now() + 120_000; !await condition(); await pause(100))
+        if (Date.now() > latest) throw new Error(`Waited in vain for ${what}`)
+}
+
+export async function withPage(play, look = {}) {
+    const { games, server, address } = await serve(0)
+    console.log(server.address().port)
+    await until('the game', () => games.all.size)
+    const [game] = games.all.values()
+    const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
+    const context = await browser.newContext({ viewport: { width: 1440, height: 860 }, ...look })
+    const page = await context.newPage()
+    page.setDefaultTimeout(120_000)
+    const errors = []
+    page.on('pageerror', error => errors.push(error.message))
+    const picture = name => page.screenshot({ path: `${process.argv[2]}/page_${name}.png` })
+    const enter = async () => {
+        await page.goto(`${address}/?code=${game.code}`)
+        await page.waitForSelector('.welcome')
+    }
+    // A template is where one begins.
+    const make = async (template, name) => {
+        await page.click('.welcome >> text=New game mode')
+        await page.click(`.card:has-text("${template}")`)
+        await page.fill('dialog input', name)
+        await page.click('dialog >> button:has-text("Create")')
+        await page.waitForSelector('.cm-content')
+    }
+    try {
+        await play({ page, context, game, address, picture, enter, make })
+        if (errors.length) throw new Error(errors.join('\n'))
+    } catch (error) {
+        await picture('failed')
+        console.error(error.message.split('\n').slice(0, 3).join('\n'), error.stack.split('\n').find(line => line.includes('.page.js')))
+        process.exitCode = 1
+    }
+    await browser.close()
+    process.exit()
+}
