@@ -1,6 +1,7 @@
 // What the programs beside tours share: a service, the game that comes to it, and a browser with the script editor's page.
-//     await withPage(async ({ page, game, picture }) => { ... })
+//     await withPage(async ({ page, toured }) => { ... await toured('1_driven') })
 // tools/tours reads the service's port from the first line, and shows what went wrong.
+import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { serve } from '../../server/editor/service.js'
 
@@ -8,15 +9,31 @@ const { chromium } = createRequire(new URL('../../server/editor/package.json', i
 
 export const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
 export const until = async (what, condition) => {
-    for (const latest = Date.now() + 120_000; !await condition(); await pause(100))
+    for (const latest = Date.now() + 300_000; !await condition(); await pause(100))
         if (Date.now() > latest) throw new Error(`Waited in vain for ${what}`)
 }
 
-export async function withPage(play, look = {}) {
+// The tour has taken a picture of that name: so both go step by step, however busy the machine is.
+const toured = name => until(`the tour's ${name}`, () => existsSync(`${process.argv[2]}/${name}.png`))
+
+async function pairedGame() {
     const { games, server, address } = await serve(0)
     console.log(server.address().port)
     await until('the game', () => games.all.size)
     const [game] = games.all.values()
+    return { game, address }
+}
+
+// The game shows the page itself, and says where.
+async function gameAlone() {
+    console.log('local')
+    const said = () => existsSync(`${process.argv[2]}/log`) && /page is at (\S+)\//.exec(readFileSync(`${process.argv[2]}/log`, 'utf8'))?.[1]
+    await until('the game', said)
+    return { game: {}, address: said() }
+}
+
+export async function withPage(play, { alone, ...look } = {}) {
+    const { game, address } = await (alone ? gameAlone() : pairedGame())
     const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
     const context = await browser.newContext({ viewport: { width: 1440, height: 860 }, ...look })
     const page = await context.newPage()
@@ -37,7 +54,7 @@ export async function withPage(play, look = {}) {
         await page.waitForSelector('.cm-content')
     }
     try {
-        await play({ page, context, game, address, picture, enter, make })
+        await play({ page, context, game, address, picture, toured, enter, make })
         if (errors.length) throw new Error(errors.join('\n'))
     } catch (error) {
         await picture('failed')

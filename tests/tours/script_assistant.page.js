@@ -1,7 +1,7 @@
 // Has a mode written, as a player would who knows no code. The model is script_assistant.model.js.
-import { pause, withPage } from './browser.js'
+import { withPage } from './browser.js'
 
-await withPage(async ({ page, picture, enter }) => {
+await withPage(async ({ page, picture, toured, enter }) => {
     const ask = async (what, words) => {
         await page.click(`.offers >> text=${what}`)
         await page.fill('.assistant textarea', words)
@@ -30,7 +30,7 @@ await withPage(async ({ page, picture, enter }) => {
     await page.waitForSelector('text=No problems.')
     await page.click('.controls >> text=Test')
     await page.waitForSelector('.status.playing')
-    await pause(3000)
+    await toured('1_written')
     await picture('3_driven')
 
     await page.uncheck('.screen input')
@@ -49,5 +49,5 @@ await withPage(async ({ page, picture, enter }) => {
     await page.click('.assistant >> text=Cancel')
     await page.waitForSelector('.answer >> text=The request was cancelled.')
     await page.waitForSelector('.assistant footer >> .primary:enabled')
-    await pause(8000)
+    await toured('2_changed')
 }, { locale: 'es-419' })

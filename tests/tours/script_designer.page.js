@@ -1,7 +1,7 @@
 // Arranges the compass of a template: on the page, with the values that its script has meanwhile, and then in the game.
-import { pause, until, withPage } from './browser.js'
+import { pause, withPage } from './browser.js'
 
-await withPage(async ({ page, picture, enter, make }) => {
+await withPage(async ({ page, picture, toured, enter, make }) => {
     await enter()
     await make('Flag Hunt', 'Flags')
     await page.click('.file:has-text("compass.uxml")')
@@ -43,15 +43,14 @@ await withPage(async ({ page, picture, enter, make }) => {
     await page.click('.pieces >> text=Button')
     await page.fill('.fields label:has-text("Text") input', 'TURN ROUND')
     await page.press('.fields label:has-text("Text") input', 'Enter')
-    await pause(3000)
+    await toured('1_changed_on_the_page')
     await picture('6_changed')
 
     // The same in the game, which tells the page.
     await page.click('text=Arrange in the game')
-    await page.waitForSelector('.status.paused')
-    await page.waitForSelector('.status.playing')
+    await toured('4_driven')
     await page.click('.sides >> text=Code')
-    await pause(2000)
+    await page.waitForSelector('.cm-line:has-text("width: ")')
     await picture('7_from_the_game')
     await page.click('.sides >> text=Design')
     await page.dblclick('.frame')
@@ -62,5 +61,5 @@ await withPage(async ({ page, picture, enter, make }) => {
     await page.keyboard.press('End')
     await page.keyboard.type(' Hud.Text("done", "ARRANGED");')
     await page.keyboard.press('Control+s')
-    await pause(8000)
+    await toured('5_end')
 })

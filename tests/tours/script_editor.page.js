@@ -1,12 +1,12 @@
 // Writes a first mode as a player would: from a template, with completion, with a mistake, and with a line that breaks.
 import { pause, until, withPage } from './browser.js'
 
-await withPage(async ({ page, context, game, address, picture, make }) => {
+await withPage(async ({ page, context, game, address, picture, toured, make }) => {
     // A list that has just opened takes no key yet, so that nobody chooses by mistake.
     const take = async () => { await pause(300); await page.keyboard.press('Enter') }
 
     // Pair by the code that the game shows.
-    await pause(2000)  // the tour takes a picture of it
+    await toured('1_pairing')
     await page.goto(address)
     await page.fill('input', 'WRONG1')
     await page.click('button:has-text("Pair")')
@@ -79,7 +79,7 @@ await withPage(async ({ page, context, game, address, picture, make }) => {
     // Save and drive, without a restart.
     await page.click('.controls >> text=Test')
     await page.waitForSelector('.status.playing')
-    await pause(4000)
+    await toured('2_test_drive')
     await picture('5_testing')
 
     // The browser has no line: what is typed stays, also when the page is loaded anew.
@@ -100,14 +100,13 @@ await withPage(async ({ page, context, game, address, picture, make }) => {
     await page.waitForSelector('.cm-line:has-text("CHANGED WHILE DRIVING")')
     await page.waitForSelector('.tab.unsaved')
     await page.keyboard.press('Control+s')
-    await page.waitForSelector('text=Your changes are in the game.')
-    await pause(6000)
+    await toured('3_changed')
 
     // The game loses its line in the middle of a save, and takes the text when it is back.
     await change('CHANGED WHILE DRIVING', 'WELL DONE')
     game.socket.terminate()
     await page.keyboard.press('Control+s')
     await until('the save', async () => !await page.locator('.tab.unsaved').count())
-    await pause(8000)
+    await toured('4_end')
     await picture('7_end')
 })

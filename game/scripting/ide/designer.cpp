@@ -21,10 +21,12 @@ constexpr std::chrono::seconds kLimit{8};
 
 Json::Map BoxOf(const Rect& box) { return {{"x", box.x}, {"y", box.y}, {"w", box.width}, {"h", box.height}}; }
 
-Json::Map PictureOf(const Image& picture) {
-    return {{"png", picture.width ? Json(ToBase64(WritePng(picture))) : Json()},
-            {"width", picture.width},
-            {"height", picture.height}};
+// Packed beside the game, which goes on.
+Task<Json::Map> PictureOf(Image picture) {
+    const int width = picture.width, height = picture.height;
+    Json png;
+    if (width) png = co_await Workers::Run([picture = std::move(picture)] { return ToBase64(WritePng(picture)); });
+    co_return Json::Map{{"png", std::move(png)}, {"width", width}, {"height", height}};
 }
 
 void DrawFrame(const doc::Element& piece, ui::Painter& painter) {
@@ -99,7 +101,7 @@ Task<Json> UiDesignerHost::Render(Asked asked) {
     while (!preview.IsReady()) co_await NextFrame();
     Json::List boxes;
     for (const Rect& each : preview.Boxes()) boxes.push_back(BoxOf(each));
-    Json::Map reply = PictureOf(preview.Picture());
+    Json::Map reply = co_await PictureOf(preview.Picture());
     reply.Set("boxes", std::move(boxes)).Set("live", isLive);
     co_return reply;
 }
@@ -129,7 +131,7 @@ Task<Json> UiDesignerHost::Change(Asked asked, Json::Map body) {
 Task<Json> UiDesignerHost::Backdrop() {
     const std::optional<Image> picture = co_await Screenshot::CaptureAsync(kHeight);
     if (!picture) co_return Json::Map{{"error", "The game can't capture its screen right now."}};
-    co_return PictureOf(*picture);
+    co_return co_await PictureOf(*picture);
 }
 
 // Lets the player see which piece of the running game it is.

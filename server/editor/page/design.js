@@ -23,7 +23,7 @@ const percent = share => `${share * 100}%`
 // A document as it will look in the game, which draws it. Pieces are chosen, moved and changed here; what comes of it is its
 // text, saved at once. `page` is what main.js gives it.
 export function designer(page) {
-    let path = '', elements = [], boxes = [], chosen = -1, drag = null, asked = 0, device = null, run = {}
+    let path = '', elements = [], boxes = [], chosen = -1, drag = null, asked = 0, news = 0, device = null, run = {}
 
     const drawn = el('img', { alt: '', draggable: false }), backdrop = el('img.backdrop', { alt: '', draggable: false })
     const frame = el('div.frame', el('i')), taken = el('div.taken'), trouble = el('p.trouble'), live = el('span.tag', 'Live values')
@@ -198,9 +198,10 @@ export function designer(page) {
                 taken.replaceChildren(...(device?.reserved ?? []).map(({ x, y, w, h }) => el('span', { title: 'The game\'s own buttons', style:
                     `left: ${percent(x / device.panel.width)}; top: ${percent(y / device.panel.height)}; width: ${percent(w / device.panel.width)}; height: ${percent(h / device.panel.height)}` })))
             }
-            if (!panel.isConnected) return
-            if (isOther || began || state.state === 'playing') draw()
-            if (began || state.state === 'playing') drawBackdrop()
+            if (!panel.isConnected || document.hidden) return
+            const isLive = state.state === 'playing'
+            if (isOther || began || isLive) draw()
+            if (began || isLive && news++ % 3 === 0) drawBackdrop()
         },
     })
 }

@@ -2,6 +2,7 @@
 
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
+#include "game/scripting/host/ui/view_content.h"
 #include "game/scripting/ide/language_service.h"
 #include "game/scripting/ide/layout.h"
 #include "tests/engine_test.h"
@@ -122,6 +123,18 @@ TEST_F(ScriptDocs, DescribeWhatIsThere) {
     EXPECT_GT(profile.apiReferenceDescriptions.size(), 100u);
     for (const auto& [name, text] : profile.apiReferenceDescriptions) EXPECT_TRUE(known.contains(name)) << name;
     EXPECT_TRUE(ScriptApiDigest::Build(profile.ToDigestInput("mode")).contains("## Demolition Derby"));
+}
+
+// One after the other, as somebody might who wants them all.
+TEST_F(ScriptDocs, TheWidgetsGoTogether) {
+    std::string uxml, uss, source = "void OnModeStart() { UI.Show(\"hud\"); }\n";
+    const std::vector<IdeUiDesign::Widget> widgets = KrbScriptingProfile::Create().layout->ui->widgets;
+    EXPECT_EQ(widgets.size(), 6u);
+    for (const IdeUiDesign::Widget& each : widgets) uxml += each.uxml, uss += each.uss, source += each.cs;
+    EXPECT_EQ(ScriptEnvironment::Loader().Errors(source, "all", true), std::vector<std::string>());
+    const TextMap files{{"hud.uxml", "<UXML><Style src='hud.uss'/>" + uxml + "</UXML>"}, {"hud.uss", uss}};
+    const auto content = ViewContent::Build({"Level/Modes/A.cs", files}, "hud.uxml", {}, {});
+    EXPECT_TRUE(content) << content.error().ToString();
 }
 
 }  // namespace

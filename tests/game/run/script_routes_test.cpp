@@ -2,7 +2,7 @@
 
 #include "game/run/scripts/environment.h"
 #include "game/scripting/host/ui/markup.h"
-#include "game/scripting/ide/router.h"
+#include "game/scripting/ide/server.h"
 #include "tests/engine_test.h"
 
 namespace game::Tests {
@@ -46,6 +46,12 @@ TEST_F(ScriptRoutes, AnswerThePage) {
     }
     EXPECT_TRUE(UiMarkup::Diagnostics("icon.svg", files.Read("A/icon.svg")).empty()) << "as documents take it";
     EXPECT_FALSE(files.Exists("A/bad.svg"));
+}
+
+TEST_F(ScriptRoutes, NobodyIsHeardUnlessSomebodyWantsIt) {
+    Workspace files;
+    EXPECT_EQ(ScriptIdeServer(files, {}).Url(), "");
+    EXPECT_TRUE(ScriptIdeServer(files, {.listen = true}).Url().starts_with("http://127.0.0.1:"));
 }
 
 }  // namespace

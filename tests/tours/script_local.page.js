@@ -1,0 +1,31 @@
+// Opens the page that the game itself shows, and tries to reach it as a stranger would.
+import { request } from 'node:http'
+import { networkInterfaces } from 'node:os'
+import { withPage } from './browser.js'
+
+const answerTo = (address, headers) => new Promise(resolve => {
+    const asked = request(`${address}/api/tree`, { headers, timeout: 5000 }, answer => resolve(answer.resume().statusCode))
+    asked.on('error', () => resolve('nobody')).on('timeout', () => asked.destroy()).end()
+})
+const expect = (truth, what) => { if (!truth) throw new Error(what) }
+
+await withPage(async ({ page, picture, toured, address, make }) => {
+    expect(await answerTo(address, {}) === 200, 'It does not answer this machine')
+    expect(await answerTo(address, { Origin: 'https://stranger.example.org' }) === 403, 'It answers other pages')
+    expect(await answerTo(address, { Host: 'stranger.example.org' }) === 403, 'It answers to other names')
+    const port = new URL(address).port
+    for (const { address: own, family, internal } of Object.values(networkInterfaces()).flat())
+        if (!internal && family === 'IPv4') expect(await answerTo(`http://${own}:${port}`, {}) === 'nobody', 'It answers other machines')
+
+    await page.goto(address)
+    await page.waitForSelector('.welcome')
+    await make('Blank', 'Mine')
+    await page.click('.cm-content')
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type('\nvoid Update() { Hud.Text("a", "FROM THIS MACHINE"); }')
+    await page.waitForSelector('text=No problems.')
+    await page.click('.controls >> text=Test')
+    await page.waitForSelector('.status.playing')
+    await picture('1')
+    await toured('driven')
+}, { alone: true })
