@@ -50,4 +50,6 @@ await withPage(async ({ page, picture, toured, enter }) => {
     await page.waitForSelector('.answer >> text=The request was cancelled.')
     await page.waitForSelector('.assistant footer >> .primary:enabled')
     await toured('2_changed')
+    await page.unroute('**/api/ai*')
+    await page.click('.controls >> text=Stop')
 }, { locale: 'es-419' })
