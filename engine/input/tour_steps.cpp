@@ -153,16 +153,36 @@ Task<> Roll(std::vector<std::string> words) {
     co_await MoveMouse(Input::MousePosition(), false, {0, *notches});
 }
 
-// ---- Fingers: swipe left, swipe both left (with two), pinch 2 (spreads; below 1 it closes), twist 90; a name or two numbers
-// may follow
+// ---- Fingers: swipe left, swipe both left (with two), pinch 2 (spreads; below 1 it closes), twist 90. A name or two numbers
+// may follow, and: for=0.5 seconds, way=0.3 and apart=0.1 screen heights
 
 struct Grip {
     Vec2 centre;
     float radius, angle;  // pixels and radians; of the first finger, the second lies across. Radius 0: one finger
 };
 
-Task<> MoveFingers(Grip from, Grip to) {
-    constexpr int kSteps = 10;
+struct Manner {
+    float seconds = 0.15f, way = 0.2f, apart;
+};
+
+// Takes what says it off the words.
+Manner TakeManner(std::vector<std::string>& words, float apart) {
+    Manner manner{.apart = apart};
+    const std::pair<std::string_view, float*> kinds[] = {
+        {"for=", &manner.seconds}, {"way=", &manner.way}, {"apart=", &manner.apart}};
+    std::erase_if(words, [&](const std::string& word) {
+        const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return word.starts_with(each.first); });
+        if (kind == std::end(kinds)) return false;
+        const std::optional<float> value = Number(word.substr(kind->first.size()));
+        if (!value || !(*value >= 0 && *value <= 60)) throw ArgumentError("This is no fitting number: " + word);
+        *kind->second = *value;
+        return true;
+    });
+    return manner;
+}
+
+Task<> MoveFingers(Grip from, Grip to, float seconds) {
+    const int kSteps = std::max(10, int(seconds * 60));
     const int fingers = from.radius > 0 ? 2 : 1;
     for (int i = 0; i <= kSteps + 1; i++) {
         const float share = std::min(float(i) / kSteps, 1.f);
@@ -187,30 +207,34 @@ Task<Vec2> PlaceAfter(std::vector<std::string> words, std::size_t first) {
 }
 
 Task<> SwipeWith(std::vector<std::string> words, float apart) {
+    const Manner manner = TakeManner(words, apart);
     static constexpr std::pair<std::string_view, Vec2> kWays[] = {
         {"left", {-1, 0}}, {"right", {1, 0}}, {"up", {0, 1}}, {"down", {0, -1}}};
     const auto way = std::ranges::find(kWays, words.empty() ? "" : words[0], [](const auto& each) { return each.first; });
     if (way == std::end(kWays)) throw ArgumentError("Say left, right, up or down");
-    const Vec2 place = co_await PlaceAfter(words, 1), by = way->second * (0.2f * float(Screen::Height()));
-    co_await MoveFingers({place, apart, 0}, {place + by, apart, 0});
+    const Vec2 place = co_await PlaceAfter(words, 1), by = way->second * (manner.way * float(Screen::Height()));
+    const float radius = apart > 0 ? manner.apart / 2 * float(Screen::Height()) : 0;
+    co_await MoveFingers({place, radius, 0}, {place + by, radius, 0}, manner.seconds);
 }
 Task<> Swipe(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0); }
 Task<> SwipeBoth(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0.015f * float(Screen::Height())); }
 
 Task<> Pinch(std::vector<std::string> words) {
+    const Manner manner = TakeManner(words, 0.2f);
     const std::optional<float> scale = words.empty() ? std::nullopt : Number(words[0]);
     if (!scale || *scale <= 0) throw ArgumentError("Say how many times as far apart the fingers end");
     const Vec2 place = co_await PlaceAfter(words, 1);
-    const float radius = 0.1f * float(Screen::Height());
-    co_await MoveFingers({place, radius, 0}, {place, radius * std::min(*scale, 5.f), 0});
+    const float radius = manner.apart / 2 * float(Screen::Height());
+    co_await MoveFingers({place, radius, 0}, {place, radius * std::min(*scale, 5.f), 0}, manner.seconds);
 }
 
 Task<> Twist(std::vector<std::string> words) {
+    const Manner manner = TakeManner(words, 0.2f);
     const std::optional<float> degrees = words.empty() ? std::nullopt : Number(words[0]);
     if (!degrees) throw ArgumentError("Say by how many degrees");
     const Vec2 place = co_await PlaceAfter(words, 1);
-    const float radius = 0.1f * float(Screen::Height());
-    co_await MoveFingers({place, radius, 0}, {place, radius, *degrees * kRadians});
+    const float radius = manner.apart / 2 * float(Screen::Height());
+    co_await MoveFingers({place, radius, 0}, {place, radius, *degrees * kRadians}, manner.seconds);
 }
 
 const TourStep swipe{"swipe", &Swipe}, swipeBoth{"swipe both", &SwipeBoth}, pinch{"pinch", &Pinch}, twist{"twist", &Twist};

@@ -106,7 +106,12 @@ bool IsAimed(const RemoteRequest& request) {
 
 // Without a target it is done in the middle of the screen.
 Lines Gesture(const std::string& step, const RemoteRequest& request) {
-    return {IsAimed(request) ? step + " " + TargetOf(request) : step};
+    std::string line = IsAimed(request) ? step + " " + TargetOf(request) : step;
+    static constexpr std::pair<const char*, const char*> kManner[] = {
+        {"duration", "for"}, {"distance", "way"}, {"fingerSpacing", "apart"}, {"fingerDistance", "apart"}};
+    for (const auto& [key, word] : kManner)
+        if (request.Has(key)) line += fmt::format(" {}={}", word, request.Number(key));
+    return {line};
 }
 
 Lines Scroll(const RemoteRequest& request) {

@@ -1,0 +1,21 @@
+const fs = require('node:fs')
+const {look, until, expect} = require('./tester')
+
+look(async game => {
+    const ended = async () => { const run = await game.ask('/run-test/status'); return run.state !== 'running' && run }
+    await game.ask('/run-test?timeout=3600', fs.readFileSync(`${__dirname}/won_race.tour`, 'utf8'))
+    const race = await until('the end of the race', ended)
+    const report = await (await game.fetchIt('/run-test/report')).text()
+    fs.writeFileSync(`${game.pictures}/report.md`, report)
+    expect(race.state === 'passed', `the race is won: ${report}`)
+    expect(fs.existsSync(race.steps.at(-1).picture), 'its end has a picture')
+
+    // A step that fails says what it looked for, and what was there instead.
+    await game.ask('/run-test?timeout=60', 'tap "Sell the truck"')
+    const {state, steps: [step]} = await until('a failure', ended)
+    expect(state === 'failed' && step.line.includes('Sell the truck') && /There is .*[A-Z]/.test(step.error), `it says what was there: ${step.error}`)
+    expect(fs.existsSync(step.picture) && fs.existsSync(step.hierarchy), 'with a picture, and all that stood there')
+    fs.copyFileSync(step.picture, `${game.pictures}/failed_step.jpg`)
+    console.log(step.error)
+    await game.ask('/run-test/resolve?directive=stop', '')
+})
