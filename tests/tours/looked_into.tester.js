@@ -40,6 +40,13 @@ look(async game => {
     await game.ask('/materials/set-property', {id: named('Floor'), name, value: {r: 1, g: 0.2, b: 0.2, a: 1}})
     await game.picture('/capture?scale=1', '3_painted.jpg')
 
+    const screen = await game.picture('/capture?scale=0.5', '3_painted_small.jpg')
+    const texture = (await game.ask(`/materials/properties?id=${named('Floor')}`)).find(property => property.type === 'texture')
+    const uploaded = await game.ask(`/materials/upload-texture?id=${named('Floor')}&property=${texture.name}`, screen.toString('base64'))
+    expect((await game.ask(`/materials/users?id=${uploaded.id}`)).length > 0, 'somebody shows the new picture')
+    await game.picture('/capture?scale=1', '3_uploaded.jpg')
+    await game.ask(`/materials/reset-defaults?id=${named('Floor')}`, '')
+
     const records = await game.ask('/databases/parse?type=Profile')
     expect(records[0].truck === 7, 'the save store gives the player\'s record')
 
