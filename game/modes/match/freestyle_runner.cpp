@@ -250,7 +250,7 @@ void Runner::ShowRanking() {
 
 void Runner::ShowResults() {
     const NetworkSession& session = Network()->Session();
-    const double left = (netNextStepTick_ - session.Tick()) * session.TickSeconds();
+    const double left = (double(netNextStepTick_) - session.Tick()) * session.TickSeconds();
     board_->ShowResults(earned_.value_or(0), std::max(0, int(std::ceil(left))), IsMine() && left < 20);
 }
 

@@ -48,7 +48,7 @@ bool Room::HasLocalStartVote() const { return Network() && HasVoted(Network()->S
 int Room::AutoStartSecondsRemaining() const {
     if (!Network() || !netAutoStartDeadlineTick_) return 0;
     const NetworkSession& session = Network()->Session();
-    return std::max(0, int(std::ceil((netAutoStartDeadlineTick_ - session.Tick()) * session.TickSeconds())));
+    return std::max(0, int(std::ceil((double(netAutoStartDeadlineTick_) - session.Tick()) * session.TickSeconds())));
 }
 
 void Room::HostUpdate() {

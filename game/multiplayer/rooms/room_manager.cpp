@@ -136,7 +136,7 @@ MultiplayerRoomManager::CountdownPhase MultiplayerRoomManager::CountdownState() 
 
 int MultiplayerRoomManager::SecondsToStart() const {
     const NetworkSession& session = Network()->Session();
-    return std::clamp(int(std::ceil((netStartTick_ - session.Tick()) * session.TickSeconds())), 0, kCountdown);
+    return std::clamp(int(std::ceil((double(netStartTick_) - session.Tick()) * session.TickSeconds())), 0, kCountdown);
 }
 
 void MultiplayerRoomManager::StartMatch() {

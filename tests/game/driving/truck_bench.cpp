@@ -5,10 +5,10 @@
 
 namespace game {
 
-class Trucks : public TruckTest {
+class TruckBench : public TruckTest {
 public:
     void TestBody() override {}
-    explicit Trucks(int count) {
+    explicit TruckBench(int count) {
         for (int i = 0; i < count; i++) {
             TruckRoot& truck = NewTruck({float(12 * i), 0, 0});
             truck.inputController->throttle = 0.4f;
@@ -21,7 +21,7 @@ public:
 
 // One frame with one physics step, with all of the game's code.
 static void BM_Trucks(benchmark::State& state) {
-    Trucks trucks(int(state.range(0)));
+    TruckBench trucks(int(state.range(0)));
     for (auto _ : state) trucks.Step();
 }
 BENCHMARK(BM_Trucks)->Arg(0)->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond);

@@ -9,7 +9,7 @@
 
 namespace game {
 
-class Knockout : public DatabaseTest {
+class KnockoutTest : public DatabaseTest {
 protected:
     static constexpr int kPlayer = 3;
 
@@ -35,7 +35,7 @@ protected:
     }
 };
 
-TEST_F(Knockout, TheFastestMeetTheSlowestAndEverybodyGetsAPlace) {
+TEST_F(KnockoutTest, TheFastestMeetTheSlowestAndEverybodyGetsAPlace) {
     Fixture fixture = Twelve();
     Race(fixture);
     EXPECT_EQ(Queue(fixture), (std::vector{1, 8, 2, 7, 3, 6, 4, 5}));
@@ -50,7 +50,7 @@ TEST_F(Knockout, TheFastestMeetTheSlowestAndEverybodyGetsAPlace) {
     EXPECT_EQ(Database::FindBestDragResult(1)->Total(), 13);
 }
 
-TEST_F(Knockout, WhoGoesOnAfterATieIsRankedAsTheWinner) {
+TEST_F(KnockoutTest, WhoGoesOnAfterATieIsRankedAsTheWinner) {
     Fixture fixture = Twelve();
     Race(fixture);
     for (int round = 0; round < 3; round++) Race(fixture, 0);
@@ -60,14 +60,14 @@ TEST_F(Knockout, WhoGoesOnAfterATieIsRankedAsTheWinner) {
     EXPECT_EQ(std::ranges::adjacent_find(placed), placed.end());
 }
 
-TEST_F(Knockout, ARunThatWasGivenUpIsNobodysBestTime) {
+TEST_F(KnockoutTest, ARunThatWasGivenUpIsNobodysBestTime) {
     Fixture fixture = Twelve();
     Race(fixture, 1, false);
     EXPECT_FALSE(Database::FindBestDragResult(1));
     EXPECT_FALSE(fixture.FindBestResult(kPlayer));
 }
 
-TEST_F(Knockout, OpponentsGrowWithThePlayerWithinLimits) {
+TEST_F(KnockoutTest, OpponentsGrowWithThePlayerWithinLimits) {
     for (int race = 0; race < 30; race++) DragDifficulty::Win(1), DragDifficulty::Loss(2);
     EXPECT_EQ(DragDifficulty::Get(1), 1.5f);
     EXPECT_EQ(DragDifficulty::Get(2), 0.7f);

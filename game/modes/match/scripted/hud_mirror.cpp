@@ -203,7 +203,7 @@ void Hud::Update(ScriptHudView& view) {
     if (runner_.IsMine()) Flush();
     if (std::exchange(seenBanner_, netBannerSeq_) != netBannerSeq_) {
         const NetworkSession& session = runner_.Network()->Session();
-        const double left = (netBannerEndTick_ - session.Tick()) * session.TickSeconds();
+        const double left = (double(netBannerEndTick_) - session.Tick()) * session.TickSeconds();
         const ScriptHudPhrase phrase = netBannerPhrase_;
         const std::string text = phrase.phrase != HudPhrase::None ? Translate(phrase) : netBannerText_.Get().Text();
         view.Banner(text, float(std::clamp(left, 0.0, 3600.0)), nullptr);
