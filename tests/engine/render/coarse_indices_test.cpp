@@ -20,7 +20,7 @@ MeshData Sheet(int side) {
         const int width = side / 2 + 1;
         for (int z = 0; z <= side; z++)
             for (int x = 0; x < width; x++)
-                sheet.points.push_back({float(from + x), std::sin(float(x + z)) * 0.2f, float(z)});
+                sheet.points.push_back({float(from + x), 1 + std::sin(float(x + z)) * 0.2f, float(z)});
         for (int z = 0; z < side; z++)
             for (int x = 0; x + 1 < width; x++) square(x, z, first, width);
     }
