@@ -4,19 +4,20 @@
 
 namespace game::speed {
 
-// In turns, since the race itself is never twice the same.
+// In short turns, since the race itself is never twice the same. The middle of them all says nothing of what else the machine
+// did meanwhile.
 void Watch() {
     const Game game(false);
     const Field field("level_01", 8);
-    constexpr double kTurn = 5;
-    double alone = 0, watched = 0;
-    for (int turn = 0; turn < 8; turn++) {
-        alone += field.Race(kTurn);
+    constexpr double kTurn = 1;
+    const double more = Median(61, [&] {
+        const double before = field.Race(kTurn);
         SnagwireMethodProfiler::SetCollecting(true);
-        watched += field.Race(kTurn);
+        const double watched = field.Race(kTurn);
         SnagwireMethodProfiler::SetCollecting(false);
-    }
-    Say("the same race, each method watched: more work", (watched / alone - 1) * 100, 3, "%");
+        return watched / ((before + field.Race(kTurn)) / 2) - 1;
+    });
+    Say("the same race, each method watched: more work", more * 100, 3, "%");
 }
 
 }  // namespace game::speed

@@ -25,7 +25,7 @@ using Clock = std::chrono::steady_clock;
 constexpr std::size_t kDeepest = 128, kMostTold = 300;
 constexpr int kEvents = 32;  // more than a behaviour has
 // A method that is called so often and costs less than a microsecond is left alone for a while, or watching costs more than it.
-constexpr int kManyCalls = 5000, kMutedWindows = 30;
+constexpr int kManyCalls = 1000, kMutedWindows = 30;
 constexpr double kWorthWatching = 0.001;  // ms
 
 struct Site {
@@ -37,9 +37,9 @@ struct Site {
 };
 
 struct Call {
-    Site* site;  // nullptr: muted
-    int64_t start, inside;
-    int64_t allocated, allocatedInside;
+    Site* site = nullptr;  // nullptr: muted
+    int64_t start = 0, inside = 0;
+    int64_t allocated = 0, allocatedInside = 0;
 };
 
 struct Profiler {
@@ -79,7 +79,7 @@ std::array<Site, kEvents>& SitesOf(const TypeRecord& type) {
 
 void Begin(Site& site) {
     if (profiler.depth < kDeepest)
-        profiler.calls[profiler.depth] = {site.muted ? nullptr : &site, Now(), 0, allocationsOfThread, 0};
+        profiler.calls[profiler.depth] = site.muted ? Call() : Call{&site, Now(), 0, allocationsOfThread, 0};
     profiler.depth++;
 }
 
