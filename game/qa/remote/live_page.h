@@ -4,6 +4,7 @@
 
 namespace game {
 
-std::string LivePage(const std::string& authorization);  // shows live pictures in a browser, and the figures that come along
+// Shows live pictures in a browser, and the figures that come along. `base` stands before the paths that it asks.
+std::string LivePage(const std::string& base, const std::string& authorization);
 
 }  // namespace game

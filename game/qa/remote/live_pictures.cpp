@@ -1,4 +1,5 @@
 // What the player sees, as a film in a browser; while the scene camera runs, what that one sees:
+//     GET  /live-page                     that page for whoever asks in its place: see server/qa/watch
 //     POST /live                          gives the address of a page to watch at, which opens once
 //     POST /webrtc-offer {"sessionId":"a","sdp":"v=0..."}         the reply holds the whole answer
 //     POST /webrtc-ice {"sessionId":"a","candidate":"candidate:...","sdpMLineIndex":0}        /webrtc-stop {"sessionId":"a"}
@@ -20,6 +21,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/transform.h"
+#include "game/qa/remote/live_page.h"
 #include "game/qa/remote/local_ide_server.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/scene_camera.h"
@@ -185,7 +187,12 @@ Json Invite(const RemoteRequest&) {
     return Json::Map{{"url", LocalIdeServer::Invite()}};
 }
 
-const RemoteRoute invite{"POST /live", &Invite}, offer{"POST /webrtc-offer", &TakeOffer},
+Task<RemoteReply> GetPage(RemoteRequest) {
+    if (!Library()) co_return Missing();
+    co_return RemoteReply("text/html", LivePage("./", ""));
+}
+
+const RemoteRoute page{"GET /live-page", &GetPage}, invite{"POST /live", &Invite}, offer{"POST /webrtc-offer", &TakeOffer},
     candidate{"POST /webrtc-ice", &TakeCandidate}, stop{"POST /webrtc-stop", &Stop},
     quality{"GET /webrtc-quality", &Quality}, setQuality{"POST /webrtc-quality", &SetQuality};
 

@@ -121,7 +121,7 @@ bool LocalIdeServer::Admit(std::string_view target) {
 
 void LocalIdeServer::Take(const std::shared_ptr<HttpCall>& call) {
     if (call->method == "GET" && Admit(call->target))
-        return call->Answer(200, "text/html; charset=utf-8", AsBytes(LivePage("Bearer " + token_)));
+        return call->Answer(200, "text/html; charset=utf-8", AsBytes(LivePage("/", "Bearer " + token_)));
     if (!Same(HeaderOf(call->headers, "Authorization"), "Bearer " + token_))
         return call->Answer(401, "application/json", AsBytes(R"({"error":"The token is missing"})"));
     Main::Post([call] { Answer(call).Forget(); });
