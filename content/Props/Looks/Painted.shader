@@ -2,6 +2,7 @@
 // takes; the first how far the wind moves it, in metres.
 //! colour _TintColor 1 1 1 1 instance "First tint"
 //! colour _TintColor2 1 1 1 1 instance "Second tint"
+//! colour _Color 1 1 1 1 "Given by a script, in place of the first tint"
 //! float _Wear 0.3 range 0 1 "Stains"
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
@@ -11,7 +12,8 @@ out vec4 colour;
 out vec2 stain;
 void main() {
     colour = CornerColour();
-    colour.rgb *= mix(vec3(1.0), _TintColor.rgb, aUv2.x) * mix(vec3(1.0), _TintColor2.rgb, aUv2.y);
+    vec3 tint = _Color.rgb == vec3(1.0) ? _TintColor.rgb : _Color.rgb;
+    colour.rgb *= mix(_Color.rgb, tint, aUv2.x) * mix(vec3(1.0), _TintColor2.rgb, aUv2.y);
     vec3 point = ToWorld(aPoint);
     point += vec3(-0.5, 0.0, 0.7) * max(aUv.x, 0.0) * sin(time * 2.3 - 0.6 * (point.x + point.z));
     stain = (aPoint.xz + aPoint.zx * vec2(0.7, -0.7) + aPoint.y * vec2(0.4, 0.9)) * 0.09;

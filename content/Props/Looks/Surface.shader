@@ -1,6 +1,7 @@
 // A picture laid onto a solid from the side that each face looks to. It keeps its size however the solid is stretched.
 //! texture _MainTex white "Picture"
 //! colour _TintColor 1 1 1 1 instance "Tint"
+//! colour _Color 1 1 1 1 "Given by a script, in place of the tint"
 //! float _Metres 6 "That the picture covers"
 //! float _Alpha 1 range 0 1
 //! float _Stochastic 0 range 0 1 "Hides that it repeats"
@@ -17,7 +18,7 @@ void main() {
     vec3 stretch = sqrt(instanceX.xyz * instanceX.xyz + instanceY.xyz * instanceY.xyz + instanceZ.xyz * instanceZ.xyz);
     own = aPoint * stretch / _Metres;
     facing = aNormal / stretch;
-    tint = _TintColor.rgb;
+    tint = _Color.rgb == vec3(1.0) ? _TintColor.rgb : _Color.rgb;
     Place(aPoint, aNormal);
     gl_Position.z -= _ZFightOffset * 1e-5 * gl_Position.w;
 }
