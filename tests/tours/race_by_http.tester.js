@@ -18,4 +18,9 @@ look(async game => {
     fs.copyFileSync(step.picture, `${game.pictures}/failed_step.jpg`)
     console.log(step.error)
     await game.ask('/run-test/resolve?directive=stop', '')
+
+    for (const action of [
+        {action: 'twofingerswipe', direction: 'up', distance: 0.1}, {action: 'rotate', degrees: 45, fingerDistance: 0.3},
+        {action: 'keys', text: 'q 1'}, {action: 'waitframerate', fps: 20}, {action: 'exists', text: 'Nobody'}, {action: 'randomclick'},
+    ]) expect((await game.ask('/action', action)).ok, action.action)
 })

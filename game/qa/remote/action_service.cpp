@@ -7,8 +7,11 @@
 #include <algorithm>
 
 #include "engine/app/tour_player.h"
+#include "engine/core/random.h"
 #include "engine/core/time.h"
+#include "engine/input/input.h"
 #include "engine/input/screen.h"
+#include "engine/input/touch.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/survey.h"
 #include "game/qa/remote/remote_route.h"
@@ -96,7 +99,7 @@ Lines Explore(const RemoteRequest& request) {
 }
 
 Lines Slide(const RemoteRequest& request) {
-    if (!request.Has("value")) throw ArgumentError("slider requires 'value' (0-1 normalized)");
+    if (!request.Has("value")) throw ArgumentError(request.Text("action") + " requires 'value' (0-1 normalized)");
     return {fmt::format("slide {} {}", TargetOf(request), request.Number("value"))};
 }
 
@@ -147,6 +150,25 @@ Lines HoldKeys(const RemoteRequest& request) {
     return lines;
 }
 
+// "w1" presses W and then 1.
+Lines StrikeKeys(const RemoteRequest& request) {
+    std::string line = "keys";
+    for (const char c : request.Text("text", request.Text("value"))) {
+        const bool isDigit = std::isdigit(uint8_t(c));
+        if (!isDigit && !std::isalpha(uint8_t(c)) && c != ' ') throw ArgumentError("keys takes letters, digits and spaces");
+        line += c == ' ' ? " Space" : std::string(isDigit ? " Alpha" : " ") + char(std::toupper(uint8_t(c)));
+    }
+    return {line};
+}
+
+Lines TapAnything(const RemoteRequest& request) {
+    const std::vector<ui::Pressable> all = ui::FindPressables();
+    if (all.empty()) throw InvalidOperation("There is nothing to press");
+    static Random dice(1);
+    const ui::Pressable& one = all[std::size_t(dice.Range(0, int(all.size())))];
+    return {fmt::format("tap {:.0f} {:.0f}", one.place.x, one.place.y)};
+}
+
 // By how much a drag goes, in shares of the screen.
 std::string WayOf(const RemoteRequest& request) {
     const Json way = request.Member("direction");
@@ -169,9 +191,11 @@ const struct {
     {"tripleclick", [](const RemoteRequest& r) { return Lines(3, "tap " + TargetOf(r)); }},
     {"hold", [](const RemoteRequest& r) -> Lines { return {"point " + TargetOf(r), "hold", Seconds(r, 1), "let go"}; }},
     {"type", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "type " + Quoted(r.Text("value"))}; }},
+    {"textinput", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "type " + Quoted(r.Text("value"))}; }},
     {"typetext", [](const RemoteRequest& r) -> Lines { return {"type " + Quoted(r.Text("text", r.Text("value")))}; }},
     {"key", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), "release " + KeyOf(r)}; }},
     {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
+    {"keys", &StrikeKeys},
     {"holdkeys", &HoldKeys},
     {"drag", &Drag},
     {"swipe", [](const RemoteRequest& r) { return Gesture("swipe " + r.Text("direction", "left"), r); }},
@@ -182,10 +206,14 @@ const struct {
     {"scrollto", [](const RemoteRequest& r) { return ScrollTo(r, false); }},
     {"scrolltoandclick", [](const RemoteRequest& r) { return ScrollTo(r, true); }},
     {"slider", &Slide},
+    {"clickslider", &Slide},
+    {"scrollbar", &Slide},
+    {"randomclick", &TapAnything},
     {"dropdown", &Choose},
     {"wait", [](const RemoteRequest& r) -> Lines { return {Seconds(r, 1)}; }},
     {"waitfor", [](const RemoteRequest& r) { return WaitFor("expect text ", r); }},
     {"waitfornot", [](const RemoteRequest& r) { return WaitFor("expect no text ", r); }},
+    {"exists", [](const RemoteRequest& r) { return r.Flag("required") ? WaitFor("expect text ", r) : Lines(); }},
     {"waitframerate",
      [](const RemoteRequest& r) -> Lines {
          return {fmt::format("expect frame rate {} {} {}", r.Number("fps", 30), r.Number("timeout", 60),
@@ -263,6 +291,15 @@ Task<RemoteReply> Execute(RemoteRequest request) {
     co_return {reply.Set("elapsedMs", int64_t((Time::Real() - begun) * 1000)), failure.empty() ? 200 : 422};
 }
 
+// Fingers that are on the screen now, and how large it is.
+Json GetTouches(const RemoteRequest&) {
+    Json::List touches;
+    for (const Touch& touch : Input::Touches())
+        touches.push_back(Json::Map{{"id", touch.id}, {"x", touch.position.x}, {"y", touch.position.y}});
+    return Json::Map{{"touches", std::move(touches)}, {"tw", Screen::Width()}, {"th", Screen::Height()}};
+}
+
+const RemoteRoute touches{"GET /input/touches", &GetTouches};
 const RemoteRoute action{"POST /action", &Execute}, recorded{"GET /run-test/recorded", &GetRecorded};
 
 }  // namespace

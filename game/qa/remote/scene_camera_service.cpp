@@ -3,6 +3,8 @@
 //     POST /scene-camera/transform {"px":0,"py":5,"pz":-20,"rx":10,"ry":0}        /scene-camera/focus?instanceId=12
 //     POST /scene-camera/fly {"forward":5}     /look {"deltaX":10}     /orbit {"deltaX":30}     /zoom {"delta":2}
 //     POST /scene-camera/pan {"deltaX":1}      /snap {"axis":"top"}    /draw-distance {"far":2000}
+//     POST /scene-camera/projection {"orthographic":true,"size":20}    without perspective; 20 metres from the middle to the top
+//     GET  /scene-camera/bounds                                        the box around all that can be seen
 //     POST /scene-camera/raycast?x=0.5&y=0.5                           what one looks at there, nearest first
 //     GET  /scene-camera/colliders?distance=50                         what can be hit nearby, as boxes
 #include <algorithm>
@@ -12,6 +14,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -135,6 +138,25 @@ Json SetDrawDistance(const RemoteRequest& request) {
     return State();
 }
 
+Json SetProjection(const RemoteRequest& request) {
+    const bool flat = request.Flag("orthographic");
+    Running().SetHalfHeight(flat ? float(std::clamp(request.Number("size", 10), 0.1, 10'000.0)) : 0);
+    if (request.Has("fieldOfView")) Running().SetFieldOfView(float(std::clamp(request.Number("fieldOfView"), 1.0, 170.0)));
+    return State();
+}
+
+Json GetBounds(const RemoteRequest&) {
+    std::optional<Bounds> all;
+    for (const Renderer* const renderer : Find::All<Renderer>()) {
+        const Bounds box = renderer->WorldBounds();
+        if (!(Length(box.half) < 10'000)) continue;  // skies
+        if (all) all->Include(box);
+        else all = box;
+    }
+    if (!all) return Json::Map{{"empty", true}};
+    return Json::Map{{"centre", JsonOf(Value(all->centre))}, {"half", JsonOf(Value(all->half))}};
+}
+
 Json::Map DescribeCollider(const Collider& collider) {
     return {{"instanceId", collider.GetObject().InstanceId()},
             {"gameObject", collider.GetObject().Name()},
@@ -187,6 +209,7 @@ const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-c
     look{"POST /scene-camera/look", &Look}, fly{"POST /scene-camera/fly", &Fly}, orbit{"POST /scene-camera/orbit", &Orbit},
     zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn}, pan{"POST /scene-camera/pan", &Pan},
     snap{"POST /scene-camera/snap", &SnapToAxis}, drawDistance{"POST /scene-camera/draw-distance", &SetDrawDistance},
+    projection{"POST /scene-camera/projection", &SetProjection}, bounds{"GET /scene-camera/bounds", &GetBounds},
     raycast{"POST /scene-camera/raycast", &Raycast}, colliders{"GET /scene-camera/colliders", &GetColliders};
 
 }  // namespace
