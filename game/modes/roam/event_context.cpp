@@ -196,6 +196,7 @@ void FreeroamEvents::BroadcastModeFx(uint8_t code, Vec3 at, int a, int b) {
 
 void FreeroamEvents::TakeModeFx(uint8_t code, Vec3 at, int a, int b) {
     if (visuals_) visuals_->OnModeFx(code, at, a, b);
+    onModeFx.Raise(at);
 }
 
 // ---- The winner's fireworks

@@ -46,6 +46,10 @@ std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
     return zone ? EventText("nav_reach_zone", "Reach the zone") : EventText("nav_objective", "Head to the objective");
 }
 
+std::string Mode::BadgeOf(const Context& ctx, const Participant& p) const {
+    return RoleOf(ctx, p) == EventRole::Leader ? EventText("badge_first", "1ST") : "";
+}
+
 std::string Mode::Clock(float seconds) {
     const int whole = std::isfinite(seconds) ? std::max(int(std::ceil(seconds)), 0) : 0;
     return whole < 60 ? std::to_string(whole) : fmt::format("{}:{:02}", whole / 60, whole % 60);

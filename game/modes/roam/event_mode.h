@@ -90,7 +90,8 @@ public:
     virtual EventRole RoleOf(const Context&, const Participant& p) const {
         return p.Has(Flag::IsIt) ? EventRole::It : EventRole::Neutral;
     }
-    virtual void BindWidget(EventWidget&, Context&) {}                                   // once: its buttons
+    virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over his truck, if he has a role
+    virtual void BindWidget(EventWidget&, Context&) {}                      // once: its buttons
     virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: he only looks on
 
     // ---- Helpers, also for visuals

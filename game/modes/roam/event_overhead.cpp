@@ -16,7 +16,8 @@ namespace game {
 
 using Phase = FreeroamEventPhase;
 
-static constexpr float kOverTruck = 4.5f, kMarker = 2.4f;  // metres
+static constexpr float kOverTruck = 4.5f, kMarker = 2.4f;              // metres
+static constexpr float kBadge = 9, kOverMarker = 0.08f, kNearest = 8;  // the second times the distance
 static constexpr float kBeam = 24, kIconAt = 11, kIcon = 6, kJoin = 14;
 
 EventOverheadIndicators::EventOverheadIndicators(FreeroamEvents& events)
@@ -35,7 +36,10 @@ EventOverheadIndicators::EventOverheadIndicators(FreeroamEvents& events)
 EventOverheadIndicators::~EventOverheadIndicators() { Destroy(iconPaint_.Get()); }
 
 void EventOverheadIndicators::Frame(float seconds) {
+    constexpr float kTextsEvery = 0.25f;
+    untilTexts_ -= seconds;
     ShowMarkers();
+    if (untilTexts_ <= 0) untilTexts_ = kTextsEvery;
     ShowBeacon();
     kit_.Update(seconds);
 }
@@ -50,15 +54,25 @@ void EventOverheadIndicators::ShowMarkers() {
             const EventRole role = mode->RoleOf(events_, one);
             const Transform* const truck = kit_.TruckOf(one);
             if (role == EventRole::Neutral || role == EventRole::You || events_.IsLocal(one) || !truck) continue;
-            EventMarker*& marker = markers_[{one.player, one.entity}];
-            if (!marker) marker = &kit_.Marker(truck->Position(), role, kMarker);
+            auto& [marker, badge] = markers_[{one.player, one.entity}];
+            if (!marker) {
+                marker = &kit_.Marker(truck->Position(), role, kMarker);
+                badge = &kit_.Label(truck->Position(), "", role, kBadge);
+                badge->StaySteady();
+                badge->SetText(mode->BadgeOf(events_, one));
+            }
             marker->Follow(truck, Vec3::Up() * kOverTruck);
             marker->SetRole(role);
+            const Camera* const camera = Camera::Main();
+            const float away = camera ? Distance(camera->GetTransform().Position(), truck->Position()) : 0;
+            badge->Follow(truck, Vec3::Up() * (kOverTruck + kOverMarker * std::max(away, kNearest)));
+            if (untilTexts_ <= 0) badge->SetText(mode->BadgeOf(events_, one));
+            badge->SetRole(role);
             seen.emplace(one.player, one.entity);
         }
     std::erase_if(markers_, [&](const auto& known) {
         if (seen.contains(known.first)) return false;
-        return known.second->Destroy(), true;
+        return known.second.marker->Destroy(), known.second.badge->Destroy(), true;
     });
 }
 

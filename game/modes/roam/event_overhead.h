@@ -24,7 +24,12 @@ private:
 
     FreeroamEvents& events_;
     EventWorldKit kit_;
-    std::map<std::pair<engine::PlayerRef, engine::NetworkId>, EventMarker*> markers_;
+    struct Marked {
+        EventMarker* marker = nullptr;
+        EventLabel* badge = nullptr;
+    };
+    std::map<std::pair<engine::PlayerRef, engine::NetworkId>, Marked> markers_;
+    float untilTexts_ = 0;
     EventBeam* beam_ = nullptr;
     EventRing* ring_ = nullptr;
     engine::Ref<engine::SceneObject> icon_;

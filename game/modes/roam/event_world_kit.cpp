@@ -138,6 +138,23 @@ bool EventBeam::Tick(float seconds) {
 
 static constexpr float kWidth = 0.28f;  // of a marker's line, times its size
 
+// How large something is in the world that shall look much the same from everywhere.
+static float SteadyScale(Vec3 place) {
+    constexpr float kFullFrom = 30, kNear = 0.25f, kFar = 2;  // metres; times its size
+    const Camera* const camera = Camera::Main();
+    return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kNear, kFar) : kNear;
+}
+
+// How far something must be drawn below its place, or the displays at the top would cover it, or the picture's edge.
+static float BelowDisplays(Vec3 place) {
+    constexpr float kHighest = 0.74f, kFurthest = 45;  // of the picture's height; metres
+    const Camera* const camera = Camera::Main();
+    if (!camera) return 0;
+    const Vec3 at = camera->ToView(place);
+    if (at.z <= 0 || at.z > kFurthest || at.y < kHighest || at.x < 0 || at.x > 1) return 0;
+    return (at.y - kHighest) * 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;
+}
+
 EventMarker::EventMarker(SceneObject& object, Material& material, float size)
     : EventVisual(object),
       line_(AddLine(SceneObject::Create("Chevron", &object.GetTransform()), material, kWidth * size, false)),
@@ -147,16 +164,14 @@ EventMarker::EventMarker(SceneObject& object, Material& material, float size)
 
 void EventMarker::SetRole(EventRole role) { Tint(line_, EventPalette::Of(role), 1); }
 
-// Of much the same size on the screen, wherever its truck is.
 bool EventMarker::Tick(float seconds) {
-    constexpr float kFullFrom = 30, kNear = 0.25f, kFar = 2;  // metres; times its size
     EventVisual::Tick(seconds);
     time_ += seconds;
     Transform& chevron = line_.GetTransform();
-    chevron.SetLocalPosition(Vec3::Up() * 0.35f * std::sin(4 * time_));
+    chevron.SetLocalPosition(Vec3::Up() * (0.35f * std::sin(4 * time_) - BelowDisplays(Position())));
     const Camera* const camera = Camera::Main();
     Vec3 away = camera ? chevron.Position() - camera->GetTransform().Position() : Vec3();
-    const float scale = std::clamp(Length(away) / kFullFrom, kNear, kFar);
+    const float scale = SteadyScale(chevron.Position());
     chevron.SetLocalScale(Vec3::One() * scale);
     for (Curve::Key& key : line_.look.width.keys) key.value = kWidth * size_ * scale;
     away.y = 0;
@@ -177,7 +192,8 @@ void EventLine::SetColour(Colour colour) { Tint(line_, colour, colour.a); }
 
 static constexpr float kLetters = 0.16f;  // metres a unit of size
 
-EventLabel::EventLabel(SceneObject& object, float size) : EventVisual(object), text_(object.Add<ui::sprite::Label>()) {
+EventLabel::EventLabel(SceneObject& object, float size)
+    : EventVisual(object), text_(SceneObject::Create("Text", &object.GetTransform()).Add<ui::sprite::Label>()) {
     text_.SetStyle({.font = Assets::Load<ui::Font>("Fonts/Title"),
                     .size = size * kLetters,
                     .align = ui::Align::Centre | ui::Align::Middle,
@@ -191,6 +207,7 @@ void EventLabel::SetText(std::string_view text) {
 }
 
 void EventLabel::SetRole(EventRole role) {
+    if (std::exchange(role_, role) == role) return;
     ui::TextStyle style = text_.Style();
     style.colour = EventPalette::Of(role);
     text_.SetStyle(style);
@@ -199,6 +216,9 @@ void EventLabel::SetRole(EventRole role) {
 bool EventLabel::Tick(float seconds) {
     EventVisual::Tick(seconds);
     if (const Camera* const camera = Camera::Main()) object_->GetTransform().SetRotation(camera->GetTransform().Rotation());
+    const float scale = steady_ ? SteadyScale(Position()) : 1;
+    object_->GetTransform().SetLocalScale(Vec3::One() * scale);
+    text_.GetTransform().SetLocalPosition(Vec3::Up() * (-BelowDisplays(Position()) / scale));
     return true;
 }
 

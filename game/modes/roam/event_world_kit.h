@@ -121,12 +121,15 @@ class EventLabel final : public EventVisual {
 public:
     EventLabel(engine::SceneObject&, float size);
     void SetText(std::string_view);
+    void StaySteady() { steady_ = true; }  // of much the same size on the screen, wherever it is
     void SetRole(EventRole) override;
 
 private:
     bool Tick(float seconds) override;
 
     engine::ui::sprite::Label& text_;
+    EventRole role_ = EventRole(-1);  // none yet
+    bool steady_ = false;
 };
 
 // Makes and owns them. What it gives stays until Destroy is called, or until the kit goes.

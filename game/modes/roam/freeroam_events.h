@@ -71,6 +71,7 @@ public:
     std::string GetPlayerDisplayName(PlayerRef) const;
 
     engine::Event<> onPhaseChanged;       // on each peer, after it has done its part
+    engine::Event<Vec3> onModeFx;         // where the event's rules say that something happened
     std::function<void(bool)> holdLocal;  // nobody drives the player's truck: before the start
 
     // ---- IFreeroamEventContext

@@ -308,7 +308,7 @@ public:
         value_->SetPosition(at + Vec3{0, 7, 0});
         const int worth = self && self->score < Mode::TopScore(Ctx()) ? 2 : 1;
         if (std::exchange(worth_, worth) == worth) return;
-        value_->SetText("+" + std::to_string(worth));
+        value_->SetText(Text("world_value", "BEACON +{0}", worth));
         value_->SetRole(worth == 2 ? EventRole::Safe : EventRole::Objective);
     }
 

@@ -74,6 +74,9 @@ public:
         return Text("result", "{0} pts · blown up {1}x", p.score, p.aux);
     }
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        return p.Has(Flag::IsIt) ? EventText("bomb_badge", "BOMB!") : EventModeBase::BadgeOf(ctx, p);
+    }
     void BindWidget(EventWidget& w, Context& ctx) override {
         w.Click("bhp-throw", [&ctx] { ctx.SendModeAction(kThrowAction); });
     }

@@ -255,7 +255,7 @@ public:
         for (int i = 0; i < kGates; i++) Show(gates_[std::size_t(i)], i, viewer);
         if (std::exchange(worth_, worth) == worth) return;
         for (Gate& gate : gates_) {
-            gate.value->SetText("+" + std::to_string(worth));
+            gate.value->SetText(Text("world_value", "BOOST +{0}", worth));
             gate.value->SetRole(worth < 2 ? EventRole::Objective : EventRole::You);
         }
     }

@@ -49,6 +49,9 @@ public:
     }
     std::string ResultText(const Participant& p) const override { return Text("captures", "{0} CAPTURES", p.score); }
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        return p.Has(Flag::IsIt) ? EventText("ctf_badge", "FLAG") : EventModeBase::BadgeOf(ctx, p);
+    }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     // ---- What visuals ask, too

@@ -37,6 +37,9 @@ public:
     std::string FormatRowValue(const Participant&) const override;
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        return "";  // his letters stand there
+    }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     // ---- What visuals ask, too

@@ -49,6 +49,9 @@ public:
         return Text("result", "{0} PTS · {1} WRECKS", p.score, WrecksOf(p));
     }
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        return "";  // the bounty has a sign of its own
+    }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     // ---- What visuals ask, too

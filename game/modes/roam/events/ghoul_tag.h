@@ -60,6 +60,9 @@ public:
         return Text("result", "{0} PTS, {1} BITES", p.score, p.role / kOneBite);
     }
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        return IsGhoul(p) ? EventText("ghoul_badge", "GHOUL") : "";
+    }
     void BindWidget(EventWidget&, Context&) override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 

@@ -214,7 +214,7 @@ public:
         heat_->SetPosition(centre + Vec3{0, 7, 0});
         if (const int last = std::exchange(shownHeat_, heat); last != heat) {
             if (last > 0 && last < heat) Kit().Pulse(centre, zone->radius * 1.2f, EventRole::Objective, 0.7f);
-            heat_->SetText("x" + std::to_string(heat));
+            heat_->SetText(Text("world_heat", "HOT ZONE x{0}", heat));
             zone_->SetPulsing(heat == kMostHeat);
         }
     }

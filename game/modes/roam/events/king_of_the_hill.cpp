@@ -42,6 +42,10 @@ public:
     std::string FormatRowValue(const Participant& p) const override { return std::to_string(p.score) + "s"; }
     std::string ResultText(const Participant& p) const override { return Text("held", "Held {0}s", p.score); }
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        const auto holder = TryGetHolder(ctx);
+        return holder && holder->SameAs(p) ? EventText("koth_badge", "KING") : EventModeBase::BadgeOf(ctx, p);
+    }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     static std::optional<Participant> TryGetHolder(const Context& ctx) {
@@ -157,6 +161,8 @@ class KingOfTheHillVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
         hill_ = &Kit().Ring({}, kHillRadius, EventRole::Objective);
+        name_ = &Kit().Label({}, Text("world_hill", "THE HILL"), EventRole::Objective, 12);
+        name_->StaySteady();
         moves_.emplace(Kit(), kHillRadius);
     }
 
@@ -164,16 +170,20 @@ public:
         const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
         const NetworkEventZone* const zone = live ? EventModeBase::Zone(Ctx()) : nullptr;
         hill_->SetVisible(zone);
+        name_->SetVisible(zone);
         moves_->Tick(zone, kZone.Preview(Ctx()));
         if (!zone) return;
         const EventRole role = Mode::HillRole(Ctx());
         hill_->Set(zone->center, zone->radius);
         hill_->SetRole(role);
+        name_->SetPosition(zone->center + Vec3{0, 9, 0});
+        name_->SetRole(role);
         hill_->SetPulsing(role == EventRole::Danger);
     }
 
 private:
     EventRing* hill_ = nullptr;
+    EventLabel* name_ = nullptr;
     std::optional<MovingZoneVisuals> moves_;
 };
 

@@ -54,6 +54,7 @@ public:
     std::string NavLabel(const Context&, const Participant& self) const override;
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context&, const Participant&) const override;
     void BindWidget(EventWidget&, Context&) override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 

@@ -47,6 +47,10 @@ EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     return self && IsHunter(*self) ? EventRole::Ally : EventRole::It;
 }
 
+std::string Mode::BadgeOf(const Context&, const Participant& p) const {
+    return IsHunter(p) ? EventText("prop_badge", "HUNTER") : "";
+}
+
 void Mode::BindWidget(EventWidget& w, Context& ctx) {
     w.Click("ph-decoy", [&ctx] { ctx.SendModeAction(kDropCopy); });
 }

@@ -24,6 +24,10 @@ public:
     std::string FormatRowValue(const Participant&) const override;
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        if (p.Has(Flag::IsIt)) return EventText("tag_badge_it", "IT!");
+        return IsImmune(ctx, p) ? EventText("tag_chip_safe", "SAFE") : EventText("badge_bounty", "BOUNTY");
+    }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     // ---- What visuals ask, too

@@ -51,6 +51,9 @@ public:
     EventRole RoleOf(const Context&, const Participant& p) const override {
         return p.Has(Flag::IsIt) ? EventRole::Leader : EventRole::Neutral;
     }
+    std::string BadgeOf(const Context& ctx, const Participant& p) const override {
+        return EventText("trail_badge", "FOLLOW ME");
+    }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     // ---- The trail, for visuals too
