@@ -42,6 +42,7 @@ public:
                 if (added && known.insert(added->kind + ":" + added->signature).second)
                     api.members.push_back(std::move(*added));
             }
+        if (policy_ && !other) AddServedCalls(type, key, api);
         return api;
     }
 
@@ -67,6 +68,27 @@ public:
     }
 
 private:
+    // Calls that the type itself lacks: another one has them, as functions that take the object first.
+    void AddServedCalls(const HostType& type, const std::string& key, ScriptApiType& api) const {
+        for (const ScriptRedirect& redirect : policy_->redirects) {
+            const HostType* const target =
+                redirect.type == type.name && !redirect.inherited ? scripting::FindHostType(redirect.target) : nullptr;
+            for (const std::string& name : target ? redirect.members : NameList()) {
+                const auto calls = target->Named(name);
+                if (!type.Named(name).empty() || calls.empty() || calls[0]->parameters.empty()) continue;
+                if (std::ranges::count(api.members, name, &ScriptApiMember::name)) continue;
+                scripting::HostMember call = *calls[0];
+                call.parameters.erase(call.parameters.begin());
+                ScriptApiMember member{.kind = "method",
+                                       .name = name,
+                                       .signature = scripting::FormatSignature(call),
+                                       .returns = scripting::FormatTypeName(call.type)};
+                Fill(member, key + "." + name, call.source ? call.source->Mark<engine::Doc>() : nullptr);
+                api.members.push_back(std::move(member));
+            }
+        }
+    }
+
     // Scripts that name one type may get another, with the members that are safe.
     const HostType* ServedBy(const HostType& type) const {
         if (policy_)
