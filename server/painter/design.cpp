@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "content/make/lettering.h"
 #include "content/make/noise.h"
 
 namespace game::painter {
@@ -38,28 +39,61 @@ public:
         }
     }
 
-    std::string Truck() {
+    std::string Truck(SideRoom room) {
         Coat(1.35f, 0.1f);
         Patterns();
         using Place = Wish::Place;
         const bool isAside = wish_.place != Place::Sides;  // the sides are free for the emblem
-        const bool hasName = !wish_.lettering.empty() && !isAside, hasEmblem = !wish_.emblems.empty();
+        const bool hasName = !Letters().empty() && !isAside, hasEmblem = !wish_.emblems.empty();
         if (hasEmblem) {
-            const Wanted& first = wish_.emblems[0];
             const Wanted& second = wish_.emblems[wish_.emblems.size() > 1 ? 1 : 0];
-            Emblem(first, hasName ? 0.78f : -0.05f, 0.5f, hasName ? 0.92f : 0.98f, "");
             if (wish_.place != Place::Bonnet) Emblem(second, 1.75f, 0, 0.95f, " on=top");
-            if (!hasName) Emblem(second, -1.9f, 0.6f, 0.5f, "");
         }
+        if (wish_.worn) Line("rust 0.42");  // below what is to be read
+        Sides(std::move(room), hasName, hasEmblem);
         const float letters = float(wish_.lettering.size() + 1);
         if (wish_.place == Place::Tail) Name(0, 0.5f, std::min(0.4f, 2.2f / letters), " behind=1.5");
         else if (isAside) Name(wish_.place == Place::Roof ? 0.1f : 1.75f, 0, std::min(0.5f, 2.1f / letters), " on=top");
-        if (hasName)
-            Name(hasEmblem ? -0.98f : -0.2f, 0.52f,
-                 std::min(0.44f, (hasEmblem ? 3.1f : 5.f) / float(wish_.lettering.size() + 1)));
-        if (!wish_.number.empty()) Number(hasEmblem || hasName ? -2.1f : 0.f, 0.58f, hasEmblem || hasName ? 0.36f : 0.55f);
-        Finish();
+        if (wish_.dirty) Line("dirt 0.8");
         return std::move(lines_);
+    }
+
+    // The picture and the name share the even places, in the order that leaves them larger.
+    void Sides(SideRoom room, bool hasName, bool hasEmblem) {
+        using Place = SideRoom::Place;
+        constexpr float kEmblem = 1.08f, kName = 0.5f, kRim = 0.35f;  // metres; letters
+        const float wide = hasName ? make::Lettering(Letters()).Width() + kRim : 0;
+        struct Layout {
+            SideRoom room;
+            Place emblem, name;
+            float worth;
+        };
+        std::vector<Layout> layouts;
+        for (const float split : {-0.9f, -0.4f, 0.f, 0.4f, 0.8f})
+            for (const bool ahead : {true, false}) {  // the picture
+                Layout each{room, {}, {}, 0};
+                if (hasEmblem)
+                    each.emblem =
+                        each.room.Take(0.95f, kEmblem, ahead && hasName ? split : -3, ahead || !hasName ? 3 : split);
+                if (hasName)
+                    each.name = each.room.Take(wide / 1.3f, kName * 1.3f, ahead || !hasEmblem ? -3 : split,
+                                               ahead && hasEmblem ? split : 3);
+                each.name.size /= 1.3f;  // it stands slanted, and has a shadow
+                // A picture wants to be seen from afar; beyond a hand's height letters gain little
+                each.worth = 2 * each.emblem.size + 4 * std::min(each.name.size, 0.26f) + each.name.size +
+                             0.1f * Dice(ahead ? 11 : 12);
+                layouts.push_back(std::move(each));
+            }
+        Layout& best = *std::ranges::max_element(layouts, {}, &Layout::worth);
+        if (hasEmblem) Emblem(wish_.emblems[0], best.emblem.along, best.emblem.height, best.emblem.size, "");
+        if (hasName) Name(best.name.along, best.name.height, best.name.size);
+        if (!wish_.number.empty()) {
+            const Place at = best.room.Take(0.75f * float(wish_.number.size()) + 0.3f, hasEmblem || hasName ? 0.5f : 0.85f);
+            Number(at.along, at.height, at.size * 0.8f);
+        }
+        if (hasEmblem && !hasName)
+            if (const Place at = best.room.Take(1, 0.6f); at.size > 0.3f)
+                Emblem(wish_.emblems.back(), at.along, at.height, at.size, "");
     }
 
     std::string Change(const Region& at) {
@@ -120,8 +154,7 @@ private:
     void Patterns() {
         std::vector<Wanted> patterns = wish_.patterns;
         if (patterns.empty()) {
-            static constexpr std::string_view kAny[] = {"blades", "stripes", "blades", "comb",
-                                                        "splats", "flames",  "bolts",  "rays"};
+            static constexpr std::string_view kAny[] = {"blades", "stripes", "slashes", "blades", "rays", "stripes"};
             const std::string_view theme = wish_.theme->pattern;
             patterns.push_back({std::string(theme.empty() ? kAny[std::size_t(Dice(1) * std::size(kAny))] : theme), {}});
         }
@@ -161,8 +194,9 @@ private:
                 Line("stars 0.3 #f6f6f4 from=0.25 to=2.6 low=0.1");
             } else Line("scatter star 0.4 {} {} seed={}", a, b, seed);
         } else if (what == "checks") {
-            Line("checks 0.2 {} {} from=-3 to={}", a, Hex(ground_), -0.9f - Dice(3));
-            Line("sweep {} {} rise=0.8", b, a);
+            Line("checks 0.2 {} {} to={}", a, Hex(ground_), -0.7f - 0.8f * Dice(3));
+            Line("checks 0.2 {} {} high=0.2", a, Hex(ground_));
+            Line("band 0.2 0.05 {}", b);
         } else if (what == "scales") {
             Line("scales 0.13 {}", dark);
             Line("below 0.3 {} wave=0.05 length=1.6", a);
@@ -195,28 +229,45 @@ private:
         } else Line("blades {} {} {} seed={}", a, b, Hex(Shade(Pick(wanted, 0), 0.6f)), seed);
     }
 
-    void Emblem(const Wanted& wanted, float along, float height, float size, const char* where) {
-        const bool isSeen = !wanted.colours.empty() && (isChange_ || Apart(wanted.colours[0], ground_) > 0.35f);
-        const Colour colour = isSeen ? wanted.colours[0] : Against(ground_, std::min<std::size_t>(1, palette_.size() - 1));
-        const Colour below = wanted.colours.size() > 1 ? wanted.colours[1] : Shade(colour, 0.62f);
-        const bool isDark = Light(colour) < 0.3f;
-        const Colour edge = isDark ? Against(colour) : ColourFrom(0x0b0b0d);
-        Line("emblem {} {},{} {} {} {} edge={} glow={} rim=0.03{}", wanted.what, along, height, size,
-             Hex(Shade(colour, 1.06f)), Hex(below), Hex(edge), Hex(isDark ? Shade(edge, 0.9f) : Shade(ground_, 0.25f)),
-             where);
+    // Not always the brightest: trucks shall not look alike.
+    Colour OfEmblem() const {
+        std::vector<Colour> seen;
+        for (std::size_t i = 1; i < palette_.size(); i++)
+            if (Apart(palette_[i], ground_) > 0.85f) seen.push_back(palette_[i]);
+        return seen.empty() ? Against(ground_, 1) : seen[std::size_t(Dice(13) * float(seen.size()))];
     }
 
-    void Name(float along, float height, float size, std::string_view where = "") {
+    void Emblem(const Wanted& wanted, float along, float height, float size, const char* where) {
+        const bool isSeen = !wanted.colours.empty() && (isChange_ || Apart(wanted.colours[0], ground_) > 0.35f);
+        const Colour colour = isSeen ? wanted.colours[0] : OfEmblem();
+        const Colour below = wanted.colours.size() > 1 ? wanted.colours[1] : Shade(colour, 0.62f);
+        // What is dark, or not far from its ground, gets a light border as stickers have
+        const bool isDark = Light(colour) < 0.3f;
+        const bool isNear = !isDark && !isChange_ && Apart(colour, ground_) < 0.8f && Light(colour) < 0.6f;
+        const Colour edge = isDark || isNear ? Against(colour) : ColourFrom(0x0b0b0d);
+        const Colour glow = Light(ground_) > 0.6f ? Shade(ground_, 1.1f)
+                            : isDark              ? Shade(edge, 0.9f)
+                                                  : Shade(ground_, 0.25f);
+        Line("emblem {} {},{} {} {} {} edge={} glow={} rim={}{}", wanted.what, along, height, size,
+             Hex(Shade(colour, 1.06f)), Hex(below), Hex(edge), Hex(glow), isNear ? 0.05f : 0.03f, where);
+    }
+
+    // Of the name, those that can be painted
+    std::string Letters() const {
         std::string letters;
         for (const char c : wish_.lettering)
             if (static_cast<unsigned char>(c) < 0x80 && c != '"' && c != '\\' && c >= ' ') letters += char(std::toupper(c));
+        return letters.substr(0, 24);
+    }
+
+    void Name(float along, float height, float size, std::string_view where = "") {
+        const std::string letters = Letters();
         if (letters.empty()) return;
         const Colour colour = Against(ground_, 1);
         const bool onTop = where.contains("top");
         Line("{} {},{} {} \"{}\" {} {} edge={} shadow={} rise={} rim=0.08{}", onTop ? "title" : "name", along, height, size,
-             letters.substr(0, 24), Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)),
-             Light(colour) > 0.3f ? "#0b0b0d" : "#f4f5f6", Hex(Pick({}, 1)), where.empty() ? 0.03f : 0.f,
-             onTop ? "" : where);
+             letters, Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), Light(colour) > 0.3f ? "#0b0b0d" : "#f4f5f6",
+             Hex(Pick({}, 1)), 0.f, onTop ? "" : where);
     }
 
     void Number(float along, float height, float size) {
@@ -253,7 +304,9 @@ unsigned Loosen(Wish& wish, float creativity, unsigned seed) {
     return seed;
 }
 
-std::string DesignTruck(const Wish& wish, unsigned seed) { return Designer(wish, seed).Truck(); }
+std::string DesignTruck(const Wish& wish, unsigned seed, SideRoom room) {
+    return Designer(wish, seed).Truck(std::move(room));
+}
 std::string DesignChange(const Wish& wish, unsigned seed, const Region& region) {
     return Designer(wish, seed).Change(region);
 }

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "server/painter/prompt.h"
+#include "server/painter/side_room.h"
 
 namespace game::painter {
 
@@ -10,7 +11,7 @@ namespace game::painter {
 unsigned Loosen(Wish&, float creativity, unsigned seed);
 
 // The lines of a truck recipe that paint it as it was wished: equal wishes and seeds give equal lines.
-std::string DesignTruck(const Wish&, unsigned seed);
+std::string DesignTruck(const Wish&, unsigned seed, SideRoom);
 
 // Where on a body something shall be changed: a place on its sides, or on top, and how large it is. In metres.
 struct Region {

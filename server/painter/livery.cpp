@@ -98,7 +98,7 @@ Image Repaint(const Job& job, const std::string& lines) {
 Image New(const Job& job) {
     Wish wish = WishOf(job);
     const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
-    std::string lines = DesignTruck(wish, seed);
+    std::string lines = DesignTruck(wish, seed, SideRoom(ShellOf(job.body)));
     if (!job.reference.empty() && !job.laidOut)
         lines += "decal " + engine::Quote(job.reference) +
                  (wish.lettering.empty() ? " 0,0.5 1 wide=3.2\n" : " 0.8,0.5 0.9 wide=1.3\n");
@@ -120,7 +120,7 @@ Image Change(const Job& job) {
         Wish plain = ReadPrompt(job.style, "design");
         plain.emblems.clear(), plain.lettering.clear(), plain.number.clear();
         plain.patterns = {{"fade", {}}};
-        lines = DesignTruck(plain, unsigned(job.seed));
+        lines = DesignTruck(plain, unsigned(job.seed), SideRoom(shell));
     } else if (job.action != "regen") {
         lines = DesignChange(wanted, unsigned(job.seed), job.strokes.empty() ? Region() : RegionOf(mask, shell));
         if (!job.reference.empty() && !job.laidOut) {
@@ -132,7 +132,7 @@ Image Change(const Job& job) {
     if (lines.empty()) {
         Wish anew = ReadPrompt(job.prompt + " " + job.style, job.type);
         const unsigned seed = Loosen(anew, job.creativity, unsigned(job.seed) + 7);
-        lines = DesignTruck(anew, seed);
+        lines = DesignTruck(anew, seed, SideRoom(shell));
     }
     return Within(mask, before, Repaint(job, lines));
 }

@@ -173,11 +173,22 @@ const PaintKind splats{
                         if (Dice(i, j, key) > 0.55f) continue;
                         const Vec2 p = q - Vec2{float(i) + Dice(i, j, key + 1), float(j) + Dice(i, j, key + 2)};
                         const float angle = std::atan2(p.y, p.x), out = Length(p);
-                        const float rays = Bumps(Vec3{3 * std::cos(angle), 3 * std::sin(angle), float(i * 7 + j * 13)}, 2);
-                        const float radius =
-                            (0.16f + 0.2f * Dice(i, j, key + 3)) * (0.55f + 1.5f * rays * rays * rays + 0.3f * rays);
+                        const float size = 0.13f + 0.17f * Dice(i, j, key + 3);
+                        if (out > 2.2f * size) continue;
                         const Colour& colour = colours[std::size_t(Dice(i, j, key + 4) * float(colours.size()))];
-                        Lay(c, colour, (out - radius) * cell, at.fine);
+                        const float around = Bumps(Vec3{2 * std::cos(angle), 2 * std::sin(angle), float(i * 7 + j * 13)}, 2);
+                        // Round in its middle; thin arms run outwards, each with a drop before it
+                        const int arms = 9 + int(6 * Dice(i, j, key + 5));
+                        const float turn = (angle / 6.2832f + 0.5f) * float(arms);
+                        const int arm = int(turn) % arms;
+                        const float off = (turn - std::floor(turn) - 0.5f) / float(arms) * 6.2832f;  // from its middle
+                        const float far = size * (0.95f + 0.75f * Dice(arm, i * 31 + j, key + 6));
+                        const float aside = std::fabs(out * std::sin(off)), along = out * std::cos(off);
+                        const float thick = size * (0.05f + 0.1f * std::max(0.f, 1 - along / far));
+                        const float ray = std::max(aside - thick, along - far * 0.9f);
+                        const float drop = Length(Vec2{along - far * 1.12f, aside}) - size * 0.1f;
+                        const float blob = out - size * (0.62f + 0.3f * around);
+                        Lay(c, colour, std::min({blob, ray, drop}) * cell, at.fine);
                     }
             }
         };

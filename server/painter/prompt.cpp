@@ -105,7 +105,7 @@ constexpr Theme kThemes[] = {
     {" racing race racer speed fast nascar rally motorsport ", 0x123f9a, 0xf4f5f6, 0xe3201c, 0xffd21c, "stripes"},
     {" electric thunder lightning storm voltage energy ", 0x0d1230, 0x2a5af0, 0xffe21c, 0xf4fbff, "bolts"},
     {" mud muddy dirt dirty swampy hillbilly redneck farm tractor ", 0x5a3d22, 0x2f5a2a, 0xd9b27a, 0xf6ecd4, "splats"},
-    {" rust rusty old worn wasteland apocalypse junk scrap barn ", 0x6e5540, 0x8a3b1a, 0xb9a184, 0xf0e6d2, "splats"},
+    {" rust rusty old worn wasteland apocalypse junk scrap barn ", 0x6f7f78, 0x8a3b1a, 0xd8c7a0, 0xf0e6d2, "stripes"},
     {" dragon drake wyvern ", 0x14100f, 0xc4161c, 0xff9a1f, 0xffe9b0, "flames"},
     {" wolf moon night howling ", 0x101a33, 0x4a6fb5, 0xc3c9d0, 0xf4f6fa, "blades"},
     {" pirate pirates sailor ", 0x101418, 0x7a1018, 0xd9a62b, 0xf2ecdc, "bones"},

@@ -21,12 +21,22 @@ static void ThrowIfCancelled(const Cancel& cancel) {
     if (cancel.Requested()) throw Cancelled();
 }
 
+// Bodies are laid out on a square: a picture of another shape was not made for one.
+static TextureRef IfSquare(TextureRef texture, const std::string& id) {
+    if (!texture || texture->Width() == texture->Height()) return texture;
+    Log::Warning(
+        fmt::format("[ZOZizizaClient] Livery {} is {} x {}, not a square", id, texture->Width(), texture->Height()));
+    Destroy(texture.Get());
+    return nullptr;
+}
+
 bool HasCachedLiveryTexture(std::string_view id) { return !id.empty() && SkinOf(id).Exists(); }
 
 Task<TextureRef> LoadLiveryTextureFromCache(std::string id, Cancel cancel, unsigned mipLevel) {
     if (cancel.Requested() || !HasCachedLiveryTexture(id)) co_return nullptr;
     const CacheEntry entry = SkinOf(id);
-    const TextureRef texture = co_await Ktx2Texture::LoadAsync(entry, fmt::format("livery_{}_cache", id), cancel, mipLevel);
+    const TextureRef texture =
+        IfSquare(co_await Ktx2Texture::LoadAsync(entry, fmt::format("livery_{}_cache", id), cancel, mipLevel), id);
     if (!texture && !cancel.Requested()) {
         Log::Warning(fmt::format("[ZOZizizaClient] Cached livery KTX2 failed to decode for {} — evicting", id));
         entry.Delete();
@@ -48,7 +58,7 @@ Task<TextureRef> LoadLiveryKtx2(std::string id, std::string url, Cancel cancel, 
     }
     if (!Ktx2Texture::IsLikelyKtx2(file.Value())) co_return nullptr;
     const TextureRef texture =
-        co_await Ktx2Texture::LoadAsync(file.Value(), fmt::format("livery_{}_url", id), cancel, mipLevel);
+        IfSquare(co_await Ktx2Texture::LoadAsync(file.Value(), fmt::format("livery_{}_url", id), cancel, mipLevel), id);
     if (texture) co_await Downloads::Keep(SkinOf(id), file.Value());
     if (cancel.Requested()) Destroy(texture.Get());
     ThrowIfCancelled(cancel);

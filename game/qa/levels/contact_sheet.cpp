@@ -9,8 +9,14 @@ static constexpr int kPageWidth = 1920,
                      kLeastWidth = 320;   // pixels: a page grows rather than let its pictures shrink further
 static constexpr std::size_t kPixel = 4;  // bytes
 
+// About as many rows as columns, and none half empty if one column less avoids that.
+static int Columns(int pictures) {
+    const int columns = int(std::ceil(std::sqrt(float(pictures) * 0.75f)));
+    return columns > 2 && pictures % columns != 0 && pictures % (columns - 1) == 0 ? columns - 1 : columns;
+}
+
 ContactSheet::ContactSheet(int pictures, float aspect)
-    : columns_(int(std::ceil(std::sqrt(float(pictures) * 0.75f)))),
+    : columns_(Columns(pictures)),
       pictureWidth_(std::max(kLeastWidth, kPageWidth / std::max(columns_, 2))),
       pictureHeight_(int(float(pictureWidth_) / aspect)) {
     page_.width = columns_ * pictureWidth_;

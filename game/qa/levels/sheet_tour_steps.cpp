@@ -149,7 +149,7 @@ Task<> Liveries(Words words) {
             co_await Ktx2Texture::LoadAsync(Files::Read(folder / picture).value_or(Bytes()), picture, {}, 0, true);
         truck.Get<ZOZizizaData>(Where::Below)->SetBodyMainTexture(paint.Get());
         photographer.caption = caption;
-        co_await photographer.Take("above", {8.6f, 4.6f, 6.4f}, {0, 1.65f, 0.2f}, 24);
+        co_await photographer.Take("above", {8.6f, 3.9f, 5}, {0, 1.75f, 0.15f}, 22);
         co_await photographer.Take("behind", {-4.2f, 4.6f, -9}, {0, 1.7f, -0.3f}, 27);
         Generator::Trucks::Remove(&truck, false);
         Destroy(paint.Get());

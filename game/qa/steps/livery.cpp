@@ -3,14 +3,24 @@
 //     paint flag "a gold lion"                                           one more that he may choose in the garage
 //     hang poster poster_center "a red robot"                            where he waits with others
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
+//     next picture refused                                               what the painter answers from now on: also "damaged",
+//                                                                        "wrong-sized", "late" (none comes) or "made"
+//     remember paint                                                     that of the truck in sight, for:
+//     expect paint
 
 #include <fmt/format.h>
 
+#include <map>
+
 #include "engine/core/log.h"
 #include "engine/core/tour.h"
+#include "engine/net/web.h"
+#include "engine/render/image.h"
+#include "engine/render/texture.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
@@ -65,6 +75,59 @@ Task<> HangPoster(std::vector<std::string> words) {
     PosterStore::Set(words[0], made->Id(), made->resultImageKtx2().url);
 }
 
+// ---- A painter that fails
+
+Task<> NextPicture(std::vector<std::string> words) {
+    static const std::map<std::string, WebReply> kAnswers = [] {
+        Image low;
+        low.width = 64, low.height = 32;
+        low.bytes.resize(64 * 32 * 4, std::byte(200));
+        Bytes damaged = WriteKtx2(low);
+        damaged.resize(damaged.size() / 2);
+        const Span no = AsBytes("The painter has no such colours.");
+        return std::map<std::string, WebReply>{
+            {"refused", {.end = WebEnd::ErrorStatus, .status = 422, .body = Bytes(no.begin(), no.end())}},
+            {"damaged", {.end = WebEnd::Ok, .status = 200, .body = std::move(damaged)}},
+            {"wrong-sized", {.end = WebEnd::Ok, .status = 200, .body = WriteKtx2(low)}},
+            {"late", {.end = WebEnd::Ok, .status = 204}}};
+    }();
+    static Subscription answering;
+    answering = {};
+    const auto answer = kAnswers.find(words.at(0));
+    if (answer == kAnswers.end() && words[0] != "made") throw ArgumentError("No painter answers so");
+    if (answer != kAnswers.end())
+        answering = Web::Answer([reply = answer->second](const WebRequest& request) -> std::optional<WebReply> {
+            if (!request.url.contains("/pictures/") && !request.url.ends_with("picture.ktx2")) return {};
+            return reply;
+        });
+    co_return;
+}
+
+struct Worn {
+    std::string event, name;
+    const Texture* paint = nullptr;
+    bool operator==(const Worn&) const = default;
+};
+Worn WornNow() {
+    const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
+    const ZOZizizaData* const livery = truck ? truck->Get<ZOZizizaData>(Where::Below) : nullptr;
+    if (!livery) throw Error("No truck that wears paint is in sight");
+    return {livery->eventObjectId, livery->liveryTruckName, livery->CachedTexture()};
+}
+Worn remembered;
+
+Task<> RememberPaint(std::vector<std::string>) {
+    remembered = WornNow();
+    if (!remembered.paint) throw Error("It wears none");
+    co_return;
+}
+Task<> ExpectPaint(std::vector<std::string>) {
+    if (WornNow() != remembered) throw Error("It wears something else");
+    co_return;
+}
+
+const TourStep next{"next picture", &NextPicture}, remember{"remember paint", &RememberPaint},
+    expectPaint{"expect paint", &ExpectPaint};
 const TourStep paintTruck{"paint truck", &PaintTruck}, paintTyres{"paint tyres", &PaintTyres},
     paintFlag{"paint flag", &PaintFlag}, hangPoster{"hang poster", &HangPoster};
 

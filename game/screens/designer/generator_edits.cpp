@@ -230,6 +230,10 @@ Task<> Screen::EditCurrentLivery() {
                 made = nullptr;
             }
     }
+    if (!made && livery) {  // what he marked and wrote is there as before: he may try again
+        drawingInProgress_ = paintModeActive_ = true;
+        co_return UpdateUIStates();
+    }
     ForgetAction();
     if (made) {
         Adopt(made, made->Id());
