@@ -70,7 +70,25 @@ TruckAsset CreateTruckAsset(const TruckSpawnPayload& payload) {
     return truck;
 }
 
+// What a truck was dressed in, which may be another player's: this machine's saves know nothing of that.
+class WornPayload final : public Component {
+public:
+    TruckSpawnPayload payload;
+    static void Describe(Type<WornPayload>&);
+};
+
+void WornPayload::Describe(Type<WornPayload>& t) { t.Name("WornPayload").Base<Component>(); }
+
+TruckSpawnPayload PayloadOf(const TruckRoot& truck) {
+    const WornPayload* const worn = truck.Get<WornPayload>();
+    return worn ? worn->payload : BuildAssetPayload(*truck.truckInfo);
+}
+
 void Dress(TruckRoot& truck, const TruckSpawnPayload& payload) {
+    WornPayload* worn = truck.Get<WornPayload>();
+    if (!worn) worn = &truck.GetObject().Add<WornPayload>();
+    worn->payload = payload;
+    worn->payload.damage.clear(), worn->payload.failures.clear();
     std::vector<const UpgradeAsset*> parts;
     for (const TruckSpawnPayload::Upgrade& fitted : payload.upgrades)
         if (const UpgradeAsset* part = Database::Upgrade(fitted.type, fitted.index)) parts.push_back(part);

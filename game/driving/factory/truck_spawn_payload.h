@@ -63,6 +63,7 @@ struct TruckSpawnPayload {
 };
 
 TruckSpawnPayload BuildAssetPayload(const TruckAsset&);  // with what the player has fitted and painted
+TruckSpawnPayload PayloadOf(const TruckRoot&);           // as it stands there, whoever's it is; without damage
 std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit>,
                                       std::size_t most = TruckSpawnPayload::MaxTruckHits);
 TruckAsset CreateTruckAsset(const TruckSpawnPayload&);

@@ -92,15 +92,17 @@ Task<> NextPicture(std::vector<std::string> words) {
             {"late", {.end = WebEnd::Ok, .status = 204}}};
     }();
     static Subscription answering;
+    static std::string asked;  // for a picture that the painter still makes: he takes only a few orders at a time
     answering = {};
+    if (!asked.empty()) co_await Web::Send({.url = std::exchange(asked, {}), .limit = 120});
     const auto answer = kAnswers.find(words.at(0));
     if (answer == kAnswers.end() && words[0] != "made") throw ArgumentError("No painter answers so");
     if (answer != kAnswers.end())
         answering = Web::Answer([reply = answer->second](const WebRequest& request) -> std::optional<WebReply> {
             if (!request.url.contains("/pictures/") && !request.url.ends_with("picture.ktx2")) return {};
+            if (request.url.contains("/pictures/")) asked = request.url;
             return reply;
         });
-    co_return;
 }
 
 struct Worn {

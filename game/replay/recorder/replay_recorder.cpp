@@ -133,7 +133,7 @@ std::string ReplayRecorder::TruckName(const TruckRoot& car) {
 
 std::optional<Bytes> ReplayRecorder::BuildPayload(const TruckRoot& car) try {
     if (!car.truckInfo) return {};
-    return SerializeSpawnPayload(BuildAssetPayload(*car.truckInfo));
+    return SerializeSpawnPayload(PayloadOf(car));
 } catch (const std::exception&) {
     Log::Exception(std::current_exception());
     return {};

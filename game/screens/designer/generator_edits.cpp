@@ -226,7 +226,7 @@ Task<> Screen::EditCurrentLivery() {
                 made = nullptr;
             } catch (const std::exception& error) {
                 Log::Error("Edit failed: " + std::string(error.what()), this);
-                HandleServerError(std::current_exception());
+                SayPictureIsLost(std::current_exception());
                 made = nullptr;
             }
     }

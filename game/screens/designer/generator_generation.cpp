@@ -127,10 +127,18 @@ Task<> Screen::Generate() {
         co_return;
     } catch (const std::exception& error) {
         Log::Error("Generation failed: " + std::string(error.what()), this);
-        co_return HandleServerError(std::current_exception());
+        co_return SayPictureIsLost(std::current_exception());
     }
     Adopt(made, made->Id());
     PushLiveryHistory(made);
+}
+
+// It was made, but cannot be had or read.
+void Screen::SayPictureIsLost(const std::exception_ptr& failure) const {
+    if (ParseUtil::IsTransientParseFault(failure)) return DialogUtil::ShowErrorDialog(failure);
+    DialogUtil::ShowReportableError(
+        {"livery_picture_is_lost", "The picture did not arrive whole. Your truck stays as it was; please try again."},
+        failure, "A livery could not be loaded");
 }
 
 // "[TIMEOUT] Try again.\n[RAW]..." : a code, what the player reads, and what only reports hold.

@@ -96,6 +96,7 @@ private:
     engine::Task<> SubmitGeneration();
     engine::Task<> Generate();
     engine::Task<bool> ValidatePrerequisites(bool isEdit);
+    void SayPictureIsLost(const std::exception_ptr&) const;
     void HandleServerError(const std::exception_ptr&) const;
     engine::Task<> OnAcceptButtonClick();
     void OnCustomizeButtonClick();
