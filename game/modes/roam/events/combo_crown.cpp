@@ -7,6 +7,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
+#include "game/modes/roam/events/bot_tricks.h"
 #include "game/modes/roam/stat_window_mode.h"
 
 using namespace engine;
@@ -134,7 +135,7 @@ void Mode::StepBot(Context& ctx, int slot, Participant& p) {
     if (ctx.CurrentTick() < p.aux) {
         if (!runs) return;
         if (p.aux3 <= 8 && random.Share() < 0.45) p.aux3++;
-        p.aux2 += random.Range(8, 20) * p.aux3;
+        p.aux2 += BotTricks(ctx, random.Range(8, 20) * p.aux3);
         return;
     }
     if (runs) random.Share() < 0.3 ? Bail(ctx, slot, p) : FinishCombo(ctx, slot, p, p.aux2);

@@ -3,6 +3,7 @@
 
 #include "engine/core/random.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/events/bot_tricks.h"
 #include "game/modes/roam/events/moving_zone.h"
 
 using namespace engine;
@@ -101,7 +102,7 @@ int Mode::TakeGain(Context& ctx, Participant& p, const EventTruck& truck, bool c
     if (p.IsBot()) {
         if (ctx.CurrentTick() < p.aux) return 0;
         p.aux = ctx.In(Random::Shared().Range(3.f, 6.f));
-        return InZone(p) ? Random::Shared().Range(150, 700) : 0;
+        return InZone(p) ? BotTricks(ctx, Random::Shared().Range(150, 700)) : 0;
     }
     if (truck.tricks.currentMultiplier) return 0;
     const int before = std::exchange(p.aux, truck.tricks.total);

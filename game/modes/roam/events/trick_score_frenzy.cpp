@@ -7,6 +7,7 @@
 #include "engine/core/random.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
+#include "game/modes/roam/events/bot_tricks.h"
 
 using namespace engine;
 
@@ -137,7 +138,7 @@ void Mode::TickBot(Context& ctx, int slot, Participant& p, int percent) {
     Random& random = Random::Shared();
     if (ctx.CurrentTick() < p.aux) {
         const double talent = (ctx.GetModeData(kFrenzy) ? 1.5 : 1) * (0.75 + 0.12 * (p.entity.raw % 5));
-        if (random.Share() < talent * 2 * ctx.TickSeconds()) p.aux2 += random.Range(8, 24);
+        if (random.Share() < talent * 2 * ctx.TickSeconds()) p.aux2 += BotTricks(ctx, random.Range(8, 24));
         p.role = p.aux2 < 1 ? 0 : uint8_t(std::min(p.aux2 / 120, 8) + 1);
         return;
     }
