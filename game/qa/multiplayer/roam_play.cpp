@@ -124,8 +124,9 @@ public:
         const double age = Time::Now() - when_;
         if (age > 0.15 && age < 0.9) sum += 2.5 * InView(*camera, happened_);
         const Transform& truck = own->GetTransform();
-        const bool stands = truck.Up().y > 0.7f;
-        return stands && InView(*camera, truck.Position()) > 0 ? sum : sum * 0.4;
+        constexpr float kLeast = 7;  // metres from the camera: nearer, there is something behind it
+        if (InView(*camera, truck.Position()) == 0 || camera->ToView(truck.Position()).z < kLeast) return 0.01 * sum;
+        return truck.Up().y > 0.7f ? sum : sum * 0.4;
     }
 
 private:
