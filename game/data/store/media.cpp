@@ -22,7 +22,10 @@ std::vector<ReplayAIAsset> LoadReplayAIAssets(std::string_view userId) { return 
 void StoreStoredReplay(StoredReplay& replay) { StoreOwned(replay); }
 void StoreReplayAIAsset(ReplayAIAsset& asset) { StoreOwned(asset); }
 
-void DeleteStoredReplay(const StoredReplay& replay) { Delete(replay); }
+void DeleteStoredReplay(const StoredReplay& replay) {
+    Delete(replay);
+    if (ObjectDb()) detail::Flush();  // its files are gone
+}
 
 static std::optional<PosterSlotAssignment> FindPoster(std::string_view userId, std::string_view key) {
     for (PosterSlotAssignment& poster : LoadPosterAssignments(userId))

@@ -74,6 +74,32 @@ std::string Run(std::vector<std::string> command) {
     return result->output;
 }
 
+// How much each picture of a sheet differs from the next, and how bright the darkest is. Both from 0 to 255.
+struct Seen {
+    double change = 0, darkest = 255;
+};
+Seen LookAt(const Image& sheet, int columns, int rows) {
+    const int width = sheet.width / columns, height = sheet.height / rows;
+    const std::size_t colours = sheet.bytes.size() / std::size_t(sheet.width * sheet.height);
+    const auto at = [&](int picture, int x, int y) {
+        const auto point = std::size_t((picture / columns * height + y) * sheet.width + picture % columns * width + x);
+        return int(sheet.bytes[point * colours]) + int(sheet.bytes[point * colours + 1]);
+    };
+    Seen seen;
+    const double points = 2.0 * width * height;
+    for (int picture = 0; picture < columns * rows; picture++) {
+        double light = 0, change = 0;
+        for (int y = 0; y < height; y++)
+            for (int x = 0; x < width; x++) {
+                light += at(picture, x, y);
+                if (picture > 0) change += std::abs(at(picture, x, y) - at(picture - 1, x, y));
+            }
+        seen.darkest = std::min(seen.darkest, light / points);
+        seen.change += change / points / (columns * rows - 1);
+    }
+    return seen;
+}
+
 // What the player's album holds last: a sound film of full size, in which something is to be seen and heard.
 void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
     Path film;
@@ -87,14 +113,11 @@ void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
         std::stof(Run({"ffprobe", "-v", "error", "-of", "csv=p=0", "-show_entries", "format=duration", file}));
     if (std::abs(length - seconds) > 1) throw Error(fmt::format("The film lasts {} seconds", length));
 
-    Run({"ffmpeg", "-v", "error", "-y", "-i", file, "-vf", fmt::format("fps={},scale=480:-1,tile=4x3", 12 / length),
-         "-frames:v", "1", sheet.string()});
-    const auto pictures = ReadImage(Files::Read(sheet).value());
-    double sum = 0, squares = 0;
-    for (const std::byte value : pictures->bytes) sum += int(value), squares += int(value) * int(value);
-    const double mean = sum / double(pictures->bytes.size()),
-                 spread = std::sqrt(squares / double(pictures->bytes.size()) - mean * mean);
-    if (mean < 30 || spread < 25) throw Error(fmt::format("There is little to see: {:.0f}, spread {:.0f}", mean, spread));
+    constexpr int kColumns = 4, kRows = 4;
+    Run({"ffmpeg", "-v", "error", "-y", "-i", file, "-vf",
+         fmt::format("fps={},scale=480:-1,tile={}x{}", kColumns * kRows / length, kColumns, kRows), "-frames:v", "1",
+         sheet.string()});
+    const Seen seen = LookAt(ReadImage(Files::Read(sheet).value()).value(), kColumns, kRows);
 
     const Path wave = sheet.string() + ".wav";
     Run({"ffmpeg", "-v", "error", "-y", "-i", file, wave.string()});
@@ -103,9 +126,11 @@ void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
     double power = 0;
     for (const int16_t sample : sound->samples) power += double(sample) * sample;
     const double level = 10 * std::log10(power / double(sound->samples.size()) / (32768.0 * 32768.0));
-    Log::Info(
-        fmt::format("Film: {:.1f} s, sound {:.1f} dB, pictures {:.0f} with spread {:.0f}", length, level, mean, spread));
-    if (level < -45 || level > -5) throw Error(fmt::format("The sound's level is {:.1f} dB", level));
+
+    const std::string verdict = fmt::format("{:.1f} s, sound {:.1f} dB, pictures change by {:.0f}, the darkest has {:.0f}",
+                                            length, level, seen.change, seen.darkest);
+    if (seen.change < 5 || seen.darkest < 10 || level < -45 || level > -5) throw Error("This is no good film: " + verdict);
+    Log::Info("Film: " + verdict);
 }
 
 // expect film SECONDS PICTURES: the newest film in the player's album lasts so long, and has pictures and sound. Leaves a sheet of it

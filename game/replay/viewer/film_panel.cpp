@@ -245,9 +245,8 @@ void FilmPanel::DeleteStaleVideos() {
     std::vector<Path> stale;
     for (const auto& entry : std::filesystem::directory_iterator(Application::Info().cache, error)) {
         const std::string name = entry.path().filename();
-        if (!name.starts_with("replay_")) continue;
-        for (const char* ending : {".mp4", ".mp4.tmp", "_layers", "_layers.zip"})
-            if (name.ends_with(ending)) stale.push_back(entry.path());
+        const bool isFilm = name.contains(".mp4") || name.contains(LayersSuffix);  // whole, or still being written or packed
+        if (name.starts_with("replay_") && isFilm) stale.push_back(entry.path());
     }
     for (const Path& path : stale)
         if (std::filesystem::remove_all(path, error); error)
