@@ -281,6 +281,11 @@ void Dropdown::Place() {
     if (box.y + box.height > all.height * 0.65f) style.Bottom(all.height - box.y).MaxHeight(box.y);
     else style.Top(box.y + box.height).MaxHeight(all.height - box.y - box.height);
 }
+bool Dropdown::CloseList() {
+    const bool wasOpen = bool(list_);
+    Close();
+    return wasOpen;
+}
 void Dropdown::Close() {
     if (const Ptr<Element> list = std::exchange(list_, nullptr)) list->Remove();
     Class("ui-dropdown--open", false);

@@ -2,11 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
+#include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/ui/focus.h"
 
@@ -177,7 +180,9 @@ void UXMLDialog::OnUpdate() {
 bool UXMLDialog::TakeBackKey() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
-        Input::Consume(back);  // one press closes one dialog
+        Input::Consume(back);  // one press closes one dialog, or the list that is open in it
+        const auto closes = [](const auto& dropdown) { return dropdown->CloseList(); };
+        if (Root() && std::ranges::any_of(Root()->FindAll<doc::Dropdown>(), closes)) return true;
         Guarded("OnBackRequested", [this] { OnBackRequested(); });
         return true;
     }

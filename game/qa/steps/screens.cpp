@@ -3,9 +3,12 @@
 //     press each but exit "BUY NOW"   without these; the ways that a tour goes by itself
 //     press each in inspector         only what lies under that element. A "but" may follow
 //     reach "NEW LEAGUE"              by the cross of a controller alone, the button of this name or text, also in capitals
+//     choose "NEW LEAGUE"             presses it with what the tour is played with: "// devices mouse keys pad"
 //     list pressables                 into the log, with the texts that have no room
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdlib>
 #include <map>
 #include <set>
 
@@ -14,6 +17,7 @@
 #include "engine/scene/find.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/document.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/survey.h"
 #include "engine/ui/wordings.h"
 #include "game/framework/util/words.h"
@@ -98,42 +102,68 @@ bool IsCalled(const doc::Ptr<doc::Element>& element, const std::string& name) {
 }
 
 doc::Element* Focused() {
+    const doc::Document* top = nullptr;
+    doc::Element* found = nullptr;
     for (doc::Document* document : Find::All<doc::Document>()) {
         const auto root = document->Root();
         doc::Element* const focused = root && root->OnPanel() ? root->OnPanel()->Focused() : nullptr;
-        if (focused && focused->IsUnder(*root)) return focused;
+        if (!focused || !focused->IsUnder(*root) || (top && top->settings->order > document->settings->order)) continue;
+        top = document, found = focused;
     }
-    return nullptr;
+    return found;
 }
 
-// Towards it; the oftener a way was tried from a place, the less it counts.
-Task<> Reach(Words words) {
-    constexpr std::pair<const char*, Vec2> kWays[] = {
-        {"PadDown", {0, 1}}, {"PadRight", {1, 0}}, {"PadUp", {0, -1}}, {"PadLeft", {-1, 0}}};
+// What leads from one button to the next, and presses it.
+struct Device {
+    std::string_view name;
+    const char* step;
+    std::array<const char*, 4> ways;  // down, right, up, left
+    const char *press, *next;         // next: nullptr if it has none
+};
+constexpr Device kDevices[] = {
+    {"pad", "pad", {"PadDown", "PadRight", "PadUp", "PadLeft"}, "PadA", nullptr},
+    {"keys", "keys", {"DownArrow", "RightArrow", "UpArrow", "LeftArrow"}, "Return", "Tab"},
+};
+
+// Towards it; the oftener a way was tried from a place, the less it counts. Where arrows move a caret, Tab leads on.
+Task<> ReachWith(const Device* device, std::string name) {
+    constexpr Vec2 kTowards[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
     constexpr int kMostSteps = 100, kTriedCounts = 200;  // panel units
-    std::map<std::pair<const doc::Element*, const char*>, int> tried;
+    std::map<std::pair<const doc::Element*, std::size_t>, int> tried;
+    const doc::Element* before = nullptr;
     for (int steps = 0; steps < kMostSteps; steps++) {
         doc::Element* const now = Focused();
-        if (now && IsCalled(now->shared_from_this(), words.at(0))) co_return;
-        const char* best = "PadDown";
+        if (now && IsCalled(now->shared_from_this(), name)) co_return;
+        std::size_t best = 0;
         float nearest = kInfinity;
         if (now) {
             doc::Element* root = now;
             while (root->Parent()) root = root->Parent();
             Vec2 goal = now->World().Centre();
             for (const auto& element : root->FindAll())
-                if (element->focusable && IsCalled(element, words[0])) goal = element->World().Centre();
-            for (const auto& [key, way] : kWays) {
-                const Vec2 left = goal - now->World().Centre() - way * 50;
-                const float length = std::hypot(left.x, left.y) + float(kTriedCounts * tried[{now, key}]);
-                if (length < nearest) nearest = length, best = key;
+                if (element->focusable && IsCalled(element, name)) goal = element->World().Centre();
+            for (std::size_t way = 0; way < std::size(kTowards); way++) {
+                const Vec2 left = goal - now->World().Centre() - kTowards[way] * 50;
+                const float length = std::hypot(left.x, left.y) + float(kTriedCounts * tried[{now, way}]);
+                if (length < nearest) nearest = length, best = way;
             }
             tried[{now, best}]++;
         }
-        co_await Step("pad", best);
+        const bool isStuck = now && std::exchange(before, now) == now && device->next;
+        co_await Step(device->step, isStuck ? device->next : device->ways[best]);
         co_await RealSeconds(0.05);
     }
-    throw Error("No cross leads to " + words[0]);
+    throw Error("No way leads to " + name);
+}
+
+Task<> Reach(Words words) { co_await ReachWith(&kDevices[0], words.at(0)); }
+
+Task<> Choose(Words words) {
+    const char* const wanted = std::getenv("GRAVELMAW_TOUR_DEVICE");
+    const auto device = std::ranges::find(kDevices, std::string_view(wanted ? wanted : "mouse"), &Device::name);
+    if (device == std::end(kDevices)) co_return co_await Step("click", words.at(0));
+    co_await ReachWith(&*device, words.at(0));
+    if (!ui::EventSystem::IsEditingText()) co_await Step(device->step, device->press);
 }
 
 Task<> ListPressables(Words) {
@@ -145,7 +175,8 @@ Task<> ListPressables(Words) {
     co_return;
 }
 
-const TourStep pressEach{"press each", &PressEach}, reach{"reach", &Reach}, list{"list pressables", &ListPressables};
+const TourStep pressEach{"press each", &PressEach}, reach{"reach", &Reach}, choose{"choose", &Choose},
+    list{"list pressables", &ListPressables};
 
 }  // namespace
 }  // namespace game

@@ -15,6 +15,7 @@ ReplayEdit ClipOf(const ReplayRecording& recording) {
 
     // From a time on, or back from the end: as far as it fills the clip.
     const auto fill = [&](float from, float towards) {
+        if (lasts(std::min(from, towards), std::max(from, towards)) <= kClipSeconds) return towards;
         float near = from, far = towards;
         for (int i = 0; i < 20; i++) {
             const float middle = (near + far) / 2;
@@ -22,16 +23,20 @@ ReplayEdit ClipOf(const ReplayRecording& recording) {
         }
         return near;
     };
+    // An instant replay that does not fit any more leaves a clip short: then another start may show as much, and more of it.
     const float latest = fill(last, first);
-    float best = latest, most = 0;
-    for (const ReplayHighlight& anchor : recording.meta.highlights) {
-        const float from = std::clamp(anchor.time - kRunUp, first, latest), to = fill(from, last);
+    std::vector<float> starts{latest};
+    for (const ReplayHighlight& moment : recording.meta.highlights)
+        starts.push_back(std::clamp(moment.time - kRunUp, first, latest));
+    std::pair<float, float> most{-1, 0};  // what is seen, and for how long
+    for (const float from : starts) {
+        const float to = fill(from, last);
         float seen = 0;
         for (const ReplayHighlight& moment : recording.meta.highlights)
             if (moment.time >= from && moment.time + moment.duration <= to) seen += moment.score;
-        if (seen > most) most = seen, best = from;
+        if (const std::pair worth{seen, lasts(from, to)}; worth > most)
+            most = worth, edit.trimStart = from, edit.trimEnd = to;
     }
-    edit.trimStart = best, edit.trimEnd = fill(best, last);
     edit.teaser.enabled = false;
     return edit;
 }

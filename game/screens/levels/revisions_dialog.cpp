@@ -39,11 +39,11 @@ Task<> RevisionsDialog::Setup() {
 }
 
 void RevisionsDialog::OnApplyChangesButtonPressed() {
-    if (selectedId_.empty()) return DialogUtil::ShowInfoDialog(LanguageKey::Raw("No revision selected"));
+    if (selectedId_.empty()) return DialogUtil::ShowInfoDialog({"lvl_no_revision", "No revision selected"});
     if (!showConfirmDialog_) return ApplyChanges();
-    DialogUtil::ShowConfirmationDialog(
-        LanguageKey::Raw("All unsaved changes will be lost"), [self = Ref(this)] { self ? self->ApplyChanges() : void(); },
-        LanguageKey::Raw("Apply Changes"));
+    DialogUtil::ShowConfirmationDialog({"lvl_changes_lost", "All unsaved changes will be lost"},
+                                       [self = Ref(this)] { self ? self->ApplyChanges() : void(); },
+                                       {"lvl_apply_changes", "Apply Changes"});
 }
 
 void RevisionsDialog::ApplyChanges() {

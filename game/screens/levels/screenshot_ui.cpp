@@ -126,6 +126,7 @@ void ScreenshotUI::Abandon() {
 void ScreenshotUI::Fill() {
     OnClick("take-picture", [this] { onConfirm_(), Close(); });
     OnClick("cancel-picture", [this] { Close(); });
+    Part("take-picture").Focus();  // for keys and controllers. The view is moved with the mouse
 }
 
 void ScreenshotUI::OnUpdate() {

@@ -46,6 +46,11 @@ TEST(ReplayFilmTest, AClipHoldsTheThirtySecondsWithTheMostToSee) {
     EXPECT_NEAR(ClipOf(run).trimStart, 70, 0.01);
     run.meta.edit.trimStart = 80;
     EXPECT_EQ(ClipOf(run), run.meta.edit);
+    run.meta.edit.trimStart = 0;
+    run.meta.highlights = {{"air", 83, 1, 15}};
+    run.meta.edit.repeats = {{.from = 80, .to = 83, .at = 100, .speed = 0.25f}};
+    EXPECT_NEAR(ClipOf(run).trimStart, 82, 0.01) << "the replay would not fit behind two seconds of run-up";
+    EXPECT_EQ(ClipOf(run).trimEnd, 100);
 }
 
 TEST(ReplayFilmTest, EachSoundFileHoldsItsLayerAlone) {

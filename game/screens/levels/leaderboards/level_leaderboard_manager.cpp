@@ -131,7 +131,7 @@ void LevelLeaderboardManager::OnDataChanged() {
     if (!HasBackend()) return list_->Say(LeaderboardList::kNoConnection);
     if (level_->Id().empty()) return list_->Say({"lb_local_level", "Only published levels have a leaderboard."});
     if (board.empty()) return list_->Say({"lb_no_scores", "This level keeps no scores."});
-    list_->Say(LanguageKey::Raw("PLEASE WAIT..."));
+    list_->Say({"PLEASE WAIT..."});
     fetching_ = showLive_ ? FetchLive(board) : FetchPeriod(board, shownPeriodStart_);
 }
 

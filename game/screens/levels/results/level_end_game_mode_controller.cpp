@@ -133,7 +133,7 @@ void Controller::Leave(const std::function<void()>& then) {
 // Nobody waits for a slow server, and the score is posted also when the screen has gone meanwhile.
 Task<> Controller::Rank() {
     const Ref self = this;
-    list_->Say(LanguageKey::Raw("PLEASE WAIT..."));
+    list_->Say({"PLEASE WAIT..."});
     const RunStanding standing = co_await RankAndPost(run_);
     if (!self || IsGone()) co_return;
     SetupPlayerScoreUI(standing.verdict);
