@@ -55,6 +55,12 @@ void BreakableFixedJoint::Reset() {
     if (otherSlept) connectedBody->Sleep();
 }
 
+void BreakableFixedJoint::Break(bool isOff, bool hasSwung) {
+    if (!fJoint_ || !(isOff || hasSwung)) return;
+    Destroy(fJoint_.Get());
+    OnJointBroke(0);
+}
+
 void BreakableFixedJoint::ProtectDuringSettle() {
     if (!fJoint_) return;
     BreaksAt(*fJoint_, kInfinity, kInfinity);
@@ -110,6 +116,11 @@ void BreakableHinge::Reset() {
     hold(hingejoint_, GetObject().Add<HingeJoint>(), hingejointBreakForce);
     hingejoint_->SetAbout(Joint::X, {Motion::Limited, -maxAngle / 2, maxAngle / 2});
     hold(fixedJoint_, GetObject().Add<FixedJoint>(), fixedJointBreakForce);
+}
+
+void BreakableHinge::Break(bool isOff, bool hasSwung) {
+    if (isOff || hasSwung) Destroy(std::exchange(fixedJoint_, {}).Get());
+    if (isOff) Destroy(std::exchange(hingejoint_, {}).Get());
 }
 
 void BreakableHinge::OnCollisionEnter(const Collision&) {

@@ -18,7 +18,8 @@ class Breakable : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::Body>;
 
-    virtual void Reset() = 0;  // holds it again, where it is now
+    virtual void Reset() = 0;                           // holds it again, where it is now
+    virtual void Break(bool isOff, bool hasSwung) = 0;  // as it has elsewhere: away from its place, or turned in it
     void OnRestore() { Reset(); }
 
     static void Describe(engine::Type<Breakable>&);
@@ -34,6 +35,7 @@ public:
     engine::Ref<engine::SceneObject> breakEffect;  // a template
 
     void Reset() override;
+    void Break(bool isOff, bool hasSwung) override;
     void ProtectDuringSettle();
 
     void OnAwake() override;
@@ -59,6 +61,7 @@ public:
     float fixedJointBreakForce = 0, hingejointBreakForce = 0;  // N
 
     void Reset() override;
+    void Break(bool isOff, bool hasSwung) override;
 
     void OnStart() override { Reset(); }
     void OnCollisionEnter(const engine::Collision&) override;

@@ -48,6 +48,7 @@ void DamageTarget::DoCollision(bool fromNeighbour, const Collision& collision, b
                                const DentChance& chance) {
     if (!started || !meshFilter || collision.points.empty()) return;
     if (ignoreSelf && &collision.OtherObject().GetTransform().Root() == &GetTransform().Root()) return;
+    if (spares && spares(collision)) return;
     if (!fromNeighbour) {
         if (Time::Now() - lastCollision_ <= collisionRate) return;
         fallAwayCount_++;
@@ -145,7 +146,7 @@ void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, co
 // ---- Scrapes
 
 void DamageTarget::TryScrape(const Collision& collision) {
-    if (!started || !meshFilter) return;
+    if (!started || !meshFilter || (spares && spares(collision))) return;
     for (const ContactPoint& contact : collision.points)
         if (const auto slide = SlideAt(collision, contact))
             ScrapeAt(contact.point, Normalise(*slide), contact.normal, Length(*slide),

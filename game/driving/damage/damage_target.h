@@ -50,6 +50,7 @@ public:
     float replayClock = -1;                                    // in place of game time, while a replay repeats its hits
     bool started = false;                                      // set up without a problem; else all below does nothing
     Ref<DamageController> controller;                          // hands on the collisions of its truck
+    bool (*spares)(const engine::Collision&) = nullptr;        // blows that leave no trace; none: it takes all
 
     // ---- Questions ----
     float Total() const;                         // 0 to 1; not a number without a mesh

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "engine/core/threads.h"
 #include "engine/types/type.h"
@@ -180,6 +181,37 @@ float SoftBodyLattice::Crush01(Vec3 point) const {
     float moved = 0;
     for (const auto [node, share] : Weights(point)) moved += Distance(nodes_[node].rest, nodes_[node].cur) * share;
     return moved < budgetPerNode_ ? moved / budgetPerNode_ : 1;
+}
+
+// ---- To others
+
+using Offset = std::array<int16_t, 3>;  // millimetres
+
+Bytes SoftBodyLattice::Shape() const {
+    std::vector<Offset> offsets;
+    for (const Node& node : nodes_) {
+        const auto far = [](float metres) { return int16_t(std::clamp(RoundToInt(metres * 1000), -32767, 32767)); };
+        const Vec3 moved = node.cur - node.rest;
+        offsets.push_back({far(moved.x), far(moved.y), far(moved.z)});
+    }
+    const Span bytes = std::as_bytes(std::span(offsets));
+    return {bytes.begin(), bytes.end()};
+}
+
+bool SoftBodyLattice::TakeShape(Span shape) {
+    if (!Built() || shape.size() != nodes_.size() * sizeof(Offset)) return false;
+    for (std::size_t i = 0; i < nodes_.size(); i++) {
+        Offset moved;
+        std::memcpy(&moved, &shape[i * sizeof moved], sizeof moved);
+        Node& node = nodes_[i];
+        const Vec3 place = node.rest + Vec3{float(moved[0]), float(moved[1]), float(moved[2])} / 1000;
+        if (node.invMass > 0) node = {node.rest, place, place, place, place, {}, node.invMass};
+    }
+    for (Beam& beam : beams_) {
+        const float length = Distance(nodes_[beam.a].cur, nodes_[beam.b].cur);
+        beam.rest = std::clamp(length, beam.rest0 * (1 - tuning_.maxDeform), beam.rest0 * (1 + tuning_.maxDeform));
+    }
+    return true;
 }
 
 void SoftBodyLattice::MarkColliderPose() {

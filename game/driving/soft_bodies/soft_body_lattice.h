@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/core/bytes.h"
 #include "engine/core/maths.h"
 
 namespace engine {
@@ -49,6 +50,9 @@ public:
     bool Moving() const { return moving_; }  // in the last step
 
     float Crush01(Vec3 point) const;
+    engine::Bytes Shape() const;   // how far each node is from its place
+    bool TakeShape(engine::Span);  // at rest. False, and no change: it is that of another
+
     void MarkColliderPose();
     Vec3 SurfaceOffset(Vec3 point) const;  // since that mark
 

@@ -108,7 +108,7 @@ void SoftCrushBody::OnDestroy() {
 // ---- Crushing
 
 void SoftCrushBody::Ram(const Collision& collision) {
-    if (collision.points.empty()) return;
+    if (collision.points.empty() || (spares && spares(collision))) return;
     const float each = Length(collision.impulse) * rammingScale / float(collision.points.size());
     if (each <= 0.001f) return;
     const Vec3 centre = GetTransform().PointToWorld(centreLocal_);
@@ -120,7 +120,7 @@ void SoftCrushBody::Ram(const Collision& collision) {
 
 void SoftCrushBody::Crush(Vec3 point, Vec3 impulse) {
     lattice_.AddImpulse(GetTransform().PointToLocal(point), GetTransform().DirectionToLocal(impulse));
-    awake_ = Built();
+    folded_ = awake_ = Built();
 }
 
 void SoftCrushBody::CrushAndShove(Vec3 point, Vec3 impulse) {
@@ -132,9 +132,17 @@ void SoftCrushBody::CrushAndShove(Vec3 point, Vec3 impulse) {
 void SoftCrushBody::ResetCrush() {
     if (!Built()) return;
     lattice_.Reset();
-    awake_ = false;
+    folded_ = awake_ = false;
     ShowLattice();
     RebuildColliders();
+}
+
+bool SoftCrushBody::TakeShape(Span shape) {
+    if (!lattice_.TakeShape(shape)) return false;
+    folded_ = true, awake_ = false;
+    ShowLattice();
+    RebuildColliders();
+    return true;
 }
 
 void SoftCrushBody::OnPhysics() {

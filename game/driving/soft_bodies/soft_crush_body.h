@@ -38,6 +38,8 @@ public:
     float colliderInterval = 0.15f;  // seconds
     Vec3 hullGrid{2, 2, 4};          // into so many hulls a hollow collider is cut, if it must move
 
+    bool (*spares)(const engine::Collision&) = nullptr;  // blows that leave no trace; none: it takes all
+
     bool Built() const { return lattice_.Built(); }
     bool Simulated() const;                                 // physics moves it
     static SoftCrushBody* TryGet(const engine::Collider&);  // the one that folds this collider
@@ -45,6 +47,11 @@ public:
     void Crush(Vec3 point, Vec3 impulse);
     void CrushAndShove(Vec3 point, Vec3 impulse);
     void ResetCrush();
+    bool Folding() const { return awake_; }
+    bool Folded() const { return folded_; }  // since it was whole
+
+    engine::Bytes Shape() const { return lattice_.Shape(); }  // for other players
+    bool TakeShape(engine::Span);                             // false: it is that of another thing
 
     float LocalCrush(Vec3 point) const;  // 0 to 1
     float SupportForce(Vec3 point) const;
@@ -87,7 +94,7 @@ private:
     engine::Ref<engine::Body> body_;
     Vec3 centreLocal_;
     double lastCook_ = 0;
-    bool awake_ = false;
+    bool awake_ = false, folded_ = false;
     mutable std::optional<SurfaceData> surfaceData_;
 };
 

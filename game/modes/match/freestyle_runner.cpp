@@ -24,7 +24,6 @@
 #include "game/modes/match/players_level.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
-#include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -54,7 +53,6 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
     board_->onLeave = &MultiplayerSpinner::LeaveSession;
     board_->onContinue = [this] { rpcSkipResults_(); };
     Network()->Session().Spawn(*playerDataTemplate_);
-    PushedProps::Begin();
     // The match goes on while somebody looks at the menu: only his truck has no driver then.
     pause_ = UIPause::onPause.Add([this](bool paused) {
         if (paused) GameModeMachine::Pause(false);
@@ -72,7 +70,6 @@ void Runner::InitializeOnPlayersLevel() {
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
     ReplaySession::Discard();
-    PushedProps::End();
     EndShows();
     run_.reset();
     if (board_) Destroy(&board_->GetObject());

@@ -21,6 +21,8 @@
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
+#include "game/multiplayer/props/damage_sync.h"
+#include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/scenes/scene_list.h"
@@ -46,7 +48,6 @@ static int RoomScene() {
 void Base::OnSpawned() {
     current = this;
     GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);  // outlives the room's scene
-    FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
 }
 
 double Base::SessionTime() const { return Network()->Session().Tick() * Network()->Session().TickSeconds(); }
@@ -117,6 +118,9 @@ Task<> Base::OpenLevel() {
     if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
     MultiplayerSpinner::CloseSpinner();
     isArena ? InitializeMultiplayerGamemode(*level_) : InitializeOnPlayersLevel();
+    if (!IsReady()) co_return;
+    PushedProps::Begin();
+    if (auto* const dents = Get<NetworkDamageSync>()) dents->Begin();
 }
 
 Task<bool> Base::OpenArena(Scene scene) {
@@ -230,6 +234,8 @@ void Base::CloseLevel() {
     } catch (...) {
         Log::Exception(std::current_exception(), this);  // the rest goes nonetheless
     }
+    PushedProps::End();
+    if (auto* const dents = Get<NetworkDamageSync>()) dents->End();
     view_.reset();
     level_ = nullptr;
     NetworkGamemodePlayerData::Despawn();
@@ -258,7 +264,6 @@ Task<> Base::ReturnToLobbyFromMatchTimer() {
 
 void Base::OnDespawned(bool) {
     StopRoutines();
-    if (FusionUtility::instance) FusionUtility::instance->RegisterNetworkSystem(*Network(), false);
     if (current == this) current = nullptr;
     if (!std::exchange(returning_, true)) CloseLevel();
 }

@@ -21,7 +21,6 @@
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
-#include "game/multiplayer/props/pushed_props.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -55,7 +54,6 @@ void Runner::Begin() {
     events_ = Get<FreeroamEvents>();
     events_->holdLocal = [this](bool held) { heldByEvent_ = held, HoldTruck(); };
     FusionSessionInfo::Current()->MarkMatchPlaying();
-    PushedProps::Begin();
     MakeHud();
     MakeMap();
     ShowBackdrop(true);
@@ -90,7 +88,6 @@ void Runner::HoldTruck() {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
-    PushedProps::End();
     FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);

@@ -45,15 +45,6 @@ List<NetworkTruck*> NetworkEntity::GetTrucks() {
     return trucks;
 }
 
-List<NetworkEntity*> NetworkEntity::GetModifiedList(EntityOrder order) {
-    List<NetworkEntity*> all = AllOfKind<NetworkEntity>();
-    if (order == EntityOrder::Decreasing) std::ranges::reverse(all);
-    if (order == EntityOrder::Increasing || order == EntityOrder::Decreasing) return all;
-    if (const auto players = Players(); order == EntityOrder::RandomForHuman) all = {players.begin(), players.end()};
-    for (int left = int(all.size()); left > 1; left--) std::swap(all[left - 1], all[Random::Shared().Range(0, left)]);
-    return all;
-}
-
 NetworkEntity* NetworkEntity::GetEntity(NetworkId id) {
     const auto found = std::ranges::find_if(entities, [&](const auto& entity) { return entity && entity->entityId == id; });
     return found == entities.end() ? nullptr : found->Get();
@@ -80,10 +71,6 @@ void NetworkEntity::OnSpawned() {
 void NetworkEntity::OnDespawned(bool stillConnected) {
     std::erase(entities, this);
     Deinitialize(stillConnected);
-}
-
-int NetworkEntity::EntityIndex() const {
-    return int(std::ranges::find(entities, this, &Ref<NetworkEntity>::Get) - entities.begin());
 }
 
 // ---- Its truck

@@ -22,8 +22,6 @@ public:
     using Vec3 = engine::Vec3;
     using Quat = engine::Quat;
 
-    enum class EntityOrder { Increasing, Decreasing, RandomForHuman, Random };
-
     // ---- All of them ----
     static inline std::vector<engine::Ref<NetworkEntity>> entities;  // by id, so in one order on all peers
     static inline constinit engine::Event<NetworkId> onInitialized, onDeinitialized;
@@ -31,7 +29,6 @@ public:
     static engine::List<NetworkPlayer*> Players();
     static engine::List<NetworkBot*> Bots();
     static engine::List<NetworkTruck*> GetTrucks();
-    static engine::List<NetworkEntity*> GetModifiedList(EntityOrder);
     static NetworkEntity* GetEntity(NetworkId);  // nullptr: there is none
     static std::string DisplayNameOr(const NetworkEntity*, std::string_view fallback);
     static void ResetState() { entities.clear(); }
@@ -45,7 +42,6 @@ public:
     NetworkTruck* Truck() const;  // nullptr: it has none, or that has not arrived yet
     engine::PlayerRef InputAuth() const { return Network()->InputAuthority(); }
     engine::PlayerRef StateAuth() const { return Network()->StateAuthority(); }
-    int EntityIndex() const;
 
     // On its own peer. What cannot be done is logged. Without an asset: the one that was set, else the selected one.
     void SetTruckAsset(const TruckAsset&);  // it is the profile's selected truck then, too

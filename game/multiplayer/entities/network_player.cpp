@@ -31,15 +31,7 @@ NetworkPlayer* NetworkPlayer::GetPlayer(engine::PlayerRef player) {
     return found == m_players.end() ? nullptr : found->second.Get();
 }
 
-std::vector<PlayerRef> NetworkPlayer::GetPlayerRefList(ListOrder order) {
-    if (order == ListOrder::Decreasing) return {playerRefList.rbegin(), playerRefList.rend()};
-    for (int left = int(playerRefList.size()); order == ListOrder::Random && left > 1; left--)
-        std::swap(playerRefList[left - 1], playerRefList[Random::Shared().Range(0, left)]);
-    return playerRefList;
-}
-
 void NetworkPlayer::ResetState() {
-    playerRefList.clear();
     m_players.clear();
     local = nullptr;
 }
@@ -60,10 +52,8 @@ bool NetworkPlayer::IsSuperseded() const {
 }
 
 void NetworkPlayer::Initialize() {
-    playerRefList.push_back(InputAuth());
     if (Ref<NetworkPlayer>& known = m_players[InputAuth()]; !known || !known->IsOwnedByPlayer()) known = this;
     if (IsMine() && IsOwnedByPlayer()) Introduce();
-    if (IsMine()) hasLobbySlot = false, lobbySlot = InvalidLobbySlot;
     GetObject().SetName(fmt::format("{}[{}]", Name(), username.Get().Text()));
 }
 
@@ -80,8 +70,6 @@ void NetworkPlayer::Introduce() {
 }
 
 void NetworkPlayer::Deinitialize(bool stillConnected) {
-    if (const auto listed = std::ranges::find(playerRefList, InputAuth()); listed != playerRefList.end())
-        playerRefList.erase(listed);
     if (GetPlayer(InputAuth()) == this) m_players.erase(InputAuth());
     if (stillConnected) onDeinitialized.Raise(entityId);
 }
@@ -91,18 +79,7 @@ void NetworkPlayer::OnAuthorityChanged() {
     if (!session) return;
     if (IsMine() && !IsOwnedByPlayer() && !session->IsInGame() && session->despawnPlayersOnOwnerChanged)
         return Network()->Session().Despawn(*Network());
-    SetLobbySlot(pendingLobbySlot_);
     onStateAuthorityChanged.Raise();
-}
-
-std::optional<int> NetworkPlayer::TryGetLobbySlot() const {
-    return hasLobbySlot && lobbySlot >= 0 ? std::optional(lobbySlot.Get()) : std::nullopt;
-}
-
-void NetworkPlayer::SetLobbySlot(int slot) {
-    if (slot < 0 || !Network()) return;
-    pendingLobbySlot_ = IsMine() ? InvalidLobbySlot : slot;
-    if (IsMine()) lobbySlot = slot, hasLobbySlot = true;
 }
 
 void NetworkPlayer::Describe(Type<NetworkPlayer>& t) { t.Name("MultiplayerFusion.NetworkPlayer").Base<NetworkEntity>(); }

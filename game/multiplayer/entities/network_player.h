@@ -10,29 +10,20 @@ namespace game {
 // ask Account and IsAdministrator.
 class NetworkPlayer final : public NetworkEntity {
 public:
-    static constexpr int InvalidLobbySlot = -1;
-
     static inline engine::Ref<NetworkPlayer> local;
-    static inline std::vector<engine::PlayerRef> playerRefList;  // as they came; twice while two objects stand for one
     static inline constinit engine::Event<> onStateAuthorityChanged;
 
     static NetworkPlayer* GetPlayer(NetworkId);  // nullptr: there is none
     static NetworkPlayer* GetPlayer(engine::PlayerRef);
-    enum class ListOrder { Increasing, Decreasing, Random };
-    static std::vector<engine::PlayerRef> GetPlayerRefList(ListOrder);  // Random shuffles the list itself
     static void ResetState();
 
     engine::Net<engine::PlayerRef> playerRef{this};
-    engine::Net<bool> hasLobbySlot{this};
-    engine::Net<int> lobbySlot{this};
     engine::Net<bool> isAdmin{this}, isTrustedMember{this}, netWatchingAd{this};
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
     std::string Account() const;   // by the relay's word if it asks for tickets, else by his own
     bool IsAdministrator() const;  // likewise
     bool IsSuperseded() const;     // its player has come back, with another object
-    std::optional<int> TryGetLobbySlot() const;
-    void SetLobbySlot(int);  // without the authority it waits for that
 
     void OnAuthorityChanged() override;
 
@@ -42,8 +33,6 @@ private:
     void Initialize() override;
     void Deinitialize(bool stillConnected) override;
     void Introduce();
-
-    int pendingLobbySlot_ = InvalidLobbySlot;
 };
 
 // Driven by whoever has its authority, through NetworkTruck::DriveAsBot. Its truck goes with it.

@@ -44,13 +44,6 @@ NetworkFreestylePlayerData* NetworkFreestylePlayerData::TryGetData(PlayerRef of)
     return dynamic_cast<NetworkFreestylePlayerData*>(Of(of));
 }
 
-NetworkFreestylePlayerData* NetworkFreestylePlayerData::GetData(PlayerRef of) {
-    if (!TryGetData(of))
-        Log::Warning(fmt::format("[MP] FreestylePlayerData of {} is {}", of,
-                                 Of(of) ? "not a NetworkFreestylePlayerData" : "missing or stale"));
-    return TryGetData(of);
-}
-
 bool NetworkFreestylePlayerData::MayWrite(std::string_view what) const {
     if (!IsMine())
         Log::Warning(fmt::format("[MP][FreestylePlayerData][{}] Ignored non-authority write for {}", what, player_));

@@ -26,7 +26,6 @@ class NetworkFreestylePlayerData final : public NetworkGamemodePlayerData {
 public:
     static inline constinit engine::Event<engine::PlayerRef, bool> onOvertimeChanged;
     static NetworkFreestylePlayerData* TryGetData(engine::PlayerRef);
-    static NetworkFreestylePlayerData* GetData(engine::PlayerRef);  // the same, with a warning when there is none
 
     bool IsOvertime() const { return isOvertime_; }
     bool RunFinished() const { return runFinished_; }

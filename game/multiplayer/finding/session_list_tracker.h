@@ -24,7 +24,6 @@ public:
 
     static void EnsureTracking(std::string region = {});  // empty: the one that is tracked, else the first
     static void StopTracking();
-    static bool IsTracking() { return bool(instance_); }
     static PlayerCounts CountPlayers(const engine::List<engine::SessionInfo>&);
 
     void OnSessionList(engine::NetworkSession&, const engine::List<engine::SessionInfo>&) override;

@@ -2,8 +2,13 @@
 
 #include <array>
 
+#include "engine/core/event.h"
 #include "engine/net/session/network_object.h"
 #include "engine/net/session/state.h"
+
+namespace engine {
+class Body;
+}
 
 namespace game {
 
@@ -20,16 +25,22 @@ struct PushedProp {
 // elsewhere it is drawn there. On each player's object; the host's speaks for bots, too.
 class PushedProps final : public engine::NetworkBehaviour {
 public:
-    static constexpr int kMost = 24;  // things that one player tells about at a time; the others stay where they are
+    static constexpr int kMost = 48;  // things that one player tells about at a time; the others stay where they are
 
     static void Begin();  // on every peer, once the level stands and before anything in it has moved
     static void End();
+
+    // Whose doing it is that this moves: the one who has the truck, or who touched the thing last. Nobody: it fell by itself.
+    static engine::PlayerRef MovedBy(const engine::Body&);
 
     void OnTick() override;
     void OnNetworkFrame() override;
     static void Describe(engine::Type<PushedProps>&);
 
 private:
+    static void Inherit(engine::PlayerRef left);
+
+    static inline engine::Subscription leaving_;
     engine::NetArray<PushedProp, kMost> netPushed_{this};
     std::array<engine::Ref<LooseThing>, kMost> known_;  // elsewhere
 };

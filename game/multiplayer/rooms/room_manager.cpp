@@ -31,7 +31,6 @@ static constexpr int kCountdown = 3, kFewest = 2;
 // ---- Coming in
 
 void MultiplayerRoomManager::OnSpawned() {
-    FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
     if (FusionSessionInfo* const info = FusionSessionInfo::Current()) info->ResetRoomState();
     isAfterMatch_ = bool(NetworkPlayer::local);
     if (!isAfterMatch_) FusionUtility::instance->SpawnNetworkPlayer();
@@ -43,7 +42,6 @@ void MultiplayerRoomManager::OnSpawned() {
 
 void MultiplayerRoomManager::OnDestroy() {
     if (current == this) current = nullptr;
-    if (FusionUtility::instance && Network()) FusionUtility::instance->RegisterNetworkSystem(*Network(), false);
 }
 
 void MultiplayerRoomManager::SpawnRunner() {

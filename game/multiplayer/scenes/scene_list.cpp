@@ -27,7 +27,6 @@ void CustomNetworkSceneManager::OnSpawned() {
     current = this;
     GetObject().SetName("FusionCustomSceneManager");
     GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);
-    FusionUtility::instance->RegisterNetworkSystem(*Network(), true);
     if (!IsMine()) return;
     const NetworkSession* const runner = FusionUtility::Runner();
     if (FusionSessionInfo::TryGetSessionString(runner, "GameModeKey") == FusionGamemodes::kFreeroam.key)
@@ -45,7 +44,6 @@ void CustomNetworkSceneManager::SpawnFreeroam() const {
 }
 
 void CustomNetworkSceneManager::OnDespawned(bool) {
-    if (FusionUtility::instance) FusionUtility::instance->RegisterNetworkSystem(*Network(), false);
     if (current == this) current = nullptr;
 }
 

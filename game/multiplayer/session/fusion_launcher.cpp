@@ -84,6 +84,14 @@ void FusionLauncher::OnPlayerLeft(NetworkSession& runner, PlayerRef player) {
     }
 }
 
+void FusionLauncher::OnPlayerAbsent(NetworkSession&, PlayerRef player, bool absent) {
+    Log::Info(fmt::format("[MP][Launcher] Player {} {}", player.number, absent ? "has fallen silent" : "is back"));
+}
+
+void FusionLauncher::OnMasterChanged(NetworkSession& runner) {
+    Log::Info(fmt::format("[MP][Launcher] Player {} leads the session now", runner.Master().number));
+}
+
 // ---- Large records
 
 void FusionLauncher::SendReliableDataSet(PlayerRef to, Span set, ReliableDataType type) const {
@@ -112,7 +120,6 @@ void FusionLauncher::EvictStaleReassemblyBuffers() {
 void FusionLauncher::Describe(Type<FusionLauncher>& t) {
     t.Name("MultiplayerFusion.FusionLauncher").Base<Behaviour>();
     t.Field("fussionSessionInfoPrefab", &FusionLauncher::fussionSessionInfoPrefab);
-    t.Field("authorityHandlerPrefab", &FusionLauncher::authorityHandlerPrefab);
     t.Field("sceneManagerPrefab", &FusionLauncher::sceneManagerPrefab);
 }
 

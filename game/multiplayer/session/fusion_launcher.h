@@ -43,7 +43,7 @@ public:
     static inline MenuBegins menuBegins = MenuBegins::ByPlayer;  // the next time; the menu takes it
 
     engine::Ref<NetworkSession> networkRunner;
-    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, authorityHandlerPrefab, sceneManagerPrefab;
+    engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, sceneManagerPrefab;
 
     // ---- Starting. ConnectionStatus tells how it went ----
     void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there
@@ -81,6 +81,8 @@ public:
 
     void OnPlayerJoined(NetworkSession&, PlayerRef) override;
     void OnPlayerLeft(NetworkSession&, PlayerRef) override;
+    void OnPlayerAbsent(NetworkSession&, PlayerRef, bool absent) override;
+    void OnMasterChanged(NetworkSession&) override;
     void OnConnected(NetworkSession&) override;
     void OnDisconnected(NetworkSession&) override;
     void OnEnded(NetworkSession&, engine::EndReason) override;

@@ -11,7 +11,6 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/entities/network_player.h"
-#include "game/multiplayer/session/authority.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/player_text.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -47,19 +46,6 @@ std::string FusionUtility::LocalObjectId() {
 bool FusionUtility::IsDebugMode() { return Preferences::Int(MULTIPLAYER_DEBUG_KEY) != 0; }
 void FusionUtility::SetDebugMode(bool on) { Preferences::Set(MULTIPLAYER_DEBUG_KEY, int(on)); }
 
-void FusionUtility::RegisterNetworkSystem(NetworkObject& system, bool add) {
-    if (ssaHandler) return ssaHandler->ModifyNetworkSystemsList(system, add);
-    if (!add) std::erase(pendingNetworkSystems_, &system);
-    else if (std::ranges::count(pendingNetworkSystems_, Ref(&system)) == 0) pendingNetworkSystems_.push_back(&system);
-}
-
-void FusionUtility::SetSSAHandler(SystemsStateAuthorityHandler* handler) {
-    ssaHandler = handler;
-    if (!handler) return;
-    for (const auto& system : std::exchange(pendingNetworkSystems_, {}))
-        if (system) handler->ModifyNetworkSystemsList(*system, true);
-}
-
 // ---- Participants
 
 NetworkPlayer& FusionUtility::SpawnNetworkPlayer() const {
@@ -71,10 +57,6 @@ NetworkBot& FusionUtility::SpawnNetworkBot() const {
     return *fusionLauncher->networkRunner->Spawn(*networkBotPrefab_).Get<NetworkBot>();
 }
 
-void FusionUtility::DespawnNetworkBot(const NetworkBot& bot) const {
-    if (bot.Network()) fusionLauncher->networkRunner->Despawn(*bot.Network());
-}
-
 void FusionUtility::DespawnTruck(NetworkEntity& entity) const {
     const std::string name = entity.username.Get().Text();
     const NetworkTruck* const truck = entity.Truck();
@@ -83,13 +65,6 @@ void FusionUtility::DespawnTruck(NetworkEntity& entity) const {
     fusionLauncher->networkRunner->Despawn(*truck->Network());
     entity.truckObject = NetworkId();
     Log::Info(fmt::format("Despawned truck of: {0}", name));
-}
-
-NetworkPlayer* FusionUtility::GetNetworkPlayer(PlayerRef player) const {
-    if (const NetworkObject* object = fusionLauncher->networkRunner->PlayerObject(player))
-        return object->Get<NetworkPlayer>();
-    Log::Warning("[MP] Network Player Object not found");
-    return nullptr;
 }
 
 void FusionUtility::InitializeSelectiveTruckEngines(std::span<const NetworkId> entities) {

@@ -15,7 +15,6 @@ class FusionSessionInfo;
 class NetworkBot;
 class NetworkEntity;
 class NetworkPlayer;
-class SystemsStateAuthorityHandler;
 
 // The hub of online play: one object for the rest of the run, through which the others find one another.
 class FusionUtility final : public engine::Behaviour {
@@ -31,19 +30,12 @@ public:
 
     Ref<game::FusionLauncher> fusionLauncher;
     Ref<game::FusionSessionInfo> fusionSessionInfo;
-    Ref<SystemsStateAuthorityHandler> ssaHandler;
     int startGameEntityCount = 0;  // players when the match began
-
-    // The objects that run a session, whose authority must stay together on one peer.
-    void RegisterNetworkSystem(engine::NetworkObject&, bool add);
-    void SetSSAHandler(SystemsStateAuthorityHandler*);
 
     // These need a session.
     NetworkPlayer& SpawnNetworkPlayer() const;
     NetworkBot& SpawnNetworkBot() const;
-    void DespawnNetworkBot(const NetworkBot&) const;
     void DespawnTruck(NetworkEntity&) const;
-    NetworkPlayer* GetNetworkPlayer(engine::PlayerRef) const;
     static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);  // the others fall silent
 
     // False: it was not sent. True does not say that it arrives.
@@ -58,7 +50,6 @@ public:
 
 private:
     Ref<engine::SceneObject> networkPlayerPrefab_, networkBotPrefab_;
-    std::vector<Ref<engine::NetworkObject>> pendingNetworkSystems_;
 };
 
 }  // namespace game

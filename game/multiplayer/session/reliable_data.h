@@ -11,7 +11,7 @@
 //     sender's number - 1, type, index (a byte each), size of the whole (4 bytes, little-endian), up to 1,000 bytes of it
 namespace game {
 
-enum class ReliableDataType { None, Reward, TruckSpawn, BuildScope, HostPosters, ScriptUi, Level };
+enum class ReliableDataType { None, Reward, TruckSpawn, BuildScope, HostPosters, ScriptUi, Level, LevelDamage };
 
 struct ReliableDataBlock {
     static constexpr std::size_t TOTAL_SIZE_BYTES = 4, INFO_SIZE = 7, MAX_CONTENT_SIZE = 1000, kMostBlocks = 256;

@@ -117,7 +117,6 @@ void FusionLauncher::CaptureReconnectTarget(std::string regionKey) {
 bool FusionLauncher::SpawnSessionObjects() {
     try {
         networkRunner->Spawn(*fussionSessionInfoPrefab);
-        networkRunner->Spawn(*authorityHandlerPrefab);
         networkRunner->Spawn(*sceneManagerPrefab);
         return true;
     } catch (const Error&) {

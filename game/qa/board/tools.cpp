@@ -4,6 +4,7 @@
 #include "game/driving/failures/damage_debug_panel.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/qa/debug_tool.h"
+#include "game/multiplayer/session/fusion_utility.h"
 #include "game/qa/goals/goal_hud.h"
 
 using namespace engine;
@@ -25,6 +26,7 @@ const DebugTool speed{"Time",
                       [] { return double(Timescale::Normal()); },
                       [](double scale) { Timescale::SetNormal(float(scale)); }};
 const DebugTool damage{"Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); }};
+const DebugTool matches{"Multiplayer", "Matches for one player", &FusionUtility::IsDebugMode, &FusionUtility::SetDebugMode};
 const DebugTool goals{"Testing", "Show open goals", &SnagwireGoalHud::IsEnabled, &SnagwireGoalHud::SetEnabled};
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/input/input.h"
 #include "engine/net/session/line.h"
 #include "engine/net/session/regions.h"
 #include "engine/types/type.h"
@@ -14,6 +15,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/engine_id.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/finding/region_ping_service.h"
@@ -190,9 +192,10 @@ void MultiplayerMainMenu::ShowSessions() {
 void MultiplayerMainMenu::RandomMatch() { StartRandomMatch().Forget(); }
 
 void MultiplayerMainMenu::HostMatch() {
-    const std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();
-    if (name.find_first_not_of(' ') == std::string::npos)
-        return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
+    std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();
+    const bool isNameless = name.find_first_not_of(' ') == std::string::npos;
+    if (isNameless && Input::Held(Key::PadA)) name = EngineID::ShortID();  // a controller has no letters
+    else if (isNameless) return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
     MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
                                    Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
     if (!MatchChoices::HasLevel(*Root())) return;

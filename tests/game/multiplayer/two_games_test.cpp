@@ -8,9 +8,8 @@
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/multiplayer/entities/player_data.h"
-#include "game/multiplayer/props/network_props.h"
+#include "game/multiplayer/props/damage_sync.h"
 #include "game/multiplayer/props/pushed_props.h"
-#include "game/multiplayer/session/authority.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 
@@ -47,7 +46,6 @@ protected:
 
 TEST_F(TogetherTest, EachSeesTheOthersTruckAndItMovesSmoothly) {
     ASSERT_EQ(NetworkEntity::Players().size(), 2u);
-    EXPECT_EQ(NetworkPlayer::local->EntityIndex(), isGuest_);
     EXPECT_EQ(Others().truckName, Database::Truck(isGuest_ ? kBeast : kPickup)->displayName);
     ASSERT_TRUE(Others().carController->truckBody && Others().carController->isInit);
     EXPECT_EQ(FusionSessionInfo::TryGetSessionInt(FusionUtility::Runner(), "ActivePlayers"), 2);
@@ -109,7 +107,7 @@ TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) 
     botsTruck->DriveAsBot(1, 0, false);
     Play(2);
     EXPECT_GT(Place(*botsTruck).z, 4);
-    if (!isGuest_) FusionUtility::instance->DespawnNetworkBot(bot);
+    if (!isGuest_) FusionUtility::Runner()->Despawn(*bot.Network());
     Play(0.3);
     EXPECT_FALSE(botsTruck);
 }
@@ -148,17 +146,6 @@ TEST_F(TogetherTest, FailuresOfPartsThatNoTruckHasDoNoHarm) {
     EXPECT_LT(Length(Place(Checked(kHost))), 20);
 }
 
-TEST_F(TogetherTest, WhoeverDrivesIntoAPropSimulatesItForBoth) {
-    if (!isGuest_) Spawn("Crate", {20, 1, 8});
-    if (isGuest_) Pedals(Own()).throttle = 0.5f;
-    Play(5);  // at first it climbs
-    Pedals(Own()).throttle = 0;
-    Play(1);
-    const auto& crate = *Ref(Find::First<NetworkDynamicProp>());
-    EXPECT_EQ(crate.IsMine(), isGuest_);
-    EXPECT_GT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 1);
-}
-
 // Each game has a crate of its own here, and only the guest's truck meets it where both see it.
 TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
@@ -174,16 +161,23 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     PushedProps::End();
 }
 
-TEST_F(TogetherTest, PiecesFallAndDentsShowOnBothAndGoOnWhenTheHostLeaves) {
-    if (!isGuest_) Spawn("Wreck", {50, 0, 0}), Dent(*Find::First<NetworkDamageSync>());
-    Play(1);
-    const auto& wreck = *Ref(Find::First<NetworkDestructible>());
-    const Ref<Transform> piece = wreck.GetTransform().Find("Piece");
-    EXPECT_NEAR(piece->Position().y, 96, 1.5);
-    EXPECT_GT(wreck.Get<DamageTarget>(Where::Below)->Total(), 0);
-    if (!isGuest_) Launcher().LeaveSession();
-    Play(2);
-    EXPECT_TRUE(!isGuest_ || piece->Position().y < 85);
+// A car stands in the level of each. The guest comes to it when it has a dent already, and adds one.
+TEST_F(TogetherTest, WhatStandsInALevelIsDentedForBothAndForWhoComesLater) {
+    if (!isGuest_) Spawn("LevelDamage");
+    DamageTarget& car = *Instantiate(*Assets::Load<SceneObject>("Wreck"), {50, 0, 0}, {}).Get<DamageTarget>(Where::Below);
+    Play(0.3);
+    auto& sync = *Ref(Find::First<NetworkDamageSync>());
+    if (!isGuest_) sync.Begin(), Dent(car);
+    Play(0.3);
+    EXPECT_EQ(car.hits.size(), isGuest_ ? 0u : 1u);
+    if (isGuest_) sync.Begin();
+    Play(0.5);
+    EXPECT_EQ(car.hits.size(), 1u);
+    if (isGuest_) Dent(car);
+    Play(0.3);
+    EXPECT_EQ(car.hits.size(), 2u);
+    EXPECT_GT(car.Total(), 0);
+    sync.End();
 }
 
 TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
@@ -193,7 +187,7 @@ TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
     const Subscription listening =
         NetworkFreestylePlayerData::onOvertimeChanged.Add([&](PlayerRef player, bool) { told.push_back(player.number); });
     if (isGuest_)
-        for (const int player : {kHost, kGuest}) NetworkFreestylePlayerData::GetData({player})->SetOvertime(true);
+        for (const int player : {kHost, kGuest}) NetworkFreestylePlayerData::TryGetData({player})->SetOvertime(true);
     Play(0.3);
     EXPECT_EQ(told, std::vector{kGuest});
 }
@@ -224,16 +218,6 @@ TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
     EXPECT_TRUE(Checked(kHost).IsTruckBuilt());
     EXPECT_EQ(std::ranges::count_if(NetworkEntity::Players(), &NetworkPlayer::IsSuperseded), 1);
     EXPECT_TRUE(NetworkPlayer::GetPlayer(PlayerRef{kGuest})->IsOwnedByPlayer());
-}
-
-TEST_F(TogetherTest, ASilentAuthorityIsReplacedAndOneThatAnswersIsNot) {
-    SystemsStateAuthorityHandler& handler = *FusionUtility::instance->ssaHandler;
-    handler.EnableAuthorityChange(true);
-    Play(10);
-    EXPECT_EQ(handler.IsMine(), !isGuest_);
-    if (!isGuest_) handler.OnApplicationPause(true);
-    Play(11);
-    EXPECT_EQ(handler.IsMine(), isGuest_);
 }
 
 }  // namespace
