@@ -26,7 +26,9 @@ void CustomSceneLoader::End(NetworkSession& runner) {
     if (runner_ == &runner) runner_ = nullptr;
 }
 
-bool CustomSceneLoader::Has(int scene) const { return std::ranges::count(open_, scene, &Open::number) > 0; }
+bool CustomSceneLoader::Has(int scene) const {
+    return std::ranges::any_of(open_, [&](const Open& one) { return one.number == scene && !IsLeftOver(one); });
+}
 
 void CustomSceneLoader::OnLateUpdate() {
     const FusionLauncher& launcher = *FusionUtility::instance->fusionLauncher;
@@ -34,7 +36,7 @@ void CustomSceneLoader::OnLateUpdate() {
     // While the line comes back, the arena stays as it is.
     if (switching_ || (!list && (launcher.IsReconnecting() || launcher.IsRunnerStartingOrRunning()))) return;
     const auto old = std::ranges::find_if(open_, [&](const Open& one) {
-        return !list || !list->currentScenes.Contains(one.number) || (one.hasNetworked && one.session != runner_);
+        return !list || !list->currentScenes.Contains(one.number) || IsLeftOver(one);
     });
     if (old != open_.end()) {
         const Open gone = *old;
@@ -58,7 +60,7 @@ Task<> CustomSceneLoader::Load(int number) {
         for (const SceneObject* root : scene.Roots())
             for (NetworkObject* object : root->GetAll<NetworkObject>(Where::Below, Inactive::Include))
                 if (object->placed) placed.push_back(object);
-        open_.push_back({number, scene, !placed.empty(), runner});
+        open_.push_back({number, scene, !placed.empty() || number == MultiplayerScene::LevelEditor, runner});
         if (runner && runner == runner_) runner->SceneDone(scene, placed);
         switching_ = false;
         onSceneLoadAction.Raise(number);

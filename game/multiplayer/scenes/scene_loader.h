@@ -28,10 +28,11 @@ private:
     struct Open {
         int number;
         engine::Scene scene;
-        bool hasNetworked;                            // objects, which belong to
-        engine::Ref<engine::NetworkSession> session;  // and are dead without it
+        bool isOfSession;  // has networked objects, or a player's level, which are dead without
+        engine::Ref<engine::NetworkSession> session;
     };
 
+    bool IsLeftOver(const Open& one) const { return one.isOfSession && one.session != runner_; }
     engine::Task<> Load(int scene);
     engine::Task<> Unload(Open);
 
