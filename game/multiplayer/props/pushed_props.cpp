@@ -147,6 +147,7 @@ void PushedProps::OnTick() {
 void PushedProps::OnNetworkFrame() {
     if (IsMine() || LooseThing::all.empty()) return;
     const PlayerRef owner = Network()->InputAuthority();
+    if (owner != Network()->StateAuthority()) return;  // he has left: the host tells of it now
     for (int i = 0; i < kMost; i++) {
         const PushedProp told = netPushed_[i];
         if (!told.touched) continue;

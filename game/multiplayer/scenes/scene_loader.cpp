@@ -35,9 +35,8 @@ void CustomSceneLoader::OnLateUpdate() {
     const CustomNetworkSceneManager* const list = CustomNetworkSceneManager::current.Get();
     // While the line comes back, the arena stays as it is.
     if (switching_ || (!list && (launcher.IsReconnecting() || launcher.IsRunnerStartingOrRunning()))) return;
-    const auto old = std::ranges::find_if(open_, [&](const Open& one) {
-        return !list || !list->currentScenes.Contains(one.number) || IsLeftOver(one);
-    });
+    const auto old = std::ranges::find_if(
+        open_, [&](const Open& one) { return !list || !list->currentScenes.Contains(one.number) || IsLeftOver(one); });
     if (old != open_.end()) {
         const Open gone = *old;
         open_.erase(old);
