@@ -250,7 +250,8 @@ void CarController::TurnWheels() {
     for (int i = 0; i < 4; i++) {
         Wheel& wheel = *allWheels[i];
         if (!wheel.Enabled() || !wheel.ModelTransform()) continue;
-        wheel.handbrake = std::max(handbrake, wheel.damageHandbrake);
+        const float held = wheel.onGroundDown ? handbrake * cardynamics->brakeShare : handbrake;
+        wheel.handbrake = std::max(held, wheel.damageHandbrake);
         wheel.steering = i < 2 ? front : std::clamp(rear, -1.f, 1.f);
         wheel.rotation += wheel.angularVelocity * Time::Delta();
         const float shown = (i < 2 ? front : rear) + wheel.damageSteeringOffset;

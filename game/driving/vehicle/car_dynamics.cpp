@@ -212,6 +212,8 @@ void CarDynamics::Describe(Type<CarDynamics>& t) {
     t.Field("dampAbsRoadVelo", &CarDynamics::dampAbsRoadVelo);
     t.Field("wheelsGripCoefficent", &CarDynamics::wheelsGripCoefficent);
     t.Field("steeringFadeSpeed", &CarDynamics::steeringFadeSpeed);
+    t.Field("brakeShare", &CarDynamics::brakeShare);
+    t.Field("springShare", &CarDynamics::springShare);
     t.Field("airReaction", &CarDynamics::airReaction);
 }
 

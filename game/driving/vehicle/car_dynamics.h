@@ -32,6 +32,8 @@ public:
     bool tridimensionalTire = false, arcadeMode = false;
     float wheelsGripCoefficent = 1;
     float steeringFadeSpeed = 1000;  // km/h: beyond it, the wheels turn less than their full angle
+    float brakeShare = 1;            // of the brakes' torque, as long as a wheel is on the ground: all of it locks
+    float springShare = 1;           // of the springs between chassis and axles
     float airReaction = 0;           // how much of a wheel's change of spin turns the truck in the air; 1 is all
 
     std::vector<Ref<Wheel>> allWheels, frontWheels, rearWheels, otherWheels;

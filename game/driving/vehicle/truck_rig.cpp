@@ -36,7 +36,8 @@ constexpr AxleSprings kBackSprings{{203120, 0, 80000}, {78400, 300, 40000}};
 constexpr AxleSprings kFrontSprings{{222720, 0, 80000}, {98400, 300, 70000}};
 
 // The joint's x runs along the truck and its y upwards: the axle travels along y and rolls about x.
-ConfigurableJoint& TieAxle(SceneObject& axle, Body& chassis, const AxleSprings& springs) {
+ConfigurableJoint& TieAxle(SceneObject& axle, Body& chassis, AxleSprings springs, float share) {
+    springs.travel.spring *= share;
     auto& joint = axle.Add<ConfigurableJoint>();
     joint.SetAxis(Vec3::Forward());
     joint.SetSecondAxis(Vec3::Up());
@@ -99,8 +100,9 @@ List<Body*> TruckRig::Bodies() const {
 void TruckRig::BuildJoints() {
     Destroy(truck_.cBack.Get());
     Destroy(truck_.cFront.Get());
-    truck_.cBack = &TieAxle(truck_.back->GetObject(), *truck_.chassis, kBackSprings);
-    truck_.cFront = &TieAxle(truck_.front->GetObject(), *truck_.chassis, kFrontSprings);
+    const float share = truck_.cardynamics->springShare;
+    truck_.cBack = &TieAxle(truck_.back->GetObject(), *truck_.chassis, kBackSprings, share);
+    truck_.cFront = &TieAxle(truck_.front->GetObject(), *truck_.chassis, kFrontSprings, share);
     if (truck_.isInit && truck_.player) truck_.fitted->RebuildSuspension();
 }
 

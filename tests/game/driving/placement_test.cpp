@@ -1,5 +1,6 @@
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "tests/game/driving/truck_fixture.h"
 
@@ -58,7 +59,8 @@ TEST_F(Placement, APosedChassisHangsBetweenItsAxles) {
     TruckRoot& truck = Instantiate(*Assets::Load<TruckRoot>("Chassis/chassis_Gravelmaw"), {0, 10, 0}, {});
     truck.hold->SetPosePreviewPhysicsActive(true);
     Run(2);
-    EXPECT_NEAR(truck.GetTransform().Position().y, 10 - 750 * 9.81f / (203120 + 222720), 0.01f);
+    const float springs = truck.cardynamics->springShare * (203120 + 222720);
+    EXPECT_NEAR(truck.GetTransform().Position().y, 10 - 750 * 9.81f / springs, 0.01f);
     const Ref<ConfigurableJoint> made = truck.cBack;
     truck.hold->SetPosePreviewPhysicsActive(false);
     Frame();

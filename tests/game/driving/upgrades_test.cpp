@@ -10,6 +10,7 @@
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_rig.h"
@@ -94,7 +95,7 @@ TEST_F(UpgradesTest, ChangesStartFromStockEachTime) {
     EXPECT_FLOAT_EQ(truck.fitted->TotalWeightKg(), weight - 0.18f * (750 + 850 + 850));
 
     truck.rig->RebuildSuspensionJoints();  // as after a repair
-    EXPECT_EQ(truck.cFront->Along(Joint::Y).drive, (Drive{1.02f * 222720, 12000, 80000}));
+    EXPECT_EQ(truck.cFront->Along(Joint::Y).drive, (Drive{1.02f * (truck.cardynamics->springShare * 222720), 12000, 80000}));
 }
 
 TEST_F(UpgradesTest, EveryTierLooksDifferent) {

@@ -60,17 +60,11 @@ TEST_F(Handling, BrakesAndDives) {
     for (const float speed : {50.f, 100.f}) {
         TestTruck truck({});
         truck.Accelerate(speed);
-        truck.keys.throttle = 0;
-        Run(0.2);
-        truck.keys.braking = 1;
-        const Vec3 from = truck.Place();
-        const double start = Time::Now();
         float dive = 0;
-        while (truck->localVelocity.z > 0.3f && Time::Now() - start < 15) Frame(), dive = std::max(dive, -truck.NoseUp());
-        const float metres = Distance(truck.Place(), from);
-        if (speed == 100) Expect("metres from 100 km/h to a stop", metres, 22, 40);
+        const float metres = truck.MetresToAStop(&dive);
+        if (speed == 100) Expect("metres from 100 km/h to a stop", metres, 25, 40);
         else Expect("metres from 50 km/h to a stop", metres, 6, 14);
-        Expect(fmt::format("degrees of dive from {} km/h", speed), dive, 3, 8);
+        Expect(fmt::format("degrees of dive from {} km/h", speed), dive, 4, 6);
         Expect(fmt::format("degrees off its heading", speed), std::abs(DeltaAngle(0, truck.Heading())), 0, 8);
     }
 }
@@ -123,7 +117,7 @@ TEST_F(Handling, LeansInABend) {
         }
         fmt::print("             {} km/h held: {:.0f} km/h, radius {:.0f} m, most tilt {:.0f}, least wheels {}\n", speed,
                    truck.Speed(), way / std::max(turn * kRadians, 0.01f), most, least);
-        if (speed >= 50) Expect(fmt::format("{} km/h, key held: degrees of lean", speed), lean, 3, 10);
+        if (speed >= 50) Expect(fmt::format("{} km/h, key held: degrees of lean", speed), lean, 4, 8);
     }
 }
 
@@ -184,6 +178,11 @@ TEST_F(Handling, EveryPartIsFelt) {
         Run(10);
         return truck.Speed();
     };
+    const auto metresToAStop = [&] {
+        TestTruck truck({}, {}, 0, &model);
+        truck.Accelerate(100);
+        return truck.MetresToAStop();
+    };
     const auto turnAt70 = [&] {
         TestTruck truck({}, {}, 0, &model);
         truck.Accelerate(70);
@@ -211,6 +210,7 @@ TEST_F(Handling, EveryPartIsFelt) {
              Row{Intake, "intake: less time over 100 m", secondsOver100m, 4},
              Row{Axle, "axle: less time over 100 m", secondsOver100m, 4},
              Row{Transmission, "gearbox: more speed after 10 s", speedAfter10s, 8},
+             Row{Brakes, "brakes: a shorter way from 100 km/h to a stop", metresToAStop, 10},
              Row{Steering, "steering: a wider turn at 70 km/h", turnAt70, 10},
              Row{Suspension, "shocks: less rebound", reboundAfterAFall, 20},
          }) {

@@ -85,6 +85,18 @@ void TestTruck::Accelerate(float speed, float patience) {
     for (int frame = 0; Speed() < speed && frame < patience * 60; frame++) Loop::Step(1 / 60.0);
 }
 
+float TestTruck::MetresToAStop(float* dive) {
+    keys.throttle = 0;
+    for (int frame = 0; frame < 12; frame++) Loop::Step(1 / 60.0);
+    keys.braking = 1;
+    const Vec3 from = Place();
+    for (int frame = 0; truck_.localVelocity.z > 0.3f && frame < 900; frame++) {
+        Loop::Step(1 / 60.0);
+        if (dive) *dive = std::max(*dive, -NoseUp());
+    }
+    return Distance(Place(), from);
+}
+
 void TestTruck::Keep(float speed) {
     keys.throttle = Speed() < speed;
     keys.braking = 0;

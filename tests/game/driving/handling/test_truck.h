@@ -29,6 +29,7 @@ public:
 
     void Launch(engine::Vec3 velocity);                 // m/s, with its wheels turning as fast
     void Accelerate(float speed, float patience = 20);  // until it is that fast, or so many seconds have passed
+    float MetresToAStop(float* dive = nullptr);         // and how far its nose went down, in degrees
     void Keep(float speed);                             // with the keys, as a player would: call it each frame
 
     InputBase& keys;
