@@ -59,8 +59,7 @@ public:
     int TargetTime() const { return targetTime_; }    // seconds
     int CurrentTime() const { return currentTime_; }  // whole seconds left, rounded up; -1 at the end
     float CurrentTimeFloat() const { return currentTimeFloat_; }
-    int ElapsedTime() const;  // of game time
-    double startedTime = 0;   // moved on by each pause
+    double startedTime = 0;  // moved on by each pause
 
     void OnAwake() override;
     void OnLateUpdate() override;

@@ -83,14 +83,11 @@ public:
     bool knockedDown = false;
     bool counted = false;  // its fall has been scored
 
-    void ResetPin();
-
     void OnCollisionEnter(const engine::Collision&) override;
 
     static void Describe(engine::Type<BowlingPin>&);
 
 private:
-    void LetGo();
 };
 
 }  // namespace game

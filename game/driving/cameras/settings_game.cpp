@@ -157,8 +157,5 @@ Transform& SettingsGame::GetTruckCameraPivot(TruckRoot& truck, std::string_view 
 }
 
 void CameraPivot::Describe(Type<CameraPivot>& t) { t.Name("CameraPivot").Base<Behaviour>(); }
-void CameraPivotChampionship::Describe(Type<CameraPivotChampionship>& t) {
-    t.Name("CameraPivotChampionship").Base<Behaviour>();
-}
 
 }  // namespace game

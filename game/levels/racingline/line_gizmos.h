@@ -14,7 +14,6 @@ public:
 
     void TurnOnVisuals();  // and draws it anew
     void TurnOffVisuals();
-    void ChangeColour(engine::Colour);
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<RacingLineVisualGizmos>&);

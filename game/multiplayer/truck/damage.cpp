@@ -105,8 +105,12 @@ void NetworkTruck::SkipLiveDamage() {
 
 void NetworkTruck::ConsumeLiveDamage() {
     if (!IsNetworkStateReady() || !IsTruckBuilt()) return;
-    if (carController->isInit && !waitingFailures_.empty())
-        for (const auto [id, param] : std::exchange(waitingFailures_, {})) Fail(uint8_t(id), param);
+    if (carController->isInit && !waitingFailures_.empty()) {
+        std::vector<TruckFailure> failures;
+        for (const auto [id, param] : std::exchange(waitingFailures_, {})) failures.push_back({uint8_t(id), param});
+        carController->damageController->ApplyLatchedFailures(failures);
+        UpdateCachedFailures();
+    }
     if (IsMine()) return;
     if (liveEpochSeen_ != netDamageEpoch) return SkipLiveDamage();
     if (liveHitsConsumed_ == netLiveHitTotal && liveBreaksConsumed_ == netLiveBreakTotal) return;

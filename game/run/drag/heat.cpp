@@ -13,6 +13,7 @@
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/cameras/camera_smooth_look.h"
+#include "game/driving/damage/damage_controller.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/drag/drag_display.h"
@@ -98,6 +99,7 @@ void Heat::OnReady(Run& run) {
     display_->versus->SetVisibility(bool(setting_.place.flight));
     display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName);
     if (setting_.penalty > 0) WatchForProps();
+    run.Truck().damageController->RemoveDamage(50);  // no wheel comes off for what an earlier race did to it
 }
 
 void Heat::WatchForProps() {

@@ -14,6 +14,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
+#include "game/driving/livery/livery_icons.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -158,6 +159,13 @@ void UITruckInfo::HandOver(const Handler& handler) {
 // ---- The truck
 
 Task<> UITruckInfo::RenderTruckTexture() {
+    if (truckInfo_->chassis.empty()) {  // nobody here can build it, but its owner may have sent a picture
+        if (const Ref<Texture> picture = co_await ZOZizizaClient::LoadHdIcon(preview_->liveryId)) {
+            truckRawImage_->Set(doc::Picture(picture));
+            TrackUnwire([picture] { Destroy(picture.Get()); });
+        }
+        co_return;
+    }
     co_await TruckStudio::Prepare(*truckInfo_);
     studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_.has_value());
     if (!preview_) co_return;

@@ -6,6 +6,7 @@
 #include "engine/types/type.h"
 #include "game/editor/cameras/scene_editor_cameras.h"
 #include "game/editor/entities/markers.h"
+#include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/editor/viewport/grid.h"
@@ -99,6 +100,12 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
     shot.camera.SetClearing(ClearWith::Colour);
     shot.camera.SetBackground({0.2f, 0.2f, 0.2f, 1});
 
+    std::vector<BaseInspectableData*> styles;  // some props look other in a picture: glass would not be seen
+    for (const auto& object : objects)
+        if (object)
+            for (BaseInspectableData* style : object->GetAll<BaseInspectableData>(Where::Below)) styles.push_back(style);
+    for (BaseInspectableData* style : styles) style->OnBeforeGeneratePreviewTexture();
+
     std::map<SceneObject*, int> m_originalLayers;
     for (const auto& object : objects)
         if (object)
@@ -107,6 +114,7 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
     for (const auto& [object, layer] : m_originalLayers) object->SetLayer(ISOLATION_LAYER);
     pack.SetScreenshot(shot.Take());
     for (const auto& [object, layer] : m_originalLayers) object->SetLayer(layer);
+    for (BaseInspectableData* style : styles) style->ApplyPropertyChanges();
 }
 
 void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm) {

@@ -24,9 +24,7 @@ public:
 
     Lamps leftLights, rightLights;
 
-    void AddLightChangedDelegate(OnLightChanged);  // in place of all before
-    void AddMultipleLightChangedDelegate(OnLightChanged);
-    void RemoveLightChangedDelegate() { onLightChanged_.clear(); }
+    void AddLightChangedDelegate(OnLightChanged);  // in place of the one before
 
     void Stage(Side, Lights);  // lights that lamp and tells the handlers, unless the side is there already
     void PreStage(float delay);
@@ -47,7 +45,7 @@ protected:
     double startedStaging_ = 0;  // game time
 
 private:
-    std::vector<OnLightChanged> onLightChanged_;
+    OnLightChanged onLightChanged_;
     std::array<Lights, 2> stage_{Lights::None, Lights::None};
     std::optional<double> lastStageEntered_;
 };

@@ -7,9 +7,11 @@
 #include "engine/scene/transform.h"
 #include "game/driving/racingline/racing_line.h"
 
-// Four ways to throw the line ahead of a truck onto the ground, from an object of their own. Who is told no truck and no line
+// Two ways to throw the line ahead of a truck onto the ground, from an object of their own. Who is told no truck and no line
 // takes the player's, and the line that is nearest to him.
 namespace game {
+
+RacingLine* NearestRacingLine(engine::Vec3 from);  // by where it begins; nullptr: there is none
 
 class LineProjectorBase : public engine::Behaviour {
 public:
@@ -20,8 +22,6 @@ public:
     void Initialize(RacingLine* line, engine::Transform* target) { SetRacingLine(line), SetTarget(target); }
     void SetTarget(engine::Transform* target) { targetTransform_ = target, Forget(); }
     void SetRacingLine(RacingLine* line) { racingLine_ = line, Forget(); }
-    void TurnOn() { projector_->SetEnabled(true); }
-    void TurnOff() { projector_->SetEnabled(false); }
 
     void OnDestroy() override;
     static void Describe(engine::Type<LineProjectorBase>&);
@@ -43,24 +43,6 @@ protected:
     engine::Ref<engine::Projector> projector_;
     engine::Ref<engine::Material> projectorMaterial_;
     engine::Ref<engine::Texture> texture_;
-};
-
-// The first two leave their picture where it was drawn: it would slide off the line if it went along with the target.
-class RacingLineProjector final : public LineProjectorBase {
-public:
-    int textureResolution = 512;
-    float lineWidth = 2;  // metres to either side
-
-    RacingLineProjector() { projectorSize = 30, projectorHeight = 50; }
-
-    void OnAwake() override;
-    void OnUpdate() override;
-    static void Describe(engine::Type<RacingLineProjector>&);
-
-private:
-    void Forget() override { drawnAt_.reset(); }
-
-    std::optional<engine::Vec3> drawnAt_;
 };
 
 // Its picture holds distances to the line, worked out on a worker; the shader makes a smooth line of them.
@@ -96,14 +78,6 @@ public:
     void OnAwake() override;
     void OnUpdate() override;
     static void Describe(engine::Type<RacingLineSDFRenderer>&);
-};
-
-// A dark stripe that points the way of the target itself.
-class SimpleRacingLineProjector final : public LineProjectorBase {
-public:
-    void OnAwake() override;
-    void OnUpdate() override;
-    static void Describe(engine::Type<SimpleRacingLineProjector>&);
 };
 
 }  // namespace game

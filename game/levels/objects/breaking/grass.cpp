@@ -91,8 +91,6 @@ void Grass::Reset() {
     pendingPieces_.clear();
 }
 
-float Grass::PercentageCut() const { return blades_.empty() ? 0 : float(removedTriangleCount_) / float(blades_.size()); }
-
 // ---- What is seen
 
 void Grass::OnLateUpdate() {

@@ -10,8 +10,6 @@ using namespace game;
 
 namespace game {
 
-void EditorOnlyObject::OnAwake() { GetObject().SetActive(false); }
-
 void EditorOnlyRenderer::OnAwake() {
     Apply();
     RuntimeSceneEditor::onRuntimeEditorOpened.Add(this, &EditorOnlyRenderer::Apply);
@@ -25,7 +23,6 @@ void EditorOnlyRenderer::Show(bool shown) const {
     if (Renderer* renderer = Get<Renderer>()) renderer->SetEnabled(shown);
 }
 
-void EditorOnlyObject::Describe(Type<EditorOnlyObject>& t) { t.Name("EditorOnlyObject").Base<Behaviour>(); }
 void EditorOnlyRenderer::Describe(Type<EditorOnlyRenderer>& t) { t.Name("EditorOnlyRenderer").Base<Behaviour>(); }
 
 }  // namespace game

@@ -24,12 +24,13 @@ const TruckAsset* TruckOf(const BoardRow& row) {
 }
 
 void OnTruckIconClicked(const BoardRow& row) {
-    if (const TruckAsset* truck = TruckOf(row))
-        UITruckInfo::CreatePreview(*truck, {.displayName = truck->displayName,
-                                            .username = row.name,
-                                            .horsepower = row.horsepower,
-                                            .maxHorsepower = Database::FindTruckMaxHorsePower(truck),
-                                            .liveryId = row.liveryId});
+    const TruckAsset* const known = TruckOf(row);
+    const TruckAsset truck = known ? *known : TruckAsset{.displayName = "Unknown Truck"};  // of a later version
+    UITruckInfo::CreatePreview(truck, {.displayName = truck.displayName,
+                                       .username = row.name,
+                                       .horsepower = row.horsepower,
+                                       .maxHorsepower = known ? Database::FindTruckMaxHorsePower(known) : row.horsepower,
+                                       .liveryId = row.liveryId});
 }
 
 }  // namespace
