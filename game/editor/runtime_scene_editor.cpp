@@ -60,6 +60,10 @@ SceneEditorCameras* RuntimeSceneEditor::Camera() const { return camera_.Get(); }
 void RuntimeSceneEditor::HideMenus() { _instance->onHideMenus.Raise(); }
 void RuntimeSceneEditor::ShowMenus() { _instance->onShowMenus.Raise(); }
 
+void RuntimeSceneEditor::AddClosedCallback(std::function<void(RuntimeSceneEditor&)> callback) {
+    if (callback) onClosing_.Add(std::move(callback)).Forget();
+}
+
 void RuntimeSceneEditor::Describe(Type<RuntimeSceneEditor>& t) {
     t.Name("VYRGames.RuntimeEditor.RuntimeSceneEditor").Base<Behaviour>();
     t.Field("_camera", &RuntimeSceneEditor::camera_);

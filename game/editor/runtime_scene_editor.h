@@ -23,6 +23,7 @@ public:
     static void ShowMenus();
 
     SceneEditorCameras* Camera() const;
+    void AddClosedCallback(std::function<void(RuntimeSceneEditor&)>);
 
     static inline constinit engine::Event<> onRuntimeEditorOpened, onRuntimeEditorClosed;
     engine::WiredEvent<> onHideMenus, onShowMenus;

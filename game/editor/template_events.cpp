@@ -8,6 +8,20 @@ using namespace engine;
 
 namespace game {
 
+void PlayModeEvents::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &PlayModeEvents::Relay); }
+
+void PlayModeEvents::Relay(bool playing) {
+    onStateChanged.Raise(playing);
+    (playing ? onPlayStart : onPlayEnd).Raise();
+}
+
+void PlayModeEvents::Describe(Type<PlayModeEvents>& t) {
+    t.Name("VYRGames.RuntimeEditor.PlayModeEvents").Base<Behaviour>();
+    t.Field("m_onStateChanged", &PlayModeEvents::onStateChanged);
+    t.Field("m_onPlayStart", &PlayModeEvents::onPlayStart);
+    t.Field("m_onPlayEnd", &PlayModeEvents::onPlayEnd);
+}
+
 void SelectionEvents::OnAwake() {
     first_ = Selection::FirstSelected();
     initialSelectionEvents.Raise();

@@ -7,6 +7,18 @@
 // Components that let templates follow the editor and call it, without code of their own.
 namespace game {
 
+class PlayModeEvents final : public engine::Behaviour {
+public:
+    engine::WiredEvent<bool> onStateChanged;
+    engine::WiredEvent<> onPlayStart, onPlayEnd;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PlayModeEvents>&);
+
+private:
+    void Relay(bool playing);
+};
+
 class SelectionEvents final : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onHasSelectionChange;

@@ -94,6 +94,10 @@ const Song* Jukebox::Current() const { return const_cast<Jukebox*>(this)->Curren
 
 std::string Jukebox::CurrentSong() const { return Current() ? Current()->Text() : ""; }
 
+std::string Jukebox::CurrentPlaylist() const {
+    return std::size_t(currentPlaylist) < playlists.size() ? playlists[std::size_t(currentPlaylist)].name : "";
+}
+
 JukeBoxArgs Jukebox::Playing() const {
     const Song* song = Current();
     return {song ? song->title : "", song ? song->artist : "", source_->Clip()->Length()};

@@ -77,6 +77,7 @@ public:
     void SetPlaylist(int index);
     void SetPlaylist(std::string_view name);  // in any letter case
     std::string CurrentSong() const;
+    std::string CurrentPlaylist() const;
 
     engine::Task<void> LoadSongFromURL(std::string path, bool autoStart, int listPlace);  // a file of this machine
 

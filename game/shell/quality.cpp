@@ -72,8 +72,7 @@ void ApplyShadows(ShadowQuality quality) {
 void ApplyResolution(float value) {
     const double fullWidth = DefaultWidth(), fullHeight = DefaultHeight();
     const double lowest = 0.25 * fullHeight, highest = 1.25 * fullHeight;
-    const double height =
-        std::ceil(std::min({std::lerp(lowest, highest, double(Clamp01(value))), fullHeight, double(MaxScreenHeight())}));
+    const double height = std::ceil(std::min(std::lerp(lowest, highest, double(Clamp01(value))), fullHeight));
     const double width = std::ceil(fullWidth * height / fullHeight);
     Screen::SetResolution(int(width), int(height));
     Log::Info(fmt::format("New Set Resolution -> {}x{} (aspect: {:.3f}) = {} | default = {}x{} | {}x{}", width, height,

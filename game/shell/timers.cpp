@@ -23,6 +23,7 @@ void UITimer::Describe(Type<UITimer>& t) { t.Name("UITimer").Base<Menu>(); }
 // ---- What is left
 
 double UITimerCountDown::Now() const { return useRealTime_ ? Time::Real() : Time::Now(); }
+int UITimerCountDown::ElapsedTime() const { return RoundToInt(float(Time::Now() - startedTime)); }
 
 void UITimerCountDown::OnAwake() {
     UITimer::OnAwake();

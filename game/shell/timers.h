@@ -59,7 +59,8 @@ public:
     int TargetTime() const { return targetTime_; }    // seconds
     int CurrentTime() const { return currentTime_; }  // whole seconds left, rounded up; -1 at the end
     float CurrentTimeFloat() const { return currentTimeFloat_; }
-    double startedTime = 0;  // moved on by each pause
+    int ElapsedTime() const;  // of game time
+    double startedTime = 0;   // moved on by each pause
 
     void OnAwake() override;
     void OnLateUpdate() override;

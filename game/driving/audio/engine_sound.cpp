@@ -35,6 +35,12 @@ void EngineSound::LoadAudioSources() {
     }
 }
 
+void EngineSound::UpdateController() {
+    if (!carController || !carController->drivetrain) return;
+    rpmInput = Clamp01(carController->drivetrain->rpm / carController->drivetrain->maxRPM);
+    throttleInput = carController->pedals.throttle;
+}
+
 void EngineSound::OnUpdate() {
     rpmInput = throttleInput = std::clamp(std::abs(PlayerActions::upDown.Value()), kIdle, 1.f);
     const bool full = rpmInput == 1, loaded = full || rpmInput >= rpm / loadScale;

@@ -29,6 +29,8 @@ public:
 
     float rpmInput = 0, throttleInput = 0, rpm = 0.1f;
 
+    void UpdateController();  // takes the first two from the truck, until the next frame
+
     void OnAwake() override { LoadAudioSources(); }
     void OnUpdate() override;
 

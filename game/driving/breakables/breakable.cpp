@@ -152,6 +152,19 @@ void BowlingPin::OnCollisionEnter(const Collision& collision) {
         collision.points, [&](const ContactPoint& contact) { return Angle(contact.normal, GetTransform().Up()) > 25; });
 }
 
+void BowlingPin::ResetPin() {
+    Body& body = *Get<Body>();
+    body.SetVelocity({});
+    body.SetSpin({});
+    body.SetKinematic(true);
+    GetTransform().SetPose(originalPosition, originalRotation);
+    GetObject().SetActive(true);
+    knockedDown = counted = false;
+    Call(&BowlingPin::LetGo, 0.01);
+}
+
+void BowlingPin::LetGo() { Get<Body>()->SetKinematic(false); }
+
 void BowlingPin::Describe(Type<BowlingPin>& t) {
     t.Name("BowlingPin").Base<Behaviour>();
     t.Field("originalPosition", &BowlingPin::originalPosition);

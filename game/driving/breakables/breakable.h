@@ -83,11 +83,14 @@ public:
     bool knockedDown = false;
     bool counted = false;  // its fall has been scored
 
+    void ResetPin();
+
     void OnCollisionEnter(const engine::Collision&) override;
 
     static void Describe(engine::Type<BowlingPin>&);
 
 private:
+    void LetGo();
 };
 
 }  // namespace game

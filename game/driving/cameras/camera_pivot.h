@@ -10,4 +10,10 @@ public:
     static void Describe(engine::Type<CameraPivot>&);
 };
 
+// The same in the main menu, for the view of a championship.
+class CameraPivotChampionship final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<CameraPivotChampionship>&);
+};
+
 }  // namespace game

@@ -174,10 +174,22 @@ void CameraRotate::ChangeMode(CameraRotateState state, TruckUpgrade* part) {
     else ChangeTargetMode(false, shown, own.x, own.y, defaultDistance, false);
 }
 
+void CameraRotate::ChangeInputDirection(float direction) {
+    if (direction != 0) inputDirection = direction;
+}
+
 Task<> CameraRotate::Stop() {
     xFriction = yFriction = 0;
     co_await GameSeconds(1.5, Life());
     stopped_ = true;
+}
+
+Task<> CameraRotate::LerpToTarget(float toX, float toY) {
+    while (std::abs(x - toX) > 0.1f && std::abs(y - toY) > 0.05f) {
+        x = Lerp(x, toX, 5 * Time::Delta());
+        y = Lerp(y, toY, 5 * Time::Delta());
+        co_await NextFrame(Life());
+    }
 }
 
 void CameraRotate::Describe(Type<CameraRotate>& t) {

@@ -36,7 +36,9 @@ public:
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
     void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: close to this part
     CameraRotateState State() const { return cameraState_; }
+    void ChangeInputDirection(float direction);
     engine::Task<> Stop();  // for good, after 1.5 s
+    engine::Task<> LerpToTarget(float x, float y);
 
     void OnStart() override;
     void OnLateUpdate() override;

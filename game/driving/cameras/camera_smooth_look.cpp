@@ -8,6 +8,22 @@ using namespace engine;
 
 namespace game {
 
+void CameraSmoothLook::OnStart() {
+    if (Body* body = Get<Body>()) body->SetFrozen(body->Frozen() | Freeze::Turns);
+}
+
+void CameraSmoothLook::OnLateUpdate() {
+    if (!target) return;
+    const Quat wanted = Quat::Look(target->Position() - GetTransform().Position());
+    GetTransform().SetRotation(smooth ? Slerp(GetTransform().Rotation(), wanted, Time::Delta() * damping) : wanted);
+}
+
+void CameraSmoothLook::Describe(Type<CameraSmoothLook>& t) {
+    t.Name("CameraSmoothLook").Base<CameraBase>();
+    t.Field("damping", &CameraSmoothLook::damping);
+    t.Field("smooth", &CameraSmoothLook::smooth);
+}
+
 void CameraSmoothLookFrame::OnUpdate() {
     if (!lookAtTarget || !target || !trackRigidbody) return;
     const float seconds = Time::Delta();

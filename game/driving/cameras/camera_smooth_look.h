@@ -4,6 +4,18 @@
 
 namespace game {
 
+// Stands still and turns after its target.
+class CameraSmoothLook final : public CameraBase {
+public:
+    float damping = 6;
+    bool smooth = true;  // false: never lags behind
+
+    void OnStart() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<CameraSmoothLook>&);
+};
+
 // Keeps its target between itself and what it looks at, and falls back when that goes fast.
 class CameraSmoothLookFrame final : public CameraBase {
 public:

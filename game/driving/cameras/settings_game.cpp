@@ -157,5 +157,8 @@ Transform& SettingsGame::GetTruckCameraPivot(TruckRoot& truck, std::string_view 
 }
 
 void CameraPivot::Describe(Type<CameraPivot>& t) { t.Name("CameraPivot").Base<Behaviour>(); }
+void CameraPivotChampionship::Describe(Type<CameraPivotChampionship>& t) {
+    t.Name("CameraPivotChampionship").Base<Behaviour>();
+}
 
 }  // namespace game

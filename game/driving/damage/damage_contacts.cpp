@@ -89,6 +89,12 @@ void DamageTrigger::TurnOffSpark() {
     if (spark) spark->Settings().emits = false;
 }
 
+float DamageTrigger::ClosestDistance(Vec3 position, const Mesh& mesh, const Transform& place) {
+    float nearest = kInfinity;
+    for (const Vec3 corner : mesh.Data().points) nearest = std::min(nearest, Distance(position, place.PointToWorld(corner)));
+    return nearest;
+}
+
 void DamageTrigger::Describe(Type<DamageTrigger>& t) {
     t.Name("DamageTrigger").Base<Behaviour>();
     t.Field("spark", &DamageTrigger::spark);

@@ -64,7 +64,8 @@ public:
     engine::Ref<DamageSound> damageSound;
     bool onGround = false;  // it touches something
 
-    void CollisionEnter(const engine::Collision&);  // the sparks alone
+    void CollisionEnter(const engine::Collision&);                                                       // the sparks alone
+    static float ClosestDistance(engine::Vec3 position, const engine::Mesh&, const engine::Transform&);  // to a corner
 
     void OnTriggerEnter(engine::Collider&) override;
     void OnCollisionEnter(const engine::Collision&) override;

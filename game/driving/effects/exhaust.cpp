@@ -85,6 +85,7 @@ float ExhaustSmoke::RevBurstEnvelope(float rate) {
     return left * left;
 }
 
+void ExhaustSmoke::SetTruckEngine(TruckEngine* feeding) { truckEngine_ = feeding; }
 void ExhaustSmoke::SetDamageSmoke(float severity) { damageSmoke_ = Clamp01(severity); }
 
 void ExhaustSmoke::EmitBoost(float rate, float duration) {
@@ -109,6 +110,12 @@ void ExhaustSmoke::EmitSmoke() const {
 }
 void ExhaustSmoke::StopSmoke() const {
     Each(smokeParticleSystems, [](ParticleSystem& system) { system.Stop(Living::Stay); });
+}
+void ExhaustSmoke::SetEmissionRate(float throttle) const {
+    Each(smokeParticleSystems, [&](ParticleSystem& system) { system.Settings().rate = Clamp01(throttle); });
+}
+void ExhaustSmoke::EmitBurst(int count) const {
+    Each(smokeParticleSystems, [&](ParticleSystem& system) { system.Emit(count); });
 }
 
 Transform& ExhaustSmoke::SmokeOrigin() const {

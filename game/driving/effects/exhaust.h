@@ -27,12 +27,15 @@ public:
     bool revBurstOnly = false;
     float revBurstThreshold = 0.2f, revBurstDuration = 1.2f;
 
+    void SetTruckEngine(TruckEngine*);  // none: the one above
     void SetDamageSmoke(float severity);
     void EmitBoost(float rate, float duration);  // whatever the engine does
     void SetSmokeColor(engine::Colour);
     void SetEmitting(bool);
     void EmitSmoke() const;
     void StopSmoke() const;  // what is in the air lives on
+    void SetEmissionRate(float throttle) const;
+    void EmitBurst(int count) const;
     engine::Transform& SmokeOrigin() const;
 
     void OnAwake() override;

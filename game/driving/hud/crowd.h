@@ -28,6 +28,8 @@ public:
     static void Applause(CrowdExcitement, float seconds);  // refused for 20 s after the last one began
     static void Stop();                                    // fades the sound out
 
+    bool Applauding() const { return applauding_; }
+
     void OnAwake() override;
     void OnStart() override;
     void OnUpdate() override;

@@ -142,7 +142,7 @@ void UIButtonDrive::InitialiseArrow(SceneObject& view, Vec3 target) {
     forwardObject_ = &view;
     flatPointPosition_ = target;
     pointArrow_ = true;
-    ShowArrow(false);
+    ShowArrow(arrowAlwaysOn_);
 }
 void UIButtonDrive::DeinitialiseArrow() {
     pointArrow_ = false;
@@ -150,6 +150,10 @@ void UIButtonDrive::DeinitialiseArrow() {
 }
 void UIButtonDrive::ChangeForwardObject(SceneObject& view) {
     if (pointArrow_) forwardObject_ = &view;
+}
+void UIButtonDrive::SetArrowAlwaysOn() {
+    arrowAlwaysOn_ = true;
+    if (pointArrow_) ShowArrow(true);
 }
 void UIButtonDrive::ShowArrow(bool show) {
     arrowShown_ = show;
@@ -164,13 +168,15 @@ void UIButtonDrive::UpdateArrow() {
     if (Length(ahead) < kNothing || Length(there) < kNothing) return;
     const float agreement = Dot(Normalise(ahead), Normalise(there));  // the cosine of the angle between them
     const double now = Time::Now();
-    if (agreement <= 0.8f && !arrowShown_ && now - rightDirection_ > 1) {
-        ShowArrow(true);
-        wrongDirection_ = now;
-    } else if (agreement >= 0.95f && arrowShown_ && now - wrongDirection_ > 4) {
-        ShowArrow(false);
-    } else if (agreement > 0.8f) {
-        rightDirection_ = now;
+    if (!arrowAlwaysOn_) {
+        if (agreement <= 0.8f && !arrowShown_ && now - rightDirection_ > 1) {
+            ShowArrow(true);
+            wrongDirection_ = now;
+        } else if (agreement >= 0.95f && arrowShown_ && now - wrongDirection_ > 4) {
+            ShowArrow(false);
+        } else if (agreement > 0.8f) {
+            rightDirection_ = now;
+        }
     }
     const auto heading = [](Vec3 v) { return std::atan2(v.x, v.z) / kRadians; };
     hud_->SetArrowBearing(DeltaAngle(heading(ahead), heading(there)));

@@ -29,6 +29,7 @@ public:
     UIButtonDriveHud& Hud() const { return *hud_; }  // its pads, joysticks, buttons and events
 
     void ShowOnly(DriveControl);  // of pads and joysticks, those that the input modes want
+    void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     void SetScreenshot(std::function<void()> handler);  // in place of the last one
 
@@ -40,6 +41,7 @@ public:
     void DeinitialiseArrow();
     void ArrowPosition(engine::Vec3 target) { flatPointPosition_ = target; }
     void ChangeForwardObject(engine::SceneObject& view);
+    void SetArrowAlwaysOn();
 
     void SetVisibility(bool) override;
     void OnPause() override { hud_->SetPaused(true); }
@@ -75,7 +77,7 @@ private:
     engine::Ref<engine::SceneObject> forwardObject_;
     engine::Vec3 flatPointPosition_;
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
-    bool pointArrow_ = false, arrowShown_ = false;
+    bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = false;
     bool respawnHelper_ = false;  // the respawn button calls for attention
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;

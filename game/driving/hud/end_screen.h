@@ -64,6 +64,7 @@ public:
     void OnRewardAd();
     void ShowContinue();
     int SponsorMoney() const { return sponsorMoney_; }
+    int WinningsMoney() const { return winningsMoney_; }
 
     void OnAwake() override;
     void OnEnable() override;

@@ -26,6 +26,10 @@ void UIProgress::SetMessage(std::string_view text) {
     if (instance_) instance_->message->Set(text);
 }
 
+void UITrophyOld::Set(int val) {
+    for (int each = 0; const auto& trophy : trophies) trophy->Hide(each++ != val);
+}
+
 UICameraOrtho& UICameraOrtho::Instance() { return FindOrCreate<UICameraOrtho>("UICameraOrtho"); }
 
 // ---- What templates set
@@ -51,6 +55,17 @@ void UIPointToPoint::Describe(Type<UIPointToPoint>& t) {
 void UILocked::Describe(Type<UILocked>& t) {
     t.Name("UILocked").Base<Menu>();
     t.Field("message", &UILocked::message);
+}
+
+void UIMultiScores::Describe(Type<UIMultiScores>& t) {
+    t.Name("UIMultiScores").Base<Menu>();
+    t.Field("scores", &UIMultiScores::scores);
+    t.Field("practiseLeavers", &UIMultiScores::practiseLeavers);
+}
+
+void UITrophyOld::Describe(Type<UITrophyOld>& t) {
+    t.Name("UITrophyOld").Base<Behaviour>();
+    t.Field("trophies", &UITrophyOld::trophies);
 }
 
 void UIScreenButton::Describe(Type<UIScreenButton>& t) {

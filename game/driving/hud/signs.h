@@ -52,6 +52,25 @@ public:
     static void Describe(engine::Type<UILocked>&);
 };
 
+class UIMultiScores final : public Menu {
+public:
+    std::vector<engine::Ref<engine::ui::sprite::Label>> scores;
+    engine::Ref<engine::ui::sprite::Label> practiseLeavers;
+
+    static void Describe(engine::Type<UIMultiScores>&);
+};
+
+// A trophy in a sprite menu.
+class UITrophyOld final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::ui::sprite::Part>> trophies;
+
+    void Set(int val);  // shows that one; none, if there is no such
+    void Hide() { Set(-1); }
+
+    static void Describe(engine::Type<UITrophyOld>&);
+};
+
 // "ui_screen_button": takes a tap anywhere.
 class UIScreenButton final : public Menu {
 public:

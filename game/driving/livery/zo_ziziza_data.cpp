@@ -98,6 +98,10 @@ Task<> ZOZizizaData::BackfillRecordKtx2Url() {
 
 // ---- Signals
 
+bool ZOZizizaData::LiveryTextureApplied(std::string_view forEventId) const {
+    return cachedTexture_ && !forEventId.empty() && forEventId == eventObjectId;
+}
+
 void ZOZizizaData::SignalDataLoaded() { dataLoaded_ = true, dataLoadedSignal_.TrySet(); }
 void ZOZizizaData::SignalLiveryReady() { liveryReady_ = true, readySignal_.TrySet(); }
 

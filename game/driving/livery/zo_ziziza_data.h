@@ -70,6 +70,8 @@ public:
     unsigned LiveryMipLevel = 0;  // the finest that is loaded
 
     Texture* CachedTexture() const { return cachedTexture_.Get(); }  // nullptr: none is shown
+    bool HasLoadedLivery() const { return bool(cachedTexture_); }
+    bool LiveryTextureApplied(std::string_view forEventId) const;
 
     // Throws what went wrong, and Cancelled when something else was wanted meanwhile: then it wears what it wore before.
     // Saves the truck.

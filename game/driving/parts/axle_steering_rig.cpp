@@ -23,6 +23,19 @@ void AxleSteeringRig::OnAwake() {
     }
 }
 
+void AxleSteeringRig::WireWheels(Wheel* left, Wheel* right) {
+    leftWheel = left;
+    rightWheel = right;
+    if (!left || !right) return;
+    for (SteeredPart& part : parts) {
+        if (!part.target) continue;
+        const auto away = [&](const Wheel* wheel) {
+            return Distance(part.target->Position(), wheel->GetTransform().Position());
+        };
+        part.side = away(right) < away(left) ? SteerSide::Right : SteerSide::Left;
+    }
+}
+
 Transform* AxleSteeringRig::RearAxle(const Transform& truck) {
     const auto rigs = truck.GetAll<AxleSteeringRig>(Where::Below);
     const auto last = std::ranges::min_element(

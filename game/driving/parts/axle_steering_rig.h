@@ -51,7 +51,8 @@ public:
     std::vector<SteeredPart> parts;
     float followSpeed = 540;  // degrees a second; 0: at once
 
-    void SetWidth(float multiplier);  // of the width at rest
+    void WireWheels(Wheel* left, Wheel* right);  // each part follows the nearer one
+    void SetWidth(float multiplier);             // of the width at rest
     static engine::Transform* RearAxle(const engine::Transform& truck);
 
     void OnAwake() override;

@@ -1,8 +1,11 @@
 #include "game/driving/parts/fittings.h"
 
+#include <string>
+
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/render/material.h"
+#include "engine/render/projector.h"
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
 #include "engine/scene/scene_object.h"
@@ -92,5 +95,29 @@ void AntennaSpring::Describe(Type<AntennaSpring>& t) {
 }
 
 // ---- Shadow and horn
+
+void TruckShadow::Initialise(bool player) {
+    if (projector) projector->thrown = player ? playerMaterial : competitorMaterial;
+    UpdateShadow(true, true, true, true);
+}
+
+void TruckShadow::UpdateShadow(bool FL, bool FR, bool BL, bool BR) {
+    static const Property _ShadowTex{"_ShadowTex"};
+    if (!projector || !projector->thrown) return;
+    const std::string name = std::string(FL ? "FL" : "") + (FR ? "FR" : "") + (BL ? "BL" : "") + (BR ? "BR" : "");
+    for (const Ref<Texture>& shadow : shadows)
+        if (const Texture* picture = shadow.Get(); picture && picture->Name() == name)
+            projector->thrown->Set(_ShadowTex, picture);
+}
+
+void TruckShadow::Describe(Type<TruckShadow>& t) {
+    t.Name("TruckShadow").Base<Behaviour>();
+    t.Field("shadows", &TruckShadow::shadows);
+    t.Field("projector", &TruckShadow::projector);
+    t.Field("playerMaterial", &TruckShadow::playerMaterial);
+    t.Field("competitorMaterial", &TruckShadow::competitorMaterial);
+}
+
+void TruckHornAction::Describe(Type<TruckHornAction>& t) { t.Name("TruckHornAction").Base<Behaviour>(); }
 
 }  // namespace game

@@ -52,4 +52,23 @@ private:
     engine::Ref<engine::Body> springRB_;
 };
 
+// A painted shadow that is thrown on the ground below the truck.
+class TruckShadow final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::Texture>> shadows;  // named by the wheels they show: "FLFRBLBR"
+    engine::Ref<engine::Projector> projector;
+    engine::Ref<engine::Material> playerMaterial, competitorMaterial;
+
+    void Initialise(bool player);
+    void UpdateShadow(bool FL, bool FR, bool BL, bool BR);
+
+    static void Describe(engine::Type<TruckShadow>&);
+};
+
+// Marks where a truck's horn is. It makes no sound.
+class TruckHornAction final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<TruckHornAction>&);
+};
+
 }  // namespace game

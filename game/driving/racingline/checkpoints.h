@@ -14,6 +14,7 @@ bool IsInGate(const TrackNode&, const engine::Collider& truck);
 // The referee of one truck on one line. Gates count strictly in their order; it writes their times into the line's nodes.
 class CheckpointBehaviour final : public engine::Behaviour {
 public:
+    void EnableAll(bool enabled) { SetEnabled(enabled); }
     void Destroy();  // it counts nothing from now on
     static void DestroyAll();
 

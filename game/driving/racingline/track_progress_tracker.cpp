@@ -35,4 +35,15 @@ float TrackProgressTracker::ValidateProgressAgainstCheckpoints(float proposedPro
                  : proposedProgress;
 }
 
+float TrackProgressTracker::GetAccurateDistanceToFinish(Vec3 position) const {
+    return distanceFromFinish - Dot(position - state.closestPoint, state.direction);
+}
+
+void TrackProgressTracker::ResetProgress() {
+    currentProgress = previousProgress = currentProgressUnrestricted;
+    maxProgress = std::max(maxProgress, currentProgress);
+}
+
+void TrackProgressTracker::LapReset() { currentProgress = previousProgress = currentProgressUnrestricted = maxProgress = 0; }
+
 }  // namespace game

@@ -17,6 +17,10 @@ public:
     float distanceFromFinish = 0;
     Paths::Path::PathResult state;  // where it is beside the line, also while its progress waits
 
+    float GetAccurateDistanceToFinish(Vec3 position) const;
+    void ResetProgress();  // to where it is, gates or not
+    void LapReset();
+
 private:
     float ValidateProgressAgainstCheckpoints(float proposedProgress) const;
 

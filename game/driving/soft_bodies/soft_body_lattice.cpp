@@ -66,6 +66,8 @@ float SoftBodyLattice::PlaceNodes(std::span<const Vec3> cloud) {
     return Length(grid.CellSize());
 }
 
+int SoftBodyLattice::PinnedCount() const { return int(std::ranges::count(nodes_, 0.f, &Node::invMass)); }
+
 void SoftBodyLattice::Reset() {
     for (Node& node : nodes_) node = {node.rest, node.rest, node.rest, node.rest, node.rest, {}, node.invMass};
     for (Beam& beam : beams_) beam = {beam.a, beam.b, beam.rest0, beam.rest0, beam.compliance};
@@ -214,6 +216,13 @@ bool SoftBodyLattice::TakeShape(Span shape) {
 
 void SoftBodyLattice::MarkColliderPose() {
     for (Node& node : nodes_) node.reference = node.cur;
+}
+
+Vec3 SoftBodyLattice::SurfaceOffset(Vec3 point) const {
+    Vec3 offset;
+    if (Built())
+        for (const auto [node, share] : Weights(point)) offset += (nodes_[node].cur - nodes_[node].reference) * share;
+    return offset;
 }
 
 // ---- Skins

@@ -38,6 +38,7 @@ public:
     bool Build(std::span<const Vec3> cloud, const Tuning&);  // false: too few corners, or too close together
     bool Built() const { return !nodes_.empty(); }
     int NodeCount() const { return int(nodes_.size()); }
+    int PinnedCount() const;
     void Reset();
 
     // Gives a handle; -1 if there is nothing to bind. With a scale of 0 it stays at rest, with 1 it follows fully.
@@ -53,6 +54,7 @@ public:
     bool TakeShape(engine::Span);  // at rest. False, and no change: it is that of another
 
     void MarkColliderPose();
+    Vec3 SurfaceOffset(Vec3 point) const;  // since that mark
 
 private:
     struct Node {

@@ -123,6 +123,11 @@ void SoftCrushBody::Crush(Vec3 point, Vec3 impulse) {
     folded_ = awake_ = Built();
 }
 
+void SoftCrushBody::CrushAndShove(Vec3 point, Vec3 impulse) {
+    Crush(point, impulse);
+    if (Simulated()) body_->AddForceAt(impulse, point, Push::Impulse);
+}
+
 // At once, since game time may stand still. It stays asleep, or its own weight would fold it.
 void SoftCrushBody::ResetCrush() {
     if (!Built()) return;
@@ -170,6 +175,14 @@ void SoftCrushBody::RebuildColliders() {
 // ---- For wheels
 
 float SoftCrushBody::LocalCrush(Vec3 point) const { return lattice_.Crush01(GetTransform().PointToLocal(point)); }
+
+float SoftCrushBody::SupportForce(Vec3 point) const {
+    return Built() ? Lerp(yieldForce, rigidForce, LocalCrush(point)) : rigidForce;
+}
+
+Vec3 SoftCrushBody::SurfaceOffsetWorld(Vec3 point) const {
+    return GetTransform().VectorToWorld(lattice_.SurfaceOffset(GetTransform().PointToLocal(point)));
+}
 
 const SurfaceData& SoftCrushBody::GetSurfaceData(Vec3 point) const {
     if (!surfaceData_) surfaceData_ = SurfaceLibrary::Get(surface);

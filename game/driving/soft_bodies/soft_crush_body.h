@@ -45,6 +45,7 @@ public:
     static SoftCrushBody* TryGet(const engine::Collider&);  // the one that folds this collider
 
     void Crush(Vec3 point, Vec3 impulse);
+    void CrushAndShove(Vec3 point, Vec3 impulse);
     void ResetCrush();
     bool Folding() const { return awake_; }
     bool Folded() const { return folded_; }  // since it was whole
@@ -52,7 +53,9 @@ public:
     engine::Bytes Shape() const { return lattice_.Shape(); }  // for other players
     bool TakeShape(engine::Span);                             // false: it is that of another thing
 
-    float LocalCrush(Vec3 point) const;                            // 0 to 1
+    float LocalCrush(Vec3 point) const;  // 0 to 1
+    float SupportForce(Vec3 point) const;
+    Vec3 SurfaceOffsetWorld(Vec3 point) const;                     // how far what is shown is ahead of the colliders
     const SurfaceData& GetSurfaceData(Vec3 point) const override;  // good until the next call
 
     void OnStart() override;

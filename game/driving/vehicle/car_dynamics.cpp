@@ -146,6 +146,23 @@ void CarDynamics::SetTires(const std::string& name) {
     for (const Ref<Wheel>& wheel : allWheels) wheel->grip->LoadTiresData(name);
 }
 
+void CarDynamics::SetBrakes() {
+    frontRearBrakeBalance = Clamp01(frontRearBrakeBalance);
+    const auto set = [&](const std::vector<Ref<Wheel>>& group, float share) {
+        for (const Ref<Wheel>& wheel : group) wheel->brakeFrictionTorque = 2 * std::min(share, 0.5f) * brakeFrictionTorque;
+    };
+    set(frontWheels, frontRearBrakeBalance);
+    set(rearWheels, 1 - frontRearBrakeBalance);
+    set(otherWheels, 1 - frontRearBrakeBalance);
+}
+
+float CarDynamics::LateralSlip() const {
+    float most = 0;
+    for (const Ref<Wheel>& wheel : allWheels)
+        if (most < std::abs(wheel->lateralSlip)) most = wheel->lateralSlip;
+    return most;
+}
+
 void CarDynamics::OnPhysics() {
     if (!started_) return;
     const auto bar = [](const std::vector<Ref<Wheel>>& axle, float rate) {

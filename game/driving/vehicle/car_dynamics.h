@@ -49,6 +49,8 @@ public:
     void LoadSetUp(const std::string& name);  // an unknown name leaves all values
     void SetCarParams();                      // hands them to the wheels
     void SetTires(const std::string& name);
+    void SetBrakes();
+    float LateralSlip() const;  // of the wheel that slips most, with its sign
 
     void OnPhysics() override;
 

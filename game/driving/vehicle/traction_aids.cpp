@@ -1,4 +1,7 @@
+#include <algorithm>
+#include <cmath>
 
+#include "engine/physics/body.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/tyre_grip.h"
@@ -7,6 +10,37 @@
 using namespace engine;
 
 namespace game {
+
+// Lets go of the brake of a wheel that locks.
+void TractionAids::DoABS() {
+    for (const Ref<Wheel>& wheel : truck_.allWheels) {
+        absTriggered = -wheel->longitudinalSlip >= absThreshold + 1;
+        wheel->brake = absTriggered ? 0 : truck_.brake;
+    }
+}
+
+// Takes throttle away by the first wheel that spins.
+void TractionAids::DoTCS() {
+    for (const Ref<Wheel>& wheel : truck_.allWheels) {
+        const float excess =
+            bothDirections ? std::max(wheel->longitudinalSlip, std::abs(wheel->lateralSlip)) : wheel->longitudinalSlip;
+        tcsTriggered = excess >= tcsThreshold + 1;
+        if (!tcsTriggered) continue;
+        truck_.throttle -= excess;
+        return;
+    }
+}
+
+// Brakes the front wheel on the side that the truck slides to.
+void TractionAids::DoESP() {
+    const Transform& place = truck_.GetTransform();
+    const Vec3 way = Normalise(truck_.back->Velocity() - place.Up() * Dot(truck_.back->Velocity(), place.Up()));
+    const float slide = std::asin(std::clamp(Dot(place.Up(), Cross(place.Forward(), way)), -1.f, 1.f));
+    espTriggered = truck_.fVelo >= 1 && std::abs(slide) > 0.1f;
+    if (!espTriggered) return;
+    Wheel& wheel = *truck_.allWheels[slide < 0 ? 0 : 1];
+    wheel.brake = Clamp01(wheel.brake + std::abs(slide) * espStrength);
+}
 
 void TractionAids::SetTractionControl(bool enabled) {
     tractionControlEnabled_ = enabled;

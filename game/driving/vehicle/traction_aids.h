@@ -4,14 +4,21 @@ namespace game {
 
 class TruckRoot;
 
-// The traction control of a truck's wheels, and what its preset says of aids.
+// Aids for whoever wants them. A truck drives without: its wheels have a traction control of their own.
 class TractionAids {
 public:
     explicit TractionAids(TruckRoot& truck) : truck_(truck) {}
 
-    bool steerAssistance = true, tcs = true, esp = true;
+    bool steerAssistance = true, tcs = true, esp = true, bothDirections = true;
+    float absThreshold = 0, tcsThreshold = 0, espStrength = 2;  // the first two: slip beyond that of the best grip
+    bool absTriggered = false, tcsTriggered = false, espTriggered = false;
+    void DoABS();
+    void DoTCS();
+    void DoESP();
 
+    // That of the wheels.
     void SetTractionControl(bool enabled);
+    void ToggleTractionControl() { SetTractionControl(!tractionControlEnabled_); }
     bool GetTractionControl() const { return tractionControlEnabled_; }
 
 private:

@@ -49,6 +49,13 @@ void TruckCameras::NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtG
     ChangeCamera(currentCamera_.Value(), true);
 }
 
+void TruckCameras::PreviousCamera(bool skipLookAtIndividualCameras) {
+    currentCamera_.Previous();
+    if (skipLookAtIndividualCameras) SkipCameras<CameraLookAt>(&lint::Previous);
+    else SkipCameras<CameraLookAtGroup>(&lint::Previous);
+    ChangeCamera(currentCamera_.Value(), true);
+}
+
 void TruckCameras::NextCameraScreenshot() {
     currentCamera_.Next();
     SkipCameras<CameraFollow>(&lint::Next);

@@ -15,7 +15,8 @@ public:
     void ChangeCamera(int index, bool playerChanged);  // what he changes himself is kept for the next run
     void ChangePreferredCamera();                      // to the one of the last run
     void NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera);
-    void NextCameraScreenshot();  // none that follows
+    void PreviousCamera(bool skipLookAtIndividualCameras);  // false: skips groups instead
+    void NextCameraScreenshot();                            // none that follows
 
 private:
     template <class Kind> void SkipCameras(int (lint::*step)());

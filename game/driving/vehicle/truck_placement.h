@@ -25,6 +25,7 @@ public:
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
 
     void SettleOnSprings();
+    void CancelGroundSeat() { groundSeat_.Stop(); }
     void ApplyStaticShockSag();
     float TyreSink() const;  // metres, under its own weight
 

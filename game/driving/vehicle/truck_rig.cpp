@@ -69,7 +69,13 @@ bool TruckRig::InitializePhysics() {
     for (Body* body : Bodies()) Prepare(*body, body == truck_.chassis.Get() ? kChassisMass : kAxleMass);
     BuildJoints();
     for (Body* body : Bodies()) body->SetCentreOfMass(truck_.centerOfMassOffset);
+
     truck_.truckSuspension = truck_.Get<TruckSuspension>(Where::Below);
+    if (truck_.truckSuspension) {
+        truck_.truckSuspension->front = truck_.truckRigidbodyFront;
+        truck_.truckSuspension->back = truck_.truckRigidbodyBack;
+        truck_.truckSuspension->SetTarget(truck_.links.suspensionTarget);
+    }
     return true;
 }
 
@@ -164,6 +170,13 @@ void TruckRig::SetUpWheels() {
 void TruckRig::TakeApart() {
     for (Joint* joint : {truck_.cBack.Get(), truck_.cFront.Get()}) Destroy(joint);
     for (Body* body : Bodies()) Destroy(body);
+}
+
+void TruckRig::ChangeSteering(int steer) { truck_.drivetrain->steering = Steering(steer); }
+
+void TruckRig::SetColliderLayers(int layer) {
+    for (Body* axle : {truck_.front.Get(), truck_.back.Get()})
+        if (Collider* first = axle ? axle->Get<Collider>(Where::Below) : nullptr) first->GetObject().SetLayer(layer);
 }
 
 float TruckRig::CarriedWeight() const {

@@ -23,6 +23,8 @@ public:
 
     engine::List<engine::Body*> Bodies() const;  // each once
     float CarriedWeight() const;                 // kg that press on the ground
+    void ChangeSteering(int steer);              // a Steering
+    void SetColliderLayers(int layer);           // of the first collider of each axle
 
 private:
     void DecoupleSoftBones() const;

@@ -76,6 +76,13 @@ void DroneCamera::ResetRotation() {
     if (home_->fov > 0) AdjustFOV(home_->fov);
 }
 
+void DroneCamera::MatchRenderSettings(const Camera* reference) {
+    if (!reference) return;
+    droneCam->SetMask(reference->Mask());
+    droneCam->SetClearing(reference->Clearing());
+    droneCam->SetBackground(reference->Background());
+}
+
 bool DroneCamera::IsUpright() const { return droneCam->GetTransform().Up().y >= -0.6f; }
 
 void DroneCamera::Focus(const Bounds& box) {

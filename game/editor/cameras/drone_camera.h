@@ -31,6 +31,7 @@ public:
     void SetHomePosition(engine::Vec3 position, engine::Quat rotation, float fov) { home_ = {position, rotation, fov}; }
     void ResetRotation();  // goes home; without one it looks level
     void AdjustFOV(float degrees) { droneCam->SetFieldOfView(degrees); }
+    void MatchRenderSettings(const engine::Camera* reference);
     bool IsUpright() const;
 
     void Focus(const engine::Bounds&);  // flies to where it sees all of the box, without turning

@@ -22,6 +22,11 @@ std::pair<Vec3, Quat> DefaultPose() {
     return {place->GetTransform().Position(), place->GetTransform().Rotation()};
 }
 
+Vec3 BaseCentre(const SceneObject& object) {
+    const UnalignedBounds bounds(&object);
+    return bounds.toWorld.Point(bounds.box.centre - Vec3::Up() * bounds.box.half.y);
+}
+
 }  // namespace
 
 void SceneEditorCameras::OnAwake() {
@@ -93,6 +98,11 @@ void SceneEditorCameras::FocusOnSelectedGameObjects() {
     if (const auto box = TryGetCombinedBounds(Selection::Selected())) Focus(*box);
 }
 
+void SceneEditorCameras::SetRTSCameraMask(int layer, bool show) {
+    const uint32_t bit = 1u << (layer & 31), mask = rtsCam->cam->Mask();
+    rtsCam->cam->SetMask(show ? mask | bit : mask & ~bit);
+}
+
 void SceneEditorCameras::Describe(Type<SceneEditorCameras>& t) {
     using T = SceneEditorCameras;
     t.Name("KRB.RuntimeEditor.SceneEditorCameras").Base<Behaviour>();
@@ -107,6 +117,15 @@ void SceneEditorCameras::Describe(Type<SceneEditorCameras>& t) {
 void SelectAndFocus(SceneObject* object) {
     Selection::SelectObject(object);
     if (const auto* editor = RuntimeSceneEditor::Instance(); editor && editor->Camera()) editor->Camera()->Focus(object);
+}
+
+void FollowSelectionBaseCenter::OnLateUpdate() {
+    if (const SceneObject* selected = Selection::FirstSelectedAncestor())
+        GetTransform().SetPosition(GetTransform().Position() + BaseCentre(*selected) - BaseCentre(GetObject()));
+}
+
+void FollowSelectionBaseCenter::Describe(Type<FollowSelectionBaseCenter>& t) {
+    t.Name("KRB.RuntimeEditor.FollowSelectionBaseCenter").Base<Behaviour>();
 }
 
 }  // namespace game

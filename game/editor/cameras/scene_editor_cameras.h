@@ -31,6 +31,7 @@ public:
 
     void OnPlayStateChanged(bool playing);
     void SetMovementEnabled(bool enabled) { rtsCam->SetEnabled(enabled); }
+    void SetRTSCameraMask(int layer, bool show);
 
     void OnAwake() override;
 
@@ -44,5 +45,13 @@ private:
 
 // Selects an object of the level, and turns the editor's camera to it.
 void SelectAndFocus(engine::SceneObject*);
+
+// Keeps its own base where that of the selection is.
+class FollowSelectionBaseCenter final : public engine::Behaviour {
+public:
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<FollowSelectionBaseCenter>&);
+};
 
 }  // namespace game

@@ -47,4 +47,22 @@ void AssetActivationButton::Describe(Type<AssetActivationButton>& t) {
     t.Field("m_onClick", &AssetActivationButton::onClick);
 }
 
+void IconToggleHelper::SetIconState(bool on) {
+    if (!targetGraphic) return;
+    if (setSprite) targetGraphic->sprite = on ? texOn : texOff;
+    if (setColor) targetGraphic->colour = on ? colorOn : colorOff;
+}
+
+void IconToggleHelper::Describe(Type<IconToggleHelper>& t) {
+    t.Name("VYRGames.RuntimeEditor.IconToggleHelper").Base<Behaviour>();
+    t.Field("m_targetGraphic", &IconToggleHelper::targetGraphic);
+    t.Field("m_setSprite", &IconToggleHelper::setSprite);
+    t.Field("m_texOn", &IconToggleHelper::texOn);
+    t.Field("m_texOff", &IconToggleHelper::texOff);
+    t.Field("m_setColor", &IconToggleHelper::setColor);
+    t.Field("m_colorOn", &IconToggleHelper::colorOn);
+    t.Field("m_colorOff", &IconToggleHelper::colorOff);
+    t.Method("SetIconState", &IconToggleHelper::SetIconState);
+}
+
 }  // namespace game

@@ -40,4 +40,17 @@ private:
     bool culled_ = false, needsPreviewRefresh_ = false, wasScrollingOnPointerDown_ = false;
 };
 
+// Lets a toggle change the picture or the colour of an image.
+class IconToggleHelper final : public engine::Behaviour {
+public:
+    engine::Ref<engine::ui::canvas::Image> targetGraphic;
+    bool setSprite = true, setColor = false;
+    engine::Ref<engine::Sprite> texOn, texOff;
+    engine::Colour colorOn = engine::Colour::White(), colorOff = engine::Colour::White();
+
+    void SetIconState(bool on);
+
+    static void Describe(engine::Type<IconToggleHelper>&);
+};
+
 }  // namespace game

@@ -11,6 +11,16 @@
 // Small components by which the template of a prop tells the editor how to treat it.
 namespace game {
 
+// Lets saved data find a child again.
+class ChildObjLink final : public engine::Behaviour {
+public:
+    std::string entityGuid;
+
+    static ChildObjLink* TryFindChild(const engine::SceneObject* parent, std::string_view guid);  // among the active ones
+
+    static void Describe(engine::Type<ChildObjLink>&);
+};
+
 // The point about which tools turn an object, and by which they put it down.
 class ICustomPivot {
 public:
@@ -47,6 +57,28 @@ public:
 
     static void Describe(engine::Type<EntityScaleLimits>&);
 };
+
+// Colliders that an object has only while it is edited.
+class RuntimeColliderGroup final : public engine::Behaviour {
+public:
+    enum class ColliderOption { GeneratedFromRenderers, Custom, None };
+    static constexpr std::string_view kDefaultObjName = "RuntimeEditor_GeneratedMesh";
+
+    ColliderOption colliderOption = ColliderOption::GeneratedFromRenderers;
+    std::vector<engine::Ref<engine::SceneObject>> customColliders;
+    std::string customMeshName, customMeshTag;  // of generated ones
+
+    void EnableColliders(int layer);
+    void DisableColliders();
+
+    static void Describe(engine::Type<RuntimeColliderGroup>&);
+
+private:
+    void GenerateColliders(int layer);
+
+    std::vector<engine::Ref<engine::SceneObject>> generated_;
+};
+void Describe(engine::Type<RuntimeColliderGroup::ColliderOption>&);
 
 // Hidden while a picture of the level is taken.
 class ScreenshotExclude final : public engine::Behaviour {

@@ -1,5 +1,6 @@
 #include "game/editor/entity_data/body_data.h"
 
+#include "engine/core/log.h"
 #include "engine/physics/physics.h"
 #include "engine/types/type.h"
 #include "game/driving/breakables/breakable.h"
@@ -8,6 +9,43 @@
 using namespace engine;
 
 namespace game {
+
+float RigidbodyData::Mass() const {
+    if (!rigidbody) Log::Error("Error getting Rigidbody mass (component missing).", this);
+    return rigidbody ? rigidbody->Mass() : 0;
+}
+
+// A level that was saved without the body holds a mass of 0.
+void RigidbodyData::SetMass(float mass) {
+    if (!rigidbody) Log::Error("Error setting Rigidbody mass (component missing).", this);
+    else if (mass > 0) rigidbody->SetMass(mass);
+}
+
+void RigidbodyData::RecordState() {
+    if (rigidbody) recordedMass_ = rigidbody->Mass();
+}
+
+void RigidbodyData::RestoreState() {
+    if (rigidbody && recordedMass_) rigidbody->SetMass(*recordedMass_);
+}
+
+void EntityToggleCollidableStateData::OnDataLoaded() {
+    if (collidersChildObj) collidersChildObj->SetActive(isCollidable);
+    else Log::Error("Error setting entity collidable state (object reference missing/unassigned).", this);
+}
+
+void RigidbodyData::Describe(Type<RigidbodyData>& t) {
+    t.Name("RigidbodyData").Base<Behaviour>();
+    t.Field("m_entityGuid", &RigidbodyData::entityGuid);
+    t.Field("m_rigidbody", &RigidbodyData::rigidbody);
+    t.Property("Saveable_Mass", &RigidbodyData::Mass, &RigidbodyData::SetMass).With(Saveable{"mass"});
+}
+
+void EntityToggleCollidableStateData::Describe(Type<EntityToggleCollidableStateData>& t) {
+    t.Name("EntityToggleCollidableStateData").Base<Behaviour>();
+    t.Field("m_isCollidable", &EntityToggleCollidableStateData::isCollidable).With(Saveable{"iscollidable"});
+    t.Field("m_collidersChildObj", &EntityToggleCollidableStateData::collidersChildObj);
+}
 
 void SleepOnAwake::OnStart() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &SleepOnAwake::OnPlayStateChanged);

@@ -49,6 +49,8 @@ public:
     bool SupportsTransparency() const { return bool(transparentMaterial); }
     float EffectiveAlpha() const;  // with that of the tint. Never so faint that it is lost
     void CopyTilingProperties(const TextureData&);
+    void RotateClockwise() { Rotate(1); }
+    void RotateCounterClockwise() { Rotate(3); }
 
     const SurfaceData& GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface_); }
 

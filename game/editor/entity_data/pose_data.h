@@ -31,4 +31,40 @@ private:
     engine::Quat typedRotation_;
 };
 
+// Saves something of the pose of a linked child, or else of its own object. An object may have several.
+class LinkedPoseData : public engine::Behaviour, public ISaveableComponentData {
+public:
+    std::string entityGuid;
+    engine::Ref<ChildObjLink> objLink;
+
+    std::string DataGuid() const override { return entityGuid; }
+    static void Describe(engine::Type<LinkedPoseData>&);
+
+protected:
+    engine::Transform& Target() const;
+
+private:
+    std::string LinkGuid() const { return objLink ? objLink->entityGuid : ""; }
+    void SetLinkGuid(const std::string&);
+};
+
+// What these two load waits for OnDataLoaded: the link may come after it.
+class EntityRotationData final : public LinkedPoseData {
+public:
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<EntityRotationData>&);
+
+private:
+    std::optional<engine::Quat> loadedRotation_;
+};
+
+class EntityScaleData final : public LinkedPoseData {
+public:
+    void OnDataLoaded() override;
+    static void Describe(engine::Type<EntityScaleData>&);
+
+private:
+    std::optional<engine::Vec3> loadedScale_;
+};
+
 }  // namespace game

@@ -43,4 +43,25 @@ void FilterableCollection::Describe(Type<FilterableCollection>& t) {
     t.Name("VYRGames.RuntimeEditor.Filtering.FilterableCollection").Base<Behaviour>();
 }
 
+void FilterStateHelper::UpdateVisibility() { GetObject().SetActive(!IsHiddenByAnyFilter()); }
+
+void FilterStateHelper::Describe(Type<FilterStateHelper>& t) {
+    t.Name("VYRGames.RuntimeEditor.Filtering.FilterStateHelper").Base<Behaviour>();
+}
+
+void FilterableItemsGroupParent::OnAwake() {
+    if (filterableCollection)
+        filterableCollection->onFiltersModified.Add(this, &FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered);
+}
+
+void FilterableItemsGroupParent::EnableSelfIfChildItemsUnfiltered() {
+    const auto items = GetAll<IFilterableItem>(Where::Below, Inactive::Include);
+    GetObject().SetActive(!std::ranges::all_of(items, &IFilterableItem::IsHiddenByAnyFilter));
+}
+
+void FilterableItemsGroupParent::Describe(Type<FilterableItemsGroupParent>& t) {
+    t.Name("VYRGames.RuntimeEditor.Filtering.FilterableItemsGroupParent").Base<Behaviour>();
+    t.Field("m_filterableCollection", &FilterableItemsGroupParent::filterableCollection);
+}
+
 }  // namespace game

@@ -29,4 +29,24 @@ private:
     std::vector<IFilterableItem*> items_;
 };
 
+// Switches its object off while a filter hides it.
+class FilterStateHelper final : public engine::Behaviour, public FilterState {
+public:
+    static void Describe(engine::Type<FilterStateHelper>&);
+
+protected:
+    void UpdateVisibility() override;
+};
+
+// A heading that goes when all items below it are hidden.
+class FilterableItemsGroupParent final : public engine::Behaviour {
+public:
+    engine::Ref<FilterableCollection> filterableCollection;
+
+    void EnableSelfIfChildItemsUnfiltered();
+    void OnAwake() override;
+
+    static void Describe(engine::Type<FilterableItemsGroupParent>&);
+};
+
 }  // namespace game

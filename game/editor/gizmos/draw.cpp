@@ -65,6 +65,11 @@ void Draw::Circle3D(Vec3 center, float radius, Vec3 normal) {
     Circle(center, radius, normal).Trace(kCircleStep, [&](Vec3 point) { lines.Point(point); });
 }
 
+void Draw::CalculateCircle3D(Vec3 center, float radius, Vec3 normal, std::vector<Vec3>& points, float delta) {
+    points.clear();
+    if (delta > 0) Circle(center, radius, normal).Trace(delta, [&](Vec3 point) { points.push_back(point); });
+}
+
 void Draw::FilledDisc3D(Vec3 center, float radius, Vec3 normal, int segments) {
     Batch3D triangles(Immediate::Triangles);
     const Circle rim(center, radius, normal);

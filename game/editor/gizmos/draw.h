@@ -20,4 +20,8 @@ void Cone3D(engine::Vec3 position, engine::Quat rotation, float length, float an
 void Sphere(engine::Vec3 center, float radius, int verticalSegments = 2, int radialSegments = 2);
 void Cube(engine::Vec3 center, engine::Vec3 size, engine::Vec3 forward, engine::Vec3 up);
 
+// Draws nothing. The points of a circle, `delta` radians apart: the first once, the others twice, as lines need them.
+void CalculateCircle3D(engine::Vec3 center, float radius, engine::Vec3 normal, std::vector<engine::Vec3>& points,
+                       float delta);
+
 }  // namespace game::Draw

@@ -14,6 +14,7 @@ class DragHandleDetector final : public engine::Behaviour,
     static inline constinit TokenBucket activeHandles_;
 
 public:
+    static bool IsHandleActive() { return activeHandles_.AnyTokensActive(); }
     static inline constinit engine::Event<bool>& onStateChange = activeHandles_.onStateChanged;
 
     void OnBeginDrag(engine::ui::canvas::PointerEvent&) override { dragged_ = activeHandles_.ObtainToken(); }

@@ -23,6 +23,11 @@ public:
     static bool TransformInWorldSpace() { return transformInWorldSpace_.on; }
     static bool TransformFromCenterPoint() { return transformFromCenterPoint_.on; }
 
+    // Without an event.
+    static void EnableObjectSnapping(bool on) { objectSnapping_.Set(on); }
+    static void EnableTransformInWorldSpace(bool on) { transformInWorldSpace_.Set(on); }
+    static void EnableTransformFromCenterPoint(bool on) { transformFromCenterPoint_.Set(on); }
+
     void SetObjectSnapping(bool);
     void SetTransformInWorldSpace(bool);
     void SetTransformFromCenterPoint(bool);

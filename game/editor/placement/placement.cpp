@@ -29,4 +29,17 @@ void PropPlacer::Place(SceneObject& object, const Hit& hit, Vec3 offset) {
 
 void PropPlacer::Describe(Type<PropPlacer>& t) { t.Name("VYRGames.RuntimeEditor.Props.PropPlacer").Base<Behaviour>(); }
 
+void SnapToPlacement::Place(SceneObject& object, const Hit& hit, Vec3 offset) {
+    const auto [position, rotation] = GetSnappedPlacement(hit.collider->GetObject());
+    object.GetTransform().SetPose(position + offset, rotation);
+}
+
+std::pair<Vec3, Quat> SnapToPlacement::GetSnappedPlacement(const SceneObject& hit) const {
+    return {hit.GetTransform().Position(), hit.GetTransform().Rotation()};
+}
+
+void SnapToPlacement::Describe(Type<SnapToPlacement>& t) {
+    t.Name("VYRGames.RuntimeEditor.Props.SnapToPlacement").Base<Behaviour>();
+}
+
 }  // namespace game

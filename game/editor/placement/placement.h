@@ -45,4 +45,15 @@ public:
     static void Describe(engine::Type<PropPlacer>&);
 };
 
+// At the pose of the object that was hit.
+class SnapToPlacement : public engine::Behaviour, public IObjectPlacementResolver {
+public:
+    void Place(engine::SceneObject&, const engine::Hit&, engine::Vec3 offset) override;
+
+    static void Describe(engine::Type<SnapToPlacement>&);
+
+protected:
+    virtual std::pair<engine::Vec3, engine::Quat> GetSnappedPlacement(const engine::SceneObject& hit) const;
+};
+
 }  // namespace game

@@ -29,6 +29,29 @@ private:
     engine::Rect lastScreenRect_;
 };
 
+// As large as the first selected object looks.
+class DefaultPositioner final : public ToolRingPositionerBase {
+public:
+    enum class MinSizeMode { None, RelativeToScreen, PhysicalSize };
+
+    float viewportPadding = 0.1f;
+    MinSizeMode minSizeMode = MinSizeMode::None;
+    float minScreenScaleDiameter = 0.15f;
+    float minPhysicalSizeDiameter = 0;  // centimetres
+    bool fitOnScreen = false;
+    float viewportFittingMargin = 0.15f;
+
+    // A square inside the area; none: the rectangle lies too far outside.
+    static std::optional<engine::Rect> FitToScreen(const engine::Rect&, const engine::Rect& area, float leastDiameter);
+
+    static void Describe(engine::Type<DefaultPositioner>&);
+
+private:
+    std::optional<engine::Rect> DoLayout() const override;
+    float GetMinimumScreenDiameter() const;
+};
+void Describe(engine::Type<DefaultPositioner::MinSizeMode>&);
+
 // Always of one size, at the pivot of the first selected object.
 class FixedSizePositioner final : public ToolRingPositionerBase {
 public:

@@ -59,6 +59,12 @@ void ToolRingItem::SetPositionOnRing(float angle) {
                       direction * (radiusModifier * toolRing->ScreenSpaceRadius()));
 }
 
+void ToolRingItem::SetPositionFromWorldPoint(Vec3 point) {
+    const Camera* camera = ViewCamera::Active();
+    if (camera && camera->ToScreen(point).z >= 0) SetScreenPosition(Flat(camera->ToScreen(point)));
+    else SetOffScreen();
+}
+
 void ToolRingItem::SetScreenPosition(Vec2 position) {
     GetTransform().SetPosition(OnCanvas(position));
     Show(true);

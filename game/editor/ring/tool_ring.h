@@ -57,6 +57,7 @@ public:
     float Angle() const { return currentAngle_; }
     void SetAngle(float angle) { currentAngle_ = WrapAngle(angle); }
     void SetPositionOnRing(float angle);  // its own angle stays
+    void SetPositionFromWorldPoint(engine::Vec3);
     void SetScreenPosition(engine::Vec2);
     void SetOffScreen() { Show(false); }
 

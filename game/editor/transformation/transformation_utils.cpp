@@ -58,6 +58,8 @@ Vec3 GetPivotPoint(const SceneObject& object) {
     return custom ? custom->GetWorldPivot() : UnalignedBounds(&object).GetCenter();
 }
 
+Vec3 GetPivotPointLocal(const SceneObject& object) { return object.GetTransform().PointToLocal(GetPivotPoint(object)); }
+
 Vec3 GetCenterPoint(std::span<const Ref<SceneObject>> objects) {
     std::optional<Bounds> around;
     for (const Ref<SceneObject>& object : objects) {

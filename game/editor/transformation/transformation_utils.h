@@ -17,6 +17,9 @@ public:
     bool prohibitRotation = false, prohibitScaling = false, prohibitPosition = false;
 
     static bool Can(TransformationType, const engine::SceneObject&);
+    static bool CanMove(const engine::SceneObject& object) { return Can(TransformationType::Position, object); }
+    static bool CanRotate(const engine::SceneObject& object) { return Can(TransformationType::Rotation, object); }
+    static bool CanScale(const engine::SceneObject& object) { return Can(TransformationType::Scale, object); }
 
     static void Describe(engine::Type<TransformationProtections>&);
 };
@@ -32,6 +35,7 @@ void ScaleAround(engine::Transform&, engine::Vec3 worldPivot,
 engine::Vec3 CalculateScale(engine::Vec3 initialScale, engine::Vec3 scaleDelta);
 
 engine::Vec3 GetPivotPoint(const engine::SceneObject&);  // in the world: its custom pivot, or the middle of its box
+engine::Vec3 GetPivotPointLocal(const engine::SceneObject&);
 engine::Vec3 GetCenterPoint(std::span<const engine::Ref<engine::SceneObject>>);  // of the box around their middles
 
 }  // namespace TransformationUtils

@@ -41,6 +41,7 @@ public:
     static SelectionLockToken LockSelection() { return selectionLockCount_.ObtainToken(); }
     static bool IsSelectionLocked() { return selectionLockCount_.AnyTokensActive(); }
 
+    static bool IsSelectionChanging() { return invokingSelectionChange_; }  // by a click, right now
     static ObjectSelector* CurrentSelector() { return currentSelector_.Get(); }
     static inline constinit engine::Event<> onSelectorChanged;
 

@@ -52,4 +52,10 @@ void MultiLayerRaycaster::Describe(Type<MultiLayerRaycaster>& t) {
     t.Field("m_raycastLayerMask", &MultiLayerRaycaster::raycastLayerMask);
 }
 
+void SelectionRaycaster::Describe(Type<SelectionRaycaster>& t) {
+    t.Name("VYRGames.RuntimeEditor.SelectionRaycaster").Base<SceneRaycaster>();
+    t.Field("m_raycastLayer", &SelectionRaycaster::raycastLayer);
+    t.Field("m_raycastLayerSecond", &SelectionRaycaster::raycastLayerSecond);
+}
+
 }  // namespace game

@@ -38,4 +38,25 @@ protected:
     uint32_t RaycastLayerMask() const override { return raycastLayerMask; }
 };
 
+class SelectionRaycaster final : public SceneRaycaster {
+public:
+    LayerSingle raycastLayer, raycastLayerSecond;
+
+    static void Describe(engine::Type<SelectionRaycaster>&);
+
+protected:
+    uint32_t RaycastLayerMask() const override { return raycastLayer.ToMask() | raycastLayerSecond.ToMask(); }
+};
+
+// Takes only what has a T.
+template <class T> class ComponentRaycaster : public SceneRaycaster {
+public:
+    bool searchParents = false;
+
+protected:
+    bool ValidateRaycast(const engine::Hit& hit) const override {
+        return hit.collider->Get<T>(searchParents ? engine::Where::Above : engine::Where::Here);
+    }
+};
+
 }  // namespace game

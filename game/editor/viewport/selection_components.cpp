@@ -7,6 +7,19 @@ using namespace engine;
 
 namespace game {
 
+void SelectableComponent::SetSelected(bool selected) {
+    if (std::exchange(selected_, selected) != selected) OnSelectionChanged();
+}
+
+void SelectableComponent::OnStart() {
+    onObjectStart.Raise(*this);
+    if (Selection::IsSelected(&GetObject())) SetSelected(true);
+}
+
+void SelectableComponent::Describe(Type<SelectableComponent>& t) {
+    t.Name("VYRGames.RuntimeEditor.SelectableComponent").Base<Behaviour>();
+}
+
 SelectionSet& SelectionSetProxy::Set() {
     if (!set_) set_ = SelectionSet::TryGetSelectionSet(selectionSetName);
     if (!set_ && allowCreateNewSet) set_ = &SelectionSet::RegisterNewSet(selectionSetName);
@@ -43,6 +56,11 @@ void SelectionSetProxy::Describe(Type<SelectionSetProxy>& t) {
              [](Proxy& proxy, SceneObject* object) { return proxy.Set().RemoveFromSelection(object); });
     t.Method("ClearSelection", [](Proxy& proxy) { proxy.Set().ClearSelection(); });
     t.Method("DestroySelectedObjects", [](Proxy& proxy) { proxy.Set().DestroySelectedObjects(); });
+}
+
+void SelectionChangeCallback::Describe(Type<SelectionChangeCallback>& t) {
+    t.Name("VYRGames.RuntimeEditor.SelectionChangeCallback").Base<Behaviour>();
+    t.Field("m_callback", &SelectionChangeCallback::callback);
 }
 
 }  // namespace game

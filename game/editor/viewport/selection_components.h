@@ -9,6 +9,24 @@
 // What lets a template follow a selection.
 namespace game {
 
+// Knows whether its object is selected, also when it came to an object that was so already.
+class SelectableComponent : public engine::Behaviour, public ISelectionCallbackReceiver {
+public:
+    static inline constinit engine::Event<SelectableComponent&> onObjectStart;
+
+    bool Selected() const { return selected_; }
+    void SetSelected(bool) override;
+    void OnStart() override;
+
+    static void Describe(engine::Type<SelectableComponent>&);
+
+protected:
+    virtual void OnSelectionChanged() {}
+
+private:
+    bool selected_ = false;
+};
+
 // Stands for a set by its name, and passes the set's events on. When it awakes, it tells how things stand.
 class SelectionSetProxy final : public engine::Behaviour {
 public:
@@ -35,5 +53,17 @@ private:
 inline SelectionSet& GetSelectionSetOrFallback(const engine::Ref<SelectionSetProxy>& proxy) {
     return proxy ? proxy->Set() : Selection::Set();
 }
+
+class SelectionChangeCallback final : public engine::Behaviour {
+public:
+    engine::WiredEvent<> callback;  // at each change of the main selection
+
+    void OnAwake() override { Selection::OnSelectionChanged.Add(this, &SelectionChangeCallback::Relay); }
+
+    static void Describe(engine::Type<SelectionChangeCallback>&);
+
+private:
+    void Relay() { callback.Raise(); }
+};
 
 }  // namespace game

@@ -20,6 +20,11 @@ constexpr float kNearestView = 100, kFurthestView = 2000;
 static const Property kMainTex{"_MainTex"}, kTintColor{"_TintColor"}, kSkyExposure{"_Exposure"}, kSkyRotation{"_Rotation"};
 static const Property kSkySaturation{"_Saturation"}, kSkyHueShift{"_HueShift"}, kSkyTint{"_SkyTint"}, kSkyScale{"_SkyScale"};
 
+std::string EnvironmentData::CurrentGroundKey() {
+    const EnvironmentData* const environment = Find::First<EnvironmentData>();
+    return environment ? environment->groundKey : "";
+}
+
 void EnvironmentData::ApplyPropertyChanges() {
     sceneryOptions->ValidateKey(sceneryKey);
     skyboxes->ValidateKey(skyboxKey);
@@ -29,6 +34,10 @@ void EnvironmentData::ApplyPropertyChanges() {
     SpawnScenery();
     ChangeGround(groundKey);
     Lighting::RefreshReflections();
+}
+
+void EnvironmentData::SpawnDefaultSceneryIfMissing() {
+    if (!scenery_) Apply(ApplyChangeReason::None);
 }
 
 void EnvironmentData::OnDestroy() {

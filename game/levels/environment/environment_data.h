@@ -36,6 +36,9 @@ public:
     float lightAngleModifier = 0;  // 1: the sun stands overhead
     float cameraViewDistance = kViewDistance;
 
+    static std::string CurrentGroundKey();  // of the level that is loaded, if any
+
+    void SpawnDefaultSceneryIfMissing();
     void ResetGroundToScenery();
     void ChangeGround(std::string key);
 

@@ -25,4 +25,24 @@ private:
     std::vector<bool> originalConvex_;  // as colliders. A trigger must be convex, but a solid prop gets its hollows back
 };
 
+// Tells code of the contacts of the collider on its object. Handlers get that one first.
+class ColliderEvent final : public engine::Behaviour {
+public:
+    using Collider = engine::Collider;
+
+    std::function<void(Collider&, Collider&)> onTriggerEnterEvent, onTriggerExitEvent;
+    std::function<void(Collider&, const engine::Collision&)> onCollisionEnterEvent, onCollisionExitEvent;
+    std::optional<std::vector<engine::Ref<Collider>>> allowedCollisions;  // none: all are
+
+    void OnTriggerEnter(Collider& other) override;
+    void OnTriggerExit(Collider& other) override;
+    void OnCollisionEnter(const engine::Collision&) override;
+    void OnCollisionExit(const engine::Collision&) override;
+
+    static void Describe(engine::Type<ColliderEvent>&);
+
+private:
+    template <class Handler, class What> void Relay(const Handler&, const Collider& other, What& told) const;
+};
+
 }  // namespace game

@@ -44,4 +44,30 @@ private:
     engine::Ref<engine::Material> material_;  // of all its lights
 };
 
+// Sees to it that a truck stops at the start, and neither overshoots nor drives off.
+class StagingArea final : public engine::Behaviour {
+public:
+    enum class StagingError { Distance, Disallowed, Time, FalseStart };
+
+    std::vector<engine::Ref<engine::Collider>> allowedAreas, disallowedAreas;  // triggers
+    float maxDistanceFromAllowed = 25;                                         // metres
+
+    // Each is told at most once. A truck that is staged can still fail.
+    void Stage(TruckRoot&, std::function<void(TruckRoot&)> staged, std::function<void(TruckRoot&, StagingError)> failed);
+
+    void OnAwake() override;
+    static void Describe(engine::Type<StagingArea>&);
+
+private:
+    void Entered(bool allowed, const engine::Collider& other);
+    void Check();
+    void Fail(StagingError);
+
+    std::function<void(TruckRoot&)> onStagingStaged_;
+    std::function<void(TruckRoot&, StagingError)> onStagingFailed_;
+    engine::Ref<TruckRoot> truck_;
+    bool waitingForStop_ = false;
+    double timeStopped_ = 0;  // when it was last seen moving
+};
+
 }  // namespace game

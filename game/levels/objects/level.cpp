@@ -115,6 +115,12 @@ Bounds Level::WorldBounds() const {
     return raceTrack ? raceTrack->WorldBounds() : Bounds{GetTransform().Position(), {75, 75, 75}};
 }
 
+bool Level::SetPlayerRaceLines(std::span<const Ref<DragLine>> lines) {
+    if (lines.size() < playerRaceLines.size()) return false;
+    std::copy_n(lines.begin(), playerRaceLines.size(), playerRaceLines.begin());
+    return true;
+}
+
 void Level::Describe(Type<Level>& t) {
     t.Name("Level").Base<LevelRoot>();
     t.Field("playerRaceLines", &Level::playerRaceLines);
@@ -135,6 +141,11 @@ void Level::Describe(Type<Level>& t) {
     t.Field("sideBySideTrackMaterial", &Level::sideBySideTrackMaterial);
     t.Field("disableAudioSourceOnLoad", &Level::disableAudioSourceOnLoad);
     t.Field("powerMultiplier", &Level::powerMultiplier);
+}
+
+void LevelDisplay::Describe(Type<LevelDisplay>& t) {
+    t.Name("LevelDisplay").Base<Behaviour>();
+    t.Field("displayCamera", &LevelDisplay::displayCamera);
 }
 
 void LevelRoot::Describe(Type<LevelRoot>& t) { t.Name("LevelRoot").Base<Behaviour>(); }

@@ -59,6 +59,9 @@ public:
     void ShowLineup(std::span<TruckAsset* const>);  // as many as there are places for
     void HideFromLineup(int truckOID);              // and shows all others
     engine::Bounds WorldBounds() const;             // of the race track; without one, 150 m around the middle
+    bool SupportsFreestyle() const { return bool(freestyleStartPosition); }
+    static constexpr bool SupportsDrag() { return false; }
+    bool SetPlayerRaceLines(std::span<const Ref<DragLine>>);
 
     void OnAwake() override;
     static void Describe(engine::Type<Level>&);
@@ -74,6 +77,14 @@ private:
     };
     std::vector<Parked> lineupTrucks_;
     bool isRace_ = false;
+};
+
+// Names the camera that shows a level as a whole.
+class LevelDisplay final : public engine::Behaviour {
+public:
+    engine::Ref<engine::Camera> displayCamera;
+
+    static void Describe(engine::Type<LevelDisplay>&);
 };
 
 // Which level a maker is working on.

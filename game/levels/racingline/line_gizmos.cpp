@@ -13,6 +13,12 @@ void RacingLineVisualGizmos::TurnOnVisuals() {
 
 void RacingLineVisualGizmos::TurnOffVisuals() { lineRenderer->SetEnabled(false); }
 
+void RacingLineVisualGizmos::ChangeColour(Colour colour) {
+    Values values = lineRenderer->Overrides();
+    values.Set(Property("_Color"), colour);
+    lineRenderer->SetOverrides(values);
+}
+
 void RacingLineVisualGizmos::OnLateUpdate() {
     if (lineRenderer->Enabled() && (std::exchange(needsRebuild_, false) || splineRecorder->IsRecording())) Rebuild();
 }

@@ -14,6 +14,7 @@ public:
 
     void TurnOnVisuals();  // and draws it anew
     void TurnOffVisuals();
+    void ChangeColour(engine::Colour);
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<RacingLineVisualGizmos>&);

@@ -42,8 +42,11 @@ void TruckPosePreview::End() {
 void TruckPosePreview::Take(Transform& truck) {
     original_ = {&truck, truck.Position(), truck.Rotation()};
     if (const auto* suspension = truck.Get<TruckSuspension>(Where::Below, Inactive::Include)) {
-        std::ranges::transform(suspension->Corners(), shocks_.begin(),
-                               [](Transform* shock) { return Place{shock, shock ? shock->LocalPosition() : Vec3(), {}}; });
+        const Ref<Transform> corners[] = {suspension->flSuspension, suspension->frSuspension, suspension->rlSuspension,
+                                          suspension->rrSuspension};
+        std::ranges::transform(corners, shocks_.begin(), [](const Ref<Transform>& shock) {
+            return Place{shock, shock ? shock->LocalPosition() : Vec3(), {}};
+        });
     }
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
         originalLayers_.emplace_back(&part->GetObject(), part->GetObject().Layer());

@@ -60,6 +60,17 @@ void Diagnostics::Describe(Type<Diagnostics>& t) { t.Name("VYRFramework.Diagnost
 
 // ---- Sliders
 
+void LogBehaviour::OnGui() {
+    for (auto& [name, slider] : minMax) {
+        gui::Row();
+        gui::Label(name);
+        slider.value = gui::Slider(slider.value, slider.min, slider.max, {.width = 200, .height = 20});
+        gui::End();
+    }
+}
+
+void LogBehaviour::Describe(Type<LogBehaviour>& t) { t.Name("VYRFramework.Log+LogBehaviour").Base<Behaviour>(); }
+
 // ---- The machine
 
 Task<> Splash::Show() {

@@ -42,6 +42,18 @@ private:
     bool show_ = false;
 };
 
+// Sliders for numbers that are being tuned: whoever wants one puts it into the map, and reads its value there.
+class LogBehaviour final : public engine::Behaviour {
+public:
+    struct InputMinMax {
+        float min = 0, max = 1, value = 0;
+    };
+    static inline std::map<std::string, InputMinMax> minMax;
+
+    void OnGui() override;
+    static void Describe(engine::Type<LogBehaviour>&);
+};
+
 // What machine this is.
 class Splash final : public engine::Behaviour {
 public:

@@ -1,9 +1,6 @@
 #include "game/shell/helpers/fixed_array_pool.h"
 
-#include <fmt/format.h>
-
 #include "engine/core/lifecycle.h"
-#include "engine/core/log.h"
 #include "game/framework/qa/snagwire.h"
 
 using namespace engine;
@@ -22,7 +19,6 @@ std::size_t FixedArrayPool::RetainedBytes() {
 }
 
 static void OnLowMemory() {
-    Log::Info(fmt::format("Memory is low: {} KB of spare arrays go", FixedArrayPool::RetainedBytes() / 1024));
     FixedArrayPool::Clear();
     Snagwire::MemoryMark("os: low memory");
 }

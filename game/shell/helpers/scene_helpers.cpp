@@ -1,8 +1,11 @@
 #include "game/shell/helpers/scene_helpers.h"
 
+#include <fmt/format.h>
 #include <algorithm>
 
+#include "engine/core/log.h"
 #include "engine/core/time.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
 #include "engine/render/camera.h"
 #include "engine/render/particles.h"
@@ -11,6 +14,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "game/framework/platform/platform.h"
 #include "game/framework/scene/layers.h"
 #include "game/shell/game_mode_machine.h"
 
@@ -45,6 +49,11 @@ void MouseOverChange::Show(bool over) {
     if (spriteText) spriteText->SetColour(over ? Colour{1, 0.52f, 0, 1} : Colour::White());
 }
 
+void PlatformVisibilityControl::OnAwake() {
+    const bool likeSteam = Platform::IsSteam() || Platform::Current == Platform::Editor;
+    if ((hideOnSteam && likeSteam) || (hideOnMobile && Platform::IsMobile())) GetObject().SetActive(false);
+}
+
 void NativeAchievementAndLeaderboardButtonHelper::OpenNativeAchievements() {
     if (GameModeMachine* machine = GameModeMachine::Instance()) machine->nativePlatform.ShowAchievements();
 }
@@ -53,6 +62,23 @@ void NativeAchievementAndLeaderboardButtonHelper::OpenNativeLeaderboards() {
 }
 
 // ---- For trying things out
+
+void MeshOn::Toggle() {
+    for (MeshCollider* collider : GetAll<MeshCollider>(Where::Below)) {
+        on = collider->Convex();
+        collider->SetConvex(!on);
+    }
+}
+
+void ImVisible::OnUpdate() {
+    if (const auto* renderer = Get<Renderer>(); renderer && renderer->IsVisible()) Log::Info("I'm Visible!", this);
+}
+
+void DetectSide::OnCollisionEnter(const Collision& collision) {
+    if (collision.points.empty()) return;
+    const Vec3 at = GetTransform().PointToLocal(collision.points[0].point);
+    Log::Info(fmt::format("({:.2f}, {:.2f}, {:.2f})", at.x, at.y, at.z), this);
+}
 
 PerformanceCam& PerformanceCam::Create(Transform& lookAt) {
     SceneObject& object = SceneObject::Create("PerfCam");
@@ -102,6 +128,12 @@ void MouseOverChange::Describe(Type<MouseOverChange>& t) {
     t.Field("spriteText", &MouseOverChange::spriteText);
 }
 
+void PlatformVisibilityControl::Describe(Type<PlatformVisibilityControl>& t) {
+    t.Name("PlatformVisibilityControl").Base<Behaviour>();
+    t.Field("_hideOnSteam", &PlatformVisibilityControl::hideOnSteam);
+    t.Field("_hideOnMobile", &PlatformVisibilityControl::hideOnMobile);
+}
+
 void NativeAchievementAndLeaderboardButtonHelper::Describe(Type<NativeAchievementAndLeaderboardButtonHelper>& t) {
     using T = NativeAchievementAndLeaderboardButtonHelper;
     t.Name("NativeAchievementAndLeaderboardButtonHelper").Base<Behaviour>();
@@ -109,6 +141,13 @@ void NativeAchievementAndLeaderboardButtonHelper::Describe(Type<NativeAchievemen
     t.Method("OpenNativeLeaderboards", &T::OpenNativeLeaderboards);
 }
 
+void MeshOn::Describe(Type<MeshOn>& t) {
+    t.Name("MeshOn").Base<Behaviour>();
+    t.Method("Toggle", &MeshOn::Toggle);
+}
+
+void ImVisible::Describe(Type<ImVisible>& t) { t.Name("ImVisible").Base<Behaviour>(); }
+void DetectSide::Describe(Type<DetectSide>& t) { t.Name("DetectSide").Base<Behaviour>(); }
 void PerformanceCam::Describe(Type<PerformanceCam>& t) { t.Name("PerformanceCam").Base<Behaviour>(); }
 
 }  // namespace game

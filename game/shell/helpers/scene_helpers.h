@@ -47,6 +47,15 @@ private:
     void Show(bool over);
 };
 
+// Switches its object off on some platforms.
+class PlatformVisibilityControl final : public engine::Behaviour {
+public:
+    bool hideOnSteam = false, hideOnMobile = false;
+
+    void OnAwake() override;
+    static void Describe(engine::Type<PlatformVisibilityControl>&);
+};
+
 // For buttons in templates.
 class NativeAchievementAndLeaderboardButtonHelper final : public engine::Behaviour {
 public:
@@ -57,6 +66,29 @@ public:
 };
 
 // ---- For trying things out
+
+// Turns the mesh colliders below it into their hulls, and back.
+class MeshOn final : public engine::Behaviour {
+public:
+    bool on = false;  // they are not convex
+
+    void Toggle();
+    static void Describe(engine::Type<MeshOn>&);
+};
+
+// Logs while a camera sees its renderer.
+class ImVisible final : public engine::Behaviour {
+public:
+    void OnUpdate() override;
+    static void Describe(engine::Type<ImVisible>&);
+};
+
+// Logs where it was hit, in its own space.
+class DetectSide final : public engine::Behaviour {
+public:
+    void OnCollisionEnter(const engine::Collision&) override;
+    static void Describe(engine::Type<DetectSide>&);
+};
 
 // A camera that circles something, and notes how long each frame takes.
 class PerformanceCam final : public engine::Behaviour {

@@ -57,6 +57,11 @@ int GameNotificationsManager::FreeId() const {
     return id;
 }
 
+void GameNotificationsManager::CancelNotification(int notificationId) {
+    std::erase_if(pendingNotifications, [&](const auto& pending) { return pending.notification.id == notificationId; });
+}
+void GameNotificationsManager::CancelAllNotifications() { pendingNotifications.clear(); }
+
 // One a frame: those who hear of it may change the queue.
 void GameNotificationsManager::OnUpdate() {
     const auto first = std::ranges::min_element(pendingNotifications, {}, &PendingNotification::deliveryTime);

@@ -25,6 +25,8 @@ public:
     int SendNotification(std::string title, std::string body, engine::DateTime deliveryTime,
                          std::optional<int> badgeNumber = {}, bool reschedule = false);
     int ScheduleNotification(NotificationData, engine::DateTime deliveryTime, bool reschedule = false);
+    void CancelNotification(int notificationId);
+    void CancelAllNotifications();
 
     void OnAwake() override;
     void OnUpdate() override;

@@ -21,6 +21,7 @@ constexpr double CACHE_DURATION = 3600, kTimeout = 5;  // seconds
 
 struct State {
     std::optional<Map> config, features;
+    std::vector<Data> merchItems;
     std::optional<double> lastFetch;  // real time
     int account = 0;                  // counts logins and logouts
     Subscription login, logout;
@@ -64,6 +65,7 @@ Task<bool> Initialize() {
 
     Take(answer.Value(), "config", state.config);
     Take(answer.Value(), "features", state.features);
+    if (answer.Value().Has("merchItems")) state.merchItems = answer.Value()["merchItems"].List();
     state.lastFetch = Time::Real();
     OnFeaturesChanged.Raise();
     co_return true;
@@ -89,5 +91,8 @@ bool IsFeatureEnabled(const std::string& key, bool fallback) {
     Log::Warning(fmt::format("Feature '{}' returned a non-boolean value. Using fallback: {}", key, fallback));
     return fallback;
 }
+
+bool FeaturesLoaded() { return state.features.has_value(); }
+const std::vector<Data>& MerchItems() { return state.merchItems; }
 
 }  // namespace game::GameConfig

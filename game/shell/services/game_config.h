@@ -18,6 +18,8 @@ engine::Task<bool> Initialize();
 int GetInt(const std::string& key, int defaultValue);
 std::string GetString(const std::string& key, std::string_view defaultValue);
 bool IsFeatureEnabled(const std::string& key, bool fallback);
+bool FeaturesLoaded();
+const std::vector<engine::Parse::Data>& MerchItems();  // as they came
 
 inline constinit engine::Event<> OnFeaturesChanged;
 

@@ -1,5 +1,8 @@
 #include "game/shell/services/reward_ads.h"
 
+#include <cmath>
+
+#include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
@@ -45,6 +48,24 @@ bool UIRewardAds::Interactable() const { return adButton && adButton->works; }
 void UIRewardAds::SetInteractable(bool on) {
     for (const auto& button : {adButton, adFreeButton})
         if (button) button->works = on;
+}
+
+void UIPreAdvertTimer::StartTimer(float seconds) {
+    GetObject().SetActive(true);
+    countdown_ = CountDown(seconds + BUTTON_UNAVAILABLE_TIME);
+}
+
+Task<> UIPreAdvertTimer::CountDown(float seconds) {
+    for (; seconds > 0; seconds -= Time::UnscaledDelta()) {
+        timerRemaining->Set(std::to_string(int(std::ceil(seconds))));
+        co_await NextFrame(Life());
+    }
+    timerRemaining->Set("0");
+}
+
+void UIPreAdvertTimer::Describe(Type<UIPreAdvertTimer>& t) {
+    t.Name("UIPreAdvertTimer").Base<Menu>();
+    t.Field("timerRemaining", &UIPreAdvertTimer::timerRemaining);
 }
 
 void UIRewardAds::Describe(Type<UIRewardAds>& t) {

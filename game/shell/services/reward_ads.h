@@ -33,4 +33,22 @@ public:
     static void Describe(engine::Type<UIRewardAds>&);
 };
 
+// Counts the seconds down to an advert.
+class UIPreAdvertTimer final : public Menu {
+public:
+    static constexpr float BUTTON_UNAVAILABLE_TIME = 0.5f;  // seconds, added
+
+    engine::Ref<engine::ui::sprite::Label> timerRemaining;
+
+    void StartTimer(float seconds);
+    void StopTimer() { countdown_.Stop(); }
+
+    static void Describe(engine::Type<UIPreAdvertTimer>&);
+
+private:
+    engine::Task<> CountDown(float seconds);
+
+    engine::Task<> countdown_;
+};
+
 }  // namespace game

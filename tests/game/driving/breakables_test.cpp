@@ -56,6 +56,10 @@ TEST_F(BreakableTest, APinKnowsWhenItHasFallen) {
     Knock(pin.GetObject(), 40);
     Run(2);
     EXPECT_TRUE(pin.knockedDown);
+    pin.ResetPin();
+    Run(0.5);
+    EXPECT_FALSE(pin.knockedDown);
+    EXPECT_FALSE(pin.Get<Body>()->Kinematic());
 }
 
 }  // namespace

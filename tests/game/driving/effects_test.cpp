@@ -97,7 +97,7 @@ class Exhaust : public TruckTest {
 protected:
     Exhaust() {
         motor_.SetEnabled(false);  // its readings are the test's
-        smoke_.GetTransform().SetParent(&motor_.GetTransform(), Keep::Local);
+        smoke_.SetTruckEngine(&motor_);
         Run(0.1);
     }
 

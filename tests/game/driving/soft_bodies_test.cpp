@@ -23,17 +23,18 @@ TEST(SoftBodyLatticeTest, BuildsWhatCanBeBuilt) {
         const char* what;
         std::vector<Vec3> cloud;
         SoftBodyLattice::Tuning tuning;
-        int nodes;
+        int nodes, pinned;
     } cases[] = {
-        {"three corners", {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {}, 0},
-        {"no spacing", Cloud(5, 5, 5), {.nodeSpacing = 0.001f}, 0},
-        {"a flat cloud", Cloud(5, 0, 5), {}, 4},
-        {"a high cloud", Cloud(5, 8, 5), {}, 12},
+        {"three corners", {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {}, 0, 0},
+        {"no spacing", Cloud(5, 5, 5), {.nodeSpacing = 0.001f}, 0, 0},
+        {"a flat cloud", Cloud(5, 0, 5), {}, 4, 0},
+        {"the top layer stays free", Cloud(5, 8, 5), {.pinLayers = 5}, 12, 8},
     };
-    for (const auto& [what, cloud, tuning, nodes] : cases) {
+    for (const auto& [what, cloud, tuning, nodes, pinned] : cases) {
         SoftBodyLattice lattice;
         EXPECT_EQ(lattice.Build(cloud, tuning), nodes > 0) << what;
         EXPECT_EQ(lattice.NodeCount(), nodes) << what;
+        EXPECT_EQ(lattice.PinnedCount(), pinned) << what;
     }
 }
 
@@ -74,6 +75,8 @@ TEST_F(SoftCrushTest, AFallingWeightLeavesADentThatStaysUntilItIsReset) {
     Run(3);
     const float crushed = crate.LocalCrush(kTop);
     EXPECT_GT(crushed, 0.05f);
+    EXPECT_GT(crate.SupportForce(kTop), crate.yieldForce);
+    EXPECT_LT(Length(crate.SurfaceOffsetWorld(kTop)), 0.01f) << "the collider has caught up";
     Run(3);
     EXPECT_NEAR(crate.LocalCrush(kTop), crushed, 0.02f);
 

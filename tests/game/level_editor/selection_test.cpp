@@ -17,13 +17,6 @@ Texts NamesOf(SelectionSet::Objects objects) {
     return names;
 }
 
-struct Receiver final : Behaviour, ISelectionCallbackReceiver {
-    void SetSelected(bool on) override { selected = on; }
-    static void Describe(Type<Receiver>& t) { t.Name("Receiver").Base<Behaviour>(); }
-
-    bool selected = false;
-};
-
 class SelectionTest : public EngineTest {
 protected:
     SelectionSet set_;
@@ -60,10 +53,10 @@ TEST_F(SelectionTest, TellsOnlyWhatChanges) {
 }
 
 TEST_F(SelectionTest, CountsEachTreeOnceAndReachesAllOfIt) {
-    const auto& receiver = below_.Add<Receiver>();
+    const auto& receiver = below_.Add<SelectableComponent>();
     below_.SetActive(false);
     set_.SelectObject(&a_);
-    EXPECT_TRUE(receiver.selected);
+    EXPECT_TRUE(receiver.Selected());
     set_.SelectObjects(std::array{&below_, &b_, &a_});
     EXPECT_EQ(NamesOf(set_.SelectedAncestors()), (Texts{"b", "a"}));
 }

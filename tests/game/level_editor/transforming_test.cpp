@@ -41,6 +41,19 @@ TEST(TransformMaths, ARayFindsTheNearestPartOfAShape) {
     EXPECT_EQ(DistanceToPlanes(square, {{0, 0, 6}, Vec3::Forward()}), kInfinity) << "behind";
 }
 
+TEST(TransformMaths, ARingIsFittedIntoTheScreen) {
+    const Rect area{100, 100, 800, 400};
+    const struct {
+        Rect ring;
+        std::optional<Rect> fitted;
+    } cases[] = {{{400, 200, 200, 200}, {{400, 200, 200, 200}}},
+                 {{-500, -700, 2000, 2000}, {{300, 100, 400, 400}}},
+                 {{780, 200, 200, 200}, {{780, 240, 120, 120}}},
+                 {{850, 200, 200, 200}, {{820, 260, 80, 80}}},
+                 {{900, 200, 200, 200}, {}}};
+    for (const auto& [ring, fitted] : cases) EXPECT_EQ(DefaultPositioner::FitToScreen(ring, area, 80), fitted) << ring.x;
+}
+
 class TransformingTest : public ViewportTest {
 protected:
     SceneObject &crate_ = Put(kCrate, {0, 0, -20}), &other_ = Put(kCrate, {8, 0, -20});
@@ -205,6 +218,7 @@ TEST_F(TransformingTest, CarryingFollowsTheGroundAndEndsAtTheEdgeOfTheScreen) {
     DragMouse(Control("handle_carry"), {ScreenSize().x / 2, -30});
     EXPECT_TRUE(IsNear(at_.Position(), roof, 0.3f));
     EXPECT_EQ(UndoAll(), 1);
+    EXPECT_FALSE(DragHandleDetector::IsHandleActive());
     Run(0.1);
     EXPECT_TRUE(Input::findOnScreen("handle_turn")) << "the other handles are back";
 }

@@ -17,9 +17,8 @@ protected:
     ViewportTest() { Open(Template("Empty Field")); }
     ~ViewportTest() override {
         EXPECT_EQ(complaints_, std::vector<std::string>());
-        auto& settings = SceneObject::Create("Settings").Add<InputSettings>();  // its values are the same everywhere
-        settings.SetTransformInWorldSpace(false);
-        settings.SetTransformFromCenterPoint(true);
+        InputSettings::EnableTransformInWorldSpace(false);
+        InputSettings::EnableTransformFromCenterPoint(true);
     }
 
     static constexpr const char *kCrate = "Props/Obstacles/crate", *kBarrier = "Props/Obstacles/barrier";

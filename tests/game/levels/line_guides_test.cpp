@@ -70,7 +70,8 @@ TEST_F(LineGuidesTest, AllAreDrawnWithoutComplaint) {
     Assets::Instantiate("Primitives/Plane");
     SceneObject::Create("camera").Add<Camera>().GetTransform().SetPose({0, 20, 0}, Quat::Euler({80, 0, 0}));
     MakeRibbon().RegenerateTrack();
-    for (const TypeRecord* kind : {&RecordOf<RacingLineSDFProjector>(), &RecordOf<RacingLineSDFRenderer>()})
+    for (const TypeRecord* kind : {&RecordOf<RacingLineProjector>(), &RecordOf<RacingLineSDFProjector>(),
+                                   &RecordOf<RacingLineSDFRenderer>(), &RecordOf<SimpleRacingLineProjector>()})
         static_cast<LineProjectorBase&>(SceneObject::Create("guide").Add(*kind)).Initialize(&line_, &truck_);
     Run(0.15);
 }

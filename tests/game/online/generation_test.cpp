@@ -168,15 +168,15 @@ TEST_F(LiveryDataTest, TheLastPaintThatWasWantedIsShown) {
     data_->LoadFromEventId("one", "https://backend.test/one.ktx2");
     data_->LoadFromEventId("two", "https://backend.test/two.ktx2");
     EXPECT_FALSE(shell_->Enabled());  // never in the wrong colours
-    RunUntil([&] { return data_->CachedTexture() != nullptr; });
+    RunUntil([&] { return data_->HasLoadedLivery(); });
     Run(0.2);
-    EXPECT_EQ(data_->eventObjectId, "two");
+    EXPECT_TRUE(data_->LiveryTextureApplied("two"));
     EXPECT_EQ(Shown(), data_->CachedTexture());
     EXPECT_TRUE(shell_->Enabled());
 
     data_->LoadFromEventId("", "");
     EXPECT_EQ(Shown(), &Texture::White());
-    EXPECT_FALSE(data_->CachedTexture());
+    EXPECT_FALSE(data_->HasLoadedLivery());
 }
 
 TEST_F(LiveryDataTest, NewPaintThatDoesNotComeLeavesTheOldOne) {
@@ -195,7 +195,7 @@ TEST_F(LiveryDataTest, NewPaintThatDoesNotComeLeavesTheOldOne) {
     data_->LoadFromEventId("first", "https://backend.test/first.ktx2");
     const Task<> early = data_->SetEvent(paint("gone", "gone.png"));  // while the first is still on its way
     EXPECT_EQ(ending(early), "first ");
-    RunUntil([&] { return data_->CachedTexture() != nullptr; });
+    RunUntil([&] { return data_->HasLoadedLivery(); });
 
     EXPECT_EQ(ending(data_->SetEvent(paint("old", "old.ktx2"))), "old old");
     const Texture* const old = data_->CachedTexture();
@@ -217,7 +217,7 @@ TEST_F(LiveryDataTest, PaintThatDoesNotComeLeavesTheBodyAsItWas) {
         const Task<> ready = data_->WaitForReady();
         RunUntil([&] { return shell_->Enabled(); });
         EXPECT_EQ(Shown(), &Texture::White()) << url;
-        EXPECT_FALSE(data_->CachedTexture());
+        EXPECT_FALSE(data_->HasLoadedLivery());
     }
 }
 

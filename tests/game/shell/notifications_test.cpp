@@ -16,13 +16,14 @@ protected:
     const Path file_ = folder_ / "notifications.bin";
 };
 
-TEST_F(NotificationsTest, WhatIsDueComesOnce) {
+TEST_F(NotificationsTest, WhatIsDueComesOnceAndWhatIsCancelledNever) {
     auto& manager = Start();
     std::vector<std::string> delivered;
     const Subscription listening =
         manager.localNotificationDelivered.Add([&](const auto& due) { delivered.push_back(due.notification.title); });
     manager.SendNotification("Later", "", In(3600));
     manager.SendNotification("Now", "", In(-1));
+    manager.CancelNotification(manager.SendNotification("Never", "", In(-2)));
     Run(1);
     EXPECT_EQ(delivered, std::vector<std::string>{"Now"});
     EXPECT_TRUE(Find::First<StandaloneNotificationUI>());

@@ -75,6 +75,7 @@ TEST_F(ServicesTest, InterstitialsKeepTheirDistance) {
 
 TEST_F(ServicesTest, TheServersValuesAreConvertedOrGiveWayToDefaults) {
     EXPECT_TRUE(Result(GameConfig::Initialize())) << "to be offline is no failure";
+    EXPECT_FALSE(GameConfig::FeaturesLoaded());
     PlayBackend();
     GameConfig::Initialize().Forget();
     Answer(0, {{"success", true},
@@ -102,7 +103,7 @@ TEST_F(ServicesTest, AnAnswerForTheFormerAccountIsDropped) {
 
     ParseAccountAPI::OnLogout.Raise();
     Answer(2, {{"success", "yes"}, {"features", Map{{"replays", true}}}});
-    EXPECT_FALSE(GameConfig::IsFeatureEnabled("replays", false));
+    EXPECT_FALSE(GameConfig::FeaturesLoaded());
 }
 
 TEST_F(ServicesTest, SavedGamesAreRealFilesThatStayInTheirFolder) {

@@ -134,4 +134,27 @@ void UIEndDragRound::Describe(Type<UIEndDragRound>& t) {
 
 // ---- Prizes
 
+void UIEndDragFinish::OnStart() {
+    if (std::exchange(started_, true)) return;
+    newCash->Hide(true);
+    newCashName->Hide(true);
+}
+
+void UIEndDragFinish::Add(int cash, std::string_view name) {
+    OnStart();
+    newCash->Set(FormatNumber(cash, "$#,##0"));
+    newCashName->Set(name);
+    for (const auto& label : {newCash, newCashName}) {
+        label->Hide(false);
+        PopUp(*label, 0.7f);
+    }
+}
+
+void UIEndDragFinish::Describe(Type<UIEndDragFinish>& t) {
+    t.Name("UIEndDragFinish").Base<Menu>();
+    t.Field("lostMessage", &UIEndDragFinish::lostMessage);
+    t.Field("newCash", &UIEndDragFinish::newCash);
+    t.Field("newCashName", &UIEndDragFinish::newCashName);
+}
+
 }  // namespace game

@@ -100,4 +100,15 @@ protected:
     void OnUpdateLanguage() override;
 };
 
+// A prize that pops up with its name.
+class UIEndDragFinish final : public Menu {
+public:
+    engine::Ref<engine::ui::sprite::Label> lostMessage, newCash, newCashName;
+
+    void Add(int cash, std::string_view name);
+
+    void OnStart() override;
+    static void Describe(engine::Type<UIEndDragFinish>&);
+};
+
 }  // namespace game

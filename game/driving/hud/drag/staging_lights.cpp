@@ -47,13 +47,17 @@ void StagingLights::OnAwake() {
     PutOut();
 }
 
-void StagingLights::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged_ = std::move(handler); }
+void StagingLights::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged_ = {std::move(handler)}; }
+void StagingLights::AddMultipleLightChangedDelegate(OnLightChanged handler) {
+    onLightChanged_.push_back(std::move(handler));
+}
 
 void StagingLights::Stage(Side side, Lights step) {
     if (std::exchange(stage_[std::size_t(side)], step) == step) return;
     lastStageEntered_ = Time::Now();
     Shine(side == Side::Left ? leftLights : rightLights, step, true);
-    if (const OnLightChanged handler = onLightChanged_) handler(side, step);  // a copy: it may put another in its place
+    for (const OnLightChanged& handler : std::vector(onLightChanged_))  // a copy, because they may take themselves away
+        if (handler) handler(side, step);
 }
 
 void StagingLights::StageBoth(Lights step) {

@@ -24,7 +24,9 @@ public:
 
     Lamps leftLights, rightLights;
 
-    void AddLightChangedDelegate(OnLightChanged);  // in place of the one before
+    void AddLightChangedDelegate(OnLightChanged);  // in place of all before
+    void AddMultipleLightChangedDelegate(OnLightChanged);
+    void RemoveLightChangedDelegate() { onLightChanged_.clear(); }
 
     void Stage(Side, Lights);  // lights that lamp and tells the handlers, unless the side is there already
     void PreStage(float delay);
@@ -45,7 +47,7 @@ protected:
     double startedStaging_ = 0;  // game time
 
 private:
-    OnLightChanged onLightChanged_;
+    std::vector<OnLightChanged> onLightChanged_;
     std::array<Lights, 2> stage_{Lights::None, Lights::None};
     std::optional<double> lastStageEntered_;
 };

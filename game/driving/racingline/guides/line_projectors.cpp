@@ -112,7 +112,20 @@ std::vector<Vec2> LineProjectorBase::LinePointsUV(int nodesBehind) const {
     return points;
 }
 
-// ---- The line itself. The picture stays where it was drawn: it would slide off the line if it went along with the target
+// ---- The line itself
+
+void RacingLineProjector::OnAwake() { SetUpProjector("VYR Games/Racing Line Projector"); }
+
+void RacingLineProjector::OnUpdate() {
+    if (!FindLine() || !HasMovedFrom(drawnAt_, projectorSize / 3)) return;
+    drawnAt_ = targetTransform_->Position();
+    const std::vector<Vec2> points = LinePointsUV(0);
+    const float reach = lineWidth / (2 * projectorSize);
+    Throw(Painted(textureResolution, textureResolution,
+                  [&](Vec2 at) { return DistanceToLine(at, points) < reach ? 1.f : 0.f; }),
+          kMainTex);
+    HoverOver(*drawnAt_);
+}
 
 void RacingLineSDFProjector::OnAwake() {
     SetUpProjector(kFieldShader);
@@ -157,6 +170,18 @@ void RacingLineSDFRenderer::OnUpdate() {
     HoverOver(place + way * projectorOffset, way);
 }
 
+void SimpleRacingLineProjector::OnAwake() {
+    SetUpProjector("Hidden/VYR Games/Shadow/Projected/Projector");
+    projectorMaterial_->SetKeyword("PROJECTED_SHADOW_SIMPLE", true);
+    Throw(Painted(64, 1, [](Vec2 at) { return std::abs(at.x - 0.5f) < 0.05f ? 1.f : 0.f; }), Property("_ShadowTex"));
+}
+
+void SimpleRacingLineProjector::OnUpdate() {
+    constexpr float kAhead = 10;
+    if (FindTarget())
+        HoverOver(targetTransform_->Position() + targetTransform_->Forward() * kAhead, targetTransform_->Forward());
+}
+
 // ---- Names
 
 void LineProjectorBase::Describe(Type<LineProjectorBase>& t) {
@@ -166,6 +191,12 @@ void LineProjectorBase::Describe(Type<LineProjectorBase>& t) {
     t.Field("m_lineColor", &LineProjectorBase::lineColor);
     t.Field("m_targetTransform", &LineProjectorBase::targetTransform_);
     t.Field("m_racingLine", &LineProjectorBase::racingLine_);
+}
+
+void RacingLineProjector::Describe(Type<RacingLineProjector>& t) {
+    t.Name("RacingLineProjector").Base<LineProjectorBase>();
+    t.Field("m_textureResolution", &RacingLineProjector::textureResolution);
+    t.Field("m_lineWidth", &RacingLineProjector::lineWidth);
 }
 
 void RacingLineSDFProjector::Describe(Type<RacingLineSDFProjector>& t) {
@@ -184,6 +215,10 @@ void RacingLineSDFRenderer::Describe(Type<RacingLineSDFRenderer>& t) {
     t.Field("m_textureWidth", &RacingLineSDFRenderer::textureWidth);
     t.Field("m_lineWidthMeters", &RacingLineSDFRenderer::lineWidthMeters);
     t.Field("m_groundNormalThreshold", &RacingLineSDFRenderer::groundNormalThreshold);
+}
+
+void SimpleRacingLineProjector::Describe(Type<SimpleRacingLineProjector>& t) {
+    t.Name("SimpleRacingLineProjector").Base<LineProjectorBase>();
 }
 
 }  // namespace game

@@ -7,7 +7,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/racingline/racing_line.h"
 
-// Two ways to throw the line ahead of a truck onto the ground, from an object of their own. Who is told no truck and no line
+// Four ways to throw the line ahead of a truck onto the ground, from an object of their own. Who is told no truck and no line
 // takes the player's, and the line that is nearest to him.
 namespace game {
 
@@ -22,6 +22,8 @@ public:
     void Initialize(RacingLine* line, engine::Transform* target) { SetRacingLine(line), SetTarget(target); }
     void SetTarget(engine::Transform* target) { targetTransform_ = target, Forget(); }
     void SetRacingLine(RacingLine* line) { racingLine_ = line, Forget(); }
+    void TurnOn() { projector_->SetEnabled(true); }
+    void TurnOff() { projector_->SetEnabled(false); }
 
     void OnDestroy() override;
     static void Describe(engine::Type<LineProjectorBase>&);
@@ -43,6 +45,24 @@ protected:
     engine::Ref<engine::Projector> projector_;
     engine::Ref<engine::Material> projectorMaterial_;
     engine::Ref<engine::Texture> texture_;
+};
+
+// The first two leave their picture where it was drawn: it would slide off the line if it went along with the target.
+class RacingLineProjector final : public LineProjectorBase {
+public:
+    int textureResolution = 512;
+    float lineWidth = 2;  // metres to either side
+
+    RacingLineProjector() { projectorSize = 30, projectorHeight = 50; }
+
+    void OnAwake() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<RacingLineProjector>&);
+
+private:
+    void Forget() override { drawnAt_.reset(); }
+
+    std::optional<engine::Vec3> drawnAt_;
 };
 
 // Its picture holds distances to the line, worked out on a worker; the shader makes a smooth line of them.
@@ -78,6 +98,14 @@ public:
     void OnAwake() override;
     void OnUpdate() override;
     static void Describe(engine::Type<RacingLineSDFRenderer>&);
+};
+
+// A dark stripe that points the way of the target itself.
+class SimpleRacingLineProjector final : public LineProjectorBase {
+public:
+    void OnAwake() override;
+    void OnUpdate() override;
+    static void Describe(engine::Type<SimpleRacingLineProjector>&);
 };
 
 }  // namespace game

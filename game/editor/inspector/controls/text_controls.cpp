@@ -85,6 +85,28 @@ void DisplayControl::OnClick() {
 
 // ---- Help
 
+ToolTipControl& ToolTipControl::CreateToolTip(std::string messageKey, SceneObject& parent) {
+    auto& control = parent.Add<ToolTipControl>();
+    control.message_ = std::move(messageKey);
+    control.tooltipInstance_ = &Assets::Instantiate("RuntimeEditor/Inspector/ToolTipUI", &parent.GetTransform());
+    control.HideTooltip();
+    return control;
+}
+
+void ToolTipControl::OnPointerDown(canvas::PointerEvent&) { ShowTooltip(*Get<canvas::RectTransform>()); }
+
+void ToolTipControl::ShowTooltip(const canvas::RectTransform& target) {
+    std::string text = Language::GetTranslation(LanguageKey::FromData(message_));
+    text.insert(std::min(text.find(' '), text.size()), "</color>");
+    tooltipInstance_->SetActive(true);
+    tooltipInstance_->Get<canvas::Label>(Where::Below)->text = "<color=orange>" + text;
+
+    // Its upper right corner meets the lower left one of the target, a little further right.
+    const Vec3 way = target.Corners()[0] - tooltipInstance_->Get<canvas::RectTransform>()->Corners()[2];
+    Transform& place = tooltipInstance_->GetTransform();
+    place.SetPosition(place.Position() + way + Vec3{0.05f * float(Screen::Width()), 0, 0});
+}
+
 // ---- Names
 
 void StringInputControl::Describe(Type<StringInputControl>& t) {
@@ -102,5 +124,7 @@ void DisplayControl::Describe(Type<DisplayControl>& t) {
     t.Field("m_buttonText", &DisplayControl::buttonText);
     t.Field("m_buttonImage", &DisplayControl::buttonImage);
 }
+
+void ToolTipControl::Describe(Type<ToolTipControl>& t) { t.Name("ToolTipControl").Base<Behaviour>(); }
 
 }  // namespace game

@@ -62,4 +62,21 @@ private:
     BoundCallbacks<bool()> openCloseCallbacks_;
 };
 
+// A word of help below its object, while that is pressed.
+class ToolTipControl final : public engine::Behaviour, public canvas::PointerDownHandler, public canvas::PointerUpHandler {
+public:
+    static ToolTipControl& CreateToolTip(std::string messageKey, engine::SceneObject& parent);
+
+    void ShowTooltip(const canvas::RectTransform& target);
+    void HideTooltip() { tooltipInstance_->SetActive(false); }
+
+    void OnPointerDown(canvas::PointerEvent&) override;
+    void OnPointerUp(canvas::PointerEvent&) override { HideTooltip(); }
+    static void Describe(engine::Type<ToolTipControl>&);
+
+private:
+    engine::Ref<engine::SceneObject> tooltipInstance_;
+    std::string message_;
+};
+
 }  // namespace game

@@ -8,11 +8,11 @@ using namespace engine;
 namespace game {
 
 Texture* TexturePropertyOption::LoadTextureOption(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<Texture>(TextureRuntimeKey(), owner, handleKey);
+    return LoadOptionAsset<Texture>(textureReference, owner, handleKey);
 }
 
 SceneObject* GameObjectPropertyOption::LoadPrefab(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<SceneObject>(GameObjectRuntimeKey(), owner, handleKey);
+    return LoadOptionAsset<SceneObject>(gameObjectReference, owner, handleKey);
 }
 
 SceneObject* GameObjectPropertyOption::InstantiatePrefab(const Placing& placing) const {

@@ -91,6 +91,8 @@ void Grass::Reset() {
     pendingPieces_.clear();
 }
 
+float Grass::PercentageCut() const { return blades_.empty() ? 0 : float(removedTriangleCount_) / float(blades_.size()); }
+
 // ---- What is seen
 
 void Grass::OnLateUpdate() {

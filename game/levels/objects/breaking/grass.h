@@ -36,6 +36,9 @@ public:
     void Cut(Vec3 position, float radius);                           // at any height: what has its centre within
     void Reset();
 
+    float PercentageCut() const;  // 0 to 1
+    int RemainingTriangleCount() const { return int(blades_.size()) - removedTriangleCount_; }
+
     static bool IsPointInCapsule(Vec3 point, Vec3 bottom, Vec3 top, float squaredRadius);
     bool IsTriangleInRadius(int triangle, Vec3 point, float squaredRadius) const;
 

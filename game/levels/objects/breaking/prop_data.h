@@ -24,6 +24,7 @@ public:
     std::vector<engine::Ref<engine::Body>> bodies;
 
     bool PhysicsEnabled() const override { return enabled; }
+    bool Multibody() const { return bodies.size() > 1; }
 
     std::string DataGuid() const override { return "physics_data_" + entityGuid; }
     void ApplyPropertyChanges() override;

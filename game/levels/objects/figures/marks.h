@@ -13,4 +13,8 @@ struct CharacterJointTail final : engine::Behaviour {
     static void Describe(engine::Type<CharacterJointTail>&);
 };
 
+struct ColliderMeshGenerator final : engine::Behaviour {
+    static void Describe(engine::Type<ColliderMeshGenerator>&);
+};
+
 }  // namespace game

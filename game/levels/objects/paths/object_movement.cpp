@@ -50,6 +50,17 @@ void ObjectMovement::PlayLiftOff() {
 
 void ObjectMovement::MakeFor(std::size_t index) { targetPoint = targetPoints[currentIndex_ = index]; }
 
+void ObjectMovement::FindStartAndEndNodes() {
+    if (targetPoints.empty()) return;
+    MakeFor(0);
+    bool ends = false;
+    for (std::size_t i = 0; i < targetPoints.size(); i++) {
+        if (targetPoints[i]->GetObject().HasTag("StartNode")) MakeFor(i);
+        ends |= IsEnd(*targetPoints[i]);
+    }
+    if (!ends && targetPoints.size() > 1) targetPoints.back()->GetObject().SetTag("EndNode");
+}
+
 void ObjectMovement::OnUpdate() {
     if (targetPoints.empty() || !targetPoint) return;
     Steer();

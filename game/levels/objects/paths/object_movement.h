@@ -50,6 +50,7 @@ public:
 
     float currentSpeed = 0;
     float SpeedShare() const { return maxSpeed > 0 ? currentSpeed / maxSpeed : 0; }
+    void FindStartAndEndNodes();
 
     void OnStart() override;
     void OnUpdate() override;

@@ -10,6 +10,8 @@ using namespace game;
 
 namespace game {
 
+void EditorOnlyObject::OnAwake() { GetObject().SetActive(false); }
+
 void EditorOnlyRenderer::OnAwake() {
     Apply();
     RuntimeSceneEditor::onRuntimeEditorOpened.Add(this, &EditorOnlyRenderer::Apply);
@@ -23,6 +25,7 @@ void EditorOnlyRenderer::Show(bool shown) const {
     if (Renderer* renderer = Get<Renderer>()) renderer->SetEnabled(shown);
 }
 
+void EditorOnlyObject::Describe(Type<EditorOnlyObject>& t) { t.Name("EditorOnlyObject").Base<Behaviour>(); }
 void EditorOnlyRenderer::Describe(Type<EditorOnlyRenderer>& t) { t.Name("EditorOnlyRenderer").Base<Behaviour>(); }
 
 }  // namespace game

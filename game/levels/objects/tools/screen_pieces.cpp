@@ -17,9 +17,48 @@ using namespace engine;
 
 namespace game {
 
+void Sprite2DGizmoHandler::OnAwake() { ui::canvas::Canvas::beforeRender.Add(this, &Sprite2DGizmoHandler::Follow); }
+
+void Sprite2DGizmoHandler::Follow() {
+    if (ActiveAndEnabled()) SetPositionFromWorldPoint(GetTransform().Position());
+}
+
+std::optional<Vec2> Sprite2DGizmoHandler::TryGetScreenPoint(Vec3 place) {
+    const Camera* const camera = ViewCamera::Active();
+    if (!camera) return {};
+    const Vec3 seen = camera->ToScreen(place);
+    return seen.z >= 0 ? std::optional(Vec2{seen.x, seen.y}) : std::nullopt;
+}
+
+void Sprite2DGizmoHandler::SetPositionFromWorldPoint(Vec3 place) {
+    const auto point = TryGetScreenPoint(place);
+    point ? SetScreenPosition(*point) : SetOffScreen();
+}
+
+void Sprite2DGizmoHandler::SetScreenPosition(Vec2 point) {
+    image->GetTransform().SetPosition({point.x, point.y, 0});
+    image->SetEnabled(true);
+}
+
+void Sprite2DGizmoHandler::SetOffScreen() { image->SetEnabled(false); }
+
 void HeaderContentUI::InitializeHeader(const LanguageKey& key) {
     Context::Current().Get<ILocalizer>()->Set(*headerTitle, key);
     GetObject().SetActive(true);
+}
+
+void UIToolkitPreviewHost::Apply() {
+    const auto* const document = Get<ui::doc::Document>();
+    const auto root = document ? document->Root() : nullptr;
+    if (!root) return;
+    bool styled = false;
+    for (const std::string& name : alsoShow) {
+        const auto element = name.empty() ? nullptr : root->Find(name);
+        if (!element) continue;
+        if (!std::exchange(styled, true))
+            for (const auto& sheet : root->Sheets()) element->AddSheet(*sheet);
+        element->Class("hidden", false);
+    }
 }
 
 void ThumbnailDataBinding::BindValue(const engine::Value& content) {
@@ -29,9 +68,19 @@ void ThumbnailDataBinding::BindValue(const engine::Value& content) {
 
 void ThumbnailDataBinding::Describe(Type<ThumbnailDataBinding>& t) { t.Name("ThumbnailDataBinding"), DescribeBinding(t); }
 
+void Sprite2DGizmoHandler::Describe(Type<Sprite2DGizmoHandler>& t) {
+    t.Name("Sprite2DGizmoHandler").Base<Behaviour>();
+    t.Field("m_image", &Sprite2DGizmoHandler::image);
+}
+
 void HeaderContentUI::Describe(Type<HeaderContentUI>& t) {
     t.Name("HeaderContentUI").Base<Behaviour>();
     t.Field("headerTitle", &HeaderContentUI::headerTitle);
+}
+
+void UIToolkitPreviewHost::Describe(Type<UIToolkitPreviewHost>& t) {
+    t.Name("UIToolkitPreviewHost").Base<Behaviour>();
+    t.Field("_alsoShow", &UIToolkitPreviewHost::alsoShow);
 }
 
 }  // namespace game

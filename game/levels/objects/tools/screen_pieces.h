@@ -16,12 +16,41 @@ class Image;
 // Small things on the screen that level tools are made of.
 namespace game {
 
+// A sprite that stays where its object is seen.
+class Sprite2DGizmoHandler final : public engine::Behaviour {
+public:
+    engine::Ref<engine::ui::canvas::Image> image;
+
+    static std::optional<engine::Vec2> TryGetScreenPoint(
+        engine::Vec3);  // nothing: it is behind the camera, or there is none
+    void SetPositionFromWorldPoint(engine::Vec3);
+    void SetScreenPosition(engine::Vec2);
+    void SetOffScreen();
+
+    void OnAwake() override;
+    static void Describe(engine::Type<Sprite2DGizmoHandler>&);
+
+private:
+    void Follow();
+};
+
 class HeaderContentUI final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::canvas::Label> headerTitle;
 
     void InitializeHeader(const LanguageKey&);  // and shows it
     static void Describe(engine::Type<HeaderContentUI>&);
+};
+
+// Reveals hidden elements of the document on its object, for whoever designs it.
+class UIToolkitPreviewHost final : public engine::Behaviour {
+public:
+    std::vector<std::string> alsoShow{"dialog"};  // the first that is there gets the sheets of the root
+
+    void Apply();
+
+    void OnEnable() override { Apply(); }
+    static void Describe(engine::Type<UIToolkitPreviewHost>&);
 };
 
 // Takes community content, and holds what has its picture: of a level the small one.

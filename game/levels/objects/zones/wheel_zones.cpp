@@ -69,4 +69,26 @@ void LoopAssistZoneData::Describe(Type<LoopAssistZoneData>& t) {
     t.Field("m_zone", &LoopAssistZoneData::zone);
 }
 
+Vec3 LoopSpline::EvaluatePosition(float t) const {
+    if (controlPoints.empty()) return GetTransform().Position();
+    const std::size_t i = std::size_t(std::max(TruncateToInt(t), 0));
+    if (i + 1 >= controlPoints.size()) return controlPoints.back()->Position();
+    return Lerp(controlPoints[i]->Position(), controlPoints[i + 1]->Position(), t - float(i));
+}
+
+float LoopSpline::GetNearestPoint(Vec3 position, int samplesPerSegment) const {
+    if (samplesPerSegment < 1) return 0;
+    float best = 0, least = kInfinity;
+    for (int sample = 0; sample <= (int(controlPoints.size()) - 1) * samplesPerSegment; sample++) {
+        const float t = float(sample) / float(samplesPerSegment), distance = Distance(EvaluatePosition(t), position);
+        if (distance < least) least = distance, best = t;
+    }
+    return best;
+}
+
+void LoopSpline::Describe(Type<LoopSpline>& t) {
+    t.Name("LoopSpline").Base<Behaviour>();
+    t.Field("controlPoints", &LoopSpline::controlPoints);
+}
+
 }  // namespace game

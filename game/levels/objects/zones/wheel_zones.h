@@ -59,4 +59,15 @@ public:
     static void Describe(engine::Type<LoopAssistZoneData>&);
 };
 
+// A line through points. Its parameter runs from 0 at the first by 1 for each further one.
+class LoopSpline final : public engine::Behaviour {
+public:
+    std::vector<engine::Ref<engine::Transform>> controlPoints;
+
+    engine::Vec3 EvaluatePosition(float t) const;
+    float GetNearestPoint(engine::Vec3 position, int samplesPerSegment) const;
+
+    static void Describe(engine::Type<LoopSpline>&);
+};
+
 }  // namespace game

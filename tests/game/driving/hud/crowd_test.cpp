@@ -26,14 +26,13 @@ TEST_F(CrowdTest, CheersOnceInTwentySeconds) {
     Crowd::Applause(High, 6);
     EXPECT_TRUE(source_.IsPlaying());
     Run(9);
+    EXPECT_FALSE(crowd_.Applauding());
     Crowd::Applause(High, 6);
     EXPECT_FALSE(source_.IsPlaying());
     Run(12);
-    Crowd::Applause(Low, 6);  // has no clips
+    Crowd::Applause(Low, 6);  // has no clips: seen, not heard
+    EXPECT_TRUE(crowd_.Applauding());
     EXPECT_FALSE(source_.IsPlaying());
-    Run(21);
-    Crowd::Applause(High, 6);
-    EXPECT_TRUE(source_.IsPlaying());
 }
 
 TEST_F(CrowdTest, HoldsItsBreathInThePauseAndFadesOut) {

@@ -115,6 +115,8 @@ TEST_F(DriveControlsTest, TheArrowHelpsWhoLooksAwayForLong) {
     EXPECT_TRUE(shown()) << "it stays for four seconds";
     Run(0.6);
     EXPECT_FALSE(shown());
+    controls_.SetArrowAlwaysOn();
+    EXPECT_TRUE(shown());
 }
 
 }  // namespace game

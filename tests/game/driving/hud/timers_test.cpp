@@ -3,6 +3,7 @@
 #include "engine/assets/assets.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/label.h"
+#include "game/driving/hud/countdown.h"
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/trick_display.h"
 #include "tests/engine_test.h"
@@ -45,6 +46,16 @@ TEST_F(HudTimerTest, APauseCostsNothing) {
     timer_.ResumeTimer();
     Run(0.5);
     EXPECT_EQ(timer_.CurrentTime(), 15);
+}
+
+TEST_F(HudTimerTest, ACountdownCallsBackOnce) {
+    int calls = 0;
+    UICountDown::Create(3, UICountDown::Across::Centre, [&] { calls++; });
+    Run(2.9);
+    EXPECT_EQ(calls, 0);
+    Run(1);
+    EXPECT_EQ(calls, 1);
+    UICountDown::CancelTimer();  // there is none any more
 }
 
 TEST_F(HudTimerTest, DigitsChangeOnlyWhatTheyMust) {

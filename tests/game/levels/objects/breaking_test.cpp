@@ -56,13 +56,14 @@ TEST_F(PropsTest, AMowerThatIsPushedThroughGrassLeavesASwath) {
     Put("Obstacles/mower", {0, 0, 6});
     TruckRoot& truck = NewTruck();
     BeginRun();
-    const auto shown = [&] { return double(grass.Get<MeshFilter>()->SharedMesh()->Data().indices.size()); };
-    const double all = shown();
     ASSERT_TRUE(DriveTo(truck, 24));
-    EXPECT_NEAR(shown() / all, 0.5, 0.3);
+    EXPECT_TRUE(grass.PercentageCut() > 0.2f && grass.PercentageCut() < 0.8f) << grass.PercentageCut();
+    const auto shown = [&] { return int(grass.Get<MeshFilter>()->SharedMesh()->Data().indices.size() / 3); };
+    EXPECT_EQ(shown(), grass.RemainingTriangleCount());
 
     EndRun();
-    EXPECT_EQ(shown(), all);
+    EXPECT_EQ(grass.PercentageCut(), 0);
+    EXPECT_EQ(shown(), grass.RemainingTriangleCount());
 }
 
 TEST_F(PropsTest, AFlipperThrowsWhatStandsOnItOnceInACycle) {

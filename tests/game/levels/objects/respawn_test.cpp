@@ -67,4 +67,34 @@ TEST_F(LevelObjectsTest, AHollowPropGetsItsHollowsBack) {
     }
 }
 
+TEST_F(LevelObjectsTest, ARelayTellsOnlyOfWhatIsAllowed) {
+    auto& relay = Zone({0, 5, 0}, {10, 1, 10}).GetObject().Add<ColliderEvent>();
+    std::vector<Collider*> entered;
+    relay.onTriggerEnterEvent = [&](Collider&, Collider& other) { entered.push_back(&other); };
+    Crate({-2, 7, 0});
+    Collider* const wanted = Crate({2, 7, 0}).Get<Collider>();
+    relay.allowedCollisions = {{wanted}};
+    Run(1);
+    EXPECT_EQ(entered, std::vector{wanted});
+}
+
+TEST_F(LevelObjectsTest, ATruckIsStagedWhenItStandsAndFailsOnceWhenItOvershoots) {
+    SceneObject& start = SceneObject::Create("Start");
+    start.SetActive(false);
+    auto& staging = start.Add<StagingArea>();
+    staging.allowedAreas = {&Zone({0, 1, 0}, {8, 2, 8})};
+    staging.disallowedAreas = {&Zone({0, 1, 12}, {8, 2, 2})};
+    start.SetActive(true);
+
+    TruckRoot& truck = NewTruck();
+    int staged = 0;
+    std::vector<StagingArea::StagingError> errors;
+    staging.Stage(truck, [&](TruckRoot&) { staged++; }, [&](TruckRoot&, auto error) { errors.push_back(error); });
+    Run(2);
+    EXPECT_EQ(staged, 1);
+    truck.inputController->throttle = 1;
+    Run(4);
+    EXPECT_EQ(errors, std::vector{StagingArea::StagingError::Disallowed});
+}
+
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "game/levels/objects/effects/firework_sound.h"
 #include "game/levels/objects/figures/figures.h"
 #include "game/levels/objects/generated/roof_tiling.h"
+#include "game/levels/objects/generated/selective_mesh_collider.h"
 #include "game/levels/objects/generated/strips.h"
 #include "game/levels/objects/paths/object_movement.h"
 #include "game/levels/objects/paths/path_nodes.h"
@@ -41,7 +42,7 @@ TEST_F(SelfMoving, EachKindOfMoverEndsItsPathInItsOwnWay) {
     for (const auto& [profile, reach, jumpsBack] :
          {std::tuple{Helicopter, 40.f, false}, {Bullet, 20.f, true}, {Rocket, 40.f, true}}) {
         ObjectMovement& mover = Mover(profile);
-        mover.targetPoints.back()->GetObject().SetTag("EndNode");
+        mover.FindStartAndEndNodes();
         float farthest = 0, north = 0;
         bool jumped = false;
         for (int frame = 0; frame < 60 * 20; frame++) {
@@ -132,6 +133,17 @@ TEST_F(SelfMoving, ARoadFollowsItsPointsAndSkipsAMissingOne) {
         EXPECT_EQ(points[20], (Vec3{2, 0, north}));
         EXPECT_EQ(points[41], points[1]);
     }
+}
+
+TEST_F(SelfMoving, OnlyChosenTrianglesAreSolid) {
+    auto& selective = Put("Blocks/wedge").Add<SelectiveMeshCollider>();
+    selective.InitializeTriangleArray();
+    selective.excludedTriangles.flip(), selective.excludedTriangles.back() = false;
+    selective.GenerateColliderMesh();
+    const MeshData &shown = selective.Get<MeshFilter>()->SharedMesh()->Data(),
+                   &solid = selective.Get<MeshCollider>()->SharedMesh()->Data();
+    ASSERT_EQ(solid.points.size(), 3u);
+    EXPECT_EQ(solid.points[solid.indices.back()], shown.points[shown.indices.back()]);
 }
 
 TEST_F(SelfMoving, ABodyFloatsWhileItIsInTheHandles) {

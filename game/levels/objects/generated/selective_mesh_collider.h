@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/physics/collider.h"
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// Makes only some triangles of the mesh that its object shows solid.
+class SelectiveMeshCollider final : public engine::Behaviour {
+public:
+    using Requires = engine::TypeList<engine::MeshCollider>;
+
+    std::vector<bool> excludedTriangles;
+    bool useConvexCollider = true;
+
+    engine::Mesh* ColliderMesh() const;
+    void InitializeTriangleArray();  // none is excluded, unless there is a flag for each already
+    void GenerateColliderMesh();     // and applies it
+    void ApplyColliderMesh();
+
+    void OnDestroy() override;
+    static void Describe(engine::Type<SelectiveMeshCollider>&);
+
+private:
+    const engine::Mesh* ShownMesh() const;
+
+    engine::Ref<engine::Mesh> colliderMesh_;
+};
+
+}  // namespace game
