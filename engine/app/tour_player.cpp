@@ -18,16 +18,22 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Splits a line. A quoted word may hold anything but quotes.
+// Splits a line. In a quoted word, \" is a quote and \\ a backslash.
 Words Split(const std::string& line) {
     Words words;
     for (std::size_t at = 0; (at = line.find_first_not_of(" \t", at)) != std::string::npos;) {
         if (line.compare(at, 2, "//") == 0) break;
-        const bool quoted = line[at] == '"';
-        const std::size_t from = at + quoted, end = line.find_first_of(quoted ? "\"" : " \t", from);
-        if (quoted && end == std::string::npos) throw ArgumentError("A quote is missing");
-        words.push_back(line.substr(from, end - from));
-        at = end == std::string::npos ? line.size() : end + quoted;
+        std::string& word = words.emplace_back();
+        if (line[at] != '"') {
+            word = line.substr(at, line.find_first_of(" \t", at) - at);
+            at += word.size();
+            continue;
+        }
+        for (at++; at < line.size() && line[at] != '"'; at++) {
+            if (line[at] == '\\' && at + 1 < line.size() && (line[at + 1] == '"' || line[at + 1] == '\\')) at++;
+            word += line[at];
+        }
+        if (at++ == line.size()) throw ArgumentError("A quote is missing");
     }
     return words;
 }

@@ -10,5 +10,6 @@ bool BeginPhysicsStep();  // false: game time has not come that far. Ends the st
 void Restart();           // everything as at the start of the program
 
 void SetStepped(bool);  // real time follows the steps
+bool IsStepped();
 
 }  // namespace engine::detail::Clock

@@ -61,6 +61,7 @@ void detail::Clock::Restart() {
 }
 
 void detail::Clock::SetStepped(bool value) { stepped = value; }
+bool detail::Clock::IsStepped() { return stepped; }
 
 namespace Time {
 

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <memory>
 
+#include "engine/core/clock.h"
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/core/utf16.h"
 #include "engine/input/action_table.h"
@@ -84,6 +86,26 @@ Task<Vec2> Found(std::vector<std::string> words) {
     co_return *place;
 }
 
+// How far a movement is, from 0 to 1. By the clock of the wall it takes its seconds at any frame rate, and yet is no jump where
+// frames are few. Where frames are steps of one length it counts them, so that two runs are alike.
+class Course {
+public:
+    Course(float seconds, int steps) : seconds_(seconds), steps_(steps) {}
+
+    float Next() {
+        constexpr float kLeastSteps = 10;
+        taken_++;
+        if (detail::Clock::IsStepped()) return std::min(float(taken_) / float(steps_), 1.f);
+        const double passed = Time::Real() - begun_;
+        return std::min(passed < seconds_ ? float(passed / seconds_) : 1.f, float(taken_) / kLeastSteps);
+    }
+
+private:
+    const double seconds_, begun_ = Time::Real();
+    const int steps_;
+    int taken_ = 0;
+};
+
 Task<> Tap(std::vector<std::string> words) {
     const Vec2 place = co_await Found(std::move(words));
     Touchscreen& screen = OwnDevice<Touchscreen>("TourFinger");
@@ -115,8 +137,9 @@ Task<> Drag(std::vector<std::string> words) {
     if (!y || !seconds) throw ArgumentError("Say a name, how far to the right and up, and perhaps for how many seconds");
     const Vec2 from = co_await Found({words[0]}), way{*x, *y};
     co_await MoveMouse(from, false, {});
-    const int steps = std::clamp(int(*seconds * 30), 10, 1800);  // two frames each
-    for (int i = 0; i <= steps; i++) co_await MoveMouse(from + way * (float(i) / float(steps)), true, {});
+    Course course(*seconds, std::clamp(int(*seconds * 30), 10, 1800));  // two frames each
+    co_await MoveMouse(from, true, {});
+    for (float share = 0; share < 1;) co_await MoveMouse(from + way * (share = course.Next()), true, {});
     co_await MoveMouse(from + way, false, {});
 }
 
@@ -182,20 +205,21 @@ Manner TakeManner(std::vector<std::string>& words, float apart) {
 }
 
 Task<> MoveFingers(Grip from, Grip to, float seconds) {
-    const int kSteps = std::max(10, int(seconds * 60));
     const int fingers = from.radius > 0 ? 2 : 1;
-    for (int i = 0; i <= kSteps + 1; i++) {
-        const float share = std::min(float(i) / kSteps, 1.f);
+    Course course(seconds, std::max(10, int(seconds * 60)));
+    float share = 0;
+    for (TouchPhase phase = TouchPhase::Began;; phase = share < 1 ? TouchPhase::Moved : TouchPhase::Ended) {
+        if (phase == TouchPhase::Moved) share = course.Next();
         const float radius = Lerp(from.radius, to.radius, share), angle = Lerp(from.angle, to.angle, share);
         const Vec2 out(std::cos(angle) * radius, std::sin(angle) * radius), centre = Lerp(from.centre, to.centre, share);
-        const TouchPhase phase = i == 0 ? TouchPhase::Began : i > kSteps ? TouchPhase::Ended : TouchPhase::Moved;
         for (int id = 1; id <= fingers; id++)
             OwnDevice<Touchscreen>("TourFinger")
                 .Queue({.id = id,
                         .position = centre + (id == 1 ? out : out * -1),
                         .phase = phase,
-                        .pressure = i > kSteps ? 0.f : 1.f});
+                        .pressure = phase == TouchPhase::Ended ? 0.f : 1.f});
         co_await NextFrame();
+        if (phase == TouchPhase::Ended) break;
     }
 }
 
