@@ -5,8 +5,10 @@
 #include <map>
 #include <mutex>
 
+#include "engine/app/application.h"
 #include "engine/core/date_time.h"
 #include "engine/types/type.h"
+#include "game/framework/core/version.h"
 #include "game/framework/qa/runtime_notes.h"
 #include "game/framework/util/random_id.h"
 
@@ -49,6 +51,8 @@ Json::Map SnagwireRuntime::Notes() {
     Json::Map all{{"sessionId", SessionId()},
                   {"uptime", int64_t(DateTime::Now().SecondsSince(notes.since))},
                   {"scene", notes.scene},
+                  {"version", Application::Info().version},
+                  {"build", Version::Application().Full()},
                   {"tags", Json::Map::Of(notes.tags)}};
     if (!notes.userId.empty()) all.Set("userId", notes.userId);
     if (!notes.linkedSession.empty()) {

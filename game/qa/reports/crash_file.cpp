@@ -116,6 +116,7 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
         crash.notes = Json::ParseObject(AsText(Files::Read(folder / kKeptNotes).value_or(Bytes())));
     } catch (const FormatError&) {
     }
+    crash.notes.Set("crashedAt", int64_t(Files::WrittenAt(folder / kStack).UnixSeconds() * 1000));
     crash.files = CollectGameAttachments(rules, true);
     if (std::optional<Bytes> log = Files::Read(folder / kLog))
         crash.files.push_back({"logs", "logs.log", "text/plain", "logs", *std::move(log)});

@@ -43,9 +43,9 @@ void PutTexts(Json::Map& metadata, const SnagwireReport& report) {
 
 Json::Map AppBlock(const Json::Map& notes) {
     const AppInfo& app = Application::Info();
-    Json::Map block{{"version", app.version},
+    Json::Map block{{"version", notes.GetString("version", app.version)},
                     {"bundleId", app.identifier},
-                    {"build", Version::Application().Full()},
+                    {"build", notes.GetString("build", Version::Application().Full())},
                     {"scene", notes.GetString("scene")}};
     std::error_code failure;
     const std::filesystem::space_info disk = std::filesystem::space(app.persistent, failure);
@@ -79,7 +79,7 @@ Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, st
     Json::Map metadata{{"type", report.type}};
     PutTexts(metadata, report);
     Put(metadata, "platform", app.platform);
-    Put(metadata, "buildVersion", app.version);
+    Put(metadata, "buildVersion", notes.GetString("version", app.version));
     Put(metadata, "buildId", app.identifier);
     metadata.Set("device", Json::Map{{"model", machine.model},
                                      {"os", machine.system},
@@ -91,7 +91,8 @@ Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, st
     for (const char* key : {"sessionId", "scene", "userId", "linkedSessionId", "linkedSessionTags", "accounts"})
         Put(metadata, key, notes[key]);
     metadata.Set("reporter", Json::Map{{"role", RoleState::Name()}});
-    metadata.Set("clientTimestampMs", int64_t(DateTime::Now().UnixSeconds() * 1000));
+    metadata.Set("clientTimestampMs",
+                 notes.Has("crashedAt") ? notes["crashedAt"] : Json(int64_t(DateTime::Now().UnixSeconds() * 1000)));
     Put(metadata, "systemInfo", CaptureSystemInfo());
 
     Json::Map tags = notes["tags"].AsMap() ? *notes["tags"].AsMap() : Json::Map();

@@ -16,6 +16,8 @@ TEST(GameConfigTest, OverridesHoldForTheMachinesThatTheyName) {
         {R"({"systemMemoryMB":{"min":8000,"max":"16000"}})", "new"},
         {R"({"systemMemoryMB":{"max":15999}})", "old"},
         {R"({"systemMemoryMB":{"max":4096.5}})", "new"},  // no whole number, so no limit
+        {R"({"systemMemoryMB":{"max":"lots"}})", "new"},
+        {R"({"systemMemoryMB":{"max":"4096 MB"}})", "new"},
         {R"({"screenSize":{"minWidth":1921}})", "old"},
         {R"({"gpu":"amd*","platform":"Windows"})", "old"},
     };
