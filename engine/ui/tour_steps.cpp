@@ -4,6 +4,7 @@
 #include "engine/input/on_screen.h"
 #include "engine/ui/start.h"
 #include "engine/ui/surfaces.h"
+#include "engine/ui/survey.h"
 #include "engine/ui/wordings.h"
 
 // What tours see of the interface: tap "play_button", expect text "You win".
@@ -27,13 +28,6 @@ std::optional<Vec2> FindOnScreen(std::string_view name) {
     return std::nullopt;
 }
 
-bool IsShown(std::string_view text) {
-    const std::vector<std::string> all = AllWordings(text, false);
-    return std::ranges::any_of(Surfaces::BackToFront(), [&](const Surfaces::Entry& entry) {
-        return std::ranges::any_of(all, [&](const std::string& wording) { return entry.surface->Shows(wording); });
-    });
-}
-
 // expect text "You win" 60: within so many seconds
 Task<> ExpectText(std::vector<std::string> words) {
     if (words.empty() || words.size() > 2) throw ArgumentError("Say one text, in quotes, and how long to wait");
@@ -45,6 +39,13 @@ Task<> ExpectText(std::vector<std::string> words) {
 const TourStep expectText{"expect text", &ExpectText};
 
 }  // namespace
+
+bool IsShown(std::string_view text) {
+    const std::vector<std::string> all = AllWordings(text, false);
+    return std::ranges::any_of(Surfaces::BackToFront(), [&](const Surfaces::Entry& entry) {
+        return std::ranges::any_of(all, [&](const std::string& wording) { return entry.surface->Shows(wording); });
+    });
+}
 
 void StartTours() { Input::findOnScreen = &FindOnScreen; }
 

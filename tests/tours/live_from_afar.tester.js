@@ -18,6 +18,11 @@ look(async game => {
         await opened
         await until('a film', () => page.evaluate(() => document.querySelector('video').videoWidth > 0))
         await page.screenshot({path: `${game.pictures}/browser.png`})
+
+        const peers = async () => (await game.ask('/webrtc-quality')).peers
+        expect(await peers() === 1, 'somebody watches')
+        await game.ask('/action', {action: 'click', name: 'chip'})  // TAP TO DISCONNECT
+        await until('the end of the film', async () => await peers() === 0)
     } finally {
         watch.kill()
         await browser.close()

@@ -60,6 +60,14 @@ look(async game => {
     expect(await refused('/scenes', {}) === 401, 'without the key')
     expect(await refused('/scenes', {Authorization: game.key, Origin: 'http://elsewhere.test'}) === 403, 'a foreign page')
     expect(await refused('/files/read?path=/etc/passwd', {Authorization: game.key}) >= 400, 'a path that leads out')
-    expect(await refused('/capture?id=1&scale=1e9', {Authorization: game.key}) >= 400, 'a camera that is none')
-    expect(await refused('/files/unzip?path=/tmp', {Authorization: game.key}, 'damaged') >= 400, 'a broken archive')
+    expect(await refused('/capture?id=1', {Authorization: game.key}) >= 400, 'a camera that is none')
+    await game.picture('/capture?scale=1e9', '4_largest.jpg')
+
+    // A broken archive leaves the folder as it was.
+    const folder = `${(await game.ask('/files/paths')).persistent}/from_afar`
+    await game.ask(`/files/write?path=${folder}/kept.txt`, 'green')
+    const base64 = text => Buffer.from(text).toString('base64')
+    const broken = await game.fetchIt(`/files/unzip?path=${folder}`, base64('This is no archive'))
+    expect(broken.status >= 400 && !/base64|denied/i.test(await broken.text()), 'a broken archive is refused as such')
+    expect((await game.ask(`/files/list?path=${folder}`)).length === 1, 'the file is still there')
 })

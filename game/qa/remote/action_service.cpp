@@ -17,53 +17,56 @@
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
+#include "game/qa/steps/targets.h"
 
 using namespace engine;
 
 namespace game {
 
-std::string WhatIsThere() {
-    std::string names;
-    for (const ui::Pressable& pressable : ui::FindPressables())
-        if (!pressable.name.empty() && !names.contains(pressable.name))
-            names += (names.empty() ? "" : ", ") + pressable.name;
-    return names.empty() ? "nothing to press" : names;
-}
-
 namespace {
 
 using Lines = std::vector<std::string>;
 
-std::string Quoted(std::string text) {
-    std::ranges::replace(text, '"', '\'');  // a quote would end the word, and a line break the step
-    std::ranges::replace(text, '\n', ' ');
-    return '"' + text + '"';
+// One word of a step.
+std::string Quoted(std::string_view text) {
+    std::string word = "\"";
+    for (const char c : text) {
+        if (c == '"' || c == '\\') word += '\\';
+        word += c == '\n' ? ' ' : c;  // it would end the step
+    }
+    return word + '"';
 }
 
-// The nth thing to press that fits: "path" is a part of the names above it.
-std::string PressableOf(const RemoteRequest& request) {
-    std::string wanted;
+std::string TextOf(const RemoteRequest& request) {
     for (const char* key : {"text", "name", "any"})
-        if (wanted.empty()) wanted = request.Text(key);
-    int index = request.Int("index");
-    for (const ui::Pressable& one : ui::FindPressables())
-        if ((wanted.empty() || one.name == wanted) && one.path.contains(request.Text("path")) && index-- == 0)
-            return fmt::format("{:.0f} {:.0f}", one.place.x, one.place.y);
+        if (const std::string text = request.Text(key); !text.empty()) return text;
+    return "";
+}
+
+std::string PressableOf(const RemoteRequest& request) {
+    if (const auto place = Find({TextOf(request), request.Text("path"), request.Int("index")}))
+        return fmt::format("{:.0f} {:.0f}", place->x, place->y);
     throw ArgumentError("Nothing to press fits. There is " + WhatIsThere());
 }
+
+// A place in shares of the screen.
+std::optional<Vec2> PlaceOf(const RemoteRequest& request) {
+    const Json at = request.Member("at");
+    if (!at.AsList() || at.AsList()->size() != 2) return {};
+    const auto share = [&](std::size_t i) { return float((*at.AsList())[i].AsNumber().value_or(0)); };
+    if (share(0) < 0 || share(0) > 1 || share(1) < 0 || share(1) > 1) throw ArgumentError("'at' lies off the screen");
+    return Vec2(share(0), share(1));
+}
+
+constexpr const char* kNoTarget = "No target specified. Use one or more of: text, name, path, any, at";
 
 // What it is done to: a place as shares of the screen, or a name or text on it.
 std::string TargetOf(const RemoteRequest& request) {
     if (request.Has("index") || request.Has("path")) return PressableOf(request);
-    const Json at = request.Member("at");
-    if (at.AsList() && at.AsList()->size() == 2) {
-        const auto share = [&](std::size_t i) { return (*at.AsList())[i].AsNumber().value_or(0); };
-        if (share(0) < 0 || share(0) > 1 || share(1) < 0 || share(1) > 1) throw ArgumentError("'at' lies off the screen");
-        return fmt::format("{:.0f} {:.0f}", share(0) * Screen::Width(), share(1) * Screen::Height());
-    }
-    for (const char* key : {"text", "name", "any"})
-        if (request.Has(key)) return Quoted(request.Text(key));
-    throw ArgumentError("No target specified. Use one or more of: text, name, path, any, at");
+    if (const auto at = PlaceOf(request))
+        return fmt::format("{:.0f} {:.0f}", at->x * float(Screen::Width()), at->y * float(Screen::Height()));
+    if (const std::string text = TextOf(request); !text.empty()) return Quoted(AsWritten(text));
+    throw ArgumentError(kNoTarget);
 }
 
 std::string Seconds(const RemoteRequest& request, double otherwise) {
@@ -122,8 +125,29 @@ Lines Scroll(const RemoteRequest& request) {
     return IsAimed(request) ? Lines{"point " + TargetOf(request), roll} : Lines{roll};
 }
 
-Lines WaitFor(const char* step, const RemoteRequest& request) {
-    return {fmt::format("{}{} {}", step, TargetOf(request), std::clamp(request.Number("seconds", 10), 0.0, 600.0))};
+// What it waits for need not be there yet.
+Lines WaitFor(std::string step, const RemoteRequest& request) {
+    const std::string text = TextOf(request), path = request.Text("path");
+    const auto at = PlaceOf(request);
+    if (at) step += fmt::format(" at={},{}", at->x, at->y);
+    else if (text.empty() && path.empty() && !request.Has("index")) throw ArgumentError(kNoTarget);
+    if (!text.empty()) step += " " + Quoted("text=" + text);
+    if (!path.empty()) step += " " + Quoted("path=" + path);
+    if (request.Has("index")) step += fmt::format(" index={}", request.Int("index"));
+    return {step + fmt::format(" for={}", std::clamp(request.Number("seconds", 10), 0.0, 600.0))};
+}
+
+// In place of what the field holds, unless "clear" is false.
+Lines TypeInto(const RemoteRequest& request) {
+    const std::string value = request.Text("value");
+    Lines lines{"tap " + TargetOf(request)};
+    if (request.Flag("clear", true)) {
+        lines.insert(lines.end(), {"press LeftControl", "keys A", "release LeftControl"});
+        if (value.empty()) lines.push_back("keys Delete");
+    }
+    if (!value.empty()) lines.push_back("type " + Quoted(value));
+    if (request.Flag("enter")) lines.push_back("keys Return");
+    return lines;
 }
 
 Lines Choose(const RemoteRequest& request) {
@@ -190,8 +214,8 @@ const struct {
     {"doubleclick", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "tap " + TargetOf(r)}; }},
     {"tripleclick", [](const RemoteRequest& r) { return Lines(3, "tap " + TargetOf(r)); }},
     {"hold", [](const RemoteRequest& r) -> Lines { return {"point " + TargetOf(r), "hold", Seconds(r, 1), "let go"}; }},
-    {"type", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "type " + Quoted(r.Text("value"))}; }},
-    {"textinput", [](const RemoteRequest& r) -> Lines { return {"tap " + TargetOf(r), "type " + Quoted(r.Text("value"))}; }},
+    {"type", &TypeInto},
+    {"textinput", &TypeInto},
     {"typetext", [](const RemoteRequest& r) -> Lines { return {"type " + Quoted(r.Text("text", r.Text("value")))}; }},
     {"key", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), "release " + KeyOf(r)}; }},
     {"holdkey", [](const RemoteRequest& r) -> Lines { return {"press " + KeyOf(r), Seconds(r, 1), "release " + KeyOf(r)}; }},
@@ -211,9 +235,9 @@ const struct {
     {"randomclick", &TapAnything},
     {"dropdown", &Choose},
     {"wait", [](const RemoteRequest& r) -> Lines { return {Seconds(r, 1)}; }},
-    {"waitfor", [](const RemoteRequest& r) { return WaitFor("expect text ", r); }},
-    {"waitfornot", [](const RemoteRequest& r) { return WaitFor("expect no text ", r); }},
-    {"exists", [](const RemoteRequest& r) { return r.Flag("required") ? WaitFor("expect text ", r) : Lines(); }},
+    {"waitfor", [](const RemoteRequest& r) { return WaitFor("expect target", r); }},
+    {"waitfornot", [](const RemoteRequest& r) { return WaitFor("expect no target", r); }},
+    {"exists", [](const RemoteRequest& r) { return r.Flag("required") ? WaitFor("expect target", r) : Lines(); }},
     {"waitframerate",
      [](const RemoteRequest& r) -> Lines {
          return {fmt::format("expect frame rate {} {} {}", r.Number("fps", 30), r.Number("timeout", 60),
@@ -227,7 +251,8 @@ const struct {
      [](const RemoteRequest& r) -> Lines { return {fmt::format("expect scene change {}", r.Number("seconds", 30))}; }},
     {"fastforward",
      [](const RemoteRequest& r) -> Lines {
-         return {fmt::format("fast forward {} {}", r.Number("scale", 4), r.Has("goal") ? Quoted(r.Text("goal")) : "")};
+         return {fmt::format("fast forward {} {} {}", r.Number("scale", 4), Quoted(r.Text("goal")),
+                             std::clamp(r.Number("seconds", 120), 0.0, 600.0))};
      }},
     {"autoexplore", &Explore},
     {"enable", [](const RemoteRequest& r) { return Object("enable", r); }},
@@ -270,8 +295,11 @@ Task<RemoteReply> GetRecorded(RemoteRequest request) {
 
 Task<RemoteReply> Execute(RemoteRequest request) {
     const double begun = Time::Real();
+    const Path picture = TestRunFolder() / "failed.png";
+    std::error_code missing;
+    std::filesystem::remove(picture, missing);  // of an action before
     std::string failure;
-    InputVisualizer::SetEnabled(true);
+    const InputVisualizer::Meanwhile shown;
     try {
         for (const std::string& line : StepsFor(request)) {
             failure = co_await PlayStep(line, TestRunFolder());
@@ -286,7 +314,8 @@ Task<RemoteReply> Execute(RemoteRequest request) {
         failure = error.what();
     }
     Json::Map reply{{"ok", failure.empty()}};
-    if (!failure.empty()) reply.Set("error", failure).Set("picture", (TestRunFolder() / "failed.png").string());
+    if (!failure.empty()) reply.Set("error", failure);
+    if (!failure.empty() && std::filesystem::exists(picture, missing)) reply.Set("picture", picture.string());
     else if (request.Text("action") == "screenshot") reply.Set("picture", (TestRunFolder() / "action.jpg").string());
     co_return {reply.Set("elapsedMs", int64_t((Time::Real() - begun) * 1000)), failure.empty() ? 200 : 422};
 }

@@ -31,12 +31,15 @@ std::map<std::string, Path> Roots(To use) {
     return all;
 }
 
+// Also what lets a tester of this machine in: others may read here too.
+bool IsSecret(const Path& file) { return file.extension() == ".key" || file.filename() == "remote.curl"; }
+
 // Keys stay secret, and a whole root is no file of anybody's.
 Path Allowed(const RemoteRequest& request, To use) {
     const Path path = fs::weakly_canonical(request.Text("path"));
     for (const auto& [name, root] : Roots(use)) {
         const Path inside = path.lexically_relative(fs::weakly_canonical(root));
-        if (inside.empty() || *inside.begin() == ".." || path.extension() == ".key") continue;
+        if (inside.empty() || *inside.begin() == ".." || IsSecret(path)) continue;
         if (use == To::Read || inside != ".") return path;
     }
     throw ArgumentError("Access denied");
@@ -103,7 +106,7 @@ Json DeletePath(const RemoteRequest& request) {
 Bytes Pack(const Path& folder, ZipLimits limits) {
     ZipWriter archive;
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.is_symlink() || !entry.is_regular_file() || entry.path().extension() == ".key") continue;
+        if (entry.is_symlink() || !entry.is_regular_file() || IsSecret(entry.path())) continue;
         const Bytes bytes = Files::Read(entry.path()).value_or(Bytes());
         if (--limits.files < 0 || (limits.bytes -= int64_t(bytes.size())) < 0) throw Error("The folder is too large");
         archive.Add(entry.path().lexically_relative(folder).generic_string(), bytes);
@@ -142,7 +145,9 @@ void Unpack(const Path& folder, Bytes archive, bool clear) {
 }
 
 Task<RemoteReply> Unzip(RemoteRequest request) {
-    co_await Workers::Run([folder = Allowed(request, To::Write), archive = Base64Body(request),
+    Bytes packed = Base64Body(request);
+    if (packed.empty()) throw ArgumentError("The body holds no archive");  // it would count as one without files
+    co_await Workers::Run([folder = Allowed(request, To::Write), archive = std::move(packed),
                            clear = request.Flag("clear", true)]() mutable { Unpack(folder, std::move(archive), clear); });
     co_return Done();
 }

@@ -16,7 +16,9 @@
 #include "game/qa/board/debug_chip.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/remote/live_page.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/test_run.h"
 
 using namespace engine;
 
@@ -161,6 +163,8 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
         SnagwireDebugChip::Show([] {
             tunnel.reset();
             consent.given = false;
+            EndLivePictures();  // they have a line of their own
+            CancelRunFromAfar();
         });
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;
@@ -168,6 +172,7 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
         request.emplace(method, path, body);
     } catch (const FormatError&) {
     }
+    if (request) request->fromAfar = true;
     if (request) reply = co_await RemoteRoute::Ask(*std::move(request));
     co_await Workers::Run([line, text = Envelope(id, reply)] { line->Send(text); });
 }

@@ -206,4 +206,7 @@ const StartupHook hook{Startup::Earliest, [] {
                        }};
 
 }  // namespace
+
+void EndLivePictures() { live.sessions.clear(); }
+
 }  // namespace game

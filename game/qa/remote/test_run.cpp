@@ -8,6 +8,7 @@
 
 #include <fmt/format.h>
 
+#include <memory>
 #include <ranges>
 #include <sstream>
 
@@ -25,6 +26,7 @@
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/reports/hierarchy_attachment.h"
 #include "game/qa/steps/input_visualizer.h"
+#include "game/qa/steps/targets.h"
 
 using namespace engine;
 
@@ -48,8 +50,12 @@ struct Run {
     std::size_t next = 0, pauseAt = 0;
     bool showsEach = false;  // a picture after each step
     double begun = 0;
+    bool fromAfar = false;
+    std::optional<Step> open;  // is being done
+    double openSince = 0;
     std::string log;
     Subscription listening;
+    std::unique_ptr<InputVisualizer::Meanwhile> showsInput;
     Task<> work, watch;
 };
 constexpr std::size_t kLongestLog = 4 << 20;
@@ -76,7 +82,8 @@ Json::Map UiNow() {
     constexpr std::size_t kMost = 50;
     Json::List all;
     for (const ui::Pressable& one : ui::FindPressables() | std::views::take(kMost))
-        all.push_back(Json::Map{{"name", one.name}, {"path", one.path}, {"x", one.place.x}, {"y", one.place.y}});
+        all.push_back(
+            Json::Map{{"name", one.name}, {"text", one.text}, {"path", one.path}, {"x", one.place.x}, {"y", one.place.y}});
     return {{"scene", Scenes::Active().Name()},
             {"timeScale", Time::Scale()},
             {"frame", int64_t(Time::Frame())},
@@ -96,18 +103,23 @@ void KeepScenes(const std::string& name) { Save(TestRunFolder() / name, Hierarch
 
 Json StatusOf(const Run&);
 
+void KeepRecords() {
+    const std::pair<const char*, std::string> records[] = {
+        {"report.md", ReportOf(Current())}, {"session.json", StatusOf(Current()).Serialize()}, {"log.txt", Current().log}};
+    for (const auto& [name, text] : records) {
+        const Span bytes = AsBytes(text);
+        Save(TestRunFolder() / name, Bytes(bytes.begin(), bytes.end())).Forget();
+    }
+}
+
 void End(std::string state) {
     Current().state = std::move(state);
     Current().parked = false;
     TourStep::Find("hands off")->run({}).Forget();  // whoever plays next begins with nothing pressed
     Current().listening = {};
-    const std::pair<const char*, std::string> records[] = {{"report.md", ReportOf(Current())},
-                                                           {"session.json", StatusOf(Current()).Serialize()},
-                                                           {"log.txt", std::exchange(Current().log, {})}};
-    for (const auto& [name, text] : records) {
-        const Span bytes = AsBytes(text);
-        Save(TestRunFolder() / name, Bytes(bytes.begin(), bytes.end())).Forget();
-    }
+    Current().showsInput.reset();
+    KeepRecords();
+    Current().log.clear();
 }
 
 // Stops there until somebody says how it goes on.
@@ -116,10 +128,26 @@ Task<std::string> Directive(std::string state) {
     run.state = std::move(state);
     run.directive.clear();
     run.parked = true;
+    KeepRecords();  // perhaps nobody answers
     co_await Until([] { return !Current().directive.empty(); });
     run.parked = false;
     run.state = "running";
     co_return run.directive;
+}
+
+// What helps to understand a failure, as things are now.
+void Explain(Step& step, std::size_t number) {
+    step.failure += ". There is " + WhatIsThere();
+    step.hierarchy = fmt::format("{:03}.json", number);
+    KeepScenes(step.hierarchy);
+    step.ui = UiNow();
+}
+
+// Gives its name; empty: there is none.
+Task<std::string> TakePicture(std::size_t number) {
+    const std::string picture = fmt::format("{:03}.jpg", number);
+    const std::string failure = co_await PlayStep("picture " + picture, TestRunFolder());
+    co_return failure.empty() ? picture : "";
 }
 
 Task<> Play() {
@@ -127,22 +155,16 @@ Task<> Play() {
     while (run.next < run.lines.size()) {
         const std::string line = run.lines[run.next];
         if (run.next + 1 == run.pauseAt && co_await Directive("paused") == "stop") co_return End("cancelled");
-        Step step;
+        Step& step = run.open.emplace();
         step.line = line;
-        const double begun = Time::Real();
+        run.openSince = Time::Real();
         step.failure = co_await PlayStep(line, TestRunFolder());
-        step.seconds = Time::Real() - begun;
-        const std::string picture = fmt::format("{:03}.jpg", run.next + 1);
-        if (!step.failure.empty()) {
-            step.failure += ". There is " + WhatIsThere();
-            step.hierarchy = fmt::format("{:03}.json", run.next + 1);
-            KeepScenes(step.hierarchy);
-            step.ui = UiNow();
-        }
-        if (run.showsEach || !step.failure.empty() || run.next + 1 == run.lines.size())
-            if ((co_await PlayStep("picture " + picture, TestRunFolder())).empty()) step.picture = picture;
+        step.seconds = Time::Real() - run.openSince;
         const bool failed = !step.failure.empty();
+        if (failed) Explain(step, run.next + 1);
+        if (run.showsEach || failed || run.next + 1 == run.lines.size()) step.picture = co_await TakePicture(run.next + 1);
         run.steps.push_back(std::move(step));
+        run.open.reset();
         if (failed) {
             const std::string answer = co_await Directive("failed");
             if (answer == "stop") co_return End("failed");
@@ -153,15 +175,32 @@ Task<> Play() {
     End("passed");
 }
 
-// Also for a step that never ends. The time that a run stands at a breakpoint doesn't count.
+// Also for a step that never ends. The time that a run stands at a breakpoint doesn't count; but one that has failed waits for
+// an answer only so long, since no other can begin meanwhile.
 Task<> Watch(double seconds) {
-    for (constexpr double kStep = 0.25; seconds > 0 && IsOn();) {
+    constexpr double kStep = 0.25, kLongestQuestion = 30 * 60;
+    Run& run = Current();
+    for (double asked = 0; seconds > 0 && asked < kLongestQuestion && IsOn();) {
+        const double before = Time::Real();
         co_await RealSeconds(kStep);
-        if (!Current().parked) seconds -= kStep;
+        const double passed = Time::Real() - before;
+        if (!run.parked) seconds -= passed;
+        asked = run.parked && run.state == "failed" ? asked + passed : 0;
     }
     if (!IsOn()) co_return;
-    const bool failed = Current().state == "failed";
-    Current().work.Stop();
+    const bool failed = run.parked;
+    run.work.Stop();
+    if (!failed && run.open) {
+        Step step = *std::exchange(run.open, {});
+        if (step.failure.empty()) {
+            step.seconds = Time::Real() - run.openSince;
+            step.failure = "The time of the run was over";
+            Explain(step, run.next + 1);
+        }
+        if (step.picture.empty()) step.picture = co_await TakePicture(run.next + 1);
+        if (!IsOn()) co_return;  // somebody has cancelled it
+        run.steps.push_back(std::move(step));
+    }
     End(failed ? "failed" : "timeout");
 }
 
@@ -194,7 +233,9 @@ Json Start(const RemoteRequest& request) {
         Run& now = Current();
         if (now.log.size() < kLongestLog) now.log += fmt::format("{:8.2f} {}\n", Time::Real() - now.begun, entry.Text());
     });
-    InputVisualizer::SetEnabled(request.Flag("showInput", true));
+    run.fromAfar = request.fromAfar;
+    if (request.Flag("showInput", true)) run.showsInput = std::make_unique<InputVisualizer::Meanwhile>();
+    else InputVisualizer::SetEnabled(false);
     std::istringstream text(request.body);
     for (std::string line; std::getline(text, line);)
         if (const std::size_t first = line.find_first_not_of(" \t\r");
@@ -243,6 +284,12 @@ const RemoteRoute start{"POST /run-test", &Start}, status{"GET /run-test/status"
 const TourStep snapshot{"snapshot", &Snapshot};
 
 }  // namespace
+
+void CancelRunFromAfar() {
+    if (!IsOn() || !Current().fromAfar) return;
+    Current().work.Stop();
+    End("cancelled");
+}
 
 Path TestRunFolder() { return Application::Info().cache / "test_run"; }
 

@@ -7,6 +7,6 @@
 namespace game {
 
 engine::Path TestRunFolder();  // of the pictures and the report of the newest run
-std::string WhatIsThere();     // names of all that could be pressed now, for whoever looked for something else
+void CancelRunFromAfar();      // if there is one
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include <deque>
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/task.h"
@@ -17,6 +18,7 @@
 #include "engine/input/touch.h"
 #include "engine/ui/painter.h"
 #include "engine/ui/surface.h"
+#include "engine/ui/survey.h"
 #include "engine/ui/text.h"
 #include "game/scripting/diagnostic.h"
 
@@ -131,6 +133,7 @@ private:
     std::deque<Mark> taps_, trail_, scrolls_;
     std::deque<HeldKey> keys_;
     std::deque<Typed> texts_;
+    bool wasSecret_ = false;  // the last frame's keys; the one that leaves the field still belongs to it
     std::optional<Cursor> cursor_;
     std::optional<Gesture> gesture_;
 };
@@ -179,15 +182,16 @@ void Overlay::LookAtFingers() {
 
 void Overlay::LookAtKeys() {
     const double now = Time::Real();
+    const bool isSecretNow = ui::IsPasswordWritten(), isSecret = std::exchange(wasSecret_, isSecretNow) || isSecretNow;
     for (const KeyEvent& event : Input::Typed()) {
         const auto held = std::ranges::find_if(keys_, [&](const HeldKey& k) { return k.down && k.key == event.key; });
         if (event.text) {
             if (texts_.empty() || now - texts_.back().since > kText / 2)
                 texts_.push_back({{}, {}, cursor_ ? cursor_->at : Vec2(float(Screen::Width()) / 2, 0), now});
-            texts_.back().text += event.text;
+            texts_.back().text += isSecret ? u'•' : event.text;
             texts_.back().label = {'"' + ToUtf8(texts_.back().text) + '"'};
             texts_.back().since = now;
-        } else if (event.key == Key::None || event.repeat) {
+        } else if (event.key == Key::None || event.repeat || isSecret) {
             continue;
         } else if (event.down && held == keys_.end()) {
             keys_.push_back({event.key, {"[" + std::string(NameOf(event.key)) + "]"}, now});
@@ -324,6 +328,8 @@ void Overlay::Draw(ui::Batch& batch) {
 
 std::unique_ptr<Overlay> overlay;
 Task<> looking;
+bool isAsked = false;  // also when nobody holds it any more
+int holders = 0;
 
 Task<> KeepLooking() {
     for (;; co_await NextFrame()) overlay->Look();
@@ -332,6 +338,13 @@ Task<> KeepLooking() {
 void Hide() {
     looking.Stop();
     overlay.reset();
+    isAsked = false;
+}
+
+void Appear() {
+    if (overlay) return;
+    overlay = std::make_unique<Overlay>();
+    looking = KeepLooking();
 }
 
 Task<> Show(std::vector<std::string> words) {
@@ -349,9 +362,16 @@ bool InputVisualizer::Enabled() { return overlay != nullptr; }
 
 void InputVisualizer::SetEnabled(bool on) {
     if (!on) return Hide();
-    if (overlay) return;
-    overlay = std::make_unique<Overlay>();
-    looking = KeepLooking();
+    Appear();
+    isAsked = true;
+}
+
+InputVisualizer::Meanwhile::Meanwhile() {
+    holders++;
+    Appear();
+}
+InputVisualizer::Meanwhile::~Meanwhile() {
+    if (--holders == 0 && !isAsked) Hide();
 }
 
 }  // namespace game

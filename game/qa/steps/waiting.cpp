@@ -3,7 +3,8 @@
 //     expect scene change 30
 //     expect frame rate 30 60          so many frames a second, over two seconds, within a minute
 //     settle 20 5 10                   until five frames in a row are as quick as 20 a second; goes on after 10 s anyway
-//     fast forward 4 ["A goal"]        four times as fast, until the goal is reached or the scene changes
+//     fast forward 4 ["A goal" [60]]   four times as fast, until the goal ("": any) is reached or the scene changes; for 60 s
+//                                      at most
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -42,15 +43,19 @@ Task<> ExpectSceneChange(Words words) {
 }
 
 Task<> FastForward(Words words) {
-    if (words.empty() || words.size() > 2) throw ArgumentError("Say how many times as fast, and a goal if you like");
+    if (words.empty() || words.size() > 3)
+        throw ArgumentError("Say how many times as fast, and if you like a goal, and the longest time");
     const auto reached = std::make_shared<bool>();
-    const Subscription listening = GoalReporter::Reached.Add(
-        [reached, goal = words.size() == 2 ? words[1] : ""](const std::string& id, bool) { *reached |= id == goal; });
+    Subscription listening;
+    if (words.size() > 1)
+        listening = GoalReporter::Reached.Add([reached, goal = words[1]](const std::string& id, bool repeat) {
+            *reached |= goal.empty() ? !repeat : id == goal;
+        });
     const Scene before = Scenes::Active();
-    const double latest = Time::Real() + 120;
+    const double seconds = words.size() == 3 ? std::stod(words[2]) : 120, latest = Time::Real() + seconds;
     const auto faster = Timescale::Set(std::clamp(std::stof(words[0]), 0.1f, 100.0f));
     while (!*reached && Scenes::Active() == before && Time::Real() < latest) co_await NextFrame();
-    if (!*reached && Scenes::Active() == before) throw Error("Nothing of it came within 120 s");
+    if (!*reached && Scenes::Active() == before) throw Error(fmt::format("Nothing of it came within {} s", seconds));
 }
 
 // The nth word as a number.

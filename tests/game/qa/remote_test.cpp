@@ -1,6 +1,7 @@
 #include <fstream>
 #include <memory>
 
+#include "engine/assets/files.h"
 #include "engine/input/input.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
@@ -73,6 +74,7 @@ TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
         {"POST", "/watch/apply?field=mass&componentId=" + Id(body)},  // without a value
         {"GET", "/files/read?path=/etc/passwd"},
         {"GET", "/files/list?path=" + folder_.string() + "/../"},
+        {"GET", "/files/read?path=" + folder_.string() + "/remote.curl"},  // lets its reader in without a question
         {"POST", "/gameobject/remove-component?componentId=" + Id(body.GetTransform())},
     };
     for (const auto& [method, target] : refused)
@@ -89,9 +91,10 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
 
     EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, whole).AsMap()->GetBool("ok"));
     EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt"));
-    const std::string half = ToBase64(AsBytes(archive.substr(0, archive.size() / 4)));
-    EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, half).AsMap()->Has("error"));
-    EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt"));
+    for (const std::string& damaged : {ToBase64(AsBytes(archive.substr(0, archive.size() / 4))), std::string()}) {
+        EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, damaged).AsMap()->Has("error")) << damaged;
+        EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt")) << damaged;
+    }
     EXPECT_TRUE(Ask("POST", "/files/delete?recursive=true&path=" + folder_.string()).AsMap()->Has("error")) << "all saves";
 }
 
@@ -125,6 +128,33 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
     EXPECT_FALSE(Input::Held(Key::W)) << "whoever plays next begins with nothing pressed";
     EXPECT_TRUE(AskForText("GET", "/run-test/report").contains("expect text"));
     EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->Has("error")) << "nothing has stopped";
+}
+
+TEST_F(RemoteTest, ARunThatStandsStillEndsAndSaysWhere) {
+    const auto state = [&] { return Ask("GET", "/run-test/status").AsMap()->GetString("state"); };
+    Ask("POST", "/run-test?timeout=1", "wait 0.1\nexpect text \"Nobody\" 500");
+    while (state() == "running") Frame();
+    EXPECT_EQ(state(), "timeout");
+    const std::string report = AskForText("GET", "/run-test/report");
+    EXPECT_TRUE(report.contains("`expect text \"Nobody\" 500`") && report.contains("There is nothing to press")) << report;
+
+    Ask("POST", "/run-test", "expect text \"Nobody\" 0");
+    while (state() == "running") Frame();
+    const auto isReported = [] { return std::filesystem::exists(TestRunFolder() / "report.md"); };
+    for (int i = 0; i < 1000 && !isReported(); i++) Frame();
+    EXPECT_TRUE(isReported()) << "before anybody has said how it goes on";
+    for (int minute = 0; minute < 29; minute++) Loop::Step(60);
+    EXPECT_TRUE(Ask("POST", "/run-test", "wait 0").AsMap()->Has("error")) << "it waits for an answer";
+    for (int minute = 0; minute < 3; minute++) Loop::Step(60);
+    EXPECT_FALSE(Ask("POST", "/run-test", "wait 0").AsMap()->Has("error")) << "but not for ever";
+    while (state() == "running") Frame();
+}
+
+TEST_F(RemoteTest, AnActionThatIsRefusedHasNoPicture) {
+    Files::Replace(TestRunFolder() / "failed.png", AsBytes("of an action before"));
+    const Json answer = Ask("POST", "/action", R"({"action":"click"})");
+    EXPECT_TRUE(answer.AsMap()->Has("error"));
+    EXPECT_FALSE(answer.AsMap()->Has("picture"));
 }
 
 TEST_F(RemoteTest, SettingsHaveLimits) {
