@@ -10,6 +10,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
+#include "engine/core/tour.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/util/base64.h"
@@ -46,6 +47,9 @@ std::string Envelope(const std::string& requestId, const RemoteReply& reply) {
                            .Serialize();
     return text;
 }
+
+std::unique_ptr<IdeTunnel> tunnel;
+std::vector<Task<>> answers;  // those that are on their way
 
 }  // namespace
 
@@ -121,11 +125,12 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
     if (type != "request") return;
 
     Main::Post([line, id = message.GetString("requestId"), method = message.GetString("method"),
-                path = message.GetString("path"),
-                body = message.GetString("body")] { Answer(line, id, method, path, body).Forget(); });
+                path = message.GetString("path"), body = message.GetString("body")] {
+        if (!tunnel) return;  // the player has just ended it
+        std::erase_if(answers, &Task<>::Done);
+        answers.push_back(Answer(line, id, method, path, body));
+    });
 }
-
-static std::unique_ptr<IdeTunnel> tunnel;
 
 // Whoever sits at the game is asked first, whatever the request says. His word holds until he ends it, or the game ends.
 static struct {
@@ -153,19 +158,24 @@ static Task<bool> MayLookIn() {
     co_return consent.given;
 }
 
+// Ends all that testers see and do here, also what has a line or a time of its own.
+static void Disconnect() {
+    tunnel.reset();
+    consent.given = false;
+    EndLivePictures();
+    CancelRunFromAfar();
+    if (std::ranges::all_of(answers, &Task<>::Done)) return;
+    answers.clear();
+    TourStep::Find("hands off")->run({}).Forget();  // an action may have stopped in the middle
+}
+
 Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path,
                          std::string body) {
     if (!co_await MayLookIn()) {
         const RemoteReply no(Json::Map{{"ok", false}, {"error", "The player does not let you in"}}, 403);
         co_return co_await Workers::Run([line, text = Envelope(id, no)] { line->Send(text); });
     }
-    if (tunnel)
-        SnagwireDebugChip::Show([] {
-            tunnel.reset();
-            consent.given = false;
-            EndLivePictures();  // they have a line of their own
-            CancelRunFromAfar();
-        });
+    if (tunnel) SnagwireDebugChip::Show(&Disconnect);
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;
     try {
@@ -184,7 +194,12 @@ static const StartupHook hook{Startup::AfterFirstScene, [] {
                                   tunnel = std::make_unique<IdeTunnel>(IdeTunnel::Config{
                                       "ws" + config->HttpBaseUrl().substr(4) + "/api/devices/report-tunnel", config->apiKey,
                                       SnagwireHttp::DeviceName(), SnagwireHttp::DeviceId()});
-                                  Lifecycle::Unloading.Add([] { tunnel.reset(); }).Forget();
+                                  Lifecycle::Unloading
+                                      .Add([] {
+                                          tunnel.reset();
+                                          answers.clear();
+                                      })
+                                      .Forget();
                               }};
 
 }  // namespace game
