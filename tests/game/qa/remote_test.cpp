@@ -1,16 +1,21 @@
 #include <fstream>
 #include <memory>
+#include <thread>
 
 #include "engine/assets/files.h"
+#include "engine/core/tour.h"
 #include "engine/input/input.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/ui/survey.h"
 #include "game/framework/core/time_scale.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/util/base64.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
+#include "game/qa/steps/input_visualizer.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -150,11 +155,69 @@ TEST_F(RemoteTest, ARunThatStandsStillEndsAndSaysWhere) {
     while (state() == "running") Frame();
 }
 
+TEST_F(RemoteTest, ThePlayerEndsOnlyRunsFromAfar) {
+    const auto stateAfter = [&](bool fromAfar) {
+        RemoteRequest request("POST", "/run-test", "wait 5");
+        request.fromAfar = fromAfar;
+        const Task<RemoteReply> started = RemoteRoute::Ask(std::move(request));
+        while (!started.Done()) Frame();
+        CancelRunFromAfar();
+        return *Ask("GET", "/run-test/status").AsMap()->GetText("state");
+    };
+    EXPECT_EQ(stateAfter(true), "cancelled");
+    EXPECT_EQ(stateAfter(false), "running");
+    Ask("POST", "/run-test/cancel");
+}
+
+TEST_F(RemoteTest, AGestureTakesItsSecondsWithFewFramesToo) {
+    Loop::SetDeterministic(false);  // as a player's game runs
+    const Task<> swipe = TourStep::Find("swipe")->run({"left", "for=1"});
+    int frames = 0;
+    for (; !swipe.Done(); frames++) {
+        Frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(40));
+    }
+    Loop::SetDeterministic(true);
+    EXPECT_LT(frames, 35) << "not 60";
+    EXPECT_GE(frames, 10);
+}
+
 TEST_F(RemoteTest, AnActionThatIsRefusedHasNoPicture) {
     Files::Replace(TestRunFolder() / "failed.png", AsBytes("of an action before"));
     const Json answer = Ask("POST", "/action", R"({"action":"click"})");
     EXPECT_TRUE(answer.AsMap()->Has("error"));
     EXPECT_FALSE(answer.AsMap()->Has("picture"));
+}
+
+TEST_F(RemoteTest, ATesterNamesWhatHeReads) {
+    const auto act = [&](const char* action) { return Ask("POST", "/action", action).AsMap()->GetString("error", "done"); };
+    bool denied = false;
+    ConfirmDialogBuilder::CreateYesNo(LanguageKey::Raw("Sell?")).WithDenyCallback([&] { denied = true; }).Build();
+    EXPECT_EQ(act(R"({"action":"waitfor","path":"/","text":"yes"})"), "done");
+    EXPECT_EQ(act(R"({"action":"waitfor","at":[0.5,0.01],"seconds":0.1})"),
+              "expect target at=0.5,0.01 for=0.1: Nothing to press fits. There is No, Yes");
+    EXPECT_EQ(act(R"({"action":"click","text":"MAYBE","index":0})"), "Nothing to press fits. There is No, Yes");
+    Run(0.4);  // a dialog takes no clicks while it comes
+    EXPECT_EQ(act(R"({"action":"click","text":"NO"})"), "done");
+    Run(0.4);
+    EXPECT_TRUE(denied);
+}
+
+TEST_F(RemoteTest, WhatIsTypedTakesTheFieldsPlace) {
+    std::string entered;
+    auto question = TextInputDialogBuilder::Create([](const std::string&) { return true; }, LanguageKey::Raw("Who?"));
+    question.Input().password = true;
+    question.WithEnterCallback([&](const std::string& text) { entered = text; }).Build();
+    Run(0.6);
+    for (const char* action : {R"({"action":"type","name":"input","value":"before"})",
+                               R"({"action":"type","name":"input","value":"say \"hi\" \\"})"})
+        EXPECT_TRUE(Ask("POST", "/action", action).AsMap()->GetBool("ok")) << action;
+    EXPECT_TRUE(ui::IsPasswordWritten());
+    EXPECT_FALSE(InputVisualizer::Enabled()) << "it ends with the action";
+    Ask("POST", "/action", R"({"action":"key","key":"Return"})");
+    Run(0.4);
+    EXPECT_EQ(entered, "say \"hi\" \\");
+    EXPECT_FALSE(ui::IsPasswordWritten());
 }
 
 TEST_F(RemoteTest, SettingsHaveLimits) {

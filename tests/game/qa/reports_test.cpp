@@ -4,11 +4,13 @@
 #include "engine/core/symbols.h"
 #include "engine/net/web.h"
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/client/game_config.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/reports/auto_tags.h"
 #include "game/qa/reports/log_failures.h"
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/reports/report_gate.h"
+#include "game/qa/reports/report_metadata.h"
 #include "game/qa/reports/upload_queue.h"
 #include "tests/engine_test.h"
 
@@ -178,6 +180,23 @@ TEST_F(ReportUploadTest, WhatAPersonTypedGoesBackToHimWhenTheServiceRefusesIt) {
     SnagwireManagedUploadQueue::giveBack = {};
     EXPECT_EQ(back, std::vector<std::string>{"My wheel fell off"});
     EXPECT_EQ(Waiting(), 0u);
+}
+
+TEST_F(ReportUploadTest, ACrashIsToldAsItWasThen) {
+    const Json::Map told = BuildMetadata({"crash", "SIGSEGV", ""}, {{"version", "0.9"}, {"crashedAt", 5}}, {}, {});
+    EXPECT_EQ(told.GetString("buildVersion"), "0.9");
+    EXPECT_EQ(told["app"].AsMap()->GetString("version"), "0.9");
+    EXPECT_EQ(told.GetInt("clientTimestampMs"), 5);
+}
+
+TEST_F(ReportUploadTest, AVariableThatIsGoneLeavesTheReports) {
+    const auto tags = [] { return Json(SnagwireRuntime::Notes()["tags"]).Serialize(); };
+    answer = R"({"variables":{"spring":1,"sky":"red"}})";
+    Finish(GameConfig::Fetch());
+    EXPECT_TRUE(tags().contains("gc.spring") && tags().contains("gc.sky")) << tags();
+    answer = R"({"variables":{"sky":"red"}})";
+    Finish(GameConfig::Fetch());
+    EXPECT_TRUE(!tags().contains("gc.spring") && tags().contains("gc.sky")) << tags();
 }
 
 TEST_F(ReportUploadTest, WhatTheServiceRefusesIsGone) {
