@@ -3,8 +3,6 @@
 //     expect no target "text=NO"                                   it goes away
 #include "game/qa/steps/targets.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <vector>
 
@@ -13,13 +11,14 @@
 #include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
 #include "engine/ui/survey.h"
+#include "game/framework/util/words.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-bool Same(const std::string& a, const std::string& b) { return strcasecmp(a.c_str(), b.c_str()) == 0; }
+bool Same(const std::string& a, const std::string& b) { return a == b || InCapitals(a) == InCapitals(b); }
 
 struct Sought {
     Target target;
