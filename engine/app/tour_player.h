@@ -8,8 +8,8 @@
 namespace engine {
 
 // Plays a tour while frames go on: a text with a step a line, which the areas know how to do (see TourStep). "//" begins a
-// remark, and a text with spaces stands in quotes. Gives false when a step has failed; the log says which, and a picture
-// shows where.
+// remark, and a text with spaces stands in quotes; \" in it is one, and \\ a backslash. Gives false when a step has failed; the
+// log says which, and a picture shows where.
 Task<bool> PlayTour(Path file, Path pictures);
 
 // One line of it. Gives why it failed, or an empty text.

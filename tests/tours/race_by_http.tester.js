@@ -19,6 +19,13 @@ look(async game => {
     console.log(step.error)
     await game.ask('/run-test/resolve?directive=stop', '')
 
+    // So does one that is never done.
+    await game.ask('/run-test?timeout=2', 'wait 0\nexpect text "Sell the truck" 600')
+    const late = await until('the end of its time', ended)
+    expect(late.state === 'timeout' && late.steps.length === 2 && late.steps[1].error, `it says what was open: ${JSON.stringify(late)}`)
+    expect(fs.existsSync(late.steps[1].picture), 'and how it looked')
+    fs.copyFileSync(late.steps[1].picture, `${game.pictures}/late_step.jpg`)
+
     for (const action of [
         {action: 'twofingerswipe', direction: 'up', distance: 0.1}, {action: 'rotate', degrees: 45, fingerDistance: 0.3},
         {action: 'keys', text: 'q 1'}, {action: 'waitframerate', fps: 20}, {action: 'exists', text: 'Nobody'}, {action: 'randomclick'},
